@@ -1,0 +1,18 @@
+# All a newcomer needs: make test, make demo. Each installs what is missing, configures, builds and runs.
+PRESET ?= dev
+JOBS ?= $(shell n=$$(nproc); m=$$(awk '/MemAvailable/{print int($$2/1500000)}' /proc/meminfo); [ $$m -lt 1 ] && m=1; [ $$m -lt $$n ] && echo $$m || echo $$n)
+
+.PHONY: test build packages clean
+
+packages:
+	@tools/install-packages
+
+build: packages
+	@cmake --preset $(PRESET) >/dev/null
+	@ninja -C build/$(PRESET) -j$(JOBS)
+
+test: build
+	@ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 600
+
+clean:
+	rm -rf build

@@ -1,0 +1,180 @@
+#include "base/parallel.h"
+
+#include <sched.h>
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <system_error>
+#include <thread>
+#include <vector>
+
+#include "base/error.h"
+
+namespace zel {
+namespace {
+
+std::atomic<int32_t> workerOverride{0};
+thread_local bool insidePart = false;
+
+int32_t ProcessorCount() {
+  static const int32_t count = [] {
+    cpu_set_t set;
+    CPU_ZERO(&set);
+    const int n = sched_getaffinity(0, sizeof set, &set) == 0 ? CPU_COUNT(&set) : 1;
+    return std::clamp(n, 1, 64);
+  }();
+  return count;
+}
+
+// One loop: parts are taken from a counter by whoever is free.
+struct Loop {
+  const detail::RowsFunction* part;
+  int32_t rows, partRows, parts;
+  std::atomic<int32_t> next{0};
+  std::atomic<int32_t> seats;  // how many more workers may join
+  std::mutex lock;
+  std::condition_variable finished;
+  int32_t busy = 0;  // workers inside, guarded by lock
+  int32_t failedPart = INT32_MAX;
+  ZelError error = kZelError_None;
+
+  void Work() {
+    insidePart = true;
+    for (int32_t i; (i = next.fetch_add(1, std::memory_order_relaxed)) < parts;) {
+      const int32_t begin = i * partRows;
+      const ZelError result = Guarded([&] { return (*part)(begin, std::min(rows, begin + partRows)); });
+      if (result != kZelError_None) {
+        std::lock_guard guard(lock);
+        if (i < failedPart) failedPart = i, error = result;
+      }
+    }
+    insidePart = false;
+  }
+};
+
+class Team {
+ public:
+  void Enter() {
+    std::lock_guard guard(lock_);
+    ++users_;
+  }
+  void Leave() {
+    std::vector<std::thread> gone;
+    {
+      std::unique_lock guard(lock_);
+      if (--users_ > 0) return;
+      stop_ = true;
+      wake_.notify_all();
+      gone.swap(threads_);
+    }
+    for (auto& thread : gone) thread.join();
+    std::lock_guard guard(lock_);
+    if (threads_.empty()) stop_ = false;
+    idle_.notify_all();
+  }
+  void Run(const std::shared_ptr<Loop>& loop, int32_t helpers) {
+    {
+      std::unique_lock guard(lock_);
+      idle_.wait(guard, [this] { return !stop_; });  // a team that is just ending must be gone first
+      while (static_cast<int32_t>(threads_.size()) < std::min(helpers + busy_, 64)) {
+        try {
+          threads_.emplace_back([this] { Serve(); });
+        } catch (const std::system_error&) {
+          break;  // the caller does what nobody else can
+        }
+      }
+      loops_.push_back(loop);
+    }
+    wake_.notify_all();
+    loop->Work();
+    {
+      std::lock_guard guard(lock_);
+      std::erase(loops_, loop);
+    }
+    std::unique_lock guard(loop->lock);
+    loop->finished.wait(guard, [&] { return loop->busy == 0; });
+  }
+
+ private:
+  void Serve() {
+    std::unique_lock guard(lock_);
+    for (;;) {
+      std::shared_ptr<Loop> loop;
+      for (auto& candidate : loops_) {
+        if (candidate->seats > 0 && candidate->next < candidate->parts) {
+          --candidate->seats;
+          loop = candidate;
+          break;
+        }
+      }
+      if (!loop) {
+        if (stop_) return;
+        wake_.wait(guard);
+        continue;
+      }
+      ++busy_;
+      {
+        std::lock_guard inside(loop->lock);
+        ++loop->busy;
+      }
+      guard.unlock();
+      loop->Work();
+      {
+        std::lock_guard inside(loop->lock);
+        if (--loop->busy == 0) loop->finished.notify_all();
+      }
+      loop.reset();
+      guard.lock();
+      --busy_;
+    }
+  }
+
+  std::mutex lock_;
+  std::condition_variable wake_, idle_;
+  std::vector<std::thread> threads_;
+  std::vector<std::shared_ptr<Loop>> loops_;
+  int32_t users_ = 0, busy_ = 0;
+  bool stop_ = false;
+};
+
+Team& TheTeam() {
+  static auto* team = new Team;
+  return *team;
+}
+
+}  // namespace
+
+int32_t WorkerCount() {
+  const int32_t wanted = workerOverride.load(std::memory_order_relaxed);
+  return wanted != 0 ? std::clamp(wanted, 1, 64) : ProcessorCount();
+}
+
+void SetWorkerCountOverride(int32_t count) { workerOverride.store(count, std::memory_order_relaxed); }
+
+WorkerScope::WorkerScope() { TheTeam().Enter(); }
+WorkerScope::~WorkerScope() { TheTeam().Leave(); }
+
+ZelError detail::RunRows(int32_t rows, int32_t step, int32_t workers, const RowsFunction& part) {
+  if (rows <= 0) return kZelError_None;
+  step = std::max(step, 1);
+  workers = insidePart ? 1 : std::min(workers > 0 ? workers : WorkerCount(), (rows + step - 1) / step);
+  if (workers <= 1) return Guarded([&] { return part(0, rows); });
+
+  // Some four parts for each worker: enough to even out unequal rows, few enough to stay cheap.
+  const int64_t steps = (static_cast<int64_t>(rows) + step - 1) / step;
+  const int64_t stepsPerPart = std::max<int64_t>(1, steps / (static_cast<int64_t>(workers) * 4));
+  const auto loop = std::make_shared<Loop>();
+  loop->part = &part;
+  loop->rows = rows;
+  loop->partRows = static_cast<int32_t>(stepsPerPart * step);
+  loop->parts = (rows + loop->partRows - 1) / loop->partRows;
+  loop->seats = workers - 1;
+  WorkerScope scope;
+  TheTeam().Run(loop, workers - 1);
+  return loop->error;
+}
+
+}  // namespace zel

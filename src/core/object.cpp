@@ -1,0 +1,54 @@
+#include "core/object.h"
+
+namespace {
+
+zel::ObjectMonitor monitor;  // set before the first object of a session, read-only from then on
+
+void CheckType(ZelObjectType type) {
+  if (!zel::IsObjectType(type)) throw CZelException(kZelError_InvalidObject);
+}
+
+}  // namespace
+
+void zel::SetObjectMonitor(ObjectMonitor wanted) { monitor = wanted; }
+
+CZelObject::CZelObject(ZelObjectType type) : type_(type) {
+  if (monitor.added) monitor.added(this, type);
+}
+
+CZelObject::~CZelObject() {
+  if (monitor.removed) monitor.removed(this);
+}
+
+uint32_t CZelObject::Retain() {
+  CheckType(type_);
+  return static_cast<uint32_t>(count_.fetch_add(1, std::memory_order_relaxed) + 1);
+}
+
+uint32_t CZelObject::Release() {
+  CheckType(type_);
+  const int32_t left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
+  if (left == 0) delete this;
+  return static_cast<uint32_t>(left);
+}
+
+zel::ZelRef<CZelObject> CZelObject::Clone() const { return nullptr; }
+ZelError CZelObject::Write(CZelStream&) { return kZelError_NotSupported; }
+ZelError CZelObject::Read(CZelStream&) { return kZelError_NotSupported; }
+ZelError CZelObject::GetGroupRecipe(CZelNumberArray&, CZelObject&) { return kZelError_NotSupported; }
+ZelError CZelObject::GetPropertySize(ZelPropertyID, uint32_t, uint32_t*, uint32_t*) { return kZelError_NotSupported; }
+ZelError CZelObject::GetPropertyData(ZelPropertyID, uint32_t, uint32_t, void*) { return kZelError_NotSupported; }
+ZelError CZelObject::GetRetainedPropertyObject(ZelPropertyID, uint32_t, zel::ZelRef<CZelObject>&) {
+  return kZelError_NotSupported;
+}
+ZelError CZelObject::SetPropertyData(ZelPropertyID, uint32_t, uint32_t, const void*) { return kZelError_NotSupported; }
+ZelError CZelObject::HasPropertyData(ZelPropertyID, uint32_t*) { return kZelError_NotSupported; }
+ZelError CZelObject::GetPropertyState(ZelPropertyID, uint32_t*) { return kZelError_NotSupported; }
+ZelError CZelObject::SetPropertyState(ZelPropertyID, uint32_t) { return kZelError_NotSupported; }
+ZelError CZelObject::IsPropertyDefaultValue(ZelPropertyID, uint32_t*) { return kZelError_NotSupported; }
+ZelError CZelObject::GetPropertyObjectCopy(ZelPropertyID, uint32_t, zel::ZelRef<CZelObject>&) {
+  return kZelError_NotSupported;
+}
+ZelError CZelObject::CopyPropertyReference(ZelPropertyID, uint32_t, CZelObject&) { return kZelError_NotSupported; }
+ZelError CZelObject::SetImageType(uint32_t) { return kZelError_NotSupported; }
+ZelError CZelObject::IsEqual(CZelObject&, uint32_t*) { return kZelError_NotSupported; }
