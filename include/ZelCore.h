@@ -207,6 +207,35 @@ ZEL_ENUM(ZelFileKind) {
   kZelFileKind_MP4 = 81
 };
 
+/* What the channels of a picture mean. Any other code stands for one channel. */
+ZEL_ENUM(ZelColorModel) {
+  kZelColorModel_Mosaic = 1, /* one channel behind a colour filter */
+  kZelColorModel_RGB = 2,
+  kZelColorModel_BGR = 3,
+  kZelColorModel_YUV = 4,   /* three planes that are not addressed as colours */
+  kZelColorModel_RGBY = 5,  /* red, green, blue and a fourth channel */
+  kZelColorModel_Work = 9,  /* one plane of a processing step */
+  kZelColorModel_Gray = 12  /* one channel */
+};
+
+ZEL_ENUM(ZelPixelOrder) {
+  kZelPixelOrder_Planar = 1,     /* one plane for each channel */
+  kZelPixelOrder_Interleaved = 2 /* the samples of a pixel side by side */
+};
+
+/* Layouts of pixel rows that hosts hand in (ZelCreateImage) and get (ZelOutputImageToStream). */
+ZEL_ENUM(ZelImageType) {
+  kZelImageType_Mosaic16 = 1,
+  kZelImageType_RGB8 = 9,
+  kZelImageType_RGB16 = 10,
+  kZelImageType_BGR16 = 11,
+  kZelImageType_BGR8BottomUp = 12, /* the last row comes first in the output */
+  kZelImageType_BGR8 = 13,
+  kZelImageType_RGBY16 = 30, /* output only */
+  kZelImageType_Gray8 = 31,
+  kZelImageType_Gray16 = 32
+};
+
 /* ---- Properties --------------------------------------------------------------------------------------------- */
 
 typedef uint32_t ZelPropertyID;
