@@ -22,7 +22,7 @@ void WalkRows(const CZelImage& image, uint64_t bytes, Piece&& piece) {
 }  // namespace
 
 CZelImage::StoredValue CZelImage::FindStoredValue(ZelPropertyID id) {
-  constexpr uint32_t kUnsigned = 9, kDouble = 13, kRect = 24;  // value types
+  constexpr uint32_t kUnsigned = kZelValueType_UInt32, kDouble = kZelValueType_Double, kRect = kZelValueType_Rect;
   switch (id) {
     case kZelPropertyTotalRotation:
       return {&totalRotation, 8, kDouble, true, true};
@@ -51,8 +51,8 @@ ZelError CZelImage::GetPropertySize(ZelPropertyID id, uint32_t, uint32_t* valueT
     if (size) *size = bytes;
     return kZelError_None;
   };
-  if (attachedPropertyID != 0 && id == attachedPropertyID) return answer(0, width * height);
-  if (id == kZelPropertyImageFilePath) return answer(3, kPathBytes);
+  if (attachedPropertyID != 0 && id == attachedPropertyID) return answer(kZelValueType_None, width * height);
+  if (id == kZelPropertyImageFilePath) return answer(kZelValueType_WideText, kPathBytes);
   const StoredValue value = FindStoredValue(id);
   return value.tellsSize ? answer(value.valueType, value.bytes) : kZelError_NotSupported;
 }
