@@ -1,0 +1,76 @@
+// The records in which tone curves and hue axes are stored: the user's curves (recipe value 0x20400) and the curve
+// blocks of the process data from which tables are built (curve_tables.h).
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// A user curve on an 8-bit scale. The first point is the lower end, the last the upper end.
+struct ZelToneCurve {
+  struct Point {
+    uint32_t x, y;
+  };
+  static constexpr uint32_t kMaxPoints = 16;
+
+  uint32_t bitDepth;
+  uint32_t inputMin, inputMax;
+  uint32_t outputMin, outputMax;
+  uint32_t pointCount;
+  Point points[kMaxPoints];
+};
+static_assert(sizeof(ZelToneCurve) == 152);
+
+struct ZelToneCurveSet {
+  uint32_t mode;  // 0: the master curve acts on each channel, 1: on luminance, else there is none
+  uint32_t word4;
+  ZelToneCurve master, red, green, blue;
+};
+static_assert(sizeof(ZelToneCurveSet) == 616 && offsetof(ZelToneCurveSet, master) == 8);
+
+struct ZelHueAxisRecord {
+  double lower;  // degrees; the first axis wraps through 0
+  double word8;
+  double upper;
+  uint32_t propertyId;
+  uint32_t word28;
+};
+static_assert(sizeof(ZelHueAxisRecord) == 32 && offsetof(ZelHueAxisRecord, propertyId) == 24);
+
+struct ZelCurvePoints {
+  static constexpr uint32_t kMaxPoints = 64;
+
+  uint16_t storedCount;  // points whose units are converted before use
+  uint16_t word2;
+  uint16_t count;  // points that make the curve
+  uint16_t x[kMaxPoints], y[kMaxPoints];
+  uint16_t inputHigh, inputLow;
+  uint16_t outputHigh, outputLow;
+  uint16_t word270, word272;
+};
+static_assert(sizeof(ZelCurvePoints) == 274 && offsetof(ZelCurvePoints, y) == 134 &&
+              offsetof(ZelCurvePoints, inputHigh) == 262 && offsetof(ZelCurvePoints, outputLow) == 268);
+
+// One curve setting of the process data.
+struct ZelCurveBlock {
+  uint32_t interpolation;  // point tables only: 0 spline, else straight lines
+  uint32_t rangeSource;    // 0: the fractions below give the range and shadow and highlight count
+  double inputLow, inputHigh, outputLow, outputHigh;  // fractions of the scale
+  double shadow;                                      // counts at or below 0
+  double highlight;                                   // counts at or above 0
+  uint8_t bytes56[8];
+  ZelCurvePoints points;
+  uint8_t bytes338[14];
+};
+static_assert(sizeof(ZelCurveBlock) == 352 && offsetof(ZelCurveBlock, points) == 64);
+
+// The identity on 0..255.
+void InitToneCurve(ZelToneCurve* curve);
+void InitToneCurveSet(ZelToneCurveSet* set);
+
+// Copies the inner points of `source` into `target`, mapped to new ranges; the ends take the new range itself.
+// The point count of `target` is left as it is.
+void RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* target, double newOutputMax, double newOutputMin,
+                            double newInputMax, double newInputMin);
+
+constexpr int kHueAxisCount = 8;
+void InitEightAxisHueTable(ZelHueAxisRecord table[kHueAxisCount]);
