@@ -32,15 +32,6 @@ ZelError CZelCore::GetPropertyData(ZelHandle, ZelPropertyID, uint32_t, uint32_t,
 ZelError CZelCore::SetPropertyData(ZelHandle, ZelPropertyID, uint32_t, uint32_t, const void*) {
   return kZelError_NotSupported;
 }
-ZelError CZelCore::CreateFileStreamA(const char*, ZelFileCreation, ZelFileAccess, ZelHandle*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::CreateFileStream(const ZelWChar*, ZelFileCreation, ZelFileAccess, ZelHandle*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::CreateMemoryStreamFromPointer(void*, uint32_t, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::CreateMemoryStream(uint32_t, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::GetPointer(ZelHandle, void**) { return kZelError_NotSupported; }
 ZelError CZelCore::CopyPropertyReference(ZelHandle, ZelPropertyID, uint32_t, ZelHandle) {
   return kZelError_NotSupported;
 }
@@ -48,13 +39,6 @@ ZelError CZelCore::HasPropertyData(ZelHandle, ZelPropertyID, uint32_t*) { return
 ZelError CZelCore::GetRetainedPropertyObject(ZelHandle, ZelPropertyID, uint32_t, ZelHandle*) {
   return kZelError_NotSupported;
 }
-ZelError CZelCore::Read(ZelHandle, uint32_t, void*, uint32_t*) { return kZelError_NotSupported; }
-ZelError CZelCore::Write(ZelHandle, uint32_t, const void*, uint32_t*) { return kZelError_NotSupported; }
-ZelError CZelCore::Seek(ZelHandle, int32_t, ZelSeekOrigin) { return kZelError_NotSupported; }
-ZelError CZelCore::GetPosition(ZelHandle, uint32_t*) { return kZelError_NotSupported; }
-ZelError CZelCore::GetLength(ZelHandle, uint32_t*) { return kZelError_NotSupported; }
-ZelError CZelCore::Open(ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::Close(ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::GetPropertyState(ZelHandle, ZelPropertyID, uint32_t*) { return kZelError_NotSupported; }
 ZelError CZelCore::SetPropertyState(ZelHandle, ZelPropertyID, uint32_t) { return kZelError_NotSupported; }
 ZelError CZelCore::IsPropertyDefaultValue(ZelHandle, ZelPropertyID, uint32_t*) { return kZelError_NotSupported; }
