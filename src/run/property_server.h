@@ -1,5 +1,5 @@
-// The set of properties that one develop run works with: what the request asked for, the layered settings of the picture
-// and the values computed from them. Steps read everything here.
+// The set of properties that one develop run works with: what the request asked for, the layered settings of the
+// picture and the values computed from them. Steps read everything here.
 #pragma once
 
 #include "property/property_container.h"

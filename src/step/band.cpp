@@ -43,7 +43,8 @@ ZelError Band::ReportPercent(double percent) { return step_.relay_.Update(*this,
 ZelError Band::ReportRow(int32_t row) {
   if (row % 8 != 0) return kZelError_None;
   const double rows = static_cast<double>(rect_.height);
-  return ReportPercent(rows <= 1 ? 100.0 : std::clamp((row - static_cast<double>(rect_.y)) * 100 / (rows - 1), 0.0, 100.0));
+  return ReportPercent(rows <= 1 ? 100.0
+                                 : std::clamp((row - static_cast<double>(rect_.y)) * 100 / (rows - 1), 0.0, 100.0));
 }
 
 }  // namespace zel

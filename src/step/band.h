@@ -6,6 +6,7 @@
 #include "image/image.h"
 
 class CZelBaseProc;
+class CZelPropertyServerProgress;
 
 namespace zel {
 

@@ -32,7 +32,9 @@ CZelBaseProc* CZelBaseProc::FindInputByKind(uint32_t kind) const {
   return found == inputs_.end() ? nullptr : *found;
 }
 
-tagZelSize CZelBaseProc::GetOutputSize() const { return output_ ? tagZelSize{output_->width, output_->height} : tagZelSize{}; }
+tagZelSize CZelBaseProc::GetOutputSize() const {
+  return output_ ? tagZelSize{output_->width, output_->height} : tagZelSize{};
+}
 
 ZelError CZelBaseProc::Prepare(CZelImage*) { return kZelError_None; }
 void CZelBaseProc::Finish(CZelImage*) {}
@@ -95,17 +97,17 @@ ZelError CZelBaseProc::RunBands(const zel::BandPlan& plan, CZelImage* input) {
     // Not as a part of a parallel loop: a step that runs as one band spreads its own kernels over the workers.
     result = zel::Guarded([&] { return Process(all[0]); });
   } else {
-    result = zel::ParallelRows(
-        plan.count,
-        [&](int32_t begin, int32_t end) -> ZelError {
-          ZelError first = kZelError_None;
-          for (int32_t i = begin; i < end; ++i) {
-            const ZelError error = zel::Guarded([&] { return Process(all[static_cast<size_t>(i)]); });
-            if (first == kZelError_None) first = error;
-          }
-          return first;
-        },
-        {.workers = plan.count});
+    result = zel::ParallelRows(plan.count,
+                               [&](int32_t begin, int32_t end) -> ZelError {
+                                 ZelError first = kZelError_None;
+                                 for (int32_t i = begin; i < end; ++i) {
+                                   const ZelError error =
+                                       zel::Guarded([&] { return Process(all[static_cast<size_t>(i)]); });
+                                   if (first == kZelError_None) first = error;
+                                 }
+                                 return first;
+                               },
+                               {.workers = plan.count});
   }
   relay_.ClearBands();
   return result;

@@ -80,7 +80,8 @@ class CZelBaseProc : public CZelObject {
 // Stands first in every graph: hands on the picture it was given, without copying it.
 class CZelThroughProc final : public CZelBaseProc {
  public:
-  explicit CZelThroughProc(zel::ZelRef<CZelPropertyServer> server) : CZelBaseProc(std::move(server), zel::kStepThrough) {}
+  explicit CZelThroughProc(zel::ZelRef<CZelPropertyServer> server)
+      : CZelBaseProc(std::move(server), zel::kStepThrough) {}
 
  protected:
   ZelError Prepare(CZelImage* input) override;

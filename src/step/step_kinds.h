@@ -1,4 +1,5 @@
-// The kinds of processing steps. The kind travels with every picture a step makes, and weighs its share of the progress.
+// The kinds of processing steps. The kind travels with every picture a step makes, and weighs its share of the
+// progress.
 #pragma once
 
 #include <cstdint>

@@ -16,8 +16,7 @@ struct Setting {
   ZelPropertyID id;
   std::vector<uint8_t> bytes;
   template <class T>
-    requires std::is_trivially_copyable_v<T>
-  Setting(ZelPropertyID id, const T& value) : id(id), bytes(sizeof value) {
+  requires std::is_trivially_copyable_v<T> Setting(ZelPropertyID id, const T& value) : id(id), bytes(sizeof value) {
     std::memcpy(bytes.data(), &value, sizeof value);
   }
   Setting(ZelPropertyID id, std::vector<uint8_t> bytes) : id(id), bytes(std::move(bytes)) {}
