@@ -1,7 +1,7 @@
 /*
  * ZelCore: a photo development engine behind a flat C interface.
  *
- * Everything a host needs stands in this file: result codes, enumerations, records, property ids and functions.
+ * Everything a host needs stands in this file: result codes, enumerations, records, functions and property ids.
  * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it with ZelRelease.
  */
 #ifndef ZELCORE_H
@@ -27,7 +27,7 @@ typedef uint_least16_t ZelWChar;
 #define ZEL_API
 #endif
 
-/* ---- Result codes ------------------------------------------------------------------------------------------- */
+/* ---- Result codes ------------------------------------------------------------------------------------------------ */
 
 /* Every function answers one of these; a callback's own non-zero answer travels through unchanged. */
 ZEL_RESULT_ENUM(ZelError) {
@@ -73,7 +73,7 @@ ZEL_RESULT_ENUM(ZelError) {
   kZelError_NoInputImage = 224, /* a processing step has no input image */
 };
 
-/* ---- Objects and records ------------------------------------------------------------------------------------ */
+/* ---- Objects and records ----------------------------------------------------------------------------------------- */
 
 /* An object of the engine as it crosses this interface. */
 typedef struct __ZelObject* ZelHandle;
@@ -150,7 +150,7 @@ typedef struct ZelFaceInfo {
   uint32_t spaceWidth, spaceHeight; /* the size to which the corners belong */
 } ZelFaceInfo;
 
-/* ---- Codes -------------------------------------------------------------------------------------------------- */
+/* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
 /* Which picture of a file is asked for. */
 enum {
@@ -207,9 +207,756 @@ ZEL_ENUM(ZelFileKind) {
   kZelFileKind_MP4 = 81
 };
 
-/* ---- Properties --------------------------------------------------------------------------------------------- */
+/* How the value of a property is stored. */
+ZEL_ENUM(ZelValueType) {
+  kZelValueType_None = 0,
+  kZelValueType_Number = 1, /* int32_t as well */
+  kZelValueType_Text = 2,   /* 8-bit text with its terminator */
+  kZelValueType_WideText = 3,
+  kZelValueType_Int8 = 4,
+  kZelValueType_UInt8 = 5,
+  kZelValueType_Int16 = 6,
+  kZelValueType_UInt16 = 7,
+  kZelValueType_Int32 = 8,
+  kZelValueType_UInt32 = 9,
+  kZelValueType_Int64 = 10,
+  kZelValueType_UInt64 = 11,
+  kZelValueType_Float = 12,
+  kZelValueType_Double = 13,
+  kZelValueType_Record = 14, /* so are 30 to 38 and 101 */
+  kZelValueType_Rational = 20,
+  kZelValueType_Point = 21,
+  kZelValueType_FPoint = 22,
+  kZelValueType_Size = 23,
+  kZelValueType_Rect = 24,
+  kZelValueType_Curve = 33,
+  kZelValueType_Doubles = 38,
+  kZelValueType_VariableBytes = 253,
+  kZelValueType_Object = 254, /* a handle */
+  kZelValueType_FixedBytes = 255
+};
 
+/* How a file stream treats an existing or a missing file when it is opened. */
+ZEL_ENUM(ZelFileCreation) {
+  kZelFileCreation_CreateNew = 0,     /* fails when the file exists */
+  kZelFileCreation_CreateAlways = 1,  /* empties an existing file */
+  kZelFileCreation_OpenExisting = 2,  /* fails when the file is missing */
+  kZelFileCreation_OpenAlways = 3,    /* creates a missing file */
+  kZelFileCreation_EmptyExisting = 4, /* empties the file; fails when it is missing */
+};
+
+ZEL_ENUM(ZelFileAccess) { kZelFileAccess_Read = 0, kZelFileAccess_Write = 1, kZelFileAccess_ReadWrite = 2 };
+
+ZEL_ENUM(ZelSeekOrigin) { kZelSeekOrigin_Current = 0, kZelSeekOrigin_Begin = 1, kZelSeekOrigin_End = 2 };
+
+/* Which colours the channels of a picture hold. */
+ZEL_ENUM(ZelColorModel) {
+  kZelColorModel_None = 0,
+  kZelColorModel_Mosaic = 1, /* one channel: data of the colour filter, or grey with 16 bits */
+  kZelColorModel_RGB = 2,
+  kZelColorModel_BGR = 3,
+  kZelColorModel_Three = 4, /* three channels that are not red, green and blue */
+  kZelColorModel_RGBPlus = 5, /* red, green, blue and a fourth channel */
+  kZelColorModel_Work = 9,  /* one channel of a processing step */
+  kZelColorModel_Mono = 12  /* one channel: a mask or grey */
+};
+
+ZEL_ENUM(ZelPixelOrder) { kZelPixelOrder_Planar = 1, kZelPixelOrder_Interleaved = 2 };
+
+/* A channel by its colour, whatever the order in which a picture keeps it. */
+ZEL_ENUM(ZelChannel) {
+  kZelChannel_Red = 6,
+  kZelChannel_Green = 7,
+  kZelChannel_Blue = 8,
+  kZelChannel_First = 9, /* of kZelColorModel_Three; the fourth one of kZelColorModel_RGBPlus */
+  kZelChannel_Second = 10,
+  kZelChannel_Third = 11
+};
+
+/* Layouts in which pixels come in and go out, row after row. */
+ZEL_ENUM(ZelImageType) {
+  kZelImageType_Mosaic16 = 1,
+  kZelImageType_RGB8 = 9,
+  kZelImageType_RGB16 = 10,
+  kZelImageType_BGR16 = 11,
+  kZelImageType_BGR8BottomUp = 12, /* the last row comes first */
+  kZelImageType_BGR8 = 13,
+  kZelImageType_RGBPlus16 = 30, /* red, green, blue and a fourth channel */
+  kZelImageType_Mono8 = 31,
+  kZelImageType_Mono16 = 32
+};
+
+ZEL_ENUM(ZelColorSpace) {
+  kZelColorSpace_sRGB = 1,
+  kZelColorSpace_AdobeRGB = 2,
+  kZelColorSpace_WideGamutRGB = 3,
+  kZelColorSpace_AppleRGB = 4,
+  kZelColorSpace_ColorMatchRGB = 5,
+  kZelColorSpace_Extra = 32,       /* a further working space */
+  kZelColorSpace_BT2020 = 80,      /* as a target of ZelConvertImageColorSpace only */
+  kZelColorSpace_BT2020Coded = 81  /* as a target of ZelConvertImageColorSpace only */
+};
+
+/* File formats of ZelEncodeImage and ZelEncodeImageEx; HEIF only in the latter. */
+ZEL_ENUM(ZelEncodeFormat) { kZelEncodeFormat_JPEG = 1, kZelEncodeFormat_TIFF = 16, kZelEncodeFormat_HEIF = 18 };
+
+/* Settings that are edited and copied together; see ZelGetGroupRecipe. */
+ZEL_ENUM(ZelPropertyGroup) {
+  kZelPropertyGroup_Exposure = 1,
+  kZelPropertyGroup_WhiteBalance = 2,
+  kZelPropertyGroup_Lookset = 3,
+  kZelPropertyGroup_Sharpness = 4,
+  kZelPropertyGroup_AutoBrightness = 5,
+  kZelPropertyGroup_ToneCurve = 6,
+  kZelPropertyGroup_NoiseReduction = 7,
+  kZelPropertyGroup_Orientation = 8,
+  kZelPropertyGroup_ColorSpace = 9,
+  kZelPropertyGroup_ColorAdjustment = 10,
+  kZelPropertyGroup_LensCorrection = 11,
+  kZelPropertyGroup_Trimming = 12,
+  kZelPropertyGroup_Retouching = 13,
+  kZelPropertyGroup_DualPhotodiode = 14,
+  kZelPropertyGroup_PartAdjustment = 15,
+  kZelPropertyGroup_RawSize = 16,
+  kZelPropertyGroup_ToneCurveRow = 18,
+  kZelPropertyGroup_EmbeddedRecipe = 19,
+  kZelPropertyGroup_ShotSetting = 20
+};
+
+/* The number of a property; all of them stand at the end of this file. */
 typedef uint32_t ZelPropertyID;
+
+/* ---- Records and callbacks of single functions ------------------------------------------------------------------- */
+
+/* What ZelGetImageInfo tells about a picture. */
+typedef struct ZelImageInfo { uint32_t width, height, channels, bitsPerSample; } ZelImageInfo;
+
+/* What ZelGetImageDetailInformation tells about a picture. */
+typedef struct ZelImageDetail {
+  uint32_t headerWord;
+  uint32_t colorSpace; /* ZelColorSpace */
+  uint32_t valueF0300; /* the value of property 0xF0300 */
+  uint32_t width, height;
+  int32_t validX, validY; /* the part of the picture that counts */
+  uint32_t validWidth, validHeight;
+  uint32_t rowBytes;
+  uint32_t colorModel; /* ZelColorModel */
+  uint32_t pixelOrder; /* ZelPixelOrder */
+  uint32_t bitsPerSample;
+  uint32_t planes, channels;
+  uint32_t kind;
+  uint32_t attribute;
+  uint32_t processRatio; /* kZelProcessRatio */
+  double scale;          /* size relative to the full picture */
+  uint32_t reserved[28];
+} ZelImageDetail;
+
+/* The colour that marks clipped pixels, as samples of 8 or 16 bits. */
+typedef struct ZelWarningColor { uint32_t bitsPerSample, red, green, blue; } ZelWarningColor;
+
+/* A colour that was clicked, as samples of 8 or 16 bits. */
+typedef struct ZelClickedColor { uint32_t bitsPerSample, red, green, blue; } ZelClickedColor;
+
+/* The circle given to ZelCropRotateAdjustCircularMask. */
+typedef struct ZelCircularMask { double radius; uint32_t word; } ZelCircularMask;
+
+/* The six values of HDR tone mapping; ZelHDRInitializePresetParameter fills them. */
+typedef struct ZelHDRToneParameter { uint16_t values[6]; } ZelHDRToneParameter;
+
+/* One frame of a RAW movie, as the player describes it. */
+typedef struct ZelRawMovieFrame { uint32_t words[5]; } ZelRawMovieFrame;
+
+/* Working memory of one focus-stacking series: the host allocates it zeroed and hands it to every call. */
+typedef struct ZelFSHandler { uint64_t storage[78241]; } ZelFSHandler;
+
+/* Reports progress; a non-zero answer, or 1 stored in stop, ends the running call. */
+typedef uint32_t (*ZelProgressCallback)(uint32_t percent, void* context, uint32_t* stop);
+
+/* Reports the progress of ZelCreateHDRImage; 1 stored in cancel ends it. The answer is not used. */
+typedef uint32_t (*ZelHDRProgressCallback)(ZelHandle hdrServer, uint32_t stage, uint32_t percent, void* context,
+                                           uint32_t* cancel);
+
+/* A function that is kept for the host and never called. */
+typedef void (*ZelFunction)(void);
+
+/* ---- Library start and end --------------------------------------------------------------------------------------- */
+
+/* Starts the library; every other function but the array functions and ZelCopyObject needs it. 2 when it runs. */
+ZEL_API ZelError ZelInitializeSDK(void);
+/* Ends the library. Release all objects first. */
+ZEL_API ZelError ZelTerminateSDK(void);
+/* Starts the library; flag 1 reports every object to the monitoring module, when the host has loaded one. */
+ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
+
+/* ---- Objects ----------------------------------------------------------------------------------------------------- */
+
+/* Adds a reference and answers the new count; 0 for an object that is none. */
+ZEL_API uint32_t ZelRetain(ZelHandle object);
+/* Gives a reference back and answers the new count; at 0 the object is gone. */
+ZEL_API uint32_t ZelRelease(ZelHandle object);
+/* Sets the callback to which long operations of this object report. */
+ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
+/* Makes a copy of an object, when its kind can be copied. */
+ZEL_API ZelError ZelCopyObject(ZelHandle object, ZelHandle* copy);
+
+/* ---- System settings and resources ------------------------------------------------------------------------------- */
+
+/* Reads a setting of the whole library. */
+ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
+/* Changes a setting of the whole library. */
+ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
+/* Merges the settings of the whole library into a recipe. */
+ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
+/* Merges a recipe into the settings of the whole library. */
+ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
+/* Names the folder in which settings of read-only pictures are kept. */
+ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
+/* Chooses where ZelCommitRecipe stores settings. */
+ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
+/* Appends the looksets that a file offers beyond the standard ones: names to one array, ids to the other. */
+ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
+/* Gives a picture a lookset from a file. */
+ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
+/* Keeps settings for each lookset apart (1) or shares them (0). */
+ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
+/* Sets the colour profile of a picture's own lookset; null takes it away. */
+ZEL_API ZelError ZelSetLooksetUserProfile(ZelHandle imageServer, ZelHandle profile);
+/* Appends the white-balance modes that a file offers beyond the standard ones. */
+ZEL_API ZelError ZelGetAdditionalWhiteBalanceArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
+/* Names the folder that holds the data for restoring lens aberrations. */
+ZEL_API ZelError ZelSetClarivexDataPath(const ZelWChar* path);
+/* Reads the camera and lens data again. */
+ZEL_API ZelError ZelRefreshResourceData(void);
+/* Hands the current camera and lens data to an opened picture. */
+ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
+/* Names the folder for logs of dust deletion. */
+ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
+/* Switches the image log on: 513 and 514 choose what is written, 0 changes nothing. */
+ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
+/* Switches the log of develop parameters on and names its folder. */
+ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
+
+/* ---- Properties and streams -------------------------------------------------------------------------------------- */
+
+/* Tells the type (ZelValueType) and the byte size of a property. */
+ZEL_API ZelError ZelGetPropertySize(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t* valueType,
+                                    uint32_t* size);
+/* Reads a property. */
+ZEL_API ZelError ZelGetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
+/* Changes a property. */
+ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size,
+                                    const void* data);
+/* As ZelCreateFileStream, with a path in UTF-8. */
+ZEL_API ZelError ZelCreateFileStreamA(const char* path, ZelFileCreation creation, ZelFileAccess access,
+                                      ZelHandle* stream);
+/* Makes a stream on a file; it is opened when first used. */
+ZEL_API ZelError ZelCreateFileStream(const ZelWChar* path, ZelFileCreation creation, ZelFileAccess access,
+                                     ZelHandle* stream);
+/* Makes a stream on the host's own memory, which must outlive it. */
+ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, ZelHandle* stream);
+/* Makes a stream in memory that grows when written to. */
+ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
+/* Answers the memory of a memory stream, or the path object of a file stream. */
+ZEL_API ZelError ZelGetPointer(ZelHandle stream, void** pointer);
+/* Lets another object share the value of a property. */
+ZEL_API ZelError ZelCopyPropertyReference(ZelHandle object, ZelPropertyID id, uint32_t index, ZelHandle destination);
+/* Tells whether an object has a value for a property. */
+ZEL_API ZelError ZelHasPropertyData(ZelHandle object, ZelPropertyID id, uint32_t* flag);
+/* Answers the object that a property holds, with a reference for the host. */
+ZEL_API ZelError ZelGetRetainedPropertyObject(ZelHandle object, ZelPropertyID id, uint32_t index, ZelHandle* value);
+/* Reads up to count bytes; done (may be null) receives how many there were. */
+ZEL_API ZelError ZelRead(ZelHandle stream, uint32_t count, void* buffer, uint32_t* done);
+/* Writes count bytes; done (may be null) receives how many were written. */
+ZEL_API ZelError ZelWrite(ZelHandle stream, uint32_t count, const void* buffer, uint32_t* done);
+/* Moves the position. */
+ZEL_API ZelError ZelSeek(ZelHandle stream, int32_t offset, ZelSeekOrigin origin);
+/* Tells the position, its low 32 bits. */
+ZEL_API ZelError ZelGetPosition(ZelHandle stream, uint32_t* position);
+/* Tells the length, its low 32 bits. */
+ZEL_API ZelError ZelGetLength(ZelHandle stream, uint32_t* length);
+/* Opens a stream; without it, each call opens and closes the file. */
+ZEL_API ZelError ZelOpen(ZelHandle stream);
+/* Closes a stream; the next call opens it again. */
+ZEL_API ZelError ZelClose(ZelHandle stream);
+/* Tells the state of a property: 0 off, 1 on. */
+ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
+/* Switches a property on or off without touching its value. */
+ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
+/* Tells whether a property has the value with which it started. */
+ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, uint32_t* flag);
+
+/* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
+
+/* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. */
+ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
+/* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. */
+ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
+/* Sets the priority of the work: 1 to 7, 4 is normal. */
+ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
+/* Sets the quality of the work. */
+ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
+/* Sets the ratio at which a preview is developed. */
+ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
+/* Sets the number of threads; 0xFFFFFFFF lets the library choose. */
+ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
+/* Sets how pictures are held in memory. */
+ZEL_API ZelError ZelSetImageMemoryMode(ZelHandle info, uint32_t mode);
+/* Sets how a picture is reduced while it is developed; 1 lets the library choose by the size asked for. */
+ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
+/* Sets how much a picture keeps for later requests: 0 nothing, 1 some, 2 all. */
+ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
+/* Sets the way in which vector instructions are preferred. */
+ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
+/* Sets the quality of HDR work. */
+ZEL_API ZelError ZelSetHDRQuality(ZelHandle info, uint32_t quality);
+/* Tells whether pictures can be developed on the GPU now. */
+ZEL_API ZelError ZelCanUseGPUAcceleration(uint32_t* flag);
+/* Sets whether this request may use the GPU. */
+ZEL_API ZelError ZelSetGPUAccelerationMode(ZelHandle info, uint32_t mode);
+/* Tells whether the GPU of this machine is supported. */
+ZEL_API ZelError ZelIsSupportedGPU(uint32_t* flag);
+/* Keeps off the GPU until ZelResumeGPUAcceleration. */
+ZEL_API ZelError ZelSuspendGPUAcceleration(void);
+/* Ends ZelSuspendGPUAcceleration. */
+ZEL_API ZelError ZelResumeGPUAcceleration(void);
+
+/* ---- Image servers and processing -------------------------------------------------------------------------------- */
+
+/* Opens the photo in a stream. The image server keeps a stream of its own. */
+ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
+/* Not supported: answers 7. */
+ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
+/* Develops a rectangle of the photo to a picture of the given size. */
+ZEL_API ZelError ZelProcessImage(ZelHandle imageServer, kZelImageSrc source, kZelProcessLV level, tagZelRect rect,
+                                 tagZelSize size, ZelHandle* image);
+/* Goes on from an image that an earlier level made. */
+ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input, kZelProcessLV level, tagZelRect rect,
+                                          tagZelSize size, ZelHandle* image);
+/* Tells size, channels and bits of a picture. */
+ZEL_API ZelError ZelGetImageInfo(ZelHandle image, ZelImageInfo* info);
+/* Writes the pixels of a picture in the given layout, each row filled up to rowBytes. */
+ZEL_API ZelError ZelOutputImageToStream(ZelHandle image, ZelImageType type, uint32_t rowBytes, ZelHandle stream);
+/* As ZelCreateImageServer; the second argument is not used. */
+ZEL_API ZelError ZelCreateImageServerEx(ZelHandle stream, uint32_t reserved, ZelHandle* imageServer);
+/* Keeps a function and its context with a photo. */
+ZEL_API ZelError ZelSetObjectEventHandler(ZelHandle imageServer, ZelFunction callback, void* context);
+/* Answers what ZelSetObjectEventHandler kept; each output may be null. */
+ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* callback, void** context);
+/* As ZelProcessImage, with the kind of work and the settings of this request (or null). */
+ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
+                                   kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
+                                   ZelHandle* image);
+/* As ZelProcessImageWithImage, with the kind of work and the settings of this request (or null). */
+ZEL_API ZelError ZelProcessImageWithImageEx(ZelHandle imageServer, ZelHandle input, kZelProcessSequenceType sequence,
+                                            kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
+                                            ZelHandle* image);
+/* Not supported: answers 7. */
+ZEL_API ZelError ZelRegisterUserProc(ZelHandle imageServer, uint32_t id, ZelFunction callback, void* context);
+/* Not supported: answers 7. */
+ZEL_API ZelError ZelUnRegisterUserProc(ZelHandle imageServer, uint32_t id);
+/* Not supported: answers 7. */
+ZEL_API ZelError ZelSetFirstProc(ZelHandle imageServer, uint32_t id);
+/* Not supported: answers 7. */
+ZEL_API ZelError ZelSetNextProc(ZelHandle imageServer, uint32_t id, uint32_t next);
+/* Not supported: answers 7. */
+ZEL_API ZelError ZelGetImageFromProc(ZelHandle imageServer, ZelHandle* image);
+/* Locks; the same thread may do so again. */
+ZEL_API ZelError ZelLock(ZelHandle lock);
+/* Gives a lock back. */
+ZEL_API ZelError ZelUnlock(ZelHandle lock);
+/* Answers the lock of a photo, for calls that must not mix with others. It lives as long as the photo: no release. */
+ZEL_API ZelError ZelGetLockObjectFromImageServer(ZelHandle imageServer, ZelHandle* lock);
+/* Notes which processing step a picture has been through. */
+ZEL_API ZelError ZelSetProcessedProcType(ZelHandle image, uint32_t type);
+/* As ZelProcessImageWithImageEx, for several images at once. */
+ZEL_API ZelError ZelProcessImageArrayWithImageArrayEx(ZelHandle imageServer, ZelHandle inputs,
+                                                      kZelProcessSequenceType sequence, kZelProcessLV level,
+                                                      tagZelRect rect, tagZelSize size, ZelHandle info,
+                                                      ZelHandle* images);
+/* Copies an image that is stored in the file, byte for byte, to a stream: 0 the main one, 1 to 3 smaller ones. */
+ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelHandle stream);
+
+/* ---- Recipes ----------------------------------------------------------------------------------------------------- */
+
+/* Makes an empty recipe: a set of settings. */
+ZEL_API ZelError ZelCreateRecipe(ZelHandle* recipe);
+/* Sets how a recipe behaves when it is pasted. */
+ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute);
+/* Merges a recipe (null resets) into a photo, another recipe or the settings of one request. */
+ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
+/* Writes an object to a stream. */
+ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
+/* Reads an object back from a stream. */
+ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
+/* Gives a photo the settings that were copied from another one. */
+ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
+/* Replaces all settings of a photo, another recipe or the settings of one request. */
+ZEL_API ZelError ZelReplaceRecipe(ZelHandle recipe, ZelHandle target);
+/* Tells whether a recipe can be pasted. */
+ZEL_API ZelError ZelCanPasteRecipe(ZelHandle recipe, ZelHandle imageServer, uint32_t mode, uint32_t* flag);
+/* Fills an existing recipe with all settings of a photo. */
+ZEL_API ZelError ZelGetFullRecipe(ZelHandle imageServer, ZelHandle recipe);
+/* Fills an existing recipe with what the host has changed. */
+ZEL_API ZelError ZelGetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
+/* Fills an existing recipe with the settings stored in the file. */
+ZEL_API ZelError ZelGetFileRecipe(ZelHandle imageServer, ZelHandle recipe);
+/* Tells how many settings of a recipe have a value. */
+ZEL_API ZelError ZelGetRecipePropertyCount(ZelHandle recipe, uint32_t* count);
+/* Tells the id of one of them. */
+ZEL_API ZelError ZelGetRecipePropertyID(ZelHandle recipe, uint32_t index, ZelPropertyID* id);
+/* As ZelGetMemoryRecipe, with the values that were worked out from them. */
+ZEL_API ZelError ZelGetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle recipe);
+/* As ZelGetFullRecipe, without what the host has changed. */
+ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
+/* Fills an existing recipe with the settings that a photo starts with. */
+ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
+/* Takes a photo back to the settings of the camera. */
+ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
+/* Takes one setting back to that of the camera. */
+ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id);
+/* Takes a photo back to the settings stored in its file. */
+ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
+/* Tells whether there are settings that the file does not hold yet. */
+ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
+/* Stores the settings of a photo in its file. */
+ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
+/* Hands what one photo has worked out to another one of the same file. */
+ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
+/* Takes the settings that decide the size back to those of the camera. */
+ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
+/* Tells whether the JPEG inside the file looks as the photo would be developed. */
+ZEL_API ZelError ZelCanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t* flag);
+/* As ZelIsRecipeModified; the mode chooses what counts. */
+ZEL_API ZelError ZelIsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag);
+/* Appends the ids of the settings in which two recipes differ to an existing number array. */
+ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t reserved, ZelHandle ids);
+/* Does nothing. */
+ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
+/* Takes the value of a setting away. */
+ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
+/* Tells whether one setting is the same in two recipes. */
+ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
+/* Tells whether two recipes have the same settings, looking at the ids of the array only. */
+ZEL_API ZelError ZelIsSameRecipeWithComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids, uint32_t* flag);
+/* Tells whether two recipes have the same settings but for the ids of the array. */
+ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids,
+                                                       uint32_t* flag);
+
+/* ---- Pictures ---------------------------------------------------------------------------------------------------- */
+
+/* Tells a photo or a recipe of which kind its file is (ZelFileKind). */
+ZEL_API ZelError ZelSetImageType(ZelHandle object, uint32_t kind);
+/* Makes a picture from rows of rowBytes bytes in a stream, or an empty one without a stream. */
+ZEL_API ZelError ZelCreateImage(ZelImageType type, ZelHandle stream, tagZelSize size, uint32_t rowBytes,
+                                ZelHandle* image);
+/* Makes a picture without pixels. */
+ZEL_API ZelError ZelCreateNullImage(ZelHandle* image);
+/* Cuts a rectangle out of a picture. */
+ZEL_API ZelError ZelPartialImage(ZelHandle image, tagZelRect rect, ZelHandle* partial);
+/* Makes a copy of another size. */
+ZEL_API ZelError ZelResizeImage(ZelHandle image, tagZelSize size, uint32_t method, ZelHandle* resized);
+/* Makes a copy of another size from a rectangle of a picture. */
+ZEL_API ZelError ZelPartialImageWithResize(ZelHandle image, tagZelRect rect, tagZelSize size, ZelHandle* resized);
+/* Turns a picture by 0, 90, 180 or 270 degrees and then by a fine angle; fullSize (may be null) receives the size. */
+ZEL_API ZelError ZelRotateImage(ZelHandle image, uint32_t quarterTurn, double angle, uint64_t reserved,
+                                tagZelSize* fullSize, ZelHandle* rotated);
+/* Makes a picture that has a size but no content. */
+ZEL_API ZelError ZelCreateDummyImage(tagZelSize size, ZelHandle* image);
+/* Makes the small copy from which a RAW histogram is counted. */
+ZEL_API ZelError ZelCreateRawHistogramImage(ZelHandle imageServer, ZelHandle image, ZelHandle* reduced);
+/* As ZelPartialImageWithResize, with a method. */
+ZEL_API ZelError ZelPartialImageWithResizeEx(ZelHandle image, tagZelRect rect, tagZelSize size, uint32_t method,
+                                             ZelHandle* resized);
+/* Makes a copy of half the width and height. */
+ZEL_API ZelError ZelResizeHalfImage(ZelHandle image, uint32_t method, ZelHandle* resized);
+/* Makes a copy with 8 or 16 bits for each sample; 8 cannot become 16. */
+ZEL_API ZelError ZelCopyImage(ZelHandle image, uint32_t bitsPerSample, ZelHandle* copy);
+/* Makes an empty picture of another size that is like the given one in all else. */
+ZEL_API ZelError ZelCreateEmptyImage(ZelHandle image, tagZelSize size, ZelHandle* empty);
+/* Makes nothing and answers 0 with a null picture. */
+ZEL_API ZelError ZelCreateImageFromStream(ZelHandle stream, uint32_t reserved, ZelHandle* image);
+/* Tells all about a picture. */
+ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* detail);
+/* Answers where the samples of a channel start; the picture keeps them. */
+ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
+/* Brings the pixels of a picture into another order; channels: 0 as they are, 1 red first, 2 blue first. */
+ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
+/* Sets the part of a picture that counts. */
+ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
+/* Lets ZelSerialize write the pixels packed (1) or plain (0). */
+ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
+/* Finds a point of the captured image in the developed one. */
+ZEL_API ZelError ZelConvertAtCapturePointToRecipePoint(ZelHandle imageServer, tagZelFPoint point,
+                                                       tagZelFPoint* converted);
+/* Finds a point of the developed image in the captured one. */
+ZEL_API ZelError ZelConvertRecipePointToAtCapturePoint(ZelHandle imageServer, tagZelFPoint point,
+                                                       tagZelFPoint* converted);
+/* Finds a rectangle of the developed image in the captured one. */
+ZEL_API ZelError ZelConvertRecipeRectToAtCaptureRect(ZelHandle imageServer, tagZelFRect rect, tagZelFRect* converted);
+/* Tells whether the file of a photo has been read. */
+ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* flag);
+
+/* ---- Clicked colours, histograms, parts of recipes, preparation -------------------------------------------------- */
+
+/* Appends the rectangles of the captured image that must be developed to redraw a part of the display. */
+ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tagZelFRect displayRect, ZelHandle rects);
+/* Tells whether white balance can be set by a click. */
+ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
+/* Fills an existing recipe with the white balance that makes the clicked point grey. */
+ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
+                                               ZelHandle displayed, ZelHandle recipe);
+/* Tells whether the tone curves can be set by a click. */
+ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
+/* Fills an existing recipe with the tone curves that make the clicked colour grey. */
+ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
+                                           ZelHandle recipe);
+/* Fills an existing recipe with the settings whose ids are in a number array. */
+ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHandle recipe);
+/* Fills an existing recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe. */
+ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
+/* Prepares white balance by click; the last two arguments are not used. */
+ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
+/* Counts the histogram of a RAW picture into the given number of bins. */
+ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
+                                          double* bins);
+/* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. */
+ZEL_API ZelError ZelSetupProcessParameter(ZelHandle imageServer, ZelPropertyID item, ZelHandle image, ZelHandle object,
+                                          ZelHandle info);
+/* As ZelSetupProcessParameter, for settings that need several images. */
+ZEL_API ZelError ZelSetupProcessParameterEx(ZelHandle imageServer, ZelPropertyID item, ZelHandle images, ZelHandle info,
+                                            ZelHandle* results);
+/* Tells whether ZelSetupProcessParameter has something to do. */
+ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_t* flag);
+
+/* ---- Retouching and cropping ------------------------------------------------------------------------------------- */
+
+/* Starts retouching with the copy stamp. */
+ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
+/* Ends retouching and keeps what was done. */
+ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
+/* Sets shape and size of the brush. */
+ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
+/* Copies what lies at the source over the destination. */
+ZEL_API ZelError ZelApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source, tagZelPoint destination);
+/* Goes on with the last stamp along a line. */
+ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint start, tagZelPoint end);
+/* Removes a speck of dust at a point: mode 0 or 1. */
+ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
+/* Removes the dust that the camera has recorded. */
+ZEL_API ZelError ZelApplyDustDeleteData(ZelHandle imageServer, ZelHandle image);
+/* Tells what can be done next; each output may be null. */
+ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canDeleteDust, uint32_t* canUndo,
+                                           uint32_t* canRevert, uint32_t* canRedo, uint32_t* canApplyAll);
+/* Takes all retouching back; the image may be null. */
+ZEL_API ZelError ZelRevertCopyStamp(ZelHandle imageServer, ZelHandle image);
+/* Takes the last edit back. */
+ZEL_API ZelError ZelUndoCopyStamp(ZelHandle imageServer, ZelHandle image);
+/* Repeats the edit that was taken back. */
+ZEL_API ZelError ZelRedoCopyStamp(ZelHandle imageServer, ZelHandle image);
+/* Repeats all edits that were taken back. */
+ZEL_API ZelError ZelApplyAllCopyStamp(ZelHandle imageServer, ZelHandle image);
+/* Not provided: answers 1. */
+ZEL_API ZelError ZelCopyCopyStampHistoryData(ZelHandle imageServer, void* history);
+/* Not provided: answers 1. */
+ZEL_API ZelError ZelSetCopyStampHistoryData(ZelHandle imageServer, ZelHandle history);
+/* Keeps what was done so far in the settings of the photo. */
+ZEL_API ZelError ZelCommitCopyStamp(ZelHandle imageServer);
+/* Tells whether retouching is under way. */
+ZEL_API ZelError ZelIsCopyStampMode(ZelHandle imageServer, uint32_t* flag);
+/* Starts the running kind of retouching again. */
+ZEL_API ZelError ZelResetCopyStampProcess(ZelHandle imageServer);
+/* Starts retouching: 0 copy stamp, 1 local adjustments, 2 from a second image. */
+ZEL_API ZelError ZelStartCopyStampProcessEx(ZelHandle imageServer, uint32_t mode);
+/* Sets the brush of the running kind of retouching. */
+ZEL_API ZelError ZelSetCopyStampMaskEx(ZelHandle imageServer, uint32_t shape, uint32_t size, uint32_t strength);
+/* Brushes a local adjustment onto a point and renders it into the image. */
+ZEL_API ZelError ZelApplyPartStamp(ZelHandle imageServer, ZelHandle images, ZelHandle* image, tagZelRect offset,
+                                   tagZelPoint point);
+/* Goes on with the last local adjustment along a line. */
+ZEL_API ZelError ZelApplyLinePartStamp(ZelHandle imageServer, ZelHandle images, ZelHandle* image, tagZelRect offset,
+                                       tagZelPoint point);
+/* As ZelApplyCopyStamp, copying from a second image when there is one. */
+ZEL_API ZelError ZelApplyCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, ZelHandle secondImage,
+                                             tagZelPoint source, tagZelPoint destination);
+/* As ZelApplyLineCopyStamp, copying from a second image when there is one. */
+ZEL_API ZelError ZelApplyLineCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, ZelHandle secondImage,
+                                                 tagZelPoint start, tagZelPoint end);
+/* Tells how many groups of local adjustments there are. */
+ZEL_API ZelError ZelGetPartAdjustmentGroupCount(ZelHandle imageServer, uint32_t* count);
+/* Chooses the group that the next brush strokes belong to: 1 to 6. */
+ZEL_API ZelError ZelSelectPartAdjustmentGroup(ZelHandle imageServer, uint32_t group);
+/* Tells whether a point lies inside the straightened photo. */
+ZEL_API ZelError ZelCropRotateCheckPosition(ZelHandle imageServer, tagZelPoint point, uint32_t* inside);
+/* Moves a point to the nearest place inside the straightened photo. */
+ZEL_API ZelError ZelCropRotateAdjustPosition(ZelHandle imageServer, uint64_t reserved, tagZelPoint* point);
+/* Moves a trimming rectangle into the straightened photo. */
+ZEL_API ZelError ZelCropRotateAdjustXY(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
+/* Shrinks a trimming rectangle into the straightened photo. */
+ZEL_API ZelError ZelCropRotateAdjustWH(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
+/* Leaves the circle as it is. */
+ZEL_API ZelError ZelCropRotateAdjustCircularMask(ZelHandle imageServer, ZelCircularMask reserved, void* mask);
+
+/* ---- Colour profiles --------------------------------------------------------------------------------------------- */
+
+/* Makes a memory stream with the ICC profile of a picture's colour space. */
+ZEL_API ZelError ZelCopyICCProfileDataFromImage(ZelHandle image, ZelHandle* stream);
+/* Paints clipped shadows and highlights; each of the two warnings has a switch, a threshold and a colour. */
+ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, uint32_t bits1, uint32_t threshold1,
+                                             const ZelWarningColor* color1, uint32_t enable2, uint32_t bits2,
+                                             uint32_t threshold2, const ZelWarningColor* color2);
+/* Shows a picture as a printer with this profile would print it. */
+ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
+/* Brings a picture into the colours of an output device. */
+ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
+/* Tells the colour space of a picture (ZelColorSpace). */
+ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
+/* Copies the path of the ICC profile of a colour space; length counts characters. */
+ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t length, ZelWChar* buffer);
+/* Brings a picture into another colour space. */
+ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
+/* Brings a picture into the colours of a monitor. */
+ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
+/* Turns an HDR picture (1) into an ordinary one (0). */
+ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
+
+/* ---- Writing picture files --------------------------------------------------------------------------------------- */
+
+/* Writes a picture as JPEG (quality 0 to 10) or TIFF; the thumbnail may be null. */
+ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
+                                const ZelWChar* path);
+/* As ZelEncodeImage and also as HEIF, with the rating and model of a photo and Exif data when exifFlag is 1. */
+ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
+                                  uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
+                                  const ZelWChar* path);
+
+/* ---- HDR, double exposures and merging --------------------------------------------------------------------------- */
+
+/* Copies a rectangle of a picture into another one. */
+ZEL_API ZelError ZelMergeImage(ZelHandle source, tagZelRect rect, ZelHandle destination, tagZelPoint point);
+/* Tells whether two photos can be combined into a double exposure. */
+ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, uint32_t* flag);
+/* Combines two pictures into a double exposure. */
+ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
+                                 uint32_t mode, double weight, ZelProgressCallback callback, void* context,
+                                 ZelHandle* composite);
+/* Makes an HDR server, which merges up to three photos. */
+ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
+/* Adds a photo; sameSize (may be null) becomes 1 while all of them have one size. */
+ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
+/* Merges the photos; aligned (may be null) becomes 1 when they could be aligned. */
+ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
+                                   uint32_t* aligned);
+/* Makes an ordinary picture from the merged one. */
+ZEL_API ZelError ZelHDRApplyToneMapping(ZelHandle hdrServer, const ZelHDRToneParameter* parameter, uint32_t preview,
+                                        tagZelRect rect, tagZelSize size, ZelHandle* image);
+/* Fills the tone-mapping values with a preset: 0 to 4. */
+ZEL_API ZelError ZelHDRInitializePresetParameter(uint32_t preset, ZelHDRToneParameter* parameter);
+
+/* ---- Focus stacking ---------------------------------------------------------------------------------------------- */
+
+/* Tells whether two photos can belong to one series: 0 yes, 81 no. */
+ZEL_API ZelError ZelCanFocusStacking(ZelHandle imageServer, ZelHandle other, ZelProgressCallback callback,
+                                     void* context);
+/* Aligns the next picture of the series to the reference. */
+ZEL_API ZelError ZelFSImageRegistration(ZelHandle reference, ZelHandle image, ZelFSHandler* handler,
+                                        ZelHandle* adjusted, ZelHandle* aligned, ZelProgressCallback callback, void* context);
+/* Finds out where an aligned picture is the sharpest one so far. */
+ZEL_API ZelError ZelFSCreateCompositMask(ZelFSHandler* handler, ZelHandle image, ZelHandle* mask, ZelHandle givenMask,
+                                         ZelHandle* alignedMask, ZelProgressCallback callback, void* context);
+/* Puts the sharp parts of a picture into the stacked one. */
+ZEL_API ZelError ZelFSImageCombine(ZelFSHandler* handler, ZelHandle mask, ZelHandle source, ZelHandle reference,
+                                   ZelHandle* combined, ZelProgressCallback callback, void* context);
+/* Starts a series; the array of its photos may be null. */
+ZEL_API ZelError ZelFSinitHandler(ZelFSHandler* handler, ZelHandle imageServers, uint64_t value, uint64_t reserved);
+/* Ends a series. */
+ZEL_API ZelError ZelFSterminateHandler(ZelFSHandler* handler);
+/* Keeps the alignment of a series in a cache object, which can be serialised. */
+ZEL_API ZelError ZelFSSetCacheObjectParam(ZelHandle cache, const ZelFSHandler* handler);
+/* Takes the alignment of a series back from a cache object. */
+ZEL_API ZelError ZelFSSetHandlerParam(ZelFSHandler* handler, ZelHandle cache);
+/* Makes a cache object. */
+ZEL_API ZelError ZelFSAllocCacheObject(ZelHandle* cache);
+/* Aligns two pictures as one shot of the series was, for retouching. */
+ZEL_API ZelError ZelFSRetouchRegistration(ZelHandle image, ZelHandle other, ZelFSHandler* handler, ZelHandle* adjusted,
+                                          ZelHandle* aligned, uint32_t index, ZelProgressCallback callback,
+                                          void* context);
+/* Adapts the settings of the photo that shows the stacked picture. */
+ZEL_API ZelError ZelFSAdjustRecipe(ZelHandle imageServer);
+/* Cuts a picture to the area that all shots cover. */
+ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle image, ZelHandle* cropped);
+
+/* ---- RAW movies, lens data, package files, cloud mode ------------------------------------------------------------ */
+
+/* Makes the record from which a player develops frames of a RAW movie itself; blocks are metadata of the frame. */
+ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame frame, uint32_t blockCount,
+                                        const uint32_t* blockTypes, const uint32_t* blockSizes,
+                                        void* const* blocks, void** record, uint32_t* size);
+/* Frees such a record. */
+ZEL_API ZelError ZelReleaseRawMovieParam(void* record, uint32_t size);
+/* Appends lens restoration data to a package file and stores its settings. */
+ZEL_API ZelError ZelOutputQIPFromCVXData(uint64_t reserved, ZelHandle restorationStream, ZelHandle packageStream);
+/* Prepares a package file: stores camera and lens data and its settings in it. */
+ZEL_API ZelError ZelSetupQIPFile(const ZelWChar* path);
+/* Hands camera parameter data of the host to the library, which then prefers them. */
+ZEL_API ZelError ZelSetQMLensData(const void* data, uint32_t size);
+/* Hands lens restoration data of the host to the library. */
+ZEL_API ZelError ZelSetCVXLensData(const void* data, uint32_t size);
+/* Sets the cloud mode of one request. */
+ZEL_API ZelError ZelSetCloudImageMode(ZelHandle info, uint32_t mode);
+
+/* ---- Arrays: they work without ZelInitializeSDK ------------------------------------------------------------------ */
+
+/* Make an empty array. */
+ZEL_API ZelError ZelCreateNumberArray(ZelHandle* array);
+ZEL_API ZelError ZelCreateNumber64Array(ZelHandle* array);
+ZEL_API ZelError ZelCreatePathArray(ZelHandle* array);
+ZEL_API ZelError ZelCreateStringArray(ZelHandle* array);
+ZEL_API ZelError ZelCreateAFFrameArray(ZelHandle* array);
+ZEL_API ZelError ZelCreatePointArray(ZelHandle* array);
+ZEL_API ZelError ZelCreateFaceInfoArray(ZelHandle* array);
+ZEL_API ZelError ZelCreateFRectArray(ZelHandle* array);
+ZEL_API ZelError ZelCreateImageArray(ZelHandle* array);
+ZEL_API ZelError ZelCreateImageServerArray(ZelHandle* array);
+
+/* Append a copy of a value; the last two add a reference to the object. */
+ZEL_API ZelError ZelAddNumberArrayItem(ZelHandle array, uint32_t value);
+ZEL_API ZelError ZelAddNumber64ArrayItem(ZelHandle array, uint64_t value);
+ZEL_API ZelError ZelAddPathArrayItem(ZelHandle array, const ZelWChar* path);
+ZEL_API ZelError ZelAddStringArrayItem(ZelHandle array, const ZelWChar* text);
+ZEL_API ZelError ZelAddAFFrameArrayItem(ZelHandle array, const tagZelAFFrame* frame);
+ZEL_API ZelError ZelAddPointArrayItem(ZelHandle array, tagZelPoint point);
+ZEL_API ZelError ZelAddFaceInfoArrayItem(ZelHandle array, const ZelFaceInfo* face);
+ZEL_API ZelError ZelAddFRectArrayItem(ZelHandle array, const tagZelFRect* rect);
+ZEL_API ZelError ZelAddImageArrayItem(ZelHandle array, ZelHandle image);
+ZEL_API ZelError ZelAddImageServerArray(ZelHandle array, ZelHandle imageServer);
+
+/* Tells how many elements any array has. */
+ZEL_API ZelError ZelGetArrayCount(ZelHandle array, uint32_t* count);
+/* Takes all elements out of any array. */
+ZEL_API ZelError ZelClearArray(ZelHandle array);
+
+/* Read an element. Texts and objects stay with the array: copy or retain what must outlive it. */
+ZEL_API ZelError ZelGetNumberArrayItem(ZelHandle array, uint32_t index, uint32_t* value);
+ZEL_API ZelError ZelGetNumber64ArrayItem(ZelHandle array, uint32_t index, uint64_t* value);
+ZEL_API ZelError ZelGetPathArrayItem(ZelHandle array, uint32_t index, const ZelWChar** path);
+ZEL_API ZelError ZelGetStringArrayItem(ZelHandle array, uint32_t index, const ZelWChar** text);
+/* Copy a text; capacity counts characters, and 100 tells that it was cut. */
+ZEL_API ZelError ZelCopyPathArrayItem(ZelHandle array, uint32_t index, uint32_t capacity, ZelWChar* buffer);
+ZEL_API ZelError ZelCopyStringArrayItem(ZelHandle array, uint32_t index, uint32_t capacity, ZelWChar* buffer);
+ZEL_API ZelError ZelGetAFFrameArrayItem(ZelHandle array, uint32_t index, tagZelAFFrame* frame);
+ZEL_API ZelError ZelGetPointArrayItem(ZelHandle array, uint32_t index, tagZelPoint* point);
+ZEL_API ZelError ZelGetFaceInfoArrayItem(ZelHandle array, uint32_t index, ZelFaceInfo* face);
+ZEL_API ZelError ZelGetFRectArrayItem(ZelHandle array, uint32_t index, tagZelFRect* rect);
+ZEL_API ZelError ZelGetImageArrayItem(ZelHandle array, uint32_t index, ZelHandle* image);
+ZEL_API ZelError ZelGetImageServerArrayItem(ZelHandle array, uint32_t index, ZelHandle* imageServer);
+
+/* ---- Not provided: these answer 1 -------------------------------------------------------------------------------- */
+
+ZEL_API ZelError ZelCalculateAutoWhiteBalance(void);
+ZEL_API ZelError ZelCalculateAutoRawGamma(void);
+ZEL_API ZelError ZelCalculateLightingAssist(void);
+
+/* ---- Property ids ------------------------------------------------------------------------------------------------ */
 
 /* Flags that are added to an id to ask for another layer of the same setting. */
 #define kZelPropertyIDAtCaptureFlag 0x80000000u /* the value as captured by the camera */
@@ -770,6 +1517,7 @@ enum {
 static_assert(sizeof(tagZelRect) == 16 && sizeof(tagZelFRect) == 32 && sizeof(tagZelPoint) == 8);
 static_assert(sizeof(tagZelFPoint) == 16 && sizeof(tagZelSize) == 8 && sizeof(tagZelRational) == 8);
 static_assert(sizeof(tagZelAFFrame) == 36 && sizeof(ZelFaceInfo) == 52);
+static_assert(sizeof(ZelImageDetail) == 192 && sizeof(ZelRawMovieFrame) == 20 && sizeof(ZelFSHandler) == 625928);
 #endif
 
 #endif
