@@ -88,10 +88,10 @@ class CZelImage final : public CZelObject {
   void SetValidRect(double x, double y, double width, double height);  // cut to the picture
   void SetValidRect(const tagZelRect& rect);                           // width and height count as unsigned
   void SetProcessedProcType(uint32_t type);                            // 2 leaves the value as it is
-  uint32_t ValidX() const { return static_cast<uint32_t>(validRect.x); }
-  uint32_t ValidY() const { return static_cast<uint32_t>(validRect.y); }
-  uint32_t ValidWidth() const { return static_cast<uint32_t>(validRect.width); }
-  uint32_t ValidHeight() const { return static_cast<uint32_t>(validRect.height); }
+  uint32_t ValidX() const { return zel::ToInt<uint32_t>(validRect.x); }
+  uint32_t ValidY() const { return zel::ToInt<uint32_t>(validRect.y); }
+  uint32_t ValidWidth() const { return zel::ToInt<uint32_t>(validRect.width); }
+  uint32_t ValidHeight() const { return zel::ToInt<uint32_t>(validRect.height); }
 
   // ---- pixels ----
   bool IsPlanar() const { return pixelOrder == kZelPixelOrder_Planar; }
@@ -152,13 +152,10 @@ class CZelImage final : public CZelObject {
   ZelError ConvertPixelOrder(uint32_t pixelOrder, uint32_t channelOrder);
   // The valid rectangle as rows of rowLength bytes in a ZelImageType.
   ZelError OutputToStream(uint32_t imageType, uint32_t rowLength, CZelStream* stream) const;
-  struct WarningColor {
-    uint32_t bits, red, green, blue;
-  };
   struct Warning {
     bool enabled = false;
     uint32_t bits = 0, threshold = 0;
-    const WarningColor* color = nullptr;
+    const ZelWarningColor* color = nullptr;
   };
   // Paints pixels that are as dark as the shadow threshold or as bright as the highlight threshold.
   ZelError ApplyWarningColor(const Warning& shadow, const Warning& highlight);
