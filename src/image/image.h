@@ -6,12 +6,11 @@
 #include <array>
 #include <cstdint>
 #include <optional>
-#include <string>
 
 #include "ZelCore.h"
 #include "base/plane.h"
 #include "base/plane_memory.h"
-#include "core/object.h"
+#include "core/path.h"
 
 // Where an 8-bit sample comes from a 16-bit one, it is the high byte; the other way the low byte becomes 0.
 class CZelImage final : public CZelObject {
@@ -63,8 +62,8 @@ class CZelImage final : public CZelObject {
                                                 // words 3 to 5 hold offset, gain and scale times 1000
   uint32_t packedSize = 0;                      // bytes of the packed planes, set by Write and Read
   std::array<uint8_t, 8028> information{};
-  uint32_t workingCopy = 0;   // 1: a step of this run made the picture, so the next one may change it in place
-  std::u16string sourcePath;  // kZelPropertyImageFilePath
+  uint32_t workingCopy = 0;  // 1: a step of this run made the picture, so the next one may change it in place
+  CZelPath sourcePath;       // kZelPropertyImageFilePath
 
   // A picture without planes, to be filled by Read.
   CZelImage();
