@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/arrays.h"
 #include "property/geometry_record.h"
 #include "property/recipe_ids.h"
 
@@ -35,6 +36,11 @@ zel::ZelRef<CZelObject> CZelRecipe::Clone() const {
   copy->fileKind_ = fileKind_;
   copy->modelID_ = modelID_;
   return copy;
+}
+
+ZelError CZelRecipe::GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) {
+  auto* destination = zel::As<CZelRecipe>(&recipe);
+  return destination ? CopyListedPropertiesTo(*this, groups.items(), *destination) : kZelError_NotSupported;
 }
 
 ZelError CZelRecipe::GetPropertyState(ZelPropertyID id, uint32_t* state) {
