@@ -34,6 +34,19 @@ function(zel_room name)
   endif()
 endfunction()
 
+# zel_module(NAME [FOLDER Model|Extension] SOURCES files... USES lower rooms...): a module that the engine loads at run
+# time, beside the library or in that folder there. It shows what it marks with ZEL_API.
+function(zel_module name)
+  cmake_parse_arguments(MODULE "" "FOLDER" "SOURCES;USES;DEFINES" ${ARGN})
+  list(TRANSFORM MODULE_USES REPLACE "/" "_")
+  list(TRANSFORM MODULE_USES PREPEND zel_)
+  add_library(${name} MODULE ${MODULE_SOURCES})
+  target_link_libraries(${name} PRIVATE ${MODULE_USES} zel_options)
+  target_link_options(${name} PRIVATE -Wl,--exclude-libs,ALL)
+  target_compile_definitions(${name} PRIVATE ${MODULE_DEFINES})
+  set_target_properties(${name} PROPERTIES PREFIX "" LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib/${MODULE_FOLDER})
+endfunction()
+
 # libZelCore.so from the objects of all rooms.
 function(zel_library)
   file(WRITE ${CMAKE_BINARY_DIR}/empty.cpp "")
