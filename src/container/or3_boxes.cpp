@@ -44,36 +44,6 @@ class Or3Parser {
   }
 
  private:
-  // Reads the fields of a payload one after the other; behind the box's end they are zero.
-  class Fields {
-   public:
-    Fields(ByteSource& source, const Box& box) : source_(source), at_(box.payload), end_(box.end) {}
-    template <class T>
-    T Get() {
-      const T value = at_ + sizeof(T) <= end_ ? source_.Get<T>(at_, ByteOrder::Big) : T{};
-      at_ += sizeof(T);
-      return value;
-    }
-    uint32_t U8() { return Get<uint8_t>(); }
-    uint32_t U16() { return Get<uint16_t>(); }
-    uint32_t U32() { return Get<uint32_t>(); }
-    void Skip(uint64_t count) { at_ += count; }
-    void Bytes(void* to, size_t count) {
-      if (at_ + count <= end_) source_.Read(at_, to, count);
-      at_ += count;
-    }
-    uint64_t position() const { return at_; }
-    // How many entries of a table really follow.
-    uint64_t Holds(uint64_t count, uint64_t entryBytes) const {
-      return std::min(count, at_ < end_ ? (end_ - at_) / entryBytes : 0);
-    }
-
-   private:
-    ByteSource& source_;
-    uint64_t at_;
-    const uint64_t end_;
-  };
-
   void Walk(uint64_t begin, uint64_t end, int depth) {
     if (depth > kDeepest) return;
     ForEachBox(source_, begin, end, [&](const Box& box) {
@@ -86,7 +56,7 @@ class Or3Parser {
   }
 
   void Visit(const Box& box, int depth) {
-    Fields in(source_, box);
+    BoxFields in(source_, box);
     switch (box.type) {
       case BoxType("moov"):
         recipeIsLast_ = false;
@@ -182,7 +152,7 @@ class Or3Parser {
     }
   }
 
-  void ReadTrackHead(Fields& in) {
+  void ReadTrackHead(BoxFields& in) {
     in.Skip(12);
     const uint32_t id = in.U32();
     if (id < 1 || id > kZelOR3TrackCount) return;
@@ -193,7 +163,7 @@ class Or3Parser {
     track_->height = in.U32() >> 16;
   }
 
-  void ReadChunkMap(Fields& in) {
+  void ReadChunkMap(BoxFields& in) {
     in.Skip(4);
     const uint32_t count = in.U32();
     if (count > kZelOR3ChunkMapEntries) {
@@ -217,7 +187,7 @@ class Or3Parser {
     for (uint64_t i = 0; i < count; ++i) to[i] = LoadAs<T>(&to[i], ByteOrder::Big);
   }
 
-  void ReadSampleSizes(Fields& in) {
+  void ReadSampleSizes(BoxFields& in) {
     if (!track_) return;
     in.Skip(4);
     track_->sampleSizeTablePosition = in.position();
@@ -230,7 +200,7 @@ class Or3Parser {
     }
   }
 
-  void ReadChunkOffsets(Fields& in) {
+  void ReadChunkOffsets(BoxFields& in) {
     if (!track_) return;
     in.Skip(4);
     track_->chunkCount = in.U32();
@@ -238,7 +208,7 @@ class Or3Parser {
     ReadTable(in.position(), in.Holds(track_->chunkCount, 8), track_->chunkOffsets);
   }
 
-  void ReadSampleEntry(Fields& in) {
+  void ReadSampleEntry(BoxFields& in) {
     ZelOR3Track unknown;
     ZelOR3Track& track = track_ ? *track_ : unknown;
     in.Skip(6);
@@ -258,7 +228,7 @@ class Or3Parser {
     track.extension2 = in.U16();
   }
 
-  void ReadPictureHeader(Fields& in) {
+  void ReadPictureHeader(BoxFields& in) {
     if (!track_) return;
     track_->pictureHeaderPresent = 1;
     track_->pictureHeaderPosition = in.position();
@@ -288,7 +258,7 @@ class Or3Parser {
     if (header.extendedFlag) header.extendedByte = in.U8();
   }
 
-  void ReadCrop(Fields& in) {
+  void ReadCrop(BoxFields& in) {
     if (!track_) return;
     in.Skip(4);
     const uint32_t width = in.U16(), height = in.U16(), cropped = in.U16();
