@@ -103,29 +103,25 @@ class ItemParser {
     BoxFields head(source_, box);
     const bool wide = head.U32() >> 24 != 0;
     ForEachBox(source_, head.position(), box.end, [&](const Box& reference) {
-      if (reference.type != BoxType("thmb")) return true;
       BoxFields in(source_, reference);
       HeifItem* item = Find(ID(in, wide));
-      if (item && in.U16() != 0) item->thumbnailOf = ID(in, wide);
+      if (!item) return true;
+      const uint32_t count = in.U16();
+      if (reference.type == BoxType("thmb") && count != 0) item->thumbnailOf = ID(in, wide);
+      if (reference.type == BoxType("dimg"))
+        for (uint32_t i = 0; i < count && !in.AtEnd(); ++i) item->parts.push_back(ID(in, wide));
       return true;
     });
   }
 
-  // Only sizes matter here.
+  // Only sizes and the way colours are stored matter here.
   void ReadProperties(const Box& box) {
-    struct Size {
-      uint32_t width, height;
-    };
-    std::vector<Size> sizes;  // by the number of the property; 0 x 0 for properties of another kind
+    std::vector<Box> known;  // by the number of the property
     ForEachBox(source_, box.payload, box.end, [&](const Box& part) {
       if (part.type == BoxType("ipco")) {
         ForEachBox(source_, part.payload, part.end, [&](const Box& property) {
-          BoxFields in(source_, property);
-          in.Skip(4);
-          Size size = {};
-          if (property.type == BoxType("ispe")) size = {in.U32(), in.U32()};
-          sizes.push_back(size);
-          return sizes.size() < 32768;
+          known.push_back(property);
+          return known.size() < 32768;
         });
       } else if (part.type == BoxType("ipma")) {
         BoxFields in(source_, part);
@@ -136,14 +132,25 @@ class ItemParser {
           const uint32_t properties = in.U8();
           for (uint32_t p = 0; p < properties && !in.AtEnd(); ++p) {
             const uint32_t number = (head & 1) != 0 ? in.U16() & 0x7FFF : in.U8() & 0x7F;
-            if (!item || number == 0 || number > sizes.size() || sizes[number - 1].width == 0) continue;
-            item->width = sizes[number - 1].width;
-            item->height = sizes[number - 1].height;
+            if (item && number != 0 && number <= known.size()) SetProperty(*item, known[number - 1]);
           }
         }
       }
       return true;
     });
+  }
+
+  void SetProperty(HeifItem& item, const Box& property) {
+    BoxFields in(source_, property);
+    if (property.type == BoxType("ispe")) {
+      in.Skip(4);
+      item.width = in.U32();
+      item.height = in.U32();
+    } else if (property.type == BoxType("hvcC")) {
+      item.configuration = property;
+    } else if (property.type == BoxType("colr") && in.U32() == BoxType("nclx")) {
+      item.colour = property;
+    }
   }
 
   ByteSource& source_;

@@ -15,7 +15,10 @@ struct HeifItem {
   std::string contentType;  // of "mime" items
   uint32_t width = 0;
   uint32_t height = 0;
+  std::optional<Box> configuration;  // of a coded picture
+  std::optional<Box> colour;         // codes of its colours
   uint32_t thumbnailOf = 0;
+  std::vector<uint32_t> parts;  // of a picture that is put together from others
 
   struct Extent {
     uint64_t offset;  // in the file
@@ -52,6 +55,7 @@ std::vector<uint8_t> ReadItem(ByteSource& source, const HeifItem& item);
 inline constexpr uint32_t kHeifItem_CameraExif = BoxType("zexf");
 inline constexpr uint32_t kHeifItem_Attributes = BoxType("zatt");
 inline constexpr uint32_t kHeifItem_Exif = BoxType("Exif");
+inline constexpr uint32_t kHeifItem_Grid = BoxType("grid");
 inline constexpr uint32_t kHeifItem_Mime = BoxType("mime");
 inline constexpr std::string_view kXmpContentType = "application/rdf+xml";
 
