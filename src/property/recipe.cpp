@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "camera/raw_levels.h"
 #include "property/geometry_record.h"
 #include "property/recipe_ids.h"
 
@@ -13,11 +14,6 @@ bool RawClassesDiffer(const CZelRecipe& a, const CZelRecipe& b) {
 }
 
 }  // namespace
-
-bool ZelIsRawFileKind(uint32_t fileKind) {
-  return fileKind == kZelFileKind_ORW || fileKind == kZelFileKind_TIFFRAW || fileKind == kZelFileKind_OR2 ||
-         fileKind == kZelFileKind_OR3 || fileKind == kZelFileKind_RAWMovie;
-}
 
 CZelRecipe::CZelRecipe(IDs ids) : CZelPropertyContainer(kZelObjectType_Recipe) {
   if (ids == IDs::All) {
