@@ -31,7 +31,7 @@ ZEL_API uint32_t ZelMLGetPriority(int32_t* priority) {
 ZEL_API uint32_t ZelMLInitialize(ZelMLGetProperty get, ZelMLSetProperty set) {
   uint32_t value = 0;
   return Note(get(nullptr, 0x10000, 0, 4, &value) == 97 && set(nullptr, 0x10000, 0, 4, &value) == 97 ? "initialize"
-                                                                                                   : "no-callbacks");
+                                                                                                     : "no-callbacks");
 }
 ZEL_API uint32_t ZelMLTerminate() { return Note("terminate"); }
 ZEL_API uint32_t ZelMLGetGlobalPropertySize(uint32_t, uint32_t, uint32_t*, uint32_t*) { return Note("size", 7); }
