@@ -23,10 +23,18 @@ inline constexpr PropertyType kPropertyTypes[] = {
 static_assert(std::is_sorted(std::begin(kPropertyTypes), std::end(kPropertyTypes),
                              [](const PropertyType& a, const PropertyType& b) { return a.id < b.id; }));
 
-constexpr const PropertyType* FindPropertyType(ZelPropertyID id) {
+// Where the id stands in the table, or the size of the table. (Comparing addresses of the table with null is no
+// constant expression for g++ with the undefined-behaviour sanitizer, so the compile-time test below asks for places.)
+constexpr size_t FindPropertyPlace(ZelPropertyID id) {
   const auto* found = std::lower_bound(std::begin(kPropertyTypes), std::end(kPropertyTypes), id,
                                        [](const PropertyType& a, ZelPropertyID b) { return a.id < b; });
-  return found != std::end(kPropertyTypes) && found->id == id ? found : nullptr;
+  const auto place = static_cast<size_t>(found - kPropertyTypes);
+  return place < std::size(kPropertyTypes) && kPropertyTypes[place].id == id ? place : std::size(kPropertyTypes);
+}
+
+constexpr const PropertyType* FindPropertyType(ZelPropertyID id) {
+  const size_t place = FindPropertyPlace(id);
+  return place < std::size(kPropertyTypes) ? &kPropertyTypes[place] : nullptr;
 }
 
 // The value type codes whose values are a T.
@@ -56,8 +64,11 @@ struct Property {
   using Value = T;
   ZelPropertyID id;
   consteval explicit Property(ZelPropertyID wanted) : id(wanted) {
-    const PropertyType* type = FindPropertyType(wanted);
-    if (!type || !HoldsValueType<T>(type->valueType, type->bytes)) throw "this property does not hold such a value";
+    const size_t place = FindPropertyPlace(wanted);
+    if (place == std::size(kPropertyTypes) ||
+        !HoldsValueType<T>(kPropertyTypes[place].valueType, kPropertyTypes[place].bytes)) {
+      throw "this property does not hold such a value";
+    }
   }
 };
 
