@@ -18,6 +18,7 @@ namespace {
 
 std::atomic<int32_t> workerOverride{0};
 thread_local bool insidePart = false;
+thread_local int32_t workerLimit = 64;
 
 int32_t ProcessorCount() {
   static const int32_t count = [] {
@@ -154,6 +155,9 @@ int32_t WorkerCount() {
 
 void SetWorkerCountOverride(int32_t count) { workerOverride.store(count, std::memory_order_relaxed); }
 
+WorkerLimit::WorkerLimit(int32_t most) : before_(workerLimit) { workerLimit = std::clamp(most, 1, before_); }
+WorkerLimit::~WorkerLimit() { workerLimit = before_; }
+
 WorkerScope::WorkerScope() { TheTeam().Enter(); }
 WorkerScope::~WorkerScope() { TheTeam().Leave(); }
 
@@ -161,6 +165,7 @@ ZelError detail::RunRows(int32_t rows, int32_t step, int32_t workers, const Rows
   if (rows <= 0) return kZelError_None;
   step = std::max(step, 1);
   workers = insidePart ? 1 : std::min(workers > 0 ? workers : WorkerCount(), (rows + step - 1) / step);
+  workers = std::min(workers, workerLimit);
   if (workers <= 1) return Guarded([&] { return part(0, rows); });
 
   // Some four parts for each worker: enough to even out unequal rows, few enough to stay cheap.

@@ -24,6 +24,18 @@ class WorkerScope {
   WorkerScope& operator=(const WorkerScope&) = delete;
 };
 
+// Loops that this thread starts while one of these lives use at most so many workers.
+class WorkerLimit {
+ public:
+  explicit WorkerLimit(int32_t most);
+  ~WorkerLimit();
+  WorkerLimit(const WorkerLimit&) = delete;
+  WorkerLimit& operator=(const WorkerLimit&) = delete;
+
+ private:
+  const int32_t before_;
+};
+
 namespace detail {
 using RowsFunction = std::function<ZelError(int32_t begin, int32_t end)>;
 ZelError RunRows(int32_t rows, int32_t step, int32_t workers, const RowsFunction& part);

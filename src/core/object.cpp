@@ -1,5 +1,7 @@
 #include "core/object.h"
 
+#include "platform/os/module.h"
+
 namespace {
 
 zel::ObjectMonitor monitor;  // set before the first object of a session, read-only from then on
@@ -11,6 +13,14 @@ void CheckType(ZelObjectType type) {
 }  // namespace
 
 void zel::SetObjectMonitor(ObjectMonitor wanted) { monitor = wanted; }
+
+void ZelHookObjectRegistry() {
+  auto module = zel::platform::Module::FindLoaded("ZelMWare.so");
+  if (!module) return;
+  zel::SetObjectMonitor(
+      {module.Entry<void(void*, uint32_t)>("AddZelObject"), module.Entry<void(void*)>("RemoveZelObject")});
+  module.Keep();  // its entries are called until the process ends
+}
 
 CZelObject::CZelObject(ZelObjectType type) : type_(type) {
   if (monitor.added) monitor.added(this, type);

@@ -75,9 +75,7 @@ class CZelObject {
 
 namespace zel {
 
-constexpr bool IsObjectType(uint32_t type) {
-  return type >= kZelObjectType_First && type <= kZelObjectType_Last;
-}
+constexpr bool IsObjectType(uint32_t type) { return type >= kZelObjectType_First && type <= kZelObjectType_Last; }
 
 // Owns one reference. Adopt() takes over the caller's, Retain() adds one.
 template <class T>
@@ -99,11 +97,10 @@ class ZelRef {
   }
   ZelRef(ZelRef&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
   template <class U>
-    requires std::is_convertible_v<U*, T*>
-  ZelRef(const ZelRef<U>& other) : ZelRef(Retain(other.get())) {}
+  requires std::is_convertible_v<U*, T*> ZelRef(const ZelRef<U>& other) : ZelRef(Retain(other.get())) {}
   template <class U>
-    requires std::is_convertible_v<U*, T*>
-  ZelRef(ZelRef<U>&& other) noexcept : object_(other.Detach()) {}
+  requires std::is_convertible_v<U*, T*> ZelRef(ZelRef<U>&& other)
+  noexcept : object_(other.Detach()) {}
   ZelRef& operator=(ZelRef other) noexcept {
     std::swap(object_, other.object_);
     return *this;
@@ -149,3 +146,6 @@ struct ObjectMonitor {
 void SetObjectMonitor(ObjectMonitor monitor);
 
 }  // namespace zel
+
+// Reports all objects to the monitoring module, if the host has loaded one. Call it before the first object is made.
+void ZelHookObjectRegistry();

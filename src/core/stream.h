@@ -1,6 +1,7 @@
 // The one byte stream of the engine: files, memory, and whatever else is read and written as bytes.
 #pragma once
 
+#include "base/bytes.h"
 #include "core/object.h"
 
 class CZelStream : public CZelObject {
@@ -23,6 +24,8 @@ class CZelStream : public CZelObject {
   virtual ZelError CopyFrom(uint64_t most, CZelStream& source);
   virtual bool IsOpen() const { return true; }
   virtual ZelError Open() { return kZelError_None; }
+  // How the engine itself opens a closed stream: a file that was created by this stream is not emptied again.
+  virtual ZelError OpenOnDemand() { return Open(); }
   virtual ZelError Close() { return kZelError_None; }
   virtual void FreePrefetchBuffer() {}
   virtual ZelError SetEndOfStream() { return kZelError_NotProvided; }
@@ -42,6 +45,7 @@ class CZelStream : public CZelObject {
     copyProgressMode = other.copyProgressMode;
     buffered_ = other.buffered_;
   }
+  void ClearCancelled() { cancelled_ = false; }
 
  private:
   const Kind kind_;
@@ -55,7 +59,7 @@ namespace zel {
 class OpenScope {
  public:
   explicit OpenScope(CZelStream& stream) : stream_(stream.IsOpen() ? nullptr : &stream) {
-    if (stream_) Check(stream_->Open());
+    if (stream_) Check(stream_->OpenOnDemand());
   }
   ~OpenScope() {
     if (stream_) (void)stream_->Close();

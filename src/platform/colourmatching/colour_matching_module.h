@@ -1,6 +1,5 @@
-// The engine's side of the colour-matching modules: loads Vcm32P.so and Vcm32P316.so from the folder "Extension" or
-// "Model" beside the library, or from its own folder, and passes calls on to them. Start-up loads them first, shutdown
-// unloads them last.
+// The engine's side of the colour-matching modules: loads Vcm32P.so and Vcm32P316.so from the library's own folder and
+// passes calls on to them. Start-up loads them first, shutdown unloads them last.
 #pragma once
 
 #include "platform/colourmatching/vcm.h"

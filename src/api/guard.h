@@ -1,0 +1,77 @@
+// What every exported function does before and after the one call into the engine: refuse null pointers, clear the
+// outputs, answer when the library is not started, and turn exceptions into codes.
+#pragma once
+
+#include <type_traits>
+
+#include "ZelCore.h"
+#include "api/export_table.h"
+#include "base/error.h"
+#include "engine/core.h"
+
+namespace zel {
+
+template <class T>
+bool IsNothing(const T& argument) {
+  if constexpr (std::is_pointer_v<T> || std::is_integral_v<T>) {
+    return !argument;
+  } else {
+    return false;
+  }
+}
+
+template <class T>
+void ClearOutput(const T& argument) {
+  if constexpr (requires { *argument = {}; })
+    if (argument) *argument = {};
+}
+
+// 98, 96 or 0; on 0 the outputs are cleared. Outputs that answer 98 are cleared before the other tests.
+template <class... Args>
+ZelError TestArguments(const Export& row, const Args&... args) {
+  int place = 0;
+  const auto any = [&](uint16_t places) {
+    [[maybe_unused]] const auto refused = [&](const auto& argument) {
+      return (places >> ++place & 1) && IsNothing(argument);
+    };
+    place = 0;
+    return (refused(args) || ...);
+  };
+  const auto clear = [&](uint16_t places) {
+    [[maybe_unused]] const auto clearOne = [&](const auto& argument) {
+      if (places >> ++place & 1) ClearOutput(argument);
+    };
+    place = 0;
+    (clearOne(args), ...);
+  };
+  if (any(row.refusedOutputs)) return kZelError_NullOutput;
+  clear(row.outputs & row.refusedOutputs);
+  if (any(row.refused)) return kZelError_NullPointer;
+  clear(row.outputs);
+  return kZelError_None;
+}
+
+// Calls a function that works without a core.
+template <class Function, class... Args>
+ZelError Serve(const Export& row, Function&& function, Args... args) {
+  if (const ZelError refused = TestArguments(row, args...); refused != kZelError_None) return refused;
+  return Guarded([&] { return function(args...); });
+}
+
+// Calls an operation of the core when `valid`; else 96, also without a core.
+template <class Result, class... Parameters, class... Args>
+Result ForwardIf(bool valid, const Export& row, Result (CZelCore::*operation)(Parameters...), Args... args) {
+  if (const ZelError refused = TestArguments(row, args...); refused != kZelError_None)
+    return static_cast<Result>(refused);
+  if (!valid) return static_cast<Result>(kZelError_NullPointer);
+  CZelCore* core = ZelGetCoreObject();
+  if (!core) return static_cast<Result>(row.withoutCore);
+  return static_cast<Result>(Guarded([&] { return static_cast<ZelError>((core->*operation)(args...)); }));
+}
+
+template <class Result, class... Parameters, class... Args>
+Result Forward(const Export& row, Result (CZelCore::*operation)(Parameters...), Args... args) {
+  return ForwardIf(true, row, operation, args...);
+}
+
+}  // namespace zel

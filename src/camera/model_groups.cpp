@@ -1,0 +1,130 @@
+#include "camera/model_groups.h"
+
+#include <iterator>
+
+#include "ZelCore.h"
+#include "camera/model_set.h"
+#include "camera/model_table.h"
+
+using zel::ModelSet;
+
+namespace {
+
+// What each cumulative list adds to the one before it.
+constexpr ModelSet kCumulative[] = {
+    {24, 29, 30, 41, 42, 50, 51, 52, 53, 54, 63},
+    {64, 66, 67},
+    {65},
+    {34, 46, 57, 59, 60, 62},
+    {70},
+    {38, 39, 45, 61, 71},
+    {72},
+    {73, 74},
+    {75},
+    {18, 20, 21, 22, 23, 26, 33, 43, 55, 56, 76},
+    {77},
+    {78},
+    {7, 11, 12, 13, 14, 15, 16, 17, 19, 44, 47, 49, 79},
+    {80, 81, 82},
+};
+
+constexpr ModelSet kOtherIdSystemCameras = {64, 72, 78, 80, 86, 90, 98, 99};
+constexpr ModelSet kGen100Group = {100, 102, 103};
+constexpr ModelSet kListA = {77, 91, 93, 94, 96, 97, 98, 102, 103};
+constexpr ModelSet kListB = {77, 91, 100, 102, 103};
+constexpr ModelSet kListC = {41, 42, 50, 51};
+constexpr ModelSet kListD = {41, 42, 50, 51, 63};
+constexpr ModelSet kListE = {45, 46, 52, 53, 57, 64, 72};
+constexpr ModelSet kToneGroup3 = {25, 27, 31, 32, 35, 36, 37};
+constexpr ModelSet kToneGroup255 = {43, 44, 47, 48, 49, 55, 56, 59, 61, 62, 65, 70, 71, 72};
+constexpr ModelSet kEdgeMargin2 = {14, 39, 41, 42, 50, 83};
+constexpr ModelSet kEdgeMargin1 = {45, 46, 51, 52, 53, 54, 57, 58, 63, 66, 67, 68, 69, 75, 77, 89};
+constexpr ModelSet kEdgeMargin0 = {81, 82, 84, 91, 100, 102, 103};
+
+}  // namespace
+
+bool ZelIsHighBitSystemCameraModel(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return (modelId & 0x80000000) != 0 || index == 3 || index == 4;  // two early models have ids of the other family
+}
+
+bool ZelIsOtherIdSystemCameraModel(uint32_t modelId) { return kOtherIdSystemCameras.Has(GetModelIndex(modelId)); }
+
+bool ZelIsSystemCameraModel(uint32_t modelId) {
+  return ZelIsHighBitSystemCameraModel(modelId) || ZelIsOtherIdSystemCameraModel(modelId);
+}
+
+bool ZelIsOldCompactModel(uint32_t modelId) {
+  return !ZelIsHighBitSystemCameraModel(modelId) && GetModelIndex(modelId) < 76;
+}
+
+bool ZelIsRecentCompactModel(uint32_t modelId) {
+  return GetModelIndex(modelId) >= 92 && !ZelIsSystemCameraModel(modelId);
+}
+
+bool ZelIsGen100GroupModel(uint32_t modelId) { return kGen100Group.Has(GetModelIndex(modelId)); }
+
+bool ZelIsGen100GroupGeneration(uint32_t modelIndex) { return kGen100Group.Has(modelIndex); }
+
+bool ZelIsGen90PlusModel(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return !kGen100Group.Has(index) && index >= (ZelIsHighBitSystemCameraModel(modelId) ? 91 : 90);
+}
+
+bool ZelIsGen90Or77To87Model(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  const bool older = (index >= 77 && index <= 80) || index == 83 || (index >= 85 && index <= 87);
+  return ZelIsHighBitSystemCameraModel(modelId) && (older || index >= 90);
+}
+
+bool ZelIsEarlyGenerationModel(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return index >= 1 && index <= 13;
+}
+
+bool ZelIsModelIndexAtLeast102(uint32_t modelId) { return GetModelIndex(modelId) >= 102; }
+
+bool ZelIsModelIndexAtLeast29Except30(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return index >= 29 && index != 30;
+}
+
+bool ZelIsModelGeneration78Or80Or86(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return index == 78 || index == 80 || index == 86;
+}
+
+bool ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId) {
+  return GetModelIndex(modelId) >= GetModelIndex(referenceId);
+}
+
+bool ZelIsModelInListA(uint32_t modelId) { return kListA.Has(GetModelIndex(modelId)); }
+bool ZelIsModelInListB(uint32_t modelId) { return kListB.Has(GetModelIndex(modelId)); }
+bool ZelIsGen100GroupModelInListB(uint32_t modelId) {
+  return GetModelIndex(modelId) >= 100 && ZelIsModelInListB(modelId);
+}
+bool ZelIsModelInListC(uint32_t modelId) { return kListC.Has(GetModelIndex(modelId)); }
+bool ZelIsModelInListD(uint32_t modelId) { return kListD.Has(GetModelIndex(modelId)); }
+bool ZelIsGenerationInListE(uint32_t modelIndex) { return kListE.Has(modelIndex); }
+bool ZelIsModelGenerationInListE(uint32_t modelId) { return ZelIsGenerationInListE(GetModelIndex(modelId)); }
+
+bool ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  for (uint32_t i = 0; i < list && i < std::size(kCumulative); ++i) {
+    if (kCumulative[i].Has(index)) return true;
+  }
+  return false;
+}
+
+bool ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension) {
+  return ZelIsGen100GroupModel(modelId) && iso < 819200 && fileKind == kZelFileKind_OR3 && secondExtension != 1;
+}
+
+uint32_t GetModelIndexGroup(uint32_t modelIndex) {
+  return kToneGroup3.Has(modelIndex) ? 3 : kToneGroup255.Has(modelIndex) ? 255 : 0;
+}
+
+uint32_t GetModelRawEdgeMargin(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return kEdgeMargin2.Has(index) ? 2 : kEdgeMargin1.Has(index) ? 1 : kEdgeMargin0.Has(index) ? 0 : 4;
+}

@@ -1,0 +1,44 @@
+// Which group a camera belongs to: every decision that depends on the model asks here. The argument is the model id of
+// the picture (0x10001), unless its name says that it is a model index.
+#pragma once
+
+#include <cstdint>
+
+// Families. Ids with bit 31 are cameras whose lens can be changed, known to the table or not.
+bool ZelIsHighBitSystemCameraModel(uint32_t modelId);
+bool ZelIsOtherIdSystemCameraModel(uint32_t modelId);
+bool ZelIsSystemCameraModel(uint32_t modelId);  // either of the two
+bool ZelIsOldCompactModel(uint32_t modelId);
+bool ZelIsRecentCompactModel(uint32_t modelId);
+
+// Generations.
+bool ZelIsGen100GroupModel(uint32_t modelId);
+bool ZelIsGen100GroupGeneration(uint32_t modelIndex);
+bool ZelIsGen90PlusModel(uint32_t modelId);
+bool ZelIsGen90Or77To87Model(uint32_t modelId);
+bool ZelIsEarlyGenerationModel(uint32_t modelId);
+bool ZelIsModelIndexAtLeast102(uint32_t modelId);
+bool ZelIsModelIndexAtLeast29Except30(uint32_t modelId);
+bool ZelIsModelGeneration78Or80Or86(uint32_t modelId);
+// Whether the first model is at least as recent as the second.
+bool ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId);
+
+// Lists without a common trait.
+bool ZelIsModelInListA(uint32_t modelId);
+bool ZelIsModelInListB(uint32_t modelId);
+bool ZelIsGen100GroupModelInListB(uint32_t modelId);
+bool ZelIsModelInListC(uint32_t modelId);
+bool ZelIsModelInListD(uint32_t modelId);
+bool ZelIsGenerationInListE(uint32_t modelIndex);
+bool ZelIsModelGenerationInListE(uint32_t modelId);
+// Fourteen lists (1 to 14), each of which holds all that the one before it holds.
+bool ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId);
+
+// Whether the RAW setting 0x10F08 counts for a shot. The flag is 1 for a file that was opened under the second
+// extension of its kind.
+bool ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension);
+
+// The variant of the tone tables: 3, 255 or 0.
+uint32_t GetModelIndexGroup(uint32_t modelIndex);
+// Pixels at the edge that the RAW decoders leave out.
+uint32_t GetModelRawEdgeMargin(uint32_t modelId);

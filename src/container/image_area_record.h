@@ -1,0 +1,33 @@
+// Where an image lies in its file, how large it is and which part of it shows the picture: the value of the properties
+// kZelPropertyThumbnailImageArea to kZelPropertyDualPhotodiodeImageArea. Readers of containers write it, decoders
+// follow it.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+enum ZelImageDataFormat : uint16_t {
+  kZelImageDataFormat_MainJPEG = 3,   // the whole file is the JPEG image; also its count of components
+  kZelImageDataFormat_JPEG = 8,       // an embedded JPEG, and the main image of a HEIF file
+  kZelImageDataFormat_RAW12 = 12,     // lossless RAW data of a RAW file in TIFF
+  kZelImageDataFormat_RAW14 = 14,     // lossless RAW data of an OR2 file
+  kZelImageDataFormat_OR3Track = 16,  // a sample of an OR3 track
+};
+
+struct ZelImageAreaRecord {
+  uint32_t present;  // 1 when the record describes an image
+  uint16_t format;   // ZelImageDataFormat; for TIFF images their bits per sample
+  uint16_t reserved;
+  uint64_t offset;  // in the file, in bytes
+  uint64_t size;
+  uint32_t width;
+  uint32_t height;
+  int32_t x;  // the valid area: the part that shows the picture
+  int32_t y;
+  uint32_t validWidth;
+  uint32_t validHeight;
+};
+static_assert(sizeof(ZelImageAreaRecord) == 48);
+static_assert(offsetof(ZelImageAreaRecord, offset) == 8);
+static_assert(offsetof(ZelImageAreaRecord, width) == 24);
+static_assert(offsetof(ZelImageAreaRecord, validHeight) == 44);

@@ -1,0 +1,148 @@
+#include "core/blob.h"
+
+#include <cstring>
+
+#include "core/stream.h"
+
+CZelData::CZelData(uint32_t size, uint32_t typeCode, uint16_t byteOrder)
+    : CZelObject(kZelObjectType_Data), byteOrder_(byteOrder), typeCode_(typeCode) {
+  if (size == 0 || size >= kSizeLimit || !Renew(size)) Invalidate();
+}
+
+zel::ZelRef<CZelData> CZelData::Create(uint32_t size, uint32_t typeCode, uint16_t byteOrder) {
+  auto blob = zel::ZelRef<CZelData>::Adopt(new CZelData(size, typeCode, byteOrder));
+  return blob->valid() ? blob : nullptr;
+}
+
+zel::ZelRef<CZelData> CZelData::CreateFrom(const void* data, uint64_t size, uint32_t typeCode) {
+  if (size >= kSizeLimit) return nullptr;
+  auto blob = Create(static_cast<uint32_t>(size), typeCode);
+  if (blob && data) std::memcpy(blob->data(), data, size);
+  return blob;
+}
+
+zel::ZelRef<CZelData> CZelData::CreateEmpty() { return zel::ZelRef<CZelData>::Adopt(new CZelData(kEmpty)); }
+
+// Any size that memory allows; the callers know their limits. An empty blob when there is none.
+bool CZelData::Renew(uint32_t size) {
+  block_.reset(static_cast<uint8_t*>(std::calloc(size_t{size} + 4, 1)));
+  size_ = block_ ? size : 0;
+  return block_ != nullptr;
+}
+
+ZelError CZelData::Allocate(uint32_t size, uint32_t typeCode, uint16_t byteOrder) {
+  byteOrder_ = byteOrder;
+  typeCode_ = typeCode;
+  size_ = 0;
+  if (size == 0) return kZelError_None;
+  block_.reset();
+  return size < kSizeLimit && Renew(size) ? kZelError_None : kZelError_OutOfMemory;
+}
+
+ZelError CZelData::SetData(const void* data, uint32_t size, uint32_t typeCode, uint16_t byteOrder) {
+  if (size == 0) return kZelError_NullPointer;
+  const auto old = std::move(block_);  // the new data may lie in it
+  if (const ZelError error = Allocate(size, typeCode, byteOrder); error != kZelError_None) return error;
+  if (data) std::memcpy(block_.get(), data, size);
+  return kZelError_None;
+}
+
+zel::ZelRef<CZelObject> CZelData::Clone() const {
+  auto clone = CreateEmpty();
+  if (size_ == 0) return clone;
+  if (!clone->Renew(size_)) return nullptr;
+  std::memcpy(clone->data(), data(), size_);
+  return clone;
+}
+
+ZelError CZelData::Write(CZelStream& stream) {
+  return zel::Guarded([&] {
+    zel::OpenScope open(stream);
+    uint8_t head[8];
+    zel::StoreAs<uint32_t>(head, size_);
+    zel::StoreAs<uint32_t>(head + 4, typeCode_);
+    zel::Check(zel::WriteExactly(stream, size_ == 0 ? 4 : 8, head));
+    return size_ == 0 ? kZelError_None : zel::WriteExactly(stream, size_, data());
+  });
+}
+
+ZelError CZelData::Read(CZelStream& stream) {
+  block_.reset();
+  size_ = 0;
+  return zel::Guarded([&]() -> ZelError {
+    zel::OpenScope open(stream);
+    uint8_t word[4];
+    zel::Check(zel::ReadExactly(stream, 4, word));
+    const auto size = zel::LoadAs<uint32_t>(word);
+    if (size == 0) return kZelError_None;
+    zel::Check(zel::ReadExactly(stream, 4, word));
+
+    // The size comes from outside: nothing is allocated before the stream was seen to hold that much.
+    uint64_t position = 0, length = 0;
+    zel::Check(stream.GetPosition(&position));
+    zel::Check(stream.GetLength(&length));
+    if (length < position || length - position < size) return kZelError_ShortRead;
+    if (!Renew(size)) return kZelError_OutOfMemory;
+    if (const ZelError error = zel::ReadExactly(stream, size, data()); error != kZelError_None) {
+      block_.reset();
+      size_ = 0;
+      return error;
+    }
+    typeCode_ = zel::LoadAs<uint32_t>(word);
+    return kZelError_None;
+  });
+}
+
+ZelError CZelData::GetPropertySize(ZelPropertyID, uint32_t, uint32_t* valueType, uint32_t* size) {
+  if (valueType) *valueType = typeCode_;
+  if (size) *size = size_;
+  return kZelError_None;
+}
+
+ZelError CZelData::GetPropertyData(ZelPropertyID, uint32_t, uint32_t size, void* data) {
+  if (size < size_) return kZelError_SizeMismatch;
+  if (size_ == 0) return kZelError_None;
+  if (!data) return kZelError_NullPointer;
+  std::memcpy(data, block_.get(), size_);
+  return kZelError_None;
+}
+
+zel::ZelRef<CZelData> CreateTypeData(uint32_t size, uint32_t typeCode, uint16_t byteOrder) {
+  const auto make = [&]<class T>(T*) {
+    return zel::ZelRef<CZelData>::Adopt(new CZelTypeData<T>(size, typeCode, byteOrder));
+  };
+  switch (typeCode) {
+    case 4:
+      return make(static_cast<int8_t*>(nullptr));
+    case 5:
+      return make(static_cast<uint8_t*>(nullptr));
+    case 6:
+      return make(static_cast<int16_t*>(nullptr));
+    case 7:
+      return make(static_cast<uint16_t*>(nullptr));
+    case 8:
+      return make(static_cast<int32_t*>(nullptr));
+    case 9:
+      return make(static_cast<uint32_t*>(nullptr));
+    case 10:
+      return make(static_cast<int64_t*>(nullptr));
+    case 11:
+      return make(static_cast<uint64_t*>(nullptr));
+    case 12:
+      return make(static_cast<float*>(nullptr));
+    case 13:
+      return make(static_cast<double*>(nullptr));
+    case 20:
+      return make(static_cast<tagZelRational*>(nullptr));
+    case 21:
+      return make(static_cast<tagZelPoint*>(nullptr));
+    case 22:
+      return make(static_cast<tagZelFPoint*>(nullptr));
+    case 23:
+      return make(static_cast<tagZelSize*>(nullptr));
+    case 24:
+      return make(static_cast<tagZelRect*>(nullptr));
+    default:
+      return make(static_cast<void**>(nullptr));
+  }
+}

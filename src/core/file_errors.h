@@ -1,0 +1,10 @@
+// How failures of the system become result codes. `otherwise` is the code for every other failure.
+#pragma once
+
+#include "ZelCore.h"
+#include "platform/os/file.h"
+
+// For streams; a failure without a code of its own is told to the debug output.
+ZelError MapWin32FileError(zel::platform::SystemError error, ZelError otherwise);
+// For paths and folders.
+ZelError MapWin32PathError(zel::platform::SystemError error, ZelError otherwise);

@@ -1,0 +1,80 @@
+#include "engine/start_up.h"
+
+#include <iterator>
+#include <memory>
+
+#include "base/error.h"
+#include "core/lock.h"
+#include "engine/core.h"
+#include "platform/colourmatching/colour_matching_module.h"
+#include "platform/heif/heif_library.h"
+#include "platform/os/module.h"
+
+namespace zel {
+namespace {
+
+struct StartStep {
+  const char* name;
+  ZelError (*start)();
+  void (*stop)();  // also called for steps that were never reached, so it must be harmless then
+  int stopPlace;   // shutdown has an order of its own
+};
+
+ZelError When(bool started, ZelError otherwise) { return started ? kZelError_None : otherwise; }
+
+// In the order of starting. The first failure ends the start, and everything is stopped again.
+constexpr StartStep kStartSteps[] = {
+    {"colour matching", [] { return When(LoadColourMatchingModule() == 0, kZelError_ModuleMissing); },
+     UnloadColourMatchingModule, 12},
+    {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
+};
+
+// Held for the whole start and stop.
+CZelLock& SystemLock() {
+  static CZelLock lock;
+  return lock;
+}
+
+std::unique_ptr<CZelCore> core;  // hosts start and stop while no other call is under way
+
+void StopEverything() {
+  for (int place = 1; place <= 12; ++place)
+    for (const StartStep& step : kStartSteps)
+      if (step.stopPlace == place) step.stop();
+}
+
+}  // namespace
+
+ZelError StartLibrary() {
+  if (core) return kZelError_NotInitialized;
+  const LockScope scope(SystemLock());
+  core = std::make_unique<CZelCore>();  // what the steps start may call back
+  for (const StartStep& step : kStartSteps) {
+    const ZelError failed = Guarded(step.start);
+    if (failed == kZelError_None) continue;
+    StopEverything();
+    core.reset();
+    return failed;
+  }
+  return kZelError_None;
+}
+
+ZelError StopLibrary() {
+  const LockScope scope(SystemLock());
+  StopEverything();
+  core.reset();
+  return kZelError_None;
+}
+
+void HookObjectRegistry() {
+  static bool hooked = false;
+  auto module = platform::Module::FindLoaded("ZelMWare.so");
+  if (hooked || !module) return;
+  SetObjectMonitor({module.Entry<void(void*, uint32_t)>("AddZelObject"), module.Entry<void(void*)>("RemoveZelObject")});
+  module.Keep();  // the entries are called for the rest of the process
+  hooked = true;
+}
+
+}  // namespace zel
+
+CZelCore* ZelGetCoreObject() { return zel::core.get(); }

@@ -1,0 +1,52 @@
+// Opens a HEIF file: sizes, metadata and stored settings come from its boxes, pictures from the codec module, which is
+// loaded when the first picture is asked for. Readers of metadata, recipes and pictures come here.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/bytes.h"
+#include "platform/heif/heif_picture.h"
+
+namespace zel {
+
+struct HeifItems;
+
+class HeifReader {
+ public:
+  // Null when the file cannot be opened or is no HEIF file with a primary image.
+  static std::unique_ptr<HeifReader> Open(std::u16string_view path);
+  ~HeifReader();
+
+  uint32_t width() const;  // of the primary image
+  uint32_t height() const;
+  uint32_t ThumbnailCount() const;
+  // The size of a thumbnail; false when it has none.
+  bool ThumbnailSize(uint32_t index, uint32_t& width, uint32_t& height) const;
+
+  // Decode a picture. Throw 10 without the codec module and 2 when the picture does not decode.
+  HeifPicture PrimaryPicture();
+  HeifPicture Thumbnail(uint32_t index);
+
+  // Each block is empty when the file has none. Exif blocks begin with their TIFF header.
+  std::vector<uint8_t> ExifBlock();        // what every program reads
+  std::vector<uint8_t> CameraExifBlock();  // as the camera or host gave it, maker note included
+  std::vector<uint8_t> XmpPacket();
+  std::vector<uint8_t> AttributeBlock();
+  std::vector<uint8_t> RecipeBlock();
+  // Whether the camera's Exif block is of a camera that the engine knows: its make, and a maker note with a model id.
+  bool HasCameraMakerNote();
+
+  // Change the file without touching its pictures. A failure leaves the old packet or block in it.
+  [[nodiscard]] bool ReplaceXmpPacket(ByteView packet);
+  [[nodiscard]] bool StoreRecipeBlock(ByteView block);
+
+ private:
+  HeifReader() = default;
+  std::u16string path_;
+  std::unique_ptr<HeifItems> items_;
+};
+
+}  // namespace zel

@@ -1,0 +1,14 @@
+// Whole pages from the system, for blocks so large that page faults decide their speed.
+#pragma once
+
+#include <cstdint>
+
+namespace zel::platform {
+
+inline constexpr uint64_t kHugePage = uint64_t{2} << 20;
+
+// Cleared memory that starts at a multiple of kHugePage. `size` must be such a multiple too. Null when there is none.
+void* MapPages(uint64_t size) noexcept;
+void UnmapPages(void* start, uint64_t size) noexcept;
+
+}  // namespace zel::platform

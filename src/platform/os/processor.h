@@ -1,0 +1,14 @@
+// What the processor offers to this process. Asked once, cheap afterwards.
+#pragma once
+
+#include <cstdint>
+
+namespace zel::platform {
+
+// The processors that this process may use, at least 1.
+int32_t ProcessorCount();
+
+// Whether wide vector code can run: the processor has it and the system saves its registers.
+bool HasAvx2();
+
+}  // namespace zel::platform

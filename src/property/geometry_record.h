@@ -1,0 +1,34 @@
+// The committed trimming rectangle together with the geometry it was drawn on, as recipes store it. A later turn of the
+// picture carries the rectangle over from here.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "ZelCore.h"
+
+struct ZelGeometryParam {
+  uint32_t valid;          // 1 once a rectangle was committed
+  tagZelSize rotatedSize;  // of the picture the rectangle lies in
+  tagZelRect rect;
+  uint32_t orientation;
+  double fineAngle;     // see ZelIsAngleSet
+  tagZelSize baseSize;  // of the main image area
+  double distortionAmount;
+  uint32_t distortionMode;
+  uint32_t pendingTurn;  // a quarter turn that was not yet applied
+  double focalLengthFraction;
+};
+static_assert(sizeof(ZelGeometryParam) == 72 && offsetof(ZelGeometryParam, rect) == 12 &&
+              offsetof(ZelGeometryParam, orientation) == 28 && offsetof(ZelGeometryParam, fineAngle) == 32 &&
+              offsetof(ZelGeometryParam, baseSize) == 40 && offsetof(ZelGeometryParam, distortionAmount) == 48 &&
+              offsetof(ZelGeometryParam, distortionMode) == 56 &&
+              offsetof(ZelGeometryParam, focalLengthFraction) == 64);
+
+constexpr double ZelGetUnsetAngle() { return 9999.0; }
+constexpr bool ZelIsAngleSet(double angle) { return angle <= 999.0; }
+
+// Nothing committed, nothing known.
+constexpr void ZelInitGeometryParam(ZelGeometryParam* record) {
+  *record = {0, {0, 0}, {0, 0, 0, 0}, 0xFFFFFFFF, ZelGetUnsetAngle(), {0, 0}, -1.0, 0xFFFFFFFF, 0, -1.0};
+}

@@ -1,0 +1,163 @@
+// A set of properties: ids, each with three state words and at most one value. Recipes, parse data and process data are
+// such sets; the combined recipe shows several of them as one. Whoever reads or writes a setting comes through here.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <type_traits>
+#include <vector>
+
+#include "core/object.h"
+#include "core/property_types.h"
+#include "property/value.h"
+
+// One setting. The second state word tells where its value comes from, the third where its state does.
+struct CZelProperty {
+  static constexpr uint32_t kNeverSet = 0xFFFFFFFF;
+  static constexpr uint32_t kCaptured = 1;           // as shot; both words 1 mean "the default value"
+  static constexpr uint32_t kRevertedToCapture = 2;  // set back to the value as shot, which another layer holds
+  static constexpr uint32_t kRevertedToSaved = 3;    // set back to the value that the file holds
+
+  ZelPropertyID id = 0;
+  uint32_t state = 1;
+  uint32_t state2 = kNeverSet;
+  uint32_t state3 = kNeverSet;
+  CZelAnyValue value;
+
+  static bool IsReverted(uint32_t word) { return word == kRevertedToCapture || word == kRevertedToSaved; }
+  bool WasNeverSet() const { return state2 == kNeverSet && state3 == kNeverSet; }
+};
+
+class CZelPropertyContainer;
+
+// What every set of properties can be asked. The answers given here are those of a set without the operation.
+class ICZelPropertyContainer : public CZelObject {
+ public:
+  using CZelObject::CZelObject;
+
+  ZelError GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) override;
+  ZelError GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) override;
+  ZelError SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) override;
+  ZelError HasPropertyData(ZelPropertyID id, uint32_t* has) override;
+  ZelError GetPropertyState(ZelPropertyID id, uint32_t* state) override;
+  ZelError SetPropertyState(ZelPropertyID id, uint32_t state) override;
+  ZelError IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) override;
+  ZelError GetPropertyObjectCopy(ZelPropertyID id, uint32_t index, zel::ZelRef<CZelObject>& object) override;
+
+  virtual bool HasValue(ZelPropertyID id);
+  // The value's bytes, or the object of an object value, without a reference; null when there is none. Good until the
+  // property is written, or the set gains or loses a property. Not for writing: see EditValue.
+  virtual const void* GetValuePointer(ZelPropertyID id);
+  virtual ZelError GetState2(ZelPropertyID id, uint32_t* word);
+  virtual ZelError GetState3(ZelPropertyID id, uint32_t* word);
+  virtual ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id);
+
+  // The value as a T, or `otherwise` where it cannot be read.
+  template <class T>
+  T GetOr(zel::Property<T> property, std::type_identity_t<T> otherwise) {
+    T value = otherwise;
+    return GetPropertyData(property.id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
+  }
+  template <class T>
+  ZelError Get(zel::Property<T> property, T* value) {
+    return GetPropertyData(property.id, 0, sizeof *value, value);
+  }
+  template <class T>
+  ZelError Set(zel::Property<T> property, const std::type_identity_t<T>& value) {
+    return SetPropertyData(property.id, 0, sizeof value, &value);
+  }
+  // The object that an object-valued property holds, when it is a T. Without a reference; not for changing.
+  template <class T>
+  T* GetObject(ZelPropertyID id) {
+    if (ZelGetPropertyValueType(id & 0x00FFFFFF) != CZelAnyValue::kObject) return nullptr;
+    return zel::As<T>(static_cast<CZelObject*>(const_cast<void*>(GetValuePointer(id))));
+  }
+};
+
+// What SetPropertyValue changes beside the value; words that are left out keep what they are.
+struct ZelStateWords {
+  std::optional<uint32_t> state, state2, state3;
+};
+
+class CZelPropertyContainer : public ICZelPropertyContainer {
+ public:
+  explicit CZelPropertyContainer(ZelObjectType type = kZelObjectType_PropertyContainer)
+      : ICZelPropertyContainer(type) {}
+
+  // A plain set registers no ids, so the clone of one is empty; the classes built on it do better.
+  zel::ZelRef<CZelObject> Clone() const override;
+
+  // An id that the set does not hold answers 7, one without a value 13.
+  ZelError GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) override;
+  ZelError GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) override;
+  ZelError SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) override;
+  ZelError HasPropertyData(ZelPropertyID id, uint32_t* has) override;
+  ZelError GetPropertyState(ZelPropertyID id, uint32_t* state) override;
+  ZelError SetPropertyState(ZelPropertyID id, uint32_t state) override;
+  ZelError IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) override;
+  ZelError GetPropertyObjectCopy(ZelPropertyID id, uint32_t index, zel::ZelRef<CZelObject>& object) override;
+  bool HasValue(ZelPropertyID id) override;
+  const void* GetValuePointer(ZelPropertyID id) override;
+  ZelError GetState2(ZelPropertyID id, uint32_t* word) override;
+  ZelError GetState3(ZelPropertyID id, uint32_t* word) override;
+  // Copies value and state words; 7 when either side lacks the id, 13 (with the words copied) when there is no value.
+  ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id) override;
+
+  // Writes the value as the camera's: the property then counts as having its default value.
+  ZelError SetDefaultPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
+  // Null data leaves the value and changes only the words.
+  ZelError SetPropertyValue(ZelPropertyID id, const ZelStateWords& words, uint64_t size, const void* data);
+  // Stores a value that exists already, without copying it. The caller answers for its type.
+  ZelError AdoptPropertyValue(ZelPropertyID id, const ZelStateWords& words, CZelAnyValue value);
+
+  // The value for changing in place: its bytes, or the object of an object value. Neither state words nor the modified
+  // flag change. Null where there is no value.
+  void* EditValue(ZelPropertyID id);
+  // As GetValuePointer, but null for a property that was set back.
+  const void* GetUnrevertedValuePointer(ZelPropertyID id);
+
+  uint32_t GetPropertyCount() const { return static_cast<uint32_t>(properties_.size()); }
+  ZelError GetPropertyIDAt(uint32_t index, ZelPropertyID* id) const;
+  std::vector<ZelPropertyID> GetIDsWithValue() const;
+  std::vector<ZelPropertyID> GetIDsWithoutValue() const;
+  // Those with a value and those that were set back.
+  std::vector<ZelPropertyID> GetEditedIDs() const;
+
+  // The values 2 and 3 (set back) also mark the set as modified.
+  ZelError SetState2(ZelPropertyID id, uint32_t word);
+  ZelError SetState3(ZelPropertyID id, uint32_t word);
+  // Drops the value and forgets that the property was ever set; its state stays.
+  ZelError ResetProperty(ZelPropertyID id);
+  void ResetAll();
+  bool Exists(ZelPropertyID id) const { return FindProperty(id) != nullptr; }
+
+  // Copies every property that `destination` also has.
+  void CopyAllTo(CZelPropertyContainer& destination) const;
+  // Adds a copy of every property to `destination`.
+  void CloneInto(CZelPropertyContainer& destination) const;
+
+  void AddProperty(ZelPropertyID id);
+  void AddProperties(std::span<const ZelPropertyID> ids);
+  void RemoveProperty(ZelPropertyID id);
+  void RemoveAllProperties() { properties_.clear(); }
+  void RemoveAllPropertiesExcept(ZelPropertyID id);
+
+  bool IsModified() const { return modified_; }
+  void SetModified(bool modified) { modified_ = modified; }
+
+  // Sorts by id; lookups are searches by halves from then on, until AddProperty.
+  void BuildIndex();
+  bool IsIndexed() const { return indexed_; }
+  const std::vector<CZelProperty>& properties() const { return properties_; }
+  const CZelProperty* FindProperty(ZelPropertyID id) const;
+
+ private:
+  CZelProperty* FindForWriting(ZelPropertyID id) { return const_cast<CZelProperty*>(FindProperty(id)); }
+  static ZelError CopyProperty(const CZelProperty& from, CZelProperty& to);
+  void ApplyWords(CZelProperty& property, const ZelStateWords& words, bool hadValue);
+
+  std::vector<CZelProperty> properties_;
+  bool modified_ = false;
+  bool indexed_ = false;
+};

@@ -1,0 +1,189 @@
+#include "property/recipe.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "camera/raw_levels.h"
+#include "property/geometry_record.h"
+#include "property/recipe_ids.h"
+
+namespace {
+
+bool RawClassesDiffer(const CZelRecipe& a, const CZelRecipe& b) {
+  return a.fileKind() && b.fileKind() && ZelIsRawFileKind(a.fileKind()) != ZelIsRawFileKind(b.fileKind());
+}
+
+}  // namespace
+
+CZelRecipe::CZelRecipe(IDs ids) : CZelPropertyContainer(kZelObjectType_Recipe) {
+  if (ids == IDs::All) {
+    AddProperties(zel::kRecipeIDs);
+  } else {
+    AddProperties(zel::kCommonRecipeIDs);
+  }
+  BuildIndex();
+  SetModified(true);
+}
+
+zel::ZelRef<CZelObject> CZelRecipe::Clone() const {
+  auto copy = zel::MakeZel<CZelRecipe>();
+  CopyAllTo(*copy);
+  copy->fileKind_ = fileKind_;
+  copy->modelID_ = modelID_;
+  return copy;
+}
+
+ZelError CZelRecipe::GetPropertyState(ZelPropertyID id, uint32_t* state) {
+  const CZelProperty* property = FindProperty(id);
+  if (!property || property->WasNeverSet()) return kZelError_NotSupported;
+  return CZelPropertyContainer::GetPropertyState(id, state);
+}
+
+ZelError CZelRecipe::SetImageType(uint32_t fileKind) {
+  fileKind_ = fileKind;
+  return kZelError_None;
+}
+
+ZelError CZelRecipe::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) {
+  if (!isDefault) return kZelError_NullPointer;
+  switch (id) {
+    case kZelPropertySubjectDistance:
+    case kZelPropertyChromaticAberrationRed:
+    case kZelPropertyChromaticAberrationBlue:
+    case kZelPropertyDistortionMode:
+    case kZelPropertyFocalLengthOverrideFraction:
+      *isDefault = 1;
+      return kZelError_None;
+
+    // Lens corrections are off as shot: what counts is whether they are switched on, not their strength.
+    case kZelPropertyVignettingCorrection:
+    case kZelPropertyChromaticAberrationCorrection:
+    case kZelPropertyDistortionCorrection:
+    case kZelPropertyRestorationAmount: {
+      uint32_t state = 0;
+      *isDefault = !(GetPropertyState(id, &state) == kZelError_None && state == 1);
+      return kZelError_None;
+    }
+    case kZelPropertyPurpleFringeCorrection:
+    case kZelPropertyDiffractionCorrection: {
+      uint32_t on = 0;
+      *isDefault = !(GetPropertyData(id, 0, sizeof on, &on) == kZelError_None && on == 1);
+      return kZelError_None;
+    }
+
+    case kZelPropertyTrimRect: {  // computed from the rotation and the committed rectangle
+      *isDefault = 1;
+      double rotation = 0;
+      if (GetPropertyData(kZelPropertyFineRotation, 0, sizeof rotation, &rotation) != kZelError_None) {
+        return kZelError_DataMissing;
+      }
+      ZelGeometryParam committed;
+      ZelInitGeometryParam(&committed);
+      (void)GetPropertyData(kZelPropertyGeometryRecord, 0, sizeof committed, &committed);
+      const auto turned = [](double angle) { return ZelIsAngleSet(angle) && angle != 0.0; };
+      if (committed.valid == 1 || turned(committed.fineAngle) || turned(rotation)) *isDefault = 0;
+      return kZelError_None;
+    }
+    default:
+      if (!HasValue(id)) return kZelError_DataMissing;
+      return CZelPropertyContainer::IsPropertyDefaultValue(id, isDefault);
+  }
+}
+
+ZelError CZelRecipe::MergeFrom(const CZelRecipe* other) {
+  if (!other) {
+    ResetAll();
+    return kZelError_None;
+  }
+  if (RawClassesDiffer(*this, *other)) return kZelError_NotCompatible;
+  if (!fileKind_) fileKind_ = other->fileKind_;
+  if (other != this) {
+    for (const CZelProperty& from : other->properties()) {
+      const ZelStateWords words{from.state, from.state2, from.state3};
+      if (from.value.data()) {
+        (void)AdoptPropertyValue(from.id, words, from.value);
+      } else if (from.value || from.state3 != CZelProperty::kNeverSet) {
+        (void)SetPropertyValue(from.id, words, 0, nullptr);  // set back, or only its state was set: our value stays
+      }
+    }
+  }
+  SetModified(true);
+  return kZelError_None;
+}
+
+ZelError CZelRecipe::ReplaceWith(const CZelRecipe* other) {
+  if (other == this) return kZelError_None;
+  if (other && RawClassesDiffer(*this, *other)) return kZelError_NotCompatible;
+  ResetAll();
+  return other ? MergeFrom(other) : kZelError_None;
+}
+
+void CZelRecipe::ResetRawOnlyProperties() {
+  for (ZelPropertyID id : zel::kRawOnlyRecipeIDs) (void)ResetProperty(id);
+}
+
+ZelError CZelAtCaptureRecipe::GetState2(ZelPropertyID id, uint32_t* word) {
+  const ZelError error = CZelRecipe::GetState2(id, word);
+  if (error == kZelError_None && word) *word = CZelProperty::kCaptured;
+  return error;
+}
+
+ZelError ZelGetGroupPropertyIds(uint32_t group, std::vector<ZelPropertyID>& ids) {
+  const auto members = zel::RecipeGroup(group);
+  ids.insert(ids.end(), members.begin(), members.end());
+  ids.push_back(kZelPropertyHDRMode);
+  return members.empty() ? kZelError_NotSupported : kZelError_None;
+}
+
+ZelError CopyListedPropertiesTo(ICZelPropertyContainer& source, std::span<const uint32_t> groups,
+                                CZelPropertyContainer& destination) {
+  return zel::Guarded([&] {
+    std::vector<ZelPropertyID> ids;
+    for (uint32_t group : groups) {
+      ids.clear();
+      if (ZelGetGroupPropertyIds(group, ids) != kZelError_None) continue;
+      for (ZelPropertyID id : ids) (void)source.CopyPropertyTo(destination, id);
+    }
+    if (auto* recipe = zel::As<CZelRecipe>(&source)) {
+      // A HEIF picture is always developed in HDR mode, whether or not anybody set it.
+      if (recipe->fileKind() == kZelFileKind_HEIF) (void)recipe->Set(zel::Property<uint32_t>(kZelPropertyHDRMode), 1);
+      (void)destination.SetImageType(recipe->fileKind());
+      if (auto* target = zel::As<CZelRecipe>(&destination)) target->SetModelID(recipe->modelID());
+    }
+    return kZelError_None;
+  });
+}
+
+bool ZelComparePropertyInContainers(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id) {
+  uint32_t stateA = 0, stateB = 0;
+  const bool hasStateA = a.GetPropertyState(id, &stateA) == kZelError_None;
+  const bool hasStateB = b.GetPropertyState(id, &stateB) == kZelError_None;
+  if (hasStateA != hasStateB || (hasStateA && stateA != stateB)) return false;
+
+  const CZelProperty* inA = a.FindProperty(id);
+  const CZelProperty* inB = b.FindProperty(id);
+  const bool hasValueA = inA && inA->value, hasValueB = inB && inB->value;
+  if (hasValueA != hasValueB) return false;
+  if (!hasValueA) return true;
+  const CZelAnyValue &valueA = inA->value, &valueB = inB->value;
+  if (valueA.type() != valueB.type() || valueA.size() != valueB.size()) return false;
+  if (!valueA.data() || !valueB.data()) return !valueA.data() && !valueB.data();
+  if (valueA.data() == valueB.data()) return true;  // shared
+  if (!valueA.IsObject()) return std::memcmp(valueA.data(), valueB.data(), valueA.size()) == 0;
+  uint32_t equal = 1;
+  return valueA.object()->IsEqual(*valueB.object(), &equal) != kZelError_None || equal != 0;
+}
+
+bool ZelIsSameRecipeWithComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
+                                            std::span<const ZelPropertyID> compared) {
+  return std::all_of(compared.begin(), compared.end(),
+                     [&](ZelPropertyID id) { return id == 0 || ZelComparePropertyInContainers(a, b, id); });
+}
+
+bool ZelIsSameRecipeWithNonComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
+                                               std::span<const ZelPropertyID> leftOut) {
+  return std::all_of(a.properties().begin(), a.properties().end(), [&](const CZelProperty& property) {
+    return std::find(leftOut.begin(), leftOut.end(), property.id) != leftOut.end() ||
+           ZelComparePropertyInContainers(a, b, property.id);
+  });
+}

@@ -1,0 +1,62 @@
+// What one develop request asks for, and how far it has come. Both belong to the property server of the run; steps read
+// the first and report into the second.
+#pragma once
+
+#include <mutex>
+
+#include "ZelCore.h"
+#include "core/object.h"
+
+namespace zel {
+
+struct RunValues {
+  kZelImageSrc imageSource = kZelImageSrc_FullView;
+  kZelProcessSequenceType sequenceType = kZelProcessSequenceType_Normal;
+  kZelProcessSequenceType requestedSequenceType = kZelProcessSequenceType_Normal;  // stays when another one is run
+  kZelProcessLV level = kZelProcessLV_All;
+  kZelProcessRatio ratio = kZelProcessRatio_Full;  // Unknown: freeScale holds
+
+  tagZelRect sourceRect{};    // as requested, in pixels of the full view
+  tagZelFRect developRect{};  // the same at the scale of the ratio
+  tagZelSize outputSize{};    // as requested
+  double freeScale = 1.0;
+  double requestScale = 1.0;  // written for each develop of the run
+
+  uint32_t developQuality = 0;  // 1: fast demosaicing
+  uint32_t hdrSubMode = 0;
+  uint32_t threadPriority = 4;      // 1: one worker, 2: half of them
+  int32_t developThreadCount = -1;  // below 0: automatic
+  uint32_t simdPriority = 0;
+  uint32_t gpuMode = 0;
+  uint32_t userProfileFlag = 0;
+  uint32_t imageArrayPass = 0;
+  bool eightBitOutput = false;
+  bool packageFile = false;
+};
+
+// The progress of a run as the host sees it: whole percentages that only grow. The first answer that asks to stop is
+// kept; every later report returns it without calling the host again.
+class RunProgress {
+ public:
+  // Each step adds its weight when it is made, whether or not it runs.
+  void AddWeight(uint32_t weight);
+  // A step of this weight stands at `percent`. Answers 0, or the code with which the run has to end.
+  ZelError Report(const ProgressTarget& target, uint32_t weight, uint32_t percent, bool keepAlive);
+  ZelError stopCode() const;
+  // While off, the host hears nothing.
+  void SetOff(bool off);
+  bool off() const;
+
+ private:
+  ZelError Call(const ProgressTarget& target, int32_t percent);
+
+  mutable std::mutex lock_;
+  uint32_t totalWeight_ = 0;
+  int32_t lastReported_ = -1;
+  double accumulated_ = 0;
+  int32_t repeats_ = 0;
+  bool off_ = false;
+  ZelError stopCode_ = kZelError_None;
+};
+
+}  // namespace zel

@@ -1,0 +1,158 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <thread>
+
+#include "core/arrays.h"
+#include "core/blob.h"
+#include "core/dictionary.h"
+#include "core/file_stream.h"
+#include "core/list.h"
+#include "core/lock.h"
+#include "core/memory_stream.h"
+#include "core/property_helpers.h"
+#include "tests/support/temporary_folder.h"
+
+namespace {
+
+CZelMemoryStream& Rewound(CZelMemoryStream& stream) {
+  EXPECT_EQ(stream.Seek(0, CZelStream::Origin::Begin), kZelError_None);
+  return stream;
+}
+
+}  // namespace
+
+TEST(Blob, KeepsItsLimitsAndItsZeroTail) {
+  EXPECT_FALSE(CZelData::Create(0));
+  EXPECT_FALSE(CZelData::Create(CZelData::kSizeLimit));
+  EXPECT_TRUE(CZelData::CreateEmpty()->valid());
+  const auto blob = CZelData::Create(1);
+  EXPECT_EQ(blob->SetData("x", 0), kZelError_NullPointer);
+  EXPECT_EQ(blob->SetData(nullptr, 16, 13), kZelError_None);
+  EXPECT_EQ(std::string(reinterpret_cast<char*>(blob->data()), 20), std::string(20, '\0'));
+  uint8_t buffer[16];
+  EXPECT_EQ(blob->GetPropertyData(0, 0, 16, buffer), kZelError_None);
+  EXPECT_EQ(blob->GetPropertyData(0, 0, 15, buffer), kZelError_SizeMismatch);
+  const auto clone = blob->Clone();
+  EXPECT_EQ(zel::As<CZelData>(clone.get())->typeCode(), 0u);
+  EXPECT_EQ(blob->SetData(nullptr, CZelData::kSizeLimit), kZelError_OutOfMemory);
+  EXPECT_EQ(blob->size(), 0u);
+  EXPECT_NE(dynamic_cast<CZelTypeData<double>*>(CreateTypeData(8, 13).get()), nullptr);
+}
+
+// On a closed file, too, where every single read would start at the beginning.
+TEST(Blob, ComesBackFromAStream) {
+  const TemporaryFolder folder;
+  const auto file =
+      ZelNewFileStream(folder.wide("blob"), CZelFileStream::Creation::CreateAlways, CZelFileStream::Access::ReadWrite);
+  const auto blob = CZelData::CreateFrom("text", 4, 2), read = CZelData::CreateEmpty();
+  ASSERT_EQ(blob->Write(*file), kZelError_None);
+  EXPECT_EQ(folder.Read("blob"), std::string("\4\0\0\0\2\0\0\0text", 12));
+  ASSERT_EQ(read->Read(*file), kZelError_None);
+  EXPECT_STREQ(reinterpret_cast<char*>(read->data()), "text");
+  EXPECT_EQ(read->typeCode(), 2u);
+
+  CZelMemoryStream memory;
+  ASSERT_EQ(CZelData::CreateEmpty()->Write(memory), kZelError_None);
+  EXPECT_EQ(memory.view().size(), 4u);
+  ASSERT_EQ(read->Read(Rewound(memory)), kZelError_None);
+  EXPECT_EQ(read->size(), 0u);
+  EXPECT_EQ(read->typeCode(), 2u);
+}
+
+TEST(StoredCounts, ReserveNothingThatTheStreamDoesNotHold) {
+  char bytes[12];
+  std::memset(bytes, 0xFF, sizeof bytes);
+  CZelMemoryStream stream(sizeof bytes, bytes);
+  const auto blob = CZelData::CreateFrom("old", 3);
+  EXPECT_EQ(blob->Read(stream), kZelError_ShortRead);
+  EXPECT_EQ(blob->size(), 0u);
+  CZelFaceInfoArray faces;
+  EXPECT_EQ(faces.Read(Rewound(stream)), kZelError_ShortRead);
+  EXPECT_EQ(faces.Count(), 0u);
+  CZelNumberArray numbers;
+  EXPECT_EQ(numbers.Read(Rewound(stream)), kZelError_ShortRead);
+  EXPECT_EQ(numbers.Count(), 2u);
+}
+
+TEST(Arrays, AreStoredAsCountAndElementsAndReadBehindWhatIsThere) {
+  CZelNumberArray numbers;
+  for (uint32_t number : {1, 2, 3}) numbers.Append(number);
+  CZelMemoryStream stream;
+  ASSERT_EQ(numbers.Write(stream), kZelError_None);
+  const uint32_t stored[] = {3, 1, 2, 3};
+  ASSERT_EQ(stream.view().size(), sizeof stored);
+  EXPECT_EQ(std::memcmp(stream.GetBuffer(), stored, sizeof stored), 0);
+  CZelNumberArray more;
+  more.Append(9);
+  ASSERT_EQ(more.Read(Rewound(stream)), kZelError_None);
+  EXPECT_EQ(std::vector<uint32_t>(more.begin(), more.end()), (std::vector<uint32_t>{9, 1, 2, 3}));
+  EXPECT_EQ(more.Item(4), nullptr);
+  more.Clear();
+  EXPECT_EQ(more.Count(), 0u);
+
+  CZelPathArray paths;
+  EXPECT_EQ(paths.Write(stream), kZelError_NotSupported);
+  EXPECT_FALSE(numbers.Clone());
+  CZelFaceInfoArray faces;
+  faces.Append(ZelFaceInfo{});
+  EXPECT_EQ(zel::As<CZelFaceInfoArray>(faces.Clone().get())->Count(), 1u);
+}
+
+TEST(Lists, TakeOverReferencesAndDictionariesDropTheOldest) {
+  const auto object = zel::MakeZel<CZelString>(u"x");
+  {
+    CZelList list;
+    list.Append(object);
+    list.Append(nullptr);
+    EXPECT_EQ(list.Count(), 1u);
+    EXPECT_EQ(object->Retain(), 3u);
+    list.Append(zel::ZelRef<CZelObject>::Adopt(object.get()));
+    list.RemoveAt(0);
+    EXPECT_EQ(object->Retain(), 3u);
+    EXPECT_EQ(object->Release(), 2u);
+  }
+  EXPECT_EQ(object->Retain(), 2u);
+  EXPECT_EQ(object->Release(), 1u);
+
+  CZelDictionary cache(2);
+  for (const char16_t* name : {u"a", u"b", u"a", u"c"}) cache.SetForStringKey(name, zel::MakeZel<CZelString>(name));
+  EXPECT_EQ(cache.Count(), 2u);
+  EXPECT_FALSE(cache.FindByStringKey(u"a"));
+  EXPECT_TRUE(cache.FindByStringKey(u"b") && cache.FindByStringKey(u"c"));
+  EXPECT_FALSE(cache.FindByStringKey(u"C"));
+}
+
+TEST(Locks, AreRecursiveAndSurviveWrongUseAndDeadOwners) {
+  const auto lock = zel::MakeZel<CZelLockObject>();
+  int counter = 0;
+  lock->Lock();
+  lock->Lock();
+  std::thread other([&] {
+    lock->Unlock();  // not the owner: nothing happens
+    lock->Lock();
+    EXPECT_EQ(counter, 1);
+    counter = 2;
+    // ends while it holds the lock
+  });
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  lock->Unlock();
+  counter = 1;
+  lock->Unlock();
+  other.join();
+  lock->Lock();
+  EXPECT_EQ(counter, 2);
+  lock->Unlock();
+  lock->Unlock();  // once too often
+  std::thread([&] { zel::LockScope held(*lock); }).join();
+}
+
+TEST(PathProperty, NeedsRoomForTheTerminator) {
+  CZelPath path;
+  EXPECT_EQ(ZelSetPathPropertyData(&path, u"/a.jpg"), kZelError_None);
+  EXPECT_EQ(ZelSetPathPropertyData(nullptr, u"x"), kZelError_NullOutput);
+  ZelWChar buffer[7];
+  EXPECT_EQ(ZelGetPathPropertyData(&path, 14, buffer), kZelError_None);
+  EXPECT_EQ(zel::ViewOf(buffer), u"/a.jpg");
+  EXPECT_EQ(ZelGetPathPropertyData(&path, 13, buffer), kZelError_SizeMismatch);
+}
