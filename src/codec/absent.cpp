@@ -23,9 +23,6 @@ CodecStatus CodecDeleteFile(const std::u16string&) { return kCodecFailed; }
 CodecStatus CodecTempFileName(const std::u16string&, std::u16string&) { return kCodecFailed; }
 
 CodecStatus JpegDecodeLosslessFrame(JpegContext*, const JpegImageDesc&, int32_t) { return kCodecNotSupported; }
-CodecStatus JpegDecodePicture(JpegContext*, const JpegImageDesc&, int32_t, const JpegRowsDone&) {
-  return kCodecNotSupported;
-}
 CodecStatus JpegDecodeYccRows(JpegContext*, const JpegImageDesc&, const JpegSlices&, uint32_t, uint32_t*) {
   return kCodecNotSupported;
 }

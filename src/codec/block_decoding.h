@@ -3,6 +3,7 @@
 
 #include "codec/bit_reader.h"
 #include "codec/dct.h"
+#include "codec/zigzag.h"
 
 namespace zel::codec {
 
@@ -55,11 +56,11 @@ ZEL_INLINE int DecodeAc(BitReader& reader, const HuffmanTable& table, int16_t* b
       const int before = k;
       k += static_cast<int>(entry >> 8 & 255);
       if (k < kMost) [[likely]] {
-        block[kNatural[k]] = static_cast<int16_t>(entry >> 16);
+        block[kZigzag[k]] = static_cast<int16_t>(entry >> 16);
         continue;
       }
       if (k < HuffmanTable::kEndOfBlock) {
-        if (k == kMost) block[kNatural[k]] = static_cast<int16_t>(entry >> 16);
+        if (k == kMost) block[kZigzag[k]] = static_cast<int16_t>(entry >> 16);
         if (kMost < 63 && !SkipAc(reader, table, k)) return -1;
         return kMost;
       }
@@ -71,7 +72,7 @@ ZEL_INLINE int DecodeAc(BitReader& reader, const HuffmanTable& table, int16_t* b
       if (symbol == 0) return before;
       k = before + static_cast<int>(symbol >> 4) + 1;
       const auto value = static_cast<int16_t>(reader.TakeMagnitude(symbol & 15));
-      if (k <= kMost) block[kNatural[k]] = value;
+      if (k <= kMost) block[kZigzag[k]] = value;
       if (k >= kMost) {
         if (kMost < 63 && !SkipAc(reader, table, k)) return -1;
         return kMost;

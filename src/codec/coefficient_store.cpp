@@ -58,7 +58,7 @@ ZEL_INLINE bool DecodeAcFirst(BitReader& reader, const HuffmanTable& table, Bloc
     }
     k += static_cast<int>(skipped);
     if (k > 63) return false;
-    block[kNatural[k]] = static_cast<int16_t>(static_cast<uint32_t>(reader.TakeMagnitude(size)) << scan.al);
+    block[kZigzag[k]] = static_cast<int16_t>(static_cast<uint32_t>(reader.TakeMagnitude(size)) << scan.al);
   }
   return true;
 }
@@ -86,7 +86,7 @@ ZEL_INLINE bool DecodeAcRefine(BitReader& reader, const HuffmanTable& table, Blo
       break;
     }
     for (; k <= scan.se; ++k) {
-      int16_t& value = block[kNatural[k]];
+      int16_t& value = block[kZigzag[k]];
       if (value) {
         Correct(reader, value, bit);
       } else if (zeros-- == 0) {
@@ -98,7 +98,7 @@ ZEL_INLINE bool DecodeAcRefine(BitReader& reader, const HuffmanTable& table, Blo
   }
   if (run > 0) {
     for (; k <= scan.se; ++k) {
-      if (int16_t& value = block[kNatural[k]]) Correct(reader, value, bit);
+      if (int16_t& value = block[kZigzag[k]]) Correct(reader, value, bit);
     }
     --run;
   }

@@ -35,10 +35,4 @@ constexpr uint8_t RangeLimit(int32_t value) {
   return static_cast<uint8_t>(std::clamp(s + 128, 0, 255));
 }
 
-// Zigzag position to natural place.
-inline constexpr uint8_t kNatural[64] = {0,  1,  8,  16, 9,  2,  3,  10, 17, 24, 32, 25, 18, 11, 4,  5,
-                                         12, 19, 26, 33, 40, 48, 41, 34, 27, 20, 13, 6,  7,  14, 21, 28,
-                                         35, 42, 49, 56, 57, 50, 43, 36, 29, 22, 15, 23, 30, 37, 44, 51,
-                                         58, 59, 52, 45, 38, 31, 39, 46, 53, 60, 61, 54, 47, 55, 62, 63};
-
 }  // namespace zel::codec

@@ -39,7 +39,7 @@ McuRowDecoder::McuRowDecoder(const JpegContext& context, int scale, DecoderKerne
     component.samples = MakePlaneBuffer<uint8_t>(uint64_t{component.rowBytes} * frame.v * blockSize + kRowPadding);
     if (component.across > 1) component.line = MakePlaneBuffer<uint8_t>(width_ + kRowPadding);
     const auto& steps = context.tables.quant[frame.quantTable & 3];
-    for (size_t k = 0; k < 64; ++k) component.steps[kNatural[k]] = static_cast<int16_t>(steps[k]);
+    for (size_t k = 0; k < 64; ++k) component.steps[kZigzag[k]] = static_cast<int16_t>(steps[k]);
     component.batchOffset = blocks;
     blocks += kBatch * frame.h * frame.v;
   }
