@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "base/error.h"
+#include "colour/profile_manager.h"
 #include "core/lock.h"
 #include "engine/core.h"
 #include "platform/colourmatching/colour_matching_module.h"
@@ -26,6 +27,8 @@ ZelError When(bool started, ZelError otherwise) { return started ? kZelError_Non
 constexpr StartStep kStartSteps[] = {
     {"colour matching", [] { return When(LoadColourMatchingModule() == 0, kZelError_ModuleMissing); },
      UnloadColourMatchingModule, 12},
+    {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); },
+     CZelColorProfileManager::DestroyInstance, 8},
     {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
 };
 
