@@ -21,8 +21,8 @@ struct ZelToneCurve {
 static_assert(sizeof(ZelToneCurve) == 152);
 
 struct ZelToneCurveSet {
-  uint32_t mode;  // 0: the master curve acts on each channel, 1: on luminance, else there is none
-  uint32_t word4;
+  uint32_t mode;           // 0: the master curve acts on each channel, 1: on luminance, else there is none
+  uint32_t interpolation;  // 0: splines, else straight lines
   ZelToneCurve master, red, green, blue;
 };
 static_assert(sizeof(ZelToneCurveSet) == 616 && offsetof(ZelToneCurveSet, master) == 8);
@@ -57,9 +57,10 @@ struct ZelCurveBlock {
   double inputLow, inputHigh, outputLow, outputHigh;  // fractions of the scale
   double shadow;                                      // counts at or below 0
   double highlight;                                   // counts at or above 0
-  uint8_t bytes56[8];
+  double pivot;  // a fraction as well; the curve tables do not read it, nor what follows the points
   ZelCurvePoints points;
-  uint8_t bytes338[14];
+  uint16_t word338;
+  uint32_t words340[3];
 };
 static_assert(sizeof(ZelCurveBlock) == 352 && offsetof(ZelCurveBlock, points) == 64);
 

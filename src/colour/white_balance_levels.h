@@ -40,6 +40,14 @@ void ZelBuildInverseLevelTable(uint32_t out[256], const int32_t rising[256], uin
 
 namespace zel {
 
+// A straight piece of a curve between two level knots, with its slope in 1/4096. It works on four times the level.
+struct WbKnotLine {
+  int64_t slope, intercept;
+
+  static WbKnotLine Through(int64_t from, int64_t to, int64_t otherFrom, int64_t otherTo);
+  int64_t Map(int64_t fourfoldLevel) const { return (slope * fourfoldLevel + 2048) / 4096 + intercept; }
+};
+
 // Differences and sums of two levels in relation to their mean, in 1/1024.
 int32_t WbNormDiff(int64_t p, int64_t q);
 int32_t WbNormSum(int64_t p, int64_t q);
