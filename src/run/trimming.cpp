@@ -388,8 +388,12 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
 
   if (turned) {
     const int32_t none = 0;
-    zel::Check(layers.memory->SetPropertyData(kZelPropertyPendingRotation, 0, sizeof none, &none));
-    zel::Check(layers.memory->SetPropertyData(kZelPropertyOrientation, 0, sizeof *turned, &*turned));
+    if (const ZelError error = layers.memory->SetPropertyData(kZelPropertyPendingRotation, 0, sizeof none, &none);
+        error != kZelError_None)
+      return error;
+    if (const ZelError error = layers.memory->SetPropertyData(kZelPropertyOrientation, 0, sizeof *turned, &*turned);
+        error != kZelError_None)
+      return error;
   }
   if (layers.parse) {
     if (const ZelError error = ZelFitTrimRectToRotatedImage(&view, process, record, &record.rect, false);
@@ -398,8 +402,12 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
     if (before.valid) {
       ZelSwapAspectForRotation(static_cast<int32_t>(record.orientation), static_cast<int32_t>(before.orientation),
                                &aspect, &ratio);
-      zel::Check(view.SetPropertyData(kZelPropertyAspectSetting, 0, sizeof aspect, &aspect));
-      zel::Check(view.SetPropertyData(kZelPropertyAspectRatio, 0, sizeof ratio, ratio));
+      if (const ZelError error = view.SetPropertyData(kZelPropertyAspectSetting, 0, sizeof aspect, &aspect);
+          error != kZelError_None)
+        return error;
+      if (const ZelError error = view.SetPropertyData(kZelPropertyAspectRatio, 0, sizeof ratio, ratio);
+          error != kZelError_None)
+        return error;
     }
   }
   if (layers.memory) layers.memory->SetModified(true);
