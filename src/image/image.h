@@ -6,12 +6,11 @@
 #include <array>
 #include <cstdint>
 #include <optional>
-#include <string>
 
 #include "ZelCore.h"
 #include "base/plane.h"
 #include "base/plane_memory.h"
-#include "core/object.h"
+#include "core/path.h"
 
 // Where an 8-bit sample comes from a 16-bit one, it is the high byte; the other way the low byte becomes 0.
 class CZelImage final : public CZelObject {
@@ -63,8 +62,8 @@ class CZelImage final : public CZelObject {
                                                 // words 3 to 5 hold offset, gain and scale times 1000
   uint32_t packedSize = 0;                      // bytes of the packed planes, set by Write and Read
   std::array<uint8_t, 8028> information{};
-  uint32_t workingCopy = 0;   // 1: a step of this run made the picture, so the next one may change it in place
-  std::u16string sourcePath;  // kZelPropertyImageFilePath
+  uint32_t workingCopy = 0;  // 1: a step of this run made the picture, so the next one may change it in place
+  CZelPath sourcePath;       // kZelPropertyImageFilePath
 
   // A picture without planes, to be filled by Read.
   CZelImage();
@@ -88,10 +87,10 @@ class CZelImage final : public CZelObject {
   void SetValidRect(double x, double y, double width, double height);  // cut to the picture
   void SetValidRect(const tagZelRect& rect);                           // width and height count as unsigned
   void SetProcessedProcType(uint32_t type);                            // 2 leaves the value as it is
-  uint32_t ValidX() const { return static_cast<uint32_t>(validRect.x); }
-  uint32_t ValidY() const { return static_cast<uint32_t>(validRect.y); }
-  uint32_t ValidWidth() const { return static_cast<uint32_t>(validRect.width); }
-  uint32_t ValidHeight() const { return static_cast<uint32_t>(validRect.height); }
+  uint32_t ValidX() const { return zel::ToInt<uint32_t>(validRect.x); }
+  uint32_t ValidY() const { return zel::ToInt<uint32_t>(validRect.y); }
+  uint32_t ValidWidth() const { return zel::ToInt<uint32_t>(validRect.width); }
+  uint32_t ValidHeight() const { return zel::ToInt<uint32_t>(validRect.height); }
 
   // ---- pixels ----
   bool IsPlanar() const { return pixelOrder == kZelPixelOrder_Planar; }
@@ -152,13 +151,10 @@ class CZelImage final : public CZelObject {
   ZelError ConvertPixelOrder(uint32_t pixelOrder, uint32_t channelOrder);
   // The valid rectangle as rows of rowLength bytes in a ZelImageType.
   ZelError OutputToStream(uint32_t imageType, uint32_t rowLength, CZelStream* stream) const;
-  struct WarningColor {
-    uint32_t bits, red, green, blue;
-  };
   struct Warning {
     bool enabled = false;
     uint32_t bits = 0, threshold = 0;
-    const WarningColor* color = nullptr;
+    const ZelWarningColor* color = nullptr;
   };
   // Paints pixels that are as dark as the shadow threshold or as bright as the highlight threshold.
   ZelError ApplyWarningColor(const Warning& shadow, const Warning& highlight);

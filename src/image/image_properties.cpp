@@ -2,11 +2,10 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/property_helpers.h"
 #include "image/image.h"
 
 namespace {
-
-constexpr uint32_t kPathBytes = 512;  // what GetPropertySize promises for a path
 
 // Runs over the first `bytes` bytes of a plane as if its rows had no padding.
 template <class Piece>
@@ -52,7 +51,7 @@ ZelError CZelImage::GetPropertySize(ZelPropertyID id, uint32_t, uint32_t* valueT
     return kZelError_None;
   };
   if (attachedPropertyID != 0 && id == attachedPropertyID) return answer(kZelValueType_None, width * height);
-  if (id == kZelPropertyImageFilePath) return answer(kZelValueType_WideText, kPathBytes);
+  if (id == kZelPropertyImageFilePath) return ZelGetPathPropertySize(valueType, size);
   const StoredValue value = FindStoredValue(id);
   return value.tellsSize ? answer(value.valueType, value.bytes) : kZelError_NotSupported;
 }
@@ -88,13 +87,8 @@ ZelError CZelImage::GetPropertyData(ZelPropertyID id, uint32_t, uint32_t size, v
       if (size >= sizeof rect) std::memcpy(data, &rect, sizeof rect);
       return kZelError_None;
     }
-    case kZelPropertyImageFilePath: {
-      if (sourcePath.empty()) return kZelError_None;
-      const size_t bytes = (sourcePath.size() + 1) * sizeof(char16_t);
-      if (size < bytes) return kZelError_SizeMismatch;
-      std::memcpy(data, sourcePath.c_str(), bytes);
-      return kZelError_None;
-    }
+    case kZelPropertyImageFilePath:
+      return ZelGetPathPropertyData(sourcePath.IsEmpty() ? nullptr : &sourcePath, size, data);
     default:
       return kZelError_NotSupported;
   }
@@ -122,16 +116,6 @@ ZelError CZelImage::SetPropertyData(ZelPropertyID id, uint32_t, uint32_t size, c
     SetValidRect(rect);
     return kZelError_None;
   }
-  if (id == kZelPropertyImageFilePath) {
-    // The text ends with its terminator or, when there is none, with the data.
-    return zel::Guarded([&] {
-      const size_t most = size / sizeof(char16_t);
-      std::u16string text(most, u'\0');
-      std::memcpy(text.data(), data, most * sizeof(char16_t));
-      text.resize(std::min(text.find(u'\0'), most));
-      sourcePath = std::move(text);
-      return kZelError_None;
-    });
-  }
+  if (id == kZelPropertyImageFilePath) return ZelSetPathPropertyData(&sourcePath, static_cast<const ZelWChar*>(data));
   return kZelError_NotSupported;
 }

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "camera/raw_levels.h"
+#include "core/arrays.h"
 #include "property/geometry_record.h"
 #include "property/recipe_ids.h"
 
@@ -31,6 +32,11 @@ zel::ZelRef<CZelObject> CZelRecipe::Clone() const {
   copy->fileKind_ = fileKind_;
   copy->modelID_ = modelID_;
   return copy;
+}
+
+ZelError CZelRecipe::GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) {
+  auto* destination = zel::As<CZelRecipe>(&recipe);
+  return destination ? CopyListedPropertiesTo(*this, groups.items(), *destination) : kZelError_NotSupported;
 }
 
 ZelError CZelRecipe::GetPropertyState(ZelPropertyID id, uint32_t* state) {

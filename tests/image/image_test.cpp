@@ -100,9 +100,13 @@ TEST(Image, PropertiesNeverPassTheirBuffers) {
     buffer.fill(0xEE);
     EXPECT_EQ(image->GetPropertyData(c.id, 0, c.size, buffer.data()), c.answer) << c.id;
     for (size_t i = c.written; i < buffer.size(); ++i) ASSERT_EQ(buffer[i], 0xEE) << c.id;
-    EXPECT_EQ(image->SetPropertyData(c.id, 0, c.size, buffer.data()),
-              c.id == kZelPropertyImageFilePath ? kZelError_None : c.answer);
+    if (c.id != kZelPropertyImageFilePath) {
+      EXPECT_EQ(image->SetPropertyData(c.id, 0, c.size, buffer.data()), c.answer);
+    }
   }
+  EXPECT_EQ(image->SetPropertyData(kZelPropertyImageFilePath, 0, 8, u"a/b"), kZelError_None);
+  EXPECT_EQ(image->GetPropertyData(kZelPropertyImageFilePath, 0, 7, buffer.data()), kZelError_SizeMismatch);
+  EXPECT_EQ(image->GetPropertyData(kZelPropertyImageFilePath, 0, 8, buffer.data()), kZelError_None);
   // Under its attached id a picture is its first plane, without the padding of its rows.
   image->attachedPropertyID = 0x2E0FF0;
   const std::array<uint8_t, 8> pixels{1, 2, 3, 4, 5, 6, 7, 8};

@@ -1,4 +1,4 @@
-// Pictures for tests and benches: SamplePicture makes one of any size that compresses like a photo (some 2.7 bits for
+// Pictures for tests and benches: SamplePicture makes one of any size that compresses like a photo (some 2.3 bits for
 // a pixel at JPEG quality 90), always the same for the same arguments. ExpectSamePicture compares planes and names the
 // first pixel that differs.
 #pragma once
@@ -78,9 +78,10 @@ class SamplePicture {
     for (int32_t x = 0; x < width_; ++x) {
       const int32_t shape = Hills(x, y, 8, seed_);
       int32_t light = 30000 + Hills(x, y, 9, seed_ + 1) / 3 + (shape > 4000 ? 9000 : 0);  // things with hard edges
-      light += Hills(x, y, 5, seed_ + 2) / 8 + (shape > 0 ? Hills(x, y, 2, seed_ + 3) / 10 : 0);  // surfaces
+      light += Hills(x, y, 5, seed_ + 2) / 8 +
+               (shape > 0 ? Hills(x, y, 2, seed_ + 3) / 3 : Hills(x, y, 2, seed_ + 3) / 9);  // surfaces
       for (int32_t c = 0; c < channels_; ++c) {
-        const auto grain = static_cast<int32_t>(Hash(x, y, seed_ + 16 + c) % 1500) - 750;
+        const auto grain = static_cast<int32_t>(Hash(x, y, seed_ + 16 + c) % 5200) - 2600;
         const int32_t value = light + Hills(x, y, 7, seed_ + 8 + c) / 5 + grain;
         *out++ = static_cast<uint16_t>(value < 0 ? 0 : value > 65535 ? 65535 : value);
       }

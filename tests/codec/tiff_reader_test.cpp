@@ -1,0 +1,276 @@
+#include <gtest/gtest.h>
+#include <tiffio.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <fstream>
+
+#include "base/bytes.h"
+#include "codec/exif_reader.h"
+#include "tests/support/sample_picture.h"
+
+namespace zel::codec {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+struct TiffCase {
+  const char* name;
+  uint16_t bits = 8;
+  uint16_t compression = COMPRESSION_NONE;
+  uint16_t predictor = 1;
+  uint32_t rows_per_strip = 67;
+  const char* order = "wl";
+  uint16_t planar = PLANARCONFIG_CONTIG;
+  uint16_t photometric = PHOTOMETRIC_RGB;
+};
+
+constexpr uint32_t kWidth = 101, kHeight = 67;
+
+// The file as libtiff writes it.
+Bytes WriteTiff(const TiffCase& c, const test::SamplePicture& picture) {
+  std::string path = testing::TempDir() + "tiffXXXXXX";
+  const int file = mkstemp(path.data());
+  TIFF* tiff = TIFFFdOpen(file, path.c_str(), c.order);
+  TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, kWidth);
+  TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, kHeight);
+  TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, c.bits);
+  TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, 3);
+  TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, c.photometric);
+  TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, c.planar);
+  TIFFSetField(tiff, TIFFTAG_COMPRESSION, c.compression);
+  TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, c.rows_per_strip);
+  if (c.predictor > 1) TIFFSetField(tiff, TIFFTAG_PREDICTOR, c.predictor);
+  if (c.compression == COMPRESSION_JPEG) {
+    TIFFSetField(tiff, TIFFTAG_JPEGQUALITY, 95);
+    if (c.photometric == PHOTOMETRIC_YCBCR) TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
+  }
+  const Bytes shallow = picture.Interleaved8();
+  for (uint16_t plane = 0; plane < (c.planar == PLANARCONFIG_SEPARATE ? 3 : 1); ++plane) {
+    for (uint32_t y = 0; y < kHeight; ++y) {
+      std::vector<uint16_t> row(picture.Interleaved16().begin() + y * kWidth * 3,
+                                picture.Interleaved16().begin() + (y + 1) * kWidth * 3);
+      if (c.bits == 8) std::copy_n(&shallow[y * kWidth * 3], kWidth * 3, reinterpret_cast<uint8_t*>(row.data()));
+      TIFFWriteScanline(tiff, row.data(), y, plane);
+    }
+  }
+  TIFFClose(tiff);
+  std::ifstream in(path, std::ios::binary);
+  Bytes bytes{std::istreambuf_iterator<char>(in), {}};
+  std::remove(path.c_str());
+  return bytes;
+}
+
+struct Buffer {
+  JpegImageDesc desc;
+  Bytes bytes;
+  Buffer(uint32_t width, uint32_t height, uint32_t bits, uint32_t components = 3) {
+    desc.width = width, desc.height = height, desc.components = components, desc.bitsPerSample = bits;
+    desc.bitsPerPixel = (bits + 7) / 8 * 8 * components;
+    desc.stride = width * desc.bitsPerPixel / 8;
+    bytes.resize(uint64_t{desc.stride} * height);
+    desc.byteSize = bytes.size();
+    desc.data = bytes.data();
+  }
+  uint32_t At(uint32_t x, uint32_t y, uint32_t c) const {
+    const uint8_t* p = bytes.data() + uint64_t{y} * desc.stride;
+    return desc.bitsPerSample > 8 ? LoadAs<uint16_t>(p + (x * desc.components + c) * 2) : p[x * desc.components + c];
+  }
+};
+
+CodecStatus ReadAll(ExifReaderContext* reader, Buffer& buffer, uint32_t rows, uint32_t level) {
+  for (uint32_t y = 0; y < buffer.desc.height; y += rows) {
+    const uint32_t part = std::min(rows, buffer.desc.height - y);
+    if (const CodecStatus status = ExifReadRows(reader, buffer.desc.Band(y, part), part, 0, level); Failed(status))
+      return status;
+  }
+  return kCodecOk;
+}
+
+TEST(TiffReader, ReadsWhatOtherProgramsWrite) {
+  const test::SamplePicture picture(kWidth, kHeight);
+  for (const TiffCase& c : {
+           TiffCase{"plain"},
+           {"plain, strips of 7", 8, COMPRESSION_NONE, 1, 7},
+           {"plain, big-endian", 8, COMPRESSION_NONE, 1, 7, "wb"},
+           {"16 bits", 16},
+           {"16 bits, big-endian", 16, COMPRESSION_NONE, 1, 7, "wb"},
+           {"lzw", 8, COMPRESSION_LZW, 1, 67},
+           {"lzw, strips of 7", 8, COMPRESSION_LZW, 1, 7},
+           {"lzw, differences", 8, COMPRESSION_LZW, 2, 20},
+           {"lzw, 16 bits, differences", 16, COMPRESSION_LZW, 2, 7},
+           {"lzw, 16 bits, differences, big-endian", 16, COMPRESSION_LZW, 2, 7, "wb"},
+           {"packbits", 8, COMPRESSION_PACKBITS, 1, 7},
+           {"packbits, 16 bits", 16, COMPRESSION_PACKBITS, 1, 67, "wb"},
+       }) {
+    SCOPED_TRACE(c.name);
+    const Bytes file = WriteTiff(c, picture);
+    for (const uint32_t rows : {kHeight, 1U, 10U}) {
+      for (const uint32_t bits : {8U, 16U}) {
+        if (bits > c.bits) continue;
+        ExifReader reader;
+        ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
+        ASSERT_EQ(ExifCheckSourceSize(reader.get(), 0), kCodecOk);
+        Buffer buffer(kWidth, kHeight, bits);
+        ASSERT_EQ(ReadAll(reader.get(), buffer, rows, 0), kCodecOk);
+        for (uint32_t y = 0; y < kHeight; ++y) {
+          for (uint32_t x = 0; x < kWidth; ++x) {
+            for (uint32_t s = 0; s < 3; ++s) {
+              const uint32_t wanted =
+                  picture.At(static_cast<int32_t>(x), static_cast<int32_t>(y), static_cast<int32_t>(2 - s));
+              ASSERT_EQ(buffer.At(x, y, s), bits == 8 ? wanted >> 8 : wanted) << x << ", " << y;
+            }
+          }
+        }
+      }
+    }
+  }
+}
+
+TEST(TiffReader, RefusesSeparatePlanes) {
+  const test::SamplePicture picture(kWidth, kHeight);
+  for (const uint16_t compression : {COMPRESSION_NONE, COMPRESSION_LZW}) {
+    const Bytes file = WriteTiff({"separate", 8, compression, 1, 67, "wl", PLANARCONFIG_SEPARATE}, picture);
+    ExifReader reader;
+    ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
+    Buffer buffer(kWidth, kHeight, 8);
+    EXPECT_EQ(ReadAll(reader.get(), buffer, kHeight, 0), kCodecNotSupported);
+  }
+}
+
+// A little-endian TIFF with one IFD; values of more than four bytes are not needed here.
+Bytes Crafted(std::vector<std::array<uint32_t, 4>> entries, uint32_t next = 0, Bytes tail = Bytes(64, 0)) {
+  ByteWriter writer;
+  writer.PutText("II").Put<uint16_t>(42).Put<uint32_t>(8).Put(static_cast<uint16_t>(entries.size()));
+  for (const auto& [tag, type, count, value] : entries) {
+    writer.Put(static_cast<uint16_t>(tag)).Put(static_cast<uint16_t>(type)).Put(count).Put(value);
+  }
+  return writer.Put(next).PutBytes(tail).Take();
+}
+
+TEST(TiffReader, SizeLevelsTakeEveryOtherPixel) {
+  Bytes pixels(1000 * 800 * 3);
+  for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = static_cast<uint8_t>(i * 7 / 3 ^ i >> 9);
+  const Bytes file =
+      Crafted({{256, 3, 1, 1000}, {257, 3, 1, 800}, {258, 3, 1, 8}, {262, 3, 1, 2}, {273, 4, 1, 86}, {277, 3, 1, 3}}, 0,
+              pixels);
+  ASSERT_EQ(file.size() - pixels.size(), 86U);
+  ExifReader reader;
+  ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
+  uint32_t levels = 0;
+  ASSERT_EQ(ExifGetLevelCount(reader.get(), 0, levels), kCodecOk);
+  EXPECT_EQ(levels, 3U);
+  for (const uint32_t level : {0U, 2U, 1U, 0U}) {
+    JpegSize size;
+    ASSERT_EQ(ExifGetLevelSize(reader.get(), 0, level, size), kCodecOk);
+    const uint32_t step = 1U << (2 - level);
+    ASSERT_EQ(size.width, 1000 / step);
+    Buffer buffer(size.width, size.height, 8);
+    ASSERT_EQ(ReadAll(reader.get(), buffer, 13, level), kCodecOk);
+    for (uint32_t y = 0; y < size.height; ++y) {
+      for (uint32_t x = 0; x < size.width; ++x) {
+        ASSERT_EQ(buffer.At(x, y, 0), pixels[(y * step * 1000 + x * step) * 3 + 2]);
+      }
+    }
+  }
+}
+
+TEST(TiffReader, ConvertsLumaAndColourDifferences) {
+  // Three by two pixels, two units of 2 x 2: luma 4 samples, then both differences.
+  const Bytes units{128, 0, 128, 0, 128, 128, 10, 99, 20, 99, 128, 255};
+  const Bytes file = Crafted(
+      {{256, 3, 1, 3}, {257, 3, 1, 2}, {258, 3, 1, 8}, {262, 3, 1, 6}, {273, 4, 1, 86}, {277, 3, 1, 3}}, 0, units);
+  ExifReader reader;
+  ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
+  Buffer buffer(3, 2, 8);
+  ASSERT_EQ(ExifSetPhotometric(reader.get(), 2, 0), kCodecOk);
+  ASSERT_EQ(ReadAll(reader.get(), buffer, 1, 0), kCodecOk);
+  EXPECT_EQ(buffer.bytes, (Bytes{128, 128, 128, 0, 0, 0, 10, 0, 188, 128, 128, 128, 0, 0, 0, 20, 0, 198}));
+}
+
+TEST(TiffReader, DamagedFilesEndWithAStatus) {
+  struct Case {
+    const char* name;
+    Bytes file;
+    CodecStatus open = kCodecOk, read = kCodecCorrupt;
+  };
+  const Case cases[] = {
+      {"no rows in a strip", Crafted({{256, 3, 1, 8},
+                                      {257, 3, 1, 8},
+                                      {258, 3, 1, 8},
+                                      {262, 3, 1, 2},
+                                      {273, 4, 1, 8},
+                                      {277, 3, 1, 3},
+                                      {278, 3, 1, 0}})},
+      {"width 0",
+       Crafted({{256, 3, 1, 0}, {257, 3, 1, 8}, {258, 3, 1, 8}, {262, 3, 1, 2}, {273, 4, 1, 8}, {277, 3, 1, 3}})},
+      {"no strips", Crafted({{256, 3, 1, 8}, {257, 3, 1, 8}, {258, 3, 1, 8}, {262, 3, 1, 2}, {277, 3, 1, 3}})},
+      {"rows beyond the end",
+       Crafted({{256, 3, 1, 8}, {257, 3, 1, 8}, {258, 3, 1, 8}, {262, 3, 1, 2}, {273, 4, 1, 8}, {277, 3, 1, 3}}),
+       kCodecOk, kCodecReadFailed},
+      {"a count that wraps",
+       Crafted(
+           {{256, 5, 0x20000000, 8}, {257, 3, 1, 8}, {258, 3, 1, 8}, {262, 3, 1, 2}, {273, 4, 1, 8}, {277, 3, 1, 3}})},
+      {"a strip table beyond the end", Crafted({{256, 3, 1, 8},
+                                                {257, 4, 1, 0xFFFFFFF0},
+                                                {258, 3, 1, 8},
+                                                {262, 3, 1, 2},
+                                                {273, 4, 0xFFFFFFF0, 8},
+                                                {277, 3, 1, 3},
+                                                {278, 3, 1, 1}})},
+      {"an LZW strip without an end",
+       Crafted({{256, 3, 1, 8},
+                {257, 3, 1, 8},
+                {258, 3, 1, 8},
+                {259, 3, 1, 5},
+                {262, 3, 1, 2},
+                {273, 4, 1, 8},
+                {277, 3, 1, 3}}),
+       kCodecOk, kCodecFailed},
+      {"JPEG strips with two bytes of tables",
+       Crafted({{256, 3, 1, 8},
+                {257, 3, 1, 8},
+                {258, 3, 1, 8},
+                {259, 3, 1, 7},
+                {262, 3, 1, 2},
+                {273, 4, 1, 8},
+                {277, 3, 1, 3},
+                {279, 4, 1, 3},
+                {347, 7, 2, 0}}),
+       kCodecOk, kCodecNotSupported},
+      {"no chroma factors", Crafted({{256, 3, 1, 8},
+                                     {257, 3, 1, 8},
+                                     {258, 3, 1, 8},
+                                     {262, 3, 1, 6},
+                                     {273, 4, 1, 8},
+                                     {277, 3, 1, 3},
+                                     {530, 3, 2, 0}})},
+      {"five samples", Crafted({{256, 3, 1, 8}, {257, 3, 1, 8}, {277, 3, 1, 5}}), kCodecOk, kCodecNotSupported},
+      {"an IFD beyond the end", Crafted({{256, 3, 1, 8}}, 0xFFFFFF00), kCodecCorrupt},
+      {"a segment of length 0", {0xFF, 0xD8, 0xFF, 0xE1, 0, 0, 0, 0, 0, 0, 0, 0}, kCodecNotFound},
+      {"two bytes", {'I', 'I'}, kCodecCorrupt},
+      {"text", {'h', 'e', 'l', 'l', 'o'}, kCodecCorrupt},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::unique_ptr<uint8_t[]> exact(new uint8_t[c.file.size()]);  // so that the sanitizer sees its end
+    std::copy(c.file.begin(), c.file.end(), exact.get());
+    ExifReader reader;
+    ASSERT_EQ(ExifOpenMemory(exact.get(), c.file.size(), kExifWithoutExifIfd, reader), c.open);
+    if (!reader) continue;
+    Buffer buffer(8, 8, 8);
+    EXPECT_EQ(ReadAll(reader.get(), buffer, 8, 0), c.read);
+    JpegSize size;
+    (void)ExifGetImageSize(reader.get(), 0, size);
+  }
+  // A chain that bites its tail ends at the first IFD it has seen before.
+  const Bytes cyclic = Crafted({{256, 3, 1, 8}}, 8);
+  ExifReader reader;
+  ASSERT_EQ(ExifOpenMemory(cyclic.data(), cyclic.size(), kExifWithoutExifIfd, reader), kCodecOk);
+  uint32_t count = 0;
+  ASSERT_EQ(ExifGetImageCount(reader.get(), count), kCodecOk);
+  EXPECT_EQ(count, 1U);
+}
+
+}  // namespace
+}  // namespace zel::codec

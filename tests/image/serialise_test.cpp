@@ -1,0 +1,167 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <random>
+
+#include "core/memory_stream.h"
+#include "image/plane_codec.h"
+#include "tests/support/sample_image.h"
+
+using namespace zel::test;
+
+namespace {
+
+constexpr uint32_t kPlanar = kZelPixelOrder_Planar, kInterleaved = kZelPixelOrder_Interleaved;
+
+std::vector<uint8_t> BytesOf(const ZelPackedPlane& block) {
+  return {block.bytes.get(), block.bytes.get() + block.size};
+}
+
+TEST(PlaneCodec, WritesTheStoredForm) {
+  const std::array<uint8_t, 4> small{128, 127, 129, 129};
+  auto bytes = BytesOf(ZelPackImagePlanes(small.data(), {2, 2}, 2, 8, 12, 0));
+  ASSERT_EQ(bytes.size(), 71u);
+  EXPECT_EQ(std::vector(bytes.end() - 3, bytes.end()), (std::vector<uint8_t>{0xE7, 0xCF, 0xBC}));
+  for (int band = 0; band < 4; ++band) EXPECT_EQ(bytes[36 + 4 * band], 68);
+
+  const std::vector<uint16_t> flat(40, 8192);
+  bytes = BytesOf(ZelPackImagePlanes(reinterpret_cast<const uint8_t*>(flat.data()), {4, 10}, 8, 16, 1, 0));
+  ASSERT_EQ(bytes.size(), 93u);
+  for (int i = 0; i < 25; ++i) EXPECT_EQ(bytes[68 + i], (std::array{0xE7, 0x39, 0xCE, 0x73, 0x9C})[i % 5]);
+  for (int band = 0; band < 4; ++band) EXPECT_EQ(bytes[36 + 4 * band], 68 + 5 * band);
+}
+
+TEST(PlaneCodec, EveryPlaneComesBackTheSame) {
+  std::mt19937 random(1);
+  for (const auto& [width, height] : {std::pair{1, 1}, {1, 9}, {2, 3}, {3, 8}, {17, 33}, {64, 7}, {333, 101}}) {
+    for (const uint32_t bits : {8u, 16u}) {
+      for (const int range : {1 << 15, 40}) {
+        const uint32_t row = width * bits / 8;
+        std::vector<uint16_t> plane((row * height + 1) / 2);
+        for (auto& sample : plane) sample = static_cast<uint16_t>(random() % range + 1000);
+        const auto block = ZelPackImagePlanes(reinterpret_cast<uint8_t*>(plane.data()),
+                                              {uint32_t(width), uint32_t(height)}, row, bits, 1, 7);
+        const auto back = ZelUnpackImagePlanesAlloc(block.bytes.get(), block.size);
+        EXPECT_EQ(back.imageKind, 7u);
+        EXPECT_EQ(std::memcmp(back.plane.get(), plane.data(), row * height), 0) << width << " x " << height;
+        // Without its last byte the block is damaged, and says so.
+        if (width * height > 20) {
+          EXPECT_THROW(ZelUnpackImagePlanesAlloc(block.bytes.get(), block.size - 1), CZelException);
+        }
+      }
+    }
+  }
+}
+
+std::vector<uint8_t> Written(CZelImage& image) {
+  const auto stream = ZelNewMemoryStream(0);
+  EXPECT_EQ(image.Write(*stream), kZelError_None);
+  const auto bytes = stream->view().span();
+  return {bytes.begin(), bytes.end()};
+}
+
+ZelError ReadInto(CZelImage& image, std::vector<uint8_t>& bytes) {
+  return image.Read(*ZelNewMemoryStream(bytes.size(), bytes.data()));
+}
+
+TEST(Serialise, EveryLayoutComesBackTheSame) {
+  for (const uint32_t model : {1u, 2u, 3u, 4u, 5u, 9u, 12u}) {
+    for (const uint32_t order : {kPlanar, kInterleaved}) {
+      for (const uint32_t bits : {8u, 16u}) {
+        for (const uint32_t automatic : {0u, 1u}) {
+          SCOPED_TRACE(testing::Message() << model << " " << order << " " << bits << " " << automatic);
+          const auto image = SampleImage({21, 13}, model, order, bits);
+          image->automaticEncoding = automatic;
+          image->SetValidRect(1, 2, 10, 10);
+          image->totalRotation = 90.5, image->information[8027] = 7, image->develop.firstPreviewLevel[5] = 3,
+          image->hdrPeakCode = 9;
+          auto bytes = Written(*image);
+          const bool packed = automatic && ((model == 1 && bits == 16) || (bits == 8 && (model == 1 || model == 12)));
+          EXPECT_EQ(image->packedSize != 0, packed);
+          if (!packed) {
+            EXPECT_EQ(bytes.size(), image->GetMemorySize());
+          }
+          const auto back = CZelImage::CreateNull();
+          ASSERT_EQ(ReadInto(*back, bytes), kZelError_None);
+          ExpectSameImage(*back, *image);
+          EXPECT_EQ(back->validRect.height, 10);
+          EXPECT_EQ(back->totalRotation, 90.5);
+          EXPECT_EQ(back->information[8027], 7);
+          EXPECT_EQ(back->develop.firstPreviewLevel[5], 3);
+          EXPECT_EQ(back->hdrPeakCode, 9u);
+        }
+      }
+    }
+  }
+  const auto null = CZelImage::CreateNull();
+  auto bytes = Written(*null);
+  EXPECT_EQ(ReadInto(*null, bytes), kZelError_None);
+}
+
+TEST(Serialise, WhatHasNoCodeIsStoredRaw) {
+  const auto image = CZelImage::Create({8, 8}, kZelColorModel_Mosaic, kPlanar, true, 16);
+  image->automaticEncoding = 1;
+  image->Samples<uint16_t>(0)[3][4] = 32768;
+  auto bytes = Written(*image);
+  EXPECT_EQ(image->packedSize, 0u);
+  const auto back = CZelImage::CreateNull();
+  ASSERT_EQ(ReadInto(*back, bytes), kZelError_None);
+  ExpectSameImage(*back, *image);
+}
+
+TEST(Serialise, APictureNarrowedInsideItsBuffersGoesOutAlone) {
+  const auto image = SampleImage({20, 10}, kZelColorModel_RGB, kInterleaved);
+  const auto expected = image->Duplicate();
+  image->planes[0] += 2 * image->rowBytes + 3 * image->GetBytesPerPixel();
+  image->width = 6, image->height = 4;
+  image->SetValidRect(0, 0, 6, 4);
+  auto bytes = Written(*image);
+  const auto back = CZelImage::CreateNull();
+  ASSERT_EQ(ReadInto(*back, bytes), kZelError_None);
+  EXPECT_EQ(SampleAt(*back, 5, 3, 2), SampleAt(*expected, 8, 5, 2));
+}
+
+// Whatever is damaged is refused at once, and the picture stays usable.
+TEST(Serialise, DamagedStreamsAreRefused) {
+  const auto image = SampleImage({40, 30}, kZelColorModel_Mosaic);
+  image->automaticEncoding = 1;
+  const auto good = Written(*image);
+  const auto back = CZelImage::CreateNull();
+  const auto start = std::chrono::steady_clock::now();
+  auto refuse = [&](std::vector<uint8_t> bytes, const char* what, size_t place) {
+    EXPECT_NE(ReadInto(*back, bytes), kZelError_None) << what << " " << place;
+    EXPECT_EQ(back->planes[0], nullptr);
+    EXPECT_EQ(back->width, 0u);
+  };
+  for (size_t length = 0; length < good.size(); length += length < 420 ? 4 : 97)
+    refuse({good.begin(), good.begin() + length}, "cut at", length);
+  auto patched = [&](size_t at, uint32_t value) {
+    auto bytes = good;
+    zel::StoreAs<uint32_t>(bytes.data() + at, value);
+    return bytes;
+  };
+  constexpr size_t kBlock = 8444;
+  for (const auto& [at, value] : std::initializer_list<std::pair<size_t, uint32_t>>{{12, 0xFFFFFFFF},
+                                                                                    {16, 0xFFFFFFFF},
+                                                                                    {28, 1},
+                                                                                    {36, 2},
+                                                                                    {40, 0},
+                                                                                    {44, 12},
+                                                                                    {48, 2},
+                                                                                    {88, 16},
+                                                                                    {92, 5},
+                                                                                    {396, 0xFFFFFFFF},
+                                                                                    {396, 10},
+                                                                                    {kBlock, 2},
+                                                                                    {kBlock + 16, 41},
+                                                                                    {kBlock + 32, 0},
+                                                                                    {kBlock + 32, 9},
+                                                                                    {kBlock + 36, 0x7FFFFFFF}})
+    refuse(patched(at, value), "field at", at);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+  auto bytes = good;
+  ASSERT_EQ(ReadInto(*back, bytes), kZelError_None);
+  ExpectSameImage(*back, *image);
+}
+
+}  // namespace

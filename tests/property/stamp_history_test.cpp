@@ -1,0 +1,203 @@
+#include <gtest/gtest.h>
+
+#include "base/mask_runs.h"
+#include "core/memory_stream.h"
+#include "property/stamp_history.h"
+
+namespace {
+
+using zel::MakeZel;
+using Bytes = std::vector<uint8_t>;
+using History = CZelCopyStampHistoryData;
+
+constexpr ZelEditGeometry kGeometry{{200, 100}, 0, 0, 0, -1, 0};
+
+void AddStamps(History& history, int count, int first = 0) {
+  for (int i = first; i < first + count; ++i) {
+    history.AddCopyStampRecord(kGeometry, 0, 5, {i, 1}, {i, 2}, nullptr, {}, 1);
+  }
+}
+
+// The x of every record's source tells which one it is.
+std::vector<int> Order(const History& history) {
+  std::vector<int> order;
+  for (const auto& record : history.records()) order.push_back(static_cast<int>(record.positions[0].source.x));
+  return order;
+}
+
+Bytes Stored(CZelObject& object) {
+  auto stream = MakeZel<CZelMemoryStream>();
+  EXPECT_EQ(object.Write(*stream), 0);
+  const auto view = stream->view().span();
+  return {view.begin(), view.end()};
+}
+
+ZelError ReadFrom(CZelObject& object, Bytes bytes) {
+  return object.Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data()));
+}
+
+TEST(StampHistory, ANewEditDropsWhatCouldBeRedone) {
+  auto history = MakeZel<History>();
+  AddStamps(*history, 5);
+  history->MoveCurrent(History::Move::Undo);
+  history->MoveCurrent(History::Move::Undo);
+  EXPECT_TRUE(history->CanRedo());
+  AddStamps(*history, 1, 9);
+  EXPECT_EQ(Order(*history), (std::vector{0, 1, 2, 9}));
+  EXPECT_EQ(history->current(), 3);
+  history->MoveCurrent(History::Move::RevertAll);
+  EXPECT_FALSE(history->CanUndo());
+  AddStamps(*history, 1, 8);
+  EXPECT_EQ(Order(*history), (std::vector{8}));
+
+  auto copy = MakeZel<History>();
+  AddStamps(*history, 2, 10);
+  history->MoveCurrent(History::Move::Undo);
+  EXPECT_TRUE(history->CopyNextRecord(*copy));
+  EXPECT_EQ(Order(*copy), (std::vector{11}));
+  EXPECT_TRUE(history->CopyRecordsUpToCurrent(*copy));
+  EXPECT_EQ(Order(*copy), (std::vector{8, 10}));
+  history->TruncateAfterCurrent();
+  EXPECT_FALSE(history->CopyRecordsAfterCurrent(*copy));
+  EXPECT_TRUE(copy->IsEmpty());
+}
+
+TEST(StampHistory, AnUndoneStampStaysAwayFromTheMergedHistory) {
+  auto stored = MakeZel<History>(tagZelSize{200, 100});
+  AddStamps(*stored, 3);
+  // The editing server works on records in other coordinates.
+  auto edited = MakeZel<History>(tagZelSize{100, 50});
+  for (const CCopyStampInfo& original : stored->records()) {
+    CCopyStampInfo converted = original;
+    ASSERT_TRUE(converted.Scale(0.5));
+    edited->AddConvertedRecord(converted, original);
+  }
+  edited->MoveCurrent(History::Move::Undo);
+  edited->SetTimeStamp(77);
+  AddStamps(*edited, 1, 50);
+
+  auto merged = stored->MergeFrom(*edited);
+  EXPECT_EQ(Order(*merged), (std::vector{0, 1, 50}));
+  EXPECT_EQ(merged->current(), 2);
+  EXPECT_EQ(merged->imageSize().width, 200u);
+  uint32_t equal = 9;
+  EXPECT_EQ(merged->IsEqual(*stored, &equal), 0);
+  EXPECT_EQ(equal, 0u);
+}
+
+TEST(StampHistory, ForgetsAStampThatChangedNothing) {
+  auto history = MakeZel<History>();
+  AddStamps(*history, 1);
+  history->AddCopyStampRecord(kGeometry, 0, 5, {7, 7}, {8, 8}, nullptr, {}, 0);
+  history->DropUnappliedCurrentRecord();
+  EXPECT_EQ(history->current(), 0);
+  history->DropUnappliedCurrentRecord();
+  EXPECT_EQ(Order(*history), (std::vector{0}));
+}
+
+TEST(StampHistory, AQuarterTurnAndBackGivesTheSamePlaces) {
+  auto history = MakeZel<History>();
+  history->AddCopyStampRecord(kGeometry, 0, 5, {0, 0}, {199, 99}, nullptr, {}, 1);
+  const CCopyStampInfo before = history->records()[0];
+  history->RotateQuarterTurn(ZelQuarterTurn::Clockwise, {100, 200});
+  const CCopyStampInfo& turned = history->records()[0];
+  EXPECT_EQ(turned.positions[0].source.x, 99);  // the upper left pixel is now the upper right one
+  EXPECT_EQ(turned.positions[0].source.y, 0);
+  EXPECT_EQ(turned.geometry.orientation, 90);
+  EXPECT_EQ(turned.geometry.size.width, 100u);
+  history->RotateQuarterTurn(ZelQuarterTurn::CounterClockwise, {200, 100});
+  EXPECT_TRUE(IsSameCopyStampInfo(history->records()[0], before));
+  for (int i = 0; i < 4; ++i) history->RotateQuarterTurn(ZelQuarterTurn::CounterClockwise, {});
+  EXPECT_TRUE(IsSameCopyStampInfo(history->records()[0], before));
+}
+
+TEST(StampHistory, StoredFormHoldsEverythingButSavedAreas) {
+  EXPECT_EQ(Stored(*MakeZel<History>()).size(), 32u);
+  auto history = MakeZel<History>(tagZelSize{200, 100});
+  auto area = CZelImage::Create({4, 4}, kZelColorModel_BGR, kZelPixelOrder_Planar, false, 8);
+  history->AddCopyStampRecord(kGeometry, 1, 5, {1, 2}, {3, 4}, area, {0, 0, 4, 4}, 1);
+  auto masked = CCopyStampPositionInfo::Masked({9, 9}, 0, nullptr, {}, {});
+  Bytes mask(49, 127);
+  mask[0] = 0;
+  ASSERT_EQ(masked.EncodeBrushMask(mask, {7, 7}), 0);
+  history->AddDustReductionRecord(kGeometry, masked, 1);
+  history->MoveCurrent(History::Move::Undo);
+  EXPECT_EQ(history->CloneFull()->records()[0].positions[0].savedArea, area);
+
+  auto back = MakeZel<History>();
+  ASSERT_EQ(ReadFrom(*back, Stored(*history)), 0);
+  ASSERT_EQ(back->records().size(), 2u);
+  EXPECT_EQ(back->current(), 0);
+  EXPECT_FALSE(back->records()[0].positions[0].savedArea);
+  Bytes cells;
+  tagZelSize size{};
+  ASSERT_EQ(back->records()[1].positions[0].DecodeBrushMask(cells, &size), 0);
+  EXPECT_EQ(cells, mask);
+  back->MoveCurrent(History::Move::Redo);
+  history->MoveCurrent(History::Move::Redo);
+  uint32_t equal = 0;
+  EXPECT_EQ(back->IsEqual(*history, &equal), 0);
+  EXPECT_EQ(equal, 1u);
+}
+
+TEST(StampHistory, DamagedHistoriesAreRefusedAndSmallFaultsMended) {
+  auto history = MakeZel<History>();
+  AddStamps(*history, 2);
+  const Bytes whole = Stored(*history);
+  for (size_t length = 0; length < whole.size(); ++length) {
+    auto back = MakeZel<History>();
+    EXPECT_EQ(ReadFrom(*back, Bytes(whole.begin(), whole.begin() + static_cast<ptrdiff_t>(length))), 45) << length;
+    EXPECT_TRUE(back->records().empty());
+  }
+  const auto patched = [&](size_t at, std::initializer_list<uint32_t> words) {
+    Bytes bytes = whole;
+    for (uint32_t word : words) {
+      zel::StoreAs(bytes.data() + at, word);
+      at += 4;
+    }
+    return bytes;
+  };
+  auto back = MakeZel<History>();
+  for (const Bytes& impossible :
+       {patched(4, {2}), patched(8, {0xFFFFFFFF}), patched(12 + 48, {5}), patched(12 + 52, {2}), patched(12 + 56, {0}),
+        patched(12 + 56, {0xFFFFFFFF}), patched(72 + 56, {1u << 31})}) {
+    EXPECT_EQ(ReadFrom(*back, impossible), 45);
+  }
+  const size_t current = whole.size() - 12;
+  ASSERT_EQ(ReadFrom(*back, patched(current, {1000})), 0);
+  EXPECT_EQ(back->current(), 1);
+  ASSERT_EQ(ReadFrom(*back, patched(72, {0, 0x7FF80000, 0, 0x7FE00000})), 0);  // not a number, and 1e307
+  EXPECT_EQ(back->records()[0].positions[0].source.x, 0);
+  EXPECT_EQ(back->records()[0].positions[0].source.y, 1 << 24);
+}
+
+TEST(PartAdjustmentHistory, CarriesItsSettings) {
+  auto history = MakeZel<CZelPartAdjustmentHistoryData>();
+  const zel::Property<double> brightness{kZelPropertyPartAdjustmentBrightness};
+  EXPECT_EQ(history->groupRecipe().GetOr(brightness, 0), 50);
+  history->AddPartAdjustmentRecord(kGeometry, {5, 5}, 30, 60, 1);
+  ASSERT_EQ(history->groupRecipe().Set(brightness, -20), 0);
+  auto back = MakeZel<CZelPartAdjustmentHistoryData>();
+  ASSERT_EQ(ReadFrom(*back, Stored(*history)), 0);
+  EXPECT_EQ(back->records()[0].positions[0].strength, 60u);
+  uint32_t equal = 0;
+  EXPECT_EQ(back->IsEqual(*history, &equal), 0);
+  EXPECT_EQ(equal, 1u);
+  ASSERT_EQ(back->groupRecipe().Set(brightness, 7), 0);
+  EXPECT_EQ(back->IsEqual(*history, &equal), 0);
+  EXPECT_EQ(equal, 0u);
+  EXPECT_EQ(back->IsEqual(*MakeZel<History>(), &equal), 96);
+  EXPECT_EQ(zel::As<CZelPartAdjustmentHistoryData>(history->Clone().get())->groupRecipe().GetOr(brightness, 0), -20);
+}
+
+TEST(MaskRuns, KnownFormAndDamage) {
+  EXPECT_EQ(zel::EncodeMaskRuns(Bytes(9, 0)), (Bytes{0, 0, 0, 5, 9}));
+  EXPECT_EQ(zel::EncodeMaskRuns(Bytes(9, 127)), (Bytes{0, 0, 0, 6, 0, 9}));
+  Bytes large(61 * 61, 127);
+  large[700] = 0;
+  EXPECT_EQ(zel::DecodeMaskRuns(zel::EncodeMaskRuns(large), 61), large);
+  EXPECT_EQ(zel::DecodeMaskRuns(Bytes{0, 0, 0, 5, 10}, 3), std::nullopt);
+  EXPECT_EQ(zel::DecodeMaskRuns(Bytes{0, 0, 0, 200, 9}, 3), Bytes(9, 0));
+}
+
+}  // namespace
