@@ -74,8 +74,8 @@ ZelError TrimRect(const Request& request, tagZelRect* rect) {
   return error;
 }
 
-// The frame of the unturned picture inside the finely rotated one, at the size of the reduced image; it always holds the
-// trimming rectangle.
+// The frame of the unturned picture inside the finely rotated one, at the size of the reduced image; it always holds
+// the trimming rectangle.
 ZelError UnrotatedFrame(const Request& request, tagZelRect* rect) {
   ZelImageAreaRecord reduced, main;
   if (const ZelError error = request.FirstArea(kZelPropertyReducedImageArea, kZelPropertyThumbnailImageArea, &reduced);
@@ -106,8 +106,7 @@ ZelError UnrotatedFrame(const Request& request, tagZelRect* rect) {
   int64_t h = std::max<int64_t>(ToInt<int64_t>(upright.height * sy + 0.5), 1);
   if (angle != 0) {
     tagZelRect trim;
-    if (const ZelError error =
-            ZelComputeTrimRectForAspect(&trim, request.view, request.process, angle, orientation);
+    if (const ZelError error = ZelComputeTrimRectForAspect(&trim, request.view, request.process, angle, orientation);
         error != kZelError_None)
       return error;
     const double cx = trim.width / 2 + trim.x, cy = trim.height / 2 + trim.y;
@@ -165,10 +164,14 @@ tagZelRect ZelRotateRectByOrientation(tagZelSize size, const tagZelRect& region,
   const tagZelRect in = all ? whole : region;
   const int64_t x = in.x, y = in.y, w = in.width, h = in.height, sw = size.width, sh = size.height;
   switch (turn) {
-    case 90: return zel::Rect{y, sh - w - x, h, w}.Record();
-    case 180: return zel::Rect{sw - w - x, sh - h - y, w, h}.Record();
-    case 270: return zel::Rect{sw - h - y, x, h, w}.Record();
-    default: return in;
+    case 90:
+      return zel::Rect{y, sh - w - x, h, w}.Record();
+    case 180:
+      return zel::Rect{sw - w - x, sh - h - y, w, h}.Record();
+    case 270:
+      return zel::Rect{sw - h - y, x, h, w}.Record();
+    default:
+      return in;
   }
 }
 
@@ -189,8 +192,7 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
       (void)request.SizeOf(area, &answer);
       return Answer(answer, size, data);
     case kZelPropertyThumbnailSize: {
-      if (const ZelError error =
-              request.FirstArea(kZelPropertyReducedImageArea, kZelPropertyThumbnailImageArea, &area);
+      if (const ZelError error = request.FirstArea(kZelPropertyReducedImageArea, kZelPropertyThumbnailImageArea, &area);
           error != kZelError_None)
         return error;
       const ZelError computed = request.SizeOf(area, &answer);
@@ -244,8 +246,10 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
       return Answer(missing, size, data);
     }
     case kZelPropertyDualPhotodiodeLevelRegion:
-    case kZelPropertyDualPhotodiodeRegion: return RegionInDisplayForm(request, id, size, data);
-    default: return view.GetPropertyData(id, static_cast<uint32_t>(index), size, data);
+    case kZelPropertyDualPhotodiodeRegion:
+      return RegionInDisplayForm(request, id, size, data);
+    default:
+      return view.GetPropertyData(id, static_cast<uint32_t>(index), size, data);
   }
 }
 
@@ -272,7 +276,8 @@ ZelError ZelLayersSetPropertyData(const ZelLayers& layers, ZelPropertyID id, int
       (void)view.GetPropertyData(kZelPropertyGeometryRecord, 0, sizeof record, &record);
       (void)view.GetPropertyData(kZelPropertyOrientation, 0, sizeof orientation, &orientation);
       const int64_t turn = int64_t{static_cast<int32_t>(orientation)} - static_cast<int32_t>(record.orientation);
-      if (record.valid == 0 || turn % 180 == 0) return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);
+      if (record.valid == 0 || turn % 180 == 0)
+        return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);
       if (setting) {
         uint32_t aspect;
         std::memcpy(&aspect, data, sizeof aspect);
@@ -305,6 +310,7 @@ ZelError ZelLayersSetPropertyData(const ZelLayers& layers, ZelPropertyID id, int
     case kZelPropertyWhiteBalanceRecord:
       if (layers.parse) (void)layers.parse->SetPropertyData(id, 0, size, data);
       return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);
-    default: return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);
+    default:
+      return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);
   }
 }

@@ -4,7 +4,8 @@
 
 #include "property/combined_recipe.h"
 
-ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, int32_t index, uint32_t size, void* data);
+ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, int32_t index, uint32_t size,
+                                    void* data);
 // Values that depend on the geometry are stored in the form of the unturned picture.
 ZelError ZelLayersSetPropertyData(const ZelLayers& layers, ZelPropertyID id, int32_t index, uint32_t size,
                                   const void* data);

@@ -112,8 +112,7 @@ ZelError ZelCalcRotatedImageSize(tagZelSize* size, ICZelPropertyContainer* setti
 
   tagZelFPoint corrected{static_cast<double>(area.validWidth), static_cast<double>(area.validHeight)};
   if (const auto lens = zel::LensGeometry::Of(*settings, process); lens.table) {
-    const ZelError error =
-        ZelCalcDistortionCorrectedSize(MappingOf(lens), corrected, *settings, &corrected, scale);
+    const ZelError error = ZelCalcDistortionCorrectedSize(MappingOf(lens), corrected, *settings, &corrected, scale);
     if (error != kZelError_None) return error;
   }
   const double fine = instead.fineAngle.value_or(ReadOr<double>(*settings, kZelPropertyFineRotation, 0));
@@ -127,7 +126,7 @@ ZelError ZelCalcRotatedImageSize(tagZelSize* size, ICZelPropertyContainer* setti
 ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize base, tagZelSize* size, double* scale,
                             const ZelImageAreaRecord* instead) {
   if (!size) return kZelError_NullPointer;
-  CZelCombinedRecipe view({layers.memory, layers.file, layers.atCapture, layers.parse, nullptr});
+  CZelCombinedRecipe view(layers.memory, layers.file, layers.atCapture, layers.parse, nullptr);
   ZelImageAreaRecord area;
   if (const ZelError error = ReadArea(view, instead, &area); error != kZelError_None) return error;
 
@@ -259,8 +258,7 @@ ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyI
   if (const ZelError error = server.GetPropertyData(kZelPropertyTrimmedSize, kLensOnly, sizeof main, &main);
       error != kZelError_None)
     return error;
-  if (const ZelError error = server.GetPropertyData(sizeId, kLensOnly, sizeof wanted, &wanted);
-      error != kZelError_None)
+  if (const ZelError error = server.GetPropertyData(sizeId, kLensOnly, sizeof wanted, &wanted); error != kZelError_None)
     return error;
   if (!main.width || !main.height || !wanted.width || !wanted.height) return kZelError_NullPointer;
   const double sx = static_cast<double>(wanted.width) / main.width;
@@ -275,7 +273,7 @@ ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyI
     r = {0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)};
   }
   const ZelLayers layers = server.layers();
-  CZelCombinedRecipe view({layers.memory, layers.file, layers.atCapture, layers.parse, nullptr});
+  CZelCombinedRecipe view(layers.memory, layers.file, layers.atCapture, layers.parse, nullptr);
   if (const ZelError error = ZelTransformRectToSource(&view, server.processData(), r, &r); error != kZelError_None)
     return error;
   if (width == 0 || height == 0) return kZelError_NullPointer;

@@ -20,8 +20,8 @@ constexpr double ZelBlendAmountWithBase(double amount, double base) { return (1 
 
 // What takes the place of a stored value in a computation.
 struct ZelGeometryOverride {
-  std::optional<uint32_t> orientation;
-  std::optional<double> fineAngle;
+  std::optional<uint32_t> orientation = {};
+  std::optional<double> fineAngle = {};
   const ZelImageAreaRecord* area = nullptr;
 };
 
@@ -66,9 +66,9 @@ namespace zel {
 struct LensGeometry {
   double amount = 0;  // percent
   uint32_t pitch = 6550;
-  uint32_t searchInverse = 0;   // kZelPropertyRestorationAvailable's neighbour 0x10F60
-  uint32_t centreMode = 0;      // 0x20709
-  ZelRef<CZelData> table;       // held, because the cache may drop it
+  uint32_t searchInverse = 0;  // kZelPropertyRestorationAvailable's neighbour 0x10F60
+  uint32_t centreMode = 0;     // 0x20709
+  ZelRef<CZelData> table;      // held, because the cache may drop it
   static LensGeometry Of(ICZelPropertyContainer& settings, CZelProcessData* process, uint32_t defaultPitch = 6550);
 };
 

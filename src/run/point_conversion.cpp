@@ -37,8 +37,8 @@ ZelRecipeGeometry ZelGetRecipeGeometry(const ZelLayers& layers) {
 }
 
 ZelError ZelTransformPointToRecipe(const ZelRecipeGeometry& g, tagZelFPoint point, tagZelFPoint* result) {
-  const ZelError error = ZelMapPointByInverseDistortion(MappingOf(g), g.captured, g.corrected, point, result,
-                                                        g.searchInverse == 1);
+  const ZelError error =
+      ZelMapPointByInverseDistortion(MappingOf(g), g.captured, g.corrected, point, result, g.searchInverse == 1);
   if (error != kZelError_None) return error;
   return ZelRotatePointAboutCenter(g.rotation, g.corrected, g.output, tagZelFPoint(*result), result);
 }

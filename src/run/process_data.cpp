@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "colour/profile.h"
-
 namespace {
 
 using Slot = ZelCacheSlot;
@@ -12,11 +10,11 @@ constexpr ZelPropertyID kIds[] = {
     0x2E0F00, 0x2E0F06, 0x2E0F07, 0x2E0F08, 0x2E0F09, 0x2E0F0A, 0x2E0F0B, 0x2E0F0C, 0x2E0F0D, 0x2E0F0E,  // camera model
     0x2E0276, 0x2E0275, 0x2EFF12,                                                                        //
     0x2E0300, 0x2E0301,                                                                                  // lens
-    0x2E0200, 0x2E0201, 0x2E0202, 0x2E0212, 0x2E0213, 0x1E0023, 0x2E0216,                                // white balance
-    0x2E0700, 0x2E0701, 0x2E0710, 0x2E0711, 0x2E0713,                                                    // colour
-    0x2E0101, 0x2E0103, 0x2E0109, 0x2E0111, 0x2E0112, 0x2E0110,                                          // geometry
-    0x2E0510, 0x2E0511, 0x2E0551, 0x2E0552, 0x2E0553, 0x2E0554, 0x2E0555, 0x2E0556,                      // retouching
-    0x2E0600, 0x2F0060, 0x2F0070, 0x2F0071, 0x2F0099, 0x3E0010,                                          // run values
+    0x2E0200, 0x2E0201, 0x2E0202, 0x2E0212, 0x2E0213, 0x1E0023, 0x2E0216,            // white balance
+    0x2E0700, 0x2E0701, 0x2E0710, 0x2E0711, 0x2E0713,                                // colour
+    0x2E0101, 0x2E0103, 0x2E0109, 0x2E0111, 0x2E0112, 0x2E0110,                      // geometry
+    0x2E0510, 0x2E0511, 0x2E0551, 0x2E0552, 0x2E0553, 0x2E0554, 0x2E0555, 0x2E0556,  // retouching
+    0x2E0600, 0x2F0060, 0x2F0070, 0x2F0071, 0x2F0099, 0x3E0010,                      // run values
     0x2EFF01, 0x2EFF02, 0x2EFF03, 0x2EFF04, 0x2EFF05, 0x2EFF06, 0x2EFF07, 0x2EFF11, 0x2EFF20, 0x2EFF21,  //
     0x2EFF22, 0x2EFF23, 0x2EFF30, 0x2EFF31, 0x2EFF40,                                                    //
     0x1FF560, 0x1FF561, 0x1FF562, 0x2E0F40, 0x2E0FF0, 0x2E0FF9, 0x2E0FFA,
@@ -31,13 +29,15 @@ struct TableProperty {
   Slot slot;
 };
 constexpr TableProperty kTableProperties[] = {
-    {kZelPropertyRunDistortionTable, Slot::DistortionTable}, {kZelPropertyRunVignettingTable, Slot::VignettingTable},
-    {kZelPropertyRunToneTable, Slot::ToneTable},             {0x2E0504, Slot::GainTable},
-    {0x2E0501, Slot::DepthTable},                            {0x2E0502, Slot::ChromaTable},
+    {kZelPropertyRunDistortionTable, Slot::DistortionTable},
+    {kZelPropertyRunVignettingTable, Slot::VignettingTable},
+    {kZelPropertyRunToneTable, Slot::ToneTable},
+    {0x2E0504, Slot::GainTable},
+    {0x2E0501, Slot::DepthTable},
+    {0x2E0502, Slot::ChromaTable},
     {0x2E0506, Slot::SecondToneTable},
 };
 
-constexpr ZelPropertyID kLooksetProfileBytes = 0x2E0712;
 constexpr ZelPropertyID kRestorationProfile = 0x2E0302, kRestorationWord = 0x2E0303;
 
 ZelError CopyOut(zel::ByteView bytes, uint32_t size, void* data) {
@@ -73,24 +73,9 @@ const CZelProcessCacheData* CZelProcessData::SlotOfProperty(ZelPropertyID id) co
   return nullptr;
 }
 
-ZelError CZelProcessData::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
-  if (id != kLooksetProfileBytes) return CZelPropertyContainer::GetPropertySize(id, index, valueType, size);
-  auto* profile = slot(Slot::CustomLooksetProfile).object<CZelProfile>();
-  const zel::ByteView bytes = profile ? profile->GetLoadedData() : zel::ByteView();
-  if (bytes.empty()) return kZelError_DataMissing;
-  if (valueType) *valueType = 31;
-  if (size) *size = static_cast<uint32_t>(bytes.size());
-  return kZelError_None;
-}
-
 ZelError CZelProcessData::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
   if (const auto* cached = SlotOfProperty(id))
     return cached->table().empty() ? kZelError_DataMissing : CopyOut(cached->table(), size, data);
-  if (id == kLooksetProfileBytes) {
-    auto* profile = slot(Slot::CustomLooksetProfile).object<CZelProfile>();
-    const zel::ByteView bytes = profile ? profile->GetLoadedData() : zel::ByteView();
-    return bytes.empty() ? kZelError_DataMissing : CopyOut(bytes, size, data);
-  }
   if (id == kRestorationProfile || id == kRestorationWord) {
     const zel::ByteView filter = slot(Slot::RestorationFilter).table();
     const zel::ByteView part = id == kRestorationProfile ? filter.Part(16, 80) : filter.Part(96, 8);

@@ -41,7 +41,6 @@ class CZelProcessData : public CZelPropertyContainer {
 
   zel::ZelRef<CZelObject> Clone() const override;
   // Tables in the cache answer under ids of their own.
-  ZelError GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) override;
   ZelError GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) override;
   bool HasValue(ZelPropertyID id) override;
 

@@ -69,20 +69,26 @@ ZelError CZelPropertyServer::GetPropertyData(ZelPropertyID id, uint32_t index, u
     case kZelPropertyRunThreadPriority:
       if (size != sizeof values.threadPriority) break;
       return AnswerRunValue(values.threadPriority, size, data);
-    case kZelPropertyRunProcessRatio: return AnswerRunValue<uint32_t>(values.ratio, size, data);
-    case kZelPropertyRunFreeScale: return AnswerRunValue(values.freeScale, size, data);
-    case kZelPropertyRunDevelopQuality: return AnswerRunValue(values.developQuality, size, data);
-    case kZelPropertyRunHDRSubMode: return AnswerRunValue(values.hdrSubMode, size, data);
-    case kZelPropertyColorDataTable: return AnswerRunValue(values.imageArrayPass, size, data);
+    case kZelPropertyRunProcessRatio:
+      return AnswerRunValue<uint32_t>(values.ratio, size, data);
+    case kZelPropertyRunFreeScale:
+      return AnswerRunValue(values.freeScale, size, data);
+    case kZelPropertyRunDevelopQuality:
+      return AnswerRunValue(values.developQuality, size, data);
+    case kZelPropertyRunHDRSubMode:
+      return AnswerRunValue(values.hdrSubMode, size, data);
+    case kZelPropertyColorDataTable:
+      return AnswerRunValue(values.imageArrayPass, size, data);
     case kZelPropertyImageFilePath: {
       const auto* file = zel::As<CZelFileStream>(stream_.get());
-      return file ? ZelGetPathPropertyData(&file->path(), size, data) : kZelError_NotSupported;
+      return file ? ZelGetPathPropertyData(&file->GetPath(), size, data) : kZelError_NotSupported;
     }
     case kZelPropertyRunRestorationProfile:
     case kZelPropertyRunRestorationProfileRadius:
       if (process_) return process_->GetPropertyData(id, 0, size, data);
       break;
-    default: break;
+    default:
+      break;
   }
   return ZelGetComputedPropertyData(layers(), id, static_cast<int32_t>(index), size, data);
 }
@@ -103,8 +109,7 @@ ZelError CZelPropertyServer::GetPropertyState(ZelPropertyID id, uint32_t* state)
 ZelError CZelPropertyServer::SetPropertyState(ZelPropertyID id, uint32_t state) {
   return CZelCombinedRecipe(layers()).SetPropertyState(id, state);
 }
-ZelError CZelPropertyServer::GetPropertyObjectCopy(ZelPropertyID id, uint32_t index,
-                                                   zel::ZelRef<CZelObject>& object) {
+ZelError CZelPropertyServer::GetPropertyObjectCopy(ZelPropertyID id, uint32_t index, zel::ZelRef<CZelObject>& object) {
   return CZelCombinedRecipe(layers()).GetPropertyObjectCopy(id, index, object);
 }
 bool CZelPropertyServer::HasValue(ZelPropertyID id) { return CZelCombinedRecipe(layers()).HasValue(id); }

@@ -40,9 +40,7 @@ class CZelPropertyServer : public ICZelPropertyContainer {
   ZelError ConvertAtCapturePointToRecipePoint(tagZelFPoint point, tagZelFPoint* result) const;
   ZelError ConvertRecipePointToAtCapturePoint(tagZelFPoint point, tagZelFPoint* result) const;
 
-  ZelLayers layers() const {
-    return {memory_.get(), file_.get(), atCapture_.get(), parse_.get(), process_.get()};
-  }
+  ZelLayers layers() const { return {memory_.get(), file_.get(), atCapture_.get(), parse_.get(), process_.get()}; }
   CZelStream* stream() const { return stream_.get(); }
   CZelPropertyContainer* memoryRecipe() const { return memory_.get(); }
   CZelPropertyContainer* parseData() const { return parse_.get(); }

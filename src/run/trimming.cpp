@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/geometry.h"
 #include "base/numbers.h"
 #include "base/rotation.h"
 
@@ -14,21 +15,18 @@ using zel::ToInt;
 namespace {
 
 struct AspectShape {
-  double width, height;          // 0: none
+  double width, height;  // 0: none
   double leastHalfWidth, leastHalfHeight;
 };
 
 constexpr AspectShape kAspects[] = {
-    {0, 0, 4, 4},                     // free
-    {0, 0, 4, 4},                     // custom
-    {1, 1, 4, 4},                     //
-    {3, 2, 6, 4},                     {2, 3, 4, 6},
-    {4, 3, 5.333333333333333, 4},     {3, 4, 4, 5.333333333333333},
-    {5, 4, 5, 4},                     {4, 5, 4, 5},
-    {16, 9, 7.111111111111111, 4},    {9, 16, 4, 7.111111111111111},
-    {5, 6, 4, 4.8},                   {6, 5, 4.8, 4},
-    {6, 7, 4, 4.666666666666666},     {7, 6, 4.666666666666666, 4},
-    {5, 7, 4, 5.6},                   {7, 5, 5.6, 4},
+    {0, 0, 4, 4},  // free
+    {0, 0, 4, 4},  // custom
+    {1, 1, 4, 4},  //
+    {3, 2, 6, 4},   {2, 3, 4, 6},   {4, 3, 5.333333333333333, 4},  {3, 4, 4, 5.333333333333333},
+    {5, 4, 5, 4},   {4, 5, 4, 5},   {16, 9, 7.111111111111111, 4}, {9, 16, 4, 7.111111111111111},
+    {5, 6, 4, 4.8}, {6, 5, 4.8, 4}, {6, 7, 4, 4.666666666666666},  {7, 6, 4.666666666666666, 4},
+    {5, 7, 4, 5.6}, {7, 5, 5.6, 4},
 };
 
 uint32_t ReadAspect(ICZelPropertyContainer& settings, double (&ratio)[2]) {
@@ -98,12 +96,12 @@ struct Push {
   int atZero;                         // which of the two counts when the angle is 0
 };
 constexpr Push kPushes[] = {
-    {kTopLeft, kDiagonal, {3, 0}, {0, 1}, 1},     {kBottomRight, kDiagonal, {2, 1}, {3, 2}, 1},
-    {kTopRight, kDiagonal, {0, 1}, {2, 1}, 1},    {kBottomLeft, kDiagonal, {3, 2}, {3, 0}, 1},
-    {kTopLeft, kVertical, {3, 0}, {0, 1}, 1},     {kBottomRight, kVertical, {2, 1}, {3, 2}, 1},
-    {kTopRight, kVertical, {0, 1}, {2, 1}, 0},    {kBottomLeft, kVertical, {3, 2}, {3, 0}, 0},
-    {kTopLeft, kHorizontal, {3, 0}, {0, 1}, 0},   {kBottomRight, kHorizontal, {2, 1}, {3, 2}, 0},
-    {kTopRight, kHorizontal, {0, 1}, {2, 1}, 1},  {kBottomLeft, kHorizontal, {3, 2}, {3, 0}, 1},
+    {kTopLeft, kDiagonal, {3, 0}, {0, 1}, 1},    {kBottomRight, kDiagonal, {2, 1}, {3, 2}, 1},
+    {kTopRight, kDiagonal, {0, 1}, {2, 1}, 1},   {kBottomLeft, kDiagonal, {3, 2}, {3, 0}, 1},
+    {kTopLeft, kVertical, {3, 0}, {0, 1}, 1},    {kBottomRight, kVertical, {2, 1}, {3, 2}, 1},
+    {kTopRight, kVertical, {0, 1}, {2, 1}, 0},   {kBottomLeft, kVertical, {3, 2}, {3, 0}, 0},
+    {kTopLeft, kHorizontal, {3, 0}, {0, 1}, 0},  {kBottomRight, kHorizontal, {2, 1}, {3, 2}, 0},
+    {kTopRight, kHorizontal, {0, 1}, {2, 1}, 1}, {kBottomLeft, kHorizontal, {3, 2}, {3, 0}, 1},
 };
 
 // Moves a rectangle, at its size, until all its corners lie on the picture.
@@ -150,8 +148,8 @@ bool ZelIsSameGeometryParam(const ZelGeometryParam* a, const ZelGeometryParam* b
     return p.x == q.x && p.y == q.y && p.width == q.width && p.height == q.height;
   };
   return a->valid == b->valid && a->rotatedSize.width == b->rotatedSize.width &&
-         a->rotatedSize.height == b->rotatedSize.height && same(a->rect, b->rect) &&
-         a->orientation == b->orientation && a->fineAngle == b->fineAngle;
+         a->rotatedSize.height == b->rotatedSize.height && same(a->rect, b->rect) && a->orientation == b->orientation &&
+         a->fineAngle == b->fineAngle;
 }
 
 uint32_t ZelTransposedAspect(uint32_t aspect) {
@@ -161,8 +159,8 @@ uint32_t ZelTransposedAspect(uint32_t aspect) {
 void ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, double (*ratio)[2]) {
   auto upright = [](int32_t o) { return o == 0 || o == 180; };
   auto sideways = [](int32_t o) { return o == 90 || o == 270; };
-  const bool turned = (upright(newOrientation) && sideways(oldOrientation)) ||
-                      (sideways(newOrientation) && upright(oldOrientation));
+  const bool turned =
+      (upright(newOrientation) && sideways(oldOrientation)) || (sideways(newOrientation) && upright(oldOrientation));
   if (!turned) return;
   *aspect = ZelTransposedAspect(*aspect);
   std::swap((*ratio)[0], (*ratio)[1]);
@@ -233,8 +231,7 @@ ZelError ZelFitRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessD
   if (const ZelError error = settings->GetPropertyData(kZelPropertyOrientation, 0, 4, &orientation);
       error != kZelError_None)
     return error;
-  if (const ZelError error = settings->GetPropertyData(kZelPropertyFineRotation, 0, 8, &angle);
-      error != kZelError_None)
+  if (const ZelError error = settings->GetPropertyData(kZelPropertyFineRotation, 0, 8, &angle); error != kZelError_None)
     return error;
   if (const ZelError error = ZelCalcRotatedImageSize(&rotated, settings, process); error != kZelError_None)
     return error;
