@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/parallel.h"
 #include "base/vectorised.h"
 #include "core/stream.h"
 #include "image/image.h"
+#include "image/rows.h"
 
 namespace {
 
@@ -136,15 +136,18 @@ ZelError CZelImage::OutputToStream(uint32_t imageType, uint32_t rowLength, CZelS
     const size_t left = size_t{ValidX()} * GetBytesPerPixel();
     for (uint32_t done = 0; done < validHeight; done += partRows) {
       const uint32_t rows = std::min(partRows, validHeight - done);
-      zel::Check(zel::ParallelRows(static_cast<int32_t>(rows), [&](int32_t begin, int32_t end) {
-        for (int32_t i = begin; i < end; ++i) {
-          const uint32_t y = format.bottomUp ? validHeight - 1 - (done + i) : done + i;
-          uint8_t* row = part.get() + size_t{rowLength} * i;
-          ComposePixels(bitsPerSample, format.bits, in, size_t{ValidY() + y} * rowBytes + left, format.channels, row,
-                        count);
-          std::memset(row + used, 0, rowLength - used);
-        }
-      }));
+      zel::Check(zel::ParallelRows(
+          static_cast<int32_t>(rows),
+          [&](int32_t begin, int32_t end) {
+            for (int32_t i = begin; i < end; ++i) {
+              const uint32_t y = format.bottomUp ? validHeight - 1 - (done + i) : done + i;
+              uint8_t* row = part.get() + size_t{rowLength} * i;
+              ComposePixels(bitsPerSample, format.bits, in, size_t{ValidY() + y} * rowBytes + left, format.channels,
+                            row, count);
+              std::memset(row + used, 0, rowLength - used);
+            }
+          },
+          zel::RowsFor(uint64_t{rows} * rowLength)));
       zel::Check(zel::WriteExactly(*stream, uint64_t{rows} * rowLength, part.get()));
     }
     return kZelError_None;
