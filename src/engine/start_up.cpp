@@ -5,6 +5,7 @@
 
 #include "base/error.h"
 #include "camera/model_table.h"
+#include "colour/profile_manager.h"
 #include "core/lock.h"
 #include "engine/core.h"
 #include "modules/model_plugins.h"
@@ -40,6 +41,8 @@ constexpr StartStep kStartSteps[] = {
        return kZelError_None;
      },
      ZelUnloadModelModules, 4},
+    {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); },
+     CZelColorProfileManager::DestroyInstance, 8},
     {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
     {"model for all", [] { return When(StartUpModel() != nullptr, kZelError_DataMissing); }, nullptr, 0},
 };
