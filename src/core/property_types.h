@@ -23,18 +23,16 @@ inline constexpr PropertyType kPropertyTypes[] = {
 static_assert(std::is_sorted(std::begin(kPropertyTypes), std::end(kPropertyTypes),
                              [](const PropertyType& a, const PropertyType& b) { return a.id < b.id; }));
 
-// Where the id stands in the table, or the size of the table. (Comparing addresses of the table with null is no
-// constant expression for g++ with the undefined-behaviour sanitizer, so the compile-time test below asks for places.)
-constexpr size_t FindPropertyPlace(ZelPropertyID id) {
+// The place of an id in the table, or its length.
+constexpr size_t PropertyTypeIndex(ZelPropertyID id) {
   const auto* found = std::lower_bound(std::begin(kPropertyTypes), std::end(kPropertyTypes), id,
                                        [](const PropertyType& a, ZelPropertyID b) { return a.id < b; });
-  const auto place = static_cast<size_t>(found - kPropertyTypes);
-  return place < std::size(kPropertyTypes) && kPropertyTypes[place].id == id ? place : std::size(kPropertyTypes);
+  return found != std::end(kPropertyTypes) && found->id == id ? found - kPropertyTypes : std::size(kPropertyTypes);
 }
 
 constexpr const PropertyType* FindPropertyType(ZelPropertyID id) {
-  const size_t place = FindPropertyPlace(id);
-  return place < std::size(kPropertyTypes) ? &kPropertyTypes[place] : nullptr;
+  const size_t index = PropertyTypeIndex(id);
+  return index < std::size(kPropertyTypes) ? kPropertyTypes + index : nullptr;
 }
 
 // The value type codes whose values are a T.
@@ -64,11 +62,10 @@ struct Property {
   using Value = T;
   ZelPropertyID id;
   consteval explicit Property(ZelPropertyID wanted) : id(wanted) {
-    const size_t place = FindPropertyPlace(wanted);
-    if (place == std::size(kPropertyTypes) ||
-        !HoldsValueType<T>(kPropertyTypes[place].valueType, kPropertyTypes[place].bytes)) {
+    const size_t type = PropertyTypeIndex(wanted);  // an index: sanitizers refuse to compare pointers here
+    if (type == std::size(kPropertyTypes) ||
+        !HoldsValueType<T>(kPropertyTypes[type].valueType, kPropertyTypes[type].bytes))
       throw "this property does not hold such a value";
-    }
   }
 };
 

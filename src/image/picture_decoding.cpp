@@ -1,0 +1,145 @@
+#include "image/picture_decoding.h"
+
+#include <algorithm>
+
+#include "image/picture_operations.h"
+
+namespace zel::image {
+namespace {
+
+using namespace zel::codec;
+
+constexpr uint32_t kProgressRows = 32;
+
+// An interleaved picture whose rows the codec can fill.
+CZelImage::Ref NewImage(JpegSize size, uint32_t bits) {
+  if (JpegImageBytes(size.width, size.height, 3, bits) > UINT32_MAX) throw CZelException(kZelError_OutOfMemory);
+  return CZelImage::CreateUncleared({size.width, size.height}, kZelColorModel_BGR, kZelPixelOrder_Interleaved, false,
+                                    bits <= 8 ? 8 : 16);
+}
+
+JpegImageDesc Describe(const CZelImage& image, uint32_t bits) {
+  JpegImageDesc desc;
+  desc.width = image.width;
+  desc.height = image.height;
+  desc.stride = image.rowBytes;
+  desc.components = 3;
+  desc.bitsPerSample = bits;
+  desc.bitsPerPixel = 3 * image.bitsPerSample;
+  desc.data = image.planes[0];
+  desc.byteSize = image.planeSize;
+  return desc;
+}
+
+void Report(const ZelComplibCallbacks& holder, uint32_t rows, uint32_t height) {
+  if (!holder.progress) return;
+  uint32_t cancel = 0;
+  const uint32_t percent = static_cast<uint32_t>(uint64_t{rows} * 100 / height);
+  if (const uint32_t result = holder.progress(percent, holder.context, &cancel)) {
+    throw CZelException(static_cast<ZelError>(result));
+  }
+  if (cancel) throw CZelException(kZelError_Stopped);
+}
+
+CZelImage::Ref Planar(CZelImage::Ref image) {
+  Check(image->ConvertPixelOrder(kZelPixelOrder_Planar, 0));
+  return image;
+}
+
+// A whole JPEG picture at once, by all workers.
+void DecodeJpeg(const ZelComplibCallbacks& holder, JpegContext* decoder, int32_t scale, const CZelImage& image) {
+  const uint32_t height = image.height;
+  ZelError stopped = kZelError_None;
+  const CodecStatus status = JpegDecodePicture(decoder, Describe(image, 8), scale, [&](uint32_t rows) {
+    stopped = Guarded([&] {
+      Report(holder, rows, height);
+      return kZelError_None;
+    });
+    return stopped == kZelError_None;
+  });
+  Check(stopped);
+  Require(status);
+}
+
+uint32_t SmallerSide(uint32_t side, uint32_t halvings) { return halvings > 31 ? 1 : std::max(1u, side >> halvings); }
+
+}  // namespace
+
+ExifReader OpenReader(const Source& source) {
+  ExifReader reader;
+  Require(source.path.empty() ? ExifOpenMemory(source.memory.data(), source.memory.size(), kExifWithoutExifIfd, reader)
+                              : ExifOpenFile(source.path, kExifWithoutExifIfd, reader));
+  return reader;
+}
+
+CZelImage::Ref DecodeDcfImage(ZelComplibCallbacks& holder, ExifReaderContext* reader, uint32_t index,
+                              uint32_t reduction) {
+  uint32_t count = 0, components = 0, compression = 0, bits = 0, levels = 0, rowsPerCall = 0;
+  if (index == 1) {
+    Require(ExifGetImageCount(reader, count));
+    if (count != 2) return nullptr;
+  }
+  const CodecStatus found = ExifGetComponentCount(reader, index, components);
+  // JPEG files with neither a JFIF nor an Exif segment count two pictures and do not allow questions about the second.
+  if (found == kCodecNotFound || (index == 1 && found == kCodecWrongState)) return nullptr;
+  Require(found);
+  Require(ExifGetCompression(reader, index, compression));
+  Require(ExifGetBitsPerSample(reader, index, bits));
+  if (components != 3 || compression == kTiffDeflate || bits < 8 || bits > 16) {
+    throw CZelException(kZelError_NotAnImage);
+  }
+  // Whatever the file calls its samples, they come out as B, G, R.
+  Require(ExifSetPhotometric(reader, 2, index));
+  Require(ExifGetLevelCount(reader, index, levels));
+  const uint32_t offered = std::min(reduction, levels - 1), level = levels - 1 - offered;
+  JpegSize size;
+  Require(ExifGetLevelSize(reader, index, level, size));
+  if (size.width == 0 || size.height == 0) throw CZelException(kZelError_NotAnImage);
+  Require(ExifCheckSourceSize(reader, index));
+
+  auto image = NewImage(size, bits);
+  JpegContext* decoder = nullptr;
+  if (offered <= 3 && !Failed(ExifGetJpegDecoder(reader, index, decoder))) {
+    DecodeJpeg(holder, decoder, 3 - static_cast<int32_t>(offered), *image);
+  } else {
+    if (Failed(ExifGetRowGranularity(reader, index, rowsPerCall)) || rowsPerCall == 0) rowsPerCall = kProgressRows;
+    const JpegImageDesc whole = Describe(*image, bits);
+    for (uint32_t y = 0; y < size.height;) {
+      const uint32_t rows = std::min(rowsPerCall, size.height - y);
+      Require(ExifReadRows(reader, whole.Band(y, rows), rows, index, level));
+      y += rows;
+      Report(holder, y, size.height);
+    }
+  }
+  image = Planar(std::move(image));
+  if (offered == reduction) return image;
+  // More than the file offers: the rest by resampling.
+  const uint32_t rest = reduction - offered;
+  const tagZelSize smaller{SmallerSide(size.width, rest), SmallerSide(size.height, rest)};
+  return ResizeImage(*image, smaller, 0);
+}
+
+CZelImage::Ref DecodeJpegToImage(ZelComplibCallbacks& holder, const Source& source, uint32_t reduction) {
+  JpegDecoder decoder;
+  Require(source.path.empty()
+              ? JpegDecoderCreateFromMemory(source.memory.data(), static_cast<int64_t>(source.memory.size()),
+                                            kJpegSkipEndSearch, decoder)
+              : JpegDecoderCreateFromFile(source.path, 0, 0, kJpegSkipEndSearch, decoder));
+  uint32_t process = 0, components = 0, bits = 0;
+  Require(JpegGetProcessType(decoder.get(), process));
+  Require(JpegGetComponentCount(decoder.get(), components));
+  Require(JpegGetPrecision(decoder.get(), bits));
+  if (process != kJpegBaseline || components != 3 || bits != 8) throw CZelException(kZelError_NotAnImage);
+  const int32_t scale = 3 - static_cast<int32_t>(std::min(reduction, 3u));
+  JpegSize size;
+  Require(JpegGetScaledSize(decoder.get(), scale, size));
+  auto image = NewImage(size, bits);
+  DecodeJpeg(holder, decoder.get(), scale, *image);
+  return Planar(std::move(image));
+}
+
+CZelImage::Ref DecodeEmbeddedYcc(ZelComplibCallbacks&, const Source&, const DecodeRequest&) {
+  throw CZelException(kZelError_NotSupported);
+}
+
+}  // namespace zel::image
