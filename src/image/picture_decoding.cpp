@@ -1,7 +1,9 @@
 #include "image/picture_decoding.h"
 
 #include <algorithm>
+#include <cstring>
 
+#include "codec/post_filter.h"
 #include "image/picture_operations.h"
 
 namespace zel::image {
@@ -61,6 +63,22 @@ void DecodeJpeg(const ZelComplibCallbacks& holder, JpegContext* decoder, int32_t
   Require(status);
 }
 
+// The picture without the marks of coarse compression. Progressive files, and those whose components have other names,
+// stay as they are.
+CZelImage::Ref Filtered(JpegContext* decoder, CZelImage::Ref image) {
+  constexpr uint32_t kMode = 5;
+  uint32_t process = 0, luma = 0, chroma = 0;
+  Require(JpegGetProcessType(decoder, process));
+  if (process != kJpegBaseline || Failed(JpegGetLastQuantSteps(decoder, luma, chroma))) return image;
+  JpegPostFilter filter;
+  if (JpegPostFilterInit(filter, image->width, image->height, kMode, luma, chroma) != JpegPostFilterNeed::Ready) {
+    return image;
+  }
+  auto clean = NewImage({image->width, image->height}, 8);
+  Check(JpegPostFilterRun(filter, Describe(*image, 8), Describe(*clean, 8)));
+  return clean;
+}
+
 uint32_t SmallerSide(uint32_t side, uint32_t halvings) { return halvings > 31 ? 1 : std::max(1u, side >> halvings); }
 
 }  // namespace
@@ -101,6 +119,7 @@ CZelImage::Ref DecodeDcfImage(ZelComplibCallbacks& holder, ExifReaderContext* re
   JpegContext* decoder = nullptr;
   if (offered <= 3 && !Failed(ExifGetJpegDecoder(reader, index, decoder))) {
     DecodeJpeg(holder, decoder, 3 - static_cast<int32_t>(offered), *image);
+    if (holder.postFilter && index == 0) image = Filtered(decoder, std::move(image));
   } else {
     if (Failed(ExifGetRowGranularity(reader, index, rowsPerCall)) || rowsPerCall == 0) rowsPerCall = kProgressRows;
     const JpegImageDesc whole = Describe(*image, bits);
@@ -138,8 +157,47 @@ CZelImage::Ref DecodeJpegToImage(ZelComplibCallbacks& holder, const Source& sour
   return Planar(std::move(image));
 }
 
-CZelImage::Ref DecodeEmbeddedYcc(ZelComplibCallbacks&, const Source&, const DecodeRequest&) {
-  throw CZelException(kZelError_NotSupported);
+CZelImage::Ref DecodeEmbeddedYcc(ZelComplibCallbacks& holder, const Source& source, const DecodeRequest& request) {
+  JpegDecoder decoder;
+  if (source.path.empty()) {
+    if (request.frameLength == 0 || !source.memory.Holds(request.frameOffset, request.frameLength)) {
+      throw CZelException(kZelError_NotAnImage);
+    }
+    Require(JpegDecoderCreateFromMemory(source.memory.data() + request.frameOffset,
+                                        static_cast<int64_t>(request.frameLength), kJpegSkipEndSearch, decoder));
+  } else {
+    Require(JpegDecoderCreateFromFile(source.path, static_cast<int64_t>(request.frameOffset),
+                                      static_cast<int64_t>(request.frameLength), kJpegSkipEndSearch, decoder));
+  }
+  uint32_t components = 0, bits = 0;
+  JpegSize frame;
+  Require(JpegGetComponentCount(decoder.get(), components));
+  Require(JpegGetPrecision(decoder.get(), bits));
+  Require(JpegGetImageSize(decoder.get(), frame));
+  // A sample takes at least a bit; half of that is asked for before anything is allocated.
+  const uint64_t least = uint64_t{frame.width} * frame.height / 16;
+  const bool possible = request.frameLength == 0 || least <= request.frameLength;
+  if (components != 3 || bits <= 8 || frame.height == 0 || !possible) throw CZelException(kZelError_NotAnImage);
+  const JpegSlices slices{request.fullSlices, request.sliceWidth, request.lastSliceWidth};
+  const bool sizeGiven = request.outputWidth != 0 && request.outputHeight != 0;
+  if (!request.wholeFrame) {
+    auto image = NewImage(frame, bits);
+    std::memset(image->planes[0], 0, image->planeSize);  // slices may leave places that nothing fills
+    for (uint32_t y = 0; y < frame.height;) {
+      const uint32_t rows = std::min(kProgressRows, frame.height - y);
+      Require(JpegDecodeYccRows(decoder.get(), Describe(*image, bits), slices, rows, &holder.sampling));
+      y += rows;
+      Report(holder, y, frame.height);
+    }
+    return Planar(std::move(image));
+  }
+  const JpegSize size = sizeGiven ? JpegSize{request.outputWidth, request.outputHeight} : frame;
+  const auto placed = NewImage(size, bits);
+  auto image = NewImage(size, bits);
+  std::memset(placed->planes[0], 0, placed->planeSize);
+  JpegImageDesc desc = Describe(*placed, bits);
+  Require(JpegDecodeYccImage(decoder.get(), desc, slices, size.width, size.height, image->planes[0]));
+  return Planar(std::move(image));
 }
 
 }  // namespace zel::image
