@@ -35,6 +35,14 @@ uint32_t CZelObject::Retain() {
   return static_cast<uint32_t>(count_.fetch_add(1, std::memory_order_relaxed) + 1);
 }
 
+bool CZelObject::TryRetain() {
+  int32_t count = count_.load(std::memory_order_relaxed);
+  while (count > 0) {
+    if (count_.compare_exchange_weak(count, count + 1, std::memory_order_relaxed)) return true;
+  }
+  return false;
+}
+
 uint32_t CZelObject::Release() {
   CheckType(type_);
   const int32_t left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
