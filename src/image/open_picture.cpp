@@ -55,6 +55,7 @@ Image DecodeMainImage(ZelComplibCallbacks& holder, const Source& source, uint32_
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
   Image image;
   if (found == kJpeg && request.decoder == kJpegDecoderAlone) {
+    zel::image::Require(ExifCheckSourceSize(reader.get(), 0));
     image = zel::image::DecodeJpegToImage(holder, source, reduction);
   } else {
     image = zel::image::DecodeDcfImage(holder, reader.get(), 0, reduction);

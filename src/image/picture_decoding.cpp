@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include "codec/post_filter.h"
 #include "image/picture_operations.h"
@@ -13,9 +14,13 @@ using namespace zel::codec;
 
 constexpr uint32_t kProgressRows = 32;
 
+void CheckSize(JpegSize size, uint32_t bits) {
+  if (JpegImageBytes(size.width, size.height, 3, bits) > UINT32_MAX) throw CZelException(kZelError_OutOfMemory);
+}
+
 // An interleaved picture whose rows the codec can fill.
 CZelImage::Ref NewImage(JpegSize size, uint32_t bits) {
-  if (JpegImageBytes(size.width, size.height, 3, bits) > UINT32_MAX) throw CZelException(kZelError_OutOfMemory);
+  CheckSize(size, bits);
   return CZelImage::CreateUncleared({size.width, size.height}, kZelColorModel_BGR, kZelPixelOrder_Interleaved, false,
                                     bits <= 8 ? 8 : 16);
 }
@@ -48,35 +53,47 @@ CZelImage::Ref Planar(CZelImage::Ref image) {
   return image;
 }
 
-// A whole JPEG picture at once, by all workers.
-void DecodeJpeg(const ZelComplibCallbacks& holder, JpegContext* decoder, int32_t scale, const CZelImage& image) {
-  const uint32_t height = image.height;
-  ZelError stopped = kZelError_None;
-  const CodecStatus status = JpegDecodePicture(decoder, Describe(image, 8), scale, [&](uint32_t rows) {
-    stopped = Guarded([&] {
-      Report(holder, rows, height);
-      return kZelError_None;
-    });
-    return stopped == kZelError_None;
-  });
-  Check(stopped);
-  Require(status);
-}
-
-// The picture without the marks of coarse compression. Progressive files, and those whose components have other names,
-// stay as they are.
-CZelImage::Ref Filtered(JpegContext* decoder, CZelImage::Ref image) {
+// The filter against the marks of coarse compression, where a file needs it. Progressive files, and those whose
+// components have other names, stay as they are.
+std::optional<JpegPostFilter> NeededFilter(JpegContext* decoder, JpegSize size) {
   constexpr uint32_t kMode = 5;
   uint32_t process = 0, luma = 0, chroma = 0;
   Require(JpegGetProcessType(decoder, process));
-  if (process != kJpegBaseline || Failed(JpegGetLastQuantSteps(decoder, luma, chroma))) return image;
+  if (process != kJpegBaseline || Failed(JpegGetLastQuantSteps(decoder, luma, chroma))) return std::nullopt;
   JpegPostFilter filter;
-  if (JpegPostFilterInit(filter, image->width, image->height, kMode, luma, chroma) != JpegPostFilterNeed::Ready) {
-    return image;
+  const auto need = JpegPostFilterInit(filter, size.width, size.height, kMode, luma, chroma);
+  return need == JpegPostFilterNeed::Ready ? std::optional(filter) : std::nullopt;
+}
+
+// A whole JPEG picture at once, by all workers.
+CZelImage::Ref DecodeJpeg(const ZelComplibCallbacks& holder, JpegContext* decoder, JpegSize size, int32_t scale,
+                          bool filtered) {
+  ZelError stopped = kZelError_None;
+  const JpegRowsDone report = [&](uint32_t rows) {
+    stopped = Guarded([&] {
+      Report(holder, rows, size.height);
+      return kZelError_None;
+    });
+    return stopped == kZelError_None;
+  };
+  const auto finish = [&](CodecStatus status) {
+    Check(stopped);
+    Require(status);
+  };
+  if (const auto filter = filtered ? NeededFilter(decoder, size) : std::nullopt) {
+    const auto raw = NewImage(size, 8);
+    auto clean = NewImage(size, 8);
+    finish(JpegDecodePicture(decoder, Describe(*raw, 8), scale, report));
+    Check(JpegPostFilterRun(*filter, Describe(*raw, 8), Describe(*clean, 8)));
+    return Planar(std::move(clean));
   }
-  auto clean = NewImage({image->width, image->height}, 8);
-  Check(JpegPostFilterRun(filter, Describe(*image, 8), Describe(*clean, 8)));
-  return clean;
+  CheckSize(size, 8);
+  auto image =
+      CZelImage::CreateUncleared({size.width, size.height}, kZelColorModel_BGR, kZelPixelOrder_Planar, true, 8);
+  const JpegPlanes planes{
+      {image->planes[0], image->planes[1], image->planes[2]}, size.width, size.height, image->rowBytes};
+  finish(JpegDecodePlanes(decoder, planes, scale, report));
+  return image;
 }
 
 uint32_t SmallerSide(uint32_t side, uint32_t halvings) { return halvings > 31 ? 1 : std::max(1u, side >> halvings); }
@@ -115,13 +132,13 @@ CZelImage::Ref DecodeDcfImage(ZelComplibCallbacks& holder, ExifReaderContext* re
   if (size.width == 0 || size.height == 0) throw CZelException(kZelError_NotAnImage);
   Require(ExifCheckSourceSize(reader, index));
 
-  auto image = NewImage(size, bits);
+  CZelImage::Ref image;
   JpegContext* decoder = nullptr;
   if (offered <= 3 && !Failed(ExifGetJpegDecoder(reader, index, decoder))) {
-    DecodeJpeg(holder, decoder, 3 - static_cast<int32_t>(offered), *image);
-    if (holder.postFilter && index == 0) image = Filtered(decoder, std::move(image));
+    image = DecodeJpeg(holder, decoder, size, 3 - static_cast<int32_t>(offered), holder.postFilter && index == 0);
   } else {
     if (Failed(ExifGetRowGranularity(reader, index, rowsPerCall)) || rowsPerCall == 0) rowsPerCall = kProgressRows;
+    image = NewImage(size, bits);
     const JpegImageDesc whole = Describe(*image, bits);
     for (uint32_t y = 0; y < size.height;) {
       const uint32_t rows = std::min(rowsPerCall, size.height - y);
@@ -129,8 +146,8 @@ CZelImage::Ref DecodeDcfImage(ZelComplibCallbacks& holder, ExifReaderContext* re
       y += rows;
       Report(holder, y, size.height);
     }
+    image = Planar(std::move(image));
   }
-  image = Planar(std::move(image));
   if (offered == reduction) return image;
   // More than the file offers: the rest by resampling.
   const uint32_t rest = reduction - offered;
@@ -152,9 +169,7 @@ CZelImage::Ref DecodeJpegToImage(ZelComplibCallbacks& holder, const Source& sour
   const int32_t scale = 3 - static_cast<int32_t>(std::min(reduction, 3u));
   JpegSize size;
   Require(JpegGetScaledSize(decoder.get(), scale, size));
-  auto image = NewImage(size, bits);
-  DecodeJpeg(holder, decoder.get(), scale, *image);
-  return Planar(std::move(image));
+  return DecodeJpeg(holder, decoder.get(), size, scale, false);
 }
 
 CZelImage::Ref DecodeEmbeddedYcc(ZelComplibCallbacks& holder, const Source& source, const DecodeRequest& request) {
