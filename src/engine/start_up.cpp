@@ -5,12 +5,12 @@
 
 #include "base/error.h"
 #include "camera/model_table.h"
+#include "colour/profile_manager.h"
 #include "core/lock.h"
 #include "engine/core.h"
 #include "modules/model_plugins.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "platform/heif/heif_library.h"
-#include "platform/os/module.h"
 #include "run/model_object.h"
 
 namespace zel {
@@ -40,6 +40,8 @@ constexpr StartStep kStartSteps[] = {
        return kZelError_None;
      },
      ZelUnloadModelModules, 4},
+    {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); },
+     CZelColorProfileManager::DestroyInstance, 8},
     {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
     {"model for all", [] { return When(StartUpModel() != nullptr, kZelError_DataMissing); }, nullptr, 0},
 };
@@ -74,15 +76,6 @@ ZelError StopLibrary() {
   StopEverything();
   core.reset();
   return kZelError_None;
-}
-
-void HookObjectRegistry() {
-  static bool hooked = false;
-  auto module = platform::Module::FindLoaded("ZelMWare.so");
-  if (hooked || !module) return;
-  SetObjectMonitor({module.Entry<void(void*, uint32_t)>("AddZelObject"), module.Entry<void(void*)>("RemoveZelObject")});
-  module.Keep();  // the entries are called for the rest of the process
-  hooked = true;
 }
 
 }  // namespace zel
