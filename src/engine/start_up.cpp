@@ -79,15 +79,6 @@ ZelError StopLibrary() {
   return kZelError_None;
 }
 
-void HookObjectRegistry() {
-  static bool hooked = false;
-  auto module = platform::Module::FindLoaded("ZelMWare.so");
-  if (hooked || !module) return;
-  SetObjectMonitor({module.Entry<void(void*, uint32_t)>("AddZelObject"), module.Entry<void(void*)>("RemoveZelObject")});
-  module.Keep();  // the entries are called for the rest of the process
-  hooked = true;
-}
-
 }  // namespace zel
 
 CZelCore* ZelGetCoreObject() { return zel::core.get(); }
