@@ -11,7 +11,6 @@
 #include "modules/model_plugins.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "platform/heif/heif_library.h"
-#include "platform/os/module.h"
 #include "run/model_object.h"
 
 namespace zel {
