@@ -1,7 +1,5 @@
 #include "base/parallel.h"
 
-#include <sched.h>
-
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
@@ -12,6 +10,7 @@
 #include <vector>
 
 #include "base/error.h"
+#include "platform/os/processor.h"
 
 namespace zel {
 namespace {
@@ -19,16 +18,6 @@ namespace {
 std::atomic<int32_t> workerOverride{0};
 thread_local bool insidePart = false;
 thread_local int32_t workerLimit = 64;
-
-int32_t ProcessorCount() {
-  static const int32_t count = [] {
-    cpu_set_t set;
-    CPU_ZERO(&set);
-    const int n = sched_getaffinity(0, sizeof set, &set) == 0 ? CPU_COUNT(&set) : 1;
-    return std::clamp(n, 1, 64);
-  }();
-  return count;
-}
 
 // One loop: parts are taken from a counter by whoever is free.
 struct Loop {
@@ -65,24 +54,20 @@ class Team {
   void Leave() {
     std::vector<std::thread> gone;
     {
-      std::unique_lock guard(lock_);
+      std::lock_guard guard(lock_);
       if (--users_ > 0) return;
-      stop_ = true;
-      wake_.notify_all();
+      ++crew_;  // sends these home; a call that begins meanwhile gets a crew of its own
       gone.swap(threads_);
     }
+    wake_.notify_all();
     for (auto& thread : gone) thread.join();
-    std::lock_guard guard(lock_);
-    if (threads_.empty()) stop_ = false;
-    idle_.notify_all();
   }
   void Run(const std::shared_ptr<Loop>& loop, int32_t helpers) {
     {
-      std::unique_lock guard(lock_);
-      idle_.wait(guard, [this] { return !stop_; });  // a team that is just ending must be gone first
+      std::lock_guard guard(lock_);
       while (static_cast<int32_t>(threads_.size()) < std::min(helpers + busy_, 64)) {
         try {
-          threads_.emplace_back([this] { Serve(); });
+          threads_.emplace_back([this, crew = crew_] { Serve(crew); });
         } catch (const std::system_error&) {
           break;  // the caller does what nobody else can
         }
@@ -100,45 +85,43 @@ class Team {
   }
 
  private:
-  void Serve() {
+  void Serve(uint64_t crew) {
     std::unique_lock guard(lock_);
-    for (;;) {
-      std::shared_ptr<Loop> loop;
-      for (auto& candidate : loops_) {
-        if (candidate->seats > 0 && candidate->next < candidate->parts) {
-          --candidate->seats;
-          loop = candidate;
-          break;
-        }
-      }
+    while (crew == crew_) {
+      const std::shared_ptr<Loop> loop = TakeSeat();
       if (!loop) {
-        if (stop_) return;
         wake_.wait(guard);
         continue;
       }
       ++busy_;
-      {
-        std::lock_guard inside(loop->lock);
-        ++loop->busy;
-      }
       guard.unlock();
       loop->Work();
       {
         std::lock_guard inside(loop->lock);
         if (--loop->busy == 0) loop->finished.notify_all();
       }
-      loop.reset();
       guard.lock();
       --busy_;
     }
   }
+  // With the lock held: whoever ends a loop takes it off the list under the same lock and then waits for all seats.
+  std::shared_ptr<Loop> TakeSeat() {
+    for (const auto& loop : loops_) {
+      if (loop->seats == 0 || loop->next >= loop->parts) continue;
+      --loop->seats;
+      std::lock_guard inside(loop->lock);
+      ++loop->busy;
+      return loop;
+    }
+    return nullptr;
+  }
 
   std::mutex lock_;
-  std::condition_variable wake_, idle_;
+  std::condition_variable wake_;
   std::vector<std::thread> threads_;
   std::vector<std::shared_ptr<Loop>> loops_;
+  uint64_t crew_ = 0;
   int32_t users_ = 0, busy_ = 0;
-  bool stop_ = false;
 };
 
 Team& TheTeam() {
@@ -150,7 +133,7 @@ Team& TheTeam() {
 
 int32_t WorkerCount() {
   const int32_t wanted = workerOverride.load(std::memory_order_relaxed);
-  return wanted != 0 ? std::clamp(wanted, 1, 64) : ProcessorCount();
+  return std::clamp(wanted != 0 ? wanted : platform::ProcessorCount(), 1, 64);
 }
 
 void SetWorkerCountOverride(int32_t count) { workerOverride.store(count, std::memory_order_relaxed); }
@@ -183,3 +166,8 @@ ZelError detail::RunRows(int32_t rows, int32_t step, int32_t workers, const Rows
 }
 
 }  // namespace zel
+
+int32_t ZelClampBandCount(int32_t most, int32_t overlapRows, int32_t rows) {
+  const int64_t smallest = std::max<int64_t>(int64_t{overlapRows} * 2, 0) + 1;
+  return static_cast<int32_t>(std::min<int64_t>(std::max<int64_t>(rows / smallest, 1), most));
+}

@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/parallel.h"
 #include "base/vectorised.h"
 #include "core/stream.h"
 #include "image/image.h"
+#include "image/rows.h"
 
 namespace {
 
@@ -130,21 +130,27 @@ ZelError CZelImage::OutputToStream(uint32_t imageType, uint32_t rowLength, CZelS
     zel::OpenScope open(*stream);
     zel::Check(stream->Seek(0, CZelStream::Origin::Begin));
     // Some megabytes at a time: the rows of each part are composed side by side and written at once.
-    const uint32_t partRows = std::clamp<uint32_t>((4u << 20) / std::max(rowLength, 1u), 1, std::max(validHeight, 1u));
+    // Rows of an odd length would put 16-bit samples at odd addresses: they go one by one.
+    const bool alone = format.bits == 16 && rowLength % 2 != 0;
+    const uint32_t most = alone ? 1 : std::max(validHeight, 1u);
+    const uint32_t partRows = std::clamp((4u << 20) / std::max(rowLength, 1u), 1u, most);
     const auto part = zel::MakePlaneBuffer<uint8_t>(uint64_t{partRows} * rowLength);
     const uint32_t used = static_cast<uint32_t>(count) * format.channels * (format.bits / 8);
     const size_t left = size_t{ValidX()} * GetBytesPerPixel();
     for (uint32_t done = 0; done < validHeight; done += partRows) {
       const uint32_t rows = std::min(partRows, validHeight - done);
-      zel::Check(zel::ParallelRows(static_cast<int32_t>(rows), [&](int32_t begin, int32_t end) {
-        for (int32_t i = begin; i < end; ++i) {
-          const uint32_t y = format.bottomUp ? validHeight - 1 - (done + i) : done + i;
-          uint8_t* row = part.get() + size_t{rowLength} * i;
-          ComposePixels(bitsPerSample, format.bits, in, size_t{ValidY() + y} * rowBytes + left, format.channels, row,
-                        count);
-          std::memset(row + used, 0, rowLength - used);
-        }
-      }));
+      zel::Check(zel::ParallelRows(
+          static_cast<int32_t>(rows),
+          [&](int32_t begin, int32_t end) {
+            for (int32_t i = begin; i < end; ++i) {
+              const uint32_t y = format.bottomUp ? validHeight - 1 - (done + i) : done + i;
+              uint8_t* row = part.get() + size_t{rowLength} * i;
+              ComposePixels(bitsPerSample, format.bits, in, size_t{ValidY() + y} * rowBytes + left, format.channels,
+                            row, count);
+              std::memset(row + used, 0, rowLength - used);
+            }
+          },
+          zel::RowsFor(uint64_t{rows} * rowLength)));
       zel::Check(zel::WriteExactly(*stream, uint64_t{rows} * rowLength, part.get()));
     }
     return kZelError_None;
