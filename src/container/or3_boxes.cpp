@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "base/boxes.h"
+#include "base/owned_box.h"
 
 namespace zel {
 namespace {
@@ -11,7 +11,7 @@ namespace {
 constexpr int kDeepest = 32;
 
 struct KnownID {
-  uint8_t id[16];
+  BoxUserType id;
   bool remembered;  // counts as a box that may follow the stored recipe
   bool walked;
 };
@@ -20,7 +20,7 @@ constexpr KnownID kKnownIDs[] = {
     {{0xBE, 0x7A, 0xCF, 0xCB, 0x97, 0xA9, 0x42, 0xE8, 0x9C, 0x71, 0x99, 0x94, 0x91, 0xE3, 0xAF, 0xAC}, true, false},
     {{0xEA, 0xF4, 0x2B, 0x5E, 0x1C, 0x98, 0x4B, 0x88, 0xB9, 0xFB, 0xB7, 0xDC, 0x40, 0x6E, 0x4D, 0x16}, true, true},
     {{0x57, 0x66, 0xB8, 0x29, 0xBB, 0x6A, 0x47, 0xC5, 0xBC, 0xFB, 0x8B, 0x9F, 0x22, 0x60, 0xD0, 0x6D}, true, true},
-    {{0x21, 0x0F, 0x16, 0x87, 0x91, 0x49, 0x11, 0xE4, 0x81, 0x11, 0x00, 0x24, 0x21, 0x31, 0xFC, 0xE4}, true, true},
+    {kSettingsUserType, true, true},
 };
 constexpr const KnownID& kRecipeID = kKnownIDs[4];
 
@@ -280,10 +280,9 @@ class Or3Parser {
 
   void ReadUserBox(const Box& box, int depth) {
     if (box.payloadSize() < 16) return;
-    uint8_t id[16];
-    source_.Read(box.payload, id, sizeof id);
-    const auto* known =
-        std::ranges::find_if(kKnownIDs, [&](const KnownID& k) { return std::equal(id, id + 16, k.id); });
+    BoxUserType id;
+    source_.Read(box.payload, id.data(), id.size());
+    const auto* known = std::ranges::find(kKnownIDs, id, &KnownID::id);
     if (known == std::end(kKnownIDs)) return;
     if (known->remembered) recipeIsLast_ = known == &kRecipeID;
     if (known == &kRecipeID) {

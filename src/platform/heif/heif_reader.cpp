@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "base/file_source.h"
-#include "base/user_box.h"
+#include "base/owned_box.h"
 #include "platform/heif/codec_module.h"
 #include "platform/heif/heif_items.h"
 
@@ -12,8 +11,8 @@ namespace zel {
 namespace {
 
 // The user type under which the XMP standard keeps a packet in files without items for it.
-constexpr UserBoxID kXmpBoxID = {0xBE, 0x7A, 0xCF, 0xCB, 0x97, 0xA9, 0x42, 0xE8,
-                                 0x9C, 0x71, 0x99, 0x94, 0x91, 0xE3, 0xAF, 0xAC};
+constexpr BoxUserType kXmpUserType = {0xBE, 0x7A, 0xCF, 0xCB, 0x97, 0xA9, 0x42, 0xE8,
+                                      0x9C, 0x71, 0x99, 0x94, 0x91, 0xE3, 0xAF, 0xAC};
 
 // One entry of an IFD in a TIFF block that lies in memory: where its count begins.
 std::optional<uint64_t> FindTag(ByteView tiff, uint64_t ifd, uint16_t tag) {
@@ -96,9 +95,7 @@ HeifPicture Blank(const HeifPicture& like, uint32_t width, uint32_t height) {
 struct HeifReader::Content {
   static std::unique_ptr<Content> Open(const std::u16string& path) {
     auto content = std::make_unique<Content>();
-    if (content->file.Open(path, platform::FileAccess::Read, platform::FileCreation::OpenExisting) !=
-        platform::kSystemError_None)
-      return nullptr;
+    if (content->file.Open(path, platform::FileAccess::Read) != platform::kSystemError_None) return nullptr;
     content->source.emplace(content->file);
     auto items = HeifItems::Read(*content->source);
     if (!items || !items->Find(items->primary)) return nullptr;
@@ -111,8 +108,8 @@ struct HeifReader::Content {
     return item ? ReadItem(*source, *item) : std::vector<uint8_t>();
   }
 
-  platform::File file;
-  std::optional<FileSource> source;
+  SystemFile file;
+  std::optional<EditableFileSource> source;
   HeifItems items;
 };
 
@@ -228,14 +225,14 @@ std::vector<uint8_t> HeifReader::AttributeBlock() { return content_->Item(kHeifI
 std::vector<uint8_t> HeifReader::XmpPacket() {
   std::vector<uint8_t> packet = content_->Item(kHeifItem_Mime, kXmpContentType);
   if (!packet.empty()) return packet;
-  const auto box = FindUserBox(*content_->source, kXmpBoxID);
+  const auto box = FindOwnedBox(*content_->source, kXmpUserType);
   return box ? content_->source->ReadBlock(box->payload, box->payloadSize()) : std::vector<uint8_t>();
 }
 
 std::vector<uint8_t> HeifReader::RecipeBlock() {
   ByteSource& source = *content_->source;
   std::vector<uint8_t> block;
-  if (const auto box = FindUserBox(source, kRecipeBoxID))
+  if (const auto box = FindOwnedBox(source, kSettingsUserType))
     ForEachBox(source, box->payload, box->end, [&](const Box& child) {
       if (child.type == BoxType("VKOP")) block = source.ReadBlock(child.payload, child.payloadSize());
       return block.empty();
@@ -245,39 +242,39 @@ std::vector<uint8_t> HeifReader::RecipeBlock() {
 
 namespace {
 
-bool WriteDurably(const platform::File& file, uint64_t at, const std::vector<uint8_t>& bytes) {
-  size_t done = 0;
-  return file.WriteAt(at, bytes.data(), bytes.size(), done) && file.Flush() == platform::kSystemError_None;
-}
-
 // Puts the packet behind everything else and lets the item point there: one short write decides.
-bool MoveItem(const platform::File& file, ByteSource& source, const HeifItem::Place& place, ByteView packet) {
+bool MoveItem(EditableFile& file, const HeifItem::Place& place, ByteView packet) {
+  const uint64_t length = file.length(), start = length + 8;
   uint64_t end = 0;
-  ForEachBox(source, 0, source.length(), [&](const Box& box) {
+  EditableFileSource source(file);
+  ForEachBox(source, 0, length, [&](const Box& box) {
     end = box.sizeOpen ? 0 : box.end;
     return true;
   });
-  const uint64_t start = source.length() + 8;
   const uint64_t limit = place.offsetSize == 8 ? UINT64_MAX : UINT32_MAX;
-  if (end != source.length() || start < place.base || start - place.base > limit || packet.size() > UINT32_MAX - 8)
+  if (end != length || start < place.base || start - place.base > limit || packet.size() > UINT32_MAX - 8 ||
+      !FitsOnePage(place.position, place.offsetSize + place.sizeSize))
     return false;
-  ByteWriter box(ByteOrder::Big);
+  ByteWriter box(ByteOrder::Big), extent(ByteOrder::Big);
   box.Put(static_cast<uint32_t>(packet.size() + 8)).PutText("mdat").PutBytes(packet.span());
-  if (!WriteDurably(file, end, box.bytes())) {
-    (void)file.SetSize(end);
-    return false;
-  }
-  ByteWriter extent(ByteOrder::Big);
-  const auto put = [&](uint32_t bytes, uint64_t value) {
+  for (const auto& [bytes, value] :
+       {std::pair{place.offsetSize, start - place.base}, {place.sizeSize, packet.size()}}) {
     if (bytes == 8) {
       extent.Put(value);
     } else {
       extent.Put(static_cast<uint32_t>(value));
     }
-  };
-  put(place.offsetSize, start - place.base);
-  put(place.sizeSize, packet.size());
-  return WriteDurably(file, place.position, extent.bytes());
+  }
+  try {
+    file.Write(length, box.bytes());
+    file.Flush();
+  } catch (...) {
+    file.SetLength(length);
+    throw;
+  }
+  file.Write(place.position, extent.bytes());
+  file.Flush();
+  return true;
 }
 
 }  // namespace
@@ -288,11 +285,10 @@ bool HeifReader::Change(Edit&& edit) {
   const HeifItems items = std::move(content_->items);
   content_.reset();
   bool changed = false;
-  {
-    platform::File file;
-    changed = file.Open(path_, platform::FileAccess::ReadWrite, platform::FileCreation::OpenExisting) ==
-                  platform::kSystemError_None &&
-              edit(file, items);
+  try {
+    SystemFile file;
+    changed = file.Open(path_, platform::FileAccess::ReadWrite) == platform::kSystemError_None && edit(file, items);
+  } catch (const CZelException&) {  // the file holds what it held
   }
   content_ = Content::Open(path_);
   if (!content_) throw CZelException(kZelError_FileNotRead);
@@ -300,17 +296,29 @@ bool HeifReader::Change(Edit&& edit) {
 }
 
 bool HeifReader::ReplaceXmpPacket(ByteView packet) {
-  return Change([&](const platform::File& file, const HeifItems& items) {
+  return Change([&](EditableFile& file, const HeifItems& items) {
     const HeifItem* item = items.FindType(kHeifItem_Mime, kXmpContentType);
-    if (!item) return ReplaceUserBox(file, kXmpBoxID, packet);
+    if (!item) {
+      ReplaceOwnedBox(file, kXmpUserType, packet);
+      return true;
+    }
     if (!item->place) return false;
-    FileSource source(file);
     const HeifItem::Extent extent = item->extents.front();
-    if (packet.size() > extent.size || extent.offset + extent.size > source.length())
-      return MoveItem(file, source, *item->place, packet);
-    std::vector<uint8_t> padded(packet.data(), packet.data() + packet.size());
-    padded.resize(extent.size, ' ');
-    return WriteDurably(file, extent.offset, padded);
+    if (packet.size() > extent.size || extent.offset + extent.size > file.length())
+      return MoveItem(file, *item->place, packet);
+    // It stays in its place when what changes is written wholly or not at all. Often that is one digit.
+    std::vector<uint8_t> fresh(packet.data(), packet.data() + packet.size());
+    fresh.resize(extent.size, ' ');
+    std::vector<uint8_t> old(extent.size);
+    EditableFileSource(file).Read(extent.offset, old.data(), old.size());
+    const auto first = std::mismatch(fresh.begin(), fresh.end(), old.begin()).first - fresh.begin();
+    const auto last = fresh.rend() - std::mismatch(fresh.rbegin(), fresh.rend(), old.rbegin()).first;
+    if (first >= last) return true;
+    const auto at = static_cast<uint64_t>(first), count = static_cast<uint64_t>(last - first);
+    if (!FitsOnePage(extent.offset + at, count)) return MoveItem(file, *item->place, packet);
+    file.Write(extent.offset + at, ByteView(fresh).Part(at, count));
+    file.Flush();
+    return true;
   });
 }
 
@@ -318,8 +326,10 @@ bool HeifReader::StoreRecipeBlock(ByteView block) {
   if (block.size() > UINT32_MAX - 64) return false;
   ByteWriter child(ByteOrder::Big);
   child.Put(static_cast<uint32_t>(block.size() + 8)).PutText("VKOP").PutBytes(block.span());
-  return Change(
-      [&](const platform::File& file, const HeifItems&) { return ReplaceUserBox(file, kRecipeBoxID, child.bytes()); });
+  return Change([&](EditableFile& file, const HeifItems&) {
+    ReplaceOwnedBox(file, kSettingsUserType, child.bytes());
+    return true;
+  });
 }
 
 }  // namespace zel

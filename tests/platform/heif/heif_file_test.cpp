@@ -6,7 +6,6 @@
 #include <cstdlib>
 #include <fstream>
 
-#include "base/user_box.h"
 #include "platform/heif/heif_reader.h"
 #include "platform/heif/heif_writer.h"
 #include "tests/support/photo_files.h"
