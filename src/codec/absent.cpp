@@ -22,16 +22,7 @@ CodecStatus CodecMoveFile(const std::u16string&, const std::u16string&) { return
 CodecStatus CodecDeleteFile(const std::u16string&) { return kCodecFailed; }
 CodecStatus CodecTempFileName(const std::u16string&, std::u16string&) { return kCodecFailed; }
 
-CodecStatus JpegDecodeLosslessFrame(JpegContext*, const JpegImageDesc&, int32_t) { return kCodecNotSupported; }
-CodecStatus JpegDecodeYccRows(JpegContext*, const JpegImageDesc&, const JpegSlices&, uint32_t, uint32_t*) {
-  return kCodecNotSupported;
-}
-CodecStatus JpegDecodeYccImage(JpegContext*, JpegImageDesc&, const JpegSlices&, uint32_t, uint32_t, uint8_t*) {
-  return kCodecNotSupported;
-}
 CodecStatus JpegSkipRestartIntervals(JpegContext*, uint32_t, JpegMarkerSearch) { return kCodecNotSupported; }
 CodecStatus JpegSkipMcus(JpegContext*, uint32_t, JpegMarkerSearch) { return kCodecNotSupported; }
-CodecStatus JpegDecodeDifference(JpegContext*, int32_t&, uint32_t) { return kCodecNotSupported; }
-CodecStatus JpegProcessRestartMarker(JpegContext*) { return kCodecNotSupported; }
 
 }  // namespace zel::codec
