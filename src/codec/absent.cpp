@@ -22,7 +22,4 @@ CodecStatus CodecMoveFile(const std::u16string&, const std::u16string&) { return
 CodecStatus CodecDeleteFile(const std::u16string&) { return kCodecFailed; }
 CodecStatus CodecTempFileName(const std::u16string&, std::u16string&) { return kCodecFailed; }
 
-CodecStatus JpegSkipRestartIntervals(JpegContext*, uint32_t, JpegMarkerSearch) { return kCodecNotSupported; }
-CodecStatus JpegSkipMcus(JpegContext*, uint32_t, JpegMarkerSearch) { return kCodecNotSupported; }
-
 }  // namespace zel::codec

@@ -71,7 +71,7 @@ class OrderlyInput final : public ScanInput {
 constexpr ZelError kNotInOrder = static_cast<ZelError>(1);
 
 // False when the serial road has to do it.
-bool DecodeSideBySide(const JpegContext& context, const JpegImageDesc& band, int32_t scale, RowReport& report) {
+bool DecodeSideBySide(const JpegContext& context, const RowTarget& target, int32_t scale, RowReport& report) {
   std::vector<RowStart> starts;
   if (!context.store) {
     starts = FindRowStarts(context);
@@ -103,9 +103,8 @@ bool DecodeSideBySide(const JpegContext& context, const JpegImageDesc& band, int
             last ? bit <= context.data.size() * 8 : bit == starts[index + 1].bit && position.dc == starts[index + 1].dc;
         if (!meets) return kNotInOrder;
       }
-      if (top < band.height) {
-        const uint32_t count = std::min(decoder.height(), band.height - top);
-        decoder.Write(band.Band(top, count), 0, count);
+      if (top < target.height) {
+        decoder.Write(target.From(top), 0, std::min(decoder.height(), target.height - top));
       }
       report.Finish(index);
     }
@@ -117,22 +116,18 @@ bool DecodeSideBySide(const JpegContext& context, const JpegImageDesc& band, int
   return true;
 }
 
-}  // namespace
-
-CodecStatus JpegDecodePicture(JpegContext* context, const JpegImageDesc& band, int32_t scale,
-                              const JpegRowsDone& rowsDone) {
+CodecStatus DecodeWhole(JpegContext* context, const RowTarget& target, int32_t scale, const JpegRowsDone& rowsDone) {
   if (!IsValid(context)) return kCodecBadHandle;
   if (scale < 0 || scale > 3) return kCodecBadParameter;
-  const bool progressive = context->frameMarker == 0xFFC2;
-  if (!context->IsDct() || (progressive && scale != 3)) return kCodecNotSupported;
+  if (!context->IsDct() || (!context->IsSequential() && scale != 3)) return kCodecNotSupported;
   context->started = false;
-  RowReport report(rowsDone, band.height, context->mcuRows, context->vMax << scale);
+  RowReport report(rowsDone, target.height, context->mcuRows, context->vMax << scale);
   WorkerScope workers;
   const uint64_t pixels = uint64_t{context->samplesPerLine} * context->lines;
   if (WorkerCount() > 1 && pixels >= kSmallPicture && !context->replaceableInput) {
-    if (const CodecStatus status = PrepareRows(*context, band, scale); Failed(status)) return status;
+    if (const CodecStatus status = PrepareRows(*context, target, scale); Failed(status)) return status;
     if (!context->store) context->data.ExtendToScanEnd();
-    if (DecodeSideBySide(*context, band, scale, report)) {
+    if (DecodeSideBySide(*context, target, scale, report)) {
       context->ended = true;
       context->nextMcuRow = context->mcuRows;
       context->rowsDelivered = ScaledSide(context->lines, scale);
@@ -140,16 +135,26 @@ CodecStatus JpegDecodePicture(JpegContext* context, const JpegImageDesc& band, i
     }
     if (!context->store) context->started = false;
   }
-  for (uint32_t y = 0; y < band.height;) {
-    const uint32_t rows = std::min(kReportedRows, band.height - y);
-    const CodecStatus status = progressive ? JpegDecodeProgressiveRows(context, band.Band(y, rows), rows)
-                                           : JpegDecodeRegion(context, band.Band(y, rows), rows, scale);
-    if (Failed(status)) return status;
+  for (uint32_t y = 0; y < target.height;) {
+    const uint32_t rows = std::min(kReportedRows, target.height - y);
+    if (const CodecStatus status = DeliverRows(*context, target.From(y), rows, scale); Failed(status)) return status;
     y += rows;
     report.Tell(y);
     if (report.stopped()) return kCodecNothing;
   }
   return kCodecOk;
+}
+
+}  // namespace
+
+CodecStatus JpegDecodePicture(JpegContext* context, const JpegImageDesc& band, int32_t scale,
+                              const JpegRowsDone& rowsDone) {
+  return DecodeWhole(context, RowTarget::Of(band), scale, rowsDone);
+}
+
+CodecStatus JpegDecodePlanes(JpegContext* context, const JpegPlanes& picture, int32_t scale,
+                             const JpegRowsDone& rowsDone) {
+  return DecodeWhole(context, RowTarget::Of(picture), scale, rowsDone);
 }
 
 }  // namespace zel::codec

@@ -207,4 +207,49 @@ std::vector<RowStart> FindRowStarts(const JpegContext& context) {
   return interval ? StartsFromMarkers(context, interval) : std::vector<RowStart>();
 }
 
+CodecStatus JpegSkipMcus(JpegContext* context, uint32_t count, JpegMarkerSearch mode) {
+  if (!IsValid(context)) return kCodecBadHandle;
+  if (!context->IsSequential() || context->NeedsStore() || context->precision != 8) return kCodecNotSupported;
+  if (!context->started || mode == JpegMarkerSearch::FromStart) {
+    if (const CodecStatus status = ReturnToFirstScan(*context); Failed(status)) return status;
+  }
+  ScanPosition& position = context->position;
+  for (uint32_t i = 0; i < count && !context->ended; ++i) {
+    if (!HasInput(*context, position, context->blocksPerMcu)) return kCodecEndOfData;
+    RowStart place{position.reader.Position(context->data.data()), position.dc};
+    if (!SkipMcus(*context, place, 1)) return InvalidCode(context->data, position.reader, kCodecBadAcCode);
+    position.reader = BitReader::At(context->data.data(), place.bit);
+    position.dc = place.dc;
+    if (++position.restartCount == context->tables.restartInterval) JpegProcessRestart(*context, position);
+  }
+  return kCodecOk;
+}
+
+CodecStatus JpegSkipRestartIntervals(JpegContext* context, uint32_t count, JpegMarkerSearch mode) {
+  if (!IsValid(context)) return kCodecBadHandle;
+  if (context->tables.restartInterval == 0) return kCodecNothing;
+  if (!context->started || mode == JpegMarkerSearch::FromStart) {
+    if (const CodecStatus status = ReturnToFirstScan(*context); Failed(status)) return status;
+  }
+  EntropyData& data = context->data;
+  for (uint32_t i = 0; i < count; ++i) {
+    const uint64_t from = (context->position.reader.Position(data.data()) + 7) / 8;
+    const EntropyData::Marker* marker = nullptr;
+    for (;;) {
+      const auto& markers = data.markers();
+      const auto found = std::find_if(markers.begin(), markers.end(), [&](const auto& m) { return m.clean >= from; });
+      if (found != markers.end()) marker = &*found;
+      if (marker || data.complete()) break;
+      data.Extend(data.size() + 65536);
+    }
+    if (!marker) return kCodecEndOfData;
+    if (marker->code == 0xFFD9) return context->ended = true, kCodecOk;
+    if (marker->code < 0xFFD0 || marker->code > 0xFFD7) return kCodecNothing;
+    context->position = {};
+    context->position.reader = BitReader::At(data.data(), (marker->clean + marker->length) * 8);
+    context->intervalStart = true;
+  }
+  return kCodecOk;
+}
+
 }  // namespace zel::codec

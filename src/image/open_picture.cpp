@@ -53,9 +53,9 @@ Image DecodeMainImage(ZelComplibCallbacks& holder, const Source& source, uint32_
   }
   const auto reader = zel::image::OpenReader(source);
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
-  if (found == kJpeg && holder.postFilter) throw CZelException(kZelError_NotSupported);
   Image image;
   if (found == kJpeg && request.decoder == kJpegDecoderAlone) {
+    zel::image::Require(ExifCheckSourceSize(reader.get(), 0));
     image = zel::image::DecodeJpegToImage(holder, source, reduction);
   } else {
     image = zel::image::DecodeDcfImage(holder, reader.get(), 0, reduction);

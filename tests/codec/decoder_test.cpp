@@ -192,6 +192,21 @@ TEST(JpegDecoder, LargePicturesAreTheSameForEveryNumberOfWorkers) {
   }
 }
 
+TEST(JpegDecoder, PlanesHoldTheSamePicture) {
+  for (const bool rgb : {false, true}) {
+    const Bytes file = CompressJpeg(Photo(), 1001, 667, {.h = rgb ? 1 : 2, .v = 1, .rgb = rgb});
+    const Picture together = Decode(file);
+    JpegDecoder decoder;
+    ASSERT_EQ(JpegDecoderCreateFromMemory(file.data(), static_cast<int64_t>(file.size()), 0, decoder), kCodecOk);
+    const size_t plane = size_t{1001} * 667;
+    Bytes apart(3 * plane);
+    const JpegPlanes planes{{apart.data(), apart.data() + plane, apart.data() + 2 * plane}, 1001, 667, 1001};
+    ASSERT_EQ(JpegDecodePlanes(decoder.get(), planes, 3), kCodecOk);
+    for (size_t i = 0; i < apart.size(); ++i) ASSERT_EQ(apart[i % 3 * plane + i / 3], together.pixels[i]);
+    EXPECT_LE(Compare(together.pixels, Reference(file, 1001, 667, TJPF_BGR)).mean, 1.5);
+  }
+}
+
 TEST(JpegDecoder, ScansInAnyOrderGiveThePictureOfOneScan) {
   const Bytes one = CompressJpeg(Photo(), 1001, 667, {.h = 2, .v = 2, .quality = 85});
   const Picture expected = Decode(one, {.raw = true});
