@@ -2,25 +2,12 @@
 #include "engine/core.h"
 
 // System settings and resources
-ZelError CZelCore::GetSystemPropertyData(ZelPropertyID, uint32_t, uint32_t, void*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSystemPropertyData(ZelPropertyID, uint32_t, uint32_t, const void*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::GetSystemRecipe(ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSystemRecipe(ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSystemTemporaryPath(const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSystemRecipeCommitMode(uint32_t) { return kZelError_NotSupported; }
 ZelError CZelCore::GetAdditionalLooksetArray(ZelHandle, ZelHandle, ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::SetLooksetFile(ZelHandle, const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSettingsPerLookset(uint32_t) { return kZelError_NotSupported; }
 ZelError CZelCore::SetLooksetUserProfile(ZelHandle, ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::GetAdditionalWhiteBalanceArray(ZelHandle, ZelHandle, ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::SetClarivexDataPath(const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::RefreshResourceData() { return kZelError_NotSupported; }
 ZelError CZelCore::RefreshEachResourceData(ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::SetDDDLogFileOutputFolderpath(const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetImageLogInfo(uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetImageParameterLogFolder(uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
 
 // Properties and streams
 ZelError CZelCore::GetPropertySize(ZelHandle, ZelPropertyID, uint32_t, uint32_t*, uint32_t*) {

@@ -1,4 +1,5 @@
 // What is not built yet in this room, with the answers of a missing service.
+#include "lens/cvx_lens_params.h"
 #include "lens/distortion_mapping.h"
 
 ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize, tagZelSize, const tagZelFPoint& point,
@@ -20,3 +21,5 @@ ZelError ZelCalcDistortionCorrectedSize(const ZelLensMapping&, const tagZelFPoin
                                         tagZelFPoint*, double*) {
   return kZelError_NotSupported;
 }
+
+ZelError ReadCvxLensParams(std::string_view, std::span<uint8_t>) { return kZelError_NotSupported; }
