@@ -1,12 +1,7 @@
 // Operations whose part of the engine does not exist yet. Whoever builds one takes its line away here.
 #include "engine/core.h"
 
-// System settings and resources
-ZelError CZelCore::GetAdditionalLooksetArray(ZelHandle, ZelHandle, ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::SetLooksetFile(ZelHandle, const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetLooksetUserProfile(ZelHandle, ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::GetAdditionalWhiteBalanceArray(ZelHandle, ZelHandle, ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::RefreshEachResourceData(ZelHandle) { return kZelError_NotSupported; }
+// System settings
 ZelError CZelCore::SetDDDLogFileOutputFolderpath(const ZelWChar*) { return kZelError_NotSupported; }
 
 // Writing picture files
