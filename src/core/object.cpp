@@ -15,6 +15,7 @@ void CheckType(ZelObjectType type) {
 void zel::SetObjectMonitor(ObjectMonitor wanted) { monitor = wanted; }
 
 void ZelHookObjectRegistry() {
+  if (monitor.added || monitor.removed) return;
   auto module = zel::platform::Module::FindLoaded("ZelMWare.so");
   if (!module) return;
   zel::SetObjectMonitor(

@@ -149,5 +149,5 @@ void SetObjectMonitor(ObjectMonitor monitor);
 
 }  // namespace zel
 
-// Reports all objects to the monitoring module, if the host has loaded one. Call it before the first object is made.
+// Reports every object from now on to the monitoring module "ZelMWare", when the host has loaded one.
 void ZelHookObjectRegistry();
