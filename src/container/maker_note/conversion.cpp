@@ -86,6 +86,8 @@ constexpr MakerNoteStep kPublishWhiteLevels = nullptr;
 // Behind the images, for files with a main image.
 constexpr MakerNoteStep kTiltShiftGeometry = nullptr;
 constexpr MakerNoteStep kLensDumps = nullptr;
+// The picture inside its crop margins.
+constexpr MakerNoteStep kPublishCrop = nullptr;
 
 void Run(MakerNoteStep step, MakerNote& note) {
   if (step) step(note);
@@ -171,6 +173,7 @@ void SetMetadataProperties(CMetaDataSetter& setter) {
   }
   StoreImages(note);
 
+  Run(kPublishCrop, note);
   StoreBytes(note.data, kZelPropertyDustDeleteData, note.dustData);
   const uint32_t margins[] = {note.cropTop, note.cropBottom, note.cropLeft, note.cropRight};
   StoreBytes(note.data, kZelPropertyCropMargins, margins, sizeof margins);
