@@ -60,6 +60,8 @@ class ByteView {
       : data_(static_cast<const uint8_t*>(data)), size_(data ? size : 0), order_(order) {}
   ByteView(std::span<const uint8_t> bytes, ByteOrder order = ByteOrder::Little)
       : ByteView(bytes.data(), bytes.size(), order) {}
+  ByteView(const std::vector<uint8_t>& bytes, ByteOrder order = ByteOrder::Little)
+      : ByteView(bytes.data(), bytes.size(), order) {}
 
   const uint8_t* data() const { return data_; }
   size_t size() const { return size_; }

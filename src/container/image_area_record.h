@@ -31,3 +31,14 @@ static_assert(sizeof(ZelImageAreaRecord) == 48);
 static_assert(offsetof(ZelImageAreaRecord, offset) == 8);
 static_assert(offsetof(ZelImageAreaRecord, width) == 24);
 static_assert(offsetof(ZelImageAreaRecord, validHeight) == 44);
+
+// The same image at an eighth of its size.
+inline ZelImageAreaRecord EighthOf(ZelImageAreaRecord image) {
+  image.width /= 8;
+  image.height /= 8;
+  image.x /= 8;
+  image.y /= 8;
+  image.validWidth /= 8;
+  image.validHeight /= 8;
+  return image;
+}

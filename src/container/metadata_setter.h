@@ -2,6 +2,7 @@
 // maker-note conversion turn it into properties of the parse data.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <optional>
 #include <vector>
@@ -43,8 +44,14 @@ class CMetaDataSetter {
 
   // The value of a maker-note tag in little-endian order; empty when the file has none.
   zel::ByteView MakerNoteValue(uint16_t tag) const;
-  // Takes over the value of one of kMakerNoteTags; a later value replaces an earlier one. False for another tag.
-  bool KeepMakerNoteValue(uint16_t tag, std::vector<uint8_t> value);
+  static bool Keeps(uint16_t makerNoteTag) { return SlotOf(makerNoteTag) < std::size(zel::kMakerNoteTags); }
+  // Takes over the value of a tag that is kept; a later value replaces an earlier one.
+  void KeepMakerNoteValue(uint16_t tag, std::vector<uint8_t> value);
+
+  // Whether the make is that of the cameras whose notes the engine reads.
+  bool MadeByKnownCamera() const;
+  // The part of the sensor that shows the picture, as the maker note tells; the whole image when it doesn't.
+  void SetValidAreaFromSensor(ZelImageAreaRecord& image) const;
 
   // Whether `bytes` more may be read from this source for the values of entries. A crafted file can name the same large
   // value thousands of times; honest ones stay far below their own length.
@@ -72,9 +79,13 @@ class CMetaDataSetter {
   uint32_t makerNoteWord81 = 0;
 
  private:
+  static size_t SlotOf(uint16_t makerNoteTag) {
+    return static_cast<size_t>(std::ranges::find(zel::kMakerNoteTags, makerNoteTag) - zel::kMakerNoteTags);
+  }
   void FinishRaw();
   void FinishTiffRaw();
   void FinishPicture();
+  bool TakeThumbnailArea();  // false when the maker note tells none
 
   zel::ByteSource* source_ = nullptr;
   CZelPropertyContainer* data_ = nullptr;

@@ -1,0 +1,100 @@
+#include "container/ifd.h"
+
+#include <algorithm>
+
+namespace zel {
+namespace {
+
+constexpr uint64_t kLargestValue = 1'048'576'000;  // no block of the engine is larger
+
+template <class T>
+void SwapEach(std::vector<uint8_t>& bytes) {
+  for (size_t i = 0; i + sizeof(T) <= bytes.size(); i += sizeof(T))
+    StoreAs<T>(bytes.data() + i, LoadAs<T>(bytes.data() + i, ByteOrder::Big));
+}
+
+}  // namespace
+
+uint32_t TiffElementSize(uint16_t type) {
+  constexpr uint8_t kSizes[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8};
+  return type < std::size(kSizes) ? kSizes[type] : 0;
+}
+
+uint64_t IfdEntry::ValueSize() const { return uint64_t{TiffElementSize(type)} * count; }
+
+uint32_t IfdEntry::Value() const {
+  switch (ValueSize()) {
+    case 1:
+      return field[0];
+    case 2:
+      return LoadAs<uint16_t>(field, order);
+    default:
+      return LoadAs<uint32_t>(field, order);
+  }
+}
+
+std::optional<ByteOrder> ByteOrderMark(const uint8_t* bytes) {
+  if (bytes[0] == 'I' && bytes[1] == 'I') return ByteOrder::Little;
+  if (bytes[0] == 'M' && bytes[1] == 'M') return ByteOrder::Big;
+  return std::nullopt;
+}
+
+std::optional<ByteOrder> ByteOrderMarkAt(ByteSource& source, uint64_t offset) {
+  uint8_t mark[2];
+  source.Read(offset, mark, 2);
+  return ByteOrderMark(mark);
+}
+
+uint32_t ReadIfd(CMetaDataSetter& setter, IfdGroup group, ByteOrder order, uint64_t offset) {
+  ByteSource& source = setter.source();
+  const size_t entries = source.Get<uint16_t>(offset, order);
+  if (!setter.MayRead(entries * 12 + 4)) return 0;
+  // What a cut file does not have reads as entries of tag 0, which nobody takes.
+  const std::vector<uint8_t> body = source.ReadBlock(offset + 2, entries * 12 + 4);
+  const ByteView bytes(body, order);
+  for (size_t at = 0; at < entries * 12 && at + 12 <= body.size(); at += 12) {
+    IfdEntry entry{bytes.Get<uint16_t>(at), bytes.Get<uint16_t>(at + 2), bytes.Get<uint32_t>(at + 4), {}, order};
+    std::copy_n(body.data() + at + 8, 4, entry.field);
+    SetMetadataByTagGroup(setter, group, entry);
+  }
+  return bytes.GetOr<uint32_t>(entries * 12, 0);
+}
+
+std::vector<uint8_t> LoadTagValue(CMetaDataSetter& setter, const IfdEntry& entry, bool ofMakerNote) {
+  const uint64_t size = entry.ValueSize();
+  if (size == 0) return {};
+  std::vector<uint8_t> value;
+  if (size <= 4) {
+    value.assign(entry.field, entry.field + size);
+  } else {
+    ByteSource& source = setter.source();
+    int64_t offset = static_cast<int64_t>(setter.tiffBase) + LoadAs<uint32_t>(entry.field, entry.order);
+    if (ofMakerNote) offset += setter.makerNoteCorrection;
+    if (offset < 0 || static_cast<uint64_t>(offset) >= source.length() || size > source.length() ||
+        size >= kLargestValue || !setter.MayRead(size))
+      return {};
+    value.resize(size);
+    source.Read(static_cast<uint64_t>(offset), value.data(), value.size());
+  }
+  if ((ofMakerNote ? setter.makerNoteOrder : entry.order) == ByteOrder::Big) {
+    switch (entry.type) {
+      case 3:
+      case 8:
+        SwapEach<uint16_t>(value);
+        break;
+      case 4:
+      case 5:
+      case 9:
+      case 10:
+      case 11:
+        SwapEach<uint32_t>(value);
+        break;
+      case 12:
+        SwapEach<uint64_t>(value);
+        break;
+    }
+  }
+  return value;
+}
+
+}  // namespace zel

@@ -1,0 +1,201 @@
+// The last word on a file's images: which is the thumbnail, the preview, the reduced and the main image, how large they
+// are and which part of them shows the picture.
+#include "container/jpeg_segments.h"
+#include "container/maker_note/conversion.h"
+#include "container/store.h"
+
+using zel::Property;
+using zel::Store;
+using zel::StoreBytes;
+using zel::U32;
+
+namespace {
+
+constexpr uint32_t kThumbnailWidth = 160, kThumbnailHeight = 120;
+
+void ShowAll(ZelImageAreaRecord& image) {
+  image.x = image.y = 0;
+  image.validWidth = image.width;
+  image.validHeight = image.height;
+}
+
+void SetEmbeddedJpeg(ZelImageAreaRecord& image, uint32_t width, uint32_t height) {
+  image.format = kZelImageDataFormat_JPEG;
+  image.width = width;
+  image.height = height;
+  ShowAll(image);
+}
+
+void FillValidSize(ZelImageAreaRecord& image) {
+  if (!image.present) return;
+  if (image.validWidth == 0) image.validWidth = image.width;
+  if (image.validHeight == 0) image.validHeight = image.height;
+}
+
+// The largest size inside the thumbnail box that has the sides of the main image. Upright images keep the whole box.
+void FitThumbnail(ZelImageAreaRecord& thumbnail, const ZelImageAreaRecord& main) {
+  const double width = main.validWidth, height = main.validHeight;
+  if (width == 0 || height == 0 || height > width) return;
+  double scale;
+  if (height < width) {
+    scale = kThumbnailWidth / width;
+    if (static_cast<uint32_t>(height * scale) > kThumbnailHeight) scale = kThumbnailHeight / height;
+  } else {
+    scale = kThumbnailHeight / height;
+    if (static_cast<uint32_t>(width * scale) > kThumbnailWidth) scale = kThumbnailWidth / width;
+  }
+  thumbnail.width = static_cast<uint32_t>(width * scale);
+  thumbnail.height = static_cast<uint32_t>(height * scale);
+  ShowAll(thumbnail);
+}
+
+// A thumbnail of 160 x 120 has black bars unless the main image has the same sides, or the camera cut it to fit.
+bool ThumbnailFits(const ZelImageAreaRecord& main, bool cameraKnown) {
+  const uint64_t width = main.validWidth, height = main.validHeight;
+  if ((width == 0 && height == 0) || 3 * width == 4 * height) return true;
+  return (width + 15) / 30 == (height + 10) / 20 && cameraKnown;
+}
+
+// The main image, decoded at a half, a quarter or an eighth of its size, in place of a thumbnail.
+void ReduceMainImage(CMetaDataSetter& setter) {
+  ZelImageAreaRecord& thumbnail = setter.images[CMetaDataSetter::Thumbnail];
+  thumbnail = setter.images[CMetaDataSetter::Main];
+  const uint32_t largest = std::max(thumbnail.validWidth, thumbnail.validHeight);
+  uint32_t halvings = 0;
+  while (halvings < 3 && largest >> (halvings + 1) >= kThumbnailWidth) ++halvings;
+  Store(setter.data(), U32{kZelPropertyThumbnailReduction}, halvings + 1);
+  thumbnail.width >>= halvings;
+  thumbnail.height >>= halvings;
+  thumbnail.x /= 1 << halvings;
+  thumbnail.y /= 1 << halvings;
+  thumbnail.validWidth >>= halvings;
+  thumbnail.validHeight >>= halvings;
+}
+
+bool HasText(CZelPropertyContainer& data, ZelPropertyID id, std::string_view wanted) {
+  char text[33] = {};
+  return data.GetPropertyData(id, 0, 32, text) == kZelError_None && text == wanted;
+}
+
+}  // namespace
+
+bool CMetaDataSetter::MadeByKnownCamera() const { return HasText(data(), kZelPropertyCameraMake, "OSTRA"); }
+
+ZelError CMetaDataSetter::FinishBlockMetadata() {
+  if (!IsSetUp()) return kZelError_PartMissing;
+  SetMetadataProperties(*this);
+  return kZelError_None;
+}
+
+ZelError CMetaDataSetter::FinishMetadata() {
+  if (!IsSetUp()) return kZelError_PartMissing;
+  Store(data(), U32{kZelPropertyFileKind}, kind);
+  if (resolutionUnit == 2 && xResolution > 0 && yResolution > 0) {
+    const uint32_t resolution[] = {xResolution, yResolution};
+    StoreBytes(data(), kZelPropertyResolution, resolution, sizeof resolution);
+  }
+  const bool developForbidden = data().GetOr(U32{kZelPropertyDevelopForbidden}, 0) != 0;
+  switch (kind) {
+    case kZelFileKind_OR2:
+    case kZelFileKind_OR3:
+    case kZelFileKind_RAWMovie:
+      StoreBytes(data(), kZelPropertyCameraVersionText, MakerNoteValue(0x0007));
+      if (developForbidden) {
+        for (auto& image : images) image = {};
+        return kZelError_None;
+      }
+      FinishRaw();
+      break;
+    case kZelFileKind_TIFFRAW:
+      FinishTiffRaw();
+      break;
+    default:
+      Store(data(), U32{kZelPropertyAutoBrightness}, 1);
+      (void)data().SetPropertyState(kZelPropertyAutoBrightness, 0);
+      Store(data(), U32{kZelPropertyAsShotAutoBrightnessOn}, 0);
+      if (developForbidden || data().GetOr(U32{kZelPropertyIsMonochromeFrame}, 0) != 0) {
+        for (auto which : {Thumbnail, Preview, Reduced, Main}) images[which] = {};
+        return kZelError_None;
+      }
+      FinishPicture();
+  }
+  SetMetadataProperties(*this);
+  return kZelError_None;
+}
+
+void CMetaDataSetter::FinishRaw() {
+  ZelImageAreaRecord& main = images[Main];
+  if (images[Preview].present) SetEmbeddedJpeg(images[Preview], images[Preview].width, images[Preview].height);
+  FillValidSize(images[Reduced]);
+  if (main.present && sensor[0] != 0) {
+    if (static_cast<uint32_t>(modelID) == 0x80000188) {
+      sensor[6] = static_cast<uint16_t>(sensor[6] - 1);
+      sensor[8] = static_cast<uint16_t>(sensor[8] - 1);
+    }
+    main.format = kZelImageDataFormat_RAW14;
+    main.width = sensor[1];
+    main.height = sensor[2];
+    SetValidAreaFromSensor(main);
+  }
+  if (images[Second].present && sensor[0] != 0) {
+    const ZelImageAreaRecord own = images[Second];
+    images[Second] = main;
+    images[Second].present = 1;
+    images[Second].offset = own.offset;
+    images[Second].size = own.size;
+  }
+  if (images[Thumbnail].present) {
+    SetEmbeddedJpeg(images[Thumbnail], kThumbnailWidth, kThumbnailHeight);
+    if (!TakeThumbnailArea()) FitThumbnail(images[Thumbnail], main);
+  }
+}
+
+void CMetaDataSetter::FinishTiffRaw() {
+  if (images[Preview].present) SetEmbeddedJpeg(images[Preview], images[Preview].width, images[Preview].height);
+  images[Thumbnail] = images[Preview];
+  FillValidSize(images[Reduced]);
+  images[Main] = {1, kZelImageDataFormat_RAW12, 0, makerNoteWord81, 0, 0, 0, 0, 0, pixelWidth, pixelHeight};
+}
+
+void CMetaDataSetter::FinishPicture() {
+  ZelImageAreaRecord& thumbnail = images[Thumbnail];
+  ZelImageAreaRecord& main = images[Main];
+  if (images[Preview].present) SetEmbeddedJpeg(images[Preview], images[Preview].width, images[Preview].height);
+  FillValidSize(images[Reduced]);
+  if (!main.present && images[Preview].present) main = images[Preview];
+
+  bool replace = false;
+  if (thumbnail.present) {
+    SetEmbeddedJpeg(thumbnail, kThumbnailWidth, kThumbnailHeight);
+    if (const auto frame = zel::FindJpegFrame(source(), thumbnail.offset, thumbnail.offset + thumbnail.size))
+      SetEmbeddedJpeg(thumbnail, frame->width, frame->height);
+    const bool common = thumbnail.width == kThumbnailWidth && thumbnail.height == kThumbnailHeight;
+    // Files written by the host application have the thumbnail that belongs to them.
+    if (!(common && TakeThumbnailArea()) && !HasText(data(), kZelPropertySoftware, "Zelstudio"))
+      replace = !common || !ThumbnailFits(main, MadeByKnownCamera());
+    if (kind != kZelFileKind_Unknown) images[Reduced].present = 0;
+  }
+  if (replace || (!images[Reduced].present && !thumbnail.present)) ReduceMainImage(*this);
+  if (kind == kZelFileKind_TIFF && data().GetOr(U32{kZelPropertyBitsPerSample}, 0) == 16)
+    Store(data(), U32{kZelPropertyFileKind}, kZelFileKind_TIFF16);
+}
+
+bool CMetaDataSetter::TakeThumbnailArea() {
+  if (thumbnailArea.width == 0 || thumbnailArea.height == 0) return false;
+  Store(data(), Property<tagZelRect>{kZelPropertyThumbnailCropRect}, thumbnailArea);
+  ZelImageAreaRecord& thumbnail = images[Thumbnail];
+  thumbnail.x = thumbnailArea.x;
+  thumbnail.y = thumbnailArea.y;
+  thumbnail.validWidth = static_cast<uint32_t>(thumbnailArea.width);
+  thumbnail.validHeight = static_cast<uint32_t>(thumbnailArea.height);
+  return true;
+}
+
+void CMetaDataSetter::SetValidAreaFromSensor(ZelImageAreaRecord& image) const {
+  const auto word = [this](size_t i) { return static_cast<int32_t>(static_cast<int16_t>(sensor[i])); };
+  const int32_t left = word(5), top = word(6), right = word(7), bottom = word(8);
+  image.x = left;
+  image.y = top;
+  image.validWidth = right == 0 || right < left ? image.width : static_cast<uint32_t>(right - left + 1);
+  image.validHeight = bottom == 0 || bottom < top ? image.height : static_cast<uint32_t>(bottom - top + 1);
+}

@@ -1,0 +1,153 @@
+#include "container/orw_heap.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "base/byte_source.h"
+#include "container/store.h"
+
+namespace zel {
+namespace {
+
+std::atomic<SetupLegacyParseData> legacySetup{nullptr};
+
+constexpr uint64_t kHeapStart = 26;  // places in the file count from here
+constexpr uint32_t kLegacyModels[] = {0x1140000, 0x1668000, 0x80000168, 0x80000170};
+
+enum RecordType : uint16_t {
+  kRecord_Preview = 0x2007,
+  kRecord_Properties = 0x300A,
+  kRecord_Heap = 0x300B,
+  kRecord_ModelID = 0x5834,  // holds its value in the place of its size
+};
+
+struct Record {
+  uint16_t type;
+  uint32_t size;
+  uint32_t offset;
+};
+
+struct Block {
+  uint64_t start;
+  uint64_t size;
+  uint64_t end() const { return start + size; }
+};
+
+class OrwHeap {
+ public:
+  OrwHeap(ByteSource& source, ByteOrder order) : source_(source), order_(order) {}
+
+  // The directory of the whole file.
+  ZelError ReadTop() {
+    const uint64_t length = source_.length();
+    const uint64_t directory = source_.Get<uint32_t>(length - 4, order_);
+    if (directory >= length) return kZelError_NotAnImage;
+    const uint64_t at = kHeapStart + directory;
+    const uint32_t count = source_.Get<uint16_t>(at, order_);
+    for (uint32_t i = 0; i < count; ++i) {
+      const Record record = ReadRecord(at + 2 + i * 10);
+      const Block block{kHeapStart + record.offset, record.size};
+      if (record.type == kRecord_Preview) preview = block;
+      if (record.type != kRecord_Properties) continue;
+      if (block.size < 6 || block.end() > length) return kZelError_NotAnImage;
+      (void)WalkBlock(block, 0);  // a damaged one leaves the model unknown
+      break;
+    }
+    return kZelError_None;
+  }
+
+  Block preview = {};
+  uint32_t modelID = 0;
+
+ private:
+  static constexpr int kDeepest = 16;
+  static constexpr int kMostBlocks = 1024;
+
+  Record ReadRecord(uint64_t at) {
+    return {source_.Get<uint16_t>(at, order_), source_.Get<uint32_t>(at + 2, order_),
+            source_.Get<uint32_t>(at + 6, order_)};
+  }
+
+  ZelError WalkBlock(const Block& block, int depth) {
+    if (block.size < 6 || depth > kDeepest || ++blocks_ > kMostBlocks) return kZelError_NotAnImage;
+    const uint64_t directory = source_.Get<uint32_t>(block.end() - 4, order_);
+    if (directory > block.size - 6) return kZelError_NotAnImage;
+    const uint64_t count = source_.Get<uint16_t>(block.start + directory, order_);
+    if (directory + 10 * count + 6 > block.size) return kZelError_NotAnImage;
+    for (uint64_t i = 0; i < count; ++i) {
+      const Record record = ReadRecord(block.start + directory + 2 + i * 10);
+      if (record.type == kRecord_ModelID) modelID = record.size;
+      if (record.type != kRecord_Heap) continue;
+      const Block inner{block.start + record.offset, record.size};
+      if (inner.size >= block.size || inner.end() > block.end()) return kZelError_NotAnImage;
+      const ZelError status = WalkBlock(inner, depth + 1);
+      if (status != kZelError_None) return status;
+    }
+    return kZelError_None;
+  }
+
+  ByteSource& source_;
+  const ByteOrder order_;
+  int blocks_ = 0;
+};
+
+void CopyBytes(CZelPropertyContainer& data, ZelPropertyID from, ZelPropertyID to, uint32_t size) {
+  uint8_t value[8];
+  if (data.GetPropertyData(from, 0, size, value) == kZelError_None) StoreBytes(data, to, value, size);
+}
+
+// What the legacy engine knows of the file, completed by the values that its develop steps expect.
+ZelError SetupFromLegacyEngine(uint32_t modelID, CZelStream& stream, CZelPropertyContainer& data) {
+  uint8_t whiteBalance[980] = {};
+  StoreBytes(data, kZelPropertyWhiteBalanceRecord, whiteBalance, sizeof whiteBalance);
+  const ZelError status = legacySetup.load()(modelID, stream, data);
+  if (status == kZelError_NotInitialized) return status;
+  if (data.GetPropertyData(kZelPropertyWhiteBalanceRecord, 0, sizeof whiteBalance, whiteBalance) == kZelError_None) {
+    StoreAs<uint16_t>(whiteBalance + 842, 500);
+    StoreAs<uint16_t>(whiteBalance + 844, 2070);
+    StoreAs<uint16_t>(whiteBalance + 846, 2081);
+    StoreBytes(data, kZelPropertyWhiteBalanceRecord, whiteBalance, sizeof whiteBalance);
+  }
+  CopyBytes(data, kZelPropertyFocalLength, kZelPropertyRecordedFocalLength, 8);
+  CopyBytes(data, kZelPropertyFNumber, kZelPropertyRecordedFNumber, 8);
+  CopyBytes(data, kZelPropertyExposureTime, kZelPropertyRecordedExposureTime, 8);
+  CopyBytes(data, kZelPropertyISOSpeed, kZelPropertyRecordedISOSpeed, 4);
+  return status;
+}
+
+}  // namespace
+
+void SetLegacyParseDataSetup(SetupLegacyParseData setup) { legacySetup = setup; }
+
+ZelError ReadOrwHeap(CZelStream& stream, ByteSource& source, CZelPropertyContainer& data) {
+  uint8_t head[14];
+  source.Read(0, head, sizeof head);
+  const ByteOrder order = head[0] == 'I' && head[1] == 'I' ? ByteOrder::Little : ByteOrder::Big;
+  if (LoadAs<uint32_t>(head + 2, order) != kHeapStart || std::memcmp(head + 6, "HEAPVCDR", 8) != 0 ||
+      source.length() < kHeapStart + 4)
+    return kZelError_NotAnImage;
+  OrwHeap heap(source, order);
+  const ZelError damage = heap.ReadTop();
+  if (damage != kZelError_None) return damage;
+
+  Store(data, U32{kZelPropertyColorSpace}, 1);
+  Store(data, U32{kZelPropertyModelID}, heap.modelID);
+  Store(data, U32{kZelPropertyFileKind}, kZelFileKind_ORW);
+  if (std::ranges::find(kLegacyModels, heap.modelID) == std::end(kLegacyModels)) return kZelError_NotSupported;
+
+  const bool hasEngine = legacySetup.load() != nullptr;
+  const ZelError status = hasEngine ? SetupFromLegacyEngine(heap.modelID, stream, data) : kZelError_NotSupported;
+  if (heap.preview.size == 0) return status;
+  const ZelImageAreaRecord preview{
+      1, kZelImageDataFormat_JPEG, 0, heap.preview.start, heap.preview.size, 160, 107, 0, 0, 160, 107};
+  Store(data, ImageArea{kZelPropertyThumbnailImageArea}, preview);
+  Store(data, ImageArea{kZelPropertyPreviewImageArea}, preview);
+  Store(data, ImageArea{kZelPropertyReducedImageArea}, preview);
+  ZelImageAreaRecord main;
+  if (hasEngine && status != kZelError_NotInitialized &&
+      data.Get(ImageArea{kZelPropertyImageArea}, &main) == kZelError_None)
+    Store(data, ImageArea{kZelPropertyReducedImageArea}, EighthOf(main));
+  return status;
+}
+
+}  // namespace zel

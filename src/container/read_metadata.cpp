@@ -1,0 +1,367 @@
+#include "container/read_metadata.h"
+
+#include <deque>
+#include <optional>
+
+#include "container/ifd.h"
+#include "container/jpeg_segments.h"
+#include "container/maker_note/conversion.h"
+#include "container/metadata_records.h"
+#include "container/or3_boxes.h"
+#include "container/or3_metadata.h"
+#include "container/orw_heap.h"
+#include "container/store.h"
+#include "container/stream_source.h"
+#include "core/file_stream.h"
+#include "image/open_picture.h"
+#include "platform/heif/heif_reader.h"
+
+namespace zel {
+namespace {
+
+constexpr uint64_t kPrefetch = 0x20000;
+constexpr size_t kHeadSize = 20;
+
+// Holds the first part of a file in memory while its metadata are read.
+class PrefetchScope {
+ public:
+  explicit PrefetchScope(CZelStream& stream) : stream_(stream) {
+    if (auto* file = As<CZelFileStream>(&stream)) (void)file->Prefetch(kPrefetch);
+  }
+  ~PrefetchScope() {
+    stream_.FreePrefetchBuffer();
+    stream_.SetBufferedMode(false);
+  }
+  PrefetchScope(const PrefetchScope&) = delete;
+  PrefetchScope& operator=(const PrefetchScope&) = delete;
+
+ private:
+  CZelStream& stream_;
+};
+
+// What the attribute block of a HEIF file tells.
+struct HeifAttributes {
+  uint32_t hdrPeak = 0;  // scaled to 16 bits
+  uint32_t modelID = 0;
+
+  explicit HeifAttributes(ByteView block) {
+    const uint64_t count = block.GetOr<uint16_t>(0, 0);
+    if (13 * count > block.size() || 2 + 12 * count > block.size()) return;
+    std::optional<uint32_t> bits, peak;
+    for (uint64_t at = 2; at < 2 + 12 * count; at += 12) {
+      const auto value = block.Get<uint32_t>(at + 8);
+      switch (block.Get<uint16_t>(at)) {
+        case 1:
+          bits = value;
+          break;
+        case 2:
+          peak = value;
+          break;
+        case 16:
+          modelID = value;
+          break;
+      }
+    }
+    if (!bits || !peak) return;
+    const int64_t shift = int64_t{16} - *bits;
+    if (shift >= 0) {
+      hdrPeak = *peak << shift;
+    } else if (shift > -32) {
+      hdrPeak = *peak >> -shift;
+    }
+  }
+};
+
+class FileReader {
+ public:
+  FileReader(CZelStream& stream, CZelPropertyContainer& data, CZelPropertyContainer* options)
+      : stream_(stream), data_(data), options_(options), file_(stream), source_(&file_) {}
+
+  ZelError Read() {
+    ReadHead();
+    if (std::memcmp(head_ + 6, "HEAPVCDR", 8) == 0) return ReadOrwHeap(stream_, file_, data_);
+    RecogniseKind();
+    if (kind_ == kZelFileKind_Unknown && std::memcmp(head_, "XPDS", 4) == 0) return kZelError_NotSupported;
+
+    const ZelError status = ReadContent();
+    ZelImageAreaRecord main;
+    if (data_.Get(ImageArea{kZelPropertyImageArea}, &main) == kZelError_None)
+      Store(data_, U32{kZelPropertyMainImageOffset}, static_cast<uint32_t>(main.offset) - 1);
+    return status;
+  }
+
+ private:
+  void ReadHead() { source_->Read(0, head_, kHeadSize); }
+  bool HeadHas(size_t at, std::string_view bytes) const {
+    return std::memcmp(head_ + at, bytes.data(), bytes.size()) == 0;
+  }
+
+  // The kind by the first bytes; later marks count more than earlier ones.
+  void RecogniseKind() {
+    if (HeadHas(8, "OR\2")) kind_ = kZelFileKind_OR2;
+    if (HeadHas(0, "\xFF\xD8")) kind_ = kZelFileKind_JPEG;
+    FindTiffHeader();
+    if (order_ && kind_ == kZelFileKind_Unknown) kind_ = kZelFileKind_TIFF;
+    if (kind_ == kZelFileKind_TIFF && HeadHas(8, "\xBA\xB0\xAC\xBB")) kind_ = kZelFileKind_TIFFRAW;
+    if (HeadHas(8, "orx ")) kind_ = kZelFileKind_OR3;
+    if (HeadHas(8, "heix")) OpenHeif();
+  }
+
+  // A TIFF header at the start, or in the Exif segment right behind the start of a JPEG file.
+  void FindTiffHeader() {
+    tiffBase_ = HeadHas(0, "\xFF\xD8\xFF\xE1") ? 12 : 0;
+    order_ = ByteOrderMark(head_ + tiffBase_);
+    if (order_) ifdOffset_ = tiffBase_ + LoadAs<uint32_t>(head_ + tiffBase_ + 4, *order_);
+  }
+
+  void OpenHeif() {
+    const auto* file = As<CZelFileStream>(&stream_);
+    if (!file) return;
+    auto heif = HeifReader::Open(file->GetPath().view());
+    if (!heif) return;
+    const std::vector<uint8_t> attributes = heif->AttributeBlock();
+    heifAttributes_.emplace(ByteView(attributes));
+    if (!heif->HasCameraMakerNote() && heifAttributes_->modelID == 0) return;
+    kind_ = kZelFileKind_HEIF;
+    heif_ = std::move(heif);
+    exif_ = heif_->CameraExifBlock();
+    exifIsCameras_ = !exif_.empty();
+    if (exif_.empty()) exif_ = heif_->ExifBlock();
+    if (exif_.empty()) return;
+    source_ = &exifSource_.emplace(ByteView(exif_));
+    ReadHead();
+    FindTiffHeader();
+  }
+
+  ZelError ReadContent() {
+    if (kind_ == kZelFileKind_JPEG) ReadJpeg();
+    if (const auto* file = As<CZelFileStream>(&stream_); file && source_ == &file_) {
+      const std::u16string path(file->GetPath().view());
+      StoreBytes(data_, kZelPropertyImageFilePath, path.c_str(), 2 * path.size() + 2);
+    }
+    setter_.Setup(kind_, order_.value_or(ByteOrder::Big), tiffBase_, *source_, data_);
+    if (order_) ReadIfds();
+
+    ZelError status = kZelError_None;
+    if (kind_ == kZelFileKind_JPEG) DescribeJpeg();
+    if (kind_ == kZelFileKind_OR3) {
+      status = ReadOr3Metadata(setter_, file_, data_, options_);
+      setter_.kind = static_cast<ZelFileKind>(data_.GetOr(U32{kZelPropertyFileKind}, kind_));
+    }
+    if (heif_) DescribeHeif();
+    if (status == kZelError_None) status = setter_.FinishMetadata();
+    if (status == kZelError_None) ReadLosslessSampling();
+    return heif_ ? FinishHeif(status) : status;
+  }
+
+  void ReadJpeg() {
+    scan_ = ScanJpegSegments(file_);
+    if (!order_) FindExifTiff();
+    if (scan_.profile.empty()) return;
+    Store(data_, U32{kZelPropertyHasICCProfile}, 1);
+    StoreBytes(data_, kZelPropertyICCProfileData, scan_.profile);
+  }
+
+  // The Exif block of a JPEG file that has other segments in front of it.
+  void FindExifTiff() {
+    if (!scan_.exifOffset) return;
+    uint8_t head[8];
+    file_.Read(*scan_.exifOffset, head, sizeof head);
+    const auto order = ByteOrderMark(head);
+    if (!order || LoadAs<uint16_t>(head + 2, *order) != 42) return;
+    order_ = order;
+    tiffBase_ = *scan_.exifOffset;
+    ifdOffset_ = tiffBase_ + LoadAs<uint32_t>(head + 4, *order);
+  }
+
+  void ReadIfds() {
+    const ByteOrder order = *order_;
+    const uint64_t length = source_->length();
+    uint32_t next = ReadIfd(setter_, IfdGroup::Ifd0, order, ifdOffset_);
+    if (setter_.exifOffset.value_or(0) != 0 && tiffBase_ + *setter_.exifOffset < length) {
+      ReadIfd(setter_, IfdGroup::Exif, order, tiffBase_ + *setter_.exifOffset);
+      if (setter_.makerNoteOffset && tiffBase_ + *setter_.makerNoteOffset < length && setter_.MadeByKnownCamera())
+        ReadMakerNote(tiffBase_ + *setter_.makerNoteOffset);
+    }
+    for (const auto group : {IfdGroup::Ifd1, IfdGroup::Ifd2, IfdGroup::Ifd3, IfdGroup::Ifd4}) {
+      if (next == 0 || tiffBase_ + next >= length) break;
+      next = ReadIfd(setter_, group, order, tiffBase_ + next);
+    }
+  }
+
+  // Programs that move a maker note leave its offsets as they were. Its last 8 bytes tell where it stood.
+  void ReadMakerNote(uint64_t offset) {
+    constexpr uint32_t kTrailer = 8;
+    setter_.makerNoteOrder = *order_;
+    if (setter_.makerNoteSize >= kTrailer) {
+      uint8_t trailer[kTrailer];
+      source_->Read(offset + setter_.makerNoteSize - kTrailer, trailer, kTrailer);
+      if (const auto order = ByteOrderMark(trailer)) {
+        setter_.makerNoteOrder = *order;
+        setter_.makerNoteCorrection = int64_t{*setter_.makerNoteOffset} - LoadAs<uint32_t>(trailer + 4, *order);
+      }
+    }
+    ReadIfd(setter_, IfdGroup::MakerNote, setter_.makerNoteOrder, offset);
+  }
+
+  void DescribeJpeg() {
+    if (!scan_.frame) return DescribeUncommonJpeg();
+    const JpegFrame& frame = *scan_.frame;
+    const bool monochrome = frame.components == 1;
+    Store(data_, U32{kZelPropertyIsMonochromeFrame}, monochrome);
+    if (monochrome) {
+      for (auto which :
+           {CMetaDataSetter::Thumbnail, CMetaDataSetter::Preview, CMetaDataSetter::Reduced, CMetaDataSetter::Main})
+        setter_.images[which] = {};
+    } else {
+      setter_.images[CMetaDataSetter::Main] =
+          WholeFile(kZelImageDataFormat_MainJPEG, file_.length(), frame.width, frame.height);
+    }
+  }
+
+  // A file without one of the usual frame heads: the codec may know its size.
+  void DescribeUncommonJpeg() {
+    ZelComplibImageInfo info;
+    if (ZelComplibReadImageInfo(&stream_, 0, info) == kZelError_None)
+      setter_.images[CMetaDataSetter::Main] =
+          WholeFile(static_cast<uint16_t>(info.components), file_.length(), info.width, info.height);
+  }
+
+  static ZelImageAreaRecord WholeFile(uint16_t format, uint64_t size, uint32_t width, uint32_t height) {
+    return {1, format, 0, 0, size, width, height, 0, 0, width, height};
+  }
+
+  // Colour differences of RAW data that was stored as a lossless picture at reduced size.
+  void ReadLosslessSampling() {
+    ZelImageAreaRecord main;
+    if (data_.GetOr(U32{kZelPropertyIsSmallRaw}, 0) == 0 ||
+        data_.Get(ImageArea{kZelPropertyImageArea}, &main) != kZelError_None)
+      return;
+    const auto frame = FindJpegFrame(file_, main.offset, file_.length());
+    if (!frame || frame->marker != 0xC3 || frame->components != 3) return;
+    const auto& sampling = frame->sampling;
+    uint32_t code = UINT32_MAX;
+    if (sampling[1] >> 4 == 1 && sampling[2] >> 4 == 1) {
+      if (sampling[0] == 0x21) code = 1;
+      if (sampling[0] == 0x22) code = 2;
+      if (sampling[0] == 0x41) code = 3;
+    }
+    Store(data_, U32{kZelPropertyLosslessSampling}, code);
+  }
+
+  void DescribeHeif() {
+    setter_.images[CMetaDataSetter::Main] = WholeFile(kZelImageDataFormat_JPEG, 0, heif_->width(), heif_->height());
+    StoreBytes(data_, kZelPropertyExifData, exif_);
+    if (!exifIsCameras_) StoreBytes(data_, kZelPropertyXMPData, heif_->XmpPacket());
+  }
+
+  ZelError FinishHeif(ZelError status) {
+    const std::vector<uint8_t> xmp = heif_->XmpPacket();
+    if (const auto rating = ReadXmpRating({reinterpret_cast<const char*>(xmp.data()), xmp.size()}))
+      Store(data_, U32{kZelPropertyRating}, *rating);
+    if (heifAttributes_->hdrPeak != 0) Store(data_, U32{kZelPropertyHDRPeakCode}, heifAttributes_->hdrPeak);
+    if (heifAttributes_->modelID != 0) {
+      Store(data_, U32{kZelPropertyModelID}, heifAttributes_->modelID);
+    } else if (heif_->HasCameraMakerNote()) {
+      uint32_t model;
+      status = data_.Get(U32{kZelPropertyModelID}, &model);
+    }
+    ZelImageAreaRecord thumbnail = {};
+    (void)data_.Get(ImageArea{kZelPropertyThumbnailImageArea}, &thumbnail);
+    if (heif_->ThumbnailCount() == 0) {
+      if (data_.Get(ImageArea{kZelPropertyImageArea}, &thumbnail) == kZelError_None)
+        Store(data_, ImageArea{kZelPropertyThumbnailImageArea}, thumbnail);
+      return status;
+    }
+    for (uint32_t i = 0; i < heif_->ThumbnailCount(); ++i) {
+      uint32_t width, height;
+      if (!heif_->ThumbnailSize(i, width, height)) continue;
+      thumbnail = {1, thumbnail.format, 0, thumbnail.offset, thumbnail.size, width, height, 0, 0, width, height};
+      Store(data_, ImageArea{kZelPropertyThumbnailImageArea}, thumbnail);
+      Store(data_, ImageArea{kZelPropertyReducedImageArea}, thumbnail);
+      break;
+    }
+    return status;
+  }
+
+  CZelStream& stream_;
+  CZelPropertyContainer& data_;
+  CZelPropertyContainer* const options_;
+  StreamSource file_;
+  ByteSource* source_;  // of the TIFF structures: the file, or the Exif block of a HEIF file
+  CMetaDataSetter setter_;
+
+  uint8_t head_[kHeadSize] = {};
+  ZelFileKind kind_ = kZelFileKind_Unknown;
+  std::optional<ByteOrder> order_;  // none: the file has no TIFF header
+  uint64_t tiffBase_ = 0;
+  uint64_t ifdOffset_ = 0;
+  JpegScan scan_;
+
+  std::unique_ptr<HeifReader> heif_;
+  std::optional<HeifAttributes> heifAttributes_;
+  std::vector<uint8_t> exif_;
+  bool exifIsCameras_ = false;
+  std::optional<MemorySource> exifSource_;
+};
+
+// The block types of ZelReadMetadataFromBuffer.
+enum BlockType : uint32_t {
+  kBlock_Main = 0,
+  kBlock_Exif = 1,
+  kBlock_MakerNote = 2,
+  kBlock_MakerNote2 = 3,
+  kBlock_Records = 4
+};
+
+ZelError ReadBlock(CMetaDataSetter& setter, uint32_t type, ByteSource& source, CZelPropertyContainer& data) {
+  if (type == kBlock_Records) {
+    RecordsFound found;
+    (void)ReadMetadataRecords(setter, source, data, 0, source.length(), found);
+    return found.Check(data);
+  }
+  if (type > kBlock_Records) return kZelError_None;
+  const auto order = ByteOrderMarkAt(source, 0);
+  if (!order) return kZelError_None;
+  const auto kind = static_cast<ZelFileKind>(data.GetOr(U32{kZelPropertyFileKind}, 0));
+  setter.Setup(kind, *order, 0, source, data);
+  const IfdGroup group = type == kBlock_Main   ? IfdGroup::Ifd0
+                         : type == kBlock_Exif ? IfdGroup::Exif
+                                               : IfdGroup::MakerNote;
+  ReadIfd(setter, group, *order, 8);
+  return kZelError_None;
+}
+
+}  // namespace
+}  // namespace zel
+
+ZelError ZelReadFileMetadata(CZelStream* stream, CZelPropertyContainer* data, CZelPropertyContainer* options) {
+  if (!stream || !data) return kZelError_NullPointer;
+  return zel::Guarded([&] {
+    const zel::OpenScope open(*stream);
+    const zel::PrefetchScope prefetch(*stream);
+    return zel::FileReader(*stream, *data, options).Read();
+  });
+}
+
+ZelError ZelReadMetadataFromBuffer(uint32_t count, const uint32_t* types, const uint32_t* sizes, void* const* blocks,
+                                   CZelPropertyContainer* data) {
+  if (!data || (count != 0 && (!types || !sizes || !blocks))) return kZelError_NullPointer;
+  return zel::Guarded([&]() -> ZelError {
+    CMetaDataSetter setter;
+    std::deque<zel::MemorySource> sources;  // the setter looks back at the last one
+    ZelError status = kZelError_None;
+    for (uint32_t i = 0; i < count; ++i)
+      status = zel::ReadBlock(setter, types[i], sources.emplace_back(zel::ByteView(blocks[i], sizes[i])), *data);
+    return status != kZelError_None ? status : setter.FinishBlockMetadata();
+  });
+}
+
+ZelError ZelParseOR3Container(CZelStream* stream, ZelOR3ParseRecord* record) {
+  if (!stream || !record) return kZelError_NullPointer;
+  return zel::Guarded([&] {
+    const zel::OpenScope open(*stream);
+    zel::StreamSource source(*stream);
+    return zel::ParseOr3Container(source, *record);
+  });
+}

@@ -1,0 +1,27 @@
+// The two ways in which pixels are converted. Both work in place on three rows of 16-bit samples.
+#pragma once
+
+#include <cstdint>
+
+namespace zel::vcm {
+
+// Between two spaces of primaries and curves: decode to light, one matrix, encode. The encoding tables are indexed by
+// the square root of the light, so that shadows have as many places as they need.
+struct MatrixStep {
+  static constexpr int32_t kEncodeCells = 8192;
+  const float* decode[3];  // 65536 values from 0 to 1
+  // For each channel: what becomes of grey, and the shares of the differences to the other two, in the order r, g, b.
+  // So grey stays grey to the last bit.
+  float matrix[9];
+  const float* encode[3];  // kEncodeCells + 2 values from 0 to 65535
+};
+void ConvertByMatrix(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, MatrixStep step);
+
+// Everything else: a grid of colours, interpolated in tetrahedra. Node (r, g, b) is nodes[((r * 33) + g) * 33 + b].
+struct GridNode {
+  float value[4];  // r, g, b from 0 to 65535, and nothing
+};
+constexpr int32_t kGridPoints = 33;
+void ConvertByGrid(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, const GridNode* nodes);
+
+}  // namespace zel::vcm

@@ -1,0 +1,335 @@
+#include "tests/container/file_metadata.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+
+#include "container/or3_parse_record.h"
+#include "container/orw_heap.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+void ExpectPlace(const ZelImageAreaRecord& image, Place place, uint32_t width, uint32_t height) {
+  EXPECT_EQ(image.present, 1u);
+  EXPECT_EQ(image.offset, place.offset);
+  EXPECT_EQ(image.size, place.size);
+  EXPECT_EQ(image.width, width);
+  EXPECT_EQ(image.height, height);
+}
+
+// What the Exif blocks of all kinds tell about the shot.
+void ExpectShot(const Metadata& read, const ShotOptions& shot) {
+  EXPECT_EQ(read.Text(kZelPropertyCameraMake), shot.make);
+  EXPECT_EQ(read.Text(kZelPropertyCameraName), shot.model);
+  EXPECT_EQ(read.Number(kZelPropertyOrientation), 90u);
+  EXPECT_EQ(read.Number(kZelPropertyISOSpeed), 400u);
+  EXPECT_EQ(read.Number(kZelPropertyRecordedISOSpeed), 400u);
+  EXPECT_EQ(read.Real(kZelPropertyFNumberTimesTen), 56);
+  EXPECT_EQ(read.Real(kZelPropertyFocalLength), 50);
+  EXPECT_EQ(read.Bytes(kZelPropertyExposureTime), (std::vector<uint8_t>{1, 0, 0, 0, 250, 0, 0, 0}));
+  EXPECT_EQ(read.Text(kZelPropertyCaptureDateText), shot.date);
+  EXPECT_EQ(read.Number(kZelPropertyColorSpace), 1u);
+  EXPECT_EQ(read.Number(kZelPropertyModelID), shot.modelID);
+}
+
+ShotOptions TurnedShot(ByteOrder order = ByteOrder::Little) {
+  ShotOptions shot;
+  shot.orientation = 6;
+  shot.order = shot.makerNoteOrder = order;
+  return shot;
+}
+
+}  // namespace
+
+TEST(ReadMetadata, JpegTellsItsShotAndImages) {
+  for (const auto order : {ByteOrder::Little, ByteOrder::Big})
+    for (const bool frameFirst : {false, true}) {
+      JpegOptions options;
+      options.shot = TurnedShot(order);
+      options.frameSegmentFirst = frameFirst;
+      const PhotoFile file = JpegPhoto(options);
+      const Metadata read(file.bytes);
+      ASSERT_EQ(read.status, 0);
+      EXPECT_EQ(read.Number(kZelPropertyFileKind), 1u);
+      ExpectShot(read, options.shot);
+      ExpectPlace(read.Image(kZelPropertyImageArea), {0, file.bytes.size()}, 64, 48);
+      ExpectPlace(read.Image(kZelPropertyThumbnailImageArea), file.at("thumbnail"), 160, 120);
+      EXPECT_EQ(read.Number(kZelPropertyIsMonochromeFrame), 0u);
+      EXPECT_EQ(read.Number(kZelPropertyIsSmallRaw), 0u);
+    }
+}
+
+TEST(ReadMetadata, DateIsLocalTimeAndZerosAreNoDate) {
+  JpegOptions options;
+  std::tm time = {5, 4, 3, 2, 0, 120, 0, 0, -1, 0, nullptr};
+  const int64_t expected = int64_t{std::mktime(&time)} * 1000;
+  const auto bytes = Metadata(JpegPhoto(options).bytes).Bytes(kZelPropertyCaptureTime);
+  ASSERT_EQ(bytes.size(), 8u);
+  EXPECT_EQ(LoadAs<int64_t>(bytes.data()), expected);
+  for (const char* none : {"0000:00:00 00:00:00", "    :  :     :  :  ", "2020:13:02 03:04:05", "x"}) {
+    options.shot.date = none;
+    const Metadata read(JpegPhoto(options).bytes);
+    EXPECT_EQ(read.Text(kZelPropertyCaptureDateText), none);
+    EXPECT_TRUE(read.Bytes(kZelPropertyCaptureTime).empty()) << none;
+  }
+}
+
+TEST(ReadMetadata, ColourProfileNeedsAllItsChunksOnce) {
+  std::vector<uint8_t> profile(100'000);
+  for (size_t i = 0; i < profile.size(); ++i) profile[i] = static_cast<uint8_t>(i * 7 + i / 256);
+  const auto chunks = ProfileChunks(profile, 2);
+  struct Case {
+    std::vector<std::vector<uint8_t>> chunks;
+    bool complete;
+  };
+  for (const Case& c : {Case{chunks, true}, Case{{chunks[1], chunks[0]}, true}, Case{{chunks[0], chunks[0]}, false},
+                        Case{{chunks[0]}, false}}) {
+    JpegOptions options;
+    options.profileChunks = c.chunks;
+    const Metadata read(JpegPhoto(options).bytes);
+    EXPECT_EQ(read.Bytes(kZelPropertyICCProfileData), c.complete ? profile : std::vector<uint8_t>());
+    EXPECT_EQ(read.Number(kZelPropertyModelID), options.shot.modelID);  // the Exif block is read all the same
+  }
+}
+
+TEST(ReadMetadata, ThumbnailThatDoesNotFitIsReplacedByTheMainImage) {
+  struct Case {
+    uint32_t width, height;
+    const char* make;
+    const char* software;
+    std::vector<uint32_t> area;
+    uint32_t thumbnailWidth, thumbnailHeight, reduction;  // 0: the thumbnail stays
+  };
+  const Case cases[] = {
+      {5000, 4000, "Other", "", {}, 625, 500, 4},
+      {5000, 4000, "Other", "Zelstudio", {}, 160, 120, 0},
+      {4000, 3000, "Other", "", {}, 160, 120, 0},
+      {300, 300, "Other", "", {}, 300, 300, 1},
+      {6000, 4000, "OSTRA", "", {}, 160, 120, 0},  // the camera cut it
+      {6000, 4000, "Other", "", {}, 750, 500, 4},  // it has black bars
+      {5000, 4000, "OSTRA", "", {0, 159, 7, 112}, 160, 120, 0},
+  };
+  for (const Case& c : cases) {
+    JpegOptions options;
+    options.withScan = false;
+    options.shot.width = c.width;
+    options.shot.height = c.height;
+    options.shot.make = c.make;
+    options.shot.software = c.software;
+    options.shot.thumbnailArea = c.area;
+    const Metadata read(JpegPhoto(options).bytes);
+    const auto thumbnail = read.Image(kZelPropertyThumbnailImageArea);
+    EXPECT_EQ(thumbnail.width, c.thumbnailWidth) << c.width << c.make;
+    EXPECT_EQ(thumbnail.height, c.thumbnailHeight) << c.width << c.make;
+    EXPECT_EQ(read.Number(kZelPropertyThumbnailReduction), c.reduction == 0 ? 0xDEAD : c.reduction);
+    if (c.area.empty()) continue;
+    EXPECT_EQ(thumbnail.y, 7);
+    EXPECT_EQ(thumbnail.validHeight, 106u);
+    EXPECT_FALSE(read.Bytes(kZelPropertyThumbnailCropRect).empty());
+  }
+}
+
+TEST(ReadMetadata, TiffTellsItsStripsAndBits) {
+  for (const uint32_t bits : {8u, 16u})
+    for (const auto order : {ByteOrder::Little, ByteOrder::Big})
+      for (const uint32_t strips : {1u, 2u, 3u}) {
+        TiffPictureOptions options{32, 24, bits, order, strips, {1, 2, 3, 4, 5}};
+        const PhotoFile file = TiffPicture(options);
+        const Metadata read(file.bytes);
+        ASSERT_EQ(read.status, 0);
+        EXPECT_EQ(read.Number(kZelPropertyFileKind), bits == 16 ? 17u : 16u);
+        ExpectPlace(read.Image(kZelPropertyImageArea), file.at("main"), 32, 24);
+        EXPECT_EQ(read.Bytes(kZelPropertyICCProfileData), options.profile);
+      }
+}
+
+TEST(ReadMetadata, Or2DescribesFourImages) {
+  for (const auto order : {ByteOrder::Little, ByteOrder::Big}) {
+    const ShotOptions shot = TurnedShot(order);
+    const PhotoFile file = Or2Photo(shot);
+    const Metadata read(file.bytes);
+    ASSERT_EQ(read.status, 0);
+    EXPECT_EQ(read.Number(kZelPropertyFileKind), 6u);
+    ExpectShot(read, shot);
+    ExpectPlace(read.Image(kZelPropertyThumbnailImageArea), file.at("thumbnail"), 160,
+                117);  // the sides of the valid area
+    ExpectPlace(read.Image(kZelPropertyPreviewImageArea), file.at("preview"), 64, 48);
+    ExpectPlace(read.Image(kZelPropertyReducedImageArea), file.at("reduced"), 8, 6);
+    const auto main = read.Image(kZelPropertyImageArea);
+    ExpectPlace(main, file.at("main"), 64, 48);
+    EXPECT_EQ(main.format, 14);
+    EXPECT_EQ((std::vector<int64_t>{main.x, main.y, main.validWidth, main.validHeight}),
+              (std::vector<int64_t>{2, 2, 60, 44}));
+    EXPECT_EQ(read.Number(kZelPropertyColorFilterPattern), 2u);
+    EXPECT_EQ(read.Number(kZelPropertyMainImageOffset), file.at("main").offset - 1);
+  }
+}
+
+TEST(ReadMetadata, MovedMakerNoteIsReadWithItsOldOffsets) {
+  // The note lies elsewhere than it says; its offsets still count from the old place.
+  ShotOptions shot;
+  const PhotoFile straight = Or2Photo(shot);
+  const auto note = straight.at("maker note");
+  PhotoFile moved = straight;
+  constexpr uint32_t kDistance = 64;
+  StoreAs<uint32_t>(moved.bytes.data() + note.offset + note.size - 4, static_cast<uint32_t>(note.offset + kDistance));
+  // Every value that lies outside its entry moves with the note.
+  const uint32_t entries = LoadAs<uint16_t>(moved.bytes.data() + note.offset);
+  for (uint32_t i = 0; i < entries; ++i) {
+    uint8_t* entry = moved.bytes.data() + note.offset + 2 + i * 12;
+    if (LoadAs<uint16_t>(entry + 2) == 3 && LoadAs<uint32_t>(entry + 4) > 2)
+      StoreAs<uint32_t>(entry + 8, LoadAs<uint32_t>(entry + 8) + kDistance);
+  }
+  EXPECT_NE(moved.bytes, straight.bytes);
+  EXPECT_EQ(Metadata(moved.bytes).Bytes(kZelPropertyImageArea), Metadata(straight.bytes).Bytes(kZelPropertyImageArea));
+}
+
+TEST(ReadMetadata, TiffRawFindsItsDataThroughTheMakerNote) {
+  const PhotoFile file = TiffRawPhoto();
+  const Metadata read(file.bytes);
+  ASSERT_EQ(read.status, 0);
+  EXPECT_EQ(read.Number(kZelPropertyFileKind), 4u);
+  const auto main = read.Image(kZelPropertyImageArea);
+  EXPECT_EQ(main.offset, file.at("main").offset);
+  EXPECT_EQ(main.validWidth, 64u);
+  EXPECT_EQ(main.format, 12);
+  ExpectPlace(read.Image(kZelPropertyThumbnailImageArea), file.at("preview"), 160, 120);
+}
+
+TEST(ReadMetadata, Or3DescribesTheSelectedFrame) {
+  for (const auto order : {ByteOrder::Little, ByteOrder::Big})
+    for (const bool sameSizes : {false, true})
+      for (const uint32_t frame : {0u, 3u}) {
+        Or3Options options;
+        options.shot = TurnedShot(order);
+        options.frames = 5;
+        options.sameSampleSizes = sameSizes;
+        const PhotoFile file = Or3Photo(options);
+        const auto selection = MakeZel<CZelPropertyContainer>();
+        selection->AddProperty(kZelPropertyFrameSelection);
+        const uint32_t record[] = {5, 0, 4, frame};
+        ASSERT_EQ(selection->SetPropertyData(kZelPropertyFrameSelection, 0, sizeof record, record), 0);
+        const Metadata read(file.bytes, selection.get());
+        ASSERT_EQ(read.status, 0);
+        EXPECT_EQ(read.Number(kZelPropertyFileKind), 7u);
+        ExpectShot(read, options.shot);
+        const auto place = [&](const std::string& name) { return file.at(name + " " + std::to_string(frame)); };
+        ExpectPlace(read.Image(kZelPropertyImageArea), place("main"), 64, 48);
+        ExpectPlace(read.Image(kZelPropertyReducedImageArea), place("reduced"), 32, 24);
+        ExpectPlace(read.Image(kZelPropertyPreviewImageArea), place("preview"), 64, 48);
+        ExpectPlace(read.Image(kZelPropertyThumbnailImageArea), file.at("thumbnail"), 160,
+                    117);  // the sides of the valid area
+        EXPECT_EQ(read.Image(kZelPropertyImageArea).validWidth, 60u);
+        EXPECT_EQ(read.Number(kZelPropertyParsedFrameIndex), frame);
+        EXPECT_EQ(read.Number(kZelPropertyColorFilterPattern), 2u);
+      }
+}
+
+TEST(ReadMetadata, NewestCamerasTellTheExposureOfEachFrame) {
+  Or3Options options;
+  options.shot.modelID = 0x80000421;
+  const Metadata read(Or3Photo(options).bytes);
+  ASSERT_EQ(read.status, 0);
+  EXPECT_EQ(read.Number(kZelPropertyISOSpeed), 800u);
+  EXPECT_EQ(read.Real(kZelPropertyFNumberTimesTen), 28);
+  EXPECT_EQ(read.Real(kZelPropertyFocalLength), 35);
+  EXPECT_EQ(read.Number(kZelPropertyRecordedISOSpeed), 400u);
+}
+
+TEST(ReadMetadata, RawMovieIsAKindOfItsOwn) {
+  Or3Options options;
+  options.movie = true;
+  options.frames = 2;
+  const PhotoFile file = Or3Photo(options);
+  const Metadata read(file.bytes);
+  ASSERT_EQ(read.status, 0);
+  EXPECT_EQ(read.Number(kZelPropertyFileKind), 8u);
+  ExpectPlace(read.Image(kZelPropertyImageArea), file.at("main"), 64, 48);
+  EXPECT_EQ(read.Image(kZelPropertyReducedImageArea).width, 8u);
+}
+
+TEST(ReadMetadata, OrwNeedsTheLegacyEngine) {
+  for (const bool nested : {false, true}) {
+    OrwOptions options;
+    options.nested = nested;
+    const PhotoFile file = OrwPhoto(options);
+    const Metadata without(file.bytes);
+    EXPECT_EQ(without.status, kZelError_NotSupported);
+    EXPECT_EQ(without.Number(kZelPropertyFileKind), 2u);
+    EXPECT_EQ(without.Number(kZelPropertyModelID), options.modelID);
+    ExpectPlace(without.Image(kZelPropertyPreviewImageArea), file.at("preview"), 160, 107);
+
+    SetLegacyParseDataSetup([](uint32_t model, CZelStream&, CZelPropertyContainer& data) -> ZelError {
+      EXPECT_EQ(model, 0x80000168u);
+      const ZelImageAreaRecord main{1, 12, 0, 100, 200, 640, 480, -9, 16, 624, 464};
+      return data.SetPropertyData(kZelPropertyImageArea, 0, sizeof main, &main);
+    });
+    const Metadata with(file.bytes);
+    SetLegacyParseDataSetup(nullptr);
+    EXPECT_EQ(with.status, 0);
+    const auto reduced = with.Image(kZelPropertyReducedImageArea);
+    EXPECT_EQ(reduced.width, 80u);
+    EXPECT_EQ(reduced.x, -1);
+    EXPECT_EQ(LoadAs<uint16_t>(with.Bytes(kZelPropertyWhiteBalanceRecord).data() + 844), 2070);
+  }
+}
+
+TEST(ReadMetadata, RefusalsHaveTheirCodes) {
+  OrwOptions otherHeader, otherModel;
+  otherHeader.headerSize = 25;
+  otherModel.modelID = 0x80000169;
+  Or3Options threeBrands, noFrameData;
+  threeBrands.brands.push_back("mp42");
+  noFrameData.timedMetadata = false;
+  const std::string other = "XPDS and then something else";
+  struct Case {
+    std::vector<uint8_t> bytes;
+    uint32_t status, kind;
+  };
+  for (const Case& c : {Case{OrwPhoto(otherHeader).bytes, 44, 0xDEAD}, Case{OrwPhoto(otherModel).bytes, 7, 2},
+                        Case{Or3Photo(threeBrands).bytes, 44, 0xDEAD}, Case{Or3Photo(noFrameData).bytes, 13, 7},
+                        Case{{other.begin(), other.end()}, 7, 0xDEAD}, Case{{}, 0, 0}, Case{{'M'}, 0, 0}}) {
+    const Metadata read(c.bytes);
+    EXPECT_EQ(read.status, c.status);
+    EXPECT_EQ(read.Number(kZelPropertyFileKind), c.kind);
+  }
+  EXPECT_EQ(Metadata(Or3Photo(noFrameData).bytes).Image(kZelPropertyImageArea).width, 64u);
+  const auto data = MakeZel<CZelParseData>();
+  EXPECT_EQ(ZelReadFileMetadata(nullptr, data.get(), nullptr), kZelError_NullPointer);
+}
+
+TEST(ReadMetadata, FileIsReadTwiceWithTheSameResult) {
+  const TemporaryFile file(Or2Photo(TurnedShot()).bytes, "twice.or2");
+  const auto stream = file.stream();
+  ASSERT_EQ(stream->Open(), 0);
+  const Metadata first(*stream), second(*stream);
+  EXPECT_TRUE(stream->IsOpen());
+  ASSERT_EQ(first.status, 0);
+  EXPECT_EQ(second.status, 0);
+  for (const CZelProperty& property : first.data->properties())
+    EXPECT_EQ(first.Bytes(property.id), second.Bytes(property.id)) << std::hex << property.id;
+  const auto path = second.Bytes(kZelPropertyImageFilePath);
+  EXPECT_EQ(path.size(), 2 * file.path().size() + 2);
+}
+
+TEST(ReadMetadata, BlocksInMemoryAreReadLikeFiles) {
+  const ShotOptions shot = TurnedShot();
+  PhotoFile blocks[] = {WriteTiff({MainIfd(shot)}), WriteTiff({ExifIfd(shot)}), WriteTiff({MakerNoteIfd(shot)})};
+  const uint32_t types[] = {0, 1, 3};
+  uint32_t sizes[3];
+  void* starts[3];
+  for (int i = 0; i < 3; ++i) {
+    sizes[i] = static_cast<uint32_t>(blocks[i].bytes.size());
+    starts[i] = blocks[i].bytes.data();
+  }
+  Metadata read({});
+  EXPECT_EQ(ZelReadMetadataFromBuffer(3, types, sizes, starts, read.data.get()), 0);
+  ExpectShot(read, shot);
+  const uint32_t records = 4;
+  EXPECT_EQ(ZelReadMetadataFromBuffer(1, &records, sizes, starts, read.data.get()), kZelError_DataMissing);
+  EXPECT_EQ(ZelReadMetadataFromBuffer(0, nullptr, nullptr, nullptr, read.data.get()), kZelError_PartMissing);
+  EXPECT_EQ(ZelReadMetadataFromBuffer(3, types, sizes, starts, nullptr), kZelError_NullPointer);
+}
