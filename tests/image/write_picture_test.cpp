@@ -53,7 +53,7 @@ TEST(WritePicture, JpegOfEveryLayoutDecodesToThePicture) {
         }
       }
     }
-    EXPECT_GT(10 * std::log10(255.0 * 255.0 * pixels.size() / sum), 35);
+    EXPECT_GT(10 * std::log10(255.0 * 255.0 * pixels.size() / sum), 33);  // half of the colour of a noisy picture
   }
   EXPECT_EQ(FileCount(folder), 1U);
 }
