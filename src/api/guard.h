@@ -6,6 +6,7 @@
 
 #include "ZelCore.h"
 #include "api/export_table.h"
+#include "base/call_scope.h"
 #include "base/error.h"
 #include "engine/core.h"
 
@@ -66,6 +67,7 @@ Result ForwardIf(bool valid, const Export& row, Result (CZelCore::*operation)(Pa
   if (!valid) return static_cast<Result>(kZelError_NullPointer);
   CZelCore* core = ZelGetCoreObject();
   if (!core) return static_cast<Result>(row.withoutCore);
+  const CallScope call;
   return static_cast<Result>(Guarded([&] { return static_cast<ZelError>((core->*operation)(args...)); }));
 }
 

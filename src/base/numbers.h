@@ -24,7 +24,9 @@ Int RoundToInt(double value) {
   return ToInt<Int>(std::floor(value + 0.5));
 }
 
-constexpr uint16_t Clamp16(int32_t value) { return static_cast<uint16_t>(value < 0 ? 0 : value > 65535 ? 65535 : value); }
+constexpr uint16_t Clamp16(int32_t value) {
+  return static_cast<uint16_t>(value < 0 ? 0 : value > 65535 ? 65535 : value);
+}
 constexpr uint8_t Clamp8(int32_t value) { return static_cast<uint8_t>(value < 0 ? 0 : value > 255 ? 255 : value); }
 
 // A product that stays at the limit of 64 bits, for sizes that are compared before anything is allocated.
@@ -34,3 +36,25 @@ constexpr uint64_t SaturatingProduct(uint64_t a, uint64_t b) {
 }
 
 }  // namespace zel
+
+// The other number when one is 0.
+constexpr int32_t GreatestCommonDivisor(int32_t a, int32_t b) {
+  while (b != 0) {
+    const int64_t rest = int64_t{a} % b;
+    a = b;
+    b = static_cast<int32_t>(rest);
+  }
+  return a;
+}
+
+// 0 when one of them is 0 or the result does not fit.
+constexpr uint32_t LeastCommonMultiple(uint32_t a, uint32_t b) {
+  uint64_t x = a, y = b;
+  while (y != 0) {
+    const uint64_t rest = x % y;
+    x = y;
+    y = rest;
+  }
+  const uint64_t multiple = x == 0 ? 0 : a / x * b;
+  return multiple <= UINT32_MAX ? static_cast<uint32_t>(multiple) : 0;
+}

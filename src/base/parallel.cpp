@@ -1,7 +1,5 @@
 #include "base/parallel.h"
 
-#include <sched.h>
-
 #include <algorithm>
 #include <atomic>
 #include <condition_variable>
@@ -12,6 +10,7 @@
 #include <vector>
 
 #include "base/error.h"
+#include "platform/os/processor.h"
 
 namespace zel {
 namespace {
@@ -19,16 +18,6 @@ namespace {
 std::atomic<int32_t> workerOverride{0};
 thread_local bool insidePart = false;
 thread_local int32_t workerLimit = 64;
-
-int32_t ProcessorCount() {
-  static const int32_t count = [] {
-    cpu_set_t set;
-    CPU_ZERO(&set);
-    const int n = sched_getaffinity(0, sizeof set, &set) == 0 ? CPU_COUNT(&set) : 1;
-    return std::clamp(n, 1, 64);
-  }();
-  return count;
-}
 
 // One loop: parts are taken from a counter by whoever is free.
 struct Loop {
@@ -150,7 +139,7 @@ Team& TheTeam() {
 
 int32_t WorkerCount() {
   const int32_t wanted = workerOverride.load(std::memory_order_relaxed);
-  return wanted != 0 ? std::clamp(wanted, 1, 64) : ProcessorCount();
+  return std::clamp(wanted != 0 ? wanted : platform::ProcessorCount(), 1, 64);
 }
 
 void SetWorkerCountOverride(int32_t count) { workerOverride.store(count, std::memory_order_relaxed); }
@@ -183,3 +172,8 @@ ZelError detail::RunRows(int32_t rows, int32_t step, int32_t workers, const Rows
 }
 
 }  // namespace zel
+
+int32_t ZelClampBandCount(int32_t most, int32_t overlapRows, int32_t rows) {
+  const int64_t smallest = std::max<int64_t>(int64_t{overlapRows} * 2, 0) + 1;
+  return static_cast<int32_t>(std::min<int64_t>(std::max<int64_t>(rows / smallest, 1), most));
+}

@@ -8,6 +8,9 @@
 
 #include "ZelCore.h"
 
+// How many bands of a picture are worth their overlap: at least 1, at most `most`.
+int32_t ZelClampBandCount(int32_t most, int32_t overlapRows, int32_t rows);
+
 namespace zel {
 
 // How many workers one operation may use: the host's override (1 to 64), else the processors of this process.

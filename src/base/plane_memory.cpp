@@ -1,157 +1,146 @@
 #include "base/plane_memory.h"
 
-#include <sys/mman.h>
-
-#include <atomic>
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
 #include <vector>
 
+#include "platform/os/memory.h"
+
 namespace zel {
 namespace {
 
 constexpr uint64_t kLargestPlane = 1ull << 30;
-constexpr uint64_t kHugePage = 2ull << 20;
+using platform::kHugePage;
 
+// With a sanitizer every plane is an allocation of exactly its own size, so that reading behind it is found.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-constexpr bool kExactBlocks = true;  // every plane an allocation of its own size, so that the sanitizer sees its end
+constexpr bool kWholePages = false;
 #elif defined(__has_feature)
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
-constexpr bool kExactBlocks = true;
+constexpr bool kWholePages = false;
 #else
-constexpr bool kExactBlocks = false;
+constexpr bool kWholePages = true;
 #endif
 #else
-constexpr bool kExactBlocks = false;
+constexpr bool kWholePages = true;
 #endif
 
-// Large blocks are mapped on their own; a header page-aligned in front of them would waste a huge page, so their sizes
-// stand in this list. It is short: a develop run holds some dozens of planes.
 struct Block {
   void* start;
   uint64_t size;
-  void* raw;
-  uint64_t rawSize;
 };
 
-struct Cache {
-  std::mutex lock;
-  std::vector<Block> used, kept;
-  uint64_t keptBytes = 0;
-  int scopes = 0;
+// Sizes stand here and not in front of the blocks, where they would cost a huge page each. The lists are short: a
+// develop run holds some dozens of planes.
+class Cache {
+ public:
+  void* Allocate(uint64_t bytes, bool cleared) {
+    const uint64_t size = (bytes + kHugePage - 1) / kHugePage * kHugePage;
+    std::unique_lock guard(lock_);
+    used_.reserve(used_.size() + 1);
+    kept_.reserve(used_.size() + kept_.size() + 1);  // so that freeing never needs memory
+    if (!cleared) {
+      if (const auto found = FindKept(size); found != kept_.end()) {
+        used_.push_back(*found);
+        keptBytes_ -= found->size;
+        kept_.erase(found);
+        return used_.back().start;
+      }
+    }
+    void* start = platform::MapPages(size);
+    if (!start && !kept_.empty()) {  // what is kept may be what is missing
+      ReturnAll(guard);
+      start = platform::MapPages(size);
+    }
+    if (start) used_.push_back({start, size});
+    return start;
+  }
+
+  // False for a block that did not come from here.
+  bool Free(void* start) {
+    std::unique_lock guard(lock_);
+    const auto found = std::find_if(used_.begin(), used_.end(), [&](const Block& b) { return b.start == start; });
+    if (found == used_.end()) return false;
+    const Block block = *found;
+    *found = used_.back();
+    used_.pop_back();
+    if (scopes_ > 0 && keptBytes_ + block.size <= limit_ && kept_.size() < kept_.capacity()) {
+      kept_.push_back(block);
+      keptBytes_ += block.size;
+      return true;
+    }
+    guard.unlock();
+    platform::UnmapPages(block.start, block.size);
+    return true;
+  }
+
+  void Enter() {
+    std::lock_guard guard(lock_);
+    ++scopes_;
+  }
+  void Leave() {
+    std::unique_lock guard(lock_);
+    if (--scopes_ == 0) ReturnAll(guard);
+  }
+
+ private:
+  // The smallest block that is large enough, unless it would waste a quarter.
+  std::vector<Block>::iterator FindKept(uint64_t size) {
+    auto best = kept_.end();
+    for (auto i = kept_.begin(); i != kept_.end(); ++i) {
+      if (i->size >= size && i->size <= size + size / 4 && (best == kept_.end() || i->size < best->size)) best = i;
+    }
+    return best;
+  }
+  void ReturnAll(std::unique_lock<std::mutex>& guard) {
+    std::vector<Block> gone;
+    gone.swap(kept_);
+    keptBytes_ = 0;
+    guard.unlock();
+    for (const Block& block : gone) platform::UnmapPages(block.start, block.size);
+    guard.lock();
+  }
+
+  std::mutex lock_;
+  std::vector<Block> used_, kept_;
+  uint64_t keptBytes_ = 0;
+  const uint64_t limit_ = std::min<uint64_t>(platform::PhysicalMemory() / 8, 2ull << 30);
+  int scopes_ = 0;
 };
+
 Cache& TheCache() {
   static auto* cache = new Cache;  // outlives static objects that still free planes at exit
   return *cache;
 }
-constexpr uint64_t kKeptLimit = 3ull << 30;
 
-Block Map(uint64_t bytes) {
-  const uint64_t size = (bytes + kHugePage - 1) / kHugePage * kHugePage;
-  const uint64_t rawSize = size + kHugePage;
-  void* raw = mmap(nullptr, rawSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-  if (raw == MAP_FAILED) return {};
-  const auto address = reinterpret_cast<uintptr_t>(raw);
-  void* start = reinterpret_cast<void*>((address + kHugePage - 1) / kHugePage * kHugePage);
-  madvise(start, size, MADV_HUGEPAGE);
-  return {start, size, raw, rawSize};
-}
-
-void* AllocateLarge(uint64_t bytes, bool cleared) {
-  Cache& cache = TheCache();
-  if (!cleared) {
-    std::lock_guard guard(cache.lock);
-    size_t best = SIZE_MAX;
-    for (size_t i = 0; i < cache.kept.size(); ++i) {
-      const uint64_t size = cache.kept[i].size;
-      if (size >= bytes && size <= bytes + bytes / 4 + kHugePage && (best == SIZE_MAX || size < cache.kept[best].size))
-        best = i;
-    }
-    if (best != SIZE_MAX) {
-      const Block block = cache.kept[best];
-      cache.used.push_back(block);
-      cache.kept.erase(cache.kept.begin() + static_cast<ptrdiff_t>(best));
-      cache.keptBytes -= block.size;
-      return block.start;
-    }
-  }
-  const Block block = Map(bytes);
-  if (!block.start) return nullptr;
-  std::lock_guard guard(cache.lock);
-  cache.used.push_back(block);
-  return block.start;
-}
-
-}  // namespace
-
-void* AllocatePlane(uint64_t bytes) noexcept {
+void* Allocate(uint64_t bytes, bool cleared) noexcept {
   if (bytes > kLargestPlane) return nullptr;
-  if (!kExactBlocks && bytes >= kHugePage) {
+  if (kWholePages && bytes >= kHugePage) {
     try {
-      return AllocateLarge(bytes, false);
+      return TheCache().Allocate(bytes, cleared);  // fresh pages are clear
     } catch (...) {
       return nullptr;
     }
   }
   void* block = nullptr;
-  return posix_memalign(&block, 64, bytes ? bytes : 1) == 0 ? block : nullptr;
-}
-
-void* AllocateClearedPlane(uint64_t bytes) noexcept {
-  if (bytes > kLargestPlane) return nullptr;
-  if (!kExactBlocks && bytes >= kHugePage) {
-    try {
-      return AllocateLarge(bytes, true);  // fresh pages are zero
-    } catch (...) {
-      return nullptr;
-    }
-  }
-  void* block = AllocatePlane(bytes);
-  if (block) std::memset(block, 0, bytes);
+  if (posix_memalign(&block, 64, std::max<uint64_t>(bytes, 1)) != 0) return nullptr;
+  if (cleared) std::memset(block, 0, bytes);
   return block;
 }
 
+}  // namespace
+
+void* AllocatePlane(uint64_t bytes) noexcept { return Allocate(bytes, false); }
+void* AllocateClearedPlane(uint64_t bytes) noexcept { return Allocate(bytes, true); }
+
 void FreePlane(void* start) noexcept {
-  if (!start) return;
-  if (!kExactBlocks && reinterpret_cast<uintptr_t>(start) % kHugePage == 0) {
-    Cache& cache = TheCache();
-    std::unique_lock guard(cache.lock);
-    for (size_t i = 0; i < cache.used.size(); ++i) {
-      if (cache.used[i].start != start) continue;
-      const Block block = cache.used[i];
-      cache.used.erase(cache.used.begin() + static_cast<ptrdiff_t>(i));
-      if (cache.scopes > 0 && cache.keptBytes + block.size <= kKeptLimit) {
-        try {
-          cache.kept.push_back(block);
-          cache.keptBytes += block.size;
-          return;
-        } catch (...) {
-        }
-      }
-      guard.unlock();
-      munmap(block.raw, block.rawSize);
-      return;
-    }
-  }
-  std::free(start);
+  const bool wholePages = kWholePages && start && reinterpret_cast<uintptr_t>(start) % kHugePage == 0;
+  if (!wholePages || !TheCache().Free(start)) std::free(start);
 }
 
-PlaneCacheScope::PlaneCacheScope() noexcept {
-  std::lock_guard guard(TheCache().lock);
-  ++TheCache().scopes;
-}
-
-PlaneCacheScope::~PlaneCacheScope() {
-  Cache& cache = TheCache();
-  std::vector<Block> gone;
-  {
-    std::lock_guard guard(cache.lock);
-    if (--cache.scopes > 0) return;
-    gone.swap(cache.kept);
-    cache.keptBytes = 0;
-  }
-  for (const Block& block : gone) munmap(block.raw, block.rawSize);
-}
+PlaneCacheScope::PlaneCacheScope() noexcept { TheCache().Enter(); }
+PlaneCacheScope::~PlaneCacheScope() { TheCache().Leave(); }
 
 }  // namespace zel

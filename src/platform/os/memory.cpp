@@ -1,12 +1,13 @@
 #include "platform/os/memory.h"
 
 #include <sys/mman.h>
+#include <unistd.h>
 
 namespace zel::platform {
 
 void* MapPages(uint64_t size) noexcept {
   const uint64_t rawSize = size + kHugePage;
-  void* raw = ::mmap(nullptr, rawSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  void* raw = ::mmap(nullptr, rawSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (raw == MAP_FAILED) return nullptr;
   const auto begin = reinterpret_cast<uintptr_t>(raw);
   const uintptr_t start = (begin + kHugePage - 1) / kHugePage * kHugePage;
@@ -20,5 +21,9 @@ void* MapPages(uint64_t size) noexcept {
 }
 
 void UnmapPages(void* start, uint64_t size) noexcept { ::munmap(start, size); }
+
+uint64_t PhysicalMemory() noexcept {
+  return static_cast<uint64_t>(::sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(::sysconf(_SC_PAGESIZE));
+}
 
 }  // namespace zel::platform

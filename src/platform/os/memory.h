@@ -11,4 +11,7 @@ inline constexpr uint64_t kHugePage = uint64_t{2} << 20;
 void* MapPages(uint64_t size) noexcept;
 void UnmapPages(void* start, uint64_t size) noexcept;
 
+// The memory of the machine in bytes.
+uint64_t PhysicalMemory() noexcept;
+
 }  // namespace zel::platform

@@ -1,0 +1,15 @@
+// What lasts as long as a call into the engine: the team of workers and the planes that are kept for the next step. The
+// last call to end sends the workers home and gives the memory back, so that nothing stays behind between calls.
+#pragma once
+
+#include "base/parallel.h"
+#include "base/plane_memory.h"
+
+namespace zel {
+
+struct CallScope {
+  PlaneCacheScope planes;
+  WorkerScope workers;  // ends first: a worker may still free planes
+};
+
+}  // namespace zel

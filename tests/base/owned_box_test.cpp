@@ -1,0 +1,142 @@
+#include <gtest/gtest.h>
+
+#include "base/owned_box.h"
+#include "tests/support/stopped_file.h"
+
+namespace {
+
+using namespace zel;
+using test::StoppedFile;
+using Bytes = std::vector<uint8_t>;
+
+Bytes MakeBox(const char* type, Bytes payload) {
+  ByteWriter out(ByteOrder::Big);
+  return out.Put(static_cast<uint32_t>(payload.size() + 8)).PutText(type).PutBytes(payload).Take();
+}
+
+Bytes operator+(Bytes a, const Bytes& b) {
+  a.insert(a.end(), b.begin(), b.end());
+  return a;
+}
+
+Bytes Photo(size_t pictureBytes) {
+  Bytes picture(pictureBytes);
+  for (size_t i = 0; i < picture.size(); ++i) picture[i] = static_cast<uint8_t>(i * 31 + 7);
+  return MakeBox("ftyp", Bytes(16, 'x')) + MakeBox("moov", Bytes(50, 3)) + MakeBox("mdat", picture);
+}
+
+Bytes ContentOf(const Bytes& file) {
+  MemorySource source({file.data(), file.size()});
+  const auto box = FindOwnedBox(source, kSettingsUserType);
+  return box ? source.ReadBlock(box->payload, box->end - box->payload) : Bytes{};
+}
+
+bool StartsWith(const Bytes& file, const Bytes& photo) {
+  return file.size() >= photo.size() && std::equal(photo.begin(), photo.end(), file.begin());
+}
+
+void Replace(StoppedFile& file, const Bytes& content) { ReplaceOwnedBox(file, kSettingsUserType, content); }
+
+TEST(OwnedBox, TheFileStopsGrowingAndOtherBoxesStay) {
+  const Bytes photo = Photo(3000);
+  StoppedFile file(photo + MakeBox("skip", Bytes(5, 9)));
+  const Bytes before = file.bytes();
+  uint64_t length = 0;
+  for (int i = 0; i < 20; ++i) {
+    const Bytes content(100 + i % 3 * 10, static_cast<uint8_t>(i + 1));
+    Replace(file, content);
+    EXPECT_EQ(ContentOf(file.bytes()), content) << i;
+    EXPECT_TRUE(StartsWith(file.bytes(), before)) << i;
+    if (i == 5) length = file.length();
+  }
+  EXPECT_LE(file.length(), length + 200);
+}
+
+// The old content or the new one, whatever the moment at which the writer ended; and the next change works again.
+TEST(OwnedBox, AStopAtAnyByteLeavesOldOrNewContent) {
+  for (const size_t pictureBytes : {500, 3960, 3975, 3983, 3990}) {  // heads inside a page and across two
+    const Bytes photo = Photo(pictureBytes);
+    for (const int changesBefore : {0, 1, 2, 3}) {
+      StoppedFile prepared(photo);
+      for (int i = 0; i < changesBefore; ++i) Replace(prepared, Bytes(140 + 4 * i, static_cast<uint8_t>(i + 1)));
+      const Bytes old = ContentOf(prepared.bytes()), fresh(148, 99), last(144, 77);
+      for (uint64_t stop = 0;; ++stop) {
+        StoppedFile file(prepared.bytes(), stop);
+        bool stopped = false;
+        try {
+          Replace(file, fresh);
+        } catch (const test::Stopped&) {
+          stopped = true;
+        }
+        for (uint32_t seed = 0; seed < 5; ++seed) {  // 0: killed, others: the power failed
+          const Bytes left = seed == 0 ? file.bytes() : file.AfterPowerFailure(seed);
+          const Bytes content = ContentOf(left);
+          ASSERT_TRUE(StartsWith(left, photo)) << stop << ' ' << seed;
+          ASSERT_TRUE(content == old || content == fresh)
+              << pictureBytes << ' ' << changesBefore << ' ' << stop << ' ' << seed;
+          StoppedFile again(left);
+          Replace(again, last);
+          ASSERT_EQ(ContentOf(again.bytes()), last)
+              << pictureBytes << ' ' << changesBefore << ' ' << stop << ' ' << seed;
+          ASSERT_TRUE(StartsWith(again.bytes(), photo));
+        }
+        if (!stopped) break;
+      }
+    }
+  }
+}
+
+// Two writers in a row that were stopped: what the first one left must not come back through the second one.
+TEST(OwnedBox, TwoStopsInARowLeaveOldOrNewContent) {
+  StoppedFile prepared(Photo(500));
+  Replace(prepared, Bytes(70, 1));
+  const auto stopped = [](StoppedFile& file, const Bytes& content) {
+    try {
+      Replace(file, content);
+      return false;
+    } catch (const test::Stopped&) {
+      return true;
+    }
+  };
+  for (uint64_t first = 0;; ++first) {
+    StoppedFile left(prepared.bytes(), first);
+    if (!stopped(left, Bytes(72, 2))) break;
+    const Bytes old = ContentOf(left.bytes());
+    for (uint64_t second = 0;; ++second) {
+      StoppedFile file(left.bytes(), second);
+      const bool goesOn = stopped(file, Bytes(74, 3));
+      const Bytes content = ContentOf(file.bytes());
+      ASSERT_TRUE(content == old || content == Bytes(74, 3)) << first << ' ' << second;
+      if (!goesOn) break;
+    }
+  }
+}
+
+TEST(OwnedBox, AFullDiskLeavesTheFileAsItWas) {
+  StoppedFile file(Photo(500));
+  Replace(file, Bytes(40, 1));
+  const Bytes before = file.bytes();
+  for (const uint64_t room : {0, 10, 60, 100}) {
+    file.SetLimit(before.size() + room);
+    EXPECT_THROW(Replace(file, Bytes(200, 2)), CZelException);
+    EXPECT_EQ(file.bytes(), before);
+  }
+}
+
+TEST(OwnedBox, RefusesWhereABoxWouldLieInsideAnother) {
+  Bytes cut = Photo(500);
+  cut.resize(cut.size() - 100);
+  StoppedFile file(cut);
+  EXPECT_THROW(Replace(file, Bytes(40, 1)), CZelException);
+  EXPECT_EQ(file.bytes(), cut);
+
+  Bytes open = Photo(500);  // the last box reaches to the end of the file, wherever that is
+  const size_t mdat = open.size() - 508;
+  std::fill_n(open.begin() + static_cast<ptrdiff_t>(mdat), 4, 0);
+  StoppedFile second(open);
+  Replace(second, Bytes(40, 1));
+  EXPECT_EQ(ContentOf(second.bytes()), Bytes(40, 1));
+  EXPECT_TRUE(StartsWith(second.bytes(), Photo(500)));
+}
+
+}  // namespace
