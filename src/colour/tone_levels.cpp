@@ -4,19 +4,13 @@
 #include <cmath>
 #include <initializer_list>
 
+#include "base/levels.h"
 #include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 
 namespace zel {
 namespace {
-
-uint16_t ScaledTo16Bit(uint32_t bitDepth, uint32_t value) {
-  if (value == 0) return 0;
-  const int64_t scaled = bitDepth <= 16 ? ((int64_t{value} + 1) << (16 - bitDepth)) - 1
-                                        : static_cast<int32_t>(value) >> std::min(bitDepth - 16, 31u);
-  return static_cast<uint16_t>(std::clamp<int64_t>(scaled, 0, 65535));
-}
 
 void ResampleChannelCurve(uint16_t* output, const ZelChannelCurve& channel, int32_t whiteLevel) {
   const uint16_t* c = channel.curve;
@@ -113,7 +107,7 @@ void ResampleChannelCurves(uint16_t* output1, uint16_t* output2, uint16_t* outpu
 bool BuildToneCurveRecord(uint32_t identifier, ZelToneCurvePoints* input, ZelCurveBlock* output) {
   if (!input || !output || input->pointCount == 0 || input->bitDepth == 0) return false;
   input->pointCount = std::min(input->pointCount, 10u);
-  const auto level = [&](uint32_t value) { return ScaledTo16Bit(input->bitDepth, value); };
+  const auto level = [&](uint32_t value) { return static_cast<uint16_t>(ScaleLevelTo16Bit(input->bitDepth, value)); };
   *output = {};
   output->interpolation = identifier;
   output->rangeSource = 1;

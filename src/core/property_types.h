@@ -23,10 +23,16 @@ inline constexpr PropertyType kPropertyTypes[] = {
 static_assert(std::is_sorted(std::begin(kPropertyTypes), std::end(kPropertyTypes),
                              [](const PropertyType& a, const PropertyType& b) { return a.id < b.id; }));
 
-constexpr const PropertyType* FindPropertyType(ZelPropertyID id) {
+// The place of an id in the table, or its length.
+constexpr size_t PropertyTypeIndex(ZelPropertyID id) {
   const auto* found = std::lower_bound(std::begin(kPropertyTypes), std::end(kPropertyTypes), id,
                                        [](const PropertyType& a, ZelPropertyID b) { return a.id < b; });
-  return found != std::end(kPropertyTypes) && found->id == id ? found : nullptr;
+  return found != std::end(kPropertyTypes) && found->id == id ? found - kPropertyTypes : std::size(kPropertyTypes);
+}
+
+constexpr const PropertyType* FindPropertyType(ZelPropertyID id) {
+  const size_t index = PropertyTypeIndex(id);
+  return index < std::size(kPropertyTypes) ? kPropertyTypes + index : nullptr;
 }
 
 // The value type codes whose values are a T.
@@ -56,8 +62,10 @@ struct Property {
   using Value = T;
   ZelPropertyID id;
   consteval explicit Property(ZelPropertyID wanted) : id(wanted) {
-    const PropertyType* type = FindPropertyType(wanted);
-    if (!type || !HoldsValueType<T>(type->valueType, type->bytes)) throw "this property does not hold such a value";
+    const size_t type = PropertyTypeIndex(wanted);  // an index: sanitizers refuse to compare pointers here
+    if (type == std::size(kPropertyTypes) ||
+        !HoldsValueType<T>(kPropertyTypes[type].valueType, kPropertyTypes[type].bytes))
+      throw "this property does not hold such a value";
   }
 };
 

@@ -70,8 +70,6 @@ ZelError CZelCore::ProcessImage(ZelHandle, kZelImageSrc, kZelProcessLV, tagZelRe
 ZelError CZelCore::ProcessImageWithImage(ZelHandle, ZelHandle, kZelProcessLV, tagZelRect, tagZelSize, ZelHandle*) {
   return kZelError_NotSupported;
 }
-ZelError CZelCore::GetImageInfo(ZelHandle, ZelImageInfo*) { return kZelError_NotSupported; }
-ZelError CZelCore::OutputImageToStream(ZelHandle, ZelImageType, uint32_t, ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::SetObjectEventHandler(ZelHandle, ZelFunction, void*) { return kZelError_NotSupported; }
 ZelError CZelCore::GetObjectEventHandler(ZelHandle, ZelFunction*, void**) { return kZelError_NotSupported; }
 ZelError CZelCore::ProcessImageEx(ZelHandle, kZelImageSrc, kZelProcessSequenceType, kZelProcessLV, tagZelRect,
@@ -90,7 +88,6 @@ ZelError CZelCore::GetImageFromProc(ZelHandle, ZelHandle*) { return kZelError_No
 ZelError CZelCore::Lock(ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::Unlock(ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::GetLockObjectFromImageServer(ZelHandle, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetProcessedProcType(ZelHandle, uint32_t) { return kZelError_NotSupported; }
 ZelError CZelCore::ProcessImageArrayWithImageArrayEx(ZelHandle, ZelHandle, kZelProcessSequenceType, kZelProcessLV,
                                                      tagZelRect, tagZelSize, ZelHandle, ZelHandle*) {
   return kZelError_NotSupported;
@@ -101,8 +98,6 @@ ZelError CZelCore::GetEmbeddedImage(ZelHandle, uint32_t, ZelHandle) { return kZe
 ZelError CZelCore::CreateRecipe(ZelHandle*) { return kZelError_NotSupported; }
 ZelError CZelCore::SetPasteRecipeAttribute(ZelHandle, uint32_t) { return kZelError_NotSupported; }
 ZelError CZelCore::SetRecipe(ZelHandle, ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::Serialize(ZelHandle, ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::Deserialize(ZelHandle, ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::PasteRecipe(ZelHandle, ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::ReplaceRecipe(ZelHandle, ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::CanPasteRecipe(ZelHandle, ZelHandle, uint32_t, uint32_t*) { return kZelError_NotSupported; }
@@ -135,33 +130,7 @@ ZelError CZelCore::IsSameRecipeWithNonComparisonArray(ZelHandle, ZelHandle, ZelH
 }
 
 // Pictures
-ZelError CZelCore::SetImageType(ZelHandle, uint32_t) { return kZelError_NotSupported; }
-ZelError CZelCore::CreateImage(ZelImageType, ZelHandle, tagZelSize, uint32_t, ZelHandle*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::CreateNullImage(ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::PartialImage(ZelHandle, tagZelRect, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::ResizeImage(ZelHandle, tagZelSize, uint32_t, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::PartialImageWithResize(ZelHandle, tagZelRect, tagZelSize, ZelHandle*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::RotateImage(ZelHandle, uint32_t, double, uint64_t, tagZelSize*, ZelHandle*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::CreateDummyImage(tagZelSize, ZelHandle*) { return kZelError_NotSupported; }
 ZelError CZelCore::CreateRawHistogramImage(ZelHandle, ZelHandle, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::PartialImageWithResizeEx(ZelHandle, tagZelRect, tagZelSize, uint32_t, ZelHandle*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::ResizeHalfImage(ZelHandle, uint32_t, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::CopyImage(ZelHandle, uint32_t, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::CreateEmptyImage(ZelHandle, tagZelSize, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::CreateImageFromStream(ZelHandle, uint32_t, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::GetImageDetailInformation(ZelHandle, ZelImageDetail*) { return kZelError_NotSupported; }
-ZelError CZelCore::GetImageBufferPointer(ZelHandle, ZelChannel, void**) { return kZelError_NotSupported; }
-ZelError CZelCore::ConvertImagePixelOrder(ZelHandle, ZelPixelOrder, uint32_t) { return kZelError_NotSupported; }
-ZelError CZelCore::SetImageValidRect(ZelHandle, tagZelRect) { return kZelError_NotSupported; }
-ZelError CZelCore::SetImageAutomaticEncoding(ZelHandle, uint32_t) { return kZelError_NotSupported; }
 ZelError CZelCore::ConvertAtCapturePointToRecipePoint(ZelHandle, tagZelFPoint, tagZelFPoint*) {
   return kZelError_NotSupported;
 }
@@ -243,13 +212,8 @@ ZelError CZelCore::CropRotateAdjustCircularMask(ZelHandle, ZelCircularMask, void
 
 // Colour profiles
 ZelError CZelCore::CopyICCProfileDataFromImage(ZelHandle, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::ApplyWarningColorToImage(ZelHandle, uint32_t, uint32_t, uint32_t, const ZelWarningColor*, uint32_t,
-                                            uint32_t, uint32_t, const ZelWarningColor*) {
-  return kZelError_NotSupported;
-}
 ZelError CZelCore::ApplySimulationProfile(ZelHandle, uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
 ZelError CZelCore::ApplyDeviceProfile(ZelHandle, uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::GetImageColorSpace(ZelHandle, uint32_t*) { return kZelError_NotSupported; }
 ZelError CZelCore::CopyColorSpaceProfilePath(ZelColorSpace, uint32_t, ZelWChar*) { return kZelError_NotSupported; }
 ZelError CZelCore::ConvertImageColorSpace(ZelHandle, ZelColorSpace) { return kZelError_NotSupported; }
 ZelError CZelCore::ApplyMonitorProfile(ZelHandle, uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
@@ -265,7 +229,6 @@ ZelError CZelCore::EncodeImageEx(ZelHandle, ZelHandle, ZelHandle, ZelEncodeForma
 }
 
 // HDR, double exposures and merging
-ZelError CZelCore::MergeImage(ZelHandle, tagZelRect, ZelHandle, tagZelPoint) { return kZelError_NotSupported; }
 ZelError CZelCore::CanRAWExpComposite(ZelHandle, ZelHandle, uint32_t*) { return kZelError_NotSupported; }
 ZelError CZelCore::ExpComposite(ZelHandle, ZelHandle, tagZelRect, tagZelPoint, uint32_t, uint32_t, double,
                                 ZelProgressCallback, void*, ZelHandle*) {

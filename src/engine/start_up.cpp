@@ -4,11 +4,15 @@
 #include <memory>
 
 #include "base/error.h"
+#include "camera/model_table.h"
+#include "colour/profile_manager.h"
 #include "core/lock.h"
 #include "engine/core.h"
+#include "modules/model_plugins.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "platform/heif/heif_library.h"
 #include "platform/os/module.h"
+#include "run/model_object.h"
 
 namespace zel {
 namespace {
@@ -22,19 +26,28 @@ struct StartStep {
 
 ZelError When(bool started, ZelError otherwise) { return started ? kZelError_None : otherwise; }
 
+// The model object that stands for all cameras. Without it no plug-in was found, and no RAW file could be opened.
+ZelRef<CZelModelObject> StartUpModel() {
+  return ZelCreateModelObject(CZelModelObject::kRaw, GetModelIdFromIndex(kStartUpModelIndex), nullptr);
+}
+
 // In the order of starting. The first failure ends the start, and everything is stopped again.
 constexpr StartStep kStartSteps[] = {
     {"colour matching", [] { return When(LoadColourMatchingModule() == 0, kZelError_ModuleMissing); },
      UnloadColourMatchingModule, 12},
+    {"camera models",
+     [] {
+       ZelLoadModelModules();
+       return kZelError_None;
+     },
+     ZelUnloadModelModules, 4},
+    {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); },
+     CZelColorProfileManager::DestroyInstance, 8},
     {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
+    {"model for all", [] { return When(StartUpModel() != nullptr, kZelError_DataMissing); }, nullptr, 0},
 };
 
-// Held for the whole start and stop.
-CZelLock& SystemLock() {
-  static CZelLock lock;
-  return lock;
-}
-
+CZelLock systemLock;             // held for the whole start and stop
 std::unique_ptr<CZelCore> core;  // hosts start and stop while no other call is under way
 
 void StopEverything() {
@@ -47,7 +60,7 @@ void StopEverything() {
 
 ZelError StartLibrary() {
   if (core) return kZelError_NotInitialized;
-  const LockScope scope(SystemLock());
+  const LockScope scope(systemLock);
   core = std::make_unique<CZelCore>();  // what the steps start may call back
   for (const StartStep& step : kStartSteps) {
     const ZelError failed = Guarded(step.start);
@@ -60,7 +73,7 @@ ZelError StartLibrary() {
 }
 
 ZelError StopLibrary() {
-  const LockScope scope(SystemLock());
+  const LockScope scope(systemLock);
   StopEverything();
   core.reset();
   return kZelError_None;

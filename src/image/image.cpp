@@ -4,8 +4,6 @@
 #include <cstring>
 #include <numeric>
 
-#include "base/parallel.h"
-
 using zel::Check;
 
 uint64_t ZelCalcImageRowBytes(uint32_t width, uint32_t bits, uint32_t channels, uint32_t pixelOrder, bool aligned) {

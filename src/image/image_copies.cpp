@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/parallel.h"
 #include "base/vectorised.h"
 #include "image/image.h"
+#include "image/rows.h"
 
 using zel::Check;
-using zel::ParallelRows;
+using zel::ForRows;
 
 namespace {
 
@@ -15,7 +15,7 @@ namespace {
 void CopyPixels(const CZelImage& from, uint64_t x, uint64_t y, CZelImage& to) {
   const size_t bytes = size_t{to.width} * to.GetBytesPerPixel();
   const uint64_t pixelBytes = from.GetBytesPerPixel();
-  Check(ParallelRows(static_cast<int32_t>(to.height), [&](int32_t begin, int32_t end) {
+  Check(ForRows(to, [&](int32_t begin, int32_t end) {
     for (uint32_t p = 0; p < to.planeCount; ++p) {
       const uint8_t* in = from.planes[p] + (y + begin) * from.rowBytes + x * pixelBytes;
       uint8_t* out = to.planes[p] + uint64_t{static_cast<uint32_t>(begin)} * to.rowBytes;
@@ -33,7 +33,7 @@ ZEL_VECTORISED void BecomeHighBytes(const uint8_t* in, uint16_t* out, int32_t co
 
 template <class From, class To>
 void ConvertPixels(const CZelImage& from, CZelImage& to, void (*convert)(const From*, To*, int32_t)) {
-  Check(ParallelRows(static_cast<int32_t>(to.height), [&](int32_t begin, int32_t end) {
+  Check(ForRows(to, [&](int32_t begin, int32_t end) {
     for (uint32_t p = 0; p < to.planeCount; ++p) {
       const auto in = from.Samples<const From>(p);
       const auto out = to.Samples<To>(p);
@@ -131,20 +131,17 @@ CZelImage::Ref CZelImage::CreateMirrorBorderedImage(Margins& margins) const {
   auto image = CreateUncleared({width + left + right, height + top + bottom}, colorModel, pixelOrder, HasPaddedRows(),
                                bitsPerSample);
   const size_t pixel = GetBytesPerPixel();
-  Check(ParallelRows(static_cast<int32_t>(image->height),
-                     [&, left = left, right = right, top = top](int32_t begin, int32_t end) {
-                       for (uint32_t p = 0; p < planeCount; ++p) {
-                         for (int32_t y = begin; y < end; ++y) {
-                           const uint8_t* in = planes[p] + size_t{rowBytes} * zel::MirrorIndex(y - top, h);
-                           uint8_t* out = image->planes[p] + size_t{image->rowBytes} * y;
-                           for (int32_t k = 0; k < left; ++k)
-                             std::memcpy(out + k * pixel, in + (left - k) * pixel, pixel);
-                           std::memcpy(out + left * pixel, in, w * pixel);
-                           for (int32_t k = 0; k < right; ++k)
-                             std::memcpy(out + (left + w + k) * pixel, in + (w - 2 - k) * pixel, pixel);
-                         }
-                       }
-                     }));
+  Check(ForRows(*image, [&, left = left, right = right, top = top](int32_t begin, int32_t end) {
+    for (uint32_t p = 0; p < planeCount; ++p) {
+      for (int32_t y = begin; y < end; ++y) {
+        const uint8_t* in = planes[p] + size_t{rowBytes} * zel::MirrorIndex(y - top, h);
+        uint8_t* out = image->planes[p] + size_t{image->rowBytes} * y;
+        for (int32_t k = 0; k < left; ++k) std::memcpy(out + k * pixel, in + (left - k) * pixel, pixel);
+        std::memcpy(out + left * pixel, in, w * pixel);
+        for (int32_t k = 0; k < right; ++k) std::memcpy(out + (left + w + k) * pixel, in + (w - 2 - k) * pixel, pixel);
+      }
+    }
+  }));
   image->CopyAttributes(*this);
   return image;
 }

@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/parallel.h"
 #include "base/vectorised.h"
 #include "core/stream.h"
 #include "image/image.h"
+#include "image/rows.h"
 
 namespace {
 
@@ -128,15 +128,18 @@ ZelError CZelImage::OutputRows(uint32_t imageType, uint32_t rowLength, uint32_t 
 
   const uint32_t used = static_cast<uint32_t>(count) * format.channels * (format.bits / 8);
   const size_t left = size_t{ValidX()} * GetBytesPerPixel();
-  return zel::ParallelRows(static_cast<int32_t>(rows), [&](int32_t begin, int32_t end) {
-    for (int32_t i = begin; i < end; ++i) {
-      const uint32_t y = format.bottomUp ? validHeight - 1 - (first + i) : first + i;
-      uint8_t* row = to + size_t{rowLength} * i;
-      ComposePixels(bitsPerSample, format.bits, in, size_t{ValidY() + y} * rowBytes + left, format.channels, row,
-                    count);
-      std::memset(row + used, 0, rowLength - used);
-    }
-  });
+  return zel::ParallelRows(
+      static_cast<int32_t>(rows),
+      [&](int32_t begin, int32_t end) {
+        for (int32_t i = begin; i < end; ++i) {
+          const uint32_t y = format.bottomUp ? validHeight - 1 - (first + i) : first + i;
+          uint8_t* row = to + size_t{rowLength} * i;
+          ComposePixels(bitsPerSample, format.bits, in, size_t{ValidY() + y} * rowBytes + left, format.channels, row,
+                        count);
+          std::memset(row + used, 0, rowLength - used);
+        }
+      },
+      zel::RowsFor(uint64_t{rows} * rowLength));
 }
 
 ZelError CZelImage::OutputToStream(uint32_t imageType, uint32_t rowLength, CZelStream* stream) const {

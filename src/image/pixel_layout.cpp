@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/parallel.h"
 #include "base/vectorised.h"
 #include "image/image.h"
+#include "image/rows.h"
 
 namespace {
 
@@ -67,7 +67,7 @@ template <class T>
 ZelError Relay(const CZelImage& from, const std::array<uint8_t*, 4>& to, uint32_t toRowBytes, bool reversed) {
   const auto width = static_cast<int32_t>(from.width);
   const uint32_t channels = from.channels;
-  return zel::ParallelRows(static_cast<int32_t>(from.height), [&](int32_t begin, int32_t end) {
+  return zel::ForRows(from, [&](int32_t begin, int32_t end) {
     for (size_t y = begin; y < static_cast<size_t>(end); ++y) {
       if (from.IsPlanar()) {
         Lines<const T> in{};

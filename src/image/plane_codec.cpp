@@ -7,8 +7,8 @@
 #include <cstring>
 
 #include "base/bytes.h"
-#include "base/parallel.h"
 #include "base/plane.h"
+#include "image/rows.h"
 
 using zel::Field;
 using zel::Plane;
@@ -129,15 +129,18 @@ uint64_t PackBand(Plane<const Sample> rows, uint8_t* to) {
 template <class Sample>
 ZelPackedPlane Pack(Plane<const Sample> plane) {
   std::array<ZelPackedPlane, kBands> bands;
-  zel::Check(zel::ParallelRows(kBands, [&](int32_t begin, int32_t end) {
-    for (int32_t i = begin; i < end; ++i) {
-      const Band band = BandAt(i, kBands, plane.height());
-      // Room for the longest codes; what stays unused costs no memory.
-      const uint64_t samples = uint64_t{static_cast<uint32_t>(band.end - band.begin)} * plane.width();
-      bands[i].bytes = zel::MakePlaneBuffer<uint8_t>(samples * Prediction<Sample>::kMostBits / 8 + 16);
-      bands[i].size = PackBand(plane.Rows(band.begin, band.end), bands[i].bytes.get());
-    }
-  }));
+  zel::Check(zel::ParallelRows(
+      kBands,
+      [&](int32_t begin, int32_t end) {
+        for (int32_t i = begin; i < end; ++i) {
+          const Band band = BandAt(i, kBands, plane.height());
+          // Room for the longest codes; what stays unused costs no memory.
+          const uint64_t samples = uint64_t{static_cast<uint32_t>(band.end - band.begin)} * plane.width();
+          bands[i].bytes = zel::MakePlaneBuffer<uint8_t>(samples * Prediction<Sample>::kMostBits / 8 + 16);
+          bands[i].size = PackBand(plane.Rows(band.begin, band.end), bands[i].bytes.get());
+        }
+      },
+      zel::RowsFor(uint64_t{static_cast<uint32_t>(plane.height())} * plane.width())));
   ZelPackedPlane block;
   block.size = kHeaderSize;
   for (const auto& band : bands) block.size += band.size;
@@ -249,7 +252,7 @@ ZelError Unpack(zel::ByteView block, Plane<Sample> plane) {
     }
     return kZelError_None;
   };
-  return apart ? zel::ParallelRows(bands, unpack) : unpack(0, bands);
+  return apart ? zel::ParallelRows(bands, unpack, zel::RowsFor(block.size())) : unpack(0, bands);
 }
 
 bool IsKnownLayout(uint32_t bits, uint32_t colorModel) {

@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "base/error.h"
-#include "base/parallel.h"
 #include "base/plane.h"
 #include "base/scratch.h"
 #include "base/vectorised.h"
+#include "image/rows.h"
 
 namespace zel {
 namespace {
@@ -182,18 +182,21 @@ template <class Sample, class Real, int kChannels>
 ZelError Run(Plane<const Sample> in, const tagZelRect& rect, Plane<Sample> out, bool cubic) {
   const auto across = MakeAxis<Real>(rect.x, rect.width, in.width() / kChannels, out.width() / kChannels, cubic);
   const auto down = MakeAxis<Real>(rect.y, rect.height, in.height(), out.height(), cubic);
-  return ParallelRows(out.height(), [&](int32_t begin, int32_t end) {
-    if (across.same && down.taps == 1) {
-      for (int32_t y = begin; y < end; ++y) std::memcpy(out[y], in[down.first[y]], out.width() * sizeof(Sample));
-      return;
-    }
-    Scratch<Real> scratch;
-    Real* sums = scratch.Get(in.width());
-    for (int32_t y = begin; y < end; ++y) {
-      SumRows(down, y, in, sums);
-      StoreAcross<Sample, Real, kChannels>(across, sums, out[y]);
-    }
-  });
+  return ParallelRows(
+      out.height(),
+      [&](int32_t begin, int32_t end) {
+        if (across.same && down.taps == 1) {
+          for (int32_t y = begin; y < end; ++y) std::memcpy(out[y], in[down.first[y]], out.width() * sizeof(Sample));
+          return;
+        }
+        Scratch<Real> scratch;
+        Real* sums = scratch.Get(in.width());
+        for (int32_t y = begin; y < end; ++y) {
+          SumRows(down, y, in, sums);
+          StoreAcross<Sample, Real, kChannels>(across, sums, out[y]);
+        }
+      },
+      RowsFor(sizeof(Sample) * std::max(uint64_t(in.width()) * rect.height, uint64_t(out.width()) * out.height())));
 }
 
 struct Task {

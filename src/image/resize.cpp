@@ -4,9 +4,9 @@
 #include <cstring>
 #include <vector>
 
-#include "base/parallel.h"
 #include "image/image.h"
 #include "image/resample.h"
+#include "image/rows.h"
 
 using zel::Check;
 using zel::Plane;
@@ -30,7 +30,7 @@ void ResizeNearest(const CZelImage& source, CZelImage& image) {
   const auto columns = NearestPositions(source.width, image.width),
              rows = NearestPositions(source.height, image.height);
   const size_t pixel = source.GetBytesPerPixel();
-  Check(zel::ParallelRows(static_cast<int32_t>(image.height), [&](int32_t begin, int32_t end) {
+  Check(zel::ForRows(image, [&](int32_t begin, int32_t end) {
     for (uint32_t p = 0; p < image.planeCount; ++p) {
       for (int32_t y = begin; y < end; ++y) {
         const uint8_t* in = source.planes[p] + size_t{source.rowBytes} * rows[y];

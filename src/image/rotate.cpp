@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/parallel.h"
 #include "base/vectorised.h"
 #include "image/image.h"
 #include "image/rotate_plane.h"
+#include "image/rows.h"
 
 namespace {
 
@@ -110,7 +110,7 @@ ZelError CZelImage::CreateRotatedImage(int32_t quarterTurns, double angle, tagZe
         if (!planes[p]) return kZelError_NullPointer;
         rows.in[p] = planes[p], rows.out[p] = turned->planes[p];
       }
-      zel::Check(zel::ParallelRows(static_cast<int32_t>(newSize.height), [&](int32_t begin, int32_t end) {
+      zel::Check(zel::ForRows(*turned, [&](int32_t begin, int32_t end) {
         for (int32_t y = begin; y < end; ++y)
           bitsPerSample == 8 ? TurnRow<uint8_t>(turn, rows, y) : TurnRow<uint16_t>(turn, rows, y);
       }));

@@ -2,11 +2,12 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/parallel.h"
 #include "base/vectorised.h"
 #include "image/image.h"
+#include "image/rows.h"
 
 using zel::Check;
+using zel::ForRows;
 using zel::ParallelRows;
 using zel::Plane;
 
@@ -21,7 +22,7 @@ ZEL_VECTORISED void ClampRow(uint16_t* row, int32_t count, uint16_t most, uint16
 
 template <class RowOperation>
 void ForEveryRow(const CZelImage& image, RowOperation&& operation) {
-  Check(ParallelRows(static_cast<int32_t>(image.height), [&](int32_t begin, int32_t end) {
+  Check(ForRows(image, [&](int32_t begin, int32_t end) {
     for (uint32_t p = 0; p < image.planeCount; ++p) {
       const auto plane = image.Samples<uint16_t>(p);
       for (int32_t y = begin; y < end; ++y) operation(plane[y], plane.width());

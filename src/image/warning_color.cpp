@@ -1,7 +1,7 @@
 // Colours over the pixels in which shadows or highlights clip.
-#include "base/parallel.h"
 #include "base/vectorised.h"
 #include "image/image.h"
+#include "image/rows.h"
 
 namespace {
 
@@ -55,15 +55,18 @@ ZelError CZelImage::ApplyWarningColor(const Warning& shadow, const Warning& high
 
   const size_t first = size_t{ValidY()} * rowBytes + size_t{ValidX()} * GetBytesPerPixel();
   const auto count = static_cast<int32_t>(ValidWidth()), step = static_cast<int32_t>(IsPlanar() ? 1 : channels);
-  return zel::ParallelRows(static_cast<int32_t>(ValidHeight()), [&](int32_t begin, int32_t end) {
-    for (int32_t y = begin; y < end; ++y) {
-      auto row = [&](int c) { return start[c] + first + size_t{rowBytes} * y; };
-      if (bitsPerSample == 8) {
-        PaintRow(row(0), row(1), row(2), step, count, dark, bright);
-      } else {
-        PaintRow(reinterpret_cast<uint16_t*>(row(0)), reinterpret_cast<uint16_t*>(row(1)),
-                 reinterpret_cast<uint16_t*>(row(2)), step, count, dark, bright);
-      }
-    }
-  });
+  return zel::ParallelRows(
+      static_cast<int32_t>(ValidHeight()),
+      [&](int32_t begin, int32_t end) {
+        for (int32_t y = begin; y < end; ++y) {
+          auto row = [&](int c) { return start[c] + first + size_t{rowBytes} * y; };
+          if (bitsPerSample == 8) {
+            PaintRow(row(0), row(1), row(2), step, count, dark, bright);
+          } else {
+            PaintRow(reinterpret_cast<uint16_t*>(row(0)), reinterpret_cast<uint16_t*>(row(1)),
+                     reinterpret_cast<uint16_t*>(row(2)), step, count, dark, bright);
+          }
+        }
+      },
+      zel::RowsFor(uint64_t{rowBytes} * ValidHeight()));
 }

@@ -1,0 +1,15 @@
+// What happens when the library is loaded.
+#include "core/text.h"
+#include "platform/os/environment.h"
+
+namespace {
+
+// Hosts may bring a second copy of the threading runtime that some of the modules use; this lets both live.
+__attribute__((constructor)) void AllowSecondThreadingRuntime() {
+  constexpr const char* kVariable = "KMP_DUPLICATE_LIB_OK";
+  const auto value = zel::platform::GetEnvironment(kVariable);
+  if (value && zel::EqualFolded(zel::Widen(value->substr(0, 4)), u"true")) return;
+  zel::platform::SetEnvironment(kVariable, "TRUE");
+}
+
+}  // namespace

@@ -1,0 +1,202 @@
+#include "image/picture_operations.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "core/stream.h"
+#include "image/rows.h"
+
+namespace zel {
+namespace {
+
+constexpr uint32_t kPlanar = kZelPixelOrder_Planar;
+
+struct Layout {
+  uint32_t model, bits;
+};
+Layout LayoutOf(uint32_t imageType) {
+  switch (imageType) {
+    case kZelImageType_Mosaic16:
+      return {kZelColorModel_Mosaic, 16};
+    case kZelImageType_RGB8:
+      return {kZelColorModel_RGB, 8};
+    case kZelImageType_RGB16:
+      return {kZelColorModel_RGB, 16};
+    case kZelImageType_BGR16:
+      return {kZelColorModel_BGR, 16};
+    case kZelImageType_BGR8BottomUp:
+    case kZelImageType_BGR8:
+      return {kZelColorModel_BGR, 8};
+    case kZelImageType_Mono8:
+      return {kZelColorModel_Mono, 8};
+    case kZelImageType_Mono16:
+      return {kZelColorModel_Mono, 16};
+    default:
+      return {kZelColorModel_None, 16};
+  }
+}
+
+ZelError ReadRows(CZelStream& stream, uint32_t rowLength, CZelImage& image) {
+  return Guarded([&]() -> ZelError {
+    OpenScope open(stream);
+    Check(stream.Seek(0, CZelStream::Origin::Begin));
+    if (rowLength == image.rowBytes) return ReadExactly(stream, image.planeSize, image.planes[0]);
+    // Rows in streams may be longer than the picture's: what does not fit is padding.
+    const uint32_t used = std::min(rowLength, image.rowBytes);
+    const auto row = MakePlaneBuffer<uint8_t>(rowLength);
+    for (uint32_t y = 0; y < image.height; ++y) {
+      Check(ReadExactly(stream, rowLength, row.get()));
+      std::memcpy(image.planes[0] + size_t{image.rowBytes} * y, row.get(), used);
+    }
+    return kZelError_None;
+  });
+}
+
+// Whole pixels with their first and third channel exchanged.
+template <class T>
+void CopyExchanged(const T* from, T* to, int32_t pixels, int32_t channels) {
+  for (int32_t x = 0; x < pixels; ++x, from += channels, to += channels) {
+    for (int32_t c = 0; c < channels; ++c) to[c] = from[c < 3 ? 2 - c : c];
+  }
+}
+
+}  // namespace
+
+ZelError CreateImage(uint32_t imageType, CZelStream* stream, tagZelSize size, uint32_t rowLength,
+                     CZelImage::Ref& image) {
+  image = nullptr;
+  const Layout layout = LayoutOf(imageType);
+  return Guarded([&]() -> ZelError {
+    auto made = CZelImage::Create(size, layout.model, stream ? uint32_t{kZelPixelOrder_Interleaved} : kPlanar, !stream,
+                                  layout.bits);
+    ZelError error = kZelError_None;
+    if (stream) {
+      error = ReadRows(*stream, rowLength, *made);
+      Check(made->ConvertPixelOrder(kPlanar, 0));
+    }
+    image = std::move(made);
+    return error;
+  });
+}
+
+CZelImage::Ref CreateEmptyImage(const CZelImage& image, tagZelSize size) {
+  auto empty = CZelImage::Create(size, image.colorModel, image.pixelOrder, true, image.bitsPerSample);
+  empty->CopyAttributes(image);
+  return empty;
+}
+
+CZelImage::Ref CopyImage(const CZelImage& image, uint32_t bits) {
+  if (bits == image.bitsPerSample) return image.Duplicate();
+  if (bits != 8) throw CZelException(kZelError_OutOfMemory);
+  return image.CreateConverted8Bit();
+}
+
+CZelImage::Ref ResizeImage(const CZelImage& image, tagZelSize size, uint32_t method) {
+  const uint32_t width = image.ValidWidth();
+  auto resized = size.width == width && size.height == image.ValidHeight() ? image.Duplicate()
+                                                                           : image.CreateResizedImage(size, method);
+  resized->processRatio = kZelProcessRatio_Unknown;
+  if (width != 0) resized->scale *= static_cast<double>(size.width) / width;
+  return resized;
+}
+
+CZelImage::Ref ResizeHalfImage(const CZelImage& image, uint32_t method) {
+  const tagZelSize half{image.ValidWidth() / 2, image.ValidHeight() / 2};
+  const bool nothing = image.ValidWidth() == 0 && image.ValidHeight() == 0;
+  auto resized = nothing ? image.Duplicate() : image.CreateResizedImage(half, method);
+  resized->scale = image.scale * 0.5;
+  if (image.processRatio >= kZelProcessRatio_Full && image.processRatio <= kZelProcessRatio_Eighth) {
+    resized->processRatio =
+        image.processRatio == kZelProcessRatio_Eighth ? uint32_t{kZelProcessRatio_Unknown} : image.processRatio + 1;
+  }
+  return resized;
+}
+
+CZelImage::Ref PartialImageWithResize(const CZelImage& image, tagZelRect rect, tagZelSize size, uint32_t mode) {
+  auto resized = image.CreatePartialImageWithResize(rect, size, mode, true);
+  resized->processRatio = kZelProcessRatio_Unknown;
+  resized->scale *= static_cast<double>(size.width) / rect.width;
+  return resized;
+}
+
+ZelError MergeImage(const CZelImage& source, const tagZelRect& rect, CZelImage& destination, tagZelPoint point) {
+  auto isColour = [](uint32_t model) { return model == kZelColorModel_RGB || model == kZelColorModel_BGR; };
+  const bool exchanged = source.colorModel != destination.colorModel;
+  if (exchanged && !(isColour(source.colorModel) && isColour(destination.colorModel))) return kZelError_NullPointer;
+  const bool oneChannel =
+      destination.colorModel == kZelColorModel_Mosaic || destination.colorModel == kZelColorModel_Mono;
+  if (oneChannel && (source.bitsPerSample != destination.bitsPerSample ||
+                     (destination.colorModel == kZelColorModel_Mosaic && destination.bitsPerSample != 16)))
+    return kZelError_NotSupported;
+
+  if (source.bitsPerSample != destination.bitsPerSample || source.pixelOrder != destination.pixelOrder ||
+      &source == &destination) {
+    return Guarded([&] {
+      const auto copy = CopyImage(source, destination.bitsPerSample);
+      if (copy->planes[0]) Check(copy->ConvertPixelOrder(destination.pixelOrder, 0));
+      return MergeImage(*copy, rect, destination, point);
+    });
+  }
+
+  // In 64 bits, with widths and heights as unsigned numbers.
+  auto cut = [](uint32_t size, int64_t from, int64_t fromSize, int64_t to, int64_t toSize) {
+    return from < 0 || to < 0 || from >= fromSize ? -1 : std::min({int64_t{size}, fromSize - from, toSize - to});
+  };
+  const int64_t width =
+      cut(static_cast<uint32_t>(rect.width), rect.x, source.ValidWidth(), point.x, destination.ValidWidth());
+  const int64_t height =
+      cut(static_cast<uint32_t>(rect.height), rect.y, source.ValidHeight(), point.y, destination.ValidHeight());
+  if (width < 0 || height < 0) return kZelError_NullPointer;
+  if (!source.planes[0] || !destination.planes[0]) return kZelError_None;
+
+  const size_t pixel = source.GetBytesPerPixel();
+  const uint32_t planes = destination.planeCount;
+  const size_t fromX = (source.ValidX() + size_t(rect.x)) * pixel, fromY = source.ValidY() + size_t(rect.y);
+  const size_t toX = (destination.ValidX() + size_t(point.x)) * pixel, toY = destination.ValidY() + size_t(point.y);
+  return ParallelRows(
+      static_cast<int32_t>(height),
+      [&](int32_t begin, int32_t end) {
+        for (uint32_t p = 0; p < planes; ++p) {
+          const uint8_t* fromPlane = source.planes[exchanged && source.IsPlanar() ? planes - 1 - p : p];
+          for (size_t y = begin; y < static_cast<size_t>(end); ++y) {
+            const uint8_t* from = fromPlane + (fromY + y) * source.rowBytes + fromX;
+            uint8_t* to = destination.planes[p] + (toY + y) * destination.rowBytes + toX;
+            if (!exchanged || source.IsPlanar()) {
+              std::memcpy(to, from, width * pixel);
+            } else if (source.bitsPerSample == 8) {
+              CopyExchanged(from, to, static_cast<int32_t>(width), 3);
+            } else {
+              CopyExchanged(reinterpret_cast<const uint16_t*>(from), reinterpret_cast<uint16_t*>(to),
+                            static_cast<int32_t>(width), 3);
+            }
+          }
+        }
+      },
+      RowsFor(width * height * pixel * planes));
+}
+
+ZelImageInfo ImageInfoOf(const CZelImage& image) {
+  return {image.ValidWidth(), image.ValidHeight(), image.channels, image.bitsPerSample};
+}
+
+ZelImageDetail ImageDetailOf(const CZelImage& image) {
+  ZelImageDetail detail{};
+  detail.headerWord = static_cast<uint32_t>(image.imageSource);
+  detail.colorSpace = image.colorSpace;
+  detail.valueF0300 = image.attributeWord;
+  detail.width = image.width, detail.height = image.height;
+  detail.validX = ToInt(image.validRect.x), detail.validY = ToInt(image.validRect.y);
+  detail.validWidth = image.ValidWidth(), detail.validHeight = image.ValidHeight();
+  detail.rowBytes = image.rowBytes;
+  detail.colorModel = image.colorModel;
+  detail.pixelOrder = image.pixelOrder;
+  detail.bitsPerSample = image.bitsPerSample;
+  detail.planes = image.planeCount, detail.channels = image.channels;
+  detail.kind = image.imageKind;
+  detail.attribute = image.processLevel;
+  detail.processRatio = image.processRatio;
+  detail.scale = image.scale;
+  return detail;
+}
+
+}  // namespace zel

@@ -1,0 +1,97 @@
+#include "modules/model_plugins.h"
+
+#include <algorithm>
+#include <memory>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "core/path.h"
+#include "platform/os/folder.h"
+#include "platform/os/module_table.h"
+#include "run/model_object.h"
+
+using namespace zel;
+
+namespace {
+
+uint32_t GetContainerProperty(ZelMLContainer* container, uint32_t id, uint32_t index, uint32_t size, void* data) {
+  auto* object = reinterpret_cast<CZelObject*>(container);
+  if (!object) return kZelError_CallbackObject;
+  return Guarded([=] { return object->GetPropertyData(id, index, size, data); });
+}
+
+uint32_t SetContainerProperty(ZelMLContainer* container, uint32_t id, uint32_t index, uint32_t size, const void* data) {
+  auto* object = reinterpret_cast<CZelObject*>(container);
+  if (!object) return kZelError_CallbackObject;
+  return Guarded([=] { return object->SetPropertyData(id, index, size, data); });
+}
+
+// One loaded plug-in. Its module stays in the process, for model objects that hosts still hold at the end.
+class CZelModelCom {
+ public:
+  explicit CZelModelCom(const ZelMLTable& functions) : functions_(functions) {
+    uint32_t count = 0;
+    if (functions_.GetSupportModelCount(&count) != 0) count = 0;
+    for (uint32_t i = 0; i < count; ++i) {
+      uint32_t kind = 0, model = 0;
+      if (functions_.GetSupportModel(i, &kind, &model) == 0) models_.emplace_back(kind, model);
+    }
+  }
+  ~CZelModelCom() { functions_.Terminate(); }
+
+  bool Supports(uint32_t kind, uint32_t model) const {
+    return std::find(models_.begin(), models_.end(), std::pair(kind, model)) != models_.end();
+  }
+
+  void AddTo(CZelModelObject& object) {
+    std::call_once(initialised_, [this] { functions_.Initialize(&GetContainerProperty, &SetContainerProperty); });
+    int32_t priority = 0;
+    functions_.GetPriority(&priority);
+    object.AddPlugin(functions_, priority);
+  }
+
+ private:
+  const ZelMLTable functions_;
+  std::once_flag initialised_;
+  std::vector<std::pair<uint32_t, uint32_t>> models_;
+};
+
+std::vector<std::unique_ptr<CZelModelCom>> plugins;  // changes at start and end only
+
+ZelRef<CZelModelObject> CreateFromPlugins(uint32_t kind, uint32_t model, CZelObject*) {
+  ZelRef<CZelModelObject> object;
+  for (const auto& plugin : plugins) {
+    if (!plugin->Supports(kind, model)) continue;
+    if (!object) object = MakeZel<CZelModelObject>(static_cast<int32_t>(kind), model);
+    plugin->AddTo(*object);
+  }
+  return object;
+}
+
+}  // namespace
+
+void LoadModelPlugins(std::u16string_view folder) {
+  std::vector<platform::FolderEntry> entries;
+  if (platform::ListFolder(folder, entries) != platform::kSystemError_None) return;
+  for (const platform::FolderEntry& entry : entries) {
+    if (entry.attributes & platform::kFileAttribute_Directory || !EqualFolded(ExtensionOf(entry.name), u".so"))
+      continue;
+    auto module = platform::Module::Load(JoinPath(folder, entry.name));
+    ZelMLTable functions;
+    if (!module || !platform::FillTable(module, kZelMLFunctionNames, functions)) continue;
+    module.Keep();
+    plugins.push_back(std::make_unique<CZelModelCom>(functions));
+  }
+}
+
+void ZelLoadModelModules() {
+  const std::u16string& own = platform::OwnFolder();
+  if (!own.empty()) LoadModelPlugins(own + u"Model");
+  SetModelFactory({&CreateFromPlugins, nullptr});
+}
+
+void ZelUnloadModelModules() {
+  SetModelFactory({});
+  plugins.clear();
+}

@@ -1,0 +1,96 @@
+// Starts and stops of the built library in copies of its folder that lack something. Each case runs in a process of its
+// own, as a host would: start_test FOLDER loads the library that lies there.
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <functional>
+
+#include "ZelCore.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const fs::path kBuilt = fs::canonical("/proc/self/exe").parent_path();
+
+// A copy of the library's folder, gone at the end of the test.
+class Installation {
+ public:
+  Installation() : root_(fs::temp_directory_path() / ("start" + std::to_string(getpid()))) {
+    fs::create_directories(root_ / "lib" / "Model");
+    for (const char* name : {"libZelCore.so", "Vcm32P.so", "Vcm32P316.so", "Model/CameraModel.so"}) Put(name);
+  }
+  ~Installation() { fs::remove_all(root_); }
+  void Put(const char* name) { fs::copy(kBuilt / name, root_ / "lib" / name); }
+  void Take(const char* name) { fs::remove(root_ / "lib" / name); }
+  fs::path library() const { return root_ / "lib" / "libZelCore.so"; }
+
+ private:
+  fs::path root_;
+};
+
+// The exported function of this name, with its type.
+#define FROM(library, name) reinterpret_cast<decltype(&name)>(dlsym(library, #name))
+
+// Runs `work` with the loaded library in a child process; true when it answered true there.
+bool InChild(const fs::path& library, const std::function<bool(void*)>& work) {
+  const pid_t child = fork();
+  if (child == 0) {
+    void* loaded = dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!loaded) std::fprintf(stderr, "%s\n", dlerror());
+    _exit(loaded && work(loaded) ? 0 : 1);
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+}  // namespace
+
+TEST(Start, FailsWithTheReasonAndWorksOnceThePieceIsBack) {
+  Installation installation;
+  const struct {
+    const char* missing;
+    uint32_t code;
+  } cases[] = {{"Vcm32P.so", 10}, {"Vcm32P316.so", 10}, {"Model/CameraModel.so", 13}};
+  for (const auto& [missing, code] : cases) {
+    installation.Take(missing);
+    EXPECT_TRUE(InChild(installation.library(), [&, missing = missing, code = code](void* library) {
+      ZelHandle recipe = nullptr;
+      const bool failed = FROM(library, ZelInitializeSDK)() == code &&
+                          FROM(library, ZelCreateRecipe)(&recipe) == kZelError_NotInitialized &&
+                          FROM(library, ZelSetupQIPFile)(u"x") == kZelError_NotSupported;
+      installation.Put(missing);
+      return failed && FROM(library, ZelInitializeSDK)() == kZelError_None &&
+             FROM(library, ZelInitializeSDK)() == kZelError_NotInitialized &&
+             FROM(library, ZelTerminateSDK)() == kZelError_None &&
+             FROM(library, ZelInitializeSDK)() == kZelError_None && FROM(library, ZelTerminateSDK)() == kZelError_None;
+    })) << missing;
+  }
+}
+
+TEST(Start, EveryObjectThatIsReportedGoesAgain) {
+  EXPECT_TRUE(InChild(kBuilt / "libZelCore.so", [](void* library) {
+    void* monitor = dlopen((kBuilt / "ZelMWare.so").c_str(), RTLD_NOW | RTLD_GLOBAL);
+    const auto alive = reinterpret_cast<int (*)()>(dlsym(monitor, "ObjectsAlive"));
+    ZelHandle array = nullptr;
+    if (FROM(library, ZelInitializeSDK2)(1) != kZelError_None) return false;
+    const int before = alive();
+    if (FROM(library, ZelCreateNumberArray)(&array) != kZelError_None || alive() != before + 1) return false;
+    return FROM(library, ZelRelease)(array) == 0 && FROM(library, ZelTerminateSDK)() == kZelError_None && alive() == 0;
+  }));
+}
+
+TEST(Start, SetsTheVariableForTheThreadingRuntime) {
+  const char* const name = "KMP_DUPLICATE_LIB_OK";
+  const struct { const char *before, *after; } cases[] = {{nullptr, "TRUE"}, {"false", "TRUE"}, {"TrUe...", "TrUe..."}};
+  for (const auto& [before, after] : cases) {
+    before ? setenv(name, before, 1) : unsetenv(name);
+    EXPECT_TRUE(InChild(kBuilt / "libZelCore.so", [&, after = after](void*) {
+      return std::string(getenv(name) ? getenv(name) : "") == after;
+    })) << after;
+  }
+}
