@@ -41,6 +41,7 @@ class EditableFileSource final : public ByteSource {
 class SystemFile final : public EditableFile {
  public:
   [[nodiscard]] platform::SystemError Open(std::u16string_view path, platform::FileAccess access);
+  void Close() { file_.Close(); }
 
   uint64_t length() const override;
   size_t ReadAt(uint64_t at, void* to, size_t count) const override;

@@ -1,0 +1,42 @@
+// CZelRecipeFileIO keeps a recipe inside the picture file that it belongs to. The picture is never touched, and a save
+// that fails or is cut short leaves the old settings or the new ones. Image servers come here to load and commit
+// settings; files that cannot hold a recipe have the temporary store instead.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "core/blob.h"
+#include "property/recipe.h"
+
+// Where a reader of the file already saw the block. OR3 and HEIF files are searched anew, because a save moves it.
+struct ZelRecipeBlockLocation {
+  uint64_t offset = 0;
+  uint64_t length = 0;
+};
+
+class CZelRecipeFileIO : public CZelObject {
+ public:
+  CZelRecipeFileIO(std::u16string_view path, uint32_t fileKind)
+      : CZelObject(kZelObjectType_RecipeFileIO), path_(path), fileKind_(fileKind) {}
+
+  // Takes the record of kZelPropertyOR3ParseRecord; saving finds the boxes itself, as they are at that moment.
+  ZelError SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) override;
+  void SetBlockLocation(const ZelRecipeBlockLocation& location) { location_ = location; }
+
+  // 13 when the file holds no settings; 0, with the recipe unchanged, when its block holds none.
+  ZelError ReadRecipeBlock(CZelRecipe& recipe);
+  // Stores the recipe. Its rating goes to where other programs find it (HEIF) or stays out of the file, and leaves the
+  // recipe. `package` is the data that a package file ends with. 42 when the medium has too little room.
+  ZelError WriteRecipeBlock(CZelRecipe& recipe, const CZelData* package = nullptr);
+
+ private:
+  bool HasBoxes() const { return fileKind_ == kZelFileKind_OR3 || fileKind_ == kZelFileKind_RAWMovie; }
+  bool HasAnyEnd() const { return fileKind_ == kZelFileKind_ORW; }
+  ZelError ReadFromHeif(CZelRecipe& recipe);
+  ZelError WriteToHeif(CZelRecipe& recipe);
+
+  const std::u16string path_;
+  const uint32_t fileKind_;
+  std::optional<ZelRecipeBlockLocation> location_;
+};

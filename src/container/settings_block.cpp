@@ -1,0 +1,200 @@
+#include "container/settings_block.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace zel {
+namespace {
+
+using namespace std::string_view_literals;
+
+constexpr std::string_view kSignature = "OSTRA OPTIONAL DATA\0"sv;
+constexpr uint32_t kHeaderWord = 0x00010000;
+constexpr uint64_t kHeaderSize = 28, kFooterSize = 64, kFrameSize = kHeaderSize + kFooterSize;
+constexpr uint32_t kRecordMark = 0xFFFF00;  // then the record's type
+constexpr uint32_t kRecipeRecord = kRecordMark << 8 | 0xF7;
+
+// The bytes of a footer between its size and its end are zero, but for the copy that a change makes first: it notes
+// here where the block will stand.
+constexpr uint64_t kTailPlace = 24;
+
+bool HasSignature(ByteSource& source, uint64_t at) {
+  char text[kSignature.size()];
+  source.Read(at, text, sizeof text);
+  return std::string_view(text, sizeof text) == kSignature;
+}
+
+uint32_t Word(ByteSource& source, uint64_t at) { return source.Get<uint32_t>(at, ByteOrder::Big); }
+
+struct Footer {
+  uint32_t total;
+  uint64_t tail;
+  BlockEnd end;
+};
+
+std::optional<Footer> FooterAt(ByteSource& source, uint64_t at, bool anyEnd) {
+  Footer footer;
+  source.Read(at + kFooterSize - 4, footer.end.data(), 4);
+  if (!HasSignature(source, at) || (!anyEnd && footer.end != kJpegEnd)) return std::nullopt;
+  footer.total = Word(source, at + 20);
+  footer.tail = source.Get<uint64_t>(at + kTailPlace, ByteOrder::Big);
+  return footer;
+}
+
+bool HasHeader(ByteSource& source, uint64_t at) {
+  return HasSignature(source, at) && Word(source, at + 20) == kHeaderWord;
+}
+
+std::optional<SettingsBlock> BlockEndingAt(ByteSource& source, uint64_t end, bool anyEnd) {
+  if (end < kFrameSize || end > source.length()) return std::nullopt;
+  const auto footer = FooterAt(source, end - kFooterSize, anyEnd);
+  if (!footer || footer->total > end - kFrameSize) return std::nullopt;
+  SettingsBlock block{end - kFrameSize - footer->total, kFrameSize + footer->total, footer->end, 0};
+  if (!HasSignature(source, block.start) || Word(source, block.start + 24) != footer->total) return std::nullopt;
+  const bool isCopy = footer->tail != 0 && footer->tail < block.start && HasHeader(source, footer->tail);
+  block.tail = isCopy ? footer->tail : block.start;
+  return block;
+}
+
+// The last valid block that ends before `end`.
+std::optional<SettingsBlock> LookBack(ByteSource& source, uint64_t end, bool anyEnd) {
+  constexpr uint64_t kStep = 1 << 20;
+  while (end >= kFrameSize) {
+    const uint64_t start = end > kStep ? end - kStep : 0;
+    // A signature may begin in this step and end in the one behind it.
+    const auto bytes = source.ReadBlock(start, end - start + kSignature.size() - 1);
+    const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    for (size_t at = text.rfind(kSignature); at != text.npos; at = at ? text.rfind(kSignature, at - 1) : text.npos) {
+      if (auto block = BlockEndingAt(source, start + at + kFooterSize, anyEnd)) return block;
+    }
+    end = start;
+  }
+  return std::nullopt;
+}
+
+// Where a block begins whose writing was interrupted, so that it is longer than the file; `length` when there is none.
+uint64_t StartOfUnfinishedBlock(ByteSource& source, uint64_t length) {
+  const uint64_t start = length - std::min<uint64_t>(length, 1 << 20);
+  const auto bytes = source.ReadBlock(start, length - start);
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const size_t at = text.rfind(kSignature);
+  if (at == text.npos || !HasHeader(source, start + at)) return length;
+  const uint64_t end = start + at + kFrameSize + Word(source, start + at + 24);
+  const bool isOurs = Word(source, start + at + kHeaderSize) == kRecipeRecord;
+  return isOurs && end > length ? start + at : length;
+}
+
+// Calls visit(head word, place of the data, length) for each record; false when one of them is malformed.
+template <class Visit>
+bool ForEachRecord(ByteSource& source, const SettingsBlock& block, Visit&& visit) {
+  const uint64_t end = block.footer();
+  for (uint64_t at = block.records(); end - at >= 8;) {
+    const uint32_t head = Word(source, at), length = Word(source, at + 4);
+    if (head >> 8 != kRecordMark || length > end - at - 8) return false;
+    if (!visit(head, at + 8, length)) return true;
+    at += 8 + uint64_t{length};
+  }
+  return true;
+}
+
+}  // namespace
+
+std::optional<SettingsBlock> SettingsBlockAt(ByteSource& source, uint64_t start, uint64_t length, bool anyEnd) {
+  if (start > source.length() || length > source.length() - start) return std::nullopt;
+  auto block = BlockEndingAt(source, start + length, anyEnd);
+  return block && block->start == start ? block : std::nullopt;
+}
+
+std::optional<SettingsBlock> FindSettingsBlock(ByteSource& source, uint64_t end, bool anyEnd) {
+  if (auto block = BlockEndingAt(source, end, anyEnd)) return block;
+  if (end < kFooterSize) return std::nullopt;
+  const auto footer = FooterAt(source, end - kFooterSize, anyEnd);
+  return footer && footer->total == 0 ? LookBack(source, end - kFooterSize, anyEnd) : std::nullopt;
+}
+
+std::optional<std::vector<uint8_t>> ReadRecipeRecord(ByteSource& source, const SettingsBlock& block) {
+  std::optional<std::vector<uint8_t>> recipe;
+  const bool wellFormed = ForEachRecord(source, block, [&](uint32_t head, uint64_t data, uint32_t length) {
+    if (head != kRecipeRecord) return true;
+    if (length < 5 || Word(source, data) > length - 4) throw CZelException(kZelError_DataMissing);
+    recipe = source.ReadBlock(data + 4, Word(source, data));
+    return false;
+  });
+  if (!wellFormed) throw CZelException(kZelError_DataMissing);
+  return recipe;
+}
+
+std::vector<uint8_t> ReadOtherRecords(ByteSource& source, const SettingsBlock& block) {
+  std::vector<uint8_t> records;
+  const bool wellFormed = ForEachRecord(source, block, [&](uint32_t head, uint64_t data, uint32_t length) {
+    if (head == kRecipeRecord) return true;
+    const auto record = source.ReadBlock(data - 8, 8 + uint64_t{length});
+    records.insert(records.end(), record.begin(), record.end());
+    return true;
+  });
+  return wellFormed ? records : std::vector<uint8_t>{};
+}
+
+std::vector<uint8_t> MakeSettingsBlock(ByteView recipe, ByteView otherRecords, const BlockEnd& end) {
+  const uint64_t total = recipe.size() + 16 + otherRecords.size();
+  if (total > UINT32_MAX - kFrameSize) throw CZelException(kZelError_WriteFailed);
+  ByteWriter out(ByteOrder::Big);
+  out.PutBytes(kSignature.data(), kSignature.size()).Put(kHeaderWord).Put(static_cast<uint32_t>(total));
+  const auto size = static_cast<uint32_t>(recipe.size());
+  out.Put(kRecipeRecord).Put(size + 8).Put(size).PutBytes(recipe.span()).Put<uint32_t>(0);
+  out.PutBytes(otherRecords.span());
+  out.PutBytes(kSignature.data(), kSignature.size()).Put(static_cast<uint32_t>(total)).PutZeros(36).PutBytes(end);
+  return out.Take();
+}
+
+void ReplaceSettingsBlock(EditableFile& file, const std::optional<SettingsBlock>& old, ByteView block) {
+  const uint64_t body = block.size() - kFooterSize;
+  const ByteView footer = block.Part(body);
+
+  if (!old) {  // without its footer a block does not count, so the footer goes last
+    EditableFileSource source(file);
+    const uint64_t start = StartOfUnfinishedBlock(source, file.length());
+    if (start != file.length()) file.SetLength(start);
+    try {
+      file.Write(start, block.Part(0, body));
+      file.Flush();
+      file.Write(start + body, footer);
+      file.Flush();
+    } catch (...) {
+      file.SetLength(start);
+      throw;
+    }
+    return;
+  }
+
+  const uint64_t oldEnd = old->start + old->length;
+  if (file.length() != oldEnd) {  // what an interrupted change left behind it
+    file.SetLength(oldEnd);
+    file.Flush();
+  }
+  // A whole copy goes behind everything that will be written over. Until it is complete a footer without a block marks
+  // the end of the file, which sends readers back to the old block.
+  uint64_t copy = std::max(oldEnd, old->tail + block.size());
+  if (!FitsOnePage(copy + body, kFooterSize)) copy += kFooterSize;
+  std::vector<uint8_t> mark(footer.data(), footer.data() + kFooterSize);
+  try {
+    StoreAs<uint32_t>(mark.data() + 20, 0);
+    file.Write(copy + body, mark);
+    file.Flush();
+    file.Write(copy, block.Part(0, body));
+    file.Flush();
+    std::copy_n(footer.data(), kFooterSize, mark.begin());
+    StoreAs<uint64_t>(mark.data() + kTailPlace, old->tail, ByteOrder::Big);
+    file.Write(copy + body, mark);
+    file.Flush();
+  } catch (...) {
+    file.SetLength(oldEnd);
+    throw;
+  }
+  file.Write(old->tail, block);
+  file.Flush();
+  file.SetLength(old->tail + block.size());
+  file.Flush();
+}
+
+}  // namespace zel

@@ -1,0 +1,22 @@
+// What is not built yet in this room, with the answers of a missing service.
+#include "lens/distortion_mapping.h"
+
+ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize, tagZelSize, const tagZelFPoint& point,
+                                 tagZelFPoint* result) {
+  if (!result) return kZelError_NullPointer;
+  if (lens.MovesPoints()) return kZelError_NotSupported;
+  *result = point;
+  return kZelError_None;
+}
+ZelError ZelMapPointByInverseDistortion(const ZelLensMapping& lens, tagZelSize captured, tagZelSize corrected,
+                                        const tagZelFPoint& point, tagZelFPoint* result, bool) {
+  return ZelMapPointByDistortion(lens, captured, corrected, point, result);
+}
+ZelError ZelMapRectByDistortion(const ZelLensMapping&, const tagZelFRect&, const tagZelFPoint&, ICZelPropertyContainer&,
+                                tagZelFRect*) {
+  return kZelError_NotSupported;
+}
+ZelError ZelCalcDistortionCorrectedSize(const ZelLensMapping&, const tagZelFPoint&, ICZelPropertyContainer&,
+                                        tagZelFPoint*, double*) {
+  return kZelError_NotSupported;
+}

@@ -1,0 +1,75 @@
+// Sizes and places of the developed picture: what lens correction, orientation, fine rotation and trimming make of the
+// captured one. Read from the layers of a picture's settings.
+#pragma once
+
+#include <optional>
+
+#include "container/image_area_record.h"
+#include "property/combined_recipe.h"
+#include "run/process_data.h"
+
+class CZelPropertyServer;
+
+// [0, 360), for any value.
+int32_t ZelNormalizeAngle360(int32_t degrees);
+double ZelNormalizeAngle360F(double degrees);  // not a number, infinity: 0
+
+// How strongly lens distortion is corrected, in percent; 0 when the correction is switched off.
+ZelError ZelGetDistortionAmount(ICZelPropertyContainer* settings, double* amount);
+constexpr double ZelBlendAmountWithBase(double amount, double base) { return (1 - base / 100) * amount + base; }
+
+// What takes the place of a stored value in a computation.
+struct ZelGeometryOverride {
+  std::optional<uint32_t> orientation = {};
+  std::optional<double> fineAngle = {};
+  const ZelImageAreaRecord* area = nullptr;
+};
+
+// The size after lens correction, orientation and fine rotation. `scale` is what lens correction changes it by.
+ZelError ZelCalcRotatedImageSize(tagZelSize* size, ICZelPropertyContainer* settings, CZelProcessData* process,
+                                 const ZelGeometryOverride& instead = {}, double* scale = nullptr);
+
+// Which steps a size includes.
+enum ZelSizeIndex : int32_t {
+  kZelSizeIndex_Full = 0,
+  kZelSizeIndex_LensOnly = -1,
+  kZelSizeIndex_LensAndOrientation = -2,
+  kZelSizeIndex_Stored = -3,
+  kZelSizeIndex_LensAndFineAngle = -4,
+  kZelSizeIndex_StoredTurned = -5,
+};
+
+// The same for another area of the file (`base`, in the proportion in which it stands to the main area).
+ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize base, tagZelSize* size,
+                            double* scale = nullptr, const ZelImageAreaRecord* area = nullptr);
+
+// The id of the n-th size: 0x30002, 0x30001, 0x30003, 0x30004; 0 for others.
+ZelPropertyID ZelTrimIndexToPropertyId(int32_t index);
+
+// Brings a point of the rotated picture onto the picture itself: one that lies beside it moves to the nearest edge.
+ZelError ZelMapPointThroughRotation(ICZelPropertyContainer* settings, CZelProcessData* process, tagZelPoint* point,
+                                    uint32_t* inside);
+// Turns a point about the centre of one frame into a frame of another size.
+ZelError ZelRotatePointAboutCenter(double degrees, tagZelSize from, tagZelSize to, const tagZelFPoint& point,
+                                   tagZelFPoint* result);
+
+// The captured area behind a rectangle of the developed picture.
+ZelError ZelTransformRectToSource(ICZelPropertyContainer* settings, CZelProcessData* process, const tagZelFRect& rect,
+                                  tagZelFRect* result, const ZelImageAreaRecord* area = nullptr);
+// The same for a request, and the size at which that area has to be developed.
+ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyID sizeId, const tagZelRect& request,
+                                        tagZelSize outputSize, tagZelFRect* source, tagZelFPoint* sourceSize);
+
+namespace zel {
+
+// The lens data that a geometry computation needs; without a table there is nothing to correct.
+struct LensGeometry {
+  double amount = 0;  // percent
+  uint32_t pitch = 6550;
+  uint32_t searchInverse = 0;  // kZelPropertyRestorationAvailable's neighbour 0x10F60
+  uint32_t centreMode = 0;     // 0x20709
+  ZelRef<CZelData> table;      // held, because the cache may drop it
+  static LensGeometry Of(ICZelPropertyContainer& settings, CZelProcessData* process, uint32_t defaultPitch = 6550);
+};
+
+}  // namespace zel

@@ -1,0 +1,190 @@
+#include "codec/decoder.h"
+
+#include <gtest/gtest.h>
+#include <turbojpeg.h>
+
+#include <cmath>
+#include <cstdio>
+#include <fstream>
+
+#include "base/parallel.h"
+#include "tests/codec/jpeg_files.h"
+#include "tests/support/sample_picture.h"
+
+namespace zel::codec {
+namespace {
+
+using test::Bytes;
+using test::CompressJpeg;
+using test::JpegOptions;
+using test::Scans;
+
+struct Picture {
+  CodecStatus status = kCodecOk;
+  uint32_t width = 0, height = 0, components = 0;
+  Bytes pixels;
+};
+
+struct How {
+  int32_t scale = 3;
+  uint32_t band = 0;  // rows of one call; 0: the whole picture in one call
+  int32_t workers = 1;
+  bool raw = false;
+  uint32_t features = ~0u;
+};
+
+// Decodes into a buffer with guard rows around it, which nothing may touch.
+Picture Decode(const Bytes& file, How how = {}) {
+  Picture picture;
+  JpegDecoder decoder;
+  picture.status =
+      JpegDecoderCreateFromMemory(file.data(), static_cast<int64_t>(file.size()), kJpegSkipEndSearch, decoder);
+  if (Failed(picture.status)) return picture;
+  uint32_t type = 0;
+  JpegSize size;
+  EXPECT_EQ(JpegGetProcessType(decoder.get(), type), kCodecOk);
+  EXPECT_EQ(JpegGetComponentCount(decoder.get(), picture.components), kCodecOk);
+  const bool progressive = type == kJpegProgressive;
+  picture.status =
+      progressive ? JpegGetImageSize(decoder.get(), size) : JpegGetScaledSize(decoder.get(), how.scale, size);
+  if (Failed(picture.status)) return picture;
+  if (size.height == 0 || uint64_t{size.width} * size.height > 30'000'000) {
+    picture.status = kCodecOutOfMemory;
+    return picture;
+  }
+  EXPECT_EQ(JpegSetCpuMask(decoder.get(), how.features), kCodecOk);
+  if (how.raw) (void)JpegSetRawComponentOutput(decoder.get());
+  picture.width = size.width;
+  picture.height = size.height;
+  const size_t row = size_t{size.width} * picture.components, guard = 64 * row;
+  Bytes memory(row * size.height + 2 * guard, 0xA5);
+  JpegImageDesc image;
+  image.data = memory.data() + guard;
+  image.byteSize = row * size.height;
+  EXPECT_EQ(JpegImageDescSetup(image, size.width, size.height, picture.components, 8), kCodecOk);
+  SetWorkerCountOverride(how.workers);
+  if (how.band == 0) {
+    picture.status = JpegDecodePicture(decoder.get(), image, how.scale);
+  }
+  for (uint32_t y = 0; how.band != 0 && y < size.height && !Failed(picture.status); y += how.band) {
+    const uint32_t rows = std::min(how.band, size.height - y);
+    picture.status = progressive ? JpegDecodeProgressiveRows(decoder.get(), image.Band(y, rows), rows)
+                                 : JpegDecodeRegion(decoder.get(), image.Band(y, rows), rows, how.scale);
+  }
+  SetWorkerCountOverride(0);
+  const auto untouched = [](uint8_t byte) { return byte == 0xA5; };
+  EXPECT_TRUE(std::all_of(memory.begin(), memory.begin() + static_cast<ptrdiff_t>(guard), untouched));
+  EXPECT_TRUE(std::all_of(memory.end() - static_cast<ptrdiff_t>(guard), memory.end(), untouched));
+  picture.pixels.assign(memory.begin() + static_cast<ptrdiff_t>(guard), memory.end() - static_cast<ptrdiff_t>(guard));
+  return picture;
+}
+
+struct Difference {
+  int most = 0;
+  double mean = 0;
+};
+Difference Compare(const Bytes& a, const Bytes& b) {
+  EXPECT_EQ(a.size(), b.size());
+  Difference difference;
+  for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) {
+    const int d = std::abs(a[i] - b[i]);
+    difference.most = std::max(difference.most, d);
+    difference.mean += d;
+  }
+  difference.mean /= static_cast<double>(a.size());
+  return difference;
+}
+
+const Bytes& Photo() {  // 1001 x 667, B G R
+  static const Bytes pixels = test::SamplePicture(1001, 667).Interleaved8();
+  return pixels;
+}
+
+// What the library that everybody uses makes of the file.
+Bytes Reference(const Bytes& file, uint32_t width, uint32_t height, int format) {
+  Bytes pixels(size_t{width} * height * static_cast<size_t>(tjPixelSize[format]));
+  tjhandle decoder = tjInitDecompress();
+  EXPECT_EQ(tjDecompress2(decoder, file.data(), file.size(), pixels.data(), static_cast<int>(width), 0,
+                          static_cast<int>(height), format, TJFLAG_ACCURATEDCT),
+            0);
+  tjDestroy(decoder);
+  return pixels;
+}
+
+TEST(JpegDecoder, FullSizePicturesEqualThoseOfTheCommonLibrary) {
+  for (const int quality : {75, 95}) {
+    const Bytes grey = CompressJpeg(Photo(), 1001, 667, {.grey = true, .quality = quality});
+    const Picture greyPicture = Decode(grey);
+    ASSERT_EQ(greyPicture.status, kCodecOk);
+    EXPECT_LE(Compare(greyPicture.pixels, Reference(grey, 1001, 667, TJPF_GRAY)).most, 2);
+    const Bytes colour = CompressJpeg(Photo(), 1001, 667, {.quality = quality});
+    const Picture colourPicture = Decode(colour);
+    ASSERT_EQ(colourPicture.status, kCodecOk);
+    const Difference difference = Compare(colourPicture.pixels, Reference(colour, 1001, 667, TJPF_BGR));
+    EXPECT_LE(difference.most, 6);
+    EXPECT_LE(difference.mean, 0.5);
+  }
+}
+
+TEST(JpegDecoder, SmallerSizesEqualThoseOfTheCommonLibrary) {
+  // Soft shapes: what lies above the smaller size's resolution is left out here and folded back there.
+  Bytes pixels(size_t{3} * 512 * 512);
+  for (size_t i = 0; i < pixels.size(); ++i) {
+    const double x = static_cast<double>(i / 3 % 512), y = static_cast<double>(i / 3 / 512);
+    pixels[i] = static_cast<uint8_t>(128 + 60 * std::sin(x / 21) + 60 * std::cos((y + x / 3) / 17));
+  }
+  const Bytes file = CompressJpeg(pixels, 512, 512, {.grey = true});
+  for (const auto& [scale, tolerance] : {std::pair{0, 0}, {1, 3}, {2, 3}}) {
+    const Picture picture = Decode(file, {.scale = scale});
+    ASSERT_EQ(picture.status, kCodecOk);
+    const uint32_t side = 512u >> (3 - scale);
+    EXPECT_LE(Compare(picture.pixels, Reference(file, side, side, TJPF_GRAY)).most, tolerance) << "scale " << scale;
+  }
+}
+
+TEST(JpegDecoder, AnyCutAndAnyNumberOfWorkersGiveTheSameBytes) {
+  for (const auto& [h, v] : {std::pair{1, 1}, {2, 1}, {1, 2}, {2, 2}, {4, 1}, {1, 4}}) {
+    for (const unsigned restart : {0u, 3u}) {
+      SCOPED_TRACE(std::to_string(h) + "x" + std::to_string(v));
+      const Bytes file = CompressJpeg(Photo(), 1001, 667, {.h = h, .v = v, .restartMcus = restart});
+      for (int32_t scale = 0; scale <= 3; ++scale) {
+        const Picture whole = Decode(file, {.scale = scale});
+        ASSERT_EQ(whole.status, kCodecOk);
+        for (const uint32_t band : {1u, 7u, 16u, 33u}) {
+          EXPECT_EQ(Decode(file, {.scale = scale, .band = band}).pixels, whole.pixels) << "in " << band;
+        }
+        EXPECT_EQ(Decode(file, {.scale = scale, .workers = 8}).pixels, whole.pixels) << "8 workers";
+      }
+    }
+  }
+}
+
+TEST(JpegDecoder, ScansInAnyOrderGiveThePictureOfOneScan) {
+  const Bytes one = CompressJpeg(Photo(), 1001, 667, {.h = 2, .v = 2, .quality = 85});
+  const Picture expected = Decode(one, {.raw = true});
+  ASSERT_EQ(expected.status, kCodecOk);
+  for (const auto& [scans, restart, tolerance] : {
+           std::tuple{Scans::Progressive, 0u, 1},
+           {Scans::Progressive, 5u, 1},
+           {Scans::ProgressiveDc, 0u, 1},
+           {Scans::ProgressiveDc, 126u, 1},
+           {Scans::PerComponent, 0u, 0},
+           {Scans::PerComponent, 7u, 0},
+       }) {
+    const Bytes file =
+        CompressJpeg(Photo(), 1001, 667, {.h = 2, .v = 2, .quality = 85, .scans = scans, .restartMcus = restart});
+    SCOPED_TRACE("scans " + std::to_string(static_cast<int>(scans)) + ", restart " + std::to_string(restart));
+    const Picture picture = Decode(file, {.raw = true});
+    ASSERT_EQ(picture.status, kCodecOk);
+    EXPECT_LE(Compare(picture.pixels, expected.pixels).most, tolerance);
+    EXPECT_EQ(Decode(file, {.band = 7, .raw = true}).pixels, picture.pixels);
+    EXPECT_EQ(Decode(file, {.workers = 8, .raw = true}).pixels, picture.pixels);
+    if (scans != Scans::PerComponent) continue;
+    for (const int32_t scale : {0, 1, 2}) {
+      EXPECT_EQ(Decode(file, {.scale = scale}).pixels, Decode(one, {.scale = scale}).pixels);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace zel::codec

@@ -1,0 +1,174 @@
+#include "container/recipe_file.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "container/or3_boxes.h"
+#include "tests/support/photo_files.h"
+#include "tests/support/temporary_folder.h"
+
+namespace {
+
+using zel::MakeZel;
+using Bytes = std::vector<uint8_t>;
+
+constexpr zel::Property<double> kExposure{kZelPropertyExposureCompensation}, kHue{kZelPropertyHueRotation};
+constexpr zel::Property<int32_t> kRating{kZelPropertyRating};
+
+zel::ZelRef<CZelRecipe> Settings(double value, size_t more = 0) {
+  auto recipe = MakeZel<CZelRecipe>();
+  EXPECT_EQ(recipe->Set(kExposure, value), 0);
+  EXPECT_EQ(recipe->Set(kHue, value), 0);
+  if (more) {
+    const Bytes block(more, static_cast<uint8_t>(value));
+    EXPECT_EQ(recipe->SetPropertyData(kZelPropertyEmbeddedRecipe, 0, static_cast<uint32_t>(more), block.data()), 0);
+  }
+  return recipe;
+}
+
+struct Kind {
+  const char* name;
+  uint32_t kind;
+  zel::test::PhotoFile (*make)();
+};
+const Kind kKinds[] = {
+    {"a.jpg", kZelFileKind_JPEG, [] { return zel::test::JpegPhoto(); }},
+    {"a.tif", kZelFileKind_TIFF, [] { return zel::test::TiffPicture(); }},
+    {"a.orw", kZelFileKind_ORW, [] { return zel::test::OrwPhoto(); }},
+    {"a.or2", kZelFileKind_OR2, [] { return zel::test::Or2Photo(); }},
+    {"a.or3", kZelFileKind_OR3, [] { return zel::test::Or3Photo(); }},
+};
+
+std::string TextOf(const zel::test::PhotoFile& photo) { return {photo.bytes.begin(), photo.bytes.end()}; }
+
+// The value that was stored, or the code with which reading it was refused, negative.
+double Stored(const std::u16string& path, uint32_t kind) {
+  auto recipe = MakeZel<CZelRecipe>();
+  const ZelError error = MakeZel<CZelRecipeFileIO>(path, kind)->ReadRecipeBlock(*recipe);
+  if (error != 0) return -static_cast<double>(error);
+  EXPECT_EQ(recipe->GetOr(kExposure, -1), recipe->GetOr(kHue, -2));
+  return recipe->GetOr(kExposure, -1);
+}
+
+class RecipeFile : public testing::Test {
+ protected:
+  std::u16string Make(const Kind& kind) {
+    photo_ = TextOf(kind.make());
+    folder_.Write(kind.name, photo_);
+    return folder_.wide(kind.name);
+  }
+  // The picture as it was: every byte in front of what was added.
+  bool PictureIsUntouched(const Kind& kind) { return folder_.Read(kind.name).starts_with(photo_); }
+
+  TemporaryFolder folder_;
+  std::string photo_;
+};
+
+TEST_F(RecipeFile, KeepsSettingsInEveryKindOfFile) {
+  for (const Kind& kind : kKinds) {
+    const auto path = Make(kind);
+    EXPECT_EQ(Stored(path, kind.kind), -13) << kind.name;
+    for (const double value : {1.0, 2.0, 3.0}) {
+      auto recipe = Settings(value);
+      ASSERT_EQ(recipe->Set(kRating, 4), 0);
+      ASSERT_EQ(MakeZel<CZelRecipeFileIO>(path, kind.kind)->WriteRecipeBlock(*recipe), 0) << kind.name;
+      EXPECT_FALSE(recipe->HasValue(kRating.id));
+      EXPECT_EQ(Stored(path, kind.kind), value) << kind.name;
+      EXPECT_TRUE(PictureIsUntouched(kind)) << kind.name;
+    }
+  }
+  const auto path = Make(kKinds[0]);
+  auto empty = MakeZel<CZelRecipe>();
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_EQ(MakeZel<CZelRecipeFileIO>(path, kZelFileKind_JPEG)->WriteRecipeBlock(*empty), 0);
+    EXPECT_EQ(folder_.Read("a.jpg").size(), photo_.size() + 172);
+  }
+  EXPECT_EQ(MakeZel<CZelRecipeFileIO>(folder_.wide("none.jpg"), kZelFileKind_JPEG)->ReadRecipeBlock(*empty), 34);
+}
+
+TEST_F(RecipeFile, TheReaderOfOR3FilesFindsTheBlock) {
+  const Kind& kind = kKinds[4];
+  const auto path = Make(kind);
+  for (const double value : {1.0, 2.0, 3.0}) {
+    ASSERT_EQ(MakeZel<CZelRecipeFileIO>(path, kind.kind)->WriteRecipeBlock(*Settings(value)), 0);
+    const std::string file = folder_.Read(kind.name);
+    zel::MemorySource source({file.data(), file.size()});
+    auto record = std::make_unique<ZelOR3ParseRecord>();
+    ASSERT_EQ(zel::ParseOr3Container(source, *record), 0);
+    EXPECT_EQ(file.substr(record->recipeOffset, 19), "OSTRA OPTIONAL DATA");
+    EXPECT_EQ(file.substr(record->recipeOffset + record->recipeSize - 2, 2), "\xFF\xD9");
+  }
+}
+
+TEST_F(RecipeFile, ThePackageDataStayTheLastOfTheFile) {
+  auto package = CZelData::CreateFrom("0123456789", 10);
+  const std::string tail = std::string("0123456789") + '\x0A' + std::string(3, '\0');
+  for (const Kind& kind : {kKinds[0], kKinds[4]}) {
+    const auto path = Make(kind);
+    folder_.Write(kind.name, photo_ + tail);
+    size_t length = 0;
+    for (const double value : {1.0, 2.0, 3.0, 4.0, 5.0, 6.0}) {
+      ASSERT_EQ(MakeZel<CZelRecipeFileIO>(path, kind.kind)->WriteRecipeBlock(*Settings(value), package.get()), 0);
+      const std::string file = folder_.Read(kind.name);
+      EXPECT_TRUE(file.ends_with(tail));
+      EXPECT_EQ(file.find(tail), file.size() - tail.size());
+      EXPECT_TRUE(PictureIsUntouched(kind));
+      if (kind.kind == kZelFileKind_OR3) {
+        EXPECT_EQ(Stored(path, kind.kind), value);
+      }
+      if (value == 4.0) length = file.size();
+    }
+    EXPECT_LE(folder_.Read(kind.name).size(), length);
+  }
+}
+
+TEST_F(RecipeFile, AFullDiskLeavesTheFileAsItWas) {
+  for (const Kind& kind : kKinds) {
+    const auto path = Make(kind);
+    ASSERT_EQ(MakeZel<CZelRecipeFileIO>(path, kind.kind)->WriteRecipeBlock(*Settings(1)), 0);
+    const std::string before = folder_.Read(kind.name);
+    const pid_t child = fork();
+    if (child == 0) {
+      signal(SIGXFSZ, SIG_IGN);
+      const rlimit limit{before.size() + 700, before.size() + 700};
+      setrlimit(RLIMIT_FSIZE, &limit);
+      _exit(static_cast<int>(MakeZel<CZelRecipeFileIO>(path, kind.kind)->WriteRecipeBlock(*Settings(2, 5000))));
+    }
+    int status = 0;
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    EXPECT_EQ(WEXITSTATUS(status), 40) << kind.name;
+    EXPECT_EQ(folder_.Read(kind.name), before) << kind.name;
+  }
+}
+
+TEST_F(RecipeFile, AKilledSaveLeavesOldOrNewSettings) {
+  for (const Kind& kind : {kKinds[0], kKinds[4]}) {
+    const auto path = Make(kind);
+    ASSERT_EQ(MakeZel<CZelRecipeFileIO>(path, kind.kind)->WriteRecipeBlock(*Settings(1)), 0);
+    double last = 1;
+    for (int round = 0; round < 40; ++round) {
+      const pid_t child = fork();
+      if (child == 0) {
+        for (double value = last + 1;; ++value) {
+          const auto more = static_cast<size_t>(value) % 7 * 3000;
+          if (MakeZel<CZelRecipeFileIO>(path, kind.kind)->WriteRecipeBlock(*Settings(value, more)) != 0) _exit(1);
+        }
+      }
+      usleep(static_cast<useconds_t>(1000 + round * 7919 % 80000));  // a save takes some 20 ms on a disk
+      kill(child, SIGKILL);
+      int status = 0;
+      ASSERT_EQ(waitpid(child, &status, 0), child);
+      ASSERT_TRUE(WIFSIGNALED(status)) << kind.name;
+      const double value = Stored(path, kind.kind);
+      ASSERT_GE(value, last) << kind.name;
+      ASSERT_TRUE(PictureIsUntouched(kind)) << kind.name;
+      last = value;
+    }
+    EXPECT_GT(last, 1) << kind.name;  // otherwise no save was ever reached
+  }
+}
+
+}  // namespace
