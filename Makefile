@@ -2,7 +2,7 @@
 PRESET ?= dev
 JOBS ?= $(shell n=$$(nproc); m=$$(awk '/MemAvailable/{print int($$2/1500000)}' /proc/meminfo); [ $$m -lt 1 ] && m=1; [ $$m -lt $$n ] && echo $$m || echo $$n)
 
-.PHONY: test build packages clean
+.PHONY: test demo build packages clean
 
 packages:
 	@tools/install-packages
@@ -13,6 +13,12 @@ build: packages
 
 test: build
 	@ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 600
+
+demo: PRESET = release
+demo: packages
+	@cmake --preset $(PRESET) >/dev/null
+	@ninja -C build/$(PRESET) -j$(JOBS) develop
+	@build/$(PRESET)/lib/develop
 
 clean:
 	rm -rf build

@@ -11,7 +11,7 @@ ZelError ZelInitializeSDK2(uint32_t flags) {
   return Serve(
       Row("ZelInitializeSDK2"),
       [](uint32_t bits) {
-        if (bits & 1) HookObjectRegistry();
+        if (bits & 1) ZelHookObjectRegistry();
         return StartLibrary();
       },
       flags);

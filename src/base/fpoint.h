@@ -1,4 +1,4 @@
-// Points of doubles, as retouching records have them: comparing, converting and scaling.
+// Points, sizes and rectangles as retouching records have them: comparing, converting, rounding and scaling.
 #pragma once
 
 #include <algorithm>
@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "ZelCore.h"
+#include "base/numbers.h"
 
 // 0 when both are 0.
 inline double RelativeDifference(double a, double b) {
@@ -24,3 +25,42 @@ inline bool IsSameFPoint(const tagZelFPoint& a, const tagZelFPoint& b) {
 constexpr tagZelFPoint ToFPoint(const tagZelPoint& point) {
   return {static_cast<double>(point.x), static_cast<double>(point.y)};
 }
+
+// Both members of two sizes.
+constexpr bool IsSameIntPair(const tagZelSize& a, const tagZelSize& b) {
+  return a.width == b.width && a.height == b.height;
+}
+constexpr bool IsSameIntPair(const tagZelPoint& a, const tagZelPoint& b) { return a.x == b.x && a.y == b.y; }
+
+// Width and height count as unsigned.
+constexpr tagZelFRect ToFRect(const tagZelRect& rect) {
+  return {static_cast<double>(rect.x), static_cast<double>(rect.y),
+          static_cast<double>(static_cast<uint32_t>(rect.width)),
+          static_cast<double>(static_cast<uint32_t>(rect.height))};
+}
+
+// The area that a stamp of this side covers when its middle is at the point.
+constexpr tagZelRect MakeCenteredSquareRect(const tagZelPoint& middle, uint32_t side) {
+  const uint32_t half = side / 2;  // differences wrap as those of 32 bits do
+  return {static_cast<int32_t>(static_cast<uint32_t>(middle.x) - half),
+          static_cast<int32_t>(static_cast<uint32_t>(middle.y) - half), static_cast<int32_t>(side),
+          static_cast<int32_t>(side)};
+}
+constexpr tagZelRect MakeSquareRectAroundPoint(const tagZelPoint& middle, int32_t radius) {
+  return {middle.x - radius, middle.y - radius, 2 * radius + 1, 2 * radius + 1};
+}
+
+// To the nearest edge; negative outside.
+inline double DistanceToRectEdges(const tagZelFRect& rect, const tagZelFPoint& point) {
+  return std::min(std::min(point.x - rect.x, point.y - rect.y),
+                  std::min(rect.x + rect.width - point.x, rect.y + rect.height - point.y));
+}
+
+// Halves go away from zero.
+inline int64_t RoundToInt64(double value) { return zel::ToInt<int64_t>(std::round(value)); }
+inline tagZelPoint RoundFPoint(const tagZelFPoint& point) {
+  return {zel::ToInt(std::round(point.x)), zel::ToInt(std::round(point.y))};
+}
+inline int32_t ScaleRoundInt(int32_t value, double factor) { return zel::ToInt(std::round(value * factor)); }
+inline int64_t ScaleRoundUInt(uint32_t value, double factor) { return RoundToInt64(value * factor); }
+constexpr double ScaleValue(double value, double factor) { return value * factor; }

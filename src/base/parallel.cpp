@@ -54,24 +54,20 @@ class Team {
   void Leave() {
     std::vector<std::thread> gone;
     {
-      std::unique_lock guard(lock_);
+      std::lock_guard guard(lock_);
       if (--users_ > 0) return;
-      stop_ = true;
-      wake_.notify_all();
+      ++crew_;  // sends these home; a call that begins meanwhile gets a crew of its own
       gone.swap(threads_);
     }
+    wake_.notify_all();
     for (auto& thread : gone) thread.join();
-    std::lock_guard guard(lock_);
-    if (threads_.empty()) stop_ = false;
-    idle_.notify_all();
   }
   void Run(const std::shared_ptr<Loop>& loop, int32_t helpers) {
     {
-      std::unique_lock guard(lock_);
-      idle_.wait(guard, [this] { return !stop_; });  // a team that is just ending must be gone first
+      std::lock_guard guard(lock_);
       while (static_cast<int32_t>(threads_.size()) < std::min(helpers + busy_, 64)) {
         try {
-          threads_.emplace_back([this] { Serve(); });
+          threads_.emplace_back([this, crew = crew_] { Serve(crew); });
         } catch (const std::system_error&) {
           break;  // the caller does what nobody else can
         }
@@ -89,45 +85,43 @@ class Team {
   }
 
  private:
-  void Serve() {
+  void Serve(uint64_t crew) {
     std::unique_lock guard(lock_);
-    for (;;) {
-      std::shared_ptr<Loop> loop;
-      for (auto& candidate : loops_) {
-        if (candidate->seats > 0 && candidate->next < candidate->parts) {
-          --candidate->seats;
-          loop = candidate;
-          break;
-        }
-      }
+    while (crew == crew_) {
+      const std::shared_ptr<Loop> loop = TakeSeat();
       if (!loop) {
-        if (stop_) return;
         wake_.wait(guard);
         continue;
       }
       ++busy_;
-      {
-        std::lock_guard inside(loop->lock);
-        ++loop->busy;
-      }
       guard.unlock();
       loop->Work();
       {
         std::lock_guard inside(loop->lock);
         if (--loop->busy == 0) loop->finished.notify_all();
       }
-      loop.reset();
       guard.lock();
       --busy_;
     }
   }
+  // With the lock held: whoever ends a loop takes it off the list under the same lock and then waits for all seats.
+  std::shared_ptr<Loop> TakeSeat() {
+    for (const auto& loop : loops_) {
+      if (loop->seats == 0 || loop->next >= loop->parts) continue;
+      --loop->seats;
+      std::lock_guard inside(loop->lock);
+      ++loop->busy;
+      return loop;
+    }
+    return nullptr;
+  }
 
   std::mutex lock_;
-  std::condition_variable wake_, idle_;
+  std::condition_variable wake_;
   std::vector<std::thread> threads_;
   std::vector<std::shared_ptr<Loop>> loops_;
+  uint64_t crew_ = 0;
   int32_t users_ = 0, busy_ = 0;
-  bool stop_ = false;
 };
 
 Team& TheTeam() {

@@ -51,6 +51,26 @@ struct SegmentCursor {
   uint64_t segmentEnd = 2;  // where the current segment ends
 };
 
+// Where output rows go: pixels side by side, or B, G and R in planes of their own.
+struct RowTarget {
+  std::array<uint8_t*, 3> planes{};  // only the first one for pixels side by side
+  bool planar = false;
+  uint32_t width = 0, height = 0, components = 0;
+  uint64_t rowBytes = 0;
+
+  static RowTarget Of(const JpegImageDesc& band) {
+    return {{band.data}, false, band.width, band.height, band.components, band.stride};
+  }
+  static RowTarget Of(const JpegPlanes& picture) {
+    return {picture.planes, true, picture.width, picture.height, 3, picture.rowBytes};
+  }
+  RowTarget From(uint32_t row) const {
+    RowTarget below = *this;
+    for (uint8_t*& plane : below.planes) plane = plane ? plane + row * rowBytes : nullptr;
+    return below;
+  }
+};
+
 class CoefficientStore;
 class McuRowDecoder;
 
@@ -134,9 +154,11 @@ CodecStatus InvalidCode(const EntropyData& data, const BitReader& reader, CodecS
 
 // --- rows.cpp ---
 uint32_t ScaledSide(uint32_t side, int32_t scale);
-CodecStatus CheckDecodable(const JpegContext& context, const JpegImageDesc& band);
+CodecStatus CheckDecodable(const JpegContext& context, const RowTarget& target);
 // Ready for the next row at this scale; another scale begins at the top again.
-CodecStatus PrepareRows(JpegContext& context, const JpegImageDesc& band, int32_t scale);
+CodecStatus PrepareRows(JpegContext& context, const RowTarget& target, int32_t scale);
+// The next rows of a DCT frame.
+CodecStatus DeliverRows(JpegContext& context, const RowTarget& target, uint32_t rows, int32_t scale);
 void TransformStoredRow(McuRowDecoder& rows, const JpegContext& context, uint32_t mcuRow);
 
 }  // namespace zel::codec

@@ -143,7 +143,11 @@ void Eighth(const BlockRun& run) {
 
 }  // namespace
 
-BlockTransform SelectBlockTransform(int scale, DctForm form) {
+BlockTransform SelectBlockTransform(int scale, DctForm form, [[maybe_unused]] bool avx2) {
+#if defined(__x86_64__)
+  if (avx2 && scale == 2) return HalfAvx2;
+  if (avx2 && scale == 3 && form == DctForm::DirectSums) return FullDirectAvx2;
+#endif
   switch (scale) {
     case 0:
       return Eighth;
@@ -152,13 +156,8 @@ BlockTransform SelectBlockTransform(int scale, DctForm form) {
     case 2:
       return Half;
     default:
-      break;
+      return form == DctForm::RoundedRotation ? FullRounded : FullDirect;
   }
-  if (form == DctForm::RoundedRotation) return FullRounded;
-#if defined(__x86_64__)
-  if (form == DctForm::DirectSumsAvx2) return FullDirectAvx2;
-#endif
-  return FullDirect;
 }
 
 }  // namespace zel::codec

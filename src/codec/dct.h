@@ -23,11 +23,11 @@ using BlockTransform = void (*)(const BlockRun&);
 enum class DctForm {
   RoundedRotation,  // progressive pictures, and processors without SSE2
   DirectSums,
-  DirectSumsAvx2,
 };
 // Scale 0 makes 1 sample of each block, 1 makes 2 x 2, 2 makes 4 x 4, 3 makes 8 x 8.
-BlockTransform SelectBlockTransform(int scale, DctForm form);
+BlockTransform SelectBlockTransform(int scale, DctForm form, bool avx2);
 void FullDirectAvx2(const BlockRun& run);
+void HalfAvx2(const BlockRun& run);
 
 // A transformed value with the level shift; it wraps at 10 bits.
 constexpr uint8_t RangeLimit(int32_t value) {

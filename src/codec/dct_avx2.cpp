@@ -119,7 +119,64 @@ inline uint8_t FlatSample(int16_t coefficient, int16_t step) {
   return static_cast<uint8_t>(std::clamp(((between * 2896 + 65536) >> 17) + 128, 0, 255));
 }
 
+// The one-dimensional step of 4 x 4 samples, for four columns (or rows) of two blocks.
+ZEL_AVX2_INLINE void HalfStep(__m256i* c) {
+  const __m256i big = _mm256_set1_epi32(5352), small = _mm256_set1_epi32(2217);
+  const __m256i e0 = _mm256_slli_epi32(Sum(c[0], c[2]), 12), e1 = _mm256_slli_epi32(_mm256_sub_epi32(c[0], c[2]), 12);
+  const __m256i o0 = Sum(_mm256_mullo_epi32(c[1], big), _mm256_mullo_epi32(c[3], small));
+  const __m256i o1 = _mm256_sub_epi32(_mm256_mullo_epi32(c[3], big), _mm256_mullo_epi32(c[1], small));
+  c[0] = Sum(e0, o0);
+  c[1] = _mm256_sub_epi32(e1, o1);
+  c[2] = Sum(e1, o1);
+  c[3] = _mm256_sub_epi32(e0, o0);
+}
+
+ZEL_AVX2_INLINE void Transpose4(__m256i* c) {
+  const __m256i a = _mm256_unpacklo_epi32(c[0], c[1]), b = _mm256_unpackhi_epi32(c[0], c[1]);
+  const __m256i d = _mm256_unpacklo_epi32(c[2], c[3]), e = _mm256_unpackhi_epi32(c[2], c[3]);
+  c[0] = _mm256_unpacklo_epi64(a, d);
+  c[1] = _mm256_unpackhi_epi64(a, d);
+  c[2] = _mm256_unpacklo_epi64(b, e);
+  c[3] = _mm256_unpackhi_epi64(b, e);
+}
+
+// Four rows of four samples for each of two blocks; row i of both stands in out[i].
+ZEL_AVX2_INLINE void HalfPair(const int16_t* first, const int16_t* second, const int16_t* steps, uint64_t* out) {
+  __m256i c[4];
+  for (int i = 0; i < 4; ++i) {
+    const __m128i left = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(first + 8 * i));
+    const __m128i right = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(second + 8 * i));
+    const __m128i step = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(steps + 8 * i));
+    c[i] = _mm256_cvtepi16_epi32(_mm_mullo_epi16(_mm_unpacklo_epi64(left, right), _mm_unpacklo_epi64(step, step)));
+  }
+  HalfStep(c);
+  for (__m256i& value : c) value = _mm256_srai_epi32(Sum(value, _mm256_set1_epi32(2048)), 12);
+  Transpose4(c);
+  HalfStep(c);
+  Transpose4(c);
+  for (__m256i& value : c) {  // the result wraps at 10 bits
+    value = _mm256_srai_epi32(Sum(value, _mm256_set1_epi32(16384)), 15);
+    value = Sum(_mm256_srai_epi32(_mm256_slli_epi32(value, 22), 22), _mm256_set1_epi32(128));
+  }
+  // Bytes of each half: rows 0 to 3 of one block, four samples each.
+  const __m256i bytes = _mm256_packus_epi16(_mm256_packs_epi32(c[0], c[1]), _mm256_packs_epi32(c[2], c[3]));
+  const __m128i left = _mm256_castsi256_si128(bytes), right = _mm256_extracti128_si256(bytes, 1);
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(out), _mm_unpacklo_epi32(left, right));
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(out + 2), _mm_unpackhi_epi32(left, right));
+}
+
 }  // namespace
+
+ZEL_AVX2 void HalfAvx2(const BlockRun& run) {
+  for (int i = 0; i < run.count; i += 2) {
+    const int16_t* block = run.coefficients + i * 64;
+    const bool pair = i + 1 < run.count;
+    uint64_t rows[4];
+    HalfPair(block, pair ? block + 64 : block, run.steps, rows);
+    uint8_t* out = run.out + i * 4;
+    for (int row = 0; row < 4; ++row, out += run.rowBytes) std::memcpy(out, rows + row, pair ? 8 : 4);
+  }
+}
 
 ZEL_AVX2 void FullDirectAvx2(const BlockRun& run) {
   __m256i steps[8];

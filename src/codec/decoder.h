@@ -77,6 +77,15 @@ using JpegRowsDone = std::function<bool(uint32_t rows)>;
 CodecStatus JpegDecodePicture(JpegContext* context, const JpegImageDesc& band, int32_t scale,
                               const JpegRowsDone& rowsDone = {});
 
+// The same into planes of their own, which saves a picture that wants them so a second pass. Three components only.
+struct JpegPlanes {
+  std::array<uint8_t*, 3> planes{};  // B, G, R
+  uint32_t width = 0, height = 0;
+  uint64_t rowBytes = 0;
+};
+CodecStatus JpegDecodePlanes(JpegContext* context, const JpegPlanes& picture, int32_t scale,
+                             const JpegRowsDone& rowsDone = {});
+
 // --- lossless frames of three components with fewer colour samples, stored in vertical slices ---
 struct JpegSlices {
   uint16_t fullSlices = 0, width = 0, lastWidth = 0;  // widths in samples of the stream

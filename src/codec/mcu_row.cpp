@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "codec/block_decoding.h"
 #include "codec/features.h"
@@ -50,9 +51,7 @@ McuRowDecoder::McuRowDecoder(const JpegContext& context, int scale, DecoderKerne
 
 void McuRowDecoder::SelectTransform() {
   const bool rounded = !(context_.cpuMask & kJpegFeatureSse2) || context_.frameMarker == 0xFFC2;
-  transform_ = SelectBlockTransform(scale_, rounded         ? DctForm::RoundedRotation
-                                            : kernels_.avx2 ? DctForm::DirectSumsAvx2
-                                                            : DctForm::DirectSums);
+  transform_ = SelectBlockTransform(scale_, rounded ? DctForm::RoundedRotation : DctForm::DirectSums, kernels_.avx2);
 }
 
 void McuRowDecoder::BindTables() {
@@ -206,26 +205,29 @@ const uint8_t* McuRowDecoder::FullRow(Component& component, uint32_t row) {
   return line;
 }
 
-void McuRowDecoder::Write(const JpegImageDesc& band, uint32_t firstRow, uint32_t rows) {
-  const auto count = static_cast<int>(std::min(width_, band.width));
+void McuRowDecoder::Write(const RowTarget& target, uint32_t firstRow, uint32_t rows) {
+  const auto count = static_cast<int>(std::min(width_, target.width));
   const int components = context_.componentCount;
+  const bool convert = components == 3 && context_.convertColour && !context_.rawOutput;
   for (uint32_t y = 0; y < rows; ++y) {
-    const uint8_t* full[4] = {};
-    for (int i = 0; i < components; ++i) full[i] = FullRow(components_[static_cast<size_t>(i)], firstRow + y);
-    uint8_t* out = band.Row(y);
-    if (components == 3) {
-      if (context_.rawOutput) {
-        rows_->interleave3(full[0], full[1], full[2], out, count);
-      } else if (context_.convertColour) {
-        rows_->yccToBgr(full[0], full[1], full[2], out, count);
-      } else {
-        rows_->interleave3(full[2], full[1], full[0], out, count);
-      }
+    std::array<const uint8_t*, 4> full{};
+    for (size_t i = 0; i < static_cast<size_t>(components); ++i) full[i] = FullRow(components_[i], firstRow + y);
+    // Components that are R, G, B leave in the order of all pixels here.
+    if (components == 3 && !convert && !context_.rawOutput) std::swap(full[0], full[2]);
+    std::array<uint8_t*, 3> out = target.From(y).planes;
+    if (convert && target.planar) {
+      rows_->yccToPlanes(full[0], full[1], full[2], out[0], out[1], out[2], count);
+    } else if (convert) {
+      rows_->yccToBgr(full[0], full[1], full[2], out[0], count);
+    } else if (target.planar) {
+      for (size_t i = 0; i < 3; ++i) std::memcpy(out[i], full[i], static_cast<size_t>(count));
+    } else if (components == 3) {
+      rows_->interleave3(full[0], full[1], full[2], out[0], count);
     } else if (components == 1) {
-      std::memcpy(out, full[0], static_cast<size_t>(count));
+      std::memcpy(out[0], full[0], static_cast<size_t>(count));
     } else {
       for (int x = 0; x < count; ++x) {
-        for (int i = 0; i < components; ++i) *out++ = full[i][x];
+        for (size_t i = 0; i < static_cast<size_t>(components); ++i) *out[0]++ = full[i][x];
       }
     }
   }

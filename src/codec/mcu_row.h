@@ -45,8 +45,8 @@ class McuRowDecoder {
 
   void SelectTransform();  // again, when the processor mask has changed
 
-  // Rows of the current MCU row into rows 0.. of the band, as wide as both are.
-  void Write(const JpegImageDesc& band, uint32_t firstRow, uint32_t rows);
+  // Rows of the current MCU row into rows 0.. of the target, as wide as both are.
+  void Write(const RowTarget& target, uint32_t firstRow, uint32_t rows);
 
  private:
   struct McuBlock {

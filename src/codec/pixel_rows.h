@@ -13,6 +13,9 @@ struct PixelRowKernels {
   void (*repeat2)(const uint8_t* in, uint8_t* out, int count);
   // Three rows into `count` pixels of three bytes. Inputs are readable for 32 samples more.
   void (*yccToBgr)(const uint8_t* y, const uint8_t* u, const uint8_t* v, uint8_t* out, int count);
+  // The same into three rows.
+  void (*yccToPlanes)(const uint8_t* y, const uint8_t* u, const uint8_t* v, uint8_t* b, uint8_t* g, uint8_t* r,
+                      int count);
   void (*interleave3)(const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* out, int count);
 };
 extern const PixelRowKernels kPlainPixelRows;

@@ -79,23 +79,34 @@ ZEL_AVX2_INLINE Terms Convert(__m256i y, __m256i u, __m256i v) {
           Sum(Sum(y, v), Part(v, 13172))};
 }
 
-ZEL_AVX2_INLINE void Convert32(const uint8_t* y, const uint8_t* u, const uint8_t* v, uint8_t* out) {
+ZEL_AVX2_INLINE Terms Convert32(const uint8_t* y, const uint8_t* u, const uint8_t* v) {
   const __m256i zero = _mm256_setzero_si256(), ys = Load(y), us = Load(u), vs = Load(v);
   const Terms low =
       Convert(_mm256_unpacklo_epi8(ys, zero), _mm256_unpacklo_epi8(us, zero), _mm256_unpacklo_epi8(vs, zero));
   const Terms high =
       Convert(_mm256_unpackhi_epi8(ys, zero), _mm256_unpackhi_epi8(us, zero), _mm256_unpackhi_epi8(vs, zero));
-  StoreTriples(out, _mm256_packus_epi16(low.b, high.b), _mm256_packus_epi16(low.g, high.g),
-               _mm256_packus_epi16(low.r, high.r));
+  return {_mm256_packus_epi16(low.b, high.b), _mm256_packus_epi16(low.g, high.g), _mm256_packus_epi16(low.r, high.r)};
 }
 
 ZEL_AVX2 void YccToBgr(const uint8_t* y, const uint8_t* u, const uint8_t* v, uint8_t* out, int count) {
   int i = 0;
-  for (; i + 32 <= count; i += 32) Convert32(y + i, u + i, v + i, out + 3 * i);
-  if (i == count) return;
-  uint8_t rest[96];
-  Convert32(y + i, u + i, v + i, rest);
-  std::memcpy(out + 3 * i, rest, 3 * static_cast<size_t>(count - i));
+  for (; i + 32 <= count; i += 32) {
+    const Terms bytes = Convert32(y + i, u + i, v + i);
+    StoreTriples(out + 3 * i, bytes.b, bytes.g, bytes.r);
+  }
+  if (i < count) kPlainPixelRows.yccToBgr(y + i, u + i, v + i, out + 3 * i, count - i);
+}
+
+ZEL_AVX2 void YccToPlanes(const uint8_t* y, const uint8_t* u, const uint8_t* v, uint8_t* b, uint8_t* g, uint8_t* r,
+                          int count) {
+  int i = 0;
+  for (; i + 32 <= count; i += 32) {
+    const Terms bytes = Convert32(y + i, u + i, v + i);
+    Store(b + i, bytes.b);
+    Store(g + i, bytes.g);
+    Store(r + i, bytes.r);
+  }
+  if (i < count) kPlainPixelRows.yccToPlanes(y + i, u + i, v + i, b + i, g + i, r + i, count - i);
 }
 
 ZEL_AVX2 void Interleave3(const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* out, int count) {
@@ -106,7 +117,7 @@ ZEL_AVX2 void Interleave3(const uint8_t* a, const uint8_t* b, const uint8_t* c, 
 
 }  // namespace
 
-const PixelRowKernels kAvx2PixelRows = {Interpolate2, Repeat2, YccToBgr, Interleave3};
+const PixelRowKernels kAvx2PixelRows = {Interpolate2, Repeat2, YccToBgr, YccToPlanes, Interleave3};
 
 }  // namespace zel::codec
 #endif

@@ -46,27 +46,6 @@ CodecStatus DecodeMcuRow(JpegContext& context) {
   return kCodecOk;
 }
 
-CodecStatus DeliverRows(JpegContext& context, const JpegImageDesc& band, uint32_t rows, int32_t scale,
-                        CodecStatus pastEnd) {
-  if (const CodecStatus status = PrepareRows(context, band, scale); Failed(status)) return status;
-  if (context.lines != 0) {
-    const uint32_t height = ScaledSide(context.lines, scale);
-    if (context.rowsDelivered >= height) return pastEnd;
-    rows = std::min(rows, height - context.rowsDelivered);
-  }
-  context.rowsDelivered += rows;
-  for (uint32_t y = 0; y < rows;) {
-    if (context.rowsWaiting == 0) {
-      if (const CodecStatus status = DecodeMcuRow(context); Failed(status)) return status;
-    }
-    const uint32_t height = context.rowDecoder->height(), count = std::min(rows - y, context.rowsWaiting);
-    context.rowDecoder->Write(band.Band(y, count), height - context.rowsWaiting, count);
-    context.rowsWaiting -= count;
-    y += count;
-  }
-  return kCodecOk;
-}
-
 template <class Work>
 CodecStatus WithMemory(Work&& work) {
   try {
@@ -82,10 +61,11 @@ CodecStatus WithMemory(Work&& work) {
 
 uint32_t ScaledSide(uint32_t side, int32_t scale) { return std::max(1u, side >> (3 - scale)); }
 
-CodecStatus CheckDecodable(const JpegContext& context, const JpegImageDesc& band) {
-  if (!band.data) return kCodecBadHandle;
+CodecStatus CheckDecodable(const JpegContext& context, const RowTarget& target) {
+  if (!target.planes[0]) return kCodecBadHandle;
   const auto count = static_cast<uint32_t>(context.componentCount);
-  if (count > band.components || (context.rawOutput && count != band.components)) return kCodecNotSupported;
+  if (count > target.components || (context.rawOutput && count != target.components)) return kCodecNotSupported;
+  if (target.planar && count != 3) return kCodecNotSupported;
   if (context.precision != 8) return kCodecNotSupported;
   for (uint32_t i = 0; i < count; ++i) {
     const FrameComponent& component = context.components[i];
@@ -94,8 +74,8 @@ CodecStatus CheckDecodable(const JpegContext& context, const JpegImageDesc& band
   return kCodecOk;
 }
 
-CodecStatus PrepareRows(JpegContext& context, const JpegImageDesc& band, int32_t scale) {
-  if (const CodecStatus status = CheckDecodable(context, band); Failed(status)) return status;
+CodecStatus PrepareRows(JpegContext& context, const RowTarget& target, int32_t scale) {
+  if (const CodecStatus status = CheckDecodable(context, target); Failed(status)) return status;
   return WithMemory([&] {
     if (!context.started || context.scale != scale) {
       if (const CodecStatus status = ReturnToFirstScan(context); Failed(status)) return status;
@@ -112,6 +92,26 @@ CodecStatus PrepareRows(JpegContext& context, const JpegImageDesc& band, int32_t
     context.scansRead = true;
     return ReadAllScans(context);
   });
+}
+
+CodecStatus DeliverRows(JpegContext& context, const RowTarget& target, uint32_t rows, int32_t scale) {
+  if (const CodecStatus status = PrepareRows(context, target, scale); Failed(status)) return status;
+  if (context.lines != 0) {
+    const uint32_t height = ScaledSide(context.lines, scale);
+    if (context.rowsDelivered >= height) return context.IsSequential() ? kCodecEndOfData : kCodecFailed;
+    rows = std::min(rows, height - context.rowsDelivered);
+  }
+  context.rowsDelivered += rows;
+  for (uint32_t y = 0; y < rows;) {
+    if (context.rowsWaiting == 0) {
+      if (const CodecStatus status = DecodeMcuRow(context); Failed(status)) return status;
+    }
+    const uint32_t height = context.rowDecoder->height(), count = std::min(rows - y, context.rowsWaiting);
+    context.rowDecoder->Write(target.From(y), height - context.rowsWaiting, count);
+    context.rowsWaiting -= count;
+    y += count;
+  }
+  return kCodecOk;
 }
 
 void TransformStoredRow(McuRowDecoder& rows, const JpegContext& context, uint32_t mcuRow) {
@@ -148,13 +148,13 @@ CodecStatus JpegDecodeRegion(JpegContext* context, const JpegImageDesc& band, ui
   if (scale < 0 || scale > 3) return kCodecBadParameter;
   if (!context->IsSequential()) return kCodecNotSupported;
   if (scale < 3 && context->precision != 8) return kCodecCorrupt;
-  return DeliverRows(*context, band, rows, scale, kCodecEndOfData);
+  return DeliverRows(*context, RowTarget::Of(band), rows, scale);
 }
 
 CodecStatus JpegDecodeProgressiveRows(JpegContext* context, const JpegImageDesc& band, uint32_t rows) {
   if (!IsValid(context)) return kCodecBadHandle;
   if (context->frameMarker != 0xFFC2) return kCodecNotSupported;
-  return DeliverRows(*context, band, rows, 3, kCodecFailed);
+  return DeliverRows(*context, RowTarget::Of(band), rows, 3);
 }
 
 CodecStatus JpegDecodeBeyondEighth(JpegContext* context, const JpegImageDesc& band, uint32_t rows, uint32_t halvings) {
@@ -162,7 +162,7 @@ CodecStatus JpegDecodeBeyondEighth(JpegContext* context, const JpegImageDesc& ba
   if (halvings > 15) return kCodecBadParameter;
   JpegSize eighth;
   if (const CodecStatus status = JpegGetScaledSize(context, 0, eighth); Failed(status)) return status;
-  if (const CodecStatus status = CheckDecodable(*context, band); Failed(status)) return status;
+  if (const CodecStatus status = CheckDecodable(*context, RowTarget::Of(band)); Failed(status)) return status;
   if (context->halvings != halvings || context->scale != 0) context->started = false;
   context->halvings = halvings;
   const uint32_t step = 1u << halvings, height = eighth.height >> halvings;

@@ -15,6 +15,7 @@ void CheckType(ZelObjectType type) {
 void zel::SetObjectMonitor(ObjectMonitor wanted) { monitor = wanted; }
 
 void ZelHookObjectRegistry() {
+  if (monitor.added || monitor.removed) return;
   auto module = zel::platform::Module::FindLoaded("ZelMWare.so");
   if (!module) return;
   zel::SetObjectMonitor(
@@ -33,6 +34,14 @@ CZelObject::~CZelObject() {
 uint32_t CZelObject::Retain() {
   CheckType(type_);
   return static_cast<uint32_t>(count_.fetch_add(1, std::memory_order_relaxed) + 1);
+}
+
+bool CZelObject::TryRetain() {
+  int32_t count = count_.load(std::memory_order_relaxed);
+  while (count > 0) {
+    if (count_.compare_exchange_weak(count, count + 1, std::memory_order_relaxed)) return true;
+  }
+  return false;
 }
 
 uint32_t CZelObject::Release() {

@@ -56,6 +56,8 @@ class CZelObject {
   // Both answer the new count and throw 208 for an object whose type code is none.
   uint32_t Retain();
   uint32_t Release();
+  // For tables of objects that they do not own: false when the last reference is already gone.
+  bool TryRetain();
 
   ZelObjectType type() const { return type_; }
   // Cleared by a constructor that did not get what it needs; creators then release the object and fail.
@@ -147,5 +149,5 @@ void SetObjectMonitor(ObjectMonitor monitor);
 
 }  // namespace zel
 
-// Reports all objects to the monitoring module, if the host has loaded one. Call it before the first object is made.
+// Reports every object from now on to the monitoring module "ZelMWare", when the host has loaded one.
 void ZelHookObjectRegistry();

@@ -211,13 +211,6 @@ ZelError CZelCore::CropRotateAdjustWH(ZelHandle, tagZelRect, tagZelRect*) { retu
 ZelError CZelCore::CropRotateAdjustCircularMask(ZelHandle, ZelCircularMask, void*) { return kZelError_NotSupported; }
 
 // Colour profiles
-ZelError CZelCore::CopyICCProfileDataFromImage(ZelHandle, ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::ApplySimulationProfile(ZelHandle, uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::ApplyDeviceProfile(ZelHandle, uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::CopyColorSpaceProfilePath(ZelColorSpace, uint32_t, ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::ConvertImageColorSpace(ZelHandle, ZelColorSpace) { return kZelError_NotSupported; }
-ZelError CZelCore::ApplyMonitorProfile(ZelHandle, uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::ConvertImageHDRProcessMode(ZelHandle, uint32_t) { return kZelError_NotSupported; }
 
 // Writing picture files
 ZelError CZelCore::EncodeImage(ZelHandle, ZelHandle, ZelEncodeFormat, uint32_t, const ZelWChar*) {

@@ -11,7 +11,6 @@
 #include "modules/model_plugins.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "platform/heif/heif_library.h"
-#include "platform/os/module.h"
 #include "run/model_object.h"
 
 namespace zel {
@@ -77,15 +76,6 @@ ZelError StopLibrary() {
   StopEverything();
   core.reset();
   return kZelError_None;
-}
-
-void HookObjectRegistry() {
-  static bool hooked = false;
-  auto module = platform::Module::FindLoaded("ZelMWare.so");
-  if (hooked || !module) return;
-  SetObjectMonitor({module.Entry<void(void*, uint32_t)>("AddZelObject"), module.Entry<void(void*)>("RemoveZelObject")});
-  module.Keep();  // the entries are called for the rest of the process
-  hooked = true;
 }
 
 }  // namespace zel

@@ -9,7 +9,4 @@ namespace zel {
 ZelError StartLibrary();
 ZelError StopLibrary();
 
-// Reports every object from now on to the monitoring module "ZelMWare", when the host has loaded one.
-void HookObjectRegistry();
-
 }  // namespace zel

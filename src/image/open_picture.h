@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "ZelCore.h"
 #include "codec/decode_request.h"
@@ -22,6 +23,9 @@ struct ZelComplibCallbacks {
   uint32_t sampling = 0;    // of the last embedded frame: 0x221111, 0x211111, or 0
 };
 void ZelComplibInitDecodeCallback(ZelComplibCallbacks& holder, ZelComplibProgress progress, uint64_t context);
+
+// The kind that a file name promises, 0 for none that we know.
+uint32_t GetFileKindByExtension(std::u16string_view path);
 
 // `reduction` halves the sides that many times. `kind` is a ZelFileKind; 16 and 17 are TIFF with 8 and 16 bits. The
 // image is null when the source has none to offer.

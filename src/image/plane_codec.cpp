@@ -33,7 +33,7 @@ constexpr size_t kBandOffsets = 36;
 struct Code {
   uint32_t bits, length;
 };
-constexpr std::array<Code, 16> kCodes{{{0b11100, 5},
+constexpr std::array<Code, 17> kCodes{{{0b11100, 5},
                                        {0b111110, 6},
                                        {0b11110, 5},
                                        {0b1100, 4},
@@ -48,7 +48,8 @@ constexpr std::array<Code, 16> kCodes{{{0b11100, 5},
                                        {0b1111110, 7},
                                        {0b111111110, 9},
                                        {0b1111111110, 10},
-                                       {0b1111111111, 10}}};
+                                       {0b1111111111, 10},
+                                       {0, 0}}};  // so that every difference finds a place
 
 // What each kind of sample predicts from: the sample kReach before it in its row, else the same one in the row above,
 // else kStart.
@@ -73,23 +74,24 @@ Band BandAt(int32_t i, int32_t bands, int32_t height) {
 
 // ---- packing ----
 
+// Collects bits, first one on top, and stores whole bytes of them without asking how many there are.
 class BitWriter {
  public:
   explicit BitWriter(uint8_t* to) : start_(to), to_(to) {}
-  void Put(uint32_t bits, uint32_t length) {
+  void Put(uint64_t bits, uint32_t length) {
     window_ = window_ << length | bits;
     held_ += length;
-    if (held_ >= 32) {
-      held_ -= 32;
-      zel::StoreAs<uint32_t>(to_, static_cast<uint32_t>(window_ >> held_), zel::ByteOrder::Big);
-      to_ += 4;
-    }
   }
-  uint64_t Finish() {  // the last byte is filled up with ones
-    while (held_ >= 8) held_ -= 8, *to_++ = static_cast<uint8_t>(window_ >> held_);
-    if (held_ > 0) *to_++ = static_cast<uint8_t>(window_ << (8 - held_) | 0xFF >> held_);
-    held_ = 0;
-    return to_ - start_;
+  // After at most 57 bits. Writes up to eight bytes from where it stands.
+  void Store() {
+    zel::StoreAs<uint64_t>(to_, window_ << 1 << (63 - held_), zel::ByteOrder::Big);
+    to_ += held_ / 8;
+    held_ %= 8;
+  }
+  // How many bits there are; at least a byte of zeros follows them.
+  uint64_t Finish() {
+    to_[1] = 0;
+    return static_cast<uint64_t>(to_ - start_) * 8 + held_;
   }
 
  private:
@@ -98,91 +100,150 @@ class BitWriter {
   uint32_t held_ = 0;
 };
 
-// False for the one difference that has no code.
-inline bool PutDifference(BitWriter& writer, int32_t difference) {
-  const uint32_t category = std::bit_width(static_cast<uint32_t>(std::abs(difference)));
-  if (category > 15) return false;
-  const uint32_t value = static_cast<uint32_t>(difference - (difference < 0)) & ((1u << category) - 1);
+// -32768, the one difference without a code, takes an empty one and is told by IsCodable.
+constexpr bool IsCodable(int32_t difference) { return difference != -32768; }
+
+inline void PutDifference(BitWriter& writer, int32_t difference) {
+  const int32_t sign = difference >> 31;
+  const auto magnitude = static_cast<uint32_t>((difference ^ sign) - sign);
+  const uint32_t category = 31 - std::countl_zero(magnitude * 2 + 1);
+  const uint32_t value = static_cast<uint32_t>(difference + sign) & ((1u << category) - 1);
   writer.Put(kCodes[category].bits << category | value, kCodes[category].length + category);
-  return true;
 }
 
+// Packs rows of a band; `above` is the row before them, null at the band's start. Answers the number of bits.
 template <class Sample>
-uint64_t PackBand(Plane<const Sample> rows, uint8_t* to) {
+uint64_t PackRows(Plane<const Sample> rows, const Sample* above, uint8_t* to) {
   using P = Prediction<Sample>;
-  auto difference = [](int32_t sample, int32_t prediction) {
+  auto difference = [](int32_t sample, int32_t prediction) -> int32_t {
     return sizeof(Sample) == 2 ? static_cast<int16_t>(sample - prediction) : sample - prediction;
   };
   BitWriter writer(to);
-  const int32_t edge = std::min(P::kReach, rows.width());
-  bool good = true;
+  const int32_t width = rows.width(), edge = std::min(P::kReach, width);
   for (int32_t y = 0; y < rows.height(); ++y) {
     const Sample* row = rows[y];
-    for (int32_t x = 0; x < edge; ++x)
-      good &= PutDifference(writer, difference(row[x], y == 0 ? P::kStart : rows[y - 1][x]));
-    for (int32_t x = edge; x < rows.width(); ++x) good &= PutDifference(writer, difference(row[x], row[x - P::kReach]));
+    bool good = true;
+    auto put = [&](int32_t d) {
+      good &= IsCodable(d);
+      PutDifference(writer, d);
+    };
+    for (int32_t x = 0; x < edge; ++x) {
+      put(difference(row[x], above ? above[x] : P::kStart));
+      writer.Store();
+    }
+    int32_t x = edge;
+    for (; x + 1 < width; x += 2) {  // two codes and what was left fit into the window
+      put(difference(row[x], row[x - P::kReach]));
+      put(difference(row[x + 1], row[x + 1 - P::kReach]));
+      writer.Store();
+    }
+    if (x < width) {
+      put(difference(row[x], row[x - P::kReach]));
+      writer.Store();
+    }
     if (!good) throw CZelException(kZelError_Stopped);
+    above = row;
   }
   return writer.Finish();
 }
 
+// Some rows of a band, packed on their own and then moved to their place in the block.
+struct Piece {
+  int32_t begin, end;
+  zel::PlaneBuffer<uint8_t> bytes;
+  uint64_t bits = 0, start = 0;  // start: in bits of the block
+
+  // The eight bits from `bit` on.
+  uint8_t ByteAt(uint64_t bit) const {
+    const uint32_t shift = bit % 8;
+    return static_cast<uint8_t>(bytes[bit / 8] << shift | bytes[bit / 8 + 1] >> (8 - shift));
+  }
+  // Copies the bytes that belong to this piece alone.
+  void CopyWholeBytes(uint8_t* block) const {
+    uint64_t to = (start + 7) / 8;
+    const uint64_t end = (start + bits) / 8, shift = (to * 8 - start) % 8;
+    const uint8_t* from = bytes.get();
+    for (; to + 8 <= end; to += 8, from += 8) {
+      const auto word = zel::LoadAs<uint64_t>(from, zel::ByteOrder::Big);
+      zel::StoreAs<uint64_t>(block + to, word << shift | from[8] >> (8 - shift), zel::ByteOrder::Big);
+    }
+    for (; to < end; ++to) block[to] = ByteAt(to * 8 - start);
+  }
+  // Adds its bits to the bytes that it shares with its neighbours.
+  void AddEnds(uint8_t* block) const {
+    if (bits == 0) return;
+    const uint64_t first = start / 8, last = (start + bits) / 8;
+    if (start % 8 != 0) block[first] |= bytes[0] >> (start % 8);
+    if ((start + bits) % 8 != 0 && (last > first || start % 8 == 0)) block[last] |= ByteAt(last * 8 - start);
+  }
+};
+
 template <class Sample>
 ZelPackedPlane Pack(Plane<const Sample> plane) {
-  std::array<ZelPackedPlane, kBands> bands;
+  constexpr int32_t kPieces = 4;  // of each band, so that more than four workers have something to do
+  std::array<Piece, kBands * kPieces> pieces;
+  const auto options = zel::RowsFor(uint64_t(plane.height()) * plane.width());
   zel::Check(zel::ParallelRows(
-      kBands,
+      static_cast<int32_t>(pieces.size()),
       [&](int32_t begin, int32_t end) {
         for (int32_t i = begin; i < end; ++i) {
-          const Band band = BandAt(i, kBands, plane.height());
+          const Band band = BandAt(i / kPieces, kBands, plane.height());
+          const int64_t rows = band.end - band.begin, part = i % kPieces;
+          Piece& piece = pieces[i];
+          piece.begin = band.begin + static_cast<int32_t>(rows * part / kPieces);
+          piece.end = band.begin + static_cast<int32_t>(rows * (part + 1) / kPieces);
           // Room for the longest codes; what stays unused costs no memory.
-          const uint64_t samples = uint64_t{static_cast<uint32_t>(band.end - band.begin)} * plane.width();
-          bands[i].bytes = zel::MakePlaneBuffer<uint8_t>(samples * Prediction<Sample>::kMostBits / 8 + 16);
-          bands[i].size = PackBand(plane.Rows(band.begin, band.end), bands[i].bytes.get());
+          const uint64_t samples = uint64_t(piece.end - piece.begin) * plane.width();
+          piece.bytes = zel::MakePlaneBuffer<uint8_t>(samples * Prediction<Sample>::kMostBits / 8 + 32);
+          const Sample* above = piece.begin == band.begin ? nullptr : plane[piece.begin - 1];
+          piece.bits = PackRows(plane.Rows(piece.begin, piece.end), above, piece.bytes.get());
         }
       },
-      zel::RowsFor(uint64_t{static_cast<uint32_t>(plane.height())} * plane.width())));
+      options));
+
+  std::array<uint32_t, kBands> offsets;
+  uint64_t place = kHeaderSize * 8;
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    if (i % kPieces == 0) place = (place + 7) / 8 * 8, offsets[i / kPieces] = static_cast<uint32_t>(place / 8);
+    pieces[i].start = place;
+    place += pieces[i].bits;
+  }
   ZelPackedPlane block;
-  block.size = kHeaderSize;
-  for (const auto& band : bands) block.size += band.size;
-  block.bytes = zel::MakePlaneBuffer<uint8_t>(block.size);
-  std::memset(block.bytes.get(), 0, kHeaderSize);
-  uint64_t offset = kHeaderSize;
-  for (int32_t i = 0; i < kBands; ++i) {
-    zel::StoreAs<uint32_t>(block.bytes.get() + kBandOffsets + 4 * i, static_cast<uint32_t>(offset));
-    std::memcpy(block.bytes.get() + offset, bands[i].bytes.get(), bands[i].size);
-    offset += bands[i].size;
+  block.size = (place + 7) / 8;
+  block.bytes = zel::MakePlaneBuffer<uint8_t>(block.size + 1);
+  uint8_t* bytes = block.bytes.get();
+  std::memset(bytes, 0, kHeaderSize);
+  for (int32_t i = 0; i < kBands; ++i) zel::StoreAs<uint32_t>(bytes + kBandOffsets + 4 * i, offsets[i]);
+
+  for (const Piece& piece : pieces) bytes[piece.start / 8] = bytes[(piece.start + piece.bits) / 8] = 0;
+  zel::Check(zel::ParallelRows(
+      static_cast<int32_t>(pieces.size()),
+      [&](int32_t begin, int32_t end) {
+        for (int32_t i = begin; i < end; ++i) pieces[i].CopyWholeBytes(bytes);
+      },
+      options));
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    pieces[i].AddEnds(bytes);
+    const uint64_t end = pieces[i].start + pieces[i].bits;
+    if (i % kPieces == kPieces - 1 && end % 8 != 0) bytes[end / 8] |= 0xFF >> (end % 8);  // bands end in ones
   }
   return block;
 }
 
 // ---- unpacking ----
 
-// For the next 12 bits: the whole difference where code and value fit in, else the category and the code's length.
 struct Lookup {
-  int16_t difference;
-  uint8_t length, category;  // category 0: the difference is complete
+  uint8_t length, category;
 };
-constexpr int kLookupBits = 12;
-
-constexpr int32_t DifferenceOf(uint32_t value, uint32_t category) {
-  if (category == 0) return 0;
-  const auto v = static_cast<int32_t>(value);
-  return value >> (category - 1) ? v : v - ((1 << category) - 1);
-}
+constexpr int kLookupBits = 10;  // the longest code
 
 constexpr std::array<Lookup, 1 << kLookupBits> kLookup = [] {
   std::array<Lookup, 1 << kLookupBits> table{};
   for (uint32_t next = 0; next < table.size(); ++next) {
-    for (uint32_t category = 0; category < kCodes.size(); ++category) {
+    for (uint32_t category = 0; category < 16; ++category) {
       const Code& code = kCodes[category];
-      if (next >> (kLookupBits - code.length) != code.bits) continue;
-      const uint32_t length = code.length + category;
-      if (length <= kLookupBits) {
-        const uint32_t value = next >> (kLookupBits - length) & ((1u << category) - 1);
-        table[next] = {static_cast<int16_t>(DifferenceOf(value, category)), static_cast<uint8_t>(length), 0};
-      } else {
-        table[next] = {0, static_cast<uint8_t>(code.length), static_cast<uint8_t>(category)};
-      }
+      if (next >> (kLookupBits - code.length) == code.bits)
+        table[next] = {static_cast<uint8_t>(code.length), static_cast<uint8_t>(category)};
     }
   }
   return table;
@@ -192,23 +253,10 @@ class BitReader {
  public:
   BitReader(const uint8_t* from, const uint8_t* end) : from_(from), end_(end) {}
 
-  int32_t NextDifference() {
-    if (held_ < 25) Refill();
-    const Lookup entry = kLookup[window_ >> (64 - kLookupBits)];
-    window_ <<= entry.length;
-    held_ -= entry.length;
-    if (entry.category == 0) return entry.difference;
-    const auto value = static_cast<uint32_t>(window_ >> (64 - entry.category));
-    window_ <<= entry.category;
-    held_ -= entry.category;
-    return DifferenceOf(value, entry.category);
-  }
-  // More was taken than there was; zeros stood in for it.
-  bool Overrun() const { return held_ < 0; }
-
- private:
+  // Room for two differences; kFar: at least eight bytes are left.
+  template <bool kFar>
   void Refill() {
-    if (end_ - from_ >= 8) {
+    if (kFar || end_ - from_ >= 8) {
       window_ |= zel::LoadAs<uint64_t>(from_, zel::ByteOrder::Big) >> held_;
       from_ += (63 - held_) >> 3;
       held_ |= 56;
@@ -216,24 +264,56 @@ class BitReader {
       for (; held_ <= 56 && from_ < end_; held_ += 8) window_ |= static_cast<uint64_t>(*from_++) << (56 - held_);
     }
   }
+  // Without a branch: which difference comes next is anybody's guess.
+  int32_t NextDifference() {
+    const Lookup code = kLookup[window_ >> (64 - kLookupBits)];
+    const uint64_t value = window_ << code.length;
+    const int32_t below = static_cast<int32_t>(~static_cast<int64_t>(value) >> 63);  // all ones when the top bit is 0
+    window_ = value << code.category;
+    held_ -= code.length + code.category;
+    return static_cast<int32_t>(value >> 1 >> (63 - code.category)) + (below & (1 - (1 << code.category)));
+  }
+  bool Holds(uint64_t bytes) const { return static_cast<uint64_t>(end_ - from_) >= bytes; }
+  // More was taken than there was; zeros stood in for it.
+  bool Overrun() const { return held_ < 0; }
 
+ private:
   const uint8_t *from_, *end_;
   uint64_t window_ = 0;  // the next bits, first one on top
   int32_t held_ = 0;
 };
 
+template <bool kFar, class Sample>
+void UnpackRow(BitReader& from, const Sample* above, Sample* row, int32_t width) {
+  using P = Prediction<Sample>;
+  const int32_t edge = std::min(P::kReach, width);
+  BitReader reader = from;  // in registers
+  reader.Refill<kFar>();
+  for (int32_t x = 0; x < edge; ++x)
+    row[x] = static_cast<Sample>((above ? above[x] : P::kStart) + reader.NextDifference());
+  int32_t x = edge;
+  for (; x + 1 < width; x += 2) {
+    reader.Refill<kFar>();
+    row[x] = static_cast<Sample>(row[x - P::kReach] + reader.NextDifference());
+    row[x + 1] = static_cast<Sample>(row[x + 1 - P::kReach] + reader.NextDifference());
+  }
+  reader.Refill<kFar>();
+  if (x < width) row[x] = static_cast<Sample>(row[x - P::kReach] + reader.NextDifference());
+  from = reader;
+}
+
 template <class Sample>
 ZelError UnpackBand(const uint8_t* from, const uint8_t* end, Plane<Sample> rows) {
-  using P = Prediction<Sample>;
   BitReader reader(from, end);
-  const int32_t edge = std::min(P::kReach, rows.width());
+  const uint64_t longestRow = uint64_t(rows.width()) * Prediction<Sample>::kMostBits / 8 + 32;
   for (int32_t y = 0; y < rows.height(); ++y) {
-    Sample* row = rows[y];
-    for (int32_t x = 0; x < edge; ++x)
-      row[x] = static_cast<Sample>((y == 0 ? P::kStart : rows[y - 1][x]) + reader.NextDifference());
-    for (int32_t x = edge; x < rows.width(); ++x)
-      row[x] = static_cast<Sample>(row[x - P::kReach] + reader.NextDifference());
-    if (reader.Overrun()) return kZelError_Stopped;
+    const Sample* above = y == 0 ? nullptr : rows[y - 1];
+    if (reader.Holds(longestRow)) {
+      UnpackRow<true>(reader, above, rows[y], rows.width());
+    } else {
+      UnpackRow<false>(reader, above, rows[y], rows.width());
+      if (reader.Overrun()) return kZelError_Stopped;
+    }
   }
   return kZelError_None;
 }

@@ -1,5 +1,8 @@
 #include "property/custom_preset.h"
 
+#include <algorithm>
+#include <string>
+
 #include "property/stream_reader.h"
 
 namespace {
@@ -21,7 +24,63 @@ zel::ZelRef<CZelObject> CZelCustomLKData::Clone() const {
   copy->name = name;
   copy->toneBlock = toneBlock;
   for (int i : {0, 1}) copy->tables[i] = tables[i];
+  copy->read_ = read_;
+  copy->readResult_ = readResult_;
+  copy->parsed_ = parsed_;
   return copy;
+}
+
+ZelError CZelCustomLKData::SetSource(CZelStream& stream) {
+  Bytes bytes;
+  const ZelError failed = ZelOpenCustomPresetStream(stream, &bytes);
+  if (failed != kZelError_None) return failed;
+  file = std::move(bytes);
+  version = 0;
+  read_ = false;
+  parsed_ = nullptr;
+  return kZelError_None;
+}
+
+ZelError CZelCustomLKData::ReadCustomPresetFile() {
+  if (version == 1) return kZelError_None;  // there is no file behind it
+  if (!read_) {
+    read_ = true;
+    readResult_ = zel::Guarded([&] { return ParseFile(); });
+  }
+  return readResult_;
+}
+
+ZelError CZelCustomLKData::ParseFile() {
+  if (!file) return kZelError_DataMissing;
+  parsed_ = zel::PresetFile::Parse(file);
+  const auto copy = [&](uint32_t tag) -> Bytes {
+    const zel::ByteView block = GetBlock(tag);
+    return block.empty() ? nullptr
+                         : std::make_shared<const std::vector<uint8_t>>(block.data(), block.data() + block.size());
+  };
+  if (!parsed_->Find(kNameTag)) return kZelError_ReadPastEnd;
+  name = copy(kNameTag);
+  toneBlock = copy(kToneBlockTag);
+  const auto word = GetBlock(kVersionTag).TryGet<uint16_t>(0);
+  if (!word) return kZelError_None;
+  const uint32_t family = *word >> 12;
+  if (family >= 2 && family <= 4) version = family;
+  return family >= 3 && family <= 4 && (*word & 0xFFF) != 0 ? kZelError_BadSignature : kZelError_None;
+}
+
+ZelError CZelCustomLKData::GetName(CZelString* text) {
+  if (!text) return kZelError_NullPointer;
+  const ZelError failed = ReadCustomPresetFile();
+  if (failed != kZelError_None) return failed;
+  std::string bytes = name ? std::string(name->begin(), name->end()) : std::string();
+  bytes.resize(std::min(bytes.find('\0'), bytes.size()));
+  text->SetString(zel::Widen(bytes));
+  return kZelError_None;
+}
+
+zel::ByteView CZelCustomLKData::GetBlock(uint32_t tag) const {
+  const auto* field = parsed_ ? parsed_->Find(tag) : nullptr;
+  return field ? field->bytes : zel::ByteView();
 }
 
 ZelError CZelCustomLKData::Write(CZelStream& stream) {

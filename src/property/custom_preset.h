@@ -6,12 +6,40 @@
 #include <vector>
 
 #include "core/object.h"
+#include "core/text.h"
+#include "platform/presetparser/preset_file.h"
 
 class CZelCustomLKData : public CZelObject {
  public:
   using Bytes = std::shared_ptr<const std::vector<uint8_t>>;  // never changed, so copies and threads share them
 
   CZelCustomLKData() : CZelObject(kZelObjectType_CustomLKData) {}
+
+  // Takes over a preset file; 96 for a file whose extension is not that of one. It is parsed when it is first needed.
+  ZelError SetSource(CZelStream& stream);
+
+  // Parses the file once and keeps the result, also that of a failure. 6 for a version that contradicts itself.
+  ZelError ReadCustomPresetFile();
+  // The name of the preset; on failure the text stays as it is.
+  ZelError GetName(CZelString* text);
+  // A field of the parsed file; empty where it has none, and for presets of version 1.
+  zel::ByteView GetBlock(uint32_t tag) const;
+
+  // The tags of the blocks that develops use; the pairs are for colour space 1 and 2.
+  enum Tag : uint32_t {
+    kNameTag = 0x40001002,
+    kToneBlockTag = 0x40001009,
+    kBlockATag = 0x40001018,
+    kBlockBTag = 0x40001019,
+    kBlockCTag = 0x40001065,
+    kRowsTag1 = 0x40001021,
+    kRowsTag2 = 0x40001029,
+    kDataDTag1 = 0x40001023,
+    kDataDTag2 = 0x4000102B,
+    kDataETag1 = 0x40001061,
+    kDataETag2 = 0x40001062,
+    kVersionTag = 0x40008001,
+  };
 
   zel::ZelRef<CZelObject> Clone() const override;
   // 13 without the file, 2 without a version: then there is nothing to store.
@@ -22,4 +50,11 @@ class CZelCustomLKData : public CZelObject {
   Bytes file;
   Bytes name, toneBlock;  // 8-bit text; tag 0x40001009
   Bytes tables[2];        // version 1: for colour space 1 and 2
+
+ private:
+  ZelError ParseFile();
+
+  bool read_ = false;
+  ZelError readResult_ = kZelError_None;
+  std::shared_ptr<const zel::PresetFile> parsed_;  // never changed either
 };

@@ -47,15 +47,14 @@ TEST(Geometry, FourQuarterTurnsGiveTheSameRectangle) {
 TEST(Parallel, EveryRowOnceAndTheFirstFailureInRowOrder) {
   for (int workers : {1, 3, 8}) {
     std::vector<std::atomic<int>> seen(1001);
-    const ZelError error = ParallelRows(
-        1001,
-        [&](int32_t begin, int32_t end) -> ZelError {
-          EXPECT_EQ(begin % 4, 0);
-          for (int32_t y = begin; y < end; ++y) ++seen[y];
-          if (end > 900) throw CZelException(kZelError_DataMissing);
-          return begin == 0 ? kZelError_Stopped : kZelError_None;
-        },
-        {.step = 4, .workers = workers});
+    const ZelError error = ParallelRows(1001,
+                                        [&](int32_t begin, int32_t end) -> ZelError {
+                                          EXPECT_EQ(begin % 4, 0);
+                                          for (int32_t y = begin; y < end; ++y) ++seen[y];
+                                          if (end > 900) throw CZelException(kZelError_DataMissing);
+                                          return begin == 0 ? kZelError_Stopped : kZelError_None;
+                                        },
+                                        {.step = 4, .workers = workers});
     EXPECT_EQ(error, workers == 1 ? kZelError_DataMissing : kZelError_Stopped);
     for (auto& count : seen) ASSERT_EQ(count, 1);
   }
@@ -71,6 +70,21 @@ TEST(Parallel, ManyCallersShareOneTeam) {
     });
   for (auto& caller : callers) caller.join();
   EXPECT_EQ(sum, 6 * 50 * 64);
+}
+
+// Calls that begin while the last one before them sends its workers home.
+TEST(Parallel, CallsThatComeAndGoNeverWaitForEachOther) {
+  std::vector<std::thread> callers;
+  std::atomic<int64_t> sum{0};
+  for (int i = 0; i < 4; ++i)
+    callers.emplace_back([&, i] {
+      for (int k = 0; k < 300; ++k) {
+        const WorkerScope call;
+        if (i % 2 == 0) (void)ParallelRows(8, [&](int32_t begin, int32_t end) { sum += end - begin; }, {.workers = 4});
+      }
+    });
+  for (auto& caller : callers) caller.join();
+  EXPECT_EQ(sum, 2 * 300 * 8);
 }
 
 TEST(PlaneMemory, KeptPlanesComeBackAndClearedOnesAreZero) {

@@ -3,9 +3,9 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
 
 #include "tests/support/photo_files.h"
+#include "tests/support/temporary_folder.h"
 
 using namespace zel::test;
 
@@ -13,13 +13,13 @@ namespace {
 // What the program prints about the file; the test is skipped where the program is not installed.
 std::string Ask(const std::string& program, const std::string& arguments, const std::vector<uint8_t>& bytes) {
   if (std::system(("command -v " + program + " >/dev/null").c_str()) != 0) return "missing";
-  const std::string path = testing::TempDir() + "photo_files_test";
-  std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), static_cast<long>(bytes.size()));
+  const TemporaryFolder folder;  // other builds may run the same test at the same time
+  const std::string path = folder.path() / "photo";
+  folder.Write("photo", std::string(bytes.begin(), bytes.end()));
   FILE* pipe = popen((program + " " + arguments + " " + path + " 2>&1").c_str(), "r");
   std::string answer;
   for (int c; (c = fgetc(pipe)) != EOF;) answer += static_cast<char>(c);
   if (pclose(pipe) != 0) answer += "failed";
-  std::remove(path.c_str());
   return answer;
 }
 }  // namespace

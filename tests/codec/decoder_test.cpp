@@ -159,6 +159,54 @@ TEST(JpegDecoder, AnyCutAndAnyNumberOfWorkersGiveTheSameBytes) {
   }
 }
 
+// Large enough for workers to share it; restart intervals that fit rows of MCUs, and some that do not.
+TEST(JpegDecoder, LargePicturesAreTheSameForEveryNumberOfWorkers) {
+  const Bytes pixels = test::SamplePicture(1901, 1203).Interleaved8();
+  for (const auto& [h, v, restart] : {std::tuple{2, 2, 0u},
+                                      {2, 1, 0u},
+                                      {1, 1, 0u},
+                                      {2, 2, 119u},
+                                      {2, 2, 238u},
+                                      {2, 1, 17u},
+                                      {2, 2, 50u},
+                                      {1, 1, 1u}}) {
+    SCOPED_TRACE(std::to_string(h) + "x" + std::to_string(v) + ", restart " + std::to_string(restart));
+    const Bytes file = CompressJpeg(pixels, 1901, 1203, {.h = h, .v = v, .restartMcus = restart});
+    for (int32_t scale = 0; scale <= 3; ++scale) {
+      const Picture serial = Decode(file, {.scale = scale, .band = 1203});
+      ASSERT_EQ(serial.status, kCodecOk);
+      for (const int32_t workers : {2, 8}) {
+        const Picture parallel = Decode(file, {.scale = scale, .workers = workers});
+        ASSERT_EQ(parallel.status, kCodecOk);
+        EXPECT_TRUE(parallel.pixels == serial.pixels) << "scale " << scale << ", " << workers << " workers";
+      }
+    }
+    // Damage gives the status and the rows of the serial road.
+    Bytes damaged = file;
+    damaged[damaged.size() / 2] ^= 0x55;
+    const Picture serial = Decode(damaged, {.band = 32}), parallel = Decode(damaged, {.workers = 8});
+    EXPECT_EQ(parallel.status, serial.status);
+    if (!Failed(serial.status)) {
+      EXPECT_TRUE(parallel.pixels == serial.pixels);
+    }
+  }
+}
+
+TEST(JpegDecoder, PlanesHoldTheSamePicture) {
+  for (const bool rgb : {false, true}) {
+    const Bytes file = CompressJpeg(Photo(), 1001, 667, {.h = rgb ? 1 : 2, .v = 1, .rgb = rgb});
+    const Picture together = Decode(file);
+    JpegDecoder decoder;
+    ASSERT_EQ(JpegDecoderCreateFromMemory(file.data(), static_cast<int64_t>(file.size()), 0, decoder), kCodecOk);
+    const size_t plane = size_t{1001} * 667;
+    Bytes apart(3 * plane);
+    const JpegPlanes planes{{apart.data(), apart.data() + plane, apart.data() + 2 * plane}, 1001, 667, 1001};
+    ASSERT_EQ(JpegDecodePlanes(decoder.get(), planes, 3), kCodecOk);
+    for (size_t i = 0; i < apart.size(); ++i) ASSERT_EQ(apart[i % 3 * plane + i / 3], together.pixels[i]);
+    EXPECT_LE(Compare(together.pixels, Reference(file, 1001, 667, TJPF_BGR)).mean, 1.5);
+  }
+}
+
 TEST(JpegDecoder, ScansInAnyOrderGiveThePictureOfOneScan) {
   const Bytes one = CompressJpeg(Photo(), 1001, 667, {.h = 2, .v = 2, .quality = 85});
   const Picture expected = Decode(one, {.raw = true});

@@ -11,6 +11,7 @@
 #include "core/lock.h"
 #include "core/memory_stream.h"
 #include "core/property_helpers.h"
+#include "core/weighted_progress.h"
 #include "tests/support/temporary_folder.h"
 
 namespace {
@@ -155,4 +156,46 @@ TEST(PathProperty, NeedsRoomForTheTerminator) {
   EXPECT_EQ(ZelGetPathPropertyData(&path, 14, buffer), kZelError_None);
   EXPECT_EQ(zel::ViewOf(buffer), u"/a.jpg");
   EXPECT_EQ(ZelGetPathPropertyData(&path, 13, buffer), kZelError_SizeMismatch);
+}
+
+TEST(WeightedProgress, AddsStepsUpAndGivesTheCallbackBack) {
+  struct Host {
+    std::vector<uint32_t> seen;
+    bool stops = false;
+  } host;
+  CZelString object;
+  object.progress = {[](uint32_t percent, void* context, uint32_t* stop) {
+                       auto* to = static_cast<Host*>(context);
+                       to->seen.push_back(percent);
+                       if (to->stops) *stop = 1;
+                       return 0u;
+                     },
+                     7, &host};
+  const auto before = object.progress;
+  {
+    CZelPluralProgressWrapper wrapper;
+    wrapper.Attach(&object);
+    const uint32_t weights[] = {20, 20, 60};
+    wrapper.SetStepWeights(weights);
+    const auto report = [&](uint32_t percent) {
+      uint32_t stop = 0;
+      return object.progress.function(percent, object.progress.context, &stop);
+    };
+    for (const uint32_t percent : {50, 100, 100, 50, 30, 100, 50, 100}) EXPECT_EQ(report(percent), 0u);
+    EXPECT_EQ(host.seen, (std::vector<uint32_t>{10, 20, 30, 40, 70, 100}));
+    EXPECT_EQ(object.progress.option, 7u);
+
+    host.seen.clear();
+    wrapper.SetStepWeights(std::span<const uint32_t>());
+    for (int i = 0; i < 20; ++i) report(50);  // stays at 100
+    EXPECT_EQ(host.seen.size(), 10u);
+  }
+  EXPECT_EQ(object.progress.function, before.function);
+  EXPECT_EQ(object.progress.context, before.context);
+
+  CZelPluralProgressWrapper wrapper;
+  wrapper.Attach(&object);
+  host.stops = true;
+  uint32_t stop = 0;
+  EXPECT_EQ(object.progress.function(50, object.progress.context, &stop), kZelError_Stopped);
 }

@@ -2,12 +2,30 @@
 
 #include <pthread.h>
 
+#include <atomic>
 #include <cerrno>
 
 namespace zel::platform {
 
+// The owner is known here too, so that a wrong unlock never reaches the system.
 struct Mutex::Block {
   pthread_mutex_t mutex;
+  std::atomic<pthread_t> owner{};
+  int depth = 0;
+
+  void Taken(int result) {
+    if (result == EOWNERDEAD) {
+      pthread_mutex_consistent(&mutex);
+      depth = 0;
+    }
+    owner = pthread_self();
+    ++depth;
+  }
+  bool GiveBack() {
+    if (!pthread_equal(owner, pthread_self())) return false;
+    if (--depth == 0) owner = pthread_t{};
+    return pthread_mutex_unlock(&mutex) == 0;
+  }
 };
 
 Mutex::Mutex() : block_(new Block) {
@@ -20,21 +38,19 @@ Mutex::Mutex() : block_(new Block) {
 }
 
 Mutex::~Mutex() {
-  while (pthread_mutex_unlock(&block_->mutex) == 0) {
+  while (block_->GiveBack()) {
   }
   // Destroying a robust mutex that another thread holds would answer success; only trying tells.
-  const int taken = pthread_mutex_trylock(&block_->mutex);
-  if (taken == EBUSY) return;  // the block stays for its holder
-  if (taken == EOWNERDEAD) pthread_mutex_consistent(&block_->mutex);
-  pthread_mutex_unlock(&block_->mutex);
+  const int result = pthread_mutex_trylock(&block_->mutex);
+  if (result != 0 && result != EOWNERDEAD) return;  // the block stays for its holder
+  block_->Taken(result);
+  block_->GiveBack();
   pthread_mutex_destroy(&block_->mutex);
   delete block_;
 }
 
-void Mutex::Lock() {
-  if (pthread_mutex_lock(&block_->mutex) == EOWNERDEAD) pthread_mutex_consistent(&block_->mutex);
-}
+void Mutex::Lock() { block_->Taken(pthread_mutex_lock(&block_->mutex)); }
 
-void Mutex::Unlock() { pthread_mutex_unlock(&block_->mutex); }
+void Mutex::Unlock() { block_->GiveBack(); }
 
 }  // namespace zel::platform

@@ -1,0 +1,11 @@
+// Where the channels of a RAW image clip, and how many pixels full-quality demosaicing takes in one piece.
+#pragma once
+
+#include <cstdint>
+
+#include "core/object.h"
+
+// Levels on the 14-bit scale. 1, or 0 for a missing argument.
+uint32_t ZelGetRawClipLevels(int64_t* red, int64_t* green, int64_t* blue, CZelObject* source,
+                             const uint32_t coefficients[4]);
+uint32_t ZelGetDividedRawPixelLimit(uint32_t modelId);

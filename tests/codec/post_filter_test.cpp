@@ -1,0 +1,74 @@
+#include "codec/post_filter.h"
+
+#include <gtest/gtest.h>
+
+#include "base/parallel.h"
+#include "tests/support/sample_picture.h"
+
+namespace zel::codec {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+JpegImageDesc Describe(Bytes& pixels, uint32_t width, uint32_t height) {
+  JpegImageDesc desc;
+  desc.data = pixels.data();
+  desc.byteSize = pixels.size();
+  EXPECT_EQ(JpegImageDescSetup(desc, width, height, 3, 8), kCodecOk);
+  return desc;
+}
+
+Bytes Filter(Bytes pixels, uint32_t width, uint32_t height, uint32_t luma, uint32_t chroma) {
+  JpegPostFilter filter;
+  EXPECT_EQ(JpegPostFilterInit(filter, width, height, 5, luma, chroma), JpegPostFilterNeed::Ready);
+  Bytes out(pixels.size());
+  EXPECT_EQ(JpegPostFilterRun(filter, Describe(pixels, width, height), Describe(out, width, height)), kZelError_None);
+  return out;
+}
+
+TEST(PostFilter, StrengthFollowsTheCoarsenessOfTheFile) {
+  JpegPostFilter filter;
+  EXPECT_EQ(JpegPostFilterInit(filter, 8, 8, 5, 18, 14), JpegPostFilterNeed::Nothing);
+  EXPECT_EQ(JpegPostFilterInit(filter, 0, 8, 5, 50, 50), JpegPostFilterNeed::EmptyPicture);
+  for (const auto& [step, luma, chroma] : {std::tuple{15u, 0, 3352},
+                                           {18u, 0, 4050},
+                                           {19u, 3138, 4283},
+                                           {50u, 8466, 11503},
+                                           {100u, 17061, 23148},
+                                           {199u, 34078, 46204},
+                                           {5000u, 34078, 46204}}) {
+    EXPECT_EQ(JpegPostFilterInit(filter, 8, 8, 5, step, step), JpegPostFilterNeed::Ready);
+    EXPECT_EQ(filter.luma, luma);
+    EXPECT_EQ(filter.chroma, chroma);
+  }
+}
+
+TEST(PostFilter, SmoothsEdgesBetweenBlocksAndNothingElse) {
+  // Two grey halves that meet between blocks: too small a step for the second pass.
+  const uint32_t width = 16, height = 8;
+  Bytes pixels(size_t{3} * width * height);
+  for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = i / 3 % width < 8 ? 100 : 110;
+  EXPECT_EQ(Filter(Bytes(pixels.size(), 77), width, height, 100, 100), Bytes(pixels.size(), 77));
+  // At the border the weighted mean lies 511 (of 65536) above the darker side; 70 % of that, 358, are added. The lighter
+  // side sees the result and loses 310, at the corners of the block 359.
+  Bytes expected = pixels;
+  for (size_t i = 0; i < pixels.size(); ++i) {
+    if (i / 3 % width == 7) expected[i] = 101;
+    if (i / 3 % width == 8) expected[i] = 108;
+  }
+  EXPECT_EQ(Filter(pixels, width, height, 100, 10), expected);
+}
+
+TEST(PostFilter, EveryNumberOfWorkersGivesTheSameBytes) {
+  const Bytes pixels = test::SamplePicture(203, 301).Interleaved8();
+  SetWorkerCountOverride(1);
+  const Bytes serial = Filter(pixels, 203, 301, 60, 60);
+  SetWorkerCountOverride(8);
+  EXPECT_EQ(Filter(pixels, 203, 301, 60, 60), serial);
+  SetWorkerCountOverride(0);
+  EXPECT_NE(serial, pixels);
+  Filter({1, 2, 3}, 1, 1, 60, 60);
+}
+
+}  // namespace
+}  // namespace zel::codec
