@@ -60,6 +60,11 @@ int main() {
   Show("output as BGR with 8 bits", 0, [&] {
     (void)image->OutputToStream(kZelImageType_BGR8, 18000, ZelNewMemoryStream(18000 * 4000, buffer.get()).get());
   });
+  Show("picture from rows of BGR with 8 bits", 0, [&] {
+    CZelImage::Ref made;
+    (void)zel::CreateImage(kZelImageType_BGR8, ZelNewMemoryStream(18000 * 4000, buffer.get()).get(), {6000, 4000},
+                           18000, made);
+  });
   Show("to a toolkit picture and back", 0,
        [&] { (void)CopyToolkitImageIntoZelImage(CreateToolkitImageFromZelImage(*image), *copy); });
   Show("packing three planes", 6, [&] {

@@ -36,19 +36,20 @@ struct Block {
 // develop run holds some dozens of planes.
 class Cache {
  public:
-  void* Allocate(uint64_t bytes, bool cleared) {
+  // Tells whether the block is new: fresh pages are clear.
+  void* Allocate(uint64_t bytes, bool& isNew) {
     const uint64_t size = (bytes + kHugePage - 1) / kHugePage * kHugePage;
     std::unique_lock guard(lock_);
     used_.reserve(used_.size() + 1);
     kept_.reserve(used_.size() + kept_.size() + 1);  // so that freeing never needs memory
-    if (!cleared) {
-      if (const auto found = FindKept(size); found != kept_.end()) {
-        used_.push_back(*found);
-        keptBytes_ -= found->size;
-        kept_.erase(found);
-        return used_.back().start;
-      }
+    isNew = false;
+    if (const auto found = FindKept(size); found != kept_.end()) {
+      used_.push_back(*found);
+      keptBytes_ -= found->size;
+      kept_.erase(found);
+      return used_.back().start;
     }
+    isNew = true;
     void* start = platform::MapPages(size);
     if (!start && !kept_.empty()) {  // what is kept may be what is missing
       ReturnAll(guard);
@@ -119,7 +120,11 @@ void* Allocate(uint64_t bytes, bool cleared) noexcept {
   if (bytes > kLargestPlane) return nullptr;
   if (kWholePages && bytes >= kHugePage) {
     try {
-      return TheCache().Allocate(bytes, cleared);  // fresh pages are clear
+      bool isNew = false;
+      void* block = TheCache().Allocate(bytes, isNew);
+      // Clearing a kept block takes a fraction of the time in which the system finds and clears new pages.
+      if (block && cleared && !isNew) std::memset(block, 0, bytes);
+      return block;
     } catch (...) {
       return nullptr;
     }

@@ -36,20 +36,28 @@ Layout LayoutOf(uint32_t imageType) {
   }
 }
 
+// Fills the one plane of the picture; what could not be read is black.
 ZelError ReadRows(CZelStream& stream, uint32_t rowLength, CZelImage& image) {
-  return Guarded([&]() -> ZelError {
+  uint64_t filled = 0;
+  const ZelError error = Guarded([&]() -> ZelError {
     OpenScope open(stream);
     Check(stream.Seek(0, CZelStream::Origin::Begin));
-    if (rowLength == image.rowBytes) return ReadExactly(stream, image.planeSize, image.planes[0]);
+    if (rowLength == image.rowBytes) {
+      const ZelError result = stream.ReadData(image.planeSize, image.planes[0], &filled);
+      return result == kZelError_None && filled != image.planeSize ? kZelError_ShortRead : result;
+    }
     // Rows in streams may be longer than the picture's: what does not fit is padding.
     const uint32_t used = std::min(rowLength, image.rowBytes);
     const auto row = MakePlaneBuffer<uint8_t>(rowLength);
-    for (uint32_t y = 0; y < image.height; ++y) {
+    for (; filled < image.planeSize; filled += image.rowBytes) {
       Check(ReadExactly(stream, rowLength, row.get()));
-      std::memcpy(image.planes[0] + size_t{image.rowBytes} * y, row.get(), used);
+      std::memcpy(image.planes[0] + filled, row.get(), used);
+      std::memset(image.planes[0] + filled + used, 0, image.rowBytes - used);
     }
     return kZelError_None;
   });
+  if (error != kZelError_None) std::memset(image.planes[0] + filled, 0, image.planeSize - filled);
+  return error;
 }
 
 // Whole pixels with their first and third channel exchanged.
@@ -67,13 +75,13 @@ ZelError CreateImage(uint32_t imageType, CZelStream* stream, tagZelSize size, ui
   image = nullptr;
   const Layout layout = LayoutOf(imageType);
   return Guarded([&]() -> ZelError {
-    auto made = CZelImage::Create(size, layout.model, stream ? uint32_t{kZelPixelOrder_Interleaved} : kPlanar, !stream,
-                                  layout.bits);
-    ZelError error = kZelError_None;
-    if (stream) {
-      error = ReadRows(*stream, rowLength, *made);
-      Check(made->ConvertPixelOrder(kPlanar, 0));
+    if (!stream) {
+      image = CZelImage::Create(size, layout.model, kPlanar, true, layout.bits);
+      return kZelError_None;
     }
+    auto made = CZelImage::CreateUncleared(size, layout.model, kZelPixelOrder_Interleaved, false, layout.bits);
+    const ZelError error = ReadRows(*stream, rowLength, *made);
+    Check(made->ConvertPixelOrder(kPlanar, 0));
     image = std::move(made);
     return error;
   });

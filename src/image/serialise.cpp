@@ -53,6 +53,15 @@ bool IsSoundLayout(const CZelImage& image) {
          image.allocatedPlaneSize >= uint64_t{image.height} * image.rowBytes;
 }
 
+// Rows of pictures that were not cleared end in whatever the memory held before; no file shall keep that.
+void ClearPadding(const CZelImage& image) {
+  const size_t used = size_t{image.width} * image.GetBytesPerPixel();
+  if (used == image.rowBytes) return;
+  for (uint32_t p = 0; p < image.planeCount; ++p)
+    for (size_t y = 0; y < image.height; ++y)
+      std::memset(image.planes[p] + y * image.rowBytes + used, 0, image.rowBytes - used);
+}
+
 }  // namespace
 
 ZelError CZelImage::Write(CZelStream& stream) {
@@ -63,6 +72,7 @@ ZelError CZelImage::Write(CZelStream& stream) {
     for (uint32_t p = 0; p < planeCount; ++p)
       if (!compact && planes[p] != buffers_[p].get()) compact = CreateCompactCopy();
     const CZelImage& pixels = compact ? *compact : *this;
+    ClearPadding(pixels);
 
     ZelPackedPlane packed;
     // Rows of the allocated width would overlap where it is the larger one.
@@ -115,7 +125,7 @@ ZelError CZelImage::Read(CZelStream& stream) {
     if ((isPacked ? packedSize : uint64_t{planeCount} * allocatedPlaneSize) > rest) return kZelError_ShortRead;
 
     allocatedRowBytes = std::max(allocatedRowBytes, rowBytes);
-    AllocatePlanes(true);
+    AllocatePlanes(false);
     if (isPacked) {
       const auto block = zel::MakePlaneBuffer<uint8_t>(packedSize);
       zel::Check(zel::ReadExactly(stream, packedSize, block.get()));

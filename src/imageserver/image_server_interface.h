@@ -26,6 +26,8 @@ class ICZelImageServer : public CZelObject {
   virtual CZelLockObject& GetLockObject() = 0;
   // Whether the file has been read.
   virtual bool IsParsed() const = 0;
+  // The path of the file, or null when the photo comes from memory. Hold the lock while using it.
+  virtual const CZelPath* GetFilePath() const = 0;
 
   // Recipes: each fills an existing one.
   virtual ZelError GetFullRecipe(CZelRecipe& recipe);

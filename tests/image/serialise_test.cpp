@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <cstring>
 #include <random>
 
 #include "core/memory_stream.h"
@@ -107,6 +108,14 @@ TEST(Serialise, WhatHasNoCodeIsStoredRaw) {
   const auto back = CZelImage::CreateNull();
   ASSERT_EQ(ReadInto(*back, bytes), kZelError_None);
   ExpectSameImage(*back, *image);
+}
+
+TEST(Serialise, RowsEndInZeros) {
+  const auto image = SampleImage({3, 2}, kZelColorModel_Mono, kPlanar, 8);
+  std::memset(image->planes[0] + 3, 0xEE, 13);
+  const auto bytes = Written(*image);
+  EXPECT_EQ(bytes[8444 + 2], SampleAt(*image, 2, 0));
+  for (int i = 3; i < 16; ++i) EXPECT_EQ(bytes[8444 + i], 0);
 }
 
 TEST(Serialise, APictureNarrowedInsideItsBuffersGoesOutAlone) {

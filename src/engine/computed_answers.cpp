@@ -1,0 +1,224 @@
+#include "engine/computed_answers.h"
+
+#include <array>
+#include <cstring>
+
+#include "camera/model_groups.h"
+#include "camera/raw_levels.h"
+#include "core/text.h"
+#include "property/geometry_record.h"
+
+namespace zel {
+namespace {
+
+// Reads another property of the same object; the value stays what it is when that fails.
+template <class T>
+ZelError Read(const Question& question, ZelPropertyID id, T& value) {
+  T read = value;
+  const ZelError error = question.object.GetPropertyData(id, question.index, sizeof read, &read);
+  if (error == kZelError_None) value = read;
+  return error;
+}
+
+template <class... Values>
+void Store(const Question& question, const Values&... values) {
+  auto* out = static_cast<uint8_t*>(question.data);
+  ((std::memcpy(out, &values, sizeof values), out += sizeof values), ...);
+}
+
+// Names are stored as 8-bit text, perhaps without an end.
+ZelError StoredText(const Question& question) {
+  char stored[513] = {};
+  const ZelError error = question.object.GetPropertyData(question.id, question.index, sizeof stored - 1, stored);
+  if (error != kZelError_None) return error;
+  const std::u16string wide = Widen(stored);
+  const size_t bytes = 2 * (wide.size() + 1);
+  if (question.size < bytes) return kZelError_SizeMismatch;
+  std::memcpy(question.data, wide.c_str(), bytes);
+  return kZelError_None;
+}
+
+// The preset that counts: "as shot" and the user's own presets are looked up.
+ZelError ResolvedLookset(const Question& question) {
+  constexpr uint32_t kAsShot = 240;
+  const ZelPropertyID atCapture = question.id & kZelPropertyIDAtCaptureFlag;
+  uint32_t value = 0xFFFFFFFF;
+  ZelError error = Read(question, kZelPropertyLooksetID | atCapture, value);
+  if (error != kZelError_None) return error;
+  if (question.id & (kZelPropertyIDAtCaptureFlag | kZelPropertyIDSystemFlag)) value = kAsShot;
+  if (value == kAsShot) {
+    error = Read(question, kZelPropertyLooksetID | kZelPropertyIDSystemFlag, value);
+    if (error != kZelError_None) error = Read(question, kZelPropertyAsShotLooksetID, value);
+    if (error != kZelError_None) return error;
+  }
+  if (value >= 33 && value <= 35) {
+    error = Read(question, kZelPropertyUserLooksetBaseID, value);
+    if (error != kZelError_None) return error;
+  }
+  Store(question, value);
+  return kZelError_None;
+}
+
+ZelError Teleconverter(const Question& question) {
+  uint32_t model = 0, factor = 0, lens = 0;
+  ZelError error = Read(question, kZelPropertyModelID, model);
+  if (error != kZelError_None) return error;
+  if (!ZelIsSystemCameraModel(model)) return kZelError_NotSupported;
+  error = Read(question, kZelPropertyTeleconverterFactor, factor);
+  if (error == kZelError_None) error = Read(question, kZelPropertyLensTypeCode, lens);
+  if (error != kZelError_None) return error;
+  Store(question, uint32_t{lens == 0}, uint32_t{factor == 14 ? 1u : factor == 20 ? 2u : 0u});
+  return kZelError_None;
+}
+
+ZelError IsRaw(const Question& question) {
+  uint32_t kind = 0;
+  const ZelError error = Read(question, kZelPropertyFileKind, kind);
+  Store(question, uint32_t{error == kZelError_None && ZelIsRawFileKind(kind)});
+  return error;
+}
+
+ZelError RawDataKind(const Question& question) {
+  constexpr uint32_t kNone = 0xFFFFFFFF, kDualPhotodiode = 0x20000000, kOtherLensData = 0x40000000,
+                     kMultiFrame = 0x80000000, kMovie = 0x1000000;
+  uint32_t kind = 0;
+  ZelError error = Read(question, kZelPropertyFileKind, kind);
+  if (error != kZelError_None) {
+    Store(question, kNone);
+    return error;
+  }
+  if (kind != kZelFileKind_OR2 && kind != kZelFileKind_OR3) {
+    const bool older = kind == kZelFileKind_ORW || kind == kZelFileKind_TIFFRAW;
+    Store(question, older ? 0u : kind == kZelFileKind_RAWMovie ? kMovie : kNone);
+    return kZelError_None;
+  }
+  uint32_t word = 0, has = 0;
+  if (question.object.HasPropertyData(kZelPropertyRawSizeIndex, &has) == kZelError_None && has) {
+    uint32_t sizeIndex = 0, model = 0, dualPhotodiode = 0;
+    error = Read(question, kZelPropertyRawSizeIndex, sizeIndex);
+    if (error == kZelError_None) error = Read(question, kZelPropertyModelKey, model);
+    if (error == kZelError_None) {
+      (void)Read(question, kZelPropertyHasDualPhotodiodeImage, dualPhotodiode);
+      word = sizeIndex == 0 ? (dualPhotodiode ? kDualPhotodiode : 0) : sizeIndex <= 2 ? sizeIndex : 0;
+    }
+  }
+  uint32_t lensDataFile = 0, multiFrame = 0;
+  (void)question.object.GetPropertyData(kZelPropertyLensDataFileID, 0, sizeof lensDataFile, &lensDataFile);
+  (void)question.object.GetPropertyData(kZelPropertyIsMultiFrameRaw, 0, sizeof multiFrame, &multiFrame);
+  if (lensDataFile == 7 && word != kDualPhotodiode) word = kOtherLensData;
+  Store(question, multiFrame ? kMultiFrame : word);
+  return error;
+}
+
+ZelError WhiteBalanceShift(const Question& question) {
+  double temperature = 0, tint = 0;
+  ZelError error = Read(question, kZelPropertyTemperatureShift, temperature);
+  if (error == kZelError_None) error = Read(question, kZelPropertyTintShift, tint);
+  if (error == kZelError_None) Store(question, temperature, tint);
+  return error;
+}
+
+struct Aspect {
+  uint32_t setting = 0;  // 0 free, 1 custom, from 2 on a fixed ratio
+  bool turned = false;   // the picture was turned by a quarter since the trimming was made
+};
+
+ZelError ReadAspect(const Question& question, Aspect& aspect) {
+  uint32_t orientation = 0;
+  (void)Read(question, kZelPropertyOrientation, orientation);
+  ZelGeometryParam geometry;
+  ZelInitGeometryParam(&geometry);
+  (void)Read(question, kZelPropertyGeometryRecord, geometry);
+  const auto upright = [](uint32_t degrees) { return degrees == 0 || degrees == 180; };
+  const auto lying = [](uint32_t degrees) { return degrees == 90 || degrees == 270; };
+  aspect.turned = geometry.valid == 1 && ((upright(orientation) && lying(geometry.orientation)) ||
+                                          (lying(orientation) && upright(geometry.orientation)));
+  return Read(question, kZelPropertyAspectSetting, aspect.setting);
+}
+
+ZelError AspectSetting(const Question& question) {
+  Aspect aspect;
+  const ZelError error = ReadAspect(question, aspect);
+  if (error != kZelError_None) return error;
+  // 3:2 and 2:3 and so on are neighbours.
+  const bool hasTwin = aspect.setting >= 3 && aspect.setting <= 16;
+  Store(question, aspect.turned && hasTwin ? ((aspect.setting - 3) ^ 1) + 3 : aspect.setting);
+  return kZelError_None;
+}
+
+ZelError AspectRatio(const Question& question) {
+  static constexpr struct {
+    double width, height;
+  } kRatios[] = {{1, 1},  {3, 2}, {2, 3}, {4, 3}, {3, 4}, {5, 4}, {4, 5}, {16, 9},
+                 {9, 16}, {5, 6}, {6, 5}, {6, 7}, {7, 6}, {5, 7}, {7, 5}};  // settings 2 to 16
+  Aspect aspect;
+  ZelError error = ReadAspect(question, aspect);
+  if (error != kZelError_None) return error;
+  std::array<double, 2> ratio{1, 1};
+  if (aspect.setting == 0) {
+    std::array<uint32_t, 4> trim{1, 1, 0, 0};
+    error = Read(question, kZelPropertyTrimRect, trim);
+    if (error == kZelError_None && trim[2] && trim[3]) ratio[0] = static_cast<double>(trim[2]) / trim[3];
+    aspect.turned = false;
+  } else if (aspect.setting == 1) {
+    error = Read(question, kZelPropertyAspectRatio, ratio);
+  } else if (aspect.setting <= 16) {
+    ratio[0] = kRatios[aspect.setting - 2].width;
+    ratio[1] = kRatios[aspect.setting - 2].height;
+  }
+  if (aspect.turned) std::swap(ratio[0], ratio[1]);
+  Store(question, ratio);
+  return error;
+}
+
+ZelError TotalRotation(const Question& question) {
+  double angle = 0;
+  uint32_t orientation = 0;
+  ZelError error = Read(question, kZelPropertyFineRotation, angle);
+  if (error == kZelError_None) error = Read(question, kZelPropertyOrientation, orientation);
+  Store(question, orientation + angle);
+  return error;
+}
+
+// The host may name file kind and model; what it leaves 0 comes from the object.
+ZelError HDRModeSupport(const Question& question) {
+  std::array<uint32_t, 4> words;
+  std::memcpy(words.data(), question.data, sizeof words);
+  auto& [kind, model, supported, recent] = words;
+  if (!model) (void)Read(question, kZelPropertyModelID, model);
+  if (!kind) (void)Read(question, kZelPropertyFileKind, kind);
+  const bool movie = kind == kZelFileKind_MOV || kind == kZelFileKind_MP4;
+  supported = movie ? ZelIsGen100GroupModelInListB(model) : ZelIsModelInListB(model);
+  recent = supported && ZelIsGen100GroupModelInListB(model);
+  Store(question, words);
+  return kZelError_None;
+}
+
+constexpr ComputedAnswer kAnswers[] = {
+    {kZelPropertyCameraName, 0, false, StoredText},
+    {kZelPropertyLensName, 0, false, StoredText},
+    {kZelPropertyUserLooksetName, 0, false, StoredText},
+    {kZelPropertyCustomLooksetName, 0, false, StoredText},
+    {kZelPropertyBodySerialNumber, 0, false, StoredText},
+    {kZelPropertyResolvedLooksetID, 4, false, ResolvedLookset},
+    {kZelPropertyTeleconverterInfo, 8, false, Teleconverter},
+    {kZelPropertyIsRaw, 4, true, IsRaw},
+    {kZelPropertyRawDataKind, 4, true, RawDataKind},
+    {kZelPropertyWhiteBalanceShift, 16, true, WhiteBalanceShift},
+    {kZelPropertyAspectSetting, 4, false, AspectSetting},
+    {kZelPropertyAspectRatio, 16, false, AspectRatio},
+    {kZelPropertyTotalRotation, 8, false, TotalRotation},
+    {kZelPropertyHDRModeSupport, 16, false, HDRModeSupport},
+};
+
+}  // namespace
+
+const ComputedAnswer* FindComputedAnswer(ZelPropertyID id) {
+  const ZelPropertyID plain = id & ~(kZelPropertyIDAtCaptureFlag | kZelPropertyIDSystemFlag);
+  if (plain == kZelPropertyResolvedLooksetID) id = plain;  // the one that is also asked for in its other layers
+  for (const ComputedAnswer& answer : kAnswers)
+    if (answer.id == id) return &answer;
+  return nullptr;
+}
+
+}  // namespace zel

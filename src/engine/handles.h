@@ -1,0 +1,44 @@
+// Handles of hosts as objects of the engine. What a handle is decides its class, so a wrong one never passes for
+// another.
+#pragma once
+
+#include <functional>
+
+#include "core/object.h"
+#include "imageserver/image_server_interface.h"
+
+namespace zel {
+
+// An object of the class T, null, or something else.
+template <class T>
+struct Given {
+  explicit Given(ZelHandle handle) : object(As<T>(ObjectOf(handle))), wrong(handle && !object) {}
+  T* object;
+  bool wrong;
+};
+
+// Calls an operation on the object behind a handle; 7 when it is of another kind.
+template <class T, class Operation>
+ZelError On(ZelHandle handle, Operation&& operation) {
+  auto* object = As<T>(ObjectOf(handle));
+  return object ? operation(*object) : kZelError_NotSupported;
+}
+
+template <class Operation>
+ZelError OnServer(ZelHandle handle, Operation&& operation) {
+  return On<ICZelImageServer>(handle, operation);
+}
+
+// Calls an operation of a photo with these arguments.
+template <class... Parameters, class... Args>
+ZelError Tell(ZelHandle imageServer, ZelError (ICZelImageServer::*operation)(Parameters...), Args... args) {
+  return OnServer(imageServer, [&](ICZelImageServer& server) { return (server.*operation)(args...); });
+}
+
+// Gives the host the one reference that it owns from now on.
+template <class T>
+void HandOut(ZelRef<T>&& object, ZelHandle* out) {
+  *out = HandleOf(object.Detach());
+}
+
+}  // namespace zel

@@ -1,0 +1,119 @@
+#include "engine/property_access.h"
+
+#include <cstring>
+
+#include "core/property_helpers.h"
+#include "core/text.h"
+#include "engine/computed_answers.h"
+#include "imageserver/image_server_interface.h"
+#include "run/output_geometry.h"
+
+using namespace zel;
+
+namespace {
+
+struct ComputedProperty {
+  ZelPropertyID id;
+  uint32_t valueType;
+  uint32_t bytes;
+};
+
+constexpr ComputedProperty kSizes[] = {
+    {kZelPropertyResolvedLooksetID, kZelValueType_UInt32, 4},
+    {kZelPropertyTeleconverterInfo, kZelValueType_FixedBytes, 8},
+    {kZelPropertyWhiteBalanceShift, kZelValueType_Doubles, 16},
+    {kZelPropertyHDRModeSupport, kZelValueType_FixedBytes, 16},
+    {kZelPropertyLensParameterTable, kZelValueType_FixedBytes, 200720},
+};
+
+// The path of the file behind a photo, under the photo's lock; null when it does not come from a file.
+template <class Use>
+ZelError WithFilePath(ICZelImageServer& server, Use&& use) {
+  const LockScope scope(server.GetLockObject());
+  return use(server.GetFilePath());
+}
+
+}  // namespace
+
+ZelError ZelGetPropertySizeImpl(CZelObject& object, ZelPropertyID id, uint32_t index, uint32_t* valueType,
+                                uint32_t* size) {
+  for (const ComputedProperty& known : kSizes) {
+    if (known.id != id) continue;
+    *valueType = known.valueType;
+    *size = known.bytes;
+    return kZelError_None;
+  }
+  return object.GetPropertySize(id, index, valueType, size);
+}
+
+ZelError ZelGetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
+  if (const ComputedAnswer* answer = FindComputedAnswer(id)) {
+    if (answer->exactSize && size != answer->bytes) return kZelError_NullPointer;
+    if (size < answer->bytes) return kZelError_SizeMismatch;
+    return answer->compute({object, id, index, size, data});
+  }
+  if (auto* server = As<ICZelImageServer>(&object); server && id == kZelPropertyImageFilePath) {
+    return WithFilePath(*server, [&](const CZelPath* path) {
+      return path ? ZelGetPathPropertyData(path, size, data) : kZelError_NotProvided;
+    });
+  }
+  return object.GetPropertyData(id, index, size, data);
+}
+
+ZelError ZelSetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t index, uint32_t size, const void* data) {
+  if (id == kZelPropertyOrientation) {
+    if (size < sizeof(int32_t)) return kZelError_NullPointer;
+    int32_t degrees;
+    std::memcpy(&degrees, data, sizeof degrees);
+    degrees = ZelNormalizeAngle360(degrees);
+    return object.SetPropertyData(id, index, sizeof degrees, &degrees);
+  }
+  if (id == kZelPropertyWhiteBalanceShift) {
+    if (size != 2 * sizeof(double)) return kZelError_NullPointer;
+    const auto* bytes = static_cast<const uint8_t*>(data);
+    const ZelError error = object.SetPropertyData(kZelPropertyTemperatureShift, index, sizeof(double), bytes);
+    if (error != kZelError_None) return error;
+    return object.SetPropertyData(kZelPropertyTintShift, index, sizeof(double), bytes + sizeof(double));
+  }
+  return object.SetPropertyData(id, index, size, data);
+}
+
+ZelError ZelGetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t* state) {
+  return object.GetPropertyState(id == kZelPropertyWhiteBalanceShift ? kZelPropertyTemperatureShift : id, state);
+}
+
+ZelError ZelSetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t state) {
+  if (id != kZelPropertyWhiteBalanceShift) return object.SetPropertyState(id, state);
+  (void)object.SetPropertyState(kZelPropertyTemperatureShift, state);
+  return object.SetPropertyState(kZelPropertyTintShift, state);
+}
+
+ZelError ZelHasPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t* flag) {
+  switch (id) {
+    case kZelPropertyWhiteBalanceShift:
+      id = kZelPropertyTemperatureShift;
+      break;
+    case kZelPropertyToneCurveBrightness:
+    case kZelPropertyToneCurveContrast:
+      id = kZelPropertyToneCurveSet;
+      break;
+  }
+  return object.HasPropertyData(id, flag);
+}
+
+ZelError ZelIsPropertyDefaultValueImpl(CZelObject& object, ZelPropertyID id, uint32_t* flag) {
+  if (id != kZelPropertyWhiteBalanceShift) return object.IsPropertyDefaultValue(id, flag);
+  uint32_t temperature = 1, tint = 1;
+  ZelError error = object.IsPropertyDefaultValue(kZelPropertyTemperatureShift, &temperature);
+  if (error == kZelError_None) error = object.IsPropertyDefaultValue(kZelPropertyTintShift, &tint);
+  *flag = temperature || tint;
+  return error;
+}
+
+ZelError ZelCopyPropertyReferenceImpl(CZelObject& object, ZelPropertyID id, uint32_t index, CZelObject& destination) {
+  if (auto* server = As<ICZelImageServer>(&object); server && id == kZelPropertyImageFilePath) {
+    return WithFilePath(*server,
+                        [](const CZelPath* path) { return path ? kZelError_NotSupported : kZelError_NotProvided; });
+  }
+  return object.CopyPropertyReference(id, index, destination);
+}

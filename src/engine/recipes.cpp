@@ -1,0 +1,236 @@
+// Sets of settings: those of photos, those that hosts hold, and what goes to and fro between them.
+#include "property/recipe.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "core/arrays.h"
+#include "engine/core.h"
+#include "engine/handles.h"
+#include "engine/recipe_differences.h"
+#include "run/model_object.h"
+
+using namespace zel;
+
+namespace {
+
+// Fills a recipe of the host from a photo.
+template <class Operation>
+ZelError FillRecipe(ZelHandle imageServer, ZelHandle recipe, Operation operation) {
+  return OnServer(imageServer, [&](ICZelImageServer& server) {
+    return On<CZelRecipe>(recipe, [&](CZelRecipe& filled) { return (server.*operation)(filled); });
+  });
+}
+
+// Compares two sets with an operation that answers whether they are the same.
+template <class Compare>
+ZelError CompareSets(ZelHandle first, ZelHandle second, uint32_t* flag, Compare&& compare) {
+  return On<CZelPropertyContainer>(first, [&](CZelPropertyContainer& a) {
+    return On<CZelPropertyContainer>(second, [&](CZelPropertyContainer& b) {
+      *flag = compare(a, b);
+      return kZelError_None;
+    });
+  });
+}
+
+// Photos of some older cameras are developed by another engine, which knows whole steps only and no retouching.
+ZelRef<CZelRecipe> ForOtherEngine(const CZelRecipe& recipe) {
+  auto prepared = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(recipe.Clone().get()));
+  if (!prepared) throw CZelException(kZelError_OutOfMemory);
+  constexpr ZelPropertyID kWholeSteps[] = {kZelPropertyLuminanceNoiseReduction,
+                                           kZelPropertyChrominanceNoiseReduction,
+                                           kZelPropertySharpnessStrength,
+                                           kZelPropertySharpnessFineness,
+                                           kZelPropertySharpnessThreshold,
+                                           kZelPropertyOutputSharpness,
+                                           kZelPropertyLooksetContrast,
+                                           kZelPropertyShadow,
+                                           kZelPropertyHighlight,
+                                           kZelPropertyLooksetColor2,
+                                           kZelPropertyLooksetColor1};
+  for (const ZelPropertyID id : kWholeSteps)
+    if (void* value = prepared->EditValue(id)) {
+      double step;
+      std::memcpy(&step, value, sizeof step);
+      step = std::trunc(step);
+      std::memcpy(value, &step, sizeof step);
+    }
+  uint32_t type = 0, size = 0;
+  constexpr size_t kFirst = 40, kCount = 4;
+  if (prepared->GetPropertySize(kZelPropertyPresetBlockAsShot, 0, &type, &size) == kZelError_None &&
+      size >= kFirst + kCount * sizeof(double)) {
+    auto* block = static_cast<uint8_t*>(prepared->EditValue(kZelPropertyPresetBlockAsShot)) + kFirst;
+    for (size_t i = 0; i < kCount; ++i, block += sizeof(double)) {
+      double step;
+      std::memcpy(&step, block, sizeof step);
+      step = std::trunc(step);
+      std::memcpy(block, &step, sizeof step);
+    }
+  }
+  for (const ZelPropertyID id :
+       {kZelPropertyTintShift, kZelPropertyTemperatureShift, kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory,
+        kZelPropertyDustDeleteActive, kZelPropertyDustDeleteHistory})
+    (void)prepared->ResetProperty(id);
+  return prepared;
+}
+
+bool NeedsOtherEngine(CZelObject& target) {
+  uint32_t model = 0, kind = 0;
+  (void)target.GetPropertyData(kZelPropertyModelKey, 0, sizeof model, &model);
+  return target.GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind) == kZelError_None &&
+         kind == kZelFileKind_OR2 && ZelGetModelEngineKind(model) == 2;
+}
+
+}  // namespace
+
+ZelError CZelCore::CreateRecipe(ZelHandle* recipe) {
+  HandOut(MakeZel<CZelRecipe>(), recipe);
+  return kZelError_None;
+}
+
+ZelError CZelCore::SetPasteRecipeAttribute(ZelHandle handle, uint32_t attribute) {
+  auto* recipe = As<CZelRecipe>(ObjectOf(handle));
+  if (!recipe) return kZelError_NullPointer;
+  recipe->SetOption(attribute);
+  return kZelError_None;
+}
+
+ZelError CZelCore::SetRecipe(ZelHandle handle, ZelHandle targetHandle) {
+  const Given<CZelRecipe> given(handle);
+  if (given.wrong) return kZelError_NullPointer;
+  CZelObject* target = ObjectOf(targetHandle);
+  auto recipe = ZelRef<CZelRecipe>::Retain(given.object);
+  if (recipe && NeedsOtherEngine(*target)) recipe = ForOtherEngine(*recipe);
+  if (auto* server = As<ICZelImageServer>(target)) return server->SetRecipe(recipe.get());
+  if (auto* other = As<CZelRecipe>(target)) return other->MergeFrom(recipe.get());
+  if (auto* info = As<CZelProcessImageInfo>(target))
+    return recipe ? info->MergeRecipe(*recipe) : info->ReplaceRecipe(nullptr);
+  return kZelError_NotSupported;
+}
+
+ZelError CZelCore::ReplaceRecipe(ZelHandle handle, ZelHandle targetHandle) {
+  const Given<CZelRecipe> given(handle);
+  if (given.wrong) return kZelError_NullPointer;
+  CZelObject* target = ObjectOf(targetHandle);
+  if (target == given.object) return kZelError_None;
+  if (auto* server = As<ICZelImageServer>(target)) return server->ReplaceRecipe(given.object);
+  if (auto* other = As<CZelRecipe>(target)) return other->ReplaceWith(given.object);
+  if (auto* info = As<CZelProcessImageInfo>(target)) return info->ReplaceRecipe(given.object);
+  return kZelError_NotSupported;
+}
+
+ZelError CZelCore::PasteRecipe(ZelHandle handle, ZelHandle imageServer) {
+  auto* recipe = As<CZelRecipe>(ObjectOf(handle));
+  if (!recipe) return kZelError_NullPointer;
+  return OnServer(imageServer, [&](ICZelImageServer& server) { return server.PasteRecipe(*recipe); });
+}
+
+ZelError CZelCore::CanPasteRecipe(ZelHandle handle, ZelHandle imageServer, uint32_t mode, uint32_t* flag) {
+  auto* recipe = As<CZelRecipe>(ObjectOf(handle));
+  if (!recipe || !flag) return kZelError_NullPointer;
+  return OnServer(imageServer, [&](ICZelImageServer& server) { return server.CanPasteRecipe(*recipe, mode, flag); });
+}
+
+ZelError CZelCore::GetFullRecipe(ZelHandle imageServer, ZelHandle recipe) {
+  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetFullRecipe);
+}
+ZelError CZelCore::GetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe) {
+  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetFullRecipeWithoutMemoryRecipe);
+}
+ZelError CZelCore::GetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe) {
+  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetMemoryRecipe);
+}
+ZelError CZelCore::GetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle recipe) {
+  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetMemoryRecipeWithSetup);
+}
+ZelError CZelCore::GetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe) {
+  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetDefaultRecipe);
+}
+ZelError CZelCore::GetFileRecipe(ZelHandle imageServer, ZelHandle recipe) {
+  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetFileRecipe);
+}
+
+ZelError CZelCore::GetRecipePropertyCount(ZelHandle recipe, uint32_t* count) {
+  return On<CZelRecipe>(recipe, [&](CZelRecipe& asked) {
+    *count = static_cast<uint32_t>(asked.GetIDsWithValue().size());
+    return kZelError_None;
+  });
+}
+
+ZelError CZelCore::GetRecipePropertyID(ZelHandle recipe, uint32_t index, ZelPropertyID* id) {
+  return On<CZelRecipe>(recipe, [&](CZelRecipe& asked) {
+    const std::vector<ZelPropertyID> ids = asked.GetIDsWithValue();
+    if (index >= ids.size()) return kZelError_IndexOutOfRange;
+    *id = ids[index];
+    return kZelError_None;
+  });
+}
+
+ZelError CZelCore::RevertRecipeToCaptured(ZelHandle imageServer) {
+  return Tell(imageServer, &ICZelImageServer::RevertRecipeToCaptured);
+}
+ZelError CZelCore::RevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id) {
+  return Tell(imageServer, &ICZelImageServer::RevertRecipeItemToCaptured, id);
+}
+ZelError CZelCore::RevertRecipeItemOfSizeToCaptured(ZelHandle imageServer) {
+  return Tell(imageServer, &ICZelImageServer::RevertRecipeItemOfSizeToCaptured);
+}
+ZelError CZelCore::RevertRecipeToLastSaved(ZelHandle imageServer) {
+  return Tell(imageServer, &ICZelImageServer::RevertRecipeToLastSaved);
+}
+ZelError CZelCore::IsRecipeModified(ZelHandle imageServer, uint32_t* flag) {
+  return Tell(imageServer, &ICZelImageServer::IsRecipeModified, flag);
+}
+ZelError CZelCore::IsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag) {
+  return Tell(imageServer, &ICZelImageServer::IsRecipeModifiedEx, mode, flag);
+}
+ZelError CZelCore::CanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t* flag) {
+  return Tell(imageServer, &ICZelImageServer::CanUseEmbeddedJpegForPreview, flag);
+}
+ZelError CZelCore::CommitRecipe(ZelHandle imageServer) { return Tell(imageServer, &ICZelImageServer::CommitRecipe); }
+
+ZelError CZelCore::CopyCacheData(ZelHandle source, ZelHandle target) {
+  return OnServer(source, [&](ICZelImageServer& from) {
+    return OnServer(target, [&](ICZelImageServer& to) { return from.CopyCacheDataTo(to); });
+  });
+}
+
+ZelError CZelCore::CompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t, ZelHandle ids) {
+  uint32_t same = 0;
+  return On<CZelNumberArray>(ids, [&](CZelNumberArray& array) {
+    return CompareSets(recipe, other, &same, [&](CZelPropertyContainer& a, CZelPropertyContainer& b) {
+      const std::vector<ZelPropertyID> differences = FindDifferences(a, b);
+      for (const ZelPropertyID id : differences) array.Append(id);
+      return differences.empty();
+    });
+  });
+}
+
+ZelError CZelCore::RemoveCopyProhibitionPropertyArray(ZelHandle) { return kZelError_None; }
+
+ZelError CZelCore::RemoveProperty(ZelHandle recipe, ZelPropertyID id) {
+  return On<CZelPropertyContainer>(recipe, [&](CZelPropertyContainer& set) { return set.ResetProperty(id); });
+}
+
+ZelError CZelCore::IsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag) {
+  return CompareSets(recipe, other, flag, [&](CZelPropertyContainer& a, CZelPropertyContainer& b) {
+    return ZelComparePropertyInContainers(a, b, id);
+  });
+}
+
+ZelError CZelCore::IsSameRecipeWithComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids, uint32_t* flag) {
+  return On<CZelNumberArray>(ids, [&](CZelNumberArray& compared) {
+    return CompareSets(recipe, other, flag, [&](CZelPropertyContainer& a, CZelPropertyContainer& b) {
+      return ZelIsSameRecipeWithComparisonArrayImpl(a, b, compared.items());
+    });
+  });
+}
+
+ZelError CZelCore::IsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids,
+                                                      uint32_t* flag) {
+  return On<CZelNumberArray>(ids, [&](CZelNumberArray& leftOut) {
+    return CompareSets(recipe, other, flag, [&](CZelPropertyContainer& a, CZelPropertyContainer& b) {
+      return ZelIsSameRecipeWithNonComparisonArrayImpl(a, b, leftOut.items());
+    });
+  });
+}
