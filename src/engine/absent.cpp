@@ -10,14 +10,9 @@ ZelError CZelCore::GetSystemRecipe(ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::SetSystemRecipe(ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::SetSystemTemporaryPath(const ZelWChar*) { return kZelError_NotSupported; }
 ZelError CZelCore::SetSystemRecipeCommitMode(uint32_t) { return kZelError_NotSupported; }
-ZelError CZelCore::GetAdditionalLooksetArray(ZelHandle, ZelHandle, ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::SetLooksetFile(ZelHandle, const ZelWChar*) { return kZelError_NotSupported; }
 ZelError CZelCore::SetSettingsPerLookset(uint32_t) { return kZelError_NotSupported; }
-ZelError CZelCore::SetLooksetUserProfile(ZelHandle, ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::GetAdditionalWhiteBalanceArray(ZelHandle, ZelHandle, ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::SetClarivexDataPath(const ZelWChar*) { return kZelError_NotSupported; }
 ZelError CZelCore::RefreshResourceData() { return kZelError_NotSupported; }
-ZelError CZelCore::RefreshEachResourceData(ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::SetDDDLogFileOutputFolderpath(const ZelWChar*) { return kZelError_NotSupported; }
 ZelError CZelCore::SetImageLogInfo(uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
 ZelError CZelCore::SetImageParameterLogFolder(uint32_t, const ZelWChar*) { return kZelError_NotSupported; }

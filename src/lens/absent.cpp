@@ -1,5 +1,6 @@
 // What is not built yet in this room, with the answers of a missing service.
 #include "lens/distortion_mapping.h"
+#include "lens/restoration_files.h"
 
 ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize, tagZelSize, const tagZelFPoint& point,
                                  tagZelFPoint* result) {
@@ -20,3 +21,5 @@ ZelError ZelCalcDistortionCorrectedSize(const ZelLensMapping&, const tagZelFPoin
                                         tagZelFPoint*, double*) {
   return kZelError_NotSupported;
 }
+
+zel::ZelRef<CZelData> SetupQIPFile(CZelObject&) { throw CZelException(kZelError_NotSupported); }

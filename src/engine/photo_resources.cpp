@@ -1,0 +1,41 @@
+// Looksets, white-balance modes and camera data of one photo.
+#include "colour/profile.h"
+#include "engine/core.h"
+#include "engine/handles.h"
+
+using namespace zel;
+
+namespace {
+
+// Lets a photo append to two arrays of the host: names and ids.
+ZelError FillArrays(ZelHandle imageServer, ZelHandle namesHandle, ZelHandle idsHandle,
+                    ZelError (ICZelImageServer::*operation)(CZelWCHARArray&, CZelNumberArray&)) {
+  return On<CZelWCHARArray>(namesHandle, [&](CZelWCHARArray& names) {
+    return On<CZelNumberArray>(
+        idsHandle, [&](CZelNumberArray& ids) { return Tell(imageServer, operation, std::ref(names), std::ref(ids)); });
+  });
+}
+
+}  // namespace
+
+ZelError CZelCore::GetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids) {
+  return FillArrays(imageServer, names, ids, &ICZelImageServer::GetAdditionalLooksetArray);
+}
+
+ZelError CZelCore::GetAdditionalWhiteBalanceArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids) {
+  return FillArrays(imageServer, names, ids, &ICZelImageServer::GetAdditionalWhiteBalanceArray);
+}
+
+ZelError CZelCore::SetLooksetFile(ZelHandle imageServer, const ZelWChar* path) {
+  return Tell(imageServer, &ICZelImageServer::SetLooksetFile, CZelPath(path));
+}
+
+ZelError CZelCore::SetLooksetUserProfile(ZelHandle imageServer, ZelHandle handle) {
+  const Given<CZelProfile> profile(handle);
+  if (profile.wrong) return kZelError_NotSupported;
+  return Tell(imageServer, &ICZelImageServer::SetLooksetUserProfile, profile.object);
+}
+
+ZelError CZelCore::RefreshEachResourceData(ZelHandle imageServer) {
+  return Tell(imageServer, &ICZelImageServer::RefreshEachResourceData);
+}

@@ -1,0 +1,86 @@
+#include "proc/colour/heif_planes.h"
+
+#include <algorithm>
+
+#include "base/parallel.h"
+#include "base/scratch.h"
+#include "base/vectorised.h"
+
+namespace zel {
+namespace {
+
+// One row of the three colours; a step of more than 1 sample walks through interleaved pixels.
+struct SourceRow {
+  const uint16_t *red, *green, *blue;
+  ptrdiff_t step;
+};
+
+ZEL_VECTORISED void SplitRow(SourceRow row, uint16_t* luma, int32_t* blueDifference, int32_t* redDifference,
+                             int32_t width) {
+  for (int32_t x = 0; x < width; ++x) {
+    int32_t y;
+    ZelRgbToBt2020YCbCr(row.red[x * row.step], row.green[x * row.step], row.blue[x * row.step], &y, &blueDifference[x],
+                        &redDifference[x]);
+    luma[x] = static_cast<uint16_t>(y >> 6);
+  }
+}
+
+// Every second sample, smoothed with its neighbours. The row's ends are their own neighbours.
+ZEL_VECTORISED void HalveRow(const int32_t* from, uint16_t* to, int32_t width) {
+  for (int32_t x = 0; x < width; x += 2) {
+    const int32_t before = from[x > 0 ? x - 1 : 0], after = from[x + 1 < width ? x + 1 : x];
+    const int32_t smooth = ((before + 2 * from[x] + after) / 4) >> 6;
+    to[x / 2] = static_cast<uint16_t>(std::clamp(smooth, -512, 511) + 512);
+  }
+}
+
+}  // namespace
+
+std::optional<HeifPicture> ToHeifPicture(const CZelImage& image) {
+  if (image.bitsPerSample == 8) return ToHeifPicture(*image.CreateConverted16Bit());
+  const uint32_t width = image.ValidWidth() & ~1u, height = image.ValidHeight();
+  if (width < 2 || height < 1 || !image.planes[0]) return std::nullopt;
+
+  const auto first = [&](uint32_t code) {
+    const uint8_t* start = image.GetChannelPointerByCode(code);
+    if (!start) start = image.GetPlanePointer(0);  // a picture with one channel is grey
+    return start + size_t{image.ValidY()} * image.rowBytes + size_t{image.ValidX()} * image.GetBytesPerPixel();
+  };
+  const uint8_t *red = first(kZelChannel_Red), *green = first(kZelChannel_Green), *blue = first(kZelChannel_Blue);
+  const ptrdiff_t step = image.GetBytesPerPixel() / sizeof(uint16_t);
+
+  HeifPicture picture;
+  picture.width = width;
+  picture.height = height;
+  for (HeifPlane& plane : picture.planes) {
+    plane.width = &plane == picture.planes ? width : width / 2;
+    plane.height = height;
+    plane.samples.resize(size_t{plane.width} * height);
+  }
+  Check(ParallelRows(static_cast<int32_t>(height), [&](int32_t begin, int32_t end) {
+    std::vector<int32_t> differences(size_t{2} * width);
+    int32_t *blueDifference = differences.data(), *redDifference = blueDifference + width;
+    for (int32_t y = begin; y < end; ++y) {
+      const auto row = [&](const uint8_t* start) {
+        return reinterpret_cast<const uint16_t*>(start + size_t{image.rowBytes} * y);
+      };
+      SplitRow({row(red), row(green), row(blue), step}, picture.planes[0].Row(y), blueDifference, redDifference,
+               static_cast<int32_t>(width));
+      HalveRow(blueDifference, picture.planes[1].Row(y), static_cast<int32_t>(width));
+      HalveRow(redDifference, picture.planes[2].Row(y), static_cast<int32_t>(width));
+    }
+  }));
+  return picture;
+}
+
+}  // namespace zel
+
+void ZelRgbToBt2020YCbCr(double red, double green, double blue, int32_t* luma, int32_t* blueDifference,
+                         int32_t* redDifference) {
+  const auto limit = [](double value, double low, double high) {
+    return static_cast<int32_t>(value < low ? low : value > high ? high : value);
+  };
+  *luma = limit(0.2627 * red + 0.678 * green + 0.0593 * blue, 0, 65535);
+  *blueDifference = limit(0.5 * blue - (0.36037 * green + 0.13963 * red), -32768, 32767);
+  *redDifference = limit(0.5 * red - 0.45979 * green - 0.04021 * blue, -32768, 32767);
+}

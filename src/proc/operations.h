@@ -1,0 +1,41 @@
+// The numbered picture operations that processing steps ask for. Not every one exists: a step asks HasOperation first,
+// and where one is missing it hands its input on, or leaves its output empty where that means "no correction".
+#pragma once
+
+#include "image/image.h"
+#include "run/property_server.h"
+#include "step/band.h"
+
+namespace zel {
+
+enum class Operation : uint32_t {
+  DemosaicFull = 11,
+  SmallRawNoise1 = 34,
+  Lira = 35,
+  Tkr = 36,
+  Ohyear = 37,
+  SmallRawNoise2 = 38,
+  SmallRawNoise3 = 39,
+  Kto = 40,
+  ImageArray = 41,
+  DemosaicReduced = 42,
+  DecodedPicture = 43,
+  Lipton = 44,
+  PostApc = 45,
+  DemosaicWithTrailer = 46,
+  ImageArrayDevelop = 47,
+};
+
+struct OperationCall {
+  CZelPropertyServer& run;      // settings are read from here
+  const CZelImage* sources[3];  // the second and third may be null
+  CZelImage& output;            // exists before the call
+  tagZelRect area;              // what is filled; all zero: the whole output
+  Band* band = nullptr;         // takes the reports and tells when to stop
+};
+
+bool HasOperation(Operation operation);
+// 7 for an operation that is missing.
+ZelError RunOperation(Operation operation, const OperationCall& call);
+
+}  // namespace zel
