@@ -41,7 +41,6 @@ ZelError CZelCore::HDRApplyToneMapping(ZelHandle, const ZelHDRToneParameter*, ui
                                        ZelHandle*) {
   return kZelError_NotSupported;
 }
-ZelError CZelCore::HDRInitializePresetParameter(uint32_t, ZelHDRToneParameter*) { return kZelError_NotSupported; }
 
 // Focus stacking
 ZelError CZelCore::CanFocusStacking(ZelHandle, ZelHandle, ZelProgressCallback, void*) { return kZelError_NotSupported; }
