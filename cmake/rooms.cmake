@@ -1,6 +1,11 @@
 # zel_room(NAME [KERNELS] USES lower rooms...): a static library zel_NAME from src/NAME, and NAME_tests from tests/NAME,
 # linked with the room and with what it uses, nothing above. KERNELS: rooms whose loops run over pixels are optimised in
 # every build type; without these options common loops run 8 to 10 times slower.
+# Without the two about floating point, limits such as x < 1 ? x : 1 keep a loop from using vectors.
+set(ZEL_KERNEL_OPTIONS -O3 -fno-math-errno -fno-trapping-math)
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+  list(APPEND ZEL_KERNEL_OPTIONS --param=vect-max-version-for-alias-checks=64)
+endif()
 set(ZEL_OBJECTS "")
 function(zel_room name)
   cmake_parse_arguments(ROOM "KERNELS" "" "USES" ${ARGN})
@@ -16,10 +21,7 @@ function(zel_room name)
     add_library(zel_${room} STATIC ${sources})
     target_link_libraries(zel_${room} PUBLIC ${ROOM_USES} zel_options)
     if(ROOM_KERNELS)
-      target_compile_options(zel_${room} PRIVATE -O3)
-      if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
-        target_compile_options(zel_${room} PRIVATE --param=vect-max-version-for-alias-checks=64)
-      endif()
+      target_compile_options(zel_${room} PRIVATE ${ZEL_KERNEL_OPTIONS})
     endif()
     set(ZEL_OBJECTS ${ZEL_OBJECTS} $<TARGET_OBJECTS:zel_${room}> PARENT_SCOPE)
   endif()

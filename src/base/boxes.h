@@ -41,6 +41,39 @@ inline std::optional<Box> BoxAt(ByteSource& source, uint64_t at, uint64_t parent
   return box;
 }
 
+// Reads the fields of a payload one after the other; behind the box's end they are zero.
+class BoxFields {
+ public:
+  BoxFields(ByteSource& source, const Box& box) : source_(source), at_(box.payload), end_(box.end) {}
+
+  template <class T>
+  T Get() {
+    const T value = Holds(1, sizeof(T)) ? source_.Get<T>(at_, ByteOrder::Big) : T{};
+    at_ += sizeof(T);
+    return value;
+  }
+  uint32_t U8() { return Get<uint8_t>(); }
+  uint32_t U16() { return Get<uint16_t>(); }
+  uint32_t U32() { return Get<uint32_t>(); }
+  void Skip(uint64_t count) { at_ += count; }
+  void Bytes(void* to, size_t count) {
+    if (Holds(1, count)) source_.Read(at_, to, count);
+    at_ += count;
+  }
+
+  uint64_t position() const { return at_; }
+  bool AtEnd() const { return at_ >= end_; }
+  // How many of `count` entries of a table really follow.
+  uint64_t Holds(uint64_t count, uint64_t entryBytes) const {
+    return std::min(count, at_ < end_ ? (end_ - at_) / entryBytes : 0);
+  }
+
+ private:
+  ByteSource& source_;
+  uint64_t at_;
+  const uint64_t end_;
+};
+
 // Calls `visit(box)` for every box from `begin` to `end`; `visit` answers false to stop.
 template <class Visit>
 void ForEachBox(ByteSource& source, uint64_t begin, uint64_t end, Visit&& visit) {

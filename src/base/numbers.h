@@ -24,6 +24,11 @@ Int RoundToInt(double value) {
   return ToInt<Int>(std::floor(value + 0.5));
 }
 
+// The sides of a rectangle as whole numbers.
+constexpr void TruncateRectDoubles(double (&values)[4]) {
+  for (double& value : values) value = ToInt(value);
+}
+
 constexpr uint16_t Clamp16(int32_t value) {
   return static_cast<uint16_t>(value < 0 ? 0 : value > 65535 ? 65535 : value);
 }

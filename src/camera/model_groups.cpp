@@ -1,5 +1,6 @@
 #include "camera/model_groups.h"
 
+#include <algorithm>
 #include <iterator>
 
 #include "ZelCore.h"
@@ -127,4 +128,14 @@ uint32_t GetModelIndexGroup(uint32_t modelIndex) {
 uint32_t GetModelRawEdgeMargin(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   return kEdgeMargin2.Has(index) ? 2 : kEdgeMargin1.Has(index) ? 1 : kEdgeMargin0.Has(index) ? 0 : 4;
+}
+
+bool ZelIsModelWithValue11(double* value, uint32_t modelId) {
+  constexpr uint32_t kWithout[] = {0x80000167, 0x80000168, 0x80000170, 0x80000174, 0x80000175,
+                                   0x80000188, 0x80000189, 0x1140000,  0x1668000,  0x80000001,
+                                   0x80000213, 0x80000232, 0x80000234, 0x80000520, 0x80000560};
+  if (!ZelIsSystemCameraModel(modelId)) return false;
+  if (std::find(std::begin(kWithout), std::end(kWithout), modelId) != std::end(kWithout)) return false;
+  if (value) *value = 11.0;
+  return true;
 }

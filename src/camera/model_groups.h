@@ -42,3 +42,7 @@ bool ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind
 uint32_t GetModelIndexGroup(uint32_t modelIndex);
 // Pixels at the edge that the RAW decoders leave out.
 uint32_t GetModelRawEdgeMargin(uint32_t modelId);
+
+// Cameras with interchangeable lenses whose shots carry dust-delete data, with few exceptions. The value, for those
+// that take one, is 11.0.
+bool ZelIsModelWithValue11(double* value, uint32_t modelId);

@@ -75,7 +75,7 @@ inline void TransformBlock(const int16_t* coefficients, const int16_t* steps, ui
     uint8_t* to = out + row * rowBytes;
     for (int i = 0; i < 8; ++i) {
       const int32_t value = ((y[i] + 65536) >> 17).Signed();
-      to[i] = odd == Odd::Direct ? static_cast<uint8_t>(std::clamp(value + 128, 0, 255)) : RangeLimit(value);
+      to[i] = odd == Odd::Direct ? static_cast<uint8_t>(std::clamp(value + 128, 0, 255)) : JpegRangeLimit(value);
     }
   }
 }
@@ -116,7 +116,7 @@ ZEL_VECTORISED void Half(const BlockRun& run) {
       Wrapping y[4];
       step(in[0], in[1], in[2], in[3], y);
       uint8_t* to = run.out + row * run.rowBytes + i * 4;
-      for (int column = 0; column < 4; ++column) to[column] = RangeLimit(((y[column] + 16384) >> 15).Signed());
+      for (int column = 0; column < 4; ++column) to[column] = JpegRangeLimit(((y[column] + 16384) >> 15).Signed());
     }
   }
 }
@@ -128,16 +128,16 @@ void Quarter(const BlockRun& run) {
     const int32_t c8 = Product(coefficients[8], run.steps[8]), c9 = Product(coefficients[9], run.steps[9]);
     const int32_t a = c0 + c8, b = c0 - c8, c = c1 + c9, d = c1 - c9;
     uint8_t* to = run.out + i * 2;
-    to[0] = RangeLimit((a + c + 4) >> 3);
-    to[1] = RangeLimit((a - c + 4) >> 3);
-    to[run.rowBytes] = RangeLimit((b + d + 4) >> 3);
-    to[run.rowBytes + 1] = RangeLimit((b - d + 4) >> 3);
+    to[0] = JpegRangeLimit((a + c + 4) >> 3);
+    to[1] = JpegRangeLimit((a - c + 4) >> 3);
+    to[run.rowBytes] = JpegRangeLimit((b + d + 4) >> 3);
+    to[run.rowBytes + 1] = JpegRangeLimit((b - d + 4) >> 3);
   }
 }
 
 void Eighth(const BlockRun& run) {
   for (int i = 0; i < run.count; ++i) {
-    run.out[i] = RangeLimit((Product(run.coefficients[i * 64], run.steps[0]) + 4) >> 3);
+    run.out[i] = JpegRangeLimit((Product(run.coefficients[i * 64], run.steps[0]) + 4) >> 3);
   }
 }
 

@@ -30,7 +30,7 @@ void FullDirectAvx2(const BlockRun& run);
 void HalfAvx2(const BlockRun& run);
 
 // A transformed value with the level shift; it wraps at 10 bits.
-constexpr uint8_t RangeLimit(int32_t value) {
+constexpr uint8_t JpegRangeLimit(int32_t value) {
   const int32_t s = ((value & 1023) ^ 512) - 512;
   return static_cast<uint8_t>(std::clamp(s + 128, 0, 255));
 }

@@ -29,7 +29,7 @@ uint32_t JpegFeatureWord() {
 }
 
 bool HasAvx2() {
-#if defined(__x86_64__) && !defined(ZEL_PLAIN_KERNELS)
+#if defined(__x86_64__)  // chosen at run time, so the sanitizers see these kernels too
   static const bool has = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("bmi2");
   return has;
 #else

@@ -86,7 +86,7 @@ bool IsSkipped(uint32_t marker) {
 }
 
 // Reads tables until a marker that is none of its business, which it returns as the current segment.
-CodecStatus ReadTables(JpegContext& context, JpegTables& tables, SegmentCursor& cursor, uint32_t& marker) {
+CodecStatus JpegReadTables(JpegContext& context, JpegTables& tables, SegmentCursor& cursor, uint32_t& marker) {
   int pending = 0;
   for (;;) {
     uint32_t length = 0;
@@ -110,7 +110,7 @@ CodecStatus ReadTables(JpegContext& context, JpegTables& tables, SegmentCursor& 
   }
 }
 
-CodecStatus ReadFrameHeader(JpegContext& context, const SegmentCursor& cursor) {
+CodecStatus JpegParseFrameHeader(JpegContext& context, const SegmentCursor& cursor) {
   ByteView data;
   if (const CodecStatus status = LoadSegment(context.source, cursor, data); Failed(status)) return status;
   if (data.size() < 6) return kCodecBadSegmentLength;
@@ -196,7 +196,7 @@ CodecStatus FindMarker(SourceBytes& source, SegmentCursor& cursor, uint32_t& mar
 CodecStatus JpegReadScanHeader(JpegContext& context, SegmentCursor& cursor) {
   JpegTables tables = context.tables;
   uint32_t marker = 0;
-  CodecStatus status = ReadTables(context, tables, cursor, marker);
+  CodecStatus status = JpegReadTables(context, tables, cursor, marker);
   if (Failed(status)) return status;
   if (marker != kSos) return kCodecCorrupt;
   ByteView data;
@@ -241,11 +241,11 @@ CodecStatus JpegReadHeaders(JpegContext& context) {
   context.cpuMask = JpegFeatureWord();
   SegmentCursor cursor;
   uint32_t marker = 0;
-  CodecStatus status = ReadTables(context, context.tables, cursor, marker);
+  CodecStatus status = JpegReadTables(context, context.tables, cursor, marker);
   if (Failed(status)) return status;
   if (marker < kSof0 || marker > kSof3) return kCodecNotSupported;
   context.frameMarker = marker;
-  status = ReadFrameHeader(context, cursor);
+  status = JpegParseFrameHeader(context, cursor);
   if (Failed(status)) return status;
   status = JpegReadScanHeader(context, cursor);
   if (Failed(status)) return status;

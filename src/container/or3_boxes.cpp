@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "base/boxes.h"
+#include "base/owned_box.h"
 
 namespace zel {
 namespace {
@@ -11,7 +11,7 @@ namespace {
 constexpr int kDeepest = 32;
 
 struct KnownID {
-  uint8_t id[16];
+  BoxUserType id;
   bool remembered;  // counts as a box that may follow the stored recipe
   bool walked;
 };
@@ -20,7 +20,7 @@ constexpr KnownID kKnownIDs[] = {
     {{0xBE, 0x7A, 0xCF, 0xCB, 0x97, 0xA9, 0x42, 0xE8, 0x9C, 0x71, 0x99, 0x94, 0x91, 0xE3, 0xAF, 0xAC}, true, false},
     {{0xEA, 0xF4, 0x2B, 0x5E, 0x1C, 0x98, 0x4B, 0x88, 0xB9, 0xFB, 0xB7, 0xDC, 0x40, 0x6E, 0x4D, 0x16}, true, true},
     {{0x57, 0x66, 0xB8, 0x29, 0xBB, 0x6A, 0x47, 0xC5, 0xBC, 0xFB, 0x8B, 0x9F, 0x22, 0x60, 0xD0, 0x6D}, true, true},
-    {{0x21, 0x0F, 0x16, 0x87, 0x91, 0x49, 0x11, 0xE4, 0x81, 0x11, 0x00, 0x24, 0x21, 0x31, 0xFC, 0xE4}, true, true},
+    {kSettingsUserType, true, true},
 };
 constexpr const KnownID& kRecipeID = kKnownIDs[4];
 
@@ -44,36 +44,6 @@ class Or3Parser {
   }
 
  private:
-  // Reads the fields of a payload one after the other; behind the box's end they are zero.
-  class Fields {
-   public:
-    Fields(ByteSource& source, const Box& box) : source_(source), at_(box.payload), end_(box.end) {}
-    template <class T>
-    T Get() {
-      const T value = at_ + sizeof(T) <= end_ ? source_.Get<T>(at_, ByteOrder::Big) : T{};
-      at_ += sizeof(T);
-      return value;
-    }
-    uint32_t U8() { return Get<uint8_t>(); }
-    uint32_t U16() { return Get<uint16_t>(); }
-    uint32_t U32() { return Get<uint32_t>(); }
-    void Skip(uint64_t count) { at_ += count; }
-    void Bytes(void* to, size_t count) {
-      if (at_ + count <= end_) source_.Read(at_, to, count);
-      at_ += count;
-    }
-    uint64_t position() const { return at_; }
-    // How many entries of a table really follow.
-    uint64_t Holds(uint64_t count, uint64_t entryBytes) const {
-      return std::min(count, at_ < end_ ? (end_ - at_) / entryBytes : 0);
-    }
-
-   private:
-    ByteSource& source_;
-    uint64_t at_;
-    const uint64_t end_;
-  };
-
   void Walk(uint64_t begin, uint64_t end, int depth) {
     if (depth > kDeepest) return;
     ForEachBox(source_, begin, end, [&](const Box& box) {
@@ -86,7 +56,7 @@ class Or3Parser {
   }
 
   void Visit(const Box& box, int depth) {
-    Fields in(source_, box);
+    BoxFields in(source_, box);
     switch (box.type) {
       case BoxType("moov"):
         recipeIsLast_ = false;
@@ -182,7 +152,7 @@ class Or3Parser {
     }
   }
 
-  void ReadTrackHead(Fields& in) {
+  void ReadTrackHead(BoxFields& in) {
     in.Skip(12);
     const uint32_t id = in.U32();
     if (id < 1 || id > kZelOR3TrackCount) return;
@@ -193,7 +163,7 @@ class Or3Parser {
     track_->height = in.U32() >> 16;
   }
 
-  void ReadChunkMap(Fields& in) {
+  void ReadChunkMap(BoxFields& in) {
     in.Skip(4);
     const uint32_t count = in.U32();
     if (count > kZelOR3ChunkMapEntries) {
@@ -217,7 +187,7 @@ class Or3Parser {
     for (uint64_t i = 0; i < count; ++i) to[i] = LoadAs<T>(&to[i], ByteOrder::Big);
   }
 
-  void ReadSampleSizes(Fields& in) {
+  void ReadSampleSizes(BoxFields& in) {
     if (!track_) return;
     in.Skip(4);
     track_->sampleSizeTablePosition = in.position();
@@ -230,7 +200,7 @@ class Or3Parser {
     }
   }
 
-  void ReadChunkOffsets(Fields& in) {
+  void ReadChunkOffsets(BoxFields& in) {
     if (!track_) return;
     in.Skip(4);
     track_->chunkCount = in.U32();
@@ -238,7 +208,7 @@ class Or3Parser {
     ReadTable(in.position(), in.Holds(track_->chunkCount, 8), track_->chunkOffsets);
   }
 
-  void ReadSampleEntry(Fields& in) {
+  void ReadSampleEntry(BoxFields& in) {
     ZelOR3Track unknown;
     ZelOR3Track& track = track_ ? *track_ : unknown;
     in.Skip(6);
@@ -258,7 +228,7 @@ class Or3Parser {
     track.extension2 = in.U16();
   }
 
-  void ReadPictureHeader(Fields& in) {
+  void ReadPictureHeader(BoxFields& in) {
     if (!track_) return;
     track_->pictureHeaderPresent = 1;
     track_->pictureHeaderPosition = in.position();
@@ -288,7 +258,7 @@ class Or3Parser {
     if (header.extendedFlag) header.extendedByte = in.U8();
   }
 
-  void ReadCrop(Fields& in) {
+  void ReadCrop(BoxFields& in) {
     if (!track_) return;
     in.Skip(4);
     const uint32_t width = in.U16(), height = in.U16(), cropped = in.U16();
@@ -310,10 +280,9 @@ class Or3Parser {
 
   void ReadUserBox(const Box& box, int depth) {
     if (box.payloadSize() < 16) return;
-    uint8_t id[16];
-    source_.Read(box.payload, id, sizeof id);
-    const auto* known =
-        std::ranges::find_if(kKnownIDs, [&](const KnownID& k) { return std::equal(id, id + 16, k.id); });
+    BoxUserType id;
+    source_.Read(box.payload, id.data(), id.size());
+    const auto* known = std::ranges::find(kKnownIDs, id, &KnownID::id);
     if (known == std::end(kKnownIDs)) return;
     if (known->remembered) recipeIsLast_ = known == &kRecipeID;
     if (known == &kRecipeID) {

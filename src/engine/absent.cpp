@@ -1,21 +1,8 @@
 // Operations whose part of the engine does not exist yet. Whoever builds one takes its line away here.
 #include "engine/core.h"
 
-// System settings and resources
-ZelError CZelCore::GetSystemPropertyData(ZelPropertyID, uint32_t, uint32_t, void*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSystemPropertyData(ZelPropertyID, uint32_t, uint32_t, const void*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::GetSystemRecipe(ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSystemRecipe(ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSystemTemporaryPath(const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSystemRecipeCommitMode(uint32_t) { return kZelError_NotSupported; }
-ZelError CZelCore::SetSettingsPerLookset(uint32_t) { return kZelError_NotSupported; }
-ZelError CZelCore::SetClarivexDataPath(const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::RefreshResourceData() { return kZelError_NotSupported; }
+// System settings
 ZelError CZelCore::SetDDDLogFileOutputFolderpath(const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetImageLogInfo(uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetImageParameterLogFolder(uint32_t, const ZelWChar*) { return kZelError_NotSupported; }
 
 // Writing picture files
 ZelError CZelCore::EncodeImage(ZelHandle, ZelHandle, ZelEncodeFormat, uint32_t, const ZelWChar*) {

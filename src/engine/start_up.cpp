@@ -6,11 +6,13 @@
 #include "base/error.h"
 #include "camera/model_table.h"
 #include "colour/profile_manager.h"
-#include "core/lock.h"
 #include "engine/core.h"
+#include "engine/parameter_table.h"
 #include "modules/model_plugins.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "platform/heif/heif_library.h"
+#include "property/process_wide.h"
+#include "property/temporary_store.h"
 #include "run/model_object.h"
 
 namespace zel {
@@ -25,13 +27,18 @@ struct StartStep {
 
 ZelError When(bool started, ZelError otherwise) { return started ? kZelError_None : otherwise; }
 
-// The model object that stands for all cameras. Without it no plug-in was found, and no RAW file could be opened.
-ZelRef<CZelModelObject> StartUpModel() {
-  return ZelCreateModelObject(CZelModelObject::kRaw, GetModelIdFromIndex(kStartUpModelIndex), nullptr);
+// One model object stands for all cameras. Without it no plug-in was found, and no RAW file could be opened.
+ZelError LoadParameters() {
+  const auto model = ZelCreateModelObject(CZelModelObject::kRaw, GetModelIdFromIndex(kStartUpModelIndex), nullptr);
+  if (!model) return kZelError_DataMissing;
+  const ZelError error = LoadCameraParameterData(*model);
+  if (error == kZelError_None) ZelLoadParameterTable();
+  return error;
 }
 
 // In the order of starting. The first failure ends the start, and everything is stopped again.
 constexpr StartStep kStartSteps[] = {
+    {"system objects", CreateSystemObjects, ReleaseSystemObjects, 13},
     {"colour matching", [] { return When(LoadColourMatchingModule() == 0, kZelError_ModuleMissing); },
      UnloadColourMatchingModule, 12},
     {"camera models",
@@ -42,20 +49,28 @@ constexpr StartStep kStartSteps[] = {
      ZelUnloadModelModules, 4},
     {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); },
      CZelColorProfileManager::DestroyInstance, 8},
+    {"recipes beside their pictures",
+     [] {
+       CTempFileRecipeManager::CreateInstance();
+       return kZelError_None;
+     },
+     CTempFileRecipeManager::DestroyInstance, 6},
     {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
-    {"model for all", [] { return When(StartUpModel() != nullptr, kZelError_DataMissing); }, nullptr, 0},
+    {"camera and lens parameters", LoadParameters, nullptr, 0},
 };
 
-CZelLock systemLock;             // held for the whole start and stop
+CZelLock systemLock;
 std::unique_ptr<CZelCore> core;  // hosts start and stop while no other call is under way
 
 void StopEverything() {
-  for (int place = 1; place <= 12; ++place)
+  for (int place = 1; place <= 13; ++place)
     for (const StartStep& step : kStartSteps)
       if (step.stopPlace == place) step.stop();
 }
 
 }  // namespace
+
+CZelLock& SystemLock() { return systemLock; }
 
 ZelError StartLibrary() {
   if (core) return kZelError_NotInitialized;

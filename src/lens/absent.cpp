@@ -1,4 +1,5 @@
 // What is not built yet in this room, with the answers of a missing service.
+#include "lens/cvx_lens_params.h"
 #include "lens/distortion_mapping.h"
 #include "lens/restoration_files.h"
 
@@ -22,4 +23,5 @@ ZelError ZelCalcDistortionCorrectedSize(const ZelLensMapping&, const tagZelFPoin
   return kZelError_NotSupported;
 }
 
+ZelError ReadCvxLensParams(std::string_view, std::span<uint8_t>) { return kZelError_NotSupported; }
 zel::ZelRef<CZelData> SetupQIPFile(CZelObject&) { throw CZelException(kZelError_NotSupported); }

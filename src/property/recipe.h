@@ -67,7 +67,6 @@ ZelError ZelGetGroupPropertyIds(uint32_t group, std::vector<ZelPropertyID>& ids)
 ZelError CopyListedPropertiesTo(ICZelPropertyContainer& source, std::span<const uint32_t> groups,
                                 CZelPropertyContainer& destination);
 
-
 // Whether both hold the same: state, size and content of one property, of the listed ones, or of all that `a` holds but
 // the listed ones.
 bool ZelComparePropertyInContainers(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id);

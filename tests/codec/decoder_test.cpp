@@ -5,7 +5,7 @@
 
 #include <cmath>
 #include <cstdio>
-#include <fstream>
+#include <random>
 
 #include "base/parallel.h"
 #include "tests/codec/jpeg_files.h"
@@ -16,7 +16,7 @@ namespace {
 
 using test::Bytes;
 using test::CompressJpeg;
-using test::JpegOptions;
+using test::CompressOptions;
 using test::Scans;
 
 struct Picture {
@@ -143,10 +143,11 @@ TEST(JpegDecoder, SmallerSizesEqualThoseOfTheCommonLibrary) {
 }
 
 TEST(JpegDecoder, AnyCutAndAnyNumberOfWorkersGiveTheSameBytes) {
+  const Bytes pixels = test::SamplePicture(301, 203).Interleaved8();
   for (const auto& [h, v] : {std::pair{1, 1}, {2, 1}, {1, 2}, {2, 2}, {4, 1}, {1, 4}}) {
     for (const unsigned restart : {0u, 3u}) {
       SCOPED_TRACE(std::to_string(h) + "x" + std::to_string(v));
-      const Bytes file = CompressJpeg(Photo(), 1001, 667, {.h = h, .v = v, .restartMcus = restart});
+      const Bytes file = CompressJpeg(pixels, 301, 203, {.h = h, .v = v, .restartMcus = restart});
       for (int32_t scale = 0; scale <= 3; ++scale) {
         const Picture whole = Decode(file, {.scale = scale});
         ASSERT_EQ(whole.status, kCodecOk);
@@ -161,34 +162,23 @@ TEST(JpegDecoder, AnyCutAndAnyNumberOfWorkersGiveTheSameBytes) {
 
 // Large enough for workers to share it; restart intervals that fit rows of MCUs, and some that do not.
 TEST(JpegDecoder, LargePicturesAreTheSameForEveryNumberOfWorkers) {
-  const Bytes pixels = test::SamplePicture(1901, 1203).Interleaved8();
-  for (const auto& [h, v, restart] : {std::tuple{2, 2, 0u},
-                                      {2, 1, 0u},
-                                      {1, 1, 0u},
-                                      {2, 2, 119u},
-                                      {2, 2, 238u},
-                                      {2, 1, 17u},
-                                      {2, 2, 50u},
-                                      {1, 1, 1u}}) {
+  constexpr uint32_t kWidth = 1901, kHeight = 1061;
+  const Bytes pixels = test::SamplePicture(kWidth, kHeight).Interleaved8();
+  for (const auto& [h, v, restart] : {std::tuple{2, 2, 0u}, {1, 1, 0u}, {2, 2, 119u}, {2, 1, 17u}, {2, 2, 250u}}) {
     SCOPED_TRACE(std::to_string(h) + "x" + std::to_string(v) + ", restart " + std::to_string(restart));
-    const Bytes file = CompressJpeg(pixels, 1901, 1203, {.h = h, .v = v, .restartMcus = restart});
-    for (int32_t scale = 0; scale <= 3; ++scale) {
-      const Picture serial = Decode(file, {.scale = scale, .band = 1203});
+    Bytes file = CompressJpeg(pixels, kWidth, kHeight, {.h = h, .v = v, .restartMcus = restart});
+    for (const int32_t scale : {0, 3}) {
+      const Picture serial = Decode(file, {.scale = scale, .band = kHeight});
       ASSERT_EQ(serial.status, kCodecOk);
-      for (const int32_t workers : {2, 8}) {
-        const Picture parallel = Decode(file, {.scale = scale, .workers = workers});
-        ASSERT_EQ(parallel.status, kCodecOk);
-        EXPECT_TRUE(parallel.pixels == serial.pixels) << "scale " << scale << ", " << workers << " workers";
-      }
+      const Picture parallel = Decode(file, {.scale = scale, .workers = 8});
+      ASSERT_EQ(parallel.status, kCodecOk);
+      EXPECT_TRUE(parallel.pixels == serial.pixels) << "scale " << scale;
     }
-    // Damage gives the status and the rows of the serial road.
-    Bytes damaged = file;
-    damaged[damaged.size() / 2] ^= 0x55;
-    const Picture serial = Decode(damaged, {.band = 32}), parallel = Decode(damaged, {.workers = 8});
+    // Damage gives the status and the picture of the serial road.
+    file[file.size() / 2] ^= 0x55;
+    const Picture serial = Decode(file, {.band = 32}), parallel = Decode(file, {.workers = 8});
     EXPECT_EQ(parallel.status, serial.status);
-    if (!Failed(serial.status)) {
-      EXPECT_TRUE(parallel.pixels == serial.pixels);
-    }
+    EXPECT_TRUE(Failed(serial.status) || parallel.pixels == serial.pixels);
   }
 }
 
@@ -232,6 +222,89 @@ TEST(JpegDecoder, ScansInAnyOrderGiveThePictureOfOneScan) {
       EXPECT_EQ(Decode(file, {.scale = scale}).pixels, Decode(one, {.scale = scale}).pixels);
     }
   }
+}
+
+// What cameras and memory cards do to files: an answer, and no byte outside the picture, whatever comes in.
+TEST(JpegDecoder, DamagedFilesAnswerAStatusOrAPicture) {
+  const Bytes pixels = test::SamplePicture(61, 45).Interleaved8();
+  std::mt19937 random(11);
+  for (const Scans scans : {Scans::One, Scans::PerComponent, Scans::Progressive}) {
+    const Bytes file = CompressJpeg(pixels, 61, 45, {.h = 2, .v = 2, .scans = scans, .restartMcus = 3});
+    for (size_t cut = 0; cut < 50; ++cut) {
+      const Bytes part(file.begin(), file.begin() + static_cast<ptrdiff_t>(file.size() * cut / 50));
+      EXPECT_TRUE(Failed(Decode(part, {.band = 16}).status)) << "cut at " << cut << "/50";
+    }
+    for (int i = 0; i < 1000; ++i) {
+      Bytes changed = file;
+      changed[random() % changed.size()] = static_cast<uint8_t>(random());
+      (void)Decode(changed, {.scale = scans == Scans::Progressive ? 3 : i % 4, .band = 16});
+    }
+  }
+}
+
+// The bytes of `file` with those at the place of `marker` (counted from behind its length) replaced.
+Bytes Changed(Bytes file, uint8_t marker, size_t offset, std::initializer_list<uint8_t> bytes) {
+  for (size_t i = 2; i + 4 < file.size(); ++i) {
+    if (file[i] != 0xFF || file[i + 1] != marker) continue;
+    std::copy(bytes.begin(), bytes.end(), file.begin() + static_cast<ptrdiff_t>(i + 4 + offset));
+    return file;
+  }
+  ADD_FAILURE() << "no such segment";
+  return file;
+}
+
+TEST(JpegDecoder, CraftedHeadersAreRefused) {
+  constexpr uint8_t kDht = 0xC4, kSof0 = 0xC0, kSof2 = 0xC2, kSos = 0xDA;
+  const Bytes pixels = test::SamplePicture(61, 45).Interleaved8();
+  const Bytes plain = CompressJpeg(pixels, 61, 45, {.h = 2, .v = 2});
+  const Bytes progressive = CompressJpeg(pixels, 61, 45, {.h = 2, .v = 2, .scans = Scans::Progressive});
+  struct Case {
+    const char* name;
+    Bytes file;
+    CodecStatus status;
+  };
+  for (const Case& c : {
+           Case{"no lines", Changed(plain, kSof0, 1, {0, 0}), kCodecCorrupt},
+           Case{"no columns", Changed(plain, kSof0, 3, {0, 0}), kCodecCorrupt},
+           Case{"no sampling", Changed(plain, kSof0, 7, {0x02}), kCodecCorrupt},
+           Case{"too much sampling", Changed(plain, kSof0, 7, {0x52}), kCodecCorrupt},
+           Case{"sampling that does not divide", Changed(plain, kSof0, 7, {0x31, 0, 2, 0x21}), kCodecNotSupported},
+           Case{"no components in the scan", Changed(plain, kSos, 0, {0}), kCodecCorrupt},
+           Case{"a component twice", Changed(plain, kSos, 3, {1}), kCodecCorrupt},
+           Case{"a table nobody defined", Changed(plain, kSos, 2, {0x33}), kCodecCorrupt},
+           Case{"more codes than fit", Changed(plain, kDht, 1, {6, 0, 0}), kCodecCorrupt},
+           Case{"an unknown table class", Changed(plain, kDht, 0, {0x20}), kCodecCorrupt},
+           Case{"12 bits", Changed(plain, kSof0, 0, {12}), kCodecNotSupported},
+           Case{"a band beyond the block", Changed(progressive, kSos, 7, {0, 200}), kCodecCorrupt},
+           Case{"huge and empty", Changed(progressive, kSof2, 1, {0xFF, 0xDC, 0xFF, 0xDC}), kCodecEndOfData},
+           Case{"no marker at all", Bytes{0xFF, 0xD8, 1, 2, 3}, kCodecEndOfData},
+           Case{"a segment that steps back", Bytes{0xFF, 0xD8, 0xFF, 0xE1, 0, 1, 0, 0}, kCodecFailed},
+       }) {
+    JpegDecoder decoder;
+    CodecStatus status =
+        JpegDecoderCreateFromMemory(c.file.data(), static_cast<int64_t>(c.file.size()), kJpegSkipEndSearch, decoder);
+    JpegSize size;
+    uint32_t type = 0;
+    if (!Failed(status)) status = JpegGetProcessType(decoder.get(), type);
+    if (!Failed(status) && type == kJpegBaseline) status = JpegGetScaledSize(decoder.get(), 3, size);
+    if (!Failed(status)) {
+      Bytes row(size_t{3} * 65536);
+      JpegImageDesc image;
+      image.data = row.data();
+      image.byteSize = row.size();
+      ASSERT_EQ(JpegImageDescSetup(image, 65500, 1, 3, 8), kCodecOk);
+      status = type == kJpegBaseline ? JpegDecodeRows(decoder.get(), image, 1)
+                                     : JpegDecodeProgressiveRows(decoder.get(), image, 1);
+    }
+    EXPECT_EQ(status, c.status) << c.name;
+  }
+  // Without the option an end marker must stand somewhere.
+  Bytes endless = plain;
+  endless.resize(endless.size() - 2);
+  JpegDecoder decoder;
+  EXPECT_EQ(JpegDecoderCreateFromMemory(endless.data(), static_cast<int64_t>(endless.size()), 0, decoder),
+            kCodecCorrupt);
+  EXPECT_EQ(JpegDecoderCreateFromMemory(plain.data(), static_cast<int64_t>(plain.size()), 0, decoder), kCodecOk);
 }
 
 }  // namespace

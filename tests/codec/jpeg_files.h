@@ -19,7 +19,7 @@ enum class Scans {
   ProgressiveDc,  // one DC scan for each component, in another order than the frame's, then refinement
 };
 
-struct JpegOptions {
+struct CompressOptions {
   int h = 1, v = 1;  // how many colour samples are saved across and down
   bool grey = false;
   int quality = 90;
@@ -30,7 +30,7 @@ struct JpegOptions {
 };
 
 // `pixels` are B, G, R.
-inline Bytes CompressJpeg(const Bytes& pixels, uint32_t width, uint32_t height, const JpegOptions& options = {}) {
+inline Bytes CompressJpeg(const Bytes& pixels, uint32_t width, uint32_t height, const CompressOptions& options = {}) {
   jpeg_compress_struct coder{};
   jpeg_error_mgr errors{};
   coder.err = jpeg_std_error(&errors);

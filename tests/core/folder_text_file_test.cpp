@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "core/folder.h"
+#include "core/resource_files.h"
 #include "core/text_file.h"
+#include "platform/os/module.h"
 #include "tests/support/temporary_folder.h"
 
 TEST(Folder, AnswersWhatHappened) {
@@ -65,4 +67,27 @@ TEST(TextFile, LinesThatAreTooLongOrBrokenAreFailures) {
     EXPECT_EQ(end, 0u);
   }
   EXPECT_FALSE(file.ReadUtf16TextLine(line, 0, &end));
+}
+
+TEST(ResourceFiles, LieBesideTheLibrarysFolderInAnyCase) {
+  const std::u16string_view own = zel::platform::OwnFolder();
+  const auto root = zel::ParentOf(own.substr(0, own.size() - 1));
+  EXPECT_EQ(zel::ResourceFile(u"bin", u"no such.tbl"), zel::JoinPath(*root, u"bin/no such.tbl"));
+  const TemporaryFolder folder;
+  folder.Write("Table.TBL", "x");
+  folder.Write("b", "x");
+  folder.Write("B", "x");
+  EXPECT_EQ(zel::FindInFolder(folder.wide(), u"table.tbl"), folder.wide("Table.TBL"));
+  EXPECT_EQ(zel::FindInFolder(folder.wide(), u"b"), folder.wide("b"));
+}
+
+TEST(ResourceFiles, SwitchesAreReadFromTheFirstLineThatNamesThem) {
+  const TemporaryFolder folder;
+  folder.Write("prs.ini", "other=7\nmode=1\r\nmode=2\nmodeRecovery=x\nlast=-3");
+  const struct {
+    const char* key;
+    std::optional<int32_t> number;
+  } cases[] = {{"mode", 1}, {"modeRecovery", 0}, {"last", -3}, {"Mode", {}}, {"missing", {}}};
+  for (const auto& one : cases) EXPECT_EQ(zel::ReadSwitchOf(folder.wide("prs.ini"), one.key), one.number) << one.key;
+  EXPECT_FALSE(zel::ReadSwitchOf(folder.wide("no.ini"), "mode"));
 }

@@ -12,7 +12,7 @@
 
 namespace zel {
 
-struct HeifItems;
+struct HeifItem;
 
 class HeifReader {
  public:
@@ -32,7 +32,7 @@ class HeifReader {
 
   // Each block is empty when the file has none. Exif blocks begin with their TIFF header.
   std::vector<uint8_t> ExifBlock();        // what every program reads
-  std::vector<uint8_t> CameraExifBlock();  // as the camera or host gave it, maker note included
+  std::vector<uint8_t> CameraExifBlock();  // as the camera or host gave it, with its maker note
   std::vector<uint8_t> XmpPacket();
   std::vector<uint8_t> AttributeBlock();
   std::vector<uint8_t> RecipeBlock();
@@ -44,9 +44,16 @@ class HeifReader {
   [[nodiscard]] bool StoreRecipeBlock(ByteView block);
 
  private:
-  HeifReader() = default;
+  struct Content;  // the open file and its items
+  explicit HeifReader(std::u16string_view path);
+  HeifPicture Decode(const HeifItem& item);
+  HeifPicture DecodeCoded(const HeifItem& item);
+  HeifPicture DecodeGrid(const HeifItem& item);
+  template <class Edit>
+  bool Change(Edit&& edit);
+
   std::u16string path_;
-  std::unique_ptr<HeifItems> items_;
+  std::unique_ptr<Content> content_;
 };
 
 }  // namespace zel

@@ -7,26 +7,58 @@
 namespace zel::vcm {
 namespace {
 
-inline float Encoded(const float* table, float light) {
-  const float limited = light > 0 ? (light < 1 ? light : 1) : 0;
-  const float place = std::sqrt(limited) * MatrixStep::kEncodeCells;
-  const auto cell = static_cast<int32_t>(place);
-  return table[cell] + (table[cell + 1] - table[cell]) * (place - static_cast<float>(cell)) + 0.5f;
+constexpr int32_t kBlock = 512;
+
+struct Block {
+  float light[3][kBlock];
+  int32_t cell[3][kBlock];
+  float part[3][kBlock];  // of the cell
+};
+
+// The part that vectors can do; looking values up goes one by one, before and after it.
+ZEL_VECTORISED void FindPlaces(Block& block, int32_t count, MatrixStep step) {
+  const float* m = step.matrix;
+  const float m0 = m[0], m1 = m[1], m2 = m[2], m3 = m[3], m4 = m[4], m5 = m[5], m6 = m[6], m7 = m[7], m8 = m[8];
+  const float* __restrict lr = block.light[0], * __restrict lg = block.light[1], * __restrict lb = block.light[2];
+  int32_t* __restrict cr = block.cell[0], * __restrict cg = block.cell[1], * __restrict cb = block.cell[2];
+  float* __restrict pr = block.part[0], * __restrict pg = block.part[1], * __restrict pb = block.part[2];
+  const auto place = [](float light) {
+    light = light > 0 ? light : 0;
+    return std::sqrt(light < 1 ? light : 1) * MatrixStep::kEncodeCells;
+  };
+  for (int32_t i = 0; i < count; ++i) {
+    const float r = lr[i], g = lg[i], b = lb[i];
+    const float placeR = place(m0 * r + m1 * (g - r) + m2 * (b - r));
+    const float placeG = place(m3 * g + m4 * (r - g) + m5 * (b - g));
+    const float placeB = place(m6 * b + m7 * (r - b) + m8 * (g - b));
+    cr[i] = static_cast<int32_t>(placeR);
+    cg[i] = static_cast<int32_t>(placeG);
+    cb[i] = static_cast<int32_t>(placeB);
+    pr[i] = placeR - static_cast<float>(cr[i]);
+    pg[i] = placeG - static_cast<float>(cg[i]);
+    pb[i] = placeB - static_cast<float>(cb[i]);
+  }
 }
 
 }  // namespace
 
-ZEL_VECTORISED void ConvertByMatrix(uint16_t* __restrict r, uint16_t* __restrict g, uint16_t* __restrict b,
-                                    int32_t count, MatrixStep step) {
-  const float *dr = step.decode[0], *dg = step.decode[1], *db = step.decode[2];
-  const float *er = step.encode[0], *eg = step.encode[1], *eb = step.encode[2];
-  const float* m = step.matrix;
-  const float m0 = m[0], m1 = m[1], m2 = m[2], m3 = m[3], m4 = m[4], m5 = m[5], m6 = m[6], m7 = m[7], m8 = m[8];
-  for (int32_t i = 0; i < count; ++i) {
-    const float lr = dr[r[i]], lg = dg[g[i]], lb = db[b[i]];
-    r[i] = static_cast<uint16_t>(static_cast<int32_t>(Encoded(er, m0 * lr + m1 * (lg - lr) + m2 * (lb - lr))));
-    g[i] = static_cast<uint16_t>(static_cast<int32_t>(Encoded(eg, m3 * lg + m4 * (lr - lg) + m5 * (lb - lg))));
-    b[i] = static_cast<uint16_t>(static_cast<int32_t>(Encoded(eb, m6 * lb + m7 * (lr - lb) + m8 * (lg - lb))));
+void ConvertByMatrix(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, const MatrixStep& step) {
+  Block block;
+  for (int32_t first = 0; first < count; first += kBlock) {
+    const int32_t n = count - first < kBlock ? count - first : kBlock;
+    uint16_t* const samples[3] = {r + first, g + first, b + first};
+    for (int c = 0; c < 3; ++c) {
+      const float* decode = step.decode[c];
+      for (int32_t i = 0; i < n; ++i) block.light[c][i] = decode[samples[c][i]];
+    }
+    FindPlaces(block, n, step);
+    for (int c = 0; c < 3; ++c) {
+      const MatrixStep::Cell* encode = step.encode[c];
+      for (int32_t i = 0; i < n; ++i) {
+        const MatrixStep::Cell cell = encode[block.cell[c][i]];
+        samples[c][i] = static_cast<uint16_t>(static_cast<int32_t>(cell.start + cell.rise * block.part[c][i] + 0.5f));
+      }
+    }
   }
 }
 

@@ -13,9 +13,12 @@ struct MatrixStep {
   // For each channel: what becomes of grey, and the shares of the differences to the other two, in the order r, g, b.
   // So grey stays grey to the last bit.
   float matrix[9];
-  const float* encode[3];  // kEncodeCells + 2 values from 0 to 65535
+  struct Cell {
+    float start, rise;  // from 0 to 65535
+  };
+  const Cell* encode[3];  // kEncodeCells + 1 of them
 };
-void ConvertByMatrix(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, MatrixStep step);
+void ConvertByMatrix(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, const MatrixStep& step);
 
 // Everything else: a grid of colours, interpolated in tetrahedra. Node (r, g, b) is nodes[((r * 33) + g) * 33 + b].
 struct GridNode {

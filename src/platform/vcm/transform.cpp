@@ -107,19 +107,21 @@ std::optional<ShapedSpace> ReadShapedSpace(const ProfileBytes& bytes) {
 }
 
 // The code for every light, at places that are evenly spaced by its square root.
-std::shared_ptr<const std::vector<float>> InverseOf(const Light& light) {
-  auto inverse = std::make_shared<std::vector<float>>(MatrixStep::kEncodeCells + 2);
-  std::vector<float>& codes = *inverse;
+std::shared_ptr<const std::vector<MatrixStep::Cell>> InverseOf(const Light& light) {
+  constexpr int32_t n = MatrixStep::kEncodeCells;
+  auto cells = std::make_shared<std::vector<MatrixStep::Cell>>(n + 1);
   size_t k = 0;
-  for (int32_t i = 0; i <= MatrixStep::kEncodeCells; ++i) {
-    const double root = static_cast<double>(i) / MatrixStep::kEncodeCells, wanted = root * root;
+  double last = 0;
+  for (int32_t i = 0; i <= n; ++i) {
+    const double root = static_cast<double>(i) / n, wanted = root * root;
     while (k + 2 < light.size() && light[k + 1] < wanted) ++k;
     const double from = light[k], to = light[k + 1];
-    const double t = to > from ? std::clamp((wanted - from) / (to - from), 0.0, 1.0) : 0;
-    codes[static_cast<size_t>(i)] = static_cast<float>(static_cast<double>(k) + t);
+    const double code = static_cast<double>(k) + (to > from ? std::clamp((wanted - from) / (to - from), 0.0, 1.0) : 0);
+    (*cells)[static_cast<size_t>(i)] = {static_cast<float>(code), 0};
+    if (i > 0) (*cells)[static_cast<size_t>(i - 1)].rise = static_cast<float>(code - last);
+    last = code;
   }
-  codes.back() = codes[codes.size() - 2];
-  return inverse;
+  return cells;
 }
 
 struct Kept {

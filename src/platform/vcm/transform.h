@@ -31,9 +31,9 @@ class Transform {
   void Convert(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count) const;
 
  private:
-  using Table = std::shared_ptr<const std::vector<float>>;
   struct Step {
-    Table decode[3], encode[3];
+    std::shared_ptr<const std::vector<float>> decode[3];
+    std::shared_ptr<const std::vector<MatrixStep::Cell>> encode[3];
     float matrix[9];
   };
   static std::shared_ptr<const Transform> Make(std::span<const Link> chain);

@@ -1,0 +1,200 @@
+#include "platform/heif/heif_items.h"
+
+namespace zel {
+namespace {
+
+constexpr size_t kMostItems = 4096;
+constexpr uint64_t kLargestItem = 256 << 20;  // of metadata
+
+class ItemParser {
+ public:
+  explicit ItemParser(ByteSource& source) : source_(source) {}
+
+  std::optional<HeifItems> Read() {
+    std::optional<Box> meta;
+    ForEachBox(source_, 0, source_.length(), [&](const Box& box) {
+      if (box.type == BoxType("meta")) meta = box;
+      return !meta;
+    });
+    if (!meta) return std::nullopt;
+    // Names before places: places and properties belong to items that exist.
+    std::optional<Box> locations, references, properties;
+    ForEachBox(source_, meta->payload + 4, meta->end, [&](const Box& box) {
+      if (box.type == BoxType("pitm")) ReadPrimary(box);
+      if (box.type == BoxType("iinf")) ReadInfos(box);
+      if (box.type == BoxType("iloc")) locations = box;
+      if (box.type == BoxType("iref")) references = box;
+      if (box.type == BoxType("iprp")) properties = box;
+      if (box.type == BoxType("idat")) data_ = box;
+      return true;
+    });
+    if (locations) ReadLocations(*locations);
+    if (references) ReadReferences(*references);
+    if (properties) ReadProperties(*properties);
+    return std::move(result_);
+  }
+
+ private:
+  HeifItem* Find(uint32_t id) { return const_cast<HeifItem*>(result_.Find(id)); }
+
+  static uint32_t ID(BoxFields& in, bool wide) { return wide ? in.U32() : in.U16(); }
+
+  void ReadPrimary(const Box& box) {
+    BoxFields in(source_, box);
+    result_.primary = ID(in, in.U32() >> 24 != 0);
+  }
+
+  void ReadInfos(const Box& box) {
+    BoxFields in(source_, box);
+    ID(in, in.U32() >> 24 != 0);  // the count: the boxes tell it
+    ForEachBox(source_, in.position(), box.end, [&](const Box& info) {
+      if (info.type == BoxType("infe")) ReadInfo(info);
+      return result_.items.size() < kMostItems;
+    });
+  }
+
+  void ReadInfo(const Box& box) {
+    BoxFields in(source_, box);
+    const uint32_t version = in.U32() >> 24;
+    if (version < 2) return;
+    HeifItem item;
+    item.id = ID(in, version >= 3);
+    in.Skip(2);
+    item.type = in.U32();
+    if (item.type == kHeifItem_Mime) {
+      while (!in.AtEnd() && in.U8() != 0) {
+      }
+      for (uint32_t c; !in.AtEnd() && (c = in.U8()) != 0 && item.contentType.size() < 128;)
+        item.contentType += static_cast<char>(c);
+    }
+    result_.items.push_back(std::move(item));
+  }
+
+  static uint64_t Sized(BoxFields& in, uint32_t bytes) {
+    return bytes == 4 ? in.U32() : bytes == 8 ? in.Get<uint64_t>() : 0;
+  }
+
+  void ReadLocations(const Box& box) {
+    BoxFields in(source_, box);
+    const uint32_t version = in.U32() >> 24, sizes = in.U16();
+    const uint32_t offsetSize = sizes >> 12, sizeSize = sizes >> 8 & 15, baseSize = sizes >> 4 & 15;
+    const uint32_t indexSize = version == 0 ? 0 : sizes & 15;
+    const uint32_t count = ID(in, version == 2);
+    for (uint32_t i = 0; i < count && !in.AtEnd(); ++i) {
+      HeifItem* item = Find(ID(in, version == 2));
+      const uint32_t method = version == 0 ? 0 : in.U16() & 15;
+      in.Skip(2);
+      const uint64_t base = Sized(in, baseSize) + (method == 1 && data_ ? data_->payload : 0);
+      const uint32_t extents = in.U16();
+      for (uint32_t e = 0; e < extents && !in.AtEnd(); ++e) {
+        in.Skip(indexSize);
+        const uint64_t position = in.position();
+        const uint64_t offset = base + Sized(in, offsetSize);
+        const uint64_t size = Sized(in, sizeSize);
+        if (!item || method > 1 || (offsetSize == 0 && sizeSize == 0)) continue;
+        item->extents.push_back({offset, size});
+        if (extents == 1 && method == 0 && offsetSize != 0 && sizeSize != 0)
+          item->place = {position, offsetSize, sizeSize, base};
+      }
+    }
+  }
+
+  void ReadReferences(const Box& box) {
+    BoxFields head(source_, box);
+    const bool wide = head.U32() >> 24 != 0;
+    ForEachBox(source_, head.position(), box.end, [&](const Box& reference) {
+      BoxFields in(source_, reference);
+      HeifItem* item = Find(ID(in, wide));
+      if (!item) return true;
+      const uint32_t count = in.U16();
+      if (reference.type == BoxType("thmb") && count != 0) item->thumbnailOf = ID(in, wide);
+      if (reference.type == BoxType("dimg"))
+        for (uint32_t i = 0; i < count && !in.AtEnd(); ++i) item->parts.push_back(ID(in, wide));
+      return true;
+    });
+  }
+
+  // Only sizes and the way colours are stored matter here.
+  void ReadProperties(const Box& box) {
+    std::vector<Box> known;  // by the number of the property
+    ForEachBox(source_, box.payload, box.end, [&](const Box& part) {
+      if (part.type == BoxType("ipco")) {
+        ForEachBox(source_, part.payload, part.end, [&](const Box& property) {
+          known.push_back(property);
+          return known.size() < 32768;
+        });
+      } else if (part.type == BoxType("ipma")) {
+        BoxFields in(source_, part);
+        const uint32_t head = in.U32();
+        const uint32_t count = in.U32();
+        for (uint32_t i = 0; i < count && !in.AtEnd(); ++i) {
+          HeifItem* item = Find(ID(in, head >> 24 != 0));
+          const uint32_t properties = in.U8();
+          for (uint32_t p = 0; p < properties && !in.AtEnd(); ++p) {
+            const uint32_t number = (head & 1) != 0 ? in.U16() & 0x7FFF : in.U8() & 0x7F;
+            if (item && number != 0 && number <= known.size()) SetProperty(*item, known[number - 1]);
+          }
+        }
+      }
+      return true;
+    });
+  }
+
+  void SetProperty(HeifItem& item, const Box& property) {
+    BoxFields in(source_, property);
+    if (property.type == BoxType("ispe")) {
+      in.Skip(4);
+      item.width = in.U32();
+      item.height = in.U32();
+    } else if (property.type == BoxType("hvcC")) {
+      item.configuration = property;
+    } else if (property.type == BoxType("colr") && in.U32() == BoxType("nclx")) {
+      item.colour = property;
+    }
+  }
+
+  ByteSource& source_;
+  HeifItems result_;
+  std::optional<Box> data_;
+};
+
+}  // namespace
+
+std::optional<HeifItems> HeifItems::Read(ByteSource& source) { return ItemParser(source).Read(); }
+
+const HeifItem* HeifItems::Find(uint32_t id) const {
+  for (const HeifItem& item : items)
+    if (item.id == id) return &item;
+  return nullptr;
+}
+
+const HeifItem* HeifItems::FindType(uint32_t type, std::string_view contentType) const {
+  for (const HeifItem& item : items)
+    if (item.type == type && (contentType.empty() || item.contentType == contentType)) return &item;
+  return nullptr;
+}
+
+std::vector<const HeifItem*> HeifItems::Thumbnails() const {
+  std::vector<const HeifItem*> thumbnails;
+  for (const HeifItem& item : items)
+    if (item.thumbnailOf == primary && item.id != primary) thumbnails.push_back(&item);
+  return thumbnails;
+}
+
+std::vector<uint8_t> ReadItem(ByteSource& source, const HeifItem& item) {
+  uint64_t size = 0;
+  for (const auto& extent : item.extents) {
+    if (extent.offset > source.length() || extent.size > source.length() - extent.offset) return {};
+    size += extent.size;
+    if (size > kLargestItem || size > source.length()) return {};
+  }
+  std::vector<uint8_t> bytes(size);
+  size_t at = 0;
+  for (const auto& extent : item.extents) {
+    source.Read(extent.offset, bytes.data() + at, extent.size);
+    at += extent.size;
+  }
+  return bytes;
+}
+
+}  // namespace zel

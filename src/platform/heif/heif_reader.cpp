@@ -1,0 +1,335 @@
+#include "platform/heif/heif_reader.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "base/owned_box.h"
+#include "platform/heif/codec_module.h"
+#include "platform/heif/heif_items.h"
+
+namespace zel {
+namespace {
+
+// The user type under which the XMP standard keeps a packet in files without items for it.
+constexpr BoxUserType kXmpUserType = {0xBE, 0x7A, 0xCF, 0xCB, 0x97, 0xA9, 0x42, 0xE8,
+                                      0x9C, 0x71, 0x99, 0x94, 0x91, 0xE3, 0xAF, 0xAC};
+
+// One entry of an IFD in a TIFF block that lies in memory: where its count begins.
+std::optional<uint64_t> FindTag(ByteView tiff, uint64_t ifd, uint16_t tag) {
+  const uint32_t count = tiff.GetOr<uint16_t>(ifd, 0);
+  for (uint64_t at = ifd + 2; at < ifd + 2 + 12 * uint64_t{count} && tiff.Holds(at, 12); at += 12)
+    if (tiff.Get<uint16_t>(at) == tag) return at + 4;
+  return std::nullopt;
+}
+
+// Whether a TIFF block is of a camera that the engine knows, with a note that names its model.
+bool HasKnownMakerNote(const std::vector<uint8_t>& block) {
+  ByteView tiff(block);
+  if (block.size() < 8 || (block[0] != 'I' && block[0] != 'M')) return false;
+  tiff = tiff.WithOrder(block[0] == 'I' ? ByteOrder::Little : ByteOrder::Big);
+  const auto value = [&](uint64_t entry) { return uint64_t{tiff.GetOr<uint32_t>(entry + 4, 0)}; };
+  const uint64_t main = tiff.Get<uint32_t>(4);
+  const auto make = FindTag(tiff, main, 271), exif = FindTag(tiff, main, 34665);
+  if (!make || !exif) return false;
+  const ByteView text = tiff.Part(value(*make), tiff.Get<uint32_t>(*make));
+  if (text.size() < 5 || std::memcmp(text.data(), "OSTRA", 5) != 0 || (text.size() > 5 && text.data()[5] != 0))
+    return false;
+  const auto note = FindTag(tiff, value(*exif), 0x927C);
+  return note && FindTag(tiff, value(*note), 0x0010);
+}
+
+struct TakenPicture {
+  HeifPicture picture;
+  bool good = false;
+};
+
+void TakePicture(void* context, const ZelHeifCodecPicture* from) {
+  auto& taken = *static_cast<TakenPicture*>(context);
+  try {
+    HeifPicture& to = taken.picture;
+    to.width = from->width;
+    to.height = from->height;
+    to.bits = from->bits;
+    to.chroma = static_cast<HeifChroma>(from->chroma);
+    for (int i = 0; i < 3; ++i) {
+      const ZelHeifCodecPlane& plane = from->planes[i];
+      to.planes[i] = {plane.width, plane.height, std::vector<uint16_t>(size_t{plane.width} * plane.height)};
+      for (uint32_t y = 0; y < plane.height; ++y)
+        std::memcpy(to.planes[i].Row(y), reinterpret_cast<const uint8_t*>(plane.samples) + y * plane.rowBytes,
+                    size_t{plane.width} * 2);
+    }
+    taken.good = true;
+  } catch (...) {  // nothing may pass through the module
+  }
+}
+
+// Sides of the plane `i` of a picture with these sides.
+HeifPlane PlaneOf(const HeifPicture& picture, int i) {
+  if (i > 0 && picture.chroma == HeifChroma::None) return {};
+  const bool halfWidth = i > 0 && picture.chroma != HeifChroma::C444;
+  const bool halfHeight = i > 0 && picture.chroma == HeifChroma::C420;
+  return {
+      halfWidth ? (picture.width + 1) / 2 : picture.width, halfHeight ? (picture.height + 1) / 2 : picture.height, {}};
+}
+
+// Copies as much of `from` as lies inside `to` when its corner is put there.
+void Paste(const HeifPlane& from, uint32_t left, uint32_t top, HeifPlane& to) {
+  if (left >= to.width || top >= to.height) return;
+  const uint32_t width = std::min(from.width, to.width - left), height = std::min(from.height, to.height - top);
+  for (uint32_t y = 0; y < height; ++y) std::copy_n(from.Row(y), width, to.Row(top + y) + left);
+}
+
+HeifPicture Blank(const HeifPicture& like, uint32_t width, uint32_t height) {
+  HeifPicture picture = like;
+  picture.width = width;
+  picture.height = height;
+  for (int i = 0; i < 3; ++i) {
+    picture.planes[i] = PlaneOf(picture, i);
+    picture.planes[i].samples.resize(size_t{picture.planes[i].width} * picture.planes[i].height);
+  }
+  return picture;
+}
+
+}  // namespace
+
+struct HeifReader::Content {
+  static std::unique_ptr<Content> Open(const std::u16string& path) {
+    auto content = std::make_unique<Content>();
+    if (content->file.Open(path, platform::FileAccess::Read) != platform::kSystemError_None) return nullptr;
+    content->source.emplace(content->file);
+    auto items = HeifItems::Read(*content->source);
+    if (!items || !items->Find(items->primary)) return nullptr;
+    content->items = std::move(*items);
+    return content;
+  }
+  const HeifItem& primary() const { return *items.Find(items.primary); }
+  std::vector<uint8_t> Item(uint32_t type, std::string_view contentType = {}) {
+    const HeifItem* item = items.FindType(type, contentType);
+    return item ? ReadItem(*source, *item) : std::vector<uint8_t>();
+  }
+
+  SystemFile file;
+  std::optional<EditableFileSource> source;
+  HeifItems items;
+};
+
+HeifReader::HeifReader(std::u16string_view path) : path_(path), content_(Content::Open(path_)) {}
+HeifReader::~HeifReader() = default;
+
+std::unique_ptr<HeifReader> HeifReader::Open(std::u16string_view path) {
+  std::unique_ptr<HeifReader> reader(new HeifReader(path));
+  return reader->content_ ? std::move(reader) : nullptr;
+}
+
+uint32_t HeifReader::width() const { return content_->primary().width; }
+uint32_t HeifReader::height() const { return content_->primary().height; }
+
+uint32_t HeifReader::ThumbnailCount() const { return static_cast<uint32_t>(content_->items.Thumbnails().size()); }
+
+bool HeifReader::ThumbnailSize(uint32_t index, uint32_t& width, uint32_t& height) const {
+  const auto thumbnails = content_->items.Thumbnails();
+  if (index >= thumbnails.size() || thumbnails[index]->width == 0) return false;
+  width = thumbnails[index]->width;
+  height = thumbnails[index]->height;
+  return true;
+}
+
+HeifPicture HeifReader::DecodeCoded(const HeifItem& item) {
+  const ZelHeifCodec* codec = HeifDecoder();
+  if (!codec) throw CZelException(kZelError_ModuleMissing);
+  if (!item.configuration) throw CZelException(kZelError_NotInitialized);
+  ByteSource& source = *content_->source;
+  const auto configuration = source.ReadBlock(item.configuration->payload, item.configuration->payloadSize());
+  const auto data = ReadItem(source, item);
+  TakenPicture taken;
+  if (!codec->Decode(configuration.data(), configuration.size(), data.data(), data.size(), TakePicture, &taken) ||
+      !taken.good)
+    throw CZelException(kZelError_NotInitialized);
+  return std::move(taken.picture);
+}
+
+// Large pictures are cut into parts of one size, row after row.
+HeifPicture HeifReader::DecodeGrid(const HeifItem& item) {
+  const std::vector<uint8_t> head = ReadItem(*content_->source, item);
+  const ByteView view(head, ByteOrder::Big);
+  const uint32_t columns = view.GetOr<uint8_t>(3, 0) + 1u, rows = view.GetOr<uint8_t>(2, 0) + 1u;
+  if (head.size() < 8 || item.parts.size() != size_t{rows} * columns) throw CZelException(kZelError_NotInitialized);
+  HeifPicture whole, first;
+  for (size_t i = 0; i < item.parts.size(); ++i) {
+    const HeifItem* part = content_->items.Find(item.parts[i]);
+    if (!part || part->type == kHeifItem_Grid) throw CZelException(kZelError_NotInitialized);
+    const HeifPicture tile = DecodeCoded(*part);
+    if (i == 0) {
+      first = Blank(tile, tile.width, tile.height);
+      if (item.width > uint64_t{tile.width} * columns || item.height > uint64_t{tile.height} * rows)
+        throw CZelException(kZelError_NotInitialized);
+      whole = Blank(tile, item.width, item.height);
+    }
+    if (tile.chroma != whole.chroma || tile.bits != whole.bits) throw CZelException(kZelError_NotInitialized);
+    const auto column = static_cast<uint32_t>(i % columns), row = static_cast<uint32_t>(i / columns);
+    for (int p = 0; p < 3; ++p)
+      Paste(tile.planes[p], column * first.planes[p].width, row * first.planes[p].height, whole.planes[p]);
+  }
+  return whole;
+}
+
+HeifPicture HeifReader::Decode(const HeifItem& item) {
+  HeifPicture picture = item.type == kHeifItem_Grid ? DecodeGrid(item) : DecodeCoded(item);
+  // Coders fill up sides that are no multiple of their blocks; the item tells the real size.
+  const uint32_t width = item.width == 0 ? picture.width : std::min(picture.width, item.width);
+  const uint32_t height = item.height == 0 ? picture.height : std::min(picture.height, item.height);
+  if (width != picture.width || height != picture.height) {
+    HeifPicture cut = Blank(picture, width, height);
+    for (int i = 0; i < 3; ++i) Paste(picture.planes[i], 0, 0, cut.planes[i]);
+    picture = std::move(cut);
+  }
+  if (item.colour) {
+    BoxFields in(*content_->source, *item.colour);
+    in.Skip(4);
+    picture.primaries = static_cast<uint16_t>(in.U16());
+    picture.transfer = static_cast<uint16_t>(in.U16());
+    picture.matrix = static_cast<uint16_t>(in.U16());
+    picture.fullRange = in.U8() >> 7 != 0;
+  }
+  return picture;
+}
+
+HeifPicture HeifReader::PrimaryPicture() { return Decode(content_->primary()); }
+
+HeifPicture HeifReader::Thumbnail(uint32_t index) {
+  const auto thumbnails = content_->items.Thumbnails();
+  if (index >= thumbnails.size()) throw CZelException(kZelError_IndexOutOfRange);
+  return Decode(*thumbnails[index]);
+}
+
+std::vector<uint8_t> HeifReader::ExifBlock() {
+  std::vector<uint8_t> block = content_->Item(kHeifItem_Exif);
+  // The block begins with the distance from there to its TIFF header.
+  const uint64_t start = ByteView(block, ByteOrder::Big).GetOr<uint32_t>(0, 0) + uint64_t{4};
+  if (start >= block.size()) return {};
+  block.erase(block.begin(), block.begin() + static_cast<ptrdiff_t>(start));
+  return block;
+}
+
+std::vector<uint8_t> HeifReader::CameraExifBlock() {
+  std::vector<uint8_t> block = content_->Item(kHeifItem_CameraExif);
+  if (!block.empty()) return block;
+  block = ExifBlock();  // files straight from a camera have only this one
+  return HasKnownMakerNote(block) ? block : std::vector<uint8_t>();
+}
+
+bool HeifReader::HasCameraMakerNote() { return HasKnownMakerNote(CameraExifBlock()); }
+
+std::vector<uint8_t> HeifReader::AttributeBlock() { return content_->Item(kHeifItem_Attributes); }
+
+std::vector<uint8_t> HeifReader::XmpPacket() {
+  std::vector<uint8_t> packet = content_->Item(kHeifItem_Mime, kXmpContentType);
+  if (!packet.empty()) return packet;
+  const auto box = FindOwnedBox(*content_->source, kXmpUserType);
+  return box ? content_->source->ReadBlock(box->payload, box->payloadSize()) : std::vector<uint8_t>();
+}
+
+std::vector<uint8_t> HeifReader::RecipeBlock() {
+  ByteSource& source = *content_->source;
+  std::vector<uint8_t> block;
+  if (const auto box = FindOwnedBox(source, kSettingsUserType))
+    ForEachBox(source, box->payload, box->end, [&](const Box& child) {
+      if (child.type == BoxType("VKOP")) block = source.ReadBlock(child.payload, child.payloadSize());
+      return block.empty();
+    });
+  return block;
+}
+
+namespace {
+
+// Puts the packet behind everything else and lets the item point there: one short write decides.
+bool MoveItem(EditableFile& file, const HeifItem::Place& place, ByteView packet) {
+  const uint64_t length = file.length(), start = length + 8;
+  uint64_t end = 0;
+  EditableFileSource source(file);
+  ForEachBox(source, 0, length, [&](const Box& box) {
+    end = box.sizeOpen ? 0 : box.end;
+    return true;
+  });
+  const uint64_t limit = place.offsetSize == 8 ? UINT64_MAX : UINT32_MAX;
+  if (end != length || start < place.base || start - place.base > limit || packet.size() > UINT32_MAX - 8 ||
+      !FitsOnePage(place.position, place.offsetSize + place.sizeSize))
+    return false;
+  ByteWriter box(ByteOrder::Big), extent(ByteOrder::Big);
+  box.Put(static_cast<uint32_t>(packet.size() + 8)).PutText("mdat").PutBytes(packet.span());
+  for (const auto& [bytes, value] :
+       {std::pair{place.offsetSize, start - place.base}, {place.sizeSize, packet.size()}}) {
+    if (bytes == 8) {
+      extent.Put(value);
+    } else {
+      extent.Put(static_cast<uint32_t>(value));
+    }
+  }
+  try {
+    file.Write(length, box.bytes());
+    file.Flush();
+  } catch (...) {
+    file.SetLength(length);
+    throw;
+  }
+  file.Write(place.position, extent.bytes());
+  file.Flush();
+  return true;
+}
+
+}  // namespace
+
+// Edits need the file for themselves; afterwards the reader looks at it anew.
+template <class Edit>
+bool HeifReader::Change(Edit&& edit) {
+  const HeifItems items = std::move(content_->items);
+  content_.reset();
+  bool changed = false;
+  try {
+    SystemFile file;
+    changed = file.Open(path_, platform::FileAccess::ReadWrite) == platform::kSystemError_None && edit(file, items);
+  } catch (const CZelException&) {  // the file holds what it held
+  }
+  content_ = Content::Open(path_);
+  if (!content_) throw CZelException(kZelError_FileNotRead);
+  return changed;
+}
+
+bool HeifReader::ReplaceXmpPacket(ByteView packet) {
+  return Change([&](EditableFile& file, const HeifItems& items) {
+    const HeifItem* item = items.FindType(kHeifItem_Mime, kXmpContentType);
+    if (!item) {
+      ReplaceOwnedBox(file, kXmpUserType, packet);
+      return true;
+    }
+    if (!item->place) return false;
+    const HeifItem::Extent extent = item->extents.front();
+    if (packet.size() > extent.size || extent.offset + extent.size > file.length())
+      return MoveItem(file, *item->place, packet);
+    // It stays in its place when what changes is written wholly or not at all. Often that is one digit.
+    std::vector<uint8_t> fresh(packet.data(), packet.data() + packet.size());
+    fresh.resize(extent.size, ' ');
+    std::vector<uint8_t> old(extent.size);
+    EditableFileSource(file).Read(extent.offset, old.data(), old.size());
+    const auto first = std::mismatch(fresh.begin(), fresh.end(), old.begin()).first - fresh.begin();
+    const auto last = fresh.rend() - std::mismatch(fresh.rbegin(), fresh.rend(), old.rbegin()).first;
+    if (first >= last) return true;
+    const auto at = static_cast<uint64_t>(first), count = static_cast<uint64_t>(last - first);
+    if (!FitsOnePage(extent.offset + at, count)) return MoveItem(file, *item->place, packet);
+    file.Write(extent.offset + at, ByteView(fresh).Part(at, count));
+    file.Flush();
+    return true;
+  });
+}
+
+bool HeifReader::StoreRecipeBlock(ByteView block) {
+  if (block.size() > UINT32_MAX - 64) return false;
+  ByteWriter child(ByteOrder::Big);
+  child.Put(static_cast<uint32_t>(block.size() + 8)).PutText("VKOP").PutBytes(block.span());
+  return Change([&](EditableFile& file, const HeifItems&) {
+    ReplaceOwnedBox(file, kSettingsUserType, child.bytes());
+    return true;
+  });
+}
+
+}  // namespace zel

@@ -1,0 +1,155 @@
+#include "property/temporary_store.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <memory>
+#include <random>
+
+#include "base/editable_file.h"
+#include "core/file_errors.h"
+#include "core/file_stream.h"
+#include "core/folder.h"
+#include "core/memory_stream.h"
+#include "core/text.h"
+#include "platform/os/replacement.h"
+
+namespace {
+
+constexpr std::u16string_view kListName = u"TempFileRecipeMasterData.txt";
+constexpr std::u16string_view kFolderName = u"FileRecipe";
+constexpr std::u16string_view kPrefix = u"FileRecipe_", kSuffix = u".dat";
+constexpr char16_t kByteOrderMark = 0xFEFF;
+
+std::unique_ptr<CTempFileRecipeManager> instance;  // made and destroyed by start and stop alone
+
+// "{8-4-4-4-12}" of upper-case digits, as a random identifier of version 4.
+std::u16string NewRecipeName() {
+  std::random_device random;
+  const uint32_t a = random(), b = random(), c = random(), d = random();
+  char text[40];
+  std::snprintf(text, sizeof text, "{%08X-%04X-%04X-%04X-%04X%08X}", a, b >> 16, (b & 0x0FFF) | 0x4000,
+                (c >> 16 & 0x3FFF) | 0x8000, c & 0xFFFF, d);
+  return std::u16string(kPrefix) + zel::Widen(text) + std::u16string(kSuffix);
+}
+
+// The list is a file that anybody could change, and the names in it become paths.
+bool IsRecipeName(std::u16string_view name) {
+  constexpr std::u16string_view kForm = u"{xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx}";
+  if (name.size() != kPrefix.size() + kForm.size() + kSuffix.size() || !name.starts_with(kPrefix) ||
+      !name.ends_with(kSuffix)) {
+    return false;
+  }
+  return std::equal(kForm.begin(), kForm.end(), name.begin() + kPrefix.size(), [](char16_t form, char16_t c) {
+    return form == u'x' ? (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'F') || (c >= u'a' && c <= u'f') : form == c;
+  });
+}
+
+// Writes a whole file beside the one it replaces.
+ZelError SaveWhole(const std::u16string& path, zel::ByteView bytes) {
+  zel::platform::ReplacementFile replacement;
+  auto error = replacement.Begin(path);
+  if (error == zel::platform::kSystemError_None) {
+    zel::SystemFile file;
+    error = file.Open(replacement.path(), zel::platform::FileAccess::Write);
+    if (error == zel::platform::kSystemError_None) file.Write(0, bytes);
+  }
+  if (error == zel::platform::kSystemError_None) error = replacement.Commit();
+  return error == zel::platform::kSystemError_None ? kZelError_None : MapWin32FileError(error, kZelError_OpenFailed);
+}
+
+}  // namespace
+
+void CTempFileRecipeManager::CreateInstance() {
+  if (!instance) instance = std::make_unique<CTempFileRecipeManager>();
+}
+void CTempFileRecipeManager::DestroyInstance() { instance.reset(); }
+CTempFileRecipeManager* CTempFileRecipeManager::GetInstance() { return instance.get(); }
+
+CTempFileRecipeManager::~CTempFileRecipeManager() { (void)WriteList(); }
+
+std::u16string CTempFileRecipeManager::RecipePath(std::u16string_view name) const {
+  return zel::JoinPath(zel::JoinPath(folder_, kFolderName), name);
+}
+
+ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
+  return zel::Guarded([&] {
+    const std::lock_guard lock(mutex_);
+    if (folder.view() != folder_) {
+      (void)WriteList();
+      names_.clear();
+      folder_ = std::u16string(folder.view());
+    }
+    ReadList();
+    return kZelError_None;
+  });
+}
+
+ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* picture, CZelRecipe* recipe) {
+  if (!picture || picture->view().find_first_of(u"\r\n") != std::u16string_view::npos) return kZelError_NullPointer;
+  if (!recipe) return kZelError_None;
+  return zel::Guarded([&] {
+    auto stream = zel::MakeZel<CZelMemoryStream>();
+    zel::Check(recipe->Write(*stream));
+
+    const std::lock_guard lock(mutex_);
+    if (folder_.empty()) return kZelError_OutOfMemory;
+    (void)CreateFolder(CZelPath(zel::JoinPath(folder_, kFolderName)));
+    const auto known = names_.find(picture->view());
+    if (known != names_.end()) return SaveWhole(RecipePath(known->second), stream->view());
+
+    std::u16string name = NewRecipeName();
+    for (int attempt = 0; CZelPath(RecipePath(name)).FileExists(); name = NewRecipeName()) {
+      if (++attempt == 100) return kZelError_OutOfMemory;
+    }
+    zel::Check(SaveWhole(RecipePath(name), stream->view()));
+    const auto added = names_.emplace(picture->view(), name).first;
+    const ZelError error = WriteList();
+    if (error != kZelError_None) names_.erase(added);
+    return error;
+  });
+}
+
+ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* picture, CZelRecipe* recipe) {
+  if (!picture || !recipe) return kZelError_NullPointer;
+  return zel::Guarded([&] {
+    const std::lock_guard lock(mutex_);
+    const auto known = names_.find(picture->view());
+    if (known == names_.end()) return kZelError_None;
+    return recipe->Read(*ZelNewFileForReading(RecipePath(known->second)));
+  });
+}
+
+// Lines of "picture,recipe file" in UTF-16. Of two for one picture the later one counts.
+void CTempFileRecipeManager::ReadList() {
+  zel::SystemFile file;
+  if (folder_.empty() || file.Open(zel::JoinPath(folder_, kListName), zel::platform::FileAccess::Read) !=
+                             zel::platform::kSystemError_None) {
+    return;
+  }
+  std::u16string text(file.length() / 2, u'\0');
+  text.resize(file.ReadAt(0, text.data(), text.size() * 2) / 2);
+  std::u16string_view rest = text;
+  if (rest.starts_with(kByteOrderMark)) rest.remove_prefix(1);
+  while (!rest.empty()) {
+    std::u16string_view line = rest.substr(0, rest.find(u'\n'));
+    rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+    if (line.ends_with(u'\r')) line.remove_suffix(1);
+    const size_t comma = line.rfind(u',');  // the path may hold commas, the name never does
+    if (comma == line.npos || comma == 0 || !IsRecipeName(line.substr(comma + 1))) continue;
+    names_.insert_or_assign(std::u16string(line.substr(0, comma)), std::u16string(line.substr(comma + 1)));
+  }
+}
+
+ZelError CTempFileRecipeManager::WriteList() {
+  if (folder_.empty() || names_.empty()) return kZelError_None;
+  return zel::Guarded([&] {
+    // Another program may have added pictures to the same list; its lines stay, and for our pictures ours count.
+    auto ours = names_;
+    ReadList();
+    for (auto& [picture, name] : ours) names_[picture] = name;
+
+    std::u16string text(1, kByteOrderMark);
+    for (const auto& [picture, name] : names_) text.append(picture).append(u",").append(name).append(u"\r\n");
+    return SaveWhole(zel::JoinPath(folder_, kListName), {text.data(), text.size() * 2});
+  });
+}

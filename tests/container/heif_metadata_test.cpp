@@ -1,0 +1,66 @@
+#include "tests/container/file_metadata.h"
+
+#include "platform/heif/heif_reader.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+Metadata Read(const HeifOptions& options) {
+  const TemporaryFile file(HeifBoxes(options).bytes, "heif.heic");
+  return Metadata(*file.stream());
+}
+
+std::vector<uint8_t> CameraExif(ByteOrder order = ByteOrder::Little) {
+  ShotOptions shot;
+  shot.iso = 1600;
+  shot.order = shot.makerNoteOrder = order;
+  return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}, {order, order, {}}).bytes;
+}
+
+}  // namespace
+
+TEST(HeifMetadata, BoxesTellSizeRatingModelAndPeak) {
+  const Metadata read = Read({});
+  ASSERT_EQ(read.status, 0);
+  EXPECT_EQ(read.Number(kZelPropertyFileKind), 18u);
+  EXPECT_EQ(read.Number(kZelPropertyRating), 4u);
+  EXPECT_EQ(read.Number(kZelPropertyModelID), 0x80000424u);
+  EXPECT_EQ(read.Number(kZelPropertyHDRPeakCode), 0x8000u);  // 0x800 of 12 bits
+  const auto main = read.Image(kZelPropertyImageArea);
+  EXPECT_EQ(main.width, 32u);
+  EXPECT_EQ(main.format, 8);
+  EXPECT_EQ(read.Image(kZelPropertyThumbnailImageArea).width, 32u);  // the main image stands in for a thumbnail
+  EXPECT_FALSE(read.Bytes(kZelPropertyImageFilePath).empty());
+}
+
+TEST(HeifMetadata, ExifBlockIsReadLikeThatOfAnyFile) {
+  for (const auto order : {ByteOrder::Little, ByteOrder::Big})
+    for (const bool ofCamera : {false, true}) {
+      HeifOptions options;
+      options.withThumbnail = true;
+      (ofCamera ? options.cameraExif : options.exif) = CameraExif(order);
+      options.modelID = 0;  // the maker note names the model
+      const Metadata read = Read(options);
+      ASSERT_EQ(read.status, 0);
+      EXPECT_EQ(read.Number(kZelPropertyFileKind), 18u);
+      EXPECT_EQ(read.Number(kZelPropertyISOSpeed), 1600u);
+      EXPECT_EQ(read.Number(kZelPropertyModelID), 0x80000424u);
+      EXPECT_EQ(read.Bytes(kZelPropertyExifData), CameraExif(order));
+      EXPECT_EQ(read.Image(kZelPropertyThumbnailImageArea).width, 16u);
+    }
+}
+
+TEST(HeifMetadata, WhatIsNoPhotoOfAKnownCameraStaysUnknown) {
+  HeifOptions noModel, otherBrand, longRating;
+  noModel.modelID = 0;
+  otherBrand.majorBrand = "heic";
+  longRating.rating = "100";
+  EXPECT_EQ(Read(noModel).Number(kZelPropertyFileKind), 0u);
+  EXPECT_EQ(Read(otherBrand).Number(kZelPropertyFileKind), 0u);
+  const Metadata read = Read(longRating);
+  EXPECT_EQ(read.Number(kZelPropertyFileKind), 18u);
+  EXPECT_TRUE(read.Bytes(kZelPropertyRating).empty());
+  EXPECT_EQ(Metadata(HeifBoxes({}).bytes).Number(kZelPropertyFileKind), 0u);  // needs a file
+}

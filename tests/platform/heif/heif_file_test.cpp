@@ -1,0 +1,163 @@
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+
+#include "platform/heif/heif_reader.h"
+#include "platform/heif/heif_writer.h"
+#include "tests/support/photo_files.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+class HeifFile : public testing::Test {
+ protected:
+  ~HeifFile() override { std::remove(path_.c_str()); }
+  void Put(const std::vector<uint8_t>& bytes) {
+    std::ofstream(path_, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
+  }
+  std::vector<uint8_t> Bytes() const {
+    std::ifstream file(path_, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+  std::u16string wide() const { return {path_.begin(), path_.end()}; }
+  std::string Ask(const std::string& command) const {
+    FILE* pipe = popen((command + " 2>&1").c_str(), "r");
+    std::string answer;
+    for (int c; (c = fgetc(pipe)) != EOF;) answer += static_cast<char>(c);
+    return pclose(pipe) == 0 ? answer : "failed: " + answer;
+  }
+  const std::string path_ = testing::TempDir() + "zel_heif_" + std::to_string(getpid()) + ".heic";
+};
+
+std::vector<uint8_t> BytesOf(std::string_view text) { return {text.begin(), text.end()}; }
+std::string TextOf(const std::vector<uint8_t>& bytes) { return {bytes.begin(), bytes.end()}; }
+
+HeifPicture Picture(uint32_t width, uint32_t height) {
+  HeifPicture picture;
+  picture.width = width;
+  picture.height = height;
+  for (int i = 0; i < 3; ++i) {
+    HeifPlane& plane = picture.planes[i];
+    plane.width = i == 0 ? width : (width + 1) / 2;
+    plane.height = height;
+    for (uint32_t y = 0; y < height; ++y)
+      for (uint32_t x = 0; x < plane.width; ++x)
+        plane.samples.push_back(static_cast<uint16_t>(i == 0 ? 100 + x * 800 / width : 400 + y * 200 / height));
+  }
+  return picture;
+}
+
+}  // namespace
+
+TEST_F(HeifFile, WrittenFileOpensHereAndElsewhere) {
+  ShotOptions shot;
+  const auto exif = WriteTiff({MainIfd(shot)}).bytes;
+  const auto cameraExif = WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}).bytes;
+  HeifContent content{Picture(321, 200), Picture(80, 50), std::nullopt, exif, cameraExif, BytesOf("<x/>"), {1, 2, 3}};
+  ASSERT_TRUE(WriteHeifFile(wide(), content));
+
+  const auto reader = HeifReader::Open(wide());
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(reader->width(), 321u);
+  EXPECT_EQ(reader->height(), 200u);
+  ASSERT_EQ(reader->ThumbnailCount(), 1u);
+  EXPECT_EQ(reader->ExifBlock(), exif);
+  EXPECT_EQ(reader->CameraExifBlock(), cameraExif);
+  EXPECT_TRUE(reader->HasCameraMakerNote());
+  EXPECT_EQ(TextOf(reader->XmpPacket()), "<x/>");
+  EXPECT_EQ(reader->AttributeBlock(), content.attributes);
+  EXPECT_EQ(TextOf(Bytes()).substr(8, 4), "heix");
+
+  const HeifPicture decoded = reader->PrimaryPicture();
+  ASSERT_EQ(decoded.width, 321u);
+  EXPECT_EQ(decoded.bits, 10u);
+  EXPECT_EQ(decoded.chroma, HeifChroma::C422);
+  EXPECT_TRUE(decoded.fullRange);
+  EXPECT_EQ(decoded.transfer, 16);
+  for (int i = 0; i < 3; ++i) {
+    const HeifPlane& was = content.primary.planes[i];
+    ASSERT_EQ(decoded.planes[i].width, was.width);
+    for (uint32_t y = 0; y < was.height; y += 7)
+      for (uint32_t x = 0; x < was.width; x += 5) ASSERT_NEAR(decoded.planes[i].Row(y)[x], was.Row(y)[x], 4) << i;
+  }
+  EXPECT_EQ(reader->Thumbnail(0).width, 80u);
+
+  if (std::system("command -v heif-info >/dev/null") != 0) GTEST_SKIP();
+  const std::string info = Ask("heif-info " + path_);
+  EXPECT_NE(info.find("321x200"), std::string::npos) << info;
+  EXPECT_NE(info.find("thumbnail: 80x50"), std::string::npos) << info;
+}
+
+TEST_F(HeifFile, PicturesWithMissingSamplesAreNotWritten) {
+  HeifContent content{Picture(32, 24), {}, {}, {}, {}, {}, {}};
+  content.primary.planes[1].samples.pop_back();
+  EXPECT_FALSE(WriteHeifFile(wide(), content));
+  EXPECT_TRUE(Bytes().empty());
+  EXPECT_FALSE(WriteHeifFile(u"/no/such/folder/x.heic", {Picture(32, 24), {}, {}, {}, {}, {}, {}}));
+}
+
+TEST_F(HeifFile, MetadataComeFromTheBoxes) {
+  HeifOptions options;
+  options.withThumbnail = true;
+  options.exif = WriteTiff({MainIfd({})}).bytes;
+  const PhotoFile file = HeifBoxes(options);
+  Put(file.bytes);
+  const auto reader = HeifReader::Open(wide());
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(reader->width(), 32u);
+  uint32_t width = 0, height = 0;
+  EXPECT_TRUE(reader->ThumbnailSize(0, width, height));
+  EXPECT_EQ(width, 16u);
+  EXPECT_FALSE(reader->ThumbnailSize(1, width, height));
+  EXPECT_EQ(reader->ExifBlock(), options.exif);
+  EXPECT_TRUE(reader->CameraExifBlock().empty());
+  EXPECT_FALSE(reader->HasCameraMakerNote());
+  EXPECT_THROW((void)reader->PrimaryPicture(), CZelException);
+  Put({});
+  EXPECT_FALSE(HeifReader::Open(wide()));
+}
+
+TEST_F(HeifFile, EditsLeaveEverythingElseWhereItWas) {
+  const PhotoFile file = HeifBoxes();
+  Put(file.bytes);
+  const auto reader = HeifReader::Open(wide());
+  ASSERT_TRUE(reader);
+  EXPECT_TRUE(reader->RecipeBlock().empty());
+  const std::string old = TextOf(reader->XmpPacket());
+  std::string recipe = "first recipe";
+  ASSERT_TRUE(reader->StoreRecipeBlock(BytesOf(recipe)));
+  // Shorter packets stay in their place, longer ones move behind everything else.
+  for (const std::string& packet : {std::string("<short/>"), old + std::string(100, 'x'), std::string("<last/>")}) {
+    ASSERT_TRUE(reader->ReplaceXmpPacket(BytesOf(packet)));
+    EXPECT_EQ(TextOf(reader->XmpPacket()).substr(0, packet.size()), packet);
+    EXPECT_EQ(TextOf(reader->RecipeBlock()), recipe);
+    recipe += " and more";
+    ASSERT_TRUE(reader->StoreRecipeBlock(BytesOf(recipe)));
+    EXPECT_EQ(TextOf(reader->RecipeBlock()), recipe);
+  }
+  const auto now = Bytes();
+  for (const char* name : {"main", "attributes"}) {
+    const Place place = file.at(name);
+    const auto part = [&](const std::vector<uint8_t>& bytes) { return ByteView(bytes).Part(place.offset, place.size); };
+    EXPECT_TRUE(std::ranges::equal(part(now).span(), part(file.bytes).span())) << name;
+  }
+  EXPECT_EQ(HeifReader::Open(wide())->width(), 32u);
+}
+
+TEST_F(HeifFile, SavingAgainAndAgainDoesNotGrowTheFile) {
+  Put(HeifBoxes().bytes);
+  const auto reader = HeifReader::Open(wide());
+  size_t largest = 0;
+  for (int i = 0; i < 20; ++i) {
+    ASSERT_TRUE(reader->StoreRecipeBlock(std::vector<uint8_t>(1000 + i % 3 * 10, static_cast<uint8_t>(i))));
+    EXPECT_EQ(reader->RecipeBlock().front(), i);
+    if (i == 4) largest = Bytes().size();
+    EXPECT_LE(Bytes().size(), i > 4 ? largest + 1100 : SIZE_MAX);
+  }
+}

@@ -1,0 +1,107 @@
+#include "property/temporary_store.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "core/text.h"
+#include "tests/support/temporary_folder.h"
+
+namespace {
+
+using zel::MakeZel;
+constexpr zel::Property<double> kExposure{kZelPropertyExposureCompensation};
+
+zel::ZelRef<CZelRecipe> Settings(double value) {
+  auto recipe = MakeZel<CZelRecipe>();
+  EXPECT_EQ(recipe->Set(kExposure, value), 0);
+  return recipe;
+}
+
+double Loaded(CTempFileRecipeManager& store, const std::u16string& picture) {
+  auto recipe = MakeZel<CZelRecipe>();
+  const CZelPath path(picture);
+  const ZelError error = store.LoadRecipe(&path, recipe.get());
+  return error ? -static_cast<double>(error) : recipe->GetOr(kExposure, 0);
+}
+
+ZelError Save(CTempFileRecipeManager& store, const std::u16string& picture, double value) {
+  const CZelPath path(picture);
+  return store.SaveRecipe(&path, Settings(value).get());
+}
+
+const std::u16string kPictures[] = {u"/photos/a,b.jpg", std::u16string(1000, u'p') + u".jpg", u"/photos/X.jpg",
+                                    u"/photos/x.jpg"};
+
+TEST(TemporaryStore, WhatWasSavedSurvivesAProcessThatNeverStopped) {
+  TemporaryFolder folder;
+  const pid_t child = fork();
+  if (child == 0) {
+    CTempFileRecipeManager store;
+    if (store.SetTemporaryPath(CZelPath(folder.wide())) != 0) _exit(1);
+    for (int i = 0; i < 4; ++i) {
+      if (Save(store, kPictures[i], 9) != 0 || Save(store, kPictures[i], i + 1) != 0) _exit(2);
+    }
+    _exit(0);  // without destroying the store
+  }
+  int status = 0;
+  ASSERT_EQ(waitpid(child, &status, 0), child);
+  ASSERT_EQ(status, 0);
+
+  CTempFileRecipeManager store;
+  ASSERT_EQ(store.SetTemporaryPath(CZelPath(folder.wide())), 0);
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(Loaded(store, kPictures[i]), i + 1);
+  EXPECT_EQ(Loaded(store, u"/photos/other.jpg"), 0);
+  size_t files = 0;
+  for ([[maybe_unused]] const auto& file : std::filesystem::directory_iterator(folder.path() / "FileRecipe")) ++files;
+  EXPECT_EQ(files, 4u);
+}
+
+TEST(TemporaryStore, TwoProgramsWithOneFolderKeepEachOthersPictures) {
+  TemporaryFolder folder;
+  CTempFileRecipeManager first, second;
+  for (auto* store : {&first, &second}) ASSERT_EQ(store->SetTemporaryPath(CZelPath(folder.wide())), 0);
+  ASSERT_EQ(Save(first, u"one.jpg", 1), 0);
+  ASSERT_EQ(Save(second, u"two.jpg", 2), 0);
+  CTempFileRecipeManager later;
+  ASSERT_EQ(later.SetTemporaryPath(CZelPath(folder.wide())), 0);
+  EXPECT_EQ(Loaded(later, u"one.jpg"), 1);
+  EXPECT_EQ(Loaded(later, u"two.jpg"), 2);
+}
+
+TEST(TemporaryStore, AForeignListNeverLeadsOutOfTheFolder) {
+  TemporaryFolder folder;
+  folder.Write("victim", "precious");
+  const std::u16string list =
+      u"a.jpg,../victim\r\n"
+      u"no comma\r\n"
+      u"b.jpg,FileRecipe_{00000000-0000-0000-0000-00000000000/}.dat\r\n"
+      u"c.jpg,FileRecipe_{00000000-0000-0000-0000-0000000000aB}.dat\r\n";
+  folder.Write("TempFileRecipeMasterData.txt", {reinterpret_cast<const char*>(list.data()), list.size() * 2});
+  CTempFileRecipeManager store;
+  ASSERT_EQ(store.SetTemporaryPath(CZelPath(folder.wide())), 0);
+  EXPECT_EQ(Loaded(store, u"a.jpg"), 0);
+  EXPECT_EQ(Loaded(store, u"b.jpg"), 0);
+  EXPECT_LT(Loaded(store, u"c.jpg"), 0);  // known, but its file is gone
+  EXPECT_EQ(Save(store, u"a.jpg", 3), 0);
+  EXPECT_EQ(Loaded(store, u"a.jpg"), 3);
+  EXPECT_EQ(folder.Read("victim"), "precious");
+}
+
+TEST(TemporaryStore, RefusesWhatItCouldNotGiveBack) {
+  CTempFileRecipeManager store;
+  EXPECT_EQ(Save(store, u"a.jpg", 1), 3);  // nobody named a folder
+  TemporaryFolder folder;
+  ASSERT_EQ(store.SetTemporaryPath(CZelPath(folder.wide())), 0);
+  EXPECT_EQ(Save(store, u"a\r\nb.jpg", 1), 96);
+  EXPECT_EQ(store.SaveRecipe(nullptr, Settings(1).get()), 96);
+  // Another folder has other pictures.
+  ASSERT_EQ(Save(store, u"a.jpg", 1), 0);
+  TemporaryFolder other;
+  ASSERT_EQ(store.SetTemporaryPath(CZelPath(other.wide())), 0);
+  EXPECT_EQ(Loaded(store, u"a.jpg"), 0);
+  ASSERT_EQ(store.SetTemporaryPath(CZelPath(folder.wide())), 0);
+  EXPECT_EQ(Loaded(store, u"a.jpg"), 1);
+}
+
+}  // namespace
