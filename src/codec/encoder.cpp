@@ -28,6 +28,7 @@ CodecStatus Create(std::u16string path, JpegEncoder& out) {
 
 CodecStatus Finish(JpegEncoderContext& encoder) {
   if (encoder.output.failed) return kCodecFailed;
+  if (encoder.lines < encoder.height && encoder.headers_written) return kCodecFailed;  // rows are missing
   if (encoder.height == 0) {
     if (const CodecStatus status = JpegEncoderWriteDnl(encoder); Failed(status)) return status;
   }

@@ -151,6 +151,8 @@ class CZelImage final : public CZelObject {
   ZelError ConvertPixelOrder(uint32_t pixelOrder, uint32_t channelOrder);
   // The valid rectangle as rows of rowLength bytes in a ZelImageType.
   ZelError OutputToStream(uint32_t imageType, uint32_t rowLength, CZelStream* stream) const;
+  // `rows` of those rows from `first` on, into memory; for writers that take a picture piece by piece.
+  ZelError OutputRows(uint32_t imageType, uint32_t rowLength, uint32_t first, uint32_t rows, uint8_t* to) const;
   struct Warning {
     bool enabled = false;
     uint32_t bits = 0, threshold = 0;

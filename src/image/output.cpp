@@ -105,8 +105,8 @@ void ComposePixels(uint32_t fromBits, uint32_t toBits, const Channels& in, size_
 
 }  // namespace
 
-ZelError CZelImage::OutputToStream(uint32_t imageType, uint32_t rowLength, CZelStream* stream) const {
-  if (!stream) return kZelError_NullPointer;
+ZelError CZelImage::OutputRows(uint32_t imageType, uint32_t rowLength, uint32_t first, uint32_t rows,
+                               uint8_t* to) const {
   const Format format = FormatOf(imageType);
   const uint32_t validWidth = ValidWidth(), validHeight = ValidHeight();
   if (rowLength < uint64_t{validWidth} * format.channels * (format.bits / 8)) return kZelError_NullPointer;
@@ -126,31 +126,39 @@ ZelError CZelImage::OutputToStream(uint32_t imageType, uint32_t rowLength, CZelS
   }
   if (!in.found) return planes[0] ? kZelError_NotSupported : kZelError_OutOfMemory;
 
+  const uint32_t used = static_cast<uint32_t>(count) * format.channels * (format.bits / 8);
+  const size_t left = size_t{ValidX()} * GetBytesPerPixel();
+  return zel::ParallelRows(
+      static_cast<int32_t>(rows),
+      [&](int32_t begin, int32_t end) {
+        for (int32_t i = begin; i < end; ++i) {
+          const uint32_t y = format.bottomUp ? validHeight - 1 - (first + i) : first + i;
+          uint8_t* row = to + size_t{rowLength} * i;
+          ComposePixels(bitsPerSample, format.bits, in, size_t{ValidY() + y} * rowBytes + left, format.channels, row,
+                        count);
+          std::memset(row + used, 0, rowLength - used);
+        }
+      },
+      zel::RowsFor(uint64_t{rows} * rowLength));
+}
+
+ZelError CZelImage::OutputToStream(uint32_t imageType, uint32_t rowLength, CZelStream* stream) const {
+  if (!stream) return kZelError_NullPointer;
+  // Without rows these are the checks alone: a request that is refused leaves the stream as it is.
+  if (const ZelError error = OutputRows(imageType, rowLength, 0, 0, nullptr); error != kZelError_None) return error;
   return zel::Guarded([&] {
     zel::OpenScope open(*stream);
     zel::Check(stream->Seek(0, CZelStream::Origin::Begin));
     // Some megabytes at a time: the rows of each part are composed side by side and written at once.
+    const uint32_t validHeight = ValidHeight();
     // Rows of an odd length would put 16-bit samples at odd addresses: they go one by one.
-    const bool alone = format.bits == 16 && rowLength % 2 != 0;
+    const bool alone = FormatOf(imageType).bits == 16 && rowLength % 2 != 0;
     const uint32_t most = alone ? 1 : std::max(validHeight, 1u);
     const uint32_t partRows = std::clamp((4u << 20) / std::max(rowLength, 1u), 1u, most);
     const auto part = zel::MakePlaneBuffer<uint8_t>(uint64_t{partRows} * rowLength);
-    const uint32_t used = static_cast<uint32_t>(count) * format.channels * (format.bits / 8);
-    const size_t left = size_t{ValidX()} * GetBytesPerPixel();
     for (uint32_t done = 0; done < validHeight; done += partRows) {
       const uint32_t rows = std::min(partRows, validHeight - done);
-      zel::Check(zel::ParallelRows(
-          static_cast<int32_t>(rows),
-          [&](int32_t begin, int32_t end) {
-            for (int32_t i = begin; i < end; ++i) {
-              const uint32_t y = format.bottomUp ? validHeight - 1 - (done + i) : done + i;
-              uint8_t* row = part.get() + size_t{rowLength} * i;
-              ComposePixels(bitsPerSample, format.bits, in, size_t{ValidY() + y} * rowBytes + left, format.channels,
-                            row, count);
-              std::memset(row + used, 0, rowLength - used);
-            }
-          },
-          zel::RowsFor(uint64_t{rows} * rowLength)));
+      zel::Check(OutputRows(imageType, rowLength, done, rows, part.get()));
       zel::Check(zel::WriteExactly(*stream, uint64_t{rows} * rowLength, part.get()));
     }
     return kZelError_None;

@@ -54,6 +54,17 @@ TEST(PlaneCodec, EveryPlaneComesBackTheSame) {
   }
 }
 
+TEST(PlaneCodec, BytesDoNotDependOnTheWorkers) {
+  const auto image = SampleImage({701, 503}, kZelColorModel_Mosaic);
+  auto pack = [&](int32_t workers) {
+    zel::SetWorkerCountOverride(workers);
+    auto bytes = BytesOf(ZelPackImagePlanes(image->planes[0], {701, 503}, image->rowBytes, 16, 1, 0));
+    zel::SetWorkerCountOverride(0);
+    return bytes;
+  };
+  EXPECT_EQ(pack(1), pack(8));
+}
+
 std::vector<uint8_t> Written(CZelImage& image) {
   const auto stream = ZelNewMemoryStream(0);
   EXPECT_EQ(image.Write(*stream), kZelError_None);

@@ -173,6 +173,17 @@ TEST(ToolkitResize, ReachesEverySize) {
   EXPECT_THROW(ResizeToolkitImage(Random(8, 5, 5), 9, 9), CZelException);
 }
 
+TEST(ToolkitResize, ResultsDoNotDependOnTheWorkers) {
+  const ToolkitImage image = Random(2, 301, 207);
+  for (const auto& [w, h] : {std::pair{150u, 99u}, {400u, 300u}, {700u, 900u}}) {
+    zel::SetWorkerCountOverride(1);
+    const ToolkitImage alone = ResizeToolkitImage(image, w, h);
+    zel::SetWorkerCountOverride(8);
+    ExpectSame(ResizeToolkitImage(image, w, h), alone);
+    zel::SetWorkerCountOverride(0);
+  }
+}
+
 TEST(ToolkitFilters, Smooth) {
   for (const uint16_t format : {0, 2}) {
     ToolkitImage image = CreateToolkitImage(format, 5, 5);
