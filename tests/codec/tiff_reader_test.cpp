@@ -28,7 +28,7 @@ struct TiffCase {
 constexpr uint32_t kWidth = 101, kHeight = 67;
 
 // The file as libtiff writes it.
-Bytes WriteTiff(const TiffCase& c, const test::SamplePicture& picture) {
+Bytes WriteTiff(const TiffCase& c, const std::vector<uint16_t>& samples) {
   std::string path = testing::TempDir() + "tiffXXXXXX";
   const int file = mkstemp(path.data());
   TIFF* tiff = TIFFFdOpen(file, path.c_str(), c.order);
@@ -45,12 +45,11 @@ Bytes WriteTiff(const TiffCase& c, const test::SamplePicture& picture) {
     TIFFSetField(tiff, TIFFTAG_JPEGQUALITY, 95);
     if (c.photometric == PHOTOMETRIC_YCBCR) TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
   }
-  const Bytes shallow = picture.Interleaved8();
   for (uint16_t plane = 0; plane < (c.planar == PLANARCONFIG_SEPARATE ? 3 : 1); ++plane) {
     for (uint32_t y = 0; y < kHeight; ++y) {
-      std::vector<uint16_t> row(picture.Interleaved16().begin() + y * kWidth * 3,
-                                picture.Interleaved16().begin() + (y + 1) * kWidth * 3);
-      if (c.bits == 8) std::copy_n(&shallow[y * kWidth * 3], kWidth * 3, reinterpret_cast<uint8_t*>(row.data()));
+      std::vector<uint16_t> row(samples.begin() + y * kWidth * 3, samples.begin() + (y + 1) * kWidth * 3);
+      auto* bytes = reinterpret_cast<uint8_t*>(row.data());
+      for (uint32_t i = 0; c.bits == 8 && i < kWidth * 3; ++i) bytes[i] = static_cast<uint8_t>(row[i] >> 8);
       TIFFWriteScanline(tiff, row.data(), y, plane);
     }
   }
@@ -104,7 +103,7 @@ TEST(TiffReader, ReadsWhatOtherProgramsWrite) {
            {"packbits, 16 bits", 16, COMPRESSION_PACKBITS, 1, 67, "wb"},
        }) {
     SCOPED_TRACE(c.name);
-    const Bytes file = WriteTiff(c, picture);
+    const Bytes file = WriteTiff(c, picture.Interleaved16());
     for (const uint32_t rows : {kHeight, 1U, 10U}) {
       for (const uint32_t bits : {8U, 16U}) {
         if (bits > c.bits) continue;
@@ -127,10 +126,33 @@ TEST(TiffReader, ReadsWhatOtherProgramsWrite) {
   }
 }
 
+TEST(TiffReader, JpegStripsShareTheirTables) {
+  std::vector<uint16_t> smooth(kWidth * kHeight * 3);
+  for (uint32_t i = 0; i < kWidth * kHeight; ++i) {
+    smooth[3 * i] = static_cast<uint16_t>(i % kWidth * 600);
+    smooth[3 * i + 1] = static_cast<uint16_t>(i / kWidth * 900);
+    smooth[3 * i + 2] = static_cast<uint16_t>(60000 - i % kWidth * 300);
+  }
+  for (const uint16_t photometric : {PHOTOMETRIC_RGB, PHOTOMETRIC_YCBCR}) {
+    const Bytes file = WriteTiff({"jpeg", 8, COMPRESSION_JPEG, 1, 32, "wl", PLANARCONFIG_CONTIG, photometric}, smooth);
+    for (const uint32_t rows : {32U, kHeight, 7U}) {
+      ExifReader reader;
+      ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
+      ASSERT_EQ(ExifSetPhotometric(reader.get(), 2, 0), kCodecOk);
+      Buffer buffer(kWidth, kHeight, 8);
+      ASSERT_EQ(ReadAll(reader.get(), buffer, rows, 0), kCodecOk) << photometric << " " << rows;
+      for (uint32_t i = 0; i < kWidth * kHeight * 3; ++i) {
+        ASSERT_NEAR(buffer.bytes[i], smooth[i / 3 * 3 + 2 - i % 3] >> 8, 10) << photometric << " at " << i;
+      }
+    }
+  }
+}
+
 TEST(TiffReader, RefusesSeparatePlanes) {
   const test::SamplePicture picture(kWidth, kHeight);
   for (const uint16_t compression : {COMPRESSION_NONE, COMPRESSION_LZW}) {
-    const Bytes file = WriteTiff({"separate", 8, compression, 1, 67, "wl", PLANARCONFIG_SEPARATE}, picture);
+    const Bytes file =
+        WriteTiff({"separate", 8, compression, 1, 67, "wl", PLANARCONFIG_SEPARATE}, picture.Interleaved16());
     ExifReader reader;
     ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
     Buffer buffer(kWidth, kHeight, 8);
