@@ -16,7 +16,7 @@ uint32_t HuffmanTable::FindLong(uint32_t next16) const {
 }
 
 std::shared_ptr<const HuffmanTable> HuffmanTable::Build(const uint8_t* counts, const uint8_t* symbols, bool ac) {
-  auto table = std::make_shared<HuffmanTable>();
+  auto table = std::make_shared_for_overwrite<HuffmanTable>();
   std::memset(table->first, 0, sizeof table->first);
   std::memset(table->symbols_, 0, sizeof table->symbols_);
   uint32_t code = 0;  // as a 16-bit value
@@ -37,11 +37,11 @@ std::shared_ptr<const HuffmanTable> HuffmanTable::Build(const uint8_t* counts, c
     }
     table->codeEnd_[length] = code;
   }
-  if (ac) table->FillAc();
+  if (ac) table->FillValues();
   return table;
 }
 
-void HuffmanTable::FillAc() {
+void HuffmanTable::FillValues() {
   for (uint32_t index = 0; index < 1u << kBits; ++index) {
     const uint32_t length = first[index] & 255, symbol = first[index] >> 8;
     const uint32_t size = symbol & 15, total = length + size;
@@ -53,6 +53,13 @@ void HuffmanTable::FillAc() {
     const uint32_t advance = symbol == 0 ? kEndOfBlock : (symbol >> 4) + 1;
     values[index] = total | advance << 8 | static_cast<uint32_t>(ExtendMagnitude(magnitude, size)) << 16;
   }
+}
+
+void HuffmanTable::PrepareSkips() const {
+  std::call_once(skipsMade_, [this] { FillSkips(); });
+}
+
+void HuffmanTable::FillSkips() const {
   for (uint32_t index = 0; index < 1u << kSkipBits; ++index) {
     uint32_t total = 0, advance = 0, ends = 0;
     while (total < kSkipBits) {

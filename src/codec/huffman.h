@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <mutex>
 
 #include "codec/status.h"
 
@@ -22,8 +23,9 @@ struct HuffmanTable {
   static constexpr int kEndOfBlock = 96, kSlow = 192;
 
   // For AC symbols that nobody wants: as many as start within 12 bits. Bits to drop, advance << 8, and kEnds when the
-  // last one is an end of block. An advance of 127 means that not even one is known.
-  uint16_t skips[1 << kSkipBits];
+  // last one is an end of block. An advance of 127 means that not even one is known. Made by PrepareSkips, since small
+  // pictures would spend more time on this table than on their pixels.
+  mutable uint16_t skips[1 << kSkipBits];
   static constexpr uint16_t kEnds = 0x8000;
 
   // Code length | symbol << 8 of any code, by the next 16 bits; 0 when the table does not hold it.
@@ -36,9 +38,14 @@ struct HuffmanTable {
   // `counts` has 16 entries. Null when the codes exceed the code space.
   static std::shared_ptr<const HuffmanTable> Build(const uint8_t* counts, const uint8_t* symbols, bool ac);
 
- private:
-  void FillAc();
+  // To be called before `skips` is used; by any thread, any number of times.
+  void PrepareSkips() const;
 
+ private:
+  void FillValues();
+  void FillSkips() const;
+
+  mutable std::once_flag skipsMade_;
   uint32_t codeEnd_[17];    // 16-bit value of the first code longer than this length
   int32_t codeOffset_[17];  // from a code of this length to its place in symbols_
   uint8_t symbols_[256];

@@ -95,4 +95,51 @@ CodecStatus JpegSwapRedBlue(const JpegImageDesc& desc, uint32_t widthLimit, uint
   return kCodecOk;
 }
 
+CodecStatus JpegExtractSample(const JpegImageDesc& to, const JpegImageDesc& from, uint32_t width, uint32_t height) {
+  const size_t sample = WholeBytes(from.bitsPerSample), step = from.bitsPerPixel / 8;
+  if (sample == 0 || sample > 2) return kCodecNotSupported;
+  for (uint32_t y = 0; y < height; ++y) {
+    const uint8_t* source = from.Row(y);
+    uint8_t* target = to.Row(y);
+    for (uint32_t x = 0; x < width; ++x, source += step, target += sample) std::memcpy(target, source, sample);
+  }
+  return kCodecOk;
+}
+
+PlaneBuffer<uint8_t> JpegImageDescAlloc(JpegImageDesc& desc) {
+  if (desc.stride == 0) {
+    const uint64_t stride = uint64_t{desc.bitsPerPixel} / 8 * desc.width;
+    if (stride > UINT32_MAX) return nullptr;
+    desc.stride = static_cast<uint32_t>(stride);
+  }
+  const uint64_t bytes = uint64_t{desc.stride} * desc.height + 4;
+  PlaneBuffer<uint8_t> memory(static_cast<uint8_t*>(AllocatePlane(bytes)));
+  desc.data = memory.get();
+  desc.byteSize = memory ? bytes : 0;
+  return memory;
+}
+
+void JpegPackBitPlane(const JpegImageDesc& to, const JpegImageDesc& from, uint32_t bit) {
+  const uint32_t width = std::min(to.width, from.width), height = std::min(to.height, from.height);
+  for (uint32_t y = 0; y < height; ++y) {
+    const uint8_t* source = from.Row(y);
+    uint8_t* target = to.Row(y);
+    std::memset(target, 0, (size_t{width} + 7) / 8);
+    for (uint32_t x = 0; x < width; ++x) {
+      if (source[x] << bit & 0x80) target[x / 8] = static_cast<uint8_t>(target[x / 8] | 0x80 >> x % 8);
+    }
+  }
+}
+
+uint32_t JpegInvertBilevel(const JpegImageDesc& desc) {
+  if (desc.bitsPerPixel != 1) return 0;
+  for (uint32_t y = 0; y < desc.height; ++y) {
+    uint8_t* row = desc.Row(y);
+    for (uint32_t i = 0; i < desc.width / 8; ++i) row[i] = static_cast<uint8_t>(~row[i]);
+    if (desc.width % 8)
+      row[desc.width / 8] = static_cast<uint8_t>(row[desc.width / 8] ^ (0xFF00 >> desc.width % 8 & 0xFF));
+  }
+  return desc.height;
+}
+
 }  // namespace zel::codec

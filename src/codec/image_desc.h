@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+#include "base/plane_memory.h"
 #include "codec/status.h"
 
 namespace zel::codec {
@@ -40,5 +41,16 @@ CodecStatus JpegCopyImageRows(const JpegImageDesc& to, const JpegImageDesc& from
                               uint32_t heightLimit);
 // Exchanges samples 0 and 2 of every pixel within the limits.
 CodecStatus JpegSwapRedBlue(const JpegImageDesc& desc, uint32_t widthLimit, uint32_t heightLimit);
+
+// The first sample of every pixel into a picture of one component; 16 bits at most.
+CodecStatus JpegExtractSample(const JpegImageDesc& to, const JpegImageDesc& from, uint32_t width, uint32_t height);
+
+// Memory for a picture whose size and layout are set. Null when there is none.
+PlaneBuffer<uint8_t> JpegImageDescAlloc(JpegImageDesc& desc);
+
+// One bit plane of a picture of bytes as a picture of bits, the first pixel highest. Bit 0 is the highest one.
+void JpegPackBitPlane(const JpegImageDesc& to, const JpegImageDesc& from, uint32_t bit);
+// Pictures of bits only; answers the rows that were inverted. Bits behind the last pixel stay.
+uint32_t JpegInvertBilevel(const JpegImageDesc& desc);
 
 }  // namespace zel::codec

@@ -80,4 +80,15 @@ CodecStatus CodecIoClose(CodecIo& io) {
   return io.IsMemory() || io.openFailed ? kCodecOk : io.file.Close();
 }
 
+CodecStatus CodecIoCopyRange(CodecIo& to, CodecIo& from, uint64_t offset, uint64_t count) {
+  std::vector<uint8_t> buffer(std::min<uint64_t>(count, 65536));
+  CodecIoSeek(from, offset);
+  while (count > 0) {
+    const int64_t read = CodecIoRead(from, buffer.data(), std::min<uint64_t>(count, buffer.size()));
+    if (read <= 0 || CodecIoWrite(to, buffer.data(), static_cast<uint64_t>(read)) != read) return kCodecFailed;
+    count -= static_cast<uint64_t>(read);
+  }
+  return kCodecOk;
+}
+
 }  // namespace zel::codec

@@ -81,4 +81,7 @@ uint64_t CodecIoSeek(CodecIo& io, uint64_t position);  // answers the position, 
 int64_t CodecIoWrite(CodecIo& io, const void* from, uint64_t count);
 CodecStatus CodecIoClose(CodecIo& io);
 
+// Copies a part of the source's file to where the destination's file stands.
+CodecStatus CodecIoCopyRange(CodecIo& to, CodecIo& from, uint64_t offset, uint64_t count);
+
 }  // namespace zel::codec

@@ -62,6 +62,7 @@ void McuRowDecoder::BindTables() {
   for (int i = 0; i < scan_.count; ++i) {
     const ScanComponent& bound = scan_.components[static_cast<size_t>(i)];
     const Component& component = components_[static_cast<size_t>(bound.frame)];
+    if (scale_ < 3 && bound.ac) bound.ac->PrepareSkips();
     for (uint32_t v = 0; v < component.v; ++v) {
       for (uint32_t h = 0; h < component.h; ++h) {
         blocks_.push_back({bound.dc.get(), bound.ac.get(), static_cast<uint32_t>(bound.frame),

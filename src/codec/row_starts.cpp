@@ -21,6 +21,7 @@ std::vector<ScanBlock> BlocksOfMcu(const JpegContext& context) {
   for (int i = 0; i < context.scan.count; ++i) {
     const ScanComponent& bound = context.scan.components[static_cast<size_t>(i)];
     const FrameComponent& frame = context.components[static_cast<size_t>(bound.frame)];
+    bound.ac->PrepareSkips();
     blocks.insert(blocks.end(), size_t{frame.h} * frame.v, {bound.dc.get(), bound.ac.get(), bound.frame});
   }
   return blocks;

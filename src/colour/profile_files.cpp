@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "core/resource_files.h"
 #include "platform/os/folder.h"
 #include "platform/os/module.h"
 
@@ -26,7 +27,7 @@ ZelError ZelGetIccFolder(zel::ZelRef<CZelPath>* folder) {
 zel::ZelRef<CZelPath> ZelFindIccFile(std::u16string_view name) {
   zel::ZelRef<CZelPath> folder;
   if (ZelGetIccFolder(&folder) != kZelError_None) return nullptr;
-  return folder->CreateAppended(name);
+  return zel::MakeZel<CZelPath>(zel::FindInFolder(folder->view(), name));
 }
 
 zel::ZelRef<CZelPath> ZelGetWorkingSpaceProfileFile(uint32_t colourSpace) {

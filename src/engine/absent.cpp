@@ -4,15 +4,6 @@
 // System settings
 ZelError CZelCore::SetDDDLogFileOutputFolderpath(const ZelWChar*) { return kZelError_NotSupported; }
 
-// Writing picture files
-ZelError CZelCore::EncodeImage(ZelHandle, ZelHandle, ZelEncodeFormat, uint32_t, const ZelWChar*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::EncodeImageEx(ZelHandle, ZelHandle, ZelHandle, ZelEncodeFormat, uint32_t, uint32_t, uint32_t,
-                                 const void*, const ZelWChar*) {
-  return kZelError_NotSupported;
-}
-
 // HDR, double exposures and merging
 ZelError CZelCore::CanRAWExpComposite(ZelHandle, ZelHandle, uint32_t*) { return kZelError_NotSupported; }
 ZelError CZelCore::ExpComposite(ZelHandle, ZelHandle, tagZelRect, tagZelPoint, uint32_t, uint32_t, double,
@@ -28,7 +19,6 @@ ZelError CZelCore::HDRApplyToneMapping(ZelHandle, const ZelHDRToneParameter*, ui
                                        ZelHandle*) {
   return kZelError_NotSupported;
 }
-ZelError CZelCore::HDRInitializePresetParameter(uint32_t, ZelHDRToneParameter*) { return kZelError_NotSupported; }
 
 // Focus stacking
 ZelError CZelCore::CanFocusStacking(ZelHandle, ZelHandle, ZelProgressCallback, void*) { return kZelError_NotSupported; }
@@ -55,14 +45,3 @@ ZelError CZelCore::FSRetouchRegistration(ZelHandle, ZelHandle, ZelFSHandler*, Ze
 }
 ZelError CZelCore::FSAdjustRecipe(ZelHandle) { return kZelError_NotSupported; }
 ZelError CZelCore::FSCropActiveArea(const ZelFSHandler*, ZelHandle, ZelHandle*) { return kZelError_NotSupported; }
-
-// RAW movies, lens data, package files, cloud mode
-ZelError CZelCore::CreateRawMovieParam(ZelHandle, ZelRawMovieFrame, uint32_t, const uint32_t*, const uint32_t*,
-                                       void* const*, void**, uint32_t*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::ReleaseRawMovieParam(void*, uint32_t) { return kZelError_NotSupported; }
-ZelError CZelCore::OutputQIPFromCVXData(uint64_t, ZelHandle, ZelHandle) { return kZelError_NotSupported; }
-ZelError CZelCore::SetupQIPFile(const ZelWChar*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetQMLensData(const void*, uint32_t) { return kZelError_NotSupported; }
-ZelError CZelCore::SetCVXLensData(const void*, uint32_t) { return kZelError_NotSupported; }

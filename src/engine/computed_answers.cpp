@@ -7,6 +7,7 @@
 #include "camera/raw_levels.h"
 #include "core/text.h"
 #include "property/geometry_record.h"
+#include "property/process_wide.h"
 
 namespace zel {
 namespace {
@@ -194,6 +195,13 @@ ZelError HDRModeSupport(const Question& question) {
   return kZelError_None;
 }
 
+ZelError LensParameterTable(const Question& question) {
+  const auto table = ZelGetLensParameterTable();
+  if (!table) return kZelError_DataMissing;
+  std::memcpy(question.data, table->data(), kZelLensParameterTableSize);
+  return kZelError_None;
+}
+
 constexpr ComputedAnswer kAnswers[] = {
     {kZelPropertyCameraName, 0, false, StoredText},
     {kZelPropertyLensName, 0, false, StoredText},
@@ -209,6 +217,7 @@ constexpr ComputedAnswer kAnswers[] = {
     {kZelPropertyAspectRatio, 16, false, AspectRatio},
     {kZelPropertyTotalRotation, 8, false, TotalRotation},
     {kZelPropertyHDRModeSupport, 16, false, HDRModeSupport},
+    {kZelPropertyLensParameterTable, kZelLensParameterTableSize, false, LensParameterTable},
 };
 
 }  // namespace

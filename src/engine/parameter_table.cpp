@@ -1,9 +1,9 @@
 #include "engine/parameter_table.h"
 
 #include "base/editable_file.h"
+#include "core/resource_files.h"
 #include "lens/cvx_lens_params.h"
 #include "platform/lensresources/lens_resources.h"
-#include "platform/os/module.h"
 #include "property/process_wide.h"
 
 namespace zel {
@@ -13,12 +13,9 @@ constexpr uint32_t kParameterBlock = 14;     // value type of such blocks
 constexpr uint32_t kParameterDataMark = 48;  // big-endian in bytes 4 and 5
 
 ZelRef<CZelData> ReadTableFile() {
-  const auto parent = ParentOf(platform::OwnFolder());
+  const std::u16string path = ResourceFile(u"bin", u"ZELData3.tbl");
   SystemFile file;
-  if (!parent ||
-      file.Open(JoinPath(*parent, u"bin/ZELData3.tbl"), platform::FileAccess::Read) != platform::kSystemError_None) {
-    return nullptr;
-  }
+  if (path.empty() || file.Open(path, platform::FileAccess::Read) != platform::kSystemError_None) return nullptr;
   const uint64_t size = file.length();
   auto data = size < CZelData::kSizeLimit ? CZelData::Create(static_cast<uint32_t>(size), kParameterBlock) : nullptr;
   return data && file.ReadAt(0, data->data(), data->size()) == size ? data : nullptr;

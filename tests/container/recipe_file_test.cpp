@@ -103,6 +103,47 @@ TEST_F(RecipeFile, TheReaderOfOR3FilesFindsTheBlock) {
   }
 }
 
+// Other programs rate pictures in the XMP packet, so that is where the rating stays, whatever else is changed here.
+TEST_F(RecipeFile, TheRatingOfAHEIFFileIsKeptWhereOthersFindIt) {
+  const auto rated = [&](const std::u16string& path) {
+    auto recipe = MakeZel<CZelRecipe>();
+    EXPECT_EQ(MakeZel<CZelRecipeFileIO>(path, kZelFileKind_HEIF)->ReadRecipeBlock(*recipe), 0);
+    return recipe->GetOr(kRating, -1);
+  };
+  const auto save = [&](const std::u16string& path, int32_t rating) {
+    auto recipe = Settings(1);
+    if (rating >= 0) {
+      EXPECT_EQ(recipe->Set(kRating, rating), 0);
+    }
+    EXPECT_EQ(MakeZel<CZelRecipeFileIO>(path, kZelFileKind_HEIF)->WriteRecipeBlock(*recipe), 0);
+  };
+  const std::string element = "<xmp:Rating>4</xmp:Rating>";
+  const struct {
+    const char* name;
+    std::string rating;
+    bool hasElement;
+    bool inPacket;  // afterwards
+  } files[] = {{"rated.heic", "4", true, true}, {"none.heic", "", true, true}, {"other.heic", "4", false, false}};
+  for (const auto& file : files) {
+    zel::test::HeifOptions options;
+    options.rating = file.rating;
+    std::string bytes = TextOf(zel::test::HeifBoxes(options));
+    if (!file.hasElement) bytes.replace(bytes.find(element), element.size(), element.size(), ' ');
+    folder_.Write(file.name, bytes);
+    const auto path = folder_.wide(file.name);
+    save(path, -1);
+    EXPECT_EQ(rated(path), file.rating.empty() || !file.hasElement ? -1 : 4) << file.name;
+    save(path, 3);
+    EXPECT_EQ(rated(path), 3) << file.name;
+    EXPECT_EQ(folder_.Read(file.name).find("<xmp:Rating>3</xmp:Rating>") != std::string::npos, file.inPacket);
+    if (file.inPacket) {
+      save(path, -1);
+      EXPECT_EQ(rated(path), 3) << file.name;
+    }
+  }
+  EXPECT_EQ(MakeZel<CZelRecipeFileIO>(folder_.wide("a.jpg"), kZelFileKind_HEIF)->ReadRecipeBlock(*Settings(1)), 32);
+}
+
 TEST_F(RecipeFile, ThePackageDataStayTheLastOfTheFile) {
   auto package = CZelData::CreateFrom("0123456789", 10);
   const std::string tail = std::string("0123456789") + '\x0A' + std::string(3, '\0');

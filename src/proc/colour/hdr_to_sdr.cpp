@@ -12,7 +12,7 @@
 #include "proc/colour/colour_channels.h"
 #include "proc/colour/hdr_tables.h"
 #include "proc/colour/image_conversions.h"
-#include "proc/detail/tone_compression.h"
+#include "proc/operations.h"
 
 namespace zel {
 namespace {
@@ -105,12 +105,16 @@ CZelImage::Ref Reduced(const CZelImage& image, tagZelSize size) {
 
 ZelError ToneMap16(CZelImage& image) {
   const double peak = std::clamp(PqToLinear(static_cast<int32_t>(std::min(image.hdrPeakCode, 65535u))), 100.0, 2000.0);
+  const bool tooSmall = image.width < 8 || image.height < 8;
+  if (!tooSmall && !HasOperation(Operation::Kto)) return kZelError_NotSupported;
   const CZelImage::Ref differences = ToDifferences(image, peak);
-  if (image.width < 8 || image.height < 8) {
+  if (tooSmall) {
     ApplyFixedCurve(*differences, peak);
   } else {
     const CZelImage::Ref reduced = Reduced(image, {std::max(image.width / 8, 8u), std::max(image.height / 8, 8u)});
-    const ZelError failed = CompressTones(*differences, *reduced);
+    const auto noSettings = MakeZel<CZelPropertyServer>();
+    const ZelError failed =
+        RunOperation(Operation::Kto, {*noSettings, {differences.get(), reduced.get(), nullptr}, *differences, {}});
     if (failed != kZelError_None) return failed;
   }
   const auto from = Channels16::Of(*differences), to = Channels16::Of(image);

@@ -1,0 +1,144 @@
+// Package files, which carry camera and lens data beside their settings; lens data of the host; RAW movies.
+#include <chrono>
+#include <cstdlib>
+#include <cstring>
+#include <thread>
+
+#include "base/debug_print.h"
+#include "core/blob.h"
+#include "core/file_stream.h"
+#include "engine/core.h"
+#include "engine/handles.h"
+#include "engine/property_access.h"
+#include "lens/restoration_files.h"
+#include "property/process_wide.h"
+
+using namespace zel;
+
+namespace {
+
+// Another program may hold the file for a moment.
+ZelError CommitPatiently(ICZelImageServer& server, CZelStream& stream) {
+  constexpr int kAttempts = 21;
+  ZelError error = kZelError_None;
+  for (int attempt = 0; attempt < kAttempts; ++attempt) {
+    if (attempt) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    error = server.CommitRecipeToStream(stream);
+    if (error == kZelError_None) break;
+    ZelDebugPrint("CommitRecipe error : 0x%08X\n", static_cast<uint32_t>(error));
+    if (error != kZelError_SharingViolation) break;
+  }
+  return error;
+}
+
+ZelError SetObject(ICZelImageServer& server, ZelPropertyID id, CZelObject* object) {
+  return ZelSetPropertyDataImpl(server, id, 0, sizeof(void*), object);
+}
+
+// Writes the current value into the settings of the photo, so that the package keeps it.
+void FixValue(ICZelImageServer& server, ZelPropertyID id, uint32_t size) {
+  uint8_t value[8];
+  if (ZelGetPropertyDataImpl(server, id, 0, size, value) == kZelError_None)
+    (void)ZelSetPropertyDataImpl(server, id, 0, size, value);
+}
+
+ZelError SetLensData(Published<CZelData>& place, const void* data, uint32_t size) {
+  if (!data && size) return kZelError_NullPointer;
+  auto blob = size ? CZelData::CreateFrom(data, size, kZelValueType_Record) : CZelData::CreateEmpty();
+  const bool stored = blob && blob->size();
+  place.Set(std::move(blob));
+  return stored ? kZelError_None : kZelError_OutOfMemory;
+}
+
+}  // namespace
+
+ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
+  if (!path) return kZelError_NullPointer;
+  auto stream =
+      ZelNewFileStream(ViewOf(path), CZelFileStream::Creation::OpenExisting, CZelFileStream::Access::ReadWrite);
+  const auto server = NewImageServer(*stream);
+  if (const auto camera = ZelGetCameraParameterData())
+    (void)SetObject(*server, kZelPropertyCameraParameterData, camera.get());
+
+  uint32_t restoration = 0;
+  (void)ZelGetPropertyStateImpl(*server, kZelPropertyRestorationAmount, &restoration);
+  if (restoration == 1) {
+    if (const auto data = ::SetupQIPFile(*server)) {
+      (void)SetObject(*server, kZelPropertyRestorationData, data.get());
+    } else {
+      (void)ZelSetPropertyStateImpl(*server, kZelPropertyRestorationAmount, 0);
+    }
+  }
+  for (const ZelPropertyID id : {kZelPropertyColorSpace, kZelPropertySharpnessMode}) FixValue(*server, id, 4);
+  for (const ZelPropertyID id :
+       {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertyOutputSharpness,
+        kZelPropertySharpnessStrength, kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold})
+    FixValue(*server, id, 8);
+  Check(ZelSetPropertyStateImpl(*server, kZelPropertyPackagePlanes, 1));
+  const uint32_t fullSize = 1;
+  (void)ZelSetPropertyDataImpl(*server, kZelPropertyRawSizeCode, 0, sizeof fullSize, &fullSize);
+  return CommitPatiently(*server, *stream);
+}
+
+ZelError CZelCore::OutputQIPFromCVXData(uint64_t, ZelHandle restorationHandle, ZelHandle packageHandle) {
+  if (!restorationHandle || !packageHandle) return kZelError_NullPointer;
+  return On<CZelStream>(restorationHandle, [&](CZelStream& restoration) {
+    return On<CZelStream>(packageHandle, [&](CZelStream& package) {
+      ZelRef<ICZelImageServer> server;
+      if (Guarded([&] {
+            server = NewImageServer(package);
+            return kZelError_None;
+          }) != kZelError_None)
+        return kZelError_NoPackageServer;
+      const auto nothing = CZelData::CreateEmpty();
+      (void)SetObject(*server, kZelPropertyCameraParameterData, nothing.get());
+      (void)SetObject(*server, kZelPropertyRestorationData, nothing.get());
+      Check(CommitPatiently(*server, package));
+
+      const OpenScope openPackage(package), openRestoration(restoration);
+      uint64_t packageLength = 0, length = 0;
+      Check(package.GetLength(&packageLength));
+      Check(restoration.GetLength(&length));
+      if (!packageLength || !length || length > UINT32_MAX) return kZelError_OutOfMemory;
+      const auto data = CZelData::Create(static_cast<uint32_t>(length));
+      if (!data) return kZelError_OutOfMemory;
+      Check(restoration.Seek(0, CZelStream::Origin::Begin));
+      Check(ReadExactly(restoration, length, data->data()));
+      // Behind the photo, which is not touched.
+      uint8_t lengthWord[4];
+      StoreAs(lengthWord, static_cast<uint32_t>(length));
+      Check(package.Seek(0, CZelStream::Origin::End));
+      Check(WriteExactly(package, length, data->data()));
+      return WriteExactly(package, sizeof lengthWord, lengthWord);
+    });
+  });
+}
+
+ZelError CZelCore::SetQMLensData(const void* data, uint32_t size) {
+  return SetLensData(GetProcessWide().qmLensData, data, size);
+}
+
+ZelError CZelCore::SetCVXLensData(const void* data, uint32_t size) {
+  return SetLensData(GetProcessWide().cvxLensData, data, size);
+}
+
+ZelError CZelCore::CreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame frame, uint32_t blockCount,
+                                       const uint32_t* blockTypes, const uint32_t* blockSizes, void* const* blocks,
+                                       void** record, uint32_t* size) {
+  if (!imageServer || !record || !size) return kZelError_NullPointer;
+  return OnServer(imageServer, [&](ICZelImageServer& server) {
+    Check(server.PrepareRawMovieFrame(blockCount, blockTypes, blockSizes, blocks));
+    return server.CreateRawMovieParam(frame, record, size);
+  });
+}
+
+// The record and the blocks to which its last words point were allocated one by one.
+ZelError CZelCore::ReleaseRawMovieParam(void* record, uint32_t size) {
+  constexpr size_t kSize = 5280, kBlocks = 24;
+  if (!record || size != kSize) return kZelError_NullPointer;
+  void* blocks[kBlocks];
+  std::memcpy(blocks, static_cast<uint8_t*>(record) + kSize - sizeof blocks, sizeof blocks);
+  for (void* block : blocks) std::free(block);
+  std::free(record);
+  return kZelError_None;
+}

@@ -1,0 +1,171 @@
+// CZelImageServer, one opened photo: its file, the layers of its settings, and what was worked out for developing it.
+// Hosts reach it through its operations; the functions of this room work on its fields.
+//
+// Whoever reads or writes a field holds the lock of the photo (LockScope), also while another field of the same photo
+// is worked out. Nobody holds it while a picture develops: a run works on copies (see develop_parameters.h).
+#pragma once
+
+#include "imageserver/image_server_interface.h"
+#include "imageserver/preset_records.h"
+#include "property/combined_recipe.h"
+#include "property/parse_data.h"
+#include "run/model_object.h"
+#include "run/process_data.h"
+
+class CZelImageServer final : public ICZelImageServer {
+ public:
+  // Looks at the name of the file only. A null stream, or no memory, gives an object that is not valid.
+  explicit CZelImageServer(CZelStream* stream);
+
+  // A photo of its own with copies of all layers, and the same tables as long as neither side changes them.
+  zel::ZelRef<CZelObject> Clone() const override;
+
+  uint32_t GetFileKind() const override;
+  CZelLockObject& GetLockObject() override { return *lock; }
+  bool IsParsed() const override;
+  const CZelPath* GetFilePath() const override;
+
+  // ---- getting ready (refresh.cpp) ----
+  // Reads the file on first use and brings everything derived up to date; every operation that needs the file begins
+  // with it.
+  ZelError Refresh();
+  // Drops all that a file gives which the engine cannot develop.
+  void CleanUpParseData();
+
+  // ---- properties (property_reads.cpp, property_writes.cpp) ----
+  ZelError GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) override;
+  ZelError GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) override;
+  ZelError GetRetainedPropertyObject(ZelPropertyID id, uint32_t index, zel::ZelRef<CZelObject>& object) override;
+  ZelError HasPropertyData(ZelPropertyID id, uint32_t* has) override;
+  ZelError GetPropertyState(ZelPropertyID id, uint32_t* state) override;
+  ZelError IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) override;
+  ZelError SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) override;
+  ZelError SetPropertyState(ZelPropertyID id, uint32_t state) override;
+  ZelError SetImageType(uint32_t kind) override;
+
+  // ---- settings as a whole (recipe_output.cpp, recipe_paste.cpp, recipe_set.cpp, recipe_commit.cpp) ----
+  ZelError GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) override;
+  ZelError GetFullRecipe(CZelRecipe& recipe) override;
+  ZelError GetFullRecipeWithoutMemoryRecipe(CZelRecipe& recipe) override;
+  ZelError GetMemoryRecipe(CZelRecipe& recipe) override;
+  ZelError GetMemoryRecipeWithSetup(CZelRecipe& recipe) override;
+  ZelError GetDefaultRecipe(CZelRecipe& recipe) override;
+  ZelError GetFileRecipe(CZelRecipe& recipe) override;
+  ZelError CanPasteRecipe(CZelRecipe& recipe, uint32_t id, uint32_t* flag) override;
+  ZelError PasteRecipe(CZelRecipe& recipe) override;
+  ZelError SetRecipe(CZelRecipe* recipe) override;
+  ZelError ReplaceRecipe(CZelRecipe* recipe) override;
+  ZelError RevertRecipeToCaptured() override;
+  ZelError RevertRecipeItemToCaptured(ZelPropertyID id) override;
+  ZelError RevertRecipeItemOfSizeToCaptured() override;
+  ZelError RevertRecipeToLastSaved() override;
+  ZelError IsRecipeModified(uint32_t* flag) override;
+  ZelError IsRecipeModifiedEx(uint32_t mode, uint32_t* flag) override;
+  ZelError CanUseEmbeddedJpegForPreview(uint32_t* flag) override;
+  ZelError CommitRecipe() override;
+  ZelError CommitRecipeToStream(CZelStream& stream) override;
+
+  // ---- pictures (process_image.cpp) ----
+  ZelError ProcessImage(kZelImageSrc source, kZelProcessLV level, tagZelRect rect, tagZelSize size,
+                        Image& image) override;
+  ZelError ProcessImageWithImage(CZelImage& input, kZelProcessLV level, tagZelRect rect, tagZelSize size,
+                                 Image& image) override;
+  ZelError ProcessImageEx(kZelImageSrc source, kZelProcessSequenceType sequence, kZelProcessLV level, tagZelRect rect,
+                          tagZelSize size, CZelProcessImageInfo* info, Image& image) override;
+  ZelError ProcessImageWithImageEx(CZelImage& input, kZelProcessSequenceType sequence, kZelProcessLV level,
+                                   tagZelRect rect, tagZelSize size, CZelProcessImageInfo* info, Image& image,
+                                   CZelObject* extra = nullptr, Images* images = nullptr) override;
+
+  // ---- what is kept between requests (memory_cache.cpp) ----
+  ZelError SetMemoryCacheLevel(uint32_t level) override;
+  ZelError ReleaseCache(uint32_t level) override;
+  void ApplyMemoryCacheLevel();
+
+  // ---- the layers as they count, for the duration of the lock ----
+  ZelLayers layers() const { return {memory.get(), file.get(), atCapture.get(), parse.get(), process.get()}; }
+  ZelLayers layersWithoutProcess() const { return {memory.get(), file.get(), atCapture.get(), parse.get(), nullptr}; }
+
+  // ---- making layers ----
+  zel::ZelRef<CZelAtCaptureRecipe> CreateAtCaptureRecipe() const;
+  zel::ZelRef<CZelRecipe> CreateMemoryRecipe() const;  // without the settings that only RAW files have, for other files
+
+  // ---- fields ----
+  const zel::ZelRef<CZelLockObject> lock = zel::MakeZel<CZelLockObject>();
+
+  zel::ZelRef<CZelStream> stream;               // a copy of the one that the host gave
+  zel::ZelRef<CZelRecipe> memory;               // the host's changes since the photo was opened or saved
+  zel::ZelRef<CZelRecipe> file;                 // stored with the picture; null until the file was read, or without one
+  zel::ZelRef<CZelRecipe> savedFile;            // lens settings of the file recipe as first read
+  zel::ZelRef<CZelRecipe> atCapture;            // as shot; null until the file was read
+  zel::ZelRef<CZelRecipe> defaults;             // a copy of that before the settings of the library went into it
+  zel::ZelRef<CZelParseData> parse;             // null until the file was read
+  zel::ZelRef<CZelProcessData> process;         // null until a develop was prepared
+  zel::ZelRef<CZelModelObject> model;           // null without a known camera: then there is nothing to develop
+  zel::ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
+  zel::ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
+  zel::ZelRef<CZelObject> editingServer;        // while an editing mode is open
+  std::vector<ZelEarlyPresetValue> earlyPresets;     // preset settings written before the file was read
+  zel::ZelRef<CZelImage> shrinkImage;                // made by the first run that needs it, used by later ones
+  zel::ZelRef<CZelObject> keptObject1, keptObject2;  // kZelPropertyKeptDevelopObject1 and 2
+
+  // What the file is: by its name at first, by its content once it was read.
+  uint32_t fileKind = kZelFileKind_Unknown;
+  uint32_t containerKind = kZelFileKind_Unknown;  // the same, or one of those below
+  static constexpr uint32_t kMovContainer = 80, kMp4Container = 81;
+  uint32_t modelID = 0;
+  bool package = false;  // a RAW file with planes of its own at the end
+
+  bool parsed = false;
+  bool developable = false;  // kZelPropertyDevelopSupported
+  bool developSwitchedOff = false;
+  bool keepOrientation = false;  // while developing is switched off
+  bool rereadFileRecipe = false;
+
+  // Learnt from the file.
+  bool neutralColor = false;       // kZelPropertyIsNeutralColor
+  bool newGeneration = true;       // false for RAW files of the first cameras
+  bool lensFlag = false;           // the lens takes its distortion setting with a focal length
+  bool smallRaw = false;           // kZelPropertyIsSmallRaw
+  bool offersLookset135 = true;    // kZelPropertyOffersLookset135
+  bool offersFineLookset = false;  // kZelPropertyOffersFineLookset
+  bool offersWhiteBalance23 = false;
+  bool offersDiffractionCorrection = false;
+  bool offersToneCurveRow = false;
+  bool highBitModel = true;     // the first model capability
+  bool systemModel = true;      // the second model capability
+  bool rawSizes = false;        // the recording format that offers RAW sizes
+  bool asShotPreset = false;    // the preset as shot is one of its own
+  uint32_t dualPhotodiode = 0;  // kZelPropertyHasDualPhotodiodeImage
+  bool highlightRange = false;  // kZelPropertyHighlightRangeMode is 2
+  bool userProfile = false;     // the host gave a profile for the custom Lookset
+
+  uint32_t rawSizeCode = 1;  // kZelPropertyRawSizeCode as last applied
+  int32_t hdrMode = -1;      // kZelPropertyHDRMode as last applied; -1 not yet known
+  uint32_t shotSetting = 0;  // kZelPropertyShotSetting as last applied
+  uint32_t limitedMode = 0;  // kZelPropertyImageLimitedMode
+  uint32_t memoryCacheLevel = 1;
+  uint32_t imageArrayPass = 0;  // this photo is a copy that makes an array of images
+  uint32_t mode = 3;            // see editMode
+
+  // Work that edits left for the next Refresh (see memory_recipe.h).
+  bool convertToneCurve = false;
+  bool convertGeometry = false;
+  bool pastedPreset = false;
+  uint32_t pastedExposureBase = 0;
+
+  std::vector<uint32_t> revertedPresets;  // Lookset ids; 0xFFFFFFFF means the current one
+
+  std::vector<ZelPropertyID> unsupportedIds;  // settings that this file does not have
+
+  uint32_t editMode() const override { return mode; }
+
+  // Whether the preset in use is the one as shot.
+  bool IsAsShotPresetSelected(ICZelPropertyContainer& settings) const;
+  // Stores another value on a photo that was read, and works out the settings as shot anew.
+  void SetShotSetting(uint32_t value);
+  // Changes between HDR and ordinary developing, with all settings that depend on it.
+  void ApplyHDRMode(uint32_t hdr);
+
+ private:
+  ~CZelImageServer() override = default;
+};
