@@ -7,7 +7,9 @@
 
 #include "base/bytes.h"
 #include "codec/exif_reader.h"
+#include "codec/exif_writer.h"
 #include "tests/support/sample_picture.h"
+#include "tests/support/temporary_folder.h"
 
 namespace zel::codec {
 namespace {
@@ -292,6 +294,77 @@ TEST(TiffReader, DamagedFilesEndWithAStatus) {
   uint32_t count = 0;
   ASSERT_EQ(ExifGetImageCount(reader.get(), count), kCodecOk);
   EXPECT_EQ(count, 1U);
+}
+
+// Whatever the bytes are, the calls end with a status and read nothing outside them.
+void ReadEverything(const Bytes& file) {
+  const std::unique_ptr<uint8_t[]> exact(new uint8_t[file.size()]);
+  std::copy(file.begin(), file.end(), exact.get());
+  ExifReader reader;
+  if (Failed(ExifOpenMemory(exact.get(), file.size(), kExifWithoutExifIfd, reader))) return;
+  for (uint32_t index = 0; index < 2; ++index) {
+    JpegImageDesc shape;
+    uint32_t levels = 0, space = 0;
+    (void)ExifGetColorSpace(reader.get(), index, space);
+    if (Failed(ExifGetImageInfo(reader.get(), index, shape)) || Failed(ExifCheckSourceSize(reader.get(), index)))
+      continue;
+    if (Failed(ExifGetLevelCount(reader.get(), index, levels)) || shape.byteSize > 1 << 20) continue;
+    (void)ExifSetPhotometric(reader.get(), 2, index);
+    for (uint32_t level = 0; level < levels; ++level) {
+      JpegSize size;
+      if (Failed(ExifGetLevelSize(reader.get(), index, level, size))) continue;
+      Buffer buffer(size.width, size.height, shape.bitsPerSample > 8 ? 16 : 8, shape.components);
+      (void)ExifReadRows(reader.get(), buffer.desc, size.height, index, level);
+    }
+  }
+}
+
+// A JPEG file with tags and a thumbnail.
+Bytes WriteJpegFile(const test::SamplePicture& picture) {
+  const TemporaryFolder folder;
+  Bytes pixels = picture.Interleaved8();
+  Buffer shape(kWidth, kHeight, 8);
+  shape.desc.data = pixels.data();
+  ExifWriter writer;
+  EXPECT_EQ(ExifOpen(folder.wide("a"), 0, writer), kCodecOk);
+  EXPECT_EQ(ExifSetMode(writer.get(), kExifWriteJpeg), kCodecOk);
+  EXPECT_EQ(ExifWriteImage(writer.get(), shape.desc, kHeight, 1), kCodecOk);
+  EXPECT_EQ(ExifWriteImage(writer.get(), shape.desc, kHeight, 0), kCodecOk);
+  EXPECT_EQ(ExifClose(std::move(writer)), kCodecOk);
+  const std::string file = folder.Read("a");
+  return {file.begin(), file.end()};
+}
+
+TEST(TiffReader, ChangedBytesNeverLeadOutsideTheFile) {
+  const test::SamplePicture picture(kWidth, kHeight);
+  const char* wanted = std::getenv("ZEL_DAMAGE_ROUNDS");  // more of them, by hand
+  const int rounds = wanted ? std::atoi(wanted) : 60;
+  uint32_t random = 1;
+  const auto next = [&random](uint32_t below) {
+    random = random * 1664525 + 1013904223;
+    return static_cast<uint32_t>(uint64_t{random} * below >> 32);
+  };
+  const auto damage = [&](const Bytes& file, uint32_t tags, uint32_t tags_end) {
+    for (int round = 0; round < rounds; ++round) {
+      Bytes damaged = file;
+      // Mostly in the tags, where a single byte does most harm.
+      for (uint32_t i = next(4) + 1; i > 0; --i) {
+        const uint32_t at = next(3) == 0 ? next(static_cast<uint32_t>(file.size())) : tags + next(tags_end - tags);
+        damaged[at] = static_cast<uint8_t>(next(256));
+      }
+      if (round % 8 == 0) damaged.resize(8 + next(static_cast<uint32_t>(file.size()) - 8));
+      ReadEverything(damaged);
+    }
+  };
+  damage(WriteJpegFile(picture), 2, 300);
+  for (const TiffCase& c : {TiffCase{"plain"},
+                            {"lzw", 8, COMPRESSION_LZW, 2, 20},
+                            {"packbits", 16, COMPRESSION_PACKBITS, 1, 7, "wb"},
+                            {"jpeg", 8, COMPRESSION_JPEG, 1, 32, "wl", PLANARCONFIG_CONTIG, PHOTOMETRIC_YCBCR}}) {
+    const Bytes file = WriteTiff(c, picture.Interleaved16());
+    const uint32_t ifd = LoadAs<uint32_t>(&file[4], c.order[1] == 'b' ? ByteOrder::Big : ByteOrder::Little);
+    damage(file, ifd, static_cast<uint32_t>(file.size()));
+  }
 }
 
 }  // namespace
