@@ -4,15 +4,6 @@
 // System settings
 ZelError CZelCore::SetDDDLogFileOutputFolderpath(const ZelWChar*) { return kZelError_NotSupported; }
 
-// Writing picture files
-ZelError CZelCore::EncodeImage(ZelHandle, ZelHandle, ZelEncodeFormat, uint32_t, const ZelWChar*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::EncodeImageEx(ZelHandle, ZelHandle, ZelHandle, ZelEncodeFormat, uint32_t, uint32_t, uint32_t,
-                                 const void*, const ZelWChar*) {
-  return kZelError_NotSupported;
-}
-
 // HDR, double exposures and merging
 ZelError CZelCore::CanRAWExpComposite(ZelHandle, ZelHandle, uint32_t*) { return kZelError_NotSupported; }
 ZelError CZelCore::ExpComposite(ZelHandle, ZelHandle, tagZelRect, tagZelPoint, uint32_t, uint32_t, double,

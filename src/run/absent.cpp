@@ -6,3 +6,4 @@ ZelError PrepareLensCorrectionData(CZelProcessData&, ICZelPropertyContainer&) { 
 
 // Restoration data are not read yet, so the restoration never applies.
 bool ZelIsCVXEnabled(ICZelPropertyContainer&, ICZelPropertyContainer&) { return false; }
+ZelError ZelCheckCVXLensData(ICZelPropertyContainer*, uint32_t*) { return kZelError_NotSupported; }

@@ -1,0 +1,91 @@
+// Writing picture files: JPEG and TIFF by the engine's own codec, HEIF with the rating and Exif data of a photo.
+#include <algorithm>
+
+#include "container/xmp_rating.h"
+#include "core/text.h"
+#include "engine/core.h"
+#include "engine/exif_filter.h"
+#include "engine/handles.h"
+#include "image/write_picture.h"
+#include "platform/heif/heif_writer.h"
+#include "proc/colour/heif_planes.h"
+
+using namespace zel;
+
+namespace {
+
+template <class T>
+T PropertyOr(CZelObject* source, ZelPropertyID id, T value) {
+  if (source && source->GetPropertyData(id, 0, sizeof value, &value) != kZelError_None) value = {};
+  return value;
+}
+
+// What readers of this engine look up: keys with one number each, and a byte to end the list.
+std::vector<uint8_t> AttributeBlock(const CZelImage& image, uint32_t model) {
+  ByteWriter out;
+  out.Put(uint16_t{3});
+  const std::pair<uint32_t, uint32_t> entries[] = {{0x40001, 16}, {0x40002, image.hdrPeakCode}, {0x40010, model}};
+  for (const auto& [key, value] : entries) out.Put(key).Put(uint32_t{1}).Put(value);
+  out.Put(uint8_t{0});
+  return out.Take();
+}
+
+// A copy that fits into a square, with even sides.
+CZelImage::Ref ZelCreateFittedImage(const CZelImage& image, uint32_t limit) {
+  const double width = image.width, height = image.height;
+  double scale = limit / std::max(width, height);
+  if (static_cast<uint32_t>(std::min(width, height) * scale) > limit) scale = limit / std::min(width, height);
+  const auto side = [&](double length) {
+    return std::min(limit, (static_cast<uint32_t>(length * scale + 0.5) + 1) & ~1u);
+  };
+  return image.CreateResizedImage({side(width), side(height)}, 0);
+}
+
+ZelError EncodeHeif(CZelObject* source, const CZelImage& image, const CZelImage* thumbnail, ByteView exif,
+                    std::u16string_view path) {
+  constexpr uint32_t kThumbnailSide = 320, kPreviewSide = 1620;
+  HeifContent content;
+  content.attributes = AttributeBlock(image, PropertyOr(source, kZelPropertyModelID, uint32_t{0}));
+  const std::string packet = ZelMakeXmpRatingPacket(PropertyOr(source, kZelPropertyRating, int32_t{0}));
+  content.xmp.assign(packet.begin(), packet.end());
+  if (!exif.empty()) {
+    content.cameraExif.assign(exif.data(), exif.data() + exif.size());
+    content.exif = FilterExif(exif);
+  }
+  auto primary = ToHeifPicture(image);
+  if (!primary) return kZelError_NotInitialized;
+  content.primary = std::move(*primary);
+  content.thumbnail = ToHeifPicture(thumbnail ? *thumbnail : *ZelCreateFittedImage(image, kThumbnailSide));
+  if (image.width > kPreviewSide || image.height > kPreviewSide)
+    content.preview = ToHeifPicture(*ZelCreateFittedImage(image, kPreviewSide));
+  return WriteHeifFile(path, content) ? kZelError_None : kZelError_NotInitialized;
+}
+
+}  // namespace
+
+ZelError CZelCore::EncodeImage(ZelHandle handle, ZelHandle thumbnailHandle, ZelEncodeFormat format, uint32_t quality,
+                               const ZelWChar* path) {
+  if (!handle || !path) return kZelError_NullPointer;
+  const Given<CZelImage> thumbnail(thumbnailHandle);
+  if (thumbnail.wrong) return kZelError_NotSupported;
+  return On<CZelImage>(handle, [&](CZelImage& image) {
+    ZelComplibEncodeCallbacks callbacks;
+    ZelComplibInitEncodeCallback(callbacks, nullptr, 0);
+    return ZelComplibEncodeImage(callbacks, &image, thumbnail.object, image.colorSpace, format, std::min(quality, 10u),
+                                 std::u16string(ViewOf(path)));
+  });
+}
+
+ZelError CZelCore::EncodeImageEx(ZelHandle source, ZelHandle handle, ZelHandle thumbnailHandle, ZelEncodeFormat format,
+                                 uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
+                                 const ZelWChar* path) {
+  if (!handle) return kZelError_NotInitialized;
+  if (format != kZelEncodeFormat_HEIF) return EncodeImage(handle, thumbnailHandle, format, quality, path);
+  if (!path) return kZelError_NullPointer;
+  const Given<CZelImage> thumbnail(thumbnailHandle);
+  if (thumbnail.wrong) return kZelError_NotSupported;
+  return On<CZelImage>(handle, [&](CZelImage& image) {
+    return EncodeHeif(ObjectOf(source), image, thumbnail.object, exifFlag == 1 ? ByteView(exif, exifSize) : ByteView(),
+                      ViewOf(path));
+  });
+}

@@ -1,0 +1,88 @@
+// Pictures written by hosts: which file, with which metadata.
+#include <filesystem>
+
+#include "core/text.h"
+#include "image/image.h"
+#include "platform/heif/heif_reader.h"
+#include "proc/colour/heif_planes.h"
+#include "tests/api/started_library.h"
+
+using namespace zel;
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Encoding : Started {
+  void SetUp() override {
+    Started::SetUp();
+    fs::create_directories(folder);
+  }
+  void TearDown() override {
+    fs::remove_all(folder);
+    Started::TearDown();
+  }
+  const fs::path folder = fs::temp_directory_path() / ("encoding" + std::to_string(getpid()));
+};
+
+CZelImage::Ref Gradient(tagZelSize size) {
+  auto image = CZelImage::Create(size, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
+  for (int c = 0; c < 3; ++c)
+    for (uint32_t y = 0; y < size.height; ++y)
+      for (uint32_t x = 0; x < size.width; ++x)
+        image->Samples<uint16_t>(c)[y][x] = static_cast<uint16_t>(x * (c + 1) * 8 + y * 100);
+  return image;
+}
+
+}  // namespace
+
+TEST_F(Encoding, WritesExactlyTheNamedFile) {
+  fs::path deep = folder;
+  for (int i = 0; i < 5; ++i) deep /= std::string(60, static_cast<char>('a' + i));
+  fs::create_directories(deep);
+  const auto image = Gradient({64, 48});
+  for (const auto& [name, format] :
+       {std::pair("long.jpg", kZelEncodeFormat_JPEG), {"long.tif", kZelEncodeFormat_TIFF}}) {
+    const std::u16string path = Widen((deep / name).string());
+    ASSERT_GT(path.size(), 300u);
+    EXPECT_EQ(ZelEncodeImage(HandleOf(image.get()), nullptr, format, 15, path.c_str()), kZelError_None);
+    EXPECT_GT(fs::file_size(deep / name), 500u);
+  }
+  size_t files = 0;
+  for (const auto& entry : fs::recursive_directory_iterator(folder)) files += entry.is_regular_file();
+  EXPECT_EQ(files, 2u);
+  EXPECT_EQ(ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_JPEG, 5, nullptr), kZelError_NullPointer);
+  EXPECT_EQ(ZelEncodeImageEx(nullptr, nullptr, nullptr, kZelEncodeFormat_JPEG, 5, 0, 0, nullptr, u"x"),
+            kZelError_NotInitialized);
+}
+
+TEST_F(Encoding, HeifFilesCarryRatingAndExif) {
+  Handle photo;
+  ASSERT_EQ(ZelCreateRecipe(&photo), kZelError_None);
+  ASSERT_EQ(Set(photo, kZelPropertyRating, int32_t{3}), kZelError_None);
+  // One entry: the make "X".
+  const uint8_t exif[] = {'I', 'I', 42, 0, 8, 0, 0, 0, 1, 0, 0x0F, 1, 2, 0, 2, 0, 0, 0, 'X', 0, 0, 0, 0, 0, 0, 0};
+  const auto image = Gradient({1624, 64});
+  const fs::path file = folder / "a.heic";
+  const std::u16string path = Widen(file.string());
+  ASSERT_EQ(ZelEncodeImageEx(photo, HandleOf(image.get()), nullptr, kZelEncodeFormat_HEIF, 5, 1, sizeof exif, exif,
+                             path.c_str()),
+            kZelError_None);
+  const auto reader = HeifReader::Open(path);
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(reader->width(), 1624u);
+  EXPECT_EQ(reader->height(), 64u);
+  EXPECT_EQ(reader->ThumbnailCount(), 2u);  // with the preview of a large picture
+  const auto xmp = reader->XmpPacket();
+  EXPECT_EQ(xmp.size(), 237u + 1 + 53);
+  EXPECT_NE(std::string(xmp.begin(), xmp.end()).find("<xmp:Rating>3<"), std::string::npos);
+  EXPECT_EQ(reader->AttributeBlock().size(), 39u);
+  EXPECT_EQ(reader->CameraExifBlock(), std::vector<uint8_t>(std::begin(exif), std::end(exif)));
+  EXPECT_FALSE(reader->ExifBlock().empty());
+  const HeifPicture stored = reader->PrimaryPicture(), expected = *ToHeifPicture(*image);
+  for (const uint32_t x : {100u, 800u, 1500u})
+    for (int plane = 0; plane < 3; ++plane) {
+      const uint32_t column = plane ? x / 2 : x;
+      EXPECT_NEAR(stored.planes[plane].Row(32)[column], expected.planes[plane].Row(32)[column], 8)
+          << plane << ", " << x;
+    }
+}
