@@ -19,6 +19,7 @@ class ByteSource {
 
   // Fills `to`; what the source does not have becomes zero. Throws when the source cannot be read.
   void Read(uint64_t at, void* to, size_t count) {
+    if (count == 0) return;
     auto* out = static_cast<uint8_t*>(to);
     const size_t there = static_cast<size_t>(std::min<uint64_t>(count, at < length_ ? length_ - at : 0));
     size_t done = 0;

@@ -43,34 +43,26 @@ class PrefetchScope {
 struct HeifAttributes {
   uint32_t hdrPeak = 0;  // scaled to 16 bits
   uint32_t modelID = 0;
-
-  explicit HeifAttributes(ByteView block) {
-    const uint64_t count = block.GetOr<uint16_t>(0, 0);
-    if (13 * count > block.size() || 2 + 12 * count > block.size()) return;
-    std::optional<uint32_t> bits, peak;
-    for (uint64_t at = 2; at < 2 + 12 * count; at += 12) {
-      const auto value = block.Get<uint32_t>(at + 8);
-      switch (block.Get<uint16_t>(at)) {
-        case 1:
-          bits = value;
-          break;
-        case 2:
-          peak = value;
-          break;
-        case 16:
-          modelID = value;
-          break;
-      }
-    }
-    if (!bits || !peak) return;
-    const int64_t shift = int64_t{16} - *bits;
-    if (shift >= 0) {
-      hdrPeak = *peak << shift;
-    } else if (shift > -32) {
-      hdrPeak = *peak >> -shift;
-    }
-  }
 };
+
+HeifAttributes ReadAttributes(ByteView block) {
+  HeifAttributes attributes;
+  const size_t count = block.GetOr<uint16_t>(0, 0);
+  if (13 * count > block.size() || 2 + 12 * count > block.size()) return attributes;
+  constexpr uint32_t kNone = UINT32_MAX;
+  uint32_t bits = kNone, peak = 0;
+  for (size_t i = 0; i < count; ++i) {
+    const uint8_t* entry = block.data() + 2 + 12 * i;
+    const auto key = LoadAs<uint16_t>(entry);
+    const auto value = LoadAs<uint32_t>(entry + 8);
+    if (key == 1) bits = value;
+    if (key == 2) peak = value;
+    if (key == 16) attributes.modelID = value;
+  }
+  if (bits <= 16) attributes.hdrPeak = peak << (16 - bits);
+  if (bits > 16 && bits < 48) attributes.hdrPeak = peak >> (bits - 16);
+  return attributes;
+}
 
 class FileReader {
  public:
@@ -120,8 +112,8 @@ class FileReader {
     auto heif = HeifReader::Open(file->GetPath().view());
     if (!heif) return;
     const std::vector<uint8_t> attributes = heif->AttributeBlock();
-    heifAttributes_.emplace(ByteView(attributes));
-    if (!heif->HasCameraMakerNote() && heifAttributes_->modelID == 0) return;
+    heifAttributes_ = ReadAttributes(attributes);
+    if (!heif->HasCameraMakerNote() && heifAttributes_.modelID == 0) return;
     kind_ = kZelFileKind_HEIF;
     heif_ = std::move(heif);
     exif_ = heif_->CameraExifBlock();
@@ -259,9 +251,9 @@ class FileReader {
     const std::vector<uint8_t> xmp = heif_->XmpPacket();
     if (const auto rating = ReadXmpRating({reinterpret_cast<const char*>(xmp.data()), xmp.size()}))
       Store(data_, U32{kZelPropertyRating}, *rating);
-    if (heifAttributes_->hdrPeak != 0) Store(data_, U32{kZelPropertyHDRPeakCode}, heifAttributes_->hdrPeak);
-    if (heifAttributes_->modelID != 0) {
-      Store(data_, U32{kZelPropertyModelID}, heifAttributes_->modelID);
+    if (heifAttributes_.hdrPeak != 0) Store(data_, U32{kZelPropertyHDRPeakCode}, heifAttributes_.hdrPeak);
+    if (heifAttributes_.modelID != 0) {
+      Store(data_, U32{kZelPropertyModelID}, heifAttributes_.modelID);
     } else if (heif_->HasCameraMakerNote()) {
       uint32_t model;
       status = data_.Get(U32{kZelPropertyModelID}, &model);
@@ -299,7 +291,7 @@ class FileReader {
   JpegScan scan_;
 
   std::unique_ptr<HeifReader> heif_;
-  std::optional<HeifAttributes> heifAttributes_;
+  HeifAttributes heifAttributes_;
   std::vector<uint8_t> exif_;
   bool exifIsCameras_ = false;
   std::optional<MemorySource> exifSource_;

@@ -1,6 +1,7 @@
 // What is not built yet in this room, with the answers of a missing service.
 #include "imageserver/at_capture_recipe.h"
 #include "imageserver/develop_parameters.h"
+#include "imageserver/file_rules.h"
 #include "imageserver/memory_recipe.h"
 
 namespace {
@@ -35,5 +36,6 @@ ZelError ApplyRawSizeChange(CZelImageServer&, CZelRecipe*, CZelRecipe*, ICZelPro
   return kZelError_NotSupported;
 }
 
-// ---- image_server_interface.h: photos cannot be opened yet ----
-zel::ZelRef<ICZelImageServer> zel::NewImageServer(CZelStream&) { Missing(); }
+// ---- file_rules.h ----
+// Without the table of restoration files no lens has any.
+bool HasRestorationLensData(const CZelImageServer&) { return false; }

@@ -1,6 +1,7 @@
 // What is not built yet in this room, with the answers of a missing service.
 #include "lens/cvx_lens_params.h"
 #include "lens/distortion_mapping.h"
+#include "lens/lens_availability.h"
 #include "lens/restoration_files.h"
 
 ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize, tagZelSize, const tagZelFPoint& point,
@@ -25,3 +26,5 @@ ZelError ZelCalcDistortionCorrectedSize(const ZelLensMapping&, const tagZelFPoin
 
 ZelError ReadCvxLensParams(std::string_view, std::span<uint8_t>) { return kZelError_NotSupported; }
 zel::ZelRef<CZelData> SetupQIPFile(CZelObject&) { throw CZelException(kZelError_NotSupported); }
+
+bool IsLensCorrectionAvailable(uint32_t, uint32_t) { return false; }

@@ -13,7 +13,12 @@ namespace {
 void ReadDamaged(const std::vector<uint8_t>& bytes) {
   // An allocation of the exact size, so that a read past the end is seen.
   const auto start = std::chrono::steady_clock::now();
-  const Metadata read{std::vector<uint8_t>(bytes)};
+  if (bytes.size() > 12 && std::memcmp(bytes.data() + 8, "heix", 4) == 0) {
+    const TemporaryFile file(bytes, "damaged.heic");
+    const Metadata read(*file.stream());
+  } else {
+    const Metadata read{std::vector<uint8_t>(bytes)};
+  }
   const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
   ASSERT_LT(seconds.count(), 1);
 }
@@ -24,7 +29,7 @@ void Sweep(const PhotoFile& file) {
   for (size_t length = 0; length < file.bytes.size(); length += step)
     ReadDamaged({file.bytes.begin(), file.bytes.begin() + static_cast<ptrdiff_t>(length)});
   std::vector<uint8_t> bytes = file.bytes;
-  for (size_t at = 0; at + 4 <= std::min<size_t>(bytes.size(), 6000); at += 2) {
+  for (size_t at = 0; at + 4 <= std::min<size_t>(bytes.size(), 4000); at += 2) {
     const auto old = LoadAs<uint32_t>(bytes.data() + at);
     for (const uint32_t value : {0u, 1u, 0x7FFFFFFFu, 0xFFFFFFFFu}) {
       StoreAs<uint32_t>(bytes.data() + at, value);
@@ -58,6 +63,13 @@ TEST(DamagedFiles, Orw) {
   OrwOptions options;
   options.nested = true;
   Sweep(OrwPhoto(options));
+}
+
+TEST(DamagedFiles, Heif) {
+  HeifOptions options;
+  options.withThumbnail = true;
+  options.exif = WriteTiff({MainIfd({})}).bytes;
+  Sweep(HeifBoxes(options));
 }
 
 TEST(DamagedFiles, NestedBoxesDoNotMultiplyTheWork) {

@@ -2,6 +2,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "camera/raw_levels.h"
 #include "container/store.h"
 
 namespace zel {
@@ -85,6 +86,8 @@ constexpr MakerNoteStep kPublishWhiteLevels = nullptr;
 // Behind the images, for files with a main image.
 constexpr MakerNoteStep kTiltShiftGeometry = nullptr;
 constexpr MakerNoteStep kLensDumps = nullptr;
+// The picture inside its crop margins.
+constexpr MakerNoteStep kPublishCrop = nullptr;
 
 void Run(MakerNoteStep step, MakerNote& note) {
   if (step) step(note);
@@ -140,11 +143,6 @@ void StoreImages(MakerNote& note) {
   Store(data, U32{kZelPropertyHasDualPhotodiodeImage}, hasSecond);
 }
 
-bool IsRawKind(ZelFileKind kind) {
-  return kind == kZelFileKind_ORW || kind == kZelFileKind_TIFFRAW || kind == kZelFileKind_OR2 ||
-         kind == kZelFileKind_OR3 || kind == kZelFileKind_RAWMovie;
-}
-
 }  // namespace
 
 MakerNote::MakerNote(CMetaDataSetter& of)
@@ -163,7 +161,7 @@ void SetMetadataProperties(CMetaDataSetter& setter) {
   for (const Step& step : kSteps)
     if (step.run && (step.tag == 0 || !note.Tag(step.tag).empty())) step.run(note);
 
-  if (!IsRawKind(setter.kind)) {
+  if (!ZelIsRawFileKind(setter.kind)) {
     Store(note.data, U32{kZelPropertyAsShotAutoBrightnessOn}, 0);
     Store(note.data, U32{kZelPropertyIsSmallRaw}, 0);
   }
@@ -175,6 +173,7 @@ void SetMetadataProperties(CMetaDataSetter& setter) {
   }
   StoreImages(note);
 
+  Run(kPublishCrop, note);
   StoreBytes(note.data, kZelPropertyDustDeleteData, note.dustData);
   const uint32_t margins[] = {note.cropTop, note.cropBottom, note.cropLeft, note.cropRight};
   StoreBytes(note.data, kZelPropertyCropMargins, margins, sizeof margins);

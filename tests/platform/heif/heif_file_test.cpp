@@ -13,6 +13,10 @@
 using namespace zel;
 using namespace zel::test;
 
+// The HEVC encoder keeps a few tables for good.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions();
+const char* __lsan_default_suppressions() { return "leak:libx265"; }
+
 namespace {
 
 class HeifFile : public testing::Test {

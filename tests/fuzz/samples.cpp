@@ -1,0 +1,49 @@
+// Writes a small photo file of each kind into a folder: what the fuzz programs start from.
+#include <cstdio>
+#include <fstream>
+#include <string>
+
+#include "tests/support/photo_files.h"
+
+int main(int count, char** arguments) {
+  using namespace zel::test;
+  if (count != 2) {
+    std::printf("usage: %s FOLDER\n", arguments[0]);
+    return 1;
+  }
+  const std::string folder = arguments[1];
+  const auto write = [&](const char* name, const PhotoFile& photo) {
+    std::ofstream(folder + "/" + name, std::ios::binary)
+        .write(reinterpret_cast<const char*>(photo.bytes.data()), std::ssize(photo.bytes));
+  };
+  ShotOptions shot;
+  shot.software = "Software";
+  shot.thumbnailArea = {0, 159, 7, 112};
+  JpegOptions jpeg;
+  jpeg.shot = shot;
+  jpeg.profileChunks = ProfileChunks(std::vector<uint8_t>(50, 7), 2);
+  write("jpeg", JpegPhoto(jpeg));
+  jpeg.components = 1;
+  jpeg.frameSegmentFirst = true;
+  write("jpeg_grey", JpegPhoto(jpeg));
+  write("tiff", TiffPicture({32, 24, 16, zel::ByteOrder::Big, 3, {1, 2, 3, 4, 5}}));
+  write("tiff_raw", TiffRawPhoto(shot));
+  write("or2", Or2Photo(shot));
+  Or3Options or3;
+  or3.shot = shot;
+  write("or3", Or3Photo(or3));
+  or3.shot.modelID = 0x80000421;
+  or3.frames = 3;
+  write("or3_frames", Or3Photo(or3));
+  or3.movie = true;
+  write("raw_movie", Or3Photo(or3));
+  OrwOptions orw;
+  orw.nested = true;
+  write("orw", OrwPhoto(orw));
+  HeifOptions heif;
+  heif.withThumbnail = true;
+  heif.exif = heif.cameraExif =
+      WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}).bytes;
+  write("heif", HeifBoxes(heif));
+  return 0;
+}
