@@ -17,12 +17,15 @@ struct Ranges {
   int64_t inMin, inMax, outMin, outMax;
 
   explicit Ranges(const ZelToneCurve& curve)
-      : inMin(static_cast<int32_t>(curve.inputMin)),
-        inMax(static_cast<int32_t>(curve.inputMax)),
-        outMin(static_cast<int32_t>(curve.outputMin)),
-        outMax(static_cast<int32_t>(curve.outputMax)) {}
+      : inMin(Limit(curve.inputMin)),
+        inMax(Limit(curve.inputMax)),
+        outMin(Limit(curve.outputMin)),
+        outMax(Limit(curve.outputMax)) {}
   Ranges(int64_t inMin, int64_t inMax, int64_t outMin, int64_t outMax)
       : inMin(inMin), inMax(inMax), outMin(outMin), outMax(outMax) {}
+
+ private:
+  static int64_t Limit(uint32_t stored) { return std::clamp(static_cast<int32_t>(stored), -65536, 65536); }
 };
 
 int64_t Divide(int64_t a, int64_t b) { return b == 0 ? 0 : a / b; }

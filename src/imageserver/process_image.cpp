@@ -2,10 +2,13 @@
 // and gives the picture the size that was asked for.
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "camera/request_names.h"
 #include "container/image_area_record.h"
 #include "core/weighted_progress.h"
 #include "imageserver/pipeline_runner.h"
+#include "run/lens_state.h"
+#include "run/output_geometry.h"
 
 using namespace zel;
 
@@ -70,7 +73,9 @@ class ImageRequest {
  private:
   void Complete();
   bool NeedsDecoding();
+  bool NeedsRestoration();
   ZelError Decode(const ProgressTarget& progress, Image& decoded);
+  ZelError Restore(const ProgressTarget& progress, Image& restored);
   std::vector<uint8_t> SourceKey();
 
   CZelImageServer& s;
@@ -146,6 +151,60 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
   return kZelError_None;
 }
 
+// Lens aberrations are removed from the decoded source, before anything else is done with it.
+bool ImageRequest::NeedsRestoration() {
+  constexpr uint32_t kRestored = 3;
+  if (request_.source != kZelImageSrc_FullView || !StartsFromSource(request_.sequence) ||
+      (request_.input && request_.input->processedProcType == kRestored) ||
+      !IsSame(SizeOf(request_.rect), request_.outputSize))
+    return false;
+  const LockScope scope(*s.lock);
+  CZelCombinedRecipe view(LayersOf(s, request_));
+  uint32_t state = 0;
+  if (view.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state == 0 ||
+      view.GetOr(Property<double>{kZelPropertyRestorationAmount}, 0) == 0 || !ZelIsCVXEnabled(view, *s.parse))
+    return false;
+  return s.fileKind != kZelFileKind_OR3 || view.GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1) == 1;
+}
+
+ZelError ImageRequest::Restore(const ProgressTarget& progress, Image& restored) {
+  // On a copy of the photo, as it lies on the sensor.
+  const ZelRef<CZelObject> copy = s.Clone();
+  auto& photo = *As<CZelImageServer>(copy.get());
+  const double none = 0;
+  const int32_t upright = 0;
+  (void)photo.SetPropertyData(kZelPropertyDistortionCorrection, 0, sizeof none, &none);
+  (void)photo.SetPropertyData(kZelPropertyOrientation, 0, sizeof upright, &upright);
+  (void)photo.SetPropertyData(kZelPropertyFineRotation, 0, sizeof none, &none);
+
+  ZelDevelopRequest restore;
+  restore.sequence = kZelProcessSequenceType_CVX;
+  restore.input = request_.input;
+  {
+    const LockScope scope(*s.lock);
+    const ZelLayers layers = LayersOf(s, request_);
+    CZelCombinedRecipe view(layers);
+    ZelImageAreaRecord area{};
+    Check(s.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area));
+    restore.outputSize = {area.validWidth, area.validHeight};
+    restore.rect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)};
+    if (!IsSame(SizeOf(request_.rect), FullViewSize(layers))) {
+      const tagZelFRect wanted{static_cast<double>(request_.rect.x), static_cast<double>(request_.rect.y),
+                               static_cast<double>(static_cast<uint32_t>(request_.rect.width)),
+                               static_cast<double>(static_cast<uint32_t>(request_.rect.height))};
+      tagZelFRect source{};
+      Check(ZelTransformRectToSource(&view, s.process.get(), wanted, &source));
+      restore.rect = {RoundToInt<int32_t>(source.x), RoundToInt<int32_t>(source.y), RoundToInt<int32_t>(source.width),
+                      RoundToInt<int32_t>(source.height)};
+    }
+  }
+  const auto info = request_.info->Clone();
+  restore.info = As<CZelProcessImageInfo>(info.get());
+  restore.info->progress = progress;
+  const ZelError error = RunDevelopPipeline(photo, restore, restored);
+  return error == kZelError_None && !restored ? kZelError_OutOfMemory : error;
+}
+
 ZelError ImageRequest::Run(Image& output) {
   const tagZelSize asked = request_.outputSize;
   const bool resample = asked.width != 0 && asked.height != 0;
@@ -173,16 +232,31 @@ ZelError ImageRequest::Run(Image& output) {
   // The wrapper sits on a copy of the host's information, which other threads may use at the same time.
   const auto info = request_.info->Clone();
   request_.info = As<CZelProcessImageInfo>(info.get());
+  const bool decodes = NeedsDecoding(), restores = NeedsRestoration();
   CZelPluralProgressWrapper progress;
-  Image decoded;
-  if (NeedsDecoding()) {
+  if (decodes || restores) {
     progress.Attach(info.get());
-    constexpr uint32_t kWeights[] = {20, 80};
-    progress.SetStepWeights(kWeights);
-    if (const ZelError error = Decode(info->progress, decoded); error != kZelError_None) return error;
-    uint32_t stop = 0;  // the end of the step, also when there was nothing to decode
-    if (CZelPluralProgressWrapper::OnProgress(100, &progress, &stop) != 0 || stop == 1) return kZelError_Stopped;
+    std::vector<uint32_t> weights(size_t{decodes} + restores, 20);
+    weights.push_back(100 - 20 * static_cast<uint32_t>(weights.size()));
+    progress.SetStepWeights(weights);
+  }
+  Image decoded, restored;
+  const auto endStep = [&progress] {  // a step that had nothing to do has not told its end
+    uint32_t stop = 0;
+    const uint32_t answer = CZelPluralProgressWrapper::OnProgress(100, &progress, &stop);
+    return answer != 0 || stop == 1 ? kZelError_Stopped : kZelError_None;
+  };
+  if (decodes) {
+    ZelError error = Decode(info->progress, decoded);
+    if (error == kZelError_None) error = endStep();
+    if (error != kZelError_None) return error;
     request_.input = decoded.get();
+  }
+  if (restores) {
+    ZelError error = Restore(info->progress, restored);
+    if (error == kZelError_None) error = endStep();
+    if (error != kZelError_None) return error;
+    request_.input = restored.get();
   }
   if (const ZelError error = RunDevelopPipeline(s, request_, output); error != kZelError_None) return error;
   if (!output) return kZelError_None;  // some kinds of work only prepare values
