@@ -277,10 +277,21 @@ ZelError ImageRequest::Run(Image& output) {
   return kZelError_None;
 }
 
+// A file that cannot be developed may still have a thumbnail to show.
+bool HasPicture(CZelImageServer& server) {
+  const LockScope scope(*server.lock);
+  if (server.developable) return true;
+  ZelImageAreaRecord thumbnail{};
+  return server.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyThumbnailImageArea}, &thumbnail) ==
+             kZelError_None &&
+         thumbnail.present != 0 && thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
+}
+
 ZelError Process(CZelImageServer& server, ZelDevelopRequest request, CZelProcessImageInfo* info, Image& output) {
   return Guarded([&] {
     output = nullptr;
     if (const ZelError error = server.Refresh(); error != kZelError_None) return error;
+    if (!HasPicture(server)) return kZelError_NotAnImage;
     ZelRef<CZelProcessImageInfo> usual;
     if (!info) {
       usual = MakeZel<CZelProcessImageInfo>();
