@@ -4,6 +4,7 @@
 #include <cstring>
 #include <new>
 #include <stdexcept>
+#include <utility>
 
 #include "base/bytes.h"
 
@@ -31,11 +32,14 @@ CodecStatus WithinMemory(Work&& work) {
 
 struct IfdData {
   std::vector<uint8_t> bytes;
+  bool incomplete = false;  // a value found no room: what follows must not pass for the whole
 
   uint32_t Append(const void* from, uint64_t count) {
-    if (count > UINT32_MAX - 16 - bytes.size()) throw std::bad_alloc();
     const size_t at = bytes.size();
+    const bool before = std::exchange(incomplete, true);
+    if (count > UINT32_MAX - 16 - at) throw std::bad_alloc();
     bytes.resize(at + RoundUp(static_cast<uint32_t>(count), 4));
+    incomplete = before;
     if (count > 0) std::memcpy(bytes.data() + at, from, count);
     return static_cast<uint32_t>(at);
   }
@@ -196,6 +200,7 @@ void IfdTree::Write(const IfdNode& node, uint32_t next, const Layout& layout, st
 }
 
 CodecStatus IfdTree::Serialise(std::vector<uint8_t>& block) {
+  if (root_->data_->incomplete) return kCodecOutOfMemory;
   return WithinMemory([&] {
     const uint32_t first = TreeSize(*root_), second = root_->next_ ? TreeSize(*root_->next_) : 0;
     const uint32_t data = kHeaderSize + first + second;

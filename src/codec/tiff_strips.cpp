@@ -28,7 +28,8 @@ CodecStatus CheckInterpretation(const TiffPicture& picture, uint32_t wanted) {
     case kBlackIsZero:
     case kSeparated:
     case kLab:
-      return kCodecOk;
+      // Nothing here turns inks or Lab values into colours.
+      return wanted == kRgb && picture.samples > 1 ? kCodecNotSupported : kCodecOk;
     case kRgb:
       return wanted == kRgb && picture.samples >= 3 && picture.bits >= 8 ? kCodecOk : kCodecNotSupported;
     case kPalette:

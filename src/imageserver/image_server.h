@@ -5,6 +5,9 @@
 // is worked out. Nobody holds it while a picture develops: a run works on copies (see develop_parameters.h).
 #pragma once
 
+#include <memory>
+
+#include "imageserver/decoded_source.h"
 #include "imageserver/image_server_interface.h"
 #include "imageserver/preset_records.h"
 #include "property/combined_recipe.h"
@@ -104,14 +107,14 @@ class CZelImageServer final : public ICZelImageServer {
   zel::ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
   zel::ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
   zel::ZelRef<CZelObject> editingServer;        // while an editing mode is open
-  std::vector<ZelEarlyPresetValue> earlyPresets;     // preset settings written before the file was read
+  std::vector<ZelEarlyPresetValue> earlyPresets;  // preset settings written before the file was read
+  std::shared_ptr<zel::DecodedSource> decoded = std::make_shared<zel::DecodedSource>();
   zel::ZelRef<CZelImage> shrinkImage;                // made by the first run that needs it, used by later ones
   zel::ZelRef<CZelObject> keptObject1, keptObject2;  // kZelPropertyKeptDevelopObject1 and 2
 
   // What the file is: by its name at first, by its content once it was read.
   uint32_t fileKind = kZelFileKind_Unknown;
-  uint32_t containerKind = kZelFileKind_Unknown;  // the same, or one of those below
-  static constexpr uint32_t kMovContainer = 80, kMp4Container = 81;
+  uint32_t containerKind = kZelFileKind_Unknown;  // the same, or MOV or MP4
   uint32_t modelID = 0;
   bool package = false;  // a RAW file with planes of its own at the end
 

@@ -15,22 +15,22 @@ struct ZelPresetLevels {
 
 struct ZelPresetBlock {
   uint32_t lookset;
-  uint32_t userCurveMode;     // 0x20200
-  uint32_t filterEffect;      // 0x20306
-  uint32_t toningEffect;      // 0x20307
-  double contrast;            // 0x20303
-  double color1;              // 0x20304
-  double color2;              // 0x20305
-  double sharpnessStrength;   // 0x20308
-  double sharpnessFineness;   // 0x20309
-  double sharpnessThreshold;  // 0x2030A
-  double sharpness;           // 0x20311
-  double shadow;              // 0x2030B
-  double highlight;           // 0x2030C
+  uint32_t linearTone;
+  uint32_t toning;
+  uint32_t filter;
+  double contrast;
+  double color1;
+  double color2;
+  double sharpnessStrength;
+  double sharpnessFineness;
+  double sharpnessThreshold;
+  double outputSharpness;
+  double shadow;
+  double highlight;
   ZelPresetLevels levels;
 };
 static_assert(sizeof(ZelPresetBlock) == 136 && offsetof(ZelPresetBlock, contrast) == 16 &&
-              offsetof(ZelPresetBlock, sharpness) == 64 && offsetof(ZelPresetBlock, levels) == 88);
+              offsetof(ZelPresetBlock, outputSharpness) == 64 && offsetof(ZelPresetBlock, levels) == 88);
 
 struct ZelLevelRecord {
   struct Point {
@@ -43,6 +43,30 @@ struct ZelLevelRecord {
 static_assert(sizeof(ZelLevelRecord) == 312 && offsetof(ZelLevelRecord, points) == 56);
 
 inline constexpr ZelPresetLevels kZelDefaultPresetLevels{14.0, 0.0, 16383.0, 1200.0, 0.0, 16383.0};
+
+// The Looksets that have a preset block, in the order in which all of them are gone through; 0xFFFFFFFF stands for the
+// current one.
+inline constexpr uint32_t kZelPresetOrder[] = {240, 135, 129, 130, 131, 136, 132, 133,       134,
+                                               33,  34,  35,  65,  66,  67,  255, 0xFFFFFFFF};
+
+// Settings that belong to a Lookset instead of the photo.
+bool ZelIsPresetParameterId(ZelPropertyID id);
+// One setting out of a block or into it, in the size that a container has for it: 100 for another size, 13 without
+// data. Of the level record a block holds the levels only; other ids change nothing.
+ZelError ZelGetPresetBlockField(const ZelPresetBlock& block, ZelPropertyID id, uint32_t size, void* data);
+ZelError ZelSetPresetBlockField(ZelPresetBlock& block, ZelPropertyID id, uint32_t size, const void* data);
+// The block's settings become those in use, and the other way round.
+void ZelApplyPresetBlockToRecipe(CZelPropertyContainer& recipe, const ZelPresetBlock& block);
+bool ZelStorePresetParametersInBlock(ICZelPropertyContainer& recipe, ZelPresetBlock& block);
+// The Looksets that a preset setting is written to: this one, and all others unless settings are kept per Lookset.
+std::vector<uint32_t> ZelPresetTargetList(uint32_t lookset);
+
+// Marks in the bit depth of a level record: what has to be done with a pasted record.
+inline constexpr uint32_t kZelLevelsOfOtherPhoto = 0x20000000;
+inline constexpr uint32_t kZelLevelsToReplace = 0x10000000;
+double ZelSetBitDepthFlag(double bitDepth, uint32_t flag);
+double ZelClearBitDepthFlag(double bitDepth, uint32_t flag);
+bool ZelHasBitDepthFlag(double bitDepth, uint32_t flag);
 
 // A preset setting that was written before the file was read, for one Lookset.
 struct ZelEarlyPresetValue {

@@ -1,7 +1,9 @@
 // What is not built yet in this room, with the answers of a missing service.
 #include "lens/cvx_lens_params.h"
 #include "lens/distortion_mapping.h"
+#include "lens/lens_availability.h"
 #include "lens/restoration_files.h"
+#include "lens/vignetting_table.h"
 
 ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize, tagZelSize, const tagZelFPoint& point,
                                  tagZelFPoint* result) {
@@ -25,3 +27,8 @@ ZelError ZelCalcDistortionCorrectedSize(const ZelLensMapping&, const tagZelFPoin
 
 ZelError ReadCvxLensParams(std::string_view, std::span<uint8_t>) { return kZelError_NotSupported; }
 zel::ZelRef<CZelData> SetupQIPFile(CZelObject&) { throw CZelException(kZelError_NotSupported); }
+
+bool IsLensCorrectionAvailable(uint32_t, uint32_t) { return false; }
+
+// Files with such data are developed without this correction's own table.
+std::vector<double> BuildVignettingTable(zel::ByteView, double) { return {}; }

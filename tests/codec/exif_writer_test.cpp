@@ -40,13 +40,9 @@ Bytes AsBytes(const std::string& text) { return {text.begin(), text.end()}; }
 uint32_t Value(const ExifReaderContext* reader, const TiffIfd& ifd, uint16_t tag) {
   TiffEntry entry;
   EXPECT_EQ(IfdFindEntry(reader, ifd, tag, entry), kCodecOk) << tag;
-  uint32_t value = 0;
-  EXPECT_EQ(IfdReadValues(reader, entry, &value,
-                          entry.type == 3   ? 2
-                          : entry.type == 5 ? 8
-                                            : 4),
-            entry.type == 5 ? kCodecOk : kCodecOk);
-  return value;
+  uint32_t value[2] = {};
+  EXPECT_EQ(IfdReadValues(reader, entry, value, sizeof value), kCodecOk);
+  return value[0];
 }
 
 TEST(IfdTree, SortsEntriesAndPlacesEveryPart) {
@@ -145,6 +141,23 @@ TEST(ExifWriter, JpegFilesHoldTagsSegmentsAndThumbnail) {
   ASSERT_EQ(JpegEncoderCloseGetBuffer(std::move(encoder), expected), kCodecOk);
   const uint8_t* stream = &file[12 + Value(reader.get(), ifd, 513)];
   EXPECT_EQ(Bytes(stream, stream + Value(reader.get(), ifd, 514)), expected);
+
+  // Both pictures open, also where the thumbnail's tags name its colours.
+  for (const auto& [index, source] : {std::pair{0U, &picture}, {1U, &thumbnail}}) {
+    Bytes pixels(source->bytes.size());
+    ZelComplibPixelBuffer buffer = source->buffer;
+    buffer.data = pixels.data();
+    uint32_t levels = 0, rows = 0;
+    ASSERT_EQ(ExifGetLevelCount(reader.get(), index, levels), kCodecOk);
+    EXPECT_EQ(levels, index == 0 ? 4U : 1U);
+    ASSERT_EQ(ExifGetRowGranularity(reader.get(), index, rows), kCodecOk);
+    EXPECT_EQ(rows, 16U);
+    ASSERT_EQ(ExifCheckSourceSize(reader.get(), index), kCodecOk);
+    ASSERT_EQ(ExifReadRows(reader.get(), buffer, buffer.height, index, levels - 1), kCodecOk);
+    double difference = 0;
+    for (size_t i = 0; i < pixels.size(); ++i) difference += std::abs(pixels[i] - source->bytes[i]);
+    EXPECT_LT(difference / static_cast<double>(pixels.size()), 6);
+  }
 }
 
 TEST(ExifWriter, TheBlockAloneNeedsNoFile) {

@@ -49,8 +49,8 @@ TEST(PostFilter, SmoothsEdgesBetweenBlocksAndNothingElse) {
   Bytes pixels(size_t{3} * width * height);
   for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = i / 3 % width < 8 ? 100 : 110;
   EXPECT_EQ(Filter(Bytes(pixels.size(), 77), width, height, 100, 100), Bytes(pixels.size(), 77));
-  // At the border the weighted mean lies 511 (of 65536) above the darker side; 70 % of that, 358, are added. The lighter
-  // side sees the result and loses 310, at the corners of the block 359.
+  // At the border the weighted mean lies 511 (of 65536) above the darker side; 70 % of that, 358, are added. The
+  // lighter side sees the result and loses 310, at the corners of the block 359.
   Bytes expected = pixels;
   for (size_t i = 0; i < pixels.size(); ++i) {
     if (i / 3 % width == 7) expected[i] = 101;

@@ -7,7 +7,9 @@
 
 #include "base/bytes.h"
 #include "codec/exif_reader.h"
+#include "codec/exif_writer.h"
 #include "tests/support/sample_picture.h"
+#include "tests/support/temporary_folder.h"
 
 namespace zel::codec {
 namespace {
@@ -28,7 +30,7 @@ struct TiffCase {
 constexpr uint32_t kWidth = 101, kHeight = 67;
 
 // The file as libtiff writes it.
-Bytes WriteTiff(const TiffCase& c, const test::SamplePicture& picture) {
+Bytes WriteTiff(const TiffCase& c, const std::vector<uint16_t>& samples) {
   std::string path = testing::TempDir() + "tiffXXXXXX";
   const int file = mkstemp(path.data());
   TIFF* tiff = TIFFFdOpen(file, path.c_str(), c.order);
@@ -45,12 +47,11 @@ Bytes WriteTiff(const TiffCase& c, const test::SamplePicture& picture) {
     TIFFSetField(tiff, TIFFTAG_JPEGQUALITY, 95);
     if (c.photometric == PHOTOMETRIC_YCBCR) TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
   }
-  const Bytes shallow = picture.Interleaved8();
   for (uint16_t plane = 0; plane < (c.planar == PLANARCONFIG_SEPARATE ? 3 : 1); ++plane) {
     for (uint32_t y = 0; y < kHeight; ++y) {
-      std::vector<uint16_t> row(picture.Interleaved16().begin() + y * kWidth * 3,
-                                picture.Interleaved16().begin() + (y + 1) * kWidth * 3);
-      if (c.bits == 8) std::copy_n(&shallow[y * kWidth * 3], kWidth * 3, reinterpret_cast<uint8_t*>(row.data()));
+      std::vector<uint16_t> row(samples.begin() + y * kWidth * 3, samples.begin() + (y + 1) * kWidth * 3);
+      auto* bytes = reinterpret_cast<uint8_t*>(row.data());
+      for (uint32_t i = 0; c.bits == 8 && i < kWidth * 3; ++i) bytes[i] = static_cast<uint8_t>(row[i] >> 8);
       TIFFWriteScanline(tiff, row.data(), y, plane);
     }
   }
@@ -104,7 +105,7 @@ TEST(TiffReader, ReadsWhatOtherProgramsWrite) {
            {"packbits, 16 bits", 16, COMPRESSION_PACKBITS, 1, 67, "wb"},
        }) {
     SCOPED_TRACE(c.name);
-    const Bytes file = WriteTiff(c, picture);
+    const Bytes file = WriteTiff(c, picture.Interleaved16());
     for (const uint32_t rows : {kHeight, 1U, 10U}) {
       for (const uint32_t bits : {8U, 16U}) {
         if (bits > c.bits) continue;
@@ -127,10 +128,33 @@ TEST(TiffReader, ReadsWhatOtherProgramsWrite) {
   }
 }
 
+TEST(TiffReader, JpegStripsShareTheirTables) {
+  std::vector<uint16_t> smooth(kWidth * kHeight * 3);
+  for (uint32_t i = 0; i < kWidth * kHeight; ++i) {
+    smooth[3 * i] = static_cast<uint16_t>(i % kWidth * 600);
+    smooth[3 * i + 1] = static_cast<uint16_t>(i / kWidth * 900);
+    smooth[3 * i + 2] = static_cast<uint16_t>(60000 - i % kWidth * 300);
+  }
+  for (const uint16_t photometric : {PHOTOMETRIC_RGB, PHOTOMETRIC_YCBCR}) {
+    const Bytes file = WriteTiff({"jpeg", 8, COMPRESSION_JPEG, 1, 32, "wl", PLANARCONFIG_CONTIG, photometric}, smooth);
+    for (const uint32_t rows : {32U, kHeight, 7U}) {
+      ExifReader reader;
+      ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
+      ASSERT_EQ(ExifSetPhotometric(reader.get(), 2, 0), kCodecOk);
+      Buffer buffer(kWidth, kHeight, 8);
+      ASSERT_EQ(ReadAll(reader.get(), buffer, rows, 0), kCodecOk) << photometric << " " << rows;
+      for (uint32_t i = 0; i < kWidth * kHeight * 3; ++i) {
+        ASSERT_NEAR(buffer.bytes[i], smooth[i / 3 * 3 + 2 - i % 3] >> 8, 10) << photometric << " at " << i;
+      }
+    }
+  }
+}
+
 TEST(TiffReader, RefusesSeparatePlanes) {
   const test::SamplePicture picture(kWidth, kHeight);
   for (const uint16_t compression : {COMPRESSION_NONE, COMPRESSION_LZW}) {
-    const Bytes file = WriteTiff({"separate", 8, compression, 1, 67, "wl", PLANARCONFIG_SEPARATE}, picture);
+    const Bytes file =
+        WriteTiff({"separate", 8, compression, 1, 67, "wl", PLANARCONFIG_SEPARATE}, picture.Interleaved16());
     ExifReader reader;
     ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
     Buffer buffer(kWidth, kHeight, 8);
@@ -270,6 +294,77 @@ TEST(TiffReader, DamagedFilesEndWithAStatus) {
   uint32_t count = 0;
   ASSERT_EQ(ExifGetImageCount(reader.get(), count), kCodecOk);
   EXPECT_EQ(count, 1U);
+}
+
+// Whatever the bytes are, the calls end with a status and read nothing outside them.
+void ReadEverything(const Bytes& file) {
+  const std::unique_ptr<uint8_t[]> exact(new uint8_t[file.size()]);
+  std::copy(file.begin(), file.end(), exact.get());
+  ExifReader reader;
+  if (Failed(ExifOpenMemory(exact.get(), file.size(), kExifWithoutExifIfd, reader))) return;
+  for (uint32_t index = 0; index < 2; ++index) {
+    JpegImageDesc shape;
+    uint32_t levels = 0, space = 0;
+    (void)ExifGetColorSpace(reader.get(), index, space);
+    if (Failed(ExifGetImageInfo(reader.get(), index, shape)) || Failed(ExifCheckSourceSize(reader.get(), index)))
+      continue;
+    if (Failed(ExifGetLevelCount(reader.get(), index, levels)) || shape.byteSize > 1 << 20) continue;
+    (void)ExifSetPhotometric(reader.get(), 2, index);
+    for (uint32_t level = 0; level < levels; ++level) {
+      JpegSize size;
+      if (Failed(ExifGetLevelSize(reader.get(), index, level, size))) continue;
+      Buffer buffer(size.width, size.height, shape.bitsPerSample > 8 ? 16 : 8, shape.components);
+      (void)ExifReadRows(reader.get(), buffer.desc, size.height, index, level);
+    }
+  }
+}
+
+// A JPEG file with tags and a thumbnail.
+Bytes WriteJpegFile(const test::SamplePicture& picture) {
+  const TemporaryFolder folder;
+  Bytes pixels = picture.Interleaved8();
+  Buffer shape(kWidth, kHeight, 8);
+  shape.desc.data = pixels.data();
+  ExifWriter writer;
+  EXPECT_EQ(ExifOpen(folder.wide("a"), 0, writer), kCodecOk);
+  EXPECT_EQ(ExifSetMode(writer.get(), kExifWriteJpeg), kCodecOk);
+  EXPECT_EQ(ExifWriteImage(writer.get(), shape.desc, kHeight, 1), kCodecOk);
+  EXPECT_EQ(ExifWriteImage(writer.get(), shape.desc, kHeight, 0), kCodecOk);
+  EXPECT_EQ(ExifClose(std::move(writer)), kCodecOk);
+  const std::string file = folder.Read("a");
+  return {file.begin(), file.end()};
+}
+
+TEST(TiffReader, ChangedBytesNeverLeadOutsideTheFile) {
+  const test::SamplePicture picture(kWidth, kHeight);
+  const char* wanted = std::getenv("ZEL_DAMAGE_ROUNDS");  // more of them, by hand
+  const int rounds = wanted ? std::atoi(wanted) : 60;
+  uint32_t random = 1;
+  const auto next = [&random](uint32_t below) {
+    random = random * 1664525 + 1013904223;
+    return static_cast<uint32_t>(uint64_t{random} * below >> 32);
+  };
+  const auto damage = [&](const Bytes& file, uint32_t tags, uint32_t tags_end) {
+    for (int round = 0; round < rounds; ++round) {
+      Bytes damaged = file;
+      // Mostly in the tags, where a single byte does most harm.
+      for (uint32_t i = next(4) + 1; i > 0; --i) {
+        const uint32_t at = next(3) == 0 ? next(static_cast<uint32_t>(file.size())) : tags + next(tags_end - tags);
+        damaged[at] = static_cast<uint8_t>(next(256));
+      }
+      if (round % 8 == 0) damaged.resize(8 + next(static_cast<uint32_t>(file.size()) - 8));
+      ReadEverything(damaged);
+    }
+  };
+  damage(WriteJpegFile(picture), 2, 300);
+  for (const TiffCase& c : {TiffCase{"plain"},
+                            {"lzw", 8, COMPRESSION_LZW, 2, 20},
+                            {"packbits", 16, COMPRESSION_PACKBITS, 1, 7, "wb"},
+                            {"jpeg", 8, COMPRESSION_JPEG, 1, 32, "wl", PLANARCONFIG_CONTIG, PHOTOMETRIC_YCBCR}}) {
+    const Bytes file = WriteTiff(c, picture.Interleaved16());
+    const uint32_t ifd = LoadAs<uint32_t>(&file[4], c.order[1] == 'b' ? ByteOrder::Big : ByteOrder::Little);
+    damage(file, ifd, static_cast<uint32_t>(file.size()));
+  }
 }
 
 }  // namespace

@@ -1,0 +1,27 @@
+// The decoded picture of a photo, kept between requests: a second develop after one changed setting starts from it. A
+// photo and its copies share one; all photos together keep a limited number of bytes, the ones used last.
+#pragma once
+
+#include <vector>
+
+#include "image/image.h"
+
+namespace zel {
+
+class DecodedSource {
+ public:
+  DecodedSource() = default;
+  DecodedSource(const DecodedSource&) = delete;
+  DecodedSource& operator=(const DecodedSource&) = delete;
+  ~DecodedSource() { Drop(); }
+
+  // `key` holds every setting that the decoded picture depends on. Null when there is none for these.
+  ZelRef<CZelImage> Find(const std::vector<uint8_t>& key) const;
+  // Nobody changes the picture from now on. Pictures beyond the limit are not kept.
+  void Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image) const;
+  void Drop() const;
+
+  static constexpr uint64_t kLimit = 512u << 20;
+};
+
+}  // namespace zel

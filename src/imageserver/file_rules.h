@@ -1,0 +1,35 @@
+// Which settings the file of a photo can have.
+#pragma once
+
+#include "imageserver/image_server.h"
+
+// The lens corrections, in the order in which they are stored.
+inline constexpr ZelPropertyID kZelLensSettings[] = {
+    kZelPropertySubjectDistance,        kZelPropertyVignettingCorrection,    kZelPropertyChromaticAberrationCorrection,
+    kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyPurpleFringeCorrection,
+    kZelPropertyDistortionCorrection,   kZelPropertyDistortionMode,          kZelPropertyFocalLengthOverrideFraction,
+    kZelPropertyRestorationAmount,      kZelPropertyDiffractionCorrection,   kZelPropertyRestorationAnalysis,
+    kZelPropertyRestorationFilter,
+};
+
+// Fills the photo's list of settings that its file does not have, once, and takes them out of its recipes.
+void SetupUnsupportedIds(CZelImageServer& server);
+bool IsUnsupported(const CZelImageServer& server, ZelPropertyID id);
+
+// Limited mode: only some settings of a RAW photo exist.
+bool IsInLimitedMode(const CZelImageServer& server);
+struct ZelLimitedModeState {
+  bool useGamutTable = false;
+  bool shotForGamutTable = false;
+  bool hdr = false;
+  uint32_t modelIndex = 0;
+};
+bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state);
+// Whether the lens in the settings has data for this correction.
+bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id);
+// The model offers HDR developing, and the file holds what it needs.
+bool OffersHDRMode(const CZelImageServer& server);
+bool OffersDiffractionCorrection(const CZelImageServer& server);
+bool OffersLiraReference(const CZelImageServer& server);
+// There are data for the lens-aberration restoration of this photo.
+bool HasRestorationLensData(const CZelImageServer& server);

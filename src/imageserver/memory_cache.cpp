@@ -1,0 +1,33 @@
+// How much of its work a photo keeps between requests: 0 nothing, 1 what is small, 2 everything.
+#include "imageserver/image_server.h"
+
+using namespace zel;
+
+ZelError CZelImageServer::SetMemoryCacheLevel(uint32_t level) {
+  const LockScope scope(*lock);
+  memoryCacheLevel = level;
+  return kZelError_None;
+}
+
+void CZelImageServer::ApplyMemoryCacheLevel() {
+  const LockScope scope(*lock);
+  if (memoryCacheLevel == 0) {
+    decoded->Drop();
+    shrinkImage = nullptr;
+  }
+  if (process) process->ReleaseCachedData(memoryCacheLevel);
+  if (memoryCacheLevel != 2)
+    for (CZelRecipe* recipe : {memory.get(), file.get()})
+      if (recipe) (void)recipe->ResetProperty(kZelPropertyRestorationFilter);
+}
+
+// Releases as much as a cache level would, once.
+ZelError CZelImageServer::ReleaseCache(uint32_t level) {
+  const LockScope scope(*lock);
+  const uint32_t kept = memoryCacheLevel;
+  if (level <= 2) memoryCacheLevel = level;
+  if (level < 2) decoded->Drop();
+  ApplyMemoryCacheLevel();
+  memoryCacheLevel = kept;
+  return kZelError_None;
+}

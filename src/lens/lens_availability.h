@@ -1,0 +1,7 @@
+// Whether there are correction data for a lens.
+#pragma once
+
+#include <cstdint>
+
+// The distortion correction of this lens can go beyond 0 to 100 percent.
+bool IsLensCorrectionAvailable(uint32_t modelId, uint32_t lensId);

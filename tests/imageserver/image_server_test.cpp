@@ -1,0 +1,110 @@
+#include "imageserver/image_server.h"
+
+#include <gtest/gtest.h>
+
+#include "base/debug_print.h"
+#include "core/file_stream.h"
+#include "core/memory_stream.h"
+#include "imageserver/request_log.h"
+
+using namespace zel;
+
+namespace {
+
+ZelRef<CZelImageServer> Photo(std::u16string_view name) {
+  return MakeZel<CZelImageServer>(ZelNewFileForReading(name).get());
+}
+
+}  // namespace
+
+TEST(ImageServer, KnowsTheKindOfAFileByItsNameUntilItIsRead) {
+  const struct {
+    std::u16string_view name;
+    uint32_t fileKind, containerKind;
+    bool package;
+  } cases[] = {{u"a.or3", kZelFileKind_OR3, kZelFileKind_OR3, false},
+               {u"A.OR3", kZelFileKind_OR3, kZelFileKind_OR3, false},
+               {u"a.qip", kZelFileKind_OR3, kZelFileKind_OR3, true},
+               {u"a.or2", kZelFileKind_OR2, kZelFileKind_OR2, false},
+               {u"a.JpEg", kZelFileKind_JPEG, kZelFileKind_JPEG, false},
+               {u"a.tif", kZelFileKind_Unknown, kZelFileKind_Unknown, false},
+               {u"a.orw", kZelFileKind_ORW, kZelFileKind_ORW, false},
+               {u"a.mov", kZelFileKind_Unknown, kZelFileKind_MOV, false},
+               {u"a.MP4", kZelFileKind_Unknown, kZelFileKind_MP4, false},
+               {u"a.HIF", kZelFileKind_HEIF, kZelFileKind_HEIF, false},
+               {u"jpg", kZelFileKind_Unknown, kZelFileKind_Unknown, false}};
+  for (const auto& expected : cases) {
+    const auto photo = Photo(expected.name);
+    EXPECT_EQ(photo->GetFileKind(), expected.fileKind);
+    EXPECT_EQ(photo->containerKind, expected.containerKind);
+    EXPECT_EQ(photo->package, expected.package);
+    EXPECT_FALSE(photo->IsParsed());
+  }
+  EXPECT_EQ(MakeZel<CZelImageServer>(MakeZel<CZelMemoryStream>().get())->GetFileKind(), kZelFileKind_Unknown);
+  EXPECT_THROW(MakeZel<CZelImageServer>(nullptr), CZelException);
+}
+
+TEST(ImageServer, SettingsWrittenBeforeTheFileIsReadAreKept) {
+  const auto photo = Photo(u"missing.jpg");
+  const double saturation = 120;
+  EXPECT_EQ(photo->SetPropertyData(kZelPropertySaturation, 0, 4, &saturation), kZelError_SizeMismatch);
+  EXPECT_EQ(photo->SetPropertyData(kZelPropertySaturation, 0, 8, &saturation), kZelError_None);
+  double read = 0;
+  EXPECT_EQ(photo->GetPropertyData(kZelPropertySaturation, 243, 8, &read), kZelError_None);
+  EXPECT_EQ(read, 120);
+  EXPECT_EQ(photo->GetPropertyData(kZelPropertySaturation, 0, 8, &read), kZelError_FileNotRead);
+
+  // The copy has settings of its own.
+  const auto clone = photo->Clone();
+  const double other = 80;
+  EXPECT_EQ(clone->SetPropertyData(kZelPropertySaturation, 0, 8, &other), kZelError_None);
+  EXPECT_EQ(photo->GetPropertyData(kZelPropertySaturation, 243, 8, &read), kZelError_None);
+  EXPECT_EQ(read, 120);
+}
+
+TEST(ImageServer, QuarterTurnsAddUp) {
+  const auto photo = Photo(u"missing.jpg");
+  const auto turn = [&](uint32_t direction) {
+    int32_t angle = 0;
+    EXPECT_EQ(photo->SetPropertyData(kZelPropertyQuarterTurn, 0, 4, &direction), kZelError_None);
+    EXPECT_EQ(photo->GetPropertyData(kZelPropertyPendingRotation, 243, 4, &angle), kZelError_None);
+    return angle;
+  };
+  EXPECT_EQ(turn(1), 90);
+  EXPECT_EQ(turn(2), 90);
+  for (int32_t expected : {0, -90, -180, -270, 0}) EXPECT_EQ(turn(0), expected);
+}
+
+TEST(DecodedSource, KeepsWhatFitsAndForgetsWithItsPhoto) {
+  const auto image = CZelImage::CreateDummy({8, 8});
+  const auto references = [&] {
+    image->Retain();
+    return image->Release();
+  };
+  {
+    const DecodedSource source, other;
+    source.Keep({1}, image);
+    EXPECT_EQ(source.Find({1}), image);
+    EXPECT_FALSE(source.Find({2}));
+    EXPECT_FALSE(other.Find({1}));
+    source.Keep({2}, image);  // takes the place of the first
+    EXPECT_FALSE(source.Find({1}));
+    EXPECT_EQ(references(), 2u);
+  }
+  EXPECT_EQ(references(), 1u);
+}
+
+TEST(RequestLog, WritesOneLine) {
+  static std::string line;
+  const auto before = SetDebugSink([](const char* text) { line = text; });
+  const auto photo = Photo(u"a.jpg");
+  ZelDevelopRequest request;
+  request.sequence = kZelProcessSequenceType_RGBClick;
+  request.rect = {1, 2, 30, 40};
+  request.outputSize = {15, 20};
+  LogProcessRequest(*photo, request, CZelImage::CreateDummy({6, 5}).get(), 1.25);
+  SetDebugSink(before);
+  EXPECT_EQ(line.substr(line.find(" sq=")),
+            " sq=[kZelProcessSequenceType_Unknown] lv=[kZelProcessLV_All] srcRect=[(1,2)-(30x40) ] dstSize=[(15x20)"
+            "] preImage=[size (6x5):valid (0,0)-(6x5)] devTime=[1.25(sec)]");
+}
