@@ -33,6 +33,8 @@ function(zel_room name)
     target_compile_definitions(${room}_tests PRIVATE ZEL_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
     target_link_libraries(${room}_tests PRIVATE zel_${room} zel_test_support GTest::gtest_main)
     add_test(NAME ${room} COMMAND ${room}_tests)
+    set_tests_properties(${room} PROPERTIES
+      ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/known_leaks.txt:print_suppressions=0")
   endif()
 endfunction()
 

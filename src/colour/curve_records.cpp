@@ -11,6 +11,19 @@ void InitToneCurveSet(ZelToneCurveSet* set) {
   for (ZelToneCurve* curve : {&set->master, &set->red, &set->green, &set->blue}) InitToneCurve(curve);
 }
 
+bool ZelIsToneCurveDefault(const ZelToneCurve& curve) {
+  if (curve.bitDepth == 0 || curve.pointCount == 0) return true;
+  const ZelToneCurve::Point &first = curve.points[0], &last = curve.points[1];
+  return curve.bitDepth == 8 && curve.pointCount == 2 && curve.inputMin == 0 && curve.inputMax == 255 &&
+         curve.outputMin == 0 && curve.outputMax == 255 && first.x == 0 && first.y == 0 && last.x == 255 &&
+         last.y == 255;
+}
+
+bool ZelIsToneCurveSetDefault(const ZelToneCurveSet& set) {
+  return ZelIsToneCurveDefault(set.master) && ZelIsToneCurveDefault(set.red) && ZelIsToneCurveDefault(set.green) &&
+         ZelIsToneCurveDefault(set.blue);
+}
+
 void RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* target, double newOutputMax, double newOutputMin,
                             double newInputMax, double newInputMin) {
   const auto word = [](double value) { return static_cast<uint32_t>(ToInt<uint16_t>(value)); };

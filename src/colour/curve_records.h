@@ -67,6 +67,9 @@ static_assert(sizeof(ZelCurveBlock) == 352 && offsetof(ZelCurveBlock, points) ==
 // The identity on 0..255.
 void InitToneCurve(ZelToneCurve* curve);
 void InitToneCurveSet(ZelToneCurveSet* set);
+// The curve is the identity, or there is none.
+bool ZelIsToneCurveDefault(const ZelToneCurve& curve);
+bool ZelIsToneCurveSetDefault(const ZelToneCurveSet& set);
 
 // Copies the inner points of `source` into `target`, mapped to new ranges; the ends take the new range itself.
 // The point count of `target` is left as it is.

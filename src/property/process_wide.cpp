@@ -1,5 +1,7 @@
 #include "property/process_wide.h"
 
+#include "platform/os/module.h"
+
 namespace zel {
 
 ProcessWide& GetProcessWide() {
@@ -48,6 +50,12 @@ zel::ZelRef<CZelData> ZelGetCameraParameterData() {
 zel::ZelRef<CZelData> ZelGetLensParameterTable() {
   auto table = zel::GetProcessWide().lensParameterTable.Get();
   return table && table->size() >= kZelLensParameterTableSize ? table : nullptr;
+}
+
+std::u16string ZelGetCoreParentFolder() {
+  const auto own = zel::ParentOf(zel::platform::OwnFolder());  // takes away the separator at its end
+  const auto parent = own ? zel::ParentOf(*own) : std::nullopt;
+  return std::u16string(parent.value_or(std::u16string_view()));
 }
 
 std::span<const ZelPropertyID> ZelGetResetPropertyIds() {

@@ -3,5 +3,7 @@
 
 #include "run/process_data.h"
 
+// What a develop of a RAW file needs: 0 also for a lens without data, which then has no tables.
+ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind);
 // Makes the distortion, vignetting and aberration tables that are missing. 13 when there are no lens data.
 ZelError PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContainer& settings);

@@ -59,3 +59,14 @@ class CZelPropertyServer : public ICZelPropertyContainer {
   zel::ZelRef<CZelProcessData> process_;
   zel::ZelRef<CZelObject> attached_;
 };
+
+namespace zel {
+
+// What the request of a run asks for; the neutral values where settings come from anything but a property server.
+inline const RunValues& RunValuesOf(const CZelObject& source) {
+  static const RunValues neutral;
+  const auto* server = dynamic_cast<const CZelPropertyServer*>(&source);
+  return server ? server->values : neutral;
+}
+
+}  // namespace zel

@@ -6,6 +6,8 @@
 #include "base/parallel.h"
 #include "core/text.h"
 #include "engine/core.h"
+#include "engine/parameter_table.h"
+#include "property/combined_recipe.h"
 #include "property/parameter_dump.h"
 #include "property/process_wide.h"
 #include "property/temporary_store.h"
@@ -102,6 +104,34 @@ TEST_F(SystemSettings, TheBestLensDataWin) {
   EXPECT_EQ(ZelGetCameraParameterData()->size(), 4u);
   values.lensParameterTable.Set(CZelData::Create(5));  // no whole table
   EXPECT_EQ(ZelGetLensParameterTable(), nullptr);
+}
+
+// Both files lie beside the folder of the library, not in it.
+TEST_F(SystemSettings, FilesBesideTheLibraryAreFound) {
+  const std::filesystem::path parent = zel::platform::BytesFromWide(ZelGetCoreParentFolder());
+  ASSERT_EQ(parent, std::filesystem::canonical("/proc/self/exe").parent_path().parent_path());
+  const auto table = parent / "bin" / "ZELData3.tbl", switches = parent / "prs" / "prs.ini";
+  for (const auto& file : {table, switches}) {
+    ASSERT_FALSE(std::filesystem::exists(file));
+    std::filesystem::create_directories(file.parent_path());
+  }
+  std::ofstream(table) << "1234567";
+  std::ofstream(switches) << "first=2\nmodeRecovery=1\n";
+  ZelLoadParameterTable();
+  const auto view = MakeZel<CZelCombinedRecipe>(ZelLayers{});
+  uint32_t state = 9;
+  EXPECT_EQ(view->GetPropertyState(kZelPropertyRestorationAmount, &state), 7);  // diagnostics are off
+  EXPECT_EQ(Set(kZelPropertyLensDiagnostics, 1), 0);
+  EXPECT_EQ(view->GetPropertyState(kZelPropertyRestorationAmount, &state), 0);
+  EXPECT_EQ(state, 1u);
+  const auto loaded = zel::GetProcessWide().parameterTableFile.Get();
+  for (const auto& file : {table, switches}) {
+    std::filesystem::remove(file);
+    std::error_code notEmpty;
+    std::filesystem::remove(file.parent_path(), notEmpty);
+  }
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(loaded->size(), 7u);
 }
 
 // Readers on many threads while hosts change settings; the thread sanitizer watches.

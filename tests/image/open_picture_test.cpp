@@ -3,10 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "codec/encoder.h"
+#include "core/file_stream.h"
 #include "core/memory_stream.h"
 #include "image/image.h"
+#include "tests/support/lossless_frame.h"
 #include "tests/support/photo_files.h"
 #include "tests/support/sample_picture.h"
+#include "tests/support/temporary_folder.h"
 
 namespace {
 
@@ -120,6 +123,62 @@ TEST(OpenPicture, ThumbnailsAndSizesOfPhotosWithExif) {
   ASSERT_EQ(ZelComplibDecodeStreamDetectKind(holder, plain.get(), kAnyPicture, image, kind), kZelError_None);
   EXPECT_FALSE(image);
   EXPECT_EQ(ZelComplibReadImageInfo(plain.get(), 1, info), kZelError_NotAnImage);
+}
+
+// A file is opened by its path a second time, beside the stream that holds it.
+TEST(OpenPicture, FilesGiveThePictureOfTheirBytes) {
+  const TemporaryFolder folder;
+  const Bytes jpeg = GradientJpeg(320, 200), tiff = Tiff(320, 200, 8);
+  for (const auto& [name, bytes] : {std::pair{"a.jpg", jpeg}, {"b.tif", tiff}}) {
+    folder.Write(name, {bytes.begin(), bytes.end()});
+    const std::u16string path = folder.wide(name);
+    const auto stream =
+        zel::MakeZel<CZelWinFileStream>(path, CZelFileStream::Access::Read, CZelFileStream::Creation::OpenExisting);
+    zel::OpenScope open(*stream);
+    ZelComplibCallbacks holder;
+    ZelComplibInitDecodeCallback(holder, nullptr, 0);
+    const Opened expected = Open(bytes);
+    ASSERT_EQ(expected.error, kZelError_None);
+    Image byStream, byPath;
+    uint32_t kind = 0;
+    ASSERT_EQ(ZelComplibDecodeStream(holder, stream.get(), 0, kAnyPicture, byStream, kind), kZelError_None);
+    ASSERT_EQ(ZelComplibDecodeFile(holder, path, 0, kAnyPicture, byPath, kind), kZelError_None);
+    EXPECT_EQ(kind, expected.kind);
+    for (const Image& image : {byStream, byPath}) {
+      for (uint32_t plane = 0; plane < 3; ++plane) {
+        zel::test::ExpectSamePicture(image->Samples<uint8_t>(plane), expected.image->Samples<uint8_t>(plane));
+      }
+    }
+  }
+}
+
+// A RAW file's small picture: luma and colour differences in a lossless frame somewhere in the file.
+TEST(OpenPicture, EmbeddedFramesComeOutAsTheirSamples) {
+  zel::test::FrameWriter writer(15, 4, 2, {0x21, 0x11, 0x11}, 1, 0);
+  for (const int difference : {-384, 0, 616, -384}) writer.Difference(difference);  // from 16384: 16000, 17000, 16000
+  for (int unit = 1; unit < 4; ++unit) {
+    for (int sample = 0; sample < 4; ++sample) writer.Difference(0);
+  }
+  const Bytes frame = writer.Finish();
+  Bytes file(100, 0x55);
+  file.insert(file.end(), frame.begin(), frame.end());
+  DecodeRequest request;
+  request.mode = 4;
+  request.frameOffset = 100;
+  request.frameLength = frame.size();
+  for (const bool whole : {false, true}) {
+    request.wholeFrame = whole;
+    const Opened opened = Open(file, 0, request);
+    ASSERT_EQ(opened.error, kZelError_None);
+    EXPECT_EQ(opened.kind, 6u);
+    for (const auto& [plane, value] : {std::pair{0u, 16000}, {1u, 17000}, {2u, 16000}}) {
+      for (int32_t y = 0; y < 2; ++y) {
+        for (int32_t x = 0; x < 4; ++x) EXPECT_EQ(opened.image->Samples<uint16_t>(plane)[y][x], value);
+      }
+    }
+  }
+  request.frameOffset = 101 + frame.size();
+  EXPECT_EQ(Open(file, 0, request).error, kZelError_NotAnImage);
 }
 
 TEST(OpenPicture, ProgressStopsTheCall) {

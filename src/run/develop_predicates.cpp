@@ -1,0 +1,38 @@
+#include "run/develop_predicates.h"
+
+#include <algorithm>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "run/model_object.h"
+
+bool ZelIsLegacyEngineModel(uint32_t modelId) { return ZelGetModelEngineKind(modelId) == 2; }
+
+bool ZelIsCoreDevelopedRaw(uint32_t fileKind, uint32_t modelId) {
+  return ZelIsRawFileKind(fileKind) && !ZelIsLegacyEngineModel(modelId);
+}
+
+bool ZelIsModelIndexAtLeast23Or76(uint32_t modelId) {
+  return GetModelIndex(modelId) >= (ZelIsSystemCameraModel(modelId) ? 23u : 76u);
+}
+
+bool ZelIsModelIndexAtLeast79(uint32_t modelId, uint32_t flag) { return flag != 0 && GetModelIndex(modelId) >= 79; }
+
+bool ZelIsDvSettingActive(ICZelPropertyContainer& settings) {
+  if (settings.GetOr(zel::Property<uint32_t>{kZelPropertyHasDualPhotodiodeImage}, 0) == 0) return false;
+  constexpr ZelPropertyID kSettings[] = {kZelPropertyDualPhotodiodeSharpening,
+                                         kZelPropertyDualPhotodiodeSharpeningLevel, kZelPropertyDualPhotodiodeLevel,
+                                         kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion};
+  return std::any_of(std::begin(kSettings), std::end(kSettings), [&](ZelPropertyID id) {
+    uint32_t state = 0;
+    return settings.GetPropertyState(id, &state) == kZelError_None && state == 1;
+  });
+}
+
+CZelImage* ZelFindImageInArray(const CZelImageArray* images, uint32_t kind) {
+  if (!images) return nullptr;
+  for (const auto& image : *images)
+    if (image && (kind == 0 || image->imageKind == kind)) return image.get();
+  return nullptr;
+}

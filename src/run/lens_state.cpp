@@ -1,0 +1,41 @@
+#include "run/lens_state.h"
+
+#include "camera/model_groups.h"
+#include "camera/raw_levels.h"
+#include "platform/lensresources/lens_resources.h"
+#include "property/process_wide.h"
+
+using zel::Property;
+
+ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* available) {
+  if (!parseData || !available) return kZelError_NullPointer;
+  if (ZelGetCVXLensData() || ZelGetSystemSettingF0522() != 0) {
+    *available = 1;
+    return kZelError_None;
+  }
+  uint32_t kind = 0;
+  (void)parseData->GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind);
+  if (!ZelIsSystemCameraModel(parseData->GetOr(Property<uint32_t>{kZelPropertyModelID}, 0)) || !ZelIsRawFileKind(kind))
+    return kZelError_NotSupported;
+  *available = 0;
+  if (!ZelIsLensResourceOpen()) return kZelError_NotSupported;
+
+  const uint32_t lens = parseData->GetOr(Property<uint32_t>{kZelPropertyLensID}, 0);
+  const uint32_t shortest = parseData->GetOr(Property<uint16_t>{kZelPropertyShortestFocalLength}, 0);
+  const uint32_t longest = parseData->GetOr(Property<uint16_t>{kZelPropertyLongestFocalLength}, 0);
+  constexpr uint32_t kLensWithoutChip = 0xEEFE;
+  uint32_t file = 0, found = 0;
+  ZelError error = ZelLensResourceGetLensFileId(lens, shortest, longest, &file);
+  if (error == kZelError_None) error = ZelLensResourceGetCVXAvailability(lens, shortest, longest, &found);
+  if (error == kZelError_None) *available = found;
+  return (lens & 0xFFFF) == kLensWithoutChip ? kZelError_None : error;
+}
+
+bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& parseData) {
+  if (settings.GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1) != 1) return false;
+  uint32_t state = 0, available = 0;
+  if (settings.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state != 1) return false;
+  if (ZelCheckCVXLensData(&parseData, &available) == kZelError_None && available == 1) return true;
+  const auto* filter = settings.GetObject<CZelData>(kZelPropertyRestorationFilter);
+  return filter && !filter->view().empty();
+}

@@ -1,0 +1,19 @@
+// Fills the process data of a run before it develops: the blocks of the camera model, what each table is made from, and
+// then the tables that are missing. Which of them a picture needs follows from its kind and its camera.
+// `source` answers the settings; with a property server the request counts as well. Embedded pictures need nothing.
+#pragma once
+
+#include "run/model_object.h"
+#include "run/process_data.h"
+
+// The model's blocks, and the keys of all tables: one whose settings changed is dropped. The model may be null for
+// files that are no RAW files.
+ZelError PrepareModelParameterTables(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model);
+ZelError PrepareWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source);
+// Lens, tone and colour tables.
+ZelError PrepareForImageServer(CZelProcessData& process, ICZelPropertyContainer& source);
+
+// The same for a frame of a RAW movie, part by part.
+enum class ZelGridMode : uint32_t { None = 0, Renew = 1, Missing = 2 };
+ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContainer& source, bool lens, bool tone,
+                                  ZelGridMode grids);

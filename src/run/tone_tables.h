@@ -1,0 +1,6 @@
+// Makes the tone and curve tables of a run, for every slot of the process data that has a key but no table yet.
+#pragma once
+
+#include "run/process_data.h"
+
+ZelError BuildToneTables(CZelProcessData& process, ICZelPropertyContainer& source);
