@@ -3,6 +3,7 @@
 #include "lens/distortion_mapping.h"
 #include "lens/lens_availability.h"
 #include "lens/restoration_files.h"
+#include "lens/vignetting_table.h"
 
 ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize, tagZelSize, const tagZelFPoint& point,
                                  tagZelFPoint* result) {
@@ -28,3 +29,6 @@ ZelError ReadCvxLensParams(std::string_view, std::span<uint8_t>) { return kZelEr
 zel::ZelRef<CZelData> SetupQIPFile(CZelObject&) { throw CZelException(kZelError_NotSupported); }
 
 bool IsLensCorrectionAvailable(uint32_t, uint32_t) { return false; }
+
+// Files with such data are developed without this correction's own table.
+std::vector<double> BuildVignettingTable(zel::ByteView, double) { return {}; }
