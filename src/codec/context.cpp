@@ -227,4 +227,36 @@ CodecStatus JpegReadSegmentData(JpegContext* context, void* buffer, uint32_t siz
   return kCodecOk;
 }
 
+CodecStatus JpegReadLineCount(JpegContext* context) {
+  if (!IsValid(context)) return kCodecBadHandle;
+  SegmentCursor& query = context->query;
+  if (query.segmentEnd - query.position != 2) return kCodecBadSegmentLength;
+  if (context->lines != 0) return kCodecSecondLineCount;
+  if (context->source.Load(query.segmentEnd) < query.segmentEnd) return kCodecEndOfData;
+  const uint8_t* bytes = context->source.data() + query.position;
+  context->lines = static_cast<uint32_t>(bytes[0] << 8 | bytes[1]);
+  context->mcuRows = (context->lines + 8 * context->vMax - 1) / (8 * context->vMax);
+  query.position = query.segmentEnd;
+  return kCodecOk;
+}
+
+CodecStatus JpegIsAtEnd(JpegContext* context, bool& end) {
+  if (!IsValid(context)) return kCodecBadHandle;
+  if (context->frameMarker != 0xFFC2) return kCodecNotSupported;
+  end = context->ended;
+  if (end || !context->started) return kCodecOk;
+  const uint64_t place = (context->position.reader.Position(context->data.data()) + 7) / 8;
+  context->data.Extend(place + 20);
+  const EntropyData::Marker* marker = context->data.MarkerAt(place);
+  end = marker && marker->code == 0xFFD9;
+  return kCodecOk;
+}
+
+CodecStatus JpegGetCoefficientCount(const JpegContext* context, uint32_t rows, uint64_t& count) {
+  if (!IsValid(context)) return kCodecBadHandle;
+  const uint64_t mcuHeight = uint64_t{8} * context->vMax;
+  count = (rows + mcuHeight - 1) / mcuHeight * context->mcusPerRow * context->blocksPerMcu * 64;
+  return kCodecOk;
+}
+
 }  // namespace zel::codec

@@ -101,8 +101,14 @@ enum class JpegMarkerSearch { FromStart = 0, Next = 1 };
 // kCodecNothing for something that is no marker, kCodecEndOfData behind the last byte.
 CodecStatus JpegFindNextMarker(JpegContext* context, JpegMarkerSearch mode, uint32_t& marker, uint32_t& length);
 CodecStatus JpegReadSegmentData(JpegContext* context, void* buffer, uint32_t size, uint32_t& count);
+// Takes the line count from the current segment, a DNL. Only for frames that have none yet (kCodecSecondLineCount).
+CodecStatus JpegReadLineCount(JpegContext* context);
 
 // --- single steps ---
+// Whether a progressive file has no scan left.
+CodecStatus JpegIsAtEnd(JpegContext* context, bool& end);
+// The coefficients of the blocks that cover so many rows.
+CodecStatus JpegGetCoefficientCount(const JpegContext* context, uint32_t rows, uint64_t& count);
 CodecStatus JpegGetRowsDelivered(const JpegContext* context, uint32_t& rows);
 CodecStatus JpegSetRowsDelivered(JpegContext* context, uint32_t rows);
 CodecStatus JpegGetRestartCounter(const JpegContext* context, uint32_t& mcus);

@@ -4,6 +4,7 @@
 #include "lens/distortion_mapping.h"
 #include "lens/lens_availability.h"
 #include "lens/restoration_files.h"
+#include "lens/vignetting_table.h"
 
 ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize, tagZelSize, const tagZelFPoint& point,
                                  tagZelFPoint* result) {
@@ -35,3 +36,6 @@ bool GetLensEntry(ICZelPropertyContainer&, const CZelData&, const ZelLensDescrip
 bool BuildLensCorrectionParams(ICZelPropertyContainer&, ZelLensTable, const ZelLensDescription&, std::span<int32_t>) {
   return false;
 }
+
+// Files with such data are developed without this correction's own table.
+std::vector<double> BuildVignettingTable(zel::ByteView, double) { return {}; }

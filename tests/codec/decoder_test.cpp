@@ -307,5 +307,32 @@ TEST(JpegDecoder, CraftedHeadersAreRefused) {
   EXPECT_EQ(JpegDecoderCreateFromMemory(plain.data(), static_cast<int64_t>(plain.size()), 0, decoder), kCodecOk);
 }
 
+TEST(JpegDecoder, ALineCountMayFollowThePicture) {
+  const Bytes plain = CompressJpeg(test::SamplePicture(61, 45).Interleaved8(), 61, 45, {.h = 2, .v = 2});
+  Bytes file = Changed(plain, 0xC0, 1, {0, 0});
+  file.insert(file.end() - 2, {0xFF, 0xDC, 0, 4, 0, 45});
+  JpegDecoder decoder;
+  ASSERT_EQ(JpegDecoderCreateFromMemory(file.data(), static_cast<int64_t>(file.size()), 0, decoder), kCodecOk);
+  JpegSize size;
+  EXPECT_EQ(JpegGetScaledSize(decoder.get(), 3, size), kCodecCorrupt);
+  uint32_t marker = 0, length = 0;
+  while (marker != 0xFFDC) {
+    ASSERT_EQ(JpegFindNextMarker(decoder.get(), JpegMarkerSearch::Next, marker, length), kCodecOk);
+  }
+  ASSERT_EQ(JpegReadLineCount(decoder.get()), kCodecOk);
+  ASSERT_EQ(JpegGetScaledSize(decoder.get(), 3, size), kCodecOk);
+  EXPECT_EQ(size.height, 45u);
+  Bytes pixels(size_t{3} * 61 * 45);
+  JpegImageDesc image;
+  image.data = pixels.data();
+  image.byteSize = pixels.size();
+  ASSERT_EQ(JpegImageDescSetup(image, 61, 45, 3, 8), kCodecOk);
+  ASSERT_EQ(JpegDecodePicture(decoder.get(), image, 3), kCodecOk);
+  EXPECT_EQ(pixels, Decode(plain).pixels);
+  ASSERT_EQ(JpegFindNextMarker(decoder.get(), JpegMarkerSearch::FromStart, marker, length), kCodecOk);
+  while (marker != 0xFFDC) (void)JpegFindNextMarker(decoder.get(), JpegMarkerSearch::Next, marker, length);
+  EXPECT_EQ(JpegReadLineCount(decoder.get()), kCodecSecondLineCount);
+}
+
 }  // namespace
 }  // namespace zel::codec

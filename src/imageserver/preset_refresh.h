@@ -1,0 +1,14 @@
+// Changes of presets that had to wait until the photo was read: settings that were set back, presets pasted from
+// another photo, and settings written before. Part of bringing the memory recipe into order.
+#pragma once
+
+#include "imageserver/image_server.h"
+
+// `stored` answers what holds without the host's changes, `view` what holds with them.
+void RefreshPresets(CZelImageServer& server, ICZelPropertyContainer& stored, ICZelPropertyContainer& view);
+
+// The middle level stays half a stop away from black and white.
+struct ZelLevelRange {
+  double lower, upper;
+};
+ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double white);

@@ -1,0 +1,9 @@
+// How much light a lens lets through from its centre outwards, from the lens data that some files bring along.
+#pragma once
+
+#include <vector>
+
+#include "base/bytes.h"
+
+// One entry for each pixel of radius at this scale; empty when the record has no such data.
+std::vector<double> BuildVignettingTable(zel::ByteView compactLensEntry, double scale);

@@ -1,0 +1,202 @@
+#include "imageserver/memory_recipe.h"
+
+#include <array>
+#include <optional>
+
+#include "colour/curve_records.h"
+#include "imageserver/develop_parameters.h"
+#include "imageserver/preset_refresh.h"
+#include "imageserver/retouch_settings.h"
+#include "imageserver/trim_conversion.h"
+#include "tests/imageserver/read_photo.h"
+
+using namespace zel;
+using namespace zel::test;
+
+// Values: the host's 10, the file's 20, the one as shot 30. States: 1, 0 and 1, unless a case says otherwise.
+TEST(MemoryRecipe, SettingsThatWereSetBackTakeValueAndStateFromTheirLayer) {
+  constexpr ZelPropertyID kId = kZelPropertySaturation;
+  constexpr uint32_t kEdited = 0, kCaptured = 1, kToCapture = 2, kToSaved = 3;
+  const struct {
+    uint32_t valueMark, stateMark;
+    bool inFile, inCapture;
+    double value;
+    uint32_t state, valueAfter, stateAfter;
+  } cases[] = {
+      {kEdited, kEdited, true, true, 10, 1, kEdited, kEdited},
+      {kToCapture, kEdited, true, true, 30, 1, kCaptured, kEdited},
+      {kToCapture, kEdited, true, false, 10, 1, kCaptured, kEdited},
+      {kToCapture, kToCapture, true, true, 30, 0, kCaptured, kCaptured},
+      {kToSaved, kToSaved, true, true, 20, 0, kEdited, kEdited},
+      {kToSaved, kEdited, true, true, 20, 1, kEdited, kEdited},
+      {kToSaved, kEdited, false, true, 30, 1, kCaptured, kEdited},
+      {kEdited, kToSaved, true, true, 10, 0, kEdited, kEdited},
+      {kEdited, kToSaved, false, true, 10, 0, kEdited, kCaptured},
+      {kEdited, kToSaved, false, false, 10, 1, kEdited, kToSaved},
+  };
+  for (const auto& c : cases) {
+    const auto photo = ReadPhoto(JpegPhoto());
+    const auto fill = [&](CZelPropertyContainer& layer, double value, uint32_t state, uint32_t marks) {
+      (void)layer.SetPropertyValue(kId, {.state = state, .state2 = marks, .state3 = marks}, sizeof value, &value);
+    };
+    photo->file = c.inFile ? photo->CreateMemoryRecipe() : nullptr;
+    if (c.inFile) fill(*photo->file, 20, 0, kEdited);
+    (void)photo->atCapture->ResetProperty(kId);
+    if (c.inCapture) fill(*photo->atCapture, 30, 0, kCaptured);
+    fill(*photo->memory, 10, 1, kEdited);
+    ASSERT_EQ(photo->memory->SetState2(kId, c.valueMark), kZelError_None);
+    ASSERT_EQ(photo->memory->SetState3(kId, c.stateMark), kZelError_None);
+    photo->memory->SetModified(true);
+    ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
+
+    const std::string name = std::to_string(c.valueMark) + std::to_string(c.stateMark) + std::to_string(c.inFile) +
+                             std::to_string(c.inCapture);
+    uint32_t valueAfter = 99, stateAfter = 99;
+    (void)photo->memory->GetState2(kId, &valueAfter);
+    (void)photo->memory->GetState3(kId, &stateAfter);
+    EXPECT_EQ(Value<double>(*photo->memory, kId), c.value) << name;
+    EXPECT_EQ(State(*photo->memory, kId), c.state) << name;
+    EXPECT_EQ(valueAfter, c.valueAfter) << name;
+    EXPECT_EQ(stateAfter, c.stateAfter) << name;
+    EXPECT_FALSE(photo->memory->IsModified());
+  }
+}
+
+TEST(MemoryRecipe, StoredRecordsCanBeShorterThanTheyShouldBe) {
+  for (const auto& file : {JpegPhoto(), Or3Photo()}) {
+    const auto photo = ReadPhoto(file);
+    photo->memory = MakeZel<CZelRecipe>();
+    for (const auto& [id, size] : {std::pair{kZelPropertyGeometryRecord, 4u},
+                                   {kZelPropertyChannelToneCurves, 1u},
+                                   {kZelPropertyPresetBlockCustom, 8u},
+                                   {kZelPropertyPresetBlockStandard, 9u},
+                                   {kZelPropertyLevelRecord, 3u},
+                                   {kZelPropertyToneCurveSet, 100u}}) {
+      const std::vector<uint8_t> bytes(size, 1);
+      ASSERT_EQ(photo->memory->SetPropertyData(id, 0, size, bytes.data()), kZelError_None);
+    }
+    photo->convertGeometry = photo->convertToneCurve = photo->pastedPreset = true;
+    photo->pastedExposureBase = 600;
+    photo->revertedPresets = {129, 0xFFFFFFFF};
+    EXPECT_EQ(photo->Refresh(), kZelError_None);
+    ZelDevelopRequest request;
+    request.prepare = false;
+    EXPECT_NO_THROW((void)BuildDevelopParameters(*photo, request));
+  }
+}
+
+TEST(MemoryRecipe, OlderToneCurveSettingsBecomeOneSet) {
+  const auto photo = ReadPhoto(JpegPhoto());
+  ZelToneCurveSet set;
+  InitToneCurveSet(&set);
+  std::array<ZelToneCurve, 3> channels{set.red, set.green, set.blue};
+  channels[1].points[1].y = 200;
+  Put(*photo->memory, kZelPropertyChannelToneCurves, channels);
+  Put(*photo->memory, kZelPropertyToneCurveBrightness, 50.0);
+  photo->convertToneCurve = true;
+  photo->memory->SetModified(true);
+  ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
+  const auto converted = Value<ZelToneCurveSet>(*photo->memory, kZelPropertyToneCurveSet);
+  EXPECT_EQ(converted.green.points[1].y, 200u);
+  EXPECT_EQ(converted.red.points[1].y, 255u);
+  EXPECT_GT(converted.master.outputMin + (converted.master.inputMax < 255), 0u);
+  EXPECT_FALSE(photo->memory->HasValue(kZelPropertyChannelToneCurves));
+  EXPECT_FALSE(photo->convertToneCurve);
+}
+
+TEST(MemoryRecipe, LooksetsThatTheCameraLacksGoWithTheirSettings) {
+  const auto photo = ReadPhoto(Or3Photo());
+  photo->offersFineLookset = false;
+  Put(*photo->memory, kZelPropertyLooksetID, 136u);
+  Put(*photo->memory, kZelPropertyPresetBlockFine, ZelPresetBlock{});
+  photo->memory->SetModified(true);
+  ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
+  EXPECT_FALSE(photo->memory->HasValue(kZelPropertyLooksetID));
+  EXPECT_FALSE(photo->memory->HasValue(kZelPropertyPresetBlockFine));
+}
+
+TEST(MemoryRecipe, RetouchingOfAnotherSizeIsDropped) {
+  const auto photo = ReadPhoto(JpegPhoto());
+  const auto history = MakeZel<CZelPartAdjustmentHistoryData>(tagZelSize{10, 10});
+  ASSERT_EQ(photo->memory->SetPropertyData(kZelPropertyPartAdjustmentHistory3, 0, 0, history.get()), kZelError_None);
+  ZelPartAdjustmentState groups{};
+  groups[2] = 1;
+  Put(*photo->memory, kZelPropertyPartAdjustmentState, groups);
+  photo->memory->SetModified(true);
+  ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
+  EXPECT_FALSE(photo->memory->HasValue(kZelPropertyPartAdjustmentHistory3));
+  EXPECT_EQ(Value<ZelPartAdjustmentState>(*photo->memory, kZelPropertyPartAdjustmentState), kZelNoPartAdjustments);
+}
+
+TEST(MemoryRecipe, TrimmingFollowsAQuarterTurnThatCameBeforeTheFileWasRead) {
+  const auto photo = ReadPhoto(JpegPhoto());  // 64 x 48
+  ZelGeometryParam record;
+  ZelInitGeometryParam(&record);
+  record.valid = 1;
+  record.rotatedSize = {48, 64};
+  record.rect = {8, 4, 20, 40};
+  record.baseSize = {64, 48};
+  record.orientation = 90;
+  record.fineAngle = 0;
+  Put(*photo->memory, kZelPropertyGeometryRecord, record);
+  Put(*photo->memory, kZelPropertyOrientation, 0u);
+  Put(*photo->memory, kZelPropertyAspectSetting, 5u);
+  Put(*photo->memory, kZelPropertyAspectRatio, std::array{3.0, 2.0});
+  photo->convertGeometry = true;
+  photo->memory->SetModified(true);
+  ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
+  const auto converted = Value<ZelGeometryParam>(*photo->memory, kZelPropertyGeometryRecord);
+  EXPECT_EQ(converted.orientation, 0u);
+  EXPECT_EQ(converted.rotatedSize.width, 64u);
+  EXPECT_EQ(converted.rect.width, 40);
+  EXPECT_EQ(converted.rect.height, 20);
+  EXPECT_EQ(Value<uint32_t>(*photo->memory, kZelPropertyAspectSetting), 6u);
+  EXPECT_EQ((Value<std::array<double, 2>>(*photo->memory, kZelPropertyAspectRatio)), (std::array{2.0, 3.0}));
+  EXPECT_FALSE(photo->convertGeometry);
+}
+
+TEST(TrimConversion, RecordsAreScaledAndStayInsideThePicture) {
+  ZelGeometryParam record{};
+  record.rotatedSize = record.baseSize = {6000, 4000};
+  record.rect = {100, 100, 6000, 4000};
+  EXPECT_EQ(RescaleGeometryParam({0, 10}, &record), kZelError_NullPointer);
+  ASSERT_EQ(RescaleGeometryParam({3000, 2000}, &record), kZelError_None);
+  const auto sides = [&] { return std::array{record.rect.x, record.rect.y, record.rect.width, record.rect.height}; };
+  EXPECT_EQ(sides(), (std::array{50, 50, 3000, 2000}));
+  ClampTrimRect(record.rect, record.rotatedSize);
+  EXPECT_EQ(sides(), (std::array{0, 0, 3000, 2000}));
+  record.rect = {INT32_MAX, INT32_MIN, -1, 5};
+  ClampTrimRect(record.rect, {30, 20});
+  EXPECT_EQ(sides(), (std::array{0, 0, 30, 5}));
+  ClampTrimRect(record.rect, {0, 0});
+  EXPECT_EQ(sides(), (std::array{0, 0, 0, 0}));
+}
+
+TEST(PresetRefresh, SettingsWrittenBeforeTheFileWasReadLandInTheirPreset) {
+  const auto photo = ReadPhoto(Or3Photo());
+  const double contrast = 3.0;
+  const auto* bytes = reinterpret_cast<const uint8_t*>(&contrast);
+  photo->earlyPresets = {{130, kZelPropertyLooksetContrast, {bytes, bytes + sizeof contrast}}};
+  photo->memory->SetModified(true);
+  ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
+  EXPECT_EQ(Value<ZelPresetBlock>(*photo->memory, kZelPropertyPresetBlockPortrait).contrast, 3.0);
+  EXPECT_TRUE(photo->earlyPresets.empty());
+}
+
+TEST(PresetRefresh, PastedLevelsCountFromTheExposureBaseOfThisPhoto) {
+  const auto [lower, upper] = ZelHalfStopLevelRange(1200, 0, 16383);
+  EXPECT_NEAR(lower, 1200 * std::exp2(-8.5), 1e-9);
+  EXPECT_NEAR(upper, 16383 / std::sqrt(2.0), 1e-9);
+  const auto photo = ReadPhoto(Or3Photo());
+  ZelLevelRecord record{};
+  record.levels = kZelDefaultPresetLevels;
+  record.levels.bitDepth = ZelSetBitDepthFlag(14, kZelLevelsOfOtherPhoto);
+  record.levels.middle = 600;
+  Put(*photo->memory, kZelPropertyLevelRecord, record);
+  photo->pastedExposureBase = 600;
+  photo->memory->SetModified(true);
+  ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
+  const auto rebased = Value<ZelLevelRecord>(*photo->memory, kZelPropertyLevelRecord).levels;
+  EXPECT_EQ(rebased.middle, 1200);
+  EXPECT_EQ(rebased.bitDepth, 14);
+}

@@ -1,0 +1,44 @@
+#include "run/lens_correction_geometry.h"
+
+#include <gtest/gtest.h>
+
+#include "container/image_area_record.h"
+#include "tests/support/fake_run.h"
+
+using zel::test::FakeRun;
+
+TEST(LensCorrectionGeometry, CountsFromTheOpticalCentre) {
+  constexpr uint32_t kSystemCamera = 0x80000424;
+  ZelImageAreaRecord area{};
+  area.x = 10;
+  area.y = 20;
+  area.validWidth = 6000;
+  area.validHeight = 4001;
+  FakeRun run{{kZelPropertyModelID, kSystemCamera},
+              {kZelPropertyImageArea, area},
+              {kZelPropertyPixelPitch, 4300u},
+              {kZelPropertyVignettingCorrection, 0.0}};
+  ZelLensCorrectionGeometry geometry;
+  ASSERT_EQ(ZelCalcLensCorrectionGeometry(*run.server(), {}, true, {}, &geometry), kZelError_None);
+  EXPECT_EQ(geometry.amount, 0);
+
+  run->settings[kZelPropertyVignettingCorrection] = zel::test::Setting(kZelPropertyVignettingCorrection, 80.0).bytes;
+  EXPECT_EQ(ZelCalcLensCorrectionGeometry(*run.server(), {1, 2}, true, {}, &geometry), kZelError_NotInitialized);
+  EXPECT_EQ(geometry.amount, 80);
+  EXPECT_EQ(geometry.scale, 1);
+  EXPECT_DOUBLE_EQ(geometry.pitch, 0.0043);
+  EXPECT_EQ(geometry.centre.x, -3010);
+  EXPECT_EQ(geometry.centre.y, -2020.5);
+  EXPECT_EQ(geometry.origin.x, 9);
+  EXPECT_EQ(geometry.origin.y, 18);
+
+  // An amount that is weighed with nothing stays what it is.
+  run->settings[kZelPropertyLensEntry] = std::vector<uint8_t>(712);
+  run->settings[kZelPropertyVignettingWeight] = std::vector<uint8_t>(8);
+  (void)ZelCalcLensCorrectionGeometry(*run.server(), {}, true, {}, &geometry);
+  EXPECT_EQ(geometry.amount, 80);
+  run->settings[kZelPropertyVignettingWeight] = zel::test::Setting(kZelPropertyVignettingWeight, 0.5).bytes;
+  (void)ZelCalcLensCorrectionGeometry(*run.server(), {}, false, 0.25, &geometry);
+  EXPECT_EQ(geometry.amount, 160);
+  EXPECT_EQ(geometry.scale, 0.25);
+}
