@@ -8,6 +8,8 @@ using namespace zel::test;
 
 namespace {
 
+std::string Text(const std::vector<uint8_t>& bytes) { return {bytes.begin(), bytes.end()}; }
+
 struct PhotoKinds : Started {
   struct Kind {
     const char* name;
@@ -32,7 +34,7 @@ struct PhotoKinds : Started {
 TEST_F(PhotoKinds, AnswerForEveryProperty) {
   for (const Kind& kind : All()) {
     SCOPED_TRACE(kind.name);
-    OpenedPhoto photo({kind.bytes.begin(), kind.bytes.end()}, kind.name);
+    OpenedPhoto photo(Text(kind.bytes), kind.name);
     EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyFileKind), kind.kind);
     std::vector<uint8_t> value(300000);
     uint32_t answered = 0;
@@ -71,7 +73,7 @@ TEST_F(PhotoKinds, SettingsOfRawFilesAreSavedWithThem) {
   for (const Kind& kind : All()) {
     if (kind.kind != kZelFileKind_OR2 && kind.kind != kZelFileKind_OR3) continue;
     SCOPED_TRACE(kind.name);
-    OpenedPhoto photo({kind.bytes.begin(), kind.bytes.end()}, kind.name);
+    OpenedPhoto photo(Text(kind.bytes), kind.name);
     ASSERT_EQ(Get<uint32_t>(photo.server, kZelPropertyDevelopSupported), 1u);
     EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 1.5), kZelError_None);
     EXPECT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, 9u), kZelError_None);
@@ -84,7 +86,7 @@ TEST_F(PhotoKinds, SettingsOfRawFilesAreSavedWithThem) {
 
 TEST_F(PhotoKinds, DevelopingCanBeSwitchedOffAndOn) {
   const Kind jpeg = All()[0];
-  const OpenedPhoto photo({jpeg.bytes.begin(), jpeg.bytes.end()}, jpeg.name);
+  const OpenedPhoto photo(Text(jpeg.bytes), jpeg.name);
   const tagZelSize size = photo.Size();
   EXPECT_LT(size.width, size.height);  // stored lying, shot upright
   EXPECT_EQ(Set(photo.server, kZelPropertyDevelopSupported, 0u), kZelError_None);
@@ -93,4 +95,28 @@ TEST_F(PhotoKinds, DevelopingCanBeSwitchedOffAndOn) {
   EXPECT_EQ(photo.Size().width, size.width);
   EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 100.0);
   EXPECT_TRUE(photo.Develop());
+}
+
+// Whatever is wrong with one picture in a file, the photo and its settings stay usable.
+TEST_F(PhotoKinds, ADamagedPreviewHarmsNothingElse) {
+  PhotoFile file = Or2Photo();
+  const auto develop = [](const OpenedPhoto& photo, kZelImageSrc source) {
+    ZelHandle image = nullptr;
+    const ZelError error = ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                             {0, 0, 16, 8}, {16, 8}, nullptr, &image);
+    EXPECT_EQ(error == kZelError_None, image != nullptr);
+    if (image) ZelRelease(image);
+    return error;
+  };
+  EXPECT_EQ(develop(OpenedPhoto(Text(file.bytes), "photo.or2"), kZelImageSrc_Preview), kZelError_None);
+
+  const Place preview = file.at("preview");
+  std::fill_n(file.bytes.begin() + static_cast<ptrdiff_t>(preview.offset), preview.size, uint8_t{0x55});
+  OpenedPhoto photo(Text(file.bytes), "photo.or2");
+  EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 1.5), kZelError_None);
+  EXPECT_EQ(develop(photo, kZelImageSrc_Preview), kZelError_NotAnImage);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1.5);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Open("photo.or2");
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1.5);
 }
