@@ -488,34 +488,19 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
 }
 
 ZelPropertyID ZelLooksetPropertyId(int32_t lookset) {
-  switch (lookset) {
-    case 33:
-    case 34:
-    case 35:
-      return kZelPropertyPresetBlockUser;
-    case 129:
-      return kZelPropertyPresetBlockStandard;
-    case 130:
-      return kZelPropertyPresetBlockPortrait;
-    case 131:
-      return kZelPropertyPresetBlockLandscape;
-    case 132:
-      return kZelPropertyPresetBlockNeutral;
-    case 133:
-      return kZelPropertyPresetBlockExact;
-    case 134:
-      return kZelPropertyPresetBlockMonochrome;
-    case 135:
-      return kZelPropertyPresetBlock135;
-    case 136:
-      return kZelPropertyPresetBlockFine;
-    case 240:
-      return kZelPropertyPresetBlockAsShot;
-    case 255:
-      return kZelPropertyPresetBlockCustom;
-    default:
-      return static_cast<ZelPropertyID>(0);
-  }
+  constexpr struct {
+    int32_t lookset;
+    ZelPropertyID block;
+  } kBlocks[] = {{33, kZelPropertyPresetBlockUser},        {34, kZelPropertyPresetBlockUser},
+                 {35, kZelPropertyPresetBlockUser},        {129, kZelPropertyPresetBlockStandard},
+                 {130, kZelPropertyPresetBlockPortrait},   {131, kZelPropertyPresetBlockLandscape},
+                 {132, kZelPropertyPresetBlockNeutral},    {133, kZelPropertyPresetBlockExact},
+                 {134, kZelPropertyPresetBlockMonochrome}, {135, kZelPropertyPresetBlock135},
+                 {136, kZelPropertyPresetBlockFine},       {240, kZelPropertyPresetBlockAsShot},
+                 {255, kZelPropertyPresetBlockCustom}};
+  for (const auto& known : kBlocks)
+    if (known.lookset == lookset) return known.block;
+  return static_cast<ZelPropertyID>(0);
 }
 
 bool SupportsReducedRawSizes(const CZelImageServer& server) {
