@@ -14,6 +14,7 @@ void CZelPluralProgressWrapper::Attach(CZelObject* object) {
   if (!object) return;
   hooked_ = object;
   step_ = base_ = repeats_ = 0;
+  begun_ = false;
   SetTarget(object->progress);
 }
 
@@ -37,10 +38,13 @@ uint32_t CZelPluralProgressWrapper::Report(uint32_t percent, uint32_t* stop) {
   const uint32_t share = weight * percent / (total_ == 0 ? 100 : total_);
   uint32_t overall = passThrough_ ? percent : base_ + share;
   if (percent == 100) {
-    if (static_cast<int32_t>(overall - share) == last_) return 0;  // this step's end was told already
+    if (!begun_ && step_ > 0) return 0;  // the end of the step before it, told again
+    begun_ = false;
     base_ += weight;
     if (++step_ == weights_.size()) base_ = total_;
     overall = base_;
+  } else {
+    begun_ = true;
   }
   if (!saved_.function) return 0;
 

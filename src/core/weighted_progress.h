@@ -35,6 +35,7 @@ class CZelPluralProgressWrapper : public CZelObject {
   std::vector<uint32_t> weights_{100};
   uint32_t total_ = 100;
   uint32_t step_ = 0;     // the one that runs now
+  bool begun_ = false;    // it has reported something below 100
   uint32_t base_ = 0;     // what the steps before it add up to
   int32_t last_ = -1;     // the last value that the host saw,
   uint32_t repeats_ = 0;  // and how often again

@@ -50,6 +50,7 @@ void CZelImage::AllocatePlanes(bool cleared) {
 
 void CZelImage::DropPlanes() {
   for (auto& buffer : buffers_) buffer.reset();
+  viewed_ = nullptr;
   planes = {};
   width = height = allocatedWidth = allocatedHeight = rowBytes = allocatedRowBytes = 0;
   colorModel = pixelOrder = channels = planeSize = allocatedPlaneSize = planeCount = packedSize = 0;
@@ -77,6 +78,21 @@ CZelImage::Ref CZelImage::CreateLike(const CZelImage& source, uint32_t model, ui
                                      uint32_t bits, std::optional<tagZelSize> allocated) {
   auto image = CreateUncleared({source.width, source.height}, model, order, aligned, bits, allocated);
   image->CopyAttributes(source);
+  return image;
+}
+
+CZelImage::Ref CZelImage::CreateView(CZelImage& source) {
+  auto image = zel::MakeZel<CZelImage>();
+  image->width = source.width, image->height = source.height;
+  image->allocatedWidth = source.allocatedWidth, image->allocatedHeight = source.allocatedHeight;
+  image->rowBytes = source.rowBytes, image->allocatedRowBytes = source.allocatedRowBytes;
+  image->colorModel = source.colorModel, image->pixelOrder = source.pixelOrder;
+  image->bitsPerSample = source.bitsPerSample, image->channels = source.channels;
+  image->planeSize = source.planeSize, image->allocatedPlaneSize = source.allocatedPlaneSize;
+  image->planeCount = source.planeCount;
+  image->planes = source.planes;
+  image->CopyAttributes(source);
+  image->viewed_ = source.viewed_ ? source.viewed_ : zel::ZelRef<CZelObject>(Ref::Retain(&source));
   return image;
 }
 

@@ -78,6 +78,10 @@ class CZelImage final : public CZelObject {
   // Size and attributes of source, planes that hold anything.
   static Ref CreateLike(const CZelImage& source, uint32_t colorModel, uint32_t pixelOrder, bool aligned,
                         uint32_t bitsPerSample, std::optional<tagZelSize> allocated = {});
+  // The pixels of `source` under attributes of its own, without copying them. Nobody may change them through either
+  // picture while both live; workingCopy is 0, so the steps do not.
+  static Ref CreateView(CZelImage& source);
+  bool IsView() const { return static_cast<bool>(viewed_); }
   static Ref CreateNull();                  // no planes, scale 100
   static Ref CreateDummy(tagZelSize size);  // planar RGB with 8 bits in grey stripes
 
@@ -175,6 +179,7 @@ class CZelImage final : public CZelObject {
   Ref CreateSameLayout(uint32_t bits, bool compact) const;
 
   std::array<zel::PlaneBuffer<uint8_t>, 4> buffers_;
+  zel::ZelRef<CZelObject> viewed_;  // owns the planes of a view
 };
 
 // Channels of a colour model; any other code counts as one channel.

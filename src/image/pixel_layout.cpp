@@ -111,6 +111,7 @@ ZelError CZelImage::ConvertPixelOrder(uint32_t order, uint32_t channelOrder) {
   if (error != kZelError_None) return error;
 
   buffers_ = std::move(buffers);
+  viewed_ = nullptr;
   planes = starts;
   planeCount = count;
   colorModel = model;

@@ -241,23 +241,26 @@ ZelError ImageRequest::Run(Image& output) {
     progress.SetStepWeights(weights);
   }
   Image decoded, restored;
-  const auto endStep = [&progress] {  // a step that had nothing to do has not told its end
+  const auto tell = [&](uint32_t percent) {
+    if (!decodes && !restores) return kZelError_None;
     uint32_t stop = 0;
-    const uint32_t answer = CZelPluralProgressWrapper::OnProgress(100, &progress, &stop);
+    const uint32_t answer = CZelPluralProgressWrapper::OnProgress(percent, &progress, &stop);
     return answer != 0 || stop == 1 ? kZelError_Stopped : kZelError_None;
   };
   if (decodes) {
     ZelError error = Decode(info->progress, decoded);
-    if (error == kZelError_None) error = endStep();
+    if (error == kZelError_None) error = tell(100);  // also when there was nothing to decode
     if (error != kZelError_None) return error;
     request_.input = decoded.get();
   }
   if (restores) {
-    ZelError error = Restore(info->progress, restored);
-    if (error == kZelError_None) error = endStep();
+    ZelError error = tell(0);
+    if (error == kZelError_None) error = Restore(info->progress, restored);
+    if (error == kZelError_None) error = tell(100);
     if (error != kZelError_None) return error;
     request_.input = restored.get();
   }
+  if (const ZelError error = tell(0); error != kZelError_None) return error;
   if (const ZelError error = RunDevelopPipeline(s, request_, output); error != kZelError_None) return error;
   if (!output) return kZelError_None;  // some kinds of work only prepare values
 
@@ -274,10 +277,21 @@ ZelError ImageRequest::Run(Image& output) {
   return kZelError_None;
 }
 
+// A file that cannot be developed may still have a thumbnail to show.
+bool HasPicture(CZelImageServer& server) {
+  const LockScope scope(*server.lock);
+  if (server.developable) return true;
+  ZelImageAreaRecord thumbnail{};
+  return server.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyThumbnailImageArea}, &thumbnail) ==
+             kZelError_None &&
+         thumbnail.present != 0 && thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
+}
+
 ZelError Process(CZelImageServer& server, ZelDevelopRequest request, CZelProcessImageInfo* info, Image& output) {
   return Guarded([&] {
     output = nullptr;
     if (const ZelError error = server.Refresh(); error != kZelError_None) return error;
+    if (!HasPicture(server)) return kZelError_NotAnImage;
     ZelRef<CZelProcessImageInfo> usual;
     if (!info) {
       usual = MakeZel<CZelProcessImageInfo>();

@@ -1,5 +1,9 @@
 // CZelDevelopServer turns one request of an opened photo into a picture. There is one class for each kind of source;
 // the factory chooses. The image server makes one for every request and lets it go afterwards.
+//
+// A request runs through three layers: ProcessImage looks at the retouching (develop_request.cpp), RunDevelop decodes,
+// develops and finishes the picture (develop_body.cpp), DevelopBySequenceType calls the operation for the kind of work.
+// Subclasses provide the operations.
 #pragma once
 
 #include "image/image_array.h"
@@ -8,25 +12,84 @@
 
 class CZelDevelopServer : public CZelObject {
  public:
+  using Image = zel::ZelRef<CZelImage>;
+
   explicit CZelDevelopServer(zel::ZelRef<CZelPropertyServer> server);
 
   // Develops the request that the property server describes, with the retouching that the photo's settings hold.
-  // `input` may be null: then the source is decoded. `extra` and `images` may be null. `output` is empty on failure.
-  ZelError ProcessImage(CZelImage* input, zel::ZelRef<CZelImage>& output, CZelObject* extra,
-                        zel::ZelRef<CZelImageArray>* images, uint32_t gpuMode);
+  // `input` may be null: then the source is decoded. Its pixels are changed only when its workingCopy says that it
+  // belongs to this run. `extra` and `images` may be null. `output` is empty on failure, and never shares its pixels
+  // with the input.
+  ZelError ProcessImage(CZelImage* input, Image& output, CZelObject* extra, zel::ZelRef<CZelImageArray>* images,
+                        uint32_t gpuMode);
 
   // A small picture of the source that some corrections compare with; kept by the photo for later requests. 0 without a
   // picture when none is needed.
-  ZelError MakeOhyearShrinkImage(CZelImage& input, zel::ZelRef<CZelImage>& shrunk, bool forced);
+  ZelError MakeOhyearShrinkImage(CZelImage& input, Image& shrunk, bool forced);
 
  protected:
   ~CZelDevelopServer() override = default;
   CZelPropertyServer& run() const { return *server_; }
+  const zel::ZelRef<CZelPropertyServer>& server() const { return server_; }
+
+  // The part of the source that an operation develops, and the size it has to have.
+  struct Area {
+    tagZelFRect rect{};   // in pixels of the decoded source
+    tagZelFPoint size{};  // of the whole request before it was turned and cut
+    double trimFactor = 1;
+    double scale = 1;  // of the output against the source
+  };
+  struct Work {
+    uint32_t level = kZelProcessLV_All;  // 1: the first stage of a staged request
+    CZelImage* input = nullptr;          // the decoded source, or what an earlier stage made
+    Area area;
+    CZelObject* extra = nullptr;  // the request's array of images, for part adjustments
+  };
+
+  // One for each kind of work; 1 where a kind of source does not offer it. Each puts its picture into `output`.
+  virtual double GetOutputScale() const;
+  virtual ZelError Decode(Image& output);
+  virtual ZelError ProcessCVX(const Work&, Image&) { return kZelError_NotProvided; }
+  virtual ZelError ProcessFastPreview(const Work&, Image&) { return kZelError_NotProvided; }
+  virtual ZelError ProcessLensPreview(const Work&, Image&) { return kZelError_NotProvided; }
+  virtual ZelError ProcessCopyStamp(const Work&, Image&) { return kZelError_NotProvided; }
+  virtual ZelError ProcessRGBHistogram(const Work&, Image&) { return kZelError_NotProvided; }
+  virtual ZelError ProcessRAWHistogram(const Work&, Image&) { return kZelError_NotProvided; }
+  virtual ZelError ProcessNormal(const Work&, Image&) { return kZelError_NotProvided; }
+  virtual ZelError ProcessExpComposite(const Work&, Image&) { return kZelError_NotProvided; }
+  virtual ZelError ProcessPartAdjustment(const Work&, Image&) { return kZelError_NotProvided; }
+
+  // ---- shaping what goes in and comes out (output_shape.cpp) ----
+  // The asked part of the source at the scale of the output; null without a source. `area.rect` is cut to the source.
+  Image CropDecodedImage(CZelImage* image, Area& area) const;
+  // The same with mirrored pixels around it, for filters; always a picture that may be changed.
+  Image CropDecodedImageWithMargins(CZelImage* image, Area area, CZelImage::Margins margins) const;
+  // The valid part alone, in the size that the request asks for.
+  void ResizeToOutputSize(Image& image) const;
+  void ConvertOutputBitDepth(Image& image) const;
 
  private:
+  ZelError RunDevelop(CZelImage* input, Image& output, CZelObject* extra, zel::ZelRef<CZelImageArray>* images,
+                      uint32_t gpuMode);
+  ZelError DevelopBySequenceType(uint32_t sequence, const Work& work, Image& output, uint32_t gpuMode);
+  // `given`: the area is known already, only what follows from it is worked out.
+  Area MeasureRequest(const Area* given) const;
+  ZelError DecodeSource(Image& output);
+  ZelError FinishDeveloped(uint32_t sequence, uint32_t level, Image& image);
+  void DescribeOutput(uint32_t sequence, uint32_t level, CZelImage& image) const;
+  bool HasRetouchingToReplay() const;
+
   const zel::ZelRef<CZelPropertyServer> server_;
 };
 
 // The develop server for a request; null when the kind of file or image source has none. `model` may be null.
 zel::ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const zel::ZelRef<CZelPropertyServer>& server,
                                                       const zel::ZelRef<CZelModelObject>& model);
+
+namespace zel {
+
+uint32_t FileKindOf(CZelPropertyServer& run);
+// RAW data are developed, not a picture embedded in the file.
+bool IsRawDevelop(CZelPropertyServer& run);
+
+}  // namespace zel

@@ -34,7 +34,61 @@ ZEL_VECTORISED void HalveRow(const int32_t* from, uint16_t* to, int32_t width) {
   }
 }
 
+// Colour differences for every column: the stored one for even columns, the mean with the next one for odd ones.
+ZEL_VECTORISED void SpreadRow(const uint16_t* from, double* to, int32_t width, int32_t stored) {
+  const int32_t pairs = std::min(width / 2, stored - 1);
+  for (int32_t i = 0; i < pairs; ++i) {
+    const int32_t here = (from[i] & 1023) - 512, next = (from[i + 1] & 1023) - 512;
+    to[2 * i] = here;
+    to[2 * i + 1] = (here + next) * 0.5;
+  }
+  for (int32_t x = 2 * pairs; x < width; ++x) to[x] = (from[stored - 1] & 1023) - 512;
+}
+
+ZEL_VECTORISED void MergeRow(const uint16_t* luma, const double* blueDifference, const double* redDifference,
+                             uint16_t* red, uint16_t* green, uint16_t* blue, int32_t width) {
+  const auto code = [](double value) {
+    return static_cast<uint16_t>(static_cast<int32_t>(std::min(std::max(value, 0.0), 1023.0)) * 64);
+  };
+  for (int32_t x = 0; x < width; ++x) {
+    const double y = luma[x] & 1023, u = blueDifference[x], v = redDifference[x];
+    red[x] = code(y + 1.4746 * v);
+    green[x] = code(y - 0.16455 * u - 0.57135 * v);
+    blue[x] = code(y + 1.8814 * u);
+  }
+}
+
 }  // namespace
+
+ZelError FromHeifPicture(const HeifPicture& picture, CZelImage::Ref& image) {
+  if (picture.bits != 10 || picture.chroma != HeifChroma::C422 || !picture.fullRange) return kZelError_NotSupported;
+  const auto& [luma, blueDifference, redDifference] = picture.planes;
+  const uint32_t stored = std::min(blueDifference.width, redDifference.width);
+  const auto isWhole = [&](const HeifPlane& plane, uint32_t width) {
+    return plane.width >= width && plane.height >= picture.height &&
+           plane.samples.size() >= size_t{plane.width} * plane.height;
+  };
+  if (picture.width == 0 || picture.height == 0 || !isWhole(luma, picture.width) || !isWhole(blueDifference, 1) ||
+      !isWhole(redDifference, 1))
+    return kZelError_NotInitialized;
+  auto made =
+      CZelImage::CreateUncleared({picture.width, picture.height}, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
+  const auto width = static_cast<int32_t>(picture.width);
+  Check(ParallelRows(static_cast<int32_t>(picture.height),
+                     [&, red = made->Samples<uint16_t>(0), green = made->Samples<uint16_t>(1),
+                      blue = made->Samples<uint16_t>(2)](int32_t begin, int32_t end) {
+                       Scratch<double> differences;
+                       double *u = differences.Get(size_t{2} * picture.width), *v = u + width;
+                       for (int32_t y = begin; y < end; ++y) {
+                         SpreadRow(blueDifference.Row(y), u, width, static_cast<int32_t>(stored));
+                         SpreadRow(redDifference.Row(y), v, width, static_cast<int32_t>(stored));
+                         MergeRow(luma.Row(y), u, v, red[y], green[y], blue[y], width);
+                       }
+                     }));
+  made->hdrMode = 1;
+  image = std::move(made);
+  return kZelError_None;
+}
 
 std::optional<HeifPicture> ToHeifPicture(const CZelImage& image) {
   if (image.bitsPerSample == 8) return ToHeifPicture(*image.CreateConverted16Bit());

@@ -10,6 +10,9 @@ namespace zel {
 
 // The valid part of a picture. An odd last column is left out; nothing is made of a picture narrower than 2.
 std::optional<HeifPicture> ToHeifPicture(const CZelImage& image);
+// The way back: a planar picture with 16 bits in HDR process mode. 7 for other depths and layouts than the above, 2 for
+// a picture that lacks a plane.
+ZelError FromHeifPicture(const HeifPicture& picture, CZelImage::Ref& image);
 
 }  // namespace zel
 

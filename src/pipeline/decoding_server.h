@@ -1,0 +1,39 @@
+// CZelImageDecodingServer turns the source file of a request into a first picture, without developing it. The road
+// depends on the kind of file and on the image that the request asks for; where images lie in the file was found out
+// when it was opened.
+#pragma once
+
+#include <vector>
+
+#include "container/image_area_record.h"
+#include "image/image.h"
+#include "run/property_server.h"
+
+class CZelImageDecodingServer {
+ public:
+  using Image = zel::ZelRef<CZelImage>;
+
+  explicit CZelImageDecodingServer(zel::ZelRef<CZelPropertyServer> server) : server_(std::move(server)) {}
+
+  // 0 without a picture: there is none to decode, and that is no fault (the preview of a movie frame).
+  ZelError DecodeSourceImage(Image& output);
+
+ private:
+  ZelError DecodeJpegOrTiff(Image& output);
+  ZelError DecodeHeif(Image& output);
+  // The embedded pictures of RAW files (embedded_pictures.cpp); 7 for RAW data, which nobody decodes yet.
+  ZelError DecodeEmbedded(uint32_t fileKind, Image& output);
+  ZelError DecodeEmbeddedPreview(Image& output);
+  ZelError DecodeEmbeddedThumbnail(Image& output);
+  ZelError DecodeScaledPreview(Image& output);
+  ZelError CopyRgbThumbnail(Image& output);
+
+  // 13 without such an image.
+  ZelImageAreaRecord AreaOf(ZelPropertyID id) const;
+  bool FindArea(ZelPropertyID id, ZelImageAreaRecord& area) const;
+  std::vector<uint8_t> ReadBlock(const ZelImageAreaRecord& area) const;
+  // Leaves the part that shows the picture; a part that is not inside leaves all of it.
+  void CutThumbnail(Image& image, const ZelImageAreaRecord& thumbnail) const;
+
+  const zel::ZelRef<CZelPropertyServer> server_;
+};

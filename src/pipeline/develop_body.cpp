@@ -1,0 +1,245 @@
+// One develop: decodes the source where there is none, calls the operation for the kind of work and finishes what it
+// made: upright, in the size and depth that were asked for, with a record of the request.
+#include "camera/model_groups.h"
+#include "camera/request_names.h"
+#include "container/image_area_record.h"
+#include "pipeline/develop_server.h"
+#include "pipeline/finish_geometry.h"
+#include "pipeline/fixed_chains.h"
+#include "proc/colour/image_conversions.h"
+#include "run/output_geometry.h"
+#include "run/reduction.h"
+
+using namespace zel;
+
+namespace {
+
+constexpr int32_t kWithoutFinish = 0x10001;  // value of kZelPropertyRunCloudImageMode
+
+bool IsEmbedded(kZelImageSrc source) { return source == kZelImageSrc_Preview || source == kZelImageSrc_DCFThumbnail; }
+
+tagZelFRect WholeOf(tagZelSize size) {
+  return {0, 0, static_cast<double>(size.width), static_cast<double>(size.height)};
+}
+
+tagZelSize ReadSize(CZelPropertyServer& run, ZelPropertyID id) {
+  tagZelSize size{};
+  Check(run.GetPropertyData(id, 0, sizeof size, &size));
+  return size;
+}
+
+ZelImageAreaRecord SensorArea(CZelPropertyServer& run) {
+  ZelImageAreaRecord area{};
+  if (run.Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area) != kZelError_None)
+    throw CZelException(kZelError_DataMissing);
+  if (run.values.imageSource == kZelImageSrc_Thumbnail) {
+    ZelImageAreaRecord reduced{};
+    if (run.Get(Property<ZelImageAreaRecord>{kZelPropertyReducedImageArea}, &reduced) == kZelError_None)
+      area.x = reduced.x, area.y = reduced.y;
+  }
+  return area;
+}
+
+// Kinds of work that begin with the decoded source and decode it themselves.
+bool DecodesByItself(uint32_t sequence) {
+  switch (sequence) {
+    case kZelProcessSequenceType_Normal:
+    case kZelProcessSequenceType_RGBHistogram:
+    case kZelProcessSequenceType_RAWHistogram:
+    case kZelProcessSequenceType_ExpComposite:
+    case kZelProcessSequenceType_HDRComposite:
+      return true;
+    default:
+      return ZelIsFastPreviewSequence(sequence);
+  }
+}
+
+enum class Finish { None, Geometry, Resize, All };
+Finish FinishOf(uint32_t sequence, uint32_t level) {
+  switch (sequence) {
+    case kZelProcessSequenceType_Normal:
+      return Finish::All;
+    case kZelProcessSequenceType_RGBHistogram:
+    case kZelProcessSequenceType_ExpComposite:
+    case kZelProcessSequenceType_HDRComposite:
+      return level == kZelProcessLV_1st ? Finish::All : Finish::None;
+    case kZelProcessSequenceType_PartAdjustment:
+      return level == kZelProcessLV_1st ? Finish::None : level == kZelProcessLV_2nd ? Finish::Geometry : Finish::Resize;
+    default:
+      return ZelIsFastPreviewSequence(sequence) && level != kZelProcessLV_1st ? Finish::All : Finish::None;
+  }
+}
+
+}  // namespace
+
+// Where the request lies in the source, also told to the steps that work by the place in the picture.
+CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) const {
+  const RunValues& values = run().values;
+  const ZelPropertyID sizeId = ZelTrimIndexToPropertyId(values.imageSource);
+  if (sizeId == 0) throw CZelException(kZelError_NullPointer);
+  Area area;
+  if (given) {
+    area = *given;
+  } else {
+    Check(ZelCalcSourceRectForOutputRect(run(), sizeId, values.sourceRect, values.outputSize, &area.rect, &area.size));
+  }
+  area.scale = GetOutputScale();
+  const tagZelSize full = ReadSize(run(), kZelPropertyTrimmedSize), whole = ReadSize(run(), sizeId);
+  if (full.width == 0) throw CZelException(kZelError_DataMissing);
+  area.trimFactor = whole.width * area.scale / full.width;
+  run().values.requestScale = area.scale;
+
+  const ZelImageAreaRecord sensor = SensorArea(run());
+  const double f = area.trimFactor;
+  const tagZelFPoint centre{((sensor.validWidth - 1.0) * 0.5 + sensor.x) * f,
+                            ((sensor.validHeight - 1.0) * 0.5 + sensor.y) * f};
+  const tagZelFPoint origin{sensor.x * f + area.scale * area.rect.x, sensor.y * f + area.scale * area.rect.y};
+  (void)run().Set(Property<tagZelFPoint>{kZelPropertyRunOrigin}, origin);
+  if (CZelProcessData* process = run().processData()) {
+    const bool mosaic = IsRawDevelop(run()) && run().GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) != 1;
+    tagZelPoint clipped{};
+    const tagZelPoint padded =
+        ZelCalcPaddedOrigin({sensor.x, sensor.y}, {area.rect.x, area.rect.y}, &clipped, mosaic, false);
+    const auto number = [](const tagZelPoint& p) {
+      return tagZelFPoint{static_cast<double>(p.x), static_cast<double>(p.y)};
+    };
+    (void)process->Set(Property<tagZelFPoint>{kZelPropertyRunCenter}, centre);
+    (void)process->Set(Property<tagZelFPoint>{kZelPropertyRunPaddedOrigin}, number(padded));
+    (void)process->Set(Property<tagZelFPoint>{kZelPropertyRunClippedAmount}, number(clipped));
+  }
+  return area;
+}
+
+ZelError CZelDevelopServer::DecodeSource(Image& output) {
+  if (const ZelError error = Decode(output); error != kZelError_None) return error;
+  if (output && IsEmbedded(run().values.imageSource)) return ZelRunEmbeddedImageColorChain(server_, *output, output);
+  return kZelError_None;
+}
+
+ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work& work, Image& output,
+                                                  uint32_t gpuMode) {
+  if (run().values.imageSource == kZelImageSrc_Thumbnail) {  // too small for sharpening
+    (void)run().SetPropertyState(kZelPropertySharpnessMode, 0);
+    (void)run().Set(Property<double>{kZelPropertyOutputSharpness}, 0);
+  }
+  switch (sequence) {
+    case kZelProcessSequenceType_Normal:
+      // Without a graphics processor, the mode that insists on one has no result.
+      if (gpuMode == 1 && IsRawDevelop(run()) && run().GetOr(Property<uint32_t>{kZelPropertyHDRMode}, 0) != 1 &&
+          !ZelIsGen100GroupModel(run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0)))
+        return kZelError_NotProvided;
+      return ProcessNormal(work, output);
+    case kZelProcessSequenceType_Decode:
+      if (const ZelError error = DecodeSource(output); error != kZelError_None) return error;
+      ConvertOutputBitDepth(output);
+      return kZelError_None;
+    case kZelProcessSequenceType_CVX:
+      return ProcessCVX(work, output);
+    case kZelProcessSequenceType_LensPreview:
+      return ProcessLensPreview(work, output);
+    case kZelProcessSequenceType_CopyStamp:
+      return ProcessCopyStamp(work, output);
+    case kZelProcessSequenceType_RGBHistogram:
+      return ProcessRGBHistogram(work, output);
+    case kZelProcessSequenceType_RAWHistogram:
+      return ProcessRAWHistogram(work, output);
+    case kZelProcessSequenceType_ExpComposite:
+    case kZelProcessSequenceType_HDRComposite:
+      return ProcessExpComposite(work, output);
+    case kZelProcessSequenceType_PartAdjustment:
+      return ProcessPartAdjustment(work, output);
+    default:
+      return ZelIsFastPreviewSequence(sequence) ? ProcessFastPreview(work, output) : kZelError_NotSupported;
+  }
+}
+
+ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, uint32_t level, Image& image) {
+  const Finish finish = FinishOf(sequence, level);
+  if (finish == Finish::All || finish == Finish::Geometry) {
+    if (const ZelError error = CorrectDistortionAndRotate(server_, image); error != kZelError_None) return error;
+  }
+  if (finish == Finish::All) {
+    if (const ZelError error = ZelReplayPartAdjustments(server_, image, nullptr); error != kZelError_None) return error;
+  }
+  if (finish == Finish::All || finish == Finish::Resize) ResizeToOutputSize(image);
+  return kZelError_None;
+}
+
+void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, CZelImage& image) const {
+  const RunValues& values = run().values;
+  const tagZelRect& asked = values.sourceRect;
+  const double width = static_cast<uint32_t>(asked.width), height = static_cast<uint32_t>(asked.height);
+  image.imageSource = values.imageSource;
+  image.processSequenceType = sequence;
+  image.processLevel = level;
+  image.processRatio = values.ratio;
+  // A first stage keeps the scale at which it was developed; the next one finds its area with it.
+  const bool staged = FinishOf(sequence, level) == Finish::None;
+  image.scale = sequence == kZelProcessSequenceType_Decode ? 1.0
+                : staged                                   ? values.requestScale
+                : width > 0                                ? values.outputSize.width / width
+                                                           : 1.0;
+  image.develop.sourceSize = ReadSize(run(), ZelTrimIndexToPropertyId(values.imageSource));
+  image.develop.requestedRect = {static_cast<double>(asked.x), static_cast<double>(asked.y), width, height};
+  image.develop.outputWidth = values.outputSize.width;
+  image.develop.outputHeight = values.outputSize.height;
+  const bool heif = FileKindOf(run()) == kZelFileKind_HEIF;
+  if (sequence != kZelProcessSequenceType_Decode && (IsRawDevelop(run()) || heif)) {
+    image.hdrMode = run().GetOr(Property<uint32_t>{kZelPropertyHDRMode}, 0);
+    image.hdrSubMode = values.hdrSubMode;
+    image.hdrPeakCode = run().GetOr(Property<uint32_t>{kZelPropertyHDRPeakCode}, 0);
+  }
+}
+
+ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObject* extra, ZelRef<CZelImageArray>*,
+                                       uint32_t gpuMode) {
+  RunValues& values = run().values;
+  const uint32_t sequence = values.sequenceType, level = values.level;
+  Work work{.level = level, .input = input, .area = MeasureRequest(nullptr), .extra = extra};
+  if (run().GetOr(Property<int32_t>{kZelPropertyRunCloudImageMode}, 0) == kWithoutFinish)
+    return DevelopBySequenceType(sequence, work, output, 0);
+
+  // Some hosts want the whole picture with the asked area marked in it.
+  const tagZelRect asked = values.sourceRect;
+  const tagZelSize askedSize = values.outputSize;
+  const bool wholeImage = run().GetOr(Property<uint32_t>{kZelPropertyDevelopWholeImage}, 0) != 0 &&
+                          sequence == kZelProcessSequenceType_Normal && values.ratio == kZelProcessRatio_Full &&
+                          static_cast<uint32_t>(asked.width) == askedSize.width &&
+                          static_cast<uint32_t>(asked.height) == askedSize.height &&
+                          values.imageSource != kZelImageSrc_Thumbnail &&
+                          values.imageSource != kZelImageSrc_DCFThumbnail;
+  if (wholeImage) {
+    const tagZelSize full = ReadSize(run(), kZelPropertyTrimmedSize);
+    values.sourceRect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
+    values.outputSize = full;
+    const ZelImageAreaRecord sensor = SensorArea(run());
+    const tagZelSize source{sensor.validWidth, sensor.validHeight};
+    const Area everything{.rect = WholeOf(source),
+                          .size = {static_cast<double>(source.width), static_cast<double>(source.height)}};
+    work.area = MeasureRequest(&everything);
+  }
+
+  Image decoded;
+  if (!input && DecodesByItself(sequence)) {
+    if (const ZelError error = DecodeSource(decoded); error != kZelError_None) return error;
+    work.input = decoded.get();
+  }
+  if (const ZelError error = DevelopBySequenceType(sequence, work, output, gpuMode); error != kZelError_None)
+    return error;
+  decoded = nullptr;
+  if (!output) return kZelError_None;
+  if (const ZelError error = FinishDeveloped(sequence, level, output); error != kZelError_None) return error;
+  if (wholeImage) {
+    values.sourceRect = asked;
+    values.outputSize = askedSize;
+    output->SetValidRect(asked);
+  }
+  if (sequence == kZelProcessSequenceType_Normal) ConvertOutputBitDepth(output);
+  DescribeOutput(sequence, level, *output);
+  if (sequence == kZelProcessSequenceType_Normal && values.hdrSubMode == 1 &&
+      (output->hdrMode == 1 || FileKindOf(run()) == kZelFileKind_HEIF)) {
+    if (output->IsView()) output = output->Duplicate();
+    if (ConvertHDRProcessMode(output.get(), 0) == kZelError_None) output->hdrMode = 0;
+  }
+  return kZelError_None;
+}

@@ -1,0 +1,81 @@
+// The entry for one request. Stamps may take their pixels from beside the asked area, so that a picture with active
+// ones needs more than one develop; the engine does not replay retouching yet and refuses such requests.
+#include <cmath>
+
+#include "camera/request_names.h"
+#include "pipeline/develop_server.h"
+#include "pipeline/finish_geometry.h"
+
+using namespace zel;
+
+namespace {
+
+// The last stage of the kinds of work that show the retouching.
+bool ShowsRetouching(const RunValues& values) {
+  switch (values.sequenceType) {
+    case kZelProcessSequenceType_Normal:
+      return values.level == kZelProcessLV_All;
+    case kZelProcessSequenceType_ExpComposite:
+      return values.level == kZelProcessLV_1st;
+    case kZelProcessSequenceType_HDRComposite:
+      return values.level != kZelProcessLV_1st;
+    default:
+      return ZelIsFastPreviewLaterLevel(values.sequenceType, values.level);
+  }
+}
+
+// Work that may end well without a picture: there is nothing to restore or to hand on, or a movie has no preview.
+bool MayBeEmpty(CZelPropertyServer& run, const CZelImage* input) {
+  switch (run.values.sequenceType) {
+    case kZelProcessSequenceType_CVX:
+      return true;
+    case kZelProcessSequenceType_ExpComposite:
+    case kZelProcessSequenceType_HDRComposite:
+      return run.values.level != kZelProcessLV_1st && !input;
+    default:
+      return FileKindOf(run) == kZelFileKind_RAWMovie && run.values.imageSource == kZelImageSrc_Preview;
+  }
+}
+
+// Puts back whatever the stages of a develop change in the values of the run, also when an exception passes.
+class ValuesScope {
+ public:
+  explicit ValuesScope(RunValues& values) : values_(values), before_(values) {}
+  ~ValuesScope() { values_ = before_; }
+  ValuesScope(const ValuesScope&) = delete;
+  ValuesScope& operator=(const ValuesScope&) = delete;
+
+ private:
+  RunValues& values_;
+  const RunValues before_;
+};
+
+}  // namespace
+
+bool CZelDevelopServer::HasRetouchingToReplay() const {
+  if (!ShowsRetouching(run().values)) return false;
+  return (run().values.imageSource == kZelImageSrc_FullView && HasActiveCopyStamps(run())) ||
+         HasActivePartAdjustments(run());
+}
+
+ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelObject* extra,
+                                         ZelRef<CZelImageArray>* images, uint32_t gpuMode) {
+  output = nullptr;
+  if (!server_) return kZelError_PartMissing;
+  if (input && !(std::isfinite(input->scale) && input->scale > 0)) return kZelError_NullPointer;
+  const ValuesScope scope(server_->values);
+  Image made;
+  ZelError error = Guarded([&]() -> ZelError {
+    if (HasRetouchingToReplay()) return kZelError_NotSupported;
+    // Somebody else's picture keeps its pixels and attributes.
+    const Image source = input && input->workingCopy == 0 ? CZelImage::CreateView(*input) : Image::Retain(input);
+    if (const ZelError failed = RunDevelop(source.get(), made, extra, images, gpuMode); failed != kZelError_None)
+      return failed;
+    if (!made) return MayBeEmpty(run(), input) ? kZelError_None : kZelError_OutOfMemory;
+    if (made->IsView()) made = made->Duplicate();
+    return kZelError_None;
+  });
+  if (error == kZelError_None) error = server_->reports.stopCode();
+  if (error == kZelError_None) output = std::move(made);
+  return error;
+}

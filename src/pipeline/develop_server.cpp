@@ -1,0 +1,72 @@
+#include "pipeline/develop_server.h"
+
+#include "camera/raw_levels.h"
+#include "camera/request_names.h"
+#include "pipeline/decoding_server.h"
+#include "pipeline/jpeg_develop_server.h"
+
+using namespace zel;
+
+uint32_t zel::FileKindOf(CZelPropertyServer& run) {
+  return run.GetOr(Property<uint32_t>{kZelPropertyFileKind}, kZelFileKind_Unknown);
+}
+
+bool zel::IsRawDevelop(CZelPropertyServer& run) {
+  const kZelImageSrc source = run.values.imageSource;
+  return ZelIsRawFileKind(FileKindOf(run)) && source != kZelImageSrc_Preview && source != kZelImageSrc_DCFThumbnail;
+}
+
+CZelDevelopServer::CZelDevelopServer(ZelRef<CZelPropertyServer> server)
+    : CZelObject(kZelObjectType_DevelopServer), server_(std::move(server)) {
+  if (!server_) Invalidate();
+}
+
+double CZelDevelopServer::GetOutputScale() const { return ZelProcessRatioScale(run().values.ratio); }
+
+ZelError CZelDevelopServer::Decode(Image& output) {
+  constexpr uint32_t kDecoded = 4;
+  Image decoded;
+  if (const ZelError error = CZelImageDecodingServer(server_).DecodeSourceImage(decoded); error != kZelError_None)
+    return error;
+  if (decoded) {
+    decoded->SetProcessedProcType(kDecoded);
+    decoded->workingCopy = 1;
+  }
+  output = std::move(decoded);
+  return kZelError_None;
+}
+
+// Only RAW develops compare with a small picture, and none of them exists yet.
+ZelError CZelDevelopServer::MakeOhyearShrinkImage(CZelImage&, Image& shrunk, bool) {
+  shrunk = nullptr;
+  return server_ && IsRawDevelop(*server_) ? kZelError_NotSupported : kZelError_None;
+}
+
+ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const ZelRef<CZelPropertyServer>& server,
+                                                 const ZelRef<CZelModelObject>&) {
+  if (!server) return nullptr;
+  switch (FileKindOf(*server)) {
+    case kZelFileKind_JPEG:
+    case kZelFileKind_TIFF:
+    case kZelFileKind_TIFF16:
+    case kZelFileKind_HEIF:
+      return MakeZel<CZelDevelopServerJpeg>(server);
+    case kZelFileKind_ORW:
+    case kZelFileKind_TIFFRAW:
+    case kZelFileKind_OR2:
+    case kZelFileKind_OR3:
+    case kZelFileKind_RAWMovie:
+      switch (server->values.imageSource) {
+        case kZelImageSrc_Preview:
+        case kZelImageSrc_DCFThumbnail:
+          return MakeZel<CZelDevelopServerJpeg>(server);
+        case kZelImageSrc_FullView:
+        case kZelImageSrc_Thumbnail:
+          return MakeZel<CZelDevelopServer>(server);  // decodes; nobody develops RAW data yet
+        default:
+          return nullptr;
+      }
+    default:
+      return nullptr;
+  }
+}

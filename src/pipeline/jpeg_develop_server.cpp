@@ -1,0 +1,110 @@
+#include "pipeline/jpeg_develop_server.h"
+
+#include "pipeline/finish_geometry.h"
+#include "pipeline/fixed_chains.h"
+
+using namespace zel;
+
+namespace {
+
+constexpr CZelImage::Margins kPreviewMargins{8, 8, 8, 8};
+
+}  // namespace
+
+ZelError CZelDevelopServerJpeg::Crop(const Work& work, Image& output) const {
+  Area area = work.area;
+  output = CropDecodedImage(work.input, area);
+  return output ? kZelError_None : kZelError_OutOfMemory;
+}
+
+ZelError CZelDevelopServerJpeg::ProcessNormal(const Work& work, Image& output) {
+  if (const ZelError error = Crop(work, output); error != kZelError_None) return error;
+  switch (run().values.imageSource) {
+    case kZelImageSrc_Preview:
+    case kZelImageSrc_DCFThumbnail:
+      return kZelError_None;  // shown as they are
+    case kZelImageSrc_Thumbnail:
+      return ZelRunJpegDevelopChain(server(), *output, output);
+    default:
+      break;
+  }
+  if (const ZelError error = ZelRunJpegNoiseReduction(server(), *output, output); error != kZelError_None) return error;
+  if (const ZelError error = ZelRunJpegDevelopChain(server(), *output, output); error != kZelError_None) return error;
+  return ZelReplayDustDeleteData(server(), output, work.area.rect);
+}
+
+ZelError CZelDevelopServerJpeg::ProcessFastPreview(const Work& work, Image& output) {
+  if (work.level == kZelProcessLV_1st) {
+    if (const ZelError error = Crop(work, output); error != kZelError_None) return error;
+    return ZelRunJpegNoiseReduction(server(), *output, output);
+  }
+  if (!work.input) return kZelError_PartMissing;
+  // The input is the first level's picture, which may be smaller than the source.
+  const double s = work.input->scale;
+  Area area = work.area;
+  area.rect = {area.rect.x * s, area.rect.y * s, area.rect.width * s, area.rect.height * s};
+  area.scale /= s;
+  output = CropDecodedImageWithMargins(work.input, area, kPreviewMargins);
+  if (!output) return kZelError_OutOfMemory;
+  if (const ZelError error = ZelRunJpegDevelopChain(server(), *output, output); error != kZelError_None) return error;
+  return ZelReplayDustDeleteData(server(), output, work.area.rect);
+}
+
+ZelError CZelDevelopServerJpeg::ProcessRGBHistogram(const Work& work, Image& output) {
+  if (work.level == kZelProcessLV_1st) return Crop(work, output);
+  if (!work.input) return kZelError_PartMissing;
+  return ZelRunJpegDevelopChain(server(), *work.input, output);
+}
+
+ZelError CZelDevelopServerJpeg::ProcessCopyStamp(const Work& work, Image& output) {
+  if (!work.input) return kZelError_OutOfMemory;
+  if (work.level == kZelProcessLV_1st) {
+    if (const ZelError error = Crop(work, output); error != kZelError_None) return error;
+    if (const ZelError error = ZelRunJpegNoiseReduction(server(), *output, output); error != kZelError_None)
+      return error;
+    return ZelRunJpegDevelopChain(server(), *output, output);
+  }
+  output = work.input->Duplicate();
+  output->workingCopy = 1;
+  if (const ZelError error = ZelReplayDustDeleteData(server(), output, work.area.rect); error != kZelError_None)
+    return error;
+  if (const ZelError error = CorrectDistortionAndRotate(server(), output); error != kZelError_None) return error;
+  if (const ZelError error = ZelReplayPartAdjustments(server(), output, nullptr); error != kZelError_None) return error;
+  return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
+}
+
+ZelError CZelDevelopServerJpeg::ProcessExpComposite(const Work& work, Image& output) {
+  if (work.level == kZelProcessLV_1st) return ProcessNormal(work, output);
+  output = Image::Retain(work.input);
+  return kZelError_None;
+}
+
+ZelError CZelDevelopServerJpeg::ProcessPartAdjustment(const Work& work, Image& output) {
+  if (work.level == kZelProcessLV_1st) {
+    Work stage = work;
+    Image first;
+    run().values.sequenceType = kZelProcessSequenceType_FastPreview;
+    if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode) {
+      if (const ZelError error = ProcessFastPreview(stage, first); error != kZelError_None) return error;
+      stage.input = first.get();
+    }
+    stage.level = kZelProcessLV_2nd;
+    if (const ZelError error = ProcessFastPreview(stage, output); error != kZelError_None) return error;
+    run().values.sequenceType = kZelProcessSequenceType_PartAdjustment;
+    return kZelError_None;
+  }
+  if (!work.input) return kZelError_OutOfMemory;
+  if (work.level == kZelProcessLV_2nd) {
+    output = work.input->Duplicate();
+    return kZelError_None;
+  }
+  const tagZelRect asked = run().values.sourceRect;
+  Area area = work.area;
+  area.rect = {static_cast<double>(asked.x), static_cast<double>(asked.y),
+               static_cast<double>(static_cast<uint32_t>(asked.width)),
+               static_cast<double>(static_cast<uint32_t>(asked.height))};
+  output = CropDecodedImage(work.input, area);
+  if (!output) return kZelError_OutOfMemory;
+  if (output.get() == work.input) output = work.input->Duplicate();
+  return ZelReplayPartAdjustments(server(), output, nullptr);
+}
