@@ -13,6 +13,7 @@
 #include "imageserver/memory_recipe.h"
 #include "imageserver/pipeline_runner.h"
 #include "imageserver/retouch_settings.h"
+#include "imageserver/vignetting_dump.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/lens_state.h"
@@ -409,6 +410,7 @@ void Builder::Prepare() {
          {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains, kZelPropertyChannelGains})
       (void)process.SetPropertyData(id, 0, sizeof kNeutral, kNeutral.data());
   }
+  if (ZelIsImageParameterLogEnabled()) DumpVignettingTable(*run_);
   s.process->KeepCachesOf(process);
   process.CopyAllTo(*s.process);
 }
