@@ -123,7 +123,8 @@ inline void ChooseGreen(Buffers& b, int32_t y) {
     const auto middleDown = static_cast<uint16_t>(d0[k] + d1[k]);
     const auto changeDown =
         static_cast<uint16_t>(3 * middleDown + d0[k - 1] + d0[k + 1] + d1[k - 1] + d1[k + 1] + d2[k] + d2[k + 1]);
-    const int16_t g = changeAcross <= changeDown ? across[k] : down[k];
+    const int16_t guessAcross = across[k], guessDown = down[k];
+    const int16_t g = changeAcross <= changeDown ? guessAcross : guessDown;
     green[k] = g;
     colour[k] = static_cast<uint16_t>(static_cast<uint16_t>(own[k]) - static_cast<uint16_t>(g) + 32768u);
   }
