@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "base/parallel.h"
+#include "base/call_scope.h"
 #include "codec/decoder.h"
 #include "proc/raw/lossless_frame.h"
 #include "proc/raw/row_positions.h"
@@ -31,6 +31,7 @@ void ExpectMosaic(const CZelImage& image, uint32_t width, const std::vector<uint
 struct Workers {
   explicit Workers(int32_t count) { SetWorkerCountOverride(count); }
   ~Workers() { SetWorkerCountOverride(0); }
+  const CallScope call;  // the team stays together from picture to picture
 };
 
 TEST(LosslessMosaic, GivesTheSensorsSamplesBackForEveryFrameAndNumberOfWorkers) {
@@ -103,6 +104,7 @@ TEST(LosslessMosaic, LeavesMissingSamplesBlackAndDropsThoseTooMany) {
 }
 
 TEST(LosslessMosaic, AnswersDamagedDataWithAPictureOr2) {
+  const Workers team(2);
   const auto good = test::MosaicFrame(Photo(128, 64, 14), 128);
   const auto decode = [](const std::vector<uint8_t>& stream) {
     return Guarded([&]() -> ZelError {

@@ -50,7 +50,7 @@ struct RawRun {
   ZelRef<CZelParseData> parse = MakeZel<CZelParseData>();
 };
 
-constexpr uint32_t kRecentModel = 0x80000347;  // no noise reduction; leaves out four rows at the edge
+constexpr uint32_t kRecentModel = 0x80000355;  // no noise reduction; leaves out two rows at the edge
 
 TEST(LosslessDecodeStep, GivesAMosaicThatStartsWithGreenAndHasRowsBelow) {
   const auto samples = Samples(kWidth, kHeight, 12);
@@ -70,9 +70,13 @@ TEST(LosslessDecodeStep, GivesAMosaicThatStartsWithGreenAndHasRowsBelow) {
       for (int32_t x = 0; x < static_cast<int32_t>(kWidth) - dx; ++x)
         ASSERT_EQ(mosaic[y][x], samples[static_cast<size_t>((y + dy) * 64 + x + dx)] << 2) << x << ", " << y;
     // Below the valid area the last rows of the sensor repeat.
-    EXPECT_EQ(mosaic[50 - dy][10 - dx], samples[42 * kWidth + 10] << 2);
-    if (dx) EXPECT_EQ(mosaic[5][kWidth - 1], mosaic[5][kWidth - 3]);
-    if (dy) EXPECT_EQ(mosaic[kHeight + 7][9], mosaic[kHeight + 5][9]);
+    EXPECT_EQ(mosaic[50 - dy][10 - dx], samples[44 * kWidth + 10] << 2);
+    if (dx != 0) {
+      EXPECT_EQ(mosaic[5][kWidth - 1], mosaic[5][kWidth - 3]);
+    }
+    if (dy != 0) {
+      EXPECT_EQ(mosaic[kHeight + 7][9], mosaic[kHeight + 5][9]);
+    }
   }
 }
 
@@ -102,7 +106,7 @@ TEST(LosslessDecodeStep, RefusesWhatIsNotThere) {
   EXPECT_EQ(execute([](RawRun& run) { run.area.size += 1; }), 39u);
   EXPECT_EQ(execute([](RawRun& run) { run.area.offset = UINT64_MAX; }), 39u);
   EXPECT_EQ(execute([](RawRun& run) { run.area.size -= 400; }), 2u);
-  EXPECT_EQ(execute([](RawRun& run) { run.area.height = 4; }), 2u);
+  EXPECT_EQ(execute([](RawRun& run) { run.area.height = 3; }), 2u);
   EXPECT_EQ(execute([](RawRun& run) { run.area.x = -1000000, run.area.validHeight = UINT32_MAX; }), 0u);
 }
 
