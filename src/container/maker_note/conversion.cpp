@@ -17,7 +17,7 @@ struct Step {
 
 // The order matters: see the header.
 constexpr Step kSteps[] = {
-    {0, "what an earlier read left", ForgetOldestLooksetValues},
+    {0, "what an earlier read left", ForgetOldestValues},
     {0x0001, "shooting settings", TakeShootingSettings},
     {0x0002, "focal values", nullptr},
     {0x000D, "lens id", nullptr},

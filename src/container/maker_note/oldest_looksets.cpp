@@ -29,12 +29,13 @@ UserSettings ReadUserSettings(ByteView words, uint16_t lookset) {
 
 }  // namespace
 
-// The settings are worked out of what the note tells; what an earlier read left would be counted twice.
-void ForgetOldestLooksetValues(MakerNote& note) {
+// Settings and white balance are worked out of what the note tells; what an earlier read left would be counted twice.
+void ForgetOldestValues(MakerNote& note) {
   if (!std::ranges::count(kModels, note.modelID)) return;
-  for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyLooksetColor1, kZelPropertyLooksetColor2,
-                                 kZelPropertySharpnessStrength, kZelPropertyAsShotMonochromeMode,
-                                 kZelPropertyAsShotMonochromeFilter, kZelPropertyAsShotMonochromeToning})
+  for (const ZelPropertyID id :
+       {kZelPropertyLooksetContrast, kZelPropertyLooksetColor1, kZelPropertyLooksetColor2,
+        kZelPropertySharpnessStrength, kZelPropertyAsShotMonochromeMode, kZelPropertyAsShotMonochromeFilter,
+        kZelPropertyAsShotMonochromeToning, kZelPropertyWhiteBalanceRecord})
     (void)note.data.ResetProperty(id);
 }
 

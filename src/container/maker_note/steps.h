@@ -52,7 +52,7 @@ void BuildOldestWhiteBalance(MakerNote& note);  // 0x00A4, 0x00A5, 0x00AB, 0x00A
 void StoreAsShotLookset(MakerNote& note, uint32_t lookset);
 
 // Looksets (looksets.cpp, oldest_looksets.cpp).
-void ForgetOldestLooksetValues(MakerNote& note);
+void ForgetOldestValues(MakerNote& note);
 void TakeUserLooksetBase(MakerNote& note);       // 0x4008
 void TakeNestedLooksetBase(MakerNote& note);     // 0x4009
 void TakePresetBlock(MakerNote& note);           // 0x4005
