@@ -52,16 +52,8 @@ bool IsInLimitedMode(ICZelPropertyContainer& source) {
 
 ZelError SetLensCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source) {
   if (source.GetOr(U32{kZelPropertyHasLensData}, 1) == 0) return kZelError_None;
-  struct {
-    double distance;
-    double focalLength;
-    uint32_t distortionMode;
-    uint32_t zero;
-  } key{};
-  if (!process.lensData() || source.Get(F64{kZelPropertySubjectDistance}, &key.distance) != kZelError_None)
-    return kZelError_DataMissing;
-  key.focalLength = source.GetOr(F64{kZelPropertyFocalLengthOverride}, 0);
-  key.distortionMode = source.GetOr(U32{kZelPropertyDistortionMode}, 0);
+  if (!process.lensData() || !source.HasValue(kZelPropertySubjectDistance)) return kZelError_DataMissing;
+  const auto key = ZelDistortionKey::Of(source);
   process.slot(Slot::DistortionTable).SetKey(key);
   process.slot(Slot::VignettingTable).SetKey(key.distance);
   process.slot(Slot::AberrationTable).SetKey(key.distance);
@@ -176,7 +168,7 @@ void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, ui
             source.GetOr(U32{kZelPropertyMonochromeToning}, 0),
             source.GetOr(U32{kZelPropertyMonochromeFilter}, 0)};
   static_assert(sizeof profile == 48);
-  for (const Slot slot : {Slot::InputProfile, Slot::InputAltProfile, Slot::LooksetProfile})
+  for (const Slot slot : {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile})
     process.slot(slot).SetKey(profile);
 
   std::array<uint32_t, 6> table{lookset, space, source.GetOr(U32{kZelPropertyHDRMode}, 0), 0, kAbsent, kAbsent};
@@ -188,7 +180,7 @@ void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, ui
                gamut,
                source.GetOr(U32{kZelPropertyGamutColorSpace}, kAbsent),
                source.GetOr(U32{kZelPropertyGamutMatrixCode}, kAbsent)};
-  process.slot(Slot::ExtraProfile).SetKey(table);
+  process.slot(Slot::LooksetProfile).SetKey(table);
   process.slot(Slot::SecondLooksetProfile).SetKey(table);
   if (RunValuesOf(source).userProfileFlag == 1) {
     process.slot(Slot::CustomLooksetProfile).SetKey(table);
@@ -207,7 +199,7 @@ void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source
   if (isRaw) {
     SetLooksetKeys(process, source, autoBrightness);
   } else {
-    for (const Slot slot : {Slot::InputProfile, Slot::InputAltProfile, Slot::LooksetProfile})
+    for (const Slot slot : {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile})
       process.slot(slot).SetKey(autoBrightness);
   }
   std::array<std::array<double, 3>, kHueAxisCount> axes{};
