@@ -5,6 +5,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "lens/lens_description.h"
 #include "run/reduction.h"
 
 using namespace zel;
@@ -76,11 +77,20 @@ class CapturedLensSettings {
 
 void PrepareLensData(CZelImageServer& server, ZelLensDataParts parts) {
   if (!server.parse) return;
-  // Files of some cameras bring the data of their lens along. For all others there are none yet.
-  const bool available = server.parse->HasValue(kZelPropertyCompactLensEntry);
+  // Only files that bring the data of their lens along have any.
+  bool available = server.parse->HasValue(kZelPropertyCompactLensEntry);
   if (!available && server.cameraParameterData) {
-    server.lensFlag = false;
-    (void)server.parse->Set(U32{kZelPropertyHasDistortionModes}, 0);
+    constexpr double kUsualDistance = 10.0;
+    ZelLensDescription lens{};
+    ZelLensEntry entry{};
+    (void)BuildLensDescription(*server.parse, *server.cameraParameterData, kUsualDistance, &lens);
+    available = GetLensEntry(*server.parse, lens, &entry) && IsShiftLensEntryUsable(*server.parse, lens.lensId);
+    if (available) {
+      constexpr uint32_t kDistanceMatters[4] = {0, 1, 0, 0};
+      (void)server.parse->SetPropertyData(kZelPropertyLensDataFlags, 0, sizeof kDistanceMatters, kDistanceMatters);
+    }
+    server.lensFlag = lens.isLens13Or490 != 0;
+    (void)server.parse->Set(U32{kZelPropertyHasDistortionModes}, lens.isLens13Or490);
   }
   (void)server.parse->Set(U32{kZelPropertyHasLensData}, available);
   if (parts == ZelLensDataParts::All && server.atCapture) CapturedLensSettings(server).Write();
