@@ -23,7 +23,7 @@ enum class ZelCacheSlot : uint8_t {
   DepthTable = 14,  // 12 to 14 bits
   ChromaTable = 15,
   SecondToneTable = 16,
-  UserCurve = 17,             // 17 to 20: master, red, green, blue
+  UserCurve = 17,  // 17 to 20: master, red, green, blue
   InputAltProfile = 21,       // in the place of the next but one when the automatic tone is in the pixels already
   InputEmbeddedProfile = 22,  // for pictures that lie ready in the file
   InputProfile = 23,
