@@ -102,7 +102,7 @@ bool BuildLensCorrectionParams(ICZelPropertyContainer& source, ZelLensTable kind
   entry.lensID = description.lensId;
   const bool compact = kind == ZelLensTable::Vignetting && TakeCompactVignetting(source, &entry);
   ZelLensEntry found{};
-  if (GetLensEntry(source, description, &found)) {
+  if (GetStoredLensEntry(source, &found)) {
     entry = found;
   } else if (!compact) {
     return false;

@@ -1,7 +1,6 @@
 #include "lens/lens_description.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "base/numbers.h"
 #include "camera/model_groups.h"
@@ -13,15 +12,6 @@ namespace {
 using U16 = Property<uint16_t>;
 using U32 = Property<uint32_t>;
 using F64 = Property<double>;
-
-// The points that the camera sent along, when they are meant to be used.
-std::optional<ZelLensEntry> StoredEntry(ICZelPropertyContainer& source) {
-  ZelLensEntry entry{};
-  if (source.GetPropertyData(kZelPropertyLensEntry, 0, sizeof entry, &entry) != kZelError_None ||
-      entry.isUseLensEntry2 != 1)
-    return {};
-  return entry;
-}
 
 uint32_t FNumber10(ICZelPropertyContainer& source) {
   uint32_t fraction[2] = {};
@@ -67,7 +57,8 @@ bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensDa
   d.teleconverterIndex = source.GetOr(U32{kZelPropertyAssumedLensType}, 0);
   d.word10065 = source.GetOr(U32{kZelPropertyTeleconverterFactor}, 65535);
 
-  d.hasStoredEntry = StoredEntry(source) ? 1 : 0;
+  ZelLensEntry stored;
+  d.hasStoredEntry = GetStoredLensEntry(source, &stored) ? 1 : 0;
   const uint32_t recorded = source.GetOr(U32{kZelPropertyRecordedSubjectDistance}, 0);
   if (d.hasStoredEntry && recorded >= 1 && recorded <= 65534) d.reciprocalDistance = 100000 / recorded;
 
@@ -86,9 +77,25 @@ bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensDa
   return true;
 }
 
-// There are no lens data beside those that cameras send along.
-bool GetLensEntry(ICZelPropertyContainer& source, const ZelLensDescription&, ZelLensEntry* entry) {
-  const auto stored = StoredEntry(source);
-  if (stored) *entry = *stored;
-  return stored.has_value();
+bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry) {
+  ZelLensEntry stored{};
+  if (source.GetPropertyData(kZelPropertyLensEntry, 0, sizeof stored, &stored) != kZelError_None ||
+      stored.isUseLensEntry2 != 1)
+    return false;
+  *entry = stored;
+  return true;
+}
+
+// Lens data without a record for the lens, as ours are, leave only what the camera sent along.
+bool GetLensEntry(ICZelPropertyContainer& source, const CZelData&, const ZelLensDescription&, ZelLensEntry* entry) {
+  return GetStoredLensEntry(source, entry);
+}
+
+bool EvaluateLensDataDefaults(const CZelData&, bool hasStoredEntry, uint32_t recordedDistance,
+                              ZelLensDescription* description, ZelLensDataDefaults* defaults) {
+  description->focusPosition = hasStoredEntry ? ToInt(recordedDistance) : 0;
+  if (!defaults) return false;
+  *defaults = {};
+  defaults->availability[1] = hasStoredEntry ? 1 : 0;
+  return true;
 }

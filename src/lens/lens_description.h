@@ -29,9 +29,21 @@ static_assert(sizeof(ZelLensDescription) == 88);
 // False when nothing is known about the lens. `distance` is the setting kZelPropertySubjectDistance.
 bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensData, double distance,
                           ZelLensDescription* description);
-// The points for this lens; false when there are none.
-bool GetLensEntry(ICZelPropertyContainer& source, const ZelLensDescription& description, ZelLensEntry* entry);
+// The points for this lens, from the camera or from the lens data.
+bool GetLensEntry(ICZelPropertyContainer& source, const CZelData& lensData, const ZelLensDescription& description,
+                  ZelLensEntry* entry);
 
+// What a lens makes of the distance setting.
+struct ZelLensDataDefaults {
+  double distance = 10.0;         // where the setting starts
+  uint32_t availability[4] = {};  // kZelPropertyLensDataFlags
+};
+// False when the lens data say nothing about this lens. Also completes the description.
+bool EvaluateLensDataDefaults(const CZelData& lensData, bool hasStoredEntry, uint32_t recordedDistance,
+                              ZelLensDescription* description, ZelLensDataDefaults* defaults);
+
+// The points that the camera sent along, when it meant them to be used.
+bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry);
 bool IsLens13Or490(uint32_t lensId);
 // The data of tilt-shift lenses count only for shots that name the lens as one.
 bool IsShiftLensEntryUsable(ICZelPropertyContainer& source, uint32_t lensId);

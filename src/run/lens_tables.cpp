@@ -51,7 +51,7 @@ struct Lens {
   Lens(CZelProcessData& process, ICZelPropertyContainer& source, double distance) {
     ZelLensEntry entry{};
     isKnown = BuildLensDescription(source, *process.lensData(), distance, &description);
-    hasPoints = GetLensEntry(source, description, &entry);
+    hasPoints = GetLensEntry(source, *process.lensData(), description, &entry);
     if (hasPoints) (void)process.SetPropertyData(kZelPropertyLensEntry, 0, sizeof entry, &entry);
   }
 };
