@@ -8,6 +8,7 @@
 
 #include "lens/lens_description.h"
 #include "lens/lens_records.h"
+#include "lens/radial_distortion.h"
 
 enum class ZelLensTable : uint32_t { Vignetting = 0xF0001, Distortion = 0xF0002, ChromaticAberration = 0xF0003 };
 
