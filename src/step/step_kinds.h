@@ -38,6 +38,7 @@ enum StepKind : uint32_t {
   kStepSRAWNoiseReduction = 30,
   kStepJpegNR = 31,
   kStepPony = 32,
+  kStepRawCSup = 37,
   kStepMoire = 38,
   kStepTkrCorrection = 39,
   kStepLiraCorrection = 40,

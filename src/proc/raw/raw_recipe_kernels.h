@@ -70,9 +70,10 @@ struct ZelRawRecipeKernelParams {
   bool darkChroma = false;      // less colour in the shadows, in one of three ways
   int32_t darkChromaMode = 0;   // 1, 3 or 255
   bool boostU = false;
-  bool signedTones = false;  // negative values pass the second tone curve mirrored
   bool addToneOffsets = false;
-  bool chromaByMagnitude = false;  // the larger colour difference steers both
+  // Of all but the first cameras: negative values pass the second tone curve mirrored, and the larger colour difference
+  // steers both.
+  bool chromaByMagnitude = false;
   bool chromaTableIsGain = false;
 
   // Tables live as long as the step. Those of 1024 entries hold gains in 1/1024.

@@ -277,8 +277,8 @@ inline void LimitFaded(Block& b, const Place& at) {
 inline void ApplySecondTone(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   const int32_t* tone = p.secondTone->data();
   const int32_t zero = 2 * tone[0];
-  const bool mirrored = p.signedTones || p.addToneOffsets;
-  const int32_t cap = Limit(p.signedTones || !mirrored ? p.toneInputCap : kRawLevels, 0, kRawLevels);
+  const bool mirrored = p.chromaByMagnitude || p.addToneOffsets;
+  const int32_t cap = Limit(p.chromaByMagnitude || !mirrored ? p.toneInputCap : kRawLevels, 0, kRawLevels);
   for (size_t c = 0; c < 3; ++c) {
     const int32_t offset = p.addToneOffsets ? p.toneOffsets[c] : 0;
     auto& channel = b.c[c];
