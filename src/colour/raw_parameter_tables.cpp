@@ -60,7 +60,9 @@ struct Choice {
   ModelSet models;
   int neutralRange, otherRange, neutral, other;
 
-  int For(const Case& c) const { return c.range ? (c.neutral ? neutralRange : otherRange) : c.neutral ? neutral : other; }
+  int For(const Case& c) const {
+    return c.range ? (c.neutral ? neutralRange : otherRange) : c.neutral ? neutral : other;
+  }
 };
 template <size_t n>
 const Choice* Find(const Choice (&choices)[n], uint32_t index) {
@@ -130,18 +132,21 @@ int ChooseCompact(ZelRawParamKind kind, const Case& c) {
 
 constexpr Choice kSystemGreenRed[] = {
     {{33, 34, 38, 39, 40, 45, 46, 52, 53, 54, 57, 58, 60, 63, 66, 67, 74, 88, 89}, 27, 34, 29, 34}};
-constexpr Choice kSystemGreenBlue[] = {
-    {{26, 29, 30, 33, 34, 38, 39, 40, 41, 42, 45, 46, 50, 51, 52, 53, 54, 57, 58, 60,
-      63, 66, 67, 73, 74, 81, 82, 84, 88, 89, 90, 95, 97, 98, 99, 101, 104},
-     4, 36, 4, 36},
-    {{77, 91}, 4, 85, 4, 85},
-    {{78, 80, 86}, 187, 186, 187, 186},
-    {{83}, 4, 106, 4, 106},
-    {{93}, 117, 123, 117, 123},
-    {{103}, 141, 36, 141, 36}};
+constexpr Choice kSystemGreenBlue[] = {{{26, 29, 30, 33, 34, 38, 39, 40, 41, 42, 45, 46, 50, 51, 52, 53, 54,  57, 58,
+                                         60, 63, 66, 67, 73, 74, 81, 82, 84, 88, 89, 90, 95, 97, 98, 99, 101, 104},
+                                        4,
+                                        36,
+                                        4,
+                                        36},
+                                       {{77, 91}, 4, 85, 4, 85},
+                                       {{78, 80, 86}, 187, 186, 187, 186},
+                                       {{83}, 4, 106, 4, 106},
+                                       {{93}, 117, 123, 117, 123},
+                                       {{103}, 141, 36, 141, 36}};
 
 int ChooseSystem(ZelRawParamKind kind, const Case& c) {
-  if (kEarlySystem.Has(c.index)) return kind == kZelRawParam_GreenRed ? (c.range ? 20 : 19) : kind == kZelRawParam_Luminance ? 0 : 17;
+  if (kEarlySystem.Has(c.index))
+    return kind == kZelRawParam_GreenRed ? (c.range ? 20 : 19) : kind == kZelRawParam_Luminance ? 0 : 17;
   switch (kind) {
     case kZelRawParam_GreenRed:
       if (const Choice* choice = Find(kSystemGreenRed, c.index)) return choice->For(c);
@@ -249,7 +254,7 @@ uint32_t GetIsoStepClassShort(int32_t iso) {
   constexpr struct {
     int32_t below;
     uint32_t step;
-  } steps[] = {{100, 0}, {160, 2}, {200, 3},  {320, 1},  {400, 3},  {640, 1}, {800, 3},
+  } steps[] = {{100, 0},  {160, 2},  {200, 3},  {320, 1},  {400, 3},  {640, 1}, {800, 3},
                {1250, 1}, {1600, 3}, {2500, 4}, {3200, 5}, {5000, 4}, {6400, 5}};
   for (const auto& [below, step] : steps)
     if (iso < below) return step;

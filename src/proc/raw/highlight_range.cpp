@@ -36,7 +36,9 @@ int32_t WhiteLevel(CZelPropertyServer& run) {
   return static_cast<int32_t>(std::min(white, 131072u));
 }
 
-int32_t To14Bits(uint32_t level) { return static_cast<int32_t>(std::min<int64_t>(int64_t{level} * 16383 / 4095, 65535)); }
+int32_t To14Bits(uint32_t level) {
+  return static_cast<int32_t>(std::min<int64_t>(int64_t{level} * 16383 / 4095, 65535));
+}
 
 double DoubleAt(const std::array<uint8_t, 112>& block, size_t offset) {
   double value;

@@ -1,5 +1,5 @@
-// The RAW stage: turns demosaiced data, which are linear, into developed colours by white balance, exposure and the tone
-// curves of the camera. For the newest cameras the three planes hold luminance and colour differences afterwards.
+// The RAW stage: turns demosaiced data, which are linear, into developed colours by white balance, exposure and the
+// tone curves of the camera. For the newest cameras the three planes hold luminance and colour differences afterwards.
 #pragma once
 
 #include "proc/raw/raw_recipe_settings.h"

@@ -39,8 +39,8 @@ struct ZelRawRecipeKernelParams {
 
   zel::RawGainUse gainUse = zel::RawGainUse::None;
   std::array<int32_t, 3> gains{1024, 1024, 1024}, divisors{1024, 1024, 1024};
-  int32_t scale = 512;             // of all channels, in 1/512
-  int32_t exposurePercent = 100;   // these two only steer how far colours fade
+  int32_t scale = 512;            // of all channels, in 1/512
+  int32_t exposurePercent = 100;  // these two only steer how far colours fade
   int32_t exposureGain = 1024;
 
   struct Limits {
@@ -79,8 +79,8 @@ struct ZelRawRecipeKernelParams {
   // Tables live as long as the step. Those of 1024 entries hold gains in 1/1024.
   const zel::RawToneTable* firstTone = nullptr;
   const zel::RawToneTable* secondTone = nullptr;
-  const int32_t* chroma = nullptr;         // 65536 entries for -32768 and up
-  const uint16_t* saturation = nullptr;    // 32768 entries in 1/128; null: neutral
+  const int32_t* chroma = nullptr;       // 65536 entries for -32768 and up
+  const uint16_t* saturation = nullptr;  // 32768 entries in 1/128; null: neutral
   const uint16_t* luminanceLimit = nullptr;
   const uint16_t* greenBlueLimit = nullptr;
   const uint16_t* greenRedLimit = nullptr;  // 2047 entries for -1023 and up

@@ -82,8 +82,8 @@ struct RawRecipeSettings::Facts {
     double levels[6];
     std::memcpy(levels, record.data(), sizeof levels);
     ConvertGainsToFixed12(levels, &black, &middle, &white);
-    exposure = Real(run, Number(run, kZelPropertyLinearRawStage) != 0 ? kZelPropertyRunExposure
-                                                                      : kZelPropertyExposureCompensation);
+    exposure = Real(
+        run, Number(run, kZelPropertyLinearRawStage) != 0 ? kZelPropertyRunExposure : kZelPropertyExposureCompensation);
   }
   int32_t White() const { return white < 1 ? kWhite12 : static_cast<int32_t>(std::min<uint32_t>(white, kRawLevels)); }
   int32_t Word(size_t word) const { return At<int16_t>(parameters.data(), 2 * word); }
@@ -330,7 +330,9 @@ void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& fa
     p.chromaDivisor = 1024;
   }
 
-  const auto curveAt = [&](size_t offset) { return At<ZelCurvePoints>(run.processData()->rawDevelopBlock.data(), offset); };
+  const auto curveAt = [&](size_t offset) {
+    return At<ZelCurvePoints>(run.processData()->rawDevelopBlock.data(), offset);
+  };
   if (!facts.cameraTones) {
     p.limits.rebuilt = 4 * std::min(ZelFindToneCurveSaturation(curveAt(548), kWhite12), kWhite12);
     return;

@@ -1,7 +1,8 @@
-// Everything that the RAW stage takes from a run, worked out once before the bands: parameters, tables, and which kernel
-// develops the picture.
+// Everything that the RAW stage takes from a run, worked out once before the bands: parameters, tables, and which
+// kernel develops the picture.
 #pragma once
 
+#include "colour/curve_records.h"
 #include "proc/raw/raw_tone_tables.h"
 #include "run/lens_correction_geometry.h"
 #include "run/property_server.h"

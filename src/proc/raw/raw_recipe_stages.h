@@ -27,11 +27,11 @@ struct Block {
   using Values = int32_t[kBlock];
   // Of this block, or of the whole picture when there are no radial ones.
   Values clipWhiteBalance, capBalanced, capRebuilt, capChroma[3], clipExposure[3];
-  Values c[3];                           // the three channels on their way
-  Values balanced[3];                    // after the white balance
-  Values level, greenRed, greenBlue;     // by which colours fade: entries of the three limit tables
-  Values fade;                           // 1024: all of the colour stays
-  Values luminance, u, v;                // as developed
+  Values c[3];                        // the three channels on their way
+  Values balanced[3];                 // after the white balance
+  Values level, greenRed, greenBlue;  // by which colours fade: entries of the three limit tables
+  Values fade;                        // 1024: all of the colour stays
+  Values luminance, u, v;             // as developed
 };
 
 // The pixels that a block works on.
@@ -101,8 +101,7 @@ template <RawGainUse kUse>
 int32_t Gained(int32_t value, int32_t gain, double ratio, double divisor) {
   if constexpr (kUse == RawGainUse::Gain)
     return static_cast<int32_t>(static_cast<uint32_t>(value) * static_cast<uint32_t>(gain) >> 10);
-  if constexpr (kUse == RawGainUse::Ratio)
-    return static_cast<int32_t>(std::min(value * ratio / divisor, 1e9));
+  if constexpr (kUse == RawGainUse::Ratio) return static_cast<int32_t>(std::min(value * ratio / divisor, 1e9));
   return value;
 }
 
@@ -227,8 +226,7 @@ inline void SubtractOffsets(Block& b, const Place& at) {
 
 inline void LimitRebuilt(Block& b, const Place& at) {
   for (auto& channel : b.c)
-    for (int32_t i = 0; i < at.count; ++i)
-      channel[i] = Limit(std::min(channel[i], b.capRebuilt[i]), 0, kRawLevels - 1);
+    for (int32_t i = 0; i < at.count; ++i) channel[i] = Limit(std::min(channel[i], b.capRebuilt[i]), 0, kRawLevels - 1);
 }
 
 // The luminance of the developed pixel, through the first tone curve.

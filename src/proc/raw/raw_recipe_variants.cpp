@@ -19,7 +19,8 @@ constexpr std::array<uint16_t, 4096> kColourGain = [] {
     const auto [x0, y0] = points[k - 1];
     const auto [x1, y1] = points[k];
     for (int32_t x = x0 + 1; x <= x1 && x < 4096; ++x)
-      table[static_cast<size_t>(x)] = static_cast<uint16_t>(y0 + (2 * (y1 - y0) * (x - x0) - (x1 - x0)) / (2 * (x1 - x0)));
+      table[static_cast<size_t>(x)] =
+          static_cast<uint16_t>(y0 + (2 * (y1 - y0) * (x - x0) - (x1 - x0)) / (2 * (x1 - x0)));
   }
   return table;
 }();
@@ -27,8 +28,8 @@ constexpr std::array<uint16_t, 4096> kColourGain = [] {
 void MoveByRegions(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   const auto [wr, wg, wb] = p.regionWeights;
   for (int32_t i = 0; i < at.count; ++i) {
-    const auto weighted = static_cast<int32_t>(
-        (int64_t{wr} * b.c[0][i] + int64_t{wg} * b.c[1][i] + int64_t{wb} * b.c[2][i]) / 64 / 4);
+    const auto weighted =
+        static_cast<int32_t>((int64_t{wr} * b.c[0][i] + int64_t{wg} * b.c[1][i] + int64_t{wb} * b.c[2][i]) / 64 / 4);
     const ZelColourPair moved =
         ZelEvalPackedCoefficients(p.regions, {b.u[i] / 2, b.v[i] / 2}, b.luminance[i] / 4, weighted);
     b.u[i] = 2 * moved.blue, b.v[i] = 2 * moved.red;
@@ -140,7 +141,8 @@ inline void DevelopByMatrix(const ZelRawRecipeKernelParams& p, const DifferenceM
     luminance = std::clamp<int64_t>(luminance, 0, 65535);
 
     const int64_t sum = std::min(c[0], chromaCap) + 2 * int64_t{std::min(c[2], chromaCap)} + std::min(c[1], chromaCap);
-    const int32_t left = kColourGain[static_cast<size_t>(std::clamp<int64_t>(sum / 16 * p.exposureGain / 1024, 0, 4095))];
+    const int32_t left =
+        kColourGain[static_cast<size_t>(std::clamp<int64_t>(sum / 16 * p.exposureGain / 1024, 0, 4095))];
     const int64_t u = left * (dot(m.u, c[0], c[1], c[2]) / 128) / 1024;
     const int64_t v = left * (dot(m.v, c[0], c[1], c[2]) / 128) / 1024;
     const int64_t back[3] = {(16384 * luminance + 22969 * v - 15 * u + 8192) / 16384,

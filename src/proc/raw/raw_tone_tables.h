@@ -18,7 +18,7 @@ struct RawToneTables {
 // How to read the tables, besides that a preview prefers the coarse ones.
 struct RawToneOptions {
   bool preview = false;
-  bool linear = false;       // the coarse first table is read without interpolation
+  bool linear = false;        // the coarse first table is read without interpolation
   bool withoutFirst = false;  // values are doubled instead
 };
 

@@ -21,8 +21,8 @@ constexpr int32_t Magnitude(int32_t v) { return v < 0 ? ~v : v; }
 int32_t EvalRangeWeight(const int32_t* rule, int32_t v) {
   const int32_t base = rule[0] & 0x7FF, distance = v - rule[5];
   if (rule[1] == 0) return base;
-  const int32_t weight = distance < 0 ? Plus(Times(rule[2], v) >> 7, base)
-                                      : Plus(Times(rule[3], std::min(distance, 1023)) >> 7, rule[4]);
+  const int32_t weight =
+      distance < 0 ? Plus(Times(rule[2], v) >> 7, base) : Plus(Times(rule[3], std::min(distance, 1023)) >> 7, rule[4]);
   return std::min(weight, 2047);
 }
 
@@ -34,26 +34,54 @@ int32_t EvalAngleWeight(int32_t word, int32_t x, int32_t y) {
   const int32_t s = std::abs(32 - angle) * y + (angle < 32 ? angle : 64 - angle) * x;
   int32_t weight = s;
   switch (word >> 8 & 7) {
-    case 0: weight = 3 * s >> 6; break;
-    case 1: weight = s >> 4; break;
-    case 2: weight = 3 * s >> 5; break;
-    case 3: weight = s >> 3; break;
-    case 4: weight = 3 * s >> 4; break;
-    case 5: weight = ((3 * s >> 1) + 3 * s) >> 4; break;
-    case 6: weight = s >> 1; break;
+    case 0:
+      weight = 3 * s >> 6;
+      break;
+    case 1:
+      weight = s >> 4;
+      break;
+    case 2:
+      weight = 3 * s >> 5;
+      break;
+    case 3:
+      weight = s >> 3;
+      break;
+    case 4:
+      weight = 3 * s >> 4;
+      break;
+    case 5:
+      weight = ((3 * s >> 1) + 3 * s) >> 4;
+      break;
+    case 6:
+      weight = s >> 1;
+      break;
   }
   return std::clamp(weight, 0, 1023);
 }
 
 int32_t ChromaGain(int32_t word, int32_t v) {
   switch (word >> 11 & 7) {
-    case 0: v = 3 * v >> 2; break;
-    case 2: v += v >> 2; break;
-    case 3: v = 3 * v >> 1; break;
-    case 4: v = 2 * v; break;
-    case 5: v = 3 * v; break;
-    case 6: v = 3 * v + (3 * v >> 1); break;
-    case 7: v = 8 * v; break;
+    case 0:
+      v = 3 * v >> 2;
+      break;
+    case 2:
+      v += v >> 2;
+      break;
+    case 3:
+      v = 3 * v >> 1;
+      break;
+    case 4:
+      v = 2 * v;
+      break;
+    case 5:
+      v = 3 * v;
+      break;
+    case 6:
+      v = 3 * v + (3 * v >> 1);
+      break;
+    case 7:
+      v = 8 * v;
+      break;
   }
   return std::min(v, 1023);
 }

@@ -1,5 +1,5 @@
-// Moves a pair of colour differences by where it lies: up to three regions, each a range of hues, of distances from grey
-// and of luminances, with soft edges. Camera models bring them as a record of 65 words.
+// Moves a pair of colour differences by where it lies: up to three regions, each a range of hues, of distances from
+// grey and of luminances, with soft edges. Camera models bring them as a record of 65 words.
 #pragma once
 
 #include <cstdint>

@@ -159,7 +159,7 @@ ZelError CZelSRAW2RGBYProc::Prepare(CZelImage* input) {
   const CellValues gains = ReadCellValues(run(), kZelPropertyRunWhiteBalanceGains, unity);
   const double exposure = run().GetOr(Property<double>{kZelPropertyExposureCompensation}, 0.0);
   const int64_t factor = std::isfinite(exposure) ? ToInt(std::exp2(std::min(exposure, 16.0)) * 512) : 512;
-  const auto exposed = [factor](int32_t gain) { return limited(ToInt(static_cast<double>(gain * factor / 512))); };
+  const auto exposed = [&](int32_t gain) { return limited(ToInt(static_cast<double>(gain * factor / 512))); };
   k.red = exposed(gains.red), k.blue = exposed(gains.blue);
   k.green = (exposed(gains.green1) + exposed(gains.green2)) / 2;
 

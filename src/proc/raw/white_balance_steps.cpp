@@ -76,10 +76,9 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
 
   int64_t levels[3] = {clip, clip, clip};
   if (clipsByChannel && white < 4607) {
-    CZelObject* source = run.parseData();
     const auto word = [](int32_t gain) { return static_cast<uint32_t>(gain); };
     const uint32_t gains[4] = {word(words.red), word(words.green1), word(words.green2), word(words.blue)};
-    ZelGetRawClipLevels(&levels[0], &levels[1], &levels[2], source ? source : &run, gains);
+    ZelGetRawClipLevels(&levels[0], &levels[1], &levels[2], &run, gains);
     if (white > 4095)
       for (int64_t& level : levels)
         level = InterpolateClampedLinear({4095, static_cast<int32_t>(level)}, {4607, 18431}, white);
@@ -97,8 +96,9 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
 }
 
 void BalanceMosaic(const MosaicBalance& m, Plane<const int16_t> in, Plane<int16_t> out, const Rect& area) {
-  const RowBalance rows[2] = {{{m.gains.green1, m.gains.red}, {m.black.green1, m.black.red}, {m.clipGreen, m.clipRed}},
-                              {{m.gains.blue, m.gains.green2}, {m.black.blue, m.black.green2}, {m.clipBlue, m.clipGreen}}};
+  const RowBalance rows[2] = {
+      {{m.gains.green1, m.gains.red}, {m.black.green1, m.black.red}, {m.clipGreen, m.clipRed}},
+      {{m.gains.blue, m.gains.green2}, {m.black.blue, m.black.green2}, {m.clipBlue, m.clipGreen}}};
   const auto left = static_cast<int32_t>(area.x), width = static_cast<int32_t>(area.width);
   for (auto y = static_cast<int32_t>(area.y); y < area.bottom(); ++y) {
     const RowBalance& row = rows[y & 1];
