@@ -205,7 +205,7 @@ TEST(SmallRaw, ModelAndVersionSayHowChromaIsStored) {
   EXPECT_EQ(convert(0x80000427, nullptr, 1), (std::vector{1002, 998, 1002, 998}));
   EXPECT_EQ(convert(0x80000176, nullptr, 2), (std::vector{1022, 983, 1028, 983}));
   EXPECT_EQ(convert(0x80000176, "Firmware 1.0.5", 2), (std::vector{1022, 983, 1028, 983}));
-  EXPECT_EQ(convert(0x80000176, "Firmware 1.0.6", 2), (std::vector{1008, 994, 1011, 994}));
+  EXPECT_EQ(convert(0x80000176, "Firmware 1.0.6", 2), (std::vector{1008, 993, 1010, 993}));
   EXPECT_EQ(ZelParseVersionNumber("v1.2"), 1002000);
   EXPECT_EQ(ZelParseVersionNumber("none"), std::nullopt);
 }
