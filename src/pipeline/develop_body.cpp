@@ -16,8 +16,6 @@ namespace {
 
 constexpr int32_t kWithoutFinish = 0x10001;  // value of kZelPropertyRunCloudImageMode
 
-bool IsEmbedded(kZelImageSrc source) { return source == kZelImageSrc_Preview || source == kZelImageSrc_DCFThumbnail; }
-
 tagZelFRect WholeOf(tagZelSize size) {
   return {0, 0, static_cast<double>(size.width), static_cast<double>(size.height)};
 }
@@ -131,7 +129,7 @@ ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work&
       return ProcessNormal(work, output);
     case kZelProcessSequenceType_Decode:
       if (const ZelError error = DecodeSource(output); error != kZelError_None) return error;
-      ConvertOutputBitDepth(output);
+      if (!run().values.keepSourceDepth) ConvertOutputBitDepth(output);
       return kZelError_None;
     case kZelProcessSequenceType_CVX:
       return ProcessCVX(work, output);
