@@ -53,6 +53,26 @@ CodecStatus JpegEncoderBeginSegment(JpegEncoderContext* encoder, uint16_t marker
 CodecStatus JpegEncoderWriteSegmentData(JpegEncoderContext* encoder, const void* data, uint32_t count);
 CodecStatus JpegEncoderWriteSegment(JpegEncoderContext* encoder, uint16_t marker, const void* data, uint32_t length);
 
+// --- headers of streams that a caller puts together from single steps ---
+struct JpegScanRecord {
+  struct Component {
+    uint8_t id = 0, dc = 0, ac = 0;
+  };
+  std::vector<Component> components;
+  uint8_t first = 0, last = 63;  // coefficients
+  uint8_t high = 0, low = 0;     // bit positions
+};
+struct JpegFrameRecord {
+  struct Component {
+    uint8_t id = 0, sampling = 0x11, quant = 0;
+  };
+  uint8_t precision = 8;
+  uint16_t height = 0, width = 0;
+  std::vector<Component> components;
+};
+CodecStatus JpegEncoderWriteScanHeader(JpegEncoderContext* encoder, const JpegScanRecord& scan);
+CodecStatus JpegEncoderWriteFrameHeader(JpegEncoderContext* encoder, uint16_t marker, const JpegFrameRecord& frame);
+
 // --- the picture ---
 // Encodes the next `rows` rows, which begin at image.data. Every band but the last holds whole MCU rows. A preset
 // height larger than the band's says that more follow; without any, the stream ends with its line count.

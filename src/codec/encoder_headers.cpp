@@ -84,26 +84,22 @@ std::vector<uint8_t> HuffmanSegment() {
   return bytes;
 }
 
-std::vector<uint8_t> FrameSegment(const JpegEncoderContext& encoder) {
-  std::vector<uint8_t> bytes{8};
-  PutBig16(bytes, encoder.height);
-  PutBig16(bytes, encoder.width);
-  bytes.push_back(static_cast<uint8_t>(encoder.components));
+JpegFrameRecord FrameOf(const JpegEncoderContext& encoder) {
+  JpegFrameRecord frame{8, static_cast<uint16_t>(encoder.height), static_cast<uint16_t>(encoder.width), {}};
   for (uint32_t i = 0; i < encoder.components; ++i) {
     const EncoderComponent& component = encoder.component[i];
-    bytes.insert(bytes.end(), {component.id, static_cast<uint8_t>(component.h << 4 | component.v), component.quant});
+    frame.components.push_back({component.id, static_cast<uint8_t>(component.h << 4 | component.v), component.quant});
   }
-  return bytes;
+  return frame;
 }
 
-std::vector<uint8_t> ScanSegment(const JpegEncoderContext& encoder) {
-  std::vector<uint8_t> bytes{static_cast<uint8_t>(encoder.components)};
+JpegScanRecord ScanOf(const JpegEncoderContext& encoder) {
+  JpegScanRecord scan;
   for (uint32_t i = 0; i < encoder.components; ++i) {
     const EncoderComponent& component = encoder.component[i];
-    bytes.insert(bytes.end(), {component.id, static_cast<uint8_t>(component.dc << 4 | component.ac)});
+    scan.components.push_back({component.id, component.dc, component.ac});
   }
-  bytes.insert(bytes.end(), {0, 63, 0});
-  return bytes;
+  return scan;
 }
 
 CodecStatus Write(JpegEncoderContext& encoder, uint16_t marker, const std::vector<uint8_t>& payload) {
@@ -134,10 +130,34 @@ CodecStatus JpegEncoderWriteHeaders(JpegEncoderContext& encoder) {
   }
   CodecStatus status = Write(encoder, 0xFFDB, QuantSegment(encoder));
   if (!Failed(status)) status = Write(encoder, 0xFFC4, HuffmanSegment());
-  if (!Failed(status)) status = Write(encoder, 0xFFC0, FrameSegment(encoder));
+  if (!Failed(status)) status = JpegEncoderWriteFrameHeader(&encoder, 0xFFC0, FrameOf(encoder));
   if (!Failed(status) && encoder.restart_interval > 0) status = Write(encoder, 0xFFDD, Big16(encoder.restart_interval));
-  if (!Failed(status)) status = Write(encoder, 0xFFDA, ScanSegment(encoder));
+  if (!Failed(status)) status = JpegEncoderWriteScanHeader(&encoder, ScanOf(encoder));
   return status;
+}
+
+CodecStatus JpegEncoderWriteFrameHeader(JpegEncoderContext* encoder, uint16_t marker, const JpegFrameRecord& frame) {
+  if (!IsEncoder(encoder)) return kCodecBadHandle;
+  if (frame.components.empty() || frame.components.size() > 4) return kCodecBadParameter;
+  std::vector<uint8_t> bytes{frame.precision};
+  PutBig16(bytes, frame.height);
+  PutBig16(bytes, frame.width);
+  bytes.push_back(static_cast<uint8_t>(frame.components.size()));
+  for (const auto& component : frame.components) {
+    bytes.insert(bytes.end(), {component.id, component.sampling, component.quant});
+  }
+  return Write(*encoder, marker, bytes);
+}
+
+CodecStatus JpegEncoderWriteScanHeader(JpegEncoderContext* encoder, const JpegScanRecord& scan) {
+  if (!IsEncoder(encoder)) return kCodecBadHandle;
+  if (scan.components.empty() || scan.components.size() > 4) return kCodecBadParameter;
+  std::vector<uint8_t> bytes{static_cast<uint8_t>(scan.components.size())};
+  for (const auto& component : scan.components) {
+    bytes.insert(bytes.end(), {component.id, static_cast<uint8_t>(component.dc << 4 | component.ac)});
+  }
+  bytes.insert(bytes.end(), {scan.first, scan.last, static_cast<uint8_t>(scan.high << 4 | scan.low)});
+  return Write(*encoder, 0xFFDA, bytes);
 }
 
 CodecStatus JpegEncoderWriteDnl(JpegEncoderContext& encoder) { return Write(encoder, 0xFFDC, Big16(encoder.lines)); }

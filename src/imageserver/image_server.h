@@ -119,6 +119,7 @@ class CZelImageServer final : public ICZelImageServer {
   bool package = false;  // a RAW file with planes of its own at the end
 
   bool parsed = false;
+  bool refreshing = false;  // Refresh is at work, so its result is not there yet
   bool developable = false;  // kZelPropertyDevelopSupported
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off

@@ -72,6 +72,19 @@ ZelRef<CZelRecipe> OtherFrame(const CZelImageServer& server) {
   return nullptr;
 }
 
+template <class T>
+class ValueScope {
+ public:
+  ValueScope(T& value, T during) : value_(value), before_(value) { value = during; }
+  ~ValueScope() { value_ = before_; }
+  ValueScope(const ValueScope&) = delete;
+  ValueScope& operator=(const ValueScope&) = delete;
+
+ private:
+  T& value_;
+  const T before_;
+};
+
 class Reader {
  public:
   explicit Reader(CZelImageServer& server) : s(server) {}
@@ -343,6 +356,8 @@ ZelError CZelImageServer::Refresh() {
   return Guarded([this] {
     const LockScope scope(*lock);
     if (!stream) return kZelError_ImageFileNotOpened;
+    if (refreshing) return kZelError_None;  // an operation that the refresh itself uses
+    const ValueScope<bool> nested(refreshing, true);
     const auto frame = OtherFrame(*this);
     if (parsed && !frame) {
       if (!developable) return kZelError_None;

@@ -1,4 +1,5 @@
 // What is not built yet in this room, with the answers of a missing service.
+#include "lens/coefficients.h"
 #include "lens/cvx_lens_params.h"
 #include "lens/distortion_mapping.h"
 #include "lens/lens_availability.h"
@@ -29,6 +30,12 @@ ZelError ReadCvxLensParams(std::string_view, std::span<uint8_t>) { return kZelEr
 zel::ZelRef<CZelData> SetupQIPFile(CZelObject&) { throw CZelException(kZelError_NotSupported); }
 
 bool IsLensCorrectionAvailable(uint32_t, uint32_t) { return false; }
+
+bool BuildLensDescription(ICZelPropertyContainer&, const CZelData&, double, ZelLensDescription*) { return false; }
+bool GetLensEntry(ICZelPropertyContainer&, const CZelData&, const ZelLensDescription&, ZelLensEntry*) { return false; }
+bool BuildLensCorrectionParams(ICZelPropertyContainer&, ZelLensTable, const ZelLensDescription&, std::span<int32_t>) {
+  return false;
+}
 
 // Files with such data are developed without this correction's own table.
 std::vector<double> BuildVignettingTable(zel::ByteView, double) { return {}; }

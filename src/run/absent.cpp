@@ -45,3 +45,10 @@ ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& s
 ZelError BuildColourGrids(CZelProcessData&, ICZelPropertyContainer&, uint32_t, bool) { return kZelError_NotSupported; }
 
 ZelError BuildWhiteBalance(CZelProcessData&, ICZelPropertyContainer&) { return kZelError_NotSupported; }
+ZelError ZelResolveWhiteBalanceValues(int32_t*, const ZelWbRecord&, const ZelClickSample&, uint32_t, uint32_t) {
+  return kZelError_NotSupported;
+}
+ZelError PrepareCustomLookset(CZelProcessData&, ICZelPropertyContainer&, zel::ZelRef<CZelProfile>) {
+  return kZelError_NotSupported;
+}
+bool ZelIsLooksetVariantRequired(ICZelPropertyContainer&) { return false; }

@@ -1,0 +1,113 @@
+// An opened photo of a host: a JPEG file in a folder of its own, and the picture that the common library decodes.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "image/image.h"
+#include "tests/api/started_library.h"
+#include "tests/codec/jpeg_files.h"
+#include "tests/support/sample_picture.h"
+#include "tests/support/temporary_folder.h"
+
+namespace zel::test {
+
+// B, G, R side by side, of ordinary colours.
+inline Bytes PhotoPixels(uint32_t width, uint32_t height) {
+  return SamplePicture(static_cast<int32_t>(width), static_cast<int32_t>(height)).Interleaved8();
+}
+
+// R, G, B as the common library decodes them, colour samples repeated.
+inline Bytes DecodeWithLibrary(const Bytes& file, uint32_t* width, uint32_t* height) {
+  jpeg_decompress_struct decoder{};
+  jpeg_error_mgr errors{};
+  decoder.err = jpeg_std_error(&errors);
+  jpeg_create_decompress(&decoder);
+  jpeg_mem_src(&decoder, file.data(), file.size());
+  jpeg_read_header(&decoder, TRUE);
+  decoder.do_fancy_upsampling = FALSE;
+  decoder.out_color_space = JCS_RGB;
+  jpeg_start_decompress(&decoder);
+  *width = decoder.output_width;
+  *height = decoder.output_height;
+  Bytes pixels(size_t{*width} * *height * 3);
+  while (decoder.output_scanline < *height) {
+    auto* row = pixels.data() + size_t{decoder.output_scanline} * *width * 3;
+    jpeg_read_scanlines(&decoder, &row, 1);
+  }
+  jpeg_destroy_decompress(&decoder);
+  return pixels;
+}
+
+class OpenedPhoto {
+ public:
+  explicit OpenedPhoto(const std::string& bytes, const char* name = "photo.jpg") {
+    folder.Write(name, bytes);
+    Open(name);
+  }
+  explicit OpenedPhoto(const Bytes& bytes) : OpenedPhoto(std::string(bytes.begin(), bytes.end())) {}
+  ~OpenedPhoto() { Close(); }
+
+  void Open(const char* name = "photo.jpg") {
+    Close();
+    Handle stream;
+    const std::string path = (folder.path() / name).string();
+    ASSERT_EQ(ZelCreateFileStreamA(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream),
+              kZelError_None);
+    ASSERT_EQ(ZelCreateImageServer(stream, &server), kZelError_None);
+  }
+  void Close() {
+    if (server) ZelRelease(server);
+    server = nullptr;
+  }
+
+  tagZelSize Size() const { return Get<tagZelSize>(server, kZelPropertyTrimmedSize); }
+  // The whole picture; null with the code in `error` when there is none.
+  ZelRef<CZelImage> Develop(tagZelSize size = {}, ZelHandle info = nullptr, ZelError* error = nullptr,
+                            kZelProcessSequenceType sequence = kZelProcessSequenceType_Normal,
+                            kZelProcessLV level = kZelProcessLV_All) const {
+    ZelHandle image = nullptr;
+    const ZelError result = ZelProcessImageEx(server, kZelImageSrc_FullView, sequence, level, {}, size, info, &image);
+    if (error) {
+      *error = result;
+    } else {
+      EXPECT_EQ(result, kZelError_None);
+    }
+    return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+  }
+
+  TemporaryFolder folder;
+  ZelHandle server = nullptr;
+};
+
+// How far a developed picture is from 8-bit pixels: R, G, B side by side.
+struct Distance {
+  double mean = 0;
+  int largest = 0;
+  double within3 = 0;  // part of all samples
+};
+inline Distance Compare(const CZelImage& image, const Bytes& expected, uint32_t width, uint32_t height) {
+  Distance distance;
+  EXPECT_EQ(image.ValidWidth(), width);
+  EXPECT_EQ(image.ValidHeight(), height);
+  if (image.ValidWidth() != width || image.ValidHeight() != height) return {255, 255, 0};
+  uint64_t sum = 0, near = 0;
+  for (uint32_t y = 0; y < height; ++y)
+    for (uint32_t channel = 0; channel < 3; ++channel) {
+      const uint8_t* row = image.GetChannelPointerByCode(6 + channel) + size_t{y + image.ValidY()} * image.rowBytes;
+      for (uint32_t x = 0; x < width; ++x) {
+        const uint8_t* sample = row + size_t{x + image.ValidX()} * image.GetBytesPerPixel();
+        const int value = image.bitsPerSample == 16 ? sample[1] : sample[0];
+        const int difference = std::abs(value - expected[(size_t{y} * width + x) * 3 + channel]);
+        distance.largest = std::max(distance.largest, difference);
+        sum += static_cast<uint64_t>(difference);
+        near += difference <= 3;
+      }
+    }
+  const double count = 3.0 * width * height;
+  distance.mean = static_cast<double>(sum) / count;
+  distance.within3 = static_cast<double>(near) / count;
+  return distance;
+}
+
+}  // namespace zel::test

@@ -1,0 +1,299 @@
+// Opening a JPEG file, developing it, and what becomes of its settings.
+#include "tests/api/opened_photo.h"
+
+#include <atomic>
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include "property/recipe.h"
+#include "tests/support/photo_files.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+constexpr uint32_t kWidth = 640, kHeight = 480;
+
+struct OpenedPhotos : Started {
+  static const Bytes& Jpeg() {
+    static const Bytes file = CompressJpeg(PhotoPixels(kWidth, kHeight), kWidth, kHeight, {.quality = 95});
+    return file;
+  }
+  static Bytes Turned(const Bytes& pixels, uint32_t width, uint32_t height) {  // clockwise by 90 degrees
+    Bytes turned(pixels.size());
+    for (uint32_t y = 0; y < height; ++y)
+      for (uint32_t x = 0; x < width; ++x)
+        std::copy_n(&pixels[(size_t{y} * width + x) * 3], 3, &turned[(size_t{x} * height + height - 1 - y) * 3]);
+    return turned;
+  }
+};
+
+uint32_t IsModified(ZelHandle server) {
+  uint32_t flag = 2;
+  EXPECT_EQ(ZelIsRecipeModified(server, &flag), kZelError_None);
+  return flag;
+}
+
+}  // namespace
+
+TEST_F(OpenedPhotos, DevelopNeutrallyAsAnyDecoderShowsThem) {
+  const struct {
+    const char* name;
+    CompressOptions options;
+    bool exact;
+  } cases[] = {{"all colours", {.quality = 95}, true},
+               {"progressive", {.quality = 95, .scans = Scans::Progressive}, true},
+               {"half the colours", {.h = 2, .v = 2, .quality = 95}, false}};
+  for (const auto& [name, options, exact] : cases) {
+    SCOPED_TRACE(name);
+    const Bytes file = CompressJpeg(PhotoPixels(kWidth, kHeight), kWidth, kHeight, options);
+    uint32_t width = 0, height = 0;
+    const Bytes expected = DecodeWithLibrary(file, &width, &height);
+    const OpenedPhoto photo(file);
+    const auto image = photo.Develop();
+    ASSERT_TRUE(image);
+    const Distance distance = Compare(*image, expected, width, height);
+    EXPECT_LT(distance.mean, 0.5);
+    EXPECT_GE(distance.within3, exact ? 1.0 : 0.95);
+
+    EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
+    const auto turned = photo.Develop();
+    ASSERT_TRUE(turned);
+    EXPECT_LT(Compare(*turned, Turned(expected, width, height), height, width).mean, 0.5);
+  }
+}
+
+TEST_F(OpenedPhotos, TiffFilesComeBackSampleForSample) {
+  for (const uint32_t bits : {8u, 16u}) {
+    TiffPictureOptions options;
+    options.width = 64;
+    options.height = 48;
+    options.bits = bits;
+    const PhotoFile file = TiffPicture(options);
+    const OpenedPhoto photo({file.bytes.begin(), file.bytes.end()}, "photo.tif");
+    const auto image = photo.Develop();
+    ASSERT_TRUE(image);
+    ASSERT_EQ(image->bitsPerSample, 16u);
+    for (uint32_t y = 0; y < 48; ++y)
+      for (uint32_t x = 0; x < 64; ++x) {
+        const auto* row =
+            reinterpret_cast<const uint16_t*>(image->GetChannelPointerByCode(7) + size_t{y} * image->rowBytes);
+        ASSERT_EQ(row[x] >> 8, y * 255 / 48) << x << ' ' << y;
+      }
+  }
+}
+
+TEST_F(OpenedPhotos, GreyFilesAreNotDeveloped) {
+  const OpenedPhoto photo(CompressJpeg(PhotoPixels(64, 48), 64, 48, {.grey = true}));
+  ZelError error = kZelError_None;
+  EXPECT_FALSE(photo.Develop({64, 48}, nullptr, &error));
+  EXPECT_EQ(error, kZelError_NotAnImage);
+}
+
+TEST_F(OpenedPhotos, HalfSizeShowsTheSamePicture) {
+  uint32_t width = 0, height = 0;
+  const Bytes full = DecodeWithLibrary(Jpeg(), &width, &height);
+  Bytes half(full.size() / 4);
+  for (uint32_t y = 0; y < height / 2; ++y)
+    for (uint32_t x = 0; x < width / 2; ++x)
+      for (uint32_t c = 0; c < 3; ++c) {
+        const auto at = [&](uint32_t dx, uint32_t dy) { return full[((2 * y + dy) * width + 2 * x + dx) * 3 + c]; };
+        half[(size_t{y} * (width / 2) + x) * 3 + c] =
+            static_cast<uint8_t>((at(0, 0) + at(1, 0) + at(0, 1) + at(1, 1) + 2) / 4);
+      }
+  const auto image = OpenedPhoto(Jpeg()).Develop({kWidth / 2, kHeight / 2});
+  ASSERT_TRUE(image);
+  EXPECT_LT(Compare(*image, half, width / 2, height / 2).mean, 2);
+}
+
+TEST_F(OpenedPhotos, FilesThatAreNoPicturesAnswerSo) {
+  const std::string jpeg(Jpeg().begin(), Jpeg().end());
+  for (const std::string& bytes : {std::string("This is a letter, not a picture."), std::string(), jpeg.substr(0, 2)}) {
+    const OpenedPhoto photo(bytes);
+    ZelHandle image = nullptr;
+    EXPECT_EQ(ZelProcessImage(photo.server, kZelImageSrc_FullView, kZelProcessLV_All, {0, 0, 8, 8}, {8, 8}, &image),
+              kZelError_NotAnImage);
+    EXPECT_EQ(image, nullptr);
+  }
+  // Cut in the middle of its data: a picture or a code, and never a success without a picture.
+  ZelError error = kZelError_None;
+  const auto cut = OpenedPhoto(jpeg.substr(0, jpeg.size() / 2)).Develop({}, nullptr, &error);
+  EXPECT_EQ(error == kZelError_None, static_cast<bool>(cut));
+
+  OpenedPhoto deleted(Jpeg());
+  std::filesystem::remove(deleted.folder.path() / "photo.jpg");
+  EXPECT_FALSE(deleted.Develop({}, nullptr, &error));
+  EXPECT_EQ(error, kZelError_NotAnImage);
+}
+
+TEST_F(OpenedPhotos, ARectangleLeftOpenMeansTheWholePicture) {
+  const OpenedPhoto photo(Jpeg());
+  ZelHandle image = nullptr;
+  EXPECT_EQ(ZelProcessImage(photo.server, kZelImageSrc_FullView, kZelProcessLV_All, {}, {8, 8}, &image),
+            kZelError_NullPointer);
+  const auto whole = photo.Develop();
+  ASSERT_TRUE(whole);
+  EXPECT_EQ(whole->ValidWidth(), kWidth);
+  EXPECT_EQ(whole->ValidHeight(), kHeight);
+
+  ASSERT_EQ(
+      ZelProcessImage(photo.server, kZelImageSrc_FullView, kZelProcessLV_All, {100, 60, 200, 100}, {200, 100}, &image),
+      kZelError_None);
+  const Handle part(image);
+  uint32_t width = 0, height = 0;
+  const Bytes full = DecodeWithLibrary(Jpeg(), &width, &height);
+  Bytes expected;
+  for (uint32_t y = 60; y < 160; ++y)
+    expected.insert(expected.end(), &full[(size_t{y} * width + 100) * 3], &full[(size_t{y} * width + 300) * 3]);
+  EXPECT_LT(Compare(*As<CZelImage>(ObjectOf(part)), expected, 200, 100).mean, 0.5);
+}
+
+TEST_F(OpenedPhotos, ASecondDevelopDoesNotDecodeAgain) {
+  const OpenedPhoto photo(Jpeg());
+  const auto before = photo.Develop();
+  std::filesystem::remove(photo.folder.path() / "photo.jpg");
+  EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 180), kZelError_None);
+  const auto after = photo.Develop();
+  ASSERT_TRUE(after);
+  EXPECT_EQ(before->Samples<uint16_t>(0)[0][0], after->Samples<uint16_t>(0)[kHeight - 1][kWidth - 1]);
+
+  EXPECT_EQ(ZelReleaseCache(photo.server, 0), kZelError_None);
+  ZelError error = kZelError_None;
+  EXPECT_FALSE(photo.Develop({}, nullptr, &error));
+  EXPECT_NE(error, kZelError_None);
+}
+
+TEST_F(OpenedPhotos, AStopEndsTheRequestAndNothingElse) {
+  struct Seen {
+    uint32_t last = 0, calls = 0, stopAt = 50;
+    bool fell = false;
+  } seen;
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  const ZelProgressCallback callback = [](uint32_t percent, void* context, uint32_t* stop) -> uint32_t {
+    Seen& s = *static_cast<Seen*>(context);
+    s.fell |= percent < s.last || percent > 100;
+    s.last = percent;
+    ++s.calls;
+    if (percent >= s.stopAt) *stop = 1;
+    return 0;
+  };
+  ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &seen), kZelError_None);
+  const OpenedPhoto photo(Jpeg());
+  ZelError error = kZelError_None;
+  EXPECT_FALSE(photo.Develop({}, info, &error));
+  EXPECT_EQ(error, kZelError_Stopped);
+  EXPECT_FALSE(seen.fell);
+
+  seen = {.stopAt = 101};
+  EXPECT_TRUE(photo.Develop({}, info));
+  EXPECT_EQ(seen.last, 100u);
+  EXPECT_FALSE(seen.fell);
+}
+
+TEST_F(OpenedPhotos, SettingsAreSavedAndComeBack) {
+  OpenedPhoto photo(Jpeg());
+  EXPECT_EQ(IsModified(photo.server), 0u);
+  const auto plain = photo.Develop();
+  EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 270), kZelError_None);
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
+  EXPECT_EQ(IsModified(photo.server), 1u);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  EXPECT_EQ(IsModified(photo.server), 0u);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
+
+  photo.Open();
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
+  EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyOrientation), 270);
+  EXPECT_EQ(photo.Size().width, kHeight);
+  EXPECT_EQ(IsModified(photo.server), 0u);
+
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 80.0), kZelError_None);
+  EXPECT_EQ(ZelRevertRecipeToLastSaved(photo.server), kZelError_None);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
+
+  EXPECT_EQ(ZelRevertRecipeToCaptured(photo.server), kZelError_None);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 100.0);
+  EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyOrientation), 0);
+  const auto reverted = photo.Develop();
+  ASSERT_TRUE(plain && reverted);
+  ExpectSamePicture(reverted->Samples<uint16_t>(0), plain->Samples<uint16_t>(0));
+}
+
+TEST_F(OpenedPhotos, RecipesGoFromPhotoToPhoto) {
+  const OpenedPhoto source(Jpeg()), target(Jpeg());
+  Handle recipe, raw;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  EXPECT_EQ(Set(source.server, kZelPropertySaturation, 130.0), kZelError_None);
+  EXPECT_EQ(Set(source.server, kZelPropertyOrientation, 90), kZelError_None);
+  EXPECT_EQ(ZelGetFullRecipe(source.server, recipe), kZelError_None);
+  EXPECT_EQ(ZelPasteRecipe(recipe, target.server), kZelError_None);
+  EXPECT_EQ(Get<double>(target.server, kZelPropertySaturation), 130.0);
+  EXPECT_EQ(Get<int32_t>(target.server, kZelPropertyOrientation), 90);
+
+  // Those of a RAW file do not fit, and a refused paste changes nothing.
+  ASSERT_EQ(ZelCreateRecipe(&raw), kZelError_None);
+  EXPECT_EQ(ZelSetImageType(raw, kZelFileKind_OR3), kZelError_None);
+  EXPECT_EQ(Set(raw, kZelPropertySaturation, 50.0), kZelError_None);
+  EXPECT_EQ(ZelPasteRecipe(raw, target.server), kZelError_NotCompatible);
+  EXPECT_EQ(ZelReplaceRecipe(raw, target.server), kZelError_NotCompatible);
+  EXPECT_EQ(Get<double>(target.server, kZelPropertySaturation), 130.0);
+}
+
+// Records that are shorter than the engine writes them may come with any recipe.
+TEST_F(OpenedPhotos, CraftedRecipesAreHarmless) {
+  const OpenedPhoto photo(Jpeg());
+  auto recipe = MakeZel<CZelRecipe>();
+  const uint8_t bytes[8] = {1};
+  EXPECT_EQ(recipe->SetPropertyData(kZelPropertyGeometryRecord, 0, 4, bytes), kZelError_None);
+  EXPECT_EQ(recipe->SetPropertyData(kZelPropertyChannelToneCurves, 0, 1, bytes), kZelError_None);
+  EXPECT_EQ(recipe->SetPropertyData(kZelPropertyPresetBlockCustom, 0, 8, bytes), kZelError_None);
+  EXPECT_EQ(recipe->SetPropertyData(kZelPropertyToneCurveSet, 0, 8, bytes), kZelError_None);
+  EXPECT_EQ(recipe->SetPropertyData(kZelPropertyPartAdjustmentState, 0, 4, bytes), kZelError_None);
+  Handle stream, stored;
+  ASSERT_EQ(ZelCreateMemoryStream(0, &stream), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&stored), kZelError_None);
+  EXPECT_EQ(ZelSerialize(HandleOf(recipe.get()), stream), kZelError_None);
+  EXPECT_EQ(ZelSeek(stream, 0, kZelSeekOrigin_Begin), kZelError_None);
+  EXPECT_EQ(ZelDeserialize(stream, stored), kZelError_None);
+  EXPECT_EQ(ZelSetRecipe(stored, photo.server), kZelError_None);
+  uint32_t size[2];
+  (void)ZelGetPropertyData(photo.server, kZelPropertyTrimmedSize, 0, sizeof size, size);
+  ZelError error = kZelError_None;
+  const auto image = photo.Develop({}, nullptr, &error);
+  EXPECT_EQ(error == kZelError_None, static_cast<bool>(image));
+}
+
+TEST_F(OpenedPhotos, EditsSurvivePreviewsThatRunAtTheSameTime) {
+  const OpenedPhoto photo(Jpeg());
+  ASSERT_TRUE(photo.Develop());
+  std::atomic<bool> stop{false};
+  const auto preview = [&](kZelProcessSequenceType type) {
+    while (!stop) EXPECT_TRUE(photo.Develop({}, nullptr, nullptr, type, kZelProcessLV_1st));
+  };
+  std::thread first(preview, kZelProcessSequenceType_FastPreview);
+  std::thread second(preview, kZelProcessSequenceType_FastHalfPreview);
+  std::thread holder([&] {
+    ZelHandle lock = nullptr;
+    EXPECT_EQ(ZelGetLockObjectFromImageServer(photo.server, &lock), kZelError_None);
+    while (!stop) {
+      EXPECT_EQ(ZelLock(lock), kZelError_None);
+      EXPECT_TRUE(photo.Develop({64, 48}));
+      EXPECT_EQ(ZelUnlock(lock), kZelError_None);
+      std::this_thread::yield();
+    }
+  });
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
+  int32_t turns = 0;
+  for (; std::chrono::steady_clock::now() < end; ++turns) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, turns % 4 * 90), kZelError_None);
+    ASSERT_EQ(Set(photo.server, kZelPropertyAspectSetting, turns % 16), kZelError_None);
+    ASSERT_EQ(Get<int32_t>(photo.server, kZelPropertyOrientation), turns % 4 * 90);
+    ASSERT_EQ(Get<int32_t>(photo.server, kZelPropertyAspectSetting), turns % 16);
+  }
+  stop = true;
+  for (std::thread* thread : {&first, &second, &holder}) thread->join();
+  EXPECT_GT(turns, 0);
+}
