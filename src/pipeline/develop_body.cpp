@@ -183,7 +183,7 @@ void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, CZelIm
   image.develop.outputHeight = values.outputSize.height;
   const bool heif = FileKindOf(run()) == kZelFileKind_HEIF;
   if (sequence != kZelProcessSequenceType_Decode && (IsRawDevelop(run()) || heif)) {
-    image.hdrMode = run().GetOr(Property<uint32_t>{kZelPropertyHDRMode}, 0);
+    image.hdrMode = run().GetOr(Property<uint32_t>{kZelPropertyHDRMode}, image.hdrMode);
     image.hdrSubMode = values.hdrSubMode;
     image.hdrPeakCode = run().GetOr(Property<uint32_t>{kZelPropertyHDRPeakCode}, 0);
   }

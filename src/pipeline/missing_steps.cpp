@@ -33,16 +33,19 @@ std::vector<uint8_t> Read(ICZelPropertyContainer& settings, ZelPropertyID id) {
   return bytes;
 }
 
+// Changed means: the photo's own settings or those saved in the file hold another value than the camera's.
 bool IsUntouched(CZelPropertyServer& run, const Setting& setting) {
-  const std::vector<uint8_t> value = Read(run, setting.id);
+  const ZelLayers layers = run.layers();
+  std::vector<uint8_t> value;
+  for (CZelPropertyContainer* layer : {layers.memory, layers.file})
+    if (layer && value.empty()) value = Read(*layer, setting.id);
   if (value.empty()) return true;
   if (setting.neutral && value.size() == sizeof(double)) {
     double number = 0;
     std::memcpy(&number, value.data(), sizeof number);
     if (number == *setting.neutral) return true;
   }
-  CZelPropertyContainer* asShot = run.layers().atCapture;
-  return asShot && Read(*asShot, setting.id) == value;
+  return layers.atCapture && Read(*layers.atCapture, setting.id) == value;
 }
 
 }  // namespace
