@@ -176,7 +176,7 @@ void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, ui
             source.GetOr(U32{kZelPropertyMonochromeToning}, 0),
             source.GetOr(U32{kZelPropertyMonochromeFilter}, 0)};
   static_assert(sizeof profile == 48);
-  for (const Slot slot : {Slot::InputProfile, Slot::InputAltProfile, Slot::LooksetProfile})
+  for (const Slot slot : {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile})
     process.slot(slot).SetKey(profile);
 
   std::array<uint32_t, 6> table{lookset, space, source.GetOr(U32{kZelPropertyHDRMode}, 0), 0, kAbsent, kAbsent};
@@ -188,7 +188,7 @@ void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, ui
                gamut,
                source.GetOr(U32{kZelPropertyGamutColorSpace}, kAbsent),
                source.GetOr(U32{kZelPropertyGamutMatrixCode}, kAbsent)};
-  process.slot(Slot::ExtraProfile).SetKey(table);
+  process.slot(Slot::LooksetProfile).SetKey(table);
   process.slot(Slot::SecondLooksetProfile).SetKey(table);
   if (RunValuesOf(source).userProfileFlag == 1) {
     process.slot(Slot::CustomLooksetProfile).SetKey(table);
@@ -207,7 +207,7 @@ void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source
   if (isRaw) {
     SetLooksetKeys(process, source, autoBrightness);
   } else {
-    for (const Slot slot : {Slot::InputProfile, Slot::InputAltProfile, Slot::LooksetProfile})
+    for (const Slot slot : {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile})
       process.slot(slot).SetKey(autoBrightness);
   }
   std::array<std::array<double, 3>, kHueAxisCount> axes{};

@@ -24,10 +24,10 @@ enum class ZelCacheSlot : uint8_t {
   ChromaTable = 15,
   SecondToneTable = 16,
   UserCurve = 17,  // 17 to 20: master, red, green, blue
-  InputProfile = 21,
-  InputAltProfile = 22,
-  LooksetProfile = 23,
-  ExtraProfile = 24,
+  InputAltProfile = 21,       // in the place of the next but one when the automatic tone is in the pixels already
+  InputEmbeddedProfile = 22,  // for pictures that lie ready in the file
+  InputProfile = 23,
+  LooksetProfile = 24,
   HueAxisProfile = 25,
   CustomLooksetProfile = 26,
   SecondLooksetProfile = 27,

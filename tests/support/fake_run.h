@@ -8,6 +8,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "core/memory_stream.h"
 #include "run/property_server.h"
 
 namespace zel::test {
@@ -22,9 +23,12 @@ struct Setting {
   Setting(ZelPropertyID id, std::vector<uint8_t> bytes) : id(id), bytes(std::move(bytes)) {}
 };
 
-// Answers exactly the settings it was given; everything else is absent (7).
+// Answers exactly the settings it was given; everything else is absent (7). Its process data are empty, for tests to
+// put tables into.
 class FakeServer : public CZelPropertyServer {
  public:
+  FakeServer() : CZelPropertyServer(Layers()) {}
+
   std::map<ZelPropertyID, std::vector<uint8_t>> settings;
 
   ZelError GetPropertySize(ZelPropertyID id, uint32_t, uint32_t* type, uint32_t* size) override {
@@ -60,6 +64,17 @@ class FakeServer : public CZelPropertyServer {
   const void* GetValuePointer(ZelPropertyID id) override {
     const auto found = settings.find(id);
     return found == settings.end() ? nullptr : found->second.data();
+  }
+
+ private:
+  // The server clones what it is given.
+  static Source Layers() {
+    static const auto stream = MakeZel<CZelMemoryStream>();
+    static const auto parse = MakeZel<CZelParseData>();
+    Source layers;
+    layers.stream = stream.get();
+    layers.parse = parse.get();
+    return layers;
   }
 };
 

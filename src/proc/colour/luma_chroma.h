@@ -1,0 +1,25 @@
+// Luma and colour differences with whole numbers, as the develop steps use them: luma 0 to 65535, blue and red
+// difference around 0. The way back does not hit every colour exactly.
+#pragma once
+
+#include <algorithm>
+
+#include "base/numbers.h"
+
+namespace zel {
+
+struct LumaChroma {
+  int32_t y, u, v;
+};
+
+constexpr int32_t LumaOf(int32_t r, int32_t g, int32_t b) {
+  return std::min((1224 * r + 2404 * g + 468 * b + 2048) >> 12, 65535);
+}
+
+constexpr LumaChroma ToLumaChroma(int32_t r, int32_t g, int32_t b) {
+  const auto limited = [](int32_t v) { return v < -32768 ? -32768 : v > 32767 ? 32767 : v; };
+  return {LumaOf(r, g, b), limited((2048 * (b + 1) - 1357 * g - 691 * r) >> 12),
+          limited((2048 * (r + 1) - 1715 * g - 334 * b) >> 12)};
+}
+
+}  // namespace zel

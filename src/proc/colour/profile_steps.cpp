@@ -1,0 +1,218 @@
+#include "proc/colour/profile_steps.h"
+
+#include <cstring>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "colour/colour_matching.h"
+#include "colour/lookset_id.h"
+#include "colour/profile_manager.h"
+#include "proc/colour/monochrome.h"
+#include "proc/step_pictures.h"
+#include "run/develop_predicates.h"
+
+using namespace zel;
+
+namespace {
+
+constexpr int32_t kSrgb = 1, kAdobeRgb = 2, kFixed = 32;
+constexpr uint32_t kLookset_Monochrome = 134, kLookset_135 = 135, kLookset_AsShot = 240, kLookset_Custom = 255;
+
+uint32_t Number(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise = 0) {
+  uint32_t value = otherwise;
+  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
+}
+uint32_t State(CZelPropertyServer& run, ZelPropertyID id) {
+  uint32_t state = 0;
+  return run.GetPropertyState(id, &state) == kZelError_None ? state : 0;
+}
+int32_t WorkingSpaceOf(CZelPropertyServer& run) {
+  return static_cast<int32_t>(Number(run, kZelPropertyColorSpace, 0xFFFFFFFF));
+}
+uint32_t ModelIndexOf(CZelPropertyServer& run) { return GetModelIndex(Number(run, kZelPropertyModelID)); }
+
+CZelProfile* ProfileIn(CZelPropertyServer& run, ZelCacheSlot slot) {
+  const CZelProcessData* process = run.processData();
+  return process ? process->slot(slot).object<CZelProfile>() : nullptr;
+}
+
+bool SameColours(CZelProfile& a, CZelProfile& b) {
+  if (&a == &b) return true;
+  if (a.kind != CZelProfile::Kind::Icc || b.kind != CZelProfile::Kind::Icc) return false;
+  const ByteView x = IccBytes(a), y = IccBytes(b);
+  return !x.empty() && x.size() == y.size() && std::memcmp(x.data(), y.data(), x.size()) == 0;
+}
+
+}  // namespace
+
+CZelProfile* CZelProfileStep::Space(int32_t id) const {
+  if ((id < 1 || id > 5) && id != kFixed) return nullptr;
+  auto* manager = CZelColorProfileManager::GetExisting();
+  if (!manager) throw CZelException(kZelError_ModuleMissing);
+  return manager->GetWorkingSpaceProfile(id);
+}
+
+uint32_t CZelProfileStep::Format() const {
+  const kZelImageSrc source = run().values.imageSource;
+  return source == kZelImageSrc_Thumbnail || ZelIsEmbeddedImageSource(source) ? 1 : 0;
+}
+
+void CZelProfileStep::Match(CZelProfile* source, CZelProfile* destination) {
+  if (!source || !destination || SameColours(*source, *destination)) return;
+  Do([from = ZelRef<CZelProfile>::Retain(source), to = ZelRef<CZelProfile>::Retain(destination), format = Format(),
+      module = selector](CZelImage& image) {
+    (void)MatchImageColours(&image, from.get(), to.get(), format, 0, module);
+    return kZelError_None;
+  });
+}
+
+void CZelProfileStep::MatchThrough(CZelProfile* source, CZelProfile* first, CZelProfile* second,
+                                   CZelProfile* destination) {
+  if (!source || !first || !destination) return;
+  const auto keep = [](CZelProfile* profile) { return ZelRef<CZelProfile>::Retain(profile); };
+  Do([from = keep(source), first = keep(first), second = keep(second), to = keep(destination), format = Format(),
+      module = selector](CZelImage& image) {
+    (void)MatchImageColoursByMapping(&image, from.get(), first.get(), second.get(), to.get(), format, module);
+    return kZelError_None;
+  });
+}
+
+ZelError CZelProfileStep::Prepare(CZelImage* input) {
+  CZelImage* source = sourceImage(input);
+  if (!source) return kZelError_NoInputImage;
+  conversions_.clear();
+  if (Number(run(), kZelPropertySkipColorProfiles) != 1) {
+    selector = ModelIndexOf(run()) >= 80 ? 1 : 0;
+    Plan(*source);
+  }
+  SetOutputImage(conversions_.empty() ? ZelRef<CZelImage>::Retain(source) : OwnPicture(*source));
+  return kZelError_None;
+}
+
+// One band: every conversion spreads over the workers by itself.
+ZelError CZelProfileStep::Process(Band& band) {
+  double done = 0;
+  for (const auto& conversion : conversions_) {
+    if (const ZelError error = conversion(*outputImage()); error != kZelError_None) return error;
+    done += 100.0 / static_cast<double>(conversions_.size());
+    if (const ZelError error = band.ReportPercent(done); error != kZelError_None) return error;
+  }
+  return kZelError_None;
+}
+
+CZel8AxisProfileProc::CZel8AxisProfileProc(ZelRef<CZelPropertyServer> server)
+    : CZelProfileStep(std::move(server), kStep8AxisProfile) {}
+
+void CZel8AxisProfileProc::Plan(const CZelImage&) {
+  if (CZelProfile* axes = ProfileIn(run(), ZelCacheSlot::HueAxisProfile)) Match(axes, Space(WorkingSpaceOf(run())));
+}
+
+CZelActualColorSpaceProfileProc::CZelActualColorSpaceProfileProc(ZelRef<CZelPropertyServer> server)
+    : CZelProfileStep(std::move(server), kStepActualColorSpaceProfile) {}
+
+void CZelActualColorSpaceProfileProc::Plan(const CZelImage&) {
+  const int32_t working = WorkingSpaceOf(run());
+  const auto wanted = static_cast<int32_t>(Number(run(), kZelPropertyRunColorSpace, 0xFFFFFFFF));
+  if (working == wanted || wanted == -1) return;
+  const uint32_t model = ModelIndexOf(run());
+  const bool early = working == kAdobeRgb && wanted == kSrgb && model >= 1 && model <= 13;
+  Match(early ? FixedSpace() : Space(working == kSrgb ? kSrgb : kAdobeRgb), Space(wanted));
+}
+
+CZelProfileProc::CZelProfileProc(ZelRef<CZelPropertyServer> server)
+    : CZelProfileStep(std::move(server), kStepProfile) {}
+
+CZelProfile* CZelProfileProc::InputProfile(const CZelImage& picture) const {
+  CZelProfile* usual = ProfileIn(run(), ZelCacheSlot::InputProfile);
+  if (run().values.imageSource != kZelImageSrc_FullView) {
+    CZelProfile* embedded = ProfileIn(run(), ZelCacheSlot::InputEmbeddedProfile);
+    return embedded ? embedded : usual;
+  }
+  const bool toned = Number(run(), kZelPropertyUsesKTOStep) != 0 && picture.ktoDone;
+  return toned ? ProfileIn(run(), ZelCacheSlot::InputAltProfile) : usual;
+}
+
+void CZelProfileProc::Plan(const CZelImage& picture) {
+  CZelPropertyServer& run = this->run();
+  if (Number(run, kZelPropertyLinearRawStage) != 0) return;
+  const bool linearTone = Number(run, kZelPropertyLinearTone) != 0;
+  if (linearTone || run.GetValuePointer(kZelPropertyRunHDRInformation)) selector = 1;
+
+  const bool raw = DevelopsRaw(run);
+  if (Number(run, kZelPropertyHDRMode) != 0) {
+    if (raw && ZelIsGen100GroupModel(Number(run, kZelPropertyModelID))) PlanHDR();
+    return;
+  }
+
+  uint32_t lookset = Number(run, kZelPropertyLooksetID, 0xFFFFFFFF);
+  if (lookset == kLookset_AsShot) lookset = Number(run, kZelPropertyIDSystemFlag | kZelPropertyLooksetID, lookset);
+  const CZelProcessData* process = run.processData();
+  const bool automatic = State(run, kZelPropertyAutoBrightness) == 1 || (raw && lookset == kLookset_135);
+  if (!withoutPreset && (Number(run, kZelPropertyIsSmallRaw) == 1 || (process && process->looksetVariant) ||
+                         (!linearTone && automatic))) {
+    if (CZelProfile* input = InputProfile(picture)) Match(input, FixedSpace());
+  }
+
+  if (!raw) {
+    PlanSourceColours();
+  } else if (Number(run, kZelPropertyCachedImageLimitedMode) != 0 && Number(run, kZelPropertyUseGamutTable) != 0) {
+    if (CZelProfile* preset = ProfileIn(run, ZelCacheSlot::LooksetProfile)) Match(preset, FixedSpace());
+  } else if (!withoutPreset && State(run, kZelPropertyLooksetID) == 1) {
+    PlanPreset(lookset);
+  }
+}
+
+// A picture that is in colour already: from its own profile, or from the space that its file names.
+void CZelProfileProc::PlanSourceColours() {
+  CZelPropertyServer& run = this->run();
+  const int32_t working = WorkingSpaceOf(run);
+  uint32_t type = 0, size = 0;
+  if (run.GetPropertySize(kZelPropertyICCProfileData, 0, &type, &size) == kZelError_None && size != 0) {
+    if (const auto data = CZelData::CreateFrom(run.GetValuePointer(kZelPropertyICCProfileData), size)) {
+      const auto embedded = MakeZel<CZelProfile>(data);
+      if (!IccBytes(*embedded).empty()) return Match(embedded.get(), Space(working));
+    }
+  }
+  const auto named = static_cast<int32_t>(Number(run, kZelPropertySourceColorSpace, kSrgb));
+  if (Number(run, kZelPropertyDevelopSupported, 1) != 0 && named != working) Match(Space(named), Space(working));
+}
+
+// Presets meet in a fixed space, for the oldest cameras in one that the preset names.
+void CZelProfileProc::PlanPreset(uint32_t lookset) {
+  CZelPropertyServer& run = this->run();
+  const uint32_t id = Number(run, kZelPropertyModelID), model = GetModelIndex(id);
+  const int32_t working = WorkingSpaceOf(run);
+  CZelProfile* const fixed = FixedSpace();
+  CZelProfile* const preset = ProfileIn(run, ZelCacheSlot::LooksetProfile);
+  CZelProfile* const custom = ProfileIn(run, ZelCacheSlot::CustomLooksetProfile);
+
+  CZelProfile* meeting = fixed;
+  if (((lookset >= 33 && lookset <= 35) || lookset == kLookset_Custom) && model < 22 && preset) {
+    uint32_t resolved = 0xFFFFFFFF;
+    (void)ZelResolveLooksetId(&run, &resolved);
+    if ((model >= 1 && model <= 13 && resolved != 136) || (model == 21 && resolved == 130)) meeting = Space(kAdobeRgb);
+  }
+  CZelProfile* const destination = working == kAdobeRgb ? fixed : Space(working);
+
+  const bool usesCustom = lookset == kLookset_Custom || (custom && run.values.userProfileFlag == 1);
+  if (!usesCustom && lookset == kLookset_Monochrome && ZelIsEarlyGenerationModel(id)) {
+    return Do([server = server()](CZelImage& image) { return ZelRenderMonochrome(*server, image); });
+  }
+  CZelProfile* const last = usesCustom ? custom : ProfileIn(run, ZelCacheSlot::SecondLooksetProfile);
+  if (!preset) return MatchThrough(last, meeting, nullptr, destination);
+
+  bool throughSrgb = working == kSrgb;
+  if (ZelIsOtherIdSystemCameraModel(id) && model < 90)
+    throughSrgb = true;
+  else if (model == 90)
+    throughSrgb = throughSrgb && !usesCustom && !last;
+  else if (!ZelIsGen90Or77To87Model(id) && (ZelIsSystemCameraModel(id) || model < 87) && model < 97)
+    throughSrgb = false;
+  MatchThrough(preset, throughSrgb ? Space(kSrgb) : meeting, last, destination);
+}
+
+void CZelProfileProc::PlanHDR() {
+  CZelPropertyServer& run = this->run();
+  if (!run.GetValuePointer(kZelPropertyModelHDRTables)) throw CZelException(kZelError_NotInitialized);
+  throw CZelException(kZelError_NotSupported);  // the levels of HDR output are not worked out yet
+}

@@ -1,0 +1,27 @@
+// What every decoded mosaic goes through before a step develops it: rows below the picture for filters to read, noise
+// reduction of the models that need it, and the same colour, green beside red, in the first cell.
+#pragma once
+
+#include "base/geometry.h"
+#include "container/image_area_record.h"
+#include "image/image.h"
+#include "run/property_server.h"
+
+namespace zel {
+
+// Fills the rows below the valid area, and eight new ones, with the last rows of the sensor. `margin` is how many rows
+// at the edge the model leaves out. 2 for a mosaic without so many rows.
+ZelError FillMosaicBottom(CZelImage& mosaic, uint32_t margin, int64_t validBottom);
+
+// Moves all samples up and left, so that the cell at (column, row) comes first. Without `mirror` the last columns and
+// rows stay as they are.
+void MoveMosaicPhase(Plane<uint16_t> mosaic, uint32_t column, uint32_t row, bool mirror);
+
+// The area that the record tells, cut to a picture of this size; empty when nothing of it is left.
+Rect ValidAreaOf(const ZelImageAreaRecord& record, uint32_t width, uint32_t height);
+
+// Removes outliers as far as the camera's parameters ask for it; 2 when that fails. Nothing happens for a picture
+// without black levels.
+ZelError ReduceMosaicNoise(CZelPropertyServer& run, CZelImage& mosaic, uint32_t pattern, bool narrowTolerance);
+
+}  // namespace zel

@@ -1,0 +1,48 @@
+// What the RAW steps take from the run in the same way: four values for the cells of the mosaic, the level at which
+// channels clip, and how far colours fade towards it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "run/property_server.h"
+
+namespace zel {
+
+// One value for each cell of the colour filter: gains (1024 neutral), black levels.
+struct CellValues {
+  int32_t red, green1, green2, blue;
+
+  static constexpr CellValues Same(int32_t value) { return {value, value, value, value}; }
+  int32_t green() const { return static_cast<int32_t>((int64_t{green1} + green2) / 2); }
+};
+static_assert(sizeof(CellValues) == 16);
+
+inline constexpr CellValues kDefaultBlackLevels = CellValues::Same(1024);
+inline constexpr CellValues kDefaultGains{2048, 1024, 1024, 1600};
+
+CellValues ReadCellValues(CZelPropertyServer& run, ZelPropertyID id, const CellValues& otherwise);
+// The white-balance gains that the data of this run get: those of fast previews on the screen, else the ordinary ones.
+CellValues ReadRunGains(CZelPropertyServer& run, const CellValues& otherwise = kDefaultGains);
+
+// The white level on 12 bits (4095), raised where a negative exposure makes room for highlights above it. 0 without a
+// level record.
+int32_t RaisedWhiteLevel(CZelPropertyServer& run);
+// The same as the highest value of a channel on 14 bits: 16383 to 32767.
+int32_t HighestRawValue(int32_t raisedWhiteLevel);
+
+// y at x on the line between two points; outside them the nearer point's.
+int32_t InterpolateClampedLinear(tagZelPoint a, tagZelPoint b, int32_t x);
+
+// How much colour is left at a brightness of i (1023 is white), in 1/1016.
+inline constexpr std::array<uint16_t, 1024> kHighlightChroma = [] {
+  std::array<uint16_t, 1024> table{};
+  for (int i = 0; i < 1024; ++i)
+    table[static_cast<size_t>(i)] = static_cast<uint16_t>(i <= 870 ? 1016 : i < 1020 ? 1016 * (1020 - i) / 150 : 0);
+  return table;
+}();
+
+}  // namespace zel
+
+// The sensitivity at which the highlights of an old model are as its pictures show them; 0 for other models.
+uint32_t ZelGetReferenceIso(uint32_t modelIndex, uint32_t iso);

@@ -1,0 +1,23 @@
+// What the steps on developed pictures have in common: whether they may change a picture in place, and where its
+// colours lie.
+#pragma once
+
+#include <array>
+
+#include "image/image.h"
+#include "run/property_server.h"
+
+namespace zel {
+
+// The picture itself when a step of this run made it, else a copy of it. Either way it may be changed in place.
+ZelRef<CZelImage> OwnPicture(CZelImage& picture);
+// The picture with a plane for each channel: itself, or an own one that was converted. Throws the code of a failure.
+ZelRef<CZelImage> PlanarPicture(CZelImage& picture);
+
+// The channels that hold red, green and blue; false for pictures without colours. Grey ones have one for all three.
+bool FindColourChannels(const CZelImage& picture, std::array<int, 3>& channels);
+
+// The run develops the RAW data of a file, not a picture that lies ready in it.
+bool DevelopsRaw(CZelPropertyServer& run);
+
+}  // namespace zel
