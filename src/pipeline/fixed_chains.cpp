@@ -2,37 +2,36 @@
 
 #include "pipeline/missing_steps.h"
 #include "pipeline/step_chain.h"
+#include "proc/colour/profile_steps.h"
+#include "proc/colour/rgb_recipe.h"
 
 using namespace zel;
 
-namespace {
-
-ZelError LeaveOutAll(CZelPropertyServer& run, std::initializer_list<MissingStep> steps) {
-  for (const MissingStep step : steps)
-    if (const ZelError error = LeaveOut(run, step); error != kZelError_None) return error;
-  return kZelError_None;
-}
-
-}  // namespace
-
 ZelError ZelRunJpegDevelopChain(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
-  if (const ZelError error = LeaveOutAll(*run, {MissingStep::Profile, MissingStep::RGBRecipe, MissingStep::Sharpness,
-                                                MissingStep::ColorMoireReduction});
-      error != kZelError_None)
-    return error;
-  return StepChain(run).Run(source, output);
+  if (const ZelError error = LeaveOut(*run, MissingStep::Sharpness); error != kZelError_None) return error;
+  if (const ZelError error = LeaveOut(*run, MissingStep::ColorMoireReduction); error != kZelError_None) return error;
+  StepChain chain(run);
+  chain.Add<CZelProfileProc>();
+  chain.Add<CZelRGBRecipeProc>();
+  chain.Add<CZel8AxisProfileProc>();
+  chain.Add<CZelActualColorSpaceProfileProc>();
+  return chain.Run(source, output);
 }
 
 ZelError ZelRunRGBColorChain(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
-  if (const ZelError error =
-          LeaveOutAll(*run, {MissingStep::Profile, MissingStep::RGBRecipe, MissingStep::ColorMoireReduction});
-      error != kZelError_None)
-    return error;
-  return StepChain(run).Run(source, output);
+  if (const ZelError error = LeaveOut(*run, MissingStep::ColorMoireReduction); error != kZelError_None) return error;
+  StepChain chain(run);
+  chain.Add<CZelRGBRecipeProc>();
+  chain.Add<CZel8AxisProfileProc>();
+  chain.Add<CZelActualColorSpaceProfileProc>();
+  return chain.Run(source, output);
 }
 
 ZelError ZelRunEmbeddedImageColorChain(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
-  return StepChain(run).Run(source, output);
+  StepChain chain(run);
+  chain.Add<CZelProfileProc>().withoutPreset = true;
+  chain.Add<CZelActualColorSpaceProfileProc>();
+  return chain.Run(source, output);
 }
 
 ZelError ZelRunJpegNoiseReduction(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {

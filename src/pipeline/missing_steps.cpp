@@ -14,10 +14,6 @@ struct Setting {
 };
 
 constexpr Setting kSettings[] = {
-    {MissingStep::Profile, kZelPropertyColorSpace},
-    {MissingStep::RGBRecipe, kZelPropertyToneCurveSet},
-    {MissingStep::RGBRecipe, kZelPropertyHueRotation, 0},
-    {MissingStep::RGBRecipe, kZelPropertySaturation, 100},
     {MissingStep::Sharpness, kZelPropertyOutputSharpness, 0},
     {MissingStep::JpegNoiseReduction, kZelPropertyLuminanceNoiseReduction, 0},
     {MissingStep::JpegNoiseReduction, kZelPropertyChrominanceNoiseReduction, 0},

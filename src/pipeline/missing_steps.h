@@ -5,7 +5,7 @@
 
 namespace zel {
 
-enum class MissingStep { Profile, RGBRecipe, Sharpness, JpegNoiseReduction, ColorMoireReduction, LensCorrection };
+enum class MissingStep { Sharpness, JpegNoiseReduction, ColorMoireReduction, LensCorrection };
 
 // 0 when the settings behind the step are neutral or as shot: the picture is right without it. Else 7.
 ZelError LeaveOut(CZelPropertyServer& run, MissingStep step);
