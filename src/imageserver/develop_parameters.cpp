@@ -13,6 +13,7 @@
 #include "imageserver/memory_recipe.h"
 #include "imageserver/pipeline_runner.h"
 #include "imageserver/retouch_settings.h"
+#include "imageserver/vignetting_dump.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/lens_state.h"
@@ -409,6 +410,7 @@ void Builder::Prepare() {
          {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains, kZelPropertyChannelGains})
       (void)process.SetPropertyData(id, 0, sizeof kNeutral, kNeutral.data());
   }
+  if (ZelIsImageParameterLogEnabled()) DumpVignettingTable(*run_);
   s.process->KeepCachesOf(process);
   process.CopyAllTo(*s.process);
 }
@@ -488,34 +490,19 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
 }
 
 ZelPropertyID ZelLooksetPropertyId(int32_t lookset) {
-  switch (lookset) {
-    case 33:
-    case 34:
-    case 35:
-      return kZelPropertyPresetBlockUser;
-    case 129:
-      return kZelPropertyPresetBlockStandard;
-    case 130:
-      return kZelPropertyPresetBlockPortrait;
-    case 131:
-      return kZelPropertyPresetBlockLandscape;
-    case 132:
-      return kZelPropertyPresetBlockNeutral;
-    case 133:
-      return kZelPropertyPresetBlockExact;
-    case 134:
-      return kZelPropertyPresetBlockMonochrome;
-    case 135:
-      return kZelPropertyPresetBlock135;
-    case 136:
-      return kZelPropertyPresetBlockFine;
-    case 240:
-      return kZelPropertyPresetBlockAsShot;
-    case 255:
-      return kZelPropertyPresetBlockCustom;
-    default:
-      return static_cast<ZelPropertyID>(0);
-  }
+  constexpr struct {
+    int32_t lookset;
+    ZelPropertyID block;
+  } kBlocks[] = {{33, kZelPropertyPresetBlockUser},        {34, kZelPropertyPresetBlockUser},
+                 {35, kZelPropertyPresetBlockUser},        {129, kZelPropertyPresetBlockStandard},
+                 {130, kZelPropertyPresetBlockPortrait},   {131, kZelPropertyPresetBlockLandscape},
+                 {132, kZelPropertyPresetBlockNeutral},    {133, kZelPropertyPresetBlockExact},
+                 {134, kZelPropertyPresetBlockMonochrome}, {135, kZelPropertyPresetBlock135},
+                 {136, kZelPropertyPresetBlockFine},       {240, kZelPropertyPresetBlockAsShot},
+                 {255, kZelPropertyPresetBlockCustom}};
+  for (const auto& known : kBlocks)
+    if (known.lookset == lookset) return known.block;
+  return static_cast<ZelPropertyID>(0);
 }
 
 bool SupportsReducedRawSizes(const CZelImageServer& server) {

@@ -13,6 +13,7 @@
 #include "imageserver/preset_refresh.h"
 #include "imageserver/retouch_settings.h"
 #include "imageserver/trim_conversion.h"
+#include "lens/lens_records.h"
 #include "run/develop_predicates.h"
 #include "run/output_geometry.h"
 
@@ -259,8 +260,7 @@ ZelError EnsureProcessData(CZelImageServer& server) {
 
 bool HasValidLensEntry(CZelPropertyContainer* parse) {
   constexpr uint32_t kLensWithFlag = 4154;
-  std::array<uint8_t, 712> entry{};
-  if (!parse || !ReadRecord(*parse, kZelPropertyLensEntry, &entry)) return false;
-  return LoadAs<uint16_t>(entry.data() + 708) == 1 ||
-         (LoadAs<uint32_t>(entry.data() + 704) == kLensWithFlag && LoadAs<uint16_t>(entry.data() + 710) == 1);
+  ZelLensEntry entry{};
+  return parse && ReadRecord(*parse, kZelPropertyLensEntry, &entry) &&
+         (entry.isUseLensEntry2 == 1 || (entry.lensID == kLensWithFlag && entry.isLensCommunicationCamera == 1));
 }

@@ -12,6 +12,7 @@
 #include "imageserver/retouch_settings.h"
 #include "pipeline/develop_server.h"
 #include "run/computed_properties.h"
+#include "run/develop_predicates.h"
 #include "run/output_geometry.h"
 #include "run/reduction.h"
 
@@ -20,8 +21,6 @@ using namespace zel;
 namespace {
 
 constexpr uint32_t kCloudImage = 0x10001;
-
-bool IsEmbedded(kZelImageSrc source) { return source == kZelImageSrc_Preview || source == kZelImageSrc_DCFThumbnail; }
 
 // Neighbour pixels that a later level of a preview develops beside those that were asked for, so that filters see them.
 struct Margins {
@@ -85,7 +84,7 @@ class PipelineRun {
 void PipelineRun::Widen() {
   const bool laterPreview = ZelIsFastPreviewLaterLevel(r.sequence, r.level);
   if (!raw_ || !(laterPreview || (r.level != kZelProcessLV_1st && r.sequence == kZelProcessSequenceType_Normal &&
-                                  ZelGetModelEngineKind(s.modelID) != 2 && !ZelIsSystemCameraModel(s.modelID))))
+                                  !ZelIsLegacyEngineModel(s.modelID) && !ZelIsSystemCameraModel(s.modelID))))
     return;
   const double sx = static_cast<double>(r.outputSize.width) / static_cast<uint32_t>(r.rect.width);
   const double sy = static_cast<double>(r.outputSize.height) / static_cast<uint32_t>(r.rect.height);
@@ -260,7 +259,7 @@ ZelError PipelineRun::Develop(Image& output) {
   const bool prepareOnly = r.sequence == kZelProcessSequenceType_PrepareHilightShadowParameter;
   {
     const LockScope scope(*s.lock);
-    raw_ = ZelIsRawFileKind(s.fileKind) && !IsEmbedded(r.source);
+    raw_ = ZelIsRawFileKind(s.fileKind) && !ZelIsEmbeddedImageSource(r.source);
     if (prepareOnly && !(raw_ && r.source != kZelImageSrc_Thumbnail)) return kZelError_None;
     if (!r.info || r.rect.width == 0 || r.rect.height == 0 || r.outputSize.width == 0 || r.outputSize.height == 0)
       return kZelError_NullPointer;

@@ -7,6 +7,7 @@
 #include "container/image_area_record.h"
 #include "core/weighted_progress.h"
 #include "imageserver/pipeline_runner.h"
+#include "run/develop_predicates.h"
 #include "run/lens_state.h"
 #include "run/output_geometry.h"
 
@@ -50,19 +51,6 @@ bool StartsFromSource(uint32_t sequence) {
     default:
       return ZelIsFastPreviewSequence(sequence);
   }
-}
-
-// Settings that work with the picture of the second photodiodes, which is not developed here.
-bool UsesDualPhotodiodes(CZelImageServer& server, const ZelDevelopRequest& request) {
-  if (server.dualPhotodiode == 0) return false;
-  CZelCombinedRecipe view(LayersOf(server, request));
-  for (const ZelPropertyID id :
-       {kZelPropertyDualPhotodiodeSharpening, kZelPropertyDualPhotodiodeSharpeningLevel,
-        kZelPropertyDualPhotodiodeLevel, kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion}) {
-    uint32_t state = 0;
-    if (view.GetPropertyState(id, &state) == kZelError_None && state == 1) return true;
-  }
-  return false;
 }
 
 class ImageRequest {
@@ -227,7 +215,8 @@ ZelError ImageRequest::Run(Image& output) {
   }
   if (request_.source == kZelImageSrc_FullView && StartsFromSource(request_.sequence)) {
     const LockScope scope(*s.lock);
-    if (UsesDualPhotodiodes(s, request_)) return kZelError_NotSupported;
+    CZelCombinedRecipe view(LayersOf(s, request_));
+    if (ZelIsDvSettingActive(view)) return kZelError_NotSupported;  // needs the picture of the second photodiodes
   }
 
   // The wrapper sits on a copy of the host's information, which other threads may use at the same time.

@@ -18,6 +18,7 @@
 #include "imageserver/retouch_settings.h"
 #include "property/process_wide.h"
 #include "run/computed_properties.h"
+#include "run/develop_predicates.h"
 
 using namespace zel;
 
@@ -171,7 +172,7 @@ Reply PropertyWrite::CheckRaw() {
   }
   uint32_t model = s.parse->GetOr(U32{kZelPropertyModelID}, 0);
   model = s.parse->GetOr(U32{kZelPropertyModelKey}, model);
-  if (ZelGetModelEngineKind(model) == 2) {
+  if (ZelIsLegacyEngineModel(model)) {
     if (id == kZelPropertyTintShift || id == kZelPropertyTemperatureShift) return kIgnored;
     if (std::find(std::begin(kWholeSteps), std::end(kWholeSteps), id) != std::end(kWholeSteps)) {
       if (!data) return kZelError_NullPointer;

@@ -14,6 +14,7 @@
 #include "lens/lens_availability.h"
 #include "property/custom_preset.h"
 #include "property/process_wide.h"
+#include "run/develop_predicates.h"
 
 using namespace zel;
 
@@ -262,7 +263,7 @@ ZelError Paste::Run() {
   if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
   const uint32_t exposureBase = pasted->GetOr(U32{kZelPropertyPastedExposureBase}, 0);
   // Stamps made for the other engine mean nothing to it without the rest of the recipe.
-  if (retouchingOnly && s.fileKind == kZelFileKind_OR2 && ZelGetModelEngineKind(s.modelID) == 2) return kZelError_None;
+  if (retouchingOnly && s.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(s.modelID)) return kZelError_None;
 
   TakeLookset();
   DropLensSettings();

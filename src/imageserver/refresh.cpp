@@ -13,7 +13,7 @@
 #include "imageserver/memory_recipe.h"
 #include "imageserver/stored_recipe.h"
 #include "property/process_wide.h"
-#include "run/lens_state.h"
+#include "run/develop_predicates.h"
 
 using namespace zel;
 
@@ -168,7 +168,7 @@ void Reader::LearnAboutModel() {
   s.systemModel = s.systemModel && ZelIsSystemCameraModel(s.modelID);
   s.neutralColor = parse.GetOr(Property<int32_t>{kZelPropertyIsNeutralColor}, 0) != 0;
   const uint32_t index = GetModelIndex(s.modelID);
-  s.newGeneration = !ZelIsRawFileKind(s.fileKind) || index >= (ZelIsSystemCameraModel(s.modelID) ? 23u : 76u);
+  s.newGeneration = !ZelIsRawFileKind(s.fileKind) || ZelIsModelIndexAtLeast23Or76(s.modelID);
   s.smallRaw = flag(U32{kZelPropertyIsSmallRaw});
   s.offersLookset135 = flag(U32{kZelPropertyOffersLookset135});
   s.offersFineLookset = flag(U32{kZelPropertyOffersFineLookset});

@@ -33,6 +33,9 @@ bool IsLensCorrectionAvailable(uint32_t, uint32_t) { return false; }
 
 bool BuildLensDescription(ICZelPropertyContainer&, const CZelData&, double, ZelLensDescription*) { return false; }
 bool GetLensEntry(ICZelPropertyContainer&, const CZelData&, const ZelLensDescription&, ZelLensEntry*) { return false; }
+bool EvaluateLensDataDefaults(const CZelData&, bool, uint32_t, ZelLensDescription*, ZelLensDataDefaults*) {
+  return false;
+}
 bool BuildLensCorrectionParams(ICZelPropertyContainer&, ZelLensTable, const ZelLensDescription&, std::span<int32_t>) {
   return false;
 }

@@ -32,3 +32,12 @@ bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensDa
 // The points for this lens, from the camera or from the lens data.
 bool GetLensEntry(ICZelPropertyContainer& source, const CZelData& lensData, const ZelLensDescription& description,
                   ZelLensEntry* entry);
+
+// What a lens makes of the distance setting.
+struct ZelLensDataDefaults {
+  double distance = 10.0;         // where the setting starts
+  uint32_t availability[4] = {};  // kZelPropertyLensDataFlags
+};
+// False when the lens data say nothing about this lens. Also completes the description.
+bool EvaluateLensDataDefaults(const CZelData& lensData, bool hasStoredEntry, uint32_t recordedDistance,
+                              ZelLensDescription* description, ZelLensDataDefaults* defaults);

@@ -2,13 +2,13 @@
 
 #include <array>
 
-#include "base/bytes.h"
 #include "base/levels.h"
 #include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "container/image_area_record.h"
+#include "lens/lens_records.h"
 #include "lens/level_for_model.h"
 #include "lens/vignetting_table.h"
 
@@ -30,23 +30,22 @@ double CentreOffset(double centre) {
 }
 
 void AdjustVignettingAmountForModel(ICZelPropertyContainer& run, uint32_t model, double* amount, uint32_t* isOn) {
-  std::array<uint32_t, 11> record{};
-  (void)run.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof record, record.data());
-  UpdateLevelForModel(model, record.data(), isOn, amount, run.GetOr(F64{kZelPropertyFocalLength}, 0));
+  uint32_t record[sizeof(ZelLensParam) / sizeof(uint32_t)] = {};
+  (void)run.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof record, record);
+  UpdateLevelForModel(model, record, isOn, amount, run.GetOr(F64{kZelPropertyFocalLength}, 0));
 }
 
 // What the lens data say about a correction that the camera or the lens made itself.
 double WeightAmount(CZelPropertyServer& run, uint32_t modelIndex, double amount) {
   constexpr uint32_t kStrongerLens = 4153;
-  std::array<uint8_t, 712> entry{};
-  if (run.GetPropertyData(kZelPropertyLensEntry, 0, sizeof entry, entry.data()) != kZelError_None) return amount;
-  const uint16_t version = LoadAs<uint16_t>(entry.data());
-  if (version == 0) {
+  ZelLensEntry entry{};
+  if (run.GetPropertyData(kZelPropertyLensEntry, 0, sizeof entry, &entry) != kZelError_None) return amount;
+  if (entry.version == 0) {
     const double weight = run.GetOr(F64{kZelPropertyVignettingWeight}, 1.0);
     return weight > 0 && weight <= 1 ? amount / weight : amount;
   }
-  const bool stronger = version == 1 && LoadAs<uint32_t>(entry.data() + 704) == kStrongerLens &&
-                        (modelIndex == 46 || modelIndex == 57 || modelIndex == 64);
+  const bool stronger =
+      entry.version == 1 && entry.lensID == kStrongerLens && (modelIndex == 46 || modelIndex == 57 || modelIndex == 64);
   return stronger ? amount * 1.5384615384615385 : amount;
 }
 

@@ -165,6 +165,32 @@ TEST_F(OpenedPhotos, ASecondDevelopDoesNotDecodeAgain) {
   EXPECT_NE(error, kZelError_None);
 }
 
+// The first level shows the picture as it lies in the file, quickly; the second one finishes it.
+TEST_F(OpenedPhotos, PreviewsArriveInTwoLevels) {
+  const OpenedPhoto photo(Jpeg());
+  EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
+  const auto first = photo.Develop({kWidth / 2, kHeight / 2}, nullptr, nullptr, kZelProcessSequenceType_FastPreview,
+                                   kZelProcessLV_1st);
+  ASSERT_TRUE(first);
+  EXPECT_EQ(first->ValidWidth(), kWidth / 2);
+  EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyOrientation), 90);
+
+  const tagZelSize size{kHeight / 2, kWidth / 2};
+  ZelHandle image = nullptr;
+  ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
+                                       kZelProcessLV_2nd, {}, size, nullptr, &image),
+            kZelError_None);
+  const Handle second(image);
+  const auto whole = photo.Develop(size);
+  ASSERT_TRUE(whole);
+  Bytes expected;
+  for (uint32_t y = 0; y < size.height; ++y)
+    for (uint32_t x = 0; x < size.width; ++x)
+      for (uint32_t c = 6; c < 9; ++c)
+        expected.push_back(whole->GetChannelPointerByCode(c)[y * whole->rowBytes + x * whole->GetBytesPerPixel() + 1]);
+  EXPECT_LT(Compare(*As<CZelImage>(ObjectOf(second)), expected, size.width, size.height).mean, 3);
+}
+
 TEST_F(OpenedPhotos, AStopEndsTheRequestAndNothingElse) {
   struct Seen {
     uint32_t last = 0, calls = 0, stopAt = 50;

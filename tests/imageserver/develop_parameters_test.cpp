@@ -4,6 +4,7 @@
 
 #include "colour/curve_records.h"
 #include "imageserver/at_capture_recipe.h"
+#include "lens/lens_records.h"
 #include "tests/imageserver/read_photo.h"
 
 using namespace zel;
@@ -150,4 +151,27 @@ TEST(AtCaptureRecipe, HoldsWhatTheFileSaysAndDefaultsForTheRest) {
   EXPECT_FALSE(jpeg->atCapture->HasValue(kZelPropertyPresetBlockStandard));
   jpeg->atCapture = nullptr;
   EXPECT_EQ(SetupAtCaptureRecipe(*jpeg), kZelError_PartMissing);
+}
+
+TEST(AtCaptureRecipe, TakesOverTheCorrectionsThatTheCameraWasSetTo) {
+  const auto photo = ReadPhoto(Or3Photo());
+  ZelLensParam camera{};
+  camera.bApplyVignetting = 1;
+  camera.vignettingValue = 70;
+  camera.DiffractionMaxGain = 1536;
+  Put(*photo->parse, kZelPropertyAsShotLensCorrections, camera);
+  Put(*photo->parse, kZelPropertyAsShotRestorationOn, 1u);
+  Put(*photo->parse, kZelPropertyLensTypeCode, 0u);
+  Put(*photo->parse, kZelPropertyAsShotDistortionOn, 1u);
+  Put(*photo->parse, kZelPropertyAsShotDistortionAmount, 250u);
+  photo->atCapture = photo->CreateAtCaptureRecipe();  // with the settings that a lens without data loses
+  ASSERT_EQ(SetupAtCaptureRecipe(*photo), kZelError_None);
+  CZelRecipe& captured = *photo->atCapture;
+  EXPECT_EQ(Value<double>(captured, kZelPropertyVignettingCorrection), 70);
+  EXPECT_EQ(State(captured, kZelPropertyVignettingCorrection), 1u);
+  EXPECT_EQ(State(captured, kZelPropertyChromaticAberrationCorrection), 0u);
+  EXPECT_EQ(Value<double>(captured, kZelPropertyRestorationAmount), 25.5);
+  EXPECT_EQ(Value<double>(captured, kZelPropertyDistortionCorrection), 100);
+  EXPECT_EQ(Value<uint32_t>(captured, kZelPropertyAssumedLensType), 3u);
+  EXPECT_EQ(Value<uint32_t>(*photo->parse, kZelPropertyHasLensData), 0u);
 }

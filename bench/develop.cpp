@@ -1,0 +1,45 @@
+// What a request for a picture costs before anything develops: every step of a slider pays it.
+#include <chrono>
+#include <cstdio>
+
+#include "imageserver/develop_parameters.h"
+#include "run/property_server.h"
+#include "tests/imageserver/read_photo.h"
+
+using namespace zel;
+
+namespace {
+
+template <class Work>
+double Microseconds(int count, Work&& work) {
+  double best = 1e30;
+  for (int round = 0; round < 5; ++round) {
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < count; ++i) work();
+    const std::chrono::duration<double, std::micro> spent = std::chrono::steady_clock::now() - start;
+    best = std::min(best, spent.count() / count);
+  }
+  return best;
+}
+
+}  // namespace
+
+int main() {
+  const auto photo = test::ReadPhoto(test::JpegPhoto());
+  const auto run = BuildDefaultDevelopParameters(*photo);
+  CZelPropertyServer::Source source;
+  source.stream = photo->stream.get();
+  source.memory = photo->memory.get();
+  source.atCapture = photo->atCapture.get();
+  source.auxiliary = photo->defaults.get();
+  source.parse = photo->parse.get();
+  std::printf("property server           %8.2f us  (aim: below 200)\n",
+              Microseconds(200, [&] { MakeZel<CZelPropertyServer>(source); }));
+  std::printf("whole develop parameters  %8.2f us\n",
+              Microseconds(200, [&] { BuildDefaultDevelopParameters(*photo); }));
+  tagZelSize size{};
+  std::printf("one computed size         %8.2f us  (aim: below 2)\n",
+              Microseconds(2000, [&] { (void)run->GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof size, &size); }));
+  std::printf("refresh without a change  %8.2f us  (aim: below 1)\n",
+              Microseconds(2000, [&] { (void)photo->Refresh(); }));
+}

@@ -1,0 +1,7 @@
+// The vignetting of the lens of a photo as a text file, for whoever looks for a fault. Only while a host has named a
+// folder for such files.
+#pragma once
+
+#include "run/property_server.h"
+
+void DumpVignettingTable(CZelPropertyServer& run);

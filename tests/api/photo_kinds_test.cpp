@@ -1,0 +1,122 @@
+// Photos of every kind: all their properties can be asked for and written back, and their settings stored.
+#include "core/property_types.h"
+#include "tests/api/opened_photo.h"
+#include "tests/support/photo_files.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+std::string Text(const std::vector<uint8_t>& bytes) { return {bytes.begin(), bytes.end()}; }
+
+struct PhotoKinds : Started {
+  struct Kind {
+    const char* name;
+    std::vector<uint8_t> bytes;
+    uint32_t kind;
+  };
+  static std::vector<Kind> All() {
+    JpegOptions jpeg;
+    jpeg.shot.orientation = 6;
+    ShotOptions shot;
+    shot.modelID = 0x80000424;
+    return {
+        {"photo.jpg", JpegPhoto(jpeg).bytes, kZelFileKind_JPEG}, {"photo.tif", TiffPicture().bytes, kZelFileKind_TIFF},
+        {"raw.tif", TiffRawPhoto().bytes, kZelFileKind_TIFFRAW}, {"photo.or2", Or2Photo(shot).bytes, kZelFileKind_OR2},
+        {"photo.or3", Or3Photo().bytes, kZelFileKind_OR3},       {"photo.orw", OrwPhoto().bytes, kZelFileKind_ORW},
+        {"photo.hif", HeifBoxes().bytes, kZelFileKind_HEIF}};
+  }
+};
+
+}  // namespace
+
+TEST_F(PhotoKinds, AnswerForEveryProperty) {
+  for (const Kind& kind : All()) {
+    SCOPED_TRACE(kind.name);
+    OpenedPhoto photo(Text(kind.bytes), kind.name);
+    EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyFileKind), kind.kind);
+    std::vector<uint8_t> value(300000);
+    uint32_t answered = 0;
+    for (const PropertyType& type : kPropertyTypes) {
+      if (type.valueType == 254) continue;  // objects
+      for (const uint32_t index : {0u, 241u, 242u, 243u, 244u}) {
+        uint32_t valueType = 0, size = 0;
+        if (ZelGetPropertySize(photo.server, type.id, index, &valueType, &size) != kZelError_None) size = type.bytes;
+        if (size > value.size()) continue;
+        (void)ZelGetPropertyData(photo.server, type.id, index, 1, value.data());
+        const ZelError error = ZelGetPropertyData(photo.server, type.id, index, size, value.data());
+        if (error != kZelError_None || index != 0) continue;
+        ++answered;
+        uint32_t state = 0;
+        (void)ZelGetPropertyState(photo.server, type.id, &state);
+        (void)ZelIsPropertyDefaultValue(photo.server, type.id, &state);
+        if (type.id == kZelPropertyDevelopSupported || (type.id & 0xFF0000) == 0x2E0000) continue;
+        (void)ZelSetPropertyData(photo.server, type.id, 0, 1, value.data());
+        (void)ZelSetPropertyData(photo.server, type.id, 0, size, value.data());
+      }
+    }
+    EXPECT_GT(answered, 20u);
+
+    Handle recipe;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    EXPECT_EQ(ZelGetFullRecipe(photo.server, recipe), kZelError_None);
+    (void)ZelPasteRecipe(recipe, photo.server);
+    EXPECT_EQ(ZelRevertRecipeToCaptured(photo.server), kZelError_None);
+    EXPECT_EQ(ZelGetPropertyData(photo.server, kZelPropertyFileKind, 0, 4, value.data()), kZelError_None);
+    EXPECT_EQ(ZelRevertRecipeToLastSaved(photo.server), kZelError_None);
+    EXPECT_EQ(ZelGetPropertyData(photo.server, kZelPropertyFileKind, 0, 4, value.data()), kZelError_None);
+  }
+}
+
+TEST_F(PhotoKinds, SettingsOfRawFilesAreSavedWithThem) {
+  for (const Kind& kind : All()) {
+    if (kind.kind != kZelFileKind_OR2 && kind.kind != kZelFileKind_OR3) continue;
+    SCOPED_TRACE(kind.name);
+    OpenedPhoto photo(Text(kind.bytes), kind.name);
+    ASSERT_EQ(Get<uint32_t>(photo.server, kZelPropertyDevelopSupported), 1u);
+    EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 1.5), kZelError_None);
+    EXPECT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, 9u), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    photo.Open(kind.name);
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1.5);
+    EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyWhiteBalanceMode), 9u);
+  }
+}
+
+TEST_F(PhotoKinds, DevelopingCanBeSwitchedOffAndOn) {
+  const Kind jpeg = All()[0];
+  const OpenedPhoto photo(Text(jpeg.bytes), jpeg.name);
+  const tagZelSize size = photo.Size();
+  EXPECT_LT(size.width, size.height);  // stored lying, shot upright
+  EXPECT_EQ(Set(photo.server, kZelPropertyDevelopSupported, 0u), kZelError_None);
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_NotSupported);
+  EXPECT_EQ(Set(photo.server, kZelPropertyDevelopSupported, 1u), kZelError_None);
+  EXPECT_EQ(photo.Size().width, size.width);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 100.0);
+  EXPECT_TRUE(photo.Develop());
+}
+
+// Whatever is wrong with one picture in a file, the photo and its settings stay usable.
+TEST_F(PhotoKinds, ADamagedPreviewHarmsNothingElse) {
+  PhotoFile file = Or2Photo();
+  const auto develop = [](const OpenedPhoto& photo, kZelImageSrc source) {
+    ZelHandle image = nullptr;
+    const ZelError error = ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                             {0, 0, 16, 8}, {16, 8}, nullptr, &image);
+    EXPECT_EQ(error == kZelError_None, image != nullptr);
+    if (image) ZelRelease(image);
+    return error;
+  };
+  EXPECT_EQ(develop(OpenedPhoto(Text(file.bytes), "photo.or2"), kZelImageSrc_Preview), kZelError_None);
+
+  const Place preview = file.at("preview");
+  std::fill_n(file.bytes.begin() + static_cast<ptrdiff_t>(preview.offset), preview.size, uint8_t{0x55});
+  OpenedPhoto photo(Text(file.bytes), "photo.or2");
+  EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 1.5), kZelError_None);
+  EXPECT_EQ(develop(photo, kZelImageSrc_Preview), kZelError_NotAnImage);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1.5);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Open("photo.or2");
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1.5);
+}
