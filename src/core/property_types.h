@@ -56,12 +56,19 @@ constexpr bool HoldsValueType(uint8_t code, uint32_t bytes) {
   return std::is_class_v<T> && (bytes == 0 || sizeof(T) == bytes);  // records of a fixed size
 }
 
+// Older clangs crash on temporaries that are made so; there a wrong type throws instead of not compiling.
+#if defined(__clang__) && __clang_major__ < 17
+#define ZEL_CONSTEVAL constexpr
+#else
+#define ZEL_CONSTEVAL consteval
+#endif
+
 // Property<double> LuminanceNoiseReduction{kZelPropertyLuminanceNoiseReduction};
 template <class T>
 struct Property {
   using Value = T;
   ZelPropertyID id;
-  consteval explicit Property(ZelPropertyID wanted) : id(wanted) {
+  ZEL_CONSTEVAL explicit Property(ZelPropertyID wanted) : id(wanted) {
     const size_t type = PropertyTypeIndex(wanted);  // an index: sanitizers refuse to compare pointers here
     if (type == std::size(kPropertyTypes) ||
         !HoldsValueType<T>(kPropertyTypes[type].valueType, kPropertyTypes[type].bytes))
