@@ -68,8 +68,7 @@ ZelError CZelColorMoireReductionProc::Reduce(Band& band) {
   const auto products = MakePlaneBuffer<ColourProducts>(at(tileRows + 2, tileColumns + 2, 0));
   ZelError error = ParallelRows(tileRows + 2, [&](int32_t begin, int32_t end) {
     for (int32_t i = begin; i < end; ++i)
-      for (int32_t j = 0; j < tileColumns + 2; ++j)
-        products[at(i, tileColumns + 2, j)] = ProductsOf(from, (j - 1) * half, (i - 1) * half, half, half);
+      ProductsOfTiles(from, (i - 1) * half, half, products.get() + at(i, tileColumns + 2, 0));
   });
   if (error != kZelError_None) return error;
 
