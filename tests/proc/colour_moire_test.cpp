@@ -95,6 +95,9 @@ TEST(ColorMoire, FollowsTheSettings) {
   ExpectSameImage(*image, *Tinted({70, 50}, 0.04));
   EXPECT_NEAR(TintAt(*Reduced(Level(1), *Tinted({70, 50}, 0.04, 8)), 30, 30), 0.3 / 16, 0.008);
 
+  const auto plain = Tinted({70, 50}, 0.1);  // too strong for moire
+  ExpectSameImage(*Reduced(Level(1), *plain), *plain);
+
   image->SetValidRect(10, 10, 30, 30);
   const auto part = Reduced(Level(1), *image);
   EXPECT_EQ(SampleAt(*part, 9, 20), SampleAt(*image, 9, 20));

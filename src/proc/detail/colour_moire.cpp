@@ -1,5 +1,6 @@
 #include "proc/detail/colour_moire.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "base/parallel.h"
@@ -102,7 +103,12 @@ ZelError CZelColorMoireReductionProc::Reduce(Band& band) {
         ColourPlanes<T> out;
         ColourPlanes<const T> in;
         for (size_t c = 0; c < 3; ++c) in[c] = from[c].Part(x, y, w, h), out[c] = to[c].Part(x, y, w, h);
-        BlendMoireBlocks(in, out, cover);
+        if (std::ranges::any_of(cover.mixes, &ColourMix::changes)) {
+          BlendMoireBlocks(in, out, cover);
+        } else if (!inPlace_) {  // no moire here: the pixels stay exactly as they are
+          for (size_t c = 0; c < 3; ++c)
+            for (int32_t row = 0; row < h; ++row) std::copy_n(in[c][row], w, out[c][row]);
+        }
       }
       const double percent = 40 + 60.0 * ++done / tileRows;
       if (const ZelError stopped = band.ReportPercent(percent); stopped != kZelError_None) return stopped;

@@ -177,13 +177,14 @@ ColourMix MoireMixOf(const ColourProducts& block, const MoireStrength& strength)
     if (a[k][k] > a[strongest][strongest]) strongest = k;
 
   double mix[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  ColourMix result;
   for (int k = 0; k < 3; ++k) {
     const double weight = std::sqrt(std::max(a[k][k], 0.0));
     if (k == strongest || weight <= strength.low || weight >= strength.high) continue;
+    result.changes = true;
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) mix[i][j] += (strength.low / weight - 1) * axes[i][k] * axes[j][k];
   }
-  ColourMix result;
   for (int i = 0; i < 3; ++i)
     for (int j = 0; j < 3; ++j) result.m[i][j] = static_cast<float>(mix[i][j]);
   return result;

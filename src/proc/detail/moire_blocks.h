@@ -31,7 +31,8 @@ template <class T>
 void ProductsOfTiles(const ColourPlanes<const T>& picture, int32_t y, int32_t size, ColourProducts* tiles);
 
 struct ColourMix {
-  float m[3][3];  // what each sample gives to red, green and blue
+  float m[3][3];         // what each sample gives to red, green and blue
+  bool changes = false;  // the block holds moire
 };
 ColourMix MoireMixOf(const ColourProducts& block, const MoireStrength& strength);
 
