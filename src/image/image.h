@@ -146,7 +146,9 @@ class CZelImage final : public CZelObject {
   // Scales the whole picture so that its valid rectangle gets the size. method: see resample.h; -1 nearest pixel.
   Ref CreateResizedImage(tagZelSize size, uint32_t method) const;
   // rect of the picture (relative: of its valid rectangle) at another size. mode 0 reduces, 1 enlarges, -1 finds out.
-  Ref CreatePartialImageWithResize(tagZelRect& rect, tagZelSize size, uint32_t mode, bool relative) const;
+  // widen: an 8-bit planar picture gives one with 16 bits.
+  Ref CreatePartialImageWithResize(tagZelRect& rect, tagZelSize size, uint32_t mode, bool relative,
+                                   bool widen = false) const;
   // The valid rectangle turned clockwise by both angles, in degrees.
   ZelError CreateRotatedImage(int32_t quarterTurns, double angle, tagZelSize* size, Ref* image) const;
 

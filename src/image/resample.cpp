@@ -178,14 +178,17 @@ void SumRows(const Axis<Real>& down, int32_t y, Plane<const Sample> in, Real* ac
 }
 
 // Down first, into one row of sums, then across: no picture of a size in between.
-template <class Sample, class Real, int kChannels>
-ZelError Run(Plane<const Sample> in, const tagZelRect& rect, Plane<Sample> out, bool cubic) {
+template <class From, class Sample, class Real, int kChannels>
+ZelError Run(Plane<const From> in, const tagZelRect& rect, Plane<Sample> out, bool cubic) {
+  constexpr bool kWidens = sizeof(From) < sizeof(Sample);
   const auto across = MakeAxis<Real>(rect.x, rect.width, in.width() / kChannels, out.width() / kChannels, cubic);
-  const auto down = MakeAxis<Real>(rect.y, rect.height, in.height(), out.height(), cubic);
+  auto down = MakeAxis<Real>(rect.y, rect.height, in.height(), out.height(), cubic);
+  if (kWidens)
+    for (Real& weight : down.weights) weight *= 256;
   return ParallelRows(
       out.height(),
       [&](int32_t begin, int32_t end) {
-        if (across.same && down.taps == 1) {
+        if (!kWidens && across.same && down.taps == 1) {
           for (int32_t y = begin; y < end; ++y) std::memcpy(out[y], in[down.first[y]], out.width() * sizeof(Sample));
           return;
         }
@@ -210,32 +213,32 @@ struct Task {
   bool cubic;
 };
 
-template <class Sample, int kChannels>
+template <class From, class Sample, int kChannels>
 ZelError RunSamples(const Task& task) {
-  const Plane<const Sample> in(static_cast<const Sample*>(task.source), task.sourceRowBytes,
-                               static_cast<int32_t>(task.sourceSize.width) * kChannels,
-                               static_cast<int32_t>(task.sourceSize.height));
+  const Plane<const From> in(static_cast<const From*>(task.source), task.sourceRowBytes,
+                             static_cast<int32_t>(task.sourceSize.width) * kChannels,
+                             static_cast<int32_t>(task.sourceSize.height));
   const Plane<Sample> out(static_cast<Sample*>(task.destination), task.destinationRowBytes,
                           static_cast<int32_t>(task.destinationSize.width) * kChannels,
                           static_cast<int32_t>(task.destinationSize.height));
   // Sums of many samples need more than the 24 bits of a float to keep a constant picture constant.
   const bool many = TapsFor(task.rect.width, static_cast<int32_t>(task.destinationSize.width), false) > 40 ||
                     TapsFor(task.rect.height, static_cast<int32_t>(task.destinationSize.height), false) > 40;
-  return many ? Run<Sample, double, kChannels>(in, task.rect, out, task.cubic)
-              : Run<Sample, float, kChannels>(in, task.rect, out, task.cubic);
+  return many ? Run<From, Sample, double, kChannels>(in, task.rect, out, task.cubic)
+              : Run<From, Sample, float, kChannels>(in, task.rect, out, task.cubic);
 }
 
 template <class Sample>
 ZelError RunChannels(uint32_t channels, const Task& task) {
   switch (channels) {
     case 1:
-      return RunSamples<Sample, 1>(task);
+      return RunSamples<Sample, Sample, 1>(task);
     case 2:
-      return RunSamples<Sample, 2>(task);
+      return RunSamples<Sample, Sample, 2>(task);
     case 3:
-      return RunSamples<Sample, 3>(task);
+      return RunSamples<Sample, Sample, 3>(task);
     default:
-      return RunSamples<Sample, 4>(task);
+      return RunSamples<Sample, Sample, 4>(task);
   }
 }
 
@@ -244,14 +247,19 @@ bool FitsInt(tagZelSize size, uint32_t channels) {
          size.height <= INT32_MAX;
 }
 
-ZelError Dispatch(uint32_t channels, uint32_t bits, const Task& task) {
-  if (!task.source || !task.destination || channels < 1 || channels > 4 || (bits != 8 && bits != 16))
-    return kZelError_NullPointer;
+ZelError CheckTask(uint32_t channels, const Task& task) {
+  if (!task.source || !task.destination) return kZelError_NullPointer;
   if (!FitsInt(task.sourceSize, channels) || !FitsInt(task.destinationSize, channels)) return kZelError_NullPointer;
   const tagZelRect& r = task.rect;
   if (r.x < 0 || r.y < 0 || r.width <= 0 || r.height <= 0 || int64_t{r.x} + r.width > task.sourceSize.width ||
       int64_t{r.y} + r.height > task.sourceSize.height)
     return kZelError_NullPointer;
+  return kZelError_None;
+}
+
+ZelError Dispatch(uint32_t channels, uint32_t bits, const Task& task) {
+  if (channels < 1 || channels > 4 || (bits != 8 && bits != 16)) return kZelError_NullPointer;
+  if (const ZelError error = CheckTask(channels, task); error != kZelError_None) return error;
   return Guarded(
       [&] { return bits == 8 ? RunChannels<uint8_t>(channels, task) : RunChannels<uint16_t>(channels, task); });
 }
@@ -272,6 +280,13 @@ ZelError ResamplePlaneRect(uint32_t, uint32_t channels, uint32_t bits, const voi
                            tagZelSize destinationSize, uint32_t destinationRowBytes) {
   return Dispatch(channels, bits,
                   {source, sourceSize, sourceRowBytes, rect, destination, destinationSize, destinationRowBytes, true});
+}
+
+ZelError WidenPlaneRect(const void* source, tagZelSize sourceSize, uint32_t sourceRowBytes, const tagZelRect& rect,
+                        void* destination, tagZelSize destinationSize, uint32_t destinationRowBytes) {
+  const Task task{source, sourceSize, sourceRowBytes, rect, destination, destinationSize, destinationRowBytes, true};
+  if (const ZelError error = CheckTask(1, task); error != kZelError_None) return error;
+  return Guarded([&] { return RunSamples<uint8_t, uint16_t, 1>(task); });
 }
 
 }  // namespace zel

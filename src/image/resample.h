@@ -25,4 +25,8 @@ ZelError ResamplePlaneRect(uint32_t mode, uint32_t channels, uint32_t bits, cons
                            uint32_t sourceRowBytes, const tagZelRect& rect, void* destination,
                            tagZelSize destinationSize, uint32_t destinationRowBytes);
 
+// The same from 8 to 16 bits, for one channel: averages keep their fractions.
+ZelError WidenPlaneRect(const void* source, tagZelSize sourceSize, uint32_t sourceRowBytes, const tagZelRect& rect,
+                        void* destination, tagZelSize destinationSize, uint32_t destinationRowBytes);
+
 }  // namespace zel

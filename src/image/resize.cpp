@@ -124,7 +124,7 @@ CZelImage::Ref CZelImage::CreateResizedImage(tagZelSize size, uint32_t method) c
 }
 
 CZelImage::Ref CZelImage::CreatePartialImageWithResize(tagZelRect& rect, tagZelSize size, uint32_t mode,
-                                                       bool relative) const {
+                                                       bool relative, bool widen) const {
   const CZelException refused(kZelError_OutOfMemory);
   const uint32_t partWidth = static_cast<uint32_t>(rect.width), partHeight = static_cast<uint32_t>(rect.height);
   if (partWidth == 0 || partHeight == 0 || size.width == 0 || size.height == 0 || rect.x < 0 || rect.y < 0 ||
@@ -137,8 +137,13 @@ CZelImage::Ref CZelImage::CreatePartialImageWithResize(tagZelRect& rect, tagZelS
   }
   if (mode == kAutomaticMode) mode = size.width > width || size.height > height ? 1 : 0;
 
-  auto image = CreateUncleared(size, colorModel, pixelOrder, true, bitsPerSample);
+  widen &= bitsPerSample == 8 && IsPlanar();
+  auto image = CreateUncleared(size, colorModel, pixelOrder, true, widen ? 16 : bitsPerSample);
   for (uint32_t p = 0; p < planeCount; ++p) {
+    if (widen) {
+      Check(zel::WidenPlaneRect(planes[p], {width, height}, rowBytes, rect, image->planes[p], size, image->rowBytes));
+      continue;
+    }
     Check(zel::ResamplePlaneRect(mode, IsPlanar() ? 1 : channels, bitsPerSample, planes[p], {width, height}, rowBytes,
                                  rect, image->planes[p], size, image->rowBytes));
   }

@@ -142,6 +142,7 @@ ZelError PipelineRun::BuildParameters() {
   const CZelProcessImageInfo::Values& wanted = r.info->values;
   RunValues& values = run_->values;
   values.eightBitOutput = wanted.imageMemoryMode != 0;
+  values.keepSourceDepth = r.keepSourceDepth;
   values.gpuMode = wanted.gpuAccelerationMode;
   values.simdPriority = wanted.simdPriority;
   values.developThreadCount = wanted.threadCount >> 28 == 0xF ? -1 : static_cast<int32_t>(wanted.threadCount);

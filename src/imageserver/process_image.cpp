@@ -111,6 +111,7 @@ bool ImageRequest::NeedsDecoding() {
 ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
   ZelDevelopRequest decode;
   decode.sequence = kZelProcessSequenceType_Decode;
+  decode.keepSourceDepth = true;
   std::shared_ptr<const DecodedSource> store;
   std::vector<uint8_t> key;
   {

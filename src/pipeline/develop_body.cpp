@@ -16,8 +16,6 @@ namespace {
 
 constexpr int32_t kWithoutFinish = 0x10001;  // value of kZelPropertyRunCloudImageMode
 
-bool IsEmbedded(kZelImageSrc source) { return source == kZelImageSrc_Preview || source == kZelImageSrc_DCFThumbnail; }
-
 tagZelFRect WholeOf(tagZelSize size) {
   return {0, 0, static_cast<double>(size.width), static_cast<double>(size.height)};
 }
@@ -131,7 +129,7 @@ ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work&
       return ProcessNormal(work, output);
     case kZelProcessSequenceType_Decode:
       if (const ZelError error = DecodeSource(output); error != kZelError_None) return error;
-      ConvertOutputBitDepth(output);
+      if (!run().values.keepSourceDepth) ConvertOutputBitDepth(output);
       return kZelError_None;
     case kZelProcessSequenceType_CVX:
       return ProcessCVX(work, output);
@@ -185,7 +183,7 @@ void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, CZelIm
   image.develop.outputHeight = values.outputSize.height;
   const bool heif = FileKindOf(run()) == kZelFileKind_HEIF;
   if (sequence != kZelProcessSequenceType_Decode && (IsRawDevelop(run()) || heif)) {
-    image.hdrMode = run().GetOr(Property<uint32_t>{kZelPropertyHDRMode}, 0);
+    image.hdrMode = run().GetOr(Property<uint32_t>{kZelPropertyHDRMode}, image.hdrMode);
     image.hdrSubMode = values.hdrSubMode;
     image.hdrPeakCode = run().GetOr(Property<uint32_t>{kZelPropertyHDRPeakCode}, 0);
   }

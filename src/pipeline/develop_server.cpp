@@ -12,8 +12,7 @@ uint32_t zel::FileKindOf(CZelPropertyServer& run) {
 }
 
 bool zel::IsRawDevelop(CZelPropertyServer& run) {
-  const kZelImageSrc source = run.values.imageSource;
-  return ZelIsRawFileKind(FileKindOf(run)) && source != kZelImageSrc_Preview && source != kZelImageSrc_DCFThumbnail;
+  return ZelIsRawFileKind(FileKindOf(run)) && !IsEmbedded(run.values.imageSource);
 }
 
 CZelDevelopServer::CZelDevelopServer(ZelRef<CZelPropertyServer> server)

@@ -89,6 +89,9 @@ zel::ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const zel::ZelRef<CZelProp
 namespace zel {
 
 uint32_t FileKindOf(CZelPropertyServer& run);
+constexpr bool IsEmbedded(kZelImageSrc source) {
+  return source == kZelImageSrc_Preview || source == kZelImageSrc_DCFThumbnail;
+}
 // RAW data are developed, not a picture embedded in the file.
 bool IsRawDevelop(CZelPropertyServer& run);
 

@@ -4,7 +4,6 @@
 
 #include "camera/model_groups.h"
 #include "pipeline/develop_server.h"
-#include "pipeline/missing_steps.h"
 #include "pipeline/step_chain.h"
 #include "proc/lens/quarter_turn.h"
 #include "property/stamp_history.h"
@@ -31,7 +30,7 @@ bool NeedsLensCorrection(CZelPropertyServer& run) {
 
 ZelError zel::CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image) {
   if (!image) return kZelError_PartMissing;
-  if (NeedsLensCorrection(*run)) return kZelError_NotSupported;
+  if (NeedsLensCorrection(*run)) return kZelError_NotSupported;  // the step does not exist yet
   if (run->GetOr(Property<int32_t>{kZelPropertyOrientation}, 0) == 0) return kZelError_None;
   StepChain chain(run);
   chain.Add<CZel90RotationProc>();

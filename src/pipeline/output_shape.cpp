@@ -71,11 +71,18 @@ CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, A
       }
       return image->CreatePartialImage(part, kRawMargin, kRawMargin, true, false, mosaic);
     }
-  } else if (sameSize && IsSize(*image, part.width, part.height)) {
-    return whole;  // steps copy it when it belongs to somebody else
   }
-  Image made = sameSize ? image->CreatePartialImage(part, 0, 0, true, false, false)
-                        : image->CreatePartialImageWithResize(part, size, kAutomaticMode, true);
+  // Steps work on 16 bits; only embedded pictures are shown as they are.
+  const bool widen = image->bitsPerSample == 8 && image->IsPlanar() && !IsEmbedded(run().values.imageSource);
+  Image made;
+  if (sameSize && IsSize(*image, part.width, part.height)) {
+    if (!widen) return whole;  // steps copy it when it belongs to somebody else
+    made = image->CreateConverted16Bit();
+  } else if (sameSize && !widen) {
+    made = image->CreatePartialImage(part, 0, 0, true, false, false);
+  } else {
+    made = image->CreatePartialImageWithResize(part, size, kAutomaticMode, true, widen);
+  }
   made->workingCopy = 1;
   return made;
 }
@@ -113,7 +120,7 @@ void CZelDevelopServer::ResizeToOutputSize(Image& image) const {
 
 void CZelDevelopServer::ConvertOutputBitDepth(Image& image) const {
   const RunValues& values = run().values;
-  if (!image || values.imageSource == kZelImageSrc_Preview || values.imageSource == kZelImageSrc_DCFThumbnail) return;
+  if (!image || IsEmbedded(values.imageSource)) return;
   if (values.eightBitOutput) {
     if (IsRawDevelop(run()) || image->bitsPerSample == 8) return;
     image = image->CreateConverted8Bit();

@@ -31,6 +31,7 @@ struct RunValues {
   uint32_t userProfileFlag = 0;
   uint32_t imageArrayPass = 0;
   bool eightBitOutput = false;
+  bool keepSourceDepth = false;  // a decoded source keeps the samples of its file
   bool packageFile = false;
 };
 

@@ -1,7 +1,9 @@
 // A develop without an image server: the photo's bytes, what its metadata say, settings as shot, and a request.
 #pragma once
 
+#include "colour/profile_manager.h"
 #include "pipeline/develop_server.h"
+#include "platform/colourmatching/colour_matching_module.h"
 #include "run/reduction.h"
 #include "tests/codec/jpeg_files.h"
 #include "tests/container/file_metadata.h"
@@ -48,6 +50,8 @@ class DevelopRun {
       : DevelopRun(ZelRef<CZelStream>(MakeZel<CZelMemoryStream>(file.size(), const_cast<uint8_t*>(file.data())))) {}
   explicit DevelopRun(ZelRef<CZelStream> stream) : stream_(std::move(stream)) {
     EXPECT_EQ(ZelReadFileMetadata(stream_.get(), parse_.get(), nullptr), kZelError_None);
+    static const bool colours = LoadColourMatchingModule() == 0 && CZelColorProfileManager::GetInstance();
+    EXPECT_TRUE(colours);
     Shot(kZelPropertyOrientation, 0u);
     Shot(kZelPropertyFineRotation, 0.0);
   }

@@ -1,6 +1,8 @@
 // JPEG files from their bytes to the developed picture, with an independent decoder as judge.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "base/geometry.h"
 #include "tests/pipeline/develop_run.h"
 
@@ -121,6 +123,33 @@ TEST(JpegDevelop, AGivenSourceIsNeitherChangedNorHandedOut) {
   source->scale = 0;
   EXPECT_EQ(run.Process(again, {}, {}, source.get()), kZelError_NullPointer);
   EXPECT_FALSE(again);
+}
+
+TEST(JpegDevelop, EverySettingReachesItsStep) {
+  const JpegSample sample(640, 480);
+  const auto change = [](auto id, auto value) { return [=](DevelopRun& run) { run.Change(id, value); }; };
+  const std::function<void(DevelopRun&)> settings[] = {
+      change(kZelPropertySaturation, 0.0),
+      change(kZelPropertyHueRotation, 30.0),
+      change(kZelPropertyColorMoireReduction, 5u),
+      change(kZelPropertyOutputSharpness, 300.0),
+      [](DevelopRun& run) {
+        EXPECT_EQ(run.parse().Set(Property<uint32_t>{kZelPropertySourceColorSpace}, 1), kZelError_None);
+        run.Change(kZelPropertyColorSpace, 2u);
+      },
+  };
+  Image neutral;
+  DevelopRun plain(sample.file);
+  plain.Shot(kZelPropertySharpnessMode, 0u);
+  ASSERT_EQ(plain.Process(neutral), kZelError_None);
+  for (size_t i = 0; i < std::size(settings); ++i) {
+    DevelopRun run(sample.file);
+    run.Shot(kZelPropertySharpnessMode, 0u);
+    settings[i](run);
+    Image image;
+    ASSERT_EQ(run.Process(image), kZelError_None) << i;
+    EXPECT_FALSE(IsSamePicture(*image, *neutral)) << i;
+  }
 }
 
 TEST(JpegDevelop, TheSecondLevelOfAPreviewFollowsTheFirst) {

@@ -56,3 +56,27 @@ TEST(HeifPlanes, TakeTheValidPartOnly) {
   auto grey = CZelImage::Create({4, 4}, kZelColorModel_Mono, kZelPixelOrder_Interleaved, true, 8);
   EXPECT_EQ(At(*ToHeifPicture(*grey), 0, 0), (Codes{0, 512, 512}));
 }
+
+TEST(HeifPlanes, ComeBackFromTheirCodes) {
+  for (const uint32_t width : {1u, 2u, 5u, 64u}) {
+    HeifPicture picture;
+    picture.width = width;
+    picture.height = 2;
+    const uint32_t stored = (width + 1) / 2;
+    picture.planes[0] = {width, 2, std::vector<uint16_t>(width * 2, 500)};
+    picture.planes[1] = {stored, 2, std::vector<uint16_t>(stored * 2, 612)};
+    picture.planes[2] = {stored, 2, std::vector<uint16_t>(stored * 2, 412)};
+    CZelImage::Ref image;
+    ASSERT_EQ(FromHeifPicture(picture, image), kZelError_None) << width;
+    for (const uint32_t x : {0u, width - 1}) {
+      EXPECT_EQ(image->Samples<uint16_t>(0)[1][x], 352 * 64) << width;  // 500 - 147.46
+      EXPECT_EQ(image->Samples<uint16_t>(1)[1][x], 540 * 64) << width;  // 500 - 16.455 + 57.135
+      EXPECT_EQ(image->Samples<uint16_t>(2)[1][x], 688 * 64) << width;  // 500 + 188.14
+    }
+    picture.planes[2].samples.clear();
+    picture.planes[2].width = 0;
+    EXPECT_EQ(FromHeifPicture(picture, image), kZelError_NotInitialized);
+    picture.bits = 8;
+    EXPECT_EQ(FromHeifPicture(picture, image), kZelError_NotSupported);
+  }
+}
