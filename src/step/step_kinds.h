@@ -38,6 +38,8 @@ enum StepKind : uint32_t {
   kStepSRAWNoiseReduction = 30,
   kStepJpegNR = 31,
   kStepPony = 32,
+  kStepRGB2YUV = 34,
+  kStepRGBYConversion = 35,  // to and from pictures with a luma channel of their own
   kStepMoire = 38,
   kStepTkrCorrection = 39,
   kStepLiraCorrection = 40,
