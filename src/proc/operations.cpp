@@ -1,5 +1,7 @@
 #include "proc/operations.h"
 
+#include "proc/raw/demosaic_operations.h"
+
 namespace zel {
 namespace {
 
@@ -8,6 +10,11 @@ using Function = ZelError (*)(const OperationCall& call);
 // One line for each operation that exists.
 constexpr Function Find(Operation operation) {
   switch (operation) {
+    case Operation::DemosaicFull:
+    case Operation::DemosaicWithTrailer:
+      return DemosaicFullOperation;
+    case Operation::DemosaicReduced:
+      return DemosaicReducedOperation;
     default:
       return nullptr;
   }

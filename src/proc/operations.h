@@ -32,6 +32,12 @@ struct OperationCall {
   CZelImage& output;            // exists before the call
   tagZelRect area;              // what is filled; all zero: the whole output
   Band* band = nullptr;         // takes the reports and tells when to stop
+  double begin = 0, end = 100;  // the share of the band's progress that this call makes, in percent
+
+  // How far this call is. Answers 0, or the code with which to stop.
+  ZelError Report(double percent) const {
+    return band ? band->ReportPercent(begin + percent * (end - begin) / 100) : kZelError_None;
+  }
 };
 
 bool HasOperation(Operation operation);

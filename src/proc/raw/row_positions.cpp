@@ -15,7 +15,6 @@ struct Part {
   uint64_t begin = 0, end = 0;  // bits
   uint64_t position = 0;        // behind the samples that were read
   int64_t samples = 0;          // from the guessed start to there
-  int64_t lastInvalid = -1;     // the last sample with an invalid code
   std::vector<uint64_t> first;  // where the first samples start
   std::vector<uint64_t> marks;  // where every kMarkStep-th sample starts
   int64_t offset = 0;           // the number of sample 0 in the whole frame
@@ -26,13 +25,11 @@ struct Reader {
   const uint8_t* data;
   const DifferenceCodes* codes[4];  // of four samples in turn
 
-  uint64_t Next(uint64_t position, uint32_t phase, bool& invalid) const {
+  // An invalid code counts as one bit: before a reading has fallen into step it means nothing, and later whoever
+  // decodes the row finds it again.
+  uint64_t Next(uint64_t position, uint32_t phase) const {
     const uint32_t bits = codes[phase]->Length(BitsAt(data, position));
-    if (bits == 0) [[unlikely]] {
-      invalid = true;
-      return position + 1;
-    }
-    return position + bits;
+    return position + (bits ? bits : 1);
   }
 };
 
@@ -40,18 +37,16 @@ struct Reader {
 template <int Lanes>
 inline void ReadStep(const Reader& reader, Part* const (&parts)[Lanes]) {
   uint64_t position[Lanes];
-  bool invalid[Lanes] = {};
   for (int lane = 0; lane < Lanes; ++lane) {
     position[lane] = parts[lane]->position;
     parts[lane]->marks.push_back(position[lane]);
   }
   for (uint32_t i = 0; i < kMarkStep; i += 4)
     for (uint32_t phase = 0; phase < 4; ++phase)
-      for (int lane = 0; lane < Lanes; ++lane) position[lane] = reader.Next(position[lane], phase, invalid[lane]);
+      for (int lane = 0; lane < Lanes; ++lane) position[lane] = reader.Next(position[lane], phase);
   for (int lane = 0; lane < Lanes; ++lane) {
     parts[lane]->position = position[lane];
     parts[lane]->samples += kMarkStep;
-    if (invalid[lane]) parts[lane]->lastInvalid = parts[lane]->samples - 1;
   }
 }
 
@@ -60,13 +55,10 @@ void ReadMeeting(const Reader& reader, Part& part) {
   part.first.reserve(kMeeting);
   while (part.samples < kMeeting && part.position < part.end) {
     part.marks.push_back(part.position);
-    bool invalid = false;
-    for (uint32_t i = 0; i < kMarkStep; ++i) {
+    for (uint32_t i = 0; i < kMarkStep; ++i, ++part.samples) {
       part.first.push_back(part.position);
-      part.position = reader.Next(part.position, i % 4, invalid);
+      part.position = reader.Next(part.position, i % 4);
     }
-    part.samples += kMarkStep;
-    if (invalid) part.lastInvalid = part.samples - 1;
   }
 }
 
@@ -88,6 +80,9 @@ void ReadMeeting(const Reader& reader, Part& part) {
   }
 }
 
+// Before the first sample of the frame numbers are negative.
+constexpr uint32_t PhaseOf(int64_t number) { return static_cast<uint32_t>(number & 3); }
+
 // Reads on from the end of `part` until a sample starts where `next` has one. `period`: samples after which the codes
 // repeat.
 bool Meet(const Reader& reader, const Part& part, Part& next, uint32_t period) {
@@ -101,20 +96,17 @@ bool Meet(const Reader& reader, const Part& part, Part& next, uint32_t period) {
     if (*place == position && (number - local) % period == 0) {
       next.offset = number - local;
       next.validFrom = number;
-      return next.lastInvalid < local;
+      return true;
     }
-    bool invalid = false;
-    position = reader.Next(position, static_cast<uint32_t>(((number % 4) + 4) % 4), invalid);
-    ++number;
-    if (invalid) return false;
+    position = reader.Next(position, PhaseOf(number++));
   }
 }
 
 }  // namespace
 
 std::vector<uint64_t> FindRowPositions(const LosslessFrame& frame, uint32_t partBytes) {
-  // Rows of another length would change which code follows which.
-  if (frame.rowSamples % frame.components != 0) return {};
+  // Alone, reading everything twice is slower. Rows of another length would change which code follows which.
+  if (WorkerCount() == 1 || frame.rowSamples % frame.components != 0) return {};
   Reader reader{frame.data.get(), {}};
   for (uint32_t i = 0; i < 4; ++i) reader.codes[i] = &frame.CodesOf(i % frame.components);
   const uint32_t period = frame.sameCodes ? 1 : frame.components;
@@ -131,7 +123,6 @@ std::vector<uint64_t> FindRowPositions(const LosslessFrame& frame, uint32_t part
   Check(ParallelRows(groups, [&](int32_t first, int32_t last) {
     for (int32_t i = first; i < last; ++i) ReadParts(reader, &parts[static_cast<size_t>(i) * kLanes], kLanes);
   }));
-  if (parts[0].lastInvalid >= 0) return {};
   for (size_t i = 1; i < parts.size(); ++i)
     if (!Meet(reader, parts[i - 1], parts[i], period)) return {};
 
@@ -144,9 +135,8 @@ std::vector<uint64_t> FindRowPositions(const LosslessFrame& frame, uint32_t part
       const int64_t mark =
           std::min<int64_t>((number - part->offset) / kMarkStep, static_cast<int64_t>(part->marks.size()) - 1);
       uint64_t position = part->marks[static_cast<size_t>(mark)];
-      bool invalid = false;
       for (int64_t at = part->offset + mark * kMarkStep; at < number && !frame.IsPastEnd(position); ++at)
-        position = reader.Next(position, static_cast<uint32_t>(((at % 4) + 4) % 4), invalid);
+        position = reader.Next(position, PhaseOf(at));
       positions[static_cast<size_t>(y)] = position;
     }
   }));

@@ -16,6 +16,13 @@ bool ReadArea(CZelPropertyServer& run, ZelImageAreaRecord& area) {
   return run.GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area) == kZelError_None && area.present;
 }
 
+// What the file did not tell: later steps read it like everything that was learnt from the file.
+template <class T>
+void Remember(CZelPropertyServer& run, ZelPropertyID id, const T& value) {
+  CZelObject& facts = run.parseData() ? static_cast<CZelObject&>(*run.parseData()) : run;
+  Check(facts.SetPropertyData(id, 0, sizeof value, &value));
+}
+
 }  // namespace
 
 ZelError CZelRawTiffDecodeProc::Prepare(CZelImage*) {
@@ -32,7 +39,8 @@ ZelError CZelRawTiffDecodeProc::Prepare(CZelImage*) {
   }
   area.width = frame_.width;
   area.height = 2 * frame_.height;
-  return run().SetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area);
+  Remember(run(), kZelPropertyFullImageArea, area);
+  return kZelError_None;
 }
 
 ZelError CZelRawTiffDecodeProc::Process(Band&) {
@@ -81,8 +89,8 @@ ZelError CZelRawTiffDecodeProc::Process(Band&) {
   if (valid.empty()) return kNotDecoded;
   area.validWidth = static_cast<uint32_t>(valid.width);
   area.validHeight = static_cast<uint32_t>(valid.height);
-  Check(run().SetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area));
-  Check(run().Set(Property<uint32_t>{kZelPropertyColorFilterPattern}, kPattern));
+  Remember(run(), kZelPropertyFullImageArea, area);
+  Remember(run(), kZelPropertyColorFilterPattern, kPattern);
 
   Check(FillMosaicBottom(*mosaic, GetModelRawEdgeMargin(model), valid.height + 6));
   Check(ReduceMosaicNoise(run(), *mosaic, kPattern, true));

@@ -1,0 +1,86 @@
+// RAW data of 45 megapixels on all workers, as multiples of the time in which one thread copies the four planes of the
+// developed picture with memcpy. The best of several runs counts, so memory is warm for both.
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+
+#include "base/call_scope.h"
+#include "proc/detail/bayer_noise.h"
+#include "proc/detail/wavelet_noise.h"
+#include "proc/raw/demosaic_fast.h"
+#include "proc/raw/demosaic_full.h"
+#include "proc/raw/demosaic_half.h"
+#include "proc/raw/lossless_mosaic.h"
+#include "tests/support/fake_run.h"
+#include "tests/support/mosaic_frame.h"
+#include "tests/support/sample_picture.h"
+
+namespace {
+
+template <class Work>
+double BestTime(Work&& work) {
+  double best = 1e9;
+  for (int i = 0; i < 8; ++i) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+  }
+  return best;
+}
+
+double memcpyTime = 0;
+
+template <class Work>
+void Show(const char* name, double aim, Work&& work) {
+  const double time = BestTime(work);
+  std::printf("%-36s %7.1f ms %6.2f", name, time, time / memcpyTime);
+  aim > 0 ? std::printf("  (aim %.0f)\n", aim) : std::printf("\n");
+}
+
+struct MosaicSource final : CZelBaseProc {
+  MosaicSource(zel::ZelRef<CZelPropertyServer> server, zel::ZelRef<CZelImage> image)
+      : CZelBaseProc(server, zel::kStepThrough) {
+    SetOutputImage(image);
+  }
+  ZelError Process(zel::Band&) override { return kZelError_None; }
+};
+
+template <class Step>
+void Develop(const zel::ZelRef<CZelImage>& mosaic) {
+  zel::test::FakeRun run;
+  const auto source = zel::MakeZel<MosaicSource>(run.server(), mosaic);
+  const auto step = zel::MakeZel<Step>(run.server());
+  source->LinkTo(step.get());
+  if (step->Execute() != kZelError_None) std::puts("failed");
+}
+
+}  // namespace
+
+int main() {
+  const zel::CallScope call;
+  constexpr uint32_t kWidth = 8192, kHeight = 5464;
+  const auto mosaic = CZelImage::Create({kWidth, kHeight}, 1, kZelPixelOrder_Interleaved, false, 16);
+  const zel::Plane<uint16_t> samples = mosaic->Samples<uint16_t>(0);
+  zel::test::SamplePicture(kWidth, kHeight, 1).CopyChannel(0, samples);
+  for (uint32_t y = 0; y < kHeight; ++y)
+    for (uint32_t x = 0; x < kWidth; ++x) samples[static_cast<int32_t>(y)][x] >>= 3;
+
+  {
+    const auto from = CZelImage::Create({kWidth, kHeight}, 5, kZelPixelOrder_Planar, true, 16), to = from->Duplicate();
+    memcpyTime = BestTime([&] {
+      for (int p = 0; p < 4; ++p) std::memcpy(to->planes[p], from->planes[p], from->planeSize);
+    });
+  }
+  std::printf("%-36s %7.1f ms   1.00\n", "memcpy, one thread", memcpyTime);
+
+  const auto stream = zel::test::MosaicFrame({samples[0], size_t{kWidth} * kHeight}, kWidth);
+  std::printf("%.1f bits for a sample\n", static_cast<double>(stream.size()) * 8 / kWidth / kHeight);
+  zel::MosaicRequest request;
+  request.size = {kWidth, kHeight};
+  Show("lossless decoding", 3, [&] { (void)zel::DecodeLosslessMosaic(stream, request); });
+  Show("demosaic, full quality", 2, [&] { Develop<CZelInterpolateFullHQProc>(mosaic); });
+  Show("demosaic, fast", 2, [&] { Develop<CZelInterpolateFullLowQualityProc>(mosaic); });
+  Show("demosaic, half size", 2, [&] { Develop<CZelInterpolateHalfProc>(mosaic); });
+  Show("noise of single samples", 0, [&] { (void)zel::BayerRangeFilterNR(samples, {}); });
+  Show("stripes", 0, [&] { (void)zel::WaveletNoiseReduceRaw(samples); });
+}

@@ -1,0 +1,62 @@
+#include "proc/raw/demosaic_operations.h"
+
+#include <atomic>
+
+#include "base/parallel.h"
+#include "image/resample.h"
+#include "proc/raw/demosaic_directional.h"
+
+namespace zel {
+namespace {
+
+bool IsFourPlanes(const CZelImage& image) {
+  return image.planeCount == 4 && image.bitsPerSample == 16 && image.planes[3];
+}
+
+// Whole rows, because every caller wants them.
+Rect RowsOf(const OperationCall& call) {
+  const Rect all = Rect::Of({call.output.width, call.output.height});
+  const Rect area = Rect::From(call.area);
+  return area.empty() ? all : all.Intersect({0, area.y, all.width, area.height});
+}
+
+}  // namespace
+
+ZelError DemosaicFullOperation(const OperationCall& call) {
+  const CZelImage* source = call.sources[0];
+  if (!source || source->planeCount == 0 || source->bitsPerSample != 16 || !IsFourPlanes(call.output) ||
+      source->width != call.output.width || source->height != call.output.height)
+    return kZelError_NullPointer;
+  const Plane<const int16_t> mosaic = source->Samples<const int16_t>(source->planeCount - 1);
+  const Plane<uint16_t> out[4] = {call.output.Samples<uint16_t>(0), call.output.Samples<uint16_t>(1),
+                                  call.output.Samples<uint16_t>(2), call.output.Samples<uint16_t>(3)};
+  const Rect rows = RowsOf(call);
+  const auto top = static_cast<int32_t>(rows.y), count = static_cast<int32_t>(rows.height);
+  std::atomic<int32_t> done{0};
+  return ParallelRows(count,
+                      [&](int32_t first, int32_t last) -> ZelError {
+                        DemosaicDirectional(mosaic, out, top + first, top + last);
+                        const int32_t finished = done += last - first;
+                        return call.Report(finished * 100.0 / count);
+                      },
+                      {.step = 64});
+}
+
+ZelError DemosaicReducedOperation(const OperationCall& call) {
+  const CZelImage* source = call.sources[0];
+  if (!source || !IsFourPlanes(call.output)) return kZelError_NullPointer;
+  const tagZelSize from{source->width, source->height}, to{call.output.width, call.output.height};
+  const auto full = CZelImage::CreateUncleared(from, 5, kZelPixelOrder_Planar, true, 16);
+  OperationCall inner{call.run, {source, nullptr, nullptr}, *full, {}, call.band, call.begin, call.end};
+  inner.end = call.begin + (call.end - call.begin) * 0.8;
+  if (const ZelError error = DemosaicFullOperation(inner); error != kZelError_None) return error;
+  for (uint32_t p = 0; p < 4; ++p) {
+    if (const ZelError error = ResamplePlane(kResample_Linear, 1, 16, full->planes[p], from, full->rowBytes,
+                                             call.output.planes[p], to, call.output.rowBytes);
+        error != kZelError_None)
+      return error;
+  }
+  return call.Report(100);
+}
+
+}  // namespace zel

@@ -1,0 +1,14 @@
+// The numbered operations that make colours of a mosaic at full quality; proc/operations.cpp lists them.
+#pragma once
+
+#include "proc/operations.h"
+
+namespace zel {
+
+// At full size. The mosaic is the last plane of the first source; the output has planes for red, green, blue and
+// luminance. Other sources are not needed.
+ZelError DemosaicFullOperation(const OperationCall& call);
+// The same, reduced to the size of the output.
+ZelError DemosaicReducedOperation(const OperationCall& call);
+
+}  // namespace zel

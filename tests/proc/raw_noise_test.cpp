@@ -1,0 +1,141 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "proc/detail/bayer_noise.h"
+#include "proc/detail/wavelet_noise.h"
+#include "tests/support/sample_picture.h"
+
+namespace zel {
+namespace {
+
+struct Mosaic {
+  Mosaic(int32_t width, int32_t height, uint16_t value = 0)
+      : width(width), height(height), samples(static_cast<size_t>(width) * static_cast<size_t>(height), value) {}
+  uint16_t& At(int32_t x, int32_t y) {
+    return samples[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
+  }
+  Plane<uint16_t> plane() { return {samples.data(), width * ptrdiff_t{2}, width, height}; }
+  int32_t width, height;
+  std::vector<uint16_t> samples;
+};
+
+Mosaic NoisyMosaic(int32_t width, int32_t height) {
+  Mosaic mosaic(width, height);
+  test::SamplePicture(width, height, 1).CopyChannel(0, mosaic.plane());
+  uint32_t random = 1;
+  for (uint16_t& sample : mosaic.samples) {
+    random = random * 1664525 + 1013904223;
+    sample = static_cast<uint16_t>(sample >> 2);
+    if (random >> 24 == 0) sample = static_cast<uint16_t>(random >> 10 & 16383);
+  }
+  return mosaic;
+}
+
+// The rule as one reads it, sample by sample.
+Mosaic PlainRangeFilter(Mosaic& in, const BayerNoiseCall& call) {
+  Mosaic out = in;
+  const double s = call.bits12 ? 0.25 : 0.5, p0 = call.parameters.signalScale, p1 = call.parameters.toleranceScale;
+  const double a = p0 * s * (p0 * s), b = p1 * p1 / (p0 * p0);
+  const int pairs = (in.width - 2) / 2 - 1;
+  for (int y = 0; y < in.height; ++y) {
+    for (int x = 0; x < 2 * pairs; ++x) {
+      const int top = y % 2, bottom = in.height - 2 + top, c = in.At(x, y);
+      const int rows[5] = {std::max(y - 4, top), std::max(y - 2, top), y, std::min(y + 2, bottom),
+                           std::min(y + 4, bottom)};
+      const bool edge = x < 4 || x >= 2 * (pairs - 2);
+      int mean = 0;
+      std::vector<int> counted;
+      if (edge) {
+        mean = (in.At(x, rows[1]) + 2 * c + in.At(x, rows[3])) >> 2;
+        for (const int row : rows) counted.push_back(in.At(x, row));
+      } else {
+        for (int i = 1; i <= 3; ++i)
+          for (int j = -2; j <= 2; j += 2) mean += in.At(x + j, rows[i]);
+        mean = (mean + c) / 10;
+        for (const int row : rows)
+          for (int j = -4; j <= 4; j += 2) counted.push_back(in.At(x + j, row));
+      }
+      const int level = static_cast<int>(call.levels[2 * top + x % 2] * 0.8);
+      const auto tolerance = static_cast<int64_t>(std::max(1.0, std::max(0, mean - level) * a) * b);
+      int close = 0, above = 0, below = 0;
+      for (const int v : counted) ++(int64_t{v - c} * (v - c) < tolerance ? close : v > c ? above : below);
+      const int weight = below >= 2 && above >= 2 ? 4 : close == 0 ? 100 : 100 / close;
+      out.At(x, y) = static_cast<uint16_t>(((100 - weight) * c + weight * mean) / 100);
+    }
+  }
+  return out;
+}
+
+TEST(BayerNoise, EqualsThePlainRule) {
+  for (const double tolerance : {50.0, 3.0, 0.0}) {
+    for (const bool bits12 : {false, true}) {
+      for (const int32_t width : {9, 10, 64, 401}) {
+        Mosaic mosaic = NoisyMosaic(width, 120);
+        BayerNoiseCall call;
+        call.parameters.toleranceScale = tolerance;
+        call.bits12 = bits12;
+        for (int i = 0; i < 4; ++i) call.levels[i] = static_cast<uint16_t>(1000 + 10 * i);
+        const Mosaic expected = PlainRangeFilter(mosaic, call);
+        ASSERT_EQ(BayerRangeFilterNR(mosaic.plane(), call), kZelError_None);
+        ASSERT_EQ(mosaic.samples, expected.samples) << tolerance << " " << bits12 << " " << width;
+      }
+    }
+  }
+}
+
+TEST(BayerNoise, RemovesASingleBrightSample) {
+  Mosaic mosaic(64, 64, 4000);
+  mosaic.At(30, 30) = 16000;
+  ASSERT_EQ(BayerRangeFilterNR(mosaic.plane(), {}), kZelError_None);
+  EXPECT_LT(mosaic.At(30, 30), 6500);
+  EXPECT_EQ(mosaic.At(33, 33), 4000);
+}
+
+// The spread of column means: what one sees as stripes.
+double Stripes(Mosaic& mosaic, int step) {
+  double sum = 0, squares = 0;
+  int count = 0;
+  for (int x = 8; x < mosaic.width - 8; x += step, ++count) {
+    double mean = 0;
+    for (int y = 48; y < mosaic.height - 16; y += step) mean += mosaic.At(x, y);
+    mean /= (mosaic.height - 64) / step;
+    sum += mean, squares += mean * mean;
+  }
+  return std::sqrt(std::max(0.0, squares / count - sum / count * sum / count));
+}
+
+TEST(WaveletNoise, TakesStripesOutOfAFlatPicture) {
+  const auto striped = [](int step, int height) {
+    Mosaic mosaic(250, 401, 3000);
+    for (int y = 0; y < mosaic.height; ++y)
+      for (int x = 0; x < mosaic.width; ++x)
+        mosaic.At(x, y) = static_cast<uint16_t>(3000 + (x / step * 40503 >> 4) % height);
+    return mosaic;
+  };
+  Mosaic mosaic = striped(2, 40);
+  const double before = Stripes(mosaic, 2);
+  ASSERT_EQ(WaveletNoiseReduceRaw(mosaic.plane()), kZelError_None);
+  EXPECT_LT(Stripes(mosaic, 2), before * 0.8);
+
+  Mosaic plane = striped(1, 8);
+  const double beforePlane = Stripes(plane, 1);
+  ASSERT_EQ(WaveletNoiseReduce(plane.plane()), kZelError_None);
+  EXPECT_LT(Stripes(plane, 1), beforePlane * 0.8);
+}
+
+TEST(WaveletNoise, KeepsWhatHasNoStripes) {
+  for (const int width : {1, 3, 17, 250}) {
+    for (const int height : {1, 2, 9, 401}) {
+      Mosaic flat(width, height, 5000);
+      ASSERT_EQ(WaveletNoiseReduceRaw(flat.plane()), kZelError_None);
+      ASSERT_EQ(WaveletNoiseReduce(flat.plane()), kZelError_None);
+      EXPECT_TRUE(std::ranges::all_of(flat.samples, [](uint16_t v) { return v == 5000; })) << width << " x " << height;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace zel
