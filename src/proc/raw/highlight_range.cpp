@@ -1,0 +1,317 @@
+#include "proc/raw/highlight_range.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "base/levels.h"
+#include "base/numbers.h"
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+
+namespace zel {
+namespace {
+
+constexpr int32_t kAboveGreen = 16000;  // red and blue stay this close to green
+constexpr int32_t kHighest = 32767;
+
+uint32_t Number(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise) {
+  uint32_t value = otherwise;
+  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
+}
+
+std::array<double, 39> LevelRecord(CZelPropertyServer& run) {
+  std::array<double, 39> record{};
+  if (run.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data()) != kZelError_None) record.fill(0);
+  return record;
+}
+
+// The white level of the record on 12 bits.
+int32_t WhiteLevel(CZelPropertyServer& run) {
+  double levels[6];
+  std::copy_n(LevelRecord(run).begin(), 6, levels);
+  uint32_t black = 0, middle = 0, white = 0;
+  ConvertGainsToFixed12(levels, &black, &middle, &white);
+  return static_cast<int32_t>(std::min(white, 131072u));
+}
+
+int32_t To14Bits(uint32_t level) {
+  return static_cast<int32_t>(std::min<int64_t>(int64_t{level} * 16383 / 4095, 65535));
+}
+
+double DoubleAt(const std::array<uint8_t, 112>& block, size_t offset) {
+  double value;
+  std::memcpy(&value, block.data() + offset, sizeof value);
+  return std::isfinite(value) ? value : 0;
+}
+
+// Where a ramp begins, given where its channel clips.
+int32_t Knee(int32_t clip, int32_t white, bool simple) {
+  int32_t reached = clip;
+  if (simple || white >= clip) reached = ToInt(std::sqrt((clip + 1.0) / (white + 1.0)) * clip);
+  return std::max(simple ? (clip >> 10) * 700 : (clip >> 8) * 175 + 128, reached);
+}
+
+}  // namespace
+
+bool HighlightRange::IsNeeded(CZelPropertyServer& run) { return ZelIsLevelAbove12Bit(LevelRecord(run)); }
+
+HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applied, bool thumbnail)
+    : thumbnail_(thumbnail) {
+  const uint32_t model = Number(run, kZelPropertyModelID, 0);
+  simple_ = run.values.imageSource == kZelImageSrc_Thumbnail || ZelIsModelInListD(model);
+  scalesRamps_ = !simple_ && Number(run, kZelPropertyRunScalesHighlightRamps, 1) != 0;
+  offset_ = thumbnail && !simple_ ? 0 : 2048;
+
+  const CellValues gains = applied.green() > 0 ? applied : CellValues::Same(1024);
+  if (thumbnail && !simple_ && Number(run, kZelPropertyIsSmallRaw, 0) == 1)
+    redLevel_ = std::clamp(gains.red, 0, 16383), blueLevel_ = std::clamp(gains.blue, 0, 16383);
+  FindClipLevels(run, gains);
+
+  const int32_t white = WhiteLevel(run);
+  const double exposure = run.GetOr(Property<double>{kZelPropertyExposureCompensation}, 0.0);
+  const double factor = std::isfinite(exposure) ? std::clamp(std::exp2(exposure), 0.1, 1.0) : 1.0;
+  white_ = ToInt(static_cast<double>(int64_t{white} * 16383 / 4095) / factor);
+  cap_ = std::max(white_, 16383);
+
+  std::array<uint8_t, 112> block{};
+  if (run.GetPropertyData(kZelPropertyModelToneParameters, 0, block.size(), block.data()) != kZelError_None) block = {};
+  const double above = (4608 - std::clamp(white, 4095, 4607)) / 513.0;
+  const double strength = std::clamp(1 - above * above, 0.0, 1.0);
+  const double blend = DoubleAt(block, 0);
+  MakeRamp(red_, blend, simple_, strength);
+  MakeRamp(green_, blend, false, strength);
+  MakeRamp(blue_, blend, simple_, strength);
+  if (simple_) return;
+
+  blendsRatio_ = block[76] != 0;
+  redLed_[0] = DoubleAt(block, 80), redLed_[1] = DoubleAt(block, 88);
+  blueLed_[0] = DoubleAt(block, 96), blueLed_[1] = DoubleAt(block, 104);
+  // What red and blue take of the change of green: most in the middle of the lower half of its range.
+  const int32_t half = std::clamp(green_.clip / 2, 0, green_.clip - 1);
+  const auto weights = [half](int32_t entries, double factor) {
+    std::vector<double> table(static_cast<size_t>(std::max(entries, 1)));
+    for (int32_t i = 0; i < entries && i <= half && half > 0; ++i) {
+      const double rest = static_cast<double>(half - i) / half;
+      table[static_cast<size_t>(i)] = std::clamp(factor * (static_cast<double>(i) / half) * rest * rest, 0.0, 1.0);
+    }
+    return table;
+  };
+  blueFromGreen_ = weights(blue_.clip, 1);
+  redFromGreen_ = weights(red_.clip, 2);
+  const Ramp* ramps[] = {&red_, &green_, &blue_};
+  for (size_t c = 0; c < 3; ++c) MakeCalmTable(*ramps[c], calm_[c]);
+}
+
+void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& gains) {
+  const uint32_t model = Number(run, kZelPropertyModelID, 0), index = GetModelIndex(model);
+  int64_t reference = gains.green();
+  uint32_t white = Number(run, kZelPropertyWhiteLevel, 4095), fixed = 0;
+  if (!ZelIsSystemCameraModel(model)) {
+    const auto word = [](int32_t gain) { return static_cast<uint32_t>(gain); };
+    ZelLimitOldModelWhiteLevel(white, {word(gains.red), word(gains.green1), word(gains.green2), word(gains.blue)},
+                               Number(run, kZelPropertyISOSpeed, 100), index);
+  }
+  const int64_t all = int64_t{gains.red} + gains.blue;
+  if (simple_) {
+    if (ZelIsOtherIdSystemCameraModel(model)) reference = (all + gains.green1 + gains.green2) / 4;
+  } else {
+    if (index < 90 && !ZelIsHighBitSystemCameraModel(model) && ZelIsModelInCumulativeList(9, model)) {
+      white = 4095;
+      reference = (all + 2 * reference) / 4;
+    }
+    white = Number(run, kZelPropertySmallRawWhiteLevel, white);
+  }
+  if (reference <= 0) reference = 1024;
+  int64_t clip = To14Bits(white) - offset_;
+  if (run.GetPropertyData(kZelPropertyClipLevel, 0, sizeof fixed, &fixed) == kZelError_None) clip = To14Bits(fixed);
+  clip = std::max<int64_t>(clip, 0);
+  const auto level = [&](int64_t gain) {
+    return static_cast<int32_t>(std::clamp<int64_t>(clip * gain / reference, 0, 65535));
+  };
+  red_.clip = level(gains.red);
+  green_.clip = simple_ ? level(gains.green1) : std::max(level(gains.green()), 1);
+  blue_.clip = level(gains.blue);
+}
+
+void HighlightRange::MakeRamp(Ramp& ramp, double widthBlend, bool raised, double strength) const {
+  const int32_t clip = ramp.clip;
+  ramp.share.assign(static_cast<size_t>(std::max(clip, 1)), 0.0);
+  if (clip == 0) return;
+  int32_t width = ToInt(clip / 4 * (1 - widthBlend) + (clip - Knee(clip, white_, simple_)) / 2 * widthBlend);
+  if (raised) {
+    const double half = clip / 2;
+    width = std::max(width, 1);
+    while (std::exp(-half * half / (2.0 * width * width)) * 16383 < 64) ++width;
+  }
+  if (width == 0 || (!simple_ && width < 0)) return;
+  double sum = 0;
+  for (int32_t i = 0; i < clip; ++i) {
+    const double distance = i - clip;
+    sum += std::exp(-0.5 * distance * distance / (static_cast<double>(width) * width));
+    ramp.share[static_cast<size_t>(i)] = sum;
+  }
+  if (sum <= 0) return;
+  const double scale = (scalesRamps_ ? strength : 1.0) / sum;
+  for (double& share : ramp.share) share *= scale;
+}
+
+// A change of less than one level is none.
+void HighlightRange::MakeCalmTable(const Ramp& ramp, std::vector<uint16_t>& calm) const {
+  calm.assign(65536, 0);
+  const int32_t end = std::min(cap_, kHighest);
+  for (int32_t v = 0; v <= end; ++v) {
+    const double share = &ramp == &green_ ? GreenShare(v) : ramp.At(v);
+    const double spread = share > 0 ? std::ceil(0.99 / share) : 65535;
+    if (&ramp == &green_ && green_.clip >= white_ && v > green_.clip) break;
+    calm[static_cast<size_t>(v)] = ToInt<uint16_t>(std::min(spread, static_cast<double>(kAboveGreen)));
+  }
+}
+
+double HighlightRange::GreenShare(int32_t green) const {
+  if (green < 0) return 0;
+  return green < green_.clip || scalesRamps_ ? green_.At(green) : 1.0;
+}
+
+// Red or blue, whichever clips first, towards the other.
+void HighlightRange::Extend(Pixel& p) const {
+  if (blue_.clip >= red_.clip) {
+    if (p.blue >= p.red) p.red = ToInt(p.red + (p.blue - p.red) * red_.At(p.red));
+  } else {
+    if (p.red >= p.blue) p.blue = ToInt(p.blue + (p.red - p.blue) * blue_.At(p.blue));
+  }
+  p.red = std::min(p.red, cap_);
+  p.blue = std::min(p.blue, cap_);
+}
+
+HighlightRange::Pixel HighlightRange::Restore(Pixel p) const {
+  Extend(p);
+  if (green_.clip < white_) {
+    const double share = GreenShare(p.green);
+    const double fromBlue = std::max((p.blue - p.green) * share, 0.0);
+    const double fromRed = std::max((p.red - p.green) * share, 0.0);
+    double added = std::max(fromBlue, fromRed);
+    if (blendsRatio_) {
+      const bool redLeads = fromRed > fromBlue;
+      const int32_t other = redLeads ? p.blue : p.red;
+      const double(&limits)[2] = redLeads ? redLed_ : blueLed_;
+      double ratio = p.green > 0 && p.green > other ? static_cast<double>(other) / p.green : 1.0;
+      ratio = ratio > limits[0] ? limits[0] : std::max(ratio, limits[1]);
+      added = redLeads ? ratio * fromRed + (1 - ratio) * fromBlue : ratio * fromBlue + (1 - ratio) * fromRed;
+    }
+    const auto weight = [](const std::vector<double>& table, int32_t value) {
+      return value < 0 ? 0 : table[std::min(static_cast<size_t>(value), table.size() - 1)];
+    };
+    p.green = std::min(ToInt(p.green + added), cap_);
+    p.blue += ToInt(added * weight(blueFromGreen_, p.blue));
+    p.red += ToInt(added * weight(redFromGreen_, p.red));
+  } else {
+    p.green = std::min({p.green, green_.clip, cap_});
+  }
+  const int32_t most = std::max(p.green, 0) + kAboveGreen;
+  p.red = std::min(p.red, most);
+  p.blue = std::min(p.blue, most);
+  return p;
+}
+
+HighlightRange::Pixel HighlightRange::RestoreSimply(Pixel p) const {
+  Extend(p);
+  if (green_.clip < white_) {
+    const double share = GreenShare(p.green);
+    const double fromBlue = std::max((p.blue - p.green) * share, 0.0);
+    const double fromRed = std::max((p.red - p.green) * share, 0.0);
+    const int32_t sum = p.red + p.blue;
+    const double added = sum > 0 ? (fromRed * p.blue + fromBlue * p.red) / sum : 0;
+    p.green = std::clamp(ToInt(p.green + added), 0, cap_);
+  } else {
+    p.green = std::clamp(p.green, 0, green_.clip);
+  }
+  return p;
+}
+
+void HighlightRange::Apply(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4],
+                           const Rect& area) const {
+  const auto left = static_cast<int32_t>(area.x), right = static_cast<int32_t>(area.right());
+  const bool mayBeCalm = !simple_ && in[3] && redLevel_ == 1024 && blueLevel_ == 1024;
+  const auto read = [offset = offset_](int32_t word) { return word >= 65536 - offset ? word - 65536 : word; };
+  const auto write = [](int32_t value) { return static_cast<uint16_t>(std::clamp(value, -32768, kHighest)); };
+  for (auto y = static_cast<int32_t>(area.y); y < area.bottom(); ++y) {
+    const uint16_t *reds = in[0][y], *greens = in[1][y], *blues = in[2][y], *lights = in[3] ? in[3][y] : nullptr;
+    uint16_t *outRed = out[0][y], *outGreen = out[1][y], *outBlue = out[2][y], *outLight = out[3][y];
+    for (int32_t x = left; x < right; ++x) {
+      const int32_t r = reds[x], g = greens[x], b = blues[x];
+      if (mayBeCalm) {
+        const int32_t spread = std::max(std::max(r, g), b) - std::min(std::min(r, g), b);
+        if (spread < std::min(std::min(calm_[0][r], calm_[1][g]), calm_[2][b])) {
+          const uint16_t light = lights[x];
+          outRed[x] = static_cast<uint16_t>(r), outGreen[x] = static_cast<uint16_t>(g);
+          outBlue[x] = static_cast<uint16_t>(b), outLight[x] = std::min<uint16_t>(light, kHighest);
+          continue;
+        }
+      }
+      const Pixel stored{read(r), read(g), read(b)};
+      const Pixel balanced{stored.red * redLevel_ / 1024, stored.green, stored.blue * blueLevel_ / 1024};
+      const Pixel p = simple_ ? RestoreSimply(balanced) : Restore(balanced);
+      int64_t light = (int64_t{1224} * p.red + int64_t{2404} * p.green + int64_t{468} * p.blue) / 4096;
+      if (lights) {
+        const auto ratio = [](int64_t now, int64_t before) { return before == 0 ? 1024 : now * 1024 / before; };
+        light = (((468 * ratio(p.blue, stored.blue) + 2404 * ratio(p.green, stored.green) +
+                   1224 * ratio(p.red, stored.red)) >>
+                  12) *
+                 lights[x]) >>
+                10;
+      }
+      outRed[x] = write(p.red), outGreen[x] = write(p.green), outBlue[x] = write(p.blue);
+      outLight[x] = write(static_cast<int32_t>(std::clamp<int64_t>(light, -32768, kHighest)));
+    }
+  }
+}
+
+}  // namespace zel
+
+using namespace zel;
+
+CZelHighlightRangeCorrectionProc::CZelHighlightRangeCorrectionProc(ZelRef<CZelPropertyServer> server, bool thumbnail)
+    : CZelBaseProc(std::move(server), kStepHighlightRangeCorrection), thumbnail_(thumbnail) {
+  bands.banding = true;
+}
+
+ZelError CZelHighlightRangeCorrectionProc::Prepare(CZelImage* input) {
+  CZelImage* source = sourceImage(input);
+  if (!source) return kZelError_NoInputImage;
+  range_.reset();
+  if (!HighlightRange::IsNeeded(run())) {
+    SetOutputImage(ZelRef<CZelImage>::Retain(source));
+    return kZelError_None;
+  }
+  if (source->bitsPerSample != 16 || !source->IsPlanar() || source->channels < 3) return kZelError_NoInputImage;
+
+  const CellValues unity = CellValues::Same(1024);
+  CellValues gains = ReadRunGains(run(), unity);
+  if (thumbnail_) {
+    // The step puts the white balance into the data, so that those after it find none to apply.
+    gains = ReadCellValues(run(), kZelPropertyRunWhiteBalanceGains, unity);
+    for (const ZelPropertyID id : {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains})
+      if (const ZelError error = run().SetPropertyData(id, 0, sizeof unity, &unity); error != kZelError_None)
+        return error;
+  }
+  range_ = std::make_unique<HighlightRange>(run(), gains, thumbnail_);
+  auto output = CZelImage::CreateLike(*source, kZelColorModel_RGBPlus, kZelPixelOrder_Planar, true, 16);
+  output->workingCopy = 1;
+  SetOutputImage(std::move(output));
+  return kZelError_None;
+}
+
+ZelError CZelHighlightRangeCorrectionProc::Process(Band& band) {
+  if (!range_) return kZelError_None;
+  const Plane<const uint16_t> in[4] = {band.in(0), band.in(1), band.in(2), band.in(3)};
+  const Plane<uint16_t> out[4] = {band.out(0), band.out(1), band.out(2), band.out(3)};
+  for (int32_t y = band.top(); y < band.bottom(); ++y) {
+    range_->Apply(in, out, {band.rect().x, y, band.rect().width, 1});
+    if (const ZelError error = band.ReportRow(y); error != kZelError_None) return error;
+  }
+  return kZelError_None;
+}
+
+void CZelHighlightRangeCorrectionProc::Finish(CZelImage*) { range_.reset(); }

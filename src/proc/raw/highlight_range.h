@@ -1,0 +1,72 @@
+// Brings back highlights where the range of the picture reaches above what its sensor can hold: a channel that clips is
+// led towards the brighter ones, and green is made from red and blue. Full-quality demosaicing uses HighlightRange by
+// itself; the other chains have a step for it.
+#pragma once
+
+#include <vector>
+
+#include "proc/raw/raw_values.h"
+#include "step/step.h"
+
+namespace zel {
+
+class HighlightRange {
+ public:
+  // Whether the white level of the run asks for it.
+  static bool IsNeeded(CZelPropertyServer& run);
+
+  // `gains`: the white balance that is in the data. Thumbnails are not white-balanced yet and hold no values below 0.
+  HighlightRange(CZelPropertyServer& run, const CellValues& gains, bool thumbnail);
+
+  // Red, green, blue and luminance; `out` may be `in`. Values from 63488 on are negative ones. Without a luminance in
+  // the input it comes from the colours.
+  void Apply(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4], const Rect& area) const;
+
+ private:
+  struct Pixel {
+    int32_t red, green, blue;
+  };
+  // How far a channel goes towards a brighter one, by its own value up to where it clips.
+  struct Ramp {
+    int32_t clip = 0;
+    std::vector<double> share;
+    double At(int32_t value) const {
+      return value < 0 ? 0 : share[static_cast<size_t>(std::min(value, static_cast<int32_t>(share.size()) - 1))];
+    }
+  };
+  void FindClipLevels(CZelPropertyServer& run, const CellValues& gains);
+  void MakeRamp(Ramp& ramp, double widthBlend, bool raised, double strength) const;
+  void MakeCalmTable(const Ramp& ramp, std::vector<uint16_t>& calm) const;
+  Pixel Restore(Pixel pixel) const;
+  Pixel RestoreSimply(Pixel pixel) const;
+  void Extend(Pixel& pixel) const;
+  double GreenShare(int32_t green) const;
+
+  bool simple_ = false, thumbnail_ = false, scalesRamps_ = true;
+  int32_t offset_ = 2048;
+  int32_t white_ = 0;  // of the picture, on 14 bits
+  int32_t cap_ = 0;
+  int32_t redLevel_ = 1024, blueLevel_ = 1024;  // 1/1024, for thumbnails that lack their white balance
+  Ramp red_, green_, blue_;
+  std::vector<double> redFromGreen_, blueFromGreen_;
+  bool blendsRatio_ = false;
+  double redLed_[2]{}, blueLed_[2]{};  // upper and lower limit
+  // By stored value of each channel: pixels whose channels lie closer together keep their values.
+  std::vector<uint16_t> calm_[3];
+};
+
+}  // namespace zel
+
+class CZelHighlightRangeCorrectionProc final : public CZelBaseProc {
+ public:
+  explicit CZelHighlightRangeCorrectionProc(zel::ZelRef<CZelPropertyServer> server, bool thumbnail = false);
+
+ protected:
+  ZelError Prepare(CZelImage* input) override;
+  ZelError Process(zel::Band& band) override;
+  void Finish(CZelImage* input) override;
+
+ private:
+  const bool thumbnail_;
+  std::unique_ptr<zel::HighlightRange> range_;  // none: the picture passes unchanged
+};

@@ -1,0 +1,213 @@
+// White balance, highlights and the colours of reduced RAW data.
+#include <gtest/gtest.h>
+
+#include "base/parallel.h"
+#include "proc/raw/highlight_colour.h"
+#include "proc/raw/highlight_range.h"
+#include "proc/raw/small_raw_colours.h"
+#include "proc/raw/white_balance_steps.h"
+#include "tests/support/fake_run.h"
+
+using namespace zel;
+using zel::test::FakeRun;
+
+namespace {
+
+constexpr uint32_t kSystemCamera = 0x80000424;
+
+void Put(FakeRun& run, const test::Setting& setting) { run->settings[setting.id] = setting.bytes; }
+
+std::array<double, 39> Levels(double white) { return {12, 0, white, 1200}; }
+
+CZelImage::Ref Picture(tagZelSize size, uint32_t model, std::initializer_list<int32_t> channels) {
+  auto image = CZelImage::Create(size, model, kZelPixelOrder_Planar, true, 16);
+  uint32_t c = 0;
+  for (const int32_t value : channels) {
+    const auto plane = image->Samples<uint16_t>(c++);
+    for (int32_t y = 0; y < plane.height(); ++y) std::fill_n(plane[y], plane.width(), static_cast<uint16_t>(value));
+  }
+  return image;
+}
+std::vector<int32_t> PixelAt(const CZelImage& image, int32_t x, int32_t y) {
+  std::vector<int32_t> pixel;
+  for (uint32_t c = 0; c < image.channels; ++c) pixel.push_back(image.Samples<const int16_t>(c)[y][x]);
+  return pixel;
+}
+
+TEST(WhiteBalance, GainsAndBlackLevelsFollowTheColourFilter) {
+  FakeRun run{{kZelPropertyModelID, kSystemCamera},
+              {kZelPropertyLevelRecord, Levels(4095)},
+              {kZelPropertyRunWhiteBalanceGains, CellValues{2048, 1024, 1025, 1536 | 1 << 23}},
+              {kZelPropertyRawBlackLevels, CellValues{100, 200, 300, 400}}};
+  CZelImage::Ref first;
+  for (const int32_t workers : {1, 8}) {
+    auto mosaic = Picture({37, 31}, kZelColorModel_Mosaic, {4000});
+    mosaic->Samples<int16_t>(0)[1][0] = 100;    // below its black level
+    mosaic->Samples<int16_t>(0)[0][1] = 12000;  // clips
+    run.values().developThreadCount = workers;
+    const auto step = MakeZel<CZelWbProc>(run);
+    ASSERT_EQ(step->Execute(mosaic.get()), kZelError_None);
+    const auto out = step->outputImage()->Samples<const int16_t>(0);
+    EXPECT_EQ(out[2][2], 3800);
+    EXPECT_EQ(out[2][3], 7800);
+    EXPECT_EQ(out[3][2], 5400);
+    EXPECT_EQ(out[3][3], 3703);
+    EXPECT_EQ(out[1][0], -450);
+    EXPECT_EQ(out[0][1], 16383);
+    EXPECT_EQ(out[30][36], 3800);
+    EXPECT_EQ(mosaic->Samples<int16_t>(0)[2][2], 4000);
+  }
+}
+
+TEST(WhiteBalance, ClipLevelsFollowTheRangeOfThePicture) {
+  const auto clips = [](double white, double exposure, std::initializer_list<test::Setting> more = {}) {
+    FakeRun run(more);
+    Put(run, {kZelPropertyModelID, kSystemCamera});
+    Put(run, {kZelPropertyLevelRecord, Levels(white)});
+    Put(run, {kZelPropertyExposureCompensation, exposure});
+    const MosaicBalance balance = MosaicBalance::Of(*run.server());
+    return std::vector<int32_t>{balance.clipRed, balance.clipGreen, balance.clipBlue};
+  };
+  using Clips = std::vector<int32_t>;
+  EXPECT_EQ(clips(4095, 0), (Clips{16383, 16383, 16383}));
+  EXPECT_EQ(clips(4095, 1), (Clips{16383, 16383, 16383}));
+  EXPECT_EQ(clips(4351, 0), (Clips{17407, 17407, 17407}));  // halfway to 18431
+  EXPECT_EQ(clips(4095, -1), (Clips{32766, 32766, 32766}));
+  EXPECT_EQ(clips(4095, 0, {{kZelPropertyRunClipLevelGreen, int32_t{9000}}}), (Clips{16383, 9000, 16383}));
+}
+
+TEST(HighlightColour, FadesTowardsWhite) {
+  const auto pixel = [](int32_t iso, int32_t r, int32_t g, int32_t b) {
+    const ZelRawPixel p = ZelCSupPixel(iso, {r, g, b});
+    return std::vector<int32_t>{p.red, p.green, p.blue};
+  };
+  EXPECT_EQ(pixel(0, 8000, 8000, 8000), (std::vector{8001, 8002, 7999}));
+  EXPECT_EQ(pixel(0, 16383, 16383, 16383), (std::vector{16383, 16390, 16379}));
+  EXPECT_EQ(pixel(300, 15000, 14000, 9000), (std::vector{13727, 13733, 13723}));
+
+  auto mosaic = Picture({9, 10}, kZelColorModel_Mosaic, {8000});
+  const auto step = MakeZel<CZelRawCSupProc>(FakeRun());
+  ASSERT_EQ(step->Execute(mosaic.get()), kZelError_None);
+  const auto out = step->outputImage()->Samples<const int16_t>(0);
+  EXPECT_EQ(out[1][0], 8000);  // the outermost cells stay
+  EXPECT_EQ(out[2][0], 8002);
+  EXPECT_EQ(out[2][7], 8001);
+  EXPECT_EQ(out[3][0], 7999);
+  EXPECT_EQ(out[2][8], 8000);
+  EXPECT_EQ(out[8][1], 8000);
+  auto low = Picture({4, 4}, kZelColorModel_Mosaic, {8000});
+  EXPECT_EQ(MakeZel<CZelRawCSupProc>(FakeRun())->Execute(low.get()), kZelError_None);
+  auto colours = Picture({8, 8}, kZelColorModel_RGB, {1, 2, 3});
+  EXPECT_EQ(MakeZel<CZelRawCSupProc>(FakeRun())->Execute(colours.get()), kZelError_NoInputImage);
+}
+
+FakeRun HighlightRun(double white) {
+  std::array<uint8_t, 112> parameters{};
+  return {{kZelPropertyModelID, kSystemCamera},
+          {kZelPropertyLevelRecord, Levels(white)},
+          {kZelPropertyModelToneParameters, std::vector<uint8_t>(parameters.begin(), parameters.end())},
+          {kZelPropertyRunWhiteBalanceGains, CellValues{2000, 1024, 1024, 1600}}};
+}
+
+TEST(HighlightRange, ComesBackOnlyWhereThereIsRoomForIt) {
+  auto picture = Picture({64, 40}, kZelColorModel_RGBPlus, {3000, 3000, 3000, 3000});
+  auto ordinary = MakeZel<CZelHighlightRangeCorrectionProc>(HighlightRun(4095));
+  ASSERT_EQ(ordinary->Execute(picture.get()), kZelError_None);
+  EXPECT_EQ(ordinary->outputImage(), picture.get());
+
+  const auto set = [&](int32_t x, std::initializer_list<int32_t> pixel) {
+    uint32_t c = 0;
+    for (const int32_t value : pixel) picture->Samples<uint16_t>(c++)[20][x] = static_cast<uint16_t>(value);
+  };
+  set(1, {18000, 14335, 18000, 15900});  // green clips between bright red and blue
+  set(2, {-6, 500, 600, 350});
+  set(3, {32767, 32767, 32767, 32767});
+  const auto step = MakeZel<CZelHighlightRangeCorrectionProc>(HighlightRun(4607));
+  ASSERT_EQ(step->Execute(picture.get()), kZelError_None);
+  const CZelImage& out = *step->outputImage();
+  EXPECT_EQ(PixelAt(out, 0, 0), (std::vector{3000, 3000, 3000, 3000}));
+  const auto restored = PixelAt(out, 1, 20);
+  EXPECT_GT(restored[1], 17000);
+  EXPECT_GT(restored[3], 16500);
+  EXPECT_EQ(PixelAt(out, 2, 20)[0], -6);
+  EXPECT_NEAR(PixelAt(out, 2, 20)[3], 350, 1);  // a value below 0 takes no light away
+  for (const int32_t value : PixelAt(out, 3, 20)) EXPECT_LE(value, 18431);
+}
+
+// Most pixels are found to need nothing by a table; that must not change one.
+TEST(HighlightRange, ShortCutChangesNothing) {
+  const FakeRun run = HighlightRun(4607);
+  const HighlightRange range(*run.server(), {2000, 1024, 1024, 1600}, false);
+  auto picture = Picture({256, 64}, kZelColorModel_RGBPlus, {0, 0, 0, 0});
+  uint32_t seed = 1;
+  const auto random = [&seed](uint32_t below) { return (seed = seed * 1664525 + 1013904223) / 65536 % below; };
+  for (int32_t y = 0; y < 64; ++y)
+    for (int32_t x = 0; x < 256; ++x) {
+      const uint32_t grey = random(18000), spread = 1 + random(random(2) ? 50 : 4000);
+      uint32_t light = 0;
+      for (uint32_t c = 0; c < 3; ++c) {
+        const uint32_t value = grey + random(spread);
+        light += value * std::array{1224u, 2404u, 468u}[c];
+        picture->Samples<uint16_t>(c)[y][x] = static_cast<uint16_t>(value);
+      }
+      picture->Samples<uint16_t>(3)[y][x] = static_cast<uint16_t>(light >> 12);
+    }
+  const auto out = picture->Duplicate();
+  const auto planes = [](const CZelImage& image, auto& to) {
+    for (uint32_t c = 0; c < 4; ++c) to[c] = image.Samples<uint16_t>(c);
+  };
+  Plane<uint16_t> to[4];
+  Plane<const uint16_t> from[4];
+  planes(*picture, from);
+  planes(*out, to);
+  range.Apply(from, to, {0, 0, 256, 64});
+  // Without the luminance plane every pixel goes the long way.
+  const auto slow = picture->Duplicate();
+  planes(*slow, to);
+  from[3] = {};
+  range.Apply(from, to, {0, 0, 256, 64});
+  int changed = 0;
+  for (uint32_t c = 0; c < 3; ++c)
+    for (int32_t y = 0; y < 64; ++y)
+      for (int32_t x = 0; x < 256; ++x) {
+        ASSERT_EQ(out->Samples<uint16_t>(c)[y][x], slow->Samples<uint16_t>(c)[y][x]);
+        changed += out->Samples<uint16_t>(c)[y][x] != picture->Samples<uint16_t>(c)[y][x];
+      }
+  EXPECT_GT(changed, 100);
+}
+
+TEST(HighlightRange, ThumbnailsTakeTheirWhiteBalanceHere) {
+  FakeRun run = HighlightRun(4607);
+  Put(run, {kZelPropertyIsSmallRaw, 1u});
+  auto picture = Picture({16, 16}, kZelColorModel_RGBPlus, {1000, 1000, 1000, 1000});
+  const auto step = MakeZel<CZelHighlightRangeCorrectionProc>(run, true);
+  ASSERT_EQ(step->Execute(picture.get()), kZelError_None);
+  const auto pixel = PixelAt(*step->outputImage(), 5, 5);
+  EXPECT_NEAR(pixel[0], 1953, 1);
+  EXPECT_NEAR(pixel[2], 1562, 1);
+  for (const ZelPropertyID id : {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains})
+    EXPECT_EQ(ReadCellValues(*run.server(), id, CellValues::Same(0)).red, 1024);
+}
+
+TEST(SmallRaw, ModelAndVersionSayHowChromaIsStored) {
+  const auto convert = [](uint32_t model, const char* version, uint32_t sampling) {
+    // Demosaicing alone leaves out the fading of highlights, which moves each value a little.
+    FakeRun run{
+        {kZelPropertyModelID, model}, {kZelPropertyLosslessSampling, sampling}, {kZelPropertyRunDemosaicOnly, 1u}};
+    if (version)
+      Put(run, {kZelPropertyCameraVersionText, std::vector<uint8_t>(version, version + strlen(version) + 1)});
+    auto stored = Picture({8, 8}, kZelColorModel_BGR, {1000, 16384, 16384});
+    const auto step = MakeZel<CZelSRAW2RGBYProc>(run);
+    EXPECT_EQ(step->Execute(stored.get()), kZelError_None);
+    return PixelAt(*step->outputImage(), 3, 3);
+  };
+  EXPECT_EQ(convert(0x80000427, nullptr, 2), (std::vector{1003, 997, 1003, 997}));
+  EXPECT_EQ(convert(0x80000427, nullptr, 1), (std::vector{1002, 998, 1002, 998}));
+  EXPECT_EQ(convert(0x80000176, nullptr, 2), (std::vector{1022, 983, 1028, 983}));
+  EXPECT_EQ(convert(0x80000176, "Firmware 1.0.5", 2), (std::vector{1022, 983, 1028, 983}));
+  EXPECT_EQ(convert(0x80000176, "Firmware 1.0.6", 2), (std::vector{1008, 993, 1010, 993}));
+  EXPECT_EQ(ZelParseVersionNumber("v1.2"), 1002000);
+  EXPECT_EQ(ZelParseVersionNumber("none"), std::nullopt);
+}
+
+}  // namespace
