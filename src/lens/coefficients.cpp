@@ -1,6 +1,135 @@
 #include "lens/coefficients.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "base/numbers.h"
+#include "camera/model_table.h"
+#include "lens/coefficient_tables.h"
+#include "lens/radial_distortion.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+
+// One correction's part of a lens entry.
+struct PointRows {
+  int16_t* count;
+  int16_t limit;
+  int16_t* base;
+  int16_t* values[2];
+};
+
+PointRows RowsOf(ZelLensEntry& entry, ZelLensTable kind) {
+  switch (kind) {
+    case ZelLensTable::Vignetting:
+      return {&entry.VignettingNum, ZelLensEntry::kMaxVignetting, entry.VignettingBase, {entry.Vignetting, nullptr}};
+    case ZelLensTable::Distortion:
+      return {&entry.DistortionNum, ZelLensEntry::kMaxOthers, entry.DistortionBase, {entry.Distortion, nullptr}};
+    default:
+      return {&entry.ChromaticAberrationNum,
+              ZelLensEntry::kMaxOthers,
+              entry.ChromaticAberrationBase,
+              {entry.ChromaticAberrationR, entry.ChromaticAberrationB}};
+  }
+}
+
+// Compact cameras send vignetting points in a record of their own.
+bool TakeCompactVignetting(ICZelPropertyContainer& source, ZelLensEntry* entry) {
+  uint32_t words[219] = {};
+  if (source.GetPropertyData(kZelPropertyCompactLensEntry, 0, sizeof words, words) != kZelError_None) return false;
+  const auto count = static_cast<int16_t>(std::min(words[175], 20u));
+  entry->VignettingNum = count;
+  entry->isUseLensEntry2 = 1;
+  for (int16_t k = 0; k < count; ++k) {
+    entry->VignettingBase[k] = static_cast<int16_t>(words[177 + k]);
+    entry->Vignetting[k] = static_cast<int16_t>(words[197 + k]);
+  }
+  return count > 0;
+}
+
+}  // namespace
+
+int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTable kind) {
+  uint32_t state = 0;
+  int32_t offsets[8] = {};
+  if (source.GetPropertyState(kZelPropertyLensCorrectionOffsets, &state) != kZelError_None || state != 1 ||
+      source.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof offsets, offsets) != kZelError_None)
+    return -1;
+  const int pair = kind == ZelLensTable::Vignetting ? 0 : kind == ZelLensTable::ChromaticAberration ? 2 : 4;
+  if (offsets[pair] == 0 && offsets[pair + 1] == 0) return -1;
+  const double pitch = PitchInMillimetres(source.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0));
+  const double unit = kLensRadius / std::sqrt(13.0);  // half of 36 x 24 mm is 3 by 2 of them
+  const double x = offsets[pair], y = offsets[pair + 1];
+  return ToInt(LensSteps(std::hypot(std::abs(x) * pitch + 3 * unit, std::abs(y) * pitch + 2 * unit)));
+}
+
+void ExtendCorrectionPointsToImageCorner(ICZelPropertyContainer& source, ZelLensTable kind, uint32_t modelId,
+                                         ZelLensEntry* entry) {
+  if (IsLens13Or490(source.GetOr(U32{kZelPropertyLensID}, 0)) ||
+      source.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) != 0 || GetModelIndex(modelId) < 102)
+    return;
+  const int32_t corner = GetCorrectionAreaCornerRadius(source, kind);
+  const PointRows rows = RowsOf(*entry, kind);
+  const int16_t count = std::min(*rows.count, rows.limit);
+  if (corner > 2000 && count >= 1 && count < rows.limit && rows.base[count - 1] < corner) {
+    rows.base[count] = static_cast<int16_t>(std::min(corner, 32767));
+    for (int16_t* values : rows.values)
+      if (values) values[count] = values[count - 1];
+    ++*rows.count;
+  }
+  // Of the points beyond the corner only the first one counts.
+  const int32_t limit = corner < 0 ? 4095 : corner;
+  bool passed = false;
+  for (int16_t k = 0; k < count; ++k) {
+    if (passed) {
+      rows.base[k] = 0;
+      for (int16_t* values : rows.values)
+        if (values) values[k] = 0;
+      --*rows.count;
+    }
+    passed = passed || rows.base[k] > limit;
+  }
+}
+
+bool BuildLensCorrectionParams(ICZelPropertyContainer& source, ZelLensTable kind, const ZelLensDescription& description,
+                               std::span<int32_t> table) {
+  if (table.size() < ZelLensTableEntries(kind)) return false;
+  ZelLensEntry entry{};
+  entry.lensID = description.lensId;
+  const bool compact = kind == ZelLensTable::Vignetting && TakeCompactVignetting(source, &entry);
+  ZelLensEntry found{};
+  if (GetStoredLensEntry(source, &found)) {
+    entry = found;
+  } else if (!compact) {
+    return false;
+  }
+  if (!IsShiftLensEntryUsable(source, description.lensId)) return false;
+
+  // Entries of older cameras do not count their points.
+  const auto repair = [](int16_t first, int16_t* count) {
+    if (first > 0 && *count == 0) *count = 6;
+  };
+  repair(entry.Vignetting[0], &entry.VignettingNum);
+  repair(entry.Distortion[0], &entry.DistortionNum);
+  repair(entry.ChromaticAberrationR[0], &entry.ChromaticAberrationNum);
+
+  const uint32_t model = source.GetOr(U32{kZelPropertyModelID}, 0);
+  ExtendCorrectionPointsToImageCorner(source, kind, model, &entry);
+  switch (kind) {
+    case ZelLensTable::Vignetting:
+      return BuildVignettingCoefficients(entry, table);
+    case ZelLensTable::Distortion:
+      return BuildDistortionCoefficients(entry, model, table);
+    case ZelLensTable::ChromaticAberration:
+      return BuildChromaticAberrationCoefficients(entry, ZelAberrationColour::Red, table) &&
+             BuildChromaticAberrationCoefficients(entry, ZelAberrationColour::Blue, table);
+  }
+  return false;
+}
 
 uint32_t SubtractClampU16(uint16_t* values, uint32_t count, uint16_t amount) {
   for (uint32_t i = 0; i < count; ++i) {

@@ -8,14 +8,7 @@
 
 #include "lens/lens_description.h"
 #include "lens/lens_records.h"
-
-namespace zel {
-
-inline constexpr double kLensRadius = 21.635;  // mm
-inline constexpr double kLensSteps = 4095;
-inline constexpr int32_t kForwardEntries = 14000;
-
-}  // namespace zel
+#include "lens/radial_distortion.h"
 
 enum class ZelLensTable : uint32_t { Vignetting = 0xF0001, Distortion = 0xF0002, ChromaticAberration = 0xF0003 };
 
@@ -29,6 +22,13 @@ constexpr uint32_t ZelLensTableEntries(ZelLensTable kind) {
 // False when there are no points for this correction; the table is then not written.
 bool BuildLensCorrectionParams(ICZelPropertyContainer& source, ZelLensTable kind, const ZelLensDescription& description,
                                std::span<int32_t> table);
+
+// How far the corner of a picture lies from the centre of the lens when the camera moved one against the other; -1 when
+// it did not.
+int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTable kind);
+// Newest cameras: the points reach exactly to that corner.
+void ExtendCorrectionPointsToImageCorner(ICZelPropertyContainer& source, ZelLensTable kind, uint32_t modelId,
+                                         ZelLensEntry* entry);
 
 // Takes an amount off each value with 16-bit wrap-around; what lies above 16384 then becomes 16384. 0 without values.
 uint32_t SubtractClampU16(uint16_t* values, uint32_t count, uint16_t amount);

@@ -1,6 +1,8 @@
 // Points and rectangles between the distortion-corrected picture and the captured one, by the radial model of a lens.
 #pragma once
 
+#include <span>
+
 #include "ZelCore.h"
 #include "property/property_container.h"
 
@@ -10,6 +12,8 @@ struct ZelLensMapping {
   double amount = 0;               // percent
   double scale = 1.0;              // between the frames
   const int32_t* table = nullptr;  // 26,289 entries: forward part, from 14,000 on the inverse part
+  // Compact cameras record a curve of their own: the scale for each tenth of a pixel of radius.
+  std::span<const double> curve = {};
 
   bool MovesPoints() const { return table && amount != 0; }
 };
@@ -20,9 +24,20 @@ ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize correcte
 // Captured to corrected; `search` finds the point by trial.
 ZelError ZelMapPointByInverseDistortion(const ZelLensMapping& lens, tagZelSize captured, tagZelSize corrected,
                                         const tagZelFPoint& point, tagZelFPoint* result, bool search);
+
 // The captured area behind a rectangle of the corrected frame.
 ZelError ZelMapRectByDistortion(const ZelLensMapping& lens, const tagZelFRect& rect, const tagZelFPoint& captured,
                                 ICZelPropertyContainer& settings, tagZelFRect* result);
+
+// The same through scales by radius alone: one for each pixel, or for each tenth of a pixel.
+enum class ZelRadiusUnit { Pixel, TenthOfPixel };
+ZelError ZelMapRectByRadius(std::span<const double> scales, ZelRadiusUnit unit, const tagZelFRect& rect,
+                            const tagZelFPoint& captured, tagZelFRect* result);
+// The same between the scales of two colours; `amount` is a fraction of the way to the second. An empty first table
+// stands for scales of 1.
+ZelError ZelMapRectByDistortionPair(std::span<const double> first, std::span<const double> second, double amount,
+                                    const tagZelFRect& rect, const tagZelFPoint& captured, tagZelFRect* result);
+
 // The size that correction gives a picture; `scale` is what the frame changes by.
 ZelError ZelCalcDistortionCorrectedSize(const ZelLensMapping& lens, const tagZelFPoint& captured,
                                         ICZelPropertyContainer& settings, tagZelFPoint* corrected, double* scale);

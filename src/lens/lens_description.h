@@ -41,3 +41,9 @@ struct ZelLensDataDefaults {
 // False when the lens data say nothing about this lens. Also completes the description.
 bool EvaluateLensDataDefaults(const CZelData& lensData, bool hasStoredEntry, uint32_t recordedDistance,
                               ZelLensDescription* description, ZelLensDataDefaults* defaults);
+
+// The points that the camera sent along, when it meant them to be used.
+bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry);
+bool IsLens13Or490(uint32_t lensId);
+// The data of tilt-shift lenses count only for shots that name the lens as one.
+bool IsShiftLensEntryUsable(ICZelPropertyContainer& source, uint32_t lensId);

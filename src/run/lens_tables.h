@@ -7,3 +7,13 @@
 ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind);
 // Makes the distortion, vignetting and aberration tables that are missing. 13 when there are no lens data.
 ZelError PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContainer& settings);
+
+// What a distortion table was made for.
+struct ZelDistortionKey {
+  double distance;
+  double focalLength;
+  uint32_t distortionMode;
+  uint32_t zero;
+
+  static ZelDistortionKey Of(ICZelPropertyContainer& settings);
+};

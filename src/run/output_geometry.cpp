@@ -1,6 +1,7 @@
 #include "run/output_geometry.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "colour/tone_levels.h"
 #include "core/property_helpers.h"
 #include "lens/distortion_mapping.h"
+#include "lens/radius_tables.h"
 #include "run/lens_tables.h"
 #include "run/property_server.h"
 
@@ -37,13 +39,51 @@ ZelError ReadArea(ICZelPropertyContainer& settings, const ZelImageAreaRecord* in
 }
 
 ZelLensMapping MappingOf(const zel::LensGeometry& lens) {
-  return {lens.pitch, lens.amount, 1.0, lens.table ? reinterpret_cast<const int32_t*>(lens.table->data()) : nullptr};
+  return {lens.pitch, lens.amount, 1.0, lens.table ? reinterpret_cast<const int32_t*>(lens.table->data()) : nullptr,
+          lens.curve};
 }
 
 tagZelFPoint RotatedSize(const tagZelFPoint& size, double degrees) {
   tagZelFPoint box{};
   GetRotatedBoundingSize(&box.x, &box.y, ToInt(size.x), ToInt(size.y), degrees);
   return box;
+}
+
+template <size_t size>
+std::vector<double> CurveOf(ICZelPropertyContainer& settings, ZelPropertyID id, auto&& build) {
+  std::array<uint8_t, size> record{};
+  if (settings.GetPropertyData(id, 0, size, record.data()) != kZelError_None) return {};
+  return build(zel::ByteView(record.data(), record.size()));
+}
+std::vector<double> RecordedDistortion(ICZelPropertyContainer& settings) {
+  return CurveOf<172>(settings, kZelPropertyCompactDistortionCurve,
+                      [](zel::ByteView record) { return BuildDistortionTable(record, 1.0); });
+}
+std::vector<double> RecordedAberration(ICZelPropertyContainer& settings, ZelAberrationColour colour) {
+  return CurveOf<876>(settings, kZelPropertyCompactLensEntry,
+                      [&](zel::ByteView record) { return BuildChromaticAberrationTable(record, colour, 1.0); });
+}
+
+// The captured area behind a rectangle of the corrected picture, by whatever the file tells about its lens.
+ZelError MapThroughLens(ICZelPropertyContainer& settings, const zel::LensGeometry& lens, double scale,
+                        const tagZelFPoint& captured, tagZelFRect* r) {
+  uint32_t state = 0;
+  const bool corrects = lens.amount != 0 &&
+                        settings.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
+                        state == 1;
+  if (settings.GetValuePointer(kZelPropertyCompactLensEntry)) {
+    const auto red = RecordedAberration(settings, ZelAberrationColour::Red);
+    if (!corrects) return ZelMapRectByRadius(red, ZelRadiusUnit::Pixel, tagZelFRect(*r), captured, r);
+    const auto blue = RecordedAberration(settings, ZelAberrationColour::Blue);
+    return ZelMapRectByDistortionPair(red, blue, lens.amount / 100, tagZelFRect(*r), captured, r);
+  }
+  if (!corrects)
+    if (const auto curve = RecordedDistortion(settings); !curve.empty())
+      return ZelMapRectByRadius(curve, ZelRadiusUnit::TenthOfPixel, tagZelFRect(*r), captured, r);
+  if (!lens.table) return kZelError_None;
+  ZelLensMapping mapping = MappingOf(lens);
+  mapping.scale = scale;
+  return ZelMapRectByDistortion(mapping, tagZelFRect(*r), captured, settings, r);
 }
 
 // Moves a rectangle into a frame; one that is larger gets the frame's size.
@@ -99,7 +139,10 @@ zel::LensGeometry zel::LensGeometry::Of(ICZelPropertyContainer& settings, CZelPr
   if (PrepareLensCorrectionData(*process, settings) != kZelError_None) return lens;
   auto* table = process->slot(ZelCacheSlot::DistortionTable).object<CZelData>();
   constexpr uint32_t kTableBytes = 26289 * sizeof(int32_t);
-  if (table && table->size() >= kTableBytes) lens.table = ZelRef<CZelData>::Retain(table);
+  if (table && table->size() >= kTableBytes) {
+    lens.table = ZelRef<CZelData>::Retain(table);
+    lens.curve = RecordedDistortion(settings);
+  }
   return lens;
 }
 
@@ -233,11 +276,11 @@ ZelError ZelTransformRectToSource(ICZelPropertyContainer* settings, CZelProcessD
     if (r.y < 0) r.height += r.y, r.y = 0;
     KeepInside(&r, corrected);
   }
-  if (lens.table) {
+  const bool hasLens = lens.table || settings->GetValuePointer(kZelPropertyCompactLensEntry) ||
+                       settings->GetValuePointer(kZelPropertyCompactDistortionCurve);
+  if (hasLens) {
     KeepInside(&r, corrected);
-    ZelLensMapping mapping = MappingOf(lens);
-    mapping.scale = scale;
-    if (const ZelError error = ZelMapRectByDistortion(mapping, r, captured, *settings, &r); error != kZelError_None)
+    if (const ZelError error = MapThroughLens(*settings, lens, scale, captured, &r); error != kZelError_None)
       return error;
   }
   *result = r;

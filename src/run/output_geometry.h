@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "container/image_area_record.h"
 #include "property/combined_recipe.h"
@@ -69,6 +70,7 @@ struct LensGeometry {
   uint32_t searchInverse = 0;  // kZelPropertyRestorationAvailable's neighbour 0x10F60
   uint32_t centreMode = 0;     // 0x20709
   ZelRef<CZelData> table;      // held, because the cache may drop it
+  std::vector<double> curve;   // of cameras that bring one along
   static LensGeometry Of(ICZelPropertyContainer& settings, CZelProcessData* process, uint32_t defaultPitch = 6550);
 };
 

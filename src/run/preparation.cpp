@@ -52,16 +52,8 @@ bool IsInLimitedMode(ICZelPropertyContainer& source) {
 
 ZelError SetLensCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source) {
   if (source.GetOr(U32{kZelPropertyHasLensData}, 1) == 0) return kZelError_None;
-  struct {
-    double distance;
-    double focalLength;
-    uint32_t distortionMode;
-    uint32_t zero;
-  } key{};
-  if (!process.lensData() || source.Get(F64{kZelPropertySubjectDistance}, &key.distance) != kZelError_None)
-    return kZelError_DataMissing;
-  key.focalLength = source.GetOr(F64{kZelPropertyFocalLengthOverride}, 0);
-  key.distortionMode = source.GetOr(U32{kZelPropertyDistortionMode}, 0);
+  if (!process.lensData() || !source.HasValue(kZelPropertySubjectDistance)) return kZelError_DataMissing;
+  const auto key = ZelDistortionKey::Of(source);
   process.slot(Slot::DistortionTable).SetKey(key);
   process.slot(Slot::VignettingTable).SetKey(key.distance);
   process.slot(Slot::AberrationTable).SetKey(key.distance);

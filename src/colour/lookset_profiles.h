@@ -1,0 +1,27 @@
+// Colour profiles of a develop run that are made from its settings: the preset, the automatic brightness, the eight hue
+// axes. All of them answer null when there is nothing to change.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "colour/curve_records.h"
+#include "colour/profile.h"
+
+// A luma curve over 0 to 576, twice the scale of 8 bits; 510 is white.
+constexpr uint32_t kZelLumaCurveEntries = 577;
+
+// The looks of the presets 129 to 136; null for others and without their profiles.
+zel::ZelRef<CZelProfile> BuildLooksetProfileFromArchive(uint32_t colourSpace, uint32_t style);
+
+// The automatic brightness: colours keep their saturation where the curve lifts them.
+zel::ZelRef<CZelProfile> WrapProfileData(std::span<const int32_t> lumaCurve);
+// One of the three luma curves that a camera sends with its preset (process property 0x1FF521); empty without one.
+std::vector<int32_t> ZelCameraLumaCurve(std::span<const uint16_t, 940> block, uint32_t strength, bool secondGroup);
+
+// What one of the eight axes is changed by: the hue in degrees, the others in tenths (10 doubles, -10 takes all away).
+struct ZelHueAxisChange {
+  double hue, saturation, luminance;
+};
+zel::ZelRef<CZelProfile> BuildColorAdjustProfile(uint32_t colourSpace, const ZelHueAxisChange (&axes)[kHueAxisCount]);

@@ -1,0 +1,101 @@
+#include "lens/lens_description.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "camera/model_groups.h"
+
+using namespace zel;
+
+namespace {
+
+using U16 = Property<uint16_t>;
+using U32 = Property<uint32_t>;
+using F64 = Property<double>;
+
+uint32_t FNumber10(ICZelPropertyContainer& source) {
+  uint32_t fraction[2] = {};
+  if (source.GetPropertyData(kZelPropertyFNumber, 0, sizeof fraction, fraction) == kZelError_None)
+    return fraction[1] == 0 ? 0 : static_cast<uint32_t>(uint64_t{fraction[0]} * 10 / fraction[1]);
+  return ToInt<uint32_t>(source.GetOr(F64{kZelPropertyFNumberTimesTen}, 0));
+}
+
+// The lens of a camera that has only one is known by the camera.
+uint32_t KnownLensId(uint32_t lensId, uint32_t modelId) {
+  if (modelId == 0x2230000 || modelId == 0x2460000 || modelId == 0x2490000) return 0xFFFFFFFF;
+  return ZelIsSystemCameraModel(modelId) ? lensId : modelId | 0xFFFF;
+}
+
+}  // namespace
+
+bool IsLens13Or490(uint32_t lensId) { return lensId == 13 || lensId == 490; }
+
+bool IsShiftLensEntryUsable(ICZelPropertyContainer& source, uint32_t lensId) {
+  const bool shifts = (lensId >= 80 && lensId <= 82) || lensId == 94 || lensId == 95;
+  return !shifts || source.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) == 1;
+}
+
+bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensData, double distance,
+                          ZelLensDescription* description) {
+  ZelLensDescription d{};
+  d.modelId = source.GetOr(U32{kZelPropertyModelID}, 0);
+  d.lensId = source.GetOr(U32{kZelPropertyLensID}, 65535);
+  d.fNumber10 = FNumber10(source);
+  d.focusPosition = ToInt((10 - (distance > 0 ? std::min(distance, 10.0) : 0)) * 1024 / 10);
+  d.coarseDistance = source.GetOr(U16{kZelPropertyCoarseSubjectDistance}, 0);
+  if (const auto divisor = static_cast<float>(source.GetOr(U16{kZelPropertyFocalLengthDivisor}, 0)); divisor != 0) {
+    d.longestFocalLength = static_cast<float>(source.GetOr(U16{kZelPropertyLongestFocalLength}, 0)) / divisor;
+    d.shortestFocalLength = static_cast<float>(source.GetOr(U16{kZelPropertyShortestFocalLength}, 0)) / divisor;
+  }
+  d.focalLength = static_cast<float>(source.GetOr(F64{kZelPropertyFocalLength}, 0));
+  d.openAperture = source.GetOr(U16{kZelPropertyOpenAperture}, 0);
+  d.apertureWord = source.GetOr(U16{kZelPropertySecondAperture}, 0);
+  d.setAperture = source.GetOr(U16{kZelPropertyShotAperture}, 0);
+  d.lensDataSize = lensData.size();
+  d.lensData = lensData.data();
+  d.word10060 = source.GetOr(U32{kZelPropertyLensTypeCode}, 0);
+  d.teleconverterIndex = source.GetOr(U32{kZelPropertyAssumedLensType}, 0);
+  d.word10065 = source.GetOr(U32{kZelPropertyTeleconverterFactor}, 65535);
+
+  ZelLensEntry stored;
+  d.hasStoredEntry = GetStoredLensEntry(source, &stored) ? 1 : 0;
+  const uint32_t recorded = source.GetOr(U32{kZelPropertyRecordedSubjectDistance}, 0);
+  if (d.hasStoredEntry && recorded >= 1 && recorded <= 65534) d.reciprocalDistance = 100000 / recorded;
+
+  const uint32_t mode = source.GetOr(U32{kZelPropertyDistortionMode}, 0);
+  uint32_t state = 0;
+  d.isLens13Or490 = IsLens13Or490(d.lensId);
+  if (d.isLens13Or490 && source.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
+      state == 1)
+    d.distortionMode = mode <= 4 ? mode : 1;
+  d.lensId = KnownLensId(d.lensId, d.modelId);
+
+  const double focalLength = source.GetOr(F64{kZelPropertyFocalLengthOverride}, 0);
+  if (mode == 1 && focalLength > 0 && d.shortestFocalLength > 0 && d.shortestFocalLength != d.longestFocalLength)
+    d.focalLength = static_cast<float>(focalLength);
+  *description = d;
+  return true;
+}
+
+bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry) {
+  ZelLensEntry stored{};
+  if (source.GetPropertyData(kZelPropertyLensEntry, 0, sizeof stored, &stored) != kZelError_None ||
+      stored.isUseLensEntry2 != 1)
+    return false;
+  *entry = stored;
+  return true;
+}
+
+// Lens data without a record for the lens, as ours are, leave only what the camera sent along.
+bool GetLensEntry(ICZelPropertyContainer& source, const CZelData&, const ZelLensDescription&, ZelLensEntry* entry) {
+  return GetStoredLensEntry(source, entry);
+}
+
+bool EvaluateLensDataDefaults(const CZelData&, bool hasStoredEntry, uint32_t recordedDistance,
+                              ZelLensDescription* description, ZelLensDataDefaults* defaults) {
+  description->focusPosition = hasStoredEntry ? ToInt(recordedDistance) : 0;
+  if (!defaults) return false;
+  *defaults = {};
+  defaults->availability[1] = hasStoredEntry ? 1 : 0;
+  return true;
+}

@@ -1,0 +1,265 @@
+// Points, rectangles and sizes through a lens with 3 percent of distortion in the corner.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "lens/coefficient_tables.h"
+#include "lens/coefficients.h"
+#include "lens/crop_scale.h"
+#include "lens/distortion_mapping.h"
+#include "lens/radial_distortion.h"
+#include "lens/radius_tables.h"
+#include "lens/vignetting_table.h"
+
+namespace {
+
+using namespace zel;
+
+constexpr tagZelSize kCaptured{6000, 4000};
+constexpr uint32_t kPitch = 4300;
+
+double Change(double steps) { return -0.03 * (steps / 4095) * (steps / 4095); }
+
+const std::vector<int32_t>& Table() {
+  static const std::vector<int32_t> table = [] {
+    std::vector<int32_t> entries(ZelLensTableEntries(ZelLensTable::Distortion));
+    for (int i = 0; i < kForwardEntries; ++i) entries[i] = static_cast<int32_t>(std::lround(Change(i) * 1e6));
+    for (int t = 0; t < kInverseEntries; ++t) {
+      double r = t;
+      for (int k = 0; k < 60; ++k) r = t / (1 + Change(r));
+      entries[kForwardEntries + t] = static_cast<int32_t>(std::lround(std::min(r, 20000.0) * 1e5));
+    }
+    return entries;
+  }();
+  return table;
+}
+
+ZelLensMapping Lens(double amount = 100) { return {kPitch, amount, 1.0, Table().data(), {}}; }
+
+CZelPropertyContainer& NoSettings() {
+  static const auto settings = MakeZel<CZelPropertyContainer>();
+  return *settings;
+}
+
+std::vector<tagZelFPoint> Points(int count) {
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> x(0, kCaptured.width), y(0, kCaptured.height);
+  std::vector<tagZelFPoint> points{{3000, 2000}, {3000, 100}, {3000, 3900}, {10, 2000}};
+  while (static_cast<int>(points.size()) < count) points.push_back({x(random), y(random)});
+  return points;
+}
+
+double Distance(const tagZelFPoint& a, const tagZelFPoint& b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+TEST(Distortion, PointsComeBack) {
+  const ZelLensMapping lens = Lens();
+  for (const tagZelFPoint& point : Points(200)) {
+    tagZelFPoint corrected{}, back{};
+    ASSERT_EQ(ZelMapPointByInverseDistortion(lens, kCaptured, kCaptured, point, &corrected, false), kZelError_None);
+    ASSERT_EQ(ZelMapPointByDistortion(lens, kCaptured, kCaptured, corrected, &back), kZelError_None);
+    EXPECT_LT(Distance(point, back), 0.01) << point.x << " " << point.y;
+
+    constexpr tagZelSize kLarger{6300, 4200};
+    ASSERT_EQ(ZelMapPointByInverseDistortion(lens, kCaptured, kLarger, point, &corrected, true), kZelError_None);
+    ASSERT_EQ(ZelMapPointByDistortion(lens, kLarger, kCaptured, corrected, &back), kZelError_None);
+    EXPECT_LT(Distance(point, back), 3) << point.x << " " << point.y;
+  }
+}
+
+TEST(Distortion, PointsStayWithoutATableOrAnAmount) {
+  const std::vector<int32_t> empty(Table().size());
+  for (const ZelLensMapping& lens : {ZelLensMapping{}, Lens(0), ZelLensMapping{kPitch, 100, 1.0, empty.data(), {}}}) {
+    for (const bool search : {false, true}) {
+      tagZelFPoint to{};
+      ASSERT_EQ(ZelMapPointByInverseDistortion(lens, kCaptured, kCaptured, {500, 700}, &to, search), kZelError_None);
+      EXPECT_LT(Distance(to, {500, 700}), search ? 2 : 1e-9);
+    }
+  }
+  EXPECT_EQ(ZelMapPointByDistortion(Lens(), kCaptured, kCaptured, {1, 1}, nullptr), kZelError_NullPointer);
+}
+
+TEST(Distortion, ARectangleHoldsAllItsPoints) {
+  const ZelLensMapping lens = Lens();
+  const tagZelFPoint size{6000, 4000};
+  tagZelFPoint corrected{};
+  ASSERT_EQ(ZelCalcDistortionCorrectedSize(lens, size, NoSettings(), &corrected, nullptr), kZelError_None);
+  EXPECT_GT(corrected.x, 6000);  // barrel distortion: the corners move outwards
+  EXPECT_NEAR(corrected.x / corrected.y, 1.5, 0.01);
+
+  const tagZelFRect rect{300, 200, 1700, 900};
+  tagZelFRect box{};
+  ASSERT_EQ(ZelMapRectByDistortion(lens, rect, size, NoSettings(), &box), kZelError_None);
+  const tagZelSize frame{static_cast<uint32_t>(corrected.x), static_cast<uint32_t>(corrected.y)};
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> part(0, 1);
+  for (int i = 0; i < 1000; ++i) {
+    tagZelFPoint to{};
+    const tagZelFPoint inside{rect.x + part(random) * rect.width, rect.y + part(random) * rect.height};
+    ASSERT_EQ(ZelMapPointByDistortion(lens, frame, kCaptured, inside, &to), kZelError_None);
+    EXPECT_GE(to.x, box.x);
+    EXPECT_GE(to.y, box.y);
+    EXPECT_LE(to.x, box.x + box.width);
+    EXPECT_LE(to.y, box.y + box.height);
+  }
+  EXPECT_LT(box.width, rect.width + 100);
+
+  ASSERT_EQ(ZelMapRectByDistortion(lens, {0, 0, corrected.x, corrected.y}, size, NoSettings(), &box), kZelError_None);
+  EXPECT_EQ(box.width, 6000);
+  ASSERT_EQ(ZelMapRectByDistortion(lens, {50, 50, 0, 0}, size, NoSettings(), &box), kZelError_None);
+  EXPECT_EQ(box.width, 0);
+  EXPECT_GE(box.x, 0);
+  ASSERT_EQ(ZelMapRectByDistortion(lens, {5900, 3900, 900, 900}, size, NoSettings(), &box), kZelError_None);
+  EXPECT_LE(box.x + box.width, 6000);
+  EXPECT_LE(box.y + box.height, 4000);
+}
+
+TEST(Distortion, ARectangleThroughScalesByRadius) {
+  const std::vector<double> half(4000, 0.5), one(4000, 1.0);
+  tagZelFRect box{};
+  const tagZelFPoint size{6000, 4000};
+  ASSERT_EQ(ZelMapRectByRadius(half, ZelRadiusUnit::Pixel, {0, 0, 6000, 4000}, size, &box), kZelError_None);
+  EXPECT_NEAR(box.x, 1500, 1);
+  EXPECT_NEAR(box.width, 3000, 3);
+  // Half of the way from one table to the other.
+  ASSERT_EQ(ZelMapRectByDistortionPair({}, half, 0.5, {0, 0, 6000, 4000}, size, &box), kZelError_None);
+  EXPECT_NEAR(box.width, 4500, 3);
+}
+
+TEST(Distortion, TiltShiftLensesHaveTheirCentreElsewhere) {
+  const auto settings = MakeZel<CZelPropertyContainer>();
+  for (const ZelPropertyID id :
+       {kZelPropertyIsTiltShiftLens, kZelPropertyOpticalCenterOffsetX, kZelPropertyOpticalCenterOffsetY,
+        kZelPropertyCachedOpticalCenterX, kZelPropertyCachedOpticalCenterY, kZelPropertyPixelPitch,
+        kZelPropertyAsShotDistortionOn, kZelPropertyDistortionCorrection})
+    settings->AddProperty(id);
+  EXPECT_EQ(GetOpticalCenterOffset(*settings, Table().data()).x, 0);
+  (void)settings->Set(Property<uint32_t>{kZelPropertyIsTiltShiftLens}, 1);
+  (void)settings->Set(Property<double>{kZelPropertyOpticalCenterOffsetX}, 1500.0);
+  (void)settings->Set(Property<uint32_t>{kZelPropertyPixelPitch}, kPitch);
+  (void)settings->Set(Property<double>{kZelPropertyDistortionCorrection}, 100.0);
+  EXPECT_EQ(GetOpticalCenterOffset(*settings, nullptr).x, 1500);
+  EXPECT_FALSE(settings->HasValue(kZelPropertyCachedOpticalCenterX));
+  EXPECT_EQ(GetOpticalCenterOffset(*settings, Table().data()).x, 1500);
+  (void)settings->Set(Property<uint32_t>{kZelPropertyAsShotDistortionOn}, 1);
+  const double steps = LensSteps(1500 * kPitch / 1e6);
+  EXPECT_NEAR(GetOpticalCenterOffset(*settings, Table().data()).x, 1500 * (1 + Change(steps)), 0.01);
+}
+
+ZelLensEntry Entry(bool fromCamera) {
+  ZelLensEntry entry{};
+  entry.isUseLensEntry2 = fromCamera;
+  entry.VignettingNum = entry.DistortionNum = entry.ChromaticAberrationNum = 6;
+  for (int k = 0; k < 6; ++k) {
+    const int base = 800 * (k + 1);
+    entry.VignettingBase[k] = entry.DistortionBase[k] = entry.ChromaticAberrationBase[k] = static_cast<int16_t>(base);
+    entry.Vignetting[k] = static_cast<int16_t>(8191 - 600 * k);
+    entry.Distortion[k] = static_cast<int16_t>(std::lround(16384 + Change(base) * 16383 / 0.8));
+    entry.ChromaticAberrationR[k] = k % 2 ? 4096 : 16384;
+    entry.ChromaticAberrationB[k] = static_cast<int16_t>(16384 + 10 * k);
+  }
+  return entry;
+}
+
+TEST(LensCoefficients, BothPartsOfTheDistortionFitTogether) {
+  for (const bool fromCamera : {false, true}) {
+    for (const uint32_t model : {0x80000001u, 0x80000424u}) {
+      std::vector<int32_t> table(ZelLensTableEntries(ZelLensTable::Distortion));
+      ASSERT_TRUE(BuildDistortionCoefficients(Entry(fromCamera), model, table));
+      for (int r = 200; r < 4500; r += 50) {
+        const double distorted = r * ForwardScale(table.data(), r, 1.0);
+        EXPECT_NEAR(ForwardScale(table.data(), r, 1.0), 1 + Change(r), 0.002) << fromCamera << " " << r;
+        EXPECT_NEAR(UndistortedSteps(table.data(), distorted), r, 4) << fromCamera << " " << r;
+      }
+    }
+  }
+}
+
+TEST(LensCoefficients, LightAndColour) {
+  for (const bool fromCamera : {false, true}) {
+    std::vector<int32_t> light(ZelLensTableEntries(ZelLensTable::Vignetting));
+    ASSERT_TRUE(BuildVignettingCoefficients(Entry(fromCamera), light));
+    EXPECT_NEAR(light[1600], (8191 - 600) / 8191.0 * 1e6, 3000);
+    EXPECT_GT(light[400], 950000);
+    std::vector<int32_t> shift(ZelLensTableEntries(ZelLensTable::ChromaticAberration));
+    ASSERT_TRUE(BuildChromaticAberrationCoefficients(Entry(fromCamera), ZelAberrationColour::Red, shift));
+    ASSERT_TRUE(BuildChromaticAberrationCoefficients(Entry(fromCamera), ZelAberrationColour::Blue, shift));
+    EXPECT_EQ(shift[2400], 0);
+    EXPECT_NEAR(shift[14000 + 2400], 20 * 0.2 / 16384 * 1e6, 2);
+  }
+  ZelLensEntry none = Entry(true);
+  none.VignettingNum = none.DistortionNum = none.ChromaticAberrationNum = 0;
+  std::vector<int32_t> table(28000);
+  EXPECT_FALSE(BuildVignettingCoefficients(none, table));
+  EXPECT_FALSE(BuildDistortionCoefficients(none, 0, table));
+  EXPECT_FALSE(BuildChromaticAberrationCoefficients(none, ZelAberrationColour::Red, table));
+  // Points of a damaged record lie anywhere.
+  ZelLensEntry damaged;
+  for (const int fill : {0x00, 0x7F, 0xFF, 0x80}) {
+    std::memset(static_cast<void*>(&damaged), fill, sizeof damaged);
+    for (const int16_t generation : {0, 1}) {
+      damaged.isUseLensEntry2 = generation;
+      damaged.DistortionNum = damaged.VignettingNum = damaged.ChromaticAberrationNum = 32767;
+      for (const uint32_t lens : {1u, 13u}) {
+        damaged.lensID = lens;
+        EXPECT_TRUE(BuildDistortionCoefficients(damaged, 0x80000424, std::span(table).first(26289)));
+      }
+      EXPECT_TRUE(BuildVignettingCoefficients(damaged, std::span(table).first(14000)));
+      EXPECT_TRUE(BuildChromaticAberrationCoefficients(damaged, ZelAberrationColour::Blue, table));
+    }
+  }
+}
+
+TEST(LensCoefficients, SubtractionWrapsBeforeItIsLimited) {
+  uint16_t values[] = {16500, 100, 16000, 40000};
+  EXPECT_EQ(SubtractClampU16(values, 4, 200), 1u);
+  EXPECT_EQ(values[0], 16300);
+  EXPECT_EQ(values[1], 16384);
+  EXPECT_EQ(values[2], 15800);
+  EXPECT_EQ(values[3], 16384);
+  EXPECT_EQ(SubtractClampU16(values, 0, 1), 0u);
+}
+
+// 219 words of a compact camera's record with straight lines in it.
+std::vector<int32_t> CompactRecord(int32_t count, int32_t adjustment) {
+  std::vector<int32_t> words(219);
+  words[1] = 0x8003;
+  for (const size_t at : {2, 46}) {
+    words[at] = count, words[at + 1] = adjustment, words[at + 2] = 1000, words[at + 3] = 1;
+    for (int32_t k = 0; k < std::min(count, 20); ++k) {
+      words[at + 4 + k] = 100 * k;
+      words[at + 24 + k] = 100 * k * 10;  // one percent
+    }
+  }
+  words[175] = count, words[176] = 100;
+  for (int32_t k = 0; k < std::min(count, 20); ++k) words[177 + k] = 100 * k, words[197 + k] = 100 - 2 * k;
+  return words;
+}
+ByteView Bytes(const std::vector<int32_t>& words) {
+  return {reinterpret_cast<const uint8_t*>(words.data()), words.size() * 4};
+}
+
+TEST(RadiusTables, ReachAsFarAsTheirPoints) {
+  for (const int32_t count : {7, 17, 19}) {
+    const auto red = BuildChromaticAberrationTable(Bytes(CompactRecord(count, 0)), ZelAberrationColour::Red, 2.0);
+    ASSERT_EQ(red.size(), 200u * (count - 1) + 1);
+    for (const size_t i : {1, 333, 1100}) EXPECT_NEAR(red[i], 0.99, 1e-6) << count << " " << i;
+  }
+  const auto magnified = BuildChromaticAberrationTable(Bytes(CompactRecord(17, 1024)), ZelAberrationColour::Blue, 1.0);
+  EXPECT_DOUBLE_EQ(magnified.at(0), 0.5);
+  const auto light = BuildVignettingTable(Bytes(CompactRecord(17, 0)), 1.0);
+  ASSERT_EQ(light.size(), 1601u);
+  EXPECT_NEAR(light[800], 0.84, 1e-6);
+  for (const int32_t count : {0, 20, -1, 0x7FFFFFFF})
+    EXPECT_TRUE(BuildVignettingTable(Bytes(CompactRecord(count, 0)), 1.0).empty()) << count;
+
+  std::vector<int32_t> curve{4, 1000, 1, 0, 1000, 100, 990, 200, 980, 300, 970};
+  curve.resize(43);
+  const auto distortion = BuildDistortionTable(Bytes(curve), 1.0);
+  ASSERT_EQ(distortion.size(), 3001u);
+  EXPECT_NEAR(distortion[1000], 0.99, 0.002);
+  curve[2] = 0;
+  EXPECT_TRUE(BuildDistortionTable(Bytes(curve), 1.0).empty());
+}
+
+}  // namespace
