@@ -27,6 +27,7 @@ constexpr Step kSteps[] = {
     {0x0099, "custom functions", nullptr},
     {0x009A, "aspect ratio", nullptr},
     {0x0093, "file settings", nullptr},
+    {0x0093, "upper half of the lens id", nullptr},
     {0, "restoration file id", nullptr},
     {0x0097, "dust data", nullptr},
     {0x0098, "crop margins", nullptr},
@@ -42,7 +43,7 @@ constexpr Step kSteps[] = {
     {0x002E, "white-balance shift", nullptr},
     {0x0032, "white-balance fine shift", nullptr},
     {0x4001, "colour data", nullptr},
-    {0, "colour data follow-up", nullptr},
+    {0x4001, "colour data follow-up", nullptr},
     {0x4002, "sample conversion table", nullptr},
     {0x4003, "Lookset of the oldest models", nullptr},
     {0x4008, "black and white Lookset", nullptr},
@@ -51,6 +52,7 @@ constexpr Step kSteps[] = {
     {0x4005, "presets", nullptr},
     {0x4018, "lighting settings", nullptr},
     {0x4016, "lens corrections", nullptr},
+    {0x4016, "lens switches of models without these corrections", nullptr},
     {0x4021, "multiple exposure", nullptr},
     {0x4026, "HDR settings", nullptr},
     {0x402E, "colour table 402E", nullptr},
@@ -113,10 +115,9 @@ void StoreCapabilities(MakerNote& note) {
 }
 
 uint32_t HasUserData(const MakerNote& note) {
-  constexpr size_t kSeriesElement = 46 * 2;  // of the shooting settings
   if (note.modelIndex <= 90) return 0;
   if (note.modelIndex >= 92) return note.userData;
-  return note.Tag(0x0001).GetOr<uint16_t>(kSeriesElement, 0xFFFF) != 0xFFFF && (note.aspectKind & 0xFF) == 13;
+  return note.Word(kReducedRawSize, 0xFFFF) != 0xFFFF && (note.aspectKind & 0xFF) == 13;
 }
 
 // The images as the file describes them, each only when it exists.

@@ -9,12 +9,36 @@ void SetMetadataProperties(CMetaDataSetter& setter);
 
 namespace zel {
 
+// A 16-bit element of a maker-note value.
+struct NoteWord {
+  uint16_t tag;
+  uint16_t index;
+};
+
+// Elements that steps of several files need.
+inline constexpr NoteWord kFocalUnits{0x0001, 25};
+inline constexpr NoteWord kApertureCode{0x0001, 26};
+inline constexpr NoteWord kReducedRawSize{0x0001, 46};
+inline constexpr NoteWord kCameraWhiteBalance{0x0004, 7};
+inline constexpr NoteWord kSubjectDistance{0x0004, 19};
+inline constexpr NoteWord kLegacyShiftSelector{0x0093, 3};
+inline constexpr NoteWord kLegacyWhiteBalanceShift{0x0093, 4};
+inline constexpr NoteWord kTeleconverterKind{0x0093, 26};
+inline constexpr NoteWord kFocalPosition{0x0093, 28};
+inline constexpr NoteWord kLensState{0x0093, 29};
+inline constexpr NoteWord kCurveTail{0x0093, 45};
+inline constexpr NoteWord kLegacyWhiteBalanceMode{0x00A0, 8};  // in its low byte
+
 // What the steps of one conversion work on and hand on.
 struct MakerNote {
   explicit MakerNote(CMetaDataSetter& setter);
 
   // The value of a tag in little-endian order with its real size; empty when the file has none.
   ByteView Tag(uint16_t tag) const { return setter.MakerNoteValue(tag); }
+  // One element, or `otherwise` where the value ends before it or does not exist.
+  uint16_t Word(NoteWord word, uint16_t otherwise = 0) const {
+    return Tag(word.tag).GetOr<uint16_t>(2 * size_t{word.index}, otherwise);
+  }
 
   CMetaDataSetter& setter;
   CZelPropertyContainer& data;
@@ -26,7 +50,11 @@ struct MakerNote {
   uint32_t lensID = 0xFFFFFFFF;
   uint16_t longFocalLength = 0;
   uint16_t shortFocalLength = 0;
-  uint32_t referenceWhiteLevel = 0;
+  uint32_t shootingMode = 0xFFFFFFFF;
+  uint32_t focusDistance = 0;  // of the dust data, from the file settings
+  int32_t temperatureOffset = 0, tintOffset = 0;
+  int32_t referenceWhiteLevel = 0;
+  bool combinedShot = false;  // made of several exposures
   bool neutralColor = false;
   bool colorEdited = false;
   bool userData = false;
