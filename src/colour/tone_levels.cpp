@@ -161,13 +161,6 @@ void CompressLevelAboveBase(uint32_t modelId, double value, uint32_t base, doubl
   }
 }
 
-uint32_t CheckModelIndexFeature(int32_t kind, uint16_t modelIndex) {
-  const uint32_t id = GetModelIdFromIndex(modelIndex);
-  if (ZelIsGen90PlusModel(id) || modelIndex >= 100) return 1;
-  if (kind == 1 || modelIndex < 53) return 0;
-  return ZelIsOtherIdSystemCameraModel(id) ? 0 : 1;
-}
-
 int32_t ComputeCompensatedGain1024(uint32_t* value, double f, int32_t level, int32_t mode, int32_t flag) {
   *value = static_cast<uint32_t>(ToInt(*value * f));
   const double d = 1 - f;

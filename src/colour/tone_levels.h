@@ -41,9 +41,6 @@ void InitNormalizedGainRecord(const ZelGainLevels& levels, const ZelCurvePoints&
 // Brightness-like levels in percent; only recent compact models change them.
 void CompressLevelAboveBase(uint32_t modelId, double value, uint32_t base, double* out, uint16_t force);
 
-// 1 when curves with signed input are even ones for this model.
-uint32_t CheckModelIndexFeature(int32_t kind, uint16_t modelIndex);
-
 // Scales *value by f and answers the gain in 1/1024 that makes up for it.
 int32_t ComputeCompensatedGain1024(uint32_t* value, double f, int32_t level, int32_t mode, int32_t flag);
 
