@@ -116,7 +116,8 @@ PhotoFile TiffRawPhoto(const ShotOptions& shot) {
   return file;
 }
 
-PhotoFile Or2Photo(const ShotOptions& shot) {
+PhotoFile Or2Photo(const ShotOptions& shot, std::vector<uint16_t> mosaic) {
+  if (mosaic.empty()) mosaic = SampleMosaic(shot.width, shot.height);
   Ifd main = MainIfd(shot);
   main.Long(256, {shot.width}).Long(257, {shot.height}).Data("preview", 273, 279, GreyJpeg(shot.width, shot.height));
   main.Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot), shot.makerNoteRecordedAt));
@@ -127,7 +128,7 @@ PhotoFile Or2Photo(const ShotOptions& shot) {
   reduced.Long(256, {width}).Long(257, {height}).Short(258, {8, 8, 8});
   reduced.Data("reduced", 273, 279, std::vector<uint8_t>(size_t{width} * height * 3, 128));
   Ifd raw;
-  raw.Data("main", 273, 279, LosslessJpeg(shot.width, shot.height, SampleMosaic(shot.width, shot.height)));
+  raw.Data("main", 273, 279, LosslessJpeg(shot.width, shot.height, mosaic));
   raw.Long(50656, {2});
   return WriteTiff({main, thumbnail, reduced, raw}, {shot.order, shot.makerNoteOrder, {'O', 'R', 2, 0, 0, 0, 0, 0}});
 }

@@ -56,7 +56,8 @@ PhotoFile TiffPicture(const TiffPictureOptions& options = {});
 // RAW data in a TIFF file of the older kind.
 PhotoFile TiffRawPhoto(const ShotOptions& shot = {});
 
-PhotoFile Or2Photo(const ShotOptions& shot = {});
+// Without a mosaic it is one with soft changes.
+PhotoFile Or2Photo(const ShotOptions& shot = {}, std::vector<uint16_t> mosaic = {});
 
 struct Or3Options {
   ShotOptions shot;

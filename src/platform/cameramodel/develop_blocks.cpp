@@ -16,13 +16,12 @@ namespace {
 struct BlockSize {
   uint32_t id, bytes;
 };
-constexpr BlockSize kBlocks[] = {
-    {kZelPropertyModelParameters, 1984},      {kZelPropertyModelCurves, 1918},
-    {kZelPropertyModelMovieParameters, 520},  {kZelPropertyModelToneParameters, 112},
-    {kZelPropertyModelShadowHighlight, 1768}, {kZelPropertyModelAutoBrightness, 160},
-    {kZelPropertyModelBlock0F0C, 8},          {kZelPropertyModelBayerNoiseReduction, 48},
-    {kZelPropertyRunChromaLimitTable0, 2048}, {kZelPropertyRunChromaLimitTable1, 2048},
-    {kZelPropertyRunChromaLimitTable2, 2048}, {kZelPropertyRunChromaLimitTable3, 2048}};
+constexpr BlockSize kBlocks[] = {{kZelPropertyModelParameters, 1984},      {kZelPropertyModelCurves, 1918},
+                                 {kZelPropertyModelMovieParameters, 520},  {kZelPropertyModelToneParameters, 112},
+                                 {kZelPropertyModelShadowHighlight, 1768}, {kZelPropertyModelAutoBrightness, 160},
+                                 {kZelPropertyModelBlock0F0C, 8},          {kZelPropertyModelBayerNoiseReduction, 48},
+                                 {kZelPropertyRunChromaLimitTable0, 2048}, {kZelPropertyRunChromaLimitTable1, 2048},
+                                 {kZelPropertyRunChromaLimitTable2, 2048}, {kZelPropertyRunChromaLimitTable3, 2048}};
 
 template <class T>
 void Put(uint8_t* at, std::initializer_list<T> values) {

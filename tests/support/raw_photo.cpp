@@ -1,0 +1,64 @@
+#include "tests/support/raw_photo.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace zel::test {
+
+std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height, const Sensor& sensor) {
+  // Green beside red in the first row, blue beside green in the second.
+  constexpr size_t kColour[2][2] = {{1, 0}, {2, 1}};
+  const uint32_t levels[] = {sensor.red, sensor.green, sensor.blue};
+  std::vector<uint16_t> mosaic(size_t{width} * height);
+  for (size_t y = 0; y < height; ++y) {
+    for (size_t x = 0; x < width; ++x) {
+      const size_t colour = kColour[y % 2][x % 2];
+      const uint32_t light = photo[(y * width + x) * 3 + colour] / 4;
+      mosaic[y * width + x] = static_cast<uint16_t>(
+          std::min<uint32_t>((light * 1024 + levels[colour] / 2) / levels[colour] + sensor.black, 16383));
+    }
+  }
+  return mosaic;
+}
+
+ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
+  // One set of levels for every kind of light, then the levels of black and of white.
+  constexpr uint32_t kSets[] = {0x07E, 0x088, 0x100, 0x114, 0x10A, 0x11E, 0x128, 0x13C, 0x0BA};
+  constexpr uint32_t kBlack = 0x228, kWhite = 0x3F8;
+  std::vector<uint32_t> words(512);
+  const auto put = [&words](uint32_t place, std::initializer_list<uint32_t> values) {
+    std::copy(values.begin(), values.end(), words.begin() + place / 2);
+  };
+  for (const uint32_t place : kSets) put(place, {sensor.red, sensor.green, sensor.green, sensor.blue});
+  put(0x0F6, {1024, 1024, 1024, 1024});
+  put(kBlack, {sensor.black, sensor.black, sensor.black, sensor.black});
+  put(kWhite, {16380, 16380});
+
+  ShotOptions shot;
+  shot.width = width;
+  shot.height = height;
+  shot.iso = 100;
+  shot.modelID = Sensor::kModelID;
+  shot.border[0] = shot.border[1] = 0;
+  shot.border[2] = width - 1;
+  shot.border[3] = height - 1;
+  shot.moreMakerNote.Short(0x4001, words);
+  return shot;
+}
+
+ColourChart::ColourChart(uint32_t width, uint32_t height)
+    : width(width), height(height), photo(size_t{width} * height * 3) {
+  for (uint32_t i = 0; i < std::size(colours); ++i) {
+    const bool grey = i % kColumns < 2;
+    uint32_t seed = i * 2654435761u + 12345;
+    for (uint16_t& channel : colours[i]) {
+      seed = seed * 1664525u + 1013904223u;
+      channel = static_cast<uint16_t>(grey ? 2000 + i * 1100 : 9000 + (seed >> 16) % 36000);
+    }
+  }
+  for (uint32_t y = 0; y < height; ++y)
+    for (uint32_t x = 0; x < width; ++x)
+      std::copy_n(Patch(x * kColumns / width, y * kRows / height), 3, &photo[(size_t{y} * width + x) * 3]);
+}
+
+}  // namespace zel::test
