@@ -16,15 +16,8 @@
 
 namespace zel::test {
 
-struct Metadata {
+struct ParsedValues {
   ZelRef<CZelParseData> data = MakeZel<CZelParseData>();
-  ZelError status = kZelError_None;
-
-  explicit Metadata(std::vector<uint8_t> bytes, CZelPropertyContainer* options = nullptr) {
-    const auto stream = MakeZel<CZelMemoryStream>(bytes.size(), bytes.data());
-    status = ZelReadFileMetadata(stream.get(), data.get(), options);
-  }
-  explicit Metadata(CZelStream& stream) { status = ZelReadFileMetadata(&stream, data.get(), nullptr); }
 
   uint32_t Number(ZelPropertyID id) const {
     uint32_t value = 0xDEAD;
@@ -51,6 +44,16 @@ struct Metadata {
     (void)data->GetPropertyData(id, 0, sizeof image, &image);
     return image;
   }
+};
+
+struct Metadata : ParsedValues {
+  ZelError status = kZelError_None;
+
+  explicit Metadata(std::vector<uint8_t> bytes, CZelPropertyContainer* options = nullptr) {
+    const auto stream = MakeZel<CZelMemoryStream>(bytes.size(), bytes.data());
+    status = ZelReadFileMetadata(stream.get(), data.get(), options);
+  }
+  explicit Metadata(CZelStream& stream) { status = ZelReadFileMetadata(&stream, data.get(), nullptr); }
 };
 
 class TemporaryFile {

@@ -55,11 +55,12 @@ TEST(DevelopParameters, EmbeddedPicturesKeepOnlyWhatFollowsThemEverywhere) {
   const auto photo = ReadPhoto(Or3Photo());
   Put(*photo->memory, kZelPropertyOrientation, 270u);
   Put(*photo->memory, kZelPropertyExposureCompensation, 2.0);
+  Put(*photo->memory, kZelPropertyLooksetID, 131u);
   ZelDevelopRequest request;
   request.source = kZelImageSrc_Preview;
   const auto run = BuildDevelopParameters(*photo, request);
   EXPECT_EQ(Value<uint32_t>(*run, kZelPropertyOrientation), 270u);
-  EXPECT_FALSE(run->HasValue(kZelPropertyLooksetID));
+  EXPECT_EQ(Value<uint32_t>(*run, kZelPropertyLooksetID), 240u);  // as the file tells it
   EXPECT_EQ(Value<double>(*run, kZelPropertyRunExposure), 0.0);
 }
 

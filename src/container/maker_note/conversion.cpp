@@ -3,6 +3,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "container/maker_note/steps.h"
 #include "container/store.h"
 
 namespace zel {
@@ -16,60 +17,57 @@ struct Step {
 
 // The order matters: see the header.
 constexpr Step kSteps[] = {
-    {0x0001, "shooting settings", nullptr},
+    {0, "what an earlier read left", ForgetOldestValues},
+    {0x0001, "shooting settings", TakeShootingSettings},
     {0x0002, "focal values", nullptr},
     {0x000D, "lens id", nullptr},
     {0, "lens-id remapping and focal length", nullptr},
-    {0x0003, "flash", nullptr},
-    {0x0004, "shot settings", nullptr},
-    {0x0016, "model variant", nullptr},
-    {0x001D, "special mode", nullptr},
-    {0x0099, "custom functions", nullptr},
-    {0x009A, "aspect ratio", nullptr},
-    {0x0093, "file settings", nullptr},
+    {0x0003, "flash", TakeFlash},
+    {0x0004, "shot settings", TakeShotSettings},
+    {0x0016, "rotation", TakeRotation},
+    {0x001D, "special mode", TakeSpecialMode},
+    {0x0099, "custom functions", TakeCustomFunctions},
+    {0x009A, "aspect ratio", TakeAspect},
+    {0x0093, "file settings", TakeFileSettings},
     {0x0093, "upper half of the lens id", nullptr},
     {0, "restoration file id", nullptr},
     {0x0097, "dust data", nullptr},
-    {0x0098, "crop margins", nullptr},
-    {0x00A0, "processing settings", nullptr},
-    {0x00A1, "colour tables", nullptr},
-    {0x00A4, "white-balance table of the oldest models", nullptr},
-    {0x00A5, "white-balance nodes of the oldest models", nullptr},
-    {0x00A7, "sensor table", nullptr},
-    {0x00A8, "second sensor table", nullptr},
-    {0x00AA, "measured colour", nullptr},
-    {0x00AB, "white-balance reference of the oldest models", nullptr},
-    {0x00AC, "white-balance pairs of the oldest models", nullptr},
-    {0x002E, "white-balance shift", nullptr},
-    {0x0032, "white-balance fine shift", nullptr},
-    {0x4001, "colour data", nullptr},
-    {0x4001, "colour data follow-up", nullptr},
-    {0x4002, "sample conversion table", nullptr},
-    {0x4003, "Lookset of the oldest models", nullptr},
-    {0x4008, "black and white Lookset", nullptr},
-    {0x4009, "toning Lookset", nullptr},
+    {0x0098, "crop margins", TakeCropMargins},
+    {0x00A0, "processing settings", TakeProcessingSettings},
+    {0x00A1, "colour tables", TakeColorTable00A1},
+    {0x00A7, "sensor table", TakeSensorTable00A7},
+    {0x00A8, "second sensor table", TakeSensorTable00A8},
+    {0x00AA, "measured colour", TakeMeasuredColor},
+    {0x002E, "white-balance shift", TakeWhiteBalanceShift},
+    {0x0032, "mark of a series", TakeSeriesMark},
+    {0x4001, "colour data", TakeColorData},
+    {0x4001, "colour data follow-up", TakeLevelsOfColorData},
+    {0x4002, "sample conversion table", TakeSampleConversionTable},
+    {0x4008, "base of a user Lookset", TakeUserLooksetBase},
+    {0x4009, "base of a nested user Lookset", TakeNestedLooksetBase},
     {0x4015, "lens data", nullptr},
-    {0x4005, "presets", nullptr},
-    {0x4018, "lighting settings", nullptr},
-    {0x4016, "lens corrections", nullptr},
+    {0, "presets", TakePresetBlock},
+    {0x4018, "lighting settings", TakeLightingSettings},
+    {0x4016, "lens corrections", TakeCorrectionSwitches},
     {0x4016, "lens switches of models without these corrections", nullptr},
-    {0x4021, "multiple exposure", nullptr},
-    {0x4026, "HDR settings", nullptr},
-    {0x402E, "colour table 402E", nullptr},
-    {0x403A, "colour table 403A", nullptr},
-    {0x4031, "colour table 4031", nullptr},
+    {0x4021, "neutral colour", TakeNeutralColor},
+    {0x4026, "gamut settings", TakeGamutSettings},
+    {0x402E, "colour table 402E", TakeBlock402E},
+    {0x403A, "colour table 403A", TakeBlock403A},
+    {0x4031, "colour table 4031", TakeBlock4031},
     {0x4033, "lens manufacturing data", nullptr},
-    {0x403F, "frame series", nullptr},
-    {0x4049, "user data", nullptr},
-    {0x404C, "preset parameters", nullptr},
-    {0x404D, "preset curves", nullptr},
-    {0, "fixed lenses", nullptr},
-    {0, "Lookset details of RAW movies", nullptr},
-    {0, "white levels", nullptr},
-    {0, "Lookset strength", nullptr},
-    {0, "aspect publication", nullptr},
+    {0x403F, "frame series", TakeFrameSeries},
+    {0x4049, "user data", TakeUserData},
+    {0x404C, "large presets", TakeLargePresetBlock},
+    {0x404D, "preset curves", TakeSeparatePresetCurves},
+    {0, "distance of fixed lenses", TakeFixedLensDistance},
+    {0, "Lookset details of RAW movies", TakeMovieLooksetDetails},
+    {0, "white levels", TakeHDRWhiteLevels},
+    {0, "bias of the white level", TakeWhiteLevelBias},
+    {0, "aspect publication", PublishAspect},
     {0, "lens identification", nullptr},
-    {0, "Looksets and white balance of the oldest models", nullptr},
+    {0, "Looksets of the oldest models", TakeOldestLooksets},
+    {0, "white balance of the oldest models", BuildOldestWhiteBalance},
 };
 
 // What the camera's pictures offer: a rule of the model for each property.
@@ -84,12 +82,12 @@ constexpr Capability kCapabilities[] = {
 };
 
 // Between the capabilities and the images.
-constexpr MakerNoteStep kPublishWhiteLevels = nullptr;
+constexpr MakerNoteStep kPublishWhiteLevels = PublishWhiteLevels;
 // Behind the images, for files with a main image.
 constexpr MakerNoteStep kTiltShiftGeometry = nullptr;
 constexpr MakerNoteStep kLensDumps = nullptr;
 // The picture inside its crop margins.
-constexpr MakerNoteStep kPublishCrop = nullptr;
+constexpr MakerNoteStep kPublishCrop = PublishCropRectangle;
 
 void Run(MakerNoteStep step, MakerNote& note) {
   if (step) step(note);

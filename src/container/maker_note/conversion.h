@@ -54,6 +54,7 @@ struct MakerNote {
   uint32_t focusDistance = 0;  // of the dust data, from the file settings
   int32_t temperatureOffset = 0, tintOffset = 0;
   int32_t referenceWhiteLevel = 0;
+  double hdrBias = 0;         // EV by which the white level of an HDR shot is raised
   bool combinedShot = false;  // made of several exposures
   bool neutralColor = false;
   bool colorEdited = false;
