@@ -12,7 +12,7 @@ bool IsShrinkImageNeeded(CZelPropertyServer& run) {
   uint32_t state = 0;
   if (run.GetPropertyState(kZelPropertyAutoBrightness, &state) == kZelError_None && state == 1) return true;
   return run.GetOr(Property<uint32_t>{kZelPropertyOffersToneCurveRow}, 0) != 0 &&
-         run.GetOr(Property<uint16_t>{kZelPropertyToneCurveRow}, 0) != 0;
+         run.GetOr(Property<int16_t>{kZelPropertyToneCurveRow}, 0) != 0;
 }
 
 }  // namespace

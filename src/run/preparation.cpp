@@ -218,7 +218,12 @@ constexpr ModelBlock kRequiredBlocks[] = {
     {kZelPropertyModelShadowHighlight, 1768},  {kZelPropertyModelParameters, 1984},
     {kZelPropertyModelToneParameters, 112},    {kZelPropertyModelBlock0F0C, 8},
     {kZelPropertyModelBayerNoiseReduction, 48}};
-constexpr ModelBlock kOptionalBlocks[] = {{kZelPropertyModelBlock0F0E, 236}, {kZelPropertyModelRestorationValue, 4}};
+constexpr ModelBlock kOptionalBlocks[] = {{kZelPropertyModelBlock0F0E, 236},
+                                          {kZelPropertyModelRestorationValue, 4},
+                                          {kZelPropertyRunChromaLimitTable0, 2048},
+                                          {kZelPropertyRunChromaLimitTable1, 2048},
+                                          {kZelPropertyRunChromaLimitTable2, 2048},
+                                          {kZelPropertyRunChromaLimitTable3, 2048}};
 constexpr ModelBlock kHDRTables{kZelPropertyModelHDRTables, 1453928};
 constexpr ModelBlock kSharpening{kZelPropertyModelSharpening, 170840};
 
