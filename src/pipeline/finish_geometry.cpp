@@ -2,9 +2,9 @@
 
 #include <array>
 
-#include "camera/model_groups.h"
 #include "pipeline/develop_server.h"
 #include "pipeline/step_chain.h"
+#include "pipeline/step_stand_ins.h"
 #include "proc/lens/quarter_turn.h"
 #include "property/stamp_history.h"
 #include "run/output_geometry.h"
@@ -18,19 +18,20 @@ bool IsSwitchedOff(CZelPropertyServer& run, ZelPropertyID id) {
   return run.GetPropertyState(id, &state) == kZelError_None && state == 0;
 }
 
-// Distortion and fine rotation are corrected in one pass.
+// Distortion and fine rotation are corrected in one step, which does not exist yet. A picture whose distortion is as
+// the camera left it is shown so.
 bool NeedsLensCorrection(CZelPropertyServer& run) {
+  if (run.GetOr(Property<double>{kZelPropertyFineRotation}, 0) != 0) return true;
   double distortion = 0;
   (void)ZelGetDistortionAmount(&run, &distortion);
-  if (distortion != 0 || run.GetOr(Property<double>{kZelPropertyFineRotation}, 0) != 0) return true;
-  return IsRawDevelop(run) && !ZelIsSystemCameraModel(run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0));
+  return distortion != 0 && !IsNeutralOrAsShot(run, kZelPropertyDistortionCorrection);
 }
 
 }  // namespace
 
 ZelError zel::CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image) {
   if (!image) return kZelError_PartMissing;
-  if (NeedsLensCorrection(*run)) return kZelError_NotSupported;  // the step does not exist yet
+  if (NeedsLensCorrection(*run)) return kZelError_NotSupported;
   if (run->GetOr(Property<int32_t>{kZelPropertyOrientation}, 0) == 0) return kZelError_None;
   StepChain chain(run);
   chain.Add<CZel90RotationProc>();

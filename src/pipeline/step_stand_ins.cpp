@@ -85,23 +85,6 @@ std::vector<uint8_t> Read(ICZelPropertyContainer& settings, ZelPropertyID id) {
   return bytes;
 }
 
-bool IsUntouched(CZelPropertyServer& run, const Setting& setting) {
-  uint32_t state = 1;
-  if (run.GetPropertyState(setting.id, &state) == kZelError_None && state == 0) return true;  // switched off
-  const std::vector<uint8_t> value = Read(run, setting.id);
-  if (value.empty()) return true;
-  const PropertyType* type = FindPropertyType(setting.id);
-  if (type && type->valueType == kZelValueType_Double && value.size() == sizeof(double)) {
-    double number = 0;
-    std::memcpy(&number, value.data(), sizeof number);
-    if (std::abs(number) <= setting.strongest) return true;
-  }
-  CZelPropertyContainer* asShot = run.layers().atCapture;
-  uint32_t shotState = 1;
-  return asShot && Read(*asShot, setting.id) == value &&
-         (asShot->GetPropertyState(setting.id, &shotState) != kZelError_None || shotState == state);
-}
-
 ZEL_VECTORISED void LuminanceOf(const uint16_t* red, const uint16_t* green, const uint16_t* blue, uint16_t* out,
                                 int32_t width) {
   for (int32_t x = 0; x < width; ++x)
@@ -126,7 +109,7 @@ class StandInStep final : public CZelBaseProc {
  private:
   ZelError Prepare(CZelImage* input) override {
     for (const Setting& setting : standIn_.settings)
-      if (setting.id != 0 && !IsUntouched(run(), setting)) return kZelError_NotSupported;
+      if (setting.id != 0 && !IsNeutralOrAsShot(run(), setting.id, setting.strongest)) return kZelError_NotSupported;
     CZelImage* picture = input;
     for (size_t i = 0; i < inputs().size() && !picture; ++i) {
       const uint32_t kind = inputs()[i]->kind();
@@ -173,6 +156,23 @@ class StandInStep final : public CZelBaseProc {
 };
 
 }  // namespace
+
+bool IsNeutralOrAsShot(CZelPropertyServer& run, ZelPropertyID id, double strongest) {
+  uint32_t state = 1;
+  if (run.GetPropertyState(id, &state) == kZelError_None && state == 0) return true;  // switched off
+  const std::vector<uint8_t> value = Read(run, id);
+  if (value.empty()) return true;
+  const PropertyType* type = FindPropertyType(id);
+  if (type && type->valueType == kZelValueType_Double && value.size() == sizeof(double)) {
+    double number = 0;
+    std::memcpy(&number, value.data(), sizeof number);
+    if (std::abs(number) <= strongest) return true;
+  }
+  CZelPropertyContainer* asShot = run.layers().atCapture;
+  uint32_t shotState = 1;
+  return asShot && Read(*asShot, id) == value &&
+         (asShot->GetPropertyState(id, &shotState) != kZelError_None || shotState == state);
+}
 
 ZelRef<CZelBaseProc> MakeStandIn(GraphStep step, const ZelRef<CZelPropertyServer>& run, const CZelProcScaleMul* scale) {
   return MakeZel<StandInStep>(run, *std::ranges::find(kStandIns, step, &StandIn::step), scale);

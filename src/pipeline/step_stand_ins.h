@@ -10,4 +10,7 @@ namespace zel {
 ZelRef<CZelBaseProc> MakeStandIn(GraphStep step, const ZelRef<CZelPropertyServer>& run,
                                  const CZelProcScaleMul* scale = nullptr);
 
+// Whether a picture is right without the step behind this setting. Numbers up to `strongest` count as neutral.
+bool IsNeutralOrAsShot(CZelPropertyServer& run, ZelPropertyID id, double strongest = 0);
+
 }  // namespace zel

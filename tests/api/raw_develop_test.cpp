@@ -1,4 +1,5 @@
 // RAW files as a host develops them: the picture looks like the photo that their data were made from.
+#include "camera/model_table.h"
 #include "tests/api/opened_photo.h"
 #include "tests/support/raw_photo.h"
 
@@ -65,4 +66,125 @@ TEST_F(RawFiles, LookLikeThePhotoAtFullSize) {
   ASSERT_TRUE(image);
   EXPECT_EQ(image->ValidWidth(), kWidth);
   ExpectChart(*image, Chart());
+}
+
+// Every way to a picture: sizes down to an eighth, and the quick demosaicing.
+TEST_F(RawFiles, LookLikeThePhotoInEverySizeAndQuality) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const auto& [divisor, quality] : {std::pair{1u, 1u}, {1u, 2u}, {3u, 2u}, {4u, 2u}, {8u, 2u}}) {
+    SCOPED_TRACE(testing::Message() << "1/" << divisor << ", quality " << quality);
+    Handle info;
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelSetDevelopQuality(info, quality), kZelError_None);
+    const auto image = photo.Develop({kWidth / divisor, kHeight / divisor}, info);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->ValidWidth(), kWidth / divisor);
+    EXPECT_EQ(image->ValidHeight(), kHeight / divisor);
+    ExpectChart(*image, Chart());
+  }
+}
+
+TEST_F(RawFiles, FollowTheSettings) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  const tagZelSize half{kWidth / 2, kHeight / 2};
+  const auto before = photo.Develop(half);
+  ASSERT_TRUE(before);
+  // One stop less is half the light.
+  ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -1.0), kZelError_None);
+  const auto darker = photo.Develop(half);
+  ASSERT_TRUE(darker);
+  for (uint32_t c = 0; c < 3; ++c) EXPECT_NEAR(MeanOf(*darker, 0, 3, c), MeanOf(*before, 0, 3, c) / 2, 1.5) << c;
+  ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
+
+  // A setting whose step does not exist must not be left out silently.
+  ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 2.0), kZelError_None);
+  ZelError error = kZelError_None;
+  EXPECT_FALSE(photo.Develop(half, nullptr, &error));
+  EXPECT_EQ(error, kZelError_NotSupported);
+  ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 0.0), kZelError_None);
+  EXPECT_TRUE(photo.Develop(half));
+}
+
+// The second level develops what the first one made; a host may ask for it as often as it likes.
+TEST_F(RawFiles, PreviewsLeaveTheirFirstLevelAlone) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u}) {
+    SCOPED_TRACE(divisor);
+    const tagZelSize size{kWidth / divisor, kHeight / divisor};
+    const auto first = photo.Develop(size, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+    ASSERT_TRUE(first);
+    const auto kept = first->Duplicate();
+    ZelRef<CZelImage> results[2];
+    for (auto& result : results) {
+      ZelHandle image = nullptr;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
+                                           kZelProcessLV_2nd, {}, size, nullptr, &image),
+                kZelError_None);
+      result = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+      ExpectChart(*result, Chart());
+    }
+    for (uint32_t c = 0; c < 3; ++c) {
+      ExpectSamePicture(results[0]->Samples<uint16_t>(c), results[1]->Samples<uint16_t>(c));
+      ExpectSamePicture(first->Samples<uint16_t>(c), kept->Samples<uint16_t>(c));
+    }
+  }
+}
+
+TEST_F(RawFiles, AreTheSameForEveryNumberOfThreads) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u}) {
+    ZelRef<CZelImage> expected;
+    for (const uint32_t threads : {1u, 3u, 16u}) {
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelSetDevelopThreadCount(info, threads), kZelError_None);
+      const auto image = photo.Develop({kWidth / divisor, kHeight / divisor}, info);
+      ASSERT_TRUE(image);
+      if (!expected) expected = image;
+      for (uint32_t c = 0; c < 3; ++c) ExpectSamePicture(image->Samples<uint16_t>(c), expected->Samples<uint16_t>(c));
+    }
+  }
+}
+
+TEST_F(RawFiles, DamagedOnesAnswerACodeAndKeepTheirEdits) {
+  const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Chart().photo, kWidth, kHeight));
+  const zel::test::Place main = file.at("main");
+  struct Damage {
+    const char* what;
+    uint64_t from, bytes;
+    bool cut;
+  };
+  for (const Damage& damage :
+       {Damage{"no frame", main.offset, 64, false}, Damage{"broken codes", main.offset + 20, 30, false},
+        Damage{"cut short", main.offset + main.size / 2, 0, true}}) {
+    SCOPED_TRACE(damage.what);
+    std::string bytes(file.bytes.begin(), file.bytes.end());
+    if (damage.cut) bytes.resize(damage.from);
+    std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(damage.from), damage.bytes, '\xFF');
+    const OpenedPhoto photo(bytes, "photo.or2");
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.5), kZelError_None);
+    for (const uint32_t divisor : {1u, 2u}) {
+      ZelError error = kZelError_None;
+      EXPECT_FALSE(photo.Develop({kWidth / divisor, kHeight / divisor}, nullptr, &error));
+      EXPECT_NE(error, kZelError_None);
+    }
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 0.5);
+  }
+}
+
+// One of each group of cameras that has steps or tables of its own, none with colour data.
+TEST_F(RawFiles, OfEveryGroupOfCamerasDevelop) {
+  const Sensor sensor{.black = 0};
+  const auto mosaic = MosaicOf(Chart().photo, kWidth, kHeight, sensor);
+  for (const uint32_t index : {7u, 14u, 25u, 43u, 60u, 77u, 90u, 91u, 100u, 102u}) {
+    SCOPED_TRACE(index);
+    ShotOptions shot = ShotOf(kWidth, kHeight, sensor);
+    shot.moreMakerNote = {};
+    shot.modelID = GetModelIdFromIndex(index);
+    const auto file = Or2Photo(shot, mosaic).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    const auto image = photo.Develop();
+    ASSERT_TRUE(image);
+    ExpectChart(*image, Chart());
+  }
 }
