@@ -31,7 +31,6 @@ class CZelImageDecodingServer {
   // RAW data, for the full view and for thumbnails (raw_decoding.cpp).
   ZelError DecodeRaw(uint32_t fileKind, Image& output);
   ZelError DecodeORW(Image& output);
-  ZelError DecodeStoredRGB(Image& output);
   ZelError DecodeSmallRaw(Image& output);
   ZelError DecodeOR3(Image& output);
   ZelError DecodeRawMovieFrame(Image& output);

@@ -17,6 +17,7 @@
 #include "proc/raw/demosaic_half.h"
 #include "proc/raw/lossless_decode.h"
 #include "proc/raw/mosaic_finish.h"
+#include "proc/raw/stored_colours.h"
 #include "proc/raw/tiff_raw_decode.h"
 
 using namespace zel;
@@ -81,9 +82,10 @@ ZelError CZelImageDecodingServer::DecodeRaw(uint32_t fileKind, Image& output) {
     case kZelFileKind_ORW:
       return DecodeORW(output);
     case kZelFileKind_TIFFRAW:
-      return thumbnail ? DecodeStoredRGB(output) : DecodeWith<CZelRawTiffDecodeProc>(server_, output);
+      return thumbnail ? DecodeWith<CZelTwainDecodeProc>(server_, output)
+                       : DecodeWith<CZelRawTiffDecodeProc>(server_, output);
     case kZelFileKind_OR2:
-      if (thumbnail) return DecodeStoredRGB(output);
+      if (thumbnail) return DecodeWith<CZelTwainDecodeProc>(server_, output);
       return server_->GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) == 1
                  ? DecodeSmallRaw(output)
                  : DecodeWith<CZelLosslessDecodeProc>(server_, output);
@@ -111,9 +113,6 @@ ZelError CZelImageDecodingServer::ShrinkToThumbnail(Image& mosaic) const {
       ZelHalfDemosaicOptions{.reduction = kZelProcessRatio_Eighth, .colours = ZelHalfDemosaicOptions::Colours::RGB},
       mosaic);
 }
-
-// A block of pixels in colour that some files hold for quick looks; no step reads it yet.
-ZelError CZelImageDecodingServer::DecodeStoredRGB(Image&) { return kZelError_NotSupported; }
 
 // Luminance and two colour differences at full precision. Filters look past the edges, so these are repeated.
 ZelError CZelImageDecodingServer::DecodeSmallRaw(Image& output) {

@@ -83,7 +83,7 @@ class CZelDevelopServerRawThumbnail final : public CZelRawDevelopServer {
   bool ReplaysDust() const override { return false; }
 
  private:
-  bool IsSmallAlready() const;
+  bool IsDecodedReduced() const;
   Work AtThumbnailScale(const Work& work) const;
 };
 

@@ -1,15 +1,13 @@
 // RAW data at half of their size and less, and the small picture in colour that RAW files hold.
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "base/numbers.h"
-#include "camera/model_groups.h"
-#include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "pipeline/finish_geometry.h"
 #include "pipeline/fixed_chains.h"
 #include "pipeline/raw_develop_server.h"
+#include "proc/raw/stored_colours.h"
 
 using namespace zel;
 
@@ -89,22 +87,20 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerRawThumbnail::graphs() cons
   return kGraphs;
 }
 
-// The thumbnails of most cameras are small already: sizes then count from the thumbnail, not from the full view.
-bool CZelDevelopServerRawThumbnail::IsSmallAlready() const {
-  constexpr std::array<uint32_t, 4> kOtherEngine{3, 4, 5, 10};
-  const uint32_t model = run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0), index = GetModelIndex(model);
-  return (ZelIsSystemCameraModel(model) || index > 89) && std::ranges::find(kOtherEngine, index) == kOtherEngine.end();
+// Sizes count from the decoded thumbnail where it has the size ratio of the run already.
+bool CZelDevelopServerRawThumbnail::IsDecodedReduced() const {
+  return ZelDecodesThumbnailReduced(run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0));
 }
 
 CZelRawDevelopServer::Work CZelDevelopServerRawThumbnail::AtThumbnailScale(const Work& work) const {
   Work scaled = work;
-  if (IsSmallAlready()) scaled.area.scale = 1;
+  if (IsDecodedReduced()) scaled.area.scale = 1;
   return scaled;
 }
 
 ZelError CZelDevelopServerRawThumbnail::Develop(const Work& work, bool composite, Image& output) {
   Work scaled = AtThumbnailScale(work);
-  if (IsSmallAlready()) {
+  if (IsDecodedReduced()) {
     const double s = ZelProcessRatioScale(run().values.ratio);
     tagZelFRect& r = scaled.area.rect;
     r = {std::trunc(r.x * s), std::trunc(r.y * s), std::max(std::round(r.width * s), 1.0),

@@ -16,7 +16,9 @@ struct RawFiles : Started {
     return chart;
   }
   static std::string Or2File() {
-    const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Chart().photo, kWidth, kHeight)).bytes;
+    const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Chart().photo, kWidth, kHeight),
+                               ThumbnailOf(Chart().photo, kWidth, kHeight))
+                          .bytes;
     return {file.begin(), file.end()};
   }
 };
@@ -186,5 +188,19 @@ TEST_F(RawFiles, OfEveryGroupOfCamerasDevelop) {
     const auto image = photo.Develop();
     ASSERT_TRUE(image);
     ExpectChart(*image, Chart());
+  }
+}
+
+TEST_F(RawFiles, HaveThumbnailsThatFollowTheSettings) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u}) {
+    SCOPED_TRACE(divisor);
+    const tagZelSize size{kWidth / 8 / divisor, kHeight / 8 / divisor};
+    ZelHandle image = nullptr;
+    ASSERT_EQ(ZelProcessImageEx(photo.server, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                {0, 0, kWidth / 8, kHeight / 8}, size, nullptr, &image),
+              kZelError_None);
+    const Handle held(image);
+    ExpectChart(*As<CZelImage>(ObjectOf(image)), Chart());
   }
 }

@@ -116,7 +116,7 @@ PhotoFile TiffRawPhoto(const ShotOptions& shot) {
   return file;
 }
 
-PhotoFile Or2Photo(const ShotOptions& shot, std::vector<uint16_t> mosaic) {
+PhotoFile Or2Photo(const ShotOptions& shot, std::vector<uint16_t> mosaic, const std::vector<uint16_t>& linear) {
   if (mosaic.empty()) mosaic = SampleMosaic(shot.width, shot.height);
   Ifd main = MainIfd(shot);
   main.Long(256, {shot.width}).Long(257, {shot.height}).Data("preview", 273, 279, GreyJpeg(shot.width, shot.height));
@@ -125,8 +125,13 @@ PhotoFile Or2Photo(const ShotOptions& shot, std::vector<uint16_t> mosaic) {
   thumbnail.Data("thumbnail", 513, 514, GreyJpeg(160, 120));
   const uint32_t width = shot.width / 8, height = shot.height / 8;
   Ifd reduced;
-  reduced.Long(256, {width}).Long(257, {height}).Short(258, {8, 8, 8});
-  reduced.Data("reduced", 273, 279, std::vector<uint8_t>(size_t{width} * height * 3, 128));
+  reduced.Long(256, {width}).Long(257, {height});
+  if (linear.empty()) {
+    reduced.Short(258, {8, 8, 8}).Data("reduced", 273, 279, std::vector<uint8_t>(size_t{width} * height * 3, 128));
+  } else {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(linear.data());
+    reduced.Short(258, {16, 16, 16}).Data("reduced", 273, 279, {bytes, bytes + linear.size() * 2});
+  }
   Ifd raw;
   raw.Data("main", 273, 279, LosslessJpeg(shot.width, shot.height, mosaic));
   raw.Long(50656, {2});

@@ -56,8 +56,10 @@ PhotoFile TiffPicture(const TiffPictureOptions& options = {});
 // RAW data in a TIFF file of the older kind.
 PhotoFile TiffRawPhoto(const ShotOptions& shot = {});
 
-// Without a mosaic it is one with soft changes.
-PhotoFile Or2Photo(const ShotOptions& shot = {}, std::vector<uint16_t> mosaic = {});
+// Without a mosaic it is one with soft changes. `reduced`: the linear picture at an eighth of the size, red, green and
+// blue of 16 bits side by side; without it there is a grey one of 8 bits.
+PhotoFile Or2Photo(const ShotOptions& shot = {}, std::vector<uint16_t> mosaic = {},
+                   const std::vector<uint16_t>& reduced = {});
 
 struct Or3Options {
   ShotOptions shot;

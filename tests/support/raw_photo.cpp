@@ -21,6 +21,19 @@ std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, 
   return mosaic;
 }
 
+std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
+                                  const Sensor& sensor) {
+  constexpr uint32_t kBlack = 2048;  // of such pictures, whatever the sensor has
+  const uint32_t levels[] = {sensor.red, sensor.green, sensor.blue};
+  std::vector<uint16_t> pixels;
+  for (size_t y = 0; y < height / 8; ++y)
+    for (size_t x = 0; x < width / 8; ++x)
+      for (size_t c = 0; c < 3; ++c)
+        pixels.push_back(
+            static_cast<uint16_t>(photo[((8 * y + 4) * width + 8 * x + 4) * 3 + c] / 4 * 1024 / levels[c] + kBlack));
+  return pixels;
+}
+
 ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
   // One set of levels for every kind of light, then the levels of black and of white.
   constexpr uint32_t kSets[] = {0x07E, 0x088, 0x100, 0x114, 0x10A, 0x11E, 0x128, 0x13C, 0x0BA};

@@ -15,6 +15,9 @@ struct Sensor {
 // Interleaved red, green and blue of 16 bits; values near white do not fit above the black level and are cut.
 std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
                                const Sensor& sensor = {});
+// The same at an eighth of the size, in colour, as files keep it for quick looks.
+std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
+                                  const Sensor& sensor = {});
 // What such a camera records about a shot, colour data included. All of the picture is valid.
 ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor = {});
 
