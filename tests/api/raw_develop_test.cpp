@@ -1,6 +1,7 @@
 // RAW files as a host develops them: the picture looks like the photo that their data were made from.
 #include "camera/model_table.h"
 #include "tests/api/opened_photo.h"
+#include "tests/support/lossless_frame.h"
 #include "tests/support/raw_photo.h"
 
 using namespace zel;
@@ -203,4 +204,32 @@ TEST_F(RawFiles, HaveThumbnailsThatFollowTheSettings) {
     const Handle held(image);
     ExpectChart(*As<CZelImage>(ObjectOf(image)), Chart());
   }
+}
+
+// Cameras can store RAW data at a reduced size, as luminance and colour differences.
+TEST_F(RawFiles, OfReducedSizeDevelop) {
+  constexpr uint32_t kSmallWidth = 320, kSmallHeight = 240, kNeutral = 16384;
+  const auto level = [](uint32_t x) { return 1500 + static_cast<int>(x / 40) * 1500; };
+  FrameWriter frame(15, kSmallWidth, kSmallHeight, {0x21, 0x11, 0x11}, 1, 0);
+  for (uint32_t y = 0; y < kSmallHeight; ++y)
+    for (uint32_t x = 0; x < kSmallWidth; ++x) {
+      frame.Difference(x > 0 ? level(x) - level(x - 1) : y > 0 ? 0 : level(0) - static_cast<int>(kNeutral));
+      if (x % 2 == 1) frame.Difference(0), frame.Difference(0);
+    }
+  ShotOptions shot = ShotOf(kSmallWidth, kSmallHeight, {.red = 1024, .blue = 1024});
+  shot.frame = frame.Finish();
+  std::vector<uint32_t> settings(60);
+  settings[0] = 120, settings[46] = 1;
+  shot.moreMakerNote.Short(0x0001, settings);
+  const auto file = Or2Photo(shot).bytes;
+  const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyIsSmallRaw), 1u);
+  const auto image = photo.Develop();
+  ASSERT_TRUE(image);
+  ASSERT_EQ(image->ValidWidth(), kSmallWidth);
+  for (uint32_t c = 0; c < 3; ++c)
+    for (uint32_t x = 10; x < kSmallWidth; x += 20)
+      EXPECT_NEAR(image->Samples<uint16_t>(c)[100 + static_cast<int32_t>(image->ValidY())][x + image->ValidX()] / 256,
+                  level(x) / 64, 3)
+          << c << ": " << x;
 }

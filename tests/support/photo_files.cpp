@@ -133,7 +133,7 @@ PhotoFile Or2Photo(const ShotOptions& shot, std::vector<uint16_t> mosaic, const 
     reduced.Short(258, {16, 16, 16}).Data("reduced", 273, 279, {bytes, bytes + linear.size() * 2});
   }
   Ifd raw;
-  raw.Data("main", 273, 279, LosslessJpeg(shot.width, shot.height, mosaic));
+  raw.Data("main", 273, 279, shot.frame.empty() ? LosslessJpeg(shot.width, shot.height, mosaic) : shot.frame);
   raw.Long(50656, {2});
   return WriteTiff({main, thumbnail, reduced, raw}, {shot.order, shot.makerNoteOrder, {'O', 'R', 2, 0, 0, 0, 0, 0}});
 }
