@@ -233,3 +233,44 @@ TEST_F(RawFiles, OfReducedSizeDevelop) {
                   level(x) / 64, 3)
           << c << ": " << x;
 }
+
+// Work in stages that other pictures can be mixed into.
+TEST_F(RawFiles, CompositesFinishWhatTheirFirstStageMade) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u}) {
+    SCOPED_TRACE(divisor);
+    const tagZelSize size{kWidth / divisor, kHeight / divisor};
+    const auto first = photo.Develop(size, nullptr, nullptr, kZelProcessSequenceType_ExpComposite, kZelProcessLV_1st);
+    ASSERT_TRUE(first);
+    ZelHandle image = nullptr;
+    ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_ExpComposite,
+                                         kZelProcessLV_2nd, {}, size, nullptr, &image),
+              kZelError_None);
+    const Handle held(image);
+    ExpectChart(*As<CZelImage>(ObjectOf(image)), Chart());
+  }
+}
+
+// What each kind of source answers to the kinds of work that it does not offer, or not yet.
+TEST_F(RawFiles, AnswerWhatTheyDoNotOffer) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  const struct {
+    kZelProcessSequenceType sequence;
+    kZelProcessLV level;
+    uint32_t divisor;
+    ZelError error;
+  } cases[] = {
+      {kZelProcessSequenceType_LensPreview, kZelProcessLV_All, 1, kZelError_NotProvided},
+      {kZelProcessSequenceType_LensPreview, kZelProcessLV_All, 2, kZelError_NotProvided},
+      {kZelProcessSequenceType_RGBHistogram, kZelProcessLV_All, 1, kZelError_NotProvided},
+      {kZelProcessSequenceType_RAWHistogram, kZelProcessLV_All, 1, kZelError_NotProvided},
+      {kZelProcessSequenceType_CopyStamp, kZelProcessLV_1st, 2, kZelError_NotSupported},
+      {kZelProcessSequenceType_PartAdjustment, kZelProcessLV_1st, 2, kZelError_NotSupported},
+      {kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd, 1, kZelError_NotSupported},  // starts from a first level
+  };
+  for (const auto& c : cases) {
+    ZelError error = kZelError_None;
+    EXPECT_FALSE(photo.Develop({kWidth / c.divisor, kHeight / c.divisor}, nullptr, &error, c.sequence, c.level));
+    EXPECT_EQ(error, c.error) << c.sequence << " level " << c.level << " 1/" << c.divisor;
+  }
+}
