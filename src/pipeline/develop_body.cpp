@@ -226,6 +226,11 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
     return error;
   decoded = nullptr;
   if (!output) return kZelError_None;
+  if (sequence == kZelProcessSequenceType_Normal && output->colorModel == kZelColorModel_RGBPlus &&
+      run().GetOr(Property<uint32_t>{kZelPropertyRunDemosaicOnly}, 0) == 1) {
+    if (const ZelError error = ZelConvertRGBYOutputToRGB(server_, *output, output); error != kZelError_None)
+      return error;
+  }
   if (const ZelError error = FinishDeveloped(sequence, level, output); error != kZelError_None) return error;
   if (wholeImage) {
     values.sourceRect = asked;
