@@ -7,6 +7,7 @@
 #include <fstream>
 #include <string>
 
+#include "container/maker_note/conversion.h"
 #include "container/read_metadata.h"
 #include "core/file_stream.h"
 #include "property/parse_data.h"
@@ -54,9 +55,28 @@ void MeasureFile(const char* what, const zel::test::PhotoFile& photo) {
   std::remove(name.c_str());
 }
 
+// The maker note alone, with all that one camera can record.
+void MeasureConversion() {
+  const auto data = zel::MakeZel<CZelParseData>();
+  zel::MemorySource source{zel::ByteView()};
+  CMetaDataSetter setter;
+  setter.Setup(kZelFileKind_OR3, zel::ByteOrder::Little, 0, source, *data);
+  for (const uint16_t tag : zel::kMakerNoteTags) setter.KeepMakerNoteValue(tag, std::vector<uint8_t>(400, 1));
+  setter.KeepMakerNoteValue(0x4001, std::vector<uint8_t>(2 * 2461, 1));
+  std::vector<uint8_t> presets(80'000, 1);
+  zel::StoreAs(presets.data() + 4, 0x2000000Eu);
+  setter.KeepMakerNoteValue(0x4005, presets);
+  for (const uint32_t model : {0x80000421u, 0x80000167u}) {
+    (void)data->Set(zel::Property<uint32_t>{kZelPropertyModelID}, model);
+    Measure(model == 0x80000421 ? "Maker note, newest camera" : "Maker note, oldest camera",
+            [&] { SetMetadataProperties(setter); });
+  }
+}
+
 }  // namespace
 
 int main() {
+  MeasureConversion();
   using namespace zel::test;
   // As much as cameras write: some 40 KB of Exif.
   ShotOptions shot;

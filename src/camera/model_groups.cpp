@@ -121,6 +121,13 @@ bool ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind
   return ZelIsGen100GroupModel(modelId) && iso < 819200 && fileKind == kZelFileKind_OR3 && secondExtension != 1;
 }
 
+uint32_t CheckModelIndexFeature(int32_t kind, uint16_t modelIndex) {
+  const uint32_t id = GetModelIdFromIndex(modelIndex);
+  if (ZelIsGen90PlusModel(id) || modelIndex >= 100) return 1;
+  if (kind == 1 || modelIndex < 53) return 0;
+  return ZelIsOtherIdSystemCameraModel(id) ? 0 : 1;
+}
+
 uint32_t GetModelIndexGroup(uint32_t modelIndex) {
   return kToneGroup3.Has(modelIndex) ? 3 : kToneGroup255.Has(modelIndex) ? 255 : 0;
 }

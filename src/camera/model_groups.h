@@ -38,6 +38,10 @@ bool ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId);
 // extension of its kind.
 bool ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension);
 
+// 1 when tables for colour differences are even ones for this model index: gains instead of curves. Kind 1: asked for a
+// compact camera.
+uint32_t CheckModelIndexFeature(int32_t kind, uint16_t modelIndex);
+
 // The variant of the tone tables: 3, 255 or 0.
 uint32_t GetModelIndexGroup(uint32_t modelIndex);
 // Pixels at the edge that the RAW decoders leave out.

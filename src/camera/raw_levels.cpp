@@ -88,10 +88,3 @@ void ZelGetLooksetDefaultDetailParams(uint32_t modelId, uint32_t presetId, uint3
   if (fineness) *fineness = detail.fineness;
   if (threshold) *threshold = detail.threshold;
 }
-
-uint32_t CheckModelIndexFeature(int32_t kind, uint16_t modelIndex) {
-  const uint32_t id = GetModelIdFromIndex(modelIndex);
-  if (ZelIsGen90PlusModel(id) || modelIndex >= 100) return 1;
-  if (kind == 1 || modelIndex < 53) return 0;
-  return ZelIsOtherIdSystemCameraModel(id) ? 0 : 1;
-}

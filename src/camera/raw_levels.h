@@ -17,9 +17,6 @@ void ZelScaleRectByRawSize(tagZelRect& out, const tagZelRect& in, uint32_t sizeC
 // outside the system-camera family only.
 void ZelLimitOldModelWhiteLevel(uint32_t& level, const uint32_t (&channels)[4], uint32_t iso, uint32_t modelIndex);
 
-// 1 when curves with signed input are even ones for this model. The kind is 1 for compact cameras.
-uint32_t CheckModelIndexFeature(int32_t kind, uint16_t modelIndex);
-
 // The start of a level record (0x20302): bits, then black, white, base, black and white on that scale.
 void ZelInitLevelParams(std::span<double> levels);
 bool ZelIsLevelAbove12Bit(std::span<const double> levels);

@@ -9,7 +9,6 @@
 #include "base/spline.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
-#include "camera/raw_levels.h"
 #include "colour/spline_sampling.h"
 #include "colour/tone_levels.h"
 

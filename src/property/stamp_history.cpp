@@ -234,7 +234,7 @@ zel::ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::MergeFrom(
 // --------------------------------------------------------------------------------------------------------
 
 bool CZelCopyStampHistoryData::AnyAppliedOf(std::initializer_list<uint32_t> kinds) const {
-  return std::any_of(records_.begin(), records_.begin() + current_ + 1, [&](const CCopyStampInfo& record) {
+  return std::any_of(records_.begin(), records_.begin() + (current_ + 1), [&](const CCopyStampInfo& record) {
     return std::find(kinds.begin(), kinds.end(), record.kind) != kinds.end();
   });
 }
@@ -258,7 +258,7 @@ ZelError CZelCopyStampHistoryData::CompareRecords(CZelObject& other, uint32_t* e
   *equal = 0;
   const auto* history = other.type() == type() ? zel::As<CZelCopyStampHistoryData>(&other) : nullptr;
   if (!history) return kZelError_NullPointer;
-  *equal = current_ == history->current_ && std::equal(records_.begin(), records_.begin() + current_ + 1,
+  *equal = current_ == history->current_ && std::equal(records_.begin(), records_.begin() + (current_ + 1),
                                                        history->records_.begin(), IsSameCopyStampInfo);
   return kZelError_None;
 }

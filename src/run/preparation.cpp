@@ -180,6 +180,8 @@ void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, ui
                gamut,
                source.GetOr(U32{kZelPropertyGamutColorSpace}, kAbsent),
                source.GetOr(U32{kZelPropertyGamutMatrixCode}, kAbsent)};
+  constexpr uint32_t kMonochrome = 134;
+  if (lookset == kMonochrome) table[4] = profile.toning, table[5] = profile.filter;
   process.slot(Slot::LooksetProfile).SetKey(table);
   process.slot(Slot::SecondLooksetProfile).SetKey(table);
   if (RunValuesOf(source).userProfileFlag == 1) {
@@ -218,12 +220,10 @@ constexpr ModelBlock kRequiredBlocks[] = {
     {kZelPropertyModelShadowHighlight, 1768},  {kZelPropertyModelParameters, 1984},
     {kZelPropertyModelToneParameters, 112},    {kZelPropertyModelBlock0F0C, 8},
     {kZelPropertyModelBayerNoiseReduction, 48}};
-constexpr ModelBlock kOptionalBlocks[] = {{kZelPropertyModelBlock0F0E, 236},
-                                          {kZelPropertyModelRestorationValue, 4},
-                                          {kZelPropertyRunChromaLimitTable0, 2048},
-                                          {kZelPropertyRunChromaLimitTable1, 2048},
-                                          {kZelPropertyRunChromaLimitTable2, 2048},
-                                          {kZelPropertyRunChromaLimitTable3, 2048}};
+constexpr ModelBlock kOptionalBlocks[] = {
+    {kZelPropertyModelBlock0F0E, 236},        {kZelPropertyModelRestorationValue, 4},
+    {kZelPropertyRunChromaLimitTable0, 2048}, {kZelPropertyRunChromaLimitTable1, 2048},
+    {kZelPropertyRunChromaLimitTable2, 2048}, {kZelPropertyRunChromaLimitTable3, 2048}};
 constexpr ModelBlock kHDRTables{kZelPropertyModelHDRTables, 1453928};
 constexpr ModelBlock kSharpening{kZelPropertyModelSharpening, 170840};
 

@@ -97,6 +97,33 @@ TEST_F(PhotoKinds, DevelopingCanBeSwitchedOffAndOn) {
   EXPECT_TRUE(photo.Develop());
 }
 
+TEST_F(PhotoKinds, ShowTheirSmallPictures) {
+  const struct {
+    kZelImageSrc source;
+    ZelPropertyID size;
+  } sources[] = {{kZelImageSrc_Thumbnail, kZelPropertyThumbnailSize},
+                 {kZelImageSrc_Preview, kZelPropertyPreviewSize},
+                 {kZelImageSrc_DCFThumbnail, kZelPropertyDCFThumbnailSize}};
+  for (const Kind& kind : All()) {
+    const bool raw = kind.kind == kZelFileKind_OR2 || kind.kind == kZelFileKind_OR3;
+    if (!raw && kind.kind != kZelFileKind_JPEG && kind.kind != kZelFileKind_TIFF) continue;
+    OpenedPhoto photo(Text(kind.bytes), kind.name);
+    for (const auto& [source, id] : sources) {
+      if (raw && source == kZelImageSrc_Thumbnail) continue;  // developed from the RAW data
+      SCOPED_TRACE(std::string(kind.name) + ", source " + std::to_string(source));
+      tagZelSize size{};
+      ASSERT_EQ(ZelGetPropertyData(photo.server, id, 0, sizeof size, &size), kZelError_None);
+      ZelHandle image = nullptr;
+      EXPECT_EQ(
+          ZelProcessImage(photo.server, source, kZelProcessLV_All,
+                          {0, 0, static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)}, size, &image),
+          kZelError_None)
+          << size.width << " x " << size.height;
+      if (image) ZelRelease(image);
+    }
+  }
+}
+
 // Whatever is wrong with one picture in a file, the photo and its settings stay usable.
 TEST_F(PhotoKinds, ADamagedPreviewHarmsNothingElse) {
   PhotoFile file = Or2Photo();

@@ -54,7 +54,9 @@ TEST(MoireBlocks, OnlyColoursWithinTheBandAreTurnedDown) {
     const auto image = Tinted({16, 16}, c.weight / 16);
     const ColourPlanes<const uint16_t> planes{image->Samples<uint16_t>(0), image->Samples<uint16_t>(1),
                                               image->Samples<uint16_t>(2)};
-    const ColourMix mix = MoireMixOf(ProductsOf(planes, 0, 0, 16, 16), strength);
+    ColourProducts tiles[3];
+    ProductsOfTiles(planes, 0, 16, tiles);
+    const ColourMix mix = MoireMixOf(tiles[1], strength);
     for (int i = 0; i < 3; ++i) {
       EXPECT_NEAR(mix.m[0][i] + mix.m[1][i] + mix.m[2][i], 1, 1e-4);  // grey stays
       const float tint = mix.m[0][i] - mix.m[1][i];
@@ -92,6 +94,9 @@ TEST(ColorMoire, FollowsTheSettings) {
   }
   ExpectSameImage(*image, *Tinted({70, 50}, 0.04));
   EXPECT_NEAR(TintAt(*Reduced(Level(1), *Tinted({70, 50}, 0.04, 8)), 30, 30), 0.3 / 16, 0.008);
+
+  const auto plain = Tinted({70, 50}, 0.1);  // too strong for moire
+  ExpectSameImage(*Reduced(Level(1), *plain), *plain);
 
   image->SetValidRect(10, 10, 30, 30);
   const auto part = Reduced(Level(1), *image);

@@ -3,11 +3,15 @@
 
 #include <cmath>
 
+#include "container/image_area_record.h"
+#include "core/memory_stream.h"
+#include "image/plane_codec.h"
 #include "proc/raw/demosaic_directional.h"
 #include "proc/raw/demosaic_fast.h"
 #include "proc/raw/demosaic_full.h"
 #include "proc/raw/demosaic_half.h"
 #include "proc/raw/divided_raw.h"
+#include "proc/raw/stored_planes.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_picture.h"
 
@@ -184,6 +188,71 @@ TEST(DemosaicHalf, AppliesBlackLevelGainsAndSize) {
   const auto eighth = Develop<CZelInterpolateHalfProc>(run, FlatMosaic({160, 120}, 3024, 5024, 1024), options);
   EXPECT_EQ(eighth->width, 20u);
   EXPECT_EQ(eighth->Samples<uint16_t>(0)[7][10], 4000);
+}
+
+// A file that ends with two planes of 6 x 4 samples.
+std::vector<uint8_t> PackageFile(bool packed) {
+  ByteWriter out;
+  out.PutText("picture").PutZeros(8).Put<uint32_t>(6).Put<uint32_t>(4).Put<uint32_t>(packed);
+  for (uint16_t plane = 0; plane < 2; ++plane) {
+    std::vector<uint16_t> samples;
+    for (uint16_t i = 0; i < 24; ++i) samples.push_back(static_cast<uint16_t>(1000 * plane + i));
+    auto* bytes = reinterpret_cast<uint8_t*>(samples.data());
+    if (packed) {
+      const ZelPackedPlane block = ZelPackImagePlanes(bytes, {6, 4}, 12, 16, 1, 0);
+      out.Put(static_cast<uint32_t>(block.size)).PutBytes(block.bytes.get(), block.size);
+    } else {
+      out.Put<uint32_t>(48).PutBytes(bytes, 48);
+    }
+  }
+  out.Put(static_cast<uint32_t>(out.size() - 7));
+  return out.Take();
+}
+
+TEST(StoredPlanes, LieBesideTheMosaicAndMirrorAtTheirEdges) {
+  for (const bool packed : {false, true}) {
+    auto file = PackageFile(packed);
+    const auto stored = ReadStoredPlanes(*ZelNewMemoryStream(file.size(), file.data()));
+    ASSERT_TRUE(stored);
+    const auto joined = JoinStoredPlanes(*FlatMosaic({8, 8}, 1, 2, 3), *stored, {0, 2});
+    EXPECT_EQ(joined->Samples<uint16_t>(0)[0][0], 2 * 6 + 1);
+    EXPECT_EQ(joined->Samples<uint16_t>(1)[3][1], 1000 + 1 * 6 + 2);
+    EXPECT_EQ(joined->Samples<uint16_t>(0)[0][6], 2 * 6 + 3);
+    EXPECT_EQ(joined->Samples<uint16_t>(2)[0][1], 1);
+  }
+}
+
+TEST(StoredPlanes, DamagedBlocksCountAsMissing) {
+  const auto good = PackageFile(false);
+  const auto read = [](std::vector<uint8_t> file) {
+    return ReadStoredPlanes(*ZelNewMemoryStream(file.size(), file.data()));
+  };
+  for (size_t length = 0; length < good.size(); ++length)
+    EXPECT_FALSE(read({good.begin(), good.begin() + static_cast<ptrdiff_t>(length)})) << length;
+  for (const size_t at : {size_t{15}, size_t{19}, size_t{27}, good.size() - 4, good.size() - 1}) {
+    auto bad = good;
+    bad[at] = 255;
+    EXPECT_FALSE(read(bad)) << at;
+  }
+  auto unpackable = PackageFile(true);
+  std::fill_n(unpackable.begin() + 31, 20, uint8_t{255});
+  EXPECT_THROW(read(unpackable), CZelException);
+}
+
+TEST(Demosaic, ReducedSizesHaveTheRequestedArea) {
+  test::FakeRun run{
+      {kZelPropertyRawSizeCode, 3u}, {kZelPropertyRunRawSizeScale, 128u}, {kZelPropertyColorFilterPattern, 2u}};
+  const ZelImageAreaRecord full{1, 14, 0, 0, 0, 800, 600, 0, 0, 800, 600},
+      reduced{1, 14, 0, 0, 0, 400, 300, 0, 0, 400, 300};
+  for (const auto& [id, area] : {std::pair{kZelPropertyFullImageArea, full}, {kZelPropertyImageArea, reduced}}) {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(&area);
+    run->settings[id] = {bytes, bytes + sizeof area};
+  }
+  run.values().developRect = {0, 0, 400, 300};
+  const auto developed = Develop<CZelInterpolateFullHQProc>(run, FlatMosaic({800, 600}, 9000, 6000, 3000));
+  EXPECT_EQ(developed->width, 400u);
+  EXPECT_EQ(developed->height, 300u);
+  EXPECT_EQ(developed->Samples<uint16_t>(0)[299][399], 9000);
 }
 
 TEST(Demosaic, SmallPicturesPassEveryStep) {

@@ -20,10 +20,10 @@ CZelImage::Ref Sharpened(const CZelImage& image, int32_t amount) {
   auto copy = image.Duplicate();
   if (image.bitsPerSample == 8) {
     const auto planes = PlanesOf<uint8_t>(*copy);
-    EXPECT_EQ(SharpenLuminance({planes[0], planes[1], planes[2]}, planes, 0, amount), kZelError_None);
+    EXPECT_EQ(SharpenLuminance({planes[0], planes[1], planes[2]}, planes, amount), kZelError_None);
   } else {
     const auto planes = PlanesOf<uint16_t>(*copy);
-    EXPECT_EQ(SharpenLuminance({planes[0], planes[1], planes[2]}, planes, 0, amount), kZelError_None);
+    EXPECT_EQ(SharpenLuminance({planes[0], planes[1], planes[2]}, planes, amount), kZelError_None);
   }
   return copy;
 }

@@ -26,13 +26,12 @@ struct WordRule {
 
 constexpr bool FormsFit(std::span<const WordRule> rules) {
   for (const WordRule& rule : rules) {
-    const PropertyType* type = FindPropertyType(rule.property);
-    if (!type) return false;
-    const bool fits = rule.form >= Form::Real ? HoldsValueType<double>(type->valueType, type->bytes)
-                                              : HoldsValueType<uint32_t>(type->valueType, type->bytes) ||
-                                                    HoldsValueType<uint16_t>(type->valueType, type->bytes) ||
-                                                    HoldsValueType<int16_t>(type->valueType, type->bytes);
-    if (!fits) return false;
+    const size_t index = PropertyTypeIndex(rule.property);  // an index: sanitizers refuse to compare pointers here
+    if (index == std::size(kPropertyTypes)) return false;
+    const auto [id, type, bytes] = kPropertyTypes[index];
+    const bool integer = HoldsValueType<uint32_t>(type, bytes) || HoldsValueType<uint16_t>(type, bytes) ||
+                         HoldsValueType<int16_t>(type, bytes);
+    if (!(rule.form >= Form::Real ? HoldsValueType<double>(type, bytes) : integer)) return false;
   }
   return true;
 }

@@ -1,138 +1,144 @@
 #include "platform/cameramodel/develop_blocks.h"
 
-#include <algorithm>
+#include <bit>
 #include <cstring>
 #include <initializer_list>
 
 #include "ZelCore.h"
-#include "base/bytes.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
-#include "camera/raw_levels.h"
 
-namespace zel {
 namespace {
 
+static_assert(std::endian::native == std::endian::little);
+
 struct BlockSize {
-  uint32_t id, bytes;
+  uint32_t property, bytes;
 };
-constexpr BlockSize kBlocks[] = {{kZelPropertyModelParameters, 1984},      {kZelPropertyModelCurves, 1918},
-                                 {kZelPropertyModelMovieParameters, 520},  {kZelPropertyModelToneParameters, 112},
-                                 {kZelPropertyModelShadowHighlight, 1768}, {kZelPropertyModelAutoBrightness, 160},
-                                 {kZelPropertyModelBlock0F0C, 8},          {kZelPropertyModelBayerNoiseReduction, 48},
-                                 {kZelPropertyRunChromaLimitTable0, 2048}, {kZelPropertyRunChromaLimitTable1, 2048},
-                                 {kZelPropertyRunChromaLimitTable2, 2048}, {kZelPropertyRunChromaLimitTable3, 2048}};
-
-template <class T>
-void Put(uint8_t* at, std::initializer_list<T> values) {
-  for (const T value : values) {
-    StoreAs(at, value);
-    at += sizeof value;
-  }
-}
-
-// Colours and luminance in the proportions that every other part of the engine uses.
-void WriteParameters(uint8_t* out) {
-  Put<int16_t>(out, {721, -114, -303, 910, 303, 304, 114, 303});
-  Put<int16_t>(out + 24, {128, 128, 128, 128});
-  Put<int16_t>(out + 64, {1024, 1024, 1024, 1224, 2404, 468});
-}
-
-struct Point {
-  uint16_t x, y;
+constexpr BlockSize kSizes[] = {
+    {kZelPropertyModelParameters, 1984},      {kZelPropertyModelCurves, 1918},
+    {kZelPropertyModelMovieParameters, 520},  {kZelPropertyModelToneParameters, 112},
+    {kZelPropertyModelShadowHighlight, 1768}, {kZelPropertyModelAutoBrightness, 160},
+    {kZelPropertyModelBlock0F0C, 8},          {kZelPropertyModelBayerNoiseReduction, 48},
+    {kZelPropertyRunChromaLimitTable0, 2048}, {kZelPropertyRunChromaLimitTable1, 2048},
+    {kZelPropertyRunChromaLimitTable2, 2048}, {kZelPropertyRunChromaLimitTable3, 2048},
 };
-struct Range {
-  uint16_t inputHigh, outputHigh;
+
+class Block {
+ public:
+  explicit Block(uint32_t bytes) : bytes_(bytes) {}
+
+  template <class T>
+  Block& Put(size_t offset, std::initializer_list<T> values) {
+    for (const T value : values) {
+      std::memcpy(bytes_.data() + offset, &value, sizeof value);
+      offset += sizeof value;
+    }
+    return *this;
+  }
+  operator std::vector<uint8_t>() const { return bytes_; }
+
+ private:
+  std::vector<uint8_t> bytes_;
 };
-void WriteCurve(uint8_t* out, Point first, Point last, Range range = {4095, 4095}) {
-  constexpr size_t kPoints = 64;
-  Put<uint16_t>(out, {10, 9, 2, first.x, last.x});
-  Put<uint16_t>(out + 2 * (3 + kPoints), {first.y, last.y});
-  Put<uint16_t>(out + 2 * (3 + 2 * kPoints), {range.inputHigh, 0, range.outputHigh, 0});
+
+// A curve through two points, with the ranges of its input and output.
+struct Curve {
+  uint16_t x0, y0, x1, y1;
+  uint16_t inputHigh = 4095, outputHigh = 4095;
+};
+void PutCurve(Block& block, size_t offset, const Curve& c) {
+  block.Put<uint16_t>(offset, {10, 9, 2, c.x0, c.x1});
+  block.Put<uint16_t>(offset + 134, {c.y0, c.y1});
+  block.Put<uint16_t>(offset + 262, {c.inputHigh, 0, c.outputHigh, 0});
 }
 
-void WriteCurves(uint32_t model, uint8_t* out) {
-  constexpr size_t kCurveBytes = 274, kCurveCount = 7;
-  constexpr uint16_t kMost = 16383;
-  for (size_t i = 0; i < kCurveCount; ++i) WriteCurve(out + i * kCurveBytes, {0, 0}, {kMost, kMost});
+Block Curves(uint32_t modelId) {
+  Block block(1918);
+  constexpr size_t kRecord = 274;
+  for (size_t i = 0; i < 7; ++i) PutCurve(block, i * kRecord, {0, 0, 16383, 16383});
 
-  // Colour differences have twice the scale; older cameras count in 12 bits.
-  const uint32_t index = GetModelIndex(model);
-  const bool in12Bits = !ZelIsHighBitSystemCameraModel(model) && index < 90;
-  WriteCurve(out, {0, 0}, {kMost, 32767}, in12Bits ? Range{4095, 8190} : Range{kMost, 32767});
+  // The second tone curve doubles, to make up for what the data lost in front of it.
+  const uint32_t index = GetModelIndex(modelId);
+  const bool older = index < 90 && !ZelIsHighBitSystemCameraModel(modelId);
+  PutCurve(block, 0, older ? Curve{0, 0, 16383, 32767, 4095, 8190} : Curve{0, 0, 16383, 32767, 16383, 32767});
 
-  // A curve for some cameras, for the others a table of gains that changes nothing.
-  uint8_t* const chroma = out + kCurveBytes;
-  if (ZelIsGen100GroupModel(model)) {
-    WriteCurve(chroma, {0, 256}, {1023, 256});
-  } else if (CheckModelIndexFeature(!ZelIsSystemCameraModel(model), static_cast<uint16_t>(index)) != 0) {
-    WriteCurve(chroma, {0, 64}, {255, 64});
-  } else {
-    WriteCurve(chroma, {0, 0}, {255, 127});
+  // Colour differences: a curve, or a gain whose unity depends on the camera.
+  const auto kind = static_cast<int32_t>(!ZelIsSystemCameraModel(modelId));
+  Curve chroma{0, 0, 255, 127};
+  if (CheckModelIndexFeature(kind, static_cast<uint16_t>(index)) != 0) chroma = {0, 64, 255, 64};
+  if (ZelIsGen100GroupModel(modelId)) chroma = {0, 256, 1023, 256};
+  PutCurve(block, kRecord, chroma);
+
+  block.Put<uint32_t>(570, {16383});  // the sensor's highest value, in a place that curves of two points do not use
+  return block;
+}
+
+Block Parameters() {
+  Block block(1984);
+  block.Put<int16_t>(0, {721, -114, -303, 910, 303, 304, 114, 303});
+  block.Put<int16_t>(24, {128, 128, 128, 128});
+  block.Put<int16_t>(64, {1024, 1024, 1024, 1224, 2404, 468});
+  return block;
+}
+
+Block ToneParameters() {
+  Block block(112);
+  block.Put<double>(0, {0, 100, 1, 1, 2, 0});
+  block.Put<uint32_t>(48, {65535, 65535, 65535, 1023, 1023, 1023});
+  return block;
+}
+
+Block ShadowHighlight() {
+  Block block(1768);
+  block.Put<uint32_t>(8, {768, 512, 192, 128}).Put<uint32_t>(28, {1}).Put<uint32_t>(36, {1});
+  constexpr uint32_t shadows[] = {16, 24, 32, 40, 48}, highlights[] = {96, 104, 112, 120, 127};
+  for (size_t i = 0; i < 5; ++i) {
+    block.Put<uint32_t>(1160 + 36 * i, {shadows[i]});
+    block.Put<uint32_t>(1412 + 36 * i, {highlights[i]});
   }
-  Put<uint32_t>(out + 570, {kMost});  // the level of the sensor; lies in unused points of the third curve
+  return block;
 }
 
-void WriteToneParameters(uint8_t* out) {
-  Put<double>(out, {0, 100, 1, 1, 2, 0});
-  Put<uint32_t>(out + 48, {65535, 65535, 65535, 1023, 1023, 1023});
-}
-
-void WriteShadowHighlight(uint8_t* out) {
-  Put<uint32_t>(out + 8, {768, 512, 192, 128});  // sizes of the small pictures that the steps compare with
-  Put<uint32_t>(out + 28, {1});
-  Put<uint32_t>(out + 36, {1});
-  constexpr size_t kRecord = 36;
-  constexpr uint32_t kShadows[] = {16, 24, 32, 40, 48}, kHighlights[] = {96, 104, 112, 120, 127};
-  for (size_t i = 0; i < std::size(kShadows); ++i) {
-    Put<uint32_t>(out + 1160 + i * kRecord, {kShadows[i]});
-    Put<uint32_t>(out + 1412 + i * kRecord, {kHighlights[i]});
-  }
-}
-
-void WriteAutoBrightness(uint8_t* out) {
-  Put<double>(out, {1, -1, -1});
-  Put<int32_t>(out + 24, {100, 400});
-  for (int32_t i = 0; i < 8; ++i) {
-    Put<int32_t>(out + 32 + 4 * i, {16 * i});
-    Put<int32_t>(out + 64 + 4 * i, {128 + 16 * i});
-  }
-  Put<int32_t>(out + 96, {1, 1, 0, 64, 4095, 16383});
-  Put<int32_t>(out + 136, {100000, 100001, 1, 1, 1});
+Block AutoBrightness() {
+  Block block(160);
+  block.Put<double>(0, {1, -1, -1}).Put<int32_t>(24, {100, 400});
+  block.Put<int32_t>(32, {0, 16, 32, 48, 64, 80, 96, 112}).Put<int32_t>(64, {128, 144, 160, 176, 192, 208, 224, 240});
+  block.Put<int32_t>(96, {1, 1, 0, 64, 4095, 16383}).Put<int32_t>(136, {100000, 100001, 1, 1, 1});
+  return block;
 }
 
 }  // namespace
 
-uint32_t DevelopBlockSize(uint32_t id) {
-  const auto* found = std::ranges::find(kBlocks, id, &BlockSize::id);
-  return found == std::end(kBlocks) ? 0 : found->bytes;
+uint32_t NeutralDevelopBlockSize(uint32_t property) {
+  for (const BlockSize& block : kSizes)
+    if (block.property == property) return block.bytes;
+  return 0;
 }
 
-void WriteDevelopBlock(uint32_t id, uint32_t model, uint8_t* out) {
-  std::memset(out, 0, DevelopBlockSize(id));
-  switch (id) {
+std::vector<uint8_t> NeutralDevelopBlock(uint32_t property, uint32_t modelId) {
+  switch (property) {
     case kZelPropertyModelParameters:
-      return WriteParameters(out);
+      return Parameters();
     case kZelPropertyModelCurves:
-      return WriteCurves(model, out);
+      return Curves(modelId);
     case kZelPropertyModelToneParameters:
-      return WriteToneParameters(out);
+      return ToneParameters();
     case kZelPropertyModelShadowHighlight:
-      return WriteShadowHighlight(out);
+      return ShadowHighlight();
     case kZelPropertyModelAutoBrightness:
-      return WriteAutoBrightness(out);
+      return AutoBrightness();
     case kZelPropertyModelBayerNoiseReduction:
-      Put<double>(out, {8, 50, 0.8, 0, 0.7});
-      return Put<int32_t>(out + 40, {1});
+      return Block(48).Put<double>(0, {8.0, 50.0, 0.8, 0.0, 0.7}).Put<int32_t>(40, {1});
     case kZelPropertyRunChromaLimitTable0:
     case kZelPropertyRunChromaLimitTable1:
     case kZelPropertyRunChromaLimitTable2:
-    case kZelPropertyRunChromaLimitTable3:
-      for (size_t i = 0; i < 1024; ++i) Put<uint16_t>(out + 2 * i, {1024});
-      return;
+    case kZelPropertyRunChromaLimitTable3: {
+      Block block(2048);
+      for (size_t i = 0; i < 1024; ++i) block.Put<uint16_t>(2 * i, {1024});
+      return block;
+    }
     default:
-      return;  // zeros are neutral
+      return std::vector<uint8_t>(NeutralDevelopBlockSize(property));
   }
 }
-
-}  // namespace zel

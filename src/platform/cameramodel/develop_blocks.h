@@ -1,13 +1,11 @@
-// The parameters with which a camera's RAW data are developed. The plug-in knows none of a real camera: these are
-// neutral ones, which leave colours and brightness as the sensor saw them.
+// What a neutral camera tells about developing its RAW files: blocks of numbers, little-endian, that leave colours as
+// the sensor saw them.
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
-namespace zel {
-
-// 0 for a property that is none of them.
-uint32_t DevelopBlockSize(uint32_t id);
-void WriteDevelopBlock(uint32_t id, uint32_t model, uint8_t* out);
-
-}  // namespace zel
+// Empty for a property that is no such block. `modelId`: some curves have another form for newer cameras.
+std::vector<uint8_t> NeutralDevelopBlock(uint32_t property, uint32_t modelId);
+// 0 for a property that is no such block.
+uint32_t NeutralDevelopBlockSize(uint32_t property);

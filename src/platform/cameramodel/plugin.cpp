@@ -86,21 +86,24 @@ ZEL_API uint32_t ZelMLGetGlobalPropertyData(uint32_t id, uint32_t, uint32_t size
 ZEL_API uint32_t ZelMLCheckDevelopProperty() { return kUnknownProperty; }
 
 ZEL_API uint32_t ZelMLGetDevelopPropertySize(ZelMLContainer*, uint32_t id, uint32_t, uint32_t* type, uint32_t* size) {
-  const uint32_t bytes = zel::DevelopBlockSize(id);
+  const uint32_t bytes = NeutralDevelopBlockSize(id);
   if (bytes == 0) return kUnknownProperty;
   *type = kZelValueType_Record;
   *size = bytes;
   return 0;
 }
+
 ZEL_API uint32_t ZelMLGetDevelopPropertyData(ZelMLContainer* source, uint32_t id, uint32_t, uint32_t size, void* data) {
-  const uint32_t bytes = zel::DevelopBlockSize(id);
+  const uint32_t bytes = NeutralDevelopBlockSize(id);
   if (bytes == 0) return kUnknownProperty;
   if (size < bytes) return kZelError_SizeMismatch;
   uint32_t model = 0;
-  if (getProperty) (void)getProperty(source, kZelPropertyModelID, 0, sizeof model, &model);
-  zel::WriteDevelopBlock(id, model, static_cast<uint8_t*>(data));
+  if (getProperty) getProperty(source, kZelPropertyModelID, 0, sizeof model, &model);
+  const std::vector<uint8_t> block = NeutralDevelopBlock(id, model);
+  std::memcpy(data, block.data(), bytes);
   return 0;
 }
+
 ZEL_API uint32_t ZelMLSetDevelopPropertyData(ZelMLContainer*, uint32_t, uint32_t, uint32_t, void*) {
   return kUnknownProperty;
 }

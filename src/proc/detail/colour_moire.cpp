@@ -1,5 +1,6 @@
 #include "proc/detail/colour_moire.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "base/parallel.h"
@@ -68,8 +69,7 @@ ZelError CZelColorMoireReductionProc::Reduce(Band& band) {
   const auto products = MakePlaneBuffer<ColourProducts>(at(tileRows + 2, tileColumns + 2, 0));
   ZelError error = ParallelRows(tileRows + 2, [&](int32_t begin, int32_t end) {
     for (int32_t i = begin; i < end; ++i)
-      for (int32_t j = 0; j < tileColumns + 2; ++j)
-        products[at(i, tileColumns + 2, j)] = ProductsOf(from, (j - 1) * half, (i - 1) * half, half, half);
+      ProductsOfTiles(from, (i - 1) * half, half, products.get() + at(i, tileColumns + 2, 0));
   });
   if (error != kZelError_None) return error;
 
@@ -103,7 +103,12 @@ ZelError CZelColorMoireReductionProc::Reduce(Band& band) {
         ColourPlanes<T> out;
         ColourPlanes<const T> in;
         for (size_t c = 0; c < 3; ++c) in[c] = from[c].Part(x, y, w, h), out[c] = to[c].Part(x, y, w, h);
-        BlendMoireBlocks(in, out, cover);
+        if (std::ranges::any_of(cover.mixes, &ColourMix::changes)) {
+          BlendMoireBlocks(in, out, cover);
+        } else if (!inPlace_) {  // no moire here: the pixels stay exactly as they are
+          for (size_t c = 0; c < 3; ++c)
+            for (int32_t row = 0; row < h; ++row) std::copy_n(in[c][row], w, out[c][row]);
+        }
       }
       const double percent = 40 + 60.0 * ++done / tileRows;
       if (const ZelError stopped = band.ReportPercent(percent); stopped != kZelError_None) return stopped;

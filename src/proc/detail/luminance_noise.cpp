@@ -156,8 +156,8 @@ struct Block {
 // The quieter the surroundings against the noise to be expected, the more of the smoothed values.
 inline float Towards(float value, float noise, float deviation, float near, float wide) {
   const float r = noise / (noise + deviation), r2 = r * r, r4 = r2 * r2;
-  const float smoothed = ((r4 * r4 * (wide - near) + near) * r + (2 - r) * value) / 2;
-  return static_cast<float>(static_cast<int32_t>(smoothed < 0 ? 0 : smoothed < 65535 ? smoothed : 65535));
+  // A mean of samples: it needs no limits.
+  return static_cast<float>(static_cast<int32_t>(((r4 * r4 * (wide - near) + near) * r + (2 - r) * value) / 2));
 }
 
 // How much darker each pixel becomes.
@@ -192,8 +192,10 @@ ZEL_VECTORISED void SmoothLuma(Block block, int32_t* darker) {
     const float halfNoise = noise * (10.0f / 19), quarterNoise = noise * (5.0f / 19);
     const float middle = Towards(fine, halfNoise, half.deviation[i], half.near[i], half.wide[i]);
     const float coarse = Towards(middle, quarterNoise, quarter.deviation[i], quarter.near[i], quarter.wide[i]);
-    const float deepest = quarterNoise > half.deviation[i] ? coarse : middle;
-    const auto smooth = static_cast<int32_t>(halfNoise > deviation ? deepest : fine);
+    // Whole numbers blended with 0 or 1: a condition here would keep the loop from using vectors.
+    const float deep = quarterNoise > half.deviation[i] ? 1.0f : 0.0f, any = halfNoise > deviation ? 1.0f : 0.0f;
+    const float deepest = middle + deep * (coarse - middle);
+    const auto smooth = static_cast<int32_t>(fine + any * (deepest - fine));
     darker[i] = luma - (smooth * block.percent + luma * (100 - block.percent)) / 100;
   }
 }

@@ -32,25 +32,21 @@ constexpr int32_t Luma(int32_t r, int32_t g, int32_t b) {
   return (306 * r + 601 * g + 117 * b) >> (sizeof(T) == 1 ? 2 : 10);
 }
 
-struct Strength {
-  int32_t threshold, amount;
-};
-
-// What a pixel moves by: `mean` is that of its neighbourhood, `least` and `most` are those of its neighbours.
+// What a pixel moves by: `mean` is that of its neighbourhood, `least` and `most` are those of its neighbours. Without
+// branches, which would keep the loop from using vectors.
 template <class T>
-constexpr int32_t Correction(int32_t luma, int32_t mean, int32_t least, int32_t most, Strength strength) {
-  const int32_t difference = luma - mean, size = difference < 0 ? -difference : difference;
-  const int32_t detail = size < strength.threshold ? difference / 10 : difference;
-  const int32_t range = most - least;
-  const int32_t isolation = luma > most || luma < least ? range / 85 : 768;
-  const int32_t cored = (kCoring[static_cast<size_t>(size < kCoringEntries ? size : 0)] * strength.amount) >> 10;
-  const int32_t gain = size < kCoringEntries ? cored : strength.amount;
+constexpr int32_t Correction(int32_t luma, int32_t mean, int32_t least, int32_t most, int32_t amount) {
+  const int32_t detail = luma - mean, size = detail < 0 ? -detail : detail;
+  const int32_t alone = (luma > most) | (luma < least);
+  const int32_t isolation = 768 + alone * ((most - least) / 85 - 768);
+  // The last entry of the table holds for all larger details.
+  const int32_t gain = (kCoring[static_cast<size_t>(std::min(size, kCoringEntries - 1))] * amount) >> 10;
   return (isolation + 3072) * gain / 3840 * detail / (sizeof(T) == 1 ? 25600 : 100);
 }
 
 // A pixel at the edge has fewer neighbours.
 template <class T>
-int32_t CorrectionAtEdge(Plane<const uint16_t> luma, int32_t x, int32_t y, Strength strength) {
+int32_t CorrectionAtEdge(Plane<const uint16_t> luma, int32_t x, int32_t y, int32_t amount) {
   int32_t sum = 0, count = 0, least = 65536, most = -1;
   for (int32_t j = std::max(y - 1, 0); j <= std::min(y + 1, luma.height() - 1); ++j) {
     for (int32_t i = std::max(x - 1, 0); i <= std::min(x + 1, luma.width() - 1); ++i) {
@@ -59,7 +55,7 @@ int32_t CorrectionAtEdge(Plane<const uint16_t> luma, int32_t x, int32_t y, Stren
       if (i != x || j != y) least = std::min(least, value), most = std::max(most, value);
     }
   }
-  return Correction<T>(luma[y][x], sum / count, least, most, strength);
+  return Correction<T>(luma[y][x], sum / count, least, most, amount);
 }
 
 template <class T>
@@ -78,13 +74,14 @@ constexpr int32_t kBlock = 512;
 // Pixels with all their neighbours.
 template <class T>
 inline void InnerCorrections(const uint16_t* above, const uint16_t* row, const uint16_t* below, int32_t* corrections,
-                             int32_t count, Strength strength) {
+                             int32_t count, int32_t amount) {
+#pragma GCC ivdep  // the table is not written
   for (int32_t x = 0; x < count; ++x) {
     const int32_t a = above[x - 1], b = above[x], c = above[x + 1], d = row[x - 1], luma = row[x], e = row[x + 1],
                   f = below[x - 1], g = below[x], h = below[x + 1];
     const int32_t least = std::min({a, b, c, d, e, f, g, h}), most = std::max({a, b, c, d, e, f, g, h});
     const int32_t mean = static_cast<int32_t>(static_cast<uint32_t>(a + b + c + d + luma + e + f + g + h) / 9);
-    corrections[x] = Correction<T>(luma, mean, least, most, strength);
+    corrections[x] = Correction<T>(luma, mean, least, most, amount);
   }
 }
 template <class T>
@@ -97,12 +94,12 @@ inline void Add(const T* from, T* to, const int32_t* corrections, int32_t count)
 }
 
 ZEL_VECTORISED void Correct16(const uint16_t* above, const uint16_t* row, const uint16_t* below, int32_t* corrections,
-                              int32_t count, Strength strength) {
-  InnerCorrections<uint16_t>(above, row, below, corrections, count, strength);
+                              int32_t count, int32_t amount) {
+  InnerCorrections<uint16_t>(above, row, below, corrections, count, amount);
 }
 ZEL_VECTORISED void Correct8(const uint16_t* above, const uint16_t* row, const uint16_t* below, int32_t* corrections,
-                             int32_t count, Strength strength) {
-  InnerCorrections<uint8_t>(above, row, below, corrections, count, strength);
+                             int32_t count, int32_t amount) {
+  InnerCorrections<uint8_t>(above, row, below, corrections, count, amount);
 }
 ZEL_VECTORISED void AddTo(const uint16_t* from, uint16_t* to, const int32_t* corrections, int32_t count) {
   Add(from, to, corrections, count);
@@ -113,14 +110,14 @@ ZEL_VECTORISED void AddTo(const uint8_t* from, uint8_t* to, const int32_t* corre
 
 template <class T>
 void SharpenRow(const ColourPlanes<const T>& from, const ColourPlanes<T>& to, Plane<const uint16_t> luma, int32_t y,
-                Strength strength) {
+                int32_t amount) {
   const int32_t width = luma.width();
   const bool edge = y == 0 || y == luma.height() - 1;
   int32_t corrections[kBlock];
   for (int32_t start = 0; start < width; start += kBlock) {
     const int32_t end = std::min(start + kBlock, width);
     int32_t x = start;
-    const auto single = [&] { corrections[x - start] = CorrectionAtEdge<T>(luma, x, y, strength), ++x; };
+    const auto single = [&] { corrections[x - start] = CorrectionAtEdge<T>(luma, x, y, amount), ++x; };
     if (edge) {
       while (x < end) single();
     } else {
@@ -128,7 +125,7 @@ void SharpenRow(const ColourPlanes<const T>& from, const ColourPlanes<T>& to, Pl
       const int32_t inner = std::min(end, width - 1);
       if (x < inner)
         (sizeof(T) == 1 ? Correct8 : Correct16)(luma[y - 1] + x, luma[y] + x, luma[y + 1] + x, corrections + x - start,
-                                                inner - x, strength);
+                                                inner - x, amount);
       x = inner;
       if (x < end) single();
     }
@@ -137,7 +134,7 @@ void SharpenRow(const ColourPlanes<const T>& from, const ColourPlanes<T>& to, Pl
 }
 
 template <class T>
-ZelError Sharpen(const ColourPlanes<const T>& from, const ColourPlanes<T>& to, Strength strength) {
+ZelError Sharpen(const ColourPlanes<const T>& from, const ColourPlanes<T>& to, int32_t amount) {
   const int32_t width = from[0].width(), height = from[0].height();
   if (width < 3 || height < 3) {
     for (size_t c = 0; c < 3; ++c)
@@ -152,7 +149,7 @@ ZelError Sharpen(const ColourPlanes<const T>& from, const ColourPlanes<T>& to, S
   });
   if (error != kZelError_None) return error;
   return ParallelRows(height, [&](int32_t begin, int32_t end) {
-    for (int32_t y = begin; y < end; ++y) SharpenRow(from, to, luma, y, strength);
+    for (int32_t y = begin; y < end; ++y) SharpenRow(from, to, luma, y, amount);
   });
 }
 
@@ -162,13 +159,11 @@ int32_t SharpnessCoring(int32_t detail) {
   return detail < kCoringEntries ? kCoring[static_cast<size_t>(std::max(detail, 0))] : 1024;
 }
 
-ZelError SharpenLuminance(const ColourPlanes<const uint16_t>& from, const ColourPlanes<uint16_t>& to, int32_t threshold,
-                          int32_t amount) {
-  return Sharpen(from, to, {threshold, amount});
+ZelError SharpenLuminance(const ColourPlanes<const uint16_t>& from, const ColourPlanes<uint16_t>& to, int32_t amount) {
+  return Sharpen(from, to, amount);
 }
-ZelError SharpenLuminance(const ColourPlanes<const uint8_t>& from, const ColourPlanes<uint8_t>& to, int32_t threshold,
-                          int32_t amount) {
-  return Sharpen(from, to, {threshold, amount});
+ZelError SharpenLuminance(const ColourPlanes<const uint8_t>& from, const ColourPlanes<uint8_t>& to, int32_t amount) {
+  return Sharpen(from, to, amount);
 }
 
 }  // namespace zel

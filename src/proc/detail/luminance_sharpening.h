@@ -12,12 +12,10 @@ namespace zel {
 template <class T>
 using ColourPlanes = std::array<Plane<T>, 3>;  // red, green, blue
 
-// `amount` in percent (-32767 to 32767), negative ones soften. Details below `threshold` count a tenth. `to` may be
-// `from`. Pictures less than 3 pixels wide or high are only copied.
-ZelError SharpenLuminance(const ColourPlanes<const uint16_t>& from, const ColourPlanes<uint16_t>& to, int32_t threshold,
-                          int32_t amount);
-ZelError SharpenLuminance(const ColourPlanes<const uint8_t>& from, const ColourPlanes<uint8_t>& to, int32_t threshold,
-                          int32_t amount);
+// `amount` in percent (-32767 to 32767), negative ones soften. `to` may be `from`. Pictures less than 3 pixels wide or
+// high are only copied.
+ZelError SharpenLuminance(const ColourPlanes<const uint16_t>& from, const ColourPlanes<uint16_t>& to, int32_t amount);
+ZelError SharpenLuminance(const ColourPlanes<const uint8_t>& from, const ColourPlanes<uint8_t>& to, int32_t amount);
 
 // How much of the amount a detail gets, in 1/1024, by its size. Larger ones get all of it.
 inline constexpr int32_t kCoringEntries = 1280;

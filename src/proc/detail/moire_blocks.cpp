@@ -14,24 +14,39 @@ constexpr MoireStrength kLevels[] = {{16, 0.3, 1.0}, {32, 0.6, 2.0}, {32, 0.45, 
 template <class T>
 constexpr int kShift = sizeof(T) == 1 ? 8 : 0;
 
-struct Sums {
-  uint64_t s[6];
+constexpr int32_t kColumns = 256;  // a multiple of every tile size
+struct ColumnSums {
+  uint64_t s[6][kColumns];
 };
+
 template <class T>
-inline void AddRow(const T* r, const T* g, const T* b, int32_t count, Sums& sums) {
-  uint64_t rr = 0, rg = 0, rb = 0, gg = 0, gb = 0, bb = 0;
+inline void AddRow(const T* r, const T* g, const T* b, int32_t count, ColumnSums& sums) {
+  uint64_t *rr = sums.s[0], *rg = sums.s[1], *rb = sums.s[2], *gg = sums.s[3], *gb = sums.s[4], *bb = sums.s[5];
+#pragma GCC ivdep
   for (int32_t x = 0; x < count; ++x) {
     const uint32_t red = r[x], green = g[x], blue = b[x];
-    rr += red * red, rg += red * green, rb += red * blue, gg += green * green, gb += green * blue, bb += blue * blue;
+    rr[x] += red * red, rg[x] += red * green, rb[x] += red * blue;
+    gg[x] += green * green, gb[x] += green * blue, bb[x] += blue * blue;
   }
-  const uint64_t row[] = {rr, rg, rb, gg, gb, bb};
-  for (int i = 0; i < 6; ++i) sums.s[i] += row[i];
 }
-ZEL_VECTORISED void AddProducts(const uint16_t* r, const uint16_t* g, const uint16_t* b, int32_t count, Sums& sums) {
+ZEL_VECTORISED void AddProducts(const uint16_t* r, const uint16_t* g, const uint16_t* b, int32_t count,
+                                ColumnSums& sums) {
   AddRow(r, g, b, count, sums);
 }
-ZEL_VECTORISED void AddProducts(const uint8_t* r, const uint8_t* g, const uint8_t* b, int32_t count, Sums& sums) {
+ZEL_VECTORISED void AddProducts(const uint8_t* r, const uint8_t* g, const uint8_t* b, int32_t count, ColumnSums& sums) {
   AddRow(r, g, b, count, sums);
+}
+
+template <class T>
+ColourProducts Total(const ColumnSums& sums, int32_t first, int32_t count) {
+  constexpr double kFull = 65535.0 / (1 << kShift<T>);
+  ColourProducts products;
+  for (int k = 0; k < 6; ++k) {
+    uint64_t total = 0;
+    for (int32_t x = first; x < first + count; ++x) total += sums.s[k][x];
+    products.sums[k] = static_cast<double>(total) / (kFull * kFull);
+  }
+  return products;
 }
 
 // The first sample is not repeated, the last one is.
@@ -111,30 +126,34 @@ MoireStrength MoireStrengthOf(int32_t level, uint32_t reduction) {
 }
 
 template <class T>
-ColourProducts ProductsOf(const ColourPlanes<const T>& picture, int32_t x, int32_t y, int32_t width, int32_t height) {
-  const int32_t columns = picture[0].width(), rows = picture[0].height();
-  const int32_t first = std::clamp(x, 0, columns), last = std::clamp(x + width, first, columns);
-  Sums sums{};
-  for (int32_t j = y; j < y + height; ++j) {
-    const int32_t row = Inside(j, rows);
-    const T *r = picture[0][row], *g = picture[1][row], *b = picture[2][row];
-    AddProducts(r + first, g + first, b + first, last - first, sums);
-    const auto beyond = [&](int32_t begin, int32_t end) {
-      for (int32_t i = begin; i < end; ++i) {
-        const int32_t column = Inside(i, columns);
-        AddRow(r + column, g + column, b + column, 1, sums);
-      }
-    };
-    beyond(x, std::min(first, x + width));
-    beyond(std::max(last, x), x + width);
+void ProductsOfTiles(const ColourPlanes<const T>& picture, int32_t y, int32_t size, ColourProducts* tiles) {
+  const int32_t width = picture[0].width(), height = picture[0].height(), whole = width / size;
+  ColumnSums sums;
+  for (int32_t start = 0; start < whole * size; start += kColumns) {
+    const int32_t count = std::min(kColumns, whole * size - start);
+    sums = {};
+    for (int32_t j = y; j < y + size; ++j) {
+      const int32_t row = Inside(j, height);
+      AddProducts(picture[0][row] + start, picture[1][row] + start, picture[2][row] + start, count, sums);
+    }
+    for (int32_t x = 0; x < count; x += size) tiles[1 + (start + x) / size] = Total<T>(sums, x, size);
   }
-  constexpr double kFull = 65535.0 / (1 << kShift<T>);
-  ColourProducts products;
-  for (int i = 0; i < 6; ++i) products.sums[i] = static_cast<double>(sums.s[i]) / (kFull * kFull);
-  return products;
+  const auto atEdge = [&](int32_t tile) {
+    sums = {};
+    for (int32_t j = y; j < y + size; ++j) {
+      const int32_t row = Inside(j, height);
+      for (int32_t i = 0; i < size; ++i) {
+        const int32_t column = Inside(tile * size + i, width);
+        AddRow(picture[0][row] + column, picture[1][row] + column, picture[2][row] + column, 1, sums);
+      }
+    }
+    tiles[1 + tile] = Total<T>(sums, 0, 1);
+  };
+  atEdge(-1);
+  for (int32_t tile = whole; tile <= (width + size - 1) / size; ++tile) atEdge(tile);
 }
-template ColourProducts ProductsOf(const ColourPlanes<const uint16_t>&, int32_t, int32_t, int32_t, int32_t);
-template ColourProducts ProductsOf(const ColourPlanes<const uint8_t>&, int32_t, int32_t, int32_t, int32_t);
+template void ProductsOfTiles(const ColourPlanes<const uint16_t>&, int32_t, int32_t, ColourProducts*);
+template void ProductsOfTiles(const ColourPlanes<const uint8_t>&, int32_t, int32_t, ColourProducts*);
 
 // The weights of a block's colours are the square roots of the eigenvalues of its products, the colours themselves the
 // eigenvectors. Changing a weight stretches every pixel along that colour.
@@ -142,7 +161,7 @@ ColourMix MoireMixOf(const ColourProducts& block, const MoireStrength& strength)
   const auto& s = block.sums;
   double a[3][3] = {{s[0], s[1], s[2]}, {s[1], s[3], s[4]}, {s[2], s[4], s[5]}};
   double axes[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-  constexpr double kTiny = 4.440892098500626e-16;
+  constexpr double kTiny = 1e-9;  // errors of the result are its square
   constexpr std::pair<int, int> kPlanes[] = {{0, 1}, {0, 2}, {1, 2}};
   bool turned = true;
   for (int sweep = 0; sweep < 30 && turned; ++sweep) {
@@ -158,13 +177,14 @@ ColourMix MoireMixOf(const ColourProducts& block, const MoireStrength& strength)
     if (a[k][k] > a[strongest][strongest]) strongest = k;
 
   double mix[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  ColourMix result;
   for (int k = 0; k < 3; ++k) {
     const double weight = std::sqrt(std::max(a[k][k], 0.0));
     if (k == strongest || weight <= strength.low || weight >= strength.high) continue;
+    result.changes = true;
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) mix[i][j] += (strength.low / weight - 1) * axes[i][k] * axes[j][k];
   }
-  ColourMix result;
   for (int i = 0; i < 3; ++i)
     for (int j = 0; j < 3; ++j) result.m[i][j] = static_cast<float>(mix[i][j]);
   return result;

@@ -25,12 +25,14 @@ struct ColourProducts {
     return *this;
   }
 };
-// Of a rectangle that may reach over the edges: colours beyond them are those inside, mirrored.
+// Of the square tiles in the row of tiles that begins at `y`, from the one left of the picture to the one right of it.
+// Colours beyond the edges are those inside, mirrored. The size is a power of 2 up to 256.
 template <class T>
-ColourProducts ProductsOf(const ColourPlanes<const T>& picture, int32_t x, int32_t y, int32_t width, int32_t height);
+void ProductsOfTiles(const ColourPlanes<const T>& picture, int32_t y, int32_t size, ColourProducts* tiles);
 
 struct ColourMix {
-  float m[3][3];  // what each sample gives to red, green and blue
+  float m[3][3];         // what each sample gives to red, green and blue
+  bool changes = false;  // the block holds moire
 };
 ColourMix MoireMixOf(const ColourProducts& block, const MoireStrength& strength);
 

@@ -89,7 +89,7 @@ ZelError CZelSharpnessProc::Sharpen(Band& band) const {
     to[c] = band.out<T>(channels[c]).Part(x, y, width, height);
     from[c] = inPlace_ ? Plane<const T>(to[c]) : band.in<T>(channels[c]).Part(x, y, width, height);
   }
-  return SharpenLuminance(from, to, 0, amount_);
+  return SharpenLuminance(from, to, amount_);
 }
 
 // One band: the filter spreads over the workers by itself.

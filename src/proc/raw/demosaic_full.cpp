@@ -1,11 +1,15 @@
 #include "proc/raw/demosaic_full.h"
 
+#include <algorithm>
+
 #include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "colour/raw_clip_levels.h"
+#include "container/image_area_record.h"
 #include "proc/raw/divided_raw.h"
 #include "proc/raw/raw_values.h"
 #include "proc/raw/reduced_raw.h"
+#include "proc/raw/stored_planes.h"
 
 using namespace zel;
 
@@ -50,6 +54,19 @@ void TellPackageLevels(CZelPropertyServer& run) {
   Check(run.SetPropertyData(kZelPropertyRunPackageClipLevels, 0, sizeof levels, levels));
 }
 
+// The picture that a package file is developed from: the mosaic alone where the file lacks the other planes.
+ZelRef<CZelImage> PackageSource(CZelPropertyServer& run, const ZelRef<CZelImage>& mosaic, const tagZelRect& region) {
+  const auto stored = run.stream() ? ReadStoredPlanes(*run.stream()) : std::nullopt;
+  if (!stored) return mosaic;
+  ZelImageAreaRecord area{};
+  (void)run.GetPropertyData(kZelPropertyImageArea, 0, sizeof area, &area);
+  const auto corner = [](int32_t start, int32_t offset, uint32_t valid) {
+    return static_cast<int32_t>(std::clamp<int64_t>(int64_t{start} + offset - valid, -(1 << 24), 1 << 24));
+  };
+  return JoinStoredPlanes(*mosaic, *stored,
+                          {corner(region.x, area.x, mosaic->ValidX()), corner(region.y, area.y, mosaic->ValidY())});
+}
+
 }  // namespace
 
 ZelError CZelInterpolateFullHQProc::Prepare(CZelImage* given) {
@@ -92,6 +109,8 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
     done_ = true;
     return kZelError_None;
   } else if (run().GetPropertyState(kZelPropertyPackagePlanes, &packaged) == kZelError_None && packaged == 1) {
+    const ZelRef<CZelImage> package = PackageSource(run(), source, region);
+    call.sources[0] = package.get();
     TellPackageLevels(run());
     result = RunDividedRawOperation(Operation::DemosaicWithTrailer, call, region);
   } else {

@@ -1,0 +1,164 @@
+// The step of the RAW stage with the tables and blocks of a neutral camera.
+#include "proc/raw/raw_recipe.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/fake_run.h"
+#include "tests/support/sample_image.h"
+
+using namespace zel;
+using zel::test::FakeRun;
+
+namespace {
+
+constexpr uint32_t kCamera = 0x80000424, kNewestCamera = 0x80000428, kFirstCameras = 0x80000169;
+
+template <class Value>
+ZelRef<CZelData> Table(uint32_t entries, Value&& value) {
+  auto data = CZelData::Create(entries * 4);
+  for (uint32_t i = 0; i < entries; ++i) reinterpret_cast<int32_t*>(data->data())[i] = value(static_cast<int32_t>(i));
+  return data;
+}
+
+template <class T>
+void Put(std::vector<uint8_t>& block, size_t offset, std::initializer_list<T> values) {
+  std::memcpy(block.data() + offset, values.begin(), values.size() * sizeof(T));
+}
+
+FakeRun NeutralRun(uint32_t model = kCamera) {
+  std::vector<uint8_t> parameters(1984), tone(112);
+  Put<int16_t>(parameters, 0, {721, -114, -303, 910, 303, 304, 114, 303});
+  Put<int16_t>(parameters, 24, {128, 128, 128, 128});
+  Put<int16_t>(parameters, 64, {1024, 1024, 1024, 1224, 2404, 468});
+  Put<uint32_t>(tone, 48, {65535, 65535, 65535, 1023, 1023, 1023});
+  FakeRun run{{kZelPropertyModelID, model},
+              {kZelPropertyLevelRecord, std::array<double, 39>{12, 0, 4095, 1200}},
+              {kZelPropertyLooksetID, 129u},
+              {kZelPropertyISOSpeed, 100u},
+              {kZelPropertyModelParameters, parameters},
+              {kZelPropertyModelToneParameters, tone}};
+  std::vector<uint8_t> unity(2048);
+  for (size_t i = 0; i < 1024; ++i) Put<uint16_t>(unity, 2 * i, {1024});
+  for (const ZelPropertyID id : {kZelPropertyRunChromaLimitTable0, kZelPropertyRunChromaLimitTable1,
+                                 kZelPropertyRunChromaLimitTable2, kZelPropertyRunChromaLimitTable3})
+    run->settings[id] = unity;
+  CZelProcessData& process = *run->processData();
+  const auto doubled = Table(131072, [](int32_t v) { return std::min(2 * v, 65535); });
+  process.slot(ZelCacheSlot::ToneTable).SetObject(doubled);
+  process.slot(ZelCacheSlot::DepthTable).SetObject(doubled);
+  process.slot(ZelCacheSlot::ChromaTable).SetObject(Table(65536, [](int32_t) { return 64; }));
+  return run;
+}
+
+CZelImage::Ref Flat(tagZelSize size, uint32_t model, std::initializer_list<int32_t> channels) {
+  auto image = CZelImage::Create(size, model, kZelPixelOrder_Planar, true, 16);
+  uint32_t c = 0;
+  for (const int32_t value : channels) {
+    const auto plane = image->Samples<uint16_t>(c++);
+    for (int32_t y = 0; y < plane.height(); ++y) std::fill_n(plane[y], plane.width(), static_cast<uint16_t>(value));
+  }
+  return image;
+}
+
+// Stands for another step: has a picture ready.
+class Ready final : public CZelBaseProc {
+ public:
+  Ready(const FakeRun& run, uint32_t kind, CZelImage::Ref image) : CZelBaseProc(run, kind) {
+    SetOutputImage(std::move(image));
+  }
+
+ private:
+  ZelError Process(Band&) override { return kZelError_None; }
+};
+
+std::vector<int32_t> Develop(const FakeRun& run, CZelImage& input) {
+  const auto step = MakeZel<CZelRawRecipeProc>(run);
+  if (const ZelError error = step->Execute(&input); error != kZelError_None) return {-static_cast<int32_t>(error)};
+  std::vector<int32_t> pixel;
+  for (uint32_t c = 0; c < 3; ++c) pixel.push_back(step->outputImage()->Samples<const uint16_t>(c)[3][2]);
+  return pixel;
+}
+
+TEST(RawRecipeStep, NeutralCameraKeepsColours) {
+  const auto input = Flat({40, 20}, kZelColorModel_RGB, {8000, 4000, 2000});
+  FakeRun run = NeutralRun();
+  const auto pixel = Develop(run, *input);
+  ASSERT_EQ(pixel.size(), 3u);
+  EXPECT_NEAR(pixel[0], 32000, 50);
+  EXPECT_NEAR(pixel[1], 16000, 50);
+  EXPECT_NEAR(pixel[2], 8000, 50);
+
+  run->settings[kZelPropertyExposureCompensation] = test::Setting(kZelPropertyExposureCompensation, -1.0).bytes;
+  EXPECT_NEAR(Develop(run, *input)[0], 16000, 50);
+  run->settings[kZelPropertyWhiteBalanceOnly] = test::Setting(kZelPropertyWhiteBalanceOnly, 1u).bytes;
+  EXPECT_EQ(Develop(run, *input), (std::vector{4000, 2000, 1000}));
+}
+
+TEST(RawRecipeStep, SaysWhatIsMissing) {
+  const auto input = Flat({40, 20}, kZelColorModel_RGB, {8000, 4000, 2000});
+  FakeRun run = NeutralRun();
+  run->processData()->slot(ZelCacheSlot::DepthTable).Clear();
+  EXPECT_EQ(Develop(run, *input), std::vector{-224});
+  run = NeutralRun();
+  run.values().sequenceType = kZelProcessSequenceType_FastPreview;  // needs the gains that its data had
+  EXPECT_EQ(Develop(run, *input), std::vector{-13});
+  run = NeutralRun();
+  run->settings[kZelPropertyHDRMode] = test::Setting(kZelPropertyHDRMode, 1u).bytes;
+  EXPECT_EQ(Develop(run, *input), std::vector{-10});
+  EXPECT_EQ(Develop(NeutralRun(), *Flat({8, 8}, kZelColorModel_Mosaic, {1})), std::vector{-224});
+}
+
+TEST(RawRecipeStep, SideInputsAreNoPictures) {
+  const FakeRun run = NeutralRun();
+  const auto picture = Flat({24, 16}, kZelColorModel_RGBPlus, {5000, 5000, 5000, 5000});
+  const auto develop = [&](CZelImage::Ref mask) {
+    const auto sharpened = MakeZel<Ready>(run, kStepUnSharpMask, std::move(mask));
+    const auto main = MakeZel<Ready>(run, kStepVignettingCorrection, picture);
+    const auto noise = MakeZel<Ready>(run, kStepOhyear, nullptr);
+    const auto step = MakeZel<CZelRawRecipeProc>(run);
+    sharpened->LinkTo(step.get());
+    main->LinkTo(step.get());
+    noise->LinkTo(step.get());
+    EXPECT_EQ(step->Execute(), kZelError_None);
+    return static_cast<int32_t>(step->outputImage()->Samples<const uint16_t>(1)[5][5]);
+  };
+  const int32_t plain = develop(nullptr);
+  EXPECT_NEAR(plain, 20000, 30);
+  EXPECT_EQ(develop(picture), plain);  // a mask that is switched off hands on its input
+  EXPECT_NEAR(develop(Flat({24, 16}, kZelColorModel_Work, {100})), plain + 400, 2);
+}
+
+TEST(RawRecipeStep, RunsForTheTkrCorrectionOnlyWhenThatIsWanted) {
+  const FakeRun run = NeutralRun();
+  const auto picture = Flat({24, 16}, kZelColorModel_RGBPlus, {5000, 5000, 5000, 5000});
+  const auto output = [&] {
+    const auto step = MakeZel<CZelRawRecipeProc>(run, CZelRawRecipeProc::Options{.feedsTkr = true});
+    EXPECT_EQ(step->Execute(picture.get()), kZelError_None);
+    return ZelRef<CZelImage>::Retain(step->outputImage());
+  };
+  EXPECT_EQ(output().get(), picture.get());
+  run->settings[kZelPropertyAutoBrightness] = test::Setting(kZelPropertyAutoBrightness, 1u).bytes;
+  run->settings[kZelPropertyTkrRecord] = std::vector<uint8_t>(84);
+  run->settings[kZelPropertyTkrRecord][0] = 1;
+  EXPECT_NE(output().get(), picture.get());
+}
+
+TEST(RawRecipeStep, WorkersAndCamerasOfEveryKind) {
+  const auto input = test::SampleImage({203, 150}, kZelColorModel_RGBPlus);
+  for (const uint32_t model : {kCamera, kNewestCamera, kFirstCameras, 0x00000805u, 0x04100000u, 0u}) {
+    FakeRun run = NeutralRun(model);
+    CZelImage::Ref first;
+    for (const int32_t workers : {1, 3, 16}) {
+      run.values().developThreadCount = workers;
+      const auto step = MakeZel<CZelRawRecipeProc>(run);
+      ASSERT_EQ(step->Execute(input.get()), kZelError_None);
+      const auto output = ZelRef<CZelImage>::Retain(step->outputImage());
+      if (!first) first = output;
+      for (uint32_t c = 0; c < 3; ++c)
+        for (int32_t y = 0; y < 150; ++y)
+          ASSERT_EQ(std::memcmp(first->Samples<uint16_t>(c)[y], output->Samples<uint16_t>(c)[y], 406), 0) << model;
+    }
+  }
+}
+
+}  // namespace
