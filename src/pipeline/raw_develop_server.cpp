@@ -126,7 +126,8 @@ ZelError CZelRawDevelopServer::ProcessCopyStamp(const Work& work, Image& output)
   Area area = work.area;
   output = CropDecodedImage(output.get(), area);
   if (!output) return kZelError_OutOfMemory;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output); error != kZelError_None) return error;
+  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
+    return error;
   if (const ZelError error = ZelReplayPartAdjustments(server(), output, nullptr); error != kZelError_None) return error;
   return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
 }

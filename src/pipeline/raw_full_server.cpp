@@ -52,7 +52,8 @@ ZelError CZelDevelopServerSmallRaw::ProcessCopyStamp(const Work& work, Image& ou
   output->workingCopy = 1;
   if (const ZelError error = ZelReplayDustDeleteData(server(), output, work.area.rect); error != kZelError_None)
     return error;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output); error != kZelError_None) return error;
+  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
+    return error;
   return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
 }
 

@@ -66,7 +66,8 @@ ZelError CZelDevelopServerRawReductionImage::ProcessCopyStamp(const Work& work, 
   Area area = work.area;
   output = CropDecodedImage(work.input, area);
   if (!output) return kZelError_OutOfMemory;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output); error != kZelError_None) return error;
+  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
+    return error;
   ResizeToOutputSize(output);
   return kZelError_None;
 }
