@@ -99,6 +99,19 @@ TEST_F(RawFiles, FollowTheSettings) {
   for (uint32_t c = 0; c < 3; ++c) EXPECT_NEAR(MeanOf(*darker, 0, 3, c), MeanOf(*before, 0, 3, c) / 2, 1.5) << c;
   ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
 
+  // The light of the shot changes nothing; for a warmer one the picture gets cooler.
+  const uint32_t byTemperature = 9;
+  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, byTemperature), kZelError_None);
+  for (const double kelvin : {5200.0, 3500.0}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+    const auto balanced = photo.Develop(half);
+    ASSERT_TRUE(balanced);
+    const double red = MeanOf(*balanced, 0, 3, 0), blue = MeanOf(*balanced, 0, 3, 2), grey = MeanOf(*before, 0, 3, 0);
+    EXPECT_NEAR(red, kelvin == 5200 ? grey : grey * 0.82, 3);
+    EXPECT_NEAR(blue, kelvin == 5200 ? grey : grey / 0.82, 3);
+  }
+  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, 255u), kZelError_None);
+
   // A setting whose step does not exist must not be left out silently.
   ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 2.0), kZelError_None);
   ZelError error = kZelError_None;

@@ -1,6 +1,7 @@
 #include "tests/support/raw_photo.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 namespace zel::test {
@@ -34,6 +35,24 @@ std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t widt
   return pixels;
 }
 
+namespace {
+
+// How much red and blue the sensor sees beside green, from 10000 K down to 2500 K; 5200 K is the light of the presets.
+void PutTemperatures(std::vector<uint32_t>& words, const Sensor& sensor) {
+  constexpr uint32_t kRows = 0x1AA / 2, kBrightness = 0x36A / 2, kOutput = 0x36E / 2, kKeys = 0x33A / 2;
+  for (uint32_t i = 0; i < 15; ++i) {
+    const double kelvin = 10000 * std::pow(0.25, i / 14.0), warmth = std::sqrt(kelvin / 5200);
+    const auto red = static_cast<int>(1048576 / (sensor.red * warmth)),
+               blue = static_cast<int>(1048576 / (sensor.blue / warmth));
+    const int key = (red - blue) * 1024 / ((red + blue + 2049) / 2);
+    const int row[] = {key, red, blue, static_cast<int>(kelvin)};
+    for (uint32_t w = 0; w < 4; ++w) words[kRows + 4 * i + w] = static_cast<uint16_t>(row[w]);
+  }
+  for (const uint32_t unity : {kBrightness, kBrightness + 1, kOutput, kKeys}) words[unity] = 1024;
+}
+
+}  // namespace
+
 ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
   // One set of levels for every kind of light, then the levels of black and of white.
   constexpr uint32_t kSets[] = {0x07E, 0x088, 0x100, 0x114, 0x10A, 0x11E, 0x128, 0x13C, 0x0BA};
@@ -44,6 +63,11 @@ ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
   };
   for (const uint32_t place : kSets) put(place, {sensor.red, sensor.green, sensor.green, sensor.blue});
   put(0x0F6, {1024, 1024, 1024, 1024});
+  for (const uint32_t place : {0x002u, 0x01Au}) {  // both reference sets say the same, so nothing is carried over
+    put(place, {sensor.red * 3u / 4, 1024, 1024, sensor.blue * 4u / 3, sensor.red, 1024, 1024, sensor.blue,
+                sensor.red * 4u / 3, 1024, 1024, sensor.blue * 3u / 4});
+  }
+  PutTemperatures(words, sensor);
   put(kBlack, {sensor.black, sensor.black, sensor.black, sensor.black});
   put(kWhite, {16380, 16380});
 
