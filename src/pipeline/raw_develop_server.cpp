@@ -23,6 +23,24 @@ ZEL_VECTORISED void AddLuminance(const uint16_t* const (&in)[3], uint16_t* const
   }
 }
 
+// Demosaicing looks at the samples around a pixel. Where a mosaic ends with the picture, it goes on as in a mirror;
+// nearly all sensors see more than the picture.
+ZelRef<CZelImage> WithSamplesAround(ZelRef<CZelImage> mosaic) {
+  constexpr int32_t kReach = 24;  // at an eighth of the size
+  const tagZelFRect& valid = mosaic->validRect;
+  if (valid.x >= kReach && valid.y >= kReach && valid.x + valid.width + kReach <= mosaic->width &&
+      valid.y + valid.height + kReach <= mosaic->height)
+    return mosaic;
+  // Even, so that the cells of the colour filter stay in step.
+  const auto most = static_cast<int32_t>(std::min(mosaic->width, mosaic->height) - 1) & ~1;
+  const int32_t margin = std::min(kReach, most);
+  CZelImage::Margins margins{margin, margin, margin, margin};
+  auto bordered = mosaic->CreateMirrorBorderedImage(margins);
+  bordered->SetValidRect(valid.x + margin, valid.y + margin, valid.width, valid.height);
+  bordered->workingCopy = 1;
+  return bordered;
+}
+
 // The four planes that the RAW recipe works on, of a picture in colour.
 ZelRef<CZelImage> MakeCompositeInput(const CZelImage& picture) {
   auto made = CZelImage::CreateLike(picture, kZelColorModel_RGBPlus, kZelPixelOrder_Planar, true, 16);
@@ -53,8 +71,11 @@ ZelError CZelRawDevelopServer::RunGraph(const GraphPair& pair, CZelImage& source
 
 ZelError CZelRawDevelopServer::CropAndRun(const Work& work, const GraphPair& pair, Image& output) const {
   Area area = work.area;
-  const Image crop = CropDecodedImage(work.input, area);
-  return crop ? RunGraph(pair, *crop, output) : kZelError_OutOfMemory;
+  Image crop = CropDecodedImage(work.input, area);
+  if (!crop) return kZelError_OutOfMemory;
+  if (crop->colorModel == kZelColorModel_Mosaic && run().GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1) == 1)
+    crop = WithSamplesAround(std::move(crop));
+  return RunGraph(pair, *crop, output);
 }
 
 ZelError CZelRawDevelopServer::Develop(const Work& work, bool composite, Image& output) {

@@ -71,6 +71,21 @@ TEST_F(RawFiles, LookLikeThePhotoAtFullSize) {
   ExpectChart(*image, Chart());
 }
 
+// The picture goes to the edge of the data; filters find something there.
+TEST_F(RawFiles, ShowTheirEdges) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u, 4u, 8u}) {
+    const auto image = photo.Develop({kWidth / divisor, kHeight / divisor});
+    ASSERT_TRUE(image);
+    const auto green = image->Samples<uint16_t>(1);
+    const int32_t right = green.width() - 1, bottom = green.height() - 1;
+    EXPECT_NEAR(green[0][0] / 257.0, Chart().Patch(0, 0)[1] / 257.0, 2) << divisor;
+    EXPECT_NEAR(green[0][right] / 257.0, Chart().Patch(7, 0)[1] / 257.0, 2.55) << divisor;
+    EXPECT_NEAR(green[bottom][0] / 257.0, Chart().Patch(0, 5)[1] / 257.0, 2) << divisor;
+    EXPECT_NEAR(green[bottom][right] / 257.0, Chart().Patch(7, 5)[1] / 257.0, 2.55) << divisor;
+  }
+}
+
 // Every way to a picture: sizes down to an eighth, and the quick demosaicing.
 TEST_F(RawFiles, LookLikeThePhotoInEverySizeAndQuality) {
   const OpenedPhoto photo(Or2File(), "photo.or2");
