@@ -164,9 +164,13 @@ ZelError CZelImageDecodingServer::DecodeCodedTrack(const ZelOR3PictureHeader& he
       CZelImage::Create({area.width, area.height}, kZelColorModel_Mosaic, kZelPixelOrder_Interleaved, false, 16);
   const ZelError error =
       ZelDecodeOrxData(header, ByteView(block), image->planes[0], uint64_t{image->rowBytes} * image->height);
-  if (error == kZelError_NotAnImage) (void)server_->Set(Property<uint16_t>{kZelPropertyRunDecodeFailed}, 1);
-  if (error == kZelError_None) output = std::move(image);
-  return error;
+  if (error == kZelError_None) {
+    output = std::move(image);
+    return kZelError_None;
+  }
+  if (error == kZelError_OutOfMemory) return error;
+  (void)server_->Set(Property<uint16_t>{kZelPropertyRunDecodeFailed}, 1);
+  return kZelError_NotAnImage;  // a host then shows the embedded preview
 }
 
 ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {

@@ -302,3 +302,24 @@ TEST_F(RawFiles, AnswerWhatTheyDoNotOffer) {
     EXPECT_EQ(error, c.error) << c.sequence << " level " << c.level << " 1/" << c.divisor;
   }
 }
+
+TEST_F(RawFiles, OfTheNewerKindDevelop) {
+  Or3Options options;
+  options.shot = ShotOf(kWidth, kHeight);
+  options.mosaic = MosaicOf(Chart().photo, kWidth, kHeight);
+  const PhotoFile file = Or3Photo(options);
+  std::string bytes(file.bytes.begin(), file.bytes.end());
+  const OpenedPhoto photo(bytes, "photo.or3");
+  for (const uint32_t divisor : {1u, 2u}) {
+    const auto image = photo.Develop({kWidth / divisor, kHeight / divisor});
+    ASSERT_TRUE(image);
+    ExpectChart(*image, Chart());
+  }
+
+  // What a camera coded is no plain picture: hosts show the preview instead when they see this code.
+  std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(file.at("main").offset), 5000, '\xFF');
+  const OpenedPhoto coded(bytes, "photo.or3");
+  ZelError error = kZelError_None;
+  EXPECT_FALSE(coded.Develop({}, nullptr, &error));
+  EXPECT_EQ(error, kZelError_NotAnImage);
+}

@@ -69,6 +69,7 @@ struct Or3Options {
   bool timedMetadata = true;
   bool sameSampleSizes = false;  // stored as one size for all samples of a track
   std::vector<std::string> brands = {"orx ", "isom"};
+  std::vector<uint16_t> mosaic;  // of the main picture; else one with soft changes
 };
 PhotoFile Or3Photo(const Or3Options& options = {});
 
