@@ -27,6 +27,16 @@ std::vector<uint8_t> CompressJpeg(const std::vector<uint16_t>& photo, uint32_t w
   return file;
 }
 
+// The picture of a camera that was held on its side: the right edge of the view lies at the top.
+std::vector<uint16_t> OnItsSide(const std::vector<uint16_t>& photo, uint32_t width, uint32_t height) {
+  std::vector<uint16_t> turned;
+  turned.reserve(photo.size());
+  for (uint32_t y = 0; y < width; ++y)
+    for (uint32_t x = 0; x < height; ++x)
+      for (uint32_t c = 0; c < 3; ++c) turned.push_back(photo[(size_t{x} * width + width - 1 - y) * 3 + c]);
+  return turned;
+}
+
 bool Save(const std::string& path, const PhotoFile& photo) {
   std::FILE* file = std::fopen(path.c_str(), "wb");
   const bool written = file && std::fwrite(photo.bytes.data(), 1, photo.bytes.size(), file) == photo.bytes.size();
@@ -44,11 +54,11 @@ int main(int argc, char** argv) {
   const std::string folder = std::string(argv[1]) + "/";
 
   JpegOptions jpeg;
-  jpeg.shot = ShotOf(kWidth, kHeight);
-  jpeg.picture = CompressJpeg(scene, kWidth, kHeight);
-  jpeg.thumbnail = CompressJpeg(SampleScene(160, 120, 0), 160, 120);
+  jpeg.shot = ShotOf(kHeight, kWidth);
+  jpeg.picture = CompressJpeg(OnItsSide(scene, kWidth, kHeight), kHeight, kWidth);
+  jpeg.thumbnail = CompressJpeg(OnItsSide(SampleScene(160, 120, 0), 160, 120), 120, 160);
   Or3Options or3;
-  or3.shot = jpeg.shot;
+  or3.shot = ShotOf(kWidth, kHeight);
   or3.mosaic = MosaicOf(scene, kWidth, kHeight);
   const bool saved = Save(folder + "sample.jpg", JpegPhoto(jpeg)) &&
                      Save(folder + "sample.or2", Or2Photo(or3.shot, or3.mosaic, ThumbnailOf(scene, kWidth, kHeight))) &&
