@@ -152,11 +152,14 @@ void Change(ZelHandle photo, const Setting& setting, double value) {
   const auto number = static_cast<int32_t>(value);
   Check(setting.name, IsDouble(photo, setting.id) ? ZelSetPropertyData(photo, setting.id, 0, sizeof value, &value)
                                                   : ZelSetPropertyData(photo, setting.id, 0, sizeof number, &number));
-  if (setting.id == kZelPropertyColorTemperature) {
-    const uint32_t byTemperature = 9;
-    Check(setting.name,
-          ZelSetPropertyData(photo, kZelPropertyWhiteBalanceMode, 0, sizeof byTemperature, &byTemperature));
-  }
+  // Some settings count in one mode of a further one.
+  constexpr struct {
+    ZelPropertyID id, modeID;
+    uint32_t mode;
+  } kModes[] = {{kZelPropertyColorTemperature, kZelPropertyWhiteBalanceMode, 9},
+                {kZelPropertyOutputSharpness, kZelPropertySharpnessMode, 0}};
+  for (const auto& [id, modeID, mode] : kModes)
+    if (id == setting.id) Check(setting.name, ZelSetPropertyData(photo, modeID, 0, sizeof mode, &mode));
 }
 
 tagZelSize SizeOf(ZelHandle photo) {
