@@ -119,6 +119,8 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
   copy->shrinkImage = shrinkImage;
   copy->keptObject1 = keptObject1;
   copy->keptObject2 = keptObject2;
+  copy->recordedLensOffsets = recordedLensOffsets;
+  copy->rescaledEdits = rescaledEdits;
   return copy;
 }
 

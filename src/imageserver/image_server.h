@@ -5,11 +5,14 @@
 // is worked out. Nobody holds it while a picture develops: a run works on copies (see develop_parameters.h).
 #pragma once
 
+#include <array>
 #include <memory>
+#include <optional>
 
 #include "imageserver/decoded_source.h"
 #include "imageserver/image_server_interface.h"
 #include "imageserver/preset_records.h"
+#include "imageserver/rescaled_edits.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
 #include "run/model_object.h"
@@ -112,6 +115,9 @@ class CZelImageServer final : public ICZelImageServer {
   zel::ZelRef<CZelImage> shrinkImage;                // made by the first run that needs it, used by later ones
   zel::ZelRef<CZelObject> keptObject1, keptObject2;  // kZelPropertyKeptDevelopObject1 and 2
 
+  std::optional<std::array<int32_t, 8>> recordedLensOffsets;  // kZelPropertyLensCorrectionOffsets as read
+  ZelRescaledEdits rescaledEdits;
+
   // What the file is: by its name at first, by its content once it was read.
   uint32_t fileKind = kZelFileKind_Unknown;
   uint32_t containerKind = kZelFileKind_Unknown;  // the same, or MOV or MP4
@@ -119,7 +125,7 @@ class CZelImageServer final : public ICZelImageServer {
   bool package = false;  // a RAW file with planes of its own at the end
 
   bool parsed = false;
-  bool refreshing = false;  // Refresh is at work, so its result is not there yet
+  bool refreshing = false;   // Refresh is at work, so its result is not there yet
   bool developable = false;  // kZelPropertyDevelopSupported
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off
