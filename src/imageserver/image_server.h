@@ -50,6 +50,7 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError SetImageType(uint32_t kind) override;
 
   // ---- settings as a whole (recipe_output.cpp, recipe_paste.cpp, recipe_set.cpp, recipe_commit.cpp) ----
+  ZelError GetPartialRecipe(const CZelNumberArray& ids, CZelRecipe& recipe) override;
   ZelError GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) override;
   ZelError GetFullRecipe(CZelRecipe& recipe) override;
   ZelError GetFullRecipeWithoutMemoryRecipe(CZelRecipe& recipe) override;
@@ -81,6 +82,36 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError ProcessImageWithImageEx(CZelImage& input, kZelProcessSequenceType sequence, kZelProcessLV level,
                                    tagZelRect rect, tagZelSize size, CZelProcessImageInfo* info, Image& image,
                                    CZelObject* extra = nullptr, Images* images = nullptr) override;
+
+  // ---- without developing (embedded_images.cpp, geometry_services.cpp) ----
+  ZelError GetEmbeddedImage(uint32_t index, CZelStream& output) override;
+  ZelError CreateRawHistogramImage(CZelImage& source, Image& image) override;
+  ZelError GetProcessRectArrayForDisplayRect(tagZelFRect displayRect, CZelFRectArray& rects) override;
+  ZelError CropRotateCheckPosition(tagZelPoint point, uint32_t* inside) override;
+  ZelError CropRotateAdjustPosition(tagZelPoint* point) override;
+  ZelError CropRotateAdjustXY(tagZelRect* rect) override;
+  ZelError CropRotateAdjustWH(tagZelRect* rect) override;
+  ZelError CropRotateAdjustCircularMask() override;
+  ZelError ConvertAtCapturePointToRecipePoint(tagZelFPoint point, tagZelFPoint* converted) override;
+  ZelError ConvertRecipePointToAtCapturePoint(tagZelFPoint point, tagZelFPoint* converted) override;
+  ZelError ConvertRecipeRectToAtCaptureRect(tagZelFRect rect, tagZelFRect* converted) override;
+
+  // ---- clicks and histograms (click_colours.cpp, raw_histogram.cpp) ----
+  ZelError CanClickWhiteBalance(uint32_t* flag) override;
+  ZelError GetClickWhiteBalanceRecipe(tagZelPoint point, uint32_t trimIndex, CZelImage* displayed,
+                                      CZelRecipe& recipe) override;
+  ZelError CanClickRGBGamma(uint32_t* flag) override;
+  ZelError GetClickRGBGammaRecipe(const ZelClickedColor& color, CZelRecipe& recipe) override;
+  ZelError CalculateClickWhiteBalance() override;
+  ZelError CalculateRawHistogram(CZelImage& image, std::span<double> bins) override;
+
+  // ---- for hosts (host_services.cpp) ----
+  ZelError CopyCacheDataTo(ICZelImageServer& target) override;
+  ZelError RefreshEachResourceData() override;
+  ZelError GetAdditionalLooksetArray(CZelWCHARArray& names, CZelNumberArray& ids) override;
+  ZelError GetAdditionalWhiteBalanceArray(CZelWCHARArray& names, CZelNumberArray& ids) override;
+  ZelError SetObjectEventHandler(ZelFunction callback, void* context) override;
+  ZelError GetObjectEventHandler(ZelFunction* callback, void** context) override;
 
   // ---- what is kept between requests (memory_cache.cpp) ----
   ZelError SetMemoryCacheLevel(uint32_t level) override;
@@ -178,4 +209,8 @@ class CZelImageServer final : public ICZelImageServer {
 
  private:
   ~CZelImageServer() override = default;
+  void TakeFileFacts(const CZelImageServer& other);  // what was learnt from the file
+
+  ZelFunction eventHandler_ = nullptr;
+  void* eventContext_ = nullptr;
 };
