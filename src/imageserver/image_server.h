@@ -105,6 +105,10 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError CalculateClickWhiteBalance() override;
   ZelError CalculateRawHistogram(CZelImage& image, std::span<double> bins) override;
 
+  // ---- presets of the host (lookset_files.cpp) ----
+  ZelError SetLooksetFile(const CZelPath& path) override;
+  ZelError SetLooksetUserProfile(CZelProfile* profile) override;
+
   // ---- for hosts (host_services.cpp) ----
   ZelError CopyCacheDataTo(ICZelImageServer& target) override;
   ZelError RefreshEachResourceData() override;

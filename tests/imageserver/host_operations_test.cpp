@@ -8,6 +8,8 @@
 #include "imageserver/retouch_settings.h"
 #include "run/white_balance_levels.h"
 #include "tests/imageserver/read_photo.h"
+#include "tests/support/preset_writer.h"
+#include "tests/support/temporary_folder.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -241,4 +243,44 @@ TEST(AdditionalPresets, AreThoseThatTheFileOffers) {
   EXPECT_EQ(names->Count(), 2u);
   ASSERT_EQ(photo->GetAdditionalWhiteBalanceArray(*names, *ids), kZelError_None);
   EXPECT_EQ(std::vector(ids->begin(), ids->end()), std::vector<uint32_t>{23});
+}
+
+TEST(LooksetFiles, BringTheirDetailSettings) {
+  const TemporaryFolder folder;
+  const auto write = [&](const char* name, std::vector<int32_t> details, uint32_t base) {
+    const auto bytesOf = [](const auto* values, size_t count) {
+      const auto* bytes = reinterpret_cast<const uint8_t*>(values);
+      return std::vector<uint8_t>(bytes, bytes + count * 4);
+    };
+    std::vector<PresetField> fields{{0x40001002, 2, TextBytes("Dunes")}, {0x40001009, 9, bytesOf(&base, 1)}};
+    if (!details.empty()) fields.push_back({0x4000100A, 255, bytesOf(details.data(), details.size())});
+    const auto file = WritePreset(".PF3", fields);
+    folder.Write(name, std::string(file.begin(), file.end()));
+    return CZelPath(Widen((folder.path() / name).string()));
+  };
+  for (const bool read : {true, false}) {
+    const auto photo = read ? ReadPhoto(Or3Photo()) : MakeZel<CZelImageServer>(ReadPhoto(Or3Photo())->stream.get());
+    ASSERT_EQ(photo->SetLooksetFile(write("a.pf3", {1, 5, -2, 3, 0, 0, 7, -1}, 136)), kZelError_None);
+    const auto block = Value<ZelPresetBlock>(*photo->memory, kZelPropertyPresetBlockCustom);
+    EXPECT_EQ(block.contrast, 1);
+    EXPECT_EQ(block.sharpnessStrength, 5);
+    EXPECT_EQ(block.color2, -2);
+    EXPECT_EQ(block.sharpnessFineness, 1);
+    EXPECT_EQ(block.sharpnessThreshold, 1);
+    EXPECT_EQ(Value<uint32_t>(*photo->memory, kZelPropertyCustomLooksetBaseID), 136u);
+    EXPECT_EQ(photo->Refresh(), kZelError_None);
+    const auto names = MakeZel<CZelPathArray>();
+    const auto ids = MakeZel<CZelNumberArray>();
+    ASSERT_EQ(photo->GetAdditionalLooksetArray(*names, *ids), kZelError_None);
+    ASSERT_NE(ids->Count(), 0u);
+    EXPECT_EQ(*ids->Item(ids->Count() - 1), 255u);
+    EXPECT_EQ(*names->Item(names->Count() - 1), u"Dunes");
+  }
+  const auto photo = ReadPhoto(Or3Photo());
+  EXPECT_NE(photo->SetLooksetFile(CZelPath(Widen((folder.path() / "missing.pf3").string()))), kZelError_None);
+  folder.Write("b.pf3", "no preset");
+  EXPECT_EQ(photo->SetLooksetFile(CZelPath(Widen((folder.path() / "b.pf3").string()))), kZelError_ReadPastEnd);
+  EXPECT_FALSE(photo->memory->HasValue(kZelPropertyCustomLookset));
+  EXPECT_EQ(photo->SetLooksetUserProfile(nullptr), kZelError_None);
+  EXPECT_FALSE(photo->userProfile);
 }
