@@ -100,13 +100,13 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
       target->parsed = true;
     }
     target->rereadFileRecipe = target->rereadFileRecipe || rereadFileRecipe;
-    target->shrinkImage = shrinkImage;
     if (target->parse && target->parse->GetOr(U32{kZelPropertyIsMultiFrameRaw}, 0) != 0)
       ShareSeriesLevels(*parse, *target->parse);
 
     const auto system = ZelGetSystemRecipeObject();
     const bool sameFrame = parse->GetOr(U32{kZelPropertyParsedFrameIndex}, 0) ==
                            target->parse->GetOr(U32{kZelPropertyParsedFrameIndex}, 0);
+    if (sameFrame && rawSizeCode == target->rawSizeCode) target->shrinkImage = shrinkImage;
     if (process && sameFrame && (!system || system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) == 0)) {
       if (target->process) {
         target->process->TakeCachesFrom(*process);
