@@ -127,13 +127,15 @@ TEST_F(RawFiles, FollowTheSettings) {
   }
   ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, 255u), kZelError_None);
 
-  // A setting whose step does not exist must not be left out silently.
-  ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 2.0), kZelError_None);
-  ZelError error = kZelError_None;
-  EXPECT_FALSE(photo.Develop(half, nullptr, &error));
-  EXPECT_EQ(error, kZelError_NotSupported);
-  ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 0.0), kZelError_None);
-  EXPECT_TRUE(photo.Develop(half));
+  // What the engine cannot do yet must not be left out silently.
+  for (const ZelPropertyID id : {kZelPropertyShadow, kZelPropertyLuminanceNoiseReduction}) {
+    ASSERT_EQ(Set(photo.server, id, 4.0), kZelError_None);
+    ZelError error = kZelError_None;
+    EXPECT_FALSE(photo.Develop({}, nullptr, &error));
+    EXPECT_EQ(error, kZelError_NotSupported);
+    ASSERT_EQ(Set(photo.server, id, 0.0), kZelError_None);
+    EXPECT_TRUE(photo.Develop());
+  }
 }
 
 // The second level develops what the first one made; a host may ask for it as often as it likes.
