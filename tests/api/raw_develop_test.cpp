@@ -141,17 +141,21 @@ TEST_F(RawFiles, FollowTheSettings) {
 // The second level develops what the first one made; a host may ask for it as often as it likes.
 TEST_F(RawFiles, PreviewsLeaveTheirFirstLevelAlone) {
   const OpenedPhoto photo(Or2File(), "photo.or2");
-  for (const uint32_t divisor : {1u, 2u}) {
-    SCOPED_TRACE(divisor);
+  for (const auto& [sequence, divisor] : {std::pair{kZelProcessSequenceType_FastPreview, 1u},
+                                          {kZelProcessSequenceType_FastPreview, 2u},
+                                          {kZelProcessSequenceType_FastPreviewForPrint, 1u},
+                                          {kZelProcessSequenceType_FastHalfPreviewForPrint, 2u},
+                                          {kZelProcessSequenceType_FastHalfPreview, 2u}}) {
+    SCOPED_TRACE(testing::Message() << "sequence " << sequence << ", 1/" << divisor);
     const tagZelSize size{kWidth / divisor, kHeight / divisor};
-    const auto first = photo.Develop(size, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+    const auto first = photo.Develop(size, nullptr, nullptr, sequence, kZelProcessLV_1st);
     ASSERT_TRUE(first);
     const auto kept = first->Duplicate();
     ZelRef<CZelImage> results[2];
     for (auto& result : results) {
       ZelHandle image = nullptr;
-      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
-                                           kZelProcessLV_2nd, {}, size, nullptr, &image),
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, size,
+                                           nullptr, &image),
                 kZelError_None);
       result = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
       ExpectChart(*result, Chart());
