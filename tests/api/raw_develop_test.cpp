@@ -329,3 +329,35 @@ TEST_F(RawFiles, OfTheNewerKindDevelop) {
   EXPECT_FALSE(coded.Develop({}, nullptr, &error));
   EXPECT_EQ(error, kZelError_NotAnImage);
 }
+
+TEST_F(RawFiles, TellTheirProgressAndStop) {
+  struct Seen {
+    uint32_t last = 0, stopAt = 101;
+    bool fell = false;
+  };
+  const ZelProgressCallback callback = [](uint32_t percent, void* context, uint32_t* stop) -> uint32_t {
+    Seen& s = *static_cast<Seen*>(context);
+    s.fell |= percent < s.last || percent > 100;
+    s.last = percent;
+    if (percent >= s.stopAt) *stop = 1;
+    return 0;
+  };
+  for (const uint32_t divisor : {1u, 2u}) {
+    for (const uint32_t stopAt : {30u, 90u, 101u}) {
+      SCOPED_TRACE(testing::Message() << "1/" << divisor << ", stop at " << stopAt);
+      Seen seen;
+      seen.stopAt = stopAt;
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &seen), kZelError_None);
+      const OpenedPhoto photo(Or2File(), "photo.or2");
+      ZelError error = kZelError_None;
+      const auto image = photo.Develop({kWidth / divisor, kHeight / divisor}, info, &error);
+      EXPECT_EQ(error, stopAt <= 100 ? kZelError_Stopped : kZelError_None);
+      EXPECT_EQ(static_cast<bool>(image), stopAt > 100);
+      EXPECT_FALSE(seen.fell);
+      EXPECT_GE(seen.last, std::min(stopAt, 100u));
+      EXPECT_TRUE(photo.Develop());
+    }
+  }
+}
