@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "base/error.h"
+#include "base/plane_memory.h"
 #include "camera/model_table.h"
 #include "colour/profile_manager.h"
 #include "engine/core.h"
@@ -98,6 +99,7 @@ ZelError StopLibrary() {
   const LockScope scope(systemLock);
   StopEverything();
   core.reset();
+  ReturnKeptPlanes();
   return kZelError_None;
 }
 
