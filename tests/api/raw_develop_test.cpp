@@ -361,3 +361,36 @@ TEST_F(RawFiles, TellTheirProgressAndStop) {
     }
   }
 }
+
+// A part of the picture is what the whole picture shows there, also when it is turned.
+TEST_F(RawFiles, PartsAreCutOutOfTheWhole) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t turn : {0u, 90u, 180u}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, turn), kZelError_None);
+    for (const int32_t divisor : {1, 2}) {
+      SCOPED_TRACE(testing::Message() << turn << " degrees, 1/" << divisor);
+      const tagZelSize size = photo.Size();
+      ASSERT_EQ(size.width, turn == 90 ? kHeight : kWidth);
+      const auto step = static_cast<uint32_t>(divisor);
+      const auto whole = photo.Develop({size.width / step, size.height / step});
+      ASSERT_TRUE(whole);
+      const tagZelRect rect{120, 84, 200, 160};
+      ZelHandle image = nullptr;
+      ASSERT_EQ(ZelProcessImage(photo.server, kZelImageSrc_FullView, kZelProcessLV_All, rect, {200 / step, 160 / step},
+                                &image),
+                kZelError_None);
+      const auto part = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+      ASSERT_EQ(part->ValidWidth(), 200 / step);
+      int32_t largest = 0;  // without the outermost pixels: sharpening does not look beyond them
+      for (uint32_t c = 0; c < 3; ++c)
+        for (int32_t y = 1; y < 160 / divisor - 1; ++y)
+          for (int32_t x = 1; x < 200 / divisor - 1; ++x)
+            largest = std::max(
+                largest,
+                std::abs(part->Samples<uint16_t>(
+                             c)[y + static_cast<int32_t>(part->ValidY())][x + static_cast<int32_t>(part->ValidX())] -
+                         whole->Samples<uint16_t>(c)[y + 84 / divisor][x + 120 / divisor]));
+      EXPECT_LE(largest, 256);
+    }
+  }
+}
