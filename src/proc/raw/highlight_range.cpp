@@ -255,7 +255,10 @@ void HighlightRange::Apply(const Plane<const uint16_t> (&in)[4], const Plane<uin
       const Pixel p = simple_ ? RestoreSimply(balanced) : Restore(balanced);
       int64_t light = (int64_t{1224} * p.red + int64_t{2404} * p.green + int64_t{468} * p.blue) / 4096;
       if (lights) {
-        const auto ratio = [](int64_t now, int64_t before) { return before == 0 ? 1024 : now * 1024 / before; };
+        // Exact, and much faster than dividing whole numbers.
+        const auto ratio = [](int32_t now, int32_t before) -> int64_t {
+          return before == 0 ? 1024 : static_cast<int64_t>(now * 1024.0 / before);
+        };
         light = (((468 * ratio(p.blue, stored.blue) + 2404 * ratio(p.green, stored.green) +
                    1224 * ratio(p.red, stored.red)) >>
                   12) *
