@@ -6,6 +6,7 @@
 
 #include "colour/curve_tables.h"
 #include "colour/grid_profile.h"
+#include "colour/monochrome_look.h"
 #include "colour/profile_manager.h"
 
 using namespace zel;
@@ -87,6 +88,21 @@ ZelRef<CZelProfile> BuildLooksetProfileFromArchive(uint32_t colourSpace, uint32_
   auto* manager = CZelColorProfileManager::GetExisting();
   if (!manager) return nullptr;
   return ZelRef<CZelProfile>::Retain(manager->GetPresetProfile(static_cast<int32_t>(style), colourSpace == 1 ? 1 : 2));
+}
+
+ZelRef<CZelProfile> BuildMonochromeProfile(uint32_t filter, uint32_t toning) {
+  constexpr uint32_t kSrgb = 1;  // as all presets count their input
+  CZelProfile* space = SpaceOf(kSrgb);
+  if (!space) return nullptr;
+  const MonochromeWeights w = kMonochromeFilters[filter < std::size(kMonochromeFilters) ? filter : 0];
+  const MonochromeToning t = kMonochromeTonings[toning < std::size(kMonochromeTonings) ? toning : 0];
+  constexpr double kTop = 65535;
+  const double red = (1.402 * t.v + t.red) / kTop, blue = (1.772 * t.u + t.blue) / kTop;
+  const double green = (t.green - 0.344 * t.u - 0.714 * t.v) / kTop;
+  return MakeGridProfile(*space, [=](RgbColour c) -> RgbColour {
+    const double luma = (w.red * c.red + w.green * c.green + w.blue * c.blue) / 16384;
+    return {luma + red, luma + green, luma + blue};
+  });
 }
 
 ZelRef<CZelProfile> WrapProfileData(std::span<const int32_t> lumaCurve) {

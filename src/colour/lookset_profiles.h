@@ -15,6 +15,9 @@ constexpr uint32_t kZelLumaCurveEntries = 577;
 // The looks of the presets 129 to 136; null for others and without their profiles.
 zel::ZelRef<CZelProfile> BuildLooksetProfileFromArchive(uint32_t colourSpace, uint32_t style);
 
+// The preset 134, by the numbers of its filter and its toning.
+zel::ZelRef<CZelProfile> BuildMonochromeProfile(uint32_t filter, uint32_t toning);
+
 // The automatic brightness: colours keep their saturation where the curve lifts them.
 zel::ZelRef<CZelProfile> WrapProfileData(std::span<const int32_t> lumaCurve);
 // One of the three luma curves that a camera sends with its preset (process property 0x1FF521); empty without one.

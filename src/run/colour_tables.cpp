@@ -23,7 +23,7 @@ using Slot = ZelCacheSlot;
 using U32 = Property<uint32_t>;
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
-constexpr uint32_t kAsShot = 240, kCustom = 255;
+constexpr uint32_t kMonochrome = 134, kAsShot = 240, kCustom = 255;
 constexpr bool IsUserSlot(uint32_t id) { return id >= 33 && id <= 35; }
 constexpr bool IsNestedUserSlot(uint32_t id) { return id >= 65 && id <= 67; }
 
@@ -127,6 +127,9 @@ class ProfileBuilder {
     if (IsUserSlot(style)) style = Number(source_, kZelPropertyUserLooksetBaseID, kNone);
     if (IsNestedUserSlot(style)) style = Number(source_, kZelPropertyNestedLooksetBaseID, kNone);
     if (style == kCustom) style = Number(source_, kZelPropertyCustomLooksetBaseID, kNone);
+    if (style == kMonochrome)
+      return BuildMonochromeProfile(Number(source_, kZelPropertyMonochromeFilter),
+                                    Number(source_, kZelPropertyMonochromeToning));
     return BuildLooksetProfileFromArchive(space_, style);
   }
 

@@ -180,6 +180,8 @@ void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, ui
                gamut,
                source.GetOr(U32{kZelPropertyGamutColorSpace}, kAbsent),
                source.GetOr(U32{kZelPropertyGamutMatrixCode}, kAbsent)};
+  constexpr uint32_t kMonochrome = 134;
+  if (lookset == kMonochrome) table[4] = profile.toning, table[5] = profile.filter;
   process.slot(Slot::LooksetProfile).SetKey(table);
   process.slot(Slot::SecondLooksetProfile).SetKey(table);
   if (RunValuesOf(source).userProfileFlag == 1) {

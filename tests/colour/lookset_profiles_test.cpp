@@ -89,4 +89,14 @@ TEST_F(LooksetProfiles, AutomaticBrightnessKeepsSaturation) {
   EXPECT_FALSE(WrapProfileData(std::span(curve).first(100)));
 }
 
+TEST_F(LooksetProfiles, MonochromePicturesAreGreyOrTinted) {
+  const Colour colour{200, 90, 40};
+  const Colour plain = Through(BuildMonochromeProfile(0, 0).get(), 1, colour);
+  EXPECT_LE(Distance(plain, {117, 117, 117}), 2);
+  const Colour red = Through(BuildMonochromeProfile(3, 0).get(), 1, colour);
+  EXPECT_GT(red[0], 190);
+  const Colour tinted = Through(BuildMonochromeProfile(0, 1).get(), 1, {128, 128, 128});
+  EXPECT_GT(tinted[0], tinted[2] + 8);  // sepia
+}
+
 }  // namespace

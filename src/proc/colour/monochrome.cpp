@@ -6,27 +6,13 @@
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "base/scratch.h"
+#include "colour/monochrome_look.h"
 #include "colour/rgb_spaces.h"
 #include "proc/step_pictures.h"
 
 using namespace zel;
 
 namespace {
-
-struct Weights {
-  int32_t red, green, blue;  // in 1/16384
-};
-constexpr Weights kFilters[] = {
-    {4896, 9616, 1872}, {6248, 10073, 64}, {8798, 7523, 64}, {16256, 64, 64}, {64, 16256, 64}};
-
-struct Toning {
-  int32_t u, v, blue, green, red;
-};
-constexpr Toning kTonings[] = {{0, 0, 0, 0, 0},
-                               {-1613, 1152, 0, 736, 1344},
-                               {3098, -1664, 1408, 1088, 1248},
-                               {922, 922, 512, -224, 384},
-                               {-1613, -691, 0, 960, 416}};
 
 // What is rendered has the colours of Adobe RGB.
 std::optional<uint16_t> ConversionTo(uint32_t colourSpace) {
@@ -51,12 +37,12 @@ ZelError ZelRenderMonochrome(CZelPropertyServer& run, CZelImage& picture) {
   using Number = Property<uint32_t>;
   const uint32_t filter = run.GetOr(Number{kZelPropertyMonochromeFilter}, 0);
   const uint32_t toning = run.GetOr(Number{kZelPropertyMonochromeToning}, 0);
-  if (filter >= std::size(kFilters)) return kZelError_NotInitialized;
+  if (filter >= std::size(kMonochromeFilters)) return kZelError_NotInitialized;
   std::array<int, 3> channels;
   if (!picture.IsPlanar() || picture.bitsPerSample != 16 || !FindColourChannels(picture, channels))
     return kZelError_NotSupported;
-  const Weights w = kFilters[filter];
-  const Toning t = kTonings[toning < std::size(kTonings) ? toning : 0];
+  const MonochromeWeights w = kMonochromeFilters[filter];
+  const MonochromeToning t = kMonochromeTonings[toning < std::size(kMonochromeTonings) ? toning : 0];
   const auto conversion = ConversionTo(run.GetOr(Number{kZelPropertyColorSpace}, 0xFFFFFFFF));
   const auto width = static_cast<int32_t>(picture.width);
   const auto plane = [&](size_t c) { return picture.Samples<uint16_t>(static_cast<uint32_t>(channels[c])); };

@@ -1,0 +1,70 @@
+// Settings of tone and colour, as a host writes them and sees them in the picture.
+#include "colour/curve_records.h"
+#include "colour/lookset_profiles.h"
+#include "tests/api/opened_photo.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+struct EditedColours : Started {
+  // Four fields: grey, red, blue, green.
+  static OpenedPhoto Photo() {
+    Bytes pixels;
+    for (int y = 0; y < 64; ++y)
+      for (int x = 0; x < 64; ++x)
+        for (const int value : kFields[x / 16]) pixels.push_back(static_cast<uint8_t>(value));
+    return OpenedPhoto(CompressJpeg(pixels, 64, 64, {.quality = 100}));
+  }
+  using Colour = std::array<int, 3>;
+  static constexpr int kFields[4][3] = {{100, 100, 100}, {60, 60, 200}, {200, 80, 40}, {60, 180, 60}};  // B, G, R
+
+  static Colour FieldOf(const CZelImage& image, uint32_t field) {
+    Colour colour;
+    for (uint32_t c = 0; c < 3; ++c) {
+      const uint8_t* at = image.GetChannelPointerByCode(6 + c) + size_t{32} * image.rowBytes +
+                          size_t{field * 16 + 8} * image.GetBytesPerPixel();
+      colour[c] = image.bitsPerSample == 16 ? at[1] : at[0];
+    }
+    return colour;
+  }
+};
+
+int Spread(const std::array<int, 3>& colour) {
+  const auto [least, most] = std::minmax_element(colour.begin(), colour.end());
+  return *most - *least;
+}
+
+}  // namespace
+
+TEST_F(EditedColours, AToneCurveLiftsWhatItIsDrawnFor) {
+  const OpenedPhoto photo = Photo();
+  ZelToneCurveSet curves;
+  InitToneCurveSet(&curves);
+  curves.master.pointCount = 3;
+  curves.master.points[1] = {100, 150};
+  curves.master.points[2] = {255, 255};
+  ASSERT_EQ(ZelSetPropertyData(photo.server, kZelPropertyToneCurveSet, 0, sizeof curves, &curves), kZelError_None);
+  auto image = photo.Develop();
+  ASSERT_TRUE(image);
+  EXPECT_NEAR(FieldOf(*image, 0)[1], 150, 3);
+
+  InitToneCurveSet(&curves);
+  ASSERT_EQ(ZelSetPropertyData(photo.server, kZelPropertyToneCurveSet, 0, sizeof curves, &curves), kZelError_None);
+  image = photo.Develop();
+  ASSERT_TRUE(image);
+  EXPECT_NEAR(FieldOf(*image, 0)[1], 100, 2);
+}
+
+TEST_F(EditedColours, AHueAxisChangesItsOwnColours) {
+  const OpenedPhoto photo = Photo();
+  const ZelHueAxisChange withoutRed{0, -10, 0};
+  ASSERT_EQ(ZelSetPropertyData(photo.server, kZelPropertyColorAdjustRed, 0, sizeof withoutRed, &withoutRed),
+            kZelError_None);
+  const auto image = photo.Develop();
+  ASSERT_TRUE(image);
+  EXPECT_LE(Spread(FieldOf(*image, 1)), 6);
+  EXPECT_NEAR(Spread(FieldOf(*image, 2)), 160, 6);
+  EXPECT_NEAR(Spread(FieldOf(*image, 3)), 120, 6);
+}
