@@ -11,6 +11,7 @@
 #include "proc/raw/demosaic_full.h"
 #include "proc/raw/demosaic_half.h"
 #include "proc/raw/lossless_mosaic.h"
+#include "proc/raw/white_balance_steps.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/mosaic_frame.h"
 #include "tests/support/sample_picture.h"
@@ -63,7 +64,7 @@ int main() {
   const zel::Plane<uint16_t> samples = mosaic->Samples<uint16_t>(0);
   zel::test::SamplePicture(kWidth, kHeight, 1).CopyChannel(0, samples);
   for (uint32_t y = 0; y < kHeight; ++y)
-    for (uint32_t x = 0; x < kWidth; ++x) samples[static_cast<int32_t>(y)][x] >>= 3;
+    for (uint32_t x = 0; x < kWidth; ++x) samples[static_cast<int32_t>(y)][x] >>= 5;
 
   {
     const auto from = CZelImage::Create({kWidth, kHeight}, 5, kZelPixelOrder_Planar, true, 16), to = from->Duplicate();
@@ -78,7 +79,16 @@ int main() {
   zel::MosaicRequest request;
   request.size = {kWidth, kHeight};
   Show("lossless decoding", 3, [&] { (void)zel::DecodeLosslessMosaic(stream, request); });
-  Show("demosaic, full quality", 2, [&] { Develop<CZelInterpolateFullHQProc>(mosaic); });
+  Show("demosaic, full quality", 0, [&] { Develop<CZelInterpolateFullHQProc>(mosaic); });
+  Show("white balance and full quality", 2, [&] {
+    zel::test::FakeRun run;
+    const auto source = zel::MakeZel<MosaicSource>(run.server(), mosaic);
+    const auto balance = zel::MakeZel<CZelWbProc>(run.server());
+    const auto demosaic = zel::MakeZel<CZelInterpolateFullHQProc>(run.server());
+    source->LinkTo(balance.get());
+    balance->LinkTo(demosaic.get());
+    if (balance->Execute() != kZelError_None || demosaic->Execute() != kZelError_None) std::puts("failed");
+  });
   Show("demosaic, fast", 2, [&] { Develop<CZelInterpolateFullLowQualityProc>(mosaic); });
   Show("demosaic, half size", 2, [&] { Develop<CZelInterpolateHalfProc>(mosaic); });
   Show("noise of single samples", 0, [&] { (void)zel::BayerRangeFilterNR(samples, {}); });

@@ -1,5 +1,7 @@
 // One develop: decodes the source where there is none, calls the operation for the kind of work and finishes what it
 // made: upright, in the size and depth that were asked for, with a record of the request.
+#include <cmath>
+
 #include "camera/model_groups.h"
 #include "camera/request_names.h"
 #include "container/image_area_record.h"
@@ -151,10 +153,20 @@ ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work&
   }
 }
 
-ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, uint32_t level, Image& image) {
-  const Finish finish = FinishOf(sequence, level);
+// The asked area in pixels of the source, as the crop rounds it: to whole pixels of what it was cut from.
+tagZelFRect CZelDevelopServer::DevelopedArea(const Work& work) const {
+  const tagZelFRect& rect = work.area.rect;
+  const bool staged = ZelIsFastPreviewLaterLevel(run().values.sequenceType, work.level) && work.input;
+  const double s = staged ? work.input->scale : 1.0;
+  const auto whole = [s](double value) { return std::floor(value * s + 0.5) / s; };
+  return {whole(rect.x), whole(rect.y), whole(rect.width), whole(rect.height)};
+}
+
+ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, const Work& work, Image& image) {
+  const Finish finish = FinishOf(sequence, work.level);
   if (finish == Finish::All || finish == Finish::Geometry) {
-    if (const ZelError error = CorrectDistortionAndRotate(server_, image); error != kZelError_None) return error;
+    if (const ZelError error = CorrectDistortionAndRotate(server_, image, DevelopedArea(work)); error != kZelError_None)
+      return error;
   }
   if (finish == Finish::All) {
     if (const ZelError error = ZelReplayPartAdjustments(server_, image, nullptr); error != kZelError_None) return error;
@@ -224,9 +236,9 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   }
   if (const ZelError error = DevelopBySequenceType(sequence, work, output, gpuMode); error != kZelError_None)
     return error;
-  decoded = nullptr;
   if (!output) return kZelError_None;
-  if (const ZelError error = FinishDeveloped(sequence, level, output); error != kZelError_None) return error;
+  if (decoded) decoded = nullptr, work.input = nullptr;
+  if (const ZelError error = FinishDeveloped(sequence, work, output); error != kZelError_None) return error;
   if (wholeImage) {
     values.sourceRect = asked;
     values.outputSize = askedSize;

@@ -75,7 +75,8 @@ class CZelDevelopServer : public CZelObject {
   // `given`: the area is known already, only what follows from it is worked out.
   Area MeasureRequest(const Area* given) const;
   ZelError DecodeSource(Image& output);
-  ZelError FinishDeveloped(uint32_t sequence, uint32_t level, Image& image);
+  ZelError FinishDeveloped(uint32_t sequence, const Work& work, Image& image);
+  tagZelFRect DevelopedArea(const Work& work) const;
   void DescribeOutput(uint32_t sequence, uint32_t level, CZelImage& image) const;
   bool HasRetouchingToReplay() const;
 

@@ -2,12 +2,11 @@
 
 #include <array>
 
-#include "camera/model_groups.h"
 #include "pipeline/develop_server.h"
 #include "pipeline/step_chain.h"
+#include "proc/lens/distortion.h"
 #include "proc/lens/quarter_turn.h"
 #include "property/stamp_history.h"
-#include "run/output_geometry.h"
 
 using namespace zel;
 
@@ -18,19 +17,19 @@ bool IsSwitchedOff(CZelPropertyServer& run, ZelPropertyID id) {
   return run.GetPropertyState(id, &state) == kZelError_None && state == 0;
 }
 
-// Distortion and fine rotation are corrected in one pass.
-bool NeedsLensCorrection(CZelPropertyServer& run) {
-  double distortion = 0;
-  (void)ZelGetDistortionAmount(&run, &distortion);
-  if (distortion != 0 || run.GetOr(Property<double>{kZelPropertyFineRotation}, 0) != 0) return true;
-  return IsRawDevelop(run) && !ZelIsSystemCameraModel(run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0));
-}
-
 }  // namespace
 
-ZelError zel::CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image) {
+ZelError zel::CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image,
+                                         const tagZelFRect& area) {
   if (!image) return kZelError_PartMissing;
-  if (NeedsLensCorrection(*run)) return kZelError_NotSupported;  // the step does not exist yet
+  bool corrects = false;
+  if (const ZelError error = CZelDistortionCorrectionProc::IsNeeded(*run, corrects); error != kZelError_None)
+    return error;
+  if (corrects) {
+    StepChain chain(run);
+    chain.Add<CZelDistortionCorrectionProc>(area);
+    if (const ZelError error = chain.Run(*image, image); error != kZelError_None) return error;
+  }
   if (run->GetOr(Property<int32_t>{kZelPropertyOrientation}, 0) == 0) return kZelError_None;
   StepChain chain(run);
   chain.Add<CZel90RotationProc>();

@@ -7,8 +7,9 @@
 
 namespace zel {
 
-// Works on the picture in `image`; 12 without one.
-ZelError CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image);
+// Works on the picture in `image`, which shows `area` of the source; 12 without one.
+ZelError CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image,
+                                    const tagZelFRect& area);
 
 // Whether stamps, part adjustments or dust deletion of the settings count for this run.
 bool HasActiveCopyStamps(CZelPropertyServer& run);

@@ -4,6 +4,7 @@
 #include "proc/colour/profile_steps.h"
 #include "proc/colour/rgb_recipe.h"
 #include "proc/detail/colour_moire.h"
+#include "proc/detail/jpeg_noise.h"
 #include "proc/detail/output_sharpness.h"
 
 using namespace zel;
@@ -38,7 +39,11 @@ ZelError ZelRunEmbeddedImageColorChain(const ZelRef<CZelPropertyServer>& run, CZ
 ZelError ZelRunJpegNoiseReduction(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
   const double luminance = run->GetOr(Property<double>{kZelPropertyLuminanceNoiseReduction}, 0);
   const double chrominance = run->GetOr(Property<double>{kZelPropertyChrominanceNoiseReduction}, 0);
-  if (luminance != 0 || chrominance != 0) return kZelError_NotSupported;  // the step does not exist yet
-  output = ZelImageRef::Retain(&source);
-  return kZelError_None;
+  if (luminance == 0 && chrominance == 0) {
+    output = ZelImageRef::Retain(&source);
+    return kZelError_None;
+  }
+  StepChain chain(run);
+  chain.Add<CZelJpegNRProc>();
+  return chain.Run(source, output);
 }

@@ -68,7 +68,8 @@ ZelError CZelDevelopServerJpeg::ProcessCopyStamp(const Work& work, Image& output
   output->workingCopy = 1;
   if (const ZelError error = ZelReplayDustDeleteData(server(), output, work.area.rect); error != kZelError_None)
     return error;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output); error != kZelError_None) return error;
+  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
+    return error;
   if (const ZelError error = ZelReplayPartAdjustments(server(), output, nullptr); error != kZelError_None) return error;
   return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
 }

@@ -103,6 +103,39 @@ TEST(JpegDevelop, APartOfATurnedPictureIsThatPartOfTheWhole) {
   EXPECT_TRUE(IsSamePicture(*part, *whole->CreatePartialImage(rect, 0, 0, true, false, false)));
 }
 
+TEST(JpegDevelop, FineRotationTurnsAboutTheMiddle) {
+  const JpegSample sample(640, 480);
+  Image upright, turned, expected, part;
+  DevelopRun run(sample.file);
+  ASSERT_EQ(run.Process(upright), kZelError_None);
+  run.Change(kZelPropertyFineRotation, 7.0);
+  ASSERT_EQ(run.Process(turned), kZelError_None);
+  tagZelSize size{};
+  ASSERT_EQ(upright->CreateRotatedImage(0, 7, &size, &expected), kZelError_None);
+  ASSERT_NEAR(turned->width, size.width, 1);
+  ASSERT_NEAR(turned->height, size.height, 1);
+  // Reduced, so that half a pixel and the sharper filter do not count.
+  const auto small = expected->CreateResizedImage({size.width / 8, size.height / 8}, 0);
+  const auto ours = turned->CreateResizedImage({size.width / 8, size.height / 8}, 0);
+  const Difference off = Compare(*ours, [&](uint32_t x, uint32_t y, uint32_t c) {
+    return small->GetChannelPointerByCode(kZelChannel_Blue - c)[size_t{y} * small->rowBytes + x * 2 + 1];
+  });
+  EXPECT_LT(off.mean, 1.5);
+  EXPECT_EQ(turned->GetChannelPointerByCode(kZelChannel_Green)[1], 0);  // beside the picture
+
+  for (const uint32_t orientation : {0u, 90u}) {
+    run.Change(kZelPropertyOrientation, orientation);
+    ASSERT_EQ(run.Process(turned), kZelError_None);
+    tagZelRect rect{200, 210, 150, 120};
+    ASSERT_EQ(run.Process(part, {}, rect), kZelError_None);
+    const Image cut = turned->CreatePartialImage(rect, 0, 0, true, false, false);
+    const Difference seam = Compare(*part, [&](uint32_t x, uint32_t y, uint32_t c) {
+      return cut->GetChannelPointerByCode(kZelChannel_Blue - c)[size_t{y} * cut->rowBytes + x * 2 + 1];
+    });
+    EXPECT_LT(seam.mean, 0.1) << orientation;
+  }
+}
+
 // A photo keeps its decoded source for the next request, and hosts hand in pictures of their own.
 TEST(JpegDevelop, AGivenSourceIsNeitherChangedNorHandedOut) {
   const JpegSample sample(320, 240);
@@ -133,6 +166,8 @@ TEST(JpegDevelop, EverySettingReachesItsStep) {
       change(kZelPropertyHueRotation, 30.0),
       change(kZelPropertyColorMoireReduction, 5u),
       change(kZelPropertyOutputSharpness, 300.0),
+      change(kZelPropertyLuminanceNoiseReduction, 10.0),
+      change(kZelPropertyChrominanceNoiseReduction, 10.0),
       [](DevelopRun& run) {
         EXPECT_EQ(run.parse().Set(Property<uint32_t>{kZelPropertySourceColorSpace}, 1), kZelError_None);
         run.Change(kZelPropertyColorSpace, 2u);

@@ -255,6 +255,27 @@ TEST(Demosaic, ReducedSizesHaveTheRequestedArea) {
   EXPECT_EQ(developed->Samples<uint16_t>(0)[299][399], 9000);
 }
 
+// A white level above what the sensor can hold makes room for a green that clipped between bright red and blue.
+TEST(Demosaic, FullQualityRestoresHighlightsUnlessAStepForThemFollows) {
+  const auto developed = [](double white, kZelProcessSequenceType sequence) {
+    const double levels[39] = {12, 0, white};
+    const int32_t gains[4] = {2048, 1024, 1024, 2048};
+    test::FakeRun run{{kZelPropertyModelID, 0x80000347u}};
+    const auto set = [&run](ZelPropertyID id, const void* data, size_t size) {
+      const auto* bytes = static_cast<const uint8_t*>(data);
+      run->settings[id] = {bytes, bytes + size};
+    };
+    set(kZelPropertyLevelRecord, levels, sizeof levels);
+    set(kZelPropertyRunWhiteBalanceGains, gains, sizeof gains);
+    run.values().sequenceType = sequence;
+    const auto image = Develop<CZelInterpolateFullHQProc>(run, FlatMosaic({60, 40}, 18000, 14335, 18000));
+    return image->Samples<uint16_t>(1)[20][30];
+  };
+  EXPECT_EQ(developed(4095, kZelProcessSequenceType_Normal), 14335);
+  EXPECT_GT(developed(4607, kZelProcessSequenceType_Normal), 16000);
+  EXPECT_EQ(developed(4607, kZelProcessSequenceType_FastPreviewForPrint), 14335);
+}
+
 TEST(Demosaic, SmallPicturesPassEveryStep) {
   test::FakeRun run;
   for (uint32_t width = 1; width <= 9; ++width) {

@@ -1,10 +1,13 @@
 #include "proc/raw/demosaic_operations.h"
 
 #include <atomic>
+#include <optional>
 
 #include "base/parallel.h"
+#include "camera/model_groups.h"
 #include "image/resample.h"
 #include "proc/raw/demosaic_directional.h"
+#include "proc/raw/highlight_range.h"
 
 namespace zel {
 namespace {
@@ -20,6 +23,22 @@ Rect RowsOf(const OperationCall& call) {
   return area.empty() ? all : all.Intersect({0, area.y, all.width, area.height});
 }
 
+// Previews that are developed in stages have a step of their own for highlights, behind this one.
+bool RestoresHighlights(CZelPropertyServer& run) {
+  switch (run.values.sequenceType) {
+    case kZelProcessSequenceType_FastPreview:
+    case kZelProcessSequenceType_CopyStamp:
+    case kZelProcessSequenceType_FastPreviewForPrint:
+    case kZelProcessSequenceType_FastHalfPreviewForPrint:
+    case kZelProcessSequenceType_FastHalfPreview:
+      if (!ZelIsModelInCumulativeList(1, run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0))) return false;
+      break;
+    default:
+      break;
+  }
+  return HighlightRange::IsNeeded(run);
+}
+
 }  // namespace
 
 ZelError DemosaicFullOperation(const OperationCall& call) {
@@ -32,10 +51,14 @@ ZelError DemosaicFullOperation(const OperationCall& call) {
                                   call.output.Samples<uint16_t>(2), call.output.Samples<uint16_t>(3)};
   const Rect rows = RowsOf(call);
   const auto top = static_cast<int32_t>(rows.y), count = static_cast<int32_t>(rows.height);
+  std::optional<HighlightRange> highlights;
+  if (RestoresHighlights(call.run)) highlights.emplace(call.run, ReadRunGains(call.run, CellValues::Same(1024)), false);
+  const Plane<const uint16_t> made[4] = {out[0], out[1], out[2], out[3]};
   std::atomic<int32_t> done{0};
   return ParallelRows(count,
                       [&](int32_t first, int32_t last) -> ZelError {
                         DemosaicDirectional(mosaic, out, top + first, top + last);
+                        if (highlights) highlights->Apply(made, out, {0, top + first, mosaic.width(), last - first});
                         const int32_t finished = done += last - first;
                         return call.Report(finished * 100.0 / count);
                       },
