@@ -57,10 +57,13 @@ int32_t Knee(int32_t clip, int32_t white, bool simple) {
 
 bool HighlightRange::IsNeeded(CZelPropertyServer& run) { return ZelIsLevelAbove12Bit(LevelRecord(run)); }
 
+bool HighlightRange::IsSimple(CZelPropertyServer& run) {
+  return run.values.imageSource == kZelImageSrc_Thumbnail || ZelIsModelInListD(Number(run, kZelPropertyModelID, 0));
+}
+
 HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applied, bool thumbnail)
     : thumbnail_(thumbnail) {
-  const uint32_t model = Number(run, kZelPropertyModelID, 0);
-  simple_ = run.values.imageSource == kZelImageSrc_Thumbnail || ZelIsModelInListD(model);
+  simple_ = IsSimple(run);
   scalesRamps_ = !simple_ && Number(run, kZelPropertyRunScalesHighlightRamps, 1) != 0;
   offset_ = thumbnail && !simple_ ? 0 : 2048;
 
@@ -292,7 +295,7 @@ ZelError CZelHighlightRangeCorrectionProc::Prepare(CZelImage* input) {
 
   const CellValues unity = CellValues::Same(1024);
   CellValues gains = ReadRunGains(run(), unity);
-  if (thumbnail_) {
+  if (thumbnail_ && !HighlightRange::IsSimple(run())) {
     // The step puts the white balance into the data, so that those after it find none to apply.
     gains = ReadCellValues(run(), kZelPropertyRunWhiteBalanceGains, unity);
     for (const ZelPropertyID id : {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains})

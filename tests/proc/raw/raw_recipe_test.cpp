@@ -9,6 +9,7 @@
 #include "run/tone_tables.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_image.h"
+#include "tests/support/temporary_folder.h"
 
 using namespace zel;
 using zel::test::FakeRun;
@@ -130,6 +131,20 @@ TEST(RawRecipeStep, PluginAndTablesOfARunKeepColours) {
     EXPECT_NEAR(pixel[2], 8000, 330) << std::hex << model;
   }
   ZelUnloadModelModules();
+}
+
+TEST(RawRecipeStep, DumpsItsTablesWhenAsked) {
+  const TemporaryFolder folder;
+  FakeRun run = NeutralRun();
+  std::vector<uint8_t> text(256);
+  const std::u16string path = folder.wide();
+  std::memcpy(text.data(), path.data(), 2 * path.size());
+  run->settings[kZelPropertyRunDumpFolder] = text;
+  run->settings[kZelPropertyRunDumpMode] = test::Setting(kZelPropertyRunDumpMode, 2u).bytes;
+  (void)Develop(run, *Flat({8, 8}, kZelColorModel_RGB, {1, 2, 3}));
+  const std::string lines = folder.Read("gamma_y.txt");
+  EXPECT_EQ(std::count(lines.begin(), lines.end(), '\n'), 32768);
+  EXPECT_TRUE(lines.ends_with("\n65534\t65535\n"));
 }
 
 TEST(RawRecipeStep, SaysWhatIsMissing) {
