@@ -1,5 +1,5 @@
 // What lasts as long as a call into the engine: the team of workers and the planes that are kept for the next step. The
-// last call to end sends the workers home and gives the memory back, so that nothing stays behind between calls.
+// last call to end sends the workers home, so that nothing runs between calls, and offers the memory to the system.
 #pragma once
 
 #include "base/parallel.h"

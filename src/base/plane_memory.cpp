@@ -12,6 +12,7 @@ namespace zel {
 namespace {
 
 constexpr uint64_t kLargestPlane = 1ull << 30;
+constexpr uint64_t kIdleLimit = 1ull << 30;  // of what is kept between calls
 using platform::kHugePage;
 
 // With a sanitizer every plane is an allocation of exactly its own size, so that reading behind it is found.
@@ -67,7 +68,8 @@ class Cache {
     const Block block = *found;
     *found = used_.back();
     used_.pop_back();
-    if (scopes_ > 0 && keptBytes_ + block.size <= limit_ && kept_.size() < kept_.capacity()) {
+    if (keptBytes_ + block.size <= (scopes_ > 0 ? limit_ : kIdleLimit) && kept_.size() < kept_.capacity()) {
+      if (scopes_ == 0) platform::OfferPages(block.start, block.size);
       kept_.push_back(block);
       keptBytes_ += block.size;
       return true;
@@ -83,7 +85,11 @@ class Cache {
   }
   void Leave() {
     std::unique_lock guard(lock_);
-    if (--scopes_ == 0) ReturnAll(guard);
+    if (--scopes_ == 0) Idle(guard);
+  }
+  void Clear() {
+    std::unique_lock guard(lock_);
+    ReturnAll(guard);
   }
 
  private:
@@ -94,6 +100,20 @@ class Cache {
       if (i->size >= size && i->size <= size + size / 4 && (best == kept_.end() || i->size < best->size)) best = i;
     }
     return best;
+  }
+  // Between calls some blocks stay mapped, but the system may take their pages whenever it needs memory. Getting new
+  // pages costs more than most steps.
+  void Idle(std::unique_lock<std::mutex>& guard) {
+    std::vector<Block> gone;
+    for (size_t i = kept_.size(); i-- > 0 && keptBytes_ > kIdleLimit;) {
+      gone.push_back(kept_[i]);
+      keptBytes_ -= kept_[i].size;
+      kept_.pop_back();
+    }
+    for (const Block& block : kept_) platform::OfferPages(block.start, block.size);
+    guard.unlock();
+    for (const Block& block : gone) platform::UnmapPages(block.start, block.size);
+    guard.lock();
   }
   void ReturnAll(std::unique_lock<std::mutex>& guard) {
     std::vector<Block> gone;
@@ -144,6 +164,8 @@ void FreePlane(void* start) noexcept {
   const bool wholePages = kWholePages && start && reinterpret_cast<uintptr_t>(start) % kHugePage == 0;
   if (!wholePages || !TheCache().Free(start)) std::free(start);
 }
+
+void ReturnKeptPlanes() noexcept { TheCache().Clear(); }
 
 PlaneCacheScope::PlaneCacheScope() noexcept { TheCache().Enter(); }
 PlaneCacheScope::~PlaneCacheScope() { TheCache().Leave(); }

@@ -1,6 +1,6 @@
 // The memory of picture planes. Everything that holds a plane or a large work buffer takes it from here, because page
-// faults cost more than most kernels: large blocks are aligned to huge pages and kept for the next step while a call
-// into the engine lasts.
+// faults cost more than most kernels: large blocks are aligned to huge pages and kept for the next step. Between
+// calls into the engine up to 1 GiB stays, whose pages the system may take back at any time.
 #pragma once
 
 #include <cstddef>
@@ -15,7 +15,10 @@ void* AllocatePlane(uint64_t bytes) noexcept;
 void* AllocateClearedPlane(uint64_t bytes) noexcept;
 void FreePlane(void* block) noexcept;
 
-// While one of these lives, freed planes are kept for reuse; the last one to go returns them to the system.
+// Gives everything that is kept back to the system.
+void ReturnKeptPlanes() noexcept;
+
+// While one of these lives, freed planes are kept for reuse.
 class PlaneCacheScope {
  public:
   PlaneCacheScope() noexcept;

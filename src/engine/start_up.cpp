@@ -4,13 +4,16 @@
 #include <memory>
 
 #include "base/error.h"
+#include "base/plane_memory.h"
 #include "camera/model_table.h"
 #include "colour/profile_manager.h"
 #include "engine/core.h"
 #include "engine/parameter_table.h"
 #include "modules/model_plugins.h"
+#include "modules/orx_decoder.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "platform/heif/heif_library.h"
+#include "platform/os/module.h"
 #include "property/process_wide.h"
 #include "property/temporary_store.h"
 #include "run/model_object.h"
@@ -56,6 +59,12 @@ constexpr StartStep kStartSteps[] = {
      },
      CTempFileRecipeManager::DestroyInstance, 6},
     {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
+    {"decoder of OR3 files",
+     [] {
+       (void)ZelLoadOrxDecoder(platform::OwnFolder());  // without it these files show their embedded previews
+       return kZelError_None;
+     },
+     ZelUnloadOrxDecoder, 10},
     {"camera and lens parameters", LoadParameters, nullptr, 0},
 };
 
@@ -90,6 +99,7 @@ ZelError StopLibrary() {
   const LockScope scope(systemLock);
   StopEverything();
   core.reset();
+  ReturnKeptPlanes();
   return kZelError_None;
 }
 

@@ -88,12 +88,14 @@ TEST(Parallel, CallsThatComeAndGoNeverWaitForEachOther) {
 }
 
 TEST(PlaneMemory, KeptPlanesComeBackAndClearedOnesAreZero) {
-  PlaneCacheScope scope;
   constexpr uint64_t kBytes = 5 << 20;
-  auto* first = static_cast<uint8_t*>(AllocatePlane(kBytes));
-  ASSERT_TRUE(first);
-  std::fill(first, first + kBytes, 7);
-  FreePlane(first);
+  for (int call = 0; call < 3; ++call) {  // planes live on from one call to the next
+    const PlaneCacheScope scope;
+    auto* plane = static_cast<uint8_t*>(AllocatePlane(kBytes));
+    ASSERT_TRUE(plane);
+    std::fill(plane, plane + kBytes, 7);
+    FreePlane(plane);
+  }
   auto* cleared = static_cast<uint8_t*>(AllocateClearedPlane(kBytes));
   EXPECT_EQ(std::accumulate(cleared, cleared + kBytes, 0), 0);
   FreePlane(cleared);

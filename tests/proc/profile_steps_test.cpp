@@ -97,6 +97,26 @@ TEST_F(ProfileSteps, WithoutProfilesOnlyWhatNeedsThemFails) {
   Develop<CZelProfileProc>({{kZelPropertyColorSpace, 2u}}, *image, kZelError_ModuleMissing);
 }
 
+TEST_F(ProfileSteps, HdrGoesThroughTheGridOfTheCamera) {
+  const std::initializer_list<Setting> settings = {
+      {kZelPropertyFileKind, 7u}, {kZelPropertyModelID, 0x80000428u}, {kZelPropertyHDRMode, 1u}};
+  const auto image = SampleImage({64, 48});
+  Develop<CZelProfileProc>(settings, *image, kZelError_NotInitialized);
+
+  // A grid that makes everything white, on a range that ends at half.
+  std::vector<uint8_t> tables(1453928, 0xFF), parameters(1984);
+  std::fill_n(reinterpret_cast<uint32_t*>(tables.data() + 1394968), 3 * 17 * 17 * 17, 65535u);
+  *reinterpret_cast<int32_t*>(parameters.data() + 1696) = 16383;
+  const std::array<double, 39> levels{14, 0, 16383, 1200, 0, 8191};
+  const FakeRun run{{kZelPropertyFileKind, 7u},
+                    {kZelPropertyModelID, 0x80000428u},
+                    {kZelPropertyHDRMode, 1u},
+                    {kZelPropertyModelHDRTables, tables},
+                    {kZelPropertyModelParameters, parameters},
+                    {kZelPropertyRunLevelRecord, levels}};
+  EXPECT_NEAR(SampleAt(*Develop<CZelProfileProc>(run, *image), 9, 9), 32766, 8);
+}
+
 TEST(Monochrome, FilterAndToning) {
   const auto image = SampleImage({64, 48});
   const FakeRun plain{{kZelPropertyColorSpace, 2u}};

@@ -35,7 +35,7 @@ struct ColorDataLayout {
   uint8_t headGroups;  // how many groups of words near the start go into kZelPropertyColorDataWords
 };
 
-// The layouts in the order in which cameras took them up.
+// Numbered as in the table of colour_data_layouts.cpp.
 enum ColorDataLayoutID : uint8_t {
   kColorData1 = 1,
   kColorData2,

@@ -70,7 +70,7 @@ void TakeShootingSettings(MakerNote& note) {
     Store(note.data, U32{kZelPropertyRecordingFormat}, size == 2 ? 20 : 1);
 }
 
-void TakeFlash(MakerNote& note) {
+void TakeBrightnessTargets(MakerNote& note) {
   static constexpr WordRule kRules[] = {
       {0, kZelPropertyAutoBrightnessTargetWeight0, Form::Word, kNoWord},
       {1, kZelPropertyAutoBrightnessTargetWeight1, Form::Word, kNoWord},
@@ -106,7 +106,7 @@ void TakeRotation(MakerNote& note) {
   Store(note.data, U32{kZelPropertyAsShotQuarterTurns}, known ? *degrees / 90 : 0);
 }
 
-void TakeSpecialMode(MakerNote& note) {
+void TakeWord001D(MakerNote& note) {
   static constexpr WordRule kRules[] = {{2, kZelPropertyMakerNote001DWord2, Form::Word, kNoWord}};
   static_assert(FormsFit(kRules));
   StoreWords(note.data, note.Tag(0x001D), kRules);

@@ -8,10 +8,10 @@ namespace zel {
 
 // How the shot was taken (shooting_settings.cpp).
 void TakeShootingSettings(MakerNote& note);    // 0x0001
-void TakeFlash(MakerNote& note);               // 0x0003
+void TakeBrightnessTargets(MakerNote& note);   // 0x0003
 void TakeShotSettings(MakerNote& note);        // 0x0004
 void TakeRotation(MakerNote& note);            // 0x0016
-void TakeSpecialMode(MakerNote& note);         // 0x001D
+void TakeWord001D(MakerNote& note);            // 0x001D
 void TakeFileSettings(MakerNote& note);        // 0x0093
 void TakeProcessingSettings(MakerNote& note);  // 0x00A0
 void TakeWhiteBalanceShift(MakerNote& note);   // 0x002E

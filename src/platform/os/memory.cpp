@@ -21,6 +21,7 @@ void* MapPages(uint64_t size) noexcept {
 }
 
 void UnmapPages(void* start, uint64_t size) noexcept { ::munmap(start, size); }
+void OfferPages(void* start, uint64_t size) noexcept { ::madvise(start, size, MADV_FREE); }
 
 uint64_t PhysicalMemory() noexcept {
   return static_cast<uint64_t>(::sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(::sysconf(_SC_PAGESIZE));

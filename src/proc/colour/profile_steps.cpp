@@ -2,11 +2,14 @@
 
 #include <cstring>
 
+#include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "colour/colour_grid.h"
 #include "colour/colour_matching.h"
 #include "colour/lookset_id.h"
 #include "colour/profile_manager.h"
+#include "proc/colour/hdr_levels.h"
 #include "proc/colour/monochrome.h"
 #include "proc/step_pictures.h"
 #include "run/develop_predicates.h"
@@ -211,8 +214,31 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
   MatchThrough(preset, throughSrgb ? Space(kSrgb) : meeting, last, destination);
 }
 
+// Through the colour grid of the camera, then onto the range of the output and from its codes to light.
 void CZelProfileProc::PlanHDR() {
+  constexpr size_t kGridOffset = 1394968, kLowOffset = 1680, kHighOffset = 1696;
   CZelPropertyServer& run = this->run();
-  if (!run.GetValuePointer(kZelPropertyModelHDRTables)) throw CZelException(kZelError_NotInitialized);
-  throw CZelException(kZelError_NotSupported);  // the levels of HDR output are not worked out yet
+  uint32_t type = 0, size = 0;
+  const auto* tables = static_cast<const uint8_t*>(run.GetValuePointer(kZelPropertyModelHDRTables));
+  if (!tables || run.GetPropertySize(kZelPropertyModelHDRTables, 0, &type, &size) != kZelError_None ||
+      size < kGridOffset + kZelGrid17Bytes)
+    throw CZelException(kZelError_NotInitialized);
+  std::vector<uint32_t> grid(kZelGrid17Bytes / 4);
+  std::memcpy(grid.data(), tables + kGridOffset, kZelGrid17Bytes);
+
+  uint8_t parameters[1984] = {};
+  (void)run.GetPropertyData(kZelPropertyModelParameters, 0, sizeof parameters, parameters);
+  int32_t low = 0, high = 0;
+  std::memcpy(&low, parameters + kLowOffset, sizeof low);
+  std::memcpy(&high, parameters + kHighOffset, sizeof high);
+
+  double levels[39] = {};  // the fifth and sixth are the ends of the output
+  (void)run.GetPropertyData(kZelPropertyRunLevelRecord, 0, sizeof levels, levels);
+  const auto output = ZelCalcHdrPqLevels(run);
+  const ZelOutputRange range{Number(run, kZelPropertyRunHDRFullScale), output ? output->maxNits : 0,
+                             ToInt<uint32_t>(levels[4]), ToInt<uint32_t>(levels[5])};
+  Do([=, grid = std::move(grid)](CZelImage& image) {
+    (void)ConvertPlanesThroughGridAndRange(&image, grid.data(), low, high, range);
+    return kZelError_None;
+  });
 }

@@ -1,0 +1,31 @@
+// How bright a picture with HDR output is: the codes of its middle grey and of its maximum, and the light they stand
+// for.
+#pragma once
+
+#include <optional>
+
+#include "run/property_server.h"
+
+struct ZelHdrLevels {
+  double midCode, maxCode;  // 16-bit PQ codes
+  double midNits, maxNits;  // cd/m2
+};
+// Nothing for pictures that do not tell, and for RAW files while the tone tables of the run are missing.
+std::optional<ZelHdrLevels> ZelCalcHdrPqLevels(CZelPropertyServer& run);
+
+// What goes with an HDR picture to those who show it.
+struct ZelHdrImageRecord {
+  uint32_t word0;
+  uint32_t transfer;  // 2 for levels that follow the settings, 0 for fixed ones
+  uint64_t word8;
+  int32_t midCode;
+  float midNits;
+  int32_t maxCode;
+  float maxNits;
+  uint8_t information[128];
+};
+static_assert(sizeof(ZelHdrImageRecord) == 160 && offsetof(ZelHdrImageRecord, information) == 32);
+
+// False, with an empty record, unless the request asks for HDR output. Levels that are not known leave what the
+// settings say about them.
+bool ZelBuildHdrImageRecord(CZelPropertyServer& run, ZelHdrImageRecord& record);
