@@ -17,8 +17,8 @@ test: build
 demo: PRESET = release
 demo: packages
 	@cmake --preset $(PRESET) >/dev/null
-	@ninja -C build/$(PRESET) -j$(JOBS) develop
-	@build/$(PRESET)/lib/develop
+	@ninja -C build/$(PRESET) -j$(JOBS) develop sample_photo
+	@examples/develop/demo build/$(PRESET)/lib build/demo
 
 clean:
 	rm -rf build

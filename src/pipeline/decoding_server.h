@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "container/image_area_record.h"
+#include "container/or3_parse_record.h"
 #include "image/image.h"
 #include "run/property_server.h"
 
@@ -21,12 +22,20 @@ class CZelImageDecodingServer {
  private:
   ZelError DecodeJpegOrTiff(Image& output);
   ZelError DecodeHeif(Image& output);
-  // The embedded pictures of RAW files (embedded_pictures.cpp); 7 for RAW data, which nobody decodes yet.
+  // The embedded pictures of RAW files (embedded_pictures.cpp).
   ZelError DecodeEmbedded(uint32_t fileKind, Image& output);
   ZelError DecodeEmbeddedPreview(Image& output);
   ZelError DecodeEmbeddedThumbnail(Image& output);
   ZelError DecodeScaledPreview(Image& output);
   ZelError CopyRgbThumbnail(Image& output);
+  // RAW data, for the full view and for thumbnails (raw_decoding.cpp).
+  ZelError DecodeRaw(uint32_t fileKind, Image& output);
+  ZelError DecodeORW(Image& output);
+  ZelError DecodeSmallRaw(Image& output);
+  ZelError DecodeOR3(Image& output);
+  ZelError DecodeRawMovieFrame(Image& output);
+  ZelError DecodeCodedTrack(const ZelOR3PictureHeader& header, const ZelImageAreaRecord& area, Image& output);
+  ZelError ShrinkToThumbnail(Image& mosaic) const;
 
   // 13 without such an image.
   ZelImageAreaRecord AreaOf(ZelPropertyID id) const;

@@ -237,6 +237,11 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   if (const ZelError error = DevelopBySequenceType(sequence, work, output, gpuMode); error != kZelError_None)
     return error;
   if (!output) return kZelError_None;
+  if (sequence == kZelProcessSequenceType_Normal && output->colorModel == kZelColorModel_RGBPlus &&
+      run().GetOr(Property<uint32_t>{kZelPropertyRunDemosaicOnly}, 0) == 1) {
+    if (const ZelError error = ZelConvertRGBYOutputToRGB(server_, *output, output); error != kZelError_None)
+      return error;
+  }
   if (decoded) decoded = nullptr, work.input = nullptr;
   if (const ZelError error = FinishDeveloped(sequence, work, output); error != kZelError_None) return error;
   if (wholeImage) {

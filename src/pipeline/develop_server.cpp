@@ -4,6 +4,7 @@
 #include "camera/request_names.h"
 #include "pipeline/decoding_server.h"
 #include "pipeline/jpeg_develop_server.h"
+#include "pipeline/raw_develop_server.h"
 
 using namespace zel;
 
@@ -35,12 +36,6 @@ ZelError CZelDevelopServer::Decode(Image& output) {
   return kZelError_None;
 }
 
-// Only RAW develops compare with a small picture, and none of them exists yet.
-ZelError CZelDevelopServer::MakeOhyearShrinkImage(CZelImage&, Image& shrunk, bool) {
-  shrunk = nullptr;
-  return server_ && IsRawDevelop(*server_) ? kZelError_NotSupported : kZelError_None;
-}
-
 ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const ZelRef<CZelPropertyServer>& server,
                                                  const ZelRef<CZelModelObject>&) {
   if (!server) return nullptr;
@@ -59,9 +54,14 @@ ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const ZelRef<CZelPropertyServer
         case kZelImageSrc_Preview:
         case kZelImageSrc_DCFThumbnail:
           return MakeZel<CZelDevelopServerJpeg>(server);
-        case kZelImageSrc_FullView:
         case kZelImageSrc_Thumbnail:
-          return MakeZel<CZelDevelopServer>(server);  // decodes; nobody develops RAW data yet
+          return MakeZel<CZelDevelopServerRawThumbnail>(server);
+        case kZelImageSrc_FullView:
+          if (server->GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) == 1)
+            return MakeZel<CZelDevelopServerSmallRaw>(server);
+          if (server->values.ratio == kZelProcessRatio_Full) return MakeZel<CZelDevelopServerRawFullview>(server);
+          server->values.developQuality = 0;
+          return MakeZel<CZelDevelopServerRawReductionImage>(server);
         default:
           return nullptr;
       }

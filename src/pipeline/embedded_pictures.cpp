@@ -92,7 +92,7 @@ ZelError CZelImageDecodingServer::DecodeEmbedded(uint32_t fileKind, Image& outpu
   const kZelImageSrc source = server_->values.imageSource;
   if (source < kZelImageSrc_FullView || source > kZelImageSrc_DCFThumbnail) return kZelError_NullPointer;
   const bool preview = source == kZelImageSrc_Preview, thumbnail = source == kZelImageSrc_DCFThumbnail;
-  if (!preview && !thumbnail) return kZelError_NotSupported;
+  if (!preview && !thumbnail) return DecodeRaw(fileKind, output);
   switch (fileKind) {
     case kZelFileKind_ORW:
       return DecodeScaledPreview(output);

@@ -1,6 +1,8 @@
 #include "pipeline/fixed_chains.h"
 
 #include "pipeline/step_chain.h"
+#include "pipeline/step_stand_ins.h"
+#include "proc/colour/colour_models.h"
 #include "proc/colour/profile_steps.h"
 #include "proc/colour/rgb_recipe.h"
 #include "proc/detail/colour_moire.h"
@@ -45,5 +47,12 @@ ZelError ZelRunJpegNoiseReduction(const ZelRef<CZelPropertyServer>& run, CZelIma
   }
   StepChain chain(run);
   chain.Add<CZelJpegNRProc>();
+  return chain.Run(source, output);
+}
+
+ZelError ZelConvertRGBYOutputToRGB(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
+  StepChain chain(run);
+  chain.Add(MakeStandIn(GraphStep::VignettingCorrection, run));
+  chain.Add<CZelRGBY2RGBProc>();
   return chain.Run(source, output);
 }

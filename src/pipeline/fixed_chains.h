@@ -16,3 +16,5 @@ ZelError ZelRunEmbeddedImageColorChain(const zel::ZelRef<CZelPropertyServer>& ru
                                        ZelImageRef& output);
 // Hands on the source itself when both amounts are 0.
 ZelError ZelRunJpegNoiseReduction(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output);
+// For runs that end after demosaicing.
+ZelError ZelConvertRGBYOutputToRGB(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output);

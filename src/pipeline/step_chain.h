@@ -16,9 +16,12 @@ class StepChain {
   Step& Add(Arguments&&... arguments) {
     auto step = MakeZel<Step>(run_, std::forward<Arguments>(arguments)...);
     Step& added = *step;
-    if (!steps_.empty()) steps_.back()->LinkTo(&added);
-    steps_.push_back(std::move(step));
+    Add(std::move(step));
     return added;
+  }
+  void Add(ZelRef<CZelBaseProc> step) {
+    if (!steps_.empty()) steps_.back()->LinkTo(step.get());
+    steps_.push_back(std::move(step));
   }
 
   // The first failing step ends the run; `output` then keeps what it held. It may hold `source`.

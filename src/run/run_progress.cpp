@@ -16,6 +16,11 @@ void RunProgress::AddWeight(uint32_t weight) {
   totalWeight_ += weight;
 }
 
+uint32_t RunProgress::totalWeight() const {
+  std::lock_guard guard(lock_);
+  return totalWeight_;
+}
+
 ZelError RunProgress::stopCode() const {
   std::lock_guard guard(lock_);
   return stopCode_;

@@ -41,6 +41,7 @@ class RunProgress {
  public:
   // Each step adds its weight when it is made, whether or not it runs.
   void AddWeight(uint32_t weight);
+  uint32_t totalWeight() const;
   // A step of this weight stands at `percent`. Answers 0, or the code with which the run has to end.
   ZelError Report(const ProgressTarget& target, uint32_t weight, uint32_t percent, bool keepAlive);
   ZelError stopCode() const;

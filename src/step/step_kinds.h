@@ -40,6 +40,7 @@ enum StepKind : uint32_t {
   kStepPony = 32,
   kStepRGB2YUV = 34,
   kStepRGBYConversion = 35,  // to and from pictures with a luma channel of their own
+  kStepKTO = 36,
   kStepRawCSup = 37,
   kStepMoire = 38,
   kStepTkrCorrection = 39,

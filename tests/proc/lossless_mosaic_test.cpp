@@ -48,8 +48,7 @@ TEST(LosslessMosaic, GivesTheSensorsSamplesBackForEveryFrameAndNumberOfWorkers) 
           MosaicRequest request;
           request.size = {kWidth, kHeight};
           request.partBytes = 5000;
-          const size_t found = FindRowPositions(frame, request.partBytes).size();
-          EXPECT_EQ(found, workers > 1 ? kHeight : 0);
+          EXPECT_EQ(FindRowPositions(frame, request.partBytes).size(), kHeight);
           ExpectMosaic(*DecodeLosslessMosaic(stream, request), kWidth, samples, 14 - precision);
         }
       }

@@ -146,7 +146,12 @@ PhotoFile Or3Photo(const Or3Options& options) {
         [&](uint32_t) { return GreyJpeg(shot.width, shot.height); });
     add("reduced", Track::Codec::Raw, small.width, small.height, [&](uint32_t i) { return RawSample(small, i); });
   }
-  add("main", Track::Codec::Raw, shot.width, shot.height, [&](uint32_t i) { return RawSample(shot, i); });
+  add("main", Track::Codec::Raw, shot.width, shot.height, [&](uint32_t i) {
+    if (options.mosaic.empty()) return RawSample(shot, i);
+    ByteWriter samples;
+    for (const uint16_t sample : options.mosaic) samples.Put(sample);
+    return samples.Take();
+  });
   if (options.timedMetadata) {
     constexpr uint32_t kNewestModels[] = {0x811, 0x812, 0x80000421, 0x80000428, 0x80000437, 0x80000453, 0x80000468};
     const bool longForm = std::ranges::find(kNewestModels, shot.modelID) != std::end(kNewestModels);

@@ -116,7 +116,8 @@ PhotoFile TiffRawPhoto(const ShotOptions& shot) {
   return file;
 }
 
-PhotoFile Or2Photo(const ShotOptions& shot) {
+PhotoFile Or2Photo(const ShotOptions& shot, std::vector<uint16_t> mosaic, const std::vector<uint16_t>& linear) {
+  if (mosaic.empty()) mosaic = SampleMosaic(shot.width, shot.height);
   Ifd main = MainIfd(shot);
   main.Long(256, {shot.width}).Long(257, {shot.height}).Data("preview", 273, 279, GreyJpeg(shot.width, shot.height));
   main.Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot), shot.makerNoteRecordedAt));
@@ -124,10 +125,15 @@ PhotoFile Or2Photo(const ShotOptions& shot) {
   thumbnail.Data("thumbnail", 513, 514, GreyJpeg(160, 120));
   const uint32_t width = shot.width / 8, height = shot.height / 8;
   Ifd reduced;
-  reduced.Long(256, {width}).Long(257, {height}).Short(258, {8, 8, 8});
-  reduced.Data("reduced", 273, 279, std::vector<uint8_t>(size_t{width} * height * 3, 128));
+  reduced.Long(256, {width}).Long(257, {height});
+  if (linear.empty()) {
+    reduced.Short(258, {8, 8, 8}).Data("reduced", 273, 279, std::vector<uint8_t>(size_t{width} * height * 3, 128));
+  } else {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(linear.data());
+    reduced.Short(258, {16, 16, 16}).Data("reduced", 273, 279, {bytes, bytes + linear.size() * 2});
+  }
   Ifd raw;
-  raw.Data("main", 273, 279, LosslessJpeg(shot.width, shot.height, SampleMosaic(shot.width, shot.height)));
+  raw.Data("main", 273, 279, shot.frame.empty() ? LosslessJpeg(shot.width, shot.height, mosaic) : shot.frame);
   raw.Long(50656, {2});
   return WriteTiff({main, thumbnail, reduced, raw}, {shot.order, shot.makerNoteOrder, {'O', 'R', 2, 0, 0, 0, 0, 0}});
 }

@@ -21,6 +21,7 @@ struct ShotOptions {
   uint32_t border[4] = {2, 2, 61, 45};  // left, top, right, bottom of the valid area; right and bottom 0: all of it
   std::vector<uint32_t> thumbnailArea;  // left, right, top, bottom
   Ifd moreMakerNote;                    // further tags for the maker note
+  std::vector<uint8_t> frame;           // RAW data of OR2 files in the place of those of a mosaic
   int64_t makerNoteRecordedAt = -1;     // where the note says it stood; -1: where it stands
   ByteOrder order = ByteOrder::Little;
   ByteOrder makerNoteOrder = ByteOrder::Little;
@@ -56,7 +57,10 @@ PhotoFile TiffPicture(const TiffPictureOptions& options = {});
 // RAW data in a TIFF file of the older kind.
 PhotoFile TiffRawPhoto(const ShotOptions& shot = {});
 
-PhotoFile Or2Photo(const ShotOptions& shot = {});
+// Without a mosaic it is one with soft changes. `reduced`: the linear picture at an eighth of the size, red, green and
+// blue of 16 bits side by side; without it there is a grey one of 8 bits.
+PhotoFile Or2Photo(const ShotOptions& shot = {}, std::vector<uint16_t> mosaic = {},
+                   const std::vector<uint16_t>& reduced = {});
 
 struct Or3Options {
   ShotOptions shot;
@@ -65,6 +69,7 @@ struct Or3Options {
   bool timedMetadata = true;
   bool sameSampleSizes = false;  // stored as one size for all samples of a track
   std::vector<std::string> brands = {"orx ", "isom"};
+  std::vector<uint16_t> mosaic;  // of the main picture; else one with soft changes
 };
 PhotoFile Or3Photo(const Or3Options& options = {});
 

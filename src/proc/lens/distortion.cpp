@@ -4,7 +4,6 @@
 
 #include "base/numbers.h"
 #include "base/rotation.h"
-#include "camera/model_groups.h"
 #include "proc/step_pictures.h"
 #include "run/output_geometry.h"
 
@@ -105,9 +104,7 @@ ZelError CZelDistortionCorrectionProc::IsNeeded(CZelPropertyServer& run, bool& n
   if (run.GetOr(Property<uint32_t>{kZelPropertyFileKind}, 0) == kZelFileKind_JPEG) return kZelError_None;
   double distortion = 0;
   (void)ZelGetDistortionAmount(&run, &distortion);
-  const bool compact =
-      DevelopsRaw(run) && !ZelIsSystemCameraModel(run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0));
-  return distortion != 0 || compact ? kZelError_NotSupported : kZelError_None;
+  return distortion != 0 ? kZelError_NotSupported : kZelError_None;
 }
 
 ZelError CZelDistortionCorrectionProc::Prepare(CZelImage* input) {

@@ -20,7 +20,7 @@ struct MosaicRequest {
   tagZelSize size{};  // of the mosaic; empty: what the frame says
   MosaicSlices slices{};
   std::function<bool(double percent)> progress;  // from any worker; false stops
-  uint32_t partBytes = 1 << 18;                  // less data than this are not worth a worker
+  uint32_t partBytes = 1 << 16;                  // less data than this are not worth a worker
 };
 
 // One channel of 16-bit samples on a 14-bit scale, with room for 32 more rows and columns. Samples that the frame does

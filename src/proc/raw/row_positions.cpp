@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kMarkStep = 256;  // samples between two remembered positions
 constexpr uint32_t kMeeting = 4096;  // the first samples of a part, among which the part before it must fall into step
-constexpr int kLanes = 4;            // parts that one worker reads in turns, because each look-up waits for the last
+constexpr int kLanes = 6;            // parts that one worker reads in turns, because each look-up waits for the last
 
 struct Part {
   uint64_t begin = 0, end = 0;  // bits
@@ -35,7 +35,7 @@ struct Reader {
 
 // kMarkStep samples of several parts.
 template <int Lanes>
-inline void ReadStep(const Reader& reader, Part* const (&parts)[Lanes]) {
+inline void ReadStep(const Reader& reader, Part* const* parts) {
   uint64_t position[Lanes];
   for (int lane = 0; lane < Lanes; ++lane) {
     position[lane] = parts[lane]->position;
@@ -47,6 +47,15 @@ inline void ReadStep(const Reader& reader, Part* const (&parts)[Lanes]) {
   for (int lane = 0; lane < Lanes; ++lane) {
     parts[lane]->position = position[lane];
     parts[lane]->samples += kMarkStep;
+  }
+}
+
+template <int Lanes>
+inline void ReadStepOf(const Reader& reader, Part* const* parts, int count) {
+  if (count == Lanes) {
+    ReadStep<Lanes>(reader, parts);
+  } else if constexpr (Lanes > 1) {
+    ReadStepOf<Lanes - 1>(reader, parts, count);
   }
 }
 
@@ -73,10 +82,7 @@ void ReadMeeting(const Reader& reader, Part& part) {
   };
   for (int i = 0; i < count; ++i) running[left++] = parts + i;
   for (keepRunning(); left > 0; keepRunning()) {
-    if (left == 4) ReadStep<4>(reader, {running[0], running[1], running[2], running[3]});
-    if (left == 3) ReadStep<3>(reader, {running[0], running[1], running[2]});
-    if (left == 2) ReadStep<2>(reader, {running[0], running[1]});
-    if (left == 1) ReadStep<1>(reader, {running[0]});
+    ReadStepOf<kLanes>(reader, running, left);
   }
 }
 
@@ -105,8 +111,8 @@ bool Meet(const Reader& reader, const Part& part, Part& next, uint32_t period) {
 }  // namespace
 
 std::vector<uint64_t> FindRowPositions(const LosslessFrame& frame, uint32_t partBytes) {
-  // Alone, reading everything twice is slower. Rows of another length would change which code follows which.
-  if (WorkerCount() == 1 || frame.rowSamples % frame.components != 0) return {};
+  // Rows of another length would change which code follows which.
+  if (frame.rowSamples % frame.components != 0) return {};
   Reader reader{frame.data.get(), {}};
   for (uint32_t i = 0; i < 4; ++i) reader.codes[i] = &frame.CodesOf(i % frame.components);
   const uint32_t period = frame.sameCodes ? 1 : frame.components;

@@ -1,0 +1,126 @@
+// Makes the steps and links of a graph for one run.
+#include <algorithm>
+#include <array>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "pipeline/graphs.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+
+using namespace zel;
+
+namespace {
+
+constexpr uint32_t kCloudImage = 0x10001;
+
+uint32_t ReadNumber(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise = 0) {
+  uint32_t value = otherwise;
+  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
+}
+
+// The noise that is left at half size is seen from an amount on that depends on the camera.
+bool ZelIsHalfSizeNoiseFilterNeeded(uint32_t model, double luminance, double chrominance) {
+  const double most = std::max(luminance, chrominance);
+  const uint32_t index = GetModelIndex(model);
+  if (!(most > 3)) return false;
+  if ((!ZelIsSystemCameraModel(model) && index < 92) || index < 50) return true;
+  return most > (index < 63 ? 5 : 10);
+}
+
+class TraitsOfRun {
+ public:
+  explicit TraitsOfRun(CZelPropertyServer& run) : run_(run), model_(Number(kZelPropertyModelID)) {
+    const RunValues& values = run.values;
+    Set(Trait::FastDemosaic, values.developQuality == 1);
+    Set(Trait::MultiFrame, Number(kZelPropertyIsMultiFrameRaw) == 1);
+    Set(Trait::FullRawSize, Number(kZelPropertyRawSizeCode, 1) == 1);
+    Set(Trait::DualPhotodiodes, ZelIsDvSettingActive(run));
+    Set(Trait::ImageLog, static_cast<bool>(ZelGetImageLogFolder514()));
+    Set(Trait::HalfSizeNoise, values.imageSource == kZelImageSrc_Thumbnail ||
+                                  values.imageSource == kZelImageSrc_DCFThumbnail ||
+                                  values.ratio == kZelProcessRatio_Full ||
+                                  ZelIsHalfSizeNoiseFilterNeeded(model_, Amount(kZelPropertyLuminanceNoiseReduction),
+                                                                 Amount(kZelPropertyChrominanceNoiseReduction)));
+    Set(Trait::NeedsKTO, ZelIsModelIndexAtLeast79(model_, Number(kZelPropertyUsesKTOStep)));
+    Set(Trait::ExtendedISO, ZelIsExtendedISO(Number(kZelPropertyISOSpeed)));
+    SetWhiteLevel();
+    Set(Trait::OldestCamera, ZelIsModelInCumulativeList(1, model_));
+    Set(Trait::NewestCamera, ZelIsGen100GroupModel(model_));
+  }
+  uint32_t traits() const { return traits_; }
+  bool Has(Trait trait) const { return (traits_ & static_cast<uint32_t>(trait)) != 0; }
+  void Drop(Trait trait) { traits_ &= ~static_cast<uint32_t>(trait); }
+
+ private:
+  uint32_t Number(ZelPropertyID id, uint32_t otherwise = 0) { return ReadNumber(run_, id, otherwise); }
+  double Amount(ZelPropertyID id) {
+    double value = 0;
+    return run_.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : 0;
+  }
+  void Set(Trait trait, bool holds) {
+    if (holds) traits_ |= static_cast<uint32_t>(trait);
+  }
+  // Whether the white level is another one than as shot.
+  void SetWhiteLevel() {
+    std::array<double, 39> used{}, shot{};
+    uint32_t linear = 0;
+    CZelPropertyContainer* asShot = run_.layers().atCapture;
+    const auto read = [](ICZelPropertyContainer& from, std::array<double, 39>& record) {
+      return from.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data()) == kZelError_None;
+    };
+    if (!asShot || !read(run_, used) || !read(*asShot, shot) ||
+        run_.Get(Property<uint32_t>{kZelPropertyLinearTone}, &linear) != kZelError_None)
+      return;
+    Set(Trait::WhiteLevelKnown, true);
+    Set(Trait::WhiteLevelMoved, linear == 1 || used[2] != shot[2]);
+  }
+
+  CZelPropertyServer& run_;
+  const uint32_t model_;
+  uint32_t traits_ = 0;
+};
+
+}  // namespace
+
+CZelGraphSequencer::CZelGraphSequencer(ZelRef<CZelPropertyServer> server, CZelImage* source, const Graph& graph)
+    : CZelProcSequencer(std::move(server)) {
+  if (!valid()) return;
+  CZelPropertyServer& run = *this->server();
+  TraitsOfRun traits(run);
+  std::span<const Link> links = graph.links;
+  const auto asks = [&run](ZelPropertyID id, uint32_t value) { return ReadNumber(run, id) == value; };
+  if (!graph.demosaicOnly.empty() && (asks(kZelPropertyRunDemosaicOnly, 1) ||
+                                      (graph.endsForCloud && asks(kZelPropertyRunCloudImageMode, kCloudImage)))) {
+    links = graph.demosaicOnly;
+    traits.Drop(Trait::HalfSizeNoise);
+  }
+  const uint32_t slower = asks(kZelPropertyUsesKTOStep, 0) ? 1 : 4;
+  const CZelProcScaleMul demosaicScale(graph.demosaicScale == 0 ? slower : graph.demosaicScale);
+
+  std::array<CZelBaseProc*, kGraphStepCount> made{};
+  std::array<GraphStep, kGraphStepCount> feeds{};  // of steps left out: the one that would have fed them
+  const auto at = [](auto& table, GraphStep step) -> auto& { return table[static_cast<size_t>(step)]; };
+  const auto make = [&](GraphStep place) -> CZelBaseProc& {
+    CZelBaseProc*& step = at(made, place);
+    if (!step) {
+      step = &AddProc(MakeGraphStep(place, {.run = this->server(),
+                                            .demosaicScale = graph.demosaicScale == 1 ? nullptr : &demosaicScale,
+                                            .balanced = at(made, GraphStep::Wb) != nullptr,
+                                            .reducesNoise = traits.Has(Trait::HalfSizeNoise),
+                                            .convertsColours = traits.Has(Trait::MultiFrame)}));
+      step->tag = static_cast<uint32_t>(place);
+    }
+    return *step;
+  };
+  make(GraphStep::Through).SetOutputImage(ZelRef<CZelImage>::Retain(source));
+  for (const Link& link : links) {
+    if (!link.when.Holds(traits.traits())) {
+      at(feeds, link.to) = link.from;
+      continue;
+    }
+    GraphStep from = link.from;
+    while (!at(made, from)) from = at(feeds, from);
+    at(made, from)->LinkTo(&make(link.to));
+  }
+}

@@ -1,0 +1,235 @@
+// The RAW data of camera files as the first picture of a develop: one plane of samples, or three of data that the
+// camera stored at a reduced size.
+#include <algorithm>
+
+#include "base/levels.h"
+#include "base/parallel.h"
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/request_names.h"
+#include "container/or3_parse_record.h"
+#include "modules/orx_decoder.h"
+#include "pipeline/codec_reports.h"
+#include "pipeline/decoding_server.h"
+#include "pipeline/step_chain.h"
+#include "proc/detail/wavelet_noise.h"
+#include "proc/raw/demosaic_fast.h"
+#include "proc/raw/demosaic_half.h"
+#include "proc/raw/lossless_decode.h"
+#include "proc/raw/mosaic_finish.h"
+#include "proc/raw/stored_colours.h"
+#include "proc/raw/tiff_raw_decode.h"
+
+using namespace zel;
+
+namespace {
+
+using Image = ZelRef<CZelImage>;
+constexpr int32_t kThumbnailMargin = 16;
+constexpr uint32_t kMovieDepth = 14;
+
+template <class Step>
+ZelError DecodeWith(const ZelRef<CZelPropertyServer>& server, Image& output) {
+  const auto step = MakeZel<Step>(server);
+  if (const ZelError error = step->Execute(); error != kZelError_None) return error;
+  output = Image::Retain(step->outputImage());
+  return output ? kZelError_None : kZelError_PartMissing;
+}
+
+uint32_t ModelOf(CZelPropertyServer& run) { return run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0); }
+
+// The mosaic with mirrored samples around it, which the steps that shrink it look at.
+Image AddMargins(const CZelImage& mosaic) {
+  CZelImage::Margins margins{kThumbnailMargin, kThumbnailMargin, kThumbnailMargin, kThumbnailMargin};
+  auto bordered = mosaic.CreateMirrorBorderedImage(margins);
+  bordered->SetValidRect(mosaic.validRect.x + kThumbnailMargin, mosaic.validRect.y + kThumbnailMargin,
+                         mosaic.validRect.width, mosaic.validRect.height);
+  return bordered;
+}
+
+template <class Step, class Options>
+ZelError Demosaic(const ZelRef<CZelPropertyServer>& server, const Options& options, Image& image) {
+  const Image bordered = AddMargins(*image);
+  StepChain chain(server);
+  chain.Add<Step>(options);
+  Image small;
+  if (const ZelError error = chain.Run(*bordered, small); error != kZelError_None) return error;
+  image = small->CreateValidRectImage();
+  return kZelError_None;
+}
+
+// Rows that a camera of this model leaves dark are repeated from those below them.
+void RepairFirstRows(CZelImage& mosaic) {
+  constexpr int32_t kBroken = 12;
+  const auto rows = mosaic.Samples<uint16_t>(0);
+  if (rows.height() < kBroken + 2) return;
+  for (int32_t y = 0; y < kBroken; ++y) std::copy_n(rows[kBroken + y % 2], rows.width(), rows[y]);
+}
+
+// Green beside red becomes the first cell.
+void AlignColourFilter(CZelImage& mosaic, uint32_t pattern, const ZelImageAreaRecord& area) {
+  const CfaPhase phase = GetCfaPhase(pattern);
+  MoveMosaicPhase(mosaic.Samples<uint16_t>(0), phase.column, phase.row, false);
+  mosaic.SetValidRect(area.x - static_cast<double>(phase.column), area.y - static_cast<double>(phase.row),
+                      area.validWidth, area.validHeight);
+}
+
+}  // namespace
+
+ZelError CZelImageDecodingServer::DecodeRaw(uint32_t fileKind, Image& output) {
+  const bool thumbnail = server_->values.imageSource == kZelImageSrc_Thumbnail;
+  switch (fileKind) {
+    case kZelFileKind_ORW:
+      return DecodeORW(output);
+    case kZelFileKind_TIFFRAW:
+      return thumbnail ? DecodeWith<CZelTwainDecodeProc>(server_, output)
+                       : DecodeWith<CZelRawTiffDecodeProc>(server_, output);
+    case kZelFileKind_OR2:
+      if (thumbnail) return DecodeWith<CZelTwainDecodeProc>(server_, output);
+      return server_->GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) == 1
+                 ? DecodeSmallRaw(output)
+                 : DecodeWith<CZelLosslessDecodeProc>(server_, output);
+    case kZelFileKind_OR3:
+      return DecodeOR3(output);
+    case kZelFileKind_RAWMovie:
+      return DecodeRawMovieFrame(output);
+    default:
+      return kZelError_NotSupported;
+  }
+}
+
+ZelError CZelImageDecodingServer::DecodeORW(Image& output) {
+  if (const ZelError error = DecodeWith<CZelORWDecodeProc>(server_, output); error != kZelError_None) return error;
+  if (server_->values.imageSource != kZelImageSrc_Thumbnail) return kZelError_None;
+  ZelImageAreaRecord area;
+  if (!FindArea(kZelPropertyImageArea, area)) return kZelError_NotSupported;
+  output->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
+  return ShrinkToThumbnail(output);
+}
+
+ZelError CZelImageDecodingServer::ShrinkToThumbnail(Image& mosaic) const {
+  return Demosaic<CZelInterpolateHalfProc>(
+      server_,
+      ZelHalfDemosaicOptions{.reduction = kZelProcessRatio_Eighth, .colours = ZelHalfDemosaicOptions::Colours::RGB},
+      mosaic);
+}
+
+// Luminance and two colour differences at full precision. Filters look past the edges, so these are repeated.
+ZelError CZelImageDecodingServer::DecodeSmallRaw(Image& output) {
+  constexpr uint32_t kMargin = 64;
+  const ZelImageAreaRecord area = AreaOf(kZelPropertyImageArea);
+  codec::DecodeRequest request{.sampleFormat = 1, .photometric = 2, .mode = 4};
+  request.frameOffset = area.offset;
+  request.frameLength = area.size;
+  request.outputWidth = area.width;
+  request.outputHeight = area.height;
+  request.wholeFrame = ZelIsModelNotOlder(ModelOf(*server_), GetModelIdFromIndex(51));
+  Image decoded;
+  {
+    CodecReports reports(*server_);
+    uint32_t kind = 0;
+    if (const ZelError error = ZelComplibDecodeStream(reports.holder, server_->stream(), 0, request, decoded, kind);
+        error != kZelError_None)
+      return error;
+  }
+  if (!decoded || decoded->channels != 3 || decoded->bitsPerSample != 16) return kZelError_NotInitialized;
+  if (!decoded->IsPlanar()) Check(decoded->ConvertPixelOrder(kZelPixelOrder_Planar, 0));
+  output = CZelImage::CreateUncleared({decoded->width + 2 * kMargin, decoded->height + 2 * kMargin},
+                                      decoded->colorModel, kZelPixelOrder_Planar, true, 16);
+  for (uint32_t c = 0; c < 3; ++c) {
+    const auto in = decoded->Samples<const uint16_t>(c);
+    const auto out = output->Samples<uint16_t>(c);
+    Check(ParallelRows(out.height(), [&](int32_t begin, int32_t end) {
+      for (int32_t y = begin; y < end; ++y) {
+        const uint16_t* from = in[std::clamp(y - static_cast<int32_t>(kMargin), 0, in.height() - 1)];
+        uint16_t* to = std::fill_n(out[y], kMargin, from[0]);
+        to = std::copy_n(from, in.width(), to);
+        std::fill_n(to, kMargin, from[in.width() - 1]);
+      }
+    }));
+  }
+  output->SetValidRect(area.x + static_cast<double>(kMargin), area.y + static_cast<double>(kMargin), area.validWidth,
+                       area.validHeight);
+  constexpr uint32_t kStriped = 29;  // the index of a model whose colours have stripes
+  return GetModelIndex(ModelOf(*server_)) == kStriped ? WaveletNoiseReduce(output->Samples<uint16_t>(2))
+                                                      : kZelError_None;
+}
+
+ZelError CZelImageDecodingServer::DecodeCodedTrack(const ZelOR3PictureHeader& header, const ZelImageAreaRecord& area,
+                                                   Image& output) {
+  const std::vector<uint8_t> block = ReadBlock(area);
+  if (area.width == 0 || area.height == 0) return kZelError_DataMissing;
+  // Without room between the rows: the decoder writes them as they come. Samples that it does not write are 0.
+  auto image =
+      CZelImage::Create({area.width, area.height}, kZelColorModel_Mosaic, kZelPixelOrder_Interleaved, false, 16);
+  const ZelError error =
+      ZelDecodeOrxData(header, ByteView(block), image->planes[0], uint64_t{image->rowBytes} * image->height);
+  if (error == kZelError_None) {
+    output = std::move(image);
+    return kZelError_None;
+  }
+  if (error == kZelError_OutOfMemory) return error;
+  (void)server_->Set(Property<uint16_t>{kZelPropertyRunDecodeFailed}, 1);
+  return kZelError_NotAnImage;  // a host then shows the embedded preview
+}
+
+ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
+  const bool thumbnail = server_->values.imageSource == kZelImageSrc_Thumbnail;
+  const auto* file = static_cast<const ZelOR3ParseRecord*>(server_->GetValuePointer(kZelPropertyOR3ParseRecord));
+  const ZelImageAreaRecord area = AreaOf(thumbnail ? kZelPropertyReducedImageArea : kZelPropertyFullImageArea);
+  if (!file) return kZelError_DataMissing;
+  if (const ZelError error = DecodeCodedTrack(file->tracks[thumbnail ? 1 : 2].pictureHeader, area, output);
+      error != kZelError_None)
+    return error;
+  constexpr uint32_t kDarkRows = 93;
+  if (!thumbnail && GetModelIndex(ModelOf(*server_)) == kDarkRows) RepairFirstRows(*output);
+  uint32_t pattern = 0;
+  (void)server_->GetPropertyData(thumbnail ? kZelPropertyReducedColorFilterPattern : kZelPropertyColorFilterPattern, 0,
+                                 sizeof pattern, &pattern);
+  AlignColourFilter(*output, pattern, area);
+  if (thumbnail) {
+    using Half = ZelHalfDemosaicOptions;
+    const ZelError error =
+        server_->values.ratio == kZelProcessRatio_Full
+            ? Demosaic<CZelInterpolateFullLowQualityProc>(
+                  server_, ZelFastDemosaicOptions{.subtractBlack = true, .withLuminance = false}, output)
+            : Demosaic<CZelInterpolateHalfProc>(server_, Half{.applyGains = false, .colours = Half::Colours::RGB},
+                                                output);
+    if (error != kZelError_None) return error;
+  }
+  if (server_->GetOr(Property<uint32_t>{kZelPropertyHasDualPhotodiodeImage}, 0) != 0) output->imageKind = 1;
+  return kZelError_None;
+}
+
+ZelError CZelImageDecodingServer::DecodeRawMovieFrame(Image& output) {
+  const auto* file = static_cast<const ZelOR3ParseRecord*>(server_->GetValuePointer(kZelPropertyOR3ParseRecord));
+  if (!file) return kZelError_DataMissing;
+  // The first entry without a kind names the track with the frames.
+  uint32_t id = 0;
+  for (uint32_t i = 0; i < std::min<uint32_t>(file->vctpCount, std::size(file->vcdt)); ++i) {
+    const ZelOR3CodecEntry& entry = file->vcdt[i];
+    if ((entry.a & 0xFFF) != 0) continue;
+    id = entry.trackID;
+    break;
+  }
+  const auto found = std::ranges::find(file->tracks, id, &ZelOR3Track::trackID);
+  const ZelOR3Track& track = found == std::end(file->tracks) ? file->tracks[0] : *found;
+  ZelImageAreaRecord area{};
+  if (server_->GetPropertyData(kZelPropertyFullImageArea, id, sizeof area, &area) != kZelError_None)
+    return kZelError_DataMissing;
+  if (const ZelError error = DecodeCodedTrack(track.pictureHeader, area, output); error != kZelError_None) return error;
+  if (track.pictureHeader.depth >= kMovieDepth) {
+    output = nullptr;
+    return kZelError_NotInitialized;
+  }
+  output->ShiftSamplesLeft(kMovieDepth - track.pictureHeader.depth);
+  AlignColourFilter(*output, server_->GetOr(Property<uint32_t>{kZelPropertyColorFilterPattern}, 0), area);
+  if (server_->values.imageSource != kZelImageSrc_Thumbnail) return kZelError_None;
+  if (const ZelError error = ShrinkToThumbnail(output); error != kZelError_None) return error;
+  const double scale = ZelProcessRatioScale(server_->values.ratio);
+  if (scale != 1)
+    output = output->CreateResizedImage(
+        {std::max(ToInt<uint32_t>(output->width * scale), 1u), std::max(ToInt<uint32_t>(output->height * scale), 1u)},
+        0xFFFFFFFF);
+  return kZelError_None;
+}

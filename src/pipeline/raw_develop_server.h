@@ -1,0 +1,99 @@
+// Develops RAW data. CZelRawDevelopServer holds what all of them do in the same way: they cut the asked area out of the
+// decoded data, run the graph for the kind of work and the camera on it, and replay the removal of dust. The classes
+// below differ in their graphs and in the areas that they take.
+#pragma once
+
+#include "pipeline/develop_server.h"
+#include "pipeline/graphs.h"
+
+class CZelRawDevelopServer : public CZelDevelopServer {
+ public:
+  using CZelDevelopServer::CZelDevelopServer;
+
+ protected:
+  // Two graphs for one kind of work; the newest group of cameras has its own.
+  struct GraphPair {
+    const zel::Graph &usual, &newest;
+  };
+  struct Graphs {
+    GraphPair normal, composite1st, composite2nd, fast1st, fast2nd;
+  };
+  virtual const Graphs& graphs() const = 0;
+
+  // The first stage of a composite ends where pictures can be put together.
+  virtual ZelError Develop(const Work& work, bool composite, Image& output);
+  ZelError ProcessNormal(const Work& work, Image& output) final { return Develop(work, false, output); }
+  ZelError ProcessExpComposite(const Work& work, Image& output) final;
+  ZelError ProcessFastPreview(const Work& work, Image& output) override;
+  ZelError ProcessCopyStamp(const Work& work, Image& output) override;
+  ZelError ProcessPartAdjustment(const Work& work, Image& output) override;
+
+  ZelError RunGraph(const GraphPair& pair, CZelImage& source, Image& output) const;
+  ZelError CropAndRun(const Work& work, const GraphPair& pair, Image& output) const;
+  // What an earlier stage made and the host hands back, as the graphs read it: planes of 16 bits. Throws 7 for a
+  // picture without colours.
+  Image StagedInput(CZelImage& input) const;
+  // Both stages of a fast preview for work that goes on from there, without the removal of dust.
+  ZelError RunBothStages(const Work& work, bool decoded, Image& output);
+  // The area that the request names, for work on a picture that is developed already.
+  Area RequestedArea(const Work& work) const;
+
+  // What the second stage of a fast preview takes out of the first one's picture.
+  virtual Image CropForSecondStage(const Work& work, CZelImage& input);
+  virtual bool ReplaysDust() const { return true; }
+};
+
+// At full size.
+class CZelDevelopServerRawFullview final : public CZelRawDevelopServer {
+ public:
+  using CZelRawDevelopServer::CZelRawDevelopServer;
+
+ protected:
+  const Graphs& graphs() const override;
+  ZelError Develop(const Work& work, bool composite, Image& output) override;
+  ZelError ProcessCVX(const Work& work, Image& output) override;
+};
+
+// At half of the size and less.
+class CZelDevelopServerRawReductionImage final : public CZelRawDevelopServer {
+ public:
+  using CZelRawDevelopServer::CZelRawDevelopServer;
+
+ protected:
+  const Graphs& graphs() const override;
+  double GetOutputScale() const override;
+  ZelError ProcessCopyStamp(const Work& work, Image& output) override;
+  ZelError ProcessPartAdjustment(const Work& work, Image& output) override;
+  Image CropForSecondStage(const Work& work, CZelImage& input) override;
+};
+
+// The small picture in colour that RAW files hold.
+class CZelDevelopServerRawThumbnail final : public CZelRawDevelopServer {
+ public:
+  using CZelRawDevelopServer::CZelRawDevelopServer;
+
+ protected:
+  const Graphs& graphs() const override;
+  ZelError Develop(const Work& work, bool composite, Image& output) override;
+  ZelError ProcessFastPreview(const Work& work, Image& output) override;
+  ZelError ProcessRGBHistogram(const Work& work, Image& output) override;
+  ZelError ProcessCopyStamp(const Work&, Image&) override { return kZelError_NotProvided; }
+  ZelError ProcessPartAdjustment(const Work&, Image&) override { return kZelError_NotProvided; }
+  Image CropForSecondStage(const Work& work, CZelImage& input) override;
+  bool ReplaysDust() const override { return false; }
+
+ private:
+  bool IsDecodedReduced() const;
+  Work AtThumbnailScale(const Work& work) const;
+};
+
+// RAW data that the camera stored at a reduced size, as luminance and colour differences.
+class CZelDevelopServerSmallRaw final : public CZelRawDevelopServer {
+ public:
+  using CZelRawDevelopServer::CZelRawDevelopServer;
+
+ protected:
+  const Graphs& graphs() const override;
+  ZelError ProcessCopyStamp(const Work& work, Image& output) override;
+  ZelError ProcessRAWHistogram(const Work& work, Image& output) override;
+};

@@ -1,0 +1,65 @@
+// RAW data at full size, and those that the camera stored at a reduced size.
+#include "camera/model_groups.h"
+#include "pipeline/finish_geometry.h"
+#include "pipeline/raw_develop_server.h"
+#include "pipeline/step_chain.h"
+#include "proc/raw/small_raw_colours.h"
+
+using namespace zel;
+
+const CZelRawDevelopServer::Graphs& CZelDevelopServerRawFullview::graphs() const {
+  static constexpr Graphs kGraphs{{kRAWFullHQ, kRAWFullDvHQ},
+                                  {kRAWFullExpComposite1st, kRAWFullDvExpComposite1st},
+                                  {kRAWFullExpComposite2nd, kRAWFullDvExpComposite2nd},
+                                  {kRAWFullFast1st, kRAWFullDvFast1st},
+                                  {kRAWFullFast2nd, kRAWFullDvFast2nd}};
+  return kGraphs;
+}
+
+ZelError CZelDevelopServerRawFullview::Develop(const Work& work, bool composite, Image& output) {
+  constexpr uint32_t kInfrared = 5;
+  if (run().GetOr(Property<uint32_t>{kZelPropertyColorFilterPattern}, 0) != kInfrared)
+    return CZelRawDevelopServer::Develop(work, composite, output);
+  if (const ZelError error = CropAndRun(work, {kRAWFullIR, kRAWFullIR}, output); error != kZelError_None) return error;
+  return ZelReplayDustDeleteData(server(), output, work.area.rect);
+}
+
+// The restoration of what the lens blurred works on the mosaic.
+ZelError CZelDevelopServerRawFullview::ProcessCVX(const Work& work, Image& output) {
+  if (!work.input) return kZelError_None;
+  uint32_t state = 0;
+  if (run().GetPropertyState(kZelPropertyRestorationAmount, &state) == kZelError_None && state == 1 &&
+      run().GetOr(Property<double>{kZelPropertyRestorationAmount}, 0) > 0)
+    return kZelError_NotSupported;  // the step does not exist yet
+  Area area = work.area;
+  output = CropDecodedImage(work.input, area);
+  return output ? kZelError_None : kZelError_OutOfMemory;
+}
+
+const CZelRawDevelopServer::Graphs& CZelDevelopServerSmallRaw::graphs() const {
+  static constexpr Graphs kGraphs{{kSmallRAW, kSmallRAW},
+                                  {kSmallRAWExpComposite1st, kSmallRAWExpComposite1st},
+                                  {kSmallRAWExpComposite2nd, kSmallRAWExpComposite2nd},
+                                  {kSmallRAWFast1st, kSmallRAWFast1st},
+                                  {kSmallRAWFast2nd, kSmallRAWFast2nd}};
+  return kGraphs;
+}
+
+ZelError CZelDevelopServerSmallRaw::ProcessCopyStamp(const Work& work, Image& output) {
+  if (!work.input) return kZelError_OutOfMemory;
+  if (work.level == kZelProcessLV_1st) return CropAndRun(work, graphs().normal, output);
+  output = work.input->Duplicate();
+  output->workingCopy = 1;
+  if (const ZelError error = ZelReplayDustDeleteData(server(), output, work.area.rect); error != kZelError_None)
+    return error;
+  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
+    return error;
+  return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
+}
+
+ZelError CZelDevelopServerSmallRaw::ProcessRAWHistogram(const Work& work, Image& output) {
+  if (!work.input) return kZelError_OutOfMemory;
+  StepChain chain(server());
+  chain.Add<CZelSRAW2RGBYProc>(CZelSRAW2RGBYProc::Output::AllGains);
+  return chain.Run(*work.input, output) == kZelError_None && output ? kZelError_None : kZelError_OutOfMemory;
+}

@@ -1,0 +1,120 @@
+#include "pipeline/step_catalogue.h"
+
+#include <algorithm>
+
+#include "pipeline/debug_step.h"
+#include "pipeline/step_stand_ins.h"
+#include "proc/colour/colour_models.h"
+#include "proc/colour/profile_steps.h"
+#include "proc/colour/rgb_recipe.h"
+#include "proc/detail/colour_moire.h"
+#include "proc/detail/output_sharpness.h"
+#include "proc/raw/demosaic_fast.h"
+#include "proc/raw/demosaic_full.h"
+#include "proc/raw/demosaic_half.h"
+#include "proc/raw/highlight_range.h"
+#include "proc/raw/raw_recipe.h"
+#include "proc/raw/small_raw_colours.h"
+#include "proc/raw/white_balance_steps.h"
+
+namespace zel {
+namespace {
+
+using Step = ZelRef<CZelBaseProc>;
+
+template <class T>
+Step Make(const StepSetup& setup) {
+  return MakeZel<T>(setup.run);
+}
+template <GraphStep kStep>
+Step StandIn(const StepSetup& setup) {
+  return MakeStandIn(kStep, setup.run);
+}
+
+Step MakeKTO(const StepSetup& setup) {
+  const CZelProcScaleMul slow(4);
+  return MakeStandIn(GraphStep::KTO, setup.run, &slow);
+}
+
+Step MakeFullHQ(const StepSetup& setup) { return MakeZel<CZelInterpolateFullHQProc>(setup.run, setup.demosaicScale); }
+
+Step MakeFast(const StepSetup& setup) {
+  return MakeZel<CZelInterpolateFullLowQualityProc>(setup.run,
+                                                    ZelFastDemosaicOptions{.withLuminance = !setup.convertsColours});
+}
+
+Step MakeHalf(const StepSetup& setup) {
+  using Colours = ZelHalfDemosaicOptions::Colours;
+  return MakeZel<CZelInterpolateHalfProc>(
+      setup.run, ZelHalfDemosaicOptions{.applyGains = !setup.balanced,
+                                        .subtractBlack = !setup.balanced,  // white balance took it off already
+                                        .colours = setup.reducesNoise ? Colours::YUV : Colours::RGBY});
+}
+
+Step MakeHighlightRange(const StepSetup& setup) {
+  return MakeZel<CZelHighlightRangeCorrectionProc>(setup.run, setup.run->values.imageSource == kZelImageSrc_Thumbnail);
+}
+
+Step MakeTkrRecipe(const StepSetup& setup) {
+  return MakeZel<CZelRawRecipeProc>(setup.run, CZelRawRecipeProc::Options{.feedsTkr = true});
+}
+Step MakeCompositeRecipe(const StepSetup& setup) {
+  return MakeZel<CZelRawRecipeProc>(setup.run, CZelRawRecipeProc::Options{.extraGains = false});
+}
+
+struct Entry {
+  GraphStep step;
+  const char* name;
+  Step (*make)(const StepSetup& setup);
+};
+
+constexpr Entry kCatalogue[] = {
+    {GraphStep::Through, "T", Make<CZelThroughProc>},
+    {GraphStep::Wb, "W", Make<CZelWbProc>},
+    {GraphStep::RGBWb, "RW", Make<CZelRGBWbProc>},
+    {GraphStep::InterpolateFullHQ, "I", MakeFullHQ},
+    {GraphStep::InterpolateFullLowQuality, "L", MakeFast},
+    {GraphStep::InterpolateHalf, "IH", MakeHalf},
+    {GraphStep::SRAW2RGBY, "SY", Make<CZelSRAW2RGBYProc>},
+    {GraphStep::SRAWColorAberration, "SA", StandIn<GraphStep::SRAWColorAberration>},
+    {GraphStep::SRAWNoiseReduction, "SN", StandIn<GraphStep::SRAWNoiseReduction>},
+    {GraphStep::RGB2YUV, "Y1", Make<CZelRGB2YUVProc>},
+    {GraphStep::Pony, "P", StandIn<GraphStep::Pony>},
+    {GraphStep::YUV2RGBY, "Y2", Make<CZelYUV2RGBYProc>},
+    {GraphStep::HighlightRangeCorrection, "H", MakeHighlightRange},
+    {GraphStep::VignettingCorrection, "V", StandIn<GraphStep::VignettingCorrection>},
+    {GraphStep::PreGammaSharp, "S", StandIn<GraphStep::PreGammaSharp>},
+    {GraphStep::DebugMXRAW, "G", Make<CZelDebugMXRAWProc>},
+    {GraphStep::KTO, "KT", MakeKTO},
+    {GraphStep::LiraCorrection, "Li", StandIn<GraphStep::LiraCorrection>},
+    {GraphStep::Ohyear, "O", StandIn<GraphStep::Ohyear>},
+    {GraphStep::OhyearMix, "M", StandIn<GraphStep::OhyearMix>},
+    {GraphStep::TkrRecipe, "R1", MakeTkrRecipe},
+    {GraphStep::TkrCorrection, "K", StandIn<GraphStep::TkrCorrection>},
+    {GraphStep::UnSharpMask, "U", StandIn<GraphStep::UnSharpMask>},
+    {GraphStep::RawRecipe, "R", Make<CZelRawRecipeProc>},
+    {GraphStep::CompositeRecipe, "R", MakeCompositeRecipe},
+    {GraphStep::Lipton, "Lp", StandIn<GraphStep::Lipton>},
+    {GraphStep::Median, "Md", StandIn<GraphStep::Median>},
+    {GraphStep::PostApc, "Pa", StandIn<GraphStep::PostApc>},
+    {GraphStep::RecipedYUV2RGB, "RY", Make<CZelRecipedYUV2RGBProc>},
+    {GraphStep::AfterGammaPony, "AG", StandIn<GraphStep::AfterGammaPony>},
+    {GraphStep::Profile, "Pf", Make<CZelProfileProc>},
+    {GraphStep::RGBRecipe, "Rg", Make<CZelRGBRecipeProc>},
+    {GraphStep::EightAxisProfile, "A8", Make<CZel8AxisProfileProc>},
+    {GraphStep::ActualColorSpaceProfile, "Ac", Make<CZelActualColorSpaceProfileProc>},
+    {GraphStep::Sharpness, "Sh", Make<CZelSharpnessProc>},
+    {GraphStep::ColorMoireReduction, "Cm", Make<CZelColorMoireReductionProc>},
+};
+static_assert(std::size(kCatalogue) == kGraphStepCount);
+static_assert(std::ranges::is_sorted(kCatalogue, {}, &Entry::step));
+
+}  // namespace
+
+ZelRef<CZelBaseProc> MakeGraphStep(GraphStep step, const StepSetup& setup) {
+  return kCatalogue[static_cast<size_t>(step)].make(setup);
+}
+
+const char* ShortName(GraphStep step) { return kCatalogue[static_cast<size_t>(step)].name; }
+
+}  // namespace zel

@@ -1,0 +1,325 @@
+// RAW files as a host develops them: the picture looks like the photo that their data were made from.
+#include "camera/model_table.h"
+#include "tests/api/opened_photo.h"
+#include "tests/support/lossless_frame.h"
+#include "tests/support/raw_photo.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+constexpr uint32_t kWidth = 640, kHeight = 480;
+
+struct RawFiles : Started {
+  static const ColourChart& Chart() {
+    static const ColourChart chart(kWidth, kHeight);
+    return chart;
+  }
+  static std::string Or2File() {
+    const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Chart().photo, kWidth, kHeight),
+                               ThumbnailOf(Chart().photo, kWidth, kHeight))
+                          .bytes;
+    return {file.begin(), file.end()};
+  }
+};
+
+// The mean of the inner half of a patch, on 0 to 255.
+double MeanOf(const CZelImage& image, uint32_t column, uint32_t row, uint32_t channel) {
+  const uint32_t width = image.ValidWidth() / ColourChart::kColumns, height = image.ValidHeight() / ColourChart::kRows;
+  const uint32_t left = image.ValidX() + column * width + width / 4, top = image.ValidY() + row * height + height / 4;
+  double sum = 0;
+  for (uint32_t y = top; y < top + height / 2; ++y) {
+    const uint8_t* line = image.GetChannelPointerByCode(kZelChannel_Red + channel) + size_t{y} * image.rowBytes;
+    for (uint32_t x = left; x < left + width / 2; ++x)
+      sum += LoadAs<uint16_t>(line + size_t{x} * image.GetBytesPerPixel());
+  }
+  return sum / (width / 2) / (height / 2) / 257;
+}
+
+void ExpectChart(const CZelImage& image, const ColourChart& chart) {
+  for (uint32_t row = 0; row < ColourChart::kRows; ++row) {
+    for (uint32_t column = 0; column < ColourChart::kColumns; ++column) {
+      const uint16_t* expected = chart.Patch(column, row);
+      const bool grey = expected[0] == expected[1] && expected[1] == expected[2];
+      for (uint32_t c = 0; c < 3; ++c)
+        EXPECT_NEAR(MeanOf(image, column, row, c), expected[c] / 257.0, grey ? 2 : 2.55)
+            << "patch " << column << ", " << row << ", channel " << c;
+    }
+  }
+}
+
+}  // namespace
+
+TEST_F(RawFiles, LookLikeThePhotoAtHalfSize) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  const tagZelSize whole = photo.Size();
+  EXPECT_EQ(whole.width, kWidth);
+  EXPECT_EQ(whole.height, kHeight);
+  const auto image = photo.Develop({kWidth / 2, kHeight / 2});
+  ASSERT_TRUE(image);
+  EXPECT_EQ(image->ValidWidth(), kWidth / 2);
+  EXPECT_EQ(image->bitsPerSample, 16u);
+  ExpectChart(*image, Chart());
+}
+
+TEST_F(RawFiles, LookLikeThePhotoAtFullSize) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  const auto image = photo.Develop();
+  ASSERT_TRUE(image);
+  EXPECT_EQ(image->ValidWidth(), kWidth);
+  ExpectChart(*image, Chart());
+}
+
+// The picture goes to the edge of the data; filters find something there.
+TEST_F(RawFiles, ShowTheirEdges) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u, 4u, 8u}) {
+    const auto image = photo.Develop({kWidth / divisor, kHeight / divisor});
+    ASSERT_TRUE(image);
+    const auto green = image->Samples<uint16_t>(1);
+    const int32_t right = green.width() - 1, bottom = green.height() - 1;
+    EXPECT_NEAR(green[0][0] / 257.0, Chart().Patch(0, 0)[1] / 257.0, 2) << divisor;
+    EXPECT_NEAR(green[0][right] / 257.0, Chart().Patch(7, 0)[1] / 257.0, 2.55) << divisor;
+    EXPECT_NEAR(green[bottom][0] / 257.0, Chart().Patch(0, 5)[1] / 257.0, 2) << divisor;
+    EXPECT_NEAR(green[bottom][right] / 257.0, Chart().Patch(7, 5)[1] / 257.0, 2.55) << divisor;
+  }
+}
+
+// Every way to a picture: sizes down to an eighth, and the quick demosaicing.
+TEST_F(RawFiles, LookLikeThePhotoInEverySizeAndQuality) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const auto& [divisor, quality] : {std::pair{1u, 1u}, {1u, 2u}, {3u, 2u}, {4u, 2u}, {8u, 2u}}) {
+    SCOPED_TRACE(testing::Message() << "1/" << divisor << ", quality " << quality);
+    Handle info;
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelSetDevelopQuality(info, quality), kZelError_None);
+    const auto image = photo.Develop({kWidth / divisor, kHeight / divisor}, info);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->ValidWidth(), kWidth / divisor);
+    EXPECT_EQ(image->ValidHeight(), kHeight / divisor);
+    ExpectChart(*image, Chart());
+  }
+}
+
+TEST_F(RawFiles, FollowTheSettings) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  const tagZelSize half{kWidth / 2, kHeight / 2};
+  const auto before = photo.Develop(half);
+  ASSERT_TRUE(before);
+  // One stop less is half the light.
+  ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -1.0), kZelError_None);
+  const auto darker = photo.Develop(half);
+  ASSERT_TRUE(darker);
+  for (uint32_t c = 0; c < 3; ++c) EXPECT_NEAR(MeanOf(*darker, 0, 3, c), MeanOf(*before, 0, 3, c) / 2, 1.5) << c;
+  ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
+
+  // The light of the shot changes nothing; for a warmer one the picture gets cooler.
+  const uint32_t byTemperature = 9;
+  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, byTemperature), kZelError_None);
+  for (const double kelvin : {5200.0, 3500.0}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+    const auto balanced = photo.Develop(half);
+    ASSERT_TRUE(balanced);
+    const double red = MeanOf(*balanced, 0, 3, 0), blue = MeanOf(*balanced, 0, 3, 2), grey = MeanOf(*before, 0, 3, 0);
+    EXPECT_NEAR(red, kelvin == 5200 ? grey : grey * 0.82, 3);
+    EXPECT_NEAR(blue, kelvin == 5200 ? grey : grey / 0.82, 3);
+  }
+  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, 255u), kZelError_None);
+
+  // A setting whose step does not exist must not be left out silently.
+  ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 2.0), kZelError_None);
+  ZelError error = kZelError_None;
+  EXPECT_FALSE(photo.Develop(half, nullptr, &error));
+  EXPECT_EQ(error, kZelError_NotSupported);
+  ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 0.0), kZelError_None);
+  EXPECT_TRUE(photo.Develop(half));
+}
+
+// The second level develops what the first one made; a host may ask for it as often as it likes.
+TEST_F(RawFiles, PreviewsLeaveTheirFirstLevelAlone) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u}) {
+    SCOPED_TRACE(divisor);
+    const tagZelSize size{kWidth / divisor, kHeight / divisor};
+    const auto first = photo.Develop(size, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+    ASSERT_TRUE(first);
+    const auto kept = first->Duplicate();
+    ZelRef<CZelImage> results[2];
+    for (auto& result : results) {
+      ZelHandle image = nullptr;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
+                                           kZelProcessLV_2nd, {}, size, nullptr, &image),
+                kZelError_None);
+      result = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+      ExpectChart(*result, Chart());
+    }
+    for (uint32_t c = 0; c < 3; ++c) {
+      ExpectSamePicture(results[0]->Samples<uint16_t>(c), results[1]->Samples<uint16_t>(c));
+      ExpectSamePicture(first->Samples<uint16_t>(c), kept->Samples<uint16_t>(c));
+    }
+  }
+}
+
+TEST_F(RawFiles, AreTheSameForEveryNumberOfThreads) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u}) {
+    ZelRef<CZelImage> expected;
+    for (const uint32_t threads : {1u, 3u, 16u}) {
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelSetDevelopThreadCount(info, threads), kZelError_None);
+      const auto image = photo.Develop({kWidth / divisor, kHeight / divisor}, info);
+      ASSERT_TRUE(image);
+      if (!expected) expected = image;
+      for (uint32_t c = 0; c < 3; ++c) ExpectSamePicture(image->Samples<uint16_t>(c), expected->Samples<uint16_t>(c));
+    }
+  }
+}
+
+TEST_F(RawFiles, DamagedOnesAnswerACodeAndKeepTheirEdits) {
+  const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Chart().photo, kWidth, kHeight));
+  const zel::test::Place main = file.at("main");
+  struct Damage {
+    const char* what;
+    uint64_t from, bytes;
+    bool cut;
+  };
+  for (const Damage& damage :
+       {Damage{"no frame", main.offset, 64, false}, Damage{"broken codes", main.offset + 20, 30, false},
+        Damage{"cut short", main.offset + main.size / 2, 0, true}}) {
+    SCOPED_TRACE(damage.what);
+    std::string bytes(file.bytes.begin(), file.bytes.end());
+    if (damage.cut) bytes.resize(damage.from);
+    std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(damage.from), damage.bytes, '\xFF');
+    const OpenedPhoto photo(bytes, "photo.or2");
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.5), kZelError_None);
+    for (const uint32_t divisor : {1u, 2u}) {
+      ZelError error = kZelError_None;
+      EXPECT_FALSE(photo.Develop({kWidth / divisor, kHeight / divisor}, nullptr, &error));
+      EXPECT_NE(error, kZelError_None);
+    }
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 0.5);
+  }
+}
+
+// One of each group of cameras that has steps or tables of its own, none with colour data.
+TEST_F(RawFiles, OfEveryGroupOfCamerasDevelop) {
+  const Sensor sensor{.black = 0};
+  const auto mosaic = MosaicOf(Chart().photo, kWidth, kHeight, sensor);
+  for (const uint32_t index : {7u, 14u, 25u, 43u, 60u, 77u, 90u, 91u, 100u, 102u}) {
+    SCOPED_TRACE(index);
+    ShotOptions shot = ShotOf(kWidth, kHeight, sensor);
+    shot.moreMakerNote = {};
+    shot.modelID = GetModelIdFromIndex(index);
+    const auto file = Or2Photo(shot, mosaic).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    const auto image = photo.Develop();
+    ASSERT_TRUE(image);
+    ExpectChart(*image, Chart());
+  }
+}
+
+TEST_F(RawFiles, HaveThumbnailsThatFollowTheSettings) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u}) {
+    SCOPED_TRACE(divisor);
+    const tagZelSize size{kWidth / 8 / divisor, kHeight / 8 / divisor};
+    ZelHandle image = nullptr;
+    ASSERT_EQ(ZelProcessImageEx(photo.server, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                {0, 0, kWidth / 8, kHeight / 8}, size, nullptr, &image),
+              kZelError_None);
+    const Handle held(image);
+    ExpectChart(*As<CZelImage>(ObjectOf(image)), Chart());
+  }
+}
+
+// Cameras can store RAW data at a reduced size, as luminance and colour differences.
+TEST_F(RawFiles, OfReducedSizeDevelop) {
+  constexpr uint32_t kSmallWidth = 320, kSmallHeight = 240, kNeutral = 16384;
+  const auto level = [](uint32_t x) { return 1500 + static_cast<int>(x / 40) * 1500; };
+  FrameWriter frame(15, kSmallWidth, kSmallHeight, {0x21, 0x11, 0x11}, 1, 0);
+  for (uint32_t y = 0; y < kSmallHeight; ++y)
+    for (uint32_t x = 0; x < kSmallWidth; ++x) {
+      frame.Difference(x > 0 ? level(x) - level(x - 1) : y > 0 ? 0 : level(0) - static_cast<int>(kNeutral));
+      if (x % 2 == 1) frame.Difference(0), frame.Difference(0);
+    }
+  ShotOptions shot = ShotOf(kSmallWidth, kSmallHeight, {.red = 1024, .blue = 1024});
+  shot.frame = frame.Finish();
+  std::vector<uint32_t> settings(60);
+  settings[0] = 120, settings[46] = 1;
+  shot.moreMakerNote.Short(0x0001, settings);
+  const auto file = Or2Photo(shot).bytes;
+  const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyIsSmallRaw), 1u);
+  const auto image = photo.Develop();
+  ASSERT_TRUE(image);
+  ASSERT_EQ(image->ValidWidth(), kSmallWidth);
+  for (uint32_t c = 0; c < 3; ++c)
+    for (uint32_t x = 10; x < kSmallWidth; x += 20)
+      EXPECT_NEAR(image->Samples<uint16_t>(c)[100 + static_cast<int32_t>(image->ValidY())][x + image->ValidX()] / 256,
+                  level(x) / 64, 3)
+          << c << ": " << x;
+}
+
+// Work in stages that other pictures can be mixed into.
+TEST_F(RawFiles, CompositesFinishWhatTheirFirstStageMade) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t divisor : {1u, 2u}) {
+    SCOPED_TRACE(divisor);
+    const tagZelSize size{kWidth / divisor, kHeight / divisor};
+    const auto first = photo.Develop(size, nullptr, nullptr, kZelProcessSequenceType_ExpComposite, kZelProcessLV_1st);
+    ASSERT_TRUE(first);
+    ZelHandle image = nullptr;
+    ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_ExpComposite,
+                                         kZelProcessLV_2nd, {}, size, nullptr, &image),
+              kZelError_None);
+    const Handle held(image);
+    ExpectChart(*As<CZelImage>(ObjectOf(image)), Chart());
+  }
+}
+
+// What each kind of source answers to the kinds of work that it does not offer, or not yet.
+TEST_F(RawFiles, AnswerWhatTheyDoNotOffer) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  const struct {
+    kZelProcessSequenceType sequence;
+    kZelProcessLV level;
+    uint32_t divisor;
+    ZelError error;
+  } cases[] = {
+      {kZelProcessSequenceType_LensPreview, kZelProcessLV_All, 1, kZelError_NotProvided},
+      {kZelProcessSequenceType_LensPreview, kZelProcessLV_All, 2, kZelError_NotProvided},
+      {kZelProcessSequenceType_RGBHistogram, kZelProcessLV_All, 1, kZelError_NotProvided},
+      {kZelProcessSequenceType_RAWHistogram, kZelProcessLV_All, 1, kZelError_NotProvided},
+      {kZelProcessSequenceType_CopyStamp, kZelProcessLV_1st, 2, kZelError_NotSupported},
+      {kZelProcessSequenceType_PartAdjustment, kZelProcessLV_1st, 2, kZelError_NotSupported},
+      {kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd, 1, kZelError_NotSupported},  // starts from a first level
+  };
+  for (const auto& c : cases) {
+    ZelError error = kZelError_None;
+    EXPECT_FALSE(photo.Develop({kWidth / c.divisor, kHeight / c.divisor}, nullptr, &error, c.sequence, c.level));
+    EXPECT_EQ(error, c.error) << c.sequence << " level " << c.level << " 1/" << c.divisor;
+  }
+}
+
+TEST_F(RawFiles, OfTheNewerKindDevelop) {
+  Or3Options options;
+  options.shot = ShotOf(kWidth, kHeight);
+  options.mosaic = MosaicOf(Chart().photo, kWidth, kHeight);
+  const PhotoFile file = Or3Photo(options);
+  std::string bytes(file.bytes.begin(), file.bytes.end());
+  const OpenedPhoto photo(bytes, "photo.or3");
+  for (const uint32_t divisor : {1u, 2u}) {
+    const auto image = photo.Develop({kWidth / divisor, kHeight / divisor});
+    ASSERT_TRUE(image);
+    ExpectChart(*image, Chart());
+  }
+
+  // What a camera coded is no plain picture: hosts show the preview instead when they see this code.
+  std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(file.at("main").offset), 5000, '\xFF');
+  const OpenedPhoto coded(bytes, "photo.or3");
+  ZelError error = kZelError_None;
+  EXPECT_FALSE(coded.Develop({}, nullptr, &error));
+  EXPECT_EQ(error, kZelError_NotAnImage);
+}

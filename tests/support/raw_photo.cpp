@@ -1,0 +1,101 @@
+#include "tests/support/raw_photo.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace zel::test {
+
+std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height, const Sensor& sensor) {
+  // Green beside red in the first row, blue beside green in the second.
+  constexpr size_t kColour[2][2] = {{1, 0}, {2, 1}};
+  const uint32_t levels[] = {sensor.red, sensor.green, sensor.blue};
+  std::vector<uint16_t> mosaic(size_t{width} * height);
+  for (size_t y = 0; y < height; ++y) {
+    for (size_t x = 0; x < width; ++x) {
+      const size_t colour = kColour[y % 2][x % 2];
+      const uint32_t light = photo[(y * width + x) * 3 + colour] / 4;
+      mosaic[y * width + x] = static_cast<uint16_t>(
+          std::min<uint32_t>((light * 1024 + levels[colour] / 2) / levels[colour] + sensor.black, 16383));
+    }
+  }
+  return mosaic;
+}
+
+std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
+                                  const Sensor& sensor) {
+  constexpr uint32_t kBlack = 2048;  // of such pictures, whatever the sensor has
+  const uint32_t levels[] = {sensor.red, sensor.green, sensor.blue};
+  std::vector<uint16_t> pixels;
+  for (size_t y = 0; y < height / 8; ++y)
+    for (size_t x = 0; x < width / 8; ++x)
+      for (size_t c = 0; c < 3; ++c)
+        pixels.push_back(
+            static_cast<uint16_t>(photo[((8 * y + 4) * width + 8 * x + 4) * 3 + c] / 4 * 1024 / levels[c] + kBlack));
+  return pixels;
+}
+
+namespace {
+
+// How much red and blue the sensor sees beside green, from 10000 K down to 2500 K; 5200 K is the light of the presets.
+void PutTemperatures(std::vector<uint32_t>& words, const Sensor& sensor) {
+  constexpr uint32_t kRows = 0x1AA / 2, kBrightness = 0x36A / 2, kOutput = 0x36E / 2, kKeys = 0x33A / 2;
+  for (uint32_t i = 0; i < 15; ++i) {
+    const double kelvin = 10000 * std::pow(0.25, i / 14.0), warmth = std::sqrt(kelvin / 5200);
+    const auto red = static_cast<int>(1048576 / (sensor.red * warmth)),
+               blue = static_cast<int>(1048576 / (sensor.blue / warmth));
+    const int key = (red - blue) * 1024 / ((red + blue + 2049) / 2);
+    const int row[] = {key, red, blue, static_cast<int>(kelvin)};
+    for (uint32_t w = 0; w < 4; ++w) words[kRows + 4 * i + w] = static_cast<uint16_t>(row[w]);
+  }
+  for (const uint32_t unity : {kBrightness, kBrightness + 1, kOutput, kKeys}) words[unity] = 1024;
+}
+
+}  // namespace
+
+ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
+  // One set of levels for every kind of light, then the levels of black and of white.
+  constexpr uint32_t kSets[] = {0x07E, 0x088, 0x100, 0x114, 0x10A, 0x11E, 0x128, 0x13C, 0x0BA};
+  constexpr uint32_t kBlack = 0x228, kWhite = 0x3F8;
+  std::vector<uint32_t> words(512);
+  const auto put = [&words](uint32_t place, std::initializer_list<uint32_t> values) {
+    std::copy(values.begin(), values.end(), words.begin() + place / 2);
+  };
+  for (const uint32_t place : kSets) put(place, {sensor.red, sensor.green, sensor.green, sensor.blue});
+  put(0x0F6, {1024, 1024, 1024, 1024});
+  for (const uint32_t place : {0x002u, 0x01Au}) {  // both reference sets say the same, so nothing is carried over
+    put(place, {sensor.red * 3u / 4, 1024, 1024, sensor.blue * 4u / 3, sensor.red, 1024, 1024, sensor.blue,
+                sensor.red * 4u / 3, 1024, 1024, sensor.blue * 3u / 4});
+  }
+  PutTemperatures(words, sensor);
+  put(kBlack, {sensor.black, sensor.black, sensor.black, sensor.black});
+  put(kWhite, {16380, 16380});
+
+  ShotOptions shot;
+  shot.width = width;
+  shot.height = height;
+  shot.iso = 100;
+  shot.modelID = Sensor::kModelID;
+  shot.border[0] = shot.border[1] = 0;
+  shot.border[2] = width - 1;
+  shot.border[3] = height - 1;
+  shot.moreMakerNote.Short(0x4001, words);
+  return shot;
+}
+
+ColourChart::ColourChart(uint32_t width, uint32_t height)
+    : width(width), height(height), photo(size_t{width} * height * 3) {
+  for (uint32_t i = 0; i < std::size(colours); ++i) {
+    const bool grey = i % kColumns < 2;
+    uint32_t seed = i * 2654435761u + 12345;
+    for (uint16_t& channel : colours[i]) {
+      seed = seed * 1664525u + 1013904223u;
+      channel = static_cast<uint16_t>(grey ? 2000 + i * 1100 : 9000 + (seed >> 16) % 36000);
+    }
+  }
+  for (uint32_t y = 0; y < height; ++y)
+    for (uint32_t x = 0; x < width; ++x)
+      std::copy_n(Patch(x * kColumns / width, y * kRows / height), 3, &photo[(size_t{y} * width + x) * 3]);
+}
+
+}  // namespace zel::test

@@ -1,0 +1,35 @@
+// Turns a photo into the RAW data from which a camera would have developed it, so that a develop can be compared with
+// the photo. The camera is one whose RAW data need nothing special.
+#pragma once
+
+#include "tests/support/photo_files.h"
+
+namespace zel::test {
+
+struct Sensor {
+  static constexpr uint32_t kModelID = 0x80000355;
+  uint16_t red = 2048, green = 1024, blue = 1600;  // white-balance levels, 1024 for a gain of 1
+  uint16_t black = 512;
+};
+
+// Interleaved red, green and blue of 16 bits; values near white do not fit above the black level and are cut.
+std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
+                               const Sensor& sensor = {});
+// The same at an eighth of the size, in colour, as files keep it for quick looks.
+std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
+                                  const Sensor& sensor = {});
+// What such a camera records about a shot, colour data included. All of the picture is valid.
+ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor = {});
+
+// Patches of even colours and of greys, 8 across and 6 down, as an interleaved photo.
+struct ColourChart {
+  static constexpr uint32_t kColumns = 8, kRows = 6;
+  ColourChart(uint32_t width, uint32_t height);
+  const uint16_t* Patch(uint32_t column, uint32_t row) const { return colours[row * kColumns + column]; }
+
+  uint32_t width, height;
+  uint16_t colours[kColumns * kRows][3];
+  std::vector<uint16_t> photo;
+};
+
+}  // namespace zel::test
