@@ -77,6 +77,7 @@ class CZelDevelopServer : public CZelObject {
   ZelError DecodeSource(Image& output);
   ZelError FinishDeveloped(uint32_t sequence, const Work& work, Image& image);
   tagZelFRect DevelopedArea(const Work& work) const;
+  void FinishHDR(Image& output, zel::ZelRef<CZelImageArray>* images) const;
   void DescribeOutput(uint32_t sequence, uint32_t level, CZelImage& image) const;
   bool HasRetouchingToReplay() const;
 
