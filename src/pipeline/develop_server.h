@@ -68,6 +68,13 @@ class CZelDevelopServer : public CZelObject {
   void ResizeToOutputSize(Image& image) const;
   void ConvertOutputBitDepth(Image& image) const;
 
+  // ---- the later stages of work on retouching: the input is developed already (retouching_stages.cpp) ----
+  struct StampStage {
+    bool crops = false, adjustsParts = false;
+  };
+  ZelError FinishStamped(const Work& work, StampStage how, Image& output) const;
+  ZelError AdjustParts(const Work& work, Image& output) const;
+
  private:
   ZelError RunDevelop(CZelImage* input, Image& output, CZelObject* extra, zel::ZelRef<CZelImageArray>* images,
                       uint32_t gpuMode);

@@ -394,3 +394,24 @@ TEST_F(RawFiles, PartsAreCutOutOfTheWhole) {
     }
   }
 }
+
+// While a host works on stamps or part adjustments, it develops once and then goes on from that picture.
+TEST_F(RawFiles, RetouchingGoesOnFromADevelopedPicture) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const auto sequence : {kZelProcessSequenceType_CopyStamp, kZelProcessSequenceType_PartAdjustment}) {
+    SCOPED_TRACE(sequence);
+    const auto decoded = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_Decode);
+    ASSERT_TRUE(decoded);
+    ZelHandle next = HandleOf(decoded.get());
+    std::vector<ZelRef<CZelImage>> stages;
+    for (const auto level : {kZelProcessLV_1st, kZelProcessLV_2nd, kZelProcessLV_3rd}) {
+      ZelHandle image = nullptr;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, next, sequence, level, {}, {}, nullptr, &image),
+                kZelError_None)
+          << level;
+      next = image;
+      stages.push_back(ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image))));
+      ExpectChart(*stages.back(), Chart());
+    }
+  }
+}
