@@ -66,6 +66,11 @@ void MeasureConversion() {
   std::vector<uint8_t> presets(80'000, 1);
   zel::StoreAs(presets.data() + 4, 0x2000000Eu);
   setter.KeepMakerNoteValue(0x4005, presets);
+  std::vector<uint8_t> lens(1380, 1);
+  for (const auto& [offset, value] : {std::pair{0, 0x3060}, {2, 1380}, {128, 115}, {1024, 1}})
+    zel::StoreAs(lens.data() + offset, static_cast<uint16_t>(value));
+  for (uint16_t i = 0; i < 115; ++i) zel::StoreAs<uint16_t>(lens.data() + 364 + 2 * i, 35 * i);
+  setter.KeepMakerNoteValue(0x4015, lens);
   for (const uint32_t model : {0x80000421u, 0x80000167u}) {
     (void)data->Set(zel::Property<uint32_t>{kZelPropertyModelID}, model);
     Measure(model == 0x80000421 ? "Maker note, newest camera" : "Maker note, oldest camera",

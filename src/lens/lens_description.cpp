@@ -20,13 +20,12 @@ uint32_t FNumber10(ICZelPropertyContainer& source) {
   return ToInt<uint32_t>(source.GetOr(F64{kZelPropertyFNumberTimesTen}, 0));
 }
 
-// The lens of a camera that has only one is known by the camera.
-uint32_t KnownLensId(uint32_t lensId, uint32_t modelId) {
-  if (modelId == 0x2230000 || modelId == 0x2460000 || modelId == 0x2490000) return 0xFFFFFFFF;
-  return ZelIsSystemCameraModel(modelId) ? lensId : modelId | 0xFFFF;
-}
-
 }  // namespace
+
+uint32_t FixedLensId(uint32_t modelId) {
+  if (modelId == 0x2230000 || modelId == 0x2460000 || modelId == 0x2490000) return 0xFFFFFFFF;
+  return (modelId <= 0xFFFF ? modelId << 16 : modelId) | 0xFFFF;  // the newest cameras have short ids
+}
 
 bool IsLens13Or490(uint32_t lensId) { return lensId == 13 || lensId == 490; }
 
@@ -68,7 +67,7 @@ bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensDa
   if (d.isLens13Or490 && source.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
       state == 1)
     d.distortionMode = mode <= 4 ? mode : 1;
-  d.lensId = KnownLensId(d.lensId, d.modelId);
+  if (!ZelIsSystemCameraModel(d.modelId)) d.lensId = FixedLensId(d.modelId);
 
   const double focalLength = source.GetOr(F64{kZelPropertyFocalLengthOverride}, 0);
   if (mode == 1 && focalLength > 0 && d.shortestFocalLength > 0 && d.shortestFocalLength != d.longestFocalLength)

@@ -45,5 +45,7 @@ bool EvaluateLensDataDefaults(const CZelData& lensData, bool hasStoredEntry, uin
 // The points that the camera sent along, when it meant them to be used.
 bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry);
 bool IsLens13Or490(uint32_t lensId);
+// The id under which the lens of a camera that has only one is known; 0xFFFFFFFF for three old cameras.
+uint32_t FixedLensId(uint32_t modelId);
 // The data of tilt-shift lenses count only for shots that name the lens as one.
 bool IsShiftLensEntryUsable(ICZelPropertyContainer& source, uint32_t lensId);

@@ -5,3 +5,6 @@
 
 // What a package file of this photo carries along; null when there are no data for the lens.
 zel::ZelRef<CZelData> SetupQIPFile(CZelObject& imageServer);
+// The number of their file. Focal lengths in mm; the shortest is 0 for a lens that has only one.
+bool LookupRestorationLensFileId(uint32_t lensId, uint32_t focalLength, uint32_t shortest, uint32_t longest,
+                                 uint32_t* fileId);

@@ -28,6 +28,8 @@ inline std::vector<uint8_t> Longs(size_t count, const std::map<size_t, int64_t>&
   return Elements<uint32_t>(count, set, others);
 }
 
+inline constexpr double kAbsent = -999;
+
 struct ConvertedNote : ParsedValues {
   uint32_t modelID = 0x80000424;
   ZelFileKind kind = kZelFileKind_OR3;
@@ -47,11 +49,11 @@ struct ConvertedNote : ParsedValues {
   }
   void Set(ZelPropertyID id, uint32_t value) { EXPECT_EQ(data->SetPropertyData(id, 0, sizeof value, &value), 0); }
 
-  // Any number as a double; -999 when there is none.
+  // Any number as a double; kAbsent when there is none.
   double Value(ZelPropertyID id) const {
     const std::vector<uint8_t> bytes = Bytes(id);
     const PropertyType* type = FindPropertyType(id);
-    if (bytes.empty() || !type) return -999;
+    if (bytes.empty() || !type) return kAbsent;
     if (type->valueType == 13) return LoadAs<double>(bytes.data());
     if (bytes.size() == 2) return LoadAs<int16_t>(bytes.data());
     return type->valueType == 9 ? LoadAs<uint32_t>(bytes.data()) : LoadAs<int32_t>(bytes.data());
@@ -62,5 +64,24 @@ struct ConvertedNote : ParsedValues {
     return ByteView(Bytes(id)).Get<T>(offset);
   }
 };
+
+// One property that a note of one value leads to.
+struct Case {
+  const char* what;
+  uint32_t model;
+  NoteValues note;
+  ZelPropertyID id;
+  double expected;
+};
+
+inline void ExpectCases(std::span<const Case> cases, ZelFileKind kind = kZelFileKind_OR3) {
+  for (const Case& c : cases) {
+    ConvertedNote note;
+    note.modelID = c.model;
+    note.kind = kind;
+    note.Convert(c.note);
+    EXPECT_DOUBLE_EQ(note.Value(c.id), c.expected) << c.what;
+  }
+}
 
 }  // namespace zel::test

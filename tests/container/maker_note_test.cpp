@@ -12,26 +12,7 @@ using namespace zel::test;
 
 namespace {
 
-constexpr double kAbsent = -999;
 constexpr uint32_t kRecent = 0x80000424, kCompact = 0x3640000;
-
-struct Case {
-  const char* what;
-  uint32_t model;
-  NoteValues note;
-  ZelPropertyID id;
-  double expected;
-};
-
-void ExpectCases(std::span<const Case> cases, ZelFileKind kind = kZelFileKind_OR3) {
-  for (const Case& c : cases) {
-    ConvertedNote note;
-    note.modelID = c.model;
-    note.kind = kind;
-    note.Convert(c.note);
-    EXPECT_DOUBLE_EQ(note.Value(c.id), c.expected) << c.what;
-  }
-}
 
 }  // namespace
 

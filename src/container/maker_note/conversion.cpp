@@ -3,7 +3,10 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "container/maker_note/capabilities.h"
+#include "container/maker_note/lens_dumps.h"
 #include "container/maker_note/steps.h"
+#include "container/maker_note/tilt_shift.h"
 #include "container/store.h"
 
 namespace zel {
@@ -12,16 +15,14 @@ namespace {
 struct Step {
   uint16_t tag;  // runs only when the note has this tag; 0: always
   const char* what;
-  MakerNoteStep run;  // null until it is written
+  MakerNoteStep run;
 };
 
 // The order matters: see the header.
 constexpr Step kSteps[] = {
     {0, "what an earlier read left", ForgetOldestValues},
     {0x0001, "shooting settings", TakeShootingSettings},
-    {0x0002, "focal values", nullptr},
-    {0x000D, "lens id", nullptr},
-    {0, "lens-id remapping and focal length", nullptr},
+    {0, "lens id and focal length", IdentifyLens},
     {0x0003, "targets of automatic brightness", TakeBrightnessTargets},
     {0x0004, "shot settings", TakeShotSettings},
     {0x0016, "rotation", TakeRotation},
@@ -29,9 +30,9 @@ constexpr Step kSteps[] = {
     {0x0099, "custom functions", TakeCustomFunctions},
     {0x009A, "aspect ratio", TakeAspect},
     {0x0093, "file settings", TakeFileSettings},
-    {0x0093, "upper half of the lens id", nullptr},
-    {0, "restoration file id", nullptr},
-    {0x0097, "dust data", nullptr},
+    {0x0093, "upper half of the lens id", TakeUpperLensID},
+    {0, "restoration file id", FindRestorationFile},
+    {0x0097, "dust data", TakeDustData},
     {0x0098, "crop margins", TakeCropMargins},
     {0x00A0, "processing settings", TakeProcessingSettings},
     {0x00A1, "colour tables", TakeColorTable00A1},
@@ -45,17 +46,17 @@ constexpr Step kSteps[] = {
     {0x4002, "sample conversion table", TakeSampleConversionTable},
     {0x4008, "base of a user Lookset", TakeUserLooksetBase},
     {0x4009, "base of a nested user Lookset", TakeNestedLooksetBase},
-    {0x4015, "lens data", nullptr},
+    {0x4015, "lens data", TakeLensRecord},
     {0, "presets", TakePresetBlock},
     {0x4018, "lighting settings", TakeLightingSettings},
     {0x4016, "lens corrections", TakeCorrectionSwitches},
-    {0x4016, "lens switches of models without these corrections", nullptr},
+    {0x4016, "lens switches that restoration replaces", ClearLensSwitchesForModel},
     {0x4021, "neutral colour", TakeNeutralColor},
     {0x4026, "gamut settings", TakeGamutSettings},
     {0x402E, "colour table 402E", TakeBlock402E},
     {0x403A, "colour table 403A", TakeBlock403A},
     {0x4031, "colour table 4031", TakeBlock4031},
-    {0x4033, "lens manufacturing data", nullptr},
+    {0, "lens manufacturing data", TakeManufacturingData},
     {0x403F, "frame series", TakeFrameSeries},
     {0x4049, "user data", TakeUserData},
     {0x404C, "large presets", TakeLargePresetBlock},
@@ -65,7 +66,7 @@ constexpr Step kSteps[] = {
     {0, "white levels", TakeHDRWhiteLevels},
     {0, "bias of the white level", TakeWhiteLevelBias},
     {0, "aspect publication", PublishAspect},
-    {0, "lens identification", nullptr},
+    {0, "lens identification", PublishLens},
     {0, "Looksets of the oldest models", TakeOldestLooksets},
     {0, "white balance of the oldest models", BuildOldestWhiteBalance},
 };
@@ -73,25 +74,16 @@ constexpr Step kSteps[] = {
 // What the camera's pictures offer: a rule of the model for each property.
 struct Capability {
   U32 property;
-  bool (*offers)(const MakerNote&);  // null until it is written
+  bool (*offers)(const MakerNote&);
 };
 constexpr Capability kCapabilities[] = {
-    {U32{kZelPropertyOffersLookset135}, nullptr},     {U32{kZelPropertyOffersFineLookset}, nullptr},
-    {U32{kZelPropertyOffersWhiteBalance23}, nullptr}, {U32{kZelPropertyOffersDiffractionCorrection}, nullptr},
-    {U32{kZelPropertyUsesKTOStep}, nullptr},          {U32{kZelPropertyOffersToneCurveRow}, nullptr},
+    {U32{kZelPropertyOffersLookset135}, OffersLookset135},
+    {U32{kZelPropertyOffersFineLookset}, OffersFineLookset},
+    {U32{kZelPropertyOffersWhiteBalance23}, OffersWhiteBalance23},
+    {U32{kZelPropertyOffersDiffractionCorrection}, OffersDiffractionCorrection},
+    {U32{kZelPropertyUsesKTOStep}, UsesKTOStep},
+    {U32{kZelPropertyOffersToneCurveRow}, OffersToneCurveRow},
 };
-
-// Between the capabilities and the images.
-constexpr MakerNoteStep kPublishWhiteLevels = PublishWhiteLevels;
-// Behind the images, for files with a main image.
-constexpr MakerNoteStep kTiltShiftGeometry = nullptr;
-constexpr MakerNoteStep kLensDumps = nullptr;
-// The picture inside its crop margins.
-constexpr MakerNoteStep kPublishCrop = PublishCropRectangle;
-
-void Run(MakerNoteStep step, MakerNote& note) {
-  if (step) step(note);
-}
 
 void StoreDefaults(MakerNote& note) {
   constexpr uint32_t kNeutral[] = {1024, 1024, 1024, 1024};
@@ -104,7 +96,6 @@ void StoreDefaults(MakerNote& note) {
 
 void StoreCapabilities(MakerNote& note) {
   for (const Capability& capability : kCapabilities) {
-    if (!capability.offers) continue;
     const bool offers = capability.offers(note);
     Store(note.data, capability.property, offers);
     if (capability.property.id == kZelPropertyOffersToneCurveRow && !offers)
@@ -136,8 +127,8 @@ void StoreImages(MakerNote& note) {
     ZelImageAreaRecord second = {};
     hasSecond = data.Get(ImageArea{kZelPropertyDualPhotodiodeImageArea}, &second) == kZelError_None && second.present;
     Store(data, U32{kZelPropertyHasUserData}, HasUserData(note));
-    Run(kTiltShiftGeometry, note);
-    Run(kLensDumps, note);
+    ZelCalcTiltShiftGeometry(data);
+    DumpLensData(note);
   }
   Store(data, U32{kZelPropertyHasDualPhotodiodeImage}, hasSecond);
 }
@@ -158,13 +149,13 @@ void SetMetadataProperties(CMetaDataSetter& setter) {
   MakerNote note(setter);
   StoreDefaults(note);
   for (const Step& step : kSteps)
-    if (step.run && (step.tag == 0 || !note.Tag(step.tag).empty())) step.run(note);
+    if (step.tag == 0 || !note.Tag(step.tag).empty()) step.run(note);
 
   if (!ZelIsRawFileKind(setter.kind)) {
     Store(note.data, U32{kZelPropertyAsShotAutoBrightnessOn}, 0);
     Store(note.data, U32{kZelPropertyIsSmallRaw}, 0);
   }
-  Run(kPublishWhiteLevels, note);
+  PublishWhiteLevels(note);
   StoreCapabilities(note);
   if (ZelIsGen100GroupModel(note.modelID) && note.data.GetOr(Property<uint16_t>{kZelPropertyIsHDRShot}, 0) == 1) {
     setter.images[CMetaDataSetter::Preview].width = 0;
@@ -172,7 +163,7 @@ void SetMetadataProperties(CMetaDataSetter& setter) {
   }
   StoreImages(note);
 
-  Run(kPublishCrop, note);
+  PublishCropRectangle(note);
   StoreBytes(note.data, kZelPropertyDustDeleteData, note.dustData);
   const uint32_t margins[] = {note.cropTop, note.cropBottom, note.cropLeft, note.cropRight};
   StoreBytes(note.data, kZelPropertyCropMargins, margins, sizeof margins);

@@ -31,6 +31,16 @@ void PublishAspect(MakerNote& note);
 tagZelRect CroppedRectangle(const MakerNote& note);
 void PublishCropRectangle(MakerNote& note);
 
+// Which lens it was, and what it tells about itself (lens_identification.cpp).
+void IdentifyLens(MakerNote& note);         // 0x0001, 0x0002, 0x000D
+void TakeUpperLensID(MakerNote& note);      // 0x0093
+void FindRestorationFile(MakerNote& note);  // after the lens id
+void TakeDustData(MakerNote& note);         // 0x0097
+void TakeLensRecord(MakerNote& note);       // 0x4015
+void ClearLensSwitchesForModel(MakerNote& note);
+void TakeManufacturingData(MakerNote& note);  // 0x4033
+void PublishLens(MakerNote& note);            // after all of them
+
 // Colour and white balance (colour_inputs.cpp).
 void TakeColorTable00A1(MakerNote& note);
 void TakeSensorTable00A7(MakerNote& note);

@@ -1,0 +1,219 @@
+#include "container/maker_note/lens_info_record.h"
+
+#include <algorithm>
+#include <array>
+
+#include "container/maker_note/vignetting_weight.h"
+#include "container/store.h"
+#include "lens/coefficients.h"
+#include "lens/lens_records.h"
+#include "lens/radius_tables.h"
+
+using namespace zel;
+
+namespace {
+
+using I16 = Property<int16_t>;
+using F64 = Property<double>;
+
+// Where the versions keep their fields, in 16-bit words; 0: nowhere. The switches always start at word 2. The points
+// follow their counts: first those of the vignetting, for which there is room, then 23 of each other kind.
+struct Layout {
+  uint16_t from;  // the first version
+  uint16_t amounts, diffraction, geometry;
+  uint16_t counts, vignettingRoom;
+  uint16_t flags, moreFlags;  // which tell whether the points count
+  uint16_t tiltDistance, baseDistortion;
+};
+constexpr Layout kLayouts[] = {
+    {0x1000, 6, 0, 10, 0, 0, 0, 0, 0, 0},
+    {0x2000, 6, 0, 10, 58, 23, 225, 0, 0, 0},
+    {0x2130, 6, 0, 10, 58, 23, 225, 0, 230, 0},
+    {0x3000, 8, 12, 16, 64, 23, 301, 0, 0, 0},
+    {0x3010, 8, 12, 16, 64, 23, 301, 0, 307, 0},
+    {0x3020, 8, 12, 16, 64, 23, 301, 308, 307, 0},
+    {0x3030, 8, 12, 16, 64, 115, 485, 492, 491, 511},
+};
+constexpr uint16_t kTellsFocalLength = 0x2100;
+constexpr uint16_t kTellsLength = 0x3040;  // and all that follows
+constexpr uint16_t kExtended = 0x3050, kTellsFlag = 0x3051, kTellsArea = 0x3060;
+
+// In bytes, of the versions that tell their length.
+constexpr size_t kCounts = 128, kCenterShift = 1014, kVignettingCurve = 1024, kExtension1 = 1258, kExtension2 = 1280;
+
+constexpr uint32_t kSendsNoPoints = 4154, kWeighedByModel = 4153, kTellsItsFocalLength = 504;
+
+const Layout* LayoutOf(uint16_t version) {
+  if (version < 0x2000 && version != 0x1000) return nullptr;
+  const Layout* found = kLayouts;
+  for (const Layout& layout : kLayouts)
+    if (layout.from <= version) found = &layout;
+  return found;
+}
+
+class LensInfo {
+ public:
+  LensInfo(CZelPropertyContainer& data, ByteView record, const Layout& layout)
+      : data_(data),
+        record_(record),
+        layout_(layout),
+        version_(Word(0)),
+        tellsLength_(version_ >= kTellsLength),
+        lensID_(data.GetOr(U32{kZelPropertyLensID}, 0)) {}
+
+  ZelLensGeometry Take(bool isOldCompact) {
+    StoreSwitches(isOldCompact);
+    const bool sendsPoints = layout_.counts != 0 && lensID_ != kSendsNoPoints;
+    const bool valid = sendsPoints && ((Word(layout_.flags) & 0x8011) != 0 ||
+                                       (layout_.moreFlags != 0 && (Word(layout_.moreFlags) & 7) != 0));
+    if (sendsPoints && lensID_ == kTellsItsFocalLength && version_ >= kTellsFocalLength)
+      if (const uint16_t focalLength = Word(layout_.flags + 1u))
+        Store(data_, F64{kZelPropertyFocalLength}, focalLength);
+    if (valid) StorePoints();
+    if (layout_.tiltDistance != 0 && (sendsPoints || tellsLength_)) StoreTilt();
+    if (!valid) WeighVignettingByLens(lensID_, param_, data_);
+    if (lensID_ == kWeighedByModel) WeighVignettingByModel(data_, param_);
+    StoreBytes(data_, kZelPropertyAsShotLensCorrections, &param_, sizeof param_);
+    if (tellsLength_) StoreExtensions();
+    return {Word(layout_.geometry), Word(layout_.geometry + 1u), Word(layout_.geometry + 2u)};
+  }
+
+ private:
+  uint16_t Word(size_t index) const { return record_.GetOr<uint16_t>(2 * index, 0); }
+  int16_t Signed(size_t index) const { return static_cast<int16_t>(Word(index)); }
+  bool IsOn(size_t index) const { return tellsLength_ ? Word(index) == 1 : Word(index) != 0; }
+  int32_t Amount(size_t index) const { return tellsLength_ ? Signed(index) : Word(index); }
+
+  void StoreSwitches(bool isOldCompact) {
+    param_.bApplyVignetting = IsOn(2);
+    param_.bChromaticAberration = IsOn(4);
+    param_.bApplyBlot = IsOn(5) && !isOldCompact;
+    param_.vignettingValue = Amount(layout_.amounts);
+    param_.chromaticAberrationValue = Amount(layout_.amounts + 2u);
+    if (IsOn(5) && !(tellsLength_ && isOldCompact)) Store(data_, U32{kZelPropertyAsShotColorBlurOn}, 1);
+    if (layout_.diffraction != 0) {
+      param_.bApplyDiffraction = IsOn(6);
+      param_.DiffractionMaxGain = Signed(layout_.diffraction);
+      param_.DiffractionRatio = Amount(layout_.diffraction + 1u);
+      param_.ImageRecoveryMaxGain = Amount(layout_.diffraction + 2u);
+    }
+    Store(data_, U32{kZelPropertyAsShotDiffractionOn}, static_cast<uint32_t>(param_.bApplyDiffraction));
+    if (param_.DiffractionMaxGain > 0)
+      Store(data_, I16{kZelPropertyDiffractionMaximumGain}, static_cast<int16_t>(param_.DiffractionMaxGain));
+    if (IsOn(3)) StoreDistortion(Amount(layout_.amounts + 1u));
+  }
+
+  // Amounts of shots that the camera corrected already count from there.
+  void StoreDistortion(int32_t amount) {
+    const uint16_t base = data_.GetOr(Property<uint16_t>{kZelPropertyHasBaseDistortion}, 0);
+    if (tellsLength_) {
+      if (base != 1) Store(data_, U32{kZelPropertyAsShotDistortionOn}, 1);
+      Store(data_, U32{kZelPropertyAsShotDistortionAmount}, static_cast<uint32_t>(amount));
+    } else {
+      const bool corrected = layout_.baseDistortion != 0 && base != 0;
+      Store(data_, U32{kZelPropertyAsShotDistortionOn}, !corrected);
+      Store(data_, U32{kZelPropertyAsShotDistortionAmount}, corrected ? 100 : static_cast<uint32_t>(amount));
+    }
+  }
+
+  void StorePoints() {
+    ZelLensEntry entry{};
+    entry.version = static_cast<int16_t>(version_);
+    entry.lensID = lensID_;
+    entry.isUseLensEntry2 = entry.isLensCommunicationCamera = 1;
+    const auto count = [this](size_t index, int most) {
+      return static_cast<int16_t>(std::clamp<int>(Signed(layout_.counts + index), 0, most));
+    };
+    entry.VignettingNum = count(0, layout_.vignettingRoom);
+    entry.ChromaticAberrationNum = count(1, ZelLensEntry::kMaxOthers);
+    entry.DistortionNum = count(2, ZelLensEntry::kMaxOthers);
+
+    size_t at = layout_.counts + 3u;
+    const auto take = [&](int16_t* values, int16_t number, size_t room) {
+      for (int16_t i = 0; i < number; ++i) values[i] = Signed(at + static_cast<size_t>(i));
+      at += room;
+    };
+    take(entry.Vignetting, entry.VignettingNum, layout_.vignettingRoom);
+    take(entry.VignettingBase, entry.VignettingNum, layout_.vignettingRoom);
+    for (int16_t* values : {entry.ChromaticAberrationR, entry.ChromaticAberrationB, entry.ChromaticAberrationBase})
+      take(values, entry.ChromaticAberrationNum, ZelLensEntry::kMaxOthers);
+    for (int16_t* values : {entry.Distortion, entry.DistortionBase})
+      take(values, entry.DistortionNum, ZelLensEntry::kMaxOthers);
+
+    if (layout_.baseDistortion != 0 && data_.GetOr(Property<uint16_t>{kZelPropertyHasBaseDistortion}, 0) == 1)
+      if (const uint16_t base = Word(layout_.baseDistortion))
+        SubtractClampU16(reinterpret_cast<uint16_t*>(entry.Distortion), static_cast<uint32_t>(entry.DistortionNum),
+                         base);
+    const auto isSet = [&](const int16_t* values) {
+      return std::any_of(values, values + entry.DistortionNum, [](int16_t value) { return value != 0; });
+    };
+    if (isSet(entry.Distortion) || isSet(entry.DistortionBase))
+      StoreBytes(data_, kZelPropertyLensEntry, &entry, sizeof entry);
+  }
+
+  void StoreTilt() {
+    const double distance = lensID_ == 94 || lensID_ == 95 ? -24.7 : Signed(layout_.tiltDistance) / 50.0;
+    Store(data_, U32{kZelPropertyIsTiltShiftLens}, (Word(layout_.flags + 2u) & 2) != 0);
+    Store(data_, F64{kZelPropertyLensTiltDistance}, distance);
+  }
+
+  void StoreExtensions() {
+    std::array<double, 4096> gains;
+    if (Signed(kCounts / 2) > 0 &&
+        BuildVignettingGainTableFromMakerNote(gains, record_.Part(kCounts), record_.Part(kVignettingCurve))) {
+      StoreBytes(data_, kZelPropertyVignettingGains, gains.data(), sizeof gains);
+      Store(data_, U32{kZelPropertyHasVignettingCurve}, 1);
+    }
+    StoreBytes(data_, kZelPropertyVignettingCenterShift, record_.Part(kCenterShift, 8));
+
+    const uint16_t length = Word(1);
+    if (version_ < kExtended || length <= kExtension1) return;
+    const auto word = [this](size_t offset) { return record_.GetOr<uint16_t>(offset, 0); };
+    const auto store = [this](ZelPropertyID id, const auto& words) { StoreBytes(data_, id, &words, sizeof words); };
+    const uint16_t modes[] = {0, 1, 2, 3, 5};
+    const uint16_t code = word(kExtension1 + 8);
+    uint16_t words[4];
+    for (size_t i = 0; i < 4; ++i) words[i] = word(kExtension1 + 2 * i);
+    store(kZelPropertyLensExtensionWords, words);
+    const uint16_t mode[] = {code < std::size(modes) ? modes[code] : uint16_t{0}, 0, word(kExtension1 + 10),
+                             word(kExtension1 + 12)};
+    store(kZelPropertyLensExtensionMode, mode);
+    if (version_ < kTellsFlag) return;
+
+    const uint16_t on = word(kExtension1 + 14);
+    uint16_t flag[] = {on, on ? word(kExtension1 + 16) : uint16_t{0}, on ? word(kExtension1 + 18) : uint16_t{0}, 0, 0};
+    if (version_ >= kTellsArea && length > kExtension2) {
+      flag[3] = word(kExtension2 + 98);
+      flag[4] = word(kExtension2 + 96);
+      int32_t area[8];
+      for (size_t i = 0; i < 8; ++i) area[i] = record_.GetOr<int32_t>(kExtension2 + 56 + 4 * i, 0);
+      (void)data_.SetPropertyState(kZelPropertyLensCorrectionOffsets, 1);
+      store(kZelPropertyLensCorrectionOffsets, area);
+      for (const F64 offset : {F64{kZelPropertyOpticalCenterOffsetX}, F64{kZelPropertyOpticalCenterOffsetY},
+                               F64{kZelPropertyCachedOpticalCenterX}, F64{kZelPropertyCachedOpticalCenterY}})
+        Store(data_, offset, 0);
+    }
+    store(kZelPropertyLensExtensionFlag, flag);
+  }
+
+  CZelPropertyContainer& data_;
+  const ByteView record_;
+  const Layout& layout_;
+  const uint16_t version_;
+  const bool tellsLength_;
+  const uint32_t lensID_;
+  ZelLensParam param_ = {};
+};
+
+}  // namespace
+
+ZelLensGeometry DecodeLensInfoRecord(CZelPropertyContainer& data, ByteView record, bool isOldCompact) {
+  Store(data, F64{kZelPropertyVignettingWeight}, 1.0);
+  Store(data, U32{kZelPropertyHasVignettingCurve}, 0);
+  (void)data.SetPropertyState(kZelPropertyLensCorrectionOffsets, 0);
+  const auto version = record.GetOr<uint16_t>(0, 0);
+  const Layout* layout = LayoutOf(version);
+  const bool tooShort =
+      version >= kTellsLength && (record.size() < kExtension1 || record.Get<uint16_t>(2) < kExtension1);
+  return layout && !tooShort ? LensInfo(data, record, *layout).Take(isOldCompact) : ZelLensGeometry{};
+}

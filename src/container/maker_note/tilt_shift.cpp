@@ -1,0 +1,102 @@
+#include "container/maker_note/tilt_shift.h"
+
+#include <cmath>
+#include <numbers>
+#include <span>
+
+#include "base/numbers.h"
+#include "container/store.h"
+#include "lens/debug_config.h"
+#include "lens/lens_records.h"
+
+using namespace zel;
+
+namespace {
+
+using F64 = Property<double>;
+
+double Radians(double degrees) { return degrees / 180 * std::numbers::pi; }
+
+uint32_t WidthOf(CZelPropertyContainer& data) {
+  return data.GetOr(ImageArea{kZelPropertyFullImageArea}, {}).validWidth;
+}
+
+// The width of the picture to which recorded sizes belong; 0 was never recorded.
+uint32_t ReferenceWidth(CZelPropertyContainer& data, uint32_t width) {
+  const uint32_t reference = data.GetOr(U32{kZelPropertyPixelPitchReferenceWidth}, 0);
+  return reference != 0 ? reference : width;
+}
+
+void ApplyOverrides(CZelPropertyContainer& data, const ZelLensDebugSettings& settings) {
+  const auto apply = [&data](F64 property, double value) {
+    if (value != 0) Store(data, property, value);
+  };
+  apply(F64{kZelPropertyLensShift}, settings.tsLensShift);
+  apply(F64{kZelPropertyLensTilt}, settings.tsLensTilt);
+  apply(F64{kZelPropertyLensRotation}, settings.tsLensAllRevo);
+  apply(F64{kZelPropertyLensTiltRotation}, settings.tsLensTsRevo);
+  if (settings.tsLensEnable) Store(data, U32{kZelPropertyIsTiltShiftLens}, 1);
+}
+
+}  // namespace
+
+double TiltShiftAberrationAmount(double radius, uint32_t lensId) {
+  // From 12 mm on, for each further one.
+  constexpr double kFirst = 12, kCurve94[] = {100, 75, 16, 8}, kCurve95[] = {100, 90, 70, 20, 12};
+  const std::span<const double> curve = lensId == 94   ? std::span<const double>(kCurve94)
+                                        : lensId == 95 ? std::span<const double>(kCurve95)
+                                                       : std::span<const double>();
+  if (curve.empty() || !(radius > kFirst)) return 100;
+  const auto last = static_cast<double>(curve.size() - 1);
+  if (radius - kFirst >= last) return curve.back();
+  const auto k = static_cast<size_t>(radius - kFirst);
+  return (radius - kFirst - static_cast<double>(k)) * (curve[k + 1] - curve[k]) + curve[k];
+}
+
+void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
+  if (const auto settings = ActiveLensDebugSettings()) ApplyOverrides(data, *settings);
+  double x = 0, y = 0;
+  if (data.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) == 1) {
+    uint32_t pitch = data.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0);
+    const uint32_t width = WidthOf(data);
+    if (width != 0 && data.GetOr(U32{kZelPropertyIsSmallRaw}, 0) != 0)
+      pitch = static_cast<uint32_t>(uint64_t{ReferenceWidth(data, width)} * pitch / width);
+
+    const double shift = data.GetOr(F64{kZelPropertyLensShift}, 0), tilt = data.GetOr(F64{kZelPropertyLensTilt}, 0);
+    const double rotation = data.GetOr(F64{kZelPropertyLensRotation}, 0);
+    const double across = Radians(data.GetOr(F64{kZelPropertyLensTiltRotation}, 0) + rotation + 90);
+    const double moved = std::tan(Radians(tilt)) * data.GetOr(F64{kZelPropertyLensTiltDistance}, 0);
+    const double centerX = std::sin(across) * moved + std::sin(Radians(rotation)) * shift;
+    const double centerY = std::cos(across) * moved + std::cos(Radians(rotation)) * shift;
+
+    const double amount =
+        TiltShiftAberrationAmount(std::hypot(centerX, centerY), data.GetOr(U32{kZelPropertyLensID}, 0));
+    ZelLensParam param = {};
+    (void)data.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof param, &param);
+    param.chromaticAberrationValue = ToInt(amount);
+    StoreBytes(data, kZelPropertyAsShotLensCorrections, &param, sizeof param);
+    if (pitch != 0) {
+      constexpr double kNanometres = 1000.0 * 1000.0;  // in a millimetre
+      x = -centerX * kNanometres / pitch;
+      y = -centerY * kNanometres / pitch;
+    }
+  }
+  Store(data, F64{kZelPropertyOpticalCenterOffsetX}, x);
+  Store(data, F64{kZelPropertyOpticalCenterOffsetY}, y);
+  // What was worked out from the old offsets no longer holds.
+  for (const ZelPropertyID id : {kZelPropertyCachedOpticalCenterX, kZelPropertyCachedOpticalCenterY})
+    (void)data.SetPropertyState(id, 0);
+}
+
+void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor) {
+  uint32_t state = 0;
+  int32_t area[8];
+  const uint32_t width = WidthOf(data);
+  if (data.GetPropertyState(kZelPropertyLensCorrectionOffsets, &state) != kZelError_None || state != 1 ||
+      data.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof area, area) != kZelError_None ||
+      data.GetOr(U32{kZelPropertyRawSizeIndex}, 0) == 0 || width == 0)
+    return;
+  const double scale = static_cast<double>(width) / ReferenceWidth(data, width) * factor;
+  for (int32_t& value : area) value = ToInt(value * scale);
+  StoreBytes(data, kZelPropertyLensCorrectionOffsets, area, sizeof area);
+}
