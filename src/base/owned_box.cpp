@@ -59,6 +59,13 @@ bool IsUnfinished(ByteSource& source, uint64_t at, const BoxUserType& userType) 
   return true;
 }
 
+// Whether a head that is no box yet can be written here: every byte of it is zero or as it will be. Other bytes belong
+// to somebody.
+bool IsHeadToFinish(ByteSource& source, uint64_t at, uint64_t size, uint32_t type) {
+  return (source.Get<uint32_t>(at, ByteOrder::Big) & ~size) == 0 &&
+         (source.Get<uint32_t>(at + 4, ByteOrder::Big) & ~type) == 0;
+}
+
 // All boxes of the top level. Afterwards the file ends where the last one ends, so that a box can follow.
 std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& userType) {
   std::vector<Place> places;
@@ -70,8 +77,8 @@ std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& us
     if (!hasType) {
       if (IsUnfinished(source, at, userType)) {
         file.SetLength(at);
-      } else if (length - at >= kHead && length - at <= UINT32_MAX) {
-        WriteHead(file, at, length - at, kFree);  // not ours, so it stays
+      } else if (length - at >= kHead && length - at <= UINT32_MAX && IsHeadToFinish(source, at, length - at, kFree)) {
+        WriteHead(file, at, length - at, kFree);
       } else {
         Refuse();
       }
@@ -127,7 +134,7 @@ void MoveIntoFreedSpace(EditableFile& file, const BoxUserType& userType, const s
   file.Write(start + kHead, body);
   file.Flush();
   WriteHead(file, start, size, kUuid);
-  file.SetLength(appended);
+  file.SetLength(start + size);  // behind it there is only free space and the box that was appended
   file.Flush();
 }
 
