@@ -248,6 +248,24 @@ TEST_F(OpenedPhotos, SettingsAreSavedAndComeBack) {
   ExpectSamePicture(reverted->Samples<uint16_t>(0), plain->Samples<uint16_t>(0));
 }
 
+TEST_F(OpenedPhotos, TrimmingTurnsWithThePictureAndIsSaved) {
+  OpenedPhoto photo(Jpeg());
+  const auto sides = [&] {
+    const auto rect = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+    return std::array{rect.x, rect.y, rect.width, rect.height};
+  };
+  EXPECT_EQ(Set(photo.server, kZelPropertyAspectSetting, 3u), kZelError_None);
+  EXPECT_EQ(Set(photo.server, kZelPropertyTrimRect, tagZelRect{100, 50, 200, 120}), kZelError_None);
+  EXPECT_EQ(sides(), (std::array{100, 50, 200, 120}));
+  EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
+  EXPECT_EQ(sides(), (std::array{310, 100, 120, 200}));
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyAspectSetting), 4u);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Open();
+  EXPECT_EQ(sides(), (std::array{310, 100, 120, 200}));
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyAspectSetting), 4u);
+}
+
 TEST_F(OpenedPhotos, RecipesGoFromPhotoToPhoto) {
   const OpenedPhoto source(Jpeg()), target(Jpeg());
   Handle recipe, raw;
