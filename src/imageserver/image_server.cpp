@@ -162,4 +162,18 @@ void CZelImageServer::SetShotSetting(uint32_t value) {
   Check(SetupAtCaptureRecipe(*this));
 }
 
+ZelError CZelImageServer::SetObjectEventHandler(ZelFunction callback, void* context) {
+  const LockScope scope(*lock);
+  eventHandler = callback;
+  eventContext = context;
+  return kZelError_None;
+}
+
+ZelError CZelImageServer::GetObjectEventHandler(ZelFunction* callback, void** context) {
+  const LockScope scope(*lock);
+  if (callback) *callback = eventHandler;
+  if (context) *context = eventContext;
+  return kZelError_None;
+}
+
 ZelRef<ICZelImageServer> zel::NewImageServer(CZelStream& stream) { return MakeZel<CZelImageServer>(&stream); }

@@ -79,10 +79,17 @@ class CZelImageServer final : public ICZelImageServer {
                                    tagZelRect rect, tagZelSize size, CZelProcessImageInfo* info, Image& image,
                                    CZelObject* extra = nullptr, Images* images = nullptr) override;
 
+  // The bytes of an image in the file (embedded_image.cpp). 13 when the file has none of this index.
+  ZelError GetEmbeddedImage(uint32_t index, CZelStream& output) override;
+
   // ---- what is kept between requests (memory_cache.cpp) ----
   ZelError SetMemoryCacheLevel(uint32_t level) override;
   ZelError ReleaseCache(uint32_t level) override;
   void ApplyMemoryCacheLevel();
+
+  // ---- what a host keeps with a photo (image_server.cpp) ----
+  ZelError SetObjectEventHandler(ZelFunction callback, void* context) override;
+  ZelError GetObjectEventHandler(ZelFunction* callback, void** context) override;
 
   // ---- the layers as they count, for the duration of the lock ----
   ZelLayers layers() const { return {memory.get(), file.get(), atCapture.get(), parse.get(), process.get()}; }
@@ -119,7 +126,7 @@ class CZelImageServer final : public ICZelImageServer {
   bool package = false;  // a RAW file with planes of its own at the end
 
   bool parsed = false;
-  bool refreshing = false;  // Refresh is at work, so its result is not there yet
+  bool refreshing = false;   // Refresh is at work, so its result is not there yet
   bool developable = false;  // kZelPropertyDevelopSupported
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off
@@ -160,6 +167,9 @@ class CZelImageServer final : public ICZelImageServer {
   std::vector<uint32_t> revertedPresets;  // Lookset ids; 0xFFFFFFFF means the current one
 
   std::vector<ZelPropertyID> unsupportedIds;  // settings that this file does not have
+
+  ZelFunction eventHandler = nullptr;
+  void* eventContext = nullptr;
 
   uint32_t editMode() const override { return mode; }
 
