@@ -208,6 +208,9 @@ ZelError Reader::Read(CZelRecipe* frame) {
   if (read == kZelError_None && !frame) ReadStoredFrame();
   // From here on nested calls find a photo that was read.
   s.parsed = read == kZelError_None;
+  std::array<int32_t, 8> offsets{};
+  s.recordedLensOffsets =
+      ReadRecord(*s.parse, kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
 
   ApplyKind(kindBefore);
   CZelParseData& parse = *s.parse;
@@ -238,6 +241,10 @@ ZelError Reader::Read(CZelRecipe* frame) {
     return kZelError_None;
   }
   LearnAboutModel();
+  if (s.rawSizeCode != 1) {  // another frame was read, at full size as always
+    CZelCombinedRecipe view(s.layers());
+    (void)ApplyRawSizeChange(s, nullptr, nullptr, view, s.rawSizeCode, true);
+  }
   const ZelError error = SetupAtCaptureRecipe(s);
   if (error != kZelError_None) return error;
   if (const ZelError failed = ReadFileRecipe(); failed != kZelError_None) return failed;

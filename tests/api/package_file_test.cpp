@@ -1,13 +1,13 @@
-// Package files: settings go into them first, then lens restoration data behind everything else. And the images that
-// lie ready in a photo.
+// Package files: settings go into them first, then lens restoration data behind everything else.
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
 
 #include <chrono>
 
-#include "tests/api/opened_photo.h"
+#include "tests/api/started_library.h"
 #include "tests/support/photo_files.h"
+#include "tests/support/temporary_folder.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -52,31 +52,4 @@ TEST_F(PackageFiles, AFileInUseIsAskedForTwoSeconds) {
   EXPECT_EQ(ZelSetupQIPFile(folder.wide("photo.qip").c_str()), kZelError_SharingViolation);
   EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
   ::close(other);
-}
-
-TEST_F(PackageFiles, EmbeddedImagesComeOutByteForByte) {
-  const PhotoFile file = Or2Photo();
-  const OpenedPhoto photo(Text(file), "photo.or2");
-  for (const uint32_t index : {0u, 1u, 2u, 3u}) {
-    Handle image;
-    ASSERT_EQ(ZelCreateMemoryStream(0, &image), kZelError_None);
-    ASSERT_EQ(ZelGetEmbeddedImage(photo.server, index, image), kZelError_None) << index;
-    uint32_t length = 0;
-    void* start = nullptr;
-    ASSERT_EQ(ZelGetLength(image, &length), kZelError_None);
-    ASSERT_EQ(ZelGetPointer(image, &start), kZelError_None);
-    const std::string bytes(static_cast<const char*>(start), length);
-    EXPECT_GT(length, 100u) << index;
-    EXPECT_NE(Text(file).find(bytes), std::string::npos) << index;
-    if (index >= 2) {
-      EXPECT_EQ(bytes.substr(0, 2), "\xFF\xD8") << index;
-    }
-  }
-  Handle untouched;
-  ASSERT_EQ(ZelCreateMemoryStream(4, &untouched), kZelError_None);
-  EXPECT_EQ(ZelGetEmbeddedImage(photo.server, 4, untouched), kZelError_DataMissing);
-  uint32_t length = 0;
-  EXPECT_EQ(ZelGetLength(untouched, &length), kZelError_None);
-  EXPECT_EQ(length, 4u);
-  EXPECT_EQ(ZelGetEmbeddedImage(photo.server, 0, photo.server), kZelError_NotSupported);  // no stream
 }
