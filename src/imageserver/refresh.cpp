@@ -327,6 +327,16 @@ void DropWhatDoesNotFit(CZelImageServer& s) {
   }
 }
 
+// What the file says follows the RAW size that the settings choose.
+void FollowRawSize(CZelImageServer& s) {
+  if (!SupportsReducedRawSizes(s)) return;
+  CZelCombinedRecipe view(s.layers());
+  const uint32_t code = view.GetOr(U32{kZelPropertyRawSizeCode}, 1);
+  if (code == s.rawSizeCode) return;
+  s.rawSizeCode = code;
+  (void)ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true);
+}
+
 ZelError Update(CZelImageServer& s, bool otherFrame) {
   UpdateHDRMode(s);
   if (otherFrame && CZelCombinedRecipe(s.layers()).GetOr(kHDRMode, 0) == 1) {
@@ -337,6 +347,7 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
     (void)s.parse->Set(I32{kZelPropertyClipLevel}, s.parse->GetOr(I32{kZelPropertyHDRClipLevel}, 4095));
   }
   UpdateShotSetting(s);
+  FollowRawSize(s);  // edits made before the file was read are meant for this size
   ZelError error = EnsureProcessData(s);
   if (error == kZelError_None) error = NormalizeMemoryRecipe(s);
   if (s.rereadFileRecipe) {
@@ -346,14 +357,7 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
     s.rereadFileRecipe = false;
   }
   DropWhatDoesNotFit(s);
-  if (SupportsReducedRawSizes(s)) {
-    CZelCombinedRecipe view(s.layers());
-    const uint32_t code = view.GetOr(U32{kZelPropertyRawSizeCode}, 1);
-    if (code != s.rawSizeCode) {
-      s.rawSizeCode = code;
-      (void)ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true);
-    }
-  }
+  FollowRawSize(s);
   return error;
 }
 
