@@ -212,6 +212,9 @@ ZelError Reader::Read(CZelRecipe* frame) {
   if (read == kZelError_None && !frame) ReadStoredFrame();
   // From here on nested calls find a photo that was read.
   s.parsed = read == kZelError_None;
+  std::array<int32_t, 8> offsets{};
+  s.recordedLensOffsets =
+      ReadRecord(*s.parse, kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
 
   ApplyKind(kindBefore);
   CZelParseData& parse = *s.parse;
@@ -242,6 +245,10 @@ ZelError Reader::Read(CZelRecipe* frame) {
     return kZelError_None;
   }
   LearnAboutModel();
+  if (s.rawSizeCode != 1) {  // another frame was read, at full size as always
+    CZelCombinedRecipe view(s.layers());
+    (void)ApplyRawSizeChange(s, nullptr, nullptr, view, s.rawSizeCode, true);
+  }
   const ZelError error = SetupAtCaptureRecipe(s);
   if (error != kZelError_None) return error;
   if (const ZelError failed = ReadFileRecipe(); failed != kZelError_None) return failed;
@@ -324,6 +331,16 @@ void DropWhatDoesNotFit(CZelImageServer& s) {
   }
 }
 
+// What the file says follows the RAW size that the settings choose.
+void FollowRawSize(CZelImageServer& s) {
+  if (!SupportsReducedRawSizes(s)) return;
+  CZelCombinedRecipe view(s.layers());
+  const uint32_t code = view.GetOr(U32{kZelPropertyRawSizeCode}, 1);
+  if (code == s.rawSizeCode) return;
+  s.rawSizeCode = code;
+  (void)ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true);
+}
+
 ZelError Update(CZelImageServer& s, bool otherFrame) {
   UpdateHDRMode(s);
   if (otherFrame && CZelCombinedRecipe(s.layers()).GetOr(kHDRMode, 0) == 1) {
@@ -334,6 +351,7 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
     (void)s.parse->Set(I32{kZelPropertyClipLevel}, s.parse->GetOr(I32{kZelPropertyHDRClipLevel}, 4095));
   }
   UpdateShotSetting(s);
+  FollowRawSize(s);  // edits made before the file was read are meant for this size
   ZelError error = EnsureProcessData(s);
   if (error == kZelError_None) error = NormalizeMemoryRecipe(s);
   // Settings that were set back have their value only now.
@@ -349,14 +367,7 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
     s.rereadFileRecipe = false;
   }
   DropWhatDoesNotFit(s);
-  if (SupportsReducedRawSizes(s)) {
-    CZelCombinedRecipe view(s.layers());
-    const uint32_t code = view.GetOr(U32{kZelPropertyRawSizeCode}, 1);
-    if (code != s.rawSizeCode) {
-      s.rawSizeCode = code;
-      (void)ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true);
-    }
-  }
+  FollowRawSize(s);
   return error;
 }
 

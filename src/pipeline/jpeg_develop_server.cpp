@@ -69,14 +69,7 @@ ZelError CZelDevelopServerJpeg::ProcessCopyStamp(const Work& work, Image& output
       return error;
     return ZelRunJpegDevelopChain(server(), *output, output);
   }
-  output = work.input->Duplicate();
-  output->workingCopy = 1;
-  if (const ZelError error = ZelReplayDustDeleteData(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  if (const ZelError error = ZelReplayPartAdjustments(server(), output, nullptr); error != kZelError_None) return error;
-  return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
+  return FinishStamped(work, {.adjustsParts = true}, output);
 }
 
 ZelError CZelDevelopServerJpeg::ProcessExpComposite(const Work& work, Image& output) {
@@ -99,18 +92,5 @@ ZelError CZelDevelopServerJpeg::ProcessPartAdjustment(const Work& work, Image& o
     run().values.sequenceType = kZelProcessSequenceType_PartAdjustment;
     return kZelError_None;
   }
-  if (!work.input) return kZelError_OutOfMemory;
-  if (work.level == kZelProcessLV_2nd) {
-    output = work.input->Duplicate();
-    return kZelError_None;
-  }
-  const tagZelRect asked = run().values.sourceRect;
-  Area area = work.area;
-  area.rect = {static_cast<double>(asked.x), static_cast<double>(asked.y),
-               static_cast<double>(static_cast<uint32_t>(asked.width)),
-               static_cast<double>(static_cast<uint32_t>(asked.height))};
-  output = CropDecodedImage(work.input, area);
-  if (!output) return kZelError_OutOfMemory;
-  if (output.get() == work.input) output = work.input->Duplicate();
-  return ZelReplayPartAdjustments(server(), output, nullptr);
+  return AdjustParts(work, output);
 }

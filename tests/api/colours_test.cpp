@@ -36,6 +36,9 @@ TEST_F(Colours, APictureMovesToAdobeRgbAndSaysSo) {
   ZelWChar path[zel::kMaxPath] = {};
   ASSERT_EQ(ZelCopyColorSpaceProfilePath(kZelColorSpace_AdobeRGB, zel::kMaxPath, path), kZelError_None);
   EXPECT_EQ(zel::FileNameOf(path), u"AdobeRGB.icc");
+  ZelWChar cut[4] = {u'a', u'b', u'c', u'd'};
+  EXPECT_EQ(ZelCopyColorSpaceProfilePath(kZelColorSpace_AdobeRGB, 4, cut), kZelError_SizeMismatch);
+  EXPECT_EQ(cut[3], 0);
   Handle file;
   ASSERT_EQ(ZelCreateFileStream(path, kZelFileCreation_OpenExisting, kZelFileAccess_Read, &file), kZelError_None);
   uint32_t fromImage = 0, fromFile = 1;
