@@ -103,9 +103,12 @@ TEST_F(OpenedPhotos, HalfSizeShowsTheSamePicture) {
         half[(size_t{y} * (width / 2) + x) * 3 + c] =
             static_cast<uint8_t>((at(0, 0) + at(1, 0) + at(0, 1) + at(1, 1) + 2) / 4);
       }
-  const auto image = OpenedPhoto(Jpeg()).Develop({kWidth / 2, kHeight / 2});
-  ASSERT_TRUE(image);
-  EXPECT_LT(Compare(*image, half, width / 2, height / 2).mean, 2);
+  for (const Scans scans : {Scans::One, Scans::Progressive}) {
+    const Bytes file = CompressJpeg(PhotoPixels(kWidth, kHeight), kWidth, kHeight, {.quality = 95, .scans = scans});
+    const auto image = OpenedPhoto(file).Develop({kWidth / 2, kHeight / 2});
+    ASSERT_TRUE(image);
+    EXPECT_LT(Compare(*image, half, width / 2, height / 2).mean, 2);
+  }
 }
 
 TEST_F(OpenedPhotos, FilesThatAreNoPicturesAnswerSo) {
@@ -116,6 +119,9 @@ TEST_F(OpenedPhotos, FilesThatAreNoPicturesAnswerSo) {
     EXPECT_EQ(ZelProcessImage(photo.server, kZelImageSrc_FullView, kZelProcessLV_All, {0, 0, 8, 8}, {8, 8}, &image),
               kZelError_NotAnImage);
     EXPECT_EQ(image, nullptr);
+    ZelError whole = kZelError_None;
+    EXPECT_FALSE(photo.Develop({}, nullptr, &whole));
+    EXPECT_EQ(whole, kZelError_NotAnImage);
   }
   // Cut in the middle of its data: a picture or a code, and never a success without a picture.
   ZelError error = kZelError_None;
