@@ -39,6 +39,7 @@ struct JpegOptions {
   bool withScan = true;
   int components = 3;
   std::vector<std::vector<uint8_t>> profileChunks;  // whole payloads of APP2 segments, in file order
+  std::vector<uint8_t> picture, thumbnail;          // JPEG streams; grey pictures when empty
 };
 PhotoFile JpegPhoto(const JpegOptions& options = {});
 // The payloads that carry `profile` in `count` chunks.
