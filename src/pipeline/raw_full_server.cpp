@@ -51,13 +51,7 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerSmallRaw::graphs() const {
 ZelError CZelDevelopServerSmallRaw::ProcessCopyStamp(const Work& work, Image& output) {
   if (!work.input) return kZelError_OutOfMemory;
   if (work.level == kZelProcessLV_1st) return CropAndRun(work, graphs().normal, output);
-  output = work.input->Duplicate();
-  output->workingCopy = 1;
-  if (const ZelError error = ZelReplayDustDeleteData(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
+  return FinishStamped(work, {}, output);
 }
 
 ZelError CZelDevelopServerSmallRaw::ProcessRAWHistogram(const Work& work, Image& output) {

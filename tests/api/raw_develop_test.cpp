@@ -138,6 +138,29 @@ TEST_F(RawFiles, FollowTheSettings) {
   }
 }
 
+// Sharpening of the RAW data is missing; that of the output works as soon as a host chooses it.
+TEST_F(RawFiles, SharpenTheirOutput) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  const auto soft = photo.Develop();
+  ASSERT_TRUE(soft);
+  ASSERT_EQ(Set(photo.server, kZelPropertySharpnessStrength, 9.0), kZelError_None);
+  ZelError error = kZelError_None;
+  EXPECT_FALSE(photo.Develop({}, nullptr, &error));
+  EXPECT_EQ(error, kZelError_NotSupported);
+
+  ASSERT_EQ(Set(photo.server, kZelPropertySharpnessMode, 0u), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyOutputSharpness, 8.0), kZelError_None);
+  const auto sharp = photo.Develop();
+  ASSERT_TRUE(sharp);
+  ExpectChart(*sharp, Chart());
+  // Beside the edge between two patches the brighter one gets brighter.
+  const auto row = static_cast<int32_t>(kHeight / ColourChart::kRows / 2);
+  int32_t stronger = 0;
+  for (int32_t x = 4; x < static_cast<int32_t>(kWidth) - 4; ++x)
+    stronger = std::max(stronger, std::abs(sharp->Samples<uint16_t>(1)[row][x] - soft->Samples<uint16_t>(1)[row][x]));
+  EXPECT_GT(stronger, 500);
+}
+
 // The second level develops what the first one made; a host may ask for it as often as it likes.
 TEST_F(RawFiles, PreviewsLeaveTheirFirstLevelAlone) {
   const OpenedPhoto photo(Or2File(), "photo.or2");
@@ -322,6 +345,17 @@ TEST_F(RawFiles, OfTheNewerKindDevelop) {
     ExpectChart(*image, Chart());
   }
 
+  // The frames of RAW movies have fewer bits.
+  options.movie = true;
+  options.depth = 12;
+  for (uint16_t& sample : options.mosaic) sample >>= 2;
+  const auto frame = Or3Photo(options).bytes;
+  const OpenedPhoto movie({frame.begin(), frame.end()}, "movie.or3");
+  EXPECT_EQ(Get<uint32_t>(movie.server, kZelPropertyFileKind), kZelFileKind_RAWMovie);
+  const auto shown = movie.Develop();
+  ASSERT_TRUE(shown);
+  ExpectChart(*shown, Chart());
+
   // What a camera coded is no plain picture: hosts show the preview instead when they see this code.
   std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(file.at("main").offset), 5000, '\xFF');
   const OpenedPhoto coded(bytes, "photo.or3");
@@ -391,6 +425,57 @@ TEST_F(RawFiles, PartsAreCutOutOfTheWhole) {
                              c)[y + static_cast<int32_t>(part->ValidY())][x + static_cast<int32_t>(part->ValidX())] -
                          whole->Samples<uint16_t>(c)[y + 84 / divisor][x + 120 / divisor]));
       EXPECT_LE(largest, 256);
+    }
+  }
+}
+
+// While a host works on stamps or part adjustments, it develops once and then goes on from that picture.
+TEST_F(RawFiles, RetouchingGoesOnFromADevelopedPicture) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const auto sequence : {kZelProcessSequenceType_CopyStamp, kZelProcessSequenceType_PartAdjustment}) {
+    SCOPED_TRACE(sequence);
+    const auto decoded = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_Decode);
+    ASSERT_TRUE(decoded);
+    ZelHandle next = HandleOf(decoded.get());
+    std::vector<ZelRef<CZelImage>> stages;
+    for (const auto level : {kZelProcessLV_1st, kZelProcessLV_2nd, kZelProcessLV_3rd}) {
+      ZelHandle image = nullptr;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, next, sequence, level, {}, {}, nullptr, &image),
+                kZelError_None)
+          << level;
+      next = image;
+      stages.push_back(ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image))));
+      ExpectChart(*stages.back(), Chart());
+    }
+  }
+}
+
+// Whatever a file says about itself, it answers a code or a picture.
+TEST_F(RawFiles, SurviveWrongNumbersAnywhere) {
+  constexpr uint32_t kSmall = 64;
+  const ColourChart chart(kSmall, kSmall);
+  const ShotOptions shot = ShotOf(kSmall, kSmall);
+  const auto mosaic = MosaicOf(chart.photo, kSmall, kSmall);
+  Or3Options newer;
+  newer.shot = shot;
+  newer.mosaic = mosaic;
+  for (const auto& [file, name] : {std::pair{Or2Photo(shot, mosaic), "photo.or2"}, {Or3Photo(newer), "photo.or3"}}) {
+    SCOPED_TRACE(name);
+    // Every place outside the RAW data once, spread over the values that hurt.
+    const zel::test::Place main = file.at("main");
+    uint32_t turn = 0;
+    for (size_t at = 8; at + 4 <= file.bytes.size(); at += 92, ++turn) {
+      if (at >= main.offset + 64 && at < main.offset + main.size) continue;
+      constexpr uint32_t kValues[] = {0, 1, 0x7FFFFFFF, 0xFFFFFFFF, 0x00010001, 0x80000000};
+      std::string bytes(file.bytes.begin(), file.bytes.end());
+      std::memcpy(bytes.data() + at, &kValues[turn % std::size(kValues)], 4);
+      const OpenedPhoto photo(bytes, name);
+      if (!photo.server) continue;
+      for (const uint32_t divisor : {1u, 2u}) {
+        ZelError error = kZelError_None;
+        const auto image = photo.Develop({kSmall / divisor, kSmall / divisor}, nullptr, &error);
+        EXPECT_EQ(error == kZelError_None, static_cast<bool>(image)) << at;
+      }
     }
   }
 }

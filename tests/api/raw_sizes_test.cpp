@@ -21,10 +21,7 @@ void ExpectChart(const CZelImage& image, const ColourChart& chart) {
     }
 }
 
-}  // namespace
-
-TEST_F(RawSizes, ChangeThePictureAndNothingElse) {
-  const ColourChart chart(640, 480);
+std::string FileWithSizes(const ColourChart& chart) {
   Or3Options options;
   options.shot = ShotOf(chart.width, chart.height);
   std::vector<uint32_t> settings(60, 0xFFFF);
@@ -33,7 +30,14 @@ TEST_F(RawSizes, ChangeThePictureAndNothingElse) {
   options.shot.moreMakerNote.Short(0x0001, settings);
   options.mosaic = MosaicOf(chart.photo, chart.width, chart.height);
   const PhotoFile file = Or3Photo(options);
-  const OpenedPhoto photo({file.bytes.begin(), file.bytes.end()}, "photo.or3");
+  return {file.bytes.begin(), file.bytes.end()};
+}
+
+}  // namespace
+
+TEST_F(RawSizes, ChangeThePictureAndNothingElse) {
+  const ColourChart chart(640, 480);
+  const OpenedPhoto photo(FileWithSizes(chart), "photo.or3");
   const auto before = photo.Develop();
   ASSERT_TRUE(before);
 
@@ -53,4 +57,29 @@ TEST_F(RawSizes, ChangeThePictureAndNothingElse) {
   const auto after = photo.Develop();
   ASSERT_TRUE(after);
   for (uint32_t c = 0; c < 3; ++c) ExpectSamePicture(after->Samples<uint16_t>(c), before->Samples<uint16_t>(c));
+}
+
+TEST_F(RawSizes, AreSavedWithTheTrimmingMadeAtThem) {
+  const ColourChart chart(640, 480);
+  for (const bool readFirst : {true, false}) {
+    SCOPED_TRACE(readFirst);
+    OpenedPhoto photo(FileWithSizes(chart), "photo.or3");
+    if (readFirst) {
+      EXPECT_EQ(photo.Size().width, 640u);
+    }
+    ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, 3u), kZelError_None);
+    const tagZelRect trimming{40, 40, 160, 120};
+    ASSERT_EQ(Set(photo.server, kZelPropertyTrimRect, trimming), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    photo.Open("photo.or3");
+    EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyRawSizeCode), 3u);
+    EXPECT_EQ(photo.Size().width, 320u);
+    auto saved = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+    EXPECT_EQ(saved.x, trimming.x);
+    EXPECT_EQ(saved.width, trimming.width);
+    ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, 1u), kZelError_None);
+    saved = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+    EXPECT_EQ(saved.x, 2 * trimming.x);
+    EXPECT_EQ(saved.height, 2 * trimming.height);
+  }
 }
