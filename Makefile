@@ -17,7 +17,7 @@ test: build
 demo: PRESET = release
 demo: packages
 	@cmake --preset $(PRESET) >/dev/null
-	@ninja -C build/$(PRESET) -j$(JOBS) develop sample_photo
+	@ninja -C build/$(PRESET) -j$(JOBS) develop sample_photos
 	@examples/develop/demo build/$(PRESET)/lib build/demo
 
 clean:

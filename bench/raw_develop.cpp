@@ -43,10 +43,17 @@ class Photo {
   ZelHandle server_ = nullptr;
 };
 
-double PeakImages() {
+rusage Usage() {
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
-  return static_cast<double>(usage.ru_maxrss) * 1024 / kImageBytes;
+  return usage;
+}
+
+// Of all threads, in milliseconds: what counts on a machine that is busy with other things.
+double ProcessorTime() {
+  const rusage usage = Usage();
+  const auto ms = [](const timeval& time) { return time.tv_sec * 1e3 + time.tv_usec / 1e3; };
+  return ms(usage.ru_utime) + ms(usage.ru_stime);
 }
 
 }  // namespace
@@ -56,12 +63,12 @@ int main(int argc, char** argv) {
   std::vector<uint8_t> file;
   {
     const zel::test::SamplePicture photo(kWidth, kHeight);
-    file = Or2Photo(zel::test::ShotOf(kWidth, kHeight), zel::test::MosaicOf(photo.Interleaved16(), kWidth, kHeight))
-               .bytes;
+    file =
+        Or2Photo(zel::test::ShotOf(kWidth, kHeight), zel::test::MosaicOf(photo.Interleaved16(), kWidth, kHeight)).bytes;
   }
   struct Row {
     const char* name;
-    double aim, best = 1e9;
+    double aim, best = 1e9, processor = 1e9;
   } rows[] = {{"one thread copies four planes", 1},
               {"open and develop at full size", 12},
               {"open and preview at half size", 6},
@@ -72,9 +79,11 @@ int main(int argc, char** argv) {
     Row* row = rows;
     const auto measure = [&](auto&& work) {
       const auto start = std::chrono::steady_clock::now();
+      const double used = ProcessorTime();
       work();
-      row->best = std::min(row->best,
-                           std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+      const std::chrono::duration<double, std::milli> passed = std::chrono::steady_clock::now() - start;
+      row->best = std::min(row->best, passed.count());
+      row->processor = std::min(row->processor, ProcessorTime() - used);
       ++row;
     };
     measure([&] { std::memcpy(to.data(), from.data(), to.size()); });
@@ -84,7 +93,9 @@ int main(int argc, char** argv) {
     measure([&] { photo.Develop(2, 0.3); });
   }
   for (const Row& row : rows)
-    std::printf("%-30s %7.1f ms  %5.2f (aim %g)\n", row.name, row.best, row.best / rows[0].best, row.aim);
-  std::printf("most memory: %.1f such images, two of them of this program\n", PeakImages());
+    std::printf("%-30s %7.1f ms  %5.2f (aim %g), %7.1f ms of all processors\n", row.name, row.best,
+                row.best / rows[0].best, row.aim, row.processor);
+  std::printf("most memory: %.1f such images, two of them of this program\n",
+              static_cast<double>(Usage().ru_maxrss) * 1024 / kImageBytes);
   return ZelTerminateSDK() == kZelError_None ? 0 : 1;
 }

@@ -810,7 +810,7 @@ ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, con
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Tells the colour space of a picture (ZelColorSpace). */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
-/* Copies the path of the ICC profile of a colour space; length counts characters. */
+/* Copies the path of the ICC profile of a colour space; length counts characters, and 100 tells that it was cut. */
 ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t length, ZelWChar* buffer);
 /* Brings a picture into another colour space. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);

@@ -31,7 +31,13 @@ constexpr bool kWholePages = true;
 struct Block {
   void* start;
   uint64_t size;
+  bool offered = false;  // the system may take its pages
 };
+
+void Offer(Block& block) {
+  if (!block.offered) platform::OfferPages(block.start, block.size);
+  block.offered = true;
+}
 
 // Sizes stand here and not in front of the blocks, where they would cost a huge page each. The lists are short: a
 // develop run holds some dozens of planes.
@@ -65,11 +71,11 @@ class Cache {
     std::unique_lock guard(lock_);
     const auto found = std::find_if(used_.begin(), used_.end(), [&](const Block& b) { return b.start == start; });
     if (found == used_.end()) return false;
-    const Block block = *found;
+    Block block{found->start, found->size};
     *found = used_.back();
     used_.pop_back();
     if (keptBytes_ + block.size <= (scopes_ > 0 ? limit_ : kIdleLimit) && kept_.size() < kept_.capacity()) {
-      if (scopes_ == 0) platform::OfferPages(block.start, block.size);
+      if (scopes_ == 0) Offer(block);
       kept_.push_back(block);
       keptBytes_ += block.size;
       return true;
@@ -110,7 +116,7 @@ class Cache {
       keptBytes_ -= kept_[i].size;
       kept_.pop_back();
     }
-    for (const Block& block : kept_) platform::OfferPages(block.start, block.size);
+    for (Block& block : kept_) Offer(block);  // most calls change nothing here and must stay cheap
     guard.unlock();
     for (const Block& block : gone) platform::UnmapPages(block.start, block.size);
     guard.lock();

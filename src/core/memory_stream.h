@@ -12,7 +12,7 @@ class CZelMemoryStream : public CZelStream {
   // length is `size` and it stands at 0. Invalid when there is no memory.
   explicit CZelMemoryStream(uint64_t size = 0, void* buffer = nullptr);
 
-  // Null until the first byte of an empty stream is written; moves when the stream grows.
+  // Moves when the stream grows.
   void* GetBuffer() const { return external_ ? external_ : own_.get(); }
   zel::ByteView view() const { return {GetBuffer(), size_}; }
 

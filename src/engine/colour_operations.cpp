@@ -4,6 +4,7 @@
 #include "colour/profile_files.h"
 #include "colour/profile_manager.h"
 #include "core/memory_stream.h"
+#include "core/text.h"
 #include "engine/core.h"
 #include "proc/colour/image_conversions.h"
 
@@ -35,13 +36,11 @@ ZelError CZelCore::CopyICCProfileDataFromImage(ZelHandle handle, ZelHandle* stre
   });
 }
 
-// A path that fills the whole buffer ends without a zero.
 ZelError CZelCore::CopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t length, ZelWChar* buffer) {
   const ZelRef<CZelPath> path = ZelGetWorkingSpaceProfileFile(colorSpace);
   if (!path) return kZelError_NullPointer;
-  const std::u16string_view text = path->view().substr(0, length);
-  std::fill(std::copy(text.begin(), text.end(), buffer), buffer + length, u'\0');
-  return kZelError_None;
+  std::fill_n(buffer, length, u'\0');
+  return CopyText(path->view(), buffer, length) ? kZelError_None : kZelError_SizeMismatch;
 }
 
 ZelError CZelCore::ApplySimulationProfile(ZelHandle handle, uint32_t intent, const ZelWChar* path) {

@@ -41,6 +41,15 @@ CZelImage::Ref ZelCreateFittedImage(const CZelImage& image, uint32_t limit) {
   return image.CreateResizedImage({side(width), side(height)}, 0);
 }
 
+// The same as a HEIF picture; nothing for a picture so long that its other side would vanish.
+std::optional<HeifPicture> SmallVersion(const CZelImage& image, uint32_t limit) {
+  try {
+    return ToHeifPicture(*ZelCreateFittedImage(image, limit));
+  } catch (const CZelException&) {
+    return std::nullopt;
+  }
+}
+
 ZelError EncodeHeif(CZelObject* source, const CZelImage& image, const CZelImage* thumbnail, ByteView exif,
                     std::u16string_view path) {
   constexpr uint32_t kThumbnailSide = 320, kPreviewSide = 1620;
@@ -55,9 +64,8 @@ ZelError EncodeHeif(CZelObject* source, const CZelImage& image, const CZelImage*
   auto primary = ToHeifPicture(image);
   if (!primary) return kZelError_NotInitialized;
   content.primary = std::move(*primary);
-  content.thumbnail = ToHeifPicture(thumbnail ? *thumbnail : *ZelCreateFittedImage(image, kThumbnailSide));
-  if (image.width > kPreviewSide || image.height > kPreviewSide)
-    content.preview = ToHeifPicture(*ZelCreateFittedImage(image, kPreviewSide));
+  content.thumbnail = thumbnail ? ToHeifPicture(*thumbnail) : SmallVersion(image, kThumbnailSide);
+  if (image.width > kPreviewSide || image.height > kPreviewSide) content.preview = SmallVersion(image, kPreviewSide);
   return WriteHeifFile(path, content) ? kZelError_None : kZelError_NotInitialized;
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 namespace zel {
@@ -10,9 +11,10 @@ namespace {
 struct Side {
   uint32_t type = 0, size = 0, state = 0;
   ZelError found = kZelError_None;
+  bool hasValue = false;
 
   Side(CZelPropertyContainer& set, ZelPropertyID id) {
-    (void)set.GetPropertySize(id, 0, &type, &size);
+    hasValue = set.GetPropertySize(id, 0, &type, &size) == kZelError_None;
     found = set.GetPropertyState(id, &state);
   }
 };
@@ -39,11 +41,13 @@ bool IsSameToneCurveSet(CZelPropertyContainer& a, CZelPropertyContainer& b) {
   return first == second;
 }
 
-bool IsSameValue(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id, uint32_t size) {
+// Nothing when one of the values cannot be read, as those that are objects.
+std::optional<bool> IsSameValue(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id, uint32_t size) {
   std::vector<uint8_t> first(size), second(size);
-  // What cannot be read is not reported as a difference.
-  return a.GetPropertyData(id, 0, size, first.data()) != kZelError_None ||
-         b.GetPropertyData(id, 0, size, second.data()) != kZelError_None || first == second;
+  if (a.GetPropertyData(id, 0, size, first.data()) != kZelError_None ||
+      b.GetPropertyData(id, 0, size, second.data()) != kZelError_None)
+    return std::nullopt;
+  return first == second;
 }
 
 bool Differs(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id) {
@@ -54,12 +58,12 @@ bool Differs(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID i
     if (!IsSameRoundedSettingRecord(a, b)) return true;
   } else if (id == kZelPropertyToneCurveSet) {
     if (!IsSameToneCurveSet(a, b)) return true;
-  } else if (!bothFound) {
+  } else if (!bothFound || !first.hasValue) {
     return false;
   } else if (first.type != second.type || first.size != second.size) {
     return true;
-  } else if (!IsSameValue(a, b, id, first.size)) {
-    return true;
+  } else if (const auto same = IsSameValue(a, b, id, first.size); !same || !*same) {
+    return same.has_value();
   }
   return bothFound && first.state != second.state;
 }

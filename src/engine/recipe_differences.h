@@ -7,8 +7,8 @@
 
 namespace zel {
 
-// The ids of `a` whose setting differs in `b`. Settings that are off in both do not count, nor
-// those that only one of them has.
+// The ids of `a` whose setting differs in `b`. Settings that are off in both do not count, nor those that only one of
+// them has, nor those whose values are objects.
 std::vector<ZelPropertyID> FindDifferences(CZelPropertyContainer& a, CZelPropertyContainer& b);
 
 }  // namespace zel

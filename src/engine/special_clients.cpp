@@ -17,18 +17,33 @@ using namespace zel;
 
 namespace {
 
-// Another program may hold the file for a moment.
-ZelError CommitPatiently(ICZelImageServer& server, CZelStream& stream) {
+// Another program may hold the file for a moment: some two seconds are given to it.
+template <class Work>
+ZelError Patiently(Work&& work) {
   constexpr int kAttempts = 21;
   ZelError error = kZelError_None;
   for (int attempt = 0; attempt < kAttempts; ++attempt) {
     if (attempt) std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    error = server.CommitRecipeToStream(stream);
-    if (error == kZelError_None) break;
-    ZelDebugPrint("CommitRecipe error : 0x%08X\n", static_cast<uint32_t>(error));
+    error = Guarded(work);
     if (error != kZelError_SharingViolation) break;
   }
   return error;
+}
+
+// A photo can neither be read nor changed while the file is held, so this comes before it is opened.
+ZelError WaitForFile(CZelStream& stream) {
+  return Patiently([&] {
+    const OpenScope open(stream);
+    return kZelError_None;
+  });
+}
+
+ZelError CommitPatiently(ICZelImageServer& server, CZelStream& stream) {
+  return Patiently([&] {
+    const ZelError error = server.CommitRecipeToStream(stream);
+    if (error != kZelError_None) ZelDebugPrint("CommitRecipe error : 0x%08X\n", static_cast<uint32_t>(error));
+    return error;
+  });
 }
 
 ZelError SetObject(ICZelImageServer& server, ZelPropertyID id, CZelObject* object) {
@@ -56,6 +71,7 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
   if (!path) return kZelError_NullPointer;
   auto stream =
       ZelNewFileStream(ViewOf(path), CZelFileStream::Creation::OpenExisting, CZelFileStream::Access::ReadWrite);
+  Check(WaitForFile(*stream));
   const auto server = NewImageServer(*stream);
   if (const auto camera = ZelGetCameraParameterData())
     (void)SetObject(*server, kZelPropertyCameraParameterData, camera.get());
@@ -84,6 +100,7 @@ ZelError CZelCore::OutputQIPFromCVXData(uint64_t, ZelHandle restorationHandle, Z
   if (!restorationHandle || !packageHandle) return kZelError_NullPointer;
   return On<CZelStream>(restorationHandle, [&](CZelStream& restoration) {
     return On<CZelStream>(packageHandle, [&](CZelStream& package) {
+      Check(WaitForFile(package));
       ZelRef<ICZelImageServer> server;
       if (Guarded([&] {
             server = NewImageServer(package);

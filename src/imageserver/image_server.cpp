@@ -62,35 +62,15 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
   const LockScope scope(*lock);
   auto copy = MakeZel<CZelImageServer>(stream.get());
   copy->progress = progress;
-  copy->fileKind = fileKind;
-  copy->containerKind = containerKind;
-  copy->modelID = modelID;
-  copy->package = package;
-
+  copy->TakeFileFacts(*this);
   copy->parsed = parsed;
   copy->developable = developable;
   copy->developSwitchedOff = developSwitchedOff;
   copy->keepOrientation = keepOrientation;
   copy->rereadFileRecipe = rereadFileRecipe;
 
-  copy->neutralColor = neutralColor;
-  copy->newGeneration = newGeneration;
-  copy->lensFlag = lensFlag;
-  copy->smallRaw = smallRaw;
-  copy->offersLookset135 = offersLookset135;
-  copy->offersFineLookset = offersFineLookset;
-  copy->offersWhiteBalance23 = offersWhiteBalance23;
-  copy->offersDiffractionCorrection = offersDiffractionCorrection;
-  copy->offersToneCurveRow = offersToneCurveRow;
-  copy->highBitModel = highBitModel;
-  copy->systemModel = systemModel;
-  copy->rawSizes = rawSizes;
-  copy->asShotPreset = asShotPreset;
-  copy->dualPhotodiode = dualPhotodiode;
-  copy->highlightRange = highlightRange;
   copy->userProfile = userProfile;
 
-  copy->rawSizeCode = rawSizeCode;
   copy->hdrMode = hdrMode;
   copy->shotSetting = shotSetting;
   copy->limitedMode = limitedMode;
@@ -102,7 +82,6 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
   copy->pastedExposureBase = pastedExposureBase;
   copy->earlyPresets = earlyPresets;
   copy->revertedPresets = revertedPresets;
-  copy->unsupportedIds = unsupportedIds;
 
   copy->memory = CloneOf(memory);
   copy->memory->SetModified(memory->IsModified());
@@ -119,6 +98,7 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
   copy->shrinkImage = shrinkImage;
   copy->keptObject1 = keptObject1;
   copy->keptObject2 = keptObject2;
+  copy->rescaledEdits = rescaledEdits;
   return copy;
 }
 

@@ -5,11 +5,14 @@
 // is worked out. Nobody holds it while a picture develops: a run works on copies (see develop_parameters.h).
 #pragma once
 
+#include <array>
 #include <memory>
+#include <optional>
 
 #include "imageserver/decoded_source.h"
 #include "imageserver/image_server_interface.h"
 #include "imageserver/preset_records.h"
+#include "imageserver/rescaled_edits.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
 #include "run/model_object.h"
@@ -47,6 +50,7 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError SetImageType(uint32_t kind) override;
 
   // ---- settings as a whole (recipe_output.cpp, recipe_paste.cpp, recipe_set.cpp, recipe_commit.cpp) ----
+  ZelError GetPartialRecipe(const CZelNumberArray& ids, CZelRecipe& recipe) override;
   ZelError GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) override;
   ZelError GetFullRecipe(CZelRecipe& recipe) override;
   ZelError GetFullRecipeWithoutMemoryRecipe(CZelRecipe& recipe) override;
@@ -78,6 +82,40 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError ProcessImageWithImageEx(CZelImage& input, kZelProcessSequenceType sequence, kZelProcessLV level,
                                    tagZelRect rect, tagZelSize size, CZelProcessImageInfo* info, Image& image,
                                    CZelObject* extra = nullptr, Images* images = nullptr) override;
+
+  // ---- without developing (embedded_images.cpp, geometry_services.cpp) ----
+  ZelError GetEmbeddedImage(uint32_t index, CZelStream& output) override;
+  ZelError CreateRawHistogramImage(CZelImage& source, Image& image) override;
+  ZelError GetProcessRectArrayForDisplayRect(tagZelFRect displayRect, CZelFRectArray& rects) override;
+  ZelError CropRotateCheckPosition(tagZelPoint point, uint32_t* inside) override;
+  ZelError CropRotateAdjustPosition(tagZelPoint* point) override;
+  ZelError CropRotateAdjustXY(tagZelRect* rect) override;
+  ZelError CropRotateAdjustWH(tagZelRect* rect) override;
+  ZelError CropRotateAdjustCircularMask() override;
+  ZelError ConvertAtCapturePointToRecipePoint(tagZelFPoint point, tagZelFPoint* converted) override;
+  ZelError ConvertRecipePointToAtCapturePoint(tagZelFPoint point, tagZelFPoint* converted) override;
+  ZelError ConvertRecipeRectToAtCaptureRect(tagZelFRect rect, tagZelFRect* converted) override;
+
+  // ---- clicks and histograms (click_colours.cpp, raw_histogram.cpp) ----
+  ZelError CanClickWhiteBalance(uint32_t* flag) override;
+  ZelError GetClickWhiteBalanceRecipe(tagZelPoint point, uint32_t trimIndex, CZelImage* displayed,
+                                      CZelRecipe& recipe) override;
+  ZelError CanClickRGBGamma(uint32_t* flag) override;
+  ZelError GetClickRGBGammaRecipe(const ZelClickedColor& color, CZelRecipe& recipe) override;
+  ZelError CalculateClickWhiteBalance() override;
+  ZelError CalculateRawHistogram(CZelImage& image, std::span<double> bins) override;
+
+  // ---- presets of the host (lookset_files.cpp) ----
+  ZelError SetLooksetFile(const CZelPath& path) override;
+  ZelError SetLooksetUserProfile(CZelProfile* profile) override;
+
+  // ---- for hosts (host_services.cpp) ----
+  ZelError CopyCacheDataTo(ICZelImageServer& target) override;
+  ZelError RefreshEachResourceData() override;
+  ZelError GetAdditionalLooksetArray(CZelWCHARArray& names, CZelNumberArray& ids) override;
+  ZelError GetAdditionalWhiteBalanceArray(CZelWCHARArray& names, CZelNumberArray& ids) override;
+  ZelError SetObjectEventHandler(ZelFunction callback, void* context) override;
+  ZelError GetObjectEventHandler(ZelFunction* callback, void** context) override;
 
   // ---- what is kept between requests (memory_cache.cpp) ----
   ZelError SetMemoryCacheLevel(uint32_t level) override;
@@ -112,6 +150,9 @@ class CZelImageServer final : public ICZelImageServer {
   zel::ZelRef<CZelImage> shrinkImage;                // made by the first run that needs it, used by later ones
   zel::ZelRef<CZelObject> keptObject1, keptObject2;  // kZelPropertyKeptDevelopObject1 and 2
 
+  std::optional<std::array<int32_t, 8>> recordedLensOffsets;  // kZelPropertyLensCorrectionOffsets as read
+  ZelRescaledEdits rescaledEdits;
+
   // What the file is: by its name at first, by its content once it was read.
   uint32_t fileKind = kZelFileKind_Unknown;
   uint32_t containerKind = kZelFileKind_Unknown;  // the same, or MOV or MP4
@@ -119,7 +160,7 @@ class CZelImageServer final : public ICZelImageServer {
   bool package = false;  // a RAW file with planes of its own at the end
 
   bool parsed = false;
-  bool refreshing = false;  // Refresh is at work, so its result is not there yet
+  bool refreshing = false;   // Refresh is at work, so its result is not there yet
   bool developable = false;  // kZelPropertyDevelopSupported
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off
@@ -172,4 +213,8 @@ class CZelImageServer final : public ICZelImageServer {
 
  private:
   ~CZelImageServer() override = default;
+  void TakeFileFacts(const CZelImageServer& other);  // what was learnt from the file
+
+  ZelFunction eventHandler_ = nullptr;
+  void* eventContext_ = nullptr;
 };

@@ -5,6 +5,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "imageserver/memory_recipe.h"
+#include "lens/debug_config.h"
 #include "lens/lens_description.h"
 #include "run/reduction.h"
 
@@ -80,7 +81,7 @@ bool FindLens(CZelImageServer& s, double* distance) {
       *distance = defaults.distance;
     }
     ZelLensEntry entry{};
-    available = GetLensEntry(parse, lensData, description, &entry);
+    available = GetLensEntry(parse, lensData, description, &entry) || ActiveLensDebugSettings();
     (void)parse.Set(U32{kZelPropertyLensDataFileID}, description.restorationFileId);
   }
   s.lensFlag = description.isLens13Or490 == 1;

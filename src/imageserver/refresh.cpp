@@ -8,6 +8,7 @@
 #include "container/or3_parse_record.h"
 #include "container/read_metadata.h"
 #include "imageserver/at_capture_recipe.h"
+#include "imageserver/captured_raw_settings.h"
 #include "imageserver/develop_parameters.h"
 #include "imageserver/file_rules.h"
 #include "imageserver/memory_recipe.h"
@@ -110,7 +111,7 @@ ZelError Reader::ReadMetadata(CZelRecipe* frame) {
   return error == kZelError_None || error == kZelError_NotSupported ? error : kZelError_FileNotRead;
 }
 
-// A saved photo with several frames opens with the frame that was selected when it was saved.
+// A photo with several frames opens with the frame that was selected when it was saved, else with the camera's choice.
 void Reader::ReadStoredFrame() {
   CZelParseData& parse = *s.parse;
   const uint32_t kind = parse.GetOr(kFileKind, 0);
@@ -120,8 +121,11 @@ void Reader::ReadStoredFrame() {
             : parse.GetOr(Property<int32_t>{kZelPropertyIsMultiFrameRaw}, 0) == 0)
     return;
   auto stored = MakeZel<CZelRecipe>();
-  if (ReadStoredRecipe(s, *stored, true) != kZelError_None) return;
+  if (ReadStoredRecipe(s, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   const FrameSelection selection = kFrameSelections[movie];
+  if (!movie && !stored->HasValue(selection.id))
+    if (const auto captured = CapturedFrameSelection(parse))
+      (void)stored->SetPropertyData(selection.id, 0, sizeof *captured, captured->data());
   if (!SelectsOtherFrame(*stored, selection, parse.GetOr(U32{kZelPropertyParsedFrameIndex}, 0))) return;
   const ZelError error = ReadMetadata(RecipeWithSelection(*stored, selection).get());
   if (error != kZelError_None && error != kZelError_NotSupported) throw CZelException(error);
@@ -186,7 +190,11 @@ void Reader::LearnAboutModel() {
 ZelError Reader::ReadFileRecipe() {
   s.file = nullptr;
   auto recipe = s.CreateMemoryRecipe();
-  if (ReadStoredRecipe(s, *recipe, false) != kZelError_None) return kZelError_None;
+  const ZelError error = ReadStoredRecipe(s, *recipe, false);
+  // While somebody holds the file its settings stay unknown. They are read before the next save, which would lose them.
+  s.rereadFileRecipe = error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
+                       error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
+  if (error != kZelError_None) return kZelError_None;
   recipe->SetModified(false);
   recipe->SetFileKind(s.fileKind);
   recipe->SetModelID(s.modelID);
@@ -208,6 +216,9 @@ ZelError Reader::Read(CZelRecipe* frame) {
   if (read == kZelError_None && !frame) ReadStoredFrame();
   // From here on nested calls find a photo that was read.
   s.parsed = read == kZelError_None;
+  std::array<int32_t, 8> offsets{};
+  s.recordedLensOffsets =
+      ReadRecord(*s.parse, kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
 
   ApplyKind(kindBefore);
   CZelParseData& parse = *s.parse;
@@ -238,6 +249,10 @@ ZelError Reader::Read(CZelRecipe* frame) {
     return kZelError_None;
   }
   LearnAboutModel();
+  if (s.rawSizeCode != 1) {  // another frame was read, at full size as always
+    CZelCombinedRecipe view(s.layers());
+    (void)ApplyRawSizeChange(s, nullptr, nullptr, view, s.rawSizeCode, true);
+  }
   const ZelError error = SetupAtCaptureRecipe(s);
   if (error != kZelError_None) return error;
   if (const ZelError failed = ReadFileRecipe(); failed != kZelError_None) return failed;
@@ -320,6 +335,16 @@ void DropWhatDoesNotFit(CZelImageServer& s) {
   }
 }
 
+// What the file says follows the RAW size that the settings choose.
+void FollowRawSize(CZelImageServer& s) {
+  if (!SupportsReducedRawSizes(s)) return;
+  CZelCombinedRecipe view(s.layers());
+  const uint32_t code = view.GetOr(U32{kZelPropertyRawSizeCode}, 1);
+  if (code == s.rawSizeCode) return;
+  s.rawSizeCode = code;
+  (void)ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true);
+}
+
 ZelError Update(CZelImageServer& s, bool otherFrame) {
   UpdateHDRMode(s);
   if (otherFrame && CZelCombinedRecipe(s.layers()).GetOr(kHDRMode, 0) == 1) {
@@ -330,23 +355,22 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
     (void)s.parse->Set(I32{kZelPropertyClipLevel}, s.parse->GetOr(I32{kZelPropertyHDRClipLevel}, 4095));
   }
   UpdateShotSetting(s);
+  FollowRawSize(s);  // edits made before the file was read are meant for this size
   ZelError error = EnsureProcessData(s);
   if (error == kZelError_None) error = NormalizeMemoryRecipe(s);
+  // Settings that were set back have their value only now.
+  if (error == kZelError_None &&
+      s.memory->GetOr(kHDRMode, static_cast<uint32_t>(s.hdrMode)) != static_cast<uint32_t>(s.hdrMode)) {
+    UpdateHDRMode(s);
+    error = NormalizeMemoryRecipe(s);
+  }
   if (s.rereadFileRecipe) {
     const ZelError failed = Reader(s).ReadFileRecipe();
     if (error == kZelError_None) error = failed;
     if (s.hdrMode == 1 && s.file) RefreshPresetRecords(s, *s.file);
-    s.rereadFileRecipe = false;
   }
   DropWhatDoesNotFit(s);
-  if (SupportsReducedRawSizes(s)) {
-    CZelCombinedRecipe view(s.layers());
-    const uint32_t code = view.GetOr(U32{kZelPropertyRawSizeCode}, 1);
-    if (code != s.rawSizeCode) {
-      s.rawSizeCode = code;
-      (void)ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true);
-    }
-  }
+  FollowRawSize(s);
   return error;
 }
 

@@ -96,7 +96,7 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
                               {.orientation = record.orientation, .fineAngle = record.fineAngle}) == kZelError_None)
     record.rotatedSize = turned;
   if ((record.baseSize.width == 0 || record.baseSize.height == 0) && knowsArea)
-    record.baseSize = {area.width, area.height};
+    record.baseSize = {area.validWidth, area.validHeight};
   ClampTrimRect(record.rect, record.rotatedSize);
 
   uint32_t orientation = 0;

@@ -32,7 +32,7 @@ class CZelModelCom {
  public:
   explicit CZelModelCom(const ZelMLTable& functions) : functions_(functions) {
     uint32_t count = 0;
-    if (functions_.GetSupportModelCount(&count) != 0) count = 0;
+    functions_.GetSupportModelCount(&count);
     for (uint32_t i = 0; i < count; ++i) {
       uint32_t kind = 0, model = 0;
       if (functions_.GetSupportModel(i, &kind, &model) == 0) models_.emplace_back(kind, model);

@@ -1,6 +1,7 @@
 // One develop: decodes the source where there is none, calls the operation for the kind of work and finishes what it
 // made: upright, in the size and depth that were asked for, with a record of the request.
 #include <cmath>
+#include <cstring>
 
 #include "camera/model_groups.h"
 #include "camera/request_names.h"
@@ -8,6 +9,7 @@
 #include "pipeline/develop_server.h"
 #include "pipeline/finish_geometry.h"
 #include "pipeline/fixed_chains.h"
+#include "proc/colour/hdr_levels.h"
 #include "proc/colour/image_conversions.h"
 #include "run/output_geometry.h"
 #include "run/reduction.h"
@@ -185,7 +187,7 @@ void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, CZelIm
   image.processRatio = values.ratio;
   // A first stage keeps the scale at which it was developed; the next one finds its area with it.
   const bool staged = FinishOf(sequence, level) == Finish::None;
-  image.scale = sequence == kZelProcessSequenceType_Decode ? 1.0
+  image.scale = sequence == kZelProcessSequenceType_Decode ? 1.0 / (1u << values.sourceHalvings)
                 : staged                                   ? values.requestScale
                 : width > 0                                ? values.outputSize.width / width
                                                            : 1.0;
@@ -197,12 +199,31 @@ void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, CZelIm
   if (sequence != kZelProcessSequenceType_Decode && (IsRawDevelop(run()) || heif)) {
     image.hdrMode = run().GetOr(Property<uint32_t>{kZelPropertyHDRMode}, image.hdrMode);
     image.hdrSubMode = values.hdrSubMode;
-    image.hdrPeakCode = run().GetOr(Property<uint32_t>{kZelPropertyHDRPeakCode}, 0);
+    const auto levels = ZelCalcHdrPqLevels(run());
+    image.hdrPeakCode = levels ? ToInt<uint32_t>(levels->maxCode + 0.5) : 0;
   }
 }
 
-ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObject* extra, ZelRef<CZelImageArray>*,
-                                       uint32_t gpuMode) {
+// A picture with HDR output becomes an ordinary one where the request wants that, or tells beside it how bright it is.
+void CZelDevelopServer::FinishHDR(Image& output, ZelRef<CZelImageArray>* images) const {
+  const bool heif = FileKindOf(run()) == kZelFileKind_HEIF;
+  if (run().values.hdrSubMode == 1 && (output->hdrMode == 1 || heif)) {
+    if (output->IsView()) output = output->Duplicate();
+    if (ConvertHDRProcessMode(output.get(), 0) == kZelError_None) output->hdrMode = 0;
+  }
+  ZelHdrImageRecord record{};
+  if (!images || run().values.hdrSubMode != 2 || !(IsRawDevelop(run()) || heif) ||
+      !ZelBuildHdrImageRecord(run(), record))
+    return;
+  auto carrier = CZelImage::Create({sizeof record, 1}, kZelColorModel_Mono, kZelPixelOrder_Planar, false, 8);
+  carrier->attachedPropertyID = kZelPropertyRunHDRInformation;
+  std::memcpy(carrier->planes[0], &record, sizeof record);
+  *images = MakeZel<CZelImageArray>();
+  (*images)->Append(std::move(carrier));
+}
+
+ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObject* extra,
+                                       ZelRef<CZelImageArray>* images, uint32_t gpuMode) {
   RunValues& values = run().values;
   const uint32_t sequence = values.sequenceType, level = values.level;
   Work work{.level = level, .input = input, .area = MeasureRequest(nullptr), .extra = extra};
@@ -251,10 +272,6 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   }
   if (sequence == kZelProcessSequenceType_Normal) ConvertOutputBitDepth(output);
   DescribeOutput(sequence, level, *output);
-  if (sequence == kZelProcessSequenceType_Normal && values.hdrSubMode == 1 &&
-      (output->hdrMode == 1 || FileKindOf(run()) == kZelFileKind_HEIF)) {
-    if (output->IsView()) output = output->Duplicate();
-    if (ConvertHDRProcessMode(output.get(), 0) == kZelError_None) output->hdrMode = 0;
-  }
+  if (sequence == kZelProcessSequenceType_Normal) FinishHDR(output, images);
   return kZelError_None;
 }

@@ -77,5 +77,6 @@ ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelOb
   });
   if (error == kZelError_None) error = server_->reports.stopCode();
   if (error == kZelError_None) output = std::move(made);
+  if (error != kZelError_None && images) *images = nullptr;
   return error;
 }

@@ -68,6 +68,13 @@ class CZelDevelopServer : public CZelObject {
   void ResizeToOutputSize(Image& image) const;
   void ConvertOutputBitDepth(Image& image) const;
 
+  // ---- the later stages of work on retouching: the input is developed already (retouching_stages.cpp) ----
+  struct StampStage {
+    bool crops = false, adjustsParts = false;
+  };
+  ZelError FinishStamped(const Work& work, StampStage how, Image& output) const;
+  ZelError AdjustParts(const Work& work, Image& output) const;
+
  private:
   ZelError RunDevelop(CZelImage* input, Image& output, CZelObject* extra, zel::ZelRef<CZelImageArray>* images,
                       uint32_t gpuMode);
@@ -77,6 +84,7 @@ class CZelDevelopServer : public CZelObject {
   ZelError DecodeSource(Image& output);
   ZelError FinishDeveloped(uint32_t sequence, const Work& work, Image& image);
   tagZelFRect DevelopedArea(const Work& work) const;
+  void FinishHDR(Image& output, zel::ZelRef<CZelImageArray>* images) const;
   void DescribeOutput(uint32_t sequence, uint32_t level, CZelImage& image) const;
   bool HasRetouchingToReplay() const;
 

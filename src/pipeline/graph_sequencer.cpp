@@ -36,7 +36,8 @@ class TraitsOfRun {
     Set(Trait::MultiFrame, Number(kZelPropertyIsMultiFrameRaw) == 1);
     Set(Trait::FullRawSize, Number(kZelPropertyRawSizeCode, 1) == 1);
     Set(Trait::DualPhotodiodes, ZelIsDvSettingActive(run));
-    Set(Trait::ImageLog, static_cast<bool>(ZelGetImageLogFolder514()));
+    const auto log = ZelGetImageLogFolder514();
+    Set(Trait::ImageLog, log && !log->IsEmpty());
     Set(Trait::HalfSizeNoise, values.imageSource == kZelImageSrc_Thumbnail ||
                                   values.imageSource == kZelImageSrc_DCFThumbnail ||
                                   values.ratio == kZelProcessRatio_Full ||

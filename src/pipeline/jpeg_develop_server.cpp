@@ -11,8 +11,17 @@ constexpr CZelImage::Margins kPreviewMargins{8, 8, 8, 8};
 
 }  // namespace
 
+// The same area in a picture of the source at another size.
+CZelDevelopServer::Area CZelDevelopServerJpeg::AtScale(Area area, double s) {
+  area.rect = {area.rect.x * s, area.rect.y * s, area.rect.width * s, area.rect.height * s};
+  area.scale /= s;
+  return area;
+}
+
 ZelError CZelDevelopServerJpeg::Crop(const Work& work, Image& output) const {
   Area area = work.area;
+  if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode)
+    area = AtScale(area, work.input->scale);
   output = CropDecodedImage(work.input, area);
   return output ? kZelError_None : kZelError_OutOfMemory;
 }
@@ -40,11 +49,7 @@ ZelError CZelDevelopServerJpeg::ProcessFastPreview(const Work& work, Image& outp
   }
   if (!work.input) return kZelError_PartMissing;
   // The input is the first level's picture, which may be smaller than the source.
-  const double s = work.input->scale;
-  Area area = work.area;
-  area.rect = {area.rect.x * s, area.rect.y * s, area.rect.width * s, area.rect.height * s};
-  area.scale /= s;
-  output = CropDecodedImageWithMargins(work.input, area, kPreviewMargins);
+  output = CropDecodedImageWithMargins(work.input, AtScale(work.area, work.input->scale), kPreviewMargins);
   if (!output) return kZelError_OutOfMemory;
   if (const ZelError error = ZelRunJpegDevelopChain(server(), *output, output); error != kZelError_None) return error;
   return ZelReplayDustDeleteData(server(), output, work.area.rect);
@@ -64,14 +69,7 @@ ZelError CZelDevelopServerJpeg::ProcessCopyStamp(const Work& work, Image& output
       return error;
     return ZelRunJpegDevelopChain(server(), *output, output);
   }
-  output = work.input->Duplicate();
-  output->workingCopy = 1;
-  if (const ZelError error = ZelReplayDustDeleteData(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  if (const ZelError error = ZelReplayPartAdjustments(server(), output, nullptr); error != kZelError_None) return error;
-  return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
+  return FinishStamped(work, {.adjustsParts = true}, output);
 }
 
 ZelError CZelDevelopServerJpeg::ProcessExpComposite(const Work& work, Image& output) {
@@ -94,18 +92,5 @@ ZelError CZelDevelopServerJpeg::ProcessPartAdjustment(const Work& work, Image& o
     run().values.sequenceType = kZelProcessSequenceType_PartAdjustment;
     return kZelError_None;
   }
-  if (!work.input) return kZelError_OutOfMemory;
-  if (work.level == kZelProcessLV_2nd) {
-    output = work.input->Duplicate();
-    return kZelError_None;
-  }
-  const tagZelRect asked = run().values.sourceRect;
-  Area area = work.area;
-  area.rect = {static_cast<double>(asked.x), static_cast<double>(asked.y),
-               static_cast<double>(static_cast<uint32_t>(asked.width)),
-               static_cast<double>(static_cast<uint32_t>(asked.height))};
-  output = CropDecodedImage(work.input, area);
-  if (!output) return kZelError_OutOfMemory;
-  if (output.get() == work.input) output = work.input->Duplicate();
-  return ZelReplayPartAdjustments(server(), output, nullptr);
+  return AdjustParts(work, output);
 }

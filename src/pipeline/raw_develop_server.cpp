@@ -140,26 +140,7 @@ ZelError CZelRawDevelopServer::ProcessCopyStamp(const Work& work, Image& output)
   if (!work.input) return kZelError_PartMissing;
   if (work.level == kZelProcessLV_1st)
     return RunBothStages(work, work.input->colorModel == kZelColorModel_Mosaic, output);
-  output = work.input->Duplicate();
-  output->workingCopy = 1;
-  if (const ZelError error = ZelReplayDustDeleteData(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  Area area = work.area;
-  output = CropDecodedImage(output.get(), area);
-  if (!output) return kZelError_OutOfMemory;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  if (const ZelError error = ZelReplayPartAdjustments(server(), output, nullptr); error != kZelError_None) return error;
-  return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
-}
-
-CZelDevelopServer::Area CZelRawDevelopServer::RequestedArea(const Work& work) const {
-  const tagZelRect& asked = run().values.sourceRect;
-  Area area = work.area;
-  area.rect = {static_cast<double>(asked.x), static_cast<double>(asked.y),
-               static_cast<double>(static_cast<uint32_t>(asked.width)),
-               static_cast<double>(static_cast<uint32_t>(asked.height))};
-  return area;
+  return FinishStamped(work, {.crops = true, .adjustsParts = true}, output);
 }
 
 ZelError CZelRawDevelopServer::ProcessPartAdjustment(const Work& work, Image& output) {
@@ -172,23 +153,5 @@ ZelError CZelRawDevelopServer::ProcessPartAdjustment(const Work& work, Image& ou
     run().values.sequenceType = kZelProcessSequenceType_PartAdjustment;
     return error;
   }
-  if (!work.input) return kZelError_OutOfMemory;
-  if (work.level == kZelProcessLV_2nd) {
-    output = work.input->Duplicate();
-    return kZelError_None;
-  }
-  Area area = RequestedArea(work);
-  output = CropDecodedImage(work.input, area);
-  if (!output) return kZelError_OutOfMemory;
-  if (output.get() == work.input) output = work.input->Duplicate();
-  // The mask is cut like the picture, so that both show the same place.
-  const auto* images = As<CZelImageArray>(work.extra);
-  Image mask;
-  if (images && images->begin() != images->end()) mask = *images->begin();
-  if (mask) {
-    area = RequestedArea(work);
-    const Image cut = CropDecodedImage(mask.get(), area);
-    mask = cut.get() == mask.get() ? mask->Duplicate() : cut;
-  }
-  return ZelReplayPartAdjustments(server(), output, mask.get());
+  return AdjustParts(work, output);
 }

@@ -35,8 +35,6 @@ class CZelRawDevelopServer : public CZelDevelopServer {
   Image StagedInput(CZelImage& input) const;
   // Both stages of a fast preview for work that goes on from there, without the removal of dust.
   ZelError RunBothStages(const Work& work, bool decoded, Image& output);
-  // The area that the request names, for work on a picture that is developed already.
-  Area RequestedArea(const Work& work) const;
 
   // What the second stage of a fast preview takes out of the first one's picture.
   virtual Image CropForSecondStage(const Work& work, CZelImage& input);

@@ -1,8 +1,8 @@
 // RAW data at full size, and those that the camera stored at a reduced size.
-#include "camera/model_groups.h"
 #include "pipeline/finish_geometry.h"
 #include "pipeline/raw_develop_server.h"
 #include "pipeline/step_chain.h"
+#include "pipeline/step_stand_ins.h"
 #include "proc/raw/small_raw_colours.h"
 
 using namespace zel;
@@ -17,6 +17,9 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerRawFullview::graphs() const
 }
 
 ZelError CZelDevelopServerRawFullview::Develop(const Work& work, bool composite, Image& output) {
+  // At this size noise is reduced while colours are made of the mosaic, which our demosaicing does not do.
+  for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction})
+    if (!IsNeutralOrAsShot(run(), id)) return kZelError_NotSupported;
   constexpr uint32_t kInfrared = 5;
   if (run().GetOr(Property<uint32_t>{kZelPropertyColorFilterPattern}, 0) != kInfrared)
     return CZelRawDevelopServer::Develop(work, composite, output);
@@ -48,13 +51,7 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerSmallRaw::graphs() const {
 ZelError CZelDevelopServerSmallRaw::ProcessCopyStamp(const Work& work, Image& output) {
   if (!work.input) return kZelError_OutOfMemory;
   if (work.level == kZelProcessLV_1st) return CropAndRun(work, graphs().normal, output);
-  output = work.input->Duplicate();
-  output->workingCopy = 1;
-  if (const ZelError error = ZelReplayDustDeleteData(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
-    return error;
-  return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
+  return FinishStamped(work, {}, output);
 }
 
 ZelError CZelDevelopServerSmallRaw::ProcessRAWHistogram(const Work& work, Image& output) {

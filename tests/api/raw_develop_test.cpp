@@ -127,29 +127,58 @@ TEST_F(RawFiles, FollowTheSettings) {
   }
   ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, 255u), kZelError_None);
 
-  // A setting whose step does not exist must not be left out silently.
-  ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 2.0), kZelError_None);
+  // What the engine cannot do yet must not be left out silently.
+  for (const ZelPropertyID id : {kZelPropertyShadow, kZelPropertyLuminanceNoiseReduction}) {
+    ASSERT_EQ(Set(photo.server, id, 4.0), kZelError_None);
+    ZelError error = kZelError_None;
+    EXPECT_FALSE(photo.Develop({}, nullptr, &error));
+    EXPECT_EQ(error, kZelError_NotSupported);
+    ASSERT_EQ(Set(photo.server, id, 0.0), kZelError_None);
+    EXPECT_TRUE(photo.Develop());
+  }
+}
+
+// Sharpening of the RAW data is missing; that of the output works as soon as a host chooses it.
+TEST_F(RawFiles, SharpenTheirOutput) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  const auto soft = photo.Develop();
+  ASSERT_TRUE(soft);
+  ASSERT_EQ(Set(photo.server, kZelPropertySharpnessStrength, 9.0), kZelError_None);
   ZelError error = kZelError_None;
-  EXPECT_FALSE(photo.Develop(half, nullptr, &error));
+  EXPECT_FALSE(photo.Develop({}, nullptr, &error));
   EXPECT_EQ(error, kZelError_NotSupported);
-  ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 0.0), kZelError_None);
-  EXPECT_TRUE(photo.Develop(half));
+
+  ASSERT_EQ(Set(photo.server, kZelPropertySharpnessMode, 0u), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyOutputSharpness, 8.0), kZelError_None);
+  const auto sharp = photo.Develop();
+  ASSERT_TRUE(sharp);
+  ExpectChart(*sharp, Chart());
+  // Beside the edge between two patches the brighter one gets brighter.
+  const auto row = static_cast<int32_t>(kHeight / ColourChart::kRows / 2);
+  int32_t stronger = 0;
+  for (int32_t x = 4; x < static_cast<int32_t>(kWidth) - 4; ++x)
+    stronger = std::max(stronger, std::abs(sharp->Samples<uint16_t>(1)[row][x] - soft->Samples<uint16_t>(1)[row][x]));
+  EXPECT_GT(stronger, 500);
 }
 
 // The second level develops what the first one made; a host may ask for it as often as it likes.
 TEST_F(RawFiles, PreviewsLeaveTheirFirstLevelAlone) {
   const OpenedPhoto photo(Or2File(), "photo.or2");
-  for (const uint32_t divisor : {1u, 2u}) {
-    SCOPED_TRACE(divisor);
+  for (const auto& [sequence, divisor] : {std::pair{kZelProcessSequenceType_FastPreview, 1u},
+                                          {kZelProcessSequenceType_FastPreview, 2u},
+                                          {kZelProcessSequenceType_FastPreviewForPrint, 1u},
+                                          {kZelProcessSequenceType_FastHalfPreviewForPrint, 2u},
+                                          {kZelProcessSequenceType_FastHalfPreview, 2u}}) {
+    SCOPED_TRACE(testing::Message() << "sequence " << sequence << ", 1/" << divisor);
     const tagZelSize size{kWidth / divisor, kHeight / divisor};
-    const auto first = photo.Develop(size, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+    const auto first = photo.Develop(size, nullptr, nullptr, sequence, kZelProcessLV_1st);
     ASSERT_TRUE(first);
     const auto kept = first->Duplicate();
     ZelRef<CZelImage> results[2];
     for (auto& result : results) {
       ZelHandle image = nullptr;
-      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
-                                           kZelProcessLV_2nd, {}, size, nullptr, &image),
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, size,
+                                           nullptr, &image),
                 kZelError_None);
       result = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
       ExpectChart(*result, Chart());
@@ -316,10 +345,137 @@ TEST_F(RawFiles, OfTheNewerKindDevelop) {
     ExpectChart(*image, Chart());
   }
 
+  // The frames of RAW movies have fewer bits.
+  options.movie = true;
+  options.depth = 12;
+  for (uint16_t& sample : options.mosaic) sample >>= 2;
+  const auto frame = Or3Photo(options).bytes;
+  const OpenedPhoto movie({frame.begin(), frame.end()}, "movie.or3");
+  EXPECT_EQ(Get<uint32_t>(movie.server, kZelPropertyFileKind), kZelFileKind_RAWMovie);
+  const auto shown = movie.Develop();
+  ASSERT_TRUE(shown);
+  ExpectChart(*shown, Chart());
+
   // What a camera coded is no plain picture: hosts show the preview instead when they see this code.
   std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(file.at("main").offset), 5000, '\xFF');
   const OpenedPhoto coded(bytes, "photo.or3");
   ZelError error = kZelError_None;
   EXPECT_FALSE(coded.Develop({}, nullptr, &error));
   EXPECT_EQ(error, kZelError_NotAnImage);
+}
+
+TEST_F(RawFiles, TellTheirProgressAndStop) {
+  struct Seen {
+    uint32_t last = 0, stopAt = 101;
+    bool fell = false;
+  };
+  const ZelProgressCallback callback = [](uint32_t percent, void* context, uint32_t* stop) -> uint32_t {
+    Seen& s = *static_cast<Seen*>(context);
+    s.fell |= percent < s.last || percent > 100;
+    s.last = percent;
+    if (percent >= s.stopAt) *stop = 1;
+    return 0;
+  };
+  for (const uint32_t divisor : {1u, 2u}) {
+    for (const uint32_t stopAt : {30u, 90u, 101u}) {
+      SCOPED_TRACE(testing::Message() << "1/" << divisor << ", stop at " << stopAt);
+      Seen seen;
+      seen.stopAt = stopAt;
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &seen), kZelError_None);
+      const OpenedPhoto photo(Or2File(), "photo.or2");
+      ZelError error = kZelError_None;
+      const auto image = photo.Develop({kWidth / divisor, kHeight / divisor}, info, &error);
+      EXPECT_EQ(error, stopAt <= 100 ? kZelError_Stopped : kZelError_None);
+      EXPECT_EQ(static_cast<bool>(image), stopAt > 100);
+      EXPECT_FALSE(seen.fell);
+      EXPECT_GE(seen.last, std::min(stopAt, 100u));
+      EXPECT_TRUE(photo.Develop());
+    }
+  }
+}
+
+// A part of the picture is what the whole picture shows there, also when it is turned.
+TEST_F(RawFiles, PartsAreCutOutOfTheWhole) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const uint32_t turn : {0u, 90u, 180u}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, turn), kZelError_None);
+    for (const int32_t divisor : {1, 2}) {
+      SCOPED_TRACE(testing::Message() << turn << " degrees, 1/" << divisor);
+      const tagZelSize size = photo.Size();
+      ASSERT_EQ(size.width, turn == 90 ? kHeight : kWidth);
+      const auto step = static_cast<uint32_t>(divisor);
+      const auto whole = photo.Develop({size.width / step, size.height / step});
+      ASSERT_TRUE(whole);
+      const tagZelRect rect{120, 84, 200, 160};
+      ZelHandle image = nullptr;
+      ASSERT_EQ(ZelProcessImage(photo.server, kZelImageSrc_FullView, kZelProcessLV_All, rect, {200 / step, 160 / step},
+                                &image),
+                kZelError_None);
+      const auto part = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+      ASSERT_EQ(part->ValidWidth(), 200 / step);
+      int32_t largest = 0;  // without the outermost pixels: sharpening does not look beyond them
+      for (uint32_t c = 0; c < 3; ++c)
+        for (int32_t y = 1; y < 160 / divisor - 1; ++y)
+          for (int32_t x = 1; x < 200 / divisor - 1; ++x)
+            largest = std::max(
+                largest,
+                std::abs(part->Samples<uint16_t>(
+                             c)[y + static_cast<int32_t>(part->ValidY())][x + static_cast<int32_t>(part->ValidX())] -
+                         whole->Samples<uint16_t>(c)[y + 84 / divisor][x + 120 / divisor]));
+      EXPECT_LE(largest, 256);
+    }
+  }
+}
+
+// While a host works on stamps or part adjustments, it develops once and then goes on from that picture.
+TEST_F(RawFiles, RetouchingGoesOnFromADevelopedPicture) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  for (const auto sequence : {kZelProcessSequenceType_CopyStamp, kZelProcessSequenceType_PartAdjustment}) {
+    SCOPED_TRACE(sequence);
+    const auto decoded = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_Decode);
+    ASSERT_TRUE(decoded);
+    ZelHandle next = HandleOf(decoded.get());
+    std::vector<ZelRef<CZelImage>> stages;
+    for (const auto level : {kZelProcessLV_1st, kZelProcessLV_2nd, kZelProcessLV_3rd}) {
+      ZelHandle image = nullptr;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, next, sequence, level, {}, {}, nullptr, &image),
+                kZelError_None)
+          << level;
+      next = image;
+      stages.push_back(ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image))));
+      ExpectChart(*stages.back(), Chart());
+    }
+  }
+}
+
+// Whatever a file says about itself, it answers a code or a picture.
+TEST_F(RawFiles, SurviveWrongNumbersAnywhere) {
+  constexpr uint32_t kSmall = 64;
+  const ColourChart chart(kSmall, kSmall);
+  const ShotOptions shot = ShotOf(kSmall, kSmall);
+  const auto mosaic = MosaicOf(chart.photo, kSmall, kSmall);
+  Or3Options newer;
+  newer.shot = shot;
+  newer.mosaic = mosaic;
+  for (const auto& [file, name] : {std::pair{Or2Photo(shot, mosaic), "photo.or2"}, {Or3Photo(newer), "photo.or3"}}) {
+    SCOPED_TRACE(name);
+    // Every place outside the RAW data once, spread over the values that hurt.
+    const zel::test::Place main = file.at("main");
+    uint32_t turn = 0;
+    for (size_t at = 8; at + 4 <= file.bytes.size(); at += 92, ++turn) {
+      if (at >= main.offset + 64 && at < main.offset + main.size) continue;
+      constexpr uint32_t kValues[] = {0, 1, 0x7FFFFFFF, 0xFFFFFFFF, 0x00010001, 0x80000000};
+      std::string bytes(file.bytes.begin(), file.bytes.end());
+      std::memcpy(bytes.data() + at, &kValues[turn % std::size(kValues)], 4);
+      const OpenedPhoto photo(bytes, name);
+      if (!photo.server) continue;
+      for (const uint32_t divisor : {1u, 2u}) {
+        ZelError error = kZelError_None;
+        const auto image = photo.Develop({kSmall / divisor, kSmall / divisor}, nullptr, &error);
+        EXPECT_EQ(error == kZelError_None, static_cast<bool>(image)) << at;
+      }
+    }
+  }
 }

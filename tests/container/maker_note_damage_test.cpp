@@ -111,12 +111,18 @@ TEST(MakerNoteFiles, TellTheSameInEitherByteOrder) {
     settings[13] = 0xFFFE;
     settings[26] = 96;
     for (uint32_t i = 0; i < colorData.size(); ++i) colorData[i] = i;
+    std::vector<uint32_t> lens(512, 16);
+    lens[0] = 0x3030;
+    settings[22] = 137;
     shot.moreMakerNote.Short(0x0001, settings).Short(0x4001, colorData).Long(0x4018, {24, 0, 2, 1, 0, 7});
+    shot.moreMakerNote.Short(0x4015, lens);
     const Metadata read(Or2Photo(shot).bytes);
     ASSERT_EQ(read.status, 0);
     EXPECT_EQ(read.Real(kZelPropertyLooksetContrast), -2);
     EXPECT_EQ(read.Number(kZelPropertyOpenFNumberTimesHundred), 280u);
     EXPECT_EQ(read.Number(kZelPropertyHighlightRangeMode), 2u);
+    EXPECT_EQ(read.Number(kZelPropertyLensID), 137u);
+    EXPECT_EQ(LoadAs<int16_t>(read.Bytes(kZelPropertyLensEntry).data()), 0x3030);
     EXPECT_EQ(LoadAs<uint16_t>(read.Bytes(kZelPropertyWhiteBalanceRecord).data()), 0x08E / 2);
     EXPECT_EQ(read.Number(kZelPropertyClipLevel), 0x638u / 2 / 4 + 1);
   }

@@ -29,6 +29,17 @@ int main(int count, char** arguments) {
   write("tiff", TiffPicture({32, 24, 16, zel::ByteOrder::Big, 3, {1, 2, 3, 4, 5}}));
   write("tiff_raw", TiffRawPhoto(shot));
   write("or2", Or2Photo(shot));
+  // Lens records of every family, with the cameras that write them.
+  for (const auto& [version, model] :
+       {std::pair{0x2130u, 0x80000254u}, {0x3060u, 0x80000421u}, {0x8002u, 0x3640000u}, {0x8004u, 0x3970000u}}) {
+    std::vector<uint32_t> lens(690, 1);
+    lens[0] = version;
+    lens[1] = version == 0x3060 ? 1380 : 0;
+    ShotOptions other = shot;
+    other.modelID = model;
+    other.moreMakerNote.Short(0x4015, lens).Short(0x0001, std::vector<uint32_t>(53, 1));
+    write(("lens_" + std::to_string(version)).c_str(), Or2Photo(other));
+  }
   Or3Options or3;
   or3.shot = shot;
   write("or3", Or3Photo(or3));

@@ -89,7 +89,7 @@ class DevelopRun {
     server->values = values;
     server->progress = progress;
     const auto develop = ZelCreateDevelopServer(server, nullptr);
-    return develop ? develop->ProcessImage(input, output, nullptr, nullptr, values.gpuMode) : kZelError_OutOfMemory;
+    return develop ? develop->ProcessImage(input, output, nullptr, &images, values.gpuMode) : kZelError_OutOfMemory;
   }
 
  private:

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/heif/heif_writer.h"
+#include "proc/colour/hdr_levels.h"
 #include "proc/colour/heif_planes.h"
 #include "tests/pipeline/develop_run.h"
 #include "tests/support/sample_image.h"
@@ -65,6 +66,20 @@ TEST(HeifDevelop, TheCodedPictureComesBack) {
       for (uint32_t x = 0; x < 320; ++x)
         sum += std::abs(static_cast<double>(SampleAt(*image, x, y, c)) - SampleAt(*written, x, y, c)) / 256;
   EXPECT_LT(sum / (3 * 320 * 240), 8);  // coding with loss, at half the colour samples
+  EXPECT_FALSE(run.images);
+
+  // Who shows the picture with its full range learns how bright it is.
+  constexpr uint32_t kPeak = 40000;
+  EXPECT_EQ(run.parse().SetPropertyData(kZelPropertyHDRPeakCode, 0, sizeof kPeak, &kPeak), kZelError_None);
+  run.values.hdrSubMode = 2;
+  ASSERT_EQ(run.Process(image), kZelError_None);
+  EXPECT_EQ(image->hdrPeakCode, kPeak);
+  ASSERT_TRUE(run.images);
+  ASSERT_EQ(run.images->Count(), 1u);
+  ZelHdrImageRecord record{};
+  EXPECT_EQ((*run.images->begin())->GetPropertyData(kZelPropertyRunHDRInformation, 0, sizeof record, &record),
+            kZelError_None);
+  EXPECT_EQ(record.maxCode, static_cast<int32_t>(kPeak));
 }
 
 TEST(EmbeddedPictures, PreviewsAndThumbnailsOfRawFiles) {

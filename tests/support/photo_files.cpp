@@ -41,7 +41,9 @@ std::vector<std::vector<uint8_t>> ProfileChunks(std::span<const uint8_t> profile
 
 PhotoFile JpegPhoto(const JpegOptions& options) {
   PhotoFile file;
-  const auto picture = GreyJpeg(options.shot.width, options.shot.height, options.components, options.withScan);
+  const auto picture = !options.picture.empty()
+                           ? options.picture
+                           : GreyJpeg(options.shot.width, options.shot.height, options.components, options.withScan);
   ByteWriter out(ByteOrder::Big);
   out.Put<uint16_t>(0xFFD8);
   if (options.frameSegmentFirst) {
@@ -52,7 +54,10 @@ PhotoFile JpegPhoto(const JpegOptions& options) {
     Ifd exif = ExifIfd(options.shot);
     exif.MakerNote(MakerNoteIfd(options.shot), options.shot.makerNoteRecordedAt);
     std::vector<Ifd> chain{MainIfd(options.shot).Sub(34665, exif)};
-    if (options.withThumbnail) chain.push_back(Ifd().Short(259, {6}).Data("thumbnail", 513, 514, GreyJpeg(160, 120)));
+    if (options.withThumbnail) {
+      chain.push_back(Ifd().Short(259, {6}).Data("thumbnail", 513, 514,
+                                                 options.thumbnail.empty() ? GreyJpeg(160, 120) : options.thumbnail));
+    }
     const PhotoFile tiff = WriteTiff(chain, {options.shot.order, options.shot.makerNoteOrder, {}});
     ByteWriter payload;
     payload.PutText("Exif").Put<uint16_t>(0).PutBytes(tiff.bytes);

@@ -39,6 +39,7 @@ struct JpegOptions {
   bool withScan = true;
   int components = 3;
   std::vector<std::vector<uint8_t>> profileChunks;  // whole payloads of APP2 segments, in file order
+  std::vector<uint8_t> picture, thumbnail;          // JPEG streams; grey pictures when empty
 };
 PhotoFile JpegPhoto(const JpegOptions& options = {});
 // The payloads that carry `profile` in `count` chunks.
@@ -70,6 +71,7 @@ struct Or3Options {
   bool sameSampleSizes = false;  // stored as one size for all samples of a track
   std::vector<std::string> brands = {"orx ", "isom"};
   std::vector<uint16_t> mosaic;  // of the main picture; else one with soft changes
+  uint8_t depth = 14;            // bits of its samples
 };
 PhotoFile Or3Photo(const Or3Options& options = {});
 

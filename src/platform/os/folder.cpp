@@ -73,7 +73,7 @@ uint32_t GetAttributes(std::u16string_view path) {
 SystemError GetFreeSpace(std::u16string_view path, uint64_t& bytes) {
   bytes = 0;
   std::string native = NativePath(path);
-  if (native.empty()) native = ".";
+  if (native.empty()) native += '.';
   struct statvfs status;
   while (::statvfs(native.c_str(), &status) != 0) {
     const size_t slash = native.rfind('/', native.size() > 1 ? native.size() - 2 : 0);

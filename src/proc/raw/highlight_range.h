@@ -14,6 +14,8 @@ class HighlightRange {
  public:
   // Whether the white level of the run asks for it.
   static bool IsNeeded(CZelPropertyServer& run);
+  // Thumbnails and a few older cameras have simpler rules, without a white balance of their own.
+  static bool IsSimple(CZelPropertyServer& run);
 
   // `gains`: the white balance that is in the data. Thumbnails are not white-balanced yet and hold no values below 0.
   HighlightRange(CZelPropertyServer& run, const CellValues& gains, bool thumbnail);

@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/parallel.h"
 #include "base/vectorised.h"
+#include "proc/raw/tone_dump.h"
 
 using namespace zel;
 
@@ -75,6 +76,7 @@ ZelError CZelRawRecipeProc::Prepare(CZelImage* input) {
     Check(source_->ConvertPixelOrder(kZelPixelOrder_Planar, 1));
   }
   settings_ = std::make_unique<RawRecipeSettings>(run(), options_.extraGains);
+  DumpToneTables(run());
 
   auto output = CZelImage::CreateLike(*source_, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
   output->workingCopy = 1;

@@ -25,17 +25,22 @@ constexpr std::array<uint16_t, 4096> kColourGain = [] {
   return table;
 }();
 
-void MoveByRegions(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
+inline void MoveByRegions(const ZelRawRecipeKernelParams& p, const RegionColours& regions, Block& b, const Place& at) {
   const auto [wr, wg, wb] = p.regionWeights;
+  const auto times = [](int32_t weight, int32_t value) {  // wraps as the products in the record's own arithmetic do
+    return static_cast<uint32_t>(weight) * static_cast<uint32_t>(value);
+  };
+  int32_t luminance[kBlock], weighted[kBlock];
   for (int32_t i = 0; i < at.count; ++i) {
-    const auto weighted =
-        static_cast<int32_t>((int64_t{wr} * b.c[0][i] + int64_t{wg} * b.c[1][i] + int64_t{wb} * b.c[2][i]) / 64 / 4);
-    const ZelColourPair moved =
-        ZelEvalPackedCoefficients(p.regions, {b.u[i] / 2, b.v[i] / 2}, b.luminance[i] / 4, weighted);
-    b.u[i] = 2 * moved.blue, b.v[i] = 2 * moved.red;
-    b.luminance[i] &= ~3;
+    const uint32_t sum = times(wr, b.c[0][i]) + times(wg, b.c[1][i]) + times(wb, b.c[2][i]);
+    weighted[i] = static_cast<int32_t>(sum) / 256;
+    luminance[i] = b.luminance[i] >> 2;
+    b.u[i] /= 2, b.v[i] /= 2;
   }
+  regions.Move(b.u, b.v, luminance, weighted, at.count);
+  for (int32_t i = 0; i < at.count; ++i) b.u[i] *= 2, b.v[i] *= 2, b.luminance[i] &= ~3;
 }
+static_assert(kBlock <= RegionColours::kMost);
 
 void WriteDifferences(const Block& b, const Place& at) {
   for (int32_t i = 0; i < at.count; ++i) {
@@ -56,7 +61,7 @@ void WriteBalancedDifferences(const ZelRawRecipeKernelParams& p, Block& b, const
   WriteDifferences(b, at);
 }
 
-inline void DevelopPacked(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
+inline void DevelopPacked(const ZelRawRecipeKernelParams& p, const RegionColours& regions, Block& b, const Place& at) {
   if (p.whiteBalanceOnly) return WriteBalancedDifferences(p, b, at);
   Balance(p, b, at);
   FindFade<false>(p, b, at);
@@ -72,7 +77,7 @@ inline void DevelopPacked(const ZelRawRecipeKernelParams& p, Block& b, const Pla
   TakeDifferences<false>(p, b, at);
   GainChroma<false, 8>(p, b, at);
   CrossChroma<false>(p, b, at, 13);
-  MoveByRegions(p, b, at);
+  MoveByRegions(p, regions, b, at);
   SuppressHighlights(p, b, at);
   WriteDifferences(b, at);
 }
@@ -167,9 +172,10 @@ inline void DevelopByMatrix(const ZelRawRecipeKernelParams& p, const DifferenceM
   (void)b;
 }
 
-ZEL_VECTORISED void DevelopPackedArea(const ZelRawRecipeKernelParams& p, const ZelRawRecipePlanes& planes, Rect area) {
+ZEL_VECTORISED void DevelopPackedArea(const ZelRawRecipeKernelParams& p, const ZelRawRecipePlanes& planes, Rect area,
+                                      RegionColours regions) {
   ForBlocks(p, planes, area, static_cast<int32_t>(area.x), static_cast<int32_t>(area.right()), 0,
-            [&](Block& b, const Place& at) { DevelopPacked(p, b, at); });
+            [&](Block& b, const Place& at) { DevelopPacked(p, regions, b, at); });
 }
 
 }  // namespace
@@ -180,7 +186,7 @@ void ZelRawRecipePackedKernel(const ZelRawRecipeKernelParams& params, const ZelR
   p.exposurePercent = 100;
   ZelRawRecipePlanes read = planes;
   read.detail = {};
-  DevelopPackedArea(p, read, area);
+  DevelopPackedArea(p, read, area, RegionColours(p.regions));
 }
 
 void ZelRawRecipeLinearKernel(const ZelRawRecipeKernelParams& params, const ZelRawRecipePlanes& planes,

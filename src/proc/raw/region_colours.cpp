@@ -1,154 +1,62 @@
 #include "proc/raw/region_colours.h"
 
-#include <algorithm>
-#include <cstdlib>
-
+namespace zel {
 namespace {
 
-// Products and sums that wrap like the 32-bit registers for which the records are made.
-constexpr int32_t Times(int32_t a, int32_t b) {
-  return static_cast<int32_t>(static_cast<uint32_t>(a) * static_cast<uint32_t>(b));
-}
-constexpr int32_t Plus(int32_t a, int32_t b) {
-  return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b));
-}
-constexpr int32_t Shifted(int32_t value, int32_t left) {
-  left = std::clamp(left, -15, 15);
-  return left >= 0 ? value * (1 << left) : value >> -left;
-}
-constexpr int32_t Magnitude(int32_t v) { return v < 0 ? ~v : v; }
-
-int32_t EvalRangeWeight(const int32_t* rule, int32_t v) {
-  const int32_t base = rule[0] & 0x7FF, distance = v - rule[5];
-  if (rule[1] == 0) return base;
-  const int32_t weight =
-      distance < 0 ? Plus(Times(rule[2], v) >> 7, base) : Plus(Times(rule[3], std::min(distance, 1023)) >> 7, rule[4]);
-  return std::min(weight, 2047);
-}
-
-int32_t EvalAngleWeight(int32_t word, int32_t x, int32_t y) {
-  x >>= 4, y >>= 4;
-  const int32_t quadrant = word >> 5 & 3, angle = word & 63;
-  if (quadrant <= 1) x = ~x;
-  if (quadrant == 1 || quadrant == 2) y = ~y;
-  const int32_t s = std::abs(32 - angle) * y + (angle < 32 ? angle : 64 - angle) * x;
-  int32_t weight = s;
-  switch (word >> 8 & 7) {
-    case 0:
-      weight = 3 * s >> 6;
-      break;
-    case 1:
-      weight = s >> 4;
-      break;
-    case 2:
-      weight = 3 * s >> 5;
-      break;
-    case 3:
-      weight = s >> 3;
-      break;
-    case 4:
-      weight = 3 * s >> 4;
-      break;
-    case 5:
-      weight = ((3 * s >> 1) + 3 * s) >> 4;
-      break;
-    case 6:
-      weight = s >> 1;
-      break;
-  }
-  return std::clamp(weight, 0, 1023);
-}
-
-int32_t ChromaGain(int32_t word, int32_t v) {
-  switch (word >> 11 & 7) {
-    case 0:
-      v = 3 * v >> 2;
-      break;
-    case 2:
-      v += v >> 2;
-      break;
-    case 3:
-      v = 3 * v >> 1;
-      break;
-    case 4:
-      v = 2 * v;
-      break;
-    case 5:
-      v = 3 * v;
-      break;
-    case 6:
-      v = 3 * v + (3 * v >> 1);
-      break;
-    case 7:
-      v = 8 * v;
-      break;
-  }
-  return std::min(v, 1023);
-}
-
-// Both edges of the ring around grey; the distance is that of an octagon.
-int32_t EvalChromaWindow(int32_t inner, int32_t outer, int32_t x, int32_t y, int32_t range) {
-  const int32_t ax = Magnitude(x), ay = Magnitude(y), distance = std::max(ax + 2 * ay, ay + 2 * ax);
-  const auto rising = static_cast<int32_t>(std::clamp<int64_t>(distance - 2 * int64_t{range}, 0, 2047));
-  const int32_t falling = std::clamp(2 * (outer & 0x7FF) - distance, 0, 2047);
-  return std::min(ChromaGain(inner, rising), ChromaGain(outer, falling));
-}
-
-int32_t EvalLuminanceWindow(int32_t lower, int32_t upper, int32_t luminance) {
-  const int32_t rising = std::clamp(2 * luminance - (lower & 0x7FF), 0, 1023) << (lower >> 11 & 3);
-  const int32_t falling = std::clamp((upper & 0x7FF) - 2 * luminance, 0, 1023) << (upper >> 11 & 3);
-  return std::min({rising, falling, 1023});
-}
-
-int32_t EvalRegionWeight(const int32_t* shape, int32_t x, int32_t y, int32_t range, int32_t luminance) {
-  const int32_t a = EvalAngleWeight(shape[0], x, y), b = EvalAngleWeight(shape[1], x, y);
-  const int32_t angle = shape[0] & 0x80 ? std::max(a, b) : std::min(a, b);
-  if (angle == 0) return 0;
-  const auto scaled = [](int32_t v, int32_t code, int32_t low) {
-    return std::clamp(Shifted(v, std::clamp(code, -100, 100) - 4), low, 1023);
-  };
-  const int32_t chroma =
-      EvalChromaWindow(shape[2], shape[3], scaled(x, shape[4], -1024), scaled(y, shape[4], -1024), range);
-  return std::min({angle, chroma, EvalLuminanceWindow(shape[5], shape[6], scaled(luminance, shape[7], 0))});
-}
-
-bool SameSign(int32_t a, int32_t b) { return int64_t{a} * b >= 0; }
-
-// The stronger of two that pull the same way, else their mean.
-int32_t CombineSignedPair(int32_t a, int32_t b) {
-  if (a == 0) return b;
-  if (b == 0) return a;
-  if (SameSign(a, b)) return std::abs(int64_t{a}) > std::abs(int64_t{b}) ? a : b;
-  return (a + b) >> 1;
-}
-
-int32_t CombineSignedTriple(const int32_t* coefficients, const int32_t (&weights)[3]) {
-  int32_t t[3];
-  for (int i = 0; i < 3; ++i) t[i] = Times(coefficients[i], weights[i]) >> 7;
-  if (SameSign(t[0], t[1])) return CombineSignedPair(CombineSignedPair(t[0], t[1]), t[2]);
-  if (SameSign(t[2], t[0])) return CombineSignedPair(CombineSignedPair(t[0], t[2]), t[1]);
-  return CombineSignedPair(CombineSignedPair(t[1], t[2]), t[0]);
-}
-
-int32_t ApplyRegionRule(const int32_t* rule, const int32_t (&weights)[3], int32_t other, int32_t own) {
-  int32_t active[3];
-  for (int i = 0; i < 3; ++i) active[i] = rule[1 + i] != 0 ? 0 : weights[i];
-  if (rule[0] & 2 && active[0] == 0 && active[1] == 0 && active[2] == 0) return 0;
-  const int32_t scale = CombineSignedTriple(rule + 4, active), cross = CombineSignedTriple(rule + 7, active);
-  const int32_t moved = Plus(Times(cross, other) >> 10, own);
-  return std::clamp(Plus(Times(rule[0] & 1 ? moved : own, scale) >> 10, moved), -16384, 16383);
-}
+constexpr int32_t Mask(bool set) { return set ? -1 : 0; }
 
 }  // namespace
 
-ZelColourPair ZelEvalPackedCoefficients(const int32_t record[65], ZelColourPair pair, int32_t luminance,
-                                        int32_t weightedLuminance) {
-  const auto [x, y] = pair;
-  int32_t weights[3];
-  for (int i = 0; i < 3; ++i) {
-    const int32_t level = record[i] == 1 ? weightedLuminance : luminance;
-    const int32_t range = EvalRangeWeight(record + 3 + 6 * i, level >> 4);
-    weights[i] = EvalRegionWeight(record + 21 + 8 * i, x, y, range, level);
-  }
-  return {ApplyRegionRule(record + 45, weights, y, x), ApplyRegionRule(record + 55, weights, x, y)};
+RegionColours::Angle::Angle(int32_t word) {
+  constexpr Gain kGains[8] = {{3, 6}, {1, 4}, {3, 5}, {1, 3}, {3, 4}, {9, 5}, {1, 1}, {1, 0}};
+  const int32_t quadrant = word >> 5 & 3, angle = word & 63;
+  flipX = quadrant <= 1 ? -1 : 0;
+  flipY = quadrant == 1 || quadrant == 2 ? -1 : 0;
+  alongY = std::abs(32 - angle);
+  alongX = angle < 32 ? angle : 64 - angle;
+  gain = kGains[word >> 8 & 7];
 }
+
+RegionColours::Region::Region(const int32_t* range, const int32_t* shape, bool byWeighted)
+    : byWeighted(Mask(byWeighted)),
+      eitherAngle(Mask((shape[0] & 0x80) != 0)),
+      rangeOn(Mask(range[1] != 0)),
+      rangeBase(range[0] & 0x7FF),
+      slopeBelow(range[2]),
+      slopeAbove(range[3]),
+      baseAbove(range[4]),
+      pivot(std::clamp(range[5], -65536, 65536)),
+      first(shape[0]),
+      second(shape[1]),
+      outerEdge(2 * (shape[3] & 0x7FF)),
+      darkEdge(shape[5] & 0x7FF),
+      brightEdge(shape[6] & 0x7FF) {
+  constexpr Gain kGains[8] = {{3, 2}, {1, 0}, {5, 2}, {3, 1}, {2, 0}, {3, 0}, {9, 1}, {8, 0}};
+  const auto shifted = [](int32_t code) -> Gain {
+    const int32_t left = std::clamp(code, -100, 100) - 4;
+    return left >= 0 ? Gain{1 << std::min(left, 15), 0} : Gain{1, std::min(-left, 15)};
+  };
+  inner = kGains[shape[2] >> 11 & 7];
+  outer = kGains[shape[3] >> 11 & 7];
+  dark = {1 << (shape[5] >> 11 & 3), 0};
+  bright = {1 << (shape[6] >> 11 & 3), 0};
+  chromaScale = shifted(shape[4]);
+  luminanceScale = shifted(shape[7]);
+}
+
+RegionColours::Rule::Rule(const int32_t* words) : chained(words[0] & 1), anywhere((words[0] & 2) == 0) {
+  for (int i = 0; i < 3; ++i) {
+    on[i] = words[1 + i] == 0;
+    scale[i] = on[i] * words[4 + i];
+    cross[i] = on[i] * words[7 + i];
+  }
+}
+
+RegionColours::RegionColours(const int32_t record[65])
+    : regions_{{record + 3, record + 21, record[0] == 1},
+               {record + 9, record + 29, record[1] == 1},
+               {record + 15, record + 37, record[2] == 1}},
+      blue_(record + 45),
+      red_(record + 55) {}
+
+}  // namespace zel

@@ -7,8 +7,6 @@
 #include <random>
 #include <vector>
 
-#include "proc/raw/region_colours.h"
-
 using namespace zel;
 
 namespace {
@@ -304,21 +302,6 @@ TEST(RawRecipe, OtherKernelsKeepGreyAndScale) {
   pixels.Fill({5000, 5000, 5000});
   ZelRawRecipeChromaKernel(camera.params, pixels.planes(), pixels.all());
   for (size_t c = 0; c < 3; ++c) EXPECT_NEAR(pixels.Out(0)[c], 20000, 100);
-}
-
-TEST(RegionColours, MoveWhatLiesInARegionAndNothingElse) {
-  int32_t record[65] = {};
-  record[21] = record[22] = 7 << 8 | 3 << 5 | 16;  // towards positive differences, steep
-  record[23] = 7 << 11, record[24] = 7 << 11 | 2047, record[25] = 4;
-  record[26] = 3 << 11, record[27] = 3 << 11 | 2047, record[28] = 4;
-  record[49] = 64;  // up to half as much blue again
-  const ZelColourPair inside = ZelEvalPackedCoefficients(record, {400, 400}, 500, 500);
-  EXPECT_EQ(inside.blue, 556);
-  EXPECT_EQ(inside.red, 400);
-  const ZelColourPair outside = ZelEvalPackedCoefficients(record, {-400, -400}, 500, 500);
-  EXPECT_EQ(outside.blue, -400);
-  record[45] = 2;  // nothing stays outside all regions
-  EXPECT_EQ(ZelEvalPackedCoefficients(record, {-400, -400}, 500, 500).blue, 0);
 }
 
 }  // namespace

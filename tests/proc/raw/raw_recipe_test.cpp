@@ -3,8 +3,13 @@
 
 #include <gtest/gtest.h>
 
+#include "modules/model_plugins.h"
+#include "run/model_object.h"
+#include "run/preparation.h"
+#include "run/tone_tables.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_image.h"
+#include "tests/support/temporary_folder.h"
 
 using namespace zel;
 using zel::test::FakeRun;
@@ -92,6 +97,54 @@ TEST(RawRecipeStep, NeutralCameraKeepsColours) {
   EXPECT_NEAR(Develop(run, *input)[0], 16000, 50);
   run->settings[kZelPropertyWhiteBalanceOnly] = test::Setting(kZelPropertyWhiteBalanceOnly, 1u).bytes;
   EXPECT_EQ(Develop(run, *input), (std::vector{4000, 2000, 1000}));
+}
+
+// With the blocks of the neutral plug-in and the tables that a run makes from them.
+TEST(RawRecipeStep, PluginAndTablesOfARunKeepColours) {
+  ZelLoadModelModules();
+  const auto input = Flat({40, 20}, kZelColorModel_RGB, {8000, 4000, 2000});
+  for (const uint32_t model : {kCamera, 0x80000269u, 0x80000169u, 0x00000805u}) {
+    FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_OR2}},
+                {kZelPropertyHasLensData, 0u},
+                {kZelPropertyModelID, model},
+                {kZelPropertyISOSpeed, 100u},
+                {kZelPropertyLooksetID, 129u},
+                {kZelPropertyLevelRecord, std::array<double, 39>{14, 0, 16383, 1200, 0, 16383}}};
+    CZelProcessData& process = *run->processData();
+    const auto camera = ZelCreateModelObject(CZelModelObject::kRaw, model, nullptr);
+    ASSERT_TRUE(camera);
+    ASSERT_EQ(PrepareModelParameterTables(process, *run.server(), camera.get()), kZelError_None);
+    for (const auto& [id, bytes] : std::map<ZelPropertyID, uint32_t>{{kZelPropertyModelParameters, 1984},
+                                                                     {kZelPropertyModelToneParameters, 112},
+                                                                     {kZelPropertyRunChromaLimitTable0, 2048},
+                                                                     {kZelPropertyRunChromaLimitTable1, 2048},
+                                                                     {kZelPropertyRunChromaLimitTable2, 2048},
+                                                                     {kZelPropertyRunChromaLimitTable3, 2048}}) {
+      run->settings[id].resize(bytes);
+      ASSERT_EQ(process.GetPropertyData(id, 0, bytes, run->settings[id].data()), kZelError_None) << std::hex << id;
+    }
+    ASSERT_EQ(BuildToneTables(process, *run.server()), kZelError_None);
+    const auto pixel = Develop(run, *input);
+    ASSERT_EQ(pixel.size(), 3u) << std::hex << model << ": " << std::dec << pixel[0];
+    EXPECT_NEAR(pixel[0], 32000, 330) << std::hex << model;
+    EXPECT_NEAR(pixel[1], 16000, 330) << std::hex << model;
+    EXPECT_NEAR(pixel[2], 8000, 330) << std::hex << model;
+  }
+  ZelUnloadModelModules();
+}
+
+TEST(RawRecipeStep, DumpsItsTablesWhenAsked) {
+  const TemporaryFolder folder;
+  FakeRun run = NeutralRun();
+  std::vector<uint8_t> text(256);
+  const std::u16string path = folder.wide();
+  std::memcpy(text.data(), path.data(), 2 * path.size());
+  run->settings[kZelPropertyRunDumpFolder] = text;
+  run->settings[kZelPropertyRunDumpMode] = test::Setting(kZelPropertyRunDumpMode, 2u).bytes;
+  (void)Develop(run, *Flat({8, 8}, kZelColorModel_RGB, {1, 2, 3}));
+  const std::string lines = folder.Read("gamma_y.txt");
+  EXPECT_EQ(std::count(lines.begin(), lines.end(), '\n'), 32768);
+  EXPECT_TRUE(lines.ends_with("\n65534\t65535\n"));
 }
 
 TEST(RawRecipeStep, SaysWhatIsMissing) {

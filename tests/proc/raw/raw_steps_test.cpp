@@ -187,6 +187,12 @@ TEST(HighlightRange, ThumbnailsTakeTheirWhiteBalanceHere) {
   EXPECT_NEAR(pixel[2], 1562, 1);
   for (const ZelPropertyID id : {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains})
     EXPECT_EQ(ReadCellValues(*run.server(), id, CellValues::Same(0)).red, 1024);
+
+  // The simple rules leave it to the steps behind.
+  run = HighlightRun(4607);
+  run.values().imageSource = kZelImageSrc_Thumbnail;
+  ASSERT_EQ(MakeZel<CZelHighlightRangeCorrectionProc>(run, true)->Execute(picture.get()), kZelError_None);
+  EXPECT_EQ(ReadCellValues(*run.server(), kZelPropertyRunWhiteBalanceGains, CellValues::Same(0)).red, 2000);
 }
 
 TEST(SmallRaw, ModelAndVersionSayHowChromaIsStored) {

@@ -1,0 +1,47 @@
+// Pictures that a host has developed and shows while somebody works on their stamps or part adjustments.
+#include "pipeline/develop_server.h"
+#include "pipeline/finish_geometry.h"
+
+using namespace zel;
+
+ZelError CZelDevelopServer::FinishStamped(const Work& work, StampStage how, Image& output) const {
+  output = work.input->Duplicate();
+  output->workingCopy = 1;
+  if (const ZelError error = ZelReplayDustDeleteData(server_, output, work.area.rect); error != kZelError_None)
+    return error;
+  if (how.crops) {
+    Area area = work.area;
+    output = CropDecodedImage(output.get(), area);
+    if (!output) return kZelError_OutOfMemory;
+  }
+  if (const ZelError error = CorrectDistortionAndRotate(server_, output, work.area.rect); error != kZelError_None)
+    return error;
+  if (how.adjustsParts)
+    if (const ZelError error = ZelReplayPartAdjustments(server_, output, nullptr); error != kZelError_None)
+      return error;
+  return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
+}
+
+ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) const {
+  if (!work.input) return kZelError_OutOfMemory;
+  if (work.level == kZelProcessLV_2nd) {
+    output = work.input->Duplicate();
+    return kZelError_None;
+  }
+  // The picture and its mask are cut alike, so that both show the same place. Neither is changed.
+  const auto cut = [&](CZelImage& picture) -> Image {
+    const tagZelRect& asked = run().values.sourceRect;
+    Area area = work.area;
+    area.rect = {static_cast<double>(asked.x), static_cast<double>(asked.y),
+                 static_cast<double>(static_cast<uint32_t>(asked.width)),
+                 static_cast<double>(static_cast<uint32_t>(asked.height))};
+    const Image part = CropDecodedImage(&picture, area);
+    return part.get() == &picture ? picture.Duplicate() : part;
+  };
+  output = cut(*work.input);
+  if (!output) return kZelError_OutOfMemory;
+  const auto* images = As<CZelImageArray>(work.extra);
+  const Image* first = images ? images->Item(0) : nullptr;
+  const Image mask = first && *first ? cut(**first) : nullptr;
+  return ZelReplayPartAdjustments(server_, output, mask.get());
+}

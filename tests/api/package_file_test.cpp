@@ -1,0 +1,55 @@
+// Package files: settings go into them first, then lens restoration data behind everything else.
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <chrono>
+
+#include "tests/api/started_library.h"
+#include "tests/support/photo_files.h"
+#include "tests/support/temporary_folder.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+struct PackageFiles : Started {};
+
+std::string Text(const PhotoFile& file) { return {file.bytes.begin(), file.bytes.end()}; }
+
+}  // namespace
+
+TEST_F(PackageFiles, RestorationDataLieBehindTheCommittedFile) {
+  const TemporaryFolder folder;
+  folder.Write("photo.qip", Text(Or3Photo()));
+  const std::u16string path = folder.wide("photo.qip");
+  ASSERT_EQ(ZelSetupQIPFile(path.c_str()), kZelError_None);
+  const std::string prepared = folder.Read("photo.qip");
+
+  std::string data(1000, 'r');
+  Handle restoration, package;
+  ASSERT_EQ(ZelCreateMemoryStreamFromPointer(data.data(), 1000, &restoration), kZelError_None);
+  ASSERT_EQ(ZelCreateFileStream(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &package),
+            kZelError_None);
+  ASSERT_EQ(ZelOutputQIPFromCVXData(0, restoration, package), kZelError_None);
+  const std::string done = folder.Read("photo.qip");
+  ASSERT_GT(done.size(), 1004u);
+  EXPECT_EQ(done.substr(done.size() - 1004), data + std::string("\xE8\x03\0\0", 4));
+  // What the photo was before is untouched up to its settings, and it still opens.
+  EXPECT_EQ(done.substr(0, 64), prepared.substr(0, 64));
+  Handle photo;
+  ASSERT_EQ(ZelCreateImageServer(package, &photo), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(photo, kZelPropertyFileKind), kZelFileKind_OR3);
+}
+
+TEST_F(PackageFiles, AFileInUseIsAskedForTwoSeconds) {
+  const TemporaryFolder folder;
+  folder.Write("photo.qip", Text(Or3Photo()));
+  const int other = ::open((folder.path() / "photo.qip").c_str(), O_RDONLY);
+  ASSERT_EQ(::flock(other, LOCK_SH), 0);  // whoever reads a file lets others read, but not write
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(ZelSetupQIPFile(folder.wide("photo.qip").c_str()), kZelError_SharingViolation);
+  EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+  ::close(other);
+}

@@ -1,0 +1,85 @@
+// OR3 files of some cameras develop at a choice of RAW sizes.
+#include "tests/api/opened_photo.h"
+#include "tests/support/raw_photo.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+struct RawSizes : Started {};
+
+void ExpectChart(const CZelImage& image, const ColourChart& chart) {
+  for (uint32_t row = 0; row < ColourChart::kRows; ++row)
+    for (uint32_t column = 0; column < ColourChart::kColumns; ++column) {
+      const uint32_t x = image.ValidX() + (2 * column + 1) * image.ValidWidth() / (2 * ColourChart::kColumns);
+      const uint32_t y = image.ValidY() + (2 * row + 1) * image.ValidHeight() / (2 * ColourChart::kRows);
+      for (uint32_t c = 0; c < 3; ++c)
+        EXPECT_NEAR(image.Samples<uint16_t>(c)[static_cast<int32_t>(y)][x] / 257.0, chart.Patch(column, row)[c] / 257.0,
+                    3)
+            << "patch " << column << ", " << row << ", channel " << c;
+    }
+}
+
+std::string FileWithSizes(const ColourChart& chart) {
+  Or3Options options;
+  options.shot = ShotOf(chart.width, chart.height);
+  std::vector<uint32_t> settings(60, 0xFFFF);
+  settings[0] = 120;
+  settings[3] = 7;  // the recording format that offers the sizes
+  options.shot.moreMakerNote.Short(0x0001, settings);
+  options.mosaic = MosaicOf(chart.photo, chart.width, chart.height);
+  const PhotoFile file = Or3Photo(options);
+  return {file.bytes.begin(), file.bytes.end()};
+}
+
+}  // namespace
+
+TEST_F(RawSizes, ChangeThePictureAndNothingElse) {
+  const ColourChart chart(640, 480);
+  const OpenedPhoto photo(FileWithSizes(chart), "photo.or3");
+  const auto before = photo.Develop();
+  ASSERT_TRUE(before);
+
+  for (const auto& [code, width, height] : {std::tuple{3u, 320u, 240u}, {2u, 520u, 390u}, {1u, 640u, 480u}}) {
+    SCOPED_TRACE(code);
+    ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, code), kZelError_None);
+    EXPECT_EQ(photo.Size().width, width);
+    EXPECT_EQ(photo.Size().height, height);
+    for (const uint32_t divisor : {1u, 2u}) {
+      SCOPED_TRACE(divisor);
+      const auto image = photo.Develop({width / divisor, height / divisor});
+      ASSERT_TRUE(image);
+      EXPECT_EQ(image->ValidWidth(), width / divisor);
+      ExpectChart(*image, chart);
+    }
+  }
+  const auto after = photo.Develop();
+  ASSERT_TRUE(after);
+  for (uint32_t c = 0; c < 3; ++c) ExpectSamePicture(after->Samples<uint16_t>(c), before->Samples<uint16_t>(c));
+}
+
+TEST_F(RawSizes, AreSavedWithTheTrimmingMadeAtThem) {
+  const ColourChart chart(640, 480);
+  for (const bool readFirst : {true, false}) {
+    SCOPED_TRACE(readFirst);
+    OpenedPhoto photo(FileWithSizes(chart), "photo.or3");
+    if (readFirst) {
+      EXPECT_EQ(photo.Size().width, 640u);
+    }
+    ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, 3u), kZelError_None);
+    const tagZelRect trimming{40, 40, 160, 120};
+    ASSERT_EQ(Set(photo.server, kZelPropertyTrimRect, trimming), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    photo.Open("photo.or3");
+    EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyRawSizeCode), 3u);
+    EXPECT_EQ(photo.Size().width, 320u);
+    auto saved = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+    EXPECT_EQ(saved.x, trimming.x);
+    EXPECT_EQ(saved.width, trimming.width);
+    ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, 1u), kZelError_None);
+    saved = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+    EXPECT_EQ(saved.x, 2 * trimming.x);
+    EXPECT_EQ(saved.height, 2 * trimming.height);
+  }
+}

@@ -1,0 +1,286 @@
+// What hosts ask of an opened photo without developing it.
+#include <array>
+#include <numeric>
+
+#include "colour/curve_records.h"
+#include "container/image_area_record.h"
+#include "core/arrays.h"
+#include "imageserver/retouch_settings.h"
+#include "run/white_balance_levels.h"
+#include "tests/imageserver/read_photo.h"
+#include "tests/support/preset_writer.h"
+#include "tests/support/temporary_folder.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+std::vector<uint8_t> Bytes(CZelMemoryStream& stream) {
+  const auto view = stream.view().span();
+  return {view.begin(), view.end()};
+}
+
+// Green beside red in the first row, blue beside green in the second.
+CZelImage::Ref FlatMosaic(tagZelSize size, uint16_t red, uint16_t green, uint16_t blue) {
+  auto image = CZelImage::Create(size, kZelColorModel_Mosaic, kZelPixelOrder_Interleaved, true, 16);
+  const auto plane = image->Samples<uint16_t>(0);
+  for (int32_t y = 0; y < plane.height(); ++y)
+    for (int32_t x = 0; x < plane.width(); ++x) plane[y][x] = y % 2 == x % 2 ? green : y % 2 == 0 ? red : blue;
+  return image;
+}
+
+}  // namespace
+
+TEST(EmbeddedImages, AreHandedOutByteForByteOrNotAtAll) {
+  const PhotoFile file = Or3Photo();
+  const auto photo = ReadPhoto(file);
+  const char* const names[] = {"main", "reduced", "preview", "thumbnail"};
+  for (uint32_t index = 0; index < 4; ++index) {
+    const auto [offset, size] = file.places.at(names[index]);
+    const auto output = MakeZel<CZelMemoryStream>();
+    ASSERT_EQ(photo->GetEmbeddedImage(index, *output), kZelError_None) << names[index];
+    EXPECT_EQ(Bytes(*output), std::vector(file.bytes.begin() + static_cast<ptrdiff_t>(offset),
+                                          file.bytes.begin() + static_cast<ptrdiff_t>(offset + size)))
+        << names[index];
+  }
+  const auto output = MakeZel<CZelMemoryStream>();
+  EXPECT_EQ(photo->GetEmbeddedImage(4, *output), kZelError_DataMissing);
+
+  auto area = Value<ZelImageAreaRecord>(*photo->parse, kZelPropertyThumbnailImageArea);
+  for (const auto& [offset, size] :
+       {std::pair<uint64_t, uint64_t>{area.offset, file.bytes.size()}, {UINT64_MAX - 4, 8}, {0, uint64_t{1} << 40}}) {
+    area.offset = offset;
+    area.size = size;
+    Put(*photo->parse, kZelPropertyThumbnailImageArea, area);
+    EXPECT_EQ(photo->GetEmbeddedImage(3, *output), kZelError_ReadPastEnd);
+  }
+  EXPECT_TRUE(Bytes(*output).empty());
+}
+
+TEST(RawHistogram, TakesWholeCellsOfTheColourFilter) {
+  const auto photo = ReadPhoto(Or3Photo());
+  auto image = FlatMosaic({70, 50}, 1, 2, 3);
+  CZelImage::Ref reduced;
+  for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {0, 1}, {1, 1}}) {
+    image->SetValidRect(x, y, 64, 48);
+    ASSERT_EQ(photo->CreateRawHistogramImage(*image, reduced), kZelError_None);
+    EXPECT_EQ(reduced->height % 2, 0u);
+    const auto plane = reduced->Samples<const uint16_t>(0);
+    // Green always lies on the same diagonal.
+    for (int32_t row = 0; row < plane.height(); ++row) {
+      EXPECT_EQ(plane[row][row % 2], 2);
+      EXPECT_EQ(plane[row][2 + row % 2], 2);
+    }
+  }
+  image->imageSource = kZelImageSrc_Thumbnail;
+  ASSERT_EQ(photo->CreateRawHistogramImage(*image, reduced), kZelError_None);
+  EXPECT_GE(reduced->width, 60u);
+  image->SetValidRect(0, 0, 0, 0);
+  EXPECT_EQ(photo->CreateRawHistogramImage(*image, reduced), kZelError_OutOfMemory);
+}
+
+TEST(RawHistogram, WhiteLiesElevenStopsAboveTheStart) {
+  const auto photo = ReadPhoto(Or3Photo());
+  Put(*photo->parse, kZelPropertyRawBlackLevels, std::array<int32_t, 4>{});
+  const auto white = Value<uint32_t>(*photo, kZelPropertyExposureBase);
+  std::array<double, 17> bins{};
+  std::array<double, 0> none{};
+  auto image = CZelImage::Create({64, 64}, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 8);
+  EXPECT_EQ(photo->CalculateRawHistogram(*image, none), kZelError_NullPointer);
+  EXPECT_EQ(photo->CalculateRawHistogram(*image, bins), kZelError_NotSupported);
+  image =
+      FlatMosaic({64, 64}, static_cast<uint16_t>(white), static_cast<uint16_t>(white), static_cast<uint16_t>(white));
+  ASSERT_EQ(photo->CalculateRawHistogram(*image, bins), kZelError_None);
+  const double total = std::accumulate(bins.begin(), bins.end(), 0.0);
+  EXPECT_GT(total, 0);
+  EXPECT_GT(bins[10] + bins[11] + bins[12], total * 0.99);  // smoothing spreads one bin over its neighbours
+}
+
+TEST(Clicks, TurnAColourIntoSettings) {
+  const auto photo = ReadPhoto(Or3Photo());
+  uint32_t flag = 9;
+  EXPECT_EQ(photo->CanClickWhiteBalance(&flag), kZelError_None);
+  EXPECT_EQ(flag, 1u);
+  EXPECT_EQ(ReadPhoto(JpegPhoto())->CanClickWhiteBalance(&flag), kZelError_None);
+  EXPECT_EQ(flag, 0u);
+
+  const struct {
+    ZelClickedColor colour;
+    uint32_t red, blue;  // gains
+  } cases[] = {{{8, 100, 100, 100}, 512, 512}, {{8, 10, 10, 10}, 512, 512},     {{8, 0, 100, 0}, 819, 819},
+               {{8, 25, 100, 255}, 819, 205},  {{16, 2000, 2000, 9}, 512, 512}, {{16, 20000, 25000, 30000}, 640, 426}};
+  for (const auto& c : cases) {
+    const auto recipe = MakeZel<CZelRecipe>();
+    ASSERT_EQ(photo->GetClickRGBGammaRecipe(c.colour, *recipe), kZelError_None);
+    const auto curves = Value<std::array<ZelToneCurve, 3>>(*recipe, kZelPropertyChannelToneCurves);
+    EXPECT_EQ(curves[0].points[1].y, c.red * 255 >> 10);
+    EXPECT_EQ(curves[1].points[1].y, 127u);
+    EXPECT_EQ(curves[2].points[1].y, c.blue * 255 >> 10);
+  }
+
+  Put(*photo->parse, kZelPropertyRawBlackLevels, std::array<int32_t, 4>{100, 100, 100, 100});
+  const auto image = FlatMosaic({64, 48}, 1100, 2100, 1600);
+  for (const tagZelPoint point : {tagZelPoint{30, 20}, {0, 0}, {63, 47}, {5000, -7}}) {
+    const auto recipe = MakeZel<CZelRecipe>();
+    ASSERT_EQ(photo->GetClickWhiteBalanceRecipe(point, 0, image.get(), *recipe), kZelError_None);
+    const auto sample = Value<ZelClickSample>(*recipe, kZelPropertyClickWhiteBalanceSample);
+    EXPECT_EQ(sample.values[0], 1000u);
+    EXPECT_EQ(sample.values[1], 2000u);
+    EXPECT_EQ(sample.values[3], 1500u);
+    EXPECT_EQ(Value<uint32_t>(*recipe, kZelPropertyWhiteBalanceMode), 0xFFFFFFFF);
+  }
+  EXPECT_EQ(photo->GetClickWhiteBalanceRecipe({1, 1}, 0, nullptr, *MakeZel<CZelRecipe>()), kZelError_DataMissing);
+}
+
+TEST(PartialRecipe, TakesTheTopmostValueOrTheOneAsShot) {
+  const auto photo = ReadPhoto(JpegPhoto());
+  const double edited = 130;
+  ASSERT_EQ(photo->SetPropertyData(kZelPropertySaturation, 0, sizeof edited, &edited), kZelError_None);
+  const auto captured = Value<double>(*photo->atCapture, kZelPropertySaturation);
+  const auto ids = MakeZel<CZelNumberArray>();
+  const auto recipe = MakeZel<CZelRecipe>();
+  ids->Append(kZelPropertySaturation);
+  ASSERT_EQ(photo->GetPartialRecipe(*ids, *recipe), kZelError_None);
+  EXPECT_EQ(Value<double>(*recipe, kZelPropertySaturation), edited);
+  EXPECT_FALSE(recipe->HasValue(kZelPropertyHueRotation));
+  ids->Clear();
+  ids->Append(kZelPropertySaturation | 0x80000000);
+  ids->Append(kZelPropertyHueRotation | 0x40000000);
+  ASSERT_EQ(photo->GetPartialRecipe(*ids, *recipe), kZelError_None);
+  EXPECT_EQ(Value<double>(*recipe, kZelPropertySaturation), captured);
+  EXPECT_FALSE(recipe->HasValue(kZelPropertyHueRotation));
+}
+
+TEST(Geometry, KeepsTrimmingOnAStraightenedPicture) {
+  JpegOptions options;
+  options.shot.border[2] = options.shot.border[3] = 0;
+  const auto photo = ReadPhoto(JpegPhoto(options));
+  const double angle = 10;
+  ASSERT_EQ(photo->SetPropertyData(kZelPropertyFineRotation, 0, sizeof angle, &angle), kZelError_None);
+  const auto size = Value<tagZelSize>(*photo, kZelPropertyTrimmedSize);
+  const auto width = static_cast<int32_t>(size.width), height = static_cast<int32_t>(size.height);
+
+  uint32_t inside = 9;
+  tagZelPoint point{width / 2, height / 2};
+  EXPECT_EQ(photo->CropRotateCheckPosition(point, &inside), kZelError_None);
+  EXPECT_EQ(inside, 1u);
+  EXPECT_EQ(photo->CropRotateAdjustPosition(&point), kZelError_None);
+  EXPECT_EQ(point.x, width / 2);
+  point = {0, 0};  // in the empty corner
+  EXPECT_EQ(photo->CropRotateCheckPosition(point, &inside), kZelError_None);
+  EXPECT_EQ(inside, 0u);
+  EXPECT_EQ(photo->CropRotateAdjustPosition(&point), kZelError_None);
+  EXPECT_GT(point.x + point.y, 0);
+
+  tagZelRect moved{width - 10, height / 2, 30, 10}, cut = moved;
+  EXPECT_EQ(photo->CropRotateAdjustXY(&moved), kZelError_None);
+  EXPECT_EQ(photo->CropRotateAdjustWH(&cut), kZelError_None);
+  EXPECT_GE(moved.x, 0);
+  EXPECT_LE(moved.x + moved.width, width);
+  EXPECT_LT(cut.width, moved.width);
+
+  const tagZelFPoint captured{20, 30};
+  tagZelFPoint developed{}, back{};
+  ASSERT_EQ(photo->ConvertAtCapturePointToRecipePoint(captured, &developed), kZelError_None);
+  EXPECT_NE(developed.x, captured.x);
+  ASSERT_EQ(photo->ConvertRecipePointToAtCapturePoint(developed, &back), kZelError_None);
+  EXPECT_NEAR(back.x, captured.x, 1);
+  EXPECT_NEAR(back.y, captured.y, 1);
+}
+
+TEST(ProcessRects, FollowRetouching) {
+  const auto photo = ReadPhoto(JpegPhoto());
+  const auto rects = MakeZel<CZelFRectArray>();
+  EXPECT_EQ(photo->GetProcessRectArrayForDisplayRect({1, 2, 10, 10}, *rects), kZelError_None);
+  EXPECT_EQ(rects->Count(), 0u);
+
+  const auto area = Value<ZelImageAreaRecord>(*photo->parse, kZelPropertyImageArea);
+  const auto stamps = MakeZel<CZelCopyStampHistoryData>(tagZelSize{area.validWidth, area.validHeight});
+  CCopyStampPositionInfo spot = CCopyStampPositionInfo::Masked({5, 7}, 1, nullptr, {}, {});
+  stamps->AddDustReductionRecord({}, spot, 1);
+  ASSERT_EQ(photo->memory->SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, stamps.get()), kZelError_None);
+  const uint32_t on = 1;
+  ASSERT_EQ(photo->memory->SetPropertyValue(kZelPropertyCopyStampActive, {.state = 1, .state2 = 0, .state3 = 0},
+                                            sizeof on, &on),
+            kZelError_None);
+  ASSERT_EQ(photo->GetProcessRectArrayForDisplayRect({1, 2, 10, 10}, *rects), kZelError_None);
+  ASSERT_EQ(rects->Count(), 1u);  // wider by what a repair looks at, but not beyond the picture
+  const tagZelSize size = Value<tagZelSize>(*photo, kZelPropertyTrimmedSize);
+  EXPECT_EQ(rects->Item(0)->x, 0);
+  EXPECT_EQ(rects->Item(0)->width, size.width);
+}
+
+TEST(CopyCacheData, SparesTheOtherPhotoTheReading) {
+  const auto source = ReadPhoto(Or3Photo());
+  const double edited = 130;
+  ASSERT_EQ(source->SetPropertyData(kZelPropertySaturation, 0, sizeof edited, &edited), kZelError_None);
+  const auto target = MakeZel<CZelImageServer>(source->stream.get());
+  EXPECT_EQ(target->CopyCacheDataTo(*source), kZelError_None);  // it knows nothing yet
+  EXPECT_FALSE(target->IsParsed());
+  EXPECT_EQ(source->CopyCacheDataTo(*target), kZelError_None);
+  EXPECT_TRUE(target->IsParsed());
+  EXPECT_EQ(target->Refresh(), kZelError_None);
+  EXPECT_TRUE(target->developable);
+  EXPECT_EQ(target->GetFileKind(), source->GetFileKind());
+  EXPECT_EQ(Value<tagZelSize>(*target, kZelPropertyTrimmedSize).width,
+            Value<tagZelSize>(*source, kZelPropertyTrimmedSize).width);
+  EXPECT_EQ(Value<double>(*source, kZelPropertySaturation), edited);  // edits stay where they are
+  EXPECT_NE(Value<double>(*target, kZelPropertySaturation), edited);
+  EXPECT_EQ(source->CopyCacheDataTo(*source), kZelError_None);
+  EXPECT_EQ(source->RefreshEachResourceData(), kZelError_None);
+}
+
+TEST(AdditionalPresets, AreThoseThatTheFileOffers) {
+  const auto photo = ReadPhoto(Or3Photo());
+  Put(*photo->parse, kZelPropertyOffersLookset135, uint32_t{1});
+  Put(*photo->parse, kZelPropertyOffersFineLookset, uint32_t{1});
+  Put(*photo->parse, kZelPropertyOffersWhiteBalance23, uint32_t{1});
+  const auto names = MakeZel<CZelPathArray>();
+  const auto ids = MakeZel<CZelNumberArray>();
+  ASSERT_EQ(photo->GetAdditionalLooksetArray(*names, *ids), kZelError_None);
+  EXPECT_EQ(std::vector(ids->begin(), ids->end()), (std::vector<uint32_t>{135, 136}));
+  EXPECT_EQ(names->Count(), 2u);
+  ASSERT_EQ(photo->GetAdditionalWhiteBalanceArray(*names, *ids), kZelError_None);
+  EXPECT_EQ(std::vector(ids->begin(), ids->end()), std::vector<uint32_t>{23});
+}
+
+TEST(LooksetFiles, BringTheirDetailSettings) {
+  const TemporaryFolder folder;
+  const auto write = [&](const char* name, std::vector<int32_t> details, uint32_t base) {
+    const auto bytesOf = [](const auto* values, size_t count) {
+      const auto* bytes = reinterpret_cast<const uint8_t*>(values);
+      return std::vector<uint8_t>(bytes, bytes + count * 4);
+    };
+    std::vector<PresetField> fields{{0x40001002, 2, TextBytes("Dunes")}, {0x40001009, 9, bytesOf(&base, 1)}};
+    if (!details.empty()) fields.push_back({0x4000100A, 255, bytesOf(details.data(), details.size())});
+    const auto file = WritePreset(".PF3", fields);
+    folder.Write(name, std::string(file.begin(), file.end()));
+    return CZelPath(Widen((folder.path() / name).string()));
+  };
+  for (const bool read : {true, false}) {
+    const auto photo = read ? ReadPhoto(Or3Photo()) : MakeZel<CZelImageServer>(ReadPhoto(Or3Photo())->stream.get());
+    ASSERT_EQ(photo->SetLooksetFile(write("a.pf3", {1, 5, -2, 3, 0, 0, 7, -1}, 136)), kZelError_None);
+    const auto block = Value<ZelPresetBlock>(*photo->memory, kZelPropertyPresetBlockCustom);
+    EXPECT_EQ(block.contrast, 1);
+    EXPECT_EQ(block.sharpnessStrength, 5);
+    EXPECT_EQ(block.color2, -2);
+    EXPECT_EQ(block.sharpnessFineness, 1);
+    EXPECT_EQ(block.sharpnessThreshold, 1);
+    EXPECT_EQ(Value<uint32_t>(*photo->memory, kZelPropertyCustomLooksetBaseID), 136u);
+    EXPECT_EQ(photo->Refresh(), kZelError_None);
+    const auto names = MakeZel<CZelPathArray>();
+    const auto ids = MakeZel<CZelNumberArray>();
+    ASSERT_EQ(photo->GetAdditionalLooksetArray(*names, *ids), kZelError_None);
+    ASSERT_NE(ids->Count(), 0u);
+    EXPECT_EQ(*ids->Item(ids->Count() - 1), 255u);
+    EXPECT_EQ(*names->Item(names->Count() - 1), u"Dunes");
+  }
+  const auto photo = ReadPhoto(Or3Photo());
+  EXPECT_NE(photo->SetLooksetFile(CZelPath(Widen((folder.path() / "missing.pf3").string()))), kZelError_None);
+  folder.Write("b.pf3", "no preset");
+  EXPECT_EQ(photo->SetLooksetFile(CZelPath(Widen((folder.path() / "b.pf3").string()))), kZelError_ReadPastEnd);
+  EXPECT_FALSE(photo->memory->HasValue(kZelPropertyCustomLookset));
+  EXPECT_EQ(photo->SetLooksetUserProfile(nullptr), kZelError_None);
+  EXPECT_FALSE(photo->userProfile);
+}
