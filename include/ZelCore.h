@@ -351,6 +351,29 @@ typedef struct ZelImageDetail {
   uint32_t reserved[28];
 } ZelImageDetail;
 
+/* A tone curve on a scale from 0 to 255. The first point is its lower end, the last its upper end. */
+typedef struct ZelToneCurvePoint { uint32_t x, y; } ZelToneCurvePoint;
+typedef struct ZelToneCurve {
+  uint32_t bitDepth; /* 8 */
+  uint32_t inputMin, inputMax;
+  uint32_t outputMin, outputMax;
+  uint32_t pointCount; /* 2 to 16 */
+  ZelToneCurvePoint points[16];
+} ZelToneCurve;
+
+/* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. */
+typedef struct ZelToneCurveSet {
+  uint32_t mode;          /* 0: the master curve acts on each channel, 1: on luminance, others: not at all */
+  uint32_t interpolation; /* 0: smooth, others: straight lines */
+  ZelToneCurve master, red, green, blue;
+} ZelToneCurveSet;
+
+/* The value of kZelPropertyColorAdjustRed to ...Magenta: what becomes of the colours around one hue. */
+typedef struct ZelHueAxisChange {
+  double hue;                   /* degrees */
+  double saturation, luminance; /* -10 takes all away, 10 doubles */
+} ZelHueAxisChange;
+
 /* The colour that marks clipped pixels, as samples of 8 or 16 bits. */
 typedef struct ZelWarningColor { uint32_t bitsPerSample, red, green, blue; } ZelWarningColor;
 
@@ -1066,7 +1089,7 @@ enum {
   kZelPropertySharpnessMode = 0x20310, /* 1 RAW sharpening by strength, fineness and threshold, 0 output sharpness only; state 0 switches sharpening off */
   kZelPropertyOutputSharpness = 0x20311, /* strength of the sharpening after development (sharpness mode 0) */
   kZelPropertyRawAutoBrightness = 0x20350, /* names the automatic brightness and contrast analysis of a RAW image when a host asks for it */
-  kZelPropertyToneCurveSet = 0x20400, /* 8-byte head with the curve mode, then master, red, green and blue tone curve of 152 bytes each */
+  kZelPropertyToneCurveSet = 0x20400, /* the tone curves, a ZelToneCurveSet */
   kZelPropertyModelLevelRecord = 0x20401, /* level record with the camera model's curve points, from which automatic brightness starts */
   kZelPropertyChannelToneCurves = 0x20407, /* red, green and blue tone curve of 152 bytes each; older layout, folded into the tone-curve set */
   kZelPropertyToneCurveBrightness = 0x20410, /* brightness of the master tone curve, -100 to 100 */
@@ -1099,7 +1122,7 @@ enum {
   kZelPropertyPartAdjustmentState = 0x20802, /* twelve unsigned 32-bit: groups 1 to 6 have edits, groups 1 to 6 are switched on */
   kZelPropertyHueRotation = 0x20900, /* hue rotation of the developed image in degrees */
   kZelPropertySaturation = 0x20901, /* saturation of the developed image in percent, 100 unchanged */
-  kZelPropertyColorAdjustRed = 0x20910, /* hue, saturation and luminance change (doubles) of hues 345 to 15 degrees */
+  kZelPropertyColorAdjustRed = 0x20910, /* a ZelHueAxisChange for hues 345 to 15 degrees */
   kZelPropertyColorAdjustOrange = 0x20911, /* hue, saturation and luminance change (doubles) of hues 15 to 45 degrees */
   kZelPropertyColorAdjustYellow = 0x20912, /* hue, saturation and luminance change (doubles) of hues 45 to 75 degrees */
   kZelPropertyColorAdjustGreen = 0x20913, /* hue, saturation and luminance change (doubles) of hues 75 to 165 degrees */
@@ -1517,6 +1540,7 @@ enum {
 static_assert(sizeof(tagZelRect) == 16 && sizeof(tagZelFRect) == 32 && sizeof(tagZelPoint) == 8);
 static_assert(sizeof(tagZelFPoint) == 16 && sizeof(tagZelSize) == 8 && sizeof(tagZelRational) == 8);
 static_assert(sizeof(tagZelAFFrame) == 36 && sizeof(ZelFaceInfo) == 52);
+static_assert(sizeof(ZelToneCurve) == 152 && sizeof(ZelToneCurveSet) == 616 && sizeof(ZelHueAxisChange) == 24);
 static_assert(sizeof(ZelImageDetail) == 192 && sizeof(ZelRawMovieFrame) == 20 && sizeof(ZelFSHandler) == 625928);
 #endif
 

@@ -13,7 +13,7 @@ void InitToneCurveSet(ZelToneCurveSet* set) {
 
 bool ZelIsToneCurveDefault(const ZelToneCurve& curve) {
   if (curve.bitDepth == 0 || curve.pointCount == 0) return true;
-  const ZelToneCurve::Point &first = curve.points[0], &last = curve.points[1];
+  const ZelToneCurvePoint &first = curve.points[0], &last = curve.points[1];
   return curve.bitDepth == 8 && curve.pointCount == 2 && curve.inputMin == 0 && curve.inputMax == 255 &&
          curve.outputMin == 0 && curve.outputMax == 255 && first.x == 0 && first.y == 0 && last.x == 255 &&
          last.y == 255;
@@ -33,9 +33,9 @@ void RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* target, do
   };
 
   const uint32_t count = source->pointCount;
-  if (count >= 2 && count <= ZelToneCurve::kMaxPoints) {
+  if (count >= 2 && count <= kZelToneCurveMaxPoints) {
     for (uint32_t i = 1; i + 1 < count; ++i) {
-      const ZelToneCurve::Point point = source->points[i];
+      const ZelToneCurvePoint point = source->points[i];
       target->points[i] = {map(point.x, source->inputMin, source->inputMax, newInputMin, newInputMax),
                            map(point.y, source->outputMin, source->outputMax, newOutputMin, newOutputMax)};
     }

@@ -1,31 +1,14 @@
-// The records in which tone curves and hue axes are stored: the user's curves (recipe value 0x20400) and the curve
-// blocks of the process data from which tables are built (curve_tables.h).
+// Tone curves and hue axes: helpers for the user's curves (ZelToneCurveSet) and the curve blocks of the process data from
+// which tables are built (curve_tables.h).
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <type_traits>
 
-// A user curve on an 8-bit scale. The first point is the lower end, the last the upper end.
-struct ZelToneCurve {
-  struct Point {
-    uint32_t x, y;
-  };
-  static constexpr uint32_t kMaxPoints = 16;
+#include "ZelCore.h"
 
-  uint32_t bitDepth;
-  uint32_t inputMin, inputMax;
-  uint32_t outputMin, outputMax;
-  uint32_t pointCount;
-  Point points[kMaxPoints];
-};
-static_assert(sizeof(ZelToneCurve) == 152);
-
-struct ZelToneCurveSet {
-  uint32_t mode;           // 0: the master curve acts on each channel, 1: on luminance, else there is none
-  uint32_t interpolation;  // 0: splines, else straight lines
-  ZelToneCurve master, red, green, blue;
-};
-static_assert(sizeof(ZelToneCurveSet) == 616 && offsetof(ZelToneCurveSet, master) == 8);
+constexpr uint32_t kZelToneCurveMaxPoints = std::extent_v<decltype(ZelToneCurve::points)>;
 
 struct ZelHueAxisRecord {
   double lower;  // degrees; the first axis wraps through 0

@@ -17,8 +17,8 @@ uint32_t Level(uint32_t stored) { return static_cast<uint32_t>(std::clamp(static
 
 void LimitLevels(ZelToneCurve& curve) {
   for (uint32_t* level : {&curve.inputMin, &curve.inputMax, &curve.outputMin, &curve.outputMax}) *level = Level(*level);
-  curve.pointCount = std::min(curve.pointCount, ZelToneCurve::kMaxPoints);
-  for (ZelToneCurve::Point& point : curve.points) point = {Level(point.x), Level(point.y)};
+  curve.pointCount = std::min(curve.pointCount, kZelToneCurveMaxPoints);
+  for (ZelToneCurvePoint& point : curve.points) point = {Level(point.x), Level(point.y)};
 }
 
 struct Ranges {

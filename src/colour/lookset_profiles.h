@@ -23,8 +23,5 @@ zel::ZelRef<CZelProfile> WrapProfileData(std::span<const int32_t> lumaCurve);
 // One of the three luma curves that a camera sends with its preset (process property 0x1FF521); empty without one.
 std::vector<int32_t> ZelCameraLumaCurve(std::span<const uint16_t, 940> block, uint32_t strength, bool secondGroup);
 
-// What one of the eight axes is changed by: the hue in degrees, the others in tenths (10 doubles, -10 takes all away).
-struct ZelHueAxisChange {
-  double hue, saturation, luminance;
-};
+// One change for each of the eight hue axes.
 zel::ZelRef<CZelProfile> BuildColorAdjustProfile(uint32_t colourSpace, const ZelHueAxisChange (&axes)[kHueAxisCount]);

@@ -26,7 +26,7 @@ struct ZelToneCurvePoints {
   uint32_t bitDepth;
   uint32_t levels[4];
   uint32_t pointCount;  // at most 10 count
-  ZelToneCurve::Point points[10];
+  ZelToneCurvePoint points[10];
 };
 
 // The curve block of the process data for a curve; false without points or bit depth.

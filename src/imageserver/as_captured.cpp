@@ -37,7 +37,7 @@ bool IsGeometryAsCaptured(CZelImageServer& s) {
 bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
   if (a.inputMin != b.inputMin || a.inputMax != b.inputMax || a.outputMin != b.outputMin || a.outputMax != b.outputMax)
     return false;
-  const uint32_t count = std::min(a.pointCount, ZelToneCurve::kMaxPoints);
+  const uint32_t count = std::min(a.pointCount, kZelToneCurveMaxPoints);
   return std::equal(a.points, a.points + count, b.points,
                     [](const auto& p, const auto& q) { return p.x == q.x && p.y == q.y; });
 }
