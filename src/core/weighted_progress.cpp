@@ -12,6 +12,7 @@ CZelPluralProgressWrapper::~CZelPluralProgressWrapper() {
 
 void CZelPluralProgressWrapper::Attach(CZelObject* object) {
   if (!object) return;
+  if (hooked_) hooked_->progress = saved_;  // else a second time on the same object would make this its own target
   hooked_ = object;
   step_ = base_ = repeats_ = 0;
   begun_ = false;

@@ -1,6 +1,6 @@
 #include "imageserver/captured_raw_settings.h"
 
-#include <array>
+#include <algorithm>
 #include <cstring>
 
 #include "camera/model_groups.h"
@@ -24,6 +24,17 @@ constexpr F64 kContrast{kZelPropertyLooksetContrast}, kColor1{kZelPropertyLookse
 constexpr F64 kStrength{kZelPropertySharpnessStrength}, kFineness{kZelPropertySharpnessFineness},
     kThreshold{kZelPropertySharpnessThreshold}, kOutputSharpness{kZelPropertyOutputSharpness};
 constexpr U32 kToning{kZelPropertyMonochromeToning}, kFilter{kZelPropertyMonochromeFilter};
+
+bool ReadFrameCount(CZelParseData& parse, uint32_t* frames) {
+  constexpr uint32_t kPlace = 6450 * 4;
+  uint32_t type = 0, size = 0;
+  const auto* record = static_cast<const uint8_t*>(parse.GetValuePointer(kZelPropertyOR3ParseRecord));
+  if (!record || parse.GetPropertySize(kZelPropertyOR3ParseRecord, 0, &type, &size) != kZelError_None ||
+      size < kPlace + sizeof *frames)
+    return false;
+  std::memcpy(frames, record + kPlace, sizeof *frames);
+  return true;
+}
 
 class RawSettings {
  public:
@@ -259,23 +270,23 @@ void RawSettings::SetDualPhotodiodeSettings() {
 }
 
 void RawSettings::SetFrameSelection() {
-  constexpr uint32_t kFrameCountPlace = 6450 * 4;
-  uint32_t type = 0, size = 0, frames = 0;
-  const auto* record = static_cast<const uint8_t*>(parse_.GetValuePointer(kZelPropertyOR3ParseRecord));
-  if (!record || parse_.GetPropertySize(kZelPropertyOR3ParseRecord, 0, &type, &size) != kZelError_None ||
-      size < kFrameCountPlace + sizeof frames)
-    return;
-  std::memcpy(&frames, record + kFrameCountPlace, sizeof frames);
-  if (parse_.GetOr(U32{kZelPropertyIsMultiFrameRaw}, 0) != 0) {
-    const std::array<uint32_t, 4> selection{frames, 0, frames - 1, parse_.GetOr(U32{kZelPropertyDefaultFrameIndex}, 0)};
-    (void)to_.SetDefaultPropertyData(kZelPropertyFrameSelection, 0, sizeof selection, selection.data());
-  }
-  if (s.fileKind == kZelFileKind_RAWMovie) {
+  if (const auto selection = CapturedFrameSelection(parse_))
+    (void)to_.SetDefaultPropertyData(kZelPropertyFrameSelection, 0, sizeof *selection, selection->data());
+  uint32_t frames = 0;
+  if (s.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
     const std::array<uint32_t, 256> selection{frames, 0, frames, 0};
     (void)to_.SetDefaultPropertyData(kZelPropertyMovieFrameSelection, 0, sizeof selection, selection.data());
   }
 }
 
 }  // namespace
+
+std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& parse) {
+  uint32_t frames = 0;
+  if (parse.GetOr(U32{kZelPropertyIsMultiFrameRaw}, 0) == 0 || !ReadFrameCount(parse, &frames) || frames == 0)
+    return std::nullopt;
+  const uint32_t selected = parse.GetOr(U32{kZelPropertyDefaultFrameIndex}, 0);
+  return std::array<uint32_t, 4>{frames, 0, frames - 1, std::min(selected, frames - 1)};
+}
 
 void SetCapturedRawSettings(CZelImageServer& server, bool hdr) { RawSettings(server).Run(hdr); }

@@ -2,10 +2,16 @@
 // each preset (Lookset).
 #pragma once
 
+#include <array>
+#include <optional>
+
 #include "imageserver/image_server.h"
 
 // The photo has parse data and an at-capture recipe. `hdr`: shot in HDR mode.
 void SetCapturedRawSettings(CZelImageServer& server, bool hdr);
+
+// Which frame of a file with several the camera selected: kZelPropertyFrameSelection. None for other files.
+std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& parse);
 
 // Switches a setting on or off without making it an edit.
 void SetCapturedState(CZelPropertyContainer& recipe, ZelPropertyID id, uint32_t state);

@@ -29,6 +29,7 @@ struct ZelDevelopRequest {
   uint32_t hdrSubMode = 0;
   bool halfSizeAtMost = false;
   bool keepSourceDepth = false;  // see RunValues
+  uint32_t sourceHalvings = 0;
   bool prepare = true;          // also white balance, lens data and tables
   uint32_t cloudImageMode = 0;  // 0x10001 takes the white balance from the cloud's settings
   zel::ProgressTarget progress;

@@ -83,8 +83,9 @@ class PipelineRun {
 
 void PipelineRun::Widen() {
   const bool laterPreview = ZelIsFastPreviewLaterLevel(r.sequence, r.level);
+  const uint32_t model = s.parse->GetOr(Property<uint32_t>{kZelPropertyModelKey}, s.modelID);
   if (!raw_ || !(laterPreview || (r.level != kZelProcessLV_1st && r.sequence == kZelProcessSequenceType_Normal &&
-                                  !ZelIsLegacyEngineModel(s.modelID) && !ZelIsSystemCameraModel(s.modelID))))
+                                  !ZelIsLegacyEngineModel(model) && !ZelIsSystemCameraModel(model))))
     return;
   const double sx = static_cast<double>(r.outputSize.width) / static_cast<uint32_t>(r.rect.width);
   const double sy = static_cast<double>(r.outputSize.height) / static_cast<uint32_t>(r.rect.height);
@@ -143,6 +144,7 @@ ZelError PipelineRun::BuildParameters() {
   RunValues& values = run_->values;
   values.eightBitOutput = wanted.imageMemoryMode != 0;
   values.keepSourceDepth = r.keepSourceDepth;
+  values.sourceHalvings = r.sourceHalvings;
   values.gpuMode = wanted.gpuAccelerationMode;
   values.simdPriority = wanted.simdPriority;
   values.developThreadCount = wanted.threadCount >> 28 == 0xF ? -1 : static_cast<int32_t>(wanted.threadCount);

@@ -60,15 +60,19 @@ class ImageRequest {
 
  private:
   void Complete();
+  bool NeedsSecondPhotodiodes();
   bool NeedsDecoding();
+  bool IsSmallWhole();
   bool NeedsRestoration();
   ZelError Decode(const ProgressTarget& progress, Image& decoded);
+  ZelError DecodeAt(uint32_t halvings, const ProgressTarget& progress, Image& decoded);
   ZelError Restore(const ProgressTarget& progress, Image& restored);
   std::vector<uint8_t> SourceKey();
 
   CZelImageServer& s;
   ZelDevelopRequest request_;
   ZelRef<CZelRecipe> plainRecipe_;
+  tagZelSize fullSize_{};  // of the full view, where the request leaves something open or is a first level
 };
 
 // Whatever the host left open means the whole picture at the size in which it is developed.
@@ -80,12 +84,33 @@ void ImageRequest::Complete() {
   }
   const bool whole = IsNothing(request_.rect), anySize = request_.outputSize.width == 0;
   if (whole || anySize || request_.recipe) {
-    const tagZelSize full = FullViewSize(LayersOf(s, request_));
-    if (whole) request_.rect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
+    fullSize_ = FullViewSize(LayersOf(s, request_));
+    if (whole) request_.rect = {0, 0, static_cast<int32_t>(fullSize_.width), static_cast<int32_t>(fullSize_.height)};
     if (anySize) request_.outputSize = SizeOf(request_.rect);
-    if (request_.recipe && ZelIsFastHalfPreviewSequence(request_.sequence))
-      request_.outputSize = {std::max(full.width / 2, 1u), std::max(full.height / 2, 1u)};
   }
+}
+
+// Settings that a second picture, of the other photodiodes, has to be made for. Fast developing does without them.
+bool ImageRequest::NeedsSecondPhotodiodes() {
+  constexpr uint32_t kMadeFromThem = 4;
+  if (request_.source != kZelImageSrc_FullView || request_.info->values.developQuality.value_or(2) == 1 ||
+      (request_.input && request_.input->imageKind == kMadeFromThem))
+    return false;
+  switch (static_cast<uint32_t>(request_.sequence)) {
+    case kZelProcessSequenceType_Normal:
+    case 15:
+      break;
+    case kZelProcessSequenceType_FastPreview:
+    case kZelProcessSequenceType_ExpComposite:
+    case kZelProcessSequenceType_HDRComposite:
+      if (request_.level != kZelProcessLV_1st) return false;
+      break;
+    default:
+      return false;
+  }
+  const LockScope scope(*s.lock);
+  CZelCombinedRecipe view(LayersOf(s, request_));
+  return ZelIsDvSettingActive(view);
 }
 
 // What shapes the decoded picture beside the file itself.
@@ -108,8 +133,28 @@ bool ImageRequest::NeedsDecoding() {
   return request_.source == kZelImageSrc_FullView && !request_.input && StartsFromSource(request_.sequence);
 }
 
+// A JPEG file that is shown as a whole at half its size or less: it decodes to half the size in one go. Parts of it may
+// begin between the pixels of that.
+bool ImageRequest::IsSmallWhole() {
+  const bool first = ZelIsFastPreviewFirstLevel(request_.sequence, request_.level);
+  if (request_.sequence != kZelProcessSequenceType_Normal && !first) return false;
+  const LockScope scope(*s.lock);
+  return s.fileKind == kZelFileKind_JPEG && s.parse->HasValue(kZelPropertyImageArea) && request_.rect.x == 0 &&
+         request_.rect.y == 0 && IsSame(SizeOf(request_.rect), FullViewSize(LayersOf(s, request_))) &&
+         uint64_t{2} * request_.outputSize.width <= static_cast<uint32_t>(request_.rect.width);
+}
+
 ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
+  if (IsSmallWhole()) {
+    const ZelError error = DecodeAt(1, progress, decoded);
+    if (error != kZelError_NotAnImage && error != kZelError_NotSupported) return error;  // else it may be progressive
+  }
+  return DecodeAt(0, progress, decoded);
+}
+
+ZelError ImageRequest::DecodeAt(uint32_t halvings, const ProgressTarget& progress, Image& decoded) {
   ZelDevelopRequest decode;
+  decode.sourceHalvings = halvings;
   decode.sequence = kZelProcessSequenceType_Decode;
   decode.keepSourceDepth = true;
   std::shared_ptr<const DecodedSource> store;
@@ -127,7 +172,13 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
       key = SourceKey();
     }
   }
-  if (store && (decoded = store->Find(key))) return kZelError_None;
+  if (store) {
+    if ((decoded = store->Find(key))) return kZelError_None;  // the whole source serves any request
+    if (halvings != 0) {
+      key.push_back(static_cast<uint8_t>(halvings));
+      if ((decoded = store->Find(key))) return kZelError_None;
+    }
+  }
   const auto info = request_.info->Clone();  // the usual picture, whatever form the host wants in the end
   decode.info = As<CZelProcessImageInfo>(info.get());
   decode.info->values.imageMemoryMode = 0;
@@ -213,11 +264,9 @@ ZelError ImageRequest::Run(Image& output) {
                             : kZelProcessRatio_Eighth;
     request_.outputSize = SizeOf(request_.rect);
   }
-  if (request_.source == kZelImageSrc_FullView && StartsFromSource(request_.sequence)) {
-    const LockScope scope(*s.lock);
-    CZelCombinedRecipe view(LayersOf(s, request_));
-    if (ZelIsDvSettingActive(view)) return kZelError_NotSupported;  // needs the picture of the second photodiodes
-  }
+  if (plainRecipe_ && ZelIsFastHalfPreviewSequence(request_.sequence))
+    request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
+  if (NeedsSecondPhotodiodes()) return kZelError_NotSupported;  // nothing makes that picture yet
 
   // The wrapper sits on a copy of the host's information, which other threads may use at the same time.
   const auto info = request_.info->Clone();
@@ -267,10 +316,10 @@ ZelError ImageRequest::Run(Image& output) {
   return kZelError_None;
 }
 
-// A file that cannot be developed may still have a thumbnail to show.
+// A file without a picture that can be developed may still have a thumbnail to show.
 bool HasPicture(CZelImageServer& server) {
   const LockScope scope(*server.lock);
-  if (server.developable) return true;
+  if (server.developable && server.parse->HasValue(kZelPropertyImageArea)) return true;
   ZelImageAreaRecord thumbnail{};
   return server.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyThumbnailImageArea}, &thumbnail) ==
              kZelError_None &&

@@ -170,10 +170,10 @@ ZelError PropertyRead::ModelCodeText() {
   // The hexadecimal digits of the model read as a decimal number, as far as they are one, and written as an octal one.
   char digits[16];
   std::snprintf(digits, sizeof digits, "%x", model & 0xFFFF);
-  int number = 0;
-  for (const char* c = digits; *c >= '0' && *c <= '9'; ++c) number = number * 10 + (*c - '0');
+  uint16_t number = 0;  // at most 9999
+  for (const char* c = digits; *c >= '0' && *c <= '9'; ++c) number = static_cast<uint16_t>(number * 10 + (*c - '0'));
   std::array<char, 8> text{};
-  std::snprintf(text.data(), text.size(), "%c%o", s.systemModel ? 's' : 'c', static_cast<unsigned>(number));
+  std::snprintf(text.data(), text.size(), "%c%o", s.systemModel ? 's' : 'c', number);
   return Answer(text);
 }
 
@@ -196,10 +196,12 @@ Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
         error != kZelError_None)
       return error;
     if (!ReadRecord(view, kZelPropertyLevelRecord, &record)) return kZelError_DataMissing;
-    // Two curves of up to 64 points: for ordinary and for HDR developing. The record takes 16 of them.
-    const size_t base = view.GetOr(kHDRMode, 0) != 0 ? 1648 : 552;
+    // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
+    // as many spread over an HDR curve, which has up to 64.
+    const bool hdr = view.GetOr(kHDRMode, 0) != 0;
+    const size_t base = hdr ? 1648 : 552;
     const auto word = [&](size_t offset) { return LoadAs<uint16_t>(curves.data() + base + offset); };
-    const uint32_t all = std::min<uint32_t>(word(0), 64), count = std::min<uint32_t>(all, 16);
+    const uint32_t all = std::min<uint32_t>(word(0), hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
     record.pointCount = count;
     for (uint32_t i = 0; i < count; ++i) {
       const uint32_t from = all <= 16 ? i : i * (all - 1) / 15;

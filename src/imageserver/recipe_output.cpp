@@ -42,6 +42,7 @@ class OutputRecipe {
     KeepTone();
     SumUpRetouching();
     if (!SupportsReducedRawSizes(s)) Reset(kZelPropertyRawSizeCode);
+    if (recipe.GetOr(kHDRMode, 0) == 1) (void)recipe.Set(kHDRMode, 1);  // as a setting, also when it was shot so
     ResetPendingRotation(recipe);
     recipe.SetModelID(s.modelID);
     for (const ZelPropertyID id : s.unsupportedIds) recipe.RemoveProperty(id);

@@ -73,6 +73,7 @@ class Paste {
   const ZelRef<CZelRecipe> pasted;
   std::optional<uint32_t> lookset_;
   std::optional<ZelPresetBlock> block_;
+  std::optional<ZelPresetBlock> customBlock_;  // of a pasted custom Lookset
   ZelRef<CZelCustomLKData> custom_;
   bool hadCustom_ = false;
   std::vector<ZelPropertyID> dropFromPhoto_;  // done when nothing can refuse the paste any more
@@ -207,7 +208,11 @@ void Paste::ReadCustomLookset() {
   if (!lookset_) return;
   if (block_) ZelApplyPresetBlockToRecipe(*pasted, *block_);
   if (*lookset_ != kCustomLookset || !custom_) return;
-  if (custom_->ReadCustomPresetFile() == kZelError_None) return;
+  if (custom_->ReadCustomPresetFile() == kZelError_None) {
+    ZelPresetBlock block{};
+    if (ReadRecord(*pasted, kZelPropertyPresetBlockCustom, &block)) customBlock_ = block;
+    return;
+  }
   Reset(kZelPropertyCustomLookset, kZelPropertyLooksetID);
   custom_ = nullptr;
 }
@@ -259,25 +264,29 @@ void Paste::CompleteSharpness() {
 ZelError Paste::Run() {
   Reset(kZelPropertyEmbeddedRecipe);
   if (const ZelError error = CheckHDRMode(); error != kZelError_None) return error;
-  const bool retouchingOnly = IsRetouchingOnly();
-  if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
   const uint32_t exposureBase = pasted->GetOr(U32{kZelPropertyPastedExposureBase}, 0);
-  // Stamps made for the other engine mean nothing to it without the rest of the recipe.
-  if (retouchingOnly && s.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(s.modelID)) return kZelError_None;
-
   TakeLookset();
   DropLensSettings();
   DropWhatFileLacks();
   DropLookset();
   MarkLevels();
   ReadCustomLookset();
+  // Dust deletion belongs to its photo, but a recipe without any takes it away.
+  const bool clearsDust = pasted->HasValue(kZelPropertyDustDeleteHistory) &&
+                          pasted->HasValue(kZelPropertyDustDeleteActive) &&
+                          !ZelSummariseRetouchHistories(*pasted, s.parse.get()).dustDeleteActive;
   ResetOwnOfOtherPhoto();
 
+  const bool retouchingOnly = IsRetouchingOnly();  // what recipes carry along beside their settings is gone now
+  if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
+  // Stamps made for the other engine mean nothing to it without the rest of the recipe.
+  if (retouchingOnly && s.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(s.modelID)) return kZelError_None;
   if (const ZelError error = s.SetRecipe(pasted.get()); error != kZelError_None) return error;
   for (const ZelPropertyID id : dropFromPhoto_) {
     (void)s.memory->ResetProperty(id);
     if (s.file) (void)s.file->ResetProperty(id);
   }
+  if (clearsDust) ZelStoreEmptyRetouchHistories(s.parse.get(), *s.memory, {.dustDelete = true});
   if (exposureBase != 0) s.pastedExposureBase = exposureBase;
   if (lookset_ == kCustomLookset && custom_) {
     if (custom_->name)
@@ -285,6 +294,8 @@ ZelError Paste::Run() {
                                       custom_->name->data());
     if (custom_->toneBlock && custom_->toneBlock->size() == 4)
       (void)s.memory->SetPropertyData(kZelPropertyCustomLooksetBaseID, 0, 4, custom_->toneBlock->data());
+    if (customBlock_)
+      (void)s.memory->SetPropertyData(kZelPropertyPresetBlockCustom, 0, sizeof *customBlock_, &*customBlock_);
   }
   CompleteSharpness();
   if (isRaw() && lookset_) {

@@ -8,6 +8,7 @@
 #include "container/or3_parse_record.h"
 #include "container/read_metadata.h"
 #include "imageserver/at_capture_recipe.h"
+#include "imageserver/captured_raw_settings.h"
 #include "imageserver/develop_parameters.h"
 #include "imageserver/file_rules.h"
 #include "imageserver/memory_recipe.h"
@@ -110,7 +111,7 @@ ZelError Reader::ReadMetadata(CZelRecipe* frame) {
   return error == kZelError_None || error == kZelError_NotSupported ? error : kZelError_FileNotRead;
 }
 
-// A saved photo with several frames opens with the frame that was selected when it was saved.
+// A photo with several frames opens with the frame that was selected when it was saved, else with the camera's choice.
 void Reader::ReadStoredFrame() {
   CZelParseData& parse = *s.parse;
   const uint32_t kind = parse.GetOr(kFileKind, 0);
@@ -120,8 +121,11 @@ void Reader::ReadStoredFrame() {
             : parse.GetOr(Property<int32_t>{kZelPropertyIsMultiFrameRaw}, 0) == 0)
     return;
   auto stored = MakeZel<CZelRecipe>();
-  if (ReadStoredRecipe(s, *stored, true) != kZelError_None) return;
+  if (ReadStoredRecipe(s, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   const FrameSelection selection = kFrameSelections[movie];
+  if (!movie && !stored->HasValue(selection.id))
+    if (const auto captured = CapturedFrameSelection(parse))
+      (void)stored->SetPropertyData(selection.id, 0, sizeof *captured, captured->data());
   if (!SelectsOtherFrame(*stored, selection, parse.GetOr(U32{kZelPropertyParsedFrameIndex}, 0))) return;
   const ZelError error = ReadMetadata(RecipeWithSelection(*stored, selection).get());
   if (error != kZelError_None && error != kZelError_NotSupported) throw CZelException(error);
@@ -186,7 +190,11 @@ void Reader::LearnAboutModel() {
 ZelError Reader::ReadFileRecipe() {
   s.file = nullptr;
   auto recipe = s.CreateMemoryRecipe();
-  if (ReadStoredRecipe(s, *recipe, false) != kZelError_None) return kZelError_None;
+  const ZelError error = ReadStoredRecipe(s, *recipe, false);
+  // While somebody holds the file its settings stay unknown. They are read before the next save, which would lose them.
+  s.rereadFileRecipe = error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
+                       error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
+  if (error != kZelError_None) return kZelError_None;
   recipe->SetModified(false);
   recipe->SetFileKind(s.fileKind);
   recipe->SetModelID(s.modelID);
@@ -350,11 +358,16 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
   FollowRawSize(s);  // edits made before the file was read are meant for this size
   ZelError error = EnsureProcessData(s);
   if (error == kZelError_None) error = NormalizeMemoryRecipe(s);
+  // Settings that were set back have their value only now.
+  if (error == kZelError_None &&
+      s.memory->GetOr(kHDRMode, static_cast<uint32_t>(s.hdrMode)) != static_cast<uint32_t>(s.hdrMode)) {
+    UpdateHDRMode(s);
+    error = NormalizeMemoryRecipe(s);
+  }
   if (s.rereadFileRecipe) {
     const ZelError failed = Reader(s).ReadFileRecipe();
     if (error == kZelError_None) error = failed;
     if (s.hdrMode == 1 && s.file) RefreshPresetRecords(s, *s.file);
-    s.rereadFileRecipe = false;
   }
   DropWhatDoesNotFit(s);
   FollowRawSize(s);

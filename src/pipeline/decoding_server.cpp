@@ -69,6 +69,8 @@ ZelError CZelImageDecodingServer::DecodeJpegOrTiff(Image& output) {
   const kZelImageSrc source = server_->values.imageSource;
   switch (source) {
     case kZelImageSrc_FullView:
+      reduction = server_->values.sourceHalvings;
+      return decodeMain();
     case kZelImageSrc_Preview:
       return decodeMain();
     case kZelImageSrc_Thumbnail: {

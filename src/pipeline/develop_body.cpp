@@ -187,7 +187,7 @@ void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, CZelIm
   image.processRatio = values.ratio;
   // A first stage keeps the scale at which it was developed; the next one finds its area with it.
   const bool staged = FinishOf(sequence, level) == Finish::None;
-  image.scale = sequence == kZelProcessSequenceType_Decode ? 1.0
+  image.scale = sequence == kZelProcessSequenceType_Decode ? 1.0 / (1u << values.sourceHalvings)
                 : staged                                   ? values.requestScale
                 : width > 0                                ? values.outputSize.width / width
                                                            : 1.0;

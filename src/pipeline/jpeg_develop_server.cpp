@@ -11,8 +11,17 @@ constexpr CZelImage::Margins kPreviewMargins{8, 8, 8, 8};
 
 }  // namespace
 
+// The same area in a picture of the source at another size.
+CZelDevelopServer::Area CZelDevelopServerJpeg::AtScale(Area area, double s) {
+  area.rect = {area.rect.x * s, area.rect.y * s, area.rect.width * s, area.rect.height * s};
+  area.scale /= s;
+  return area;
+}
+
 ZelError CZelDevelopServerJpeg::Crop(const Work& work, Image& output) const {
   Area area = work.area;
+  if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode)
+    area = AtScale(area, work.input->scale);
   output = CropDecodedImage(work.input, area);
   return output ? kZelError_None : kZelError_OutOfMemory;
 }
@@ -40,11 +49,7 @@ ZelError CZelDevelopServerJpeg::ProcessFastPreview(const Work& work, Image& outp
   }
   if (!work.input) return kZelError_PartMissing;
   // The input is the first level's picture, which may be smaller than the source.
-  const double s = work.input->scale;
-  Area area = work.area;
-  area.rect = {area.rect.x * s, area.rect.y * s, area.rect.width * s, area.rect.height * s};
-  area.scale /= s;
-  output = CropDecodedImageWithMargins(work.input, area, kPreviewMargins);
+  output = CropDecodedImageWithMargins(work.input, AtScale(work.area, work.input->scale), kPreviewMargins);
   if (!output) return kZelError_OutOfMemory;
   if (const ZelError error = ZelRunJpegDevelopChain(server(), *output, output); error != kZelError_None) return error;
   return ZelReplayDustDeleteData(server(), output, work.area.rect);

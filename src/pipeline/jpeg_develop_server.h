@@ -16,5 +16,6 @@ class CZelDevelopServerJpeg final : public CZelDevelopServer {
   ZelError ProcessPartAdjustment(const Work& work, Image& output) override;
 
  private:
+  static Area AtScale(Area area, double s);
   ZelError Crop(const Work& work, Image& output) const;
 };

@@ -192,7 +192,9 @@ ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
     const ZelError error =
         server_->values.ratio == kZelProcessRatio_Full
             ? Demosaic<CZelInterpolateFullLowQualityProc>(
-                  server_, ZelFastDemosaicOptions{.subtractBlack = true, .withLuminance = false}, output)
+                  server_,
+                  ZelFastDemosaicOptions{.subtractBlack = true, .reduceToRawSize = false, .withLuminance = false},
+                  output)
             : Demosaic<CZelInterpolateHalfProc>(server_, Half{.applyGains = false, .colours = Half::Colours::RGB},
                                                 output);
     if (error != kZelError_None) return error;

@@ -32,6 +32,7 @@ struct RunValues {
   uint32_t imageArrayPass = 0;
   bool eightBitOutput = false;
   bool keepSourceDepth = false;  // a decoded source keeps the samples of its file
+  uint32_t sourceHalvings = 0;   // how often the sides of a decoded JPEG source are halved
   bool packageFile = false;
 };
 

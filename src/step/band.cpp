@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/parallel.h"
 #include "step/step.h"
 
 namespace zel {
@@ -21,7 +22,7 @@ BandPlan PlanBands(Size output, const BandRules& rules, int32_t workers) {
   plan.height = static_cast<int32_t>(rows);
   if (!rules.banding) return plan;
 
-  int64_t count = std::clamp<int64_t>(rows / (2 * int64_t{rules.filterHeight} + 1), 1, std::max(workers, 1));
+  int64_t count = ZelClampBandCount(workers, rules.filterHeight, plan.height);
   if (count <= 1 || rows <= 2 * count) return plan;
   int64_t height = (rows / count) & ~int64_t{1};
   if (const int64_t multiple = rules.heightMultiple; multiple > 0 && multiple < rows) {

@@ -1,11 +1,12 @@
 // Colour profiles and colour spaces as a host uses them.
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "core/memory_stream.h"
 #include "core/path.h"
 #include "image/image.h"
-#include "tests/api/started_library.h"
+#include "tests/api/opened_photo.h"
 
 namespace {
 
@@ -45,6 +46,50 @@ TEST_F(Colours, APictureMovesToAdobeRgbAndSaysSo) {
   EXPECT_EQ(ZelGetLength(file, &fromFile), kZelError_None);
   EXPECT_EQ(fromImage, fromFile);
   EXPECT_EQ(ZelApplyMonitorProfile(handle, 2, path), kZelError_None);
+}
+
+// sRGB of an Adobe RGB colour, both in 8 bits.
+std::array<double, 3> ToSRgb(const uint8_t (&adobe)[3]) {
+  double linear[3];
+  for (int c = 0; c < 3; ++c) linear[c] = std::pow(adobe[c] / 255.0, 563.0 / 256.0);
+  const auto [r, g, b] = linear;
+  std::array<double, 3> result{1.39836 * r - 0.39836 * g, g, 1.04293 * b - 0.04293 * g};
+  for (double& v : result) v = 255 * (v <= 0.0031308 ? 12.92 * v : 1.055 * std::pow(v, 1 / 2.4) - 0.055);
+  return result;
+}
+
+TEST_F(Colours, APhotoWithAProfileShowsTheColoursThatItMeans) {
+  constexpr uint32_t kSide = 64;
+  constexpr uint8_t kColour[3] = {150, 130, 90};
+  zel::test::Bytes pixels;
+  for (uint32_t i = 0; i < kSide * kSide; ++i) pixels.insert(pixels.end(), {kColour[2], kColour[1], kColour[0]});
+  zel::test::Bytes file = zel::test::CompressJpeg(pixels, kSide, kSide, {.quality = 100});
+  ZelWChar path[zel::kMaxPath] = {};
+  ASSERT_EQ(ZelCopyColorSpaceProfilePath(kZelColorSpace_AdobeRGB, zel::kMaxPath, path), kZelError_None);
+  Handle stream;
+  ASSERT_EQ(ZelCreateFileStream(path, kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream), kZelError_None);
+  uint32_t length = 0, read = 0;
+  ASSERT_EQ(ZelOpen(stream), kZelError_None);
+  ASSERT_EQ(ZelGetLength(stream, &length), kZelError_None);
+  std::string segment = std::string("\xFF\xE2\0\0ICC_PROFILE\0\1\1", 18) + std::string(length, '\0');
+  ASSERT_EQ(ZelRead(stream, length, segment.data() + 18, &read), kZelError_None);
+  segment[2] = static_cast<char>((segment.size() - 2) >> 8);
+  segment[3] = static_cast<char>(segment.size() - 2);
+  file.insert(file.begin() + 2, segment.begin(), segment.end());
+
+  const zel::test::OpenedPhoto photo(file);
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyColorSpace), 2u);
+  const auto srgb = ToSRgb(kColour);
+  for (const uint32_t space : {2u, 1u}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyColorSpace, space), kZelError_None);
+    const auto image = photo.Develop();
+    ASSERT_TRUE(image);
+    for (uint32_t c = 0; c < 3; ++c) {
+      const auto* row = reinterpret_cast<const uint16_t*>(image->GetChannelPointerByCode(kZelChannel_Red + c) +
+                                                          size_t{30} * image->rowBytes);
+      EXPECT_NEAR(row[30] / 256.0, space == 2 ? kColour[c] : srgb[c], 2) << space << ' ' << c;
+    }
+  }
 }
 
 TEST_F(Colours, WhatIsMissingIsSaid) {

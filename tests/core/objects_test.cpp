@@ -193,8 +193,12 @@ TEST(WeightedProgress, AddsStepsUpAndGivesTheCallbackBack) {
   EXPECT_EQ(object.progress.function, before.function);
   EXPECT_EQ(object.progress.context, before.context);
 
+  CZelString other;
   CZelPluralProgressWrapper wrapper;
+  wrapper.Attach(&other);
+  wrapper.Attach(&object);  // gives the first one back
   wrapper.Attach(&object);
+  EXPECT_EQ(other.progress.function, nullptr);
   host.stops = true;
   uint32_t stop = 0;
   EXPECT_EQ(object.progress.function(50, object.progress.context, &stop), kZelError_Stopped);

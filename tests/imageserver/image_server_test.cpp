@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "base/debug_print.h"
+#include "camera/model_table.h"
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
+#include "imageserver/file_rules.h"
 #include "imageserver/request_log.h"
+#include "tests/imageserver/read_photo.h"
 
 using namespace zel;
 
@@ -73,6 +76,21 @@ TEST(ImageServer, QuarterTurnsAddUp) {
   EXPECT_EQ(turn(1), 90);
   EXPECT_EQ(turn(2), 90);
   for (int32_t expected : {0, -90, -180, -270, 0}) EXPECT_EQ(turn(0), expected);
+}
+
+// Changing to HDR developing and back renews other settings, so it has to be noticed whatever brought it about.
+TEST(ImageServer, SettingEverythingBackLeavesHDRDeveloping) {
+  test::Or3Options options;
+  options.shot.modelID = GetModelIdFromIndex(100);
+  const auto photo = test::ReadPhoto(test::Or3Photo(options));
+  test::Put(*photo->parse, kZelPropertyOffersHDRMode, 1);
+  ASSERT_TRUE(OffersHDRMode(*photo));
+  const uint32_t on = 1;
+  ASSERT_EQ(photo->SetPropertyData(kZelPropertyHDRMode, 0, sizeof on, &on), kZelError_None);
+  EXPECT_EQ(photo->hdrMode, 1);
+  EXPECT_EQ(photo->RevertRecipeToCaptured(), kZelError_None);
+  EXPECT_EQ(test::Value<uint32_t>(*photo, kZelPropertyHDRMode), 0u);
+  EXPECT_EQ(photo->hdrMode, 0);
 }
 
 TEST(DecodedSource, KeepsWhatFitsAndForgetsWithItsPhoto) {
