@@ -225,6 +225,26 @@ TEST_F(OpenedPhotos, AStopEndsTheRequestAndNothingElse) {
   EXPECT_FALSE(seen.fell);
 }
 
+TEST_F(OpenedPhotos, SettingsThatCannotBeReadNowAreNotOverwritten) {
+  OpenedPhoto photo(Jpeg());
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+
+  Handle other;  // keeps everybody else from the file while it is open
+  const std::string path = (photo.folder.path() / "photo.jpg").string();
+  ASSERT_EQ(ZelCreateFileStreamA(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &other),
+            kZelError_None);
+  ASSERT_EQ(ZelOpen(other), kZelError_None);
+  EXPECT_EQ(ZelRevertRecipeToLastSaved(photo.server), kZelError_None);
+  EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_SharingViolation);
+  ASSERT_EQ(ZelClose(other), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Open();
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
+  EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyOrientation), 90);
+}
+
 TEST_F(OpenedPhotos, SettingsAreSavedAndComeBack) {
   OpenedPhoto photo(Jpeg());
   EXPECT_EQ(IsModified(photo.server), 0u);
