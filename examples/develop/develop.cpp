@@ -24,12 +24,12 @@ struct Setting {
 };
 constexpr Setting kSettings[] = {
     {"turn", kZelPropertyOrientation, 0, 270, 90, "degrees clockwise: 0, 90, 180 or 270"},
-    {"straighten", kZelPropertyFineRotation, -45, 45, 0, "degrees clockwise; the corners turn black"},
+    {"straighten", kZelPropertyFineRotation, -45, 45, 0, "degrees clockwise, without the corners that turn empty"},
     {"brightness", kZelPropertyToneCurveBrightness, -100, 100, 0, "of the tone curve, 0 as it is"},
     {"contrast", kZelPropertyToneCurveContrast, -100, 100, 0, "of the tone curve, 0 as it is"},
     {"saturation", kZelPropertySaturation, 0, 200, 0, "percent, 100 as it is"},
     {"hue", kZelPropertyHueRotation, -30, 30, 0, "degrees"},
-    {"sharpness", kZelPropertyOutputSharpness, 0, 10, 0, "0 to 10, not for RAW files"},
+    {"sharpness", kZelPropertyOutputSharpness, 0, 10, 0, "0 to 10"},
     {"noise", kZelPropertyLuminanceNoiseReduction, 0, 20, 0, "noise reduction, 0 to 20, not for RAW files"},
     {"colour-noise", kZelPropertyChrominanceNoiseReduction, 0, 20, 0, "the same for spots of colour"},
     {"exposure", kZelPropertyExposureCompensation, -2, 2, 0, "stops, RAW files"},
@@ -162,10 +162,26 @@ void Change(ZelHandle photo, const Setting& setting, double value) {
     if (id == setting.id) Check(setting.name, ZelSetPropertyData(photo, modeID, 0, sizeof mode, &mode));
 }
 
-tagZelSize SizeOf(ZelHandle photo) {
+// Index -2: without the fine rotation.
+tagZelSize SizeOf(ZelHandle photo, int32_t index = 0) {
   tagZelSize size = {};
-  Check("the photo", ZelGetPropertyData(photo, kZelPropertyTrimmedSize, 0, sizeof size, &size));
+  Check("the photo",
+        ZelGetPropertyData(photo, kZelPropertyTrimmedSize, static_cast<uint32_t>(index), sizeof size, &size));
   return size;
+}
+
+// What can be shown of a photo: straightening leaves empty corners.
+tagZelRect FilledPart(ZelHandle photo) {
+  const tagZelSize whole = SizeOf(photo), upright = SizeOf(photo, -2);
+  double angle = 0;
+  Check("the photo", ZelGetPropertyData(photo, kZelPropertyFineRotation, 0, sizeof angle, &angle));
+  const double radians = std::abs(angle) * 3.14159265358979 / 180, sine = std::sin(radians), cosine = std::cos(radians);
+  const double scale = std::min(upright.width / (upright.width * cosine + upright.height * sine),
+                                upright.height / (upright.width * sine + upright.height * cosine));
+  const auto width = std::max(1, static_cast<int32_t>(upright.width * scale)),
+             height = std::max(1, static_cast<int32_t>(upright.height * scale));
+  return {(static_cast<int32_t>(whole.width) - width) / 2, (static_cast<int32_t>(whole.height) - height) / 2, width,
+          height};
 }
 
 // The settings that the camera left otherwise.
@@ -207,7 +223,8 @@ void MakeOrdinary(Object& picture) {
 
 void WritePicture(ZelHandle photo, const Task& task) {
   const std::u16string path = task.output.u16string();
-  tagZelSize size = SizeOf(photo);
+  const tagZelRect rect = FilledPart(photo);
+  tagZelSize size = {static_cast<uint32_t>(rect.width), static_cast<uint32_t>(rect.height)};
   if (task.width != 0 && task.width < size.width)
     size = {task.width, std::max(1u, static_cast<uint32_t>(uint64_t{size.height} * task.width / size.width))};
 
@@ -216,9 +233,8 @@ void WritePicture(ZelHandle photo, const Task& task) {
   Check("developing", ZelCreateProcessImageInfo(&request));
   Check("developing", ZelSetProgressCallback(request, ShowProgress, 1, &shown));
   std::printf("developing:");
-  const tagZelRect everything = {};
   const ZelError error = ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal,
-                                           kZelProcessLV_All, everything, size, request, &picture);
+                                           kZelProcessLV_All, rect, size, request, &picture);
   std::puts("");
   Check("developing", error);
   MakeOrdinary(picture);

@@ -1,6 +1,7 @@
 #include "base/owned_box.h"
 
 #include <algorithm>
+#include <string_view>
 #include <vector>
 
 namespace zel {
@@ -59,6 +60,24 @@ bool IsUnfinished(ByteSource& source, uint64_t at, const BoxUserType& userType) 
   return true;
 }
 
+// Whether a head that is no box yet can be written here: every byte of it is zero or as it will be. Other bytes belong
+// to somebody.
+bool IsHeadToFinish(ByteSource& source, uint64_t at, uint64_t size, uint32_t type) {
+  return (source.Get<uint32_t>(at, ByteOrder::Big) & ~size) == 0 &&
+         (source.Get<uint32_t>(at + 4, ByteOrder::Big) & ~type) == 0;
+}
+
+// A damaged size or type can make a box of ours seem to reach over the picture, which would go with it.
+bool HoldsPicture(ByteSource& source, uint64_t at, uint64_t end) {
+  constexpr uint64_t kStep = 1 << 20;
+  for (; at < end; at += kStep) {
+    const auto bytes = source.ReadBlock(at, std::min(kStep + 3, end - at));
+    const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    if (text.find("mdat") != text.npos || text.find("moov") != text.npos) return true;
+  }
+  return false;
+}
+
 // All boxes of the top level. Afterwards the file ends where the last one ends, so that a box can follow.
 std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& userType) {
   std::vector<Place> places;
@@ -67,18 +86,19 @@ std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& us
   for (uint64_t at = 0; at < length;) {
     const auto box = BoxAt(source, at, length);
     const bool hasType = box && (box->type & 0xFF) != 0;
+    const Role role = hasType ? RoleOf(source, *box, userType) : Role::Foreign;
+    if ((!hasType || role != Role::Foreign) && HoldsPicture(source, at, hasType ? box->end : length)) Refuse();
     if (!hasType) {
       if (IsUnfinished(source, at, userType)) {
         file.SetLength(at);
-      } else if (length - at >= kHead && length - at <= UINT32_MAX) {
-        WriteHead(file, at, length - at, kFree);  // not ours, so it stays
+      } else if (length - at >= kHead && length - at <= UINT32_MAX && IsHeadToFinish(source, at, length - at, kFree)) {
+        WriteHead(file, at, length - at, kFree);
       } else {
         Refuse();
       }
       file.Flush();
       return places;
     }
-    const Role role = RoleOf(source, *box, userType);
     uint64_t size = source.Get<uint32_t>(at, ByteOrder::Big);
     if (size == 1) size = source.Get<uint64_t>(at + 8, ByteOrder::Big);
     if (!box->sizeOpen && (size < box->payload - at || size > length - at)) {
@@ -127,7 +147,7 @@ void MoveIntoFreedSpace(EditableFile& file, const BoxUserType& userType, const s
   file.Write(start + kHead, body);
   file.Flush();
   WriteHead(file, start, size, kUuid);
-  file.SetLength(appended);
+  file.SetLength(start + size);  // behind it there is only free space and the box that was appended
   file.Flush();
 }
 

@@ -12,20 +12,25 @@ namespace {
 
 constexpr double kHalfPi = 1.570796;
 
-// The ranges of a curve, of any stored values, as numbers that can be reckoned with.
+// Stored curves can hold anything.
+uint32_t Level(uint32_t stored) { return static_cast<uint32_t>(std::clamp(static_cast<int32_t>(stored), 0, 255)); }
+
+void LimitLevels(ZelToneCurve& curve) {
+  for (uint32_t* level : {&curve.inputMin, &curve.inputMax, &curve.outputMin, &curve.outputMax}) *level = Level(*level);
+  curve.pointCount = std::min(curve.pointCount, ZelToneCurve::kMaxPoints);
+  for (ZelToneCurve::Point& point : curve.points) point = {Level(point.x), Level(point.y)};
+}
+
 struct Ranges {
   int64_t inMin, inMax, outMin, outMax;
 
   explicit Ranges(const ZelToneCurve& curve)
-      : inMin(Limit(curve.inputMin)),
-        inMax(Limit(curve.inputMax)),
-        outMin(Limit(curve.outputMin)),
-        outMax(Limit(curve.outputMax)) {}
+      : inMin(Level(curve.inputMin)),
+        inMax(Level(curve.inputMax)),
+        outMin(Level(curve.outputMin)),
+        outMax(Level(curve.outputMax)) {}
   Ranges(int64_t inMin, int64_t inMax, int64_t outMin, int64_t outMax)
       : inMin(inMin), inMax(inMax), outMin(outMin), outMax(outMax) {}
-
- private:
-  static int64_t Limit(uint32_t stored) { return std::clamp(static_cast<int32_t>(stored), -65536, 65536); }
 };
 
 int64_t Divide(int64_t a, int64_t b) { return b == 0 ? 0 : a / b; }
@@ -37,8 +42,9 @@ struct Line {
 };
 Line ExtendedLine(const Ranges& r) {
   const int64_t rise = r.outMax - r.outMin, run = r.inMax - r.inMin;
-  return {r.inMin == 0 ? r.outMin : r.outMin - Divide(r.inMin * rise, run),
-          r.inMax == 255 ? r.outMax : r.outMin + Divide((255 - r.inMin) * rise, run)};
+  if (run == 0) return {r.outMin, r.outMax};
+  return {r.inMin == 0 ? r.outMin : r.outMin - r.inMin * rise / run,
+          r.inMax == 255 ? r.outMax : r.outMin + (255 - r.inMin) * rise / run};
 }
 
 int64_t TargetLevel(double value) {
@@ -84,8 +90,9 @@ void ShiftToMidpoint(int64_t level, const ZelToneCurve& source, ZelToneCurve& cu
   const Line line = ExtendedLine(s);
   const int64_t shift = level - line.middle(), a = line.low + shift, b = line.high + shift;
   Ranges r(s.inMin, s.inMax, a, b);
-  const auto inputAtTop = [=] { return Divide((255 - a) * 255, b - a); };
-  const auto inputAtBottom = [=] { return Divide(255 * a, a - b); };
+  // A level line meets neither end.
+  const auto inputAtTop = [&] { return a == b ? r.inMax : (255 - a) * 255 / (b - a); };
+  const auto inputAtBottom = [&] { return a == b ? r.inMin : 255 * a / (a - b); };
   if (b >= 255) {
     r.outMax = 255;
     r.inMax = inputAtTop();
@@ -119,7 +126,8 @@ void SlopeToContrast(int64_t level, const ZelToneCurve& source, ZelToneCurve& cu
   const Ranges c(curve);
   const int64_t s = std::clamp<int64_t>(level, 5, 250);
   const double slope = std::tan(static_cast<double>(s) * kHalfPi / 255);
-  const double b = static_cast<double>(ExtendedLine(Ranges(source)).middle()) - 127 * slope;
+  const Line line = ExtendedLine(Ranges(source));
+  const double b = static_cast<double>(line.low + line.high) / 2 - 127.5 * slope;
   Ranges r(0, 255, 0, 255);
   const bool plainEnds = (c.outMax == 255 && c.outMin == 0) || (c.inMax == 255 && c.inMin == 0);
   if (!(s == 127 && plainEnds)) {
@@ -148,7 +156,8 @@ void Approach(int64_t from, int64_t to, const ZelToneCurve& source, ZelToneCurve
   step(to, source, curve);
 }
 
-bool KeepPointsApart(ZelToneCurve& curve, uint32_t count) {
+bool KeepPointsApart(ZelToneCurve& curve) {
+  const uint32_t count = curve.pointCount;
   bool moved = false;
   for (uint32_t i = 1; i < count; ++i) {
     const int64_t least = int64_t{curve.points[i - 1].x} + 4;
@@ -170,8 +179,6 @@ bool KeepPointsApart(ZelToneCurve& curve, uint32_t count) {
   return true;
 }
 
-uint32_t PointCount(const ZelToneCurve& curve) { return std::min(curve.pointCount, ZelToneCurve::kMaxPoints); }
-
 }  // namespace
 
 int32_t ZelCalcBrightnessFromLevels(const ZelToneCurve& curve) {
@@ -184,32 +191,33 @@ int32_t ZelCalcBrightnessFromLevels(const ZelToneCurve& curve) {
 
 int32_t ZelCalcContrastFromLevels(const ZelToneCurve& curve) {
   const Ranges r(curve);
+  if (r.inMax == r.inMin) return r.outMax == r.outMin ? 0 : 100;
   const double angle = std::atan(static_cast<double>(r.outMax - r.outMin) / static_cast<double>(r.inMax - r.inMin));
   return std::clamp(-100 - ToInt(angle / -kHalfPi * 200), -100, 100);
 }
 
 bool ZelApplyBrightnessToToneCurve(double value, ZelToneCurve& curve) {
-  const uint32_t count = PointCount(curve);
-  if (count == 0) return false;
+  if (curve.pointCount == 0) return false;
+  LimitLevels(curve);
   const ZelToneCurve source = curve;
   Approach(ExtendedLine(Ranges(source)).middle(), TargetLevel(value), source, curve, ShiftToMidpoint);
-  return KeepPointsApart(curve, count);
+  return KeepPointsApart(curve);
 }
 
 bool ZelApplyContrastToToneCurve(double value, ZelToneCurve& curve) {
-  const uint32_t count = PointCount(curve);
-  if (count == 0) return false;
+  if (curve.pointCount == 0) return false;
+  LimitLevels(curve);
   const ZelToneCurve source = curve;
   Approach(127, TargetLevel(value), source, curve, SlopeToContrast);
   const int64_t before = (int64_t{curve.inputMin} + curve.inputMax) / 2;
-  if (!KeepPointsApart(curve, count)) return false;
+  if (!KeepPointsApart(curve)) return false;
   // Moving the points apart to one side would change the brightness as well.
   const int64_t shift = before - (int64_t{curve.inputMin} + curve.inputMax) / 2;
   if (shift < 0 ? curve.inputMin + shift > 0 : shift > 0 && curve.inputMax + shift < 255) {
     const auto move = [shift](uint32_t& x) { x = static_cast<uint32_t>(std::max<int64_t>(x + shift, 0)); };
     move(curve.inputMin);
     move(curve.inputMax);
-    for (uint32_t i = 0; i < count; ++i) move(curve.points[i].x);
+    for (uint32_t i = 0; i < curve.pointCount; ++i) move(curve.points[i].x);
   }
   return true;
 }

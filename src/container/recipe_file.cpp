@@ -77,6 +77,12 @@ void CheckRoom(const std::u16string& path, size_t recipeSize) {
   if (room < uint64_t{2} * recipeSize) throw CZelException(kZelError_DiskFull);
 }
 
+// Where a JPEG file was cut short, decoders would take the block for the rest of its picture; an end marker stops them.
+Bytes EndMarkerFor(zel::ByteSource& photo, uint64_t end) {
+  const bool ends = end >= 2 && photo.Get<uint16_t>(end - 2, zel::ByteOrder::Big) == 0xFFD9;
+  return ends ? Bytes{} : Bytes{0xFF, 0xD9};
+}
+
 // A package file ends with data that every reader looks for there, so nothing may stand behind them for a moment: the
 // whole file is written anew beside the old one.
 void RewritePackage(const std::u16string& path, const Bytes& photo, const Bytes& block, bool inBox,
@@ -164,7 +170,11 @@ ZelError CZelRecipeFileIO::WriteRecipeBlock(CZelRecipe& recipe, const CZelData* 
         source.Read(end - endBytes.size(), endBytes.data(), endBytes.size());
       }
       const Bytes records = old ? zel::ReadOtherRecords(source, *old) : Bytes{};
-      const Bytes block = zel::MakeSettingsBlock(stored, records, endBytes);
+      Bytes block = zel::MakeSettingsBlock(stored, records, endBytes);
+      if (!old && fileKind_ == kZelFileKind_JPEG) {
+        const Bytes marker = EndMarkerFor(source, end);
+        block.insert(block.begin(), marker.begin(), marker.end());
+      }
       if (isPackage) {
         const Bytes photo = source.ReadBlock(0, old ? old->tail : end);
         file.Close();

@@ -35,6 +35,12 @@ const BlockField* FindField(ZelPropertyID id) {
   return field == std::end(kFields) ? nullptr : field;
 }
 
+ZelError ReadField(const ZelPresetBlock& block, const BlockField& field, void* data) {
+  if (field.id == kZelPropertyLinearTone && static_cast<int32_t>(block.linearTone) < 0) return kZelError_NullPointer;
+  std::memcpy(data, reinterpret_cast<const uint8_t*>(&block) + field.offset, field.size);
+  return kZelError_None;
+}
+
 }  // namespace
 
 bool ZelIsPresetParameterId(ZelPropertyID id) { return id == kZelPropertyLevelRecord || FindField(id); }
@@ -48,10 +54,7 @@ ZelError ZelGetPresetBlockField(const ZelPresetBlock& block, ZelPropertyID id, u
   }
   const BlockField* field = FindField(id);
   if (!field) return kZelError_None;
-  if (size != field->size) return kZelError_SizeMismatch;
-  if (id == kZelPropertyLinearTone && static_cast<int32_t>(block.linearTone) < 0) return kZelError_NullPointer;
-  std::memcpy(data, reinterpret_cast<const uint8_t*>(&block) + field->offset, size);
-  return kZelError_None;
+  return size == field->size ? ReadField(block, *field, data) : kZelError_SizeMismatch;
 }
 
 ZelError ZelSetPresetBlockField(ZelPresetBlock& block, ZelPropertyID id, uint32_t size, const void* data) {
@@ -71,7 +74,7 @@ ZelError ZelSetPresetBlockField(ZelPresetBlock& block, ZelPropertyID id, uint32_
 void ZelApplyPresetBlockToRecipe(CZelPropertyContainer& recipe, const ZelPresetBlock& block) {
   for (const BlockField& field : kFields) {
     uint64_t value = 0;
-    if (ZelGetPresetBlockField(block, field.id, field.size, &value) == kZelError_None)
+    if (ReadField(block, field, &value) == kZelError_None)
       (void)recipe.SetPropertyData(field.id, 0, field.size, &value);
   }
   ZelLevelRecord record{};

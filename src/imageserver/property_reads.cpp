@@ -170,10 +170,10 @@ ZelError PropertyRead::ModelCodeText() {
   // The hexadecimal digits of the model read as a decimal number, as far as they are one, and written as an octal one.
   char digits[16];
   std::snprintf(digits, sizeof digits, "%x", model & 0xFFFF);
-  int number = 0;
-  for (const char* c = digits; *c >= '0' && *c <= '9'; ++c) number = number * 10 + (*c - '0');
+  uint16_t number = 0;  // at most 9999
+  for (const char* c = digits; *c >= '0' && *c <= '9'; ++c) number = static_cast<uint16_t>(number * 10 + (*c - '0'));
   std::array<char, 8> text{};
-  std::snprintf(text.data(), text.size(), "%c%o", s.systemModel ? 's' : 'c', static_cast<unsigned>(number));
+  std::snprintf(text.data(), text.size(), "%c%o", s.systemModel ? 's' : 'c', number);
   return Answer(text);
 }
 

@@ -30,6 +30,7 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
     if (!HasEdits(s, s.memory.get())) return kZelError_None;
     if (const ZelError error = s.Refresh(); error != kZelError_None) return error;
     if (s.parsed && !s.developable) return kZelError_None;
+    if (s.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is not known yet
 
     auto recipe = s.CreateMemoryRecipe();
     for (const CZelRecipe* layer : {s.atCapture.get(), s.file.get(), s.memory.get()})
@@ -38,6 +39,13 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
     recipe->SetFileKind(s.fileKind);
     recipe->SetModelID(s.modelID);
     constexpr Property<int32_t> kRating{kZelPropertyRating};
+    if (s.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(kRating.id)) {
+      auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
+      if (ReadStoredRecipe(s, *stored, false) == kZelError_None) {
+        (void)recipe->ResetProperty(kRating.id);
+        (void)stored->CopyPropertyTo(*recipe, kRating.id);
+      }
+    }
     int32_t rating = 0;
     const bool rated = recipe->Get(kRating, &rating) == kZelError_None;
     if (s.fileKind != kZelFileKind_HEIF) (void)recipe->ResetProperty(kZelPropertyRating);

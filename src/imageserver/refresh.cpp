@@ -190,7 +190,11 @@ void Reader::LearnAboutModel() {
 ZelError Reader::ReadFileRecipe() {
   s.file = nullptr;
   auto recipe = s.CreateMemoryRecipe();
-  if (ReadStoredRecipe(s, *recipe, false) != kZelError_None) return kZelError_None;
+  const ZelError error = ReadStoredRecipe(s, *recipe, false);
+  // While somebody holds the file its settings stay unknown. They are read before the next save, which would lose them.
+  s.rereadFileRecipe = error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
+                       error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
+  if (error != kZelError_None) return kZelError_None;
   recipe->SetModified(false);
   recipe->SetFileKind(s.fileKind);
   recipe->SetModelID(s.modelID);
@@ -364,7 +368,6 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
     const ZelError failed = Reader(s).ReadFileRecipe();
     if (error == kZelError_None) error = failed;
     if (s.hdrMode == 1 && s.file) RefreshPresetRecords(s, *s.file);
-    s.rereadFileRecipe = false;
   }
   DropWhatDoesNotFit(s);
   FollowRawSize(s);

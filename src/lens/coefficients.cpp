@@ -54,11 +54,8 @@ bool TakeCompactVignetting(ICZelPropertyContainer& source, ZelLensEntry* entry) 
 }  // namespace
 
 int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTable kind) {
-  uint32_t state = 0;
   int32_t offsets[8] = {};
-  if (source.GetPropertyState(kZelPropertyLensCorrectionOffsets, &state) != kZelError_None || state != 1 ||
-      source.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof offsets, offsets) != kZelError_None)
-    return -1;
+  if (!ReadLensCorrectionOffsets(source, offsets)) return -1;
   const int pair = kind == ZelLensTable::Vignetting ? 0 : kind == ZelLensTable::ChromaticAberration ? 2 : 4;
   if (offsets[pair] == 0 && offsets[pair + 1] == 0) return -1;
   const double pitch = PitchInMillimetres(source.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0));

@@ -61,7 +61,8 @@ HalfSides SearchAllSides(const Search& search, int32_t width, int32_t height, co
 // Where the centre of the lens lies beside that of the picture, in pixels.
 struct Centre {
   tagZelFPoint offset{0, 0};
-  bool isElsewhere = false;
+  bool hasOffsets = false;   // the file tells them
+  bool isTiltShift = false;  // the lens can be shifted
 };
 
 Centre FindCentre(const ZelLensMapping& lens, ICZelPropertyContainer& settings) {
@@ -70,19 +71,18 @@ Centre FindCentre(const ZelLensMapping& lens, ICZelPropertyContainer& settings) 
     const tagZelFPoint to = MapRadialDistortion({x * pitch, y * pitch}, amount, lens.table);
     return tagZelFPoint{to.x / pitch, to.y / pitch};
   };
-  uint32_t state = 0;
-  if (settings.GetPropertyState(kZelPropertyLensCorrectionOffsets, &state) == kZelError_None && state == 1) {
-    int32_t offsets[8] = {};
-    (void)settings.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof offsets, offsets);
-    if (settings.GetOr(U32{kZelPropertyDistortionMode}, 0) == 1) return {{0, 0}, true};
+  const bool isTiltShift = settings.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) != 0;
+  int32_t offsets[8] = {};
+  if (ReadLensCorrectionOffsets(settings, offsets)) {
+    if (settings.GetOr(U32{kZelPropertyDistortionMode}, 0) == 1) return {{0, 0}, true, isTiltShift};
     const tagZelFPoint to = moved(offsets[4], offsets[5], 1.0);
-    return {{-to.x, -to.y}, true};
+    return {{-to.x, -to.y}, true, isTiltShift};
   }
-  if (settings.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) == 0) return {};
+  if (!isTiltShift) return {};
   return {moved(settings.GetOr(F64{kZelPropertyOpticalCenterOffsetX}, 0),
                 settings.GetOr(F64{kZelPropertyOpticalCenterOffsetY}, 0),
                 settings.GetOr(F64{kZelPropertyDistortionCorrection}, 0) / 100),
-          true};
+          false, true};
 }
 
 // The camera told which size it gave its own corrected picture.
@@ -139,9 +139,10 @@ ZelCropScale ComputeDistortionCropScale(const ZelLensMapping& lens, const tagZel
       fitMode == 1 && marginMode == 1 ? FindInverseTablePlateau(imageWidth, imageHeight, inverse) : 0;
   const Search search{inverse, PitchInMillimetres(lens.pitch), lens.amount, plateau > 1 ? plateau : kInverseEntries};
   const bool byCentres = fitMode == 1 && plateau == 0 && marginMode != 0;
-  const HalfSides half = centre.isElsewhere ? SearchAllSides(search, imageWidth, imageHeight, centre.offset)
-                         : byCentres        ? SearchCentres(search, imageWidth, imageHeight)
-                                            : SearchQuarter(search, imageWidth, imageHeight);
+  const bool isElsewhere = centre.isTiltShift || (byCentres && centre.hasOffsets);
+  const HalfSides half = isElsewhere ? SearchAllSides(search, imageWidth, imageHeight, centre.offset)
+                         : byCentres ? SearchCentres(search, imageWidth, imageHeight)
+                                     : SearchQuarter(search, imageWidth, imageHeight);
 
   const double margin = marginMode == 1 ? 0.95 : marginMode == 2 || marginMode == 3 ? 0.98 : 1.0;
   auto height = ToInt<uint32_t>(2.0 * half.height * margin), width = ToInt<uint32_t>(2.0 * half.width * margin);

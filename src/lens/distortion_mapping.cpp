@@ -85,13 +85,10 @@ tagZelFPoint CentreOffset(const ZelLensMapping& lens, const tagZelFPoint& captur
   using U32 = Property<uint32_t>;
   using F64 = Property<double>;
   tagZelFPoint offset{0, 0};
-  uint32_t state = 0;
-  int32_t margins[8] = {};
-  if (settings.GetPropertyState(kZelPropertyLensCorrectionOffsets, &state) == kZelError_None && state == 1) {
-    const bool known =
-        settings.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof margins, margins) == kZelError_None;
-    if (known && settings.GetOr(U32{kZelPropertyDistortionMode}, 0xFFFFFFFF) != 1)
-      offset = {-static_cast<double>(margins[4]), -static_cast<double>(margins[5])};
+  int32_t offsets[8] = {};
+  if (ReadLensCorrectionOffsets(settings, offsets)) {
+    if (settings.GetOr(U32{kZelPropertyDistortionMode}, 0xFFFFFFFF) != 1)
+      offset = {-static_cast<double>(offsets[4]), -static_cast<double>(offsets[5])};
   } else if (settings.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) != 0) {
     offset = {-std::trunc(settings.GetOr(F64{kZelPropertyOpticalCenterOffsetX}, 0)),
               std::trunc(settings.GetOr(F64{kZelPropertyOpticalCenterOffsetY}, 0))};

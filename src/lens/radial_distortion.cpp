@@ -4,14 +4,15 @@
 
 using namespace zel;
 
+bool zel::ReadLensCorrectionOffsets(ICZelPropertyContainer& settings, int32_t (&offsets)[8]) {
+  uint32_t state = 0;
+  return settings.GetPropertyState(kZelPropertyLensCorrectionOffsets, &state) == kZelError_None && state == 1 &&
+         settings.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof offsets, offsets) == kZelError_None;
+}
+
 tagZelFPoint MapRadialDistortion(const tagZelFPoint& point, double amount, const int32_t* table) {
   if (!table) return point;
-  // Beyond the last entries their line goes on.
-  constexpr int32_t kLast = 26287;
-  const double steps = LensSteps(std::hypot(point.x, point.y));
-  const auto i = steps < kLast ? static_cast<int32_t>(steps) : kLast;
-  const double f = steps - i;
-  const double scale = (table[i] * (1 - f) + table[i + 1] * f) / 1e6 * amount + 1;
+  const double scale = ForwardScale(table, LensSteps(std::hypot(point.x, point.y)), amount);
   return {scale * point.x, scale * point.y};
 }
 
@@ -38,7 +39,7 @@ tagZelFPoint GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int3
   };
   if (!isKnown(kX) || !isKnown(kY)) {
     if (!table) return shift;
-    const double pitch = PitchInMillimetres(settings.GetOr(U32{kZelPropertyPixelPitch}, 0));
+    const double pitch = PitchInMillimetres(settings.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0));
     if (!(pitch > 0)) return shift;
     const double amount = settings.GetOr(F64{kZelPropertyDistortionCorrection}, 1.0) / 100;
     const tagZelFPoint moved = MapRadialDistortion({shift.x * pitch, shift.y * pitch}, amount, table);

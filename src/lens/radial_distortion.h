@@ -35,6 +35,9 @@ inline double UndistortedSteps(const int32_t* table, double steps, int32_t entri
   return EntryAt(table + kForwardEntries, steps, entries - 1) / 100000;
 }
 
+// Where the camera's own correction lies in the picture; false for files that do not tell.
+bool ReadLensCorrectionOffsets(ICZelPropertyContainer& settings, int32_t (&offsets)[8]);
+
 }  // namespace zel
 
 // Moves a point, given in millimetres from the optical centre. Without a table it stays.

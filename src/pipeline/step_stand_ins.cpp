@@ -91,6 +91,12 @@ ZEL_VECTORISED void LuminanceOf(const uint16_t* red, const uint16_t* green, cons
     out[x] = static_cast<uint16_t>((1224u * red[x] + 2404u * green[x] + 468u * blue[x]) >> 12);
 }
 
+bool SharpensRawData(CZelPropertyServer& run) {
+  uint32_t state = 0, mode = 0;
+  return run.GetPropertyState(kZelPropertySharpnessMode, &state) == kZelError_None && state == 1 &&
+         run.GetPropertyData(kZelPropertySharpnessMode, 0, sizeof mode, &mode) == kZelError_None && mode == 1;
+}
+
 // The output of one step that is run on a picture by itself.
 template <class Step>
 ZelRef<CZelImage> Convert(const ZelRef<CZelPropertyServer>& run, CZelImage& picture) {
@@ -108,8 +114,10 @@ class StandInStep final : public CZelBaseProc {
 
  private:
   ZelError Prepare(CZelImage* input) override {
-    for (const Setting& setting : standIn_.settings)
+    for (const Setting& setting : standIn_.settings) {
+      if (setting.id == kZelPropertySharpnessMode && !SharpensRawData(run())) break;  // the output sharpness counts
       if (setting.id != 0 && !IsNeutralOrAsShot(run(), setting.id, setting.strongest)) return kZelError_NotSupported;
+    }
     CZelImage* picture = input;
     for (size_t i = 0; i < inputs().size() && !picture; ++i) {
       const uint32_t kind = inputs()[i]->kind();

@@ -5,8 +5,7 @@
 
 #include "property/stream_reader.h"
 
-// ---- adding
-// -----------------------------------------------------------------------------------------------------------
+// ---- adding ----
 
 void CZelCopyStampHistoryData::KeepRecords(size_t count) {
   records_.resize(std::min(records_.size(), count));
@@ -100,8 +99,7 @@ const CCopyStampInfo* CZelCopyStampHistoryData::OriginalOf(size_t index) const {
   return original < originals_.size() ? &originals_[original] : nullptr;
 }
 
-// ---- moving and dropping
-// ----------------------------------------------------------------------------------------------
+// ---- moving and dropping ----
 
 void CZelCopyStampHistoryData::MoveCurrent(Move move) {
   const auto last = static_cast<int32_t>(records_.size()) - 1;
@@ -149,8 +147,7 @@ void CZelCopyStampHistoryData::SetTimeStampNow() {
   timeStamp_ = duration_cast<seconds>(system_clock::now().time_since_epoch()).count();
 }
 
-// ---- copies
-// -----------------------------------------------------------------------------------------------------------
+// ---- copies ----
 
 bool CZelCopyStampHistoryData::CopyRange(CZelCopyStampHistoryData& target, int64_t first, int64_t end) const {
   const auto count = static_cast<int64_t>(records_.size());
@@ -230,8 +227,7 @@ zel::ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::MergeFrom(
   return merged;
 }
 
-// ---- questions
-// --------------------------------------------------------------------------------------------------------
+// ---- questions ----
 
 bool CZelCopyStampHistoryData::AnyAppliedOf(std::initializer_list<uint32_t> kinds) const {
   return std::any_of(records_.begin(), records_.begin() + (current_ + 1), [&](const CCopyStampInfo& record) {
@@ -265,8 +261,7 @@ ZelError CZelCopyStampHistoryData::CompareRecords(CZelObject& other, uint32_t* e
 
 ZelError CZelCopyStampHistoryData::IsEqual(CZelObject& other, uint32_t* equal) { return CompareRecords(other, equal); }
 
-// ---- the stored form
-// --------------------------------------------------------------------------------------------------
+// ---- the stored form ----
 
 namespace {
 

@@ -147,9 +147,10 @@ ZelError RegionInDisplayForm(const Request& request, ZelPropertyID id, uint32_t 
   if (const ZelError error = request.view.GetPropertyData(id, static_cast<uint32_t>(request.index), 16, &region);
       error != kZelError_None)
     return error;
-  return Answer(ZelRotateRectByOrientation({area.validWidth, area.validHeight}, region,
-                                           -static_cast<int32_t>(orientation % 360), ZelRegionTurn::DisplayForm),
-                size, data);
+  const int32_t turn = ZelNormalizeAngle360(static_cast<int32_t>(orientation));
+  return Answer(
+      ZelRotateRectByOrientation({area.validWidth, area.validHeight}, region, -turn, ZelRegionTurn::DisplayForm), size,
+      data);
 }
 
 }  // namespace
@@ -303,7 +304,7 @@ ZelError ZelLayersSetPropertyData(const ZelLayers& layers, ZelPropertyID id, int
       tagZelRect region;
       std::memcpy(&region, data, sizeof region);
       region = ZelRotateRectByOrientation({area.validWidth, area.validHeight}, region,
-                                          static_cast<int32_t>(orientation % 360), ZelRegionTurn::StoredForm);
+                                          static_cast<int32_t>(orientation), ZelRegionTurn::StoredForm);
       return view.SetPropertyData(id, 0, sizeof region, &region);
     }
     case kZelPropertyRawBlackLevels:

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "lens/coefficients.h"
+#include "lens/debug_config.h"
 #include "property/process_wide.h"
 #include "run/property_server.h"
 
@@ -84,7 +85,7 @@ ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& sourc
         process.slot(Slot::DistortionTable).SetObject(MakeTable(ZelLensTable::Distortion));
       return build(Slot::VignettingTable, ZelLensTable::Vignetting) ? kZelError_None : kZelError_DataMissing;
     }
-    if (!lens.isKnown || !lens.hasPoints) return SwitchAllOff(source);
+    if (!lens.isKnown || !(lens.hasPoints || ActiveLensDebugSettings())) return SwitchAllOff(source);
     if (!build(Slot::DistortionTable, ZelLensTable::Distortion))
       SwitchOffAndClear(source, kZelPropertyDistortionCorrection);
     if (!build(Slot::VignettingTable, ZelLensTable::Vignetting))

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "colour/profile.h"
+
 namespace {
 
 using Slot = ZelCacheSlot;
@@ -38,7 +40,7 @@ constexpr TableProperty kTableProperties[] = {
     {0x2E0506, Slot::SecondToneTable},
 };
 
-constexpr ZelPropertyID kRestorationProfile = 0x2E0302, kRestorationWord = 0x2E0303;
+constexpr ZelPropertyID kRestorationProfile = 0x2E0302, kRestorationWord = 0x2E0303, kPresetProfile = 0x2E0712;
 
 ZelError CopyOut(zel::ByteView bytes, uint32_t size, void* data) {
   if (!data) return kZelError_NullPointer;
@@ -73,6 +75,21 @@ const CZelProcessCacheData* CZelProcessData::SlotOfProperty(ZelPropertyID id) co
   return nullptr;
 }
 
+zel::ZelRef<CZelData> CZelProcessData::PresetProfile() const {
+  auto* profile = slot(Slot::CustomLooksetProfile).object<CZelProfile>();
+  return profile ? profile->GetLoadedData() : nullptr;
+}
+
+ZelError CZelProcessData::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
+  if (id != kPresetProfile) return CZelPropertyContainer::GetPropertySize(id, index, valueType, size);
+  const auto profile = PresetProfile();
+  if (!profile) return kZelError_DataMissing;
+  constexpr uint32_t kIccType = 31;
+  if (valueType) *valueType = kIccType;
+  if (size) *size = profile->size();
+  return kZelError_None;
+}
+
 ZelError CZelProcessData::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
   if (const auto* cached = SlotOfProperty(id))
     return cached->table().empty() ? kZelError_DataMissing : CopyOut(cached->table(), size, data);
@@ -81,6 +98,10 @@ ZelError CZelProcessData::GetPropertyData(ZelPropertyID id, uint32_t index, uint
     const zel::ByteView part = id == kRestorationProfile ? filter.Part(16, 80) : filter.Part(96, 8);
     if (part.size() != (id == kRestorationProfile ? 80u : 8u)) return kZelError_DataMissing;
     return CopyOut(part, size, data);
+  }
+  if (id == kPresetProfile) {
+    const auto profile = PresetProfile();
+    return profile ? CopyOut(profile->view(), size, data) : kZelError_DataMissing;
   }
   return CZelPropertyContainer::GetPropertyData(id, index, size, data);
 }

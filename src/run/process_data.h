@@ -23,7 +23,7 @@ enum class ZelCacheSlot : uint8_t {
   DepthTable = 14,  // 12 to 14 bits
   ChromaTable = 15,
   SecondToneTable = 16,
-  UserCurve = 17,  // 17 to 20: master, red, green, blue
+  UserCurve = 17,             // 17 to 20: master, red, green, blue
   InputAltProfile = 21,       // in the place of the next but one when the automatic tone is in the pixels already
   InputEmbeddedProfile = 22,  // for pictures that lie ready in the file
   InputProfile = 23,
@@ -40,7 +40,8 @@ class CZelProcessData : public CZelPropertyContainer {
   explicit CZelProcessData(zel::ZelRef<CZelData> lensData = nullptr);
 
   zel::ZelRef<CZelObject> Clone() const override;
-  // Tables in the cache answer under ids of their own.
+  // Tables and profiles in the cache answer under ids of their own.
+  ZelError GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) override;
   ZelError GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) override;
   bool HasValue(ZelPropertyID id) override;
 
@@ -79,6 +80,7 @@ class CZelProcessData : public CZelPropertyContainer {
  private:
   bool SameTables(const CZelProcessData& other) const;
   const CZelProcessCacheData* SlotOfProperty(ZelPropertyID id) const;
+  zel::ZelRef<CZelData> PresetProfile() const;
 
   uint32_t colorSpace_ = 0xFFFFFFFF;
   uint32_t rawStageSetting_ = 0;

@@ -133,10 +133,15 @@ void PushOntoOutline(tagZelFRect* r, const Outline& outline, double angle) {
   }
 }
 
+// A picture without an orientation is upright.
+int32_t OrientationOf(const ZelGeometryParam& record) {
+  return record.orientation == 0xFFFFFFFF ? 0 : ZelNormalizeAngle360(static_cast<int32_t>(record.orientation));
+}
+
 tagZelRect TurnRecord(const ZelGeometryParam& record, int32_t orientation) {
   const zel::Rect rect{record.rect.x, record.rect.y, static_cast<uint32_t>(record.rect.width),
                        static_cast<uint32_t>(record.rect.height)};
-  const int32_t by = ZelNormalizeAngle360(orientation - static_cast<int32_t>(record.orientation % 360));
+  const int32_t by = ZelNormalizeAngle360(orientation - OrientationOf(record));
   return rect.Turned({record.rotatedSize.width, record.rotatedSize.height}, by).Record();
 }
 
@@ -237,7 +242,7 @@ ZelError ZelFitRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessD
     return error;
   if (!std::isfinite(angle)) angle = 0;
 
-  const tagZelRect turned = TurnRecord(record, static_cast<int32_t>(orientation % 360));
+  const tagZelRect turned = TurnRecord(record, ZelNormalizeAngle360(static_cast<int32_t>(orientation)));
   const double limitX = rotated.width, limitY = rotated.height;
   tagZelFRect r{static_cast<double>(turned.x), static_cast<double>(turned.y),
                 std::min<double>(static_cast<uint32_t>(turned.width), limitX),
@@ -318,7 +323,7 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
     return kZelError_None;
   }
 
-  const auto storedOrientation = static_cast<int32_t>(record.orientation % 360);
+  const int32_t storedOrientation = OrientationOf(record);
   const double storedAngle = ZelIsAngleSet(record.fineAngle) && std::isfinite(record.fineAngle) ? record.fineAngle : 0;
   const tagZelFPoint frame{record.rotatedSize.width / 2.0, record.rotatedSize.height / 2.0};
   double width = static_cast<uint32_t>(record.rect.width), height = static_cast<uint32_t>(record.rect.height);
@@ -354,8 +359,7 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
   if (layers.memory && layers.memory->HasValue(kZelPropertyPendingRotation) &&
       layers.memory->GetPropertyData(kZelPropertyPendingRotation, 0, sizeof pending, &pending) == kZelError_None) {
     if (layers.parse) {
-      const int32_t from = record.orientation == 0xFFFFFFFF ? 0 : static_cast<int32_t>(record.orientation % 360);
-      turned = static_cast<uint32_t>(ZelNormalizeAngle360(from + pending % 360));
+      turned = static_cast<uint32_t>(ZelNormalizeAngle360(OrientationOf(record) + pending % 360));
       record.orientation = *turned;
     } else {
       record.pendingTurn = static_cast<uint32_t>(pending);
@@ -397,8 +401,7 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
         error != kZelError_None)
       return error;
     if (before.valid) {
-      ZelSwapAspectForRotation(static_cast<int32_t>(record.orientation), static_cast<int32_t>(before.orientation),
-                               &aspect, &ratio);
+      ZelSwapAspectForRotation(OrientationOf(record), OrientationOf(before), &aspect, &ratio);
       if (const ZelError error = view.SetPropertyData(kZelPropertyAspectSetting, 0, sizeof aspect, &aspect);
           error != kZelError_None)
         return error;

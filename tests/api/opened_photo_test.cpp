@@ -242,6 +242,26 @@ TEST_F(OpenedPhotos, AStopEndsTheRequestAndNothingElse) {
   EXPECT_FALSE(seen.fell);
 }
 
+TEST_F(OpenedPhotos, SettingsThatCannotBeReadNowAreNotOverwritten) {
+  OpenedPhoto photo(Jpeg());
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+
+  Handle other;  // keeps everybody else from the file while it is open
+  const std::string path = (photo.folder.path() / "photo.jpg").string();
+  ASSERT_EQ(ZelCreateFileStreamA(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &other),
+            kZelError_None);
+  ASSERT_EQ(ZelOpen(other), kZelError_None);
+  EXPECT_EQ(ZelRevertRecipeToLastSaved(photo.server), kZelError_None);
+  EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_SharingViolation);
+  ASSERT_EQ(ZelClose(other), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Open();
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
+  EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyOrientation), 90);
+}
+
 TEST_F(OpenedPhotos, SettingsAreSavedAndComeBack) {
   OpenedPhoto photo(Jpeg());
   EXPECT_EQ(IsModified(photo.server), 0u);
@@ -269,6 +289,24 @@ TEST_F(OpenedPhotos, SettingsAreSavedAndComeBack) {
   const auto reverted = photo.Develop();
   ASSERT_TRUE(plain && reverted);
   ExpectSamePicture(reverted->Samples<uint16_t>(0), plain->Samples<uint16_t>(0));
+}
+
+TEST_F(OpenedPhotos, TrimmingTurnsWithThePictureAndIsSaved) {
+  OpenedPhoto photo(Jpeg());
+  const auto sides = [&] {
+    const auto rect = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+    return std::array{rect.x, rect.y, rect.width, rect.height};
+  };
+  EXPECT_EQ(Set(photo.server, kZelPropertyAspectSetting, 3u), kZelError_None);
+  EXPECT_EQ(Set(photo.server, kZelPropertyTrimRect, tagZelRect{100, 50, 200, 120}), kZelError_None);
+  EXPECT_EQ(sides(), (std::array{100, 50, 200, 120}));
+  EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
+  EXPECT_EQ(sides(), (std::array{310, 100, 120, 200}));
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyAspectSetting), 4u);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Open();
+  EXPECT_EQ(sides(), (std::array{310, 100, 120, 200}));
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyAspectSetting), 4u);
 }
 
 TEST_F(OpenedPhotos, RecipesGoFromPhotoToPhoto) {

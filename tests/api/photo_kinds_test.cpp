@@ -84,6 +84,19 @@ TEST_F(PhotoKinds, SettingsOfRawFilesAreSavedWithThem) {
   }
 }
 
+TEST_F(PhotoKinds, ARatingThatAnotherProgramGaveMeanwhileStays) {
+  std::string bytes = Text(HeifBoxes().bytes);
+  OpenedPhoto photo(bytes, "photo.hif");
+  EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyRating), 4);
+  bytes[bytes.find("<xmp:Rating>4") + 12] = '5';
+  photo.folder.Write("photo.hif", bytes);
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Open("photo.hif");
+  EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyRating), 5);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
+}
+
 TEST_F(PhotoKinds, DevelopingCanBeSwitchedOffAndOn) {
   const Kind jpeg = All()[0];
   const OpenedPhoto photo(Text(jpeg.bytes), jpeg.name);

@@ -138,6 +138,29 @@ TEST_F(RawFiles, FollowTheSettings) {
   }
 }
 
+// Sharpening of the RAW data is missing; that of the output works as soon as a host chooses it.
+TEST_F(RawFiles, SharpenTheirOutput) {
+  const OpenedPhoto photo(Or2File(), "photo.or2");
+  const auto soft = photo.Develop();
+  ASSERT_TRUE(soft);
+  ASSERT_EQ(Set(photo.server, kZelPropertySharpnessStrength, 9.0), kZelError_None);
+  ZelError error = kZelError_None;
+  EXPECT_FALSE(photo.Develop({}, nullptr, &error));
+  EXPECT_EQ(error, kZelError_NotSupported);
+
+  ASSERT_EQ(Set(photo.server, kZelPropertySharpnessMode, 0u), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyOutputSharpness, 8.0), kZelError_None);
+  const auto sharp = photo.Develop();
+  ASSERT_TRUE(sharp);
+  ExpectChart(*sharp, Chart());
+  // Beside the edge between two patches the brighter one gets brighter.
+  const auto row = static_cast<int32_t>(kHeight / ColourChart::kRows / 2);
+  int32_t stronger = 0;
+  for (int32_t x = 4; x < static_cast<int32_t>(kWidth) - 4; ++x)
+    stronger = std::max(stronger, std::abs(sharp->Samples<uint16_t>(1)[row][x] - soft->Samples<uint16_t>(1)[row][x]));
+  EXPECT_GT(stronger, 500);
+}
+
 // The second level develops what the first one made; a host may ask for it as often as it likes.
 TEST_F(RawFiles, PreviewsLeaveTheirFirstLevelAlone) {
   const OpenedPhoto photo(Or2File(), "photo.or2");
@@ -321,6 +344,17 @@ TEST_F(RawFiles, OfTheNewerKindDevelop) {
     ASSERT_TRUE(image);
     ExpectChart(*image, Chart());
   }
+
+  // The frames of RAW movies have fewer bits.
+  options.movie = true;
+  options.depth = 12;
+  for (uint16_t& sample : options.mosaic) sample >>= 2;
+  const auto frame = Or3Photo(options).bytes;
+  const OpenedPhoto movie({frame.begin(), frame.end()}, "movie.or3");
+  EXPECT_EQ(Get<uint32_t>(movie.server, kZelPropertyFileKind), kZelFileKind_RAWMovie);
+  const auto shown = movie.Develop();
+  ASSERT_TRUE(shown);
+  ExpectChart(*shown, Chart());
 
   // What a camera coded is no plain picture: hosts show the preview instead when they see this code.
   std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(file.at("main").offset), 5000, '\xFF');

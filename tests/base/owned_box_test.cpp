@@ -78,6 +78,10 @@ TEST(OwnedBox, AStopAtAnyByteLeavesOldOrNewContent) {
           Replace(again, last);
           ASSERT_EQ(ContentOf(again.bytes()), last)
               << pictureBytes << ' ' << changesBefore << ' ' << stop << ' ' << seed;
+          if (seed == 0) {  // and soon nothing is left of what was interrupted
+            for (int i = 0; i < 3; ++i) Replace(again, last);
+            ASSERT_LE(again.length(), photo.size() + 400) << pictureBytes << ' ' << changesBefore << ' ' << stop;
+          }
           ASSERT_TRUE(StartsWith(again.bytes(), photo));
         }
         if (!stopped) break;
@@ -137,6 +141,21 @@ TEST(OwnedBox, RefusesWhereABoxWouldLieInsideAnother) {
   Replace(second, Bytes(40, 1));
   EXPECT_EQ(ContentOf(second.bytes()), Bytes(40, 1));
   EXPECT_TRUE(StartsWith(second.bytes(), Photo(500)));
+
+  // A box of ours before the picture, as cameras put it, with a damaged head.
+  const Bytes ours = MakeBox("uuid", Bytes(kSettingsUserType.begin(), kSettingsUserType.end()) + Bytes(30, 5));
+  for (const auto& [place, value] : {std::pair{0, 0x40}, {2, 0x01}, {3, 0x00}, {7, 0x00}}) {
+    Bytes damaged = MakeBox("ftyp", Bytes(16, 'x')) + ours + Photo(500);
+    damaged[24 + static_cast<size_t>(place)] = static_cast<uint8_t>(value);
+    StoppedFile file(damaged);
+    EXPECT_THROW(Replace(file, Bytes(40, 1)), CZelException) << place;
+    EXPECT_EQ(file.bytes(), damaged) << place;
+  }
+
+  const Bytes note = Photo(500) + Bytes{'n', 'o', 't', 'e', 'a', 'b', 'c', 0, 'd'};  // no box, but somebody's
+  StoppedFile third(note);
+  EXPECT_THROW(Replace(third, Bytes(40, 1)), CZelException);
+  EXPECT_EQ(third.bytes(), note);
 }
 
 }  // namespace

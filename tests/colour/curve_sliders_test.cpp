@@ -17,6 +17,15 @@ TEST(CurveSliders, ACurveStandsForTheValueItWasMovedTo) {
   }
 }
 
+TEST(CurveSliders, ContrastTurnsAroundTheMiddle) {
+  ZelToneCurve curve;
+  InitToneCurve(&curve);
+  ZelApplyContrastToToneCurve(60, curve);
+  EXPECT_EQ(curve.inputMin + curve.inputMax, 255u);
+  EXPECT_EQ(curve.outputMin, 0u);
+  EXPECT_EQ(curve.outputMax, 255u);
+}
+
 TEST(CurveSliders, DamagedCurvesAreHarmless) {
   for (const uint32_t number : {0u, 1u, 0x7FFFFFFFu, 0xFFFFFFFFu}) {
     ZelToneCurve curve{};
@@ -31,6 +40,13 @@ TEST(CurveSliders, DamagedCurvesAreHarmless) {
       EXPECT_LE(ZelCalcContrastFromLevels(curve), 100);
     }
   }
+  ZelToneCurve upright, point;
+  InitToneCurve(&upright);
+  upright.inputMin = upright.inputMax = 100;
+  point = upright;
+  point.outputMax = 0;
+  EXPECT_EQ(ZelCalcContrastFromLevels(upright), 100);
+  EXPECT_EQ(ZelCalcContrastFromLevels(point), 0);
 }
 
 TEST(CurveSliders, AFocalLengthMovesWithinTwoMillimetres) {

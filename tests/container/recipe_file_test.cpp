@@ -89,6 +89,17 @@ TEST_F(RecipeFile, KeepsSettingsInEveryKindOfFile) {
   EXPECT_EQ(MakeZel<CZelRecipeFileIO>(folder_.wide("none.jpg"), kZelFileKind_JPEG)->ReadRecipeBlock(*empty), 34);
 }
 
+TEST_F(RecipeFile, ADecoderOfAJpegThatWasCutShortNeverMeetsTheBlock) {
+  const auto path = Make(kKinds[0]);
+  photo_.resize(photo_.size() - 10);
+  folder_.Write("a.jpg", photo_);
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_EQ(MakeZel<CZelRecipeFileIO>(path, kZelFileKind_JPEG)->WriteRecipeBlock(*Settings(1)), 0);
+    EXPECT_TRUE(folder_.Read("a.jpg").starts_with(photo_ + "\xFF\xD9" + "OSTRA OPTIONAL DATA"));
+    EXPECT_EQ(Stored(path, kZelFileKind_JPEG), 1);
+  }
+}
+
 TEST_F(RecipeFile, TheReaderOfOR3FilesFindsTheBlock) {
   const Kind& kind = kKinds[4];
   const auto path = Make(kind);
@@ -139,6 +150,10 @@ TEST_F(RecipeFile, TheRatingOfAHEIFFileIsKeptWhereOthersFindIt) {
     if (file.inPacket) {
       save(path, -1);
       EXPECT_EQ(rated(path), 3) << file.name;
+      const size_t size = folder_.Read(file.name).size();
+      for (const int32_t rating : {4, 4, 1, 5}) save(path, rating);
+      EXPECT_EQ(rated(path), 5) << file.name;
+      EXPECT_EQ(folder_.Read(file.name).size(), size) << file.name;
     }
   }
   EXPECT_EQ(MakeZel<CZelRecipeFileIO>(folder_.wide("a.jpg"), kZelFileKind_HEIF)->ReadRecipeBlock(*Settings(1)), 32);

@@ -130,13 +130,13 @@ TEST(Distortion, TiltShiftLensesHaveTheirCentreElsewhere) {
   const auto settings = MakeZel<CZelPropertyContainer>();
   for (const ZelPropertyID id :
        {kZelPropertyIsTiltShiftLens, kZelPropertyOpticalCenterOffsetX, kZelPropertyOpticalCenterOffsetY,
-        kZelPropertyCachedOpticalCenterX, kZelPropertyCachedOpticalCenterY, kZelPropertyPixelPitch,
-        kZelPropertyAsShotDistortionOn, kZelPropertyDistortionCorrection})
+        kZelPropertyCachedOpticalCenterX, kZelPropertyCachedOpticalCenterY, kZelPropertyRecordedPixelPitch,
+        kZelPropertyAsShotDistortionOn, kZelPropertyDistortionCorrection, kZelPropertyLensCorrectionOffsets})
     settings->AddProperty(id);
   EXPECT_EQ(GetOpticalCenterOffset(*settings, Table().data()).x, 0);
   (void)settings->Set(Property<uint32_t>{kZelPropertyIsTiltShiftLens}, 1);
   (void)settings->Set(Property<double>{kZelPropertyOpticalCenterOffsetX}, 1500.0);
-  (void)settings->Set(Property<uint32_t>{kZelPropertyPixelPitch}, kPitch);
+  (void)settings->Set(Property<uint32_t>{kZelPropertyRecordedPixelPitch}, kPitch);
   (void)settings->Set(Property<double>{kZelPropertyDistortionCorrection}, 100.0);
   EXPECT_EQ(GetOpticalCenterOffset(*settings, nullptr).x, 1500);
   EXPECT_FALSE(settings->HasValue(kZelPropertyCachedOpticalCenterX));
@@ -144,6 +144,13 @@ TEST(Distortion, TiltShiftLensesHaveTheirCentreElsewhere) {
   (void)settings->Set(Property<uint32_t>{kZelPropertyAsShotDistortionOn}, 1);
   const double steps = LensSteps(1500 * kPitch / 1e6);
   EXPECT_NEAR(GetOpticalCenterOffset(*settings, Table().data()).x, 1500 * (1 + Change(steps)), 0.01);
+  tagZelFRect centred{}, shifted{};
+  constexpr tagZelFRect kPart{300, 200, 1700, 900};
+  ASSERT_EQ(ZelMapRectByDistortion(Lens(), kPart, {6000, 4000}, NoSettings(), &centred), kZelError_None);
+  ASSERT_EQ(ZelMapRectByDistortion(Lens(), kPart, {6000, 4000}, *settings, &shifted), kZelError_None);
+  EXPECT_GT(std::abs(shifted.x - centred.x), 5);
+  // Far outside every picture the last scale counts, not what the table holds behind it.
+  EXPECT_NEAR(MapRadialDistortion({100, 0}, 1, Table().data()).x, 100 * (1 + Change(kForwardEntries - 1)), 0.01);
 }
 
 ZelLensEntry Entry(bool fromCamera) {

@@ -33,4 +33,14 @@ TEST(ColourTables, AProfileOfTheHostIsKeptForItsPreset) {
   EXPECT_EQ(slot.object(), profile.get());
   ASSERT_TRUE(slot.key());
   EXPECT_EQ(slot.key()->size(), 24u);
+
+  constexpr ZelPropertyID kItsBytes = 0x2E0712;
+  uint8_t bytes[128];
+  uint32_t type = 0, size = 0;
+  EXPECT_EQ(process->GetPropertySize(kItsBytes, 0, &type, &size), kZelError_None);
+  EXPECT_EQ(size, sizeof bytes);
+  EXPECT_EQ(process->GetPropertyData(kItsBytes, 0, sizeof bytes, bytes), kZelError_None);
+  EXPECT_EQ(process->GetPropertyData(kItsBytes, 0, 127, bytes), kZelError_SizeMismatch);
+  process->ClearCustomLooksetCaches();
+  EXPECT_EQ(process->GetPropertyData(kItsBytes, 0, sizeof bytes, bytes), kZelError_DataMissing);
 }

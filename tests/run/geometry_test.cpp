@@ -90,8 +90,10 @@ TEST(Trimming, TurnsWithThePicture) {
   picture.Write(kZelPropertyAspectSetting, 3u);
   picture.Write(kZelPropertyTrimRect, tagZelRect{100, 50, 200, 120});
   EXPECT_EQ(SidesOf(picture.Get<tagZelRect>(kZelPropertyTrimRect)), (Sides{100, 50, 200, 120}));
-  picture.Write(kZelPropertyOrientation, 90u);
-  EXPECT_EQ(SidesOf(picture.Get<tagZelRect>(kZelPropertyTrimRect)), (Sides{310, 100, 120, 200}));
+  for (const uint32_t quarter : {static_cast<uint32_t>(-270), 90u}) {
+    picture.Write(kZelPropertyOrientation, quarter);
+    EXPECT_EQ(SidesOf(picture.Get<tagZelRect>(kZelPropertyTrimRect)), (Sides{310, 100, 120, 200}));
+  }
   picture.Write(kZelPropertyAspectSetting, 3u);
   EXPECT_EQ(picture.Get<uint32_t>(kZelPropertyAspectSetting), 4u);
 }
@@ -119,7 +121,7 @@ TEST(Trimming, StaysInsideAFinelyTurnedPicture) {
 }
 
 TEST(Regions, ReadBackAsWrittenInEveryOrientation) {
-  for (const uint32_t orientation : {0u, 90u, 180u, 270u}) {
+  for (const uint32_t orientation : {0u, 90u, 180u, 270u, 450u, static_cast<uint32_t>(-90)}) {
     Picture picture;
     picture.Write(kZelPropertyOrientation, orientation);
     picture.Write(kZelPropertyDualPhotodiodeRegion, tagZelRect{30, 40, 100, 60});

@@ -277,6 +277,24 @@ bool MoveItem(EditableFile& file, const HeifItem::Place& place, ByteView packet)
   return true;
 }
 
+// The new packet in the place of the old one, filled up with spaces, when what changes is written wholly or not at all.
+// Often that is one digit. Otherwise false, and nothing has changed.
+bool ChangeInPlace(EditableFile& file, const HeifItem::Extent& place, ByteView packet) {
+  if (packet.size() > place.size || place.offset > file.length() || place.size > file.length() - place.offset)
+    return false;
+  std::vector<uint8_t> fresh(packet.data(), packet.data() + packet.size());
+  fresh.resize(place.size, ' ');
+  const std::vector<uint8_t> old = EditableFileSource(file).ReadBlock(place.offset, place.size);
+  const auto first = std::mismatch(fresh.begin(), fresh.end(), old.begin()).first - fresh.begin();
+  const auto last = fresh.rend() - std::mismatch(fresh.rbegin(), fresh.rend(), old.rbegin()).first;
+  if (first >= last) return true;
+  const auto at = static_cast<uint64_t>(first), count = static_cast<uint64_t>(last - first);
+  if (!FitsOnePage(place.offset + at, count)) return false;
+  file.Write(place.offset + at, ByteView(fresh).Part(at, count));
+  file.Flush();
+  return true;
+}
+
 }  // namespace
 
 // Edits need the file for themselves; afterwards the reader looks at it anew.
@@ -298,26 +316,14 @@ bool HeifReader::Change(Edit&& edit) {
 bool HeifReader::ReplaceXmpPacket(ByteView packet) {
   return Change([&](EditableFile& file, const HeifItems& items) {
     const HeifItem* item = items.FindType(kHeifItem_Mime, kXmpContentType);
-    if (!item) {
-      ReplaceOwnedBox(file, kXmpUserType, packet);
-      return true;
+    if (item) {
+      return (item->extents.size() == 1 && ChangeInPlace(file, item->extents.front(), packet)) ||
+             (item->place && MoveItem(file, *item->place, packet));
     }
-    if (!item->place) return false;
-    const HeifItem::Extent extent = item->extents.front();
-    if (packet.size() > extent.size || extent.offset + extent.size > file.length())
-      return MoveItem(file, *item->place, packet);
-    // It stays in its place when what changes is written wholly or not at all. Often that is one digit.
-    std::vector<uint8_t> fresh(packet.data(), packet.data() + packet.size());
-    fresh.resize(extent.size, ' ');
-    std::vector<uint8_t> old(extent.size);
-    EditableFileSource(file).Read(extent.offset, old.data(), old.size());
-    const auto first = std::mismatch(fresh.begin(), fresh.end(), old.begin()).first - fresh.begin();
-    const auto last = fresh.rend() - std::mismatch(fresh.rbegin(), fresh.rend(), old.rbegin()).first;
-    if (first >= last) return true;
-    const auto at = static_cast<uint64_t>(first), count = static_cast<uint64_t>(last - first);
-    if (!FitsOnePage(extent.offset + at, count)) return MoveItem(file, *item->place, packet);
-    file.Write(extent.offset + at, ByteView(fresh).Part(at, count));
-    file.Flush();
+    EditableFileSource source(file);
+    const auto box = FindOwnedBox(source, kXmpUserType);
+    if (!box || !ChangeInPlace(file, {box->payload, box->payloadSize()}, packet))
+      ReplaceOwnedBox(file, kXmpUserType, packet);
     return true;
   });
 }
