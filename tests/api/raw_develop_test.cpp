@@ -382,6 +382,17 @@ TEST_F(RawFiles, OfTheNewerKindDevelop) {
     ExpectChart(*image, Chart());
   }
 
+  // The frames of RAW movies have fewer bits.
+  options.movie = true;
+  options.depth = 12;
+  for (uint16_t& sample : options.mosaic) sample >>= 2;
+  const auto frame = Or3Photo(options).bytes;
+  const OpenedPhoto movie({frame.begin(), frame.end()}, "movie.or3");
+  EXPECT_EQ(Get<uint32_t>(movie.server, kZelPropertyFileKind), kZelFileKind_RAWMovie);
+  const auto shown = movie.Develop();
+  ASSERT_TRUE(shown);
+  ExpectChart(*shown, Chart());
+
   // What a camera coded is no plain picture: hosts show the preview instead when they see this code.
   std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(file.at("main").offset), 5000, '\xFF');
   const OpenedPhoto coded(bytes, "photo.or3");

@@ -38,6 +38,7 @@ struct Track {
   uint32_t width, height;
   std::vector<std::vector<uint8_t>> samples;
   size_t offsetTable = 0;
+  uint8_t depth = 14;
 };
 
 void PutRecord(ByteWriter& out, uint32_t type, size_t fixedBytes) {
@@ -76,7 +77,7 @@ void PutSampleEntry(BoxWriter& boxes, const Track& track) {
     if (!raw) return;
     boxes.Box("VMP1", [&] {
       out.PutZeros(4).Put<uint16_t>(0x100).PutZeros(2).Put(track.width).Put(track.height).Put(track.width);
-      out.Put(track.height).Put<uint8_t>(14).Put<uint8_t>(4 << 4 | 1).PutZeros(10);
+      out.Put(track.height).Put(track.depth).Put<uint8_t>(4 << 4 | 1).PutZeros(10);
     });
     boxes.Box("VDI1", [&] {
       out.PutZeros(4);
@@ -129,7 +130,7 @@ PhotoFile Or3Photo(const Or3Options& options) {
   const uint32_t frames = options.frames;
   std::vector<std::pair<std::string, Track>> tracks;
   const auto add = [&](const char* name, Track::Codec codec, uint32_t width, uint32_t height, auto&& sample) {
-    Track track{codec, width, height, {}, 0};
+    Track track{codec, width, height, {}, 0, options.depth};
     for (uint32_t i = 0; i < frames; ++i) {
       track.samples.push_back(sample(i));
       // Without a common size the samples of a track differ, so that a mixed-up size is seen.

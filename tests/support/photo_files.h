@@ -71,6 +71,7 @@ struct Or3Options {
   bool sameSampleSizes = false;  // stored as one size for all samples of a track
   std::vector<std::string> brands = {"orx ", "isom"};
   std::vector<uint16_t> mosaic;  // of the main picture; else one with soft changes
+  uint8_t depth = 14;            // bits of its samples
 };
 PhotoFile Or3Photo(const Or3Options& options = {});
 
