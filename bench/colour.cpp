@@ -2,13 +2,13 @@
 // Little CMS; and the tone tables that every move of a slider builds anew. The best of several runs counts.
 #include <lcms2.h>
 
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <vector>
 
 #include "base/parallel.h"
+#include "bench/timing.h"
 #include "colour/colour_grid.h"
 #include "colour/colour_matching.h"
 #include "colour/curve_tables.h"
@@ -23,17 +23,6 @@ namespace {
 
 constexpr int kWidth = 6000, kHeight = 4000;
 constexpr double kMegapixels = kWidth * kHeight / 1e6;
-
-template <class Work>
-double BestTime(int runs, Work&& work) {
-  double best = 1e9;
-  for (int i = 0; i < runs; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
-}
 
 void Must(bool done) {
   if (!done) std::printf("failed\n"), std::exit(1);

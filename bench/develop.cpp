@@ -1,28 +1,14 @@
 // What a request for a picture costs before anything develops: every step of a slider pays it.
-#include <chrono>
 #include <cstdio>
 
+#include "bench/timing.h"
 #include "imageserver/develop_parameters.h"
 #include "run/property_server.h"
 #include "tests/imageserver/read_photo.h"
 
 using namespace zel;
 
-namespace {
-
-template <class Work>
-double Microseconds(int count, Work&& work) {
-  double best = 1e30;
-  for (int round = 0; round < 5; ++round) {
-    const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < count; ++i) work();
-    const std::chrono::duration<double, std::micro> spent = std::chrono::steady_clock::now() - start;
-    best = std::min(best, spent.count() / count);
-  }
-  return best;
-}
-
-}  // namespace
+namespace {}  // namespace
 
 int main() {
   const auto photo = test::ReadPhoto(test::JpegPhoto());

@@ -2,13 +2,13 @@
 // photo. Prints milliseconds of both and their ratio; the best of several runs counts.
 #include <turbojpeg.h>
 
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <vector>
 
 #include "base/parallel.h"
+#include "bench/timing.h"
 #include "codec/decoder.h"
 #include "tests/support/sample_picture.h"
 
@@ -17,17 +17,6 @@ using namespace zel::codec;
 namespace {
 
 constexpr int kWidth = 6000, kHeight = 4000;
-
-template <class Work>
-double BestTime(int runs, Work&& work) {
-  double best = 1e9;
-  for (int i = 0; i < runs; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
-}
 
 std::vector<uint8_t> Compress(const std::vector<uint8_t>& pixels, int sampling, bool progressive, bool restarts) {
   tjhandle coder = tjInitCompress();

@@ -2,13 +2,13 @@
 // photo. Prints milliseconds of both and their ratio; the best of several runs counts.
 #include <turbojpeg.h>
 
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <vector>
 
 #include "base/parallel.h"
 #include "base/plane_memory.h"
+#include "bench/timing.h"
 #include "codec/encoder.h"
 #include "tests/support/sample_picture.h"
 
@@ -17,17 +17,6 @@ using namespace zel::codec;
 namespace {
 
 constexpr int kWidth = 6000, kHeight = 4000, kRuns = 7;
-
-template <class Work>
-double BestTime(Work&& work) {
-  double best = 1e9;
-  for (int i = 0; i < kRuns; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
-}
 
 void Must(CodecStatus status) {
   if (Failed(status)) std::printf("failed with %08x\n", status), std::exit(1);
@@ -57,7 +46,7 @@ int main() {
     tjhandle coder = tjInitCompress();
     unsigned char* buffer = nullptr;
     unsigned long size = 0;
-    const double library = BestTime([&, theirs = theirs] {
+    const double library = BestTime(kRuns, [&, theirs = theirs] {
       if (tjCompress2(coder, pixels.data(), kWidth, 0, kHeight, TJPF_BGR, &buffer, &size, theirs, 90,
                       TJFLAG_ACCURATEDCT)) {
         std::exit(1);
@@ -71,7 +60,7 @@ int main() {
       zel::SetWorkerCountOverride(workers);
       const zel::WorkerScope awake;
       std::vector<uint8_t> stream;
-      const double ours = BestTime([&, sampling = sampling] { stream = Encode(image, sampling); });
+      const double ours = BestTime(kRuns, [&, sampling = sampling] { stream = Encode(image, sampling); });
       std::printf("   %d worker%s %6.1f ms (%.2f)", workers, workers > 1 ? "s" : "", ours, ours / library);
       if (first.empty()) first = stream;
       if (stream != first) std::printf(" OTHER BYTES"), std::exit(1);

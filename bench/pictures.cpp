@@ -1,10 +1,10 @@
 // Operations on pictures of 24 megapixels with three planes of 16 bits, as multiples of the time in which one thread
 // copies the same planes with memcpy. The best of several runs counts, so memory is warm for both.
-#include <chrono>
 #include <cstdio>
 #include <cstring>
 
 #include "base/call_scope.h"
+#include "bench/timing.h"
 #include "core/memory_stream.h"
 #include "image/picture_operations.h"
 #include "image/plane_codec.h"
@@ -13,22 +13,11 @@
 
 namespace {
 
-template <class Work>
-double BestTime(Work&& work) {
-  double best = 1e9;
-  for (int i = 0; i < 6; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
-}
-
 double memcpyTime = 0;
 
 template <class Work>
 void Show(const char* name, double aim, Work&& work) {
-  const double time = BestTime(work);
+  const double time = BestTime(6, work);
   std::printf("%-36s %7.1f ms %6.2f", name, time, time / memcpyTime);
   aim > 0 ? std::printf("  (aim %.0f)\n", aim) : std::printf("\n");
 }
@@ -39,7 +28,7 @@ int main() {
   const zel::CallScope call;
   const auto image = zel::test::SampleImage({6000, 4000});
   const auto copy = image->Duplicate();
-  memcpyTime = BestTime([&] {
+  memcpyTime = BestTime(6, [&] {
     for (int p = 0; p < 3; ++p) std::memcpy(copy->planes[p], image->planes[p], image->planeSize);
   });
   std::printf("%-36s %7.1f ms   1.00\n", "memcpy, one thread", memcpyTime);

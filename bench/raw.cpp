@@ -1,10 +1,10 @@
 // RAW data of 45 megapixels on all workers, as multiples of the time in which one thread copies the four planes of the
 // developed picture with memcpy. The best of several runs counts, so memory is warm for both.
-#include <chrono>
 #include <cstdio>
 #include <cstring>
 
 #include "base/call_scope.h"
+#include "bench/timing.h"
 #include "proc/detail/bayer_noise.h"
 #include "proc/detail/wavelet_noise.h"
 #include "proc/raw/demosaic_fast.h"
@@ -18,22 +18,11 @@
 
 namespace {
 
-template <class Work>
-double BestTime(Work&& work) {
-  double best = 1e9;
-  for (int i = 0; i < 8; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
-}
-
 double memcpyTime = 0;
 
 template <class Work>
 void Show(const char* name, double aim, Work&& work) {
-  const double time = BestTime(work);
+  const double time = BestTime(8, work);
   std::printf("%-36s %7.1f ms %6.2f", name, time, time / memcpyTime);
   aim > 0 ? std::printf("  (aim %.0f)\n", aim) : std::printf("\n");
 }
@@ -68,7 +57,7 @@ int main() {
 
   {
     const auto from = CZelImage::Create({kWidth, kHeight}, 5, kZelPixelOrder_Planar, true, 16), to = from->Duplicate();
-    memcpyTime = BestTime([&] {
+    memcpyTime = BestTime(8, [&] {
       for (int p = 0; p < 4; ++p) std::memcpy(to->planes[p], from->planes[p], from->planeSize);
     });
   }

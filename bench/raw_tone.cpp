@@ -1,11 +1,11 @@
 // The RAW stage on 45 megapixels: white balance of the mosaic, the tone kernel in the forms that cameras need, and the
 // return of highlights, beside one thread's memcpy of the four 16-bit planes. The best of several runs counts.
-#include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <memory>
 
 #include "base/parallel.h"
+#include "bench/timing.h"
 #include "image/image.h"
 #include "proc/raw/highlight_range.h"
 #include "proc/raw/raw_recipe_kernels.h"
@@ -18,17 +18,6 @@ using namespace zel;
 namespace {
 
 constexpr int32_t kWidth = 8192, kHeight = 5464;
-
-template <class Work>
-double BestTime(int runs, Work&& work) {
-  double best = 1e9;
-  for (int i = 0; i < runs; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
-}
 
 double copied = 0;  // the time of memcpy
 

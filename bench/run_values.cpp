@@ -1,9 +1,9 @@
 // What the values of a develop run cost, beside a plain copy of as many bytes.
-#include <chrono>
 #include <cstdio>
 #include <vector>
 
 #include "base/parallel.h"
+#include "bench/timing.h"
 #include "colour/profile_manager.h"
 #include "colour/tone_levels.h"
 #include "colour/tone_tables.h"
@@ -21,18 +21,6 @@ namespace {
 
 using namespace zel;
 
-// Microseconds for one call, of the best of three rounds.
-template <class Work>
-double Microseconds(int calls, Work&& work) {
-  double best = 1e30;
-  for (int round = 0; round < 3; ++round) {
-    const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < calls; ++i) work();
-    const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
-    best = std::min(best, time.count() / calls);
-  }
-  return best;
-}
 void Print(const char* what, double microseconds, const char* aim = "") {
   std::printf("%-50s %10.2f us   %s\n", what, microseconds, aim);
 }

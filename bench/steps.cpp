@@ -1,12 +1,12 @@
 // The steps of a JPEG develop on a picture of 24 megapixels with 16-bit planes, beside copying its planes with memcpy.
 // The best of several runs counts; the first column is one worker, the second all of them.
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
 #include "base/parallel.h"
 #include "base/plane_memory.h"
+#include "bench/timing.h"
 #include "colour/curve_records.h"
 #include "proc/colour/rgb_recipe.h"
 #include "proc/detail/colour_moire.h"
@@ -19,17 +19,6 @@ using namespace zel;
 using namespace zel::test;
 
 namespace {
-
-template <class Work>
-double BestTime(int runs, Work&& work) {
-  double best = 1e9;
-  for (int i = 0; i < runs; ++i) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-  }
-  return best;
-}
 
 CZelImage::Ref picture;
 double copying = 0;
