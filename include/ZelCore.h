@@ -443,7 +443,7 @@ ZEL_API ZelError ZelGetPropertySize(ZelHandle object, ZelPropertyID id, uint32_t
                                     uint32_t* size);
 /* Reads a property. */
 ZEL_API ZelError ZelGetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
-/* Changes a property. */
+/* Changes a property. For one that holds an object `data` is the object's handle, of which a copy is kept. */
 ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size,
                                     const void* data);
 /* As ZelCreateFileStream, with a path in UTF-8. */

@@ -62,6 +62,7 @@ class OrwHeap {
  private:
   static constexpr int kDeepest = 16;
   static constexpr int kMostBlocks = 1024;
+  static constexpr uint64_t kMostRecords = 65536;  // in all blocks; honest files have far fewer
 
   Record ReadRecord(uint64_t at) {
     return {source_.Get<uint16_t>(at, order_), source_.Get<uint32_t>(at + 2, order_),
@@ -73,7 +74,8 @@ class OrwHeap {
     const uint64_t directory = source_.Get<uint32_t>(block.end() - 4, order_);
     if (directory > block.size - 6) return kZelError_NotAnImage;
     const uint64_t count = source_.Get<uint16_t>(block.start + directory, order_);
-    if (directory + 10 * count + 6 > block.size) return kZelError_NotAnImage;
+    records_ += count;
+    if (directory + 10 * count + 6 > block.size || records_ > kMostRecords) return kZelError_NotAnImage;
     for (uint64_t i = 0; i < count; ++i) {
       const Record record = ReadRecord(block.start + directory + 2 + i * 10);
       if (record.type == kRecord_ModelID) modelID = record.size;
@@ -89,6 +91,7 @@ class OrwHeap {
   ByteSource& source_;
   const ByteOrder order_;
   int blocks_ = 0;
+  uint64_t records_ = 0;
 };
 
 void CopyBytes(CZelPropertyContainer& data, ZelPropertyID from, ZelPropertyID to, uint32_t size) {

@@ -79,6 +79,23 @@ TEST(DamagedFiles, NestedBoxesDoNotMultiplyTheWork) {
   ReadDamaged(out.bytes());
 }
 
+TEST(DamagedFiles, ManyItemsAndPropertiesDoNotMultiplyTheWork) {
+  ByteWriter items(ByteOrder::Big), links(ByteOrder::Big), out(ByteOrder::Big);
+  constexpr uint32_t kItems = 4000, kLinks = 1'000'000;
+  for (uint16_t id = 1; id <= kItems; ++id)
+    items.Put<uint32_t>(21).PutText("infe").Put<uint32_t>(2 << 24).Put(id).Put<uint16_t>(0).PutText("hvc1").PutZeros(1);
+  for (uint32_t i = 0; i < kLinks; ++i) links.Put<uint16_t>(kItems).Put<uint8_t>(1).Put<uint8_t>(1);
+  const auto size = [](const ByteWriter& content, size_t more) { return static_cast<uint32_t>(content.size() + more); };
+  out.Put<uint32_t>(24).PutText("ftypheix").PutZeros(4).PutText("mif1heix");
+  out.Put(size(items, 12 + 14 + 14 + 8 + 28 + 16) + size(links, 0)).PutText("meta").PutZeros(4);
+  out.Put<uint32_t>(14).PutText("pitm").PutZeros(4).Put<uint16_t>(1);
+  out.Put(size(items, 14)).PutText("iinf").PutZeros(6).PutBytes(items.bytes());
+  out.Put(size(links, 8 + 28 + 16)).PutText("iprp");
+  out.Put<uint32_t>(28).PutText("ipco").Put<uint32_t>(20).PutText("ispe").PutZeros(12);
+  out.Put(size(links, 16)).PutText("ipma").PutZeros(4).Put(kLinks).PutBytes(links.bytes());
+  ReadDamaged(out.bytes());
+}
+
 TEST(DamagedFiles, HeapRecordThatNamesItselfEnds) {
   PhotoFile file = OrwPhoto();
   // The record of the properties heap becomes a heap that starts where its parent starts.

@@ -88,6 +88,7 @@ TEST(Capabilities, FollowTheModel) {
   const auto white = kZelPropertyOffersWhiteBalance23;
   const Case cases[] = {
       {"early", 0x80000287, {}, standard, 0},
+      {"early, with an id of the other family", 0x1140000, {}, standard, 0},
       {"recent", kRecent, {}, standard, 1},
       {"neutral colour", kRecent, {{0x4021, Longs(20, {{0, 80}, {1, 1}}, 1)}}, kZelPropertyOffersFineLookset, 1},
       {"compact", 0x3970000, {}, standard, 1},

@@ -1,5 +1,7 @@
 #include "platform/heif/heif_items.h"
 
+#include <unordered_map>
+
 namespace zel {
 namespace {
 
@@ -28,6 +30,7 @@ class ItemParser {
       if (box.type == BoxType("idat")) data_ = box;
       return true;
     });
+    for (size_t i = 0; i < result_.items.size(); ++i) places_.emplace(result_.items[i].id, i);
     if (locations) ReadLocations(*locations);
     if (references) ReadReferences(*references);
     if (properties) ReadProperties(*properties);
@@ -35,7 +38,10 @@ class ItemParser {
   }
 
  private:
-  HeifItem* Find(uint32_t id) { return const_cast<HeifItem*>(result_.Find(id)); }
+  HeifItem* Find(uint32_t id) {
+    const auto place = places_.find(id);
+    return place == places_.end() ? nullptr : &result_.items[place->second];
+  }
 
   static uint32_t ID(BoxFields& in, bool wide) { return wide ? in.U32() : in.U16(); }
 
@@ -114,13 +120,20 @@ class ItemParser {
     });
   }
 
-  // Only sizes and the way colours are stored matter here.
+  // Only sizes and the way colours are stored matter here. Large pictures share a few properties among many parts, so
+  // each is read once.
+  struct Property {
+    Box box;
+    uint32_t width = 0;
+    uint32_t height = 0;
+  };
+
   void ReadProperties(const Box& box) {
-    std::vector<Box> known;  // by the number of the property
+    std::vector<Property> known;  // by the number of the property
     ForEachBox(source_, box.payload, box.end, [&](const Box& part) {
       if (part.type == BoxType("ipco")) {
         ForEachBox(source_, part.payload, part.end, [&](const Box& property) {
-          known.push_back(property);
+          known.push_back(ReadProperty(property));
           return known.size() < 32768;
         });
       } else if (part.type == BoxType("ipma")) {
@@ -140,21 +153,33 @@ class ItemParser {
     });
   }
 
-  void SetProperty(HeifItem& item, const Box& property) {
-    BoxFields in(source_, property);
-    if (property.type == BoxType("ispe")) {
+  Property ReadProperty(const Box& box) {
+    Property property{box};
+    BoxFields in(source_, box);
+    if (box.type == BoxType("ispe")) {
       in.Skip(4);
-      item.width = in.U32();
-      item.height = in.U32();
-    } else if (property.type == BoxType("hvcC")) {
-      item.configuration = property;
-    } else if (property.type == BoxType("colr") && in.U32() == BoxType("nclx")) {
-      item.colour = property;
+      property.width = in.U32();
+      property.height = in.U32();
+    } else if (box.type == BoxType("colr") && in.U32() != BoxType("nclx")) {
+      property.box.type = 0;  // a profile, which nobody asks for
+    }
+    return property;
+  }
+
+  static void SetProperty(HeifItem& item, const Property& property) {
+    if (property.box.type == BoxType("ispe")) {
+      item.width = property.width;
+      item.height = property.height;
+    } else if (property.box.type == BoxType("hvcC")) {
+      item.configuration = property.box;
+    } else if (property.box.type == BoxType("colr")) {
+      item.colour = property.box;
     }
   }
 
   ByteSource& source_;
   HeifItems result_;
+  std::unordered_map<uint32_t, size_t> places_;  // of the items, by id
   std::optional<Box> data_;
 };
 
