@@ -6,22 +6,13 @@
 #include "core/memory_stream.h"
 #include "core/text.h"
 #include "engine/core.h"
+#include "engine/handles.h"
 #include "proc/colour/image_conversions.h"
 
 using namespace zel;
 
-namespace {
-
-template <class Operation>
-ZelError OnImage(ZelHandle handle, Operation&& operation) {
-  auto* image = As<CZelImage>(ObjectOf(handle));
-  return image ? operation(*image) : kZelError_NotSupported;
-}
-
-}  // namespace
-
 ZelError CZelCore::CopyICCProfileDataFromImage(ZelHandle handle, ZelHandle* stream) {
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     CZelColorProfileManager* manager = CZelColorProfileManager::GetExisting();
     if (!manager) return kZelError_NotInitialized;
     CZelProfile* profile = manager->GetWorkingSpaceProfile(static_cast<int32_t>(image.colorSpace));
@@ -44,21 +35,22 @@ ZelError CZelCore::CopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t 
 }
 
 ZelError CZelCore::ApplySimulationProfile(ZelHandle handle, uint32_t intent, const ZelWChar* path) {
-  return OnImage(handle, [&](CZelImage& image) { return zel::ApplySimulationProfile(image, intent, ViewOf(path)); });
+  return On<CZelImage>(handle,
+                       [&](CZelImage& image) { return zel::ApplySimulationProfile(image, intent, ViewOf(path)); });
 }
 
 ZelError CZelCore::ApplyDeviceProfile(ZelHandle handle, uint32_t intent, const ZelWChar* path) {
-  return OnImage(handle, [&](CZelImage& image) { return ApplyOutputProfile(image, intent, ViewOf(path), 0); });
+  return On<CZelImage>(handle, [&](CZelImage& image) { return ApplyOutputProfile(image, intent, ViewOf(path), 0); });
 }
 
 ZelError CZelCore::ApplyMonitorProfile(ZelHandle handle, uint32_t intent, const ZelWChar* path) {
-  return OnImage(handle, [&](CZelImage& image) { return ApplyOutputProfile(image, intent, ViewOf(path), 1); });
+  return On<CZelImage>(handle, [&](CZelImage& image) { return ApplyOutputProfile(image, intent, ViewOf(path), 1); });
 }
 
 ZelError CZelCore::ConvertImageColorSpace(ZelHandle handle, ZelColorSpace colorSpace) {
-  return OnImage(handle, [&](CZelImage& image) { return ConvertColorSpace(image, colorSpace); });
+  return On<CZelImage>(handle, [&](CZelImage& image) { return ConvertColorSpace(image, colorSpace); });
 }
 
 ZelError CZelCore::ConvertImageHDRProcessMode(ZelHandle handle, uint32_t mode) {
-  return OnImage(handle, [&](CZelImage& image) { return ConvertHDRProcessMode(&image, mode); });
+  return On<CZelImage>(handle, [&](CZelImage& image) { return ConvertHDRProcessMode(&image, mode); });
 }

@@ -1,23 +1,17 @@
 // Pictures as hosts use them: handles in, handles out.
 #include "core/stream.h"
 #include "engine/core.h"
+#include "engine/handles.h"
 #include "image/picture_operations.h"
 
 using namespace zel;
 
 namespace {
 
-// Calls an operation on a picture; 7 for an object that is none.
-template <class Operation>
-ZelError OnImage(ZelHandle handle, Operation&& operation) {
-  auto* image = As<CZelImage>(ObjectOf(handle));
-  return image ? operation(*image) : kZelError_NotSupported;
-}
-
 // Hands out what `make` makes of a picture; 3 when it cannot be made, whatever the reason.
 template <class Make>
 ZelError MakeImage(ZelHandle handle, ZelHandle* out, Make&& make) {
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     try {
       *out = HandleOf(CZelImage::Ref(make(image)).Detach());
       return kZelError_None;
@@ -87,7 +81,7 @@ ZelError CZelCore::PartialImageWithResizeEx(ZelHandle handle, tagZelRect rect, t
 
 ZelError CZelCore::RotateImage(ZelHandle handle, uint32_t quarterTurn, double angle, uint64_t, tagZelSize* fullSize,
                                ZelHandle* rotated) {
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     CZelImage::Ref turned;
     const ZelError error =
         image.CreateRotatedImage(static_cast<int32_t>(quarterTurn), angle, fullSize, rotated ? &turned : nullptr);
@@ -102,7 +96,7 @@ ZelError CZelCore::MergeImage(ZelHandle source, tagZelRect rect, ZelHandle desti
 }
 
 ZelError CZelCore::GetImageInfo(ZelHandle handle, ZelImageInfo* info) {
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     *info = ImageInfoOf(image);
     return kZelError_None;
   });
@@ -110,7 +104,7 @@ ZelError CZelCore::GetImageInfo(ZelHandle handle, ZelImageInfo* info) {
 
 ZelError CZelCore::GetImageDetailInformation(ZelHandle handle, ZelImageDetail* detail) {
   if (!handle || !detail) return kZelError_None;
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     *detail = ImageDetailOf(image);
     return kZelError_None;
   });
@@ -118,7 +112,7 @@ ZelError CZelCore::GetImageDetailInformation(ZelHandle handle, ZelImageDetail* d
 
 ZelError CZelCore::GetImageBufferPointer(ZelHandle handle, ZelChannel channel, void** pointer) {
   if (!handle || !pointer) return kZelError_None;
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     *pointer = image.GetChannelPointerByCode(channel);
     return kZelError_None;
   });
@@ -127,16 +121,16 @@ ZelError CZelCore::GetImageBufferPointer(ZelHandle handle, ZelChannel channel, v
 ZelError CZelCore::OutputImageToStream(ZelHandle handle, ZelImageType type, uint32_t rowBytes, ZelHandle stream) {
   auto* to = As<CZelStream>(ObjectOf(stream));
   if (stream && !to) return kZelError_NotSupported;
-  return OnImage(handle, [&](CZelImage& image) { return image.OutputToStream(type, rowBytes, to); });
+  return On<CZelImage>(handle, [&](CZelImage& image) { return image.OutputToStream(type, rowBytes, to); });
 }
 
 ZelError CZelCore::ConvertImagePixelOrder(ZelHandle handle, ZelPixelOrder order, uint32_t channels) {
   if (!handle) return kZelError_None;
-  return OnImage(handle, [&](CZelImage& image) { return image.ConvertPixelOrder(order, channels); });
+  return On<CZelImage>(handle, [&](CZelImage& image) { return image.ConvertPixelOrder(order, channels); });
 }
 
 ZelError CZelCore::SetImageValidRect(ZelHandle handle, tagZelRect rect) {
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     image.SetValidRect(rect);
     return kZelError_None;
   });
@@ -144,14 +138,14 @@ ZelError CZelCore::SetImageValidRect(ZelHandle handle, tagZelRect rect) {
 
 ZelError CZelCore::SetImageAutomaticEncoding(ZelHandle handle, uint32_t flag) {
   if (!handle) return kZelError_None;
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     image.automaticEncoding = flag;
     return kZelError_None;
   });
 }
 
 ZelError CZelCore::SetProcessedProcType(ZelHandle handle, uint32_t type) {
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     image.SetProcessedProcType(type);
     return kZelError_None;
   });
@@ -169,7 +163,7 @@ ZelError CZelCore::Deserialize(ZelHandle stream, ZelHandle object) {
 }
 
 ZelError CZelCore::GetImageColorSpace(ZelHandle handle, uint32_t* colorSpace) {
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     *colorSpace = image.colorSpace;
     return kZelError_None;
   });
@@ -178,7 +172,7 @@ ZelError CZelCore::GetImageColorSpace(ZelHandle handle, uint32_t* colorSpace) {
 ZelError CZelCore::ApplyWarningColorToImage(ZelHandle handle, uint32_t enable1, uint32_t bits1, uint32_t threshold1,
                                             const ZelWarningColor* color1, uint32_t enable2, uint32_t bits2,
                                             uint32_t threshold2, const ZelWarningColor* color2) {
-  return OnImage(handle, [&](CZelImage& image) {
+  return On<CZelImage>(handle, [&](CZelImage& image) {
     return image.ApplyWarningColor({enable1 != 0, bits1, threshold1, color1},
                                    {enable2 != 0, bits2, threshold2, color2});
   });

@@ -38,6 +38,17 @@ ZelError WaitForFile(CZelStream& stream) {
   });
 }
 
+// Null for a stream that holds no photo: nothing may be written to it.
+ZelRef<ICZelImageServer> OpenPackage(CZelStream& package) {
+  ZelRef<ICZelImageServer> server;
+  uint32_t kind = kZelFileKind_Unknown;
+  const ZelError error = Guarded([&] {
+    server = NewImageServer(package);
+    return server->GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind);
+  });
+  return error == kZelError_None && kind != kZelFileKind_Unknown ? server : nullptr;
+}
+
 ZelError CommitPatiently(ICZelImageServer& server, CZelStream& stream) {
   return Patiently([&] {
     const ZelError error = server.CommitRecipeToStream(stream);
@@ -101,12 +112,8 @@ ZelError CZelCore::OutputQIPFromCVXData(uint64_t, ZelHandle restorationHandle, Z
   return On<CZelStream>(restorationHandle, [&](CZelStream& restoration) {
     return On<CZelStream>(packageHandle, [&](CZelStream& package) {
       Check(WaitForFile(package));
-      ZelRef<ICZelImageServer> server;
-      if (Guarded([&] {
-            server = NewImageServer(package);
-            return kZelError_None;
-          }) != kZelError_None)
-        return kZelError_NoPackageServer;
+      const auto server = OpenPackage(package);
+      if (!server) return kZelError_NoPackageServer;
       const auto nothing = CZelData::CreateEmpty();
       (void)SetObject(*server, kZelPropertyCameraParameterData, nothing.get());
       (void)SetObject(*server, kZelPropertyRestorationData, nothing.get());

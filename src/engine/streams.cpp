@@ -3,17 +3,11 @@
 #include "core/memory_stream.h"
 #include "core/text.h"
 #include "engine/core.h"
+#include "engine/handles.h"
 
 using namespace zel;
 
 namespace {
-
-// Calls an operation of a stream; 7 for an object that is none.
-template <class Operation>
-ZelError OnStream(ZelHandle handle, Operation&& operation) {
-  auto* stream = As<CZelStream>(ObjectOf(handle));
-  return stream ? operation(*stream) : kZelError_NotSupported;
-}
 
 void StoreLow(uint64_t value, uint32_t* out) {
   if (out) *out = static_cast<uint32_t>(value);
@@ -56,7 +50,7 @@ ZelError CZelCore::CreateMemoryStream(uint32_t size, ZelHandle* stream) {
 }
 
 ZelError CZelCore::GetPointer(ZelHandle handle, void** pointer) {
-  return OnStream(handle, [&](CZelStream& stream) {
+  return On<CZelStream>(handle, [&](CZelStream& stream) {
     if (auto* memory = As<CZelMemoryStream>(&stream)) *pointer = memory->GetBuffer();
     if (auto* file = As<CZelFileStream>(&stream)) *pointer = HandleOf(const_cast<CZelPath*>(&file->GetPath()));
     return kZelError_None;
@@ -64,7 +58,7 @@ ZelError CZelCore::GetPointer(ZelHandle handle, void** pointer) {
 }
 
 ZelError CZelCore::Read(ZelHandle handle, uint32_t count, void* buffer, uint32_t* done) {
-  return OnStream(handle, [&](CZelStream& stream) {
+  return On<CZelStream>(handle, [&](CZelStream& stream) {
     uint64_t read = 0;
     const ZelError error = stream.ReadData(count, buffer, &read);
     StoreLow(read, done);
@@ -73,7 +67,7 @@ ZelError CZelCore::Read(ZelHandle handle, uint32_t count, void* buffer, uint32_t
 }
 
 ZelError CZelCore::Write(ZelHandle handle, uint32_t count, const void* buffer, uint32_t* done) {
-  return OnStream(handle, [&](CZelStream& stream) {
+  return On<CZelStream>(handle, [&](CZelStream& stream) {
     uint64_t written = 0;
     const ZelError error = stream.WriteData(count, buffer, &written);
     StoreLow(written, done);
@@ -82,12 +76,12 @@ ZelError CZelCore::Write(ZelHandle handle, uint32_t count, const void* buffer, u
 }
 
 ZelError CZelCore::Seek(ZelHandle handle, int32_t offset, ZelSeekOrigin origin) {
-  return OnStream(handle,
-                  [&](CZelStream& stream) { return stream.Seek(offset, static_cast<CZelStream::Origin>(origin)); });
+  return On<CZelStream>(
+      handle, [&](CZelStream& stream) { return stream.Seek(offset, static_cast<CZelStream::Origin>(origin)); });
 }
 
 ZelError CZelCore::GetPosition(ZelHandle handle, uint32_t* position) {
-  return OnStream(handle, [&](CZelStream& stream) {
+  return On<CZelStream>(handle, [&](CZelStream& stream) {
     uint64_t place = 0;
     const ZelError error = stream.GetPosition(&place);
     if (error == kZelError_None) StoreLow(place, position);
@@ -96,7 +90,7 @@ ZelError CZelCore::GetPosition(ZelHandle handle, uint32_t* position) {
 }
 
 ZelError CZelCore::GetLength(ZelHandle handle, uint32_t* length) {
-  return OnStream(handle, [&](CZelStream& stream) {
+  return On<CZelStream>(handle, [&](CZelStream& stream) {
     uint64_t size = 0;
     const ZelError error = stream.GetLength(&size);
     if (error == kZelError_None) StoreLow(size, length);
@@ -105,9 +99,9 @@ ZelError CZelCore::GetLength(ZelHandle handle, uint32_t* length) {
 }
 
 ZelError CZelCore::Open(ZelHandle handle) {
-  return OnStream(handle, [](CZelStream& stream) { return stream.Open(); });
+  return On<CZelStream>(handle, [](CZelStream& stream) { return stream.Open(); });
 }
 
 ZelError CZelCore::Close(ZelHandle handle) {
-  return OnStream(handle, [](CZelStream& stream) { return stream.Close(); });
+  return On<CZelStream>(handle, [](CZelStream& stream) { return stream.Close(); });
 }

@@ -1,5 +1,6 @@
 // The decoded picture of a photo, kept between requests: a second develop after one changed setting starts from it. A
-// photo and its copies share one; all photos together keep a limited number of bytes, the ones used last.
+// photo and its copies share one; all photos together keep a limited number of bytes, the ones used last. A small form
+// has a place of its own, so that a preview does not depend on what was developed before it.
 #pragma once
 
 #include <vector>
@@ -16,9 +17,9 @@ class DecodedSource {
   ~DecodedSource() { Drop(); }
 
   // `key` holds every setting that the decoded picture depends on. Null when there is none for these.
-  ZelRef<CZelImage> Find(const std::vector<uint8_t>& key) const;
+  ZelRef<CZelImage> Find(const std::vector<uint8_t>& key, uint32_t halvings = 0) const;
   // Nobody changes the picture from now on. Pictures beyond the limit are not kept.
-  void Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image) const;
+  void Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t halvings = 0) const;
   void Drop() const;
 
   static constexpr uint64_t kLimit = 512u << 20;

@@ -65,7 +65,6 @@ class ImageRequest {
   bool IsSmallWhole();
   bool NeedsRestoration();
   ZelError Decode(const ProgressTarget& progress, Image& decoded);
-  ZelError DecodeAt(uint32_t halvings, const ProgressTarget& progress, Image& decoded);
   ZelError Restore(const ProgressTarget& progress, Image& restored);
   std::vector<uint8_t> SourceKey();
 
@@ -145,14 +144,7 @@ bool ImageRequest::IsSmallWhole() {
 }
 
 ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
-  if (IsSmallWhole()) {
-    const ZelError error = DecodeAt(1, progress, decoded);
-    if (error != kZelError_NotAnImage && error != kZelError_NotSupported) return error;  // else it may be progressive
-  }
-  return DecodeAt(0, progress, decoded);
-}
-
-ZelError ImageRequest::DecodeAt(uint32_t halvings, const ProgressTarget& progress, Image& decoded) {
+  const uint32_t halvings = IsSmallWhole();
   ZelDevelopRequest decode;
   decode.sourceHalvings = halvings;
   decode.sequence = kZelProcessSequenceType_Decode;
@@ -172,22 +164,21 @@ ZelError ImageRequest::DecodeAt(uint32_t halvings, const ProgressTarget& progres
       key = SourceKey();
     }
   }
-  if (store) {
-    if ((decoded = store->Find(key))) return kZelError_None;  // the whole source serves any request
-    if (halvings != 0) {
-      key.push_back(static_cast<uint8_t>(halvings));
-      if ((decoded = store->Find(key))) return kZelError_None;
-    }
-  }
+  if (store && (decoded = store->Find(key, halvings))) return kZelError_None;
   const auto info = request_.info->Clone();  // the usual picture, whatever form the host wants in the end
   decode.info = As<CZelProcessImageInfo>(info.get());
   decode.info->values.imageMemoryMode = 0;
   decode.info->values.cloudImageMode = 0;
   decode.info->progress = progress;
-  if (const ZelError error = RunDevelopPipeline(s, decode, decoded); error != kZelError_None) return error;
+  ZelError error = RunDevelopPipeline(s, decode, decoded);
+  if (halvings != 0 && (error == kZelError_NotAnImage || error == kZelError_NotSupported)) {
+    decode.sourceHalvings = 0;  // progressive files decode as a whole only
+    error = RunDevelopPipeline(s, decode, decoded);
+  }
+  if (error != kZelError_None) return error;
   if (!decoded) return kZelError_OutOfMemory;
   decoded->workingCopy = store ? 0 : 1;  // a picture that is kept is not changed by this develop either
-  if (store) store->Keep(std::move(key), decoded);
+  if (store) store->Keep(std::move(key), decoded, halvings);
   return kZelError_None;
 }
 

@@ -85,6 +85,8 @@ ZelError CZelDevelopServerJpeg::ProcessPartAdjustment(const Work& work, Image& o
     run().values.sequenceType = kZelProcessSequenceType_FastPreview;
     if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode) {
       if (const ZelError error = ProcessFastPreview(stage, first); error != kZelError_None) return error;
+      // As the host would hand it back. A picture of the source's own size is the source itself.
+      if (const double scale = run().values.requestScale; first->scale != scale) first->scale = scale;
       stage.input = first.get();
     }
     stage.level = kZelProcessLV_2nd;

@@ -113,8 +113,12 @@ ZelToneCurvePoints PointsOf(const ZelToneCurve& curve) {
       {level(curve.inputMin), level(curve.inputMax), level(curve.outputMin), level(curve.outputMax)},
       std::min(curve.pointCount, uint32_t{std::size(ZelToneCurvePoints{}.points)}),
       {}};
-  for (uint32_t i = 0; i < points.pointCount; ++i)
-    points.points[i] = {level(curve.points[i].x), level(curve.points[i].y)};
+  // Not all points of a long curve fit; its upper end always does.
+  const uint32_t last = std::min(curve.pointCount, ZelToneCurve::kMaxPoints) - 1;
+  for (uint32_t i = 0; i < points.pointCount; ++i) {
+    const ZelToneCurve::Point point = curve.points[i + 1 == points.pointCount ? last : i];
+    points.points[i] = {level(point.x), level(point.y)};
+  }
   return points;
 }
 

@@ -111,6 +111,23 @@ TEST_F(OpenedPhotos, HalfSizeShowsTheSamePicture) {
   }
 }
 
+TEST_F(OpenedPhotos, EveryStageHasTheSizeThatWasAskedFor) {
+  const OpenedPhoto photo(Jpeg());
+  const tagZelSize half{kWidth / 2, kHeight / 2};
+  const auto whole = photo.Develop(half);
+  (void)photo.Develop();  // a preview does not depend on what was developed before it
+  ASSERT_TRUE(whole);
+  ExpectSamePicture(photo.Develop(half)->Samples<uint16_t>(0), whole->Samples<uint16_t>(0));
+  for (const auto sequence : {kZelProcessSequenceType_PartAdjustment, kZelProcessSequenceType_CopyStamp,
+                              kZelProcessSequenceType_ExpComposite, kZelProcessSequenceType_RGBHistogram,
+                              kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_FastHalfPreview}) {
+    const auto stage = photo.Develop(half, nullptr, nullptr, sequence, kZelProcessLV_1st);
+    ASSERT_TRUE(stage);
+    EXPECT_EQ(stage->ValidWidth(), half.width) << sequence;
+    EXPECT_EQ(stage->ValidHeight(), half.height) << sequence;
+  }
+}
+
 TEST_F(OpenedPhotos, FilesThatAreNoPicturesAnswerSo) {
   const std::string jpeg(Jpeg().begin(), Jpeg().end());
   for (const std::string& bytes : {std::string("This is a letter, not a picture."), std::string(), jpeg.substr(0, 2)}) {

@@ -43,6 +43,19 @@ TEST_F(PackageFiles, RestorationDataLieBehindTheCommittedFile) {
   EXPECT_EQ(Get<uint32_t>(photo, kZelPropertyFileKind), kZelFileKind_OR3);
 }
 
+TEST_F(PackageFiles, OtherFilesStayAsTheyAre) {
+  const TemporaryFolder folder;
+  folder.Write("letter.qip", "This is a letter.");
+  Handle restoration, letter;
+  ASSERT_EQ(ZelCreateMemoryStream(8, &restoration), kZelError_None);
+  ASSERT_EQ(ZelCreateFileStream(folder.wide("letter.qip").c_str(), kZelFileCreation_OpenExisting,
+                                kZelFileAccess_ReadWrite, &letter),
+            kZelError_None);
+  EXPECT_EQ(ZelOutputQIPFromCVXData(0, restoration, letter), kZelError_NoPackageServer);
+  EXPECT_NE(ZelSetupQIPFile(folder.wide("letter.qip").c_str()), kZelError_None);
+  EXPECT_EQ(folder.Read("letter.qip"), "This is a letter.");
+}
+
 TEST_F(PackageFiles, AFileInUseIsAskedForTwoSeconds) {
   const TemporaryFolder folder;
   folder.Write("photo.qip", Text(Or3Photo()));

@@ -308,6 +308,43 @@ TEST_F(RawFiles, CompositesFinishWhatTheirFirstStageMade) {
   }
 }
 
+// The channels clip at different levels once they are balanced; that must not show as a colour.
+TEST_F(RawFiles, AreWhiteWhereTheSensorWasFull) {
+  const std::vector<uint16_t> full(size_t{kWidth} * kHeight, 16383);
+  for (const uint16_t black : {512, 2048}) {
+    const auto file = Or2Photo(ShotOf(kWidth, kHeight, {.black = black}), full).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    for (const double exposure : {0.0, -0.3, -1.0, -2.0, 1.0}) {
+      SCOPED_TRACE(testing::Message() << "black " << black << ", exposure " << exposure);
+      ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, exposure), kZelError_None);
+      for (const uint32_t divisor : {1u, 2u}) {
+        const auto image = photo.Develop({kWidth / divisor, kHeight / divisor});
+        ASSERT_TRUE(image);
+        const double green = MeanOf(*image, 4, 3, 1);
+        EXPECT_GT(green, std::exp2(std::min(exposure, 0.0)) * 220);
+        EXPECT_NEAR(MeanOf(*image, 4, 3, 0), green, 2);
+        EXPECT_NEAR(MeanOf(*image, 4, 3, 2), green, 2);
+      }
+    }
+  }
+}
+
+// Bringing back what the sensor cut off must not touch what it saw.
+TEST_F(RawFiles, KeepTheColourOfBrightPlacesWhenTheyGetDarker) {
+  for (const auto& colour : {std::array<uint16_t, 3>{62000, 50000, 45000}, {36000, 48000, 60000}}) {
+    std::vector<uint16_t> photo;
+    for (uint32_t i = 0; i < kWidth * kHeight; ++i) photo.insert(photo.end(), colour.begin(), colour.end());
+    const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(photo, kWidth, kHeight)).bytes;
+    const OpenedPhoto opened({file.begin(), file.end()}, "photo.or2");
+    ASSERT_EQ(Set(opened.server, kZelPropertyExposureCompensation, -1.0), kZelError_None);
+    for (const uint32_t divisor : {1u, 2u}) {
+      const auto image = opened.Develop({kWidth / divisor, kHeight / divisor});
+      ASSERT_TRUE(image);
+      for (uint32_t c = 0; c < 3; ++c) EXPECT_NEAR(MeanOf(*image, 4, 3, c), colour[c] / 514.0, 5) << c;
+    }
+  }
+}
+
 // What each kind of source answers to the kinds of work that it does not offer, or not yet.
 TEST_F(RawFiles, AnswerWhatTheyDoNotOffer) {
   const OpenedPhoto photo(Or2File(), "photo.or2");

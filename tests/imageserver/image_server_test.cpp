@@ -108,6 +108,9 @@ TEST(DecodedSource, KeepsWhatFitsAndForgetsWithItsPhoto) {
     source.Keep({2}, image);  // takes the place of the first
     EXPECT_FALSE(source.Find({1}));
     EXPECT_EQ(references(), 2u);
+    EXPECT_FALSE(source.Find({2}, 1));
+    source.Keep({1}, image, 1);
+    EXPECT_EQ(source.Find({2}), source.Find({1}, 1));
   }
   EXPECT_EQ(references(), 1u);
 }

@@ -79,6 +79,23 @@ TEST(Preparation, StoredCurvesCanHoldAnything) {
   EXPECT_FALSE(process->curveSlot(ZelCacheSlot::UserCurve, 2).key().has_value());
 }
 
+TEST(Preparation, LongCurvesKeepTheirUpperEnd) {
+  ZelToneCurveSet set;
+  InitToneCurveSet(&set);
+  set.master.pointCount = 16;
+  for (uint32_t i = 0; i < 16; ++i) set.master.points[i] = {i * 17, i * 17};
+  FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_JPEG}}, {kZelPropertyToneCurveSet, set}};
+  const auto process = zel::MakeZel<CZelProcessData>();
+  ASSERT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_None);
+  const auto& key = process->slot(ZelCacheSlot::UserCurve).key();
+  ASSERT_TRUE(key && key->size() == sizeof(ZelCurveBlock));
+  ZelCurveBlock block;
+  std::memcpy(&block, key->data(), sizeof block);
+  EXPECT_EQ(block.points.count, 10);
+  EXPECT_NEAR(block.points.x[8], 8 * 17 * 257, 256);
+  EXPECT_EQ(block.points.x[9], 65535);
+}
+
 TEST(Preparation, RawFilesNeedTheirCameraAndItsLensData) {
   const FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_OR3}}, {kZelPropertyModelID, kRawModel}};
   const auto model = zel::MakeZel<Model>();

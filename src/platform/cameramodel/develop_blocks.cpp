@@ -1,5 +1,6 @@
 #include "platform/cameramodel/develop_blocks.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
 #include <initializer_list>
@@ -84,8 +85,11 @@ Block Parameters() {
 
 Block ToneParameters() {
   Block block(112);
-  block.Put<double>(0, {0, 100, 1, 1, 2, 0});
+  block.Put<double>(0, {1, 100, 1, 1, 2, 0});
   block.Put<uint32_t>(48, {65535, 65535, 65535, 1023, 1023, 1023});
+  // Where green clips, it follows red and blue: the higher of them by a part only, so that the colours of sunsets and
+  // skies stay.
+  block.Put<uint8_t>(76, {1}).Put<double>(80, {0.25, 0.25, 0.5, 0.5});
   return block;
 }
 
@@ -97,6 +101,16 @@ Block ShadowHighlight() {
     block.Put<uint32_t>(1160 + 36 * i, {shadows[i]});
     block.Put<uint32_t>(1412 + 36 * i, {highlights[i]});
   }
+  return block;
+}
+
+// All colour stays up to `from`, none from `to` on. Channels clip one after the other, which colours the brightest
+// places of a picture; so these have to lose it.
+Block ChromaLimits(int32_t from, int32_t to) {
+  Block block(2048);
+  for (int32_t i = 0; i < 1024; ++i)
+    block.Put<uint16_t>(2 * static_cast<size_t>(i),
+                        {static_cast<uint16_t>(std::clamp(1024 * (to - i) / (to - from), 0, 1024))});
   return block;
 }
 
@@ -130,14 +144,12 @@ std::vector<uint8_t> NeutralDevelopBlock(uint32_t property, uint32_t modelId) {
       return AutoBrightness();
     case kZelPropertyModelBayerNoiseReduction:
       return Block(48).Put<double>(0, {8.0, 50.0, 0.8, 0.0, 0.7}).Put<int32_t>(40, {1});
+    case kZelPropertyRunChromaLimitTable2:
+      return ChromaLimits(840, 940);  // by luminance
     case kZelPropertyRunChromaLimitTable0:
     case kZelPropertyRunChromaLimitTable1:
-    case kZelPropertyRunChromaLimitTable2:
-    case kZelPropertyRunChromaLimitTable3: {
-      Block block(2048);
-      for (size_t i = 0; i < 1024; ++i) block.Put<uint16_t>(2 * i, {1024});
-      return block;
-    }
+    case kZelPropertyRunChromaLimitTable3:
+      return ChromaLimits(1024, 1025);
     default:
       return std::vector<uint8_t>(NeutralDevelopBlockSize(property));
   }

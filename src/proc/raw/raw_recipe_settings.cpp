@@ -58,7 +58,8 @@ struct RawRecipeSettings::Facts {
   int32_t iso;
   uint32_t lookset = 129;
   uint32_t black = 0, middle = 0, white = 0;  // of the level record, on 12 bits
-  bool cameraTones;                           // tone tables made from the camera's own points
+  bool asksCameraTones;                       // tone tables made from the camera's own points, where
+  bool cameraTones;                           // the camera has them
   double exposure;
   CellValues gains;
   std::array<uint8_t, 1984> parameters;
@@ -72,8 +73,8 @@ struct RawRecipeSettings::Facts {
         smallRaw(Number(run, kZelPropertyIsSmallRaw) != 0),
         highlightRange(Number(run, kZelPropertyHighlightRangeMode) > 1),
         iso(static_cast<int32_t>(Number(run, kZelPropertyISOSpeed))),
-        cameraTones((index == 1 || index == 2) && Number(run, kZelPropertyCameraToneTables) == 1 &&
-                    Number(run, kZelPropertyLooksetID) == 240),
+        asksCameraTones(Number(run, kZelPropertyCameraToneTables) == 1 && Number(run, kZelPropertyLooksetID) == 240),
+        cameraTones(asksCameraTones && (index == 1 || index == 2)),
         gains(ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024))),
         parameters(Block<1984>(run, kZelPropertyModelParameters)),
         toneParameters(Block<112>(run, kZelPropertyModelToneParameters)) {
@@ -333,10 +334,9 @@ void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& fa
   const auto curveAt = [&](size_t offset) {
     return At<ZelCurvePoints>(run.processData()->rawDevelopBlock.data(), offset);
   };
-  if (!facts.cameraTones) {
+  if (!facts.asksCameraTones)
     p.limits.rebuilt = 4 * std::min(ZelFindToneCurveSaturation(curveAt(548), kWhite12), kWhite12);
-    return;
-  }
+  if (!facts.cameraTones) return;
   p.limits.rebuilt = kWhite14;
   const auto header = At<ZelToneHeader>(facts.toneParameters.data(), 0);
   const auto pivot = static_cast<int32_t>(Number(run, kZelPropertyExposureBase, facts.middle));
