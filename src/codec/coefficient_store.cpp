@@ -248,10 +248,31 @@ class ScanReader {
   const uint8_t* enough_ = nullptr;
 };
 
+// Counts how often each coefficient is read. A value and its 13 refinements are the most that a file needs, while a few
+// bytes are enough for one more scan over all blocks: without this limit a small file could keep us busy for hours.
+class ScanCount {
+ public:
+  bool Add(const ScanHeader& scan) {
+    constexpr uint8_t kMost = 14;
+    for (int i = 0; i < scan.count; ++i) {
+      auto& component = counts_[static_cast<size_t>(scan.components[static_cast<size_t>(i)].frame)];
+      for (size_t k = scan.ss; k <= scan.se; ++k) {
+        if (++component[k] > kMost) return false;
+      }
+    }
+    return true;
+  }
+
+ private:
+  std::array<std::array<uint8_t, 64>, 4> counts_{};
+};
+
 }  // namespace
 
 CodecStatus ReadAllScans(JpegContext& context) {
+  ScanCount count;
   for (;;) {
+    if (context.frameMarker == 0xFFC2 && !count.Add(context.scan)) return kCodecCorrupt;
     CodecStatus status = ScanReader(context).Read();
     if (Failed(status)) return status;
     const uint64_t place = (context.position.reader.Position(context.data.data()) + 7) / 8;

@@ -116,9 +116,11 @@ CodecStatus OpenJpeg(ExifReaderContext& reader) {
   reader.tiff_base = walk.exif;
   reader.tiff_end = walk.exif_end;
   std::vector<uint64_t> ifds;
-  if (const CodecStatus status = ReadChain(reader, 2, ifds); Failed(status)) return status;
+  const CodecStatus chain = ReadChain(reader, 2, ifds);
   for (size_t i = 0; i < ifds.size(); ++i) reader.records[i].ifd = ifds[i];
+  // The photo needs no tags: damaged ones cost the thumbnail at most.
   if ((reader.mode & kExifWithoutExifIfd) != 0) return kCodecOk;
+  if (Failed(chain)) return chain;
   bool exif = false;
   const CodecStatus status = CheckExifIfd(reader, exif);
   return Failed(status) ? status : exif ? kCodecOk : kCodecNotFound;

@@ -73,6 +73,9 @@ void TakeEntry(const ExifReaderContext& reader, const TiffEntry& entry, ExifImag
     case 262:
       picture.photometric = value;
       break;
+    case 266:
+      picture.fill_order = value;
+      break;
     case 277:
       picture.samples = value;
       break;
@@ -84,6 +87,9 @@ void TakeEntry(const ExifReaderContext& reader, const TiffEntry& entry, ExifImag
       break;
     case 317:
       picture.predictor = value;
+      break;
+    case 339:
+      picture.sample_format = value;
       break;
     case 513:
       record.jpeg_offset = value;

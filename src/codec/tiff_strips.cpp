@@ -79,6 +79,9 @@ CodecStatus TiffStrips::Create(const TiffSource& source, const TiffPicture& pict
                                std::unique_ptr<TiffStrips>& out) {
   if (const CodecStatus status = CheckInterpretation(picture, wanted); Failed(status)) return status;
   if (picture.planar != 1 || picture.bits == 255) return kCodecNotSupported;
+  // Read as plain numbers these would give a picture, but not the one in the file. JPEG streams have their own order.
+  if (picture.sample_format != 1 && picture.sample_format != 4) return kCodecNotSupported;
+  if (picture.fill_order != 1 && picture.compression != kTiffJpegStrips) return kCodecNotSupported;
   std::unique_ptr<TiffStrips> strips(new TiffStrips(source, picture, wanted));
   switch (picture.compression) {
     case kTiffUncompressed:

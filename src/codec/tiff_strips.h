@@ -40,6 +40,8 @@ struct TiffPicture {
   uint32_t photometric = 18;  // none
   uint32_t predictor = 1;
   uint32_t planar = 1;
+  uint32_t sample_format = 1;  // 1: unsigned numbers, 2: signed ones, 3: floating point, 4: nobody knows
+  uint32_t fill_order = 1;     // 2: the bits of every byte are reversed
   uint32_t chroma_h = 2, chroma_v = 2;
   ByteOrder order = ByteOrder::Little;
   std::vector<TiffStrip> strips;

@@ -242,6 +242,21 @@ TEST(JpegDecoder, DamagedFilesAnswerAStatusOrAPicture) {
   }
 }
 
+TEST(JpegDecoder, ScansWithoutEndAreRefused) {
+  const Bytes file = CompressJpeg(test::SamplePicture(61, 45).Interleaved8(), 61, 45, {.scans = Scans::Progressive});
+  // The scan that gives all DC values their last bit may come again without a change.
+  const Bytes start{0xFF, 0xDA, 0, 12}, next{0xFF, 0xC4};
+  const auto scan = std::find_end(file.begin(), file.end(), start.begin(), start.end());
+  const auto end = std::search(scan, file.end(), next.begin(), next.end());
+  ASSERT_NE(end, file.end());
+  for (const auto& [copies, status] : {std::pair{3, kCodecOk}, {20, kCodecCorrupt}}) {
+    Bytes longer(file.begin(), scan);
+    for (int i = 0; i < copies; ++i) longer.insert(longer.end(), scan, end);
+    longer.insert(longer.end(), scan, file.end());
+    EXPECT_EQ(Decode(longer).status, status) << copies;
+  }
+}
+
 // The bytes of `file` with those at the place of `marker` (counted from behind its length) replaced.
 Bytes Changed(Bytes file, uint8_t marker, size_t offset, std::initializer_list<uint8_t> bytes) {
   for (size_t i = 2; i + 4 < file.size(); ++i) {

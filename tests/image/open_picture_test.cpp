@@ -125,6 +125,22 @@ TEST(OpenPicture, ThumbnailsAndSizesOfPhotosWithExif) {
   EXPECT_EQ(ZelComplibReadImageInfo(plain.get(), 1, info), kZelError_NotAnImage);
 }
 
+TEST(OpenPicture, DamagedTagsDoNotCostThePhoto) {
+  const Bytes plain = GradientJpeg(64, 48);
+  const uint8_t beyondTheEnd[4] = {0x78, 0x56, 0x34, 0x12}, nothing[4] = {};
+  for (const uint8_t* nextIfd : {nothing, beyondTheEnd}) {
+    Bytes segment{0xFF, 0xE1, 0, 42, 'E', 'x', 'i', 'f', 0, 0, 'I', 'I', 42, 0, 8, 0, 0, 0};
+    segment.insert(segment.end(), {1, 0, 0x12, 1, 3, 0, 1, 0, 0, 0, 1, 0, 0, 0});
+    segment.insert(segment.end(), nextIfd, nextIfd + 4);
+    segment.resize(2 + 42);
+    Bytes file = plain;
+    file.insert(file.begin() + 2, segment.begin(), segment.end());
+    const Opened opened = Open(file);
+    ASSERT_EQ(opened.error, kZelError_None);
+    EXPECT_EQ(opened.image->width, 64u);
+  }
+}
+
 // A file is opened by its path a second time, beside the stream that holds it.
 TEST(OpenPicture, FilesGiveThePictureOfTheirBytes) {
   const TemporaryFolder folder;
