@@ -114,9 +114,9 @@ ZelToneCurvePoints PointsOf(const ZelToneCurve& curve) {
       std::min(curve.pointCount, uint32_t{std::size(ZelToneCurvePoints{}.points)}),
       {}};
   // Not all points of a long curve fit; its upper end always does.
-  const uint32_t last = std::min(curve.pointCount, ZelToneCurve::kMaxPoints) - 1;
+  const uint32_t last = std::min(curve.pointCount, kZelToneCurveMaxPoints) - 1;
   for (uint32_t i = 0; i < points.pointCount; ++i) {
-    const ZelToneCurve::Point point = curve.points[i + 1 == points.pointCount ? last : i];
+    const ZelToneCurvePoint point = curve.points[i + 1 == points.pointCount ? last : i];
     points.points[i] = {level(point.x), level(point.y)};
   }
   return points;
