@@ -85,9 +85,13 @@ TEST_F(PhotoKinds, SettingsOfRawFilesAreSavedWithThem) {
 }
 
 TEST_F(PhotoKinds, ARatingThatAnotherProgramGaveMeanwhileStays) {
-  std::string bytes = Text(HeifBoxes().bytes);
-  OpenedPhoto photo(bytes, "photo.hif");
+  OpenedPhoto photo(Text(HeifBoxes().bytes), "photo.hif");
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 110.0), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Open("photo.hif");  // from now on the rating is known together with the saved settings
   EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyRating), 4);
+
+  std::string bytes = photo.folder.Read("photo.hif");
   bytes[bytes.find("<xmp:Rating>4") + 12] = '5';
   photo.folder.Write("photo.hif", bytes);
   EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
