@@ -80,6 +80,7 @@ class ProfileBuilder {
   }
 
   void BuildForRaw() {
+    if (HasChosenLook()) throw CZelException(kZelError_NotSupported);
     const bool preview = RunValuesOf(source_).imageSource != kZelImageSrc_FullView;
     const Slot variant = preview ? Slot::InputEmbeddedProfile : Slot::InputProfile;
     if (ZelIsLooksetVariantRequired(source_)) {
@@ -102,6 +103,15 @@ class ProfileBuilder {
   }
 
  private:
+  // There are no data for the looks of the cameras. A shot comes out neutral with the look it was taken with; another one
+  // would give the same picture and not what the host asked for. Black and white is worked out, custom ones bring data.
+  bool HasChosenLook() const {
+    const uint32_t look = LooksetOf(source_);
+    if (look == kNone || look == kMonochrome || look == kCustom) return false;
+    uint32_t shot = Number(source_, kZelPropertyLooksetID | kZelPropertyIDAtCaptureFlag, look);
+    if (shot == kAsShot) shot = Number(source_, kZelPropertyLooksetID | kZelPropertyIDSystemFlag, look);
+    return look != shot;
+  }
   bool IsWanted(Slot slot) const { return renew_ || process_.slot(slot).empty(); }
   void Store(Slot slot, ZelRef<CZelProfile> profile) {
     if (profile || renew_) process_.slot(slot).SetObject(std::move(profile));
