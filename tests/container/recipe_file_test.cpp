@@ -23,7 +23,7 @@ zel::ZelRef<CZelRecipe> Settings(double value, size_t more = 0) {
   EXPECT_EQ(recipe->Set(kExposure, value), 0);
   EXPECT_EQ(recipe->Set(kHue, value), 0);
   if (more) {
-    const Bytes block(more, static_cast<uint8_t>(value));
+    const Bytes block(more, static_cast<uint8_t>(static_cast<int64_t>(value)));
     EXPECT_EQ(recipe->SetPropertyData(kZelPropertyEmbeddedRecipe, 0, static_cast<uint32_t>(more), block.data()), 0);
   }
   return recipe;
