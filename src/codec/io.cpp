@@ -6,33 +6,11 @@
 #include <stdexcept>
 
 namespace zel::codec {
-namespace {
-
-// `count` bytes of the file at the position, small pieces from the window.
-int64_t ReadFile(CodecIo& io, void* to, uint64_t count) {
-  constexpr uint64_t kWindow = 4096;
-  const uint64_t at = io.start + io.position;
-  if (count > kWindow / 4) return io.file.ReadAt(at, to, count);
-  if (at < io.windowStart || at + count > io.windowStart + io.window.size()) {
-    io.window.resize(std::min(kWindow, io.end - io.position));
-    io.windowStart = at;
-    const int64_t read = io.file.ReadAt(at, io.window.data(), io.window.size());
-    io.window.resize(static_cast<size_t>(std::max<int64_t>(read, 0)));
-    if (read < 0) return -1;
-  }
-  const uint64_t skipped = at - io.windowStart;
-  count = std::min(count, io.window.size() - skipped);
-  std::memcpy(to, io.window.data() + skipped, count);
-  return static_cast<int64_t>(count);
-}
-
-}  // namespace
 
 CodecStatus CodecIoOpenRead(CodecIo& io) {
   io.reading = true;
   io.openFailed = false;
   io.position = 0;
-  io.window.clear();
   if (io.IsMemory()) {
     io.start = 0;  // a memory source begins at its base
     return kCodecOk;
@@ -67,7 +45,7 @@ int64_t CodecIoRead(CodecIo& io, void* to, uint64_t count) {
   if (io.IsMemory()) {
     std::memcpy(to, io.memory + io.position, count);
   } else {
-    const int64_t read = ReadFile(io, to, count);
+    const int64_t read = io.file.ReadAt(io.start + io.position, to, count);
     if (read < 0) return -1;
     count = static_cast<uint64_t>(read);
   }

@@ -65,10 +65,6 @@ struct CodecIo {
   // writing to memory: what was written so far
   std::vector<uint8_t> written;
 
-  // Bytes of the file around the last small read; walks over segments and tags read a few at a time.
-  std::vector<uint8_t> window;
-  uint64_t windowStart = 0;  // counts from the start of the file
-
   CodecFile file;
   bool reading = false, writing = false;
   bool openFailed = false;
