@@ -19,7 +19,31 @@ struct MarkerWalk {
   uint32_t levels = 1;
 };
 
-CodecStatus WalkMarkers(const TiffSource& source, MarkerWalk& walk) {
+// A walk reads a few bytes at a time; from a file they come in pages.
+class PagedSource {
+ public:
+  explicit PagedSource(const TiffSource& source) : size(source.size), source_(source) {}
+
+  bool Read(uint64_t offset, void* to, uint64_t count) {
+    if (offset > size || count > size - offset) return false;
+    if (offset < start_ || offset + count > start_ + held_) {
+      held_ = std::min<uint64_t>(sizeof page_, size - offset);
+      start_ = offset;
+      if (!source_.Read(offset, page_, held_)) held_ = 0;
+      if (count > held_) return false;
+    }
+    std::memcpy(to, page_ + (offset - start_), count);
+    return true;
+  }
+  const uint64_t size;
+
+ private:
+  const TiffSource& source_;
+  uint8_t page_[4096];
+  uint64_t start_ = 0, held_ = 0;
+};
+
+CodecStatus WalkMarkers(PagedSource source, MarkerWalk& walk) {
   uint64_t at = 2;
   for (;;) {
     uint8_t head[4];
@@ -104,7 +128,7 @@ CodecStatus OpenTiff(ExifReaderContext& reader, uint32_t kind) {
 
 CodecStatus OpenJpeg(ExifReaderContext& reader) {
   MarkerWalk walk;
-  if (const CodecStatus status = WalkMarkers(reader.source, walk); Failed(status)) return status;
+  if (const CodecStatus status = WalkMarkers(PagedSource(reader.source), walk); Failed(status)) return status;
   if ((walk.kind & 4) != 0) walk.kind = 4;
   reader.kind = walk.kind | 1;
   reader.records.resize(reader.kind == kExifKindJfif ? 1 : 2);
