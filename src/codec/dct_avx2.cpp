@@ -1,6 +1,7 @@
 // The full-size transform for two neighbouring blocks at once, one in each half of the registers. Results are those of
 // the plain form in dct.cpp.
 #include "codec/dct.h"
+#include "codec/transpose_avx2.h"
 
 #if defined(__x86_64__)
 #include <immintrin.h>
@@ -60,24 +61,6 @@ ZEL_AVX2_INLINE void InversePass(__m256i* x, int rounding) {
                                          _mm256_unpackhi_epi16(x[1], x[7]), _mm256_unpackhi_epi16(x[3], x[5]), r);
   for (int i = 0; i < 8; ++i) {
     x[i] = _mm256_packs_epi32(_mm256_srai_epi32(low.y[i], 9), _mm256_srai_epi32(high.y[i], 9));
-  }
-}
-
-ZEL_AVX2_INLINE void Transpose(__m256i* x) {
-  __m256i a[8], b[8];
-  for (int i = 0; i < 4; ++i) {
-    a[2 * i] = _mm256_unpacklo_epi16(x[2 * i], x[2 * i + 1]);
-    a[2 * i + 1] = _mm256_unpackhi_epi16(x[2 * i], x[2 * i + 1]);
-  }
-  for (int i = 0; i < 2; ++i) {
-    b[4 * i] = _mm256_unpacklo_epi32(a[4 * i], a[4 * i + 2]);
-    b[4 * i + 1] = _mm256_unpackhi_epi32(a[4 * i], a[4 * i + 2]);
-    b[4 * i + 2] = _mm256_unpacklo_epi32(a[4 * i + 1], a[4 * i + 3]);
-    b[4 * i + 3] = _mm256_unpackhi_epi32(a[4 * i + 1], a[4 * i + 3]);
-  }
-  for (int i = 0; i < 4; ++i) {
-    x[2 * i] = _mm256_unpacklo_epi64(b[i], b[i + 4]);
-    x[2 * i + 1] = _mm256_unpackhi_epi64(b[i], b[i + 4]);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "codec/entropy_coder_body.h"
+#include "codec/transpose_avx2.h"
 #include "codec/zigzag.h"
 
 #if defined(__x86_64__)
@@ -118,24 +119,6 @@ ZEL_AVX2 void Fetch420(const uint8_t* pixels, uint64_t stride, uint32_t count, i
 }
 
 // ---- Transform: two blocks at once, one in each half of the registers ----
-
-ZEL_AVX2_INLINE void Transpose(__m256i (&r)[8]) {
-  __m256i a[8], b[8];
-  for (int i = 0; i < 4; ++i) {
-    a[2 * i] = _mm256_unpacklo_epi16(r[2 * i], r[2 * i + 1]);
-    a[2 * i + 1] = _mm256_unpackhi_epi16(r[2 * i], r[2 * i + 1]);
-  }
-  for (int i = 0; i < 2; ++i) {
-    b[4 * i] = _mm256_unpacklo_epi32(a[4 * i], a[4 * i + 2]);
-    b[4 * i + 1] = _mm256_unpackhi_epi32(a[4 * i], a[4 * i + 2]);
-    b[4 * i + 2] = _mm256_unpacklo_epi32(a[4 * i + 1], a[4 * i + 3]);
-    b[4 * i + 3] = _mm256_unpackhi_epi32(a[4 * i + 1], a[4 * i + 3]);
-  }
-  for (int i = 0; i < 4; ++i) {
-    r[2 * i] = _mm256_unpacklo_epi64(b[i], b[i + 4]);
-    r[2 * i + 1] = _mm256_unpackhi_epi64(b[i], b[i + 4]);
-  }
-}
 
 template <int round, int shift>
 ZEL_AVX2_INLINE __m256i Pack(__m256i low, __m256i high) {
