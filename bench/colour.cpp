@@ -9,11 +9,11 @@
 
 #include "base/parallel.h"
 #include "bench/timing.h"
-#include "colour/colour_grid.h"
-#include "colour/colour_matching.h"
-#include "colour/curve_tables.h"
-#include "colour/profile_manager.h"
-#include "colour/tone_tables.h"
+#include "colour/curves/curve_tables.h"
+#include "colour/curves/tone_tables.h"
+#include "colour/profiles/colour_grid.h"
+#include "colour/profiles/colour_matching.h"
+#include "colour/profiles/profile_manager.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "tests/support/sample_picture.h"
 

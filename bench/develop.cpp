@@ -2,7 +2,7 @@
 #include <cstdio>
 
 #include "bench/timing.h"
-#include "imageserver/develop_parameters.h"
+#include "imageserver/develop/develop_parameters.h"
 #include "run/property_server.h"
 #include "tests/imageserver/read_photo.h"
 

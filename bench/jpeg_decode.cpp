@@ -9,7 +9,7 @@
 
 #include "base/parallel.h"
 #include "bench/timing.h"
-#include "codec/decoder.h"
+#include "codec/jpeg_decoder/decoder.h"
 #include "tests/support/sample_picture.h"
 
 using namespace zel::codec;

@@ -9,7 +9,7 @@
 #include "base/parallel.h"
 #include "base/plane_memory.h"
 #include "bench/timing.h"
-#include "codec/encoder.h"
+#include "codec/jpeg_encoder/encoder.h"
 #include "tests/support/sample_picture.h"
 
 using namespace zel::codec;

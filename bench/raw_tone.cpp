@@ -8,7 +8,7 @@
 #include "bench/timing.h"
 #include "image/image.h"
 #include "proc/raw/highlight_range.h"
-#include "proc/raw/raw_recipe_kernels.h"
+#include "proc/raw/recipe/raw_recipe_kernels.h"
 #include "proc/raw/white_balance_steps.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_picture.h"

@@ -4,18 +4,18 @@
 
 #include "base/parallel.h"
 #include "bench/timing.h"
-#include "colour/profile_manager.h"
-#include "colour/tone_levels.h"
-#include "colour/tone_tables.h"
+#include "colour/curves/tone_levels.h"
+#include "colour/curves/tone_tables.h"
+#include "colour/profiles/profile_manager.h"
 #include "container/image_area_record.h"
 #include "core/memory_stream.h"
 #include "lens/coefficients.h"
 #include "property/recipe_ids.h"
-#include "run/colour_tables.h"
-#include "run/lens_tables.h"
-#include "run/preparation.h"
 #include "run/property_server.h"
-#include "run/tone_tables.h"
+#include "run/tables/colour_tables.h"
+#include "run/tables/lens_tables.h"
+#include "run/tables/preparation.h"
+#include "run/tables/tone_tables.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 #include "container/recipe_file.h"
 #include "core/property_types.h"
-#include "platform/os/text.h"
+#include "os/text.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
 #include "property/recipe_ids.h"

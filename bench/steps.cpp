@@ -7,7 +7,7 @@
 #include "base/parallel.h"
 #include "base/plane_memory.h"
 #include "bench/timing.h"
-#include "colour/curve_records.h"
+#include "colour/curves/curve_records.h"
 #include "proc/colour/rgb_recipe.h"
 #include "proc/detail/colour_moire.h"
 #include "proc/detail/jpeg_noise.h"

@@ -4,7 +4,7 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "platform/os/environment.h"
+#include "os/environment.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "base/byte_source.h"
-#include "platform/os/file.h"
+#include "os/file.h"
 
 namespace zel {
 

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "base/error.h"
-#include "platform/os/processor.h"
+#include "os/processor.h"
 
 namespace zel {
 namespace {

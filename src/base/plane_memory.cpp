@@ -6,7 +6,7 @@
 #include <mutex>
 #include <vector>
 
-#include "platform/os/memory.h"
+#include "os/memory.h"
 
 namespace zel {
 namespace {

@@ -1,8 +1,8 @@
 // The codec's files, on top of the system's.
-#include "platform/os/file.h"
+#include "os/file.h"
 #include "codec/io.h"
-#include "platform/os/folder.h"
-#include "platform/os/replacement.h"
+#include "os/folder.h"
+#include "os/replacement.h"
 
 namespace zel::codec {
 

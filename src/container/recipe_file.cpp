@@ -8,8 +8,8 @@
 #include "core/file_errors.h"
 #include "core/folder.h"
 #include "core/memory_stream.h"
+#include "os/replacement.h"
 #include "platform/heif/heif_reader.h"
-#include "platform/os/replacement.h"
 
 namespace {
 

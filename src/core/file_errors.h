@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ZelCore.h"
-#include "platform/os/file.h"
+#include "os/file.h"
 
 // For streams; a failure without a code of its own is told to the debug output.
 ZelError MapWin32FileError(zel::platform::SystemError error, ZelError otherwise);

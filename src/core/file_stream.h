@@ -8,7 +8,7 @@
 
 #include "core/path.h"
 #include "core/stream.h"
-#include "platform/os/file.h"
+#include "os/file.h"
 
 class CZelFileStream : public CZelStream {
  public:

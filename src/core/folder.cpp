@@ -1,7 +1,7 @@
 #include "core/folder.h"
 
 #include "core/file_errors.h"
-#include "platform/os/folder.h"
+#include "os/folder.h"
 
 namespace platform = zel::platform;
 

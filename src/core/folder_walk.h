@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/path.h"
-#include "platform/os/folder.h"
+#include "os/folder.h"
 
 // An entry that a walk found, with its full path.
 class CZelDirectoryEnumeratedItem : public CZelPath {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/object.h"
-#include "platform/os/mutex.h"
+#include "os/mutex.h"
 
 class CZelLockObject : public CZelObject {
  public:

@@ -1,6 +1,6 @@
 #include "core/object.h"
 
-#include "platform/os/module.h"
+#include "os/module.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "core/path.h"
 
-#include "platform/os/folder.h"
+#include "os/folder.h"
 
 namespace zel {
 namespace {

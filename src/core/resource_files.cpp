@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "core/path.h"
-#include "platform/os/folder.h"
-#include "platform/os/module.h"
+#include "os/folder.h"
+#include "os/module.h"
 
 namespace zel {
 

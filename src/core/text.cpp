@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "platform/os/text.h"
+#include "os/text.h"
 
 namespace zel {
 namespace {

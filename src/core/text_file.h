@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "core/path.h"
-#include "platform/os/file.h"
+#include "os/file.h"
 
 class CSimpleTextDataFile {
  public:

@@ -1,8 +1,8 @@
 // The colours of pictures as hosts change them, and the profiles of the working spaces.
 #include <algorithm>
 
-#include "colour/profile_files.h"
-#include "colour/profile_manager.h"
+#include "colour/profiles/profile_files.h"
+#include "colour/profiles/profile_manager.h"
 #include "core/memory_stream.h"
 #include "core/text.h"
 #include "engine/core.h"

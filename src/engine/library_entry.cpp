@@ -1,6 +1,6 @@
 // What happens when the library is loaded.
 #include "core/text.h"
-#include "platform/os/environment.h"
+#include "os/environment.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // Looksets, white-balance modes and camera data of one photo.
-#include "colour/profile.h"
+#include "colour/profiles/profile.h"
 #include "engine/core.h"
 #include "engine/handles.h"
 

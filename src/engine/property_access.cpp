@@ -6,7 +6,7 @@
 #include "core/text.h"
 #include "engine/computed_answers.h"
 #include "imageserver/image_server_interface.h"
-#include "run/output_geometry.h"
+#include "run/geometry/output_geometry.h"
 
 using namespace zel;
 

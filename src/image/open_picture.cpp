@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "codec/exif_reader.h"
+#include "codec/files/exif_reader.h"
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
 #include "image/picture_decoding.h"

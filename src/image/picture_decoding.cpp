@@ -4,7 +4,7 @@
 #include <cstring>
 #include <optional>
 
-#include "codec/post_filter.h"
+#include "codec/jpeg_decoder/post_filter.h"
 #include "image/picture_operations.h"
 
 namespace zel::image {

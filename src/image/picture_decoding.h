@@ -5,7 +5,7 @@
 #include <string>
 
 #include "base/bytes.h"
-#include "codec/exif_reader.h"
+#include "codec/files/exif_reader.h"
 #include "image/image.h"
 #include "image/open_picture.h"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "codec/exif_writer.h"
-#include "platform/os/replacement.h"
+#include "codec/files/exif_writer.h"
+#include "os/replacement.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "camera/raw_levels.h"
 #include "core/file_stream.h"
 #include "image/image.h"
-#include "imageserver/at_capture_recipe.h"
-#include "imageserver/develop_parameters.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/at_capture_recipe.h"
 #include "property/process_wide.h"
 
 using namespace zel;

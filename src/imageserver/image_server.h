@@ -9,10 +9,10 @@
 #include <memory>
 #include <optional>
 
-#include "imageserver/decoded_source.h"
+#include "imageserver/develop/decoded_source.h"
 #include "imageserver/image_server_interface.h"
-#include "imageserver/preset_records.h"
-#include "imageserver/rescaled_edits.h"
+#include "imageserver/presets/preset_records.h"
+#include "imageserver/settings/rescaled_edits.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
 #include "run/model_object.h"

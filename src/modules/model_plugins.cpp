@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "core/path.h"
-#include "platform/os/folder.h"
-#include "platform/os/module_table.h"
+#include "os/folder.h"
+#include "os/module_table.h"
 #include "run/model_object.h"
 
 using namespace zel;

@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "base/parallel.h"
-#include "platform/orxdecoder/orx_module.h"
-#include "platform/os/module.h"
+#include "os/module.h"
+#include "plugin_api/orx_module.h"
 
 using namespace zel;
 

@@ -11,8 +11,8 @@
 #include "pipeline/fixed_chains.h"
 #include "proc/colour/hdr_levels.h"
 #include "proc/colour/image_conversions.h"
-#include "run/output_geometry.h"
-#include "run/reduction.h"
+#include "run/geometry/output_geometry.h"
+#include "run/geometry/reduction.h"
 
 using namespace zel;
 

@@ -6,7 +6,7 @@
 #include "pipeline/step_chain.h"
 #include "proc/lens/distortion.h"
 #include "proc/lens/quarter_turn.h"
-#include "property/stamp_history.h"
+#include "property/retouching/stamp_history.h"
 
 using namespace zel;
 

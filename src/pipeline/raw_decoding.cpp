@@ -13,12 +13,12 @@
 #include "pipeline/decoding_server.h"
 #include "pipeline/step_chain.h"
 #include "proc/detail/wavelet_noise.h"
-#include "proc/raw/demosaic_fast.h"
-#include "proc/raw/demosaic_half.h"
-#include "proc/raw/lossless_decode.h"
-#include "proc/raw/mosaic_finish.h"
-#include "proc/raw/stored_colours.h"
-#include "proc/raw/tiff_raw_decode.h"
+#include "proc/raw/decode/lossless_decode.h"
+#include "proc/raw/decode/mosaic_finish.h"
+#include "proc/raw/decode/stored_colours.h"
+#include "proc/raw/decode/tiff_raw_decode.h"
+#include "proc/raw/demosaic/demosaic_fast.h"
+#include "proc/raw/demosaic/demosaic_half.h"
 
 using namespace zel;
 

@@ -7,7 +7,7 @@
 #include "pipeline/finish_geometry.h"
 #include "pipeline/fixed_chains.h"
 #include "pipeline/raw_develop_server.h"
-#include "proc/raw/stored_colours.h"
+#include "proc/raw/decode/stored_colours.h"
 
 using namespace zel;
 

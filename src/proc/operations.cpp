@@ -1,6 +1,6 @@
 #include "proc/operations.h"
 
-#include "proc/raw/demosaic_operations.h"
+#include "proc/raw/demosaic/demosaic_operations.h"
 
 namespace zel {
 namespace {

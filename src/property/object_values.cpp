@@ -3,7 +3,7 @@
 #include "core/arrays.h"
 #include "core/blob.h"
 #include "property/custom_preset.h"
-#include "property/stamp_history.h"
+#include "property/retouching/stamp_history.h"
 
 namespace zel {
 

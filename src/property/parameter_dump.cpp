@@ -5,7 +5,7 @@
 
 #include "base/bytes.h"
 #include "core/folder.h"
-#include "platform/os/file.h"
+#include "os/file.h"
 #include "property/process_wide.h"
 
 namespace {

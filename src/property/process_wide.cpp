@@ -1,6 +1,6 @@
 #include "property/process_wide.h"
 
-#include "platform/os/module.h"
+#include "os/module.h"
 
 namespace zel {
 

@@ -11,7 +11,7 @@
 #include "core/folder.h"
 #include "core/memory_stream.h"
 #include "core/text.h"
-#include "platform/os/replacement.h"
+#include "os/replacement.h"
 
 namespace {
 

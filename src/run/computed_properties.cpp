@@ -8,9 +8,9 @@
 #include "base/geometry.h"
 #include "base/numbers.h"
 #include "base/rotation.h"
+#include "run/geometry/output_geometry.h"
+#include "run/geometry/trimming.h"
 #include "run/lens_state.h"
-#include "run/output_geometry.h"
-#include "run/trimming.h"
 
 using zel::ToInt;
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "core/object.h"
-#include "platform/cameramodel/model_plugin.h"
+#include "plugin_api/model_plugin.h"
 
 class CZelImage;
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "colour/profile.h"
+#include "colour/profiles/profile.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "core/file_stream.h"
 #include "core/property_helpers.h"
 #include "run/computed_properties.h"
-#include "run/point_conversion.h"
+#include "run/geometry/point_conversion.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Settings of tone and colour, as a host writes them and sees them in the picture.
-#include "colour/curve_records.h"
-#include "colour/lookset_profiles.h"
+#include "colour/curves/curve_records.h"
+#include "colour/looks/lookset_profiles.h"
 #include "tests/api/opened_photo.h"
 
 using namespace zel;

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <random>
 
-#include "codec/dct.h"
 #include "codec/features.h"
-#include "codec/pixel_rows.h"
+#include "codec/jpeg_decoder/dct.h"
+#include "codec/jpeg_decoder/pixel_rows.h"
 
 namespace zel::codec {
 namespace {

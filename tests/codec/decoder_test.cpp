@@ -1,4 +1,4 @@
-#include "codec/decoder.h"
+#include "codec/jpeg_decoder/decoder.h"
 
 #include <gtest/gtest.h>
 #include <turbojpeg.h>

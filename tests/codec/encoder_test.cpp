@@ -1,4 +1,4 @@
-#include "codec/encoder.h"
+#include "codec/jpeg_encoder/encoder.h"
 
 #include <gtest/gtest.h>
 #include <turbojpeg.h>
@@ -8,7 +8,7 @@
 #include <random>
 
 #include "base/parallel.h"
-#include "codec/encoder_kernels.h"
+#include "codec/jpeg_encoder/encoder_kernels.h"
 #include "codec/zigzag.h"
 #include "tests/support/sample_picture.h"
 

@@ -1,12 +1,12 @@
-#include "codec/exif_writer.h"
+#include "codec/files/exif_writer.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
 
 #include "base/bytes.h"
-#include "codec/encoder.h"
-#include "codec/exif_reader.h"
+#include "codec/files/exif_reader.h"
+#include "codec/jpeg_encoder/encoder.h"
 #include "tests/support/sample_picture.h"
 #include "tests/support/temporary_folder.h"
 

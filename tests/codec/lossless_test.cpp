@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "codec/decoder.h"
+#include "codec/jpeg_decoder/decoder.h"
 #include "tests/support/lossless_frame.h"
 
 namespace zel::codec {

@@ -1,4 +1,4 @@
-#include "codec/post_filter.h"
+#include "codec/jpeg_decoder/post_filter.h"
 
 #include <gtest/gtest.h>
 

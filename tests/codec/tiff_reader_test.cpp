@@ -6,8 +6,8 @@
 #include <fstream>
 
 #include "base/bytes.h"
-#include "codec/exif_reader.h"
-#include "codec/exif_writer.h"
+#include "codec/files/exif_reader.h"
+#include "codec/files/exif_writer.h"
 #include "tests/support/sample_picture.h"
 #include "tests/support/temporary_folder.h"
 

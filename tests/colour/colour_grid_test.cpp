@@ -1,4 +1,4 @@
-#include "colour/colour_grid.h"
+#include "colour/profiles/colour_grid.h"
 
 #include <gtest/gtest.h>
 

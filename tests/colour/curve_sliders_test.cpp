@@ -1,4 +1,4 @@
-#include "colour/curve_sliders.h"
+#include "colour/curves/curve_sliders.h"
 
 #include <gtest/gtest.h>
 

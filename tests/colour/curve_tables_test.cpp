@@ -1,4 +1,4 @@
-#include "colour/curve_tables.h"
+#include "colour/curves/curve_tables.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <cmath>
 #include <vector>
 
-#include "colour/tone_levels.h"
+#include "colour/curves/tone_levels.h"
 
 namespace {
 

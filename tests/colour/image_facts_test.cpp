@@ -5,8 +5,8 @@
 #include <map>
 
 #include "camera/model_table.h"
-#include "colour/lookset_id.h"
-#include "colour/raw_clip_levels.h"
+#include "colour/looks/lookset_id.h"
+#include "colour/white_balance/raw_clip_levels.h"
 #include "colour/whole_settings.h"
 
 namespace {

@@ -1,14 +1,14 @@
 // Profiles made from settings, as pictures see them.
-#include "colour/lookset_profiles.h"
+#include "colour/looks/lookset_profiles.h"
 
 #include <gtest/gtest.h>
 
 #include <array>
 #include <cmath>
 
-#include "colour/colour_matching.h"
-#include "colour/grid_profile.h"
-#include "colour/profile_manager.h"
+#include "colour/profiles/colour_matching.h"
+#include "colour/profiles/grid_profile.h"
+#include "colour/profiles/profile_manager.h"
 #include "platform/colourmatching/colour_matching_module.h"
 
 namespace {

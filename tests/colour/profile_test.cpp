@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "base/parallel.h"
-#include "colour/colour_grid.h"
-#include "colour/colour_matching.h"
-#include "colour/profile_files.h"
-#include "colour/profile_manager.h"
+#include "colour/profiles/colour_grid.h"
+#include "colour/profiles/colour_matching.h"
+#include "colour/profiles/profile_files.h"
+#include "colour/profiles/profile_manager.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "tests/support/sample_picture.h"
 #include "tests/support/temporary_folder.h"

@@ -1,4 +1,4 @@
-#include "colour/raw_parameter_tables.h"
+#include "colour/looks/raw_parameter_tables.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "colour/rgb_spaces.h"
+#include "colour/profiles/rgb_spaces.h"
 
 #include <gtest/gtest.h>
 

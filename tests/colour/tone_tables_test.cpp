@@ -1,4 +1,4 @@
-#include "colour/tone_tables.h"
+#include "colour/curves/tone_tables.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "colour/white_balance.h"
+#include "colour/white_balance/white_balance.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <array>
 #include <cstring>
 
-#include "colour/white_balance_levels.h"
+#include "colour/white_balance/white_balance_levels.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // White balance and colour of a maker note: the layouts of the colour data, levels, and what the oldest cameras have
 // instead.
-#include "colour/white_balance_record.h"
+#include "colour/white_balance/white_balance_record.h"
 #include "container/maker_note/oldest_white_balance.h"
 #include "container/maker_note/steps.h"
 #include "tests/container/maker_note.h"

@@ -2,7 +2,7 @@
 #include "tests/container/maker_note.h"
 
 #include "camera/model_table.h"
-#include "colour/preset_curve_block.h"
+#include "colour/curves/preset_curve_block.h"
 #include "container/maker_note/shot_values.h"
 #include "container/maker_note/steps.h"
 #include "property/geometry_record.h"

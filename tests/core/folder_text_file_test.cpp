@@ -3,7 +3,7 @@
 #include "core/folder.h"
 #include "core/resource_files.h"
 #include "core/text_file.h"
-#include "platform/os/module.h"
+#include "os/module.h"
 #include "tests/support/temporary_folder.h"
 
 TEST(Folder, AnswersWhatHappened) {

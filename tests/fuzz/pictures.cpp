@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "base/parallel.h"
-#include "codec/decoder.h"
 #include "codec/image_desc.h"
+#include "codec/jpeg_decoder/decoder.h"
 #include "image/image.h"
 #include "image/open_picture.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "codec/encoder.h"
+#include "codec/jpeg_encoder/encoder.h"
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
 #include "image/image.h"

@@ -1,9 +1,9 @@
-#include "imageserver/develop_parameters.h"
+#include "imageserver/develop/develop_parameters.h"
 
 #include <cmath>
 
-#include "colour/curve_records.h"
-#include "imageserver/at_capture_recipe.h"
+#include "colour/curves/curve_records.h"
+#include "imageserver/open/at_capture_recipe.h"
 #include "lens/lens_records.h"
 #include "tests/imageserver/read_photo.h"
 

@@ -2,11 +2,11 @@
 #include <array>
 #include <numeric>
 
-#include "colour/curve_records.h"
+#include "colour/curves/curve_records.h"
 #include "container/image_area_record.h"
 #include "core/arrays.h"
-#include "imageserver/retouch_settings.h"
-#include "run/white_balance_levels.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "run/tables/white_balance_levels.h"
 #include "tests/imageserver/read_photo.h"
 #include "tests/support/preset_writer.h"
 #include "tests/support/temporary_folder.h"

@@ -6,8 +6,8 @@
 #include "camera/model_table.h"
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
-#include "imageserver/file_rules.h"
-#include "imageserver/request_log.h"
+#include "imageserver/develop/request_log.h"
+#include "imageserver/open/file_rules.h"
 #include "tests/imageserver/read_photo.h"
 
 using namespace zel;

@@ -1,13 +1,13 @@
-#include "imageserver/memory_recipe.h"
+#include "imageserver/settings/memory_recipe.h"
 
 #include <array>
 #include <optional>
 
-#include "colour/curve_records.h"
-#include "imageserver/develop_parameters.h"
-#include "imageserver/preset_refresh.h"
-#include "imageserver/retouch_settings.h"
-#include "imageserver/trim_conversion.h"
+#include "colour/curves/curve_records.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/presets/preset_refresh.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/trim_conversion.h"
 #include "tests/imageserver/read_photo.h"
 
 using namespace zel;

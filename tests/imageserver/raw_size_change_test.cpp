@@ -3,8 +3,8 @@
 #include <map>
 
 #include "container/image_area_record.h"
-#include "imageserver/memory_recipe.h"
-#include "imageserver/trim_conversion.h"
+#include "imageserver/settings/memory_recipe.h"
+#include "imageserver/settings/trim_conversion.h"
 #include "property/combined_recipe.h"
 #include "tests/imageserver/read_photo.h"
 

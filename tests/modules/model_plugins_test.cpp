@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "core/text.h"
-#include "platform/os/module.h"
+#include "os/module.h"
 #include "run/model_object.h"
 
 using namespace zel;

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/parallel.h"
-#include "platform/os/module.h"
+#include "os/module.h"
 #include "tests/support/jpeg_data.h"
 
 using namespace zel;

@@ -1,10 +1,10 @@
 // A develop without an image server: the photo's bytes, what its metadata say, settings as shot, and a request.
 #pragma once
 
-#include "colour/profile_manager.h"
+#include "colour/profiles/profile_manager.h"
 #include "pipeline/develop_server.h"
 #include "platform/colourmatching/colour_matching_module.h"
-#include "run/reduction.h"
+#include "run/geometry/reduction.h"
 #include "tests/codec/jpeg_files.h"
 #include "tests/container/file_metadata.h"
 #include "tests/support/sample_picture.h"

@@ -2,7 +2,7 @@
 #include <string>
 
 #include "ZelCore.h"
-#include "platform/cameramodel/model_plugin.h"
+#include "plugin_api/model_plugin.h"
 
 namespace {
 std::string calls;

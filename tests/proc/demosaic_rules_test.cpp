@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-#include "proc/raw/demosaic_directional.h"
-#include "proc/raw/demosaic_fast.h"
-#include "proc/raw/demosaic_half.h"
+#include "proc/raw/demosaic/demosaic_directional.h"
+#include "proc/raw/demosaic/demosaic_fast.h"
+#include "proc/raw/demosaic/demosaic_half.h"
 #include "proc/raw/raw_values.h"
 #include "tests/support/sample_picture.h"
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/levels.h"
-#include "colour/profile_manager.h"
+#include "colour/profiles/profile_manager.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "proc/colour/hdr_tables.h"
 

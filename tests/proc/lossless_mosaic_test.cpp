@@ -1,12 +1,12 @@
 // The decoder of RAW data against an encoder, in one piece and in many.
-#include "proc/raw/lossless_mosaic.h"
+#include "proc/raw/decode/lossless_mosaic.h"
 
 #include <gtest/gtest.h>
 
 #include "base/call_scope.h"
-#include "codec/decoder.h"
-#include "proc/raw/lossless_frame.h"
-#include "proc/raw/row_positions.h"
+#include "codec/jpeg_decoder/decoder.h"
+#include "proc/raw/decode/lossless_frame.h"
+#include "proc/raw/decode/row_positions.h"
 #include "tests/support/mosaic_frame.h"
 #include "tests/support/sample_picture.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "colour/colour_matching.h"
-#include "colour/profile_manager.h"
+#include "colour/profiles/colour_matching.h"
+#include "colour/profiles/profile_manager.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "proc/colour/monochrome.h"
 #include "tests/support/fake_run.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "colour/curve_records.h"
+#include "colour/curves/curve_records.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_image.h"
 

@@ -8,7 +8,7 @@
 #include "property/custom_preset.h"
 #include "property/object_values.h"
 #include "property/recipe_ids.h"
-#include "property/stamp_history.h"
+#include "property/retouching/stamp_history.h"
 
 namespace {
 

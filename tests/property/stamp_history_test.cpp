@@ -2,7 +2,7 @@
 
 #include "base/mask_runs.h"
 #include "core/memory_stream.h"
-#include "property/stamp_history.h"
+#include "property/retouching/stamp_history.h"
 
 namespace {
 

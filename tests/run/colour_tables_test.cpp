@@ -1,4 +1,4 @@
-#include "run/colour_tables.h"
+#include "run/tables/colour_tables.h"
 
 #include <gtest/gtest.h>
 

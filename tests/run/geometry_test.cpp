@@ -4,10 +4,10 @@
 
 #include "core/memory_stream.h"
 #include "run/computed_properties.h"
-#include "run/output_geometry.h"
+#include "run/geometry/output_geometry.h"
+#include "run/geometry/reduction.h"
+#include "run/geometry/trimming.h"
 #include "run/property_server.h"
-#include "run/reduction.h"
-#include "run/trimming.h"
 
 namespace {
 

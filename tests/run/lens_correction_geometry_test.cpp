@@ -1,4 +1,4 @@
-#include "run/lens_correction_geometry.h"
+#include "run/geometry/lens_correction_geometry.h"
 
 #include <gtest/gtest.h>
 

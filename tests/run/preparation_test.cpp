@@ -1,10 +1,10 @@
-#include "run/preparation.h"
+#include "run/tables/preparation.h"
 
 #include <gtest/gtest.h>
 
 #include <set>
 
-#include "colour/curve_records.h"
+#include "colour/curves/curve_records.h"
 #include "run/develop_predicates.h"
 #include "tests/support/fake_run.h"
 

@@ -1,13 +1,13 @@
-#include "run/tone_tables.h"
+#include "run/tables/tone_tables.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-#include "colour/tone_levels.h"
-#include "colour/tone_tables.h"
-#include "run/preparation.h"
-#include "run/tone_blending.h"
+#include "colour/curves/tone_levels.h"
+#include "colour/curves/tone_tables.h"
+#include "run/tables/preparation.h"
+#include "run/tables/tone_blending.h"
 #include "tests/support/fake_run.h"
 
 using zel::test::FakeRun;

@@ -1,4 +1,4 @@
-#include "run/white_balance_levels.h"
+#include "run/tables/white_balance_levels.h"
 
 #include <gtest/gtest.h>
 

@@ -9,7 +9,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "platform/os/text.h"
+#include "os/text.h"
 
 class TemporaryFolder {
  public:

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "colour/white_balance.h"
-#include "colour/white_balance_levels.h"
+#include "colour/white_balance/white_balance.h"
+#include "colour/white_balance/white_balance_levels.h"
 #include "container/maker_note/colour_data_layouts.h"
 #include "container/maker_note/store_words.h"
 

@@ -5,7 +5,7 @@
 
 #include "base/numbers.h"
 #include "camera/model_groups.h"
-#include "colour/white_balance_record.h"
+#include "colour/white_balance/white_balance_record.h"
 #include "container/maker_note/colour_data.h"
 #include "container/maker_note/colour_data_layouts.h"
 #include "container/maker_note/oldest_white_balance.h"

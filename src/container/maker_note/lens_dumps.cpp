@@ -8,7 +8,7 @@
 #include "container/store.h"
 #include "core/resource_files.h"
 #include "lens/debug_config.h"
-#include "platform/os/file.h"
+#include "os/file.h"
 #include "property/process_wide.h"
 
 using namespace zel;

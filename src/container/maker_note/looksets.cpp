@@ -3,7 +3,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
-#include "colour/white_balance_record.h"
+#include "colour/white_balance/white_balance_record.h"
 #include "container/maker_note/preset_curves.h"
 #include "container/maker_note/preset_records.h"
 #include "container/maker_note/shot_values.h"

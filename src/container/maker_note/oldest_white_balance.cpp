@@ -5,7 +5,7 @@
 #include <iterator>
 
 #include "base/numbers.h"
-#include "colour/white_balance_levels.h"
+#include "colour/white_balance/white_balance_levels.h"
 
 namespace zel {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "colour/white_balance_record.h"
+#include "colour/white_balance/white_balance_record.h"
 
 namespace zel {
 

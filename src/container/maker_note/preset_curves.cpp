@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "colour/preset_curve_block.h"
+#include "colour/curves/preset_curve_block.h"
 #include "container/maker_note/steps.h"
 #include "container/store.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "colour/white_balance_levels.h"
+#include "colour/white_balance/white_balance_levels.h"
 
 void LookupFNumber(uint32_t* num, uint32_t* den, int32_t code) {
   struct Row {

@@ -1,6 +1,6 @@
 #include "platform/colourmatching/colour_matching_module.h"
 
-#include "platform/os/module_table.h"
+#include "os/module_table.h"
 
 namespace {
 

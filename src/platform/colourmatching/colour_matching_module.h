@@ -2,7 +2,7 @@
 // passes calls on to them. Start-up loads them first, shutdown unloads them last.
 #pragma once
 
-#include "platform/colourmatching/vcm.h"
+#include "plugin_api/vcm.h"
 
 // 0, or -1 when a module or one of its functions is missing; start-up then fails with 10.
 int32_t LoadColourMatchingModule();

@@ -3,8 +3,8 @@
 #include <mutex>
 #include <string>
 
+#include "os/module.h"
 #include "platform/heif/heif_library.h"
-#include "platform/os/module.h"
 
 namespace zel {
 namespace {

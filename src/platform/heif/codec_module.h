@@ -1,7 +1,7 @@
 // The codec module of HEIF pictures: loaded once, at the first picture.
 #pragma once
 
-#include "platform/heif_codec/heif_codec.h"
+#include "plugin_api/heif_codec.h"
 
 namespace zel {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/bytes.h"
+#include "os/replacement.h"
 #include "platform/heif/codec_module.h"
 #include "platform/heif/heif_items.h"
-#include "platform/os/replacement.h"
 
 namespace zel {
 namespace {

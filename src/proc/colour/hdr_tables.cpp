@@ -5,7 +5,7 @@
 
 #include "base/levels.h"
 #include "base/numbers.h"
-#include "colour/monotone_curve.h"
+#include "colour/curves/monotone_curve.h"
 
 using namespace zel;
 

@@ -7,8 +7,8 @@
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "base/vectorised.h"
-#include "colour/colour_matching.h"
-#include "colour/profile_manager.h"
+#include "colour/profiles/colour_matching.h"
+#include "colour/profiles/profile_manager.h"
 #include "proc/colour/colour_channels.h"
 
 namespace zel {

@@ -6,8 +6,8 @@
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "base/scratch.h"
-#include "colour/monochrome_look.h"
-#include "colour/rgb_spaces.h"
+#include "colour/looks/monochrome_look.h"
+#include "colour/profiles/rgb_spaces.h"
 #include "proc/step_pictures.h"
 
 using namespace zel;

@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-#include "colour/profile.h"
+#include "colour/profiles/profile.h"
 #include "step/step.h"
 
 // What the three have in common: Prepare works out which conversions the settings ask for. Without any the step hands

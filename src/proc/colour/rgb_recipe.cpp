@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "base/vectorised.h"
-#include "colour/curve_records.h"
+#include "colour/curves/curve_records.h"
 #include "proc/colour/luma_chroma.h"
 #include "proc/step_pictures.h"
 

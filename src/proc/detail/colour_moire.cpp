@@ -5,7 +5,7 @@
 
 #include "base/parallel.h"
 #include "proc/step_pictures.h"
-#include "run/reduction.h"
+#include "run/geometry/reduction.h"
 
 using namespace zel;
 

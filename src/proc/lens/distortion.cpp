@@ -5,7 +5,7 @@
 #include "base/numbers.h"
 #include "base/rotation.h"
 #include "proc/step_pictures.h"
-#include "run/output_geometry.h"
+#include "run/geometry/output_geometry.h"
 
 using namespace zel;
 

@@ -5,7 +5,7 @@
 #include "base/vectorised.h"
 #include "camera/model_groups.h"
 #include "camera/request_names.h"
-#include "colour/raw_clip_levels.h"
+#include "colour/white_balance/raw_clip_levels.h"
 
 namespace zel {
 namespace {

@@ -1,4 +1,4 @@
-#include "proc/raw/raw_recipe_kernels.h"
+#include "proc/raw/recipe/raw_recipe_kernels.h"
 
 #include <gtest/gtest.h>
 

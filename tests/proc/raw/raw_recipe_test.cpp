@@ -1,12 +1,12 @@
 // The step of the RAW stage with the tables and blocks of a neutral camera.
-#include "proc/raw/raw_recipe.h"
+#include "proc/raw/recipe/raw_recipe.h"
 
 #include <gtest/gtest.h>
 
 #include "modules/model_plugins.h"
 #include "run/model_object.h"
-#include "run/preparation.h"
-#include "run/tone_tables.h"
+#include "run/tables/preparation.h"
+#include "run/tables/tone_tables.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_image.h"
 #include "tests/support/temporary_folder.h"

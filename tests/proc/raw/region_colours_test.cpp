@@ -1,4 +1,4 @@
-#include "proc/raw/region_colours.h"
+#include "proc/raw/recipe/region_colours.h"
 
 #include <gtest/gtest.h>
 

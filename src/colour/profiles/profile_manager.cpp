@@ -1,0 +1,131 @@
+#include "colour/profiles/profile_manager.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <memory>
+
+#include "colour/profiles/profile_files.h"
+#include "platform/colourmatching/colour_matching_module.h"
+
+using namespace zel;
+
+namespace {
+
+std::unique_ptr<CZelColorProfileManager> instance;
+
+constexpr int32_t kWorkingSpaces[] = {1, 2, 3, 4, 5, 32};
+
+struct StyleFiles {
+  int32_t style;
+  std::u16string_view files[2];  // for input that counts as sRGB and as Adobe RGB
+};
+constexpr StyleFiles kStyles[] = {
+    {129, {u"SS.ICC", u"SA.ICC"}},   {130, {u"PS.ICC", u"PA.ICC"}}, {131, {u"LS.ICC", u"LA.ICC"}},
+    {132, {u"NS.ICC", u"NA.ICC"}},   {133, {u"FS.ICC", u"FA.ICC"}}, {135, {u"SS.ICC", u"SA.ICC"}},
+    {136, {u"FDS.ICC", u"FDA.ICC"}},
+};
+
+}  // namespace
+
+CZelColorProfileManager* CZelColorProfileManager::GetInstance() {
+  if (!instance) {
+    (void)Guarded([] {
+      instance = std::make_unique<CZelColorProfileManager>();
+      return kZelError_None;
+    });
+  }
+  return instance.get();
+}
+
+CZelColorProfileManager* CZelColorProfileManager::GetExisting() { return instance.get(); }
+
+void CZelColorProfileManager::DestroyInstance() { instance.reset(); }
+
+CZelColorProfileManager::CZelColorProfileManager()
+    : lock_(MakeZel<CZelLockObject>()),
+      profiles_(MakeZel<CZelDictionary>()),
+      modelProfiles_(MakeZel<CZelDictionary>()),
+      simulationProfiles_(MakeZel<CZelDictionary>(5)),
+      deviceProfiles_(MakeZel<CZelDictionary>(1)) {
+  const LockScope scope(*lock_);
+  for (uint32_t selector : {0u, 1u}) {
+    VcmInitRecord record{};
+    if (VCMInitialize(&record, selector) != 0) break;
+  }
+  InitEightAxisHueTable(hueAxes_);
+  const auto preload = [](CZelProfile* profile) {
+    if (profile) profile->LoadData();  // whoever uses a profile that cannot be read sees it then
+  };
+  for (int32_t space : kWorkingSpaces) preload(GetWorkingSpaceProfile(space));
+  for (const StyleFiles& style : kStyles) {
+    for (uint32_t space : {1u, 2u}) preload(GetPresetProfile(style.style, space));
+  }
+}
+
+CZelColorProfileManager::~CZelColorProfileManager() {
+  const LockScope scope(*lock_);
+  for (uint32_t selector : {0u, 1u}) VCMTerminate(selector);
+}
+
+CZelProfile* CZelColorProfileManager::FindOrMake(uint64_t key, std::u16string_view file) {
+  const auto find = [&] { return static_cast<CZelProfile*>(profiles_->FindByKey(key).get()); };
+  {
+    const LockScope scope(*lock_);
+    if (CZelProfile* found = find()) return found;
+  }
+  const ZelRef<CZelPath> path = ZelFindIccFile(file);
+  if (!path) return nullptr;
+  const auto profile = MakeZel<CZelProfile>(path->view());
+  const LockScope scope(*lock_);
+  profiles_->SetForKey(key, profile);  // another thread may have been faster; then its profile stays
+  return find();
+}
+
+CZelProfile* CZelColorProfileManager::GetWorkingSpaceProfile(int32_t colourSpace) {
+  constexpr std::u16string_view kFiles[] = {u"sRGB Profile.icc", u"AdobeRGB.icc",      u"WideGamutRGB.icc",
+                                            u"AppleRGB.icc",     u"ColorMatchRGB.icc", u"6000.ICC"};
+  const auto found = std::find(std::begin(kWorkingSpaces), std::end(kWorkingSpaces), colourSpace);
+  if (found == std::end(kWorkingSpaces)) return nullptr;
+  return FindOrMake(ZelMakeWorkingSpaceKey(static_cast<uint32_t>(colourSpace)), kFiles[found - kWorkingSpaces]);
+}
+
+CZelProfile* CZelColorProfileManager::GetPresetProfile(int32_t style, uint32_t colourSpace) {
+  const auto found =
+      std::find_if(std::begin(kStyles), std::end(kStyles), [&](const auto& s) { return s.style == style; });
+  if (found == std::end(kStyles) || colourSpace < 1 || colourSpace > 2) return nullptr;
+  return FindOrMake(ZelMakeProfileKey(static_cast<uint32_t>(style), colourSpace), found->files[colourSpace - 1]);
+}
+
+// Kept by the whole path: two monitors may have a file of the same name.
+ZelRef<CZelProfile> CZelColorProfileManager::FindOrLoad(CZelDictionary& cache, std::u16string_view path) {
+  if (path.empty()) return nullptr;
+  {
+    const LockScope scope(*lock_);
+    if (const auto found = cache.FindByStringKey(path))
+      return ZelRef<CZelProfile>::Retain(As<CZelProfile>(found.get()));
+  }
+  auto profile = MakeZel<CZelProfile>(path);
+  if (!profile->LoadData()) return nullptr;
+  const LockScope scope(*lock_);
+  cache.SetForStringKey(path, profile);
+  return profile;
+}
+
+ZelRef<CZelProfile> CZelColorProfileManager::GetDeviceProfile(std::u16string_view path) {
+  return FindOrLoad(*deviceProfiles_, path);
+}
+
+ZelRef<CZelProfile> CZelColorProfileManager::GetSimulationProfile(std::u16string_view path) {
+  return FindOrLoad(*simulationProfiles_, path);
+}
+
+int32_t CZelColorProfileManager::IdentifyWorkingSpace(const void* bytes, uint32_t size) {
+  if (!bytes || size == 0) return -1;
+  for (int32_t space = 1; space <= 5; ++space) {
+    CZelProfile* profile = GetWorkingSpaceProfile(space);
+    const ZelRef<CZelData> data = profile ? profile->GetLoadedData() : nullptr;
+    if (data && std::memcmp(data->data(), bytes, std::min(data->size(), size)) == 0) return space;
+  }
+  return -1;
+}

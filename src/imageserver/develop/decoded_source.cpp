@@ -1,0 +1,69 @@
+#include "imageserver/develop/decoded_source.h"
+
+#include <list>
+#include <mutex>
+
+namespace zel {
+namespace {
+
+struct Entry {
+  const DecodedSource* owner;
+  uint32_t halvings;
+  std::vector<uint8_t> key;
+  ZelRef<CZelImage> image;
+};
+
+struct Store {
+  std::mutex mutex;
+  std::list<Entry> entries;  // the one used last comes first
+};
+Store& TheStore() {
+  static Store& store = *new Store;  // photos may outlive static objects
+  return store;
+}
+
+}  // namespace
+
+ZelRef<CZelImage> DecodedSource::Find(const std::vector<uint8_t>& key, uint32_t halvings) const {
+  Store& store = TheStore();
+  const std::lock_guard guard(store.mutex);
+  for (auto entry = store.entries.begin(); entry != store.entries.end(); ++entry)
+    if (entry->owner == this && entry->halvings == halvings && entry->key == key) {
+      store.entries.splice(store.entries.begin(), store.entries, entry);
+      return entry->image;
+    }
+  return nullptr;
+}
+
+void DecodedSource::Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t halvings) const {
+  if (image->GetMemorySize() > kLimit) return;
+  std::list<Entry> dropped;  // their pictures are freed after the lock is given back
+  Store& store = TheStore();
+  const std::lock_guard guard(store.mutex);
+  for (auto entry = store.entries.begin(); entry != store.entries.end();) {
+    const auto next = std::next(entry);
+    if (entry->owner == this && entry->halvings == halvings) dropped.splice(dropped.end(), store.entries, entry);
+    entry = next;
+  }
+  store.entries.push_front({this, halvings, std::move(key), image});
+  uint64_t bytes = 0;
+  for (auto entry = store.entries.begin(); entry != store.entries.end(); ++entry) {
+    bytes += entry->image->GetMemorySize();
+    if (bytes <= kLimit) continue;
+    dropped.splice(dropped.end(), store.entries, entry, store.entries.end());
+    break;
+  }
+}
+
+void DecodedSource::Drop() const {
+  std::list<Entry> dropped;
+  Store& store = TheStore();
+  const std::lock_guard guard(store.mutex);
+  for (auto entry = store.entries.begin(); entry != store.entries.end();) {
+    const auto next = std::next(entry);
+    if (entry->owner == this) dropped.splice(dropped.end(), store.entries, entry);
+    entry = next;
+  }
+}
+
+}  // namespace zel

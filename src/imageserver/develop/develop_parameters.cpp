@@ -1,0 +1,515 @@
+#include "imageserver/develop/develop_parameters.h"
+
+#include <array>
+#include <cmath>
+#include <cstring>
+
+#include "base/numbers.h"
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "camera/request_names.h"
+#include "colour/curves/curve_records.h"
+#include "imageserver/develop/pipeline_runner.h"
+#include "imageserver/open/vignetting_dump.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/memory_recipe.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+#include "run/lens_state.h"
+#include "run/tables/preparation.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using I32 = Property<int32_t>;
+using F64 = Property<double>;
+
+constexpr U32 kHDRMode{kZelPropertyHDRMode};
+constexpr U32 kColorSpace{kZelPropertyColorSpace};
+constexpr U32 kLooksetID{kZelPropertyLooksetID};
+constexpr U32 kRawSizeCode{kZelPropertyRawSizeCode};
+constexpr U32 kLinearTone{kZelPropertyLinearTone};
+constexpr F64 kExposure{kZelPropertyExposureCompensation};
+
+constexpr uint32_t kCloudImage = 0x10001;
+constexpr uint32_t kNone = 0xFFFFFFFF;
+
+// Levels of pasted records can still carry marks. Whatever is no bit depth counts as the usual one.
+double PlainBitDepth(double bitDepth) {
+  if (!(bitDepth >= 0 && bitDepth < 2147483648.0)) return 14.0;
+  const double plain =
+      ZelClearBitDepthFlag(ZelClearBitDepthFlag(bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
+  return ToInt(plain) == 0 ? 14.0 : plain;
+}
+
+void ClearLevelMarks(CZelPropertyContainer* recipe) {
+  if (!recipe) return;
+  const auto clear = [recipe](ZelPropertyID id, size_t offset) {
+    if (id == 0 || !recipe->HasValue(id)) return;
+    double bitDepth = 0;
+    // Stored records can be shorter than they should be; for editing they have their full length.
+    auto* place = static_cast<uint8_t*>(recipe->EditValue(id));
+    if (!place) return;
+    std::memcpy(&bitDepth, place + offset, sizeof bitDepth);
+    const double plain = PlainBitDepth(bitDepth);
+    std::memcpy(place + offset, &plain, sizeof plain);
+  };
+  clear(kZelPropertyLevelRecord, 0);
+  clear(ZelLooksetPropertyId(static_cast<int32_t>(recipe->GetOr(kLooksetID, kNone))), offsetof(ZelPresetBlock, levels));
+}
+
+// For a picture that lies ready in the file only what follows it everywhere counts.
+ZelRef<CZelRecipe> RecipeForEmbeddedPicture(const ZelLayers& layers) {
+  auto recipe = MakeZel<CZelRecipe>();
+  for (const ZelPropertyID id :
+       {kZelPropertyOrientation, kZelPropertyColorSpace, kZelPropertyRating, kZelPropertyRatingCompanion}) {
+    for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture}) {
+      uint32_t value = 0;
+      if (!layer || !layer->HasValue(id)) continue;
+      if (layer->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None)
+        (void)recipe->SetPropertyData(id, 0, sizeof value, &value);
+      break;
+    }
+  }
+  return recipe;
+}
+
+class Builder {
+ public:
+  Builder(CZelImageServer& server, const ZelDevelopRequest& request) : s(server), r(request) {}
+  ZelRef<CZelPropertyServer> Build();
+
+ private:
+  void MakeRun(const ZelLayers& layers);
+  void ApplyPackage();
+  void ApplyLimitedMode();
+  void ApplyClick();
+  void ApplyLookset();
+  void ApplyModelRules();
+  void ApplyExposure();
+  void ApplyLensRestoration(bool enabled);
+  void ApplyLinearTone(bool asShotSelected);
+  void ApplyColourSpace();
+  void Prepare();
+
+  template <class T>
+  void Set(Property<T> property, const std::type_identity_t<T>& value) {
+    (void)run_->Set(property, value);
+  }
+  // A setting that is off, whatever the layers say.
+  template <class T>
+  void SetOff(Property<T> property, const std::type_identity_t<T>& value) {
+    (void)run_->Set(property, value);
+    (void)run_->SetPropertyState(property.id, 0);
+  }
+  // The same with the value that it has. Of a layer further down only value and state together can be covered.
+  template <class T>
+  void SwitchOff(Property<T> property) {
+    T value{};
+    if (run_->Get(property, &value) == kZelError_None) SetOff(property, value);
+  }
+  void SwitchOffAutoBrightness() { SetOff(U32{kZelPropertyAutoBrightness}, kNone); }
+  uint32_t StateOf(ZelPropertyID id) const {
+    uint32_t state = 0;
+    return run_->GetPropertyState(id, &state) == kZelError_None ? state : 0;
+  }
+  // "As shot" as the file recorded it.
+  uint32_t RecordedLookset(uint32_t lookset) const {
+    constexpr auto kRecorded = static_cast<ZelPropertyID>(kZelPropertyLooksetID | kZelPropertyIDSystemFlag);
+    if (lookset == 240) (void)run_->GetPropertyData(kRecorded, 0, sizeof lookset, &lookset);
+    return lookset;
+  }
+
+  CZelImageServer& s;
+  const ZelDevelopRequest& r;
+  ZelRef<CZelPropertyServer> run_;
+  kZelProcessSequenceType sequence_ = kZelProcessSequenceType_Normal;
+  uint32_t model_ = 0, index_ = 0;
+  uint32_t lookset_ = kNone;
+  bool raw_ = false;         // RAW data are developed
+  bool embedded_ = false;    // a picture that lies ready in the file
+  bool gamutShot_ = false;   // shot for the camera's own colour tables
+  bool gamutTable_ = false;  // and developed with them
+};
+
+void Builder::MakeRun(const ZelLayers& layers) {
+  CZelPropertyServer::Source source;
+  source.stream = s.stream.get();
+  source.memory = layers.memory;
+  source.file = layers.file;
+  source.atCapture = layers.atCapture;
+  source.auxiliary = s.defaults.get();
+  source.parse = s.parse.get();
+  source.lensData = s.cameraParameterData;
+  ZelRef<CZelRecipe> few;
+  if (embedded_) {
+    few = RecipeForEmbeddedPicture(layers);
+    source.memory = source.file = source.atCapture = source.auxiliary = few.get();
+  }
+  run_ = MakeZel<CZelPropertyServer>(source);
+  run_->progress = r.progress;
+
+  RunValues& values = run_->values;
+  values.imageSource = r.source;
+  values.sequenceType = sequence_;
+  values.requestedSequenceType = r.sequence;
+  values.level = r.level;
+  values.ratio = r.ratio;
+  values.sourceRect = r.rect;
+  values.developRect = r.scaledRect;
+  values.outputSize = r.outputSize;
+  values.developQuality = r.developQuality;
+  values.hdrSubMode = r.hdrSubMode;
+  values.threadPriority = r.threadPriority;
+  values.userProfileFlag = s.userProfile;
+  values.packageFile = s.package;
+}
+
+// The planes at the end of a package count only for a plain develop of the whole picture.
+void Builder::ApplyPackage() {
+  if (!s.package || StateOf(kZelPropertyPackagePlanes) == 0) return;
+  const bool usable = r.cloudImageMode != kCloudImage && run_->GetOr(U32{kZelPropertyPackageBlockLength}, 0) != 0 &&
+                      r.ratio == kZelProcessRatio_Full && r.source == kZelImageSrc_FullView &&
+                      sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
+                      r.developQuality != 1;
+  if (!usable) SetOff(F64{kZelPropertyPackagePlanes}, 0.0);
+}
+
+void Builder::ApplyLimitedMode() {
+  const auto system = ZelGetSystemRecipeObject();
+  const bool limited = (system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0) || s.limitedMode != 0;
+  gamutShot_ = run_->GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0;
+  gamutTable_ = limited && gamutShot_ && run_->GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0;
+  if (r.cloudImageMode == kCloudImage) {
+    Set(U32{kZelPropertyWhiteBalanceMode}, 23);
+    Set(F64{kZelPropertyTintShift}, 0.0);
+    Set(F64{kZelPropertyTemperatureShift}, 0.0);
+    SetOff(F64{kZelPropertyVignettingCorrection}, 0.0);
+  }
+  if (!limited) return;
+  const ZelLayers layers = run_->layers();
+  for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture})
+    if (layer) ResetEditsForDevelopMode(*layer, gamutTable_, index_);
+  for (CZelPropertyContainer* layer : {layers.memory, layers.file}) {
+    if (!layer) continue;
+    if (!gamutShot_) ResetFeatureC4Settings(*layer);
+    if (gamutTable_) ResetPresetSettings(*layer);
+  }
+  const bool hdr = run_->GetOr(kHDRMode, 0) != 0;
+  const I32 white = hdr ? I32{kZelPropertyHDRWhiteLevel} : I32{kZelPropertyStandardWhiteLevel};
+  const I32 clip = hdr ? I32{kZelPropertyHDRClipLevel} : I32{kZelPropertyStandardClipLevel};
+  (void)layers.parse->Set(I32{kZelPropertyWhiteLevel}, run_->GetOr(white, 4095));
+  (void)layers.parse->Set(I32{kZelPropertyClipLevel}, run_->GetOr(clip, 4095));
+}
+
+// Colours are clicked on a picture without the curves and colours of the host.
+void Builder::ApplyClick() {
+  CZelPropertyContainer* captured = run_->layers().atCapture;
+  if (r.sequence != kZelProcessSequenceType_RGBClick || r.level == kZelProcessLV_1st || !captured) return;
+  ZelToneCurveSet curves;
+  InitToneCurveSet(&curves);
+  (void)captured->GetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves);
+  (void)run_->SetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves);
+  for (const F64 property : {F64{kZelPropertyHueRotation}, F64{kZelPropertySaturation}}) {
+    double value = 0;
+    if (captured->Get(property, &value) == kZelError_None) Set(property, value);
+  }
+  constexpr std::array<uint8_t, 24> kNoAdjustment{};
+  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
+    (void)run_->SetPropertyData(static_cast<ZelPropertyID>(id), 0, sizeof kNoAdjustment, kNoAdjustment.data());
+}
+
+// The preset in use hands its settings over to those that the steps read.
+void Builder::ApplyLookset() {
+  lookset_ = run_->GetOr(kLooksetID, kNone);
+  if (!s.offersLookset135 && lookset_ == 135) {
+    lookset_ = 129;
+    Set(kLooksetID, lookset_);
+  }
+  ZelPresetBlock block{};
+  block.levels = kZelDefaultPresetLevels;
+  const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(lookset_));
+  if (place != 0 && ReadRecord(*run_, place, &block)) {
+    Set(U32{kZelPropertyLinearTone}, block.linearTone);
+    Set(U32{kZelPropertyMonochromeToning}, block.toning);
+    Set(U32{kZelPropertyMonochromeFilter}, block.filter);
+    Set(F64{kZelPropertyLooksetContrast}, block.contrast);
+    Set(F64{kZelPropertyLooksetColor1}, block.color1);
+    Set(F64{kZelPropertyLooksetColor2}, block.color2);
+    Set(F64{kZelPropertySharpnessStrength}, block.sharpnessStrength);
+    Set(F64{kZelPropertySharpnessFineness}, block.sharpnessFineness);
+    Set(F64{kZelPropertySharpnessThreshold}, block.sharpnessThreshold);
+    Set(F64{kZelPropertyOutputSharpness}, block.outputSharpness);
+    Set(F64{kZelPropertyShadow}, block.shadow);
+    Set(F64{kZelPropertyHighlight}, block.highlight);
+    ZelLevelRecord levels{};
+    (void)ReadRecord(*run_, kZelPropertyLevelRecord, &levels);
+    levels.levels = block.levels;
+    levels.levels.bitDepth = PlainBitDepth(block.levels.bitDepth);
+    (void)run_->SetPropertyData(kZelPropertyRunLevelRecord, 0, sizeof levels, &levels);
+    if (run_->GetOr(kHDRMode, 0) != 0) {
+      levels.levels.level4 = 0.0;
+      levels.levels.level5 = 16383.0;
+      Set(kColorSpace, 1);
+    }
+    (void)run_->SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, &levels);
+  }
+  if (raw_ && run_->GetOr(U32{kZelPropertySharpnessMode}, 0) == 1 && StateOf(kZelPropertySharpnessMode) == 0) {
+    Set(U32{kZelPropertySharpnessMode}, 1);
+    (void)run_->SetPropertyState(kZelPropertySharpnessMode, 1);
+    Set(F64{kZelPropertySharpnessStrength}, 0.0);
+  }
+  if (s.fileKind == kZelFileKind_HEIF) {
+    Set(kHDRMode, 1);
+    Set(kColorSpace, 1);
+  }
+}
+
+void Builder::ApplyModelRules() {
+  if (raw_) {
+    if (run_->GetOr(kHDRMode, 0) != 0) {
+      const bool keeps = index_ < 100 && RecordedLookset(lookset_) == 129 &&
+                         s.parse->GetOr(U32{kZelPropertyCachedKeepCorrectionsInHDR}, 0) == 1;
+      if (!keeps) {
+        SwitchOffAutoBrightness();
+        SwitchOff(U32{kZelPropertyColorMoireReduction});
+        if (index_ >= 100) Set(Property<int16_t>{kZelPropertyToneCurveRow}, 0);
+      }
+    }
+    const bool scalesRamps = !ZelIsModelInListD(model_) && (ZelIsHighBitSystemCameraModel(model_) ||
+                                                            sequence_ != kZelProcessSequenceType_ExpComposite);
+    if (ZelIsFastPreviewSequence(sequence_) && r.level == kZelProcessLV_1st) {
+      ZelLevelRecord levels{};
+      levels.levels = kZelDefaultPresetLevels;
+      const bool older = index_ < 92 && !ZelIsModelInCumulativeList(1, model_);
+      if (!older) levels.levels.white = 65532.0;
+      if (older || scalesRamps) (void)run_->SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, &levels);
+    }
+    Set(U32{kZelPropertyRunScalesHighlightRamps}, scalesRamps);
+  }
+  const bool first = r.level == kZelProcessLV_1st;
+  if (sequence_ == kZelProcessSequenceType_ExpComposite) {
+    if (!first) Set(kExposure, 0.0);
+    if (!first || (raw_ && index_ >= 90 && !ZelIsGen100GroupModel(model_))) SwitchOff(U32{kZelPropertyAutoBrightness});
+  } else if (sequence_ == kZelProcessSequenceType_HDRComposite) {
+    if (first) Set(kExposure, 0.0);
+    if (!first || (raw_ && index_ >= 90)) SwitchOffAutoBrightness();
+  }
+}
+
+// Exposure becomes a matter of levels: steps know no exposure.
+void Builder::ApplyExposure() {
+  double exposure = run_->GetOr(kExposure, 0.0);
+  if (!std::isfinite(exposure)) exposure = 0;
+  const bool whiteBalanceOnly = run_->GetOr(U32{kZelPropertyWhiteBalanceOnly}, 0) != 0;
+  Set(F64{kZelPropertyRunExposure}, exposure);
+  if (gamutTable_) return;
+  const bool composite = sequence_ == kZelProcessSequenceType_ExpComposite;
+  if (gamutShot_ && (!composite || r.level == kZelProcessLV_1st)) Set(kExposure, exposure += 1.0);
+  if (composite || whiteBalanceOnly) return;
+  Set(kExposure, 0.0);
+  ZelLevelRecord record{};
+  if (exposure == 0 || !ReadRecord(*run_, kZelPropertyLevelRecord, &record)) return;
+  const double gain = std::exp2(-exposure);
+  record.levels.level1 *= gain;
+  record.levels.white *= gain;
+  record.levels.middle *= gain;
+  (void)run_->SetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, &record);
+}
+
+void Builder::ApplyLensRestoration(bool enabled) {
+  if (StateOf(kZelPropertyRestorationAmount) == 1) {
+    if (enabled) {
+      SwitchOff(F64{kZelPropertyChromaticAberrationCorrection});
+      SetOff(U32{kZelPropertyDiffractionCorrection}, 0);
+    } else {
+      SwitchOff(F64{kZelPropertyRestorationAmount});
+      if (ZelGetSystemSettingF0522() != 0) (void)run_->SetPropertyState(kZelPropertyRestorationAmount, 1);
+    }
+  }
+  std::array<uint8_t, 274> reference{};
+  uint16_t available = 0;
+  if (ReadRecord(*run_, kZelPropertyLiraReferenceRecord, &reference))
+    std::memcpy(&available, reference.data() + 270, sizeof available);
+  if (StateOf(kZelPropertyAutoBrightness) == 0 || available == 0) SetOff(U32{kZelPropertyUseLiraReference}, 0);
+}
+
+void Builder::ApplyLinearTone(bool asShotSelected) {
+  uint32_t linear = run_->GetOr(kLinearTone, 0);
+  if (s.asShotPreset && asShotSelected) Set(kLinearTone, linear = 0);
+  s.process->SetRawStageSetting(linear);
+  if (linear == 1) {
+    for (const F64 property : {F64{kZelPropertyLooksetContrast}, F64{kZelPropertyShadow}, F64{kZelPropertyHighlight}})
+      Set(property, 0.0);
+    SwitchOffAutoBrightness();
+  }
+  if (ZelIsRawFileKind(s.fileKind) && s.highlightRange && ZelIsModelIndexAtLeast29Except30(model_))
+    SwitchOffAutoBrightness();
+}
+
+void Builder::ApplyColourSpace() {
+  if (run_->GetOr(kColorSpace, kNone) == 0) Set(kColorSpace, run_->parseData()->GetOr(kColorSpace, 0));
+  if (s.rawSizeCode == 2 || s.rawSizeCode == 3) SetOff(F64{kZelPropertyRestorationAmount}, 0.0);
+  if (run_->GetOr(kRawSizeCode, 1) == 0 || !SupportsReducedRawSizes(s)) Set(kRawSizeCode, 1);
+
+  uint32_t space = run_->GetOr(kColorSpace, kNone);
+  Set(I32{kZelPropertyRunColorSpace}, static_cast<int32_t>(space));
+  bool wide = true, always = true;  // whether a wide space can be had; whether sRGB can be had beside it
+  if (raw_) {
+    const uint32_t size = run_->GetOr(kRawSizeCode, 1);
+    if (s.fileKind == kZelFileKind_OR3 && size != 1)
+      (void)run_->processData()->Set(U32{kZelPropertyRunRawSizeScale}, ZelGetRawSizeScale256(size));
+    if (ZelIsEarlyGenerationModel(model_)) {
+      always = lookset_ == 136;
+    } else if (ZelIsHighBitSystemCameraModel(model_)) {
+      // both
+    } else if (ZelIsSystemCameraModel(model_) || index_ >= 76) {
+      wide = ZelAllowsWideColourSpaceModel(model_);
+    } else {
+      wide = always = RecordedLookset(lookset_) == 129;
+    }
+  }
+  if (!embedded_) {
+    if (!wide) {
+      Set(kColorSpace, space = 1);
+    } else if (!always || space != 1) {
+      Set(kColorSpace, space = 2);
+    }
+  }
+  s.process->SetColorSpace(space);
+  run_->processData()->SetColorSpace(space);
+}
+
+// The tables that steps look their values up in. Both sides keep what they share.
+void Builder::Prepare() {
+  CZelProcessData& process = *run_->processData();
+  Check(PrepareModelParameterTables(process, *run_, s.model.get()));
+  process.TakeCachesFrom(*s.process);
+  if (!r.prepare) return;
+
+  const ZelLayers layers = run_->layers();
+  for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture}) {
+    if (!layer || !layer->HasValue(kZelPropertyCopyStampHistory)) continue;
+    const auto* history = layer->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
+    if (history && history->CanRedo())
+      if (auto* own = static_cast<CZelObject*>(layer->EditValue(kZelPropertyCopyStampHistory)))
+        As<CZelCopyStampHistoryData>(own)->TruncateAfterCurrent();
+    break;
+  }
+  Check(PrepareWhiteBalance(process, *run_));
+  if (run_->HasValue(kZelPropertyModelID) && !(ZelIsHighBitSystemCameraModel(model_) && index_ < 98))
+    Check(PrepareModelParameterTables(process, *run_, s.model.get()));
+  Check(PrepareForImageServer(process, *run_));
+  if ((sequence_ == kZelProcessSequenceType_ExpComposite || sequence_ == kZelProcessSequenceType_HDRComposite) &&
+      r.level != kZelProcessLV_1st) {
+    constexpr std::array<int32_t, 4> kNeutral = {1024, 1024, 1024, 1024};
+    for (const ZelPropertyID id :
+         {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains, kZelPropertyChannelGains})
+      (void)process.SetPropertyData(id, 0, sizeof kNeutral, kNeutral.data());
+  }
+  if (ZelIsImageParameterLogEnabled()) DumpVignettingTable(*run_);
+  s.process->KeepCachesOf(process);
+  process.CopyAllTo(*s.process);
+}
+
+ZelRef<CZelPropertyServer> Builder::Build() {
+  const LockScope scope(*s.lock);
+  if (!s.parse) throw CZelException(kZelError_PartMissing);
+  Check(EnsureProcessData(s));
+  const ZelLayers layers = LayersOf(s, r);
+  CZelCombinedRecipe settings(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
+  embedded_ = ZelIsEmbeddedImageSource(r.source);
+  raw_ = ZelIsRawFileKind(s.fileKind) && !embedded_;
+  sequence_ = r.sequence;
+  if (sequence_ == kZelProcessSequenceType_RGBClick)
+    sequence_ =
+        r.source == kZelImageSrc_FullView ? kZelProcessSequenceType_FastPreview : kZelProcessSequenceType_Normal;
+
+  ClearLevelMarks(layers.file);
+  ClearLevelMarks(layers.memory);
+  MakeRun(layers);
+  model_ = run_->GetOr(U32{kZelPropertyModelID}, 0);
+  index_ = GetModelIndex(model_);
+
+  ApplyPackage();
+  ApplyLimitedMode();
+  ApplyClick();
+  ApplyLookset();
+  ApplyModelRules();
+  ApplyExposure();
+  ApplyLensRestoration(ZelIsCVXEnabled(settings, *s.parse));
+  ApplyLinearTone(settings.GetOr(kLooksetID, kNone) == 240);
+  ApplyColourSpace();
+  if (r.hdrSubMode == 2 && !HasDevelopEdits(*run_)) (void)run_->processData()->Set(U32{kZelPropertyRunHDRFullScale}, 1);
+  if (s.developable) Prepare();
+  return std::move(run_);
+}
+
+}  // namespace
+
+ZelRef<CZelPropertyServer> BuildDevelopParameters(CZelImageServer& server, const ZelDevelopRequest& request) {
+  return Builder(server, request).Build();
+}
+
+ZelRef<CZelPropertyServer> BuildDefaultDevelopParameters(CZelImageServer& server) {
+  return BuildDevelopParameters(server, {});
+}
+
+bool HasDevelopEdits(CZelPropertyServer& parameters) {
+  CZelPropertyContainer* captured = parameters.layers().atCapture;
+  if (!captured || !parameters.processData()) return false;
+  CZelCombinedRecipe settings(parameters.layers());
+  ZelToneCurveSet neutral, curves;
+  InitToneCurveSet(&neutral);
+  curves = neutral;
+  (void)settings.GetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves);
+  if (std::memcmp(&curves, &neutral, sizeof curves) != 0) return true;
+
+  const auto isCaptured = [&](ZelPropertyID id) {
+    std::array<uint8_t, 24> value{}, original{};
+    (void)settings.GetPropertyData(id, 0, sizeof value, value.data());
+    (void)captured->GetPropertyData(id, 0, sizeof original, original.data());
+    return value == original;
+  };
+  if (!isCaptured(kZelPropertyHueRotation) || !isCaptured(kZelPropertySaturation)) return true;
+  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
+    if (!isCaptured(static_cast<ZelPropertyID>(id))) return true;
+
+  uint32_t moireState = 0;
+  if (settings.GetOr(U32{kZelPropertySharpnessMode}, 0) == 0) return false;
+  if (settings.GetPropertyState(kZelPropertyColorMoireReduction, &moireState) == kZelError_None && moireState == 1)
+    return false;
+  if (!settings.HasValue(kZelPropertyPartAdjustmentState)) return false;
+  const ZelPartAdjustmentState groups = ZelCollectPartAdjustmentState(settings);
+  for (size_t group = 0; group < groups.size() / 2; ++group)
+    if (groups[group] != 0 && groups[group + groups.size() / 2] != 0) return true;
+  return false;
+}
+
+ZelPropertyID ZelLooksetPropertyId(int32_t lookset) {
+  constexpr struct {
+    int32_t lookset;
+    ZelPropertyID block;
+  } kBlocks[] = {{33, kZelPropertyPresetBlockUser},        {34, kZelPropertyPresetBlockUser},
+                 {35, kZelPropertyPresetBlockUser},        {129, kZelPropertyPresetBlockStandard},
+                 {130, kZelPropertyPresetBlockPortrait},   {131, kZelPropertyPresetBlockLandscape},
+                 {132, kZelPropertyPresetBlockNeutral},    {133, kZelPropertyPresetBlockExact},
+                 {134, kZelPropertyPresetBlockMonochrome}, {135, kZelPropertyPresetBlock135},
+                 {136, kZelPropertyPresetBlockFine},       {240, kZelPropertyPresetBlockAsShot},
+                 {255, kZelPropertyPresetBlockCustom}};
+  for (const auto& known : kBlocks)
+    if (known.lookset == lookset) return known.block;
+  return static_cast<ZelPropertyID>(0);
+}
+
+bool SupportsReducedRawSizes(const CZelImageServer& server) {
+  return server.fileKind == kZelFileKind_OR3 && server.rawSizes && server.dualPhotodiode == 0;
+}
+
+bool ZelAllowsWideColourSpaceModel(uint32_t model) {
+  return ZelIsHighBitSystemCameraModel(model) || (ZelIsGen90PlusModel(model) && !ZelIsRecentCompactModel(model)) ||
+         GetModelIndex(model) >= 100;
+}

@@ -1,0 +1,13 @@
+// Runs one request for a picture: builds what it is developed with, has a develop server develop it, and takes what the
+// run learnt back into the photo.
+#pragma once
+
+#include "imageserver/develop/develop_parameters.h"
+
+// `request.info` is required. `output` is empty on failure.
+ZelError RunDevelopPipeline(CZelImageServer& server, ZelDevelopRequest request, zel::ZelRef<CZelImage>& output);
+
+// The layers that a request is developed with. For the duration of the lock.
+ZelLayers LayersOf(const CZelImageServer& server, const ZelDevelopRequest& request);
+// The size of the full view with these; 13 for a photo without any.
+tagZelSize FullViewSize(const ZelLayers& layers);

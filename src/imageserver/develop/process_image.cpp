@@ -1,0 +1,376 @@
+// Requests for pictures: brings what a host asks into one form, decodes the source when no earlier request left one,
+// and gives the picture the size that was asked for.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "camera/request_names.h"
+#include "container/image_area_record.h"
+#include "core/weighted_progress.h"
+#include "imageserver/develop/pipeline_runner.h"
+#include "run/develop_predicates.h"
+#include "run/geometry/output_geometry.h"
+#include "run/lens_state.h"
+
+using namespace zel;
+
+namespace {
+
+using Image = ICZelImageServer::Image;
+
+bool IsNothing(const tagZelRect& rect) { return rect.x == 0 && rect.y == 0 && rect.width == 0 && rect.height == 0; }
+tagZelSize SizeOf(const tagZelRect& rect) {
+  return {static_cast<uint32_t>(rect.width), static_cast<uint32_t>(rect.height)};
+}
+bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.width && a.height == b.height; }
+
+// The first level of a fast preview shows the picture as it lies on the sensor; the later ones correct it. The host's
+// own settings are never touched for that: edits made meanwhile would be lost.
+ZelRef<CZelRecipe> WithoutGeometry(const CZelRecipe& memory) {
+  const ZelRef<CZelObject> copy = memory.Clone();
+  auto recipe = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
+  (void)recipe->Set(Property<double>{kZelPropertyFineRotation}, 0);
+  (void)recipe->Set(Property<int32_t>{kZelPropertyOrientation}, 0);
+  (void)recipe->Set(Property<double>{kZelPropertyDistortionCorrection}, 0);
+  (void)recipe->SetPropertyState(kZelPropertyDistortionCorrection, 0);
+  (void)recipe->Set(Property<double>{kZelPropertyFocalLengthOverrideFraction}, 0);
+  (void)recipe->Set(Property<uint32_t>{kZelPropertyDistortionMode}, 0);
+  recipe->SetModified(false);
+  return recipe;
+}
+
+// Kinds of work that start from the decoded source.
+bool StartsFromSource(uint32_t sequence) {
+  switch (sequence) {
+    case kZelProcessSequenceType_Normal:
+    case kZelProcessSequenceType_LensPreview:
+    case kZelProcessSequenceType_CopyStamp:
+    case kZelProcessSequenceType_ExpComposite:
+    case kZelProcessSequenceType_HDRComposite:
+    case kZelProcessSequenceType_PartAdjustment:
+      return true;
+    default:
+      return ZelIsFastPreviewSequence(sequence);
+  }
+}
+
+class ImageRequest {
+ public:
+  ImageRequest(CZelImageServer& server, const ZelDevelopRequest& request) : s(server), request_(request) {}
+  ZelError Run(Image& output);
+
+ private:
+  void Complete();
+  bool NeedsSecondPhotodiodes();
+  bool NeedsDecoding();
+  bool IsSmallWhole();
+  bool NeedsRestoration();
+  ZelError Decode(const ProgressTarget& progress, Image& decoded);
+  ZelError Restore(const ProgressTarget& progress, Image& restored);
+  std::vector<uint8_t> SourceKey();
+
+  CZelImageServer& s;
+  ZelDevelopRequest request_;
+  ZelRef<CZelRecipe> plainRecipe_;
+  tagZelSize fullSize_{};  // of the full view, where the request leaves something open or is a first level
+};
+
+// Whatever the host left open means the whole picture at the size in which it is developed.
+void ImageRequest::Complete() {
+  const LockScope scope(*s.lock);
+  if (ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
+    plainRecipe_ = WithoutGeometry(*s.memory);
+    request_.recipe = plainRecipe_.get();
+  }
+  const bool whole = IsNothing(request_.rect), anySize = request_.outputSize.width == 0;
+  if (whole || anySize || request_.recipe) {
+    fullSize_ = FullViewSize(LayersOf(s, request_));
+    if (whole) request_.rect = {0, 0, static_cast<int32_t>(fullSize_.width), static_cast<int32_t>(fullSize_.height)};
+    if (anySize) request_.outputSize = SizeOf(request_.rect);
+  }
+}
+
+// Settings that a second picture, of the other photodiodes, has to be made for. Fast developing does without them.
+bool ImageRequest::NeedsSecondPhotodiodes() {
+  constexpr uint32_t kMadeFromThem = 4;
+  if (request_.source != kZelImageSrc_FullView || request_.info->values.developQuality.value_or(2) == 1 ||
+      (request_.input && request_.input->imageKind == kMadeFromThem))
+    return false;
+  switch (static_cast<uint32_t>(request_.sequence)) {
+    case kZelProcessSequenceType_Normal:
+    case 15:
+      break;
+    case kZelProcessSequenceType_FastPreview:
+    case kZelProcessSequenceType_ExpComposite:
+    case kZelProcessSequenceType_HDRComposite:
+      if (request_.level != kZelProcessLV_1st) return false;
+      break;
+    default:
+      return false;
+  }
+  const LockScope scope(*s.lock);
+  CZelCombinedRecipe view(LayersOf(s, request_));
+  return ZelIsDvSettingActive(view);
+}
+
+// What shapes the decoded picture beside the file itself.
+std::vector<uint8_t> ImageRequest::SourceKey() {
+  std::vector<uint8_t> key;
+  CZelCombinedRecipe view(s.layers());
+  for (const ZelPropertyID id : {kZelPropertyParsedFrameIndex, kZelPropertyRawSizeCode, kZelPropertyDecodeOption,
+                                 kZelPropertyImageArea, kZelPropertyFullImageArea}) {
+    uint32_t type = 0, size = 0;
+    if (view.GetPropertySize(id, 0, &type, &size) != kZelError_None) size = 0;
+    const size_t at = key.size();
+    key.resize(at + sizeof size + size);
+    StoreAs(key.data() + at, size);
+    if (size != 0) (void)view.GetPropertyData(id, 0, size, key.data() + at + sizeof size);
+  }
+  return key;
+}
+
+bool ImageRequest::NeedsDecoding() {
+  return request_.source == kZelImageSrc_FullView && !request_.input && StartsFromSource(request_.sequence);
+}
+
+// A JPEG file that is shown as a whole at half its size or less: it decodes to half the size in one go. Parts of it may
+// begin between the pixels of that.
+bool ImageRequest::IsSmallWhole() {
+  const bool first = ZelIsFastPreviewFirstLevel(request_.sequence, request_.level);
+  if (request_.sequence != kZelProcessSequenceType_Normal && !first) return false;
+  const LockScope scope(*s.lock);
+  return s.fileKind == kZelFileKind_JPEG && s.parse->HasValue(kZelPropertyImageArea) && request_.rect.x == 0 &&
+         request_.rect.y == 0 && IsSame(SizeOf(request_.rect), FullViewSize(LayersOf(s, request_))) &&
+         uint64_t{2} * request_.outputSize.width <= static_cast<uint32_t>(request_.rect.width);
+}
+
+ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
+  const uint32_t halvings = IsSmallWhole();
+  ZelDevelopRequest decode;
+  decode.sourceHalvings = halvings;
+  decode.sequence = kZelProcessSequenceType_Decode;
+  decode.keepSourceDepth = true;
+  std::shared_ptr<const DecodedSource> store;
+  std::vector<uint8_t> key;
+  {
+    const LockScope scope(*s.lock);
+    ZelImageAreaRecord area{};
+    if (const ZelError error = s.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area);
+        error != kZelError_None)
+      return kZelError_NotAnImage;
+    decode.outputSize = {area.validWidth, area.validHeight};
+    decode.rect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)};
+    if (s.memoryCacheLevel != 0) {
+      store = s.decoded;
+      key = SourceKey();
+    }
+  }
+  if (store && (decoded = store->Find(key, halvings))) return kZelError_None;
+  const auto info = request_.info->Clone();  // the usual picture, whatever form the host wants in the end
+  decode.info = As<CZelProcessImageInfo>(info.get());
+  decode.info->values.imageMemoryMode = 0;
+  decode.info->values.cloudImageMode = 0;
+  decode.info->progress = progress;
+  ZelError error = RunDevelopPipeline(s, decode, decoded);
+  if (halvings != 0 && (error == kZelError_NotAnImage || error == kZelError_NotSupported)) {
+    decode.sourceHalvings = 0;  // progressive files decode as a whole only
+    error = RunDevelopPipeline(s, decode, decoded);
+  }
+  if (error != kZelError_None) return error;
+  if (!decoded) return kZelError_OutOfMemory;
+  decoded->workingCopy = store ? 0 : 1;  // a picture that is kept is not changed by this develop either
+  if (store) store->Keep(std::move(key), decoded, halvings);
+  return kZelError_None;
+}
+
+// Lens aberrations are removed from the decoded source, before anything else is done with it.
+bool ImageRequest::NeedsRestoration() {
+  constexpr uint32_t kRestored = 3;
+  if (request_.source != kZelImageSrc_FullView || !StartsFromSource(request_.sequence) ||
+      (request_.input && request_.input->processedProcType == kRestored) ||
+      !IsSame(SizeOf(request_.rect), request_.outputSize))
+    return false;
+  const LockScope scope(*s.lock);
+  CZelCombinedRecipe view(LayersOf(s, request_));
+  uint32_t state = 0;
+  if (view.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state == 0 ||
+      view.GetOr(Property<double>{kZelPropertyRestorationAmount}, 0) == 0 || !ZelIsCVXEnabled(view, *s.parse))
+    return false;
+  return s.fileKind != kZelFileKind_OR3 || view.GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1) == 1;
+}
+
+ZelError ImageRequest::Restore(const ProgressTarget& progress, Image& restored) {
+  // On a copy of the photo, as it lies on the sensor.
+  const ZelRef<CZelObject> copy = s.Clone();
+  auto& photo = *As<CZelImageServer>(copy.get());
+  const double none = 0;
+  const int32_t upright = 0;
+  (void)photo.SetPropertyData(kZelPropertyDistortionCorrection, 0, sizeof none, &none);
+  (void)photo.SetPropertyData(kZelPropertyOrientation, 0, sizeof upright, &upright);
+  (void)photo.SetPropertyData(kZelPropertyFineRotation, 0, sizeof none, &none);
+
+  ZelDevelopRequest restore;
+  restore.sequence = kZelProcessSequenceType_CVX;
+  restore.input = request_.input;
+  {
+    const LockScope scope(*s.lock);
+    const ZelLayers layers = LayersOf(s, request_);
+    CZelCombinedRecipe view(layers);
+    ZelImageAreaRecord area{};
+    Check(s.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area));
+    restore.outputSize = {area.validWidth, area.validHeight};
+    restore.rect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)};
+    if (!IsSame(SizeOf(request_.rect), FullViewSize(layers))) {
+      const tagZelFRect wanted{static_cast<double>(request_.rect.x), static_cast<double>(request_.rect.y),
+                               static_cast<double>(static_cast<uint32_t>(request_.rect.width)),
+                               static_cast<double>(static_cast<uint32_t>(request_.rect.height))};
+      tagZelFRect source{};
+      Check(ZelTransformRectToSource(&view, s.process.get(), wanted, &source));
+      restore.rect = {RoundToInt<int32_t>(source.x), RoundToInt<int32_t>(source.y), RoundToInt<int32_t>(source.width),
+                      RoundToInt<int32_t>(source.height)};
+    }
+  }
+  const auto info = request_.info->Clone();
+  restore.info = As<CZelProcessImageInfo>(info.get());
+  restore.info->progress = progress;
+  const ZelError error = RunDevelopPipeline(photo, restore, restored);
+  return error == kZelError_None && !restored ? kZelError_OutOfMemory : error;
+}
+
+ZelError ImageRequest::Run(Image& output) {
+  const tagZelSize asked = request_.outputSize;
+  const bool resample = asked.width != 0 && asked.height != 0;
+  Complete();
+  const double shrink = static_cast<double>(request_.outputSize.width) / SizeOf(request_.rect).width;
+  if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(SizeOf(request_.rect), request_.outputSize))
+    return kZelError_NotSupported;
+
+  // A preview whose reduction the host chooses is developed at the full size and reduced at the end.
+  uint32_t ratio = kZelProcessRatio_Full;
+  double scale = 1.0;
+  if (request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == 1) {
+    scale = shrink;
+    ratio = scale > 0.5     ? kZelProcessRatio_Full
+            : scale > 0.25  ? kZelProcessRatio_Half
+            : scale > 0.125 ? kZelProcessRatio_Quarter
+                            : kZelProcessRatio_Eighth;
+    request_.outputSize = SizeOf(request_.rect);
+  }
+  if (plainRecipe_ && ZelIsFastHalfPreviewSequence(request_.sequence))
+    request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
+  if (NeedsSecondPhotodiodes()) return kZelError_NotSupported;  // nothing makes that picture yet
+
+  // The wrapper sits on a copy of the host's information, which other threads may use at the same time.
+  const auto info = request_.info->Clone();
+  request_.info = As<CZelProcessImageInfo>(info.get());
+  const bool decodes = NeedsDecoding(), restores = NeedsRestoration();
+  CZelPluralProgressWrapper progress;
+  if (decodes || restores) {
+    progress.Attach(info.get());
+    std::vector<uint32_t> weights(size_t{decodes} + restores, 20);
+    weights.push_back(100 - 20 * static_cast<uint32_t>(weights.size()));
+    progress.SetStepWeights(weights);
+  }
+  Image decoded, restored;
+  const auto tell = [&](uint32_t percent) {
+    if (!decodes && !restores) return kZelError_None;
+    uint32_t stop = 0;
+    const uint32_t answer = CZelPluralProgressWrapper::OnProgress(percent, &progress, &stop);
+    return answer != 0 || stop == 1 ? kZelError_Stopped : kZelError_None;
+  };
+  if (decodes) {
+    ZelError error = Decode(info->progress, decoded);
+    if (error == kZelError_None) error = tell(100);  // also when there was nothing to decode
+    if (error != kZelError_None) return error;
+    request_.input = decoded.get();
+  }
+  if (restores) {
+    ZelError error = tell(0);
+    if (error == kZelError_None) error = Restore(info->progress, restored);
+    if (error == kZelError_None) error = tell(100);
+    if (error != kZelError_None) return error;
+    request_.input = restored.get();
+  }
+  if (const ZelError error = tell(0); error != kZelError_None) return error;
+  if (const ZelError error = RunDevelopPipeline(s, request_, output); error != kZelError_None) return error;
+  if (!output) return kZelError_None;  // some kinds of work only prepare values
+
+  if (resample && !IsSame(request_.outputSize, asked)) {
+    output = output->CreateResizedImage(asked, 0);
+    output->processRatio = ratio;
+    output->scale = scale;
+  }
+  const bool keepsStage = request_.sequence == kZelProcessSequenceType_Decode ||
+                          request_.sequence == kZelProcessSequenceType_CVX ||
+                          (request_.sequence == 15 && (request_.level == 1 || request_.level == 2));
+  if (!keepsStage) output->imageKind = 0;
+  output->workingCopy = 0;
+  return kZelError_None;
+}
+
+// A file without a picture that can be developed may still have a thumbnail to show.
+bool HasPicture(CZelImageServer& server) {
+  const LockScope scope(*server.lock);
+  if (server.developable && server.parse->HasValue(kZelPropertyImageArea)) return true;
+  ZelImageAreaRecord thumbnail{};
+  return server.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyThumbnailImageArea}, &thumbnail) ==
+             kZelError_None &&
+         thumbnail.present != 0 && thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
+}
+
+ZelError Process(CZelImageServer& server, ZelDevelopRequest request, CZelProcessImageInfo* info, Image& output) {
+  return Guarded([&] {
+    output = nullptr;
+    if (const ZelError error = server.Refresh(); error != kZelError_None) return error;
+    if (!HasPicture(server)) return kZelError_NotAnImage;
+    ZelRef<CZelProcessImageInfo> usual;
+    if (!info) {
+      usual = MakeZel<CZelProcessImageInfo>();
+      usual->progress = server.progress;
+      info = usual.get();
+    }
+    request.info = info;
+    Image made;
+    const ZelError error = Guarded([&] { return ImageRequest(server, request).Run(made); });
+    if (error == kZelError_None) output = std::move(made);
+    return error;
+  });
+}
+
+}  // namespace
+
+ZelError CZelImageServer::ProcessImage(kZelImageSrc source, kZelProcessLV level, tagZelRect rect, tagZelSize size,
+                                       Image& image) {
+  return ProcessImageEx(source, kZelProcessSequenceType_Normal, level, rect, size, nullptr, image);
+}
+
+ZelError CZelImageServer::ProcessImageWithImage(CZelImage& input, kZelProcessLV level, tagZelRect rect, tagZelSize size,
+                                                Image& image) {
+  return ProcessImageWithImageEx(input, kZelProcessSequenceType_Normal, level, rect, size, nullptr, image);
+}
+
+ZelError CZelImageServer::ProcessImageEx(kZelImageSrc source, kZelProcessSequenceType sequence, kZelProcessLV level,
+                                         tagZelRect rect, tagZelSize size, CZelProcessImageInfo* info, Image& image) {
+  ZelDevelopRequest request;
+  request.source = source;
+  request.sequence = sequence;
+  request.level = level;
+  request.rect = rect;
+  request.outputSize = size;
+  return Process(*this, request, info, image);
+}
+
+ZelError CZelImageServer::ProcessImageWithImageEx(CZelImage& input, kZelProcessSequenceType sequence,
+                                                  kZelProcessLV level, tagZelRect rect, tagZelSize size,
+                                                  CZelProcessImageInfo* info, Image& image, CZelObject* extra,
+                                                  Images* images) {
+  ZelDevelopRequest request;
+  request.source = static_cast<kZelImageSrc>(input.imageSource);
+  request.sequence = sequence;
+  request.level = level;
+  request.rect = rect;
+  request.outputSize = size;
+  request.input = &input;
+  request.extra = extra;
+  request.images = images;
+  return Process(*this, request, info, image);
+}

@@ -1,0 +1,44 @@
+#include "imageserver/develop/request_log.h"
+
+#include <atomic>
+#include <cstdio>
+#include <string>
+
+#include "base/debug_print.h"
+#include "base/numbers.h"
+#include "camera/request_names.h"
+
+namespace {
+
+std::atomic<bool> timing{false};
+
+// Two types have names, but not in this line.
+const char* SequenceName(uint32_t type) {
+  const std::string_view name = ZelProcessSequenceTypeName(type);
+  return type == kZelProcessSequenceType_RGBClick || type == kZelProcessSequenceType_PrepareHilightShadowParameter ||
+                 name.starts_with("Unknown")
+             ? "kZelProcessSequenceType_Unknown"
+             : name.data();
+}
+
+const char* LevelName(uint32_t level) { return level > 3 ? "kZelProcessLV_Unknown" : ZelProcessLVName(level); }
+
+}  // namespace
+
+void SetRequestTiming(bool on) { timing = on; }
+bool IsRequestTimingOn() { return timing; }
+
+void LogProcessRequest(const CZelImageServer& server, const ZelDevelopRequest& request, const CZelImage* input,
+                       double seconds) {
+  char image[128] = "";
+  if (input)
+    std::snprintf(image, sizeof image, "] preImage=[size (%ux%u):valid (%d,%d)-(%dx%d)", input->width, input->height,
+                  zel::ToInt(input->validRect.x), zel::ToInt(input->validRect.y), zel::ToInt(input->validRect.width),
+                  zel::ToInt(input->validRect.height));
+  const int whole = zel::ToInt(seconds);
+  ZelDebugPrint("[Core] is=0x%x sq=[%s] lv=[%s] srcRect=[(%d,%d)-(%dx%d) ] dstSize=[(%dx%d)%s] devTime=[%d.%d(sec)]",
+                static_cast<uint32_t>(reinterpret_cast<uintptr_t>(&server)), SequenceName(request.sequence),
+                LevelName(request.level), request.rect.x, request.rect.y, static_cast<int>(request.rect.width),
+                static_cast<int>(request.rect.height), static_cast<int>(request.outputSize.width),
+                static_cast<int>(request.outputSize.height), image, whole, zel::ToInt((seconds - whole) * 100));
+}

@@ -1,0 +1,12 @@
+// One line about each finished request, for whoever measures.
+#pragma once
+
+#include "imageserver/develop/develop_parameters.h"
+
+// Off at first.
+void SetRequestTiming(bool on);
+bool IsRequestTimingOn();
+
+// `input` may be null.
+void LogProcessRequest(const CZelImageServer& server, const ZelDevelopRequest& request, const CZelImage* input,
+                       double seconds);

@@ -1,0 +1,334 @@
+#include "imageserver/open/at_capture_recipe.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "base/numbers.h"
+#include "camera/model_groups.h"
+#include "camera/raw_levels.h"
+#include "colour/curves/curve_records.h"
+#include "colour/profiles/profile_manager.h"
+#include "colour/whole_settings.h"
+#include "container/image_area_record.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/captured_raw_settings.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "property/geometry_record.h"
+#include "property/process_wide.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using F64 = Property<double>;
+
+constexpr U32 kOrientation{kZelPropertyOrientation};
+constexpr U32 kColorSpace{kZelPropertyColorSpace};
+constexpr U32 kHDRMode{kZelPropertyHDRMode};
+constexpr U32 kRawSizeCode{kZelPropertyRawSizeCode};
+constexpr U32 kExposureBase{kZelPropertyExposureBase};
+
+constexpr F64 kZeroDoubles[] = {F64{kZelPropertyExposureCompensation},
+                                F64{kZelPropertyLooksetContrast},
+                                F64{kZelPropertyLooksetColor1},
+                                F64{kZelPropertyLooksetColor2},
+                                F64{kZelPropertyShadow},
+                                F64{kZelPropertyHighlight},
+                                F64{kZelPropertySharpnessThreshold},
+                                F64{kZelPropertyToneCurveBrightness},
+                                F64{kZelPropertyToneCurveContrast},
+                                F64{kZelPropertyLuminanceNoiseReduction},
+                                F64{kZelPropertyChrominanceNoiseReduction},
+                                F64{kZelPropertyOutputSharpness},
+                                F64{kZelPropertyUnused20502},
+                                F64{kZelPropertyHueRotation}};
+constexpr U32 kZeroWords[] = {U32{kZelPropertyUnused10201}, U32{kZelPropertyLinearTone},
+                              U32{kZelPropertyMonochromeToning}, U32{kZelPropertyMonochromeFilter},
+                              U32{kZelPropertyCopyStampActive}};
+
+// The settings of the library that pictures of this kind can take over.
+ZelRef<CZelRecipe> LibrarySettings(const CZelImageServer& s) {
+  const auto system = ZelGetSystemRecipeObject();
+  if (!system) return nullptr;
+  const auto copy = system->Clone();
+  auto settings = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
+  if (!settings) throw CZelException(kZelError_OutOfMemory);
+  if (!ZelIsRawFileKind(s.fileKind))
+    for (const ZelPropertyID id :
+         {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertySharpnessMode,
+          kZelPropertyOutputSharpness, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
+          kZelPropertySharpnessThreshold})
+      (void)settings->ResetProperty(id);
+  (void)settings->ResetProperty(kZelPropertyRawSizeCode);
+  return settings;
+}
+
+class Setup {
+ public:
+  explicit Setup(CZelImageServer& server) : s(server), to_(*server.atCapture), parse_(server.parse.get()) {}
+
+  void Run() {
+    raw_ = ZelIsRawFileKind(s.fileKind);
+    SetGeometry();
+    SetColourSpace();
+    SetHDRMode();
+    SetLevels();
+    SetUsualValues();
+    SetRecordedValues();
+    if (raw_ && parse_) SetCapturedRawSettings(s, hdr_);
+    MakeDefaults();
+    TakeLibrarySettings();
+    to_.SetModified(false);
+  }
+
+ private:
+  void SetGeometry();
+  void SetColourSpace();
+  void SetHDRMode();
+  void SetLevels();
+  void SetUsualValues();
+  void SetRecordedValues();
+  void MakeDefaults();
+  void TakeLibrarySettings();
+  bool ShotSettingCounts() const {
+    const uint32_t iso = parse_ ? parse_->GetOr(U32{kZelPropertyISOSpeed}, 100) : 100;
+    return ZelIsGen100GroupKind7Shot(s.modelID, iso, s.fileKind, s.package);
+  }
+
+  template <class T>
+  void Set(Property<T> property, const std::type_identity_t<T>& value) {
+    (void)to_.SetDefaultPropertyData(property.id, 0, sizeof value, &value);
+  }
+  template <class T>
+  void SetRecord(ZelPropertyID id, const T& value) {
+    (void)to_.SetDefaultPropertyData(id, 0, sizeof value, &value);
+  }
+  void SetState(ZelPropertyID id, uint32_t state) { SetCapturedState(to_, id, state); }
+
+  CZelImageServer& s;
+  CZelRecipe& to_;
+  CZelParseData* const parse_;
+  bool raw_ = false;
+  bool hdr_ = false;
+};
+
+void Setup::SetGeometry() {
+  Set(kOrientation, 0);
+  Set(U32{kZelPropertyPendingRotation}, 0);
+  Set(F64{kZelPropertyFineRotation}, 0.0);
+  if (!SupportsReducedRawSizes(s)) return;
+  const auto system = ZelGetSystemRecipeObject();
+  Set(kRawSizeCode, system ? system->GetOr(kRawSizeCode, 1) : 1);
+}
+
+void Setup::SetColourSpace() {
+  uint32_t space = 1;
+  if (parse_) {
+    space = parse_->GetOr(kColorSpace, 1);
+    uint32_t type = 0, size = 0;
+    const void* profile = parse_->GetValuePointer(kZelPropertyICCProfileData);
+    auto* manager = CZelColorProfileManager::GetExisting();
+    if (profile && manager && parse_->GetPropertySize(kZelPropertyICCProfileData, 0, &type, &size) == kZelError_None &&
+        size != 0)
+      if (const int32_t known = manager->IdentifyWorkingSpace(profile, size); known >= 0) {
+        space = static_cast<uint32_t>(known);
+        (void)parse_->Set(kColorSpace, space);
+      }
+    (void)parse_->Set(U32{kZelPropertySourceColorSpace}, space);
+  }
+  Set(kColorSpace, space);
+}
+
+void Setup::SetHDRMode() {
+  hdr_ = s.fileKind == kZelFileKind_HEIF;
+  Set(kHDRMode, hdr_);
+  if (!raw_) return;
+  if (parse_) {
+    hdr_ = parse_->GetOr(Property<uint16_t>{kZelPropertyIsHDRShot}, 0) == 1;
+    (void)to_.Set(kHDRMode, hdr_);
+    if (hdr_) Set(kRawSizeCode, 1);
+  }
+  if (ShotSettingCounts()) Set(U32{kZelPropertyShotSetting}, 0);
+  CZelCombinedRecipe view(s.layersWithoutProcess());
+  if (view.GetOr(U32{kZelPropertyShotSetting}, 0) != 0) Set(kRawSizeCode, 1);
+  std::array<uint8_t, 274> reference{};
+  uint16_t available = 0;
+  if (parse_ && ZelIsModelIndexAtLeast102(s.modelID) &&
+      ReadRecord(*parse_, kZelPropertyLiraReferenceRecord, &reference))
+    std::memcpy(&available, reference.data() + 270, sizeof available);
+  if (available != 0) Set(U32{kZelPropertyUseLiraReference}, 0);
+}
+
+void Setup::SetLevels() {
+  Set(U32{kZelPropertyWhiteBalanceMode}, 255);
+  double temperature = 5200.0;
+  if (parse_) {
+    const double recorded = parse_->GetOr(F64{kZelPropertyColorTemperature}, temperature);
+    if (recorded >= 2000 && recorded <= 10000) temperature = recorded;
+  }
+  Set(F64{kZelPropertyColorTemperature}, temperature);
+  const auto shift = [this](Property<int32_t> id) { return parse_ ? parse_->GetOr(id, 0) : 0; };
+  Set(F64{kZelPropertyTintShift}, shift(Property<int32_t>{kZelPropertyAsShotTintShift}));
+  Set(F64{kZelPropertyTemperatureShift}, shift(Property<int32_t>{kZelPropertyAsShotTemperatureShift}));
+  Set(U32{kZelPropertyLooksetID}, 129);
+
+  ZelLevelRecord levels{};
+  levels.levels = kZelDefaultPresetLevels;
+  ZelLevelRecord modelLevels = levels;
+  uint32_t base = 1200;
+  std::array<uint8_t, 1918> curve{};
+  CZelCombinedRecipe view(s.layersWithoutProcess());
+  if (s.model && s.model->GetDevelopPropertyData(view, kZelPropertyModelLevelPoints, 0, sizeof curve, curve.data()) ==
+                     kZelError_None) {
+    const int32_t count = std::min(LoadAs<int32_t>(curve.data() + 824), 10);
+    for (int32_t i = 0; i < count; ++i)
+      modelLevels.points[i] = {static_cast<double>(LoadAs<uint16_t>(curve.data() + 554 + 2 * i)),
+                               static_cast<double>(LoadAs<uint16_t>(curve.data() + 682 + 2 * i))};
+    base = LoadAs<uint32_t>(curve.data() + 1092);
+  }
+  if (parse_) {
+    (void)parse_->Set(kExposureBase, base);
+    const double bias = parse_->GetOr(F64{kZelPropertyWhiteLevelBias}, 0.0);
+    if (bias != 0) {
+      levels.levels.white *= std::exp2(bias);
+      modelLevels.levels.level1 = levels.levels.level1;
+      modelLevels.levels.white = levels.levels.white;
+    }
+  }
+  levels.levels.middle = modelLevels.levels.middle = base;
+  SetRecord(kZelPropertyLevelRecord, levels);
+  SetRecord(kZelPropertyModelLevelRecord, modelLevels);
+}
+
+void Setup::SetUsualValues() {
+  for (const F64 property : kZeroDoubles) Set(property, 0.0);
+  for (const U32 property : kZeroWords) Set(property, 0);
+  Set(F64{kZelPropertySharpnessStrength}, 3.0);
+  Set(F64{kZelPropertySharpnessFineness}, 2.0);
+  Set(F64{kZelPropertySaturation}, 100.0);
+  Set(U32{kZelPropertySharpnessMode}, raw_);
+  Set(Property<uint64_t>{kZelPropertyUnused20501}, 1);
+  Set(U32{kZelPropertyColorMoireReduction}, 2);
+  SetState(kZelPropertyColorMoireReduction, 0);
+  Set(U32{kZelPropertyDustDeleteActive}, 0);
+  SetState(kZelPropertyDustDeleteActive, 0);
+  if (s.package) Set(F64{kZelPropertyPackagePlanes}, 0.0);
+
+  ZelToneCurveSet curves;
+  InitToneCurveSet(&curves);
+  SetRecord(kZelPropertyToneCurveSet, curves);
+  constexpr std::array<uint8_t, 24> kNoAdjustment{};
+  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
+    SetRecord(static_cast<ZelPropertyID>(id), kNoAdjustment);
+
+  WriteDefaultLensSettings(s, to_);
+  SetRecord(kZelPropertyPartAdjustmentState, kZelNoPartAdjustments);
+  ZelStoreEmptyRetouchHistories(parse_, to_, {.copyStamp = true, .dustDelete = true});
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories) SetEmptyPartAdjustmentHistory(group, parse_, to_);
+
+  uint32_t aspect = 0;
+  std::array<double, 2> ratio{1.5, 1.0};
+  if (parse_ && parse_->HasValue(kZelPropertyAspectSetting) && parse_->HasValue(kZelPropertyAspectRatio)) {
+    aspect = parse_->GetOr(U32{kZelPropertyAspectSetting}, aspect);
+    (void)ReadRecord(*parse_, kZelPropertyAspectRatio, &ratio);
+  }
+  Set(U32{kZelPropertyAspectSetting}, aspect);
+  SetRecord(kZelPropertyAspectRatio, ratio);
+  ZelGeometryParam geometry;
+  ZelInitGeometryParam(&geometry);
+  if (parse_) (void)ReadRecord(*parse_, kZelPropertyGeometryRecord, &geometry);
+  SetRecord(kZelPropertyGeometryRecord, geometry);
+  SetRecord(kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});
+}
+
+void Setup::SetRecordedValues() {
+  if (!parse_) return;
+  if (uint32_t on = 0; parse_->Get(U32{kZelPropertyAsShotAutoBrightnessOn}, &on) == kZelError_None) {
+    constexpr U32 kAutoBrightness{kZelPropertyAutoBrightness};
+    if (uint32_t mode = 0; parse_->Get(kAutoBrightness, &mode) == kZelError_None) Set(kAutoBrightness, mode);
+    SetState(kZelPropertyAutoBrightness, on == 1);
+  }
+  for (const U32 property : {kColorSpace, kOrientation})
+    if (uint32_t value = 0; parse_->Get(property, &value) == kZelError_None) Set(property, value);
+}
+
+void Setup::MakeDefaults() {
+  const auto copy = to_.Clone();
+  s.defaults = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
+  if (!s.defaults) throw CZelException(kZelError_OutOfMemory);
+  if (SupportsReducedRawSizes(s) || ShotSettingCounts()) {
+    (void)s.defaults->ResetProperty(kZelPropertyLuminanceNoiseReduction);
+    (void)s.defaults->ResetProperty(kZelPropertyChrominanceNoiseReduction);
+  }
+  s.defaults->SetModified(false);
+}
+
+void Setup::TakeLibrarySettings() {
+  const auto library = LibrarySettings(s);
+  if (!library) return;
+  (void)to_.MergeFrom(library.get());
+  const bool legacy = s.model && s.model->engineKind() == 2;
+  if (legacy)
+    for (const ZelPropertyID id :
+         {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertySharpnessStrength,
+          kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold, kZelPropertyOutputSharpness})
+      TruncatePropertyDouble(id, to_);
+  if (library->GetOr(kColorSpace, 1) == 0) Set(kColorSpace, parse_ ? parse_->GetOr(kColorSpace, 1) : 1);
+
+  ZelPresetBlock block{};
+  if (!library->HasValue(kZelPropertySharpnessMode) || !ReadRecord(to_, kZelPropertyPresetBlockAsShot, &block)) return;
+  const auto take = [&](F64 property, double& field) { field = library->GetOr(property, field); };
+  const uint32_t mode = library->GetOr(U32{kZelPropertySharpnessMode}, 0);
+  if (mode == 0) take(F64{kZelPropertyOutputSharpness}, block.outputSharpness);
+  if (mode == 1) {
+    take(F64{kZelPropertySharpnessStrength}, block.sharpnessStrength);
+    take(F64{kZelPropertySharpnessFineness}, block.sharpnessFineness);
+    take(F64{kZelPropertySharpnessThreshold}, block.sharpnessThreshold);
+  }
+  if (legacy)
+    for (double* field :
+         {&block.sharpnessStrength, &block.sharpnessFineness, &block.sharpnessThreshold, &block.outputSharpness})
+      *field = std::trunc(*field);
+  (void)WriteRecord(to_, kZelPropertyPresetBlockAsShot, block);
+}
+
+}  // namespace
+
+ZelError SetupAtCaptureRecipe(CZelImageServer& server) {
+  if (!server.atCapture) return kZelError_PartMissing;
+  return Guarded([&] {
+    Setup(server).Run();
+    return kZelError_None;
+  });
+}
+
+void SetCapturedState(CZelPropertyContainer& recipe, ZelPropertyID id, uint32_t state) {
+  (void)recipe.SetPropertyValue(
+      id, {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured}, 0, nullptr);
+}
+
+void WriteDefaultLensSettings(CZelImageServer& server, CZelRecipe& recipe) {
+  const auto set = [&recipe]<class T>(Property<T> property, const std::type_identity_t<T>& value, uint32_t state = 1) {
+    (void)recipe.SetDefaultPropertyData(property.id, 0, sizeof value, &value);
+    if (state == 0) SetCapturedState(recipe, property.id, 0);
+  };
+  set(F64{kZelPropertySubjectDistance}, 2.109375);
+  if (server.parse) set(F64{kZelPropertyFocalLengthOverride}, server.parse->GetOr(F64{kZelPropertyFocalLength}, 0.0));
+  set(F64{kZelPropertyVignettingCorrection}, 100.0, 0);
+  set(F64{kZelPropertyChromaticAberrationCorrection}, 100.0, 0);
+  set(U32{kZelPropertyPurpleFringeCorrection}, 0);
+  set(U32{kZelPropertyDiffractionCorrection}, 0);
+  set(F64{kZelPropertyDistortionCorrection}, 100.0, 0);
+  set(F64{kZelPropertyRestorationAmount}, 50.0, 0);
+  set(F64{kZelPropertyChromaticAberrationRed}, 0.0);
+  set(F64{kZelPropertyChromaticAberrationBlue}, 0.0);
+  set(U32{kZelPropertyDistortionMode}, 0, 0);
+}
+
+void SetEmptyPartAdjustmentHistory(ZelPropertyID group, CZelParseData* parse, CZelRecipe& recipe) {
+  ZelImageAreaRecord area{};
+  if (parse) (void)parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area);
+  const auto history = MakeZel<CZelPartAdjustmentHistoryData>(tagZelSize{area.validWidth, area.validHeight});
+  (void)recipe.SetPropertyData(group, 0, 0, history.get());
+}

@@ -1,0 +1,292 @@
+#include "imageserver/open/captured_raw_settings.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/open/lens_data.h"
+#include "property/process_wide.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using I32 = Property<int32_t>;
+using F64 = Property<double>;
+
+constexpr F64 kContrast{kZelPropertyLooksetContrast}, kColor1{kZelPropertyLooksetColor1},
+    kColor2{kZelPropertyLooksetColor2};
+constexpr F64 kStrength{kZelPropertySharpnessStrength}, kFineness{kZelPropertySharpnessFineness},
+    kThreshold{kZelPropertySharpnessThreshold}, kOutputSharpness{kZelPropertyOutputSharpness};
+constexpr U32 kToning{kZelPropertyMonochromeToning}, kFilter{kZelPropertyMonochromeFilter};
+
+bool ReadFrameCount(CZelParseData& parse, uint32_t* frames) {
+  constexpr uint32_t kPlace = 6450 * 4;
+  uint32_t type = 0, size = 0;
+  const auto* record = static_cast<const uint8_t*>(parse.GetValuePointer(kZelPropertyOR3ParseRecord));
+  if (!record || parse.GetPropertySize(kZelPropertyOR3ParseRecord, 0, &type, &size) != kZelError_None ||
+      size < kPlace + sizeof *frames)
+    return false;
+  std::memcpy(frames, record + kPlace, sizeof *frames);
+  return true;
+}
+
+class RawSettings {
+ public:
+  explicit RawSettings(CZelImageServer& server)
+      : s(server),
+        to_(*server.atCapture),
+        parse_(*server.parse),
+        view_(server.layersWithoutProcess()),
+        legacy_(server.model && server.model->engineKind() == 2),
+        index_(GetModelIndex(server.modelID)) {}
+
+  void Run(bool hdr) {
+    if (s.package) {
+      SetCapturedState(to_, kZelPropertyPackagePlanes, 0);
+      (void)to_.Set(F64{kZelPropertyPackagePlanes}, 0.0);
+    }
+    if (legacy_)
+      for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) (void)to_.ResetProperty(id);
+    SetMovieSettings();
+    SetRecordedSettings();
+    SetPresetBlocks();
+    if (hdr) ApplyHdrModeToAtCaptureRecipe(s, 1);
+    CopyWhenPresent(U32{kZelPropertyWhiteBalanceMode}, U32{kZelPropertyWhiteBalanceMode});
+    SetDualPhotodiodeSettings();
+    SetFrameSelection();
+  }
+
+ private:
+  void SetMovieSettings();
+  void SetRecordedSettings();
+  void SetDetails();
+  void SetPresetBlocks();
+  ZelPresetBlock TemplateBlock();
+  ZelPresetBlock BlockOf(uint32_t lookset, const ZelPresetBlock& empty, uint32_t model, uint32_t colorEdit);
+  void SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& standard, uint32_t model, uint32_t colorEdit);
+  void SetDualPhotodiodeSettings();
+  void SetFrameSelection();
+
+  template <class T>
+  void Set(Property<T> property, const std::type_identity_t<T>& value) {
+    (void)to_.SetDefaultPropertyData(property.id, 0, sizeof value, &value);
+  }
+  template <class T>
+  bool CopyWhenPresent(Property<T> from, Property<T> to) {
+    T value{};
+    if (parse_.Get(from, &value) != kZelError_None) return false;
+    Set(to, value);
+    return true;
+  }
+  template <class T>
+  bool AskModel(ZelPropertyID id, T* value, uint32_t index = 0) {
+    return s.model && s.model->GetDevelopPropertyData(view_, id, index, sizeof *value, value) == kZelError_None;
+  }
+  // Older cameras know the details of each preset themselves.
+  void TakeLegacyDetails(uint32_t lookset, ZelPresetBlock& block) {
+    if (!legacy_) return;
+    (void)AskModel(kZelPropertyOutputSharpness, &block.outputSharpness, lookset);
+    (void)AskModel(kZelPropertySharpnessStrength, &block.sharpnessStrength, lookset);
+    (void)AskModel(kZelPropertySharpnessFineness, &block.sharpnessFineness, lookset);
+    (void)AskModel(kZelPropertySharpnessThreshold, &block.sharpnessThreshold, lookset);
+  }
+
+  CZelImageServer& s;
+  CZelRecipe& to_;
+  CZelParseData& parse_;
+  CZelCombinedRecipe view_;
+  const bool legacy_;
+  const uint32_t index_;
+};
+
+void RawSettings::SetMovieSettings() {
+  const auto system = ZelGetSystemRecipeObject();
+  const bool limited = (system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0) || s.limitedMode != 0;
+  if (s.fileKind != kZelFileKind_RAWMovie || !limited) return;
+  if (const uint32_t gamut = parse_.GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0); gamut != 0) {
+    Set(U32{kZelPropertyUseGamutTable}, gamut);
+    Set(U32{kZelPropertyGamutColorSpace}, parse_.GetOr(U32{kZelPropertyAsShotGamutColorSpace}, 1));
+    Set(U32{kZelPropertyGamutMatrixCode},
+        static_cast<uint32_t>(parse_.GetOr(I32{kZelPropertyAsShotGamutMatrixCode}, 80)));
+    Set(F64{kZelPropertyGamutValue1}, parse_.GetOr(I32{kZelPropertyAsShotGamutValue1}, 0));
+    Set(F64{kZelPropertyGamutValue2}, parse_.GetOr(I32{kZelPropertyAsShotGamutValue2}, 0));
+    Set(F64{kZelPropertyGamutValue3}, parse_.GetOr(I32{kZelPropertyAsShotGamutValue3}, 0));
+  } else {
+    ResetFeatureC4Settings(to_);
+  }
+  Set(U32{kZelPropertyLimitedModeSwitch}, 1);
+  Set(I32{kZelPropertyLimitedModeValue1}, 0);
+  Set(I32{kZelPropertyLimitedModeValue2}, 0);
+  Set(U32{kZelPropertyVignettingLocked}, 1);
+  Set(U32{kZelPropertyChromaticAberrationLocked}, 1);
+  ResetEditsForDevelopMode(to_, false, index_);
+}
+
+void RawSettings::SetRecordedSettings() {
+  PrepareLensData(s, ZelLensDataParts::All);
+  if (double noise[2] = {}; AskModel(kZelPropertyModelNoiseReductionDefaults, &noise)) {
+    Set(F64{kZelPropertyLuminanceNoiseReduction}, noise[0]);
+    Set(F64{kZelPropertyChrominanceNoiseReduction}, noise[1]);
+  }
+  using I16 = Property<int16_t>;
+  CopyWhenPresent(I16{kZelPropertyAsShotToneCurveRow}, I16{kZelPropertyToneCurveRow});
+  CopyWhenPresent(U32{kZelPropertyLooksetID}, U32{kZelPropertyLooksetID});
+  if (parse_.GetOr(Property<uint16_t>{kZelPropertyAsShotCameraToneTables}, 0) != 0) {
+    (void)to_.Set(U32{kZelPropertyCameraToneTables}, 1);
+    s.asShotPreset = true;
+  }
+  for (const F64 property : {kContrast, kColor1, kColor2}) CopyWhenPresent(property, property);
+  CopyWhenPresent(U32{kZelPropertyAsShotMonochromeToning}, kToning);
+  CopyWhenPresent(U32{kZelPropertyAsShotMonochromeFilter}, kFilter);
+  SetDetails();
+
+  uint32_t type = 0, size = 0;
+  const void* name = parse_.GetValuePointer(kZelPropertyUserLooksetName);
+  if (name && parse_.GetPropertySize(kZelPropertyUserLooksetName, 0, &type, &size) == kZelError_None)
+    (void)to_.SetDefaultPropertyData(kZelPropertyUserLooksetName, 0, size, name);
+}
+
+void RawSettings::SetDetails() {
+  Set(U32{kZelPropertySharpnessMode}, 1);
+  if (CopyWhenPresent(kStrength, kStrength)) CopyWhenPresent(kStrength, kOutputSharpness);
+  double details[2] = {}, usual[2] = {to_.GetOr(kFineness, 2.0), to_.GetOr(kThreshold, 0.0)};
+  const bool first = parse_.Get(kFineness, &details[0]) == kZelError_None;
+  const bool second = parse_.Get(kThreshold, &details[1]) == kZelError_None;
+  const bool answered = (!first || !second) && AskModel(kZelPropertyModelSharpnessDefaults, &usual);
+  if (!first && !second && !answered) return;
+  Set(kFineness, first ? details[0] : usual[0]);
+  Set(kThreshold, second ? details[1] : usual[1]);
+}
+
+ZelPresetBlock RawSettings::TemplateBlock() {
+  ZelPresetBlock block{};
+  block.lookset = 0xFFFFFFFF;
+  ZelLevelRecord levels{};
+  levels.levels = kZelDefaultPresetLevels;
+  (void)ReadRecord(to_, kZelPropertyLevelRecord, &levels);
+  block.levels = levels.levels;
+  return block;
+}
+
+ZelPresetBlock RawSettings::BlockOf(uint32_t lookset, const ZelPresetBlock& empty, uint32_t model, uint32_t colorEdit) {
+  ZelPresetBlock block = empty;
+  ZelGetLooksetDefaultDetailParams(model, lookset, colorEdit, &block.sharpnessStrength, &block.sharpnessFineness,
+                                   &block.sharpnessThreshold);
+  block.outputSharpness = block.sharpnessStrength;
+  if (lookset != 136) TakeLegacyDetails(lookset, block);
+  return block;
+}
+
+void RawSettings::SetPresetBlocks() {
+  const ZelPresetBlock empty = TemplateBlock();
+  const auto store = [this](ZelPropertyID id, const ZelPresetBlock& block) {
+    (void)to_.SetDefaultPropertyData(id, 0, sizeof block, &block);
+  };
+  const uint32_t model = parse_.GetOr(U32{kZelPropertyRecordedModelID}, s.modelID);
+  const uint32_t colorEdit = parse_.GetOr(U32{kZelPropertyHasColorEdit}, 0);
+  ZelPresetBlock standard{};
+  for (const uint32_t lookset : {135u, 129u, 130u, 131u, 132u, 133u, 134u, 136u}) {
+    const ZelPresetBlock block = BlockOf(lookset, empty, model, colorEdit);
+    if (lookset == 129) standard = block;
+    store(ZelLooksetPropertyId(static_cast<int32_t>(lookset)), block);
+  }
+  uint32_t recorded = parse_.GetOr(U32{kZelPropertyLooksetID}, 0xFFFFFFFF);
+  if (recorded == 240) recorded = parse_.GetOr(U32{kZelPropertyAsShotLooksetID}, recorded);
+  ZelPresetBlock user = empty;
+  if (recorded >= 33 && recorded <= 35) {
+    user.contrast = to_.GetOr(kContrast, 0);
+    user.color1 = to_.GetOr(kColor1, 0);
+    user.color2 = to_.GetOr(kColor2, 0);
+    user.sharpnessStrength = user.outputSharpness = to_.GetOr(kStrength, 0);
+    user.sharpnessFineness = to_.GetOr(kFineness, 0);
+    user.sharpnessThreshold = to_.GetOr(kThreshold, 0);
+  }
+  store(kZelPropertyPresetBlockUser, user);
+  store(kZelPropertyPresetBlockCustom, empty);
+  SetUserBlock(empty, standard, model, colorEdit);
+}
+
+// The preset "as shot" holds what the camera was set to.
+void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& standard, uint32_t model,
+                               uint32_t colorEdit) {
+  block.toning = to_.GetOr(kToning, 0);
+  block.filter = to_.GetOr(kFilter, 0);
+  block.contrast = to_.GetOr(kContrast, 0);
+  block.color1 = to_.GetOr(kColor1, 0);
+  block.color2 = to_.GetOr(kColor2, 0);
+  block.sharpnessStrength = block.outputSharpness = to_.GetOr(kStrength, 0);
+  block.sharpnessFineness = to_.GetOr(kFineness, 0);
+  block.sharpnessThreshold = to_.GetOr(kThreshold, 0);
+
+  // The first cameras recorded no details of their own.
+  constexpr uint32_t kFirstWithDetails = 76;
+  bool usualSettings = false;
+  if (!ZelIsSystemCameraModel(s.model ? s.model->GetModelId() : s.modelID) && index_ < kFirstWithDetails) {
+    ZelGetLooksetDefaultDetailParams(model, 129, 0, &block.sharpnessStrength, &block.sharpnessFineness,
+                                     &block.sharpnessThreshold);
+    block.outputSharpness = block.sharpnessStrength;
+    usualSettings = colorEdit != 1;
+  }
+  if (legacy_) {
+    if (uint32_t mode = 0; AskModel(kZelPropertySharpnessMode, &mode)) Set(U32{kZelPropertySharpnessMode}, mode);
+    TakeLegacyDetails(240, block);
+    Set(kOutputSharpness, block.outputSharpness);
+    Set(kStrength, block.sharpnessStrength);
+    Set(kFineness, block.sharpnessFineness);
+    Set(kThreshold, block.sharpnessThreshold);
+  }
+  (void)to_.SetDefaultPropertyData(kZelPropertyPresetBlockAsShot, 0, sizeof block, &block);
+  if (!usualSettings) return;
+  Set(kContrast, standard.contrast);
+  Set(kColor1, standard.color1);
+  Set(kColor2, standard.color2);
+  Set(kToning, standard.toning);
+  Set(kFilter, standard.filter);
+  if (legacy_) return;
+  Set(kOutputSharpness, standard.outputSharpness);
+  Set(kStrength, standard.sharpnessStrength);
+  Set(kFineness, standard.sharpnessFineness);
+  Set(kThreshold, standard.sharpnessThreshold);
+}
+
+void RawSettings::SetDualPhotodiodeSettings() {
+  if (parse_.GetOr(U32{kZelPropertyHasDualPhotodiodeImage}, 0) == 0) return;
+  constexpr tagZelRect kWholePicture{-1, -1, 0, 0};
+  Set(F64{kZelPropertyDualPhotodiodeSharpening}, 0.0);
+  Set(F64{kZelPropertyDualPhotodiodeSharpeningLevel}, 5.0);
+  Set(F64{kZelPropertyDualPhotodiodeLevel}, 0.0);
+  Set(Property<tagZelRect>{kZelPropertyDualPhotodiodeLevelRegion}, kWholePicture);
+  Set(Property<tagZelRect>{kZelPropertyDualPhotodiodeRegion}, kWholePicture);
+  for (const ZelPropertyID id :
+       {kZelPropertyDualPhotodiodeSharpening, kZelPropertyDualPhotodiodeSharpeningLevel,
+        kZelPropertyDualPhotodiodeLevel, kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion})
+    SetCapturedState(to_, id, 0);
+}
+
+void RawSettings::SetFrameSelection() {
+  if (const auto selection = CapturedFrameSelection(parse_))
+    (void)to_.SetDefaultPropertyData(kZelPropertyFrameSelection, 0, sizeof *selection, selection->data());
+  uint32_t frames = 0;
+  if (s.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
+    const std::array<uint32_t, 256> selection{frames, 0, frames, 0};
+    (void)to_.SetDefaultPropertyData(kZelPropertyMovieFrameSelection, 0, sizeof selection, selection.data());
+  }
+}
+
+}  // namespace
+
+std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& parse) {
+  uint32_t frames = 0;
+  if (parse.GetOr(U32{kZelPropertyIsMultiFrameRaw}, 0) == 0 || !ReadFrameCount(parse, &frames) || frames == 0)
+    return std::nullopt;
+  const uint32_t selected = parse.GetOr(U32{kZelPropertyDefaultFrameIndex}, 0);
+  return std::array<uint32_t, 4>{frames, 0, frames - 1, std::min(selected, frames - 1)};
+}
+
+void SetCapturedRawSettings(CZelImageServer& server, bool hdr) { RawSettings(server).Run(hdr); }

@@ -1,0 +1,163 @@
+#include "imageserver/open/file_rules.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "property/process_wide.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using I32 = Property<int32_t>;
+
+bool IsOneOf(ZelPropertyID id, std::initializer_list<uint32_t> ids) {
+  return std::find(ids.begin(), ids.end(), id) != ids.end();
+}
+
+constexpr ZelPropertyID kOnlyRawFiles[] = {
+    kZelPropertyExposureCompensation,
+    kZelPropertyWhiteBalanceMode,
+    kZelPropertyColorTemperature,
+    kZelPropertyTintShift,
+    kZelPropertyTemperatureShift,
+    kZelPropertyLinearTone,
+    kZelPropertyWhiteBalanceOnly,
+    kZelPropertyCameraToneTables,
+    kZelPropertyLooksetID,
+    kZelPropertyLevelRecord,
+    kZelPropertyLooksetContrast,
+    kZelPropertyLooksetColor1,
+    kZelPropertyLooksetColor2,
+    kZelPropertyMonochromeToning,
+    kZelPropertyMonochromeFilter,
+    kZelPropertySharpnessStrength,
+    kZelPropertySharpnessFineness,
+    kZelPropertySharpnessThreshold,
+    kZelPropertyUserLooksetName,
+    kZelPropertyCustomLooksetName,
+    kZelPropertyShadow,
+    kZelPropertyHighlight,
+    kZelPropertySubjectDistance,
+    kZelPropertyVignettingCorrection,
+    kZelPropertyChromaticAberrationCorrection,
+    kZelPropertyPurpleFringeCorrection,
+    kZelPropertyDiffractionCorrection,
+    kZelPropertyDistortionCorrection,
+    kZelPropertyRestorationAmount,
+    kZelPropertyChromaticAberrationRed,
+    kZelPropertyChromaticAberrationBlue,
+    kZelPropertyDistortionMode,
+    kZelPropertyFocalLengthOverrideFraction,
+    kZelPropertyCustomLookset,
+    kZelPropertyRestorationAnalysis,
+    kZelPropertyRestorationFilter,
+    kZelPropertyRawAutoBrightness,
+};
+
+}  // namespace
+
+void SetupUnsupportedIds(CZelImageServer& s) {
+  if (!s.unsupportedIds.empty()) return;
+  std::vector<ZelPropertyID>& ids = s.unsupportedIds;
+  const auto add = [&ids](std::initializer_list<uint32_t> more) {
+    for (const uint32_t id : more) ids.push_back(static_cast<ZelPropertyID>(id));
+  };
+  if (ZelIsRawFileKind(s.fileKind)) {
+    const auto addRestoration = [&] {
+      if (ZelGetSystemSettingF0522() == 0) add({kZelPropertyRestorationAmount});
+    };
+    const auto addLensCorrections = [&] {
+      add({kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection,
+           kZelPropertyPurpleFringeCorrection, kZelPropertyDistortionCorrection, kZelPropertyDiffractionCorrection});
+      addRestoration();
+      add({kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode,
+           kZelPropertyFocalLengthOverrideFraction, kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter});
+    };
+    if (s.neutralColor) {
+      add({kZelPropertyWhiteBalanceMode, kZelPropertyColorTemperature, kZelPropertyTintShift,
+           kZelPropertyTemperatureShift, kZelPropertyAutoBrightness});
+      addLensCorrections();
+    }
+    if (!s.newGeneration) add({kZelPropertyAutoBrightness});
+    if (!s.lensFlag) add({kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
+    if (s.smallRaw) addRestoration();
+    if (s.parse && s.parse->GetOr(I32{kZelPropertyHasLensData}, 0) == 0) addLensCorrections();
+  } else {
+    ids.assign(std::begin(kOnlyRawFiles), std::end(kOnlyRawFiles));
+  }
+  for (CZelRecipe* recipe : {s.memory.get(), s.atCapture.get(), s.defaults.get()})
+    if (recipe)
+      for (const ZelPropertyID id : ids) recipe->RemoveProperty(id);
+}
+
+bool IsUnsupported(const CZelImageServer& s, ZelPropertyID id) {
+  return std::find(s.unsupportedIds.begin(), s.unsupportedIds.end(), id) != s.unsupportedIds.end();
+}
+
+bool IsInLimitedMode(const CZelImageServer& s) {
+  if (!ZelIsRawFileKind(s.fileKind)) return false;
+  if (s.limitedMode != 0) return true;
+  const auto system = ZelGetSystemRecipeObject();
+  return system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0;
+}
+
+bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state) {
+  if (IsOneOf(id, {kZelPropertyColorMoireReduction, kZelPropertyToneCurveRow, kZelPropertyLinearTone,
+                   kZelPropertyDiffractionCorrection, kZelPropertyRestorationAmount, kZelPropertyPurpleFringeCorrection,
+                   kZelPropertyPartAdjustmentState, kZelPropertyCopyStampActive, kZelPropertyDustDeleteActive,
+                   kZelPropertySubjectDistance, kZelPropertyUseLiraReference, kZelPropertyShotSetting}))
+    return false;
+  if (state.modelIndex < 103 && IsOneOf(id, {kZelPropertyDistortionCorrection, kZelPropertyHDRMode})) return false;
+  const bool isGamutValue = IsOneOf(id, {kZelPropertyGamutColorSpace, kZelPropertyGamutValue1, kZelPropertyGamutValue2,
+                                         kZelPropertyGamutValue3, kZelPropertyGamutMatrixCode});
+  if (!state.shotForGamutTable || state.hdr) return !isGamutValue && id != kZelPropertyUseGamutTable;
+  if (!state.useGamutTable) return !isGamutValue;
+  const bool isCurveOrColour = IsOneOf(id, {kZelPropertyLooksetID, kZelPropertySharpnessMode, kZelPropertySaturation,
+                                            kZelPropertyHueRotation, kZelPropertyToneCurveSet, kZelPropertyHDRMode}) ||
+                               (id >= kZelPropertyColorAdjustRed && id <= kZelPropertyColorAdjustMagenta);
+  return !isCurveOrColour && !ZelIsPresetParameterId(id);
+}
+
+bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id) {
+  std::array<uint8_t, 712> lens{};
+  (void)ReadRecord(settings, kZelPropertyLensEntry, &lens);
+  const uint16_t word = LoadAs<uint16_t>(lens.data() + 8);
+  const uint32_t code = LoadAs<uint32_t>(lens.data() + 704);
+  switch (id) {
+    case kZelPropertyDistortionCorrection:
+      return word != 0 && code != 0 && (code & 0xFFFF) == 0xEEFE;
+    case kZelPropertyVignettingCorrection:
+    case kZelPropertyChromaticAberrationCorrection:
+    case kZelPropertyChromaticAberrationRed:
+    case kZelPropertyChromaticAberrationBlue:
+    case kZelPropertyVignettingLocked:
+    case kZelPropertyChromaticAberrationLocked: {
+      constexpr uint32_t kWithoutData[] = {10, 13, 80, 81, 82, 94, 95, 124, 490};
+      return word != 0 && code != 0 &&
+             std::find(std::begin(kWithoutData), std::end(kWithoutData), code) == std::end(kWithoutData) &&
+             settings.GetOr(I32{kZelPropertyIsTiltShiftLens}, 0) == 0;
+    }
+    default:
+      return true;
+  }
+}
+
+bool OffersHDRMode(const CZelImageServer& s) {
+  return ZelIsRawFileKind(s.fileKind) && ZelIsModelInListB(s.modelID) && !s.smallRaw && s.parse &&
+         s.parse->GetOr(I32{kZelPropertyOffersHDRMode}, 0) != 0;
+}
+
+bool OffersDiffractionCorrection(const CZelImageServer& s) {
+  return ZelIsRawFileKind(s.fileKind) && s.offersDiffractionCorrection && s.systemModel && s.developable;
+}
+
+bool OffersLiraReference(const CZelImageServer& s) {
+  if (!ZelIsRawFileKind(s.fileKind) || !ZelIsModelIndexAtLeast102(s.modelID) || !s.parse) return false;
+  std::array<uint8_t, 274> record{};
+  return ReadRecord(*s.parse, kZelPropertyLiraReferenceRecord, &record) && LoadAs<uint16_t>(record.data() + 270) != 0;
+}

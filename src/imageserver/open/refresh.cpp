@@ -1,0 +1,417 @@
+// Reading a photo on first use, and what has to be looked at again before later operations.
+#include <cstring>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "container/image_area_record.h"
+#include "container/or3_parse_record.h"
+#include "container/read_metadata.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/open/captured_raw_settings.h"
+#include "imageserver/open/file_rules.h"
+#include "imageserver/open/stored_recipe.h"
+#include "imageserver/settings/memory_recipe.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+
+constexpr U32 kFileKind{kZelPropertyFileKind};
+constexpr U32 kHDRMode{kZelPropertyHDRMode};
+constexpr U32 kLooksetID{kZelPropertyLooksetID};
+constexpr U32 kISOSpeed{kZelPropertyISOSpeed};
+constexpr Property<int32_t> kOffersHDRMode{kZelPropertyOffersHDRMode};
+constexpr Property<int32_t> kShotSetting{kZelPropertyShotSetting};
+
+uint32_t SystemValue(U32 property) {
+  const auto system = ZelGetSystemRecipeObject();
+  return system ? system->GetOr(property, 0) : 0;
+}
+
+// Looksets that are not offered while a photo develops in HDR mode.
+bool IsOrdinaryLookset(uint32_t lookset) {
+  return lookset == 135 || (lookset >= 33 && lookset <= 35) || lookset == 255;
+}
+
+// The frame of a file with several that an edit asks for, when another one was read: a recipe with that selection.
+// Other settings of the photo do not change while it reads another frame.
+struct FrameSelection {
+  ZelPropertyID id;
+  uint32_t size;
+};
+constexpr FrameSelection kFrameSelections[] = {{kZelPropertyFrameSelection, 16},
+                                               {kZelPropertyMovieFrameSelection, 1024}};
+
+bool SelectsOtherFrame(ICZelPropertyContainer& settings, FrameSelection selection, uint32_t parsedFrame) {
+  uint32_t type = 0, size = 0;
+  if (settings.GetPropertySize(selection.id, 0, &type, &size) != kZelError_None || size < 16) return false;
+  const auto* words = static_cast<const uint8_t*>(settings.GetValuePointer(selection.id));
+  return words && LoadAs<uint32_t>(words + 12) != parsedFrame;
+}
+
+ZelRef<CZelRecipe> RecipeWithSelection(ICZelPropertyContainer& settings, FrameSelection selection) {
+  auto recipe = MakeZel<CZelRecipe>();
+  std::vector<uint8_t> bytes(selection.size);
+  if (settings.GetPropertyData(selection.id, 0, selection.size, bytes.data()) == kZelError_None)
+    (void)recipe->SetPropertyData(selection.id, 0, selection.size, bytes.data());
+  return recipe;
+}
+
+// Null unless the settings select another frame than the one that was read.
+ZelRef<CZelRecipe> OtherFrame(const CZelImageServer& server) {
+  if (!server.parse || !server.parse->HasValue(kZelPropertyParsedFrameIndex)) return nullptr;
+  const uint32_t frame = server.parse->GetOr(U32{kZelPropertyParsedFrameIndex}, 0);
+  CZelCombinedRecipe view(server.layers());
+  for (const FrameSelection selection : kFrameSelections)
+    if (SelectsOtherFrame(view, selection, frame)) return RecipeWithSelection(view, selection);
+  return nullptr;
+}
+
+template <class T>
+class ValueScope {
+ public:
+  ValueScope(T& value, T during) : value_(value), before_(value) { value = during; }
+  ~ValueScope() { value_ = before_; }
+  ValueScope(const ValueScope&) = delete;
+  ValueScope& operator=(const ValueScope&) = delete;
+
+ private:
+  T& value_;
+  const T before_;
+};
+
+class Reader {
+ public:
+  explicit Reader(CZelImageServer& server) : s(server) {}
+
+  // Everything that is done once for a file. A photo whose kind is known but not served answers 0 and stays unread.
+  ZelError Read(CZelRecipe* frame);
+  ZelError ReadFileRecipe();
+
+ private:
+  ZelError ReadMetadata(CZelRecipe* frame);
+  void ReadStoredFrame();
+  void ApplyKind(uint32_t kindBefore);
+  void MakeModel();
+  bool IsDevelopable();
+  void LearnAboutModel();
+
+  CZelImageServer& s;
+};
+
+ZelError Reader::ReadMetadata(CZelRecipe* frame) {
+  const ZelError error = ZelReadFileMetadata(s.stream.get(), s.parse.get(), frame);
+  if (error == kZelError_OutOfMemory) return error;
+  return error == kZelError_None || error == kZelError_NotSupported ? error : kZelError_FileNotRead;
+}
+
+// A photo with several frames opens with the frame that was selected when it was saved, else with the camera's choice.
+void Reader::ReadStoredFrame() {
+  CZelParseData& parse = *s.parse;
+  const uint32_t kind = parse.GetOr(kFileKind, 0);
+  const bool movie = kind == kZelFileKind_RAWMovie;
+  if (!parse.HasValue(kZelPropertyParsedFrameIndex)) return;
+  if (movie ? SystemValue(U32{kZelPropertySystemLimitedMode}) != 0
+            : parse.GetOr(Property<int32_t>{kZelPropertyIsMultiFrameRaw}, 0) == 0)
+    return;
+  auto stored = MakeZel<CZelRecipe>();
+  if (ReadStoredRecipe(s, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
+  const FrameSelection selection = kFrameSelections[movie];
+  if (!movie && !stored->HasValue(selection.id))
+    if (const auto captured = CapturedFrameSelection(parse))
+      (void)stored->SetPropertyData(selection.id, 0, sizeof *captured, captured->data());
+  if (!SelectsOtherFrame(*stored, selection, parse.GetOr(U32{kZelPropertyParsedFrameIndex}, 0))) return;
+  const ZelError error = ReadMetadata(RecipeWithSelection(*stored, selection).get());
+  if (error != kZelError_None && error != kZelError_NotSupported) throw CZelException(error);
+}
+
+void Reader::ApplyKind(uint32_t kindBefore) {
+  const uint32_t kind = s.parse->GetOr(kFileKind, kZelFileKind_Unknown);
+  if (kindBefore != kZelFileKind_Unknown && !ZelIsRawFileKind(kindBefore) && ZelIsRawFileKind(kind)) {
+    // The name of the file told another kind, so the recipe has no room for the settings of a RAW file yet.
+    auto recipe = MakeZel<CZelRecipe>();
+    s.memory->SetFileKind(kZelFileKind_Unknown);
+    Check(recipe->MergeFrom(s.memory.get()));
+    s.memory = recipe;
+  } else if (!ZelIsRawFileKind(kind)) {
+    s.memory->ResetRawOnlyProperties();
+  }
+  if (s.containerKind == s.fileKind || s.containerKind == kZelFileKind_Unknown) s.containerKind = kind;
+  s.fileKind = kind;
+  s.modelID = s.parse->GetOr(U32{kZelPropertyModelID}, 0);
+  s.memory->SetFileKind(kind);
+}
+
+void Reader::MakeModel() {
+  if (!s.model) s.model = ZelCreateModelObject(ZelGetModelObjectKind(s.fileKind), s.modelID, s.stream.get());
+  if (s.model) {
+    (void)s.parse->Set(Property<int32_t>{kZelPropertyIsLegacyEngineModel}, s.model->engineKind() == 2);
+    return;
+  }
+  ZelImageAreaRecord thumbnail;
+  if (s.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyThumbnailImageArea}, &thumbnail) != kZelError_None) return;
+  for (const ZelPropertyID id : {kZelPropertyImageArea, kZelPropertyFullImageArea, kZelPropertyReducedImageArea})
+    (void)s.parse->SetPropertyData(id, 0, sizeof thumbnail, &thumbnail);
+}
+
+bool Reader::IsDevelopable() {
+  return s.model && !s.developSwitchedOff && s.parse->GetOr(U32{kZelPropertyDevelopForbidden}, 0) == 0 &&
+         s.parse->GetOr(Property<int32_t>{kZelPropertyIsMonochromeFrame}, 0) == 0;
+}
+
+void Reader::LearnAboutModel() {
+  CZelParseData& parse = *s.parse;
+  const auto flag = [&parse](U32 property) { return parse.GetOr(property, 0) != 0; };
+  s.highBitModel = s.highBitModel && ZelIsHighBitSystemCameraModel(s.modelID);
+  s.systemModel = s.systemModel && ZelIsSystemCameraModel(s.modelID);
+  s.neutralColor = parse.GetOr(Property<int32_t>{kZelPropertyIsNeutralColor}, 0) != 0;
+  const uint32_t index = GetModelIndex(s.modelID);
+  s.newGeneration = !ZelIsRawFileKind(s.fileKind) || ZelIsModelIndexAtLeast23Or76(s.modelID);
+  s.smallRaw = flag(U32{kZelPropertyIsSmallRaw});
+  s.offersLookset135 = flag(U32{kZelPropertyOffersLookset135});
+  s.offersFineLookset = flag(U32{kZelPropertyOffersFineLookset});
+  s.offersWhiteBalance23 = flag(U32{kZelPropertyOffersWhiteBalance23});
+  s.offersDiffractionCorrection = flag(U32{kZelPropertyOffersDiffractionCorrection});
+  s.offersToneCurveRow = flag(U32{kZelPropertyOffersToneCurveRow});
+  s.highlightRange = parse.GetOr(Property<int32_t>{kZelPropertyHighlightRangeMode}, 0) == 2;
+  const bool highSensitivity =
+      index == 100 && s.fileKind == kZelFileKind_OR3 && !s.neutralColor && parse.GetOr(kISOSpeed, 0) >= 3200;
+  (void)parse.Set(Property<int32_t>{kZelPropertyIsHighSensitivityShot}, highSensitivity);
+  (void)s.model->SetupParseData(parse);  // files of most kinds have nothing to add
+  (void)parse.Set(U32{kZelPropertyExposureBase}, 1200);
+}
+
+ZelError Reader::ReadFileRecipe() {
+  s.file = nullptr;
+  auto recipe = s.CreateMemoryRecipe();
+  const ZelError error = ReadStoredRecipe(s, *recipe, false);
+  // While somebody holds the file its settings stay unknown. They are read before the next save, which would lose them.
+  s.rereadFileRecipe = error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
+                       error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
+  if (error != kZelError_None) return kZelError_None;
+  recipe->SetModified(false);
+  recipe->SetFileKind(s.fileKind);
+  recipe->SetModelID(s.modelID);
+  if (!s.savedFile) {
+    s.savedFile = MakeZel<CZelRecipe>();
+    for (const ZelPropertyID id : kZelLensSettings) (void)recipe->CopyPropertyTo(*s.savedFile, id);
+  }
+  s.file = std::move(recipe);
+  return kZelError_None;
+}
+
+ZelError Reader::Read(CZelRecipe* frame) {
+  if (!s.parse) s.parse = MakeZel<CZelParseData>();
+  if (frame) s.process = nullptr;
+  const uint32_t kindBefore = s.fileKind;
+  (void)s.parse->Set(Property<int32_t>{kZelPropertyFileKind}, static_cast<int32_t>(kindBefore));
+  const ZelError read = ReadMetadata(frame);
+  if (read != kZelError_None && read != kZelError_NotSupported) return read;
+  if (read == kZelError_None && !frame) ReadStoredFrame();
+  // From here on nested calls find a photo that was read.
+  s.parsed = read == kZelError_None;
+  std::array<int32_t, 8> offsets{};
+  s.recordedLensOffsets =
+      ReadRecord(*s.parse, kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
+
+  ApplyKind(kindBefore);
+  CZelParseData& parse = *s.parse;
+  s.rawSizes = s.fileKind == kZelFileKind_OR3 && parse.GetOr(U32{kZelPropertyLensDataFileID}, 0) == 7;
+  s.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(Property<int32_t>{kZelPropertyHasDualPhotodiodeImage}, 0));
+  if (parse.GetOr(Property<int32_t>{kZelPropertyIsMultiFrameRaw}, 0) != 0 || s.fileKind == kZelFileKind_RAWMovie)
+    s.shrinkImage = nullptr;
+  if (SystemValue(U32{kZelPropertyUseStoredLensEntry}) == 0) {
+    std::array<uint8_t, 712> lens{};
+    if (ReadRecord(parse, kZelPropertyLensEntry, &lens)) {
+      StoreAs<uint16_t>(lens.data() + 708, 0);
+      (void)WriteRecord(parse, kZelPropertyLensEntry, lens);
+    }
+  }
+  (void)parse.Set(U32{kZelPropertyCachedKeepCorrectionsInHDR}, SystemValue(U32{kZelPropertyKeepCorrectionsInHDR}));
+  if (s.fileKind == kZelFileKind_RAWMovie) {
+    (void)parse.Set(U32{kZelPropertyCachedSystemLimitedMode}, SystemValue(U32{kZelPropertySystemLimitedMode}));
+    (void)parse.Set(U32{kZelPropertyCachedImageLimitedMode}, s.limitedMode);
+  }
+  if (!s.atCapture) s.atCapture = s.CreateAtCaptureRecipe();
+
+  MakeModel();
+  s.developable = IsDevelopable();
+  (void)parse.Set(Property<uint32_t>{kZelPropertyDevelopSupported}, s.developable);
+  if (!s.developable) {
+    SetupUnsupportedIds(s);
+    s.CleanUpParseData();
+    return kZelError_None;
+  }
+  LearnAboutModel();
+  if (s.rawSizeCode != 1) {  // another frame was read, at full size as always
+    CZelCombinedRecipe view(s.layers());
+    (void)ApplyRawSizeChange(s, nullptr, nullptr, view, s.rawSizeCode, true);
+  }
+  const ZelError error = SetupAtCaptureRecipe(s);
+  if (error != kZelError_None) return error;
+  if (const ZelError failed = ReadFileRecipe(); failed != kZelError_None) return failed;
+
+  uint32_t planes = 0;
+  if (kindBefore == kZelFileKind_Unknown && s.fileKind == kZelFileKind_OR3 && s.file &&
+      s.file->GetPropertyState(kZelPropertyPackagePlanes, &planes) == kZelError_None && planes == 1)
+    s.package = true;
+  if (s.package)
+    (void)parse.Set(Property<int32_t>{kZelPropertyPackageBlockLength},
+                    static_cast<int32_t>(PackageBlockLength(*s.stream)));
+  if (!HasRestorationLensData(s)) (void)s.memory->ResetProperty(kZelPropertyRestorationAmount);
+  SetupUnsupportedIds(s);
+  for (CZelRecipe* recipe : {s.defaults.get(), s.atCapture.get(), s.file.get(), s.memory.get()})
+    if (recipe) {
+      recipe->SetFileKind(s.fileKind);
+      recipe->SetModelID(s.modelID);
+    }
+  return kZelError_None;
+}
+
+// HDR or ordinary developing, as the layers ask for it.
+void UpdateHDRMode(CZelImageServer& s) {
+  if (!s.atCapture) return;
+  if (s.hdrMode == -1) {
+    uint32_t mode = s.atCapture->GetOr(kHDRMode, 0);
+    if (s.file) mode = s.file->GetOr(kHDRMode, mode);
+    s.hdrMode = static_cast<int32_t>(mode);
+    if (s.hdrMode != 0) {
+      if (IsOrdinaryLookset(s.parse->GetOr(U32{kZelPropertyRecordedLooksetID}, 0)))
+        (void)s.parse->Set(U32{kZelPropertyAsShotLooksetID}, 129);
+      if (s.file && s.file->needsConversion()) RefreshPresetRecords(s, *s.file);
+    }
+  }
+  if (!s.memory->HasValue(kZelPropertyHDRMode)) return;
+  uint32_t mode = s.memory->GetOr(kHDRMode, 0);
+  if (mode != 0 && s.parse->GetOr(kOffersHDRMode, 0) == 0) {
+    (void)s.memory->ResetProperty(kZelPropertyHDRMode);
+    mode = 0;
+  }
+  if (static_cast<int32_t>(mode) != s.hdrMode) s.ApplyHDRMode(mode);
+}
+
+void UpdateShotSetting(CZelImageServer& s) {
+  if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(kISOSpeed, 100), s.fileKind, s.package)) {
+    if (s.file) (void)s.file->ResetProperty(kZelPropertyShotSetting);
+    return;
+  }
+  int32_t setting = static_cast<int32_t>(s.shotSetting);
+  for (CZelRecipe* recipe : {s.atCapture.get(), s.file.get(), s.memory.get()})
+    if (recipe) setting = recipe->GetOr(kShotSetting, setting);
+  s.SetShotSetting(static_cast<uint32_t>(setting));
+}
+
+void ResetLensCorrectionSettings(CZelRecipe* recipe) {
+  if (!recipe) return;
+  for (const ZelPropertyID id :
+       {kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection, kZelPropertyPurpleFringeCorrection,
+        kZelPropertyDiffractionCorrection, kZelPropertyDistortionCorrection, kZelPropertyChromaticAberrationRed,
+        kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction})
+    (void)recipe->ResetProperty(id);
+  if (ZelGetSystemSettingF0522() == 0) (void)recipe->ResetProperty(kZelPropertyRestorationAmount);
+}
+
+// What edits can have brought that this file cannot have.
+void DropWhatDoesNotFit(CZelImageServer& s) {
+  if (!s.offersLookset135 && s.file && s.file->GetOr(kLooksetID, 0) == 135) (void)s.file->Set(kLooksetID, 129);
+  if ((!ZelIsRawFileKind(s.fileKind) || s.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
+      s.memory->Exists(kZelPropertyRestorationAmount)) {
+    (void)s.memory->SetPropertyValue(kZelPropertyRestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0,
+                                     nullptr);
+    (void)s.memory->ResetProperty(kZelPropertyRestorationAmount);
+  }
+  if (s.memory->GetOption() == 1) {
+    if (s.parse->GetOr(Property<int32_t>{kZelPropertyHasLensData}, 0) == 0) {
+      ResetLensCorrectionSettings(s.memory.get());
+      ResetLensCorrectionSettings(s.file.get());
+    }
+    s.memory->SetOption(0);
+  }
+}
+
+// What the file says follows the RAW size that the settings choose.
+void FollowRawSize(CZelImageServer& s) {
+  if (!SupportsReducedRawSizes(s)) return;
+  CZelCombinedRecipe view(s.layers());
+  const uint32_t code = view.GetOr(U32{kZelPropertyRawSizeCode}, 1);
+  if (code == s.rawSizeCode) return;
+  s.rawSizeCode = code;
+  (void)ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true);
+}
+
+ZelError Update(CZelImageServer& s, bool otherFrame) {
+  UpdateHDRMode(s);
+  if (otherFrame && CZelCombinedRecipe(s.layers()).GetOr(kHDRMode, 0) == 1) {
+    if (IsOrdinaryLookset(s.parse->GetOr(U32{kZelPropertyRecordedLooksetID}, 0)))
+      (void)s.parse->Set(U32{kZelPropertyAsShotLooksetID}, 129);
+    using I32 = Property<int32_t>;
+    (void)s.parse->Set(I32{kZelPropertyWhiteLevel}, s.parse->GetOr(I32{kZelPropertyHDRWhiteLevel}, 4095));
+    (void)s.parse->Set(I32{kZelPropertyClipLevel}, s.parse->GetOr(I32{kZelPropertyHDRClipLevel}, 4095));
+  }
+  UpdateShotSetting(s);
+  FollowRawSize(s);  // edits made before the file was read are meant for this size
+  ZelError error = EnsureProcessData(s);
+  if (error == kZelError_None) error = NormalizeMemoryRecipe(s);
+  // Settings that were set back have their value only now.
+  if (error == kZelError_None &&
+      s.memory->GetOr(kHDRMode, static_cast<uint32_t>(s.hdrMode)) != static_cast<uint32_t>(s.hdrMode)) {
+    UpdateHDRMode(s);
+    error = NormalizeMemoryRecipe(s);
+  }
+  if (s.rereadFileRecipe) {
+    const ZelError failed = Reader(s).ReadFileRecipe();
+    if (error == kZelError_None) error = failed;
+    if (s.hdrMode == 1 && s.file) RefreshPresetRecords(s, *s.file);
+  }
+  DropWhatDoesNotFit(s);
+  FollowRawSize(s);
+  return error;
+}
+
+}  // namespace
+
+ZelError CZelImageServer::Refresh() {
+  return Guarded([this] {
+    const LockScope scope(*lock);
+    if (!stream) return kZelError_ImageFileNotOpened;
+    if (refreshing) return kZelError_None;  // an operation that the refresh itself uses
+    const ValueScope<bool> nested(refreshing, true);
+    const auto frame = OtherFrame(*this);
+    if (parsed && !frame) {
+      if (!developable) return kZelError_None;
+      if (!memory->IsModified() && !rereadFileRecipe && memory->GetOption() == 0) return kZelError_None;
+    } else {
+      parsed = false;
+      const ZelError error = Guarded([&] { return Reader(*this).Read(frame.get()); });
+      if (error != kZelError_None) {
+        parsed = false;  // the next call tries again
+        return error;
+      }
+      if (!developable) return kZelError_None;
+    }
+    return Update(*this, frame && parsed);
+  });
+}
+
+void CZelImageServer::CleanUpParseData() {
+  const LockScope scope(*lock);
+  if (parse) {
+    (void)parse->ResetProperty(kZelPropertyGeometryRecord);
+    if (containerKind == kZelFileKind_MOV || containerKind == kZelFileKind_MP4)
+      for (const ZelPropertyID id : unsupportedIds) parse->RemoveProperty(id);
+  }
+  for (CZelRecipe* recipe : {defaults.get(), atCapture.get(), memory.get(), file.get()})
+    if (recipe) {
+      if (keepOrientation) {
+        recipe->RemoveAllPropertiesExcept(kZelPropertyOrientation);
+      } else {
+        recipe->RemoveAllProperties();
+      }
+    }
+}

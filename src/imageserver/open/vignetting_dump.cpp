@@ -1,0 +1,42 @@
+#include "imageserver/open/vignetting_dump.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+#include <vector>
+
+#include "container/image_area_record.h"
+#include "core/file_stream.h"
+#include "lens/coefficients.h"
+#include "property/parameter_dump.h"
+
+using namespace zel;
+
+void DumpVignettingTable(CZelPropertyServer& run) {
+  double distance = 0;
+  const auto& lensData = run.processData()->lensData();
+  ZelLensDescription description{};
+  ZelLensEntry entry{};
+  if (!lensData || run.Get(Property<double>{kZelPropertySubjectDistance}, &distance) != kZelError_None ||
+      !BuildLensDescription(run, *lensData, distance, &description) ||
+      !GetLensEntry(run, *lensData, description, &entry))
+    return;
+
+  ZelImageAreaRecord area{};
+  (void)run.Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area);
+  const double pitch = run.GetOr(Property<uint32_t>{kZelPropertyPixelPitch}, 0) / 1000.0 / 1000.0;
+  const double corner = std::hypot(area.validWidth / 2, area.validHeight / 2) * pitch;  // mm from the centre
+  const auto& points = entry.Vignetting;
+  const size_t count = entry.VignettingNum != 0
+                           ? static_cast<size_t>(std::clamp<int>(entry.VignettingNum, 0, ZelLensEntry::kMaxVignetting))
+                           : static_cast<size_t>(std::find(std::begin(points), std::end(points), 0) - points);
+  std::vector<double> height(count), gain(count);
+  for (size_t i = 0; i < count; ++i) {
+    height[i] = entry.VignettingBase[i] / kLensSteps * kLensRadius * 100.0 / corner;
+    gain[i] = 8191.0 / entry.Vignetting[i];
+  }
+  constexpr uint32_t kDouble = 13;
+  const auto* file = As<CZelFileStream>(run.stream());
+  ZelDumpParameterTable(file ? FileNameOf(file->GetPath().view()) : std::u16string_view(), u"VignettingTable.txt",
+                        u"増高(%)\t\tゲイン", kDouble, height.data(), gain.data(), static_cast<int32_t>(count));
+}

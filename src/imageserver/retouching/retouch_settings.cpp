@@ -1,0 +1,65 @@
+#include "imageserver/retouching/retouch_settings.h"
+
+#include <algorithm>
+
+#include "container/image_area_record.h"
+
+using namespace zel;
+
+namespace {
+
+tagZelSize PictureSize(CZelPropertyContainer* parse) {
+  ZelImageAreaRecord area{};
+  if (parse) (void)parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area);
+  return {area.validWidth, area.validHeight};
+}
+
+}  // namespace
+
+ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& settings) {
+  ZelPartAdjustmentState state{};
+  Check(settings.GetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof state, state.data()));
+  for (size_t group = 0; group < std::size(kZelPartAdjustmentHistories); ++group)
+    if (const auto* history = settings.GetObject<CZelCopyStampHistoryData>(kZelPartAdjustmentHistories[group]))
+      state[group] = CZelCopyStampHistoryData::HasCurrent(history);
+  return state;
+}
+
+bool ZelIsRetouchId(ZelPropertyID id) {
+  return id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive ||
+         id == kZelPropertyPartAdjustmentState || id == kZelPropertyCopyStampHistory ||
+         id == kZelPropertyDustDeleteHistory ||
+         (id >= kZelPropertyPartAdjustmentHistory1 && id <= kZelPropertyPartAdjustmentHistory6);
+}
+
+ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings, CZelPropertyContainer* parse) {
+  const auto* stamps = settings.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
+  const auto* dust = settings.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
+  return {stamps && stamps->HasActiveStamp(), parse && parse->HasValue(kZelPropertyDustDeleteData),
+          dust && (dust->status() != 0 || dust->HasDustDeleteRecord())};
+}
+
+void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelEmptyHistories which) {
+  if (!parse) {
+    if (which.dustDelete) (void)recipe.ResetProperty(kZelPropertyDustDeleteHistory);
+    if (which.copyStamp) (void)recipe.ResetProperty(kZelPropertyCopyStampHistory);
+    return;
+  }
+  const auto history = MakeZel<CZelCopyStampHistoryData>(PictureSize(parse));
+  if (which.dustDelete && parse->HasValue(kZelPropertyDustDeleteData))
+    (void)recipe.SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, history.get());
+  if (which.copyStamp) (void)recipe.SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, history.get());
+}
+
+void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target) {
+  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(pasted, parse);
+  const ZelEmptyHistories which{pasted.HasValue(kZelPropertyCopyStampHistory) && !summary.copyStampActive,
+                                pasted.HasValue(kZelPropertyDustDeleteHistory) &&
+                                    pasted.HasValue(kZelPropertyDustDeleteActive) && !summary.dustDeleteActive};
+  if (which.copyStamp || which.dustDelete) ZelStoreEmptyRetouchHistories(parse, target, which);
+}
+
+bool ZelHistoryFits(CZelPropertyContainer* parse, const CZelCopyStampHistoryData& history) {
+  const tagZelSize size = PictureSize(parse);
+  return history.imageSize().width == size.width && history.imageSize().height == size.height;
+}

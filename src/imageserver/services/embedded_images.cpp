@@ -1,0 +1,155 @@
+// What hosts take from the file, or from a picture of it, without developing anything.
+#include <algorithm>
+#include <cmath>
+
+#include "container/image_area_record.h"
+#include "core/arrays.h"
+#include "imageserver/image_server.h"
+#include "run/geometry/output_geometry.h"
+
+using namespace zel;
+
+namespace {
+
+constexpr ZelPropertyID kEmbeddedImages[] = {kZelPropertyImageArea, kZelPropertyReducedImageArea,
+                                             kZelPropertyPreviewImageArea, kZelPropertyThumbnailImageArea};
+
+std::vector<uint8_t> ReadImage(CZelStream& stream, const ZelImageAreaRecord& area) {
+  const OpenScope open(stream);
+  uint64_t length = 0;
+  Check(stream.GetLength(&length));
+  if (area.offset > length || area.size > length - area.offset) throw CZelException(kZelError_ReadPastEnd);
+  if (area.size > UINT32_MAX) throw CZelException(kZelError_OutOfMemory);
+  std::vector<uint8_t> bytes(area.size);
+  Check(stream.Seek(static_cast<int64_t>(area.offset), CZelStream::Origin::Begin));
+  uint64_t read = 0;
+  Check(stream.ReadData(bytes.size(), bytes.data(), &read));
+  if (read != bytes.size()) throw CZelException(kZelError_ReadPastEnd);
+  return bytes;
+}
+
+// Where the copying starts, and how many source pixels one pixel of the result stands for.
+struct Grid {
+  int32_t x, y, width, height, step;
+};
+
+CZelImage::Ref ThinOut(const CZelImage& source, const Grid& grid, uint32_t channels) {
+  const tagZelSize size{static_cast<uint32_t>(grid.width / grid.step), static_cast<uint32_t>(grid.height / grid.step)};
+  auto image = CZelImage::Create(size, source.colorModel, kZelPixelOrder_Planar, true, source.bitsPerSample);
+  image->CopyAttributes(source);
+  for (uint32_t c = 0; c < std::min(channels, image->channels); ++c) {
+    const auto in = source.Samples<const uint16_t>(c);
+    const auto out = image->Samples<uint16_t>(c);
+    for (int32_t y = 0; y < out.height(); ++y) {
+      const uint16_t* from = in[grid.y + y * grid.step] + grid.x;
+      for (int32_t x = 0; x < out.width(); ++x) out[y][x] = from[x * grid.step];
+    }
+  }
+  return image;
+}
+
+// Whole cells of the colour filter.
+CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Grid& grid) {
+  const int32_t startX = grid.x + grid.x % 2 + grid.y % 2;
+  const int32_t width = (grid.x + grid.width - startX) / grid.step & ~1;
+  const int32_t height = (grid.height - grid.y % 2) / grid.step & ~1;
+  if (width <= 0 || height <= 0) throw CZelException(kZelError_OutOfMemory);
+  auto image = CZelImage::Create({static_cast<uint32_t>(width), static_cast<uint32_t>(height)}, kZelColorModel_Mosaic,
+                                 kZelPixelOrder_Interleaved, true, source.bitsPerSample);
+  const auto in = source.Samples<const uint16_t>(0);
+  const auto out = image->Samples<uint16_t>(0);
+  for (int32_t y = 0; y < height; ++y) {
+    const uint16_t* from = in[grid.y + (y & ~1) * grid.step + y % 2] + startX;
+    for (int32_t x = 0; x < width; ++x) out[y][x] = from[(x & ~1) * grid.step + x % 2];
+  }
+  return image;
+}
+
+constexpr double kMargin = 100;  // retouching of dust looks so far
+
+void InflateWithin(tagZelFRect& rect, const tagZelSize& size) {
+  const double right = std::min<double>(rect.x + rect.width + kMargin, size.width);
+  const double bottom = std::min<double>(rect.y + rect.height + kMargin, size.height);
+  rect.x = std::max(rect.x - kMargin, 0.0);
+  rect.y = std::max(rect.y - kMargin, 0.0);
+  rect.width = right - rect.x;
+  rect.height = bottom - rect.y;
+}
+
+// The edits of one kind; null when there are none or they are switched off.
+const CZelCopyStampHistoryData* ActiveHistory(ICZelPropertyContainer& settings, ZelPropertyID active,
+                                              ZelPropertyID history) {
+  uint32_t state = 0;
+  if (settings.GetPropertyState(active, &state) != kZelError_None || state != 1) return nullptr;
+  const auto* edits = settings.GetObject<CZelCopyStampHistoryData>(history);
+  return edits && !edits->IsEmpty() ? edits : nullptr;
+}
+
+}  // namespace
+
+// The lock is held from opening the file to closing it, because all requests share its position.
+ZelError CZelImageServer::GetEmbeddedImage(uint32_t index, CZelStream& output) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (!stream) return kZelError_DataMissing;
+    if (const ZelError error = Refresh(); error != kZelError_None) return error;
+    ZelImageAreaRecord area{};
+    if (!parse || index >= std::size(kEmbeddedImages) ||
+        parse->GetPropertyData(kEmbeddedImages[index], 0, sizeof area, &area) != kZelError_None || area.size == 0)
+      return kZelError_DataMissing;
+    const std::vector<uint8_t> bytes = ReadImage(*stream, area);
+    const OpenScope open(output);
+    if (const ZelError error = output.Seek(0, CZelStream::Origin::Begin); error != kZelError_None) return error;
+    return WriteExactly(output, bytes.size(), bytes.data());
+  });
+}
+
+ZelError CZelImageServer::CreateRawHistogramImage(CZelImage& source, Image& image) {
+  return Guarded([&] {
+    bool small = false;
+    {
+      const LockScope scope(*lock);
+      if (const ZelError error = Refresh(); error != kZelError_None) return error;
+      if (!parse) return kZelError_DataMissing;
+      small = parse->GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) != 0;
+    }
+    if (source.bitsPerSample != 16 || (!source.IsPlanar() && source.channels != 1)) return kZelError_NotSupported;
+    const auto x = static_cast<int32_t>(std::min(source.ValidX(), source.width));
+    const auto y = static_cast<int32_t>(std::min(source.ValidY(), source.height));
+    const Grid grid{x, y, std::min(ToInt(source.validRect.width), static_cast<int32_t>(source.width) - x),
+                    std::min(ToInt(source.validRect.height), static_cast<int32_t>(source.height) - y),
+                    source.imageSource == kZelImageSrc_Thumbnail ? 1 : 8};
+    if (grid.width < grid.step || grid.height < grid.step) return kZelError_OutOfMemory;
+    image = !small && source.colorModel == kZelColorModel_Mosaic
+                ? ThinOutMosaic(source, grid)
+                : ThinOut(source, grid, small ? std::min(source.channels, 3u) : source.channels);
+    return kZelError_None;
+  });
+}
+
+// Copy stamps show other parts of the picture; nobody finds these places yet.
+ZelError CZelImageServer::GetProcessRectArrayForDisplayRect(tagZelFRect displayRect, CZelFRectArray& rects) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (const ZelError error = Refresh(); error != kZelError_None) return error;
+    CZelCombinedRecipe view(layers());
+    const auto* stamps = ActiveHistory(view, kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory);
+    const auto* dust = ActiveHistory(view, kZelPropertyDustDeleteActive, kZelPropertyDustDeleteHistory);
+    if (!process || (!stamps && !dust)) return kZelError_None;
+    if (stamps && stamps->HasCopyStamp()) return kZelError_NotSupported;
+
+    tagZelFRect source{};
+    if (const ZelError error = ZelTransformRectToSource(&view, process.get(), displayRect, &source);
+        error != kZelError_None)
+      return error;
+    if ((dust && dust->HasDustDeleteRecord()) || (stamps && stamps->HasDustReductionStamp())) {
+      tagZelSize size{};
+      const ZelError error =
+          GetPropertyData(kZelPropertyTrimmedSize, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof size, &size);
+      if (error != kZelError_None) return error;
+      InflateWithin(source, size);
+    }
+    rects.Append(source);
+    return kZelError_None;
+  });
+}

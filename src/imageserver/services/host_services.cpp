@@ -1,0 +1,215 @@
+// Small services for hosts: what photos of the same file can hand each other, new lens data, and what a file offers
+// beyond the usual presets.
+#include <cstring>
+#include <functional>
+
+#include "camera/raw_levels.h"
+#include "core/arrays.h"
+#include "core/text.h"
+#include "imageserver/image_server.h"
+#include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/open/file_rules.h"
+#include "imageserver/open/lens_data.h"
+#include "property/custom_preset.h"
+#include "property/process_wide.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+
+template <class T>
+ZelRef<T> CopyOf(const ZelRef<T>& object) {
+  const auto copy = object ? object->Clone() : nullptr;
+  return ZelRef<T>::Retain(As<T>(copy.get()));
+}
+
+// The settings as shot were changed for another way of developing than the one that the file tells.
+bool DevelopsInAnotherMode(const CZelImageServer& s) {
+  uint32_t mode = s.atCapture ? s.atCapture->GetOr(U32{kZelPropertyHDRMode}, 0) : 0;
+  if (s.file) mode = s.file->GetOr(U32{kZelPropertyHDRMode}, mode);
+  return s.hdrMode >= 0 && static_cast<uint32_t>(s.hdrMode) != mode;
+}
+
+// White-balance words that a series of frames has in common, for a frame that lacks them.
+void ShareSeriesLevels(CZelParseData& from, CZelParseData& to) {
+  struct Record {
+    uint8_t before[904], shared[32], behind[44];
+  } source{}, target{};
+  static_assert(sizeof(Record) == 980);
+  if (!ReadRecord(from, kZelPropertyWhiteBalanceRecord, &source)) return;
+  if (!ReadRecord(to, kZelPropertyWhiteBalanceRecord, &target)) return;
+  for (const uint8_t byte : target.shared)
+    if (byte != 0) return;
+  std::memcpy(target.shared, source.shared, sizeof target.shared);
+  (void)WriteRecord(to, kZelPropertyWhiteBalanceRecord, target);
+}
+
+}  // namespace
+
+void CZelImageServer::TakeFileFacts(const CZelImageServer& other) {
+  fileKind = other.fileKind;
+  containerKind = other.containerKind;
+  modelID = other.modelID;
+  package = other.package;
+  neutralColor = other.neutralColor;
+  newGeneration = other.newGeneration;
+  lensFlag = other.lensFlag;
+  smallRaw = other.smallRaw;
+  offersLookset135 = other.offersLookset135;
+  offersFineLookset = other.offersFineLookset;
+  offersWhiteBalance23 = other.offersWhiteBalance23;
+  offersDiffractionCorrection = other.offersDiffractionCorrection;
+  offersToneCurveRow = other.offersToneCurveRow;
+  highBitModel = other.highBitModel;
+  systemModel = other.systemModel;
+  rawSizes = other.rawSizes;
+  asShotPreset = other.asShotPreset;
+  dualPhotodiode = other.dualPhotodiode;
+  highlightRange = other.highlightRange;
+  rawSizeCode = other.rawSizeCode;
+  unsupportedIds = other.unsupportedIds;
+  recordedLensOffsets = other.recordedLensOffsets;
+}
+
+ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
+  auto* const target = As<CZelImageServer>(&other);
+  if (!target) return kZelError_NotSupported;
+  if (target == this) return kZelError_None;
+  return Guarded([&] {
+    // Always in the same order, so that two copies in opposite directions never wait for each other.
+    const bool first = std::less<>()(this, target);
+    const LockScope outer(first ? *lock : *target->lock), inner(first ? *target->lock : *lock);
+    if (!parsed || !parse) return kZelError_None;
+    const bool wasParsed = target->parsed;
+    if (!wasParsed) {
+      if (DevelopsInAnotherMode(*this)) return kZelError_None;  // the other photo reads the file itself
+      target->TakeFileFacts(*this);
+      if (!target->cameraParameterData) target->cameraParameterData = cameraParameterData;
+      target->model = CopyOf(model);
+      target->defaults = CopyOf(defaults);
+      target->atCapture = CopyOf(atCapture);
+      target->parse = CopyOf(parse);
+      if (!target->file) target->file = CopyOf(file);
+      target->memory->SetFileKind(fileKind);
+      target->memory->SetModelID(modelID);
+      if (!ZelIsRawFileKind(fileKind)) target->memory->ResetRawOnlyProperties();
+      for (const ZelPropertyID id : unsupportedIds) target->memory->RemoveProperty(id);
+      target->decoded = decoded;
+      target->parsed = true;
+    }
+    target->rereadFileRecipe = target->rereadFileRecipe || rereadFileRecipe;
+    if (target->parse && target->parse->GetOr(U32{kZelPropertyIsMultiFrameRaw}, 0) != 0)
+      ShareSeriesLevels(*parse, *target->parse);
+
+    const auto system = ZelGetSystemRecipeObject();
+    const bool sameFrame = parse->GetOr(U32{kZelPropertyParsedFrameIndex}, 0) ==
+                           target->parse->GetOr(U32{kZelPropertyParsedFrameIndex}, 0);
+    if (sameFrame && rawSizeCode == target->rawSizeCode) target->shrinkImage = shrinkImage;
+    if (process && sameFrame && (!system || system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) == 0)) {
+      if (target->process) {
+        target->process->TakeCachesFrom(*process);
+      } else {
+        target->process = CopyOf(process);
+      }
+    }
+    if (!wasParsed) {
+      target->developable = developable;
+      target->memory->SetModified(true);  // its settings have not met the file yet
+    } else if (!developable) {
+      target->developable = false;
+      (void)target->parse->Set(U32{kZelPropertyDevelopSupported}, 0);
+    }
+    if (!target->developable) target->CleanUpParseData();
+    return kZelError_None;
+  });
+}
+
+ZelError CZelImageServer::RefreshEachResourceData() {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (!ZelIsRawFileKind(fileKind)) return kZelError_None;
+    cameraParameterData = ZelGetCameraParameterData();
+    if (process) process->SetLensDataBlock(cameraParameterData);
+    if (!parse) return kZelError_None;
+    constexpr U32 kHasLensData{kZelPropertyHasLensData};
+    const bool hadData = parse->GetOr(kHasLensData, 0) != 0;
+    PrepareLensData(*this, ZelLensDataParts::ParseData);
+    if (hadData || parse->GetOr(kHasLensData, 0) != 1) return kZelError_None;
+
+    // The lens can be corrected from now on.
+    for (const ZelPropertyID id : kZelLensSettings) {
+      std::erase(unsupportedIds, id);
+      for (CZelRecipe* recipe : {memory.get(), file.get(), atCapture.get()})
+        if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
+      if (savedFile && file) (void)savedFile->CopyPropertyTo(*file, id);
+    }
+    if (!atCapture) return kZelError_None;
+    WriteDefaultLensSettings(*this, *atCapture);
+    PrepareLensData(*this, ZelLensDataParts::All);
+    return kZelError_None;
+  });
+}
+
+ZelError CZelImageServer::GetAdditionalLooksetArray(CZelWCHARArray& names, CZelNumberArray& ids) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (const ZelError error = Refresh(); error != kZelError_None) return error;
+    names.Clear();
+    ids.Clear();
+    const auto add = [&](std::u16string name, uint32_t id) {
+      names.Append(std::move(name));
+      ids.Append(id);
+    };
+    CZelCombinedRecipe view(layersWithoutProcess());
+    const bool hdr = view.GetOr(U32{kZelPropertyHDRMode}, 0) != 0;
+    if (!hdr && view.GetOr(U32{kZelPropertyOffersLookset135}, 0) == 1) add({}, 135);
+    if (view.GetOr(U32{kZelPropertyOffersFineLookset}, 0) == 1) add({}, 136);
+    if (hdr) return kZelError_None;
+
+    const uint32_t recorded = parse ? parse->GetOr(U32{kZelPropertyAsShotLooksetID}, 0) : 0;
+    uint32_t type = 0, size = 0;
+    if (recorded >= 33 && recorded <= 35 &&
+        view.GetPropertySize(kZelPropertyUserLooksetName, 0, &type, &size) == kZelError_None && size != 0) {
+      std::string name(size, '\0');
+      Check(view.GetPropertyData(kZelPropertyUserLooksetName, 0, size, name.data()));
+      add(Widen(name.substr(0, name.find('\0'))), recorded);
+    }
+    CZelString custom;
+    if (auto* preset = view.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+        preset && preset->GetName(&custom) == kZelError_None)
+      add(std::u16string(custom.view()), 255);
+    return kZelError_None;
+  });
+}
+
+ZelError CZelImageServer::GetAdditionalWhiteBalanceArray(CZelWCHARArray& names, CZelNumberArray& ids) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (const ZelError error = Refresh(); error != kZelError_None) return error;
+    names.Clear();
+    ids.Clear();
+    CZelCombinedRecipe view(layersWithoutProcess());
+    if (view.GetOr(U32{kZelPropertyOffersWhiteBalance23}, 0) == 1) {
+      names.Append({});
+      ids.Append(23);
+    }
+    return kZelError_None;
+  });
+}
+
+ZelError CZelImageServer::SetObjectEventHandler(ZelFunction callback, void* context) {
+  if (!callback) return kZelError_NullPointer;
+  const LockScope scope(*lock);
+  eventHandler_ = callback;
+  eventContext_ = context;
+  return kZelError_None;
+}
+
+ZelError CZelImageServer::GetObjectEventHandler(ZelFunction* callback, void** context) {
+  const LockScope scope(*lock);
+  if (callback) *callback = eventHandler_;
+  if (context) *context = eventContext_;
+  return kZelError_None;
+}

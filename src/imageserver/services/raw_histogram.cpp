@@ -1,0 +1,172 @@
+// How bright the RAW data of a photo are: a histogram over 17 stops, 11 of them below the white level.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <mutex>
+
+#include "base/parallel.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "property/process_wide.h"
+#include "run/tables/preparation.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using Levels = std::vector<uint64_t>;
+constexpr size_t kLevels = 65536;
+
+struct Gains {
+  std::array<int32_t, 4> black{}, gains{1024, 1024, 1024, 1024};
+  double exposure = 1;
+
+  int64_t Apply(int32_t sample, size_t colour) const {
+    const int64_t balanced = (int64_t{sample} - black[colour]) * gains[colour] / 1024;
+    return std::max<int64_t>(ToInt<int64_t>(static_cast<double>(balanced) * exposure), 0);
+  }
+};
+
+// `level(x, y)` of every place, counted by all workers.
+template <class Level>
+Levels Count(int32_t width, int32_t height, Level&& level) {
+  Levels total(kLevels);
+  std::mutex mutex;
+  Check(ParallelRows(height, [&](int32_t begin, int32_t end) {
+    std::vector<uint32_t> part(kLevels);
+    for (int32_t y = begin; y < end; ++y)
+      for (int32_t x = 0; x < width; ++x) ++part[static_cast<size_t>(std::clamp<int64_t>(level(x, y), 0, 65535))];
+    const std::scoped_lock lock(mutex);
+    for (size_t i = 0; i < kLevels; ++i) total[i] += part[i];
+  }));
+  return total;
+}
+
+Levels CountMosaic(const CZelImage& image, const Gains& gains) {
+  const auto plane = image.Samples<const uint16_t>(0);
+  return Count(plane.width() / 2, plane.height() / 2, [&](int32_t x, int32_t y) {
+    const uint16_t *upper = plane[2 * y] + 2 * x, *lower = plane[2 * y + 1] + 2 * x;
+    return (gains.Apply(upper[0], 1) + gains.Apply(upper[1], 0) + gains.Apply(lower[0], 3) + gains.Apply(lower[1], 2)) /
+           4;
+  });
+}
+
+// Colours have no black level left.
+Levels CountColours(const CZelImage& image, Gains gains) {
+  gains.black = {};
+  gains.gains[1] = static_cast<int32_t>((int64_t{gains.gains[1]} + gains.gains[2]) / 2);
+  const Plane<const uint16_t> planes[] = {image.Samples<const uint16_t>(0), image.Samples<const uint16_t>(1),
+                                          image.Samples<const uint16_t>(2)};
+  return Count(planes[0].width(), planes[0].height(), [&](int32_t x, int32_t y) {
+    return (gains.Apply(planes[0][y][x], 0) + gains.Apply(planes[1][y][x], 1) + gains.Apply(planes[2][y][x], 3)) / 3;
+  });
+}
+
+Levels CountDeveloped(const CZelImage& image, double exposure) {
+  const Plane<const uint16_t> planes[] = {image.Samples<const uint16_t>(0), image.Samples<const uint16_t>(1),
+                                          image.Samples<const uint16_t>(2)};
+  return Count(planes[0].width(), planes[0].height(), [&](int32_t x, int32_t y) {
+    return ToInt<int64_t>((planes[0][y][x] + planes[1][y][x] + planes[2][y][x]) * exposure / 3.0);
+  });
+}
+
+bool HasThreePlanes(const CZelImage& image) {
+  return image.bitsPerSample == 16 && image.IsPlanar() && image.channels >= 3;
+}
+
+// ---- from levels to stops ----
+
+void SortIntoStops(const Levels& levels, uint32_t white, std::span<double> bins) {
+  constexpr double kStops = 17, kBelowWhite = 11;
+  const double steps[] = {-11, -10, -9, -8, -7, -6};
+  double darkest = -5;
+  for (size_t i = 0; i < std::size(steps); ++i)
+    if (white / 4 > 1024u >> i) {
+      darkest = steps[i];
+      break;
+    }
+  const auto last = static_cast<double>(bins.size() - 1);
+  uint64_t total = 0;
+  for (size_t i = 0; i < kLevels; ++i) {
+    const double stop = i == 0 ? darkest : std::log2(static_cast<double>(i) / white);
+    const double bin = (stop + kBelowWhite) * static_cast<double>(bins.size()) / kStops + 0.5;
+    bins[static_cast<size_t>(std::clamp(bin, 0.0, last))] += static_cast<double>(levels[i]);
+    total += levels[i];
+  }
+  const uint64_t mean = total / (3 * bins.size());
+  const double scale = 256.0 / static_cast<double>(mean == 0 ? 2 : mean) / 20;
+  for (double& bin : bins) bin = std::min(bin * scale, 255.0) / 255;
+}
+
+// Few levels share the dark stops, so that bins between them stay empty.
+void FillGaps(std::span<double> bins) {
+  size_t from = 0;
+  for (size_t i = 1; i + 1 < bins.size(); ++i) {
+    if (bins[i] == 0 || bins[i - 1] != 0 || bins[i + 1] != 0) continue;
+    if (from != 0) {
+      const double slope = (bins[i] - bins[from]) / static_cast<double>(i - from);
+      for (size_t between = from + 1; between < i; ++between)
+        if (bins[between] == 0) bins[between] = bins[from] + slope * static_cast<double>(between - from);
+    }
+    from = i;
+  }
+}
+
+void Smooth(std::span<double> bins) {
+  const std::vector<double> before(bins.begin(), bins.end());
+  for (size_t i = 1; i + 1 < bins.size(); ++i) bins[i] = (before[i - 1] + before[i + 1]) / 2;
+}
+
+}  // namespace
+
+ZelError CZelImageServer::CalculateRawHistogram(CZelImage& image, std::span<double> bins) {
+  if (bins.empty()) return kZelError_NullPointer;
+  return Guarded([&] {
+    uint32_t white = 0;
+    Gains gains;
+    {
+      const LockScope scope(*lock);
+      if (const ZelError error = Refresh(); error != kZelError_None) return error;
+      if (!parse) return kZelError_DataMissing;
+      std::ranges::fill(bins, 0.0);
+      Check(GetPropertyData(kZelPropertyExposureBase, 0, sizeof white, &white));
+      if (white == 0) return kZelError_DataMissing;
+      double stops = 0;
+      Check(GetPropertyData(kZelPropertyExposureCompensation, 0, sizeof stops, &stops));
+      const auto system = ZelGetSystemRecipeObject();
+      uint32_t gamut = 0;
+      if (limitedMode != 0 || (system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0))
+        (void)GetPropertyData(kZelPropertyUseGamutTable, 0, sizeof gamut, &gamut);
+      if (gamut == 0 && parse->GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0) stops += 1;
+      gains.exposure = std::exp2(stops);
+    }
+
+    Levels levels;
+    if (smallRaw) {
+      const tagZelRect rect{ToInt(image.validRect.x), ToInt(image.validRect.y), ToInt(image.validRect.width),
+                            ToInt(image.validRect.height)};
+      Image developed;
+      const ZelError error =
+          ProcessImageWithImageEx(image, kZelProcessSequenceType_RAWHistogram, kZelProcessLV_All, rect,
+                                  {image.ValidWidth(), image.ValidHeight()}, nullptr, developed);
+      if (error != kZelError_None) return error;
+      if (!developed || !HasThreePlanes(*developed)) return kZelError_NotSupported;
+      levels = CountDeveloped(*developed, gains.exposure);
+    } else {
+      const bool mosaic = image.colorModel == kZelColorModel_Mosaic && image.bitsPerSample == 16;
+      if (!mosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
+      const LockScope scope(*lock);
+      Check(GetPropertyData(kZelPropertyRawBlackLevels, 0, sizeof gains.black, gains.black.data()));
+      ZelDevelopRequest request;
+      request.prepare = false;  // the white balance is all that counts
+      const auto run = BuildDevelopParameters(*this, request);
+      Check(PrepareWhiteBalance(*run->processData(), *run));
+      Check(run->GetPropertyData(kZelPropertyRunWhiteBalanceGains, 0, sizeof gains.gains, gains.gains.data()));
+      levels = mosaic ? CountMosaic(image, gains) : CountColours(image, gains);
+    }
+    SortIntoStops(levels, white, bins);
+    FillGaps(bins);
+    Smooth(bins);
+    return kZelError_None;
+  });
+}

@@ -1,0 +1,255 @@
+#include "imageserver/settings/as_captured.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "colour/curves/curve_records.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "property/geometry_record.h"
+#include "run/geometry/output_geometry.h"
+#include "run/geometry/trimming.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+
+bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }
+
+bool IsGeometryAsCaptured(CZelImageServer& s) {
+  double angle = 0;
+  (void)s.GetPropertyData(kZelPropertyFineRotation, 0, sizeof angle, &angle);
+  ZelGeometryParam used;
+  ZelInitGeometryParam(&used);
+  CZelCombinedRecipe view(s.layersWithoutProcess());
+  (void)ReadRecord(view, kZelPropertyGeometryRecord, &used);
+  if (used.valid != 1 && !IsTurned(used.fineAngle) && !IsTurned(angle)) return true;
+  ZelGeometryParam captured;
+  ZelInitGeometryParam(&captured);
+  return ReadRecord(*s.parse, kZelPropertyGeometryRecord, &captured) && ZelIsSameGeometryParam(&captured, &used);
+}
+
+bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
+  if (a.inputMin != b.inputMin || a.inputMax != b.inputMax || a.outputMin != b.outputMin || a.outputMax != b.outputMax)
+    return false;
+  const uint32_t count = std::min(a.pointCount, kZelToneCurveMaxPoints);
+  return std::equal(a.points, a.points + count, b.points,
+                    [](const auto& p, const auto& q) { return p.x == q.x && p.y == q.y; });
+}
+
+bool IsNeutralCurveSet(ICZelPropertyContainer& settings) {
+  ZelToneCurveSet used{}, neutral;
+  (void)ReadRecord(settings, kZelPropertyToneCurveSet, &used);
+  InitToneCurveSet(&neutral);
+  return IsSameCurve(used.master, neutral.master) && IsSameCurve(used.red, neutral.red) &&
+         IsSameCurve(used.green, neutral.green) && IsSameCurve(used.blue, neutral.blue);
+}
+
+// Levels count as equal when they round to the same numbers. The middle level differs between engines.
+bool IsSameLevels(ICZelPropertyContainer& a, ICZelPropertyContainer& b, bool withMiddle) {
+  ZelLevelRecord x{}, y{};
+  if (!ReadRecord(a, kZelPropertyLevelRecord, &x) || !ReadRecord(b, kZelPropertyLevelRecord, &y)) return false;
+  const auto same = [](double p, double q) { return std::round(p) == std::round(q); };
+  const ZelPresetLevels &p = x.levels, &q = y.levels;
+  return same(p.level1, q.level1) && same(p.white, q.white) && (!withMiddle || same(p.middle, q.middle)) &&
+         same(p.level4, q.level4) && same(p.level5, q.level5);
+}
+
+bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelPropertyID id, uint32_t size) {
+  const void *x = a.GetValuePointer(id), *y = b.GetValuePointer(id);
+  if (!x || !y) return x == y;
+  if (ZelGetPropertyValueType(id) != CZelAnyValue::kObject) return std::memcmp(x, y, size) == 0;
+  auto* first = static_cast<CZelObject*>(const_cast<void*>(x));
+  auto* second = static_cast<CZelObject*>(const_cast<void*>(y));
+  uint32_t equal = 0;
+  return first == second || (first->IsEqual(*second, &equal) == kZelError_None && equal != 0);
+}
+
+}  // namespace
+
+bool IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparison how) {
+  if (id == kZelPropertyTrimRect || id == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(s);
+  if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
+  bool byValue = true, byState = id == kZelPropertyAutoBrightness || id == kZelPropertyColorMoireReduction;
+  switch (id) {
+    case kZelPropertyVignettingCorrection:
+    case kZelPropertyChromaticAberrationCorrection:
+    case kZelPropertyDistortionCorrection:
+    case kZelPropertyRestorationAmount: {
+      uint32_t state = 0;
+      if (!how.values) return s.GetPropertyState(id, &state) != kZelError_None || state != 1;
+      byValue = false;
+      byState = true;
+      break;
+    }
+    case kZelPropertyPurpleFringeCorrection:
+    case kZelPropertyDiffractionCorrection: {
+      uint32_t on = 0;
+      if (!how.values) return s.GetPropertyData(id, 0, sizeof on, &on) != kZelError_None || on != 1;
+      byValue = false;
+      byState = true;
+      break;
+    }
+    case kZelPropertySubjectDistance:
+    case kZelPropertyChromaticAberrationRed:
+    case kZelPropertyChromaticAberrationBlue:
+    case kZelPropertyDistortionMode:
+    case kZelPropertyFocalLengthOverride:
+      if (!how.values) return true;
+      byState = false;
+      break;
+    default:
+      break;
+  }
+  if (how.strict) byValue = byState = true;
+
+  CZelCombinedRecipe edits(s.memory.get(), s.file.get(), nullptr, nullptr, nullptr);
+  if ((id & (kZelPropertyIDSystemFlag | kZelPropertyIDAtCaptureFlag)) != 0 || !edits.HasValue(id)) return true;
+  if (id == kZelPropertyAssumedLensType) return false;
+  if (!s.atCapture || !s.atCapture->HasValue(id)) return how.strict;
+  uint32_t type = 0, size = 0, capturedType = 0, capturedSize = 0;
+  if (edits.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
+      s.atCapture->GetPropertySize(id, 0, &capturedType, &capturedSize) != kZelError_None || type != capturedType ||
+      size != capturedSize)
+    return false;
+
+  bool same = true;
+  if (how.strict && id == kZelPropertyToneCurveSet) {
+    same = IsNeutralCurveSet(edits);
+  } else if (how.strict && id == kZelPropertyLevelRecord) {
+    same =
+        IsSameLevels(edits, *s.atCapture, s.parse->GetOr(Property<int32_t>{kZelPropertyIsLegacyEngineModel}, 0) != 1);
+  } else if (byValue) {
+    same = IsSameValue(edits, *s.atCapture, id, size);
+  }
+  if (byState) {
+    uint32_t state = 0, captured = 0;
+    (void)edits.GetPropertyState(id, &state);
+    (void)s.atCapture->GetPropertyState(id, &captured);
+    if (state != captured) return false;
+    if (how.strict && state == 0) return true;  // switched off in both, so the value does not count
+  }
+  return same;
+}
+
+bool IsRecipeAsCaptured(CZelImageServer& s, CZelRecipe* recipe, bool strict) {
+  if (!recipe) return true;
+  CZelCombinedRecipe view(recipe, nullptr, nullptr, s.parse.get(), nullptr);
+  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, s.parse.get());
+  if (strict && (retouching.copyStampActive || retouching.dustDeleteActive)) return false;
+
+  for (const ZelPropertyID id : recipe->GetEditedIDs()) {
+    const bool counts = id >> 16 == 0x02 || id == kZelPropertyRawSizeCode || id == kZelPropertyOrientation ||
+                        id == kZelPropertyFineRotation || id == kZelPropertyTrimRect || id == kZelPropertyColorSpace ||
+                        id == kZelPropertyHDRMode || id == kZelPropertyGeometryRecord ||
+                        id == kZelPropertyUseLiraReference || id == kZelPropertyShotSetting;
+    if (!counts) continue;
+    switch (id) {
+      case kZelPropertyPartAdjustmentState: {
+        ZelPartAdjustmentState state{};
+        (void)ReadRecord(view, id, &state);
+        for (size_t group = 0; group < state.size() / 2; ++group)
+          if (state[group] != 0 && state[group + state.size() / 2] != 0) return false;
+        continue;
+      }
+      case kZelPropertyUnused20501:
+      case kZelPropertyUnused20502:
+      case kZelPropertyDecodeOption:
+        continue;
+      case kZelPropertyClickWhiteBalanceLevels:
+      case kZelPropertyClickWhiteBalanceSample:
+      case kZelPropertyClickWhiteBalanceRecord:
+        if (strict) continue;
+        break;
+      default:
+        if (strict && ((id >= kZelPropertyPresetBlockAsShot && id <= kZelPropertyPresetBlockCustom) ||
+                       id == kZelPropertyPresetBlockFine))
+          continue;
+        break;
+    }
+    if (!IsPropertyAsCaptured(s, id, {.values = true, .strict = strict})) return false;
+  }
+  return true;
+}
+
+bool HasEdits(CZelImageServer& s, CZelRecipe* recipe) {
+  if (!recipe) return false;
+  CZelCombinedRecipe view(recipe, nullptr, nullptr, s.parse.get(), nullptr);
+  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, s.parse.get());
+  const auto followsFromOthers = [&](ZelPropertyID id) {
+    switch (id) {
+      case kZelPropertyCopyStampHistory:
+        return !retouching.copyStampActive;
+      case kZelPropertyDustDeleteHistory:
+        return !retouching.dustDeleteActive;
+      case kZelPropertyRestorationAnalysis:
+      case kZelPropertyRestorationFilter:
+      case kZelPropertyFaceInfo:
+      case kZelPropertyRunCopyStampHistory:
+      case kZelPropertyRunDustDeleteHistory:
+        return true;
+      case kZelPropertyAspectSetting:
+      case kZelPropertyAspectRatio: {  // a shape that nothing was trimmed to
+        double angle = 0;
+        (void)s.GetPropertyData(kZelPropertyFineRotation, 0, sizeof angle, &angle);
+        ZelGeometryParam geometry;
+        ZelInitGeometryParam(&geometry);
+        CZelCombinedRecipe all(s.layersWithoutProcess());
+        (void)ReadRecord(all, kZelPropertyGeometryRecord, &geometry);
+        return angle == 0 && geometry.valid == 0;
+      }
+      default:
+        return id >= kZelPropertyRunPartAdjustmentHistory1 && id <= kZelPropertyRunPartAdjustmentHistory6;
+    }
+  };
+  const std::vector<ZelPropertyID> ids = recipe->GetEditedIDs();
+  return !std::all_of(ids.begin(), ids.end(), followsFromOthers);
+}
+
+ZelError CZelImageServer::IsRecipeModified(uint32_t* flag) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    *flag = HasEdits(*this, memory.get());
+    return kZelError_None;
+  });
+}
+
+ZelError CZelImageServer::IsRecipeModifiedEx(uint32_t mode, uint32_t* flag) {
+  if (mode == 1) return IsRecipeModified(flag);
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (const ZelError error = Refresh(); error != kZelError_None) return error;
+    *flag = !IsRecipeAsCaptured(*this, memory.get(), true) || !IsRecipeAsCaptured(*this, file.get(), true);
+    return kZelError_None;
+  });
+}
+
+// The camera's own JPEG shows the photo as long as nothing was changed and it is large enough.
+ZelError CZelImageServer::CanUseEmbeddedJpegForPreview(uint32_t* flag) {
+  *flag = 0;
+  const LockScope scope(*lock);
+  if (Refresh() != kZelError_None || smallRaw) return kZelError_None;
+  if (!ZelIsRawFileKind(fileKind) && fileKind != kZelFileKind_JPEG && fileKind != kZelFileKind_TIFF &&
+      fileKind != kZelFileKind_TIFF16 && fileKind != kZelFileKind_HEIF)
+    return kZelError_None;
+  if (fileKind == kZelFileKind_RAWMovie) return kZelError_None;
+  tagZelSize full{}, preview{};
+  constexpr auto kStored = static_cast<uint32_t>(kZelSizeIndex_Stored);
+  if (GetPropertyData(kZelPropertyTrimmedSize, kStored, sizeof full, &full) != kZelError_None ||
+      GetPropertyData(kZelPropertyPreviewSize, kStored, sizeof preview, &preview) != kZelError_None ||
+      full.width > uint64_t{2} * preview.width || full.height > uint64_t{2} * preview.height)
+    return kZelError_None;
+  const uint32_t index = GetModelIndex(modelID);
+  if (index < (systemModel ? 23u : 76u)) return kZelError_None;
+  return Guarded([&] {
+    CZelCombinedRecipe view(layersWithoutProcess());
+    *flag = IsRecipeAsCaptured(*this, memory.get(), false) && IsRecipeAsCaptured(*this, file.get(), false) &&
+            view.GetOr(U32{kZelPropertyHDRMode}, 0) != 1;
+    return kZelError_None;
+  });
+}

@@ -1,0 +1,266 @@
+#include "imageserver/settings/memory_recipe.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "camera/model_groups.h"
+#include "camera/raw_levels.h"
+#include "colour/curves/curve_records.h"
+#include "colour/curves/curve_sliders.h"
+#include "colour/whole_settings.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/presets/preset_refresh.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/trim_conversion.h"
+#include "lens/lens_records.h"
+#include "run/develop_predicates.h"
+#include "run/geometry/output_geometry.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using F64 = Property<double>;
+
+// ---- settings that were set back: their value or state comes from another layer ----
+
+void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
+  uint32_t state = 1, valueMark = 0, stateMark = 0;
+  if (memory.GetState2(id, &valueMark) != kZelError_None || memory.GetState3(id, &stateMark) != kZelError_None) return;
+  if (!CZelProperty::IsReverted(valueMark) && !CZelProperty::IsReverted(stateMark)) return;
+  (void)memory.GetPropertyState(id, &state);
+
+  const auto stateOf = [id](CZelRecipe& layer) {
+    uint32_t word = 1;
+    return layer.GetPropertyState(id, &word) == kZelError_None ? word : 1;
+  };
+  bool taken = false;
+  if (stateMark == CZelProperty::kRevertedToSaved && file && file->HasValue(id)) {
+    state = stateOf(*file);
+    (void)file->GetState3(id, &stateMark);
+    taken = true;
+  } else if (CZelProperty::IsReverted(stateMark) && captured.HasValue(id)) {
+    state = stateOf(captured);
+    stateMark = CZelProperty::kCaptured;
+    taken = true;
+  }
+  if (valueMark == CZelProperty::kRevertedToCapture) {
+    (void)captured.CopyPropertyTo(memory, id);
+    valueMark = CZelProperty::kCaptured;
+  } else if (valueMark == CZelProperty::kRevertedToSaved) {
+    if (file && file->CopyPropertyTo(memory, id) == kZelError_None) {
+      (void)file->GetState2(id, &valueMark);
+    } else if (!taken && captured.CopyPropertyTo(memory, id) == kZelError_None) {
+      valueMark = CZelProperty::kCaptured;
+    }
+  }
+  (void)memory.SetPropertyValue(id, {.state = state, .state2 = valueMark, .state3 = stateMark}, 0, nullptr);
+}
+
+void Reset(CZelRecipe& recipe, std::initializer_list<ZelPropertyID> ids) {
+  for (const ZelPropertyID id : ids) (void)recipe.ResetProperty(id);
+}
+
+// Changes a number without making it an edit.
+void Put(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
+  if (!recipe.HasValue(id)) return;
+  if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);
+}
+
+// ---- settings that the file or camera cannot have ----
+
+void DropLookset(CZelImageServer& s) {
+  uint32_t lookset = 0;
+  if (s.memory->Get(U32{kZelPropertyLooksetID}, &lookset) != kZelError_None) return;
+  if (!(lookset == 135 && !s.offersLookset135) && !(lookset == 136 && !s.offersFineLookset)) return;
+  Reset(*s.memory,
+        {kZelPropertyLooksetID, kZelPropertyLinearTone, kZelPropertyLooksetContrast, kZelPropertyLooksetColor1,
+         kZelPropertyLooksetColor2, kZelPropertyMonochromeToning, kZelPropertyMonochromeFilter,
+         kZelPropertySharpnessMode, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
+         kZelPropertySharpnessThreshold, kZelPropertyOutputSharpness, kZelPropertyShadow, kZelPropertyHighlight,
+         kZelPropertyLevelRecord, ZelLooksetPropertyId(static_cast<int32_t>(lookset))});
+}
+
+void DropWhatTheFileCannotHave(CZelImageServer& s) {
+  CZelRecipe& memory = *s.memory;
+  if (!s.lensFlag)
+    Reset(memory,
+          {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
+  if (HasValidLensEntry(s.parse.get())) Reset(memory, {kZelPropertySubjectDistance});
+  if (!s.offersWhiteBalance23 && memory.GetOr(U32{kZelPropertyWhiteBalanceMode}, 0) == 23)
+    Put(memory, kZelPropertyWhiteBalanceMode, 0);
+  if (!s.asShotPreset) Reset(memory, {kZelPropertyCameraToneTables});
+  if (!(ZelIsRawFileKind(s.fileKind) && s.offersDiffractionCorrection && s.systemModel && s.developable))
+    Reset(memory, {kZelPropertyDiffractionCorrection});
+  DropLookset(s);
+  if (!s.newGeneration) Reset(memory, {kZelPropertyAutoBrightness});
+}
+
+void ApplyFocalLengthFraction(CZelImageServer& s) {
+  double fraction = 0;
+  if (!s.parse || s.memory->Get(F64{kZelPropertyFocalLengthOverrideFraction}, &fraction) != kZelError_None) return;
+  using U16 = Property<uint16_t>;
+  const double length = ZelFractionToRangeValue(s.parse->GetOr(U16{kZelPropertyShortestFocalLength}, 0),
+                                                s.parse->GetOr(U16{kZelPropertyLongestFocalLength}, 0),
+                                                s.parse->GetOr(F64{kZelPropertyFocalLength}, 0.0), fraction);
+  (void)s.memory->Set(F64{kZelPropertyFocalLengthOverride}, length);
+  Reset(*s.memory, {kZelPropertyFocalLengthOverrideFraction});
+}
+
+void ApplyShotSetting(CZelImageServer& s) {
+  if (!s.parse) return;
+  const uint32_t iso = s.parse->GetOr(U32{kZelPropertyISOSpeed}, 100);
+  if (!ZelIsRawFileKind(s.fileKind) || !ZelIsGen100GroupKind7Shot(s.modelID, iso, s.fileKind, s.package)) {
+    Reset(*s.memory, {kZelPropertyShotSetting});
+  } else {
+    const uint32_t wanted = s.memory->GetOr(U32{kZelPropertyShotSetting}, 0);
+    constexpr uint32_t kFullSize = 1;
+    if (wanted != 0 && SupportsReducedRawSizes(s))
+      (void)s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof kFullSize, &kFullSize);
+    if (wanted != s.shotSetting) s.SetShotSetting(wanted);
+  }
+
+  std::array<uint8_t, 274> reference{};
+  uint16_t available = 0;
+  if (ReadRecord(*s.parse, kZelPropertyLiraReferenceRecord, &reference))
+    std::memcpy(&available, reference.data() + 270, sizeof available);
+  if (!ZelIsRawFileKind(s.fileKind) || !ZelIsModelIndexAtLeast102(s.modelID) || available == 0)
+    Reset(*s.memory, {kZelPropertyUseLiraReference});
+}
+
+// Retouching that was made on a picture of another size.
+void DropHistoriesOfOtherSizes(CZelImageServer& s) {
+  CZelRecipe& memory = *s.memory;
+  const auto fits = [&](ZelPropertyID id) {
+    const auto* history = memory.GetObject<CZelCopyStampHistoryData>(id);
+    return !history || ZelHistoryFits(s.parse.get(), *history);
+  };
+  if (!fits(kZelPropertyCopyStampHistory)) Reset(memory, {kZelPropertyCopyStampHistory});
+  if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
+  (void)memory.SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof kZelNoPartAdjustments,
+                               kZelNoPartAdjustments.data());
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories) Reset(memory, {group});
+}
+
+// ---- older layouts ----
+
+// Brightness, contrast and the curves of the channels were settings of their own.
+void ConvertToneCurve(CZelImageServer& s, ICZelPropertyContainer& view) {
+  s.convertToneCurve = false;
+  CZelRecipe& memory = *s.memory;
+  constexpr F64 kBrightness{kZelPropertyToneCurveBrightness}, kContrast{kZelPropertyToneCurveContrast};
+  double brightness = 0, contrast = 0;
+  const bool hasBrightness = memory.Get(kBrightness, &brightness) == kZelError_None;
+  const bool hasContrast = memory.Get(kContrast, &contrast) == kZelError_None;
+  if (!hasBrightness && !hasContrast && !memory.HasValue(kZelPropertyChannelToneCurves)) return;
+
+  ZelToneCurveSet set;
+  InitToneCurveSet(&set);
+  (void)ReadRecord(view, kZelPropertyToneCurveSet, &set);
+  const auto follow = [&](bool moved) {
+    if (!moved) return;
+    (void)memory.Set(kBrightness, ZelCalcBrightnessFromLevels(set.master));
+    (void)memory.Set(kContrast, ZelCalcContrastFromLevels(set.master));
+  };
+  if (hasBrightness) follow(ZelApplyBrightnessToToneCurve(brightness, set.master));
+  if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, set.master));
+  std::array<ZelToneCurve, 3> channels{set.red, set.green, set.blue};
+  if (ReadRecord(memory, kZelPropertyChannelToneCurves, &channels)) {
+    set.red = channels[0];
+    set.green = channels[1];
+    set.blue = channels[2];
+  }
+  (void)memory.SetPropertyData(kZelPropertyToneCurveSet, 0, sizeof set, &set);
+  Reset(memory, {kZelPropertyChannelToneCurves});
+}
+
+void ApplyPendingRotation(CZelRecipe& memory, ICZelPropertyContainer& view) {
+  uint32_t turn = 0, orientation = 0;
+  constexpr U32 kOrientation{kZelPropertyOrientation};
+  if (memory.Get(U32{kZelPropertyPendingRotation}, &turn) != kZelError_None ||
+      view.Get(kOrientation, &orientation) != kZelError_None)
+    return;
+  const int64_t sum = int64_t{static_cast<int32_t>(orientation)} + static_cast<int32_t>(turn);
+  (void)memory.Set(kOrientation, static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(sum % 360))));
+  Put(memory, kZelPropertyPendingRotation, 0);
+}
+
+void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
+  uint32_t model = parse.GetOr(U32{kZelPropertyModelID}, 0);
+  model = parse.GetOr(U32{kZelPropertyModelKey}, model);
+  if (!ZelIsLegacyEngineModel(model)) return;
+  for (const ZelPropertyID id :
+       {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight, kZelPropertyLooksetColor2,
+        kZelPropertyLooksetColor1, kZelPropertyOutputSharpness, kZelPropertySharpnessStrength,
+        kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold, kZelPropertyLuminanceNoiseReduction,
+        kZelPropertyChrominanceNoiseReduction})
+    TruncatePropertyDouble(id, memory);
+  Reset(memory, {kZelPropertyTintShift, kZelPropertyTemperatureShift});
+  TruncateAdjustmentRecords(memory);
+}
+
+ZelError Normalize(CZelImageServer& s) {
+  CZelRecipe& memory = *s.memory;
+  const auto stamp = [&] {
+    memory.SetFileKind(s.fileKind);
+    memory.SetModelID(s.modelID);
+  };
+  if (s.parsed && !s.developable && memory.HasValue(kZelPropertyGeometryRecord)) {
+    ZelGeometryParam captured;
+    ZelInitGeometryParam(&captured);
+    if (ReadRecord(*s.atCapture, kZelPropertyGeometryRecord, &captured))
+      (void)WriteRecord(memory, kZelPropertyGeometryRecord, captured);
+  }
+  if (!memory.IsModified()) {
+    stamp();
+    return kZelError_None;
+  }
+  CZelCombinedRecipe stored(nullptr, s.file.get(), s.atCapture.get(), s.parse.get(), nullptr);
+  CZelCombinedRecipe view(s.layersWithoutProcess());
+  for (uint32_t i = 0; i < memory.GetPropertyCount(); ++i)
+    if (ZelPropertyID id{}; memory.GetPropertyIDAt(i, &id) == kZelError_None)
+      ResolveMarks(memory, id, s.file.get(), *s.atCapture);
+  DropWhatTheFileCannotHave(s);
+  ApplyFocalLengthFraction(s);
+  ApplyShotSetting(s);
+  DropHistoriesOfOtherSizes(s);
+
+  if (s.convertGeometry)
+    if (const ZelError error = ConvertTrimming(s, stored); error != kZelError_None) return error;
+  if (s.convertToneCurve) ConvertToneCurve(s, view);
+  RefreshPresets(s, stored, view);
+  ApplyPendingRotation(memory, view);
+  if (!ZelIsRawFileKind(s.fileKind)) {
+    Put(memory, kZelPropertySharpnessMode, 0);
+  } else if (s.parse) {
+    ConvertForLegacyEngine(memory, *s.parse);
+  }
+  stamp();
+  memory.SetModified(false);
+  return kZelError_None;
+}
+
+}  // namespace
+
+ZelError NormalizeMemoryRecipe(CZelImageServer& server) {
+  if (!server.memory) return kZelError_None;
+  if (!server.atCapture) return kZelError_PartMissing;
+  (void)EnsureProcessData(server);
+  return Guarded([&] { return Normalize(server); });
+}
+
+ZelError EnsureProcessData(CZelImageServer& server) {
+  return Guarded([&] {
+    if (!server.process) server.process = MakeZel<CZelProcessData>(server.cameraParameterData);
+    return kZelError_None;
+  });
+}
+
+bool HasValidLensEntry(CZelPropertyContainer* parse) {
+  constexpr uint32_t kLensWithFlag = 4154;
+  ZelLensEntry entry{};
+  return parse && ReadRecord(*parse, kZelPropertyLensEntry, &entry) &&
+         (entry.isUseLensEntry2 == 1 || (entry.lensID == kLensWithFlag && entry.isLensCommunicationCamera == 1));
+}

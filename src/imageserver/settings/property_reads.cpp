@@ -1,0 +1,381 @@
+// What a photo answers when it is asked for a property. Most come from its layers; the rules here refuse what the file
+// does not have, and work out what no layer holds.
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <optional>
+
+#include "base/numbers.h"
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "colour/curves/curve_sliders.h"
+#include "core/memory_stream.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/file_rules.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/as_captured.h"
+#include "lens/lens_availability.h"
+#include "property/process_wide.h"
+#include "run/computed_properties.h"
+#include "run/lens_state.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using I32 = Property<int32_t>;
+using U16 = Property<uint16_t>;
+using F64 = Property<double>;
+
+constexpr U32 kLooksetID{kZelPropertyLooksetID};
+constexpr I32 kLinearTone{kZelPropertyLinearTone};
+constexpr U32 kHDRMode{kZelPropertyHDRMode};
+
+// Index codes that ask for some of the layers.
+enum LayerIndex : uint32_t { AsCaptured = 241, AsStored = 242, EditsOnly = 243, WithoutEdits = 244 };
+
+ZelLayers SelectLayers(ZelLayers layers, uint32_t index) {
+  if (index == AsCaptured || index == AsStored || index == WithoutEdits) layers.memory = nullptr;
+  if (index == AsCaptured || index == EditsOnly) layers.file = nullptr;
+  if (index == AsStored || index == EditsOnly) layers.atCapture = nullptr;
+  return layers;
+}
+
+// A read that is answered here. Without an answer the layers are asked.
+using Reply = std::optional<ZelError>;
+constexpr std::nullopt_t kAskLayers = std::nullopt;
+
+class PropertyRead {
+ public:
+  PropertyRead(CZelImageServer& server, ZelPropertyID id, uint32_t index, uint32_t size, void* data)
+      : s(server), view(server.layersWithoutProcess()), id(id), index(index), size(size), data(data) {}
+
+  ZelError Run() {
+    if (const Reply refused = CheckFile()) return *refused;
+    if (IsInLimitedMode(s))
+      if (const Reply refused = CheckLimitedMode()) return *refused;
+    if (const Reply reply = Compute()) return *reply;
+    return ZelGetComputedPropertyData(SelectLayers(s.layers(), index), id, static_cast<int32_t>(index), size, data);
+  }
+
+ private:
+  // The caller's buffer is written whole or not at all.
+  template <class T>
+  ZelError Answer(const T& value) const {
+    if (size < sizeof value) return kZelError_SizeMismatch;
+    if (!data) return kZelError_NullPointer;
+    std::memcpy(data, &value, sizeof value);
+    return kZelError_None;
+  }
+  static Reply RefuseUnless(bool offered) { return offered ? Reply() : Reply(kZelError_NotSupported); }
+  bool isRaw() const { return ZelIsRawFileKind(s.fileKind); }
+
+  Reply CheckFile();
+  Reply CheckLimitedMode();
+  Reply Compute();
+  Reply PresetParameter();
+  Reply LevelRecord(const ZelPresetBlock& block, bool linear);
+  ZelError ResolvedMovieFrame();
+  ZelError FocalLengthFraction();
+  ZelError DustDeleteActive();
+  ZelError ModelCodeText();
+  ZelError RestorationActive();
+
+  CZelImageServer& s;
+  CZelCombinedRecipe view;
+  const ZelPropertyID id;
+  const uint32_t index;
+  const uint32_t size;
+  void* const data;
+};
+
+Reply PropertyRead::CheckFile() {
+  if (IsUnsupported(s, id)) return kZelError_NotSupported;
+  if (id == kZelPropertyRestorationDataMissing && s.package) return Answer(uint32_t{0});
+  if (id == kZelPropertyPackagePlanes)
+    return RefuseUnless(s.package && s.parse->GetOr(I32{kZelPropertyPackageBlockLength}, 0) != 0);
+  return kAskLayers;
+}
+
+Reply PropertyRead::CheckLimitedMode() {
+  CZelCombinedRecipe all(s.layers());
+  const ZelPropertyID plain = id & ~kZelPropertyIDSystemFlag;
+  const ZelLimitedModeState state{all.GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0,
+                                  all.GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0, all.GetOr(kHDRMode, 0) != 0,
+                                  GetModelIndex(s.modelID)};
+  if (!ZelIsPropertyAllowedInLimitedMode(plain, state) || !ZelIsLensPropertyAvailable(all, plain))
+    return kZelError_NotSupported;
+  CZelCombinedRecipe edits(s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr);
+  const auto value = [&edits](U32 property) { return edits.GetOr(property, 1); };
+  switch (id) {
+    case kZelPropertyLimitedModeValue1:
+    case kZelPropertyLimitedModeValue2:
+      return RefuseUnless(value(U32{kZelPropertyLimitedModeSwitch}) != 0);
+    case kZelPropertyVignettingCorrection:
+      return RefuseUnless(value(U32{kZelPropertyVignettingLocked}) != 1);
+    case kZelPropertyChromaticAberrationCorrection:
+    case kZelPropertyChromaticAberrationRed:
+    case kZelPropertyChromaticAberrationBlue:
+      return RefuseUnless(value(U32{kZelPropertyChromaticAberrationLocked}) != 1);
+    case kZelPropertyGamutMatrixCode:
+      return RefuseUnless(state.useGamutTable && edits.GetOr(U32{kZelPropertyGamutColorSpace}, 0) == 2);
+    default:
+      return kAskLayers;
+  }
+}
+
+// The frame selection of a saved movie frame wins over that of the photo.
+ZelError PropertyRead::ResolvedMovieFrame() {
+  std::array<uint8_t, 1024> frames{};
+  if (size != sizeof frames) return kZelError_SizeMismatch;
+  CZelCombinedRecipe edits(s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr);
+  ZelError error = edits.GetPropertyData(kZelPropertyMovieFrameSelection, 0, sizeof frames, frames.data());
+  if (!IsInLimitedMode(s))
+    if (const auto embedded = CreateEmbeddedRecipe(s, edits)) {
+      const ZelError found =
+          embedded->GetPropertyData(kZelPropertyMovieFrameSelection, 0, sizeof frames, frames.data());
+      if (found == kZelError_None) error = found;
+    }
+  return error == kZelError_None ? Answer(frames) : error;
+}
+
+// Where the focal length that a correction uses lies in the range that the lens allows around the one as shot.
+ZelError PropertyRead::FocalLengthFraction() {
+  if (!isRaw() || size != sizeof(double) || view.GetOr(U32{kZelPropertyDistortionMode}, 0xFFFFFFFF) != 1)
+    return kZelError_NotSupported;
+  const int shortest = s.parse->GetOr(U16{kZelPropertyShortestFocalLength}, 0);
+  const int longest = s.parse->GetOr(U16{kZelPropertyLongestFocalLength}, 0);
+  const double asShot = s.parse->GetOr(F64{kZelPropertyFocalLength}, 0);
+  if (shortest == 0 || shortest == longest) return kZelError_NotSupported;
+  const double used = view.GetOr(F64{kZelPropertyFocalLengthOverride}, asShot);
+  return Answer(ZelRangeValueToFraction(shortest, longest, asShot, used));
+}
+
+ZelError PropertyRead::DustDeleteActive() {
+  if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
+  if (!data) return kZelError_NullPointer;
+  if (!s.parse->HasValue(kZelPropertyDustDeleteData)) return kZelError_NotSupported;
+  const auto* history = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
+  if (!history) return Answer(uint32_t{0});
+  return Answer(history->status() != 0 ? history->status() : uint32_t{history->HasDustDeleteRecord()});
+}
+
+ZelError PropertyRead::ModelCodeText() {
+  if (size < 8) return kZelError_SizeMismatch;
+  const uint32_t model = view.GetOr(U32{kZelPropertyModelID}, 0);
+  if (!ZelIsGen100GroupModel(model)) return kZelError_NotSupported;
+  // The hexadecimal digits of the model read as a decimal number, as far as they are one, and written as an octal one.
+  char digits[16];
+  std::snprintf(digits, sizeof digits, "%x", model & 0xFFFF);
+  uint16_t number = 0;  // at most 9999
+  for (const char* c = digits; *c >= '0' && *c <= '9'; ++c) number = static_cast<uint16_t>(number * 10 + (*c - '0'));
+  std::array<char, 8> text{};
+  std::snprintf(text.data(), text.size(), "%c%o", s.systemModel ? 's' : 'c', number);
+  return Answer(text);
+}
+
+ZelError PropertyRead::RestorationActive() {
+  uint32_t state = 0;
+  (void)view.GetPropertyState(kZelPropertyRestorationAmount, &state);
+  const bool active = isRaw() && state == 1 && view.GetOr(F64{kZelPropertyRestorationAmount}, 0) > 0 &&
+                      s.rawSizeCode != 2 && s.rawSizeCode != 3 && ZelIsCVXEnabled(view, *s.parse);
+  return Answer(uint32_t{active});
+}
+
+Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
+  if (size != sizeof(ZelLevelRecord)) return kZelError_SizeMismatch;
+  ZelLevelRecord record{kZelDefaultPresetLevels, 2.0, {{0, 0}, {16383, 16383}}};
+  if (!linear) {
+    if (!s.model) return kZelError_DataMissing;
+    std::array<uint8_t, 1918> curves{};
+    if (const ZelError error =
+            s.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, curves.data());
+        error != kZelError_None)
+      return error;
+    if (!ReadRecord(view, kZelPropertyLevelRecord, &record)) return kZelError_DataMissing;
+    // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
+    // as many spread over an HDR curve, which has up to 64.
+    const bool hdr = view.GetOr(kHDRMode, 0) != 0;
+    const size_t base = hdr ? 1648 : 552;
+    const auto word = [&](size_t offset) { return LoadAs<uint16_t>(curves.data() + base + offset); };
+    const uint32_t all = std::min<uint32_t>(word(0), hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
+    record.pointCount = count;
+    for (uint32_t i = 0; i < count; ++i) {
+      const uint32_t from = all <= 16 ? i : i * (all - 1) / 15;
+      record.points[i] = {static_cast<double>(word(2 + 2 * from)), static_cast<double>(word(130 + 2 * from))};
+    }
+  }
+  record.levels = block.levels;
+  return Answer(record);
+}
+
+// Settings that belong to the Lookset in use.
+Reply PropertyRead::PresetParameter() {
+  uint32_t lookset = 0;
+  if (const ZelError error = view.Get(kLooksetID, &lookset); error != kZelError_None) return error;
+  ZelPresetBlock block{};
+  if (!ReadRecord(view, ZelLooksetPropertyId(static_cast<int32_t>(lookset)), &block)) return kZelError_DataMissing;
+  const bool cameraTone = s.asShotPreset && lookset == 240 && view.GetOr(I32{kZelPropertyCameraToneTables}, 0) == 1;
+  const bool linear = view.GetOr(kLinearTone, 0) == 1;
+  if (id == kZelPropertyLevelRecord) return LevelRecord(block, linear && !cameraTone);
+  if ((linear || cameraTone) &&
+      (id == kZelPropertyLooksetContrast || id == kZelPropertyShadow || id == kZelPropertyHighlight))
+    return kZelError_NotSupported;
+  return ZelGetPresetBlockField(block, id, size, data);
+}
+
+Reply PropertyRead::Compute() {
+  switch (id) {
+    case kZelPropertyResolvedMovieFrameSelection:
+      return ResolvedMovieFrame();
+    case kZelPropertySubjectDistance: {
+      std::array<uint8_t, 712> lens{};
+      (void)ReadRecord(*s.parse, kZelPropertyLensEntry, &lens);
+      const auto word = [&lens](size_t offset) { return LoadAs<uint16_t>(lens.data() + offset); };
+      const bool excluded = word(708) == 1 || (LoadAs<uint32_t>(lens.data() + 704) == 4154 && word(710) == 1);
+      return RefuseUnless(!excluded && !s.neutralColor && s.parse->GetOr(I32{kZelPropertyHasLensData}, 0) != 0);
+    }
+    case kZelPropertyKeptDevelopObject1:
+      return Answer(HandleOf(s.keptObject1.get()));
+    case kZelPropertyKeptDevelopObject2:
+      return Answer(HandleOf(s.keptObject2.get()));
+    case kZelPropertyHDRMode:
+      if (s.fileKind == kZelFileKind_HEIF) return Answer(uint32_t{1});
+      return RefuseUnless(OffersHDRMode(s));
+    case kZelPropertyPartAdjustmentState:
+      return Answer(ZelCollectPartAdjustmentState(view));
+    case kZelPropertyFocalLengthOverrideFraction:
+      return FocalLengthFraction();
+    case kZelPropertyDistortionMaximum:
+    case kZelPropertyDistortionMinimum: {
+      double amount = 0;
+      if (const ZelError error = view.Get(F64{kZelPropertyDistortionCorrection}, &amount); error != kZelError_None)
+        return error;
+      const bool more =
+          !IsInLimitedMode(s) && IsLensCorrectionAvailable(s.modelID, s.parse->GetOr(U32{kZelPropertyLensID}, 0));
+      return Answer(id == kZelPropertyDistortionMaximum ? (more ? 120.0 : 100.0) : (more ? -20.0 : 0.0));
+    }
+    case kZelPropertySourceColorSpace:
+      if (s.parse->GetOr(I32{kZelPropertyHasICCProfile}, 0) == 1) return Answer(uint32_t{48});
+      return kAskLayers;
+    case kZelPropertyChromaticAberrationCorrection:
+    case kZelPropertyChromaticAberrationRed:
+    case kZelPropertyChromaticAberrationBlue:
+      return RefuseUnless(!(isRaw() && ZelIsCVXEnabled(view, *s.parse)));
+    case kZelPropertyDiffractionCorrection:
+      return RefuseUnless(OffersDiffractionCorrection(s) && !ZelIsCVXEnabled(view, *s.parse));
+    case kZelPropertyAutoBrightness:
+      return RefuseUnless(!isRaw() || (view.GetOr(kLinearTone, 0) != 1 &&
+                                       !(s.highlightRange && ZelIsModelIndexAtLeast29Except30(s.modelID))));
+    case kZelPropertyUseLiraReference: {
+      uint32_t state = 0;
+      (void)view.GetPropertyState(kZelPropertyAutoBrightness, &state);
+      return RefuseUnless(OffersLiraReference(s) && view.GetOr(kLinearTone, 0) != 1 && state != 0 &&
+                          !(s.highlightRange && ZelIsModelIndexAtLeast29Except30(s.modelID)));
+    }
+    case kZelPropertyRestorationAvailable: {
+      if (s.smallRaw) return kZelError_NotSupported;
+      uint32_t available = 0;
+      const ZelError error = ZelCheckCVXLensData(s.parse.get(), &available);
+      if (!data) return kAskLayers;
+      const ZelError written = Answer(available);
+      return written != kZelError_None ? written : error;
+    }
+    case kZelPropertyRestorationAmount: {
+      if (s.smallRaw || s.rawSizeCode == 2 || s.rawSizeCode == 3) return kZelError_NotSupported;
+      uint32_t available = 0;
+      const ZelError error = ZelCheckCVXLensData(s.parse.get(), &available);
+      return RefuseUnless(ZelGetSystemSettingF0522() != 0 || (error == kZelError_None && available == 1));
+    }
+    case kZelPropertyRestorationActive:
+      return RestorationActive();
+    case kZelPropertyToneCurveRow:
+    case kZelPropertyColorMoireReduction:
+      return RefuseUnless(!(isRaw() && s.hdrMode > 0));
+    case kZelPropertyRestorationFileID:
+      return RefuseUnless(isRaw() && !s.neutralColor && !s.smallRaw && s.developable);
+    case kZelPropertyCameraToneTables:
+      return RefuseUnless(s.asShotPreset && view.GetOr(kLooksetID, 0) == 240);
+    case kZelPropertyLensDataFileID:
+      if (s.rawSizes) return Answer(uint32_t{7});
+      return kAskLayers;
+    case kZelPropertyDustDeleteActive:
+      return DustDeleteActive();
+    case kZelPropertyCopyStampActive: {
+      if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
+      if (!data) return kZelError_NullPointer;
+      if (s.parse->GetOr(I32{kZelPropertyIsLegacyEngineModel}, 0) != 0) return kZelError_NotSupported;
+      const auto* history = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
+      return Answer(uint32_t{history && history->HasActiveStamp()});
+    }
+    case kZelPropertyRawSizeCode:
+      return RefuseUnless(SupportsReducedRawSizes(s) && s.hdrMode <= 0 && s.shotSetting != 1);
+    case kZelPropertyHasEmbeddedRecipe:
+      return Answer(uint32_t{CZelCombinedRecipe(s.layers()).HasValue(kZelPropertyEmbeddedRecipe)});
+    case kZelPropertyModelCodeText:
+      return ModelCodeText();
+    default:
+      return isRaw() && ZelIsPresetParameterId(id) && index < AsCaptured ? PresetParameter() : kAskLayers;
+  }
+}
+
+}  // namespace
+
+ZelRef<CZelRecipe> CreateEmbeddedRecipe(CZelImageServer& server, ICZelPropertyContainer& settings) {
+  uint32_t type = 0, size = 0;
+  if (settings.GetPropertySize(kZelPropertyEmbeddedRecipe, 0, &type, &size) != kZelError_None || size == 0)
+    return nullptr;
+  std::vector<uint8_t> bytes(size);
+  if (settings.GetPropertyData(kZelPropertyEmbeddedRecipe, 0, size, bytes.data()) != kZelError_None) return nullptr;
+  auto recipe = server.CreateMemoryRecipe();
+  return recipe->Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data())) == kZelError_None ? recipe : nullptr;
+}
+
+ZelError CZelImageServer::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
+  const LockScope scope(*lock);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  return CZelCombinedRecipe(layers()).GetPropertySize(id, index, valueType, size);
+}
+
+ZelError CZelImageServer::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
+  const LockScope scope(*lock);
+  if (index == EditsOnly)
+    return ZelGetComputedPropertyData(SelectLayers(layers(), index), id, static_cast<int32_t>(index), size, data);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  return Guarded([&] { return PropertyRead(*this, id, index, size, data).Run(); });
+}
+
+ZelError CZelImageServer::GetRetainedPropertyObject(ZelPropertyID id, uint32_t index, ZelRef<CZelObject>& object) {
+  const LockScope scope(*lock);
+  uint32_t type = 0, size = 0;
+  if (const ZelError error = GetPropertySize(id, index, &type, &size); error != kZelError_None) return error;
+  if (type != CZelAnyValue::kObject) return kZelError_NotSupported;
+  auto* value = CZelCombinedRecipe(layers()).GetObject<CZelObject>(id);
+  if (!value) return kZelError_NotSupported;
+  object = ZelRef<CZelObject>::Retain(value);
+  return kZelError_None;
+}
+
+ZelError CZelImageServer::HasPropertyData(ZelPropertyID id, uint32_t* has) {
+  const LockScope scope(*lock);
+  return CZelCombinedRecipe(layers()).HasPropertyData(id, has);
+}
+
+ZelError CZelImageServer::GetPropertyState(ZelPropertyID id, uint32_t* state) {
+  const LockScope scope(*lock);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  if (IsUnsupported(*this, id) || (id == kZelPropertyDiffractionCorrection && !OffersDiffractionCorrection(*this)))
+    return kZelError_NotSupported;
+  return CZelCombinedRecipe(layers()).GetPropertyState(id, state);
+}
+
+ZelError CZelImageServer::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) {
+  if (!isDefault) return kZelError_NullPointer;
+  const LockScope scope(*lock);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  *isDefault = IsPropertyAsCaptured(*this, id, {});
+  return kZelError_None;
+}

@@ -1,0 +1,473 @@
+// Writing the settings of a photo. Most go straight into its memory recipe; the rules here keep out what the file
+// cannot have, and carry along what depends on the setting. A write that is ignored answers 0.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <optional>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "colour/curves/curve_sliders.h"
+#include "colour/whole_settings.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/open/file_rules.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/memory_recipe.h"
+#include "imageserver/settings/recipe_changes.h"
+#include "property/process_wide.h"
+#include "run/computed_properties.h"
+#include "run/develop_predicates.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using I32 = Property<int32_t>;
+using U16 = Property<uint16_t>;
+using F64 = Property<double>;
+
+constexpr U32 kHDRMode{kZelPropertyHDRMode};
+constexpr U32 kLooksetID{kZelPropertyLooksetID};
+
+// Settings whose value is looked at here, with its size. Shorter data change nothing.
+struct Width {
+  ZelPropertyID id;
+  uint32_t bytes;
+};
+constexpr Width kWidths[] = {
+    {kZelPropertyDevelopSupported, 4},
+    {kZelPropertyDevelopOffKeepOrientation, 4},
+    {kZelPropertyImageLimitedMode, 4},
+    {kZelPropertyQuarterTurn, 4},
+    {kZelPropertyOrientation, 4},
+    {kZelPropertyColorSpace, 4},
+    {kZelPropertyHDRMode, 4},
+    {kZelPropertyRawSizeCode, 4},
+    {kZelPropertyShotSetting, 4},
+    {kZelPropertyWhiteBalanceMode, 4},
+    {kZelPropertyLinearTone, 4},
+    {kZelPropertyLooksetID, 4},
+    {kZelPropertySharpnessMode, 4},
+    {kZelPropertyFocalLengthOverrideFraction, 8},
+    {kZelPropertyToneCurveBrightness, 8},
+    {kZelPropertyToneCurveContrast, 8},
+    {kZelPropertyToneCurveSet, sizeof(ZelToneCurveSet)},
+};
+
+// Settings that another engine knows in whole steps only.
+constexpr ZelPropertyID kWholeSteps[] = {kZelPropertyLooksetContrast,
+                                         kZelPropertyLooksetColor1,
+                                         kZelPropertyLooksetColor2,
+                                         kZelPropertySharpnessStrength,
+                                         kZelPropertySharpnessFineness,
+                                         kZelPropertySharpnessThreshold,
+                                         kZelPropertyShadow,
+                                         kZelPropertyHighlight,
+                                         kZelPropertyOutputSharpness,
+                                         kZelPropertyLuminanceNoiseReduction,
+                                         kZelPropertyChrominanceNoiseReduction};
+
+bool IsOrdinaryLookset(uint32_t lookset) {
+  return lookset == 135 || (lookset >= 33 && lookset <= 35) || lookset == 255;
+}
+
+using Reply = std::optional<ZelError>;
+constexpr std::nullopt_t kGoOn = std::nullopt;
+constexpr ZelError kIgnored = kZelError_None;
+
+class PropertyWrite {
+ public:
+  PropertyWrite(CZelImageServer& server, ZelPropertyID id, uint32_t index, uint32_t size, const void* data)
+      : s(server), id(id), index(index), size(size), data(data) {}
+  ZelError Run();
+
+ private:
+  bool isRaw() const { return ZelIsRawFileKind(s.fileKind); }
+  CZelCombinedRecipe recipes() const { return {s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr}; }
+  ZelError Write(ZelPropertyID to, uint32_t bytes, const void* value) const {
+    return ZelLayersSetPropertyData(s.layers(), to, static_cast<int32_t>(index), bytes, value);
+  }
+  ZelError Write() const { return Write(id, size, data); }
+  template <class T>
+  T Value() const {
+    T value;
+    std::memcpy(&value, data, sizeof value);
+    return value;
+  }
+  // The write goes on with another value; the caller's buffer stays as it is.
+  template <class T>
+  void Replace(T value) {
+    std::memcpy(replaced_, &value, sizeof value);
+    data = replaced_;
+  }
+
+  Reply SwitchDeveloping();
+  Reply CheckLimitedMode();
+  Reply CheckRaw();
+  Reply CheckLookset();
+  Reply PresetParameter();
+  Reply ImageLimitedMode();
+  Reply CarryAlong();
+  Reply ToneCurveSliders();
+  Reply QuarterTurn();
+  ZelError Special();
+  ZelError RawSize();
+
+  CZelImageServer& s;
+  ZelPropertyID id;
+  const uint32_t index;
+  const uint32_t size;
+  const void* data;
+  uint8_t replaced_[8] = {};
+};
+
+Reply PropertyWrite::SwitchDeveloping() {
+  if (id != kZelPropertyDevelopSupported && id != kZelPropertyDevelopOffKeepOrientation) return kGoOn;
+  bool off = Value<uint32_t>() == 0;
+  if (id == kZelPropertyDevelopOffKeepOrientation) {
+    s.keepOrientation = true;
+    off = Value<uint32_t>() == 1;
+  }
+  if (off) {
+    s.developSwitchedOff = true;
+    s.developable = false;
+    if (s.parse) (void)s.parse->Set(U32{kZelPropertyDevelopSupported}, 0);
+    s.CleanUpParseData();
+  } else if (s.developSwitchedOff) {
+    // All settings went when it was switched off, so the file is read again.
+    s.developSwitchedOff = s.keepOrientation = s.parsed = false;
+    s.unsupportedIds.clear();
+    s.atCapture = s.defaults = s.file = nullptr;
+    s.memory = s.CreateMemoryRecipe();
+  }
+  return kZelError_None;
+}
+
+Reply PropertyWrite::CheckLimitedMode() {
+  if (!IsInLimitedMode(s)) return kGoOn;
+  ZelLimitedModeState state;
+  if (s.parsed) {
+    CZelCombinedRecipe view(s.layers());
+    if (!ZelIsLensPropertyAvailable(view, id)) return kZelError_NotSupported;
+    state = {view.GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0,
+             view.GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0, view.GetOr(kHDRMode, 0) != 0,
+             GetModelIndex(s.modelID)};
+  }
+  if (!ZelIsPropertyAllowedInLimitedMode(id, state)) return kZelError_NotSupported;
+  return id == kZelPropertySharpnessMode && Value<uint32_t>() != 1 ? Reply(kIgnored) : kGoOn;
+}
+
+Reply PropertyWrite::CheckRaw() {
+  if (!isRaw() || !s.parsed || !s.parse) return kGoOn;
+  if (id == kZelPropertyFocalLengthOverrideFraction) {
+    const double value = ZelFractionToRangeValue(s.parse->GetOr(U16{kZelPropertyShortestFocalLength}, 0),
+                                                 s.parse->GetOr(U16{kZelPropertyLongestFocalLength}, 0),
+                                                 s.parse->GetOr(F64{kZelPropertyFocalLength}, 0), Value<double>());
+    const ZelError error = s.memory->Set(F64{kZelPropertyFocalLengthOverride}, value);
+    (void)s.memory->ResetProperty(id);
+    return error;
+  }
+  uint32_t model = s.parse->GetOr(U32{kZelPropertyModelID}, 0);
+  model = s.parse->GetOr(U32{kZelPropertyModelKey}, model);
+  if (ZelIsLegacyEngineModel(model)) {
+    if (id == kZelPropertyTintShift || id == kZelPropertyTemperatureShift) return kIgnored;
+    if (std::find(std::begin(kWholeSteps), std::end(kWholeSteps), id) != std::end(kWholeSteps)) {
+      if (!data) return kZelError_NullPointer;
+      if (size < sizeof(double)) return kZelError_SizeMismatch;
+      Replace(std::trunc(Value<double>()));
+    }
+    TruncateAdjustmentRecords(*s.memory);
+  }
+  if (id == kZelPropertyWhiteBalanceMode && Value<uint32_t>() == 23 &&
+      s.parse->GetOr(U32{kZelPropertyOffersWhiteBalance23}, 0) == 0)
+    return kIgnored;
+  if (id == kZelPropertyLinearTone && ZelIsModelInListB(s.modelID) && !s.smallRaw && recipes().GetOr(kHDRMode, 0) == 1)
+    Replace(uint32_t{0});
+  return id == kZelPropertyLooksetID ? CheckLookset() : kGoOn;
+}
+
+// A Lookset that the file cannot have is ignored; another brings its settings along.
+Reply PropertyWrite::CheckLookset() {
+  const uint32_t lookset = Value<uint32_t>();
+  CZelCombinedRecipe view = recipes();
+  bool offered = true;
+  if (lookset == 255) offered = view.HasValue(kZelPropertyCustomLookset);
+  if (lookset >= 33 && lookset <= 35) offered = lookset == s.parse->GetOr(U32{kZelPropertyAsShotLooksetID}, 0xFFFFFFFF);
+  if (lookset == 136) offered = s.parse->GetOr(U32{kZelPropertyOffersFineLookset}, 0) != 0;
+  if (lookset == 135) offered = s.parse->GetOr(U32{kZelPropertyOffersLookset135}, 0) != 0;
+  if (IsOrdinaryLookset(lookset) && ZelIsModelInListB(s.modelID) && !s.smallRaw && view.GetOr(kHDRMode, 0) == 1)
+    offered = false;
+  if (!offered) return kIgnored;
+  ZelPresetBlock block{};
+  if (ReadRecord(view, ZelLooksetPropertyId(static_cast<int32_t>(lookset)), &block))
+    ZelApplyPresetBlockToRecipe(*s.memory, block);
+  return kGoOn;
+}
+
+// Settings of a Lookset go into its preset block, and into those of all others unless they are kept apart.
+Reply PropertyWrite::PresetParameter() {
+  if (!isRaw() || !ZelIsPresetParameterId(id)) return kGoOn;
+  if (const ZelError error = Write(); error != kZelError_None) return error;
+  if (!s.parsed) {
+    const auto* bytes = static_cast<const uint8_t*>(data);
+    for (const uint32_t lookset : ZelPresetTargetList(s.memory->GetOr(kLooksetID, 0xFFFFFFFF))) {
+      const auto known = std::find_if(s.earlyPresets.begin(), s.earlyPresets.end(), [&](const auto& value) {
+        return value.lookset == static_cast<int32_t>(lookset) && value.id == id;
+      });
+      std::vector<uint8_t> value(bytes, bytes + size);
+      if (known != s.earlyPresets.end()) {
+        known->bytes = std::move(value);
+      } else {
+        s.earlyPresets.push_back({static_cast<int32_t>(lookset), id, std::move(value)});
+      }
+    }
+    return kZelError_None;
+  }
+  uint32_t lookset = 0;
+  if (const ZelError error = ZelGetComputedPropertyData(s.layers(), kZelPropertyLooksetID, 0, sizeof lookset, &lookset);
+      error != kZelError_None)
+    return error;
+  for (const uint32_t target : ZelPresetTargetList(lookset)) {
+    const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(target));
+    ZelPresetBlock block{};
+    CZelCombinedRecipe view(s.layers());
+    if (!ReadRecord(view, place, &block)) return kZelError_DataMissing;
+    ZelError error = ZelSetPresetBlockField(block, id, size, data);
+    if (error == kZelError_None) error = s.memory->SetPropertyData(place, 0, sizeof block, &block);
+    if (error != kZelError_None) return error;
+  }
+  return kZelError_None;
+}
+
+Reply PropertyWrite::ImageLimitedMode() {
+  if (!isRaw() || id != kZelPropertyImageLimitedMode) return kGoOn;
+  s.limitedMode = Value<uint32_t>();
+  if (!s.parsed) return kZelError_None;
+  (void)s.parse->Set(U32{kZelPropertyCachedImageLimitedMode}, s.limitedMode);
+  const ZelError error = SetupAtCaptureRecipe(s);
+  if (s.file) s.file = s.CreateMemoryRecipe();
+  return error;
+}
+
+// Brightness and contrast are two views of the tone curve: writing either changes the other.
+Reply PropertyWrite::ToneCurveSliders() {
+  if (id == kZelPropertyToneCurveSet) {
+    if (size != sizeof(ZelToneCurveSet)) return kGoOn;
+    const auto curves = Value<ZelToneCurveSet>();
+    const double brightness = ZelCalcBrightnessFromLevels(curves.master);
+    const double contrast = ZelCalcContrastFromLevels(curves.master);
+    if (Write(kZelPropertyToneCurveBrightness, sizeof brightness, &brightness) == kZelError_None)
+      (void)Write(kZelPropertyToneCurveContrast, sizeof contrast, &contrast);
+    return kGoOn;
+  }
+  if (!s.parsed) {
+    s.convertToneCurve = true;
+    return kGoOn;
+  }
+  CZelCombinedRecipe view(s.layers());
+  ZelToneCurveSet curves{};
+  if (!ReadRecord(view, kZelPropertyToneCurveSet, &curves)) return kGoOn;
+  const double value = Value<double>();
+  const bool moved = id == kZelPropertyToneCurveBrightness ? ZelApplyBrightnessToToneCurve(value, curves.master)
+                                                           : ZelApplyContrastToToneCurve(value, curves.master);
+  const ZelError error = Write(kZelPropertyToneCurveSet, sizeof curves, &curves);
+  if (error != kZelError_None || !moved) return error != kZelError_None ? Reply(error) : kGoOn;
+  const double brightness = ZelCalcBrightnessFromLevels(curves.master);
+  const double contrast = ZelCalcContrastFromLevels(curves.master);
+  (void)Write(kZelPropertyToneCurveBrightness, sizeof brightness, &brightness);
+  return Write(kZelPropertyToneCurveContrast, sizeof contrast, &contrast);
+}
+
+Reply PropertyWrite::QuarterTurn() {
+  const uint32_t direction = Value<uint32_t>();
+  int32_t angle = s.memory->GetOr(I32{kZelPropertyPendingRotation}, 0) % 360;
+  if (direction == 0) angle -= 90;
+  if (direction == 1) angle += 90;
+  const ZelError error = s.memory->Set(I32{kZelPropertyPendingRotation}, angle % 360);
+  s.memory->SetModified(true);
+  return error;
+}
+
+Reply PropertyWrite::CarryAlong() {
+  switch (id) {
+    case kZelPropertyToneCurveSet:
+    case kZelPropertyToneCurveBrightness:
+    case kZelPropertyToneCurveContrast:
+      return ToneCurveSliders();
+    case kZelPropertyOrientation:
+      ResetPendingRotation(*s.memory);
+      return kGoOn;
+    case kZelPropertyTrimRect:
+    case kZelPropertyFineRotation:
+      s.convertGeometry = true;
+      s.memory->SetModified(true);
+      return kGoOn;
+    case kZelPropertyQuarterTurn:
+      return QuarterTurn();
+    case kZelPropertyDiffractionCorrection:
+      return s.parsed && !OffersDiffractionCorrection(s) ? Reply(kZelError_NotSupported) : kGoOn;
+    default:
+      return kGoOn;
+  }
+}
+
+ZelError PropertyWrite::RawSize() {
+  if (s.parse && s.hdrMode == 1) return kIgnored;
+  if (s.parse && !SupportsReducedRawSizes(s)) return kZelError_NotSupported;
+  const ZelError error = Write();
+  if (error != kZelError_None || !s.parse) return error;
+  CZelCombinedRecipe view = recipes();
+  return ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, Value<uint32_t>(), false);
+}
+
+ZelError PropertyWrite::Special() {
+  switch (id) {
+    case kZelPropertyHDRMode: {
+      if (!s.parse) {
+        s.memory->SetModified(true);
+        return s.memory->Set(kHDRMode, Value<uint32_t>());
+      }
+      if (!OffersHDRMode(s)) return kIgnored;
+      const uint32_t mode = Value<uint32_t>();
+      const ZelError error = s.memory->Set(kHDRMode, mode);
+      if (error == kZelError_None && static_cast<int32_t>(mode) != s.hdrMode) s.ApplyHDRMode(mode);
+      return error;
+    }
+    case kZelPropertyAutoBrightness:
+    case kZelPropertyToneCurveRow:
+    case kZelPropertyColorMoireReduction:
+      return s.hdrMode > 0 ? kIgnored : Write();
+    case kZelPropertyColorSpace: {
+      const uint32_t space = Value<uint32_t>();
+      if (space == 0xFFFFFFFF || (s.parse && (s.hdrMode == 1 || s.fileKind == kZelFileKind_HEIF))) return kIgnored;
+      if (space == 0) Replace(DefaultColourSpace(s, 0));
+      return Write();
+    }
+    case kZelPropertyColorFilterPattern:
+    case kZelPropertyWhiteBalanceRecord:
+      return s.parse ? s.parse->SetPropertyData(id, 0, size, data) : kIgnored;
+    case kZelPropertyRawSizeCode:
+      return RawSize();
+    case kZelPropertyShotSetting: {
+      if (s.parsed && !(isRaw() && ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(U32{kZelPropertyISOSpeed}, 100),
+                                                             s.fileKind, s.package)))
+        return kZelError_NotSupported;
+      const ZelError error = Write();
+      if (error != kZelError_None || !s.parsed) return error;
+      const uint32_t fullSize = 1, setting = Value<uint32_t>();
+      if (setting != 0 && SupportsReducedRawSizes(s))
+        (void)s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof fullSize, &fullSize);
+      s.SetShotSetting(setting);
+      return error;
+    }
+    case kZelPropertyUseLiraReference:
+      return s.parsed && !OffersLiraReference(s) ? kZelError_NotSupported : Write();
+    default:
+      return Write();
+  }
+}
+
+ZelError PropertyWrite::Run() {
+  for (const Width& width : kWidths)
+    if (width.id == (id & ~kZelPropertyIDAtCaptureFlag)) {
+      if (!data) return kZelError_NullPointer;
+      if (size < width.bytes) return kZelError_SizeMismatch;
+    }
+  if (s.package)
+    for (const ZelPropertyID fixed :
+         {kZelPropertyRawSizeCode, kZelPropertyChromaticAberrationCorrection, kZelPropertyRestorationAmount,
+          kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection})
+      if (id == fixed) return kIgnored;
+  if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
+
+  using Rule = Reply (PropertyWrite::*)();
+  for (const Rule rule :
+       {&PropertyWrite::SwitchDeveloping, &PropertyWrite::CheckLimitedMode, &PropertyWrite::CheckRaw,
+        &PropertyWrite::PresetParameter, &PropertyWrite::ImageLimitedMode, &PropertyWrite::CarryAlong})
+    if (const Reply reply = (this->*rule)()) return *reply;
+
+  if (id & kZelPropertyIDAtCaptureFlag) {
+    id &= ~kZelPropertyIDAtCaptureFlag;
+    if (id == kZelPropertyRating) {
+      if (const ZelError error = s.Refresh(); error != kZelError_None) return error;
+      return s.atCapture && s.parsed ? s.atCapture->SetDefaultPropertyData(id, 0, size, data) : kZelError_PartMissing;
+    }
+  }
+  return Special();
+}
+
+}  // namespace
+
+ZelError CZelImageServer::SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    return PropertyWrite(*this, id, index, size, data).Run();
+  });
+}
+
+ZelError CZelImageServer::SetPropertyState(ZelPropertyID id, uint32_t state) {
+  const LockScope scope(*lock);
+  if (id == kZelPropertyDiffractionCorrection && parsed && !OffersDiffractionCorrection(*this))
+    return kZelError_NotSupported;
+  return CZelCombinedRecipe(layers()).SetPropertyState(id, state);
+}
+
+ZelError CZelImageServer::SetImageType(uint32_t kind) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    const bool changed = kind != fileKind;
+    for (auto* layer : {&atCapture, &file, &memory}) {
+      if (!*layer) continue;
+      if (changed) {
+        auto recipe = MakeZel<CZelRecipe>(ZelIsRawFileKind(kind) || kind == kZelFileKind_Unknown
+                                              ? CZelRecipe::IDs::All
+                                              : CZelRecipe::IDs::WithoutRawOnly);
+        Check(recipe->MergeFrom(layer->get()));
+        *layer = std::move(recipe);
+      }
+      (*layer)->SetFileKind(kind);
+    }
+    fileKind = kind;
+    return kZelError_None;
+  });
+}
+
+// Everything that was worked out for the other mode goes back to how it was shot.
+void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
+  if (!OffersHDRMode(*this)) return;
+  hdrMode = static_cast<int32_t>(hdr);
+  if (hdr == 1) {
+    (void)memory->Set(U32{kZelPropertyRawSizeCode}, 1);
+  } else {
+    (void)RevertRecipeItemToCaptured(kZelPropertyRawSizeCode);
+  }
+  (void)RevertRecipeItemToCaptured(kZelPropertyColorSpace);
+  (void)memory->Set(I32{kZelPropertyLinearTone}, 0);
+  for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast,
+                                 kZelPropertyToneCurveSet, kZelPropertyHueRotation, kZelPropertySaturation})
+    (void)RevertRecipeItemToCaptured(id);
+  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
+    (void)RevertRecipeItemToCaptured(id);
+
+  ZelStoreEmptyRetouchHistories(parse.get(), *memory, {.copyStamp = true, .dustDelete = true});
+  if (memory->HasValue(kZelPropertyPartAdjustmentState))
+    (void)memory->SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof kZelNoPartAdjustments,
+                                  &kZelNoPartAdjustments);
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories)
+    SetEmptyPartAdjustmentHistory(group, parse.get(), *memory);
+
+  const uint32_t recorded = parse->GetOr(U32{kZelPropertyRecordedLooksetID}, 0xFFFFFFFF);
+  if (IsOrdinaryLookset(recorded)) (void)parse->Set(U32{kZelPropertyAsShotLooksetID}, hdr == 1 ? 129 : recorded);
+  ApplyHdrModeToMemoryRecipe(*this, hdr);
+  const I32 white = hdr == 1 ? I32{kZelPropertyHDRWhiteLevel} : I32{kZelPropertyStandardWhiteLevel};
+  const I32 clip = hdr == 1 ? I32{kZelPropertyHDRClipLevel} : I32{kZelPropertyStandardClipLevel};
+  (void)parse->Set(I32{kZelPropertyWhiteLevel}, parse->GetOr(white, 4095));
+  (void)parse->Set(I32{kZelPropertyClipLevel}, parse->GetOr(clip, 4095));
+  if (SupportsReducedRawSizes(*this)) {
+    CZelCombinedRecipe view(memory.get(), file.get(), atCapture.get(), nullptr, nullptr);
+    (void)ApplyRawSizeChange(*this, memory.get(), file.get(), view, view.GetOr(U32{kZelPropertyRawSizeCode}, 1), false);
+  }
+}

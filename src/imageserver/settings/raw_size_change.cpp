@@ -1,0 +1,163 @@
+// ApplyRawSizeChange: everything of a photo that is measured in pixels follows the RAW size that it develops at.
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "base/levels.h"
+#include "camera/raw_levels.h"
+#include "container/image_area_record.h"
+#include "container/maker_note/tilt_shift.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/memory_recipe.h"
+#include "imageserver/settings/trim_conversion.h"
+#include "property/retouching/stamp_scaling.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using ImageArea = Property<ZelImageAreaRecord>;
+constexpr uint32_t kFullSize = 1;
+
+// ---- parse data ----
+
+// The picture at this size. The decoder moves data so that green beside red comes first; smaller sizes begin there.
+ZelImageAreaRecord AreaAt(uint32_t code, ZelImageAreaRecord area, uint32_t pattern) {
+  if (ZelGetRawSizeScale256(code) == ZelGetRawSizeScale256(kFullSize)) return area;
+  const CfaPhase phase = GetCfaPhase(pattern);
+  const tagZelRect full{std::max(area.x - static_cast<int32_t>(phase.column), 0),
+                        std::max(area.y - static_cast<int32_t>(phase.row), 0), static_cast<int32_t>(area.validWidth),
+                        static_cast<int32_t>(area.validHeight)};
+  tagZelRect scaled;
+  ZelScaleRectByRawSize(scaled, full, code);
+  area.x = scaled.x;
+  area.y = scaled.y;
+  area.validWidth = static_cast<uint32_t>(scaled.width);
+  area.validHeight = static_cast<uint32_t>(scaled.height);
+  return area;
+}
+
+ZelError ChangeParseData(const CZelImageServer& s, uint32_t code, tagZelSize& size) {
+  CZelParseData& parse = *s.parse;
+  ZelImageAreaRecord full{};
+  if (parse.Get(ImageArea{kZelPropertyFullImageArea}, &full) != kZelError_None) return kZelError_DataMissing;
+  const ZelImageAreaRecord area = AreaAt(code, full, parse.GetOr(U32{kZelPropertyColorFilterPattern}, 0));
+  if (const ZelError error = parse.Set(ImageArea{kZelPropertyImageArea}, area); error != kZelError_None) return error;
+  size = {area.validWidth, area.validHeight};
+
+  uint64_t pitch = parse.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0);
+  if (full.validWidth != 0 && area.validWidth != 0) pitch = full.validWidth * pitch / area.validWidth;
+  (void)parse.Set(U32{kZelPropertyPixelPitch}, static_cast<uint32_t>(std::min<uint64_t>(pitch, UINT32_MAX)));
+
+  ZelCalcTiltShiftGeometry(parse);
+  (void)parse.Set(U32{kZelPropertyRawSizeIndex}, code == 2 || code == 3 ? code - 1 : 0);
+  // Always from the offsets as recorded: rescaled ones would shrink with every change.
+  if (s.recordedLensOffsets) {
+    if (void* offsets = parse.EditValue(kZelPropertyLensCorrectionOffsets))
+      std::memcpy(offsets, s.recordedLensOffsets->data(), sizeof *s.recordedLensOffsets);
+    ZelRescaleAreaProperty(parse, ZelGetRawSizeScale(code));
+  }
+  return kZelError_None;
+}
+
+// ---- edits ----
+
+bool IsSame(const ZelGeometryParam& a, const ZelGeometryParam& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+
+// Also what could be redone counts.
+bool IsSame(CZelCopyStampHistoryData& a, CZelCopyStampHistoryData& b) {
+  uint32_t equal = 0;
+  return a.type() == b.type() && a.IsEqual(b, &equal) == kZelError_None && equal != 0 &&
+         std::ranges::equal(a.records(), b.records(), IsSameCopyStampInfo);
+}
+
+class Edits {
+ public:
+  Edits(ZelRescaledEdits& known, uint32_t code, tagZelSize size) : known_(known), code_(code), size_(size) {}
+  ~Edits() { known_ = std::move(made_); }
+  Edits(const Edits&) = delete;
+  Edits& operator=(const Edits&) = delete;
+
+  void ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings);
+  void ChangeHistories(CZelRecipe& recipe);
+
+ private:
+  void ChangeHistory(CZelRecipe& recipe, ZelPropertyID id);
+
+  ZelRescaledEdits& known_;
+  ZelRescaledEdits made_;
+  const uint32_t code_;
+  const tagZelSize size_;
+};
+
+void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings) {
+  ZelGeometryParam current;
+  ZelInitGeometryParam(&current);
+  if (!ReadRecord(settings, kZelPropertyGeometryRecord, &current) || current.valid != 1 ||
+      (current.baseSize.width == size_.width && current.baseSize.height == size_.height))
+    return;
+  ZelRescaledEdits::Trimming change{current, current, memory.HasValue(kZelPropertyGeometryRecord)};
+  if (known_.trimming && IsSame(known_.trimming->after, current)) {
+    change.before = change.after = known_.trimming->before;
+    change.edited = known_.trimming->edited;
+  }
+  const bool original = change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
+  if (original && !change.edited) {
+    (void)memory.ResetProperty(kZelPropertyGeometryRecord);
+    return;
+  }
+  if (!original) {
+    if (RescaleGeometryParam(size_, &change.after) != kZelError_None) return;
+    const tagZelSize& rotated = change.after.rotatedSize;  // the rectangle lies in the picture as it is turned
+    if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
+    made_.trimming = change;
+  }
+  (void)WriteRecord(memory, kZelPropertyGeometryRecord, change.after);
+}
+
+void Edits::ChangeHistory(CZelRecipe& recipe, ZelPropertyID id) {
+  auto* current = recipe.GetObject<CZelCopyStampHistoryData>(id);
+  if (!current || current->imageSize().width == 0 || current->imageSize().width == size_.width) return;
+  ZelRescaledEdits::History change{ZelRef<CZelCopyStampHistoryData>::Retain(current), nullptr};
+  for (const auto& earlier : known_.histories)
+    if (IsSame(*earlier.after, *current)) change.before = earlier.before;
+  if (change.before->imageSize().width == size_.width) {
+    (void)recipe.SetPropertyValue(id, {}, 0, change.before.get());
+    return;
+  }
+  change.after = ScaleStampHistory(*change.before, size_);
+  change.after->SetCoordinateScale(ZelGetRawSizeScale256(code_));
+  if (recipe.SetPropertyValue(id, {}, 0, change.after.get()) == kZelError_None)
+    made_.histories.push_back(std::move(change));
+}
+
+void Edits::ChangeHistories(CZelRecipe& recipe) {
+  if (size_.width == 0 || size_.height == 0) return;
+  ChangeHistory(recipe, kZelPropertyCopyStampHistory);
+  ChangeHistory(recipe, kZelPropertyDustDeleteHistory);
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories) ChangeHistory(recipe, group);
+}
+
+}  // namespace
+
+ZelError ApplyRawSizeChange(CZelImageServer& s, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
+                            uint32_t code, bool initial) {
+  if (!s.parse || !SupportsReducedRawSizes(s)) return kZelError_None;
+  return Guarded([&] {
+    tagZelSize size{};
+    if (const ZelError error = ChangeParseData(s, code, size); error != kZelError_None) return error;
+    s.shrinkImage = nullptr;
+    if (initial) return kZelError_None;
+    {
+      Edits edits(s.rescaledEdits, code, size);
+      if (memory) edits.ChangeTrimming(*memory, settings);
+      for (CZelRecipe* recipe : {memory, file})
+        if (recipe) edits.ChangeHistories(*recipe);
+    }
+    s.rawSizeCode = code;
+    return SetupAtCaptureRecipe(s);
+  });
+}

@@ -1,0 +1,324 @@
+// Replacing, merging and setting back the settings of a photo.
+#include "imageserver/settings/recipe_changes.h"
+
+#include <cstring>
+#include <iterator>
+#include <optional>
+
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/open/file_rules.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/memory_recipe.h"
+#include "property/process_wide.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using I32 = Property<int32_t>;
+
+constexpr U32 kRawSizeCode{kZelPropertyRawSizeCode};
+constexpr U32 kHDRMode{kZelPropertyHDRMode};
+
+CZelCombinedRecipe RecipesOf(const CZelImageServer& s) {
+  return {s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr};
+}
+
+// What selects the frame of a file is no edit: it survives when edits go.
+class FrameSelections {
+ public:
+  FrameSelections(ICZelPropertyContainer& settings, bool movie) {
+    Keep(settings, kZelPropertyFrameSelection);
+    if (!movie) return;
+    Keep(settings, kZelPropertyMovieFrameSelection);
+    Keep(settings, kZelPropertyEmbeddedRecipe);
+  }
+  void RestoreTo(CZelRecipe& recipe) const {
+    for (const auto& [id, bytes] : kept_)
+      (void)recipe.SetPropertyData(id, 0, static_cast<uint32_t>(bytes.size()), bytes.data());
+  }
+  bool Has(ZelPropertyID id) const {
+    for (const auto& value : kept_)
+      if (value.first == id) return true;
+    return false;
+  }
+
+ private:
+  void Keep(ICZelPropertyContainer& settings, ZelPropertyID id) {
+    uint32_t type = 0, size = 0;
+    if (settings.GetPropertySize(id, 0, &type, &size) != kZelError_None || size == 0) return;
+    std::vector<uint8_t> bytes(size);
+    if (settings.GetPropertyData(id, 0, size, bytes.data()) == kZelError_None) kept_.emplace_back(id, std::move(bytes));
+  }
+  std::vector<std::pair<ZelPropertyID, std::vector<uint8_t>>> kept_;
+};
+
+bool RawClassesDiffer(uint32_t a, uint32_t b) {
+  return a != kZelFileKind_Unknown && b != kZelFileKind_Unknown && ZelIsRawFileKind(a) != ZelIsRawFileKind(b);
+}
+
+// These carry other settings along, so they are written like those of a host. The Lookset comes first.
+constexpr ZelPropertyID kWrittenOneByOne[] = {
+    kZelPropertyLooksetID,         kZelPropertyLevelRecord,
+    kZelPropertyLinearTone,        kZelPropertyCameraToneTables,
+    kZelPropertyLooksetContrast,   kZelPropertyLooksetColor1,
+    kZelPropertyLooksetColor2,     kZelPropertyMonochromeToning,
+    kZelPropertyMonochromeFilter,  kZelPropertyShadow,
+    kZelPropertyHighlight,         kZelPropertySharpnessMode,
+    kZelPropertyOutputSharpness,   kZelPropertySharpnessStrength,
+    kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold,
+};
+
+void ApplyRawSize(CZelImageServer& s, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
+                  uint32_t code) {
+  if (SupportsReducedRawSizes(s)) (void)ApplyRawSizeChange(s, memory, file, settings, code, false);
+}
+
+}  // namespace
+
+void ResetPendingRotation(CZelPropertyContainer& recipe) {
+  if (recipe.HasValue(kZelPropertyPendingRotation))
+    if (void* value = recipe.EditValue(kZelPropertyPendingRotation)) std::memset(value, 0, sizeof(int32_t));
+}
+
+uint32_t DefaultColourSpace(const CZelImageServer& server, uint32_t space) {
+  return space == 0 && server.parse ? server.parse->GetOr(U32{kZelPropertyColorSpace}, 1) : space;
+}
+
+void ResetMemoryRecipe(CZelImageServer& server) {
+  auto recipe = server.CreateMemoryRecipe();  // before the old one goes
+  if (server.parsed)
+    for (const ZelPropertyID id : server.unsupportedIds) recipe->RemoveProperty(id);
+  server.memory = std::move(recipe);
+  server.earlyPresets.clear();
+  server.convertToneCurve = server.convertGeometry = server.pastedPreset = false;
+  server.pastedExposureBase = 0;
+}
+
+uint32_t DefaultRawSizeCode(const CZelImageServer& server) {
+  if (!SupportsReducedRawSizes(server)) return 1;
+  const auto system = ZelGetSystemRecipeObject();
+  return system ? system->GetOr(kRawSizeCode, 1) : 1;
+}
+
+ZelError RevertItem(CZelImageServer& s, ZelPropertyID id) {
+  ZelError error = s.memory->ResetProperty(id);
+  if (error == kZelError_None) error = s.memory->SetState3(id, CZelProperty::kRevertedToCapture);
+  if (error == kZelError_None) error = s.memory->SetState2(id, CZelProperty::kRevertedToCapture);
+  s.memory->SetModified(true);
+  if (id == kZelPropertyRawSizeCode) {
+    CZelCombinedRecipe view = RecipesOf(s);
+    ApplyRawSize(s, s.memory.get(), s.file.get(), view, DefaultRawSizeCode(s));
+  }
+  return error;
+}
+
+ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (!given) {
+      ResetMemoryRecipe(*this);
+    } else {
+      if (RawClassesDiffer(fileKind, given->fileKind())) return kZelError_NotCompatible;
+      ZelRef<CZelRecipe> limited;  // the host's own recipe stays as it is
+      if (IsInLimitedMode(*this)) {
+        limited = MakeZel<CZelRecipe>();
+        Check(limited->MergeFrom(given));
+        ResetEditsForDevelopMode(*limited, given->GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0,
+                                 GetModelIndex(modelID));
+        given = limited.get();
+      }
+      const auto mode = static_cast<int32_t>(given->GetOr(kHDRMode, static_cast<uint32_t>(hdrMode)));
+      if (mode != hdrMode) ApplyHDRMode(static_cast<uint32_t>(mode));
+      if (const ZelError error = memory->MergeFrom(given); error != kZelError_None) return error;
+      if (given->HasValue(kZelPropertyOrientation)) ResetPendingRotation(*memory);
+      convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
+      convertGeometry |= given->HasValue(kZelPropertyGeometryRecord) || given->HasValue(kZelPropertyFineRotation);
+      for (const ZelPropertyID id : kWrittenOneByOne) {
+        uint32_t type = 0, size = 0;
+        const void* value = given->GetUnrevertedValuePointer(id);
+        if (value && given->GetPropertySize(id, 0, &type, &size) == kZelError_None)
+          (void)SetPropertyData(id, 0, size, value);
+      }
+      CZelCombinedRecipe view = RecipesOf(*this);
+      if (given->HasValue(kZelPropertyShotSetting))
+        SetShotSetting(static_cast<uint32_t>(view.GetOr(I32{kZelPropertyShotSetting}, 0)));
+      if (given->HasValue(kZelPropertyRawSizeCode))
+        ApplyRawSize(*this, memory.get(), file.get(), view, given->GetOr(kRawSizeCode, 1));
+      ZelClearEmptyPastedHistories(parse.get(), *given, *memory);
+      if (memory->HasValue(kZelPropertyColorSpace) && memory->GetOr(U32{kZelPropertyColorSpace}, 0) == 0)
+        (void)memory->Set(U32{kZelPropertyColorSpace}, DefaultColourSpace(*this, 0));
+      memory->SetModified(true);
+    }
+    if (process) process->ClearCustomLooksetCaches();
+    return kZelError_None;
+  });
+}
+
+ZelError CZelImageServer::ReplaceRecipe(CZelRecipe* given) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (given && RawClassesDiffer(fileKind, given->fileKind())) return kZelError_NotCompatible;
+    const auto kept = ZelRef<CZelRecipe>::Retain(given);
+    ResetMemoryRecipe(*this);
+    const auto current = static_cast<uint32_t>(hdrMode);
+    CZelCombinedRecipe view(given, file.get(), atCapture.get(), parse.get(), nullptr);
+    const uint32_t mode = view.GetOr(kHDRMode, current);
+    if (!given) {
+      hdrMode = static_cast<int32_t>(mode);
+    } else {
+      if (mode != current) ApplyHDRMode(mode);
+      Check(memory->MergeFrom(given));
+      convertGeometry |= given->HasValue(kZelPropertyGeometryRecord);
+    }
+    if (process) process->ClearCustomLooksetCaches();
+    return kZelError_None;
+  });
+}
+
+ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (id == kZelPropertyTrimRect) id = kZelPropertyGeometryRecord;
+    if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
+    if (package) {
+      for (const ZelPropertyID fixed :
+           {kZelPropertySubjectDistance, kZelPropertyChromaticAberrationCorrection, kZelPropertyRestorationAmount,
+            kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection,
+            kZelPropertyRawSizeCode})
+        if (id == fixed) return kZelError_None;
+      if (id == kZelPropertyPackagePlanes)
+        return memory->SetPropertyValue(id, {.state = 0, .state2 = 0, .state3 = 0}, sizeof(double), "\0\0\0\0\0\0\0");
+    }
+    if (id == kZelPropertyCopyStampActive) {
+      (void)RevertItem(*this, id);
+      id = kZelPropertyCopyStampHistory;
+    } else if (id == kZelPropertyDustDeleteActive) {
+      (void)RevertItem(*this, id);
+      id = kZelPropertyDustDeleteHistory;
+    } else if (ZelIsRawFileKind(fileKind) && (ZelIsPresetParameterId(id) || id == kZelPropertySharpnessMode)) {
+      const bool detail = id == kZelPropertySharpnessMode || id == kZelPropertySharpnessStrength ||
+                          id == kZelPropertySharpnessFineness || id == kZelPropertySharpnessThreshold ||
+                          id == kZelPropertyOutputSharpness;
+      const bool all = ZelGetSettingsPerLookset() == 0;
+      if (detail) {  // the next refresh takes them from the presets as shot
+        if (all) {
+          revertedPresets.insert(revertedPresets.end(), std::begin(kZelPresetOrder), std::end(kZelPresetOrder));
+        } else {
+          revertedPresets.push_back(memory->GetOr(U32{kZelPropertyLooksetID}, 0xFFFFFFFF));
+        }
+      } else {
+        (void)RevertItem(*this, kZelPropertyPresetBlockAsShot);
+        for (uint32_t block = kZelPropertyPresetBlock135; all && block <= kZelPropertyPresetBlockCustom; ++block)
+          (void)RevertItem(*this, block);
+        if (all) (void)RevertItem(*this, kZelPropertyPresetBlockFine);
+        CZelCombinedRecipe view(layersWithoutProcess());
+        const uint32_t mode = view.GetOr(kHDRMode, 0);
+        if (parsed && atCapture && mode != atCapture->GetOr(kHDRMode, 0xFFFFFFFF)) RevertPresetsToCaptured(*this, mode);
+      }
+    }
+    return RevertItem(*this, id);
+  });
+}
+
+ZelError CZelImageServer::RevertRecipeItemOfSizeToCaptured() {
+  const LockScope scope(*lock);
+  const double none = 0;
+  const int32_t upright = 0;
+  ZelError error = RevertRecipeItemToCaptured(kZelPropertyTrimRect);
+  if (error == kZelError_None && !IsUnsupported(*this, kZelPropertyDistortionCorrection) &&
+      memory->Exists(kZelPropertyDistortionCorrection))
+    error = SetPropertyData(kZelPropertyDistortionCorrection, 0, sizeof none, &none);
+  if (error == kZelError_None) error = SetPropertyData(kZelPropertyOrientation, 0, sizeof upright, &upright);
+  if (error == kZelError_None) error = SetPropertyData(kZelPropertyFineRotation, 0, sizeof none, &none);
+  return error;
+}
+
+ZelError CZelImageServer::RevertRecipeToCaptured() {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    CZelCombinedRecipe before(layers());
+    const FrameSelections frames(before, fileKind == kZelFileKind_RAWMovie);
+
+    // A package file keeps what its planes were made with.
+    constexpr ZelPropertyID kOfPackage[] = {
+        kZelPropertyRestorationAmount,      kZelPropertyChromaticAberrationCorrection,
+        kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue,
+        kZelPropertyDiffractionCorrection,  kZelPropertyRawSizeCode,
+        kZelPropertySubjectDistance};
+    auto keptOfPackage = MakeZel<CZelRecipe>();
+    if (package)
+      for (const ZelPropertyID id : kOfPackage) (void)before.CopyPropertyTo(*keptOfPackage, id);
+
+    ResetMemoryRecipe(*this);
+    frames.RestoreTo(*memory);
+    std::vector<ZelPropertyID> ids;
+    for (const CZelProperty& property : memory->properties())
+      if (!frames.Has(property.id)) ids.push_back(property.id);
+    for (const ZelPropertyID id : ids) {
+      (void)memory->SetState3(id, CZelProperty::kRevertedToCapture);
+      (void)memory->SetState2(id, CZelProperty::kRevertedToCapture);
+    }
+    memory->SetModified(true);
+    memory->SetOption(1);
+    if (shotSetting != 0) {
+      (void)memory->Set(I32{kZelPropertyShotSetting}, 0);
+      SetShotSetting(0);
+    }
+    if (const uint32_t code = DefaultRawSizeCode(*this); code != rawSizeCode) {
+      (void)memory->Set(kRawSizeCode, code);
+      CZelCombinedRecipe view(nullptr, nullptr, atCapture.get(), nullptr, nullptr);
+      ApplyRawSize(*this, nullptr, file.get(), view, code);
+    }
+
+    // Nothing is taken from the file for retouching, so both recipes get empty histories.
+    for (CZelRecipe* recipe : {memory.get(), file.get()}) {
+      if (!recipe) continue;
+      ZelStoreEmptyRetouchHistories(parse.get(), *recipe, {.copyStamp = true, .dustDelete = true});
+      if (recipe == memory.get() ? recipe->Exists(kZelPropertyPartAdjustmentState)
+                                 : recipe->HasValue(kZelPropertyPartAdjustmentState))
+        (void)recipe->SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof kZelNoPartAdjustments,
+                                      &kZelNoPartAdjustments);
+    }
+    for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
+      (void)memory->ResetProperty(id);
+      const auto* stored = file ? file->GetObject<CZelCopyStampHistoryData>(id) : nullptr;
+      if (!stored) continue;
+      const auto empty = MakeZel<CZelPartAdjustmentHistoryData>(stored->imageSize());
+      (void)memory->SetPropertyData(id, 0, 0, empty.get());
+      (void)file->ResetProperty(id);
+    }
+    if (package) {
+      for (const ZelPropertyID id : kOfPackage)
+        if (keptOfPackage->HasValue(id)) (void)keptOfPackage->CopyPropertyTo(*memory, id);
+      (void)RevertRecipeItemToCaptured(kZelPropertyPackagePlanes);
+    }
+    return kZelError_None;
+  });
+}
+
+ZelError CZelImageServer::RevertRecipeToLastSaved() {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    const FrameSelections frames(*memory, true);
+    ResetMemoryRecipe(*this);
+    frames.RestoreTo(*memory);
+    if (parsed && atCapture) {
+      uint32_t mode = atCapture->GetOr(kHDRMode, static_cast<uint32_t>(hdrMode));
+      if (file) mode = file->GetOr(kHDRMode, mode);
+      hdrMode = static_cast<int32_t>(mode);
+    }
+    memory->SetModified(true);
+    rereadFileRecipe = true;
+    const uint32_t code = file ? file->GetOr(kRawSizeCode, DefaultRawSizeCode(*this)) : DefaultRawSizeCode(*this);
+    if (code != rawSizeCode) {
+      CZelCombinedRecipe view = RecipesOf(*this);
+      ApplyRawSize(*this, nullptr, nullptr, view, code);
+    }
+    return kZelError_None;
+  });
+}

@@ -1,0 +1,69 @@
+// Storing the settings with the photo.
+#include "camera/raw_levels.h"
+#include "imageserver/open/stored_recipe.h"
+#include "imageserver/settings/as_captured.h"
+
+using namespace zel;
+
+namespace {
+
+// Marks that only mean something to the photo that a recipe is pasted to.
+void ClearPresetMarks(CZelRecipe& recipe) {
+  const auto clear = [&recipe](ZelPropertyID id, auto record) {
+    if (!recipe.HasValue(id) || !ReadRecord(recipe, id, &record)) return;
+    double& bitDepth = record.levels.bitDepth;
+    const double cleared =
+        ZelClearBitDepthFlag(ZelClearBitDepthFlag(bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
+    if (cleared == bitDepth) return;
+    bitDepth = cleared;
+    (void)WriteRecord(recipe, id, record);
+  };
+  clear(kZelPropertyLevelRecord, ZelLevelRecord{});
+  for (uint32_t id = kZelPropertyPresetBlockAsShot; id <= kZelPropertyPresetBlockCustom; ++id)
+    clear(id, ZelPresetBlock{});
+  clear(kZelPropertyPresetBlockFine, ZelPresetBlock{});
+}
+
+ZelError Commit(CZelImageServer& s, CZelStream* target) {
+  return Guarded([&] {
+    const LockScope scope(*s.lock);
+    if (!HasEdits(s, s.memory.get())) return kZelError_None;
+    if (const ZelError error = s.Refresh(); error != kZelError_None) return error;
+    if (s.parsed && !s.developable) return kZelError_None;
+    if (s.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is not known yet
+
+    auto recipe = s.CreateMemoryRecipe();
+    for (const CZelRecipe* layer : {s.atCapture.get(), s.file.get(), s.memory.get()})
+      if (layer)
+        if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
+    recipe->SetFileKind(s.fileKind);
+    recipe->SetModelID(s.modelID);
+    constexpr Property<int32_t> kRating{kZelPropertyRating};
+    if (s.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(kRating.id)) {
+      auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
+      if (ReadStoredRecipe(s, *stored, false) == kZelError_None) {
+        (void)recipe->ResetProperty(kRating.id);
+        (void)stored->CopyPropertyTo(*recipe, kRating.id);
+      }
+    }
+    int32_t rating = 0;
+    const bool rated = recipe->Get(kRating, &rating) == kZelError_None;
+    if (s.fileKind != kZelFileKind_HEIF) (void)recipe->ResetProperty(kZelPropertyRating);
+    (void)recipe->ResetProperty(kZelPropertyFaceInfo);
+    ClearPresetMarks(*recipe);
+
+    auto empty = s.CreateMemoryRecipe();  // before anything is written
+    for (const ZelPropertyID id : s.unsupportedIds) empty->RemoveProperty(id);
+    const ZelError error = WriteStoredRecipe(s, *recipe, target ? *target : *s.stream);
+    if (error != kZelError_None) return error;
+    if (s.fileKind == kZelFileKind_HEIF && rated) (void)s.parse->Set(kRating, rating);
+    s.file = std::move(recipe);
+    s.memory = std::move(empty);
+    return kZelError_None;
+  });
+}
+
+}  // namespace
+
+ZelError CZelImageServer::CommitRecipe() { return Commit(*this, nullptr); }
+ZelError CZelImageServer::CommitRecipeToStream(CZelStream& target) { return Commit(*this, &target); }

@@ -1,0 +1,242 @@
+// Handing settings out, ready for use on other photos: values that belong to this file or camera are left out, and the
+// state of retouching is summed up.
+#include <array>
+#include <cstring>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "colour/looks/lookset_id.h"
+#include "core/arrays.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/file_rules.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/recipe_changes.h"
+#include "property/custom_preset.h"
+#include "run/lens_state.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using I32 = Property<int32_t>;
+
+constexpr U32 kLooksetID{kZelPropertyLooksetID};
+constexpr U32 kHDRMode{kZelPropertyHDRMode};
+
+class OutputRecipe {
+ public:
+  OutputRecipe(CZelImageServer& server, CZelRecipe& recipe)
+      : s(server),
+        recipe(recipe),
+        view(&recipe, server.file.get(), server.atCapture.get(), server.parse.get(), nullptr) {}
+
+  void Prepare() {
+    if (IsInLimitedMode(s)) KeepLimitedSettings();
+    Reset(kZelPropertyEmbeddedRecipe);
+    AttachUserLookset();
+    AddWhatFilesKnow();
+    if (s.IsAsShotPresetSelected(view)) Reset(kZelPropertyLinearTone);
+    KeepLensSettings();
+    KeepTone();
+    SumUpRetouching();
+    if (!SupportsReducedRawSizes(s)) Reset(kZelPropertyRawSizeCode);
+    if (recipe.GetOr(kHDRMode, 0) == 1) (void)recipe.Set(kHDRMode, 1);  // as a setting, also when it was shot so
+    ResetPendingRotation(recipe);
+    recipe.SetModelID(s.modelID);
+    for (const ZelPropertyID id : s.unsupportedIds) recipe.RemoveProperty(id);
+  }
+
+ private:
+  template <class... IDs>
+  void Reset(IDs... ids) {
+    ((void)recipe.ResetProperty(ids), ...);
+  }
+  uint32_t StateOf(ZelPropertyID id) {
+    uint32_t state = 0;
+    return view.GetPropertyState(id, &state) == kZelError_None ? state : 0;
+  }
+  void KeepLimitedSettings();
+  void AttachUserLookset();
+  void AddWhatFilesKnow();
+  void KeepLensSettings();
+  void KeepTone();
+  void SumUpRetouching();
+
+  CZelImageServer& s;
+  CZelRecipe& recipe;
+  CZelCombinedRecipe view;
+};
+
+void OutputRecipe::KeepLimitedSettings() {
+  const bool gamutShot = s.parse->GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0;
+  const bool gamut = gamutShot && recipe.GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0;
+  ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(s.modelID));
+  if (!gamutShot) ResetFeatureC4Settings(recipe);
+  if (gamut) ResetPresetSettings(recipe);
+  Reset(kZelPropertyModelLevelRecord, kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction,
+        kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride);
+  const uint32_t locked = recipe.GetOr(U32{kZelPropertyChromaticAberrationLocked}, 1);
+  if (locked != 0)
+    Reset(kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
+          kZelPropertyChromaticAberrationBlue);
+  if (recipe.GetOr(U32{kZelPropertyVignettingLocked}, locked) != 0) Reset(kZelPropertyVignettingCorrection);
+}
+
+// One of the camera's user Looksets travels with its tables, since other cameras do not have it.
+void OutputRecipe::AttachUserLookset() {
+  const uint32_t lookset = recipe.GetOr(kLooksetID, 0);
+  if (lookset < 33 || lookset > 35) return;
+  const auto blob = [this](ZelPropertyID id) -> CZelCustomLKData::Bytes {
+    uint32_t type = 0, size = 0;
+    if (s.parse->GetPropertySize(id, 0, &type, &size) != kZelError_None || size == 0) return nullptr;
+    auto bytes = std::make_shared<std::vector<uint8_t>>(size);
+    return s.parse->GetPropertyData(id, 0, size, bytes->data()) == kZelError_None ? bytes : nullptr;
+  };
+  const auto name = blob(kZelPropertyUserLooksetName);
+  const auto first = blob(kZelPropertyUserLooksetGridSRGB), second = blob(kZelPropertyUserLooksetGridOther);
+  uint32_t base = 0;
+  if (!name || !first || !second || ZelResolveLooksetId(&view, &base) != kZelError_None) return;
+  const auto custom = MakeZel<CZelCustomLKData>();
+  custom->version = 1;
+  custom->name = name;
+  auto baseBytes = std::make_shared<std::vector<uint8_t>>(sizeof base);
+  StoreAs(baseBytes->data(), base);
+  custom->toneBlock = baseBytes;
+  custom->tables[0] = first;
+  custom->tables[1] = second;
+  (void)recipe.SetPropertyData(kZelPropertyCustomLookset, 0, 0, custom.get());
+  ZelPresetBlock block{};
+  if (ReadRecord(view, kZelPropertyPresetBlockUser, &block))
+    (void)recipe.SetPropertyData(kZelPropertyPresetBlockCustom, 0, sizeof block, &block);
+}
+
+void OutputRecipe::AddWhatFilesKnow() {
+  double fraction = 0;
+  if (s.GetPropertyData(kZelPropertyFocalLengthOverrideFraction, 0, sizeof fraction, &fraction) == kZelError_None)
+    (void)recipe.Set(Property<double>{kZelPropertyFocalLengthOverrideFraction}, fraction);
+  for (const ZelPropertyID id :
+       {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID}) {
+    uint32_t value = 0;
+    if (s.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None)
+      (void)recipe.SetPropertyData(id, 0, sizeof value, &value);
+  }
+  (void)recipe.Set(U32{kZelPropertyPastedExposureBase}, s.parse->GetOr(U32{kZelPropertyExposureBase}, 1200));
+  int32_t step = 0;
+  if (s.parse->Get(I32{kZelPropertyUsesKTOStep}, &step) == kZelError_None)
+    (void)recipe.Set(I32{kZelPropertyPastedUsesKTOStep}, step);
+  const uint32_t offersRow = 1;
+  if (ZelIsGen100GroupModel(s.modelID))
+    (void)recipe.SetPropertyData(kZelPropertyPastedOffersToneCurveRow, 0, sizeof offersRow, &offersRow);
+}
+
+void OutputRecipe::KeepLensSettings() {
+  if (!s.lensFlag) {
+    Reset(kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction);
+  } else if (StateOf(kZelPropertyDistortionCorrection) == 0) {
+    (void)recipe.Set(U32{kZelPropertyDistortionMode}, 0);
+    Reset(kZelPropertyFocalLengthOverrideFraction);
+  } else if (view.GetOr(U32{kZelPropertyDistortionMode}, 0xFFFFFFFF) != 1) {
+    Reset(kZelPropertyFocalLengthOverrideFraction);
+  }
+  if (StateOf(kZelPropertyRestorationAmount) == 1 && ZelIsCVXEnabled(view, *s.parse))
+    Reset(kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
+          kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection);
+  if (!OffersDiffractionCorrection(s)) Reset(kZelPropertyDiffractionCorrection);
+}
+
+void OutputRecipe::KeepTone() {
+  std::array<uint8_t, 274> lira{};
+  (void)ReadRecord(*s.parse, kZelPropertyLiraReferenceRecord, &lira);
+  if (StateOf(kZelPropertyAutoBrightness) == 0 || LoadAs<uint16_t>(lira.data() + 270) == 0)
+    Reset(kZelPropertyUseLiraReference);
+  const bool cameraTone = s.IsAsShotPresetSelected(view) && view.GetOr(I32{kZelPropertyCameraToneTables}, 0) == 1;
+  if (view.GetOr(I32{kZelPropertyLinearTone}, 0) != 1 && !cameraTone) return;
+  (void)recipe.SetPropertyState(kZelPropertyAutoBrightness, 0);
+  for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight}) {
+    const double none = 0;
+    (void)recipe.SetPropertyData(id, 0, sizeof none, &none);
+  }
+}
+
+void OutputRecipe::SumUpRetouching() {
+  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view, s.parse.get());
+  (void)recipe.Set(I32{kZelPropertyCopyStampActive}, summary.copyStampActive);
+  if (summary.dustDeleteAvailable) {
+    (void)recipe.Set(I32{kZelPropertyDustDeleteActive}, summary.dustDeleteActive);
+  } else {
+    Reset(kZelPropertyDustDeleteActive);
+  }
+}
+
+// Fills a recipe from layers, later ones over earlier ones.
+ZelError Fill(CZelImageServer& s, CZelRecipe& recipe, std::initializer_list<const CZelRecipe*> layers) {
+  return Guarded([&] {
+    for (const CZelRecipe* layer : layers)
+      if (layer)
+        if (const ZelError error = recipe.MergeFrom(layer); error != kZelError_None) return error;
+    OutputRecipe(s, recipe).Prepare();
+    recipe.SetFileKind(s.fileKind);
+    return kZelError_None;
+  });
+}
+
+}  // namespace
+
+void PrepareOutputRecipe(CZelImageServer& server, CZelRecipe& recipe) {
+  OutputRecipe(server, recipe).Prepare();
+  recipe.SetFileKind(server.fileKind);
+}
+
+ZelError CZelImageServer::GetFullRecipe(CZelRecipe& recipe) {
+  const LockScope scope(*lock);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  return Fill(*this, recipe, {atCapture.get(), file.get(), memory.get()});
+}
+
+ZelError CZelImageServer::GetFullRecipeWithoutMemoryRecipe(CZelRecipe& recipe) {
+  const LockScope scope(*lock);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  return Fill(*this, recipe, {atCapture.get(), file.get()});
+}
+
+ZelError CZelImageServer::GetMemoryRecipeWithSetup(CZelRecipe& recipe) {
+  const LockScope scope(*lock);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  return Fill(*this, recipe, {memory.get()});
+}
+
+ZelError CZelImageServer::GetDefaultRecipe(CZelRecipe& recipe) {
+  const LockScope scope(*lock);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  return Fill(*this, recipe, {defaults.get()});
+}
+
+ZelError CZelImageServer::GetFileRecipe(CZelRecipe& recipe) {
+  const LockScope scope(*lock);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  return Fill(*this, recipe, {file.get()});
+}
+
+// As it is, also before the file was read.
+ZelError CZelImageServer::GetMemoryRecipe(CZelRecipe& recipe) {
+  const LockScope scope(*lock);
+  const ZelError error = recipe.MergeFrom(memory.get());
+  recipe.SetFileKind(fileKind);
+  return error;
+}
+
+ZelError CZelImageServer::GetGroupRecipe(CZelNumberArray& groups, CZelObject& object) {
+  auto* recipe = As<CZelRecipe>(&object);
+  if (!recipe) return kZelError_NotSupported;
+  const LockScope scope(*lock);
+  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+  return Guarded([&] {
+    CZelCombinedRecipe view(memory.get(), file.get(), atCapture.get(), nullptr, nullptr);
+    const ZelError error = CopyListedPropertiesTo(view, groups.items(), *recipe);
+    if (error == kZelError_None) OutputRecipe(*this, *recipe).Prepare();
+    recipe->SetFileKind(fileKind);
+    return error;
+  });
+}

@@ -1,0 +1,336 @@
+// Pasting settings that were taken from another photo. Everything is tried on a copy first; a paste that is refused
+// changes nothing.
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "camera/model_groups.h"
+#include "camera/raw_levels.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/file_rules.h"
+#include "imageserver/open/stored_recipe.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/recipe_changes.h"
+#include "lens/lens_availability.h"
+#include "property/custom_preset.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using I32 = Property<int32_t>;
+using F64 = Property<double>;
+
+constexpr U32 kLooksetID{kZelPropertyLooksetID};
+constexpr U32 kHDRMode{kZelPropertyHDRMode};
+constexpr uint32_t kCustomLookset = 255;
+
+constexpr ZelPropertyID kLooksetSettings[] = {kZelPropertyLooksetID,
+                                              kZelPropertyLinearTone,
+                                              kZelPropertyLooksetContrast,
+                                              kZelPropertyLooksetColor1,
+                                              kZelPropertyLooksetColor2,
+                                              kZelPropertyMonochromeToning,
+                                              kZelPropertyMonochromeFilter,
+                                              kZelPropertySharpnessMode,
+                                              kZelPropertySharpnessStrength,
+                                              kZelPropertySharpnessFineness,
+                                              kZelPropertySharpnessThreshold,
+                                              kZelPropertyOutputSharpness,
+                                              kZelPropertyShadow,
+                                              kZelPropertyHighlight,
+                                              kZelPropertyLevelRecord};
+
+class Paste {
+ public:
+  Paste(CZelImageServer& server, ZelRef<CZelRecipe> recipe) : s(server), pasted(std::move(recipe)) {}
+  ZelError Run();
+
+ private:
+  template <class... IDs>
+  void Reset(IDs... ids) {
+    ((void)pasted->ResetProperty(ids), ...);
+  }
+  bool isRaw() const { return ZelIsRawFileKind(s.fileKind); }
+
+  ZelError CheckHDRMode();
+  bool IsRetouchingOnly() const;
+  ZelError CheckHistories(bool retouchingOnly);
+  void TakeLookset();
+  void DropLensSetting(ZelPropertyID id);
+  void DropLensSettings();
+  void DropWhatFileLacks();
+  void DropLookset();
+  void MarkLevels();
+  void ReadCustomLookset();
+  void ResetOwnOfOtherPhoto();
+  void CompleteSharpness();
+
+  CZelImageServer& s;
+  const ZelRef<CZelRecipe> pasted;
+  std::optional<uint32_t> lookset_;
+  std::optional<ZelPresetBlock> block_;
+  std::optional<ZelPresetBlock> customBlock_;  // of a pasted custom Lookset
+  ZelRef<CZelCustomLKData> custom_;
+  bool hadCustom_ = false;
+  std::vector<ZelPropertyID> dropFromPhoto_;  // done when nothing can refuse the paste any more
+};
+
+ZelError Paste::CheckHDRMode() {
+  CZelCombinedRecipe view(s.layersWithoutProcess());
+  const uint32_t mode = pasted->GetOr(kHDRMode, 0);
+  if (mode != view.GetOr(kHDRMode, 0)) return kZelError_NotCompatible;
+  if (mode != 0 && pasted->needsConversion()) RefreshPresetRecords(s, *pasted);
+  if (!OffersHDRMode(s)) Reset(kZelPropertyHDRMode);
+  return kZelError_None;
+}
+
+bool Paste::IsRetouchingOnly() const {
+  const std::vector<ZelPropertyID> ids = pasted->GetEditedIDs();
+  return std::all_of(ids.begin(), ids.end(), ZelIsRetouchId);
+}
+
+ZelError Paste::CheckHistories(bool retouchingOnly) {
+  const auto fits = [this](ZelPropertyID id) {
+    const auto* history = pasted->GetObject<CZelCopyStampHistoryData>(id);
+    return !history || ZelHistoryFits(s.parse.get(), *history);
+  };
+  if (retouchingOnly && !(fits(kZelPropertyCopyStampHistory) && fits(kZelPropertyPartAdjustmentHistory1)))
+    return kZelError_NotCompatible;
+  if (!fits(kZelPropertyPartAdjustmentHistory1)) {
+    Reset(kZelPropertyPartAdjustmentState);
+    for (const ZelPropertyID id : kZelPartAdjustmentHistories) Reset(id);
+  }
+  return kZelError_None;
+}
+
+void Paste::TakeLookset() {
+  hadCustom_ = s.memory->HasValue(kZelPropertyCustomLookset);
+  custom_ = ZelRef<CZelCustomLKData>::Retain(pasted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset));
+  if (!pasted->HasValue(kZelPropertyLooksetID)) return;
+  lookset_ = pasted->GetOr(kLooksetID, 0);
+  if (*lookset_ >= 33 && *lookset_ <= 35) {  // another camera has other ones in these places
+    lookset_ = kCustomLookset;
+    (void)pasted->Set(kLooksetID, kCustomLookset);
+    Reset(kZelPropertyPresetBlockUser);
+    return;
+  }
+  ZelPresetBlock block{};
+  if (ReadRecord(*pasted, ZelLooksetPropertyId(static_cast<int32_t>(*lookset_)), &block)) block_ = block;
+}
+
+// Keeps a correction that the lens has no data for from showing a state that the photo cannot have.
+void Paste::DropLensSetting(ZelPropertyID id) {
+  uint32_t state = 1;
+  const ZelError error = pasted->GetPropertyState(id, &state);
+  if (error != kZelError_None && error != kZelError_NotSupported) return;
+  if (state == 1 && (s.memory->HasValue(id) || (s.file && s.file->HasValue(id)))) dropFromPhoto_.push_back(id);
+  Reset(id);
+}
+
+void Paste::DropLensSettings() {
+  if (!HasRestorationLensData(s)) DropLensSetting(kZelPropertyRestorationAmount);
+  if (!s.parse->HasValue(kZelPropertyHasLensData)) return;
+  if (s.parse->GetOr(I32{kZelPropertyHasLensData}, 0) == 0) {
+    for (const ZelPropertyID id : kZelLensSettings)
+      if (id != kZelPropertySubjectDistance && id != kZelPropertyRestorationAnalysis &&
+          id != kZelPropertyRestorationFilter)
+        DropLensSetting(id);
+    return;
+  }
+  const double distortion = pasted->GetOr(F64{kZelPropertyDistortionCorrection}, 0);
+  uint32_t state = 0;
+  (void)pasted->GetPropertyState(kZelPropertyDistortionCorrection, &state);
+  if (state == 1 && (distortion < 0 || distortion > 100) &&
+      !IsLensCorrectionAvailable(s.modelID, s.parse->GetOr(U32{kZelPropertyLensID}, 0)))
+    DropLensSetting(kZelPropertyDistortionCorrection);
+}
+
+void Paste::DropWhatFileLacks() {
+  if (s.package) {
+    Reset(kZelPropertyRestorationAmount, kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
+          kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection, kZelPropertyRawSizeCode,
+          kZelPropertySubjectDistance);
+  } else {
+    Reset(kZelPropertyPackagePlanes);
+  }
+  if (s.neutralColor)
+    Reset(kZelPropertyWhiteBalanceMode, kZelPropertyColorTemperature, kZelPropertyTintShift,
+          kZelPropertyTemperatureShift, kZelPropertyClickWhiteBalanceSample, kZelPropertyClickWhiteBalanceRecord,
+          kZelPropertyClickWhiteBalanceLevels, kZelPropertyAutoBrightness, kZelPropertyVignettingCorrection,
+          kZelPropertyChromaticAberrationCorrection, kZelPropertyPurpleFringeCorrection,
+          kZelPropertyDistortionCorrection, kZelPropertyDiffractionCorrection, kZelPropertyRestorationAmount,
+          kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode,
+          kZelPropertyFocalLengthOverrideFraction);
+  Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
+        kZelPropertyMovieFrameSelection);
+  if (!s.newGeneration) Reset(kZelPropertyAutoBrightness);
+  if (!s.lensFlag) Reset(kZelPropertyAsShotToneCurveRow, kZelPropertyToneCurveRow);
+  if (pasted->GetOr(U32{kZelPropertyWhiteBalanceMode}, 0) == 23 && !s.offersWhiteBalance23)
+    (void)pasted->Set(U32{kZelPropertyWhiteBalanceMode}, 0);
+  if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(U32{kZelPropertyISOSpeed}, 100), s.fileKind, s.package))
+    Reset(kZelPropertyShotSetting);
+  if (!OffersLiraReference(s)) Reset(kZelPropertyUseLiraReference);
+}
+
+void Paste::DropLookset() {
+  CZelCombinedRecipe view(s.layersWithoutProcess());
+  if (s.IsAsShotPresetSelected(view)) {
+    if (pasted->HasValue(kZelPropertyLinearTone)) (void)pasted->Set(I32{kZelPropertyLinearTone}, 0);
+  } else if (pasted->HasValue(kZelPropertyCameraToneTables)) {
+    Reset(kZelPropertyCameraToneTables, kZelPropertyLinearTone);
+    if (block_) block_->linearTone = 0xFFFFFFFF;
+  }
+  const bool drop = lookset_ && ((*lookset_ == 135 && (!s.offersLookset135 || s.neutralColor)) ||
+                                 (*lookset_ == 136 && !s.offersFineLookset));
+  if (!drop) return;
+  for (const ZelPropertyID id : kLooksetSettings) Reset(id);
+  lookset_.reset();
+  block_.reset();
+}
+
+// Levels refer to the exposure of the photo they come from; the next refresh brings them to that of this one.
+void Paste::MarkLevels() {
+  if (!pasted->HasValue(kZelPropertyPastedExposureBase)) return;
+  if (pasted->GetOr(U32{kZelPropertyPastedExposureBase}, 0) == 0) return;
+  ZelLevelRecord record{};
+  if (ReadRecord(*pasted, kZelPropertyLevelRecord, &record)) {
+    record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
+    (void)WriteRecord(*pasted, kZelPropertyLevelRecord, record);
+  }
+  if (block_) block_->levels.bitDepth = ZelSetBitDepthFlag(block_->levels.bitDepth, kZelLevelsOfOtherPhoto);
+}
+
+void Paste::ReadCustomLookset() {
+  if (!lookset_) return;
+  if (block_) ZelApplyPresetBlockToRecipe(*pasted, *block_);
+  if (*lookset_ != kCustomLookset || !custom_) return;
+  if (custom_->ReadCustomPresetFile() == kZelError_None) {
+    ZelPresetBlock block{};
+    if (ReadRecord(*pasted, kZelPropertyPresetBlockCustom, &block)) customBlock_ = block;
+    return;
+  }
+  Reset(kZelPropertyCustomLookset, kZelPropertyLooksetID);
+  custom_ = nullptr;
+}
+
+void Paste::ResetOwnOfOtherPhoto() {
+  for (uint32_t id = kZelPropertyPresetBlockAsShot; id <= kZelPropertyPresetBlockCustom; ++id) Reset(id);
+  Reset(kZelPropertyPresetBlockFine);
+  for (const ZelPropertyID id : ZelGetResetPropertyIds()) Reset(id);
+  if (pasted->HasValue(kZelPropertyWhiteBalanceMode)) {
+    const uint32_t mode = pasted->GetOr(U32{kZelPropertyWhiteBalanceMode}, 0);
+    if (mode != 9) Reset(kZelPropertyColorTemperature);
+    if (mode != 0xFFFFFFFF)
+      Reset(kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
+            kZelPropertyClickWhiteBalanceRecord);
+  }
+  switch (pasted->GetOr(U32{kZelPropertySharpnessMode}, 2)) {
+    case 0:
+      Reset(kZelPropertySharpnessStrength, kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold);
+      break;
+    case 1:
+      Reset(kZelPropertyOutputSharpness);
+      break;
+    default:
+      break;
+  }
+}
+
+// A custom Lookset without sharpness takes that of the preset it was made from.
+void Paste::CompleteSharpness() {
+  if (lookset_ != kCustomLookset) return;
+  double strength = 3.0;
+  if (custom_ && custom_->toneBlock && custom_->toneBlock->size() == 4) {
+    const uint32_t base = LoadAs<uint32_t>(custom_->toneBlock->data());
+    if (base == 130) strength = 2.0;
+    if (base == 131) strength = 4.0;
+    if (base == 132 || base == 133) strength = 0.0;
+  }
+  if (!s.parsed) s.pastedPreset = true;
+  if (hadCustom_ && s.parsed) return;
+  const auto complete = [this](F64 id, double value) {
+    if (!pasted->HasValue(id.id)) (void)s.memory->Set(id, value);
+  };
+  complete(F64{kZelPropertySharpnessStrength}, strength);
+  complete(F64{kZelPropertyOutputSharpness}, strength);
+  for (const F64 id : {F64{kZelPropertySharpnessFineness}, F64{kZelPropertySharpnessThreshold}})
+    complete(id, s.atCapture ? s.atCapture->GetOr(id, 4.0) : 4.0);
+}
+
+ZelError Paste::Run() {
+  Reset(kZelPropertyEmbeddedRecipe);
+  if (const ZelError error = CheckHDRMode(); error != kZelError_None) return error;
+  const uint32_t exposureBase = pasted->GetOr(U32{kZelPropertyPastedExposureBase}, 0);
+  TakeLookset();
+  DropLensSettings();
+  DropWhatFileLacks();
+  DropLookset();
+  MarkLevels();
+  ReadCustomLookset();
+  // Dust deletion belongs to its photo, but a recipe without any takes it away.
+  const bool clearsDust = pasted->HasValue(kZelPropertyDustDeleteHistory) &&
+                          pasted->HasValue(kZelPropertyDustDeleteActive) &&
+                          !ZelSummariseRetouchHistories(*pasted, s.parse.get()).dustDeleteActive;
+  ResetOwnOfOtherPhoto();
+
+  const bool retouchingOnly = IsRetouchingOnly();  // what recipes carry along beside their settings is gone now
+  if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
+  // Stamps made for the other engine mean nothing to it without the rest of the recipe.
+  if (retouchingOnly && s.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(s.modelID)) return kZelError_None;
+  if (const ZelError error = s.SetRecipe(pasted.get()); error != kZelError_None) return error;
+  for (const ZelPropertyID id : dropFromPhoto_) {
+    (void)s.memory->ResetProperty(id);
+    if (s.file) (void)s.file->ResetProperty(id);
+  }
+  if (clearsDust) ZelStoreEmptyRetouchHistories(s.parse.get(), *s.memory, {.dustDelete = true});
+  if (exposureBase != 0) s.pastedExposureBase = exposureBase;
+  if (lookset_ == kCustomLookset && custom_) {
+    if (custom_->name)
+      (void)s.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
+                                      custom_->name->data());
+    if (custom_->toneBlock && custom_->toneBlock->size() == 4)
+      (void)s.memory->SetPropertyData(kZelPropertyCustomLooksetBaseID, 0, 4, custom_->toneBlock->data());
+    if (customBlock_)
+      (void)s.memory->SetPropertyData(kZelPropertyPresetBlockCustom, 0, sizeof *customBlock_, &*customBlock_);
+  }
+  CompleteSharpness();
+  if (isRaw() && lookset_) {
+    const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(s.memory->GetOr(kLooksetID, 0)));
+    ZelPresetBlock block{};
+    if (place != 0 && s.memory->HasValue(place) && ReadRecord(*s.memory, place, &block) &&
+        ZelStorePresetParametersInBlock(*s.memory, block))
+      (void)WriteRecord(*s.memory, place, block);
+  }
+  s.memory->SetModified(true);
+  return kZelError_None;
+}
+
+}  // namespace
+
+ZelError CZelImageServer::PasteRecipe(CZelRecipe& recipe) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (const ZelError error = Refresh(); error != kZelError_None) return error;
+    if (fileKind != kZelFileKind_Unknown && recipe.fileKind() != kZelFileKind_Unknown &&
+        ZelIsRawFileKind(fileKind) != ZelIsRawFileKind(recipe.fileKind()))
+      return kZelError_NotCompatible;
+    const ZelRef<CZelObject> copy = recipe.Clone();
+    auto pasted = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
+    pasted->SetNeedsConversion(recipe.needsConversion());
+    return Paste(*this, std::move(pasted)).Run();
+  });
+}
+
+// Only copy stamps can be asked about: they fit when they were made on a picture of the same size.
+ZelError CZelImageServer::CanPasteRecipe(CZelRecipe& recipe, uint32_t id, uint32_t* flag) {
+  if (id != kZelPropertyCopyStampHistory) return kZelError_NotSupported;
+  const LockScope scope(*lock);
+  if (!parsed) return kZelError_FileNotRead;
+  const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
+  *flag = !history || ZelHistoryFits(parse.get(), *history);
+  return kZelError_None;
+}

@@ -1,0 +1,173 @@
+#include "os/file.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "os/system_error.h"
+#include "os/text.h"
+
+namespace zel::platform {
+namespace {
+
+bool Exists(const std::string& path) {
+  struct stat status;
+  return ::lstat(path.c_str(), &status) == 0;
+}
+
+// "a/b/" and "a/b" both have the parent "a"; a bare name has ".".
+std::string ParentFolder(std::string path) {
+  while (path.size() > 1 && path.back() == '/') path.pop_back();
+  const size_t slash = path.rfind('/');
+  return slash == std::string::npos ? "." : slash == 0 ? "/" : path.substr(0, slash);
+}
+
+constexpr size_t kLargestTransfer = size_t{1} << 30;
+
+}  // namespace
+
+std::string NativePath(std::u16string_view path) {
+  std::string given = BytesFromWide(path.substr(0, path.find(u'\0')));
+  if (given.find('\\') == std::string::npos || Exists(given)) return given;
+  std::string separated = given;
+  std::replace(separated.begin(), separated.end(), '\\', '/');
+  return Exists(ParentFolder(separated)) ? separated : given;
+}
+
+SystemError SystemErrorFromErrno(int number, const std::string& nativePath, SystemError exists) {
+  switch (number) {
+    case 0:
+      return kSystemError_None;
+    case ENOENT:
+      return Exists(ParentFolder(nativePath)) ? kSystemError_FileNotFound : kSystemError_PathNotFound;
+    case ENOTDIR:
+    case ENAMETOOLONG:
+      return kSystemError_PathNotFound;
+    case EACCES:
+    case EPERM:
+    case EISDIR:
+      return kSystemError_AccessDenied;
+    case EROFS:
+      return kSystemError_WriteProtected;
+    case ETXTBSY:
+    case EBUSY:
+      return kSystemError_SharingViolation;
+    case EEXIST:
+    case ENOTEMPTY:
+      return exists;
+    case ENOSPC:
+    case EDQUOT:
+      return kSystemError_DiskFull;
+    default:
+      return kSystemError_Unknown;
+  }
+}
+
+File& File::operator=(File&& other) noexcept {
+  std::swap(descriptor_, other.descriptor_);
+  return *this;
+}
+
+SystemError File::Open(std::u16string_view path, FileAccess access, FileCreation creation) {
+  Close();
+  const bool empties = creation == FileCreation::CreateAlways || creation == FileCreation::TruncateExisting;
+  if (creation == FileCreation::TruncateExisting && access == FileAccess::Read) return kSystemError_InvalidParameter;
+
+  // Emptying needs the right to write; and it waits until nobody else holds the file, so no O_TRUNC here.
+  int flags = O_CLOEXEC | O_NONBLOCK;
+  flags |= access == FileAccess::ReadWrite || empties ? O_RDWR : access == FileAccess::Write ? O_WRONLY : O_RDONLY;
+  if (creation == FileCreation::CreateNew) flags |= O_CREAT | O_EXCL;
+  if (creation == FileCreation::CreateAlways || creation == FileCreation::OpenAlways) flags |= O_CREAT;
+
+  const std::string native = NativePath(path);
+  int descriptor;
+  do {
+    descriptor = ::open(native.c_str(), flags, 0666);
+    if (descriptor < 0 && errno == EACCES && empties && access == FileAccess::Write && (flags & O_ACCMODE) == O_RDWR) {
+      flags = (flags & ~O_ACCMODE) | O_WRONLY;  // a file that may be written but not read
+      errno = EINTR;
+    }
+  } while (descriptor < 0 && errno == EINTR);
+  if (descriptor < 0) return SystemErrorFromErrno(errno, native, kSystemError_FileExists);
+
+  File opened;
+  opened.descriptor_ = descriptor;
+  struct stat status;
+  if (::fstat(descriptor, &status) != 0) return kSystemError_Unknown;
+  if (!S_ISREG(status.st_mode) && !S_ISBLK(status.st_mode)) return kSystemError_AccessDenied;  // folders, pipes
+
+  const int lock = access == FileAccess::Read && !empties ? LOCK_SH : LOCK_EX;
+  if (::flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kSystemError_SharingViolation;
+  // Any other refusal: the file system has no locks, and the file is used without.
+
+  if (empties) {
+    if (const SystemError error = opened.SetSize(0); error != kSystemError_None) return error;
+  }
+  *this = std::move(opened);
+  return kSystemError_None;
+}
+
+void File::Close() {
+  if (descriptor_ >= 0) ::close(descriptor_);
+  descriptor_ = -1;
+}
+
+bool File::ReadAt(uint64_t position, void* buffer, size_t count, size_t& done) const {
+  done = 0;
+  while (done < count) {
+    const size_t wanted = std::min(count - done, kLargestTransfer);
+    const ssize_t got =
+        ::pread(descriptor_, static_cast<char*>(buffer) + done, wanted, static_cast<off_t>(position + done));
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) return false;
+    if (got == 0) break;
+    done += static_cast<size_t>(got);
+  }
+  return true;
+}
+
+bool File::WriteAt(uint64_t position, const void* buffer, size_t count, size_t& done) const {
+  done = 0;
+  while (done < count) {
+    const size_t wanted = std::min(count - done, kLargestTransfer);
+    const ssize_t put =
+        ::pwrite(descriptor_, static_cast<const char*>(buffer) + done, wanted, static_cast<off_t>(position + done));
+    if (put < 0 && errno == EINTR) continue;
+    if (put <= 0) return false;
+    done += static_cast<size_t>(put);
+  }
+  return true;
+}
+
+bool File::GetSize(uint64_t& size) const {
+  struct stat status;
+  if (::fstat(descriptor_, &status) != 0) return false;
+  size = static_cast<uint64_t>(status.st_size);
+  return true;
+}
+
+FileStamp File::GetStamp() const {
+  struct stat status;
+  if (::fstat(descriptor_, &status) != 0) return {};
+  return {status.st_dev, status.st_ino, static_cast<uint64_t>(status.st_size), status.st_mtim.tv_sec,
+          status.st_mtim.tv_nsec};
+}
+
+SystemError File::SetSize(uint64_t size) const {
+  int result;
+  do {
+    result = ::ftruncate(descriptor_, static_cast<off_t>(size));
+  } while (result != 0 && errno == EINTR);
+  return result == 0 ? kSystemError_None : SystemErrorFromErrno(errno, {}, kSystemError_FileExists);
+}
+
+SystemError File::Flush() const {
+  if (::fsync(descriptor_) == 0 || errno == EINVAL) return kSystemError_None;  // EINVAL: nothing to flush there
+  return SystemErrorFromErrno(errno, {}, kSystemError_FileExists);
+}
+
+}  // namespace zel::platform

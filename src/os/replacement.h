@@ -1,0 +1,36 @@
+// Saving a whole file without ever harming the old one: the new file grows beside it and takes its place in one step,
+// once every byte is on the disk. Exports come here, and whatever else writes a file anew.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "os/file.h"
+
+namespace zel::platform {
+
+// Makes an empty file "cmp..." in the folder, or in the system's temporary folder when none is named.
+[[nodiscard]] SystemError MakeTemporaryFile(std::u16string_view folder, std::u16string& path);
+
+class ReplacementFile {
+ public:
+  ReplacementFile() = default;
+  ~ReplacementFile();  // what was not committed disappears
+  ReplacementFile(const ReplacementFile&) = delete;
+  ReplacementFile& operator=(const ReplacementFile&) = delete;
+
+  // Makes the new file, with the rights and owner of the one it shall replace. A symbolic link is followed. A target
+  // that somebody holds open is refused.
+  [[nodiscard]] SystemError Begin(std::u16string_view target);
+  // Where to write. Close the file before committing.
+  const std::u16string& path() const { return path_; }
+  [[nodiscard]] SystemError Commit();
+
+ private:
+  File old_;  // held while the new one is written
+  std::string target_;
+  std::string made_;
+  std::u16string path_;
+};
+
+}  // namespace zel::platform

@@ -1,0 +1,101 @@
+#include "plugins/vcm/kernels.h"
+
+#include <cmath>
+
+#include "base/vectorised.h"
+
+namespace zel::vcm {
+namespace {
+
+constexpr int32_t kBlock = 512;
+
+struct Block {
+  float light[3][kBlock];
+  int32_t cell[3][kBlock];
+  float part[3][kBlock];  // of the cell
+};
+
+// The part that vectors can do; looking values up goes one by one, before and after it.
+ZEL_VECTORISED void FindPlaces(Block& block, int32_t count, MatrixStep step) {
+  const float* m = step.matrix;
+  const float m0 = m[0], m1 = m[1], m2 = m[2], m3 = m[3], m4 = m[4], m5 = m[5], m6 = m[6], m7 = m[7], m8 = m[8];
+  const float* __restrict lr = block.light[0], * __restrict lg = block.light[1], * __restrict lb = block.light[2];
+  int32_t* __restrict cr = block.cell[0], * __restrict cg = block.cell[1], * __restrict cb = block.cell[2];
+  float* __restrict pr = block.part[0], * __restrict pg = block.part[1], * __restrict pb = block.part[2];
+  const auto place = [](float light) {
+    light = light > 0 ? light : 0;
+    return std::sqrt(light < 1 ? light : 1) * MatrixStep::kEncodeCells;
+  };
+  for (int32_t i = 0; i < count; ++i) {
+    const float r = lr[i], g = lg[i], b = lb[i];
+    const float placeR = place(m0 * r + m1 * (g - r) + m2 * (b - r));
+    const float placeG = place(m3 * g + m4 * (r - g) + m5 * (b - g));
+    const float placeB = place(m6 * b + m7 * (r - b) + m8 * (g - b));
+    cr[i] = static_cast<int32_t>(placeR);
+    cg[i] = static_cast<int32_t>(placeG);
+    cb[i] = static_cast<int32_t>(placeB);
+    pr[i] = placeR - static_cast<float>(cr[i]);
+    pg[i] = placeG - static_cast<float>(cg[i]);
+    pb[i] = placeB - static_cast<float>(cb[i]);
+  }
+}
+
+}  // namespace
+
+void ConvertByMatrix(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, const MatrixStep& step) {
+  Block block;
+  for (int32_t first = 0; first < count; first += kBlock) {
+    const int32_t n = count - first < kBlock ? count - first : kBlock;
+    uint16_t* const samples[3] = {r + first, g + first, b + first};
+    for (int c = 0; c < 3; ++c) {
+      const float* decode = step.decode[c];
+      for (int32_t i = 0; i < n; ++i) block.light[c][i] = decode[samples[c][i]];
+    }
+    FindPlaces(block, n, step);
+    for (int c = 0; c < 3; ++c) {
+      const MatrixStep::Cell* encode = step.encode[c];
+      for (int32_t i = 0; i < n; ++i) {
+        const MatrixStep::Cell cell = encode[block.cell[c][i]];
+        samples[c][i] = static_cast<uint16_t>(static_cast<int32_t>(cell.start + cell.rise * block.part[c][i] + 0.5f));
+      }
+    }
+  }
+}
+
+ZEL_VECTORISED void ConvertByGrid(uint16_t* __restrict r, uint16_t* __restrict g, uint16_t* __restrict b, int32_t count,
+                                  const GridNode* nodes) {
+  typedef float Vector __attribute__((vector_size(16)));
+  constexpr int32_t kLast = kGridPoints - 2, kR = kGridPoints * kGridPoints, kG = kGridPoints, kB = 1;
+  constexpr float kScale = (kGridPoints - 1) / 65535.0f;
+  for (int32_t i = 0; i < count; ++i) {
+    const float pr = static_cast<float>(r[i]) * kScale, pg = static_cast<float>(g[i]) * kScale,
+                pb = static_cast<float>(b[i]) * kScale;
+    int32_t cr = static_cast<int32_t>(pr), cg = static_cast<int32_t>(pg), cb = static_cast<int32_t>(pb);
+    cr = cr < kLast ? cr : kLast;
+    cg = cg < kLast ? cg : kLast;
+    cb = cb < kLast ? cb : kLast;
+    const float fr = pr - static_cast<float>(cr), fg = pg - static_cast<float>(cg), fb = pb - static_cast<float>(cb);
+
+    // The largest fraction is walked first, the smallest last.
+    float f1 = fr, f2 = fg, f3 = fb;
+    int32_t s1 = kR, s2 = kG, s3 = kB;
+    const auto order = [](float& fa, float& fb, int32_t& sa, int32_t& sb) {
+      const bool swap = fa < fb;
+      const float high = swap ? fb : fa, low = swap ? fa : fb;
+      const int32_t first = swap ? sb : sa, second = swap ? sa : sb;
+      fa = high, fb = low, sa = first, sb = second;
+    };
+    order(f1, f2, s1, s2);
+    order(f2, f3, s2, s3);
+    order(f1, f2, s1, s2);
+
+    const GridNode* corner = nodes + cr * kR + cg * kG + cb;
+    const auto at = [&](int32_t offset) { return *reinterpret_cast<const Vector*>(corner[offset].value); };
+    const Vector sum = at(0) * (1 - f1) + at(s1) * (f1 - f2) + at(s1 + s2) * (f2 - f3) + at(kR + kG + kB) * f3 + 0.5f;
+    r[i] = static_cast<uint16_t>(static_cast<int32_t>(sum[0]));
+    g[i] = static_cast<uint16_t>(static_cast<int32_t>(sum[1]));
+    b[i] = static_cast<uint16_t>(static_cast<int32_t>(sum[2]));
+  }
+}
+
+}  // namespace zel::vcm

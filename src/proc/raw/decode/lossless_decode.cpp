@@ -1,0 +1,125 @@
+#include "proc/raw/decode/lossless_decode.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "base/levels.h"
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "core/file_stream.h"
+#include "proc/detail/wavelet_noise.h"
+#include "proc/raw/decode/lossless_mosaic.h"
+#include "proc/raw/decode/mosaic_finish.h"
+#include "property/process_wide.h"
+
+using namespace zel;
+
+namespace {
+
+constexpr ZelError kNotDecoded = static_cast<ZelError>(2);
+
+template <size_t N>
+bool IsOneOf(uint32_t index, const uint8_t (&list)[N]) {
+  return std::find(std::begin(list), std::end(list), index) != std::end(list);
+}
+
+// This model delivers nothing of use in its first rows.
+void RepairFirstRows(Plane<uint16_t> mosaic) {
+  for (int32_t y = 0; y < 12 && mosaic.height() >= 14; ++y)
+    std::memcpy(mosaic[y], mosaic[12 + y % 2], static_cast<size_t>(mosaic.width()) * 2);
+}
+
+// Samples of `bits` bits on the 14-bit scale.
+void ScaleTo14Bits(CZelImage& mosaic, uint32_t bits) {
+  if (bits < 14) mosaic.ShiftSamplesLeft(14 - bits);
+  if (bits <= 14 || bits > 30) return;
+  const Plane<uint16_t> rows = mosaic.Samples<uint16_t>(0);
+  for (int32_t y = 0; y < rows.height(); ++y)
+    for (int32_t x = 0; x < rows.width(); ++x) rows[y][x] = static_cast<uint16_t>(rows[y][x] >> (bits - 14));
+}
+
+// For looking for faults: the plain samples of a file that a host named take the place of the picture's.
+ZelRef<CZelImage> ReadLogFile(const CZelPath& path, tagZelSize size) {
+  const tagZelSize allocated{size.width + 32, size.height + 32};
+  auto image = CZelImage::Create(size, 1, kZelPixelOrder_Interleaved, false, 16, allocated);
+  const auto file = ZelNewFileForReading(path.view());
+  const ZelError error = ReadExactly(*file, uint64_t{size.width} * size.height * 2, image->planes[0]);
+  return error == kZelError_None ? image : nullptr;
+}
+
+}  // namespace
+
+tagZelSize CZelLosslessDecodeProc::GetOutputSize() const { return size_; }
+
+ZelError CZelLosslessDecodeProc::Prepare(CZelImage*) {
+  CZelStream* stream = run().stream();
+  ZelImageAreaRecord area{};
+  if (!stream || run().GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area) != kZelError_None ||
+      !area.present || !area.width || !area.height)
+    return kZelError_DataMissing;
+  const OpenScope open(*stream);
+  uint64_t length = 0;
+  Check(stream->GetLength(&length));
+  if (area.offset > length || area.size > length - area.offset) return kZelError_ReadPastEnd;
+  stream_ = MakePlaneBuffer<uint8_t>(std::max<uint64_t>(area.size, 1));
+  streamBytes_ = area.size;
+  size_ = {area.width, area.height};
+  Check(stream->Seek(static_cast<int64_t>(area.offset), CZelStream::Origin::Begin));
+  uint64_t read = 0;
+  Check(stream->ReadData(area.size, stream_.get(), &read));
+  return read == area.size ? kZelError_None : kZelError_ReadPastEnd;
+}
+
+ZelRef<CZelImage> CZelLosslessDecodeProc::Decode(Band& band, bool& fromLogFile) const {
+  if (const auto log = ZelGetImageLogFolder513(); log && !log->IsEmpty()) {
+    if (auto image = ReadLogFile(*log, size_)) {
+      ScaleTo14Bits(*image, run().GetOr(Property<uint32_t>{kZelPropertyRawBitsPerSample}, 14));
+      fromLogFile = true;
+      return image;
+    }
+  }
+  MosaicRequest request;
+  request.size = size_;
+  MosaicSlices slices{};
+  if (run().GetPropertyData(kZelPropertyRawSlices, 0, sizeof slices, &slices) == kZelError_None)
+    request.slices = slices;
+  request.progress = [&band](double percent) { return band.ReportPercent(percent) == kZelError_None; };
+  return DecodeLosslessMosaic({stream_.get(), streamBytes_}, request);
+}
+
+ZelError CZelLosslessDecodeProc::Process(Band& band) {
+  uint32_t model = 0, pattern = 0, bits = 0;
+  ZelImageAreaRecord area{};
+  if (run().Get(Property<uint32_t>{kZelPropertyModelID}, &model) != kZelError_None ||
+      run().Get(Property<uint32_t>{kZelPropertyColorFilterPattern}, &pattern) != kZelError_None ||
+      run().Get(Property<uint32_t>{kZelPropertyRawBitsPerSample}, &bits) != kZelError_None ||
+      run().GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area) != kZelError_None)
+    return kZelError_DataMissing;
+  const auto log = ZelGetImageLogFolder513();
+  const bool hasLogFile = log && !log->IsEmpty();
+  bool fromLogFile = false;
+  const ZelRef<CZelImage> mosaic = Decode(band, fromLogFile);
+  stream_.reset();
+
+  const uint32_t index = GetModelIndex(model);
+  if (index == 83) RepairFirstRows(mosaic->Samples<uint16_t>(0));
+  const Rect valid = ValidAreaOf(area, mosaic->width, mosaic->height);
+  if (!fromLogFile) Check(FillMosaicBottom(*mosaic, GetModelRawEdgeMargin(model), valid.bottom()));
+
+  if (IsOneOf(index, {29, 33, 34, 38, 40}) && WaveletNoiseReduceRaw(mosaic->Samples<uint16_t>(0)) != kZelError_None)
+    return kNotDecoded;
+  if (index <= 40 || IsOneOf(index, {60, 74, 88, 89}))
+    Check(ReduceMosaicNoise(run(), *mosaic, pattern, IsOneOf(index, {14, 15, 16, 17, 22, 31, 32, 35, 36, 37})));
+
+  if (hasLogFile) {
+    mosaic->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
+  } else {
+    const CfaPhase phase = GetCfaPhase(pattern);
+    MoveMosaicPhase(mosaic->Samples<uint16_t>(0), phase.column, phase.row, !ZelIsModelInCumulativeList(14, model));
+    mosaic->SetValidRect(double{1} * area.x - phase.column, double{1} * area.y - phase.row, area.validWidth,
+                         area.validHeight);
+    if (run().GetOr(Property<uint32_t>{kZelPropertyHasDualPhotodiodeImage}, 0) != 0) mosaic->imageKind = 1;
+  }
+  SetOutputImage(mosaic);
+  return kZelError_None;
+}

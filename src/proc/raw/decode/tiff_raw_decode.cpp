@@ -1,0 +1,109 @@
+#include "proc/raw/decode/tiff_raw_decode.h"
+
+#include "base/levels.h"
+#include "camera/model_groups.h"
+#include "core/file_stream.h"
+#include "proc/raw/decode/mosaic_finish.h"
+
+using namespace zel;
+
+namespace {
+
+constexpr ZelError kNotDecoded = static_cast<ZelError>(2);
+constexpr ZelError kNoFileToDecode = static_cast<ZelError>(35);
+
+bool ReadArea(CZelPropertyServer& run, ZelImageAreaRecord& area) {
+  return run.GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area) == kZelError_None && area.present;
+}
+
+// What the file did not tell: later steps read it like everything that was learnt from the file.
+template <class T>
+void Remember(CZelPropertyServer& run, ZelPropertyID id, const T& value) {
+  CZelObject& facts = run.parseData() ? static_cast<CZelObject&>(*run.parseData()) : run;
+  Check(facts.SetPropertyData(id, 0, sizeof value, &value));
+}
+
+}  // namespace
+
+ZelError CZelRawTiffDecodeProc::Prepare(CZelImage*) {
+  ZelImageAreaRecord area{};
+  if (!run().stream() || !ReadArea(run(), area)) return kZelError_DataMissing;
+  const auto* file = dynamic_cast<const CZelFileStream*>(run().stream());
+  if (!file || file->GetPath().IsEmpty()) return kNoFileToDecode;
+  decoder_ = nullptr;
+  if (codec::Failed(codec::JpegDecoderCreateFromFile(std::u16string(file->GetPath().view()),
+                                                     static_cast<int64_t>(area.offset), 0, 0, decoder_)) ||
+      codec::Failed(codec::JpegGetImageSize(decoder_.get(), frame_)) || !frame_.width || !frame_.height) {
+    decoder_ = nullptr;
+    return kNotDecoded;
+  }
+  area.width = frame_.width;
+  area.height = 2 * frame_.height;
+  Remember(run(), kZelPropertyFullImageArea, area);
+  return kZelError_None;
+}
+
+ZelError CZelRawTiffDecodeProc::Process(Band&) {
+  const codec::JpegDecoder decoder = std::move(decoder_);
+  uint32_t model = 0, bits = 0, process = 0, components = 0, precision = 0;
+  ZelImageAreaRecord area{};
+  if (run().Get(Property<uint32_t>{kZelPropertyModelID}, &model) != kZelError_None ||
+      run().Get(Property<uint32_t>{kZelPropertyRawBitsPerSample}, &bits) != kZelError_None || !ReadArea(run(), area))
+    return kZelError_DataMissing;
+  if (codec::Failed(codec::JpegGetProcessType(decoder.get(), process)) || process != codec::kJpegLossless ||
+      codec::Failed(codec::JpegGetComponentCount(decoder.get(), components)) || components != 2 ||
+      codec::Failed(codec::JpegGetPrecision(decoder.get(), precision)) || precision < 9 || precision > 16)
+    return kNotDecoded;
+
+  // The first half of a decoded row is a row of the sensor, the second half the next one: they lie one behind the
+  // other.
+  const tagZelSize size{frame_.width, 2 * frame_.height};
+  const auto mosaic = CZelImage::CreateUncleared(size, 1, kZelPixelOrder_Interleaved, false, 16,
+                                                 tagZelSize{size.width + 32, size.height + 32});
+  const codec::JpegImageDesc rows{.width = frame_.width,
+                                  .height = frame_.height,
+                                  .stride = 2 * mosaic->rowBytes,
+                                  .bitsPerPixel = 32,
+                                  .components = 2,
+                                  .bitsPerSample = 16,
+                                  .data = mosaic->planes[0],
+                                  .byteSize = uint64_t{mosaic->rowBytes} * size.height};
+  if (mosaic->rowBytes != size.width * 2 ||
+      codec::Failed(codec::JpegDecodeLosslessFrame(decoder.get(), rows, static_cast<int32_t>(frame_.height))))
+    return kNotDecoded;
+  if (precision < 14) mosaic->ShiftSamplesLeft(14 - precision);
+  if (precision > 14) {
+    const Plane<uint16_t> samples = mosaic->Samples<uint16_t>(0);
+    for (int32_t y = 0; y < samples.height(); ++y)
+      for (int32_t x = 0; x < samples.width(); ++x)
+        samples[y][x] = static_cast<uint16_t>(samples[y][x] >> (precision - 14));
+  }
+
+  // These files do not tell which part of the sensor shows the picture; there are two sensors.
+  constexpr uint32_t kPattern = 2;
+  area.x = size.width == 4082 ? 9 : 16;
+  area.y = 6;
+  area.validWidth = size.width == 4082 ? 4064 : 2464;
+  area.validHeight = size.width == 4082 ? 2704 : 1648;
+  const Rect valid = ValidAreaOf(area, size.width, size.height);
+  if (valid.empty()) return kNotDecoded;
+  area.validWidth = static_cast<uint32_t>(valid.width);
+  area.validHeight = static_cast<uint32_t>(valid.height);
+  Remember(run(), kZelPropertyFullImageArea, area);
+  Remember(run(), kZelPropertyColorFilterPattern, kPattern);
+
+  Check(FillMosaicBottom(*mosaic, GetModelRawEdgeMargin(model), valid.height + 6));
+  Check(ReduceMosaicNoise(run(), *mosaic, kPattern, true));
+  const CfaPhase phase = GetCfaPhase(kPattern);
+  MoveMosaicPhase(mosaic->Samples<uint16_t>(0), phase.column, phase.row, false);
+  mosaic->SetValidRect(static_cast<double>(valid.x) - phase.column, static_cast<double>(valid.y) - phase.row,
+                       static_cast<double>(valid.width), static_cast<double>(valid.height));
+  SetOutputImage(mosaic);
+  return kZelError_None;
+}
+
+ZelError CZelORWDecodeProc::Prepare(CZelImage*) {
+  ZelImageAreaRecord area{};
+  return run().stream() && ReadArea(run(), area) ? kNoFileToDecode : kZelError_DataMissing;
+}
+ZelError CZelORWDecodeProc::Process(Band&) { return kZelError_PartMissing; }

@@ -1,0 +1,125 @@
+#include "proc/raw/demosaic/demosaic_full.h"
+
+#include <algorithm>
+
+#include "camera/model_table.h"
+#include "camera/request_names.h"
+#include "colour/white_balance/raw_clip_levels.h"
+#include "container/image_area_record.h"
+#include "proc/raw/decode/stored_planes.h"
+#include "proc/raw/demosaic/divided_raw.h"
+#include "proc/raw/demosaic/reduced_raw.h"
+#include "proc/raw/raw_values.h"
+
+using namespace zel;
+
+namespace {
+
+uint32_t SizeCode(CZelPropertyServer& run) { return run.GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1); }
+
+tagZelRect RegionOf(CZelPropertyServer& run) {
+  const tagZelFRect& r = run.values.developRect;
+  return {ToInt(r.x + 0.5), ToInt(r.y + 0.5), ToInt(r.width + 0.5), ToInt(r.height + 0.5)};
+}
+
+// Purple fringes are removed on request, but not from cameras that avoid them themselves.
+bool WantsFringeCorrection(CZelPropertyServer& run) {
+  const bool wanted = run.GetOr(Property<uint32_t>{kZelPropertyPurpleFringeCorrection}, 0) == 1;
+  if (SizeCode(run) != 1 || run.GetOr(Property<uint32_t>{kZelPropertyShotSetting}, 0) == 1) return wanted;
+  return wanted && run.GetOr(Property<uint32_t>{kZelPropertyUsesKTOStep}, 0) == 0 &&
+         GetModelIndex(run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0)) < 90;
+}
+
+// The planes of a package file have gains and clip levels of their own.
+void TellPackageLevels(CZelPropertyServer& run) {
+  const int32_t white = RaisedWhiteLevel(run);
+  const auto highest = static_cast<uint32_t>(HighestRawValue(white));
+  uint32_t levels[3] = {highest, highest, highest};
+  if (ZelIsScreenFastPreviewSequence(static_cast<uint32_t>(run.values.sequenceType))) {
+    const CellValues gains = ReadCellValues(run, kZelPropertyRunPackageGains, CellValues::Same(1024));
+    Check(run.SetPropertyData(kZelPropertyRunWhiteBalanceGains, 0, sizeof gains, &gains));
+  } else if (white < 4607) {
+    const CellValues gains = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
+    const uint32_t words[4] = {static_cast<uint32_t>(gains.red), static_cast<uint32_t>(gains.green1),
+                               static_cast<uint32_t>(gains.green2), static_cast<uint32_t>(gains.blue)};
+    int64_t clip[3] = {};
+    ZelGetRawClipLevels(&clip[0], &clip[1], &clip[2], &run, words);
+    for (int c = 0; c < 3; ++c) {
+      const auto level = ToInt(static_cast<double>(clip[c]));
+      levels[c] =
+          static_cast<uint32_t>(white > 4095 ? InterpolateClampedLinear({4095, level}, {4607, 18431}, white) : level);
+    }
+  }
+  if (run.GetOr(Property<uint32_t>{kZelPropertyHDRMode}, 0) != 0) levels[0] = levels[2] = levels[1];
+  Check(run.SetPropertyData(kZelPropertyRunPackageClipLevels, 0, sizeof levels, levels));
+}
+
+// The picture that a package file is developed from: the mosaic alone where the file lacks the other planes.
+ZelRef<CZelImage> PackageSource(CZelPropertyServer& run, const ZelRef<CZelImage>& mosaic, const tagZelRect& region) {
+  const auto stored = run.stream() ? ReadStoredPlanes(*run.stream()) : std::nullopt;
+  if (!stored) return mosaic;
+  ZelImageAreaRecord area{};
+  (void)run.GetPropertyData(kZelPropertyImageArea, 0, sizeof area, &area);
+  const auto corner = [](int32_t start, int32_t offset, uint32_t valid) {
+    return static_cast<int32_t>(std::clamp<int64_t>(int64_t{start} + offset - valid, -(1 << 24), 1 << 24));
+  };
+  return JoinStoredPlanes(*mosaic, *stored,
+                          {corner(region.x, area.x, mosaic->ValidX()), corner(region.y, area.y, mosaic->ValidY())});
+}
+
+}  // namespace
+
+ZelError CZelInterpolateFullHQProc::Prepare(CZelImage* given) {
+  CZelImage* input = sourceImage(given);
+  if (!input) return kZelError_NoInputImage;
+  ZelRef<CZelImage> output;
+  if (SizeCode(run()) == 1) {
+    source_ = ZelRef<CZelImage>::Retain(input);
+    output = CZelImage::CreateLike(*input, 5, kZelPixelOrder_Planar, true, 16);
+  } else {
+    const ReducedRaw reduced(run());
+    source_ = reduced.Align(*input);
+    output = reduced.MakeOutput(*source_);
+    const tagZelFPoint corner{static_cast<double>(reduced.aligned().x), static_cast<double>(reduced.aligned().y)};
+    Check(run().Set(Property<tagZelFPoint>{kZelPropertyRunAlignedOrigin}, corner));
+  }
+  output->workingCopy = 1;
+  SetOutputImage(std::move(output));
+  return kZelError_None;
+}
+
+ZelError CZelInterpolateFullHQProc::Process(Band& band) {
+  const ZelRef<CZelImage> source = std::move(source_);
+  const tagZelRect region = RegionOf(run());
+  if (CZelProcessData* process = run().processData())
+    (void)process->Set(Property<tagZelRect>{kZelPropertyRunRegionRect}, region);
+
+  OperationCall call{run(), {source.get(), nullptr, nullptr}, *outputImage(), {}, &band};
+  ZelError result = kZelError_None;
+  uint32_t packaged = 0;
+  if (SizeCode(run()) != 1) {
+    result = RunOperation(Operation::DemosaicReduced, call);
+    if (result != kZelError_None) return result;
+    const ReducedRaw reduced(run());
+    SetOutputImage(reduced.CutRegion(*outputImage()));
+    const tagZelFPoint corner{static_cast<double>(reduced.region().x), static_cast<double>(reduced.region().y)};
+    Check(run().Set(Property<tagZelFPoint>{kZelPropertyRunOrigin}, corner));
+  } else if (run().GetOr(Property<uint32_t>{kZelPropertyRunCloudImageMode}, 0) == 0x10001) {
+    SetOutputCopy(*source);  // who asked for this wants the mosaic
+    done_ = true;
+    return kZelError_None;
+  } else if (run().GetPropertyState(kZelPropertyPackagePlanes, &packaged) == kZelError_None && packaged == 1) {
+    const ZelRef<CZelImage> package = PackageSource(run(), source, region);
+    call.sources[0] = package.get();
+    TellPackageLevels(run());
+    result = RunDividedRawOperation(Operation::DemosaicWithTrailer, call, region);
+  } else {
+    result = RunDividedRawOperation(Operation::DemosaicFull, call, region);
+  }
+  if (result == kZelError_None && HasOperation(Operation::SmallRawNoise1) && WantsFringeCorrection(run()))
+    result =
+        RunOperation(Operation::SmallRawNoise1, {run(), {outputImage(), nullptr, nullptr}, *outputImage(), {}, &band});
+  outputImage()->workingCopy = 1;
+  done_ = true;
+  return result;
+}

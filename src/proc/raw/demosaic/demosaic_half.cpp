@@ -1,0 +1,213 @@
+#include "proc/raw/demosaic/demosaic_half.h"
+
+#include <algorithm>
+
+#include "base/vectorised.h"
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "container/image_area_record.h"
+#include "proc/raw/demosaic/valid_area.h"
+#include "proc/raw/raw_values.h"
+
+namespace zel {
+namespace {
+
+using Colours = ZelHalfDemosaicOptions::Colours;
+
+struct Pixel {
+  int32_t r, g, b;
+};
+
+inline int32_t Limit(int32_t value, int32_t low, int32_t high) {
+  return value < low ? low : value > high ? high : value;
+}
+
+// Takes colour out of highlights, as old models need it.
+Pixel FadeHighlight(Pixel p, int32_t iso) {
+  const auto y = static_cast<int16_t>((1224 * p.r + 2404 * p.g + 468 * p.b) / 4096);
+  const auto u = static_cast<int16_t>((2048 * p.b - 1356 * p.g - 691 * p.r) / 4096);
+  const auto v = static_cast<int16_t>((2048 * p.r - 1714 * p.g - 333 * p.b) / 4096);
+  const auto back = [y](int32_t u1, int32_t v1) {
+    return Pixel{2 * (2048 * y + 2871 * v1 - u1) / 4096, (4098 * y - 1412 * u1 - 2925 * v1) / 4096,
+                 (4095 * y + 7254 * u1) / 4096};
+  };
+  const Pixel full = back(u, v);
+  const int32_t sum = Limit(full.r, 0, 16383) + 3 * Limit(full.g, 0, 16383) + Limit(full.b, 0, 16383);
+  const int32_t share = kHighlightChroma[static_cast<size_t>(std::min((sum + 40) / 80 + iso, 1023))];
+  const Pixel faded = back(u * share / 1016, v * share / 1016);
+  return {std::max(faded.r, 0), std::max(faded.g, 0), std::max(faded.b, 0)};
+}
+
+// One row of pixels that are `Cell` samples apart. `from` points at the cells' first green samples.
+template <int Cell>
+inline void DemosaicRow(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
+                        const HalfDemosaic& how) {
+  const int16_t *const r0 = from[0], *const r1 = from[1], *const r2 = from[2], *const r3 = from[3];
+  uint16_t *const out0 = out[0], *const out1 = out[1], *const out2 = out[2], *const out3 = out[3];
+  const int32_t blackR = how.black[0], blackG = how.black[1], blackB = how.black[2];
+  const int32_t gainR = how.gain[0], gainG = how.gain[1], gainB = how.gain[2], highest = how.highest;
+  const bool six = how.sixGreens;
+  const Colours colours = how.colours;
+  const int32_t iso = how.highlightIso;
+
+  // What lies below black ends at 0, so halves may be rounded down on the way.
+  const auto developed = [&](int32_t x) {
+    const int32_t c = Cell * x;
+    const int32_t red = (9 * r0[c + 1] + 3 * r0[c - 1] + 3 * r2[c + 1] + r2[c - 1] + 8) >> 4;
+    const int32_t blue = (9 * r1[c] + 3 * r1[c + 2] + 3 * r3[c] + r3[c + 2] + 8) >> 4;
+    const int32_t two = r0[c] + r1[c + 1];
+    const int32_t green = six ? (2 * two + r0[c + 2] + r2[c] + 3) / 6 : two >> 1;
+    const auto level = [](int32_t value, int32_t black, int32_t gain) {
+      const int32_t light = value > black ? value - black : 0;
+      return (light * gain) >> 10;
+    };
+    return Pixel{level(red, blackR, gainR), level(green, blackG, gainG), level(blue, blackB, gainB)};
+  };
+  const auto limited = [&](const Pixel& p) {
+    return Pixel{std::min(p.r, highest), std::min(p.g, highest), std::min(p.b, highest)};
+  };
+  const auto luminance = [](const Pixel& p) { return (4928 * p.r + 9600 * p.g + 1856 * p.b) >> 14; };
+  const auto write = [&](int32_t x, const Pixel& open, const Pixel& p) {
+    // Smaller sizes take the luminance from the values before they were limited.
+    constexpr int32_t kMost = 65535;
+    const Pixel y = Cell == 2 ? p : Pixel{std::min(open.r, kMost), std::min(open.g, kMost), std::min(open.b, kMost)};
+    if (colours == Colours::YUV) {
+      out0[x] = static_cast<uint16_t>(luminance(y));
+      out1[x] = static_cast<uint16_t>((8192 * y.b - 5440 * y.g - 2752 * y.r) / 16384);
+      out2[x] = static_cast<uint16_t>((8192 * y.r - 6848 * y.g - 1344 * y.b) / 16384);
+    } else {
+      out0[x] = static_cast<uint16_t>(p.r);
+      out1[x] = static_cast<uint16_t>(p.g);
+      out2[x] = static_cast<uint16_t>(p.b);
+      if (colours == Colours::RGBY) out3[x] = static_cast<uint16_t>(luminance(y));
+    }
+  };
+
+  if (iso >= 0) {
+    for (int32_t x = 0; x < count; ++x) {
+      const Pixel open = developed(x);
+      write(x, open, FadeHighlight(limited(open), iso));
+    }
+    return;
+  }
+#pragma GCC ivdep
+  for (int32_t x = 0; x < count; ++x) {
+    const Pixel open = developed(x);
+    write(x, open, limited(open));
+  }
+}
+
+ZEL_VECTORISED void RowAtHalf(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
+                              const HalfDemosaic& how) {
+  DemosaicRow<2>(from, out, count, how);
+}
+ZEL_VECTORISED void RowAtQuarter(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
+                                 const HalfDemosaic& how) {
+  DemosaicRow<4>(from, out, count, how);
+}
+ZEL_VECTORISED void RowAtEighth(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
+                                const HalfDemosaic& how) {
+  DemosaicRow<8>(from, out, count, how);
+}
+
+}  // namespace
+
+void DemosaicHalfRows(Plane<const int16_t> mosaic, const Plane<uint16_t> (&out)[4], const Rect& rect,
+                      const HalfDemosaic& how) {
+  const int32_t cell = how.cell, middle = cell / 2 & ~1;  // the cell in the middle of those that a pixel stands for
+  const auto x = static_cast<int32_t>(rect.x), count = static_cast<int32_t>(rect.width);
+  for (auto y = static_cast<int32_t>(rect.y); y < rect.bottom(); ++y) {
+    const int16_t* from[4];
+    for (int32_t i = 0; i < 4; ++i) from[i] = mosaic[cell * y + middle + i] + cell * x + middle;
+    uint16_t* to[4];
+    for (int i = 0; i < 4; ++i) to[i] = out[i] ? out[i][y] + x : nullptr;
+    (cell == 2 ? RowAtHalf : cell == 4 ? RowAtQuarter : RowAtEighth)(from, to, count, how);
+  }
+}
+
+}  // namespace zel
+
+using namespace zel;
+
+CZelInterpolateHalfProc::CZelInterpolateHalfProc(ZelRef<CZelPropertyServer> server,
+                                                 const ZelHalfDemosaicOptions& options)
+    : CZelBaseProc(std::move(server), kStepInterpolateHalf), options_(options) {
+  bands.banding = true;
+  bands.filterWidth = bands.filterHeight = 5;
+}
+
+ZelError CZelInterpolateHalfProc::Prepare(CZelImage* given) {
+  const CZelImage* input = sourceImage(given);
+  if (!input) return kZelError_NoInputImage;
+  kZelProcessRatio& reduction = options_.reduction;
+  if (reduction == kZelProcessRatio_Unknown) reduction = run().values.ratio;
+  if (reduction != kZelProcessRatio_Quarter && reduction != kZelProcessRatio_Eighth) reduction = kZelProcessRatio_Half;
+  if (run().values.imageSource == kZelImageSrc_FullView)
+    sizeCode_ = run().GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1);
+  // The smallest RAW size is half the full one: it is made here, by leaving out more cells.
+  const uint32_t model = run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0);
+  if (sizeCode_ == 3 && reduction == kZelProcessRatio_Half) {
+    reduction = kZelProcessRatio_Quarter;
+    sizeCode_ = 1;
+  } else if (sizeCode_ == 3 && reduction == kZelProcessRatio_Quarter && !ZelIsGen100GroupModel(model)) {
+    reduction = kZelProcessRatio_Eighth;
+    sizeCode_ = 1;
+  }
+  const uint32_t cell = reduction == kZelProcessRatio_Half ? 2 : reduction == kZelProcessRatio_Quarter ? 4 : 8;
+  const tagZelSize size{input->width / cell, input->height / cell};
+  const uint32_t model3 = options_.colours == Colours::RGBY ? 5 : options_.colours == Colours::RGB ? 2 : 4;
+  auto output = CZelImage::Create(size, model3, kZelPixelOrder_Planar, true, 16);
+  output->CopyAttributes(*input);
+  const tagZelFRect& valid = input->validRect;
+  output->validRect =
+      FitValidArea({valid.x / cell, valid.y / cell, valid.width / cell, valid.height / cell}, size.width, size.height);
+  output->workingCopy = 1;
+  SetOutputImage(std::move(output));
+  return kZelError_None;
+}
+
+ZelError CZelInterpolateHalfProc::Process(Band& band) {
+  HalfDemosaic how;
+  how.cell = options_.reduction == kZelProcessRatio_Half ? 2 : options_.reduction == kZelProcessRatio_Quarter ? 4 : 8;
+  how.colours = options_.colours;
+  const CellValues black = options_.subtractBlack
+                               ? ReadCellValues(run(), kZelPropertyRawBlackLevels, kDefaultBlackLevels)
+                               : CellValues::Same(0);
+  const CellValues gains = options_.applyGains ? ReadRunGains(run()) : CellValues::Same(1024);
+  const int32_t blacks[3] = {black.red, black.green(), black.blue}, factors[3] = {gains.red, gains.green(), gains.blue};
+  for (int c = 0; c < 3; ++c) {
+    how.black[c] = std::clamp(blacks[c], 0, 32767);
+    how.gain[c] = std::clamp(factors[c], 0, 65535);  // products then fit into 32 bits
+  }
+  how.highest = HighestRawValue(RaisedWhiteLevel(run()));
+  const uint32_t index = GetModelIndex(run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0));
+  how.sixGreens = index >= 90;
+  if ((index >= 7 && index <= 9) || (index >= 11 && index <= 17) || index == 19) {
+    const uint32_t iso = run().GetOr(Property<uint32_t>{kZelPropertyISOSpeed}, 100);
+    how.highlightIso = static_cast<int32_t>(ZelGetReferenceIso(index, iso));
+  }
+  const Plane<const int16_t> mosaic = band.in<int16_t>(0);
+  const Plane<uint16_t> out[4] = {band.out(0), band.out(1), band.out(2),
+                                  how.colours == Colours::RGBY ? band.out(3) : Plane<uint16_t>()};
+  for (int32_t y = band.top(); y < band.bottom(); ++y) {
+    DemosaicHalfRows(mosaic, out, {band.left(), y, band.right() - band.left(), 1}, how);
+    if (band.ReportRow(y) != kZelError_None) break;
+  }
+  return kZelError_None;
+}
+
+void CZelInterpolateHalfProc::Finish(CZelImage*) {
+  if (sizeCode_ == 1 || !outputImage()) return;
+  ZelImageAreaRecord reduced{}, full{};
+  if (run().GetPropertyData(kZelPropertyImageArea, 0, sizeof reduced, &reduced) != kZelError_None ||
+      run().GetPropertyData(kZelPropertyFullImageArea, 0, sizeof full, &full) != kZelError_None || !full.validWidth ||
+      !full.validHeight)
+    return;
+  const auto valid = outputImage()->CreateValidRectImage();
+  const auto scaled = [](uint32_t side, uint32_t to, uint32_t from) {
+    return ToInt<uint32_t>(side * (static_cast<double>(to) / from));
+  };
+  const tagZelSize size{scaled(valid->width, reduced.validWidth, full.validWidth),
+                        scaled(valid->height, reduced.validHeight, full.validHeight)};
+  if (size.width && size.height) SetOutputImage(valid->CreateResizedImage(size, 0));
+}

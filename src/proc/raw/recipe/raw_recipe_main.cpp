@@ -1,0 +1,62 @@
+#include "base/vectorised.h"
+#include "proc/raw/recipe/raw_recipe_stages.h"
+
+using namespace zel;
+using namespace zel::recipe;
+
+namespace {
+
+constexpr int32_t kGroup = 8;
+
+template <bool kDown>
+inline void Develop(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
+  if (p.whiteBalanceOnly) return WriteBalanced(p, b, at);
+  Balance(p, b, at);
+  FindFade<kDown>(p, b, at);
+
+  JoinLuminance<kDown>(b, at);
+  BalanceJoined(p, b, at);
+  ApplyGainPlane<kDown>(b, at);
+  LimitRebuilt(b, at);
+  SubtractOffsets(b, at);
+  DevelopLuminance(p, b, at);
+
+  FadeColours<kDown>(p, b, at);
+  SubtractOffsets(b, at);
+  ApplyGainPlane<kDown>(b, at);
+  LimitFaded(b, at);
+  ApplySecondTone(p, b, at);
+
+  TakeDifferences<kDown>(p, b, at);
+  if (!p.chromaByMagnitude)
+    CurveEachChroma(p, b, at);
+  else if (p.chromaTableIsGain)
+    GainChroma<kDown, 6>(p, b, at);
+  else
+    CurveLargerChroma<kDown>(p, b, at);
+  CrossChroma<kDown>(p, b, at, 11);
+  SuppressHighlights(p, b, at);
+  WriteColours(b, at);
+}
+
+ZEL_VECTORISED void DevelopGroups(const ZelRawRecipeKernelParams& p, const ZelRawRecipePlanes& planes, Rect area) {
+  const auto left = static_cast<int32_t>(area.x), whole = static_cast<int32_t>(area.width) / kGroup * kGroup;
+  ForBlocks(p, planes, area, left, left + whole, kGroup, [&](Block& b, const Place& at) { Develop<true>(p, b, at); });
+}
+
+}  // namespace
+
+void ZelRawRecipeMainKernel(const ZelRawRecipeKernelParams& params, const ZelRawRecipePlanes& planes,
+                            const Rect& area) {
+  DevelopGroups(params, planes, area);
+  // The last columns have the limits of their group's first one, too.
+  const auto right = static_cast<int32_t>(area.right()), rest = static_cast<int32_t>(area.width) % kGroup;
+  ForBlocks(params, planes, area, right - rest, right, kGroup,
+            [&](Block& b, const Place& at) { Develop<false>(params, b, at); });
+}
+
+void ZelRawRecipeMainKernelScalar(const ZelRawRecipeKernelParams& params, const ZelRawRecipePlanes& planes,
+                                  const Rect& area) {
+  ForBlocks(params, planes, area, static_cast<int32_t>(area.x), static_cast<int32_t>(area.right()), 1,
+            [&](Block& b, const Place& at) { Develop<false>(params, b, at); });
+}

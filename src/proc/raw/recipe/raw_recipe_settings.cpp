@@ -1,0 +1,366 @@
+#include "proc/raw/recipe/raw_recipe_settings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "base/error.h"
+#include "base/levels.h"
+#include "base/numbers.h"
+#include "base/spline.h"
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "camera/request_names.h"
+#include "colour/curves/tone_levels.h"
+#include "colour/curves/tone_tables.h"
+#include "colour/looks/lookset_id.h"
+#include "colour/looks/raw_parameter_tables.h"
+#include "colour/white_balance/raw_clip_levels.h"
+#include "proc/raw/raw_values.h"
+
+namespace zel {
+namespace {
+
+constexpr int32_t kMostGain = 16383;  // products of the kernels fit into 32 bits up to here
+constexpr int32_t kWhite12 = 4095, kWhite14 = 16383, kWhite15 = 32767;
+
+uint32_t Number(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise = 0) {
+  uint32_t value = otherwise;
+  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
+}
+double Real(CZelPropertyServer& run, ZelPropertyID id) {
+  double value = 0;
+  const bool read = run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None;
+  return read && std::isfinite(value) ? value : 0;
+}
+template <size_t n>
+std::array<uint8_t, n> Block(CZelPropertyServer& run, ZelPropertyID id) {
+  std::array<uint8_t, n> bytes{};
+  if (run.GetPropertyData(id, 0, n, bytes.data()) != kZelError_None) bytes.fill(0);
+  return bytes;
+}
+template <class T>
+T At(const uint8_t* bytes, size_t offset) {
+  T value;
+  std::memcpy(&value, bytes + offset, sizeof value);
+  return value;
+}
+
+// A 12-bit level on the scale of the kernels.
+int32_t Cap(int64_t white) { return static_cast<int32_t>(std::min<int64_t>(white * kWhite15 / kWhite12, kRawLevels)); }
+
+}  // namespace
+
+struct RawRecipeSettings::Facts {
+  uint32_t model, index;
+  bool newest, compact, smallRaw, highlightRange;
+  int32_t iso;
+  uint32_t lookset = 129;
+  uint32_t black = 0, middle = 0, white = 0;  // of the level record, on 12 bits
+  bool asksCameraTones;                       // tone tables made from the camera's own points, where
+  bool cameraTones;                           // the camera has them
+  double exposure;
+  CellValues gains;
+  std::array<uint8_t, 1984> parameters;
+  std::array<uint8_t, 112> toneParameters;
+
+  explicit Facts(CZelPropertyServer& run)
+      : model(Number(run, kZelPropertyModelID)),
+        index(GetModelIndex(model)),
+        newest(ZelIsGen100GroupModel(model)),
+        compact(!ZelIsSystemCameraModel(model)),
+        smallRaw(Number(run, kZelPropertyIsSmallRaw) != 0),
+        highlightRange(Number(run, kZelPropertyHighlightRangeMode) > 1),
+        iso(static_cast<int32_t>(Number(run, kZelPropertyISOSpeed))),
+        asksCameraTones(Number(run, kZelPropertyCameraToneTables) == 1 && Number(run, kZelPropertyLooksetID) == 240),
+        cameraTones(asksCameraTones && (index == 1 || index == 2)),
+        gains(ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024))),
+        parameters(Block<1984>(run, kZelPropertyModelParameters)),
+        toneParameters(Block<112>(run, kZelPropertyModelToneParameters)) {
+    if (ZelResolveLooksetId(&run, &lookset) != kZelError_None) lookset = 129;
+    const auto record = Block<312>(run, kZelPropertyLevelRecord);
+    double levels[6];
+    std::memcpy(levels, record.data(), sizeof levels);
+    ConvertGainsToFixed12(levels, &black, &middle, &white);
+    exposure = Real(
+        run, Number(run, kZelPropertyLinearRawStage) != 0 ? kZelPropertyRunExposure : kZelPropertyExposureCompensation);
+  }
+  int32_t White() const { return white < 1 ? kWhite12 : static_cast<int32_t>(std::min<uint32_t>(white, kRawLevels)); }
+  int32_t Word(size_t word) const { return At<int16_t>(parameters.data(), 2 * word); }
+  template <size_t n>
+  std::array<int32_t, n> Words(size_t first) const {
+    std::array<int32_t, n> words;
+    for (size_t i = 0; i < n; ++i) words[i] = Word(first + i);
+    return words;
+  }
+  uint32_t Switch(size_t byte) const { return At<uint32_t>(parameters.data(), byte); }
+};
+
+RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains) {
+  const CZelProcessData* process = run.processData();
+  if (!process) throw CZelException(kZelError_DataMissing);
+  // HDR pictures have a way of their own that the engine lacks.
+  if (Number(run, kZelPropertyHDRMode) != 0) throw CZelException(kZelError_ModuleMissing);
+
+  const Facts facts(run);
+  const kZelImageSrc source = run.values.imageSource;
+  params.whiteBalanceOnly = Number(run, kZelPropertyWhiteBalanceOnly) == 1;
+  tones_ = MakeRawToneTables(*process, {.preview = source != kZelImageSrc_FullView,
+                                        .linear = Number(run, kZelPropertyLinearTone) == 1,
+                                        .withoutFirst = params.whiteBalanceOnly});
+  params.firstTone = tones_.first.get();
+  params.secondTone = tones_.second.get();
+  params.chroma = tones_.chroma.data();
+
+  SetWhiteBalance(run, facts);
+  SetLevels(run, facts);
+  SetModelParameters(facts);
+  SetChromaLimits(run, facts);
+
+  saturation_.resize(32768);
+  BuildHighIsoCurve(saturation_.data(), 32768, facts.smallRaw, static_cast<uint32_t>(facts.iso),
+                    static_cast<uint16_t>(facts.index), source == kZelImageSrc_Thumbnail);
+  if (std::any_of(saturation_.begin(), saturation_.end(), [](uint16_t s) { return s != 128; }))
+    params.saturation = saturation_.data();
+
+  const bool vectors = source == kZelImageSrc_Thumbnail || source == kZelImageSrc_DCFThumbnail ||
+                       ZelIsFastPreviewSequence(static_cast<uint32_t>(run.values.sequenceType)) ||
+                       run.values.simdPriority != 1;
+  if (facts.newest) {
+    kernel = ZelRawRecipePackedKernel;
+  } else if (Number(run, kZelPropertyLinearRawStage) != 0) {
+    kernel = ZelRawRecipeLinearKernel;
+  } else if (facts.Switch(96) != 0) {
+    kernel = ZelRawRecipeChromaKernel;
+    SetColourMatrix(run, facts, extraGains);
+  } else {
+    kernel = vectors ? ZelRawRecipeMainKernel : ZelRawRecipeMainKernelScalar;
+    SetRadialLimits(run, facts);
+  }
+}
+
+void RawRecipeSettings::SetWhiteBalance(CZelPropertyServer& run, const Facts& facts) {
+  const auto limited = [](int32_t gain) { return std::clamp(gain, 0, kMostGain); };
+  const auto colours = [&](const CellValues& gains) -> std::array<int32_t, 3> {
+    return {limited(gains.red), limited(gains.green()), limited(gains.blue)};
+  };
+  params.gains = colours(facts.gains);
+  params.gainUse = facts.smallRaw ? RawGainUse::Gain : RawGainUse::None;
+  if (ZelIsScreenFastPreviewSequence(static_cast<uint32_t>(run.values.sequenceType))) {
+    // The data of fast previews have the gains of an earlier moment.
+    CellValues before{};
+    Check(run.GetPropertyData(kZelPropertyRunPreviewGains, 0, sizeof before, &before) == kZelError_None
+              ? kZelError_None
+              : kZelError_DataMissing);
+    params.divisors = colours(before);
+    for (int32_t& divisor : params.divisors)
+      if (divisor == 0) divisor = 1024;
+    if (!facts.smallRaw) params.gainUse = RawGainUse::Ratio;
+  }
+  params.limits.whiteBalance =
+      static_cast<int32_t>(std::min<uint32_t>(Number(run, kZelPropertyRunGainClipLevel, 65535), kRawLevels));
+  params.scale = std::clamp(ToInt(std::exp2(facts.exposure) * 512), 0, kMostGain);
+  if (facts.exposure < 0) {
+    uint32_t unused = 0;
+    params.exposureGain =
+        ComputeCompensatedGain1024(&unused, std::exp2(facts.exposure), facts.iso, 0, facts.highlightRange);
+  }
+}
+
+void RawRecipeSettings::SetLevels(CZelPropertyServer& run, const Facts& facts) {
+  const int64_t white = facts.White();
+  ZelRawRecipeKernelParams::Limits& limits = params.limits;
+  params.toneInputCap = params.chromaTermCap = limits.balanced = limits.rebuilt = Cap(white);
+  const auto word = [](int32_t gain) { return static_cast<uint32_t>(gain); };
+  const uint32_t gains[4] = {word(facts.gains.red), word(facts.gains.green1), word(facts.gains.green2),
+                             word(facts.gains.blue)};
+
+  if (facts.newest) {
+    int64_t levels[3] = {kWhite14, kWhite14, kWhite14};
+    ZelGetRawClipLevels(&levels[0], &levels[1], &levels[2], &run, gains);
+    for (size_t c = 0; c < 3; ++c) {
+      int64_t level = std::clamp<int64_t>(levels[c], 0, kWhite14);
+      if (white < kWhite12)
+        level = level * white / kWhite12;
+      else if (white < 4607)
+        level = InterpolateClampedLinear({kWhite12, static_cast<int32_t>(level)}, {4607, 18431},
+                                         static_cast<int32_t>(white));
+      else if (white > 4607)
+        level = white * kWhite14 / kWhite12;
+      limits.chroma[c] = limits.exposure[c] =
+          static_cast<int32_t>(std::min<int64_t>(level * kWhite15 / kWhite14, kRawLevels));
+    }
+    limits.rebuilt = limits.chroma[0];
+    return;
+  }
+
+  uint32_t sensor = Number(run, kZelPropertyWhiteLevel, kWhite12);
+  if (facts.compact)
+    ZelLimitOldModelWhiteLevel(sensor, {gains[0], gains[1], gains[2], gains[3]}, static_cast<uint32_t>(facts.iso),
+                               facts.index);
+  const int64_t start = std::min<int64_t>(sensor, kWhite12);
+  int64_t levels[3] = {start, start, start};
+  if (const int64_t clip = Number(run, kZelPropertyClipLevel); clip > 0) {
+    levels[1] = clip;
+    if (facts.gains.red < sensor / clip) levels[0] = clip * facts.gains.red;
+    if (facts.gains.blue < sensor / clip) levels[2] = clip * facts.gains.blue;
+  }
+  for (size_t c = 0; c < 3; ++c) {
+    const int64_t level = std::clamp<int64_t>(levels[c], 0, kWhite12) * kWhite15 / kWhite12;
+    const int64_t scaled = std::min<int64_t>(level * white / kWhite12, kRawLevels);
+    limits.chroma[c] = static_cast<int32_t>(scaled);
+    limits.exposure[c] = static_cast<int32_t>(white < kWhite12 ? scaled : level);
+  }
+}
+
+void RawRecipeSettings::SetModelParameters(const Facts& f) {
+  ZelRawRecipeKernelParams& p = params;
+  p.redFromRed = f.Word(0), p.redFromBlue = f.Word(1), p.blueFromRed = f.Word(2), p.blueFromBlue = f.Word(3);
+  p.base = {f.Word(4), f.Word(5) + f.Word(7), f.Word(6)};
+  const size_t cross = f.newest ? 16 : 8;
+  p.crossNegativeV = f.Word(cross), p.crossNegativeU = f.Word(cross + 1);
+  p.crossU = f.Word(cross + 2), p.crossV = f.Word(cross + 3);
+  p.blueGainPositive = f.Word(12), p.blueGainNegative = f.Word(13);
+  p.redGainPositive = f.Word(14), p.redGainNegative = f.Word(15);
+  p.minimumWeights = f.Words<3>(32);
+  p.luminance = f.Words<3>(35);
+  p.toneOffsets = f.Words<3>(38);
+
+  const bool early = f.compact && f.index < 76;
+  p.indexByMinimum = early || (f.index > 91 && f.Switch(92) != 0);
+  p.darkChroma = early;
+  p.darkChromaMode = static_cast<int32_t>(GetModelIndexGroup(f.index));
+  p.boostU = f.Switch(88) != 0;
+  p.chromaByMagnitude = f.index > 22;
+  p.chromaTableIsGain = CheckModelIndexFeature(f.compact, static_cast<uint16_t>(f.index)) != 0;
+  p.addToneOffsets = f.lookset == 134;
+  if (f.Switch(84) != 0) {
+    BuildClampedRampTable256(suppressionU_.data(), At<ZelRampRecord>(f.parameters.data(), 40));
+    BuildClampedRampTable256(suppressionV_.data(), At<ZelRampRecord>(f.parameters.data(), 52));
+    p.suppressionU = suppressionU_.data();
+    p.suppressionV = suppressionV_.data();
+  }
+  std::memcpy(regions_.data(), f.parameters.data() + 1712, sizeof regions_);
+  p.regions = regions_.data();
+  p.regionWeights = f.Words<3>(986);
+}
+
+void RawRecipeSettings::SetChromaLimits(CZelPropertyServer& run, const Facts& facts) {
+  ZelRawParamQuery query{.modelId = facts.model,
+                         .highlightRange = facts.highlightRange,
+                         .looksetId = facts.lookset,
+                         .iso = facts.iso,
+                         .colourSpace = Number(run, kZelPropertyColorSpace, 1),
+                         .smallRaw = facts.smallRaw};
+  auto white = static_cast<int32_t>(std::min<uint32_t>(facts.white, INT32_MAX));
+  uint16_t tables[4][1024];
+  for (uint32_t kind = 0; kind < 4; ++kind)
+    params.exposurePercent =
+        static_cast<int32_t>(SelectRawParamTable(static_cast<ZelRawParamKind>(kind), query, tables[kind]));
+  if (Number(run, kZelPropertyCachedImageLimitedMode) != 0 && Number(run, kZelPropertyUseGamutTable) != 0) {
+    white = kWhite12;
+    query.limitedMode = true;
+    query.limitedColourSpace = static_cast<int32_t>(Number(run, kZelPropertyGamutColorSpace, 0xFFFFFFFF));
+    for (uint32_t kind = 0; kind < 4; ++kind)
+      SelectRawParamTable(static_cast<ZelRawParamKind>(kind), query, tables[kind]);
+  }
+  constexpr ZelPropertyID replacements[] = {kZelPropertyRunChromaLimitTable0, kZelPropertyRunChromaLimitTable1,
+                                            kZelPropertyRunChromaLimitTable2, kZelPropertyRunChromaLimitTable3};
+  for (size_t kind = 0; kind < 4; ++kind) {
+    uint32_t type = 0, size = 0;
+    if (run.GetPropertySize(replacements[kind], 0, &type, &size) != kZelError_None || size < 2048) continue;
+    std::vector<uint8_t> bytes(size);
+    if (run.GetPropertyData(replacements[kind], 0, size, bytes.data()) == kZelError_None)
+      std::memcpy(tables[kind], bytes.data(), 2048);
+  }
+
+  const auto curve = [&](ZelRawParamKind kind, size_t threshold, size_t knee) -> ZelChannelCurve {
+    const uint8_t* words = facts.toneParameters.data();
+    return {tables[kind], static_cast<uint16_t>(At<uint32_t>(words, threshold)), At<int32_t>(words, knee)};
+  };
+  uint16_t unused[1024], greenRed[1024];
+  ResampleChannelCurves(luminanceLimit_.data(), unused, greenRed, greenBlueLimit_.data(),
+                        curve(kZelRawParam_Luminance, 48, 60), curve(kZelRawParam_GreenRed, 52, 64),
+                        curve(kZelRawParam_GreenBlue, 56, 68), white);
+  for (size_t i = 0; i < 1024; ++i) greenRedLimit_[1023 + i] = greenRed[i];
+  for (size_t i = 1; i < 1024; ++i) greenRedLimit_[1023 - i] = tables[kZelRawParam_GreenRedNegative][i];
+  params.luminanceLimit = luminanceLimit_.data();
+  params.greenRedLimit = greenRedLimit_.data();
+  params.greenBlueLimit = greenBlueLimit_.data();
+}
+
+void RawRecipeSettings::SetRadialLimits(CZelPropertyServer& run, const Facts& facts) {
+  const auto sequence = run.values.sequenceType;
+  if (facts.index <= 77 || facts.compact || run.values.imageSource == kZelImageSrc_Thumbnail ||
+      sequence == kZelProcessSequenceType_ExpComposite || sequence == kZelProcessSequenceType_HDRComposite)
+    return;
+  if (ZelCalcLensCorrectionGeometry(run, {}, false, {}, &geometry_) != kZelError_None || !geometry_.lensTable) return;
+  if (geometry_.lensTable->size() < 14000 * sizeof(uint32_t) || !(geometry_.scale > 0)) return;
+  RawRadialLimits& radial = params.radial;
+  radial.blend = std::clamp(RoundToInt(geometry_.amount * 1024 / 100), 0, 1024);
+  radial.scale = geometry_.pitch / geometry_.scale / 21.635 * 4095.0;
+  radial.x = geometry_.origin.x + geometry_.centre.x;
+  radial.y = geometry_.origin.y + geometry_.centre.y;
+  radial.gains = reinterpret_cast<const uint32_t*>(geometry_.lensTable->data());
+}
+
+void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& facts, bool extraGains) {
+  ZelRawRecipeKernelParams& p = params;
+  p.colourMatrix = facts.Words<9>(50);
+  p.outputMix = facts.Words<9>(59);
+
+  const bool ratio = p.gainUse == RawGainUse::Ratio;
+  const CellValues before = ReadCellValues(run, kZelPropertyRunPreviewGains, CellValues::Same(1024));
+  const auto per = [](int64_t gain, int64_t divisor) { return gain * 1024 / (divisor == 0 ? 1024 : divisor); };
+  const auto limited = [](int64_t gain) { return static_cast<int32_t>(std::clamp<int64_t>(gain, 0, 16384)); };
+  if (extraGains && (facts.index == 1 || facts.index == 2)) {
+    const CellValues unity = CellValues::Same(1024), &base = ratio ? before : facts.gains;
+    const CellValues first = ReadCellValues(run, kZelPropertyRunExtraGains, unity);
+    const CellValues second = ReadCellValues(run, kZelPropertyRunExtraCompanionGains, unity);
+    const int64_t green = (per(first.green1, base.green1) + per(first.green2, base.green2)) / 2;
+    p.chromaGains = {static_cast<int32_t>(int64_t{limited(per(first.red, base.red))} * limited(second.red) / 1024),
+                     static_cast<int32_t>(int64_t{limited(green)} * limited(second.green1) / 1024),
+                     static_cast<int32_t>(int64_t{limited(per(first.blue, base.blue))} * limited(second.blue) / 1024)};
+    p.chromaDivisor = 1024;
+  } else if (ratio) {
+    const CellValues& gains = facts.gains;
+    p.chromaGains = {limited(per(gains.red, before.red)),
+                     limited((per(gains.green1, before.green1) + per(gains.green2, before.green2)) / 2),
+                     limited(per(gains.blue, before.blue))};
+    p.chromaDivisor = 1024;
+  }
+
+  const auto curveAt = [&](size_t offset) {
+    return At<ZelCurvePoints>(run.processData()->rawDevelopBlock.data(), offset);
+  };
+  if (!facts.asksCameraTones)
+    p.limits.rebuilt = 4 * std::min(ZelFindToneCurveSaturation(curveAt(548), kWhite12), kWhite12);
+  if (!facts.cameraTones) return;
+  p.limits.rebuilt = kWhite14;
+  const auto header = At<ZelToneHeader>(facts.toneParameters.data(), 0);
+  const auto pivot = static_cast<int32_t>(Number(run, kZelPropertyExposureBase, facts.middle));
+  const auto make = [&](size_t offset) {
+    std::vector<uint32_t> table(131072), inverse(131072);
+    ZelBuildToneTable(header, table.data(), 131072, curveAt(offset), facts.middle, facts.white, facts.black, 32767,
+                      65535, Real(run, kZelPropertyHighlight), Real(run, kZelPropertyShadow), pivot, inverse.data(), 1,
+                      0, 0xFFFFFFFF, 0, 0);
+    return MakeRawToneTable(table);
+  };
+  redTone_ = make(822);
+  blueTone_ = make(1096);
+  p.redTone = redTone_.get();
+  p.blueTone = blueTone_.get();
+}
+
+}  // namespace zel
+
+int32_t ZelFindToneCurveSaturation(const ZelCurvePoints& curve, int32_t n) {
+  const size_t count = std::min<size_t>(curve.count, ZelCurvePoints::kMaxPoints);
+  double x[ZelCurvePoints::kMaxPoints], y[ZelCurvePoints::kMaxPoints];
+  for (size_t i = 0; i < count; ++i) x[i] = curve.x[i] * (n / 16383.0), y[i] = curve.y[i] * (n / 16383.0);
+  const zel::Spline spline({x, count}, {y, count});
+  for (int32_t i = 0; i < n; ++i)
+    if (zel::RoundToInt(spline.At(i)) >= n - 1) return i;
+  return n - 1;
+}

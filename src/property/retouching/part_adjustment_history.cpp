@@ -1,0 +1,107 @@
+#include "core/memory_stream.h"
+#include "property/retouching/stamp_history.h"
+#include "property/stream_reader.h"
+
+namespace {
+
+constexpr ZelPropertyID kGroupIDs[] = {kZelPropertyPartAdjustmentBrightness, kZelPropertyPartAdjustmentContrast,
+                                       kZelPropertyPartAdjustmentHueRotation, kZelPropertyPartAdjustmentSaturation,
+                                       kZelPropertyPartAdjustmentMoireReduction};
+
+// A block of the stored form: its length, then what the object writes.
+void PutObject(zel::ByteWriter& out, CZelObject& object, ZelError (*write)(CZelObject&, CZelStream&)) {
+  auto memory = zel::MakeZel<CZelMemoryStream>();
+  zel::Check(write(object, *memory));
+  if (memory->view().size() > UINT32_MAX) throw CZelException(kZelError_WriteFailed);
+  out.Put(static_cast<uint32_t>(memory->view().size())).PutBytes(memory->view().span());
+}
+
+}  // namespace
+
+bool IsPartAdjustmentProperty(ZelPropertyID id) {
+  return std::find(std::begin(kGroupIDs), std::end(kGroupIDs), id) != std::end(kGroupIDs);
+}
+
+void ResetGroupRecipeProperty(CZelRecipe* recipe, ZelPropertyID id, bool neutral) {
+  if (!recipe) return;
+  const auto set = [&](double value) { (void)recipe->SetPropertyData(id, 0, sizeof value, &value); };
+  switch (id) {
+    case kZelPropertyPartAdjustmentBrightness:
+      return set(neutral ? 0.0 : 50.0);
+    case kZelPropertyPartAdjustmentContrast:
+    case kZelPropertyPartAdjustmentHueRotation:
+      return set(0.0);
+    case kZelPropertyPartAdjustmentSaturation:
+      return set(100.0);
+    case kZelPropertyPartAdjustmentMoireReduction: {
+      const uint32_t fifths = 4;
+      (void)recipe->SetPropertyData(id, 0, sizeof fifths, &fifths);
+      (void)recipe->SetPropertyState(id, 1);
+      return;
+    }
+    default:
+      return;
+  }
+}
+
+CZelPartAdjustmentHistoryData::CZelPartAdjustmentHistoryData(const tagZelSize& imageSize)
+    : CZelCopyStampHistoryData(kZelObjectType_PartAdjustmentHistoryData, imageSize),
+      groupRecipe_(zel::MakeZel<CZelRecipe>()) {
+  for (ZelPropertyID id : kGroupIDs) ResetGroupRecipeProperty(groupRecipe_.get(), id);
+}
+
+zel::ZelRef<CZelObject> CZelPartAdjustmentHistoryData::Clone() const {
+  auto copy = zel::MakeZel<CZelPartAdjustmentHistoryData>();
+  copy->TakeStoredPartsFrom(*this);
+  copy->groupRecipe_ = zel::ZelRef<CZelRecipe>::Retain(zel::As<CZelRecipe>(groupRecipe_->Clone().get()));
+  return copy;
+}
+
+zel::ZelRef<CZelCopyStampHistoryData> CZelPartAdjustmentHistoryData::MergeFrom(
+    const CZelCopyStampHistoryData& edited) const {
+  auto merged = zel::MakeZel<CZelPartAdjustmentHistoryData>();
+  MergeRecordsInto(edited, *merged);
+  const auto* other = dynamic_cast<const CZelPartAdjustmentHistoryData*>(&edited);
+  merged->SetGroupRecipe((other ? other : this)->groupRecipe_.get());
+  return merged;
+}
+
+ZelError CZelPartAdjustmentHistoryData::IsEqual(CZelObject& other, uint32_t* equal) {
+  const ZelError error = CompareRecords(other, equal);
+  if (error == kZelError_None && *equal && current() >= 0) {
+    auto& history = static_cast<CZelPartAdjustmentHistoryData&>(other);
+    // Reading marks the entry that closes a stored recipe as set; it is no setting.
+    constexpr ZelPropertyID kNoSetting[] = {kZelPropertyRecipeEndEntry};
+    *equal = ZelIsSameRecipeWithNonComparisonArrayImpl(*groupRecipe_, *history.groupRecipe_, kNoSetting);
+  }
+  return error;
+}
+
+ZelError CZelPartAdjustmentHistoryData::Write(CZelStream& stream) {
+  return zel::Guarded([&] {
+    zel::ByteWriter out;
+    PutObject(out, *this, [](CZelObject& object, CZelStream& to) {
+      return static_cast<CZelPartAdjustmentHistoryData&>(object).CZelCopyStampHistoryData::Write(to);
+    });
+    PutObject(out, *groupRecipe_, [](CZelObject& object, CZelStream& to) { return object.Write(to); });
+    zel::OpenScope open(stream);
+    return zel::WriteExactly(stream, out.size(), out.bytes().data());
+  });
+}
+
+ZelError CZelPartAdjustmentHistoryData::Read(CZelStream& stream) {
+  return zel::Guarded([&] {
+    zel::OpenScope open(stream);
+    zel::StreamReader in(stream);
+    const auto block = [&] { return in.GetBlock(in.GetCount(1)); };
+    auto history = block(), recipe = block();
+
+    auto settings = zel::MakeZel<CZelRecipe>();  // without the defaults of a new group
+    if (!recipe.empty()) {
+      zel::Check(settings->Read(*zel::MakeZel<CZelMemoryStream>(recipe.size(), recipe.data())));
+    }
+    zel::Check(CZelCopyStampHistoryData::Read(*zel::MakeZel<CZelMemoryStream>(history.size(), history.data())));
+    groupRecipe_ = std::move(settings);
+    return kZelError_None;
+  });
+}

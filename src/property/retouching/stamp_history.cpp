@@ -1,0 +1,323 @@
+#include "property/retouching/stamp_history.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "property/stream_reader.h"
+
+// ---- adding ----
+
+void CZelCopyStampHistoryData::KeepRecords(size_t count) {
+  records_.resize(std::min(records_.size(), count));
+  if (originalIndex_.size() > records_.size()) originalIndex_.resize(records_.size());
+  if (originalIndex_.empty()) originals_.clear();
+}
+
+void CZelCopyStampHistoryData::AddEdit(CCopyStampInfo record) {
+  record.timeStamp = timeStamp_;
+  KeepRecords(static_cast<size_t>(current_ + 1));
+  records_.push_back(std::move(record));
+  ++current_;
+}
+
+void CZelCopyStampHistoryData::AddCopyStampRecord(const ZelEditGeometry& geometry, uint32_t brushShape,
+                                                  uint32_t brushSize, const tagZelPoint& source,
+                                                  const tagZelPoint& destination, zel::ZelRef<CZelImage> savedArea,
+                                                  const tagZelRect& changedRect, uint32_t applied) {
+  CCopyStampInfo record;
+  record.geometry = geometry;
+  record.brushShape = brushShape;
+  record.positions.push_back(
+      CCopyStampPositionInfo::Stamp(source, destination, brushSize, std::move(savedArea), changedRect, applied));
+  AddEdit(std::move(record));
+}
+
+void CZelCopyStampHistoryData::AddTwoImageStampRecord(const ZelEditGeometry& geometry, uint32_t gainSize,
+                                                      uint32_t gainStrength, const tagZelPoint& source,
+                                                      const tagZelPoint& destination, zel::ZelRef<CZelImage> savedArea,
+                                                      const tagZelRect& changedRect, uint32_t applied) {
+  CCopyStampInfo record;
+  record.geometry = geometry;
+  record.positions.push_back(CCopyStampPositionInfo::Stamp(source, destination, gainSize, std::move(savedArea),
+                                                           changedRect, applied, gainStrength));
+  AddEdit(std::move(record));
+}
+
+void CZelCopyStampHistoryData::AddDustReductionRecord(const ZelEditGeometry& geometry, CCopyStampPositionInfo position,
+                                                      uint32_t mode) {
+  if (mode > 1) return;
+  CCopyStampInfo record;
+  record.geometry = geometry;
+  record.kind = mode == 0 ? CCopyStampInfo::kDustRepair0 : CCopyStampInfo::kDustRepair1;
+  record.brushShape = 2;
+  record.positions.push_back(std::move(position));
+  AddEdit(std::move(record));
+}
+
+void CZelCopyStampHistoryData::AddPartAdjustmentRecord(const ZelEditGeometry& geometry, const tagZelPoint& destination,
+                                                       uint32_t brushSize, uint32_t strength, uint32_t applied) {
+  CCopyStampInfo record;
+  record.geometry = geometry;
+  record.kind = CCopyStampInfo::kPartAdjustment;
+  record.positions.push_back(CCopyStampPositionInfo::SingleValue(destination, brushSize, strength, applied));
+  AddEdit(std::move(record));
+}
+
+void CZelCopyStampHistoryData::AddPosition(CCopyStampPositionInfo position) {
+  if (CCopyStampInfo* record = GetCurrentRecord()) record->positions.push_back(std::move(position));
+}
+
+void CZelCopyStampHistoryData::SetDustDeleteRecords(const ZelEditGeometry& geometry,
+                                                    std::vector<CCopyStampPositionInfo> positions) {
+  KeepRecords(0);
+  for (CCopyStampPositionInfo& position : positions) {
+    CCopyStampInfo& record = records_.emplace_back();
+    record.geometry = geometry;
+    record.kind = CCopyStampInfo::kDustDelete;
+    record.brushShape = 2;
+    record.positions.push_back(std::move(position));
+  }
+  current_ = static_cast<int32_t>(records_.size()) - 1;
+  status_ = 0;
+}
+
+void CZelCopyStampHistoryData::AddRecord(CCopyStampInfo record) {
+  originalIndex_.resize(records_.size(), kNoOriginal);
+  originalIndex_.push_back(kNoOriginal);
+  records_.push_back(std::move(record));
+  ++current_;
+}
+
+void CZelCopyStampHistoryData::AddConvertedRecord(CCopyStampInfo converted, CCopyStampInfo original) {
+  AddRecord(std::move(converted));
+  originals_.push_back(std::move(original));
+  originalIndex_.back() = static_cast<uint32_t>(originals_.size() - 1);
+}
+
+const CCopyStampInfo* CZelCopyStampHistoryData::OriginalOf(size_t index) const {
+  const uint32_t original = index < originalIndex_.size() ? originalIndex_[index] : kNoOriginal;
+  return original < originals_.size() ? &originals_[original] : nullptr;
+}
+
+// ---- moving and dropping ----
+
+void CZelCopyStampHistoryData::MoveCurrent(Move move) {
+  const auto last = static_cast<int32_t>(records_.size()) - 1;
+  switch (move) {
+    case Move::RevertAll:
+      current_ = -1;
+      break;
+    case Move::Undo:
+      current_ = std::max(current_ - 1, -1);
+      break;
+    case Move::Redo:
+      current_ = std::min(current_ + 1, last);
+      break;
+    case Move::ApplyAll:
+      current_ = last;
+      break;
+  }
+}
+
+void CZelCopyStampHistoryData::DropUnappliedCurrentRecord() {
+  const CCopyStampInfo* record = GetCurrentRecord();
+  if (!record || record->kind != StampKind()) return;
+  if (std::any_of(record->positions.begin(), record->positions.end(), [](const auto& p) { return p.applied != 0; })) {
+    return;
+  }
+  records_.erase(records_.begin() + current_);
+  if (static_cast<size_t>(current_) < originalIndex_.size()) originalIndex_.erase(originalIndex_.begin() + current_);
+  --current_;
+}
+
+void CZelCopyStampHistoryData::TruncateAfterCurrent() { KeepRecords(static_cast<size_t>(current_ + 1)); }
+
+void CZelCopyStampHistoryData::RotateQuarterTurn(ZelQuarterTurn direction, const tagZelSize& newSize) {
+  for (size_t i = 0; i < records_.size(); ++i) {
+    if (OriginalOf(i)) {
+      TurnCopyStampPositions(records_[i], direction, newSize);
+    } else {
+      TurnCopyStampInfo(records_[i], direction);
+    }
+  }
+}
+
+void CZelCopyStampHistoryData::SetTimeStampNow() {
+  using namespace std::chrono;
+  timeStamp_ = duration_cast<seconds>(system_clock::now().time_since_epoch()).count();
+}
+
+// ---- copies ----
+
+bool CZelCopyStampHistoryData::CopyRange(CZelCopyStampHistoryData& target, int64_t first, int64_t end) const {
+  const auto count = static_cast<int64_t>(records_.size());
+  std::vector<CCopyStampInfo> copies;
+  if (first >= 0 && first < end && end <= count) copies.assign(records_.begin() + first, records_.begin() + end);
+  target.KeepRecords(0);
+  target.records_ = std::move(copies);
+  target.current_ = static_cast<int32_t>(target.records_.size()) - 1;
+  return target.current_ >= 0;
+}
+
+bool CZelCopyStampHistoryData::CopyRecordsAfterCurrent(CZelCopyStampHistoryData& target) const {
+  return CopyRange(target, current_ + 1, static_cast<int64_t>(records_.size()));
+}
+bool CZelCopyStampHistoryData::CopyNextRecord(CZelCopyStampHistoryData& target) const {
+  return CopyRange(target, current_ + 1, current_ + 2);
+}
+bool CZelCopyStampHistoryData::CopyRecordsUpToCurrent(CZelCopyStampHistoryData& target) const {
+  return CopyRange(target, 0, current_ + 1);
+}
+bool CZelCopyStampHistoryData::CopyCurrentRecord(CZelCopyStampHistoryData& target) const {
+  return CopyRange(target, current_, current_ + 1);
+}
+
+void CZelCopyStampHistoryData::TakeStoredPartsFrom(const CZelCopyStampHistoryData& other) {
+  records_ = other.records_;
+  originals_ = other.originals_;
+  for (auto* list : {&records_, &originals_}) {
+    for (CCopyStampInfo& record : *list) {
+      for (CCopyStampPositionInfo& position : record.positions) position.savedArea = nullptr;
+    }
+  }
+  originalIndex_ = other.originalIndex_;
+  current_ = other.current_;
+  imageSize_ = other.imageSize_;
+  status_ = other.status_;
+  timeStamp_ = other.timeStamp_;
+}
+
+zel::ZelRef<CZelObject> CZelCopyStampHistoryData::Clone() const {
+  auto copy = zel::MakeZel<CZelCopyStampHistoryData>();
+  copy->TakeStoredPartsFrom(*this);
+  return copy;
+}
+
+zel::ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::CloneFull() const {
+  auto copy = zel::MakeZel<CZelCopyStampHistoryData>(imageSize_);
+  copy->records_ = records_;
+  copy->originals_ = originals_;
+  copy->originalIndex_ = originalIndex_;
+  copy->current_ = current_;
+  copy->status_ = status_;
+  copy->timeStamp_ = timeStamp_;
+  return copy;
+}
+
+void CZelCopyStampHistoryData::MergeRecordsInto(const CZelCopyStampHistoryData& edited,
+                                                CZelCopyStampHistoryData& merged) const {
+  merged.imageSize_ = imageSize_.width && imageSize_.height ? imageSize_ : edited.imageSize_;
+  const size_t common = std::min(records_.size(), edited.records_.size());
+  size_t i = 0;
+  for (; i < common; ++i) {
+    // A converted record that nobody touched stands for its original.
+    const CCopyStampInfo* partner = edited.OriginalOf(i);
+    if (!partner || partner->timeStamp != edited.records_[i].timeStamp) partner = &edited.records_[i];
+    if (!IsSameCopyStampInfo(records_[i], *partner)) break;
+    merged.AddRecord(records_[i]);
+  }
+  for (; i < edited.records_.size(); ++i) merged.AddRecord(edited.records_[i]);
+  merged.current_ = edited.current_;
+}
+
+zel::ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::MergeFrom(
+    const CZelCopyStampHistoryData& edited) const {
+  auto merged = zel::MakeZel<CZelCopyStampHistoryData>();
+  MergeRecordsInto(edited, *merged);
+  return merged;
+}
+
+// ---- questions ----
+
+bool CZelCopyStampHistoryData::AnyAppliedOf(std::initializer_list<uint32_t> kinds) const {
+  return std::any_of(records_.begin(), records_.begin() + (current_ + 1), [&](const CCopyStampInfo& record) {
+    return std::find(kinds.begin(), kinds.end(), record.kind) != kinds.end();
+  });
+}
+
+bool CZelCopyStampHistoryData::HasCopyStamp() const { return AnyAppliedOf({CCopyStampInfo::kCopyStamp}); }
+bool CZelCopyStampHistoryData::HasActiveStamp() const {
+  return AnyAppliedOf({CCopyStampInfo::kCopyStamp, CCopyStampInfo::kDustRepair0, CCopyStampInfo::kDustRepair1});
+}
+bool CZelCopyStampHistoryData::HasDustReductionStamp() const {
+  return AnyAppliedOf({CCopyStampInfo::kDustRepair0, CCopyStampInfo::kDustRepair1});
+}
+bool CZelCopyStampHistoryData::HasDustDeleteRecord() const {
+  return current_ >= 0 && records_.front().kind == CCopyStampInfo::kDustDelete;
+}
+bool CZelCopyStampHistoryData::HasSavedAreas() const {
+  return !records_.empty() && !records_.back().positions.empty() && records_.back().positions.back().savedArea;
+}
+
+ZelError CZelCopyStampHistoryData::CompareRecords(CZelObject& other, uint32_t* equal) const {
+  if (!equal) return kZelError_NullPointer;
+  *equal = 0;
+  const auto* history = other.type() == type() ? zel::As<CZelCopyStampHistoryData>(&other) : nullptr;
+  if (!history) return kZelError_NullPointer;
+  *equal = current_ == history->current_ && std::equal(records_.begin(), records_.begin() + (current_ + 1),
+                                                       history->records_.begin(), IsSameCopyStampInfo);
+  return kZelError_None;
+}
+
+ZelError CZelCopyStampHistoryData::IsEqual(CZelObject& other, uint32_t* equal) { return CompareRecords(other, equal); }
+
+// ---- the stored form ----
+
+namespace {
+
+constexpr uint32_t kVersion = 1;
+
+void WriteRecords(zel::ByteWriter& out, const std::vector<CCopyStampInfo>& records) {
+  out.Put(static_cast<uint32_t>(records.size()));
+  for (const CCopyStampInfo& record : records) zel::WriteStampRecord(out, record);
+}
+
+std::vector<CCopyStampInfo> ReadRecords(zel::StreamReader& in) {
+  std::vector<CCopyStampInfo> records(in.GetCount(zel::kSmallestStampRecord));
+  for (CCopyStampInfo& record : records) record = zel::ReadStampRecord(in);
+  return records;
+}
+
+}  // namespace
+
+ZelError CZelCopyStampHistoryData::Write(CZelStream& stream) {
+  return zel::Guarded([&] {
+    zel::ByteWriter out;
+    out.Put<uint32_t>(0xFFFFFFFF).Put(kVersion);
+    WriteRecords(out, records_);
+    out.Put(static_cast<uint32_t>(originalIndex_.size()));
+    out.PutBytes(originalIndex_.data(), originalIndex_.size() * sizeof(uint32_t));
+    WriteRecords(out, originals_);
+    out.Put(current_).Put(imageSize_.width).Put(imageSize_.height);
+    zel::OpenScope open(stream);
+    return zel::WriteExactly(stream, out.size(), out.bytes().data());
+  });
+}
+
+ZelError CZelCopyStampHistoryData::Read(CZelStream& stream) {
+  return zel::Guarded([&] {
+    zel::OpenScope open(stream);
+    zel::StreamReader in(stream);
+    const auto scaleTag = in.Get<uint32_t>();
+    if (in.Get<uint32_t>() != kVersion) return kZelError_ShortRead;
+    auto records = ReadRecords(in);
+    std::vector<uint32_t> originalIndex(in.GetCount(sizeof(uint32_t)));
+    in.Get(originalIndex.data(), originalIndex.size() * sizeof(uint32_t));
+    auto originals = ReadRecords(in);
+    const auto current = in.Get<int32_t>();
+    const tagZelSize size{in.Get<uint32_t>(), in.Get<uint32_t>()};
+
+    // Places that lead nowhere are mended, so that the edits themselves stay.
+    for (uint32_t& index : originalIndex) {
+      if (index >= originals.size()) index = kNoOriginal;
+    }
+    originalIndex.resize(std::min(originalIndex.size(), records.size()));
+    records_ = std::move(records);
+    originalIndex_ = std::move(originalIndex);
+    originals_ = std::move(originals);
+    current_ = std::clamp(current, -1, static_cast<int32_t>(records_.size()) - 1);
+    imageSize_ = size;
+    scaleTag_ = scaleTag;
+    return kZelError_None;
+  });
+}

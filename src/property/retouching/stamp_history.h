@@ -1,0 +1,150 @@
+// The retouching edits of one picture in the order in which they were made, with the place up to which they count: what
+// follows it was undone and can be redone. Recipes hold one history for stamps, one for dust deletion and six for the
+// groups of part adjustments; editing servers add to them, develop runs play them again.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "property/recipe.h"
+#include "property/retouching/stamp_record.h"
+
+class CZelCopyStampHistoryData : public CZelObject {
+ public:
+  static constexpr uint32_t kNoOriginal = 0xFFFFFFFF;
+  static constexpr uint32_t kUnscaled = 0xFFFFFFFF;
+
+  explicit CZelCopyStampHistoryData(const tagZelSize& imageSize = {})
+      : CZelCopyStampHistoryData(kZelObjectType_CopyStampHistoryData, imageSize) {}
+
+  // A copy without the saved areas; see CloneFull.
+  zel::ZelRef<CZelObject> Clone() const override;
+  ZelError Write(CZelStream& stream) override;
+  // 45 for records that cannot be; nothing changes then.
+  ZelError Read(CZelStream& stream) override;
+  // Compares what counts: the records up to the current one.
+  ZelError IsEqual(CZelObject& other, uint32_t* equal) override;
+  // A plain history with the same records, which share their saved areas.
+  zel::ZelRef<CZelCopyStampHistoryData> CloneFull() const;
+
+  // ---- adding edits: drops what could be redone ----
+  void AddCopyStampRecord(const ZelEditGeometry& geometry, uint32_t brushShape, uint32_t brushSize,
+                          const tagZelPoint& source, const tagZelPoint& destination, zel::ZelRef<CZelImage> savedArea,
+                          const tagZelRect& changedRect, uint32_t applied);
+  void AddTwoImageStampRecord(const ZelEditGeometry& geometry, uint32_t gainSize, uint32_t gainStrength,
+                              const tagZelPoint& source, const tagZelPoint& destination,
+                              zel::ZelRef<CZelImage> savedArea, const tagZelRect& changedRect, uint32_t applied);
+  // Modes 0 and 1; any other adds nothing.
+  void AddDustReductionRecord(const ZelEditGeometry& geometry, CCopyStampPositionInfo position, uint32_t mode);
+  void AddPartAdjustmentRecord(const ZelEditGeometry& geometry, const tagZelPoint& destination, uint32_t brushSize,
+                               uint32_t strength, uint32_t applied);
+  // To the current record, if there is one.
+  void AddPosition(CCopyStampPositionInfo position);
+  // Replaces everything by one record for each position.
+  void SetDustDeleteRecords(const ZelEditGeometry& geometry, std::vector<CCopyStampPositionInfo> positions);
+
+  // ---- adding records as they are: the current position moves on by one ----
+  void AddRecord(CCopyStampInfo record);
+  // A record in other coordinates, together with the one it was made from.
+  void AddConvertedRecord(CCopyStampInfo converted, CCopyStampInfo original);
+
+  enum class Move : uint32_t { RevertAll = 0, Undo = 1, Redo = 2, ApplyAll = 3 };
+  void MoveCurrent(Move move);
+  // Forgets the current record when it changed nothing.
+  void DropUnappliedCurrentRecord();
+  // Forgets what could be redone.
+  void TruncateAfterCurrent();
+  // Every record with its geometry. Converted records turn with the picture instead, which has `newSize` afterwards,
+  // and keep the geometry of their originals.
+  void RotateQuarterTurn(ZelQuarterTurn direction, const tagZelSize& newSize);
+  void SetTimeStampNow();
+
+  // The edited copy of this history put back into it: what both share stays in its original form. The result is new.
+  virtual zel::ZelRef<CZelCopyStampHistoryData> MergeFrom(const CZelCopyStampHistoryData& edited) const;
+
+  // ---- copies for undoing and redoing; false, with `target` emptied, when there is nothing to copy ----
+  bool CopyRecordsAfterCurrent(CZelCopyStampHistoryData& target) const;
+  bool CopyNextRecord(CZelCopyStampHistoryData& target) const;
+  bool CopyRecordsUpToCurrent(CZelCopyStampHistoryData& target) const;
+  bool CopyCurrentRecord(CZelCopyStampHistoryData& target) const;
+
+  // ---- questions ----
+  bool IsEmpty() const { return current_ < 0; }
+  bool CanUndo() const { return current_ >= 0; }
+  bool CanRedo() const { return current_ + 1 < static_cast<int32_t>(records_.size()); }
+  static bool HasCurrent(const CZelCopyStampHistoryData* history) { return history && history->current_ >= 0; }
+  bool HasCopyStamp() const;           // of what counts
+  bool HasActiveStamp() const;         // copy stamps and dust reduction
+  bool HasDustReductionStamp() const;  // dust reduction alone
+  bool HasDustDeleteRecord() const;
+  bool HasSavedAreas() const;
+
+  const std::vector<CCopyStampInfo>& records() const { return records_; }
+  int32_t current() const { return current_; }
+  // Null without one. Good until records are added or dropped.
+  CCopyStampInfo* GetCurrentRecord() { return current_ < 0 ? nullptr : &records_[static_cast<size_t>(current_)]; }
+  CCopyStampInfo* GetRecord(uint32_t index) { return index < records_.size() ? &records_[index] : nullptr; }
+  // The record from which a converted one was made, or null.
+  const CCopyStampInfo* OriginalOf(size_t index) const;
+
+  const tagZelSize& imageSize() const { return imageSize_; }
+  void SetImageSize(const tagZelSize& size) { imageSize_ = size; }
+  uint32_t status() const { return status_; }  // of the last automatic dust deletion; not stored
+  void SetStatus(uint32_t status) { status_ = status; }
+  int64_t timeStamp() const { return timeStamp_; }  // records that are added get it; not stored
+  void SetTimeStamp(int64_t seconds) { timeStamp_ = seconds; }
+  uint32_t scaleTag() const { return scaleTag_; }
+  void SetCoordinateScale(uint32_t value) { scaleTag_ = value | 0xFFFF0000; }  // in 1/256
+
+ protected:
+  CZelCopyStampHistoryData(ZelObjectType type, const tagZelSize& imageSize) : CZelObject(type), imageSize_(imageSize) {}
+  // Copies everything that is stored, and status and time stamp.
+  void TakeStoredPartsFrom(const CZelCopyStampHistoryData& other);
+  void MergeRecordsInto(const CZelCopyStampHistoryData& edited, CZelCopyStampHistoryData& merged) const;
+  virtual uint32_t StampKind() const { return CCopyStampInfo::kCopyStamp; }
+  ZelError CompareRecords(CZelObject& other, uint32_t* equal) const;
+
+ private:
+  void AddEdit(CCopyStampInfo record);
+  void KeepRecords(size_t count);  // the first ones
+  bool CopyRange(CZelCopyStampHistoryData& target, int64_t first, int64_t end) const;
+  bool AnyAppliedOf(std::initializer_list<uint32_t> kinds) const;
+
+  std::vector<CCopyStampInfo> records_;
+  int32_t current_ = -1;  // the last record that counts
+  // For each record the index of the one it was converted from, or kNoOriginal; may end before the records do.
+  std::vector<uint32_t> originalIndex_;
+  std::vector<CCopyStampInfo> originals_;
+  tagZelSize imageSize_;
+  uint32_t status_ = 0;
+  int64_t timeStamp_ = CCopyStampInfo::kNoTime;
+  uint32_t scaleTag_ = kUnscaled;
+};
+
+// The strokes of one group of part adjustments, and the settings that they paint.
+class CZelPartAdjustmentHistoryData : public CZelCopyStampHistoryData {
+ public:
+  explicit CZelPartAdjustmentHistoryData(const tagZelSize& imageSize = {});
+
+  zel::ZelRef<CZelObject> Clone() const override;
+  ZelError Write(CZelStream& stream) override;
+  ZelError Read(CZelStream& stream) override;
+  ZelError IsEqual(CZelObject& other, uint32_t* equal) override;
+  zel::ZelRef<CZelCopyStampHistoryData> MergeFrom(const CZelCopyStampHistoryData& edited) const override;
+
+  CZelRecipe& groupRecipe() const { return *groupRecipe_; }
+  // Takes over the settings; null resets all of them.
+  void SetGroupRecipe(const CZelRecipe* recipe) { (void)groupRecipe_->MergeFrom(recipe); }
+
+ protected:
+  uint32_t StampKind() const override { return CCopyStampInfo::kPartAdjustment; }
+
+ private:
+  zel::ZelRef<CZelRecipe> groupRecipe_;
+};
+
+// The five settings of a part-adjustment group.
+bool IsPartAdjustmentProperty(ZelPropertyID id);
+// Sets one of them to its default, with `neutral` to the value that changes nothing. Other ids are ignored.
+void ResetGroupRecipeProperty(CZelRecipe* recipe, ZelPropertyID id, bool neutral = false);

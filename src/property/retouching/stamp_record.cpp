@@ -1,0 +1,231 @@
+#include "property/retouching/stamp_record.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/bytes.h"
+#include "base/fpoint.h"
+#include "base/geometry.h"
+#include "base/mask_runs.h"
+#include "property/stream_reader.h"
+
+namespace {
+
+constexpr uint32_t kSingleValueMark = 0xFFFFFFFF;
+constexpr uint32_t kMostPositions = 0x100000;
+constexpr double kFarthest = 1 << 24;  // no picture reaches so far
+constexpr uint32_t kLargestMaskRadius = 16383;
+
+double Coordinate(double value) { return value == value ? std::clamp(value, -kFarthest, kFarthest) : 0.0; }
+int32_t Coordinate(int32_t value) { return std::clamp(value, -(1 << 24), 1 << 24); }
+
+tagZelFPoint Turned(const tagZelFPoint& p, ZelQuarterTurn direction, const tagZelSize& size) {
+  return direction == ZelQuarterTurn::Clockwise ? tagZelFPoint{size.width - 1.0 - p.y, p.x}
+                                                : tagZelFPoint{p.y, size.height - 1.0 - p.x};
+}
+
+bool IsPossible(uint32_t kind, uint32_t brushShape) {
+  switch (kind) {
+    case CCopyStampInfo::kCopyStamp:
+      return brushShape <= 1;
+    case CCopyStampInfo::kDustRepair0:
+    case CCopyStampInfo::kDustRepair1:
+    case CCopyStampInfo::kDustDelete:
+      return brushShape == 2;
+    case CCopyStampInfo::kPartAdjustment:
+      return brushShape == 0;
+    default:
+      return false;
+  }
+}
+
+uint32_t ScaledSize(uint32_t value, double factor) { return zel::ToInt<uint32_t>(std::round(value * factor)); }
+
+bool IsSameGeometry(const ZelEditGeometry& a, const ZelEditGeometry& b) {
+  return a.size.width == b.size.width && a.size.height == b.size.height &&
+         (int64_t{a.orientation} - b.orientation) % 360 == 0 && a.lensVariant == b.lensVariant &&
+         IsNearlyEqual(a.rotation, b.rotation) && IsNearlyEqual(a.lensValue, b.lensValue) &&
+         IsNearlyEqual(a.lensFactor, b.lensFactor);
+}
+
+}  // namespace
+
+CCopyStampPositionInfo CCopyStampPositionInfo::Stamp(const tagZelPoint& source, const tagZelPoint& destination,
+                                                     uint32_t brushSize, zel::ZelRef<CZelImage> savedArea,
+                                                     const tagZelRect& changedRect, uint32_t applied,
+                                                     uint32_t strength) {
+  CCopyStampPositionInfo position;
+  position.source = ToFPoint(source);
+  position.destination = ToFPoint(destination);
+  position.brushSize = brushSize;
+  position.SetSavedArea(std::move(savedArea), changedRect);
+  position.applied = applied;
+  position.strength = strength;
+  return position;
+}
+
+CCopyStampPositionInfo CCopyStampPositionInfo::SingleValue(const tagZelPoint& destination, uint32_t brushSize,
+                                                           uint32_t strength, uint32_t applied) {
+  CCopyStampPositionInfo position;
+  position.destination = ToFPoint(destination);
+  position.brushSize = brushSize;
+  position.strength = strength;
+  position.applied = applied;
+  position.isSingleValue = true;
+  return position;
+}
+
+CCopyStampPositionInfo CCopyStampPositionInfo::Masked(const tagZelPoint& destination, uint32_t brushSize,
+                                                      zel::ZelRef<CZelImage> savedArea, const tagZelRect& changedRect,
+                                                      std::vector<uint8_t> mask) {
+  CCopyStampPositionInfo position;
+  position.destination = ToFPoint(destination);
+  position.brushSize = brushSize;
+  position.SetSavedArea(std::move(savedArea), changedRect);
+  position.mask = std::move(mask);
+  position.applied = 1;
+  return position;
+}
+
+void CCopyStampPositionInfo::SetSavedArea(zel::ZelRef<CZelImage> area, const tagZelRect& changed) {
+  savedArea = std::move(area);
+  changedRect = changed;
+}
+
+ZelError CCopyStampPositionInfo::DecodeBrushMask(std::vector<uint8_t>& cells, tagZelSize* size) const {
+  if (!size) return kZelError_NullPointer;
+  *size = {0, 0};
+  cells.clear();
+  if (mask.empty() || brushSize == 0) return kZelError_NotInitialized;
+  if (brushSize > kLargestMaskRadius) return kZelError_OutOfMemory;
+  return zel::Guarded([&] {
+    auto decoded = zel::DecodeMaskRuns(mask, 2 * brushSize + 1);
+    if (!decoded) return kZelError_OutOfMemory;
+    cells = std::move(*decoded);
+    *size = {2 * brushSize + 1, 2 * brushSize + 1};
+    return kZelError_None;
+  });
+}
+
+ZelError CCopyStampPositionInfo::EncodeBrushMask(std::span<const uint8_t> cells, const tagZelSize& size) {
+  if (size.width != size.height || size.width % 2 == 0 || cells.size() != uint64_t{size.width} * size.height) {
+    return kZelError_NullPointer;
+  }
+  return zel::Guarded([&] {
+    mask = zel::EncodeMaskRuns(cells);
+    brushSize = (size.width - 1) / 2;
+    return kZelError_None;
+  });
+}
+
+bool CCopyStampInfo::Scale(double factor) {
+  if (kind != kCopyStamp) return false;
+  for (CCopyStampPositionInfo& position : positions) {
+    for (double* value : {&position.source.x, &position.source.y, &position.destination.x, &position.destination.y}) {
+      *value *= factor;
+    }
+    position.brushSize = ScaledSize(position.brushSize, factor);
+    if (position.brushSize && position.isSingleValue) position.strength = ScaledSize(position.strength, factor);
+  }
+  return true;
+}
+
+bool IsSameCopyStampPosition(const CCopyStampPositionInfo& a, const CCopyStampPositionInfo& b) {
+  return IsSameFPoint(a.source, b.source) && IsSameFPoint(a.destination, b.destination) && a.brushSize == b.brushSize &&
+         (!a.isSingleValue || a.strength == b.strength) && a.mask == b.mask;
+}
+
+bool IsSameCopyStampInfo(const CCopyStampInfo& a, const CCopyStampInfo& b) {
+  return IsSameGeometry(a.geometry, b.geometry) && a.timeStamp == b.timeStamp && a.kind == b.kind &&
+         a.brushShape == b.brushShape &&
+         std::equal(a.positions.begin(), a.positions.end(), b.positions.begin(), b.positions.end(),
+                    IsSameCopyStampPosition);
+}
+
+void TurnCopyStampPositions(CCopyStampInfo& record, ZelQuarterTurn direction, const tagZelSize& newSize) {
+  const int degrees = direction == ZelQuarterTurn::Clockwise ? 90 : 270;
+  const zel::Size before{newSize.height, newSize.width};
+  for (CCopyStampPositionInfo& position : record.positions) {
+    position.source = Turned(position.source, direction, newSize);
+    position.destination = Turned(position.destination, direction, newSize);
+    if (!position.savedArea) continue;
+    zel::ZelRef<CZelImage> turned;
+    if (position.savedArea->CreateRotatedImage(degrees, 0.0, nullptr, &turned) != kZelError_None) turned = nullptr;
+    position.SetSavedArea(std::move(turned), zel::Rect::From(position.changedRect).Turned(before, degrees).Record());
+  }
+}
+
+void TurnCopyStampInfo(CCopyStampInfo& record, ZelQuarterTurn direction) {
+  ZelEditGeometry& geometry = record.geometry;
+  geometry.size = {geometry.size.height, geometry.size.width};
+  geometry.orientation = (geometry.orientation % 360 + (direction == ZelQuarterTurn::Clockwise ? 90 : -90)) % 360;
+  TurnCopyStampPositions(record, direction, geometry.size);
+}
+
+namespace zel {
+
+void WriteStampRecord(ByteWriter& out, const CCopyStampInfo& record) {
+  const ZelEditGeometry& g = record.geometry;
+  out.Put(g.size.width).Put(g.size.height).Put(g.orientation).Put(g.rotation);
+  out.Put(g.lensValue).Put(g.lensVariant).Put(g.lensFactor);
+  out.Put(record.timeStamp).Put(record.kind).Put(record.brushShape);
+  out.Put(static_cast<uint32_t>(record.positions.size()));
+  for (const CCopyStampPositionInfo& p : record.positions) {
+    out.Put(p.source.x).Put(p.source.y).Put(p.destination.x).Put(p.destination.y).Put<uint32_t>(0);
+    out.Put(p.changedRect.x).Put(p.changedRect.y).Put(p.changedRect.width).Put(p.changedRect.height);
+    out.Put(p.brushSize);
+    if (p.isSingleValue) {
+      out.Put(kSingleValueMark).Put(p.strength);
+    } else {
+      out.Put(static_cast<uint32_t>(p.mask.size())).PutBytes(p.mask);
+    }
+    out.Put(p.applied);
+  }
+}
+
+static CCopyStampPositionInfo ReadStampPosition(StreamReader& in) {
+  const auto head = in.GetRecord<60>();
+  const ByteView bytes(head);
+  const auto point = [&](uint64_t at) {
+    return tagZelFPoint{Coordinate(bytes.Get<double>(at)), Coordinate(bytes.Get<double>(at + 8))};
+  };
+  const auto whole = [&](uint64_t at) { return Coordinate(bytes.Get<int32_t>(at)); };
+  CCopyStampPositionInfo position;
+  position.source = point(0);
+  position.destination = point(16);
+  position.changedRect = {whole(36), whole(40), whole(44), whole(48)};
+  position.brushSize = bytes.Get<uint32_t>(52);
+  const auto maskSize = bytes.Get<uint32_t>(56);
+  if (maskSize == kSingleValueMark) {
+    position.isSingleValue = true;
+    position.strength = in.Get<uint32_t>();
+  } else {
+    position.mask = in.GetBlock(maskSize);
+  }
+  position.applied = in.Get<uint32_t>();
+  return position;
+}
+
+CCopyStampInfo ReadStampRecord(StreamReader& in) {
+  const auto head = in.GetRecord<60>();
+  const ByteView bytes(head);
+  CCopyStampInfo record;
+  record.geometry.size = {bytes.Get<uint32_t>(0), bytes.Get<uint32_t>(4)};
+  record.geometry.orientation = bytes.Get<int32_t>(8);
+  record.geometry.rotation = bytes.Get<double>(12);
+  record.geometry.lensValue = bytes.Get<double>(20);
+  record.geometry.lensVariant = bytes.Get<int32_t>(28);
+  record.geometry.lensFactor = bytes.Get<double>(32);
+  record.timeStamp = bytes.Get<int64_t>(40);
+  record.kind = bytes.Get<uint32_t>(48);
+  record.brushShape = bytes.Get<uint32_t>(52);
+  const auto count = bytes.Get<uint32_t>(56);
+  if (!IsPossible(record.kind, record.brushShape) || count == 0 || count > kMostPositions || count > in.left() / 64) {
+    throw CZelException(kZelError_ShortRead);
+  }
+  record.positions.reserve(count);
+  for (uint32_t i = 0; i < count; ++i) record.positions.push_back(ReadStampPosition(in));
+  return record;
+}
+
+}  // namespace zel

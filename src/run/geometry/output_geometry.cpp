@@ -1,0 +1,327 @@
+#include "run/geometry/output_geometry.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/rotation.h"
+#include "camera/model_groups.h"
+#include "camera/request_names.h"
+#include "colour/curves/tone_levels.h"
+#include "core/property_helpers.h"
+#include "lens/distortion_mapping.h"
+#include "lens/radius_tables.h"
+#include "run/property_server.h"
+#include "run/tables/lens_tables.h"
+
+using zel::ToInt;
+
+namespace {
+
+template <class T>
+T ReadOr(ICZelPropertyContainer& from, ZelPropertyID id, T otherwise) {
+  T value = otherwise;
+  return from.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
+}
+
+bool IsQuarterTurn(int32_t orientation) { return orientation == 90 || orientation == 270; }
+
+// 1 means that the size is 0 otherwise: no developed picture is empty.
+uint32_t RoundedSide(double side) { return std::max(ToInt<uint32_t>(side + 0.5), 1u); }
+
+ZelError ReadArea(ICZelPropertyContainer& settings, const ZelImageAreaRecord* instead, ZelImageAreaRecord* area) {
+  *area = {};
+  const ZelError error = settings.GetPropertyData(kZelPropertyImageArea, 0, sizeof *area, area);
+  if (error == kZelError_None && instead) *area = *instead;
+  return error;
+}
+
+ZelLensMapping MappingOf(const zel::LensGeometry& lens) {
+  return {lens.pitch, lens.amount, 1.0, lens.table ? reinterpret_cast<const int32_t*>(lens.table->data()) : nullptr,
+          lens.curve};
+}
+
+tagZelFPoint RotatedSize(const tagZelFPoint& size, double degrees) {
+  tagZelFPoint box{};
+  GetRotatedBoundingSize(&box.x, &box.y, ToInt(size.x), ToInt(size.y), degrees);
+  return box;
+}
+
+template <size_t size>
+std::vector<double> CurveOf(ICZelPropertyContainer& settings, ZelPropertyID id, auto&& build) {
+  std::array<uint8_t, size> record{};
+  if (settings.GetPropertyData(id, 0, size, record.data()) != kZelError_None) return {};
+  return build(zel::ByteView(record.data(), record.size()));
+}
+std::vector<double> RecordedDistortion(ICZelPropertyContainer& settings) {
+  return CurveOf<172>(settings, kZelPropertyCompactDistortionCurve,
+                      [](zel::ByteView record) { return BuildDistortionTable(record, 1.0); });
+}
+std::vector<double> RecordedAberration(ICZelPropertyContainer& settings, ZelAberrationColour colour) {
+  return CurveOf<876>(settings, kZelPropertyCompactLensEntry,
+                      [&](zel::ByteView record) { return BuildChromaticAberrationTable(record, colour, 1.0); });
+}
+
+// The captured area behind a rectangle of the corrected picture, by whatever the file tells about its lens.
+ZelError MapThroughLens(ICZelPropertyContainer& settings, const zel::LensGeometry& lens, double scale,
+                        const tagZelFPoint& captured, tagZelFRect* r) {
+  uint32_t state = 0;
+  const bool corrects = lens.amount != 0 &&
+                        settings.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
+                        state == 1;
+  if (settings.GetValuePointer(kZelPropertyCompactLensEntry)) {
+    const auto red = RecordedAberration(settings, ZelAberrationColour::Red);
+    if (!corrects) return ZelMapRectByRadius(red, ZelRadiusUnit::Pixel, tagZelFRect(*r), captured, r);
+    const auto blue = RecordedAberration(settings, ZelAberrationColour::Blue);
+    return ZelMapRectByDistortionPair(red, blue, lens.amount / 100, tagZelFRect(*r), captured, r);
+  }
+  if (!corrects)
+    if (const auto curve = RecordedDistortion(settings); !curve.empty())
+      return ZelMapRectByRadius(curve, ZelRadiusUnit::TenthOfPixel, tagZelFRect(*r), captured, r);
+  if (!lens.table) return kZelError_None;
+  ZelLensMapping mapping = MappingOf(lens);
+  mapping.scale = scale;
+  return ZelMapRectByDistortion(mapping, tagZelFRect(*r), captured, settings, r);
+}
+
+// Moves a rectangle into a frame; one that is larger gets the frame's size.
+void KeepInside(tagZelFRect* r, const tagZelFPoint& frame) {
+  auto axis = [](double& start, double& length, double limit) {
+    start = std::clamp(start, 0.0, std::max(limit - 1, 0.0));
+    length = std::min(length, limit);
+    if (start + length > limit) start = limit - length;
+    start = std::max(start, 0.0);
+    length = std::max(length, 0.0);
+  };
+  axis(r->x, r->width, frame.x);
+  axis(r->y, r->height, frame.y);
+}
+
+}  // namespace
+
+int32_t ZelNormalizeAngle360(int32_t degrees) {
+  const int32_t rest = degrees % 360;
+  return rest < 0 ? rest + 360 : rest;
+}
+
+double ZelNormalizeAngle360F(double degrees) {
+  if (!std::isfinite(degrees)) return 0;
+  const double rest = std::fmod(degrees, 360.0);
+  return rest < 0 ? rest + 360 : rest;
+}
+
+ZelError ZelGetDistortionAmount(ICZelPropertyContainer* settings, double* amount) {
+  if (!settings || !amount) return kZelError_NullPointer;
+  const auto model = ReadOr<uint32_t>(*settings, kZelPropertyModelID, 0);
+  double value = 0;
+  if (!ZelTryGetPropertyData(*settings, kZelPropertyDistortionCorrection, 0, sizeof value, &value)) value = 0;
+  const auto base = ReadOr<uint32_t>(*settings, kZelPropertyAsShotDistortionAmount, 0);
+  if (value != 0 && ReadOr<uint32_t>(*settings, kZelPropertyIsLegacyEngineModel, 0) == 1)
+    value = ZelBlendAmountWithBase(value, base / 100.0);
+  const auto countsFromBase = ReadOr<uint16_t>(*settings, kZelPropertyHasBaseDistortion, 0);
+  if (ZelIsRecentCompactModel(model) || countsFromBase == 1) {
+    double compressed = 100.0;
+    CompressLevelAboveBase(model, value, base, &compressed, countsFromBase);
+    value = compressed;
+  }
+  *amount = std::isfinite(value) ? value : 0;
+  return kZelError_None;
+}
+
+zel::LensGeometry zel::LensGeometry::Of(ICZelPropertyContainer& settings, CZelProcessData* process,
+                                        uint32_t defaultPitch) {
+  LensGeometry lens;
+  (void)ZelGetDistortionAmount(&settings, &lens.amount);
+  lens.pitch = ReadOr<uint32_t>(settings, kZelPropertyPixelPitch, defaultPitch);
+  if (lens.amount == 0 || !process || settings.GetValuePointer(kZelPropertyCompactLensEntry)) return lens;
+  if (PrepareLensCorrectionData(*process, settings) != kZelError_None) return lens;
+  auto* table = process->slot(ZelCacheSlot::DistortionTable).object<CZelData>();
+  constexpr uint32_t kTableBytes = 26289 * sizeof(int32_t);
+  if (table && table->size() >= kTableBytes) {
+    lens.table = ZelRef<CZelData>::Retain(table);
+    lens.curve = RecordedDistortion(settings);
+  }
+  return lens;
+}
+
+ZelError ZelCalcRotatedImageSize(tagZelSize* size, ICZelPropertyContainer* settings, CZelProcessData* process,
+                                 const ZelGeometryOverride& instead, double* scale) {
+  if (!size || !settings) return kZelError_NullPointer;
+  ZelImageAreaRecord area;
+  if (const ZelError error = ReadArea(*settings, instead.area, &area); error != kZelError_None) return error;
+  *size = {area.validWidth, area.validHeight};
+
+  tagZelFPoint corrected{static_cast<double>(area.validWidth), static_cast<double>(area.validHeight)};
+  if (const auto lens = zel::LensGeometry::Of(*settings, process); lens.table) {
+    const ZelError error = ZelCalcDistortionCorrectedSize(MappingOf(lens), corrected, *settings, &corrected, scale);
+    if (error != kZelError_None) return error;
+  }
+  const double fine = instead.fineAngle.value_or(ReadOr<double>(*settings, kZelPropertyFineRotation, 0));
+  const auto orientation = instead.orientation.value_or(ReadOr<uint32_t>(*settings, kZelPropertyOrientation, 0));
+  const double angle = ZelNormalizeAngle360(static_cast<int32_t>(orientation)) + (std::isfinite(fine) ? fine : 0);
+  const tagZelFPoint turned = RotatedSize(corrected, angle);
+  *size = {ToInt<uint32_t>(turned.x + 0.5), ToInt<uint32_t>(turned.y + 0.5)};
+  return kZelError_None;
+}
+
+ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize base, tagZelSize* size, double* scale,
+                            const ZelImageAreaRecord* instead) {
+  if (!size) return kZelError_NullPointer;
+  CZelCombinedRecipe view(layers.memory, layers.file, layers.atCapture, layers.parse, nullptr);
+  ZelImageAreaRecord area;
+  if (const ZelError error = ReadArea(view, instead, &area); error != kZelError_None) return error;
+
+  uint32_t stored = 0;
+  const bool hasOrientation =
+      view.GetPropertyData(kZelPropertyOrientation, 0, sizeof stored, &stored) == kZelError_None;
+  const bool turned = hasOrientation && IsQuarterTurn(ZelNormalizeAngle360(static_cast<int32_t>(stored)));
+  if (index == kZelSizeIndex_Stored || index == kZelSizeIndex_StoredTurned) {
+    *size = index == kZelSizeIndex_StoredTurned && turned ? tagZelSize{base.height, base.width} : base;
+    return kZelError_None;
+  }
+
+  ZelGeometryOverride without{.area = instead};
+  if (index == kZelSizeIndex_LensAndFineAngle || index == kZelSizeIndex_LensOnly) without.orientation = 0;
+  if (index == kZelSizeIndex_LensAndOrientation || index == kZelSizeIndex_LensOnly) without.fineAngle = 0;
+  tagZelSize full;
+  if (const ZelError error =
+          ZelCalcRotatedImageSize(&full, &view, zel::As<CZelProcessData>(layers.process), without, scale);
+      error != kZelError_None)
+    return error;
+  if (area.validWidth == 0 || area.validHeight == 0) return kZelError_DataMissing;
+  double sx = static_cast<double>(base.width) / area.validWidth;
+  double sy = static_cast<double>(base.height) / area.validHeight;
+  if (turned && !without.orientation) std::swap(sx, sy);
+  *size = {RoundedSide(full.width * sx), RoundedSide(full.height * sy)};
+  return kZelError_None;
+}
+
+ZelPropertyID ZelTrimIndexToPropertyId(int32_t index) {
+  constexpr ZelPropertyID kIds[] = {kZelPropertyTrimmedSize, kZelPropertyThumbnailSize, kZelPropertyPreviewSize,
+                                    kZelPropertyDCFThumbnailSize};
+  return index >= 0 && index < 4 ? kIds[index] : 0;
+}
+
+ZelError ZelMapPointThroughRotation(ICZelPropertyContainer* settings, CZelProcessData* process, tagZelPoint* point,
+                                    uint32_t* inside) {
+  if (!point || !settings) return kZelError_NullPointer;
+  if (inside) *inside = 0;
+  tagZelSize upright, rotated;
+  double angle = 0;
+  if (const ZelError error = ZelCalcRotatedImageSize(&upright, settings, process, {.fineAngle = 0});
+      error != kZelError_None)
+    return error;
+  if (const ZelError error = ZelCalcRotatedImageSize(&rotated, settings, process); error != kZelError_None)
+    return error;
+  if (const ZelError error = settings->GetPropertyData(kZelPropertyFineRotation, 0, sizeof angle, &angle);
+      error != kZelError_None)
+    return error;
+
+  // Halves are whole numbers where a result starts from them, so that a point comes back to its pixel.
+  auto turn = [](double x, double y, tagZelSize from, tagZelSize to, double degrees) {
+    const double t = DegreesToRadians(degrees), c = std::cos(t), s = std::sin(t);
+    const double dx = x - from.width * 0.5, dy = y - from.height * 0.5;
+    return std::pair{ToInt<int64_t>(c * dx - s * dy + 0.5) + to.width / 2,
+                     ToInt<int64_t>(c * dy + s * dx + 0.5) + to.height / 2};
+  };
+  const auto [qx, qy] = turn(point->x, point->y, rotated, upright, -angle);
+  if (qx >= 0 && qy >= 0 && qx < upright.width && qy < upright.height) {
+    if (inside) *inside = 1;
+    return kZelError_None;
+  }
+  const auto edgeX = std::clamp<int64_t>(qx, 0, std::max<int64_t>(int64_t{upright.width} - 1, 0));
+  const auto edgeY = std::clamp<int64_t>(qy, 0, std::max<int64_t>(int64_t{upright.height} - 1, 0));
+  const auto [x, y] = turn(static_cast<double>(edgeX), static_cast<double>(edgeY), upright, rotated, angle);
+  *point = {static_cast<int32_t>(x), static_cast<int32_t>(y)};
+  return kZelError_None;
+}
+
+ZelError ZelRotatePointAboutCenter(double degrees, tagZelSize from, tagZelSize to, const tagZelFPoint& point,
+                                   tagZelFPoint* result) {
+  if (!result) return kZelError_NullPointer;
+  const double dx = point.x - from.width * 0.5, dy = point.y - from.height * 0.5;
+  const double t = DegreesToRadians(degrees), c = std::cos(t), s = std::sin(t);
+  *result = {c * dx - s * dy + to.width * 0.5, c * dy + s * dx + to.height * 0.5};
+  return kZelError_None;
+}
+
+ZelError ZelTransformRectToSource(ICZelPropertyContainer* settings, CZelProcessData* process, const tagZelFRect& rect,
+                                  tagZelFRect* result, const ZelImageAreaRecord* instead) {
+  if (!settings) return kZelError_PartMissing;
+  if (!result) return kZelError_NullPointer;
+  ZelImageAreaRecord area;
+  if (const ZelError error = ReadArea(*settings, instead, &area); error != kZelError_None) return error;
+  const tagZelFPoint captured{static_cast<double>(area.validWidth), static_cast<double>(area.validHeight)};
+  tagZelFPoint corrected = captured;
+  double scale = 1.0;
+  const auto lens = zel::LensGeometry::Of(*settings, process, 6400);
+  if (lens.table) {
+    const ZelError error = ZelCalcDistortionCorrectedSize(MappingOf(lens), captured, *settings, &corrected, &scale);
+    if (error != kZelError_None) return error;
+  }
+
+  const double fine = ReadOr<double>(*settings, kZelPropertyFineRotation, 0);
+  const auto orientation = ReadOr<uint32_t>(*settings, kZelPropertyOrientation, 0);
+  const double angle = ZelNormalizeAngle360(static_cast<int32_t>(orientation)) + (std::isfinite(fine) ? fine : 0);
+  tagZelFRect r = rect;
+  if (angle != 0) {
+    const tagZelFPoint rotated = RotatedSize(corrected, angle);
+    const tagZelFPoint box = RotatedSize({r.width, r.height}, -angle);
+    const double t = DegreesToRadians(-angle), c = std::cos(t), s = std::sin(t);
+    const double dx = r.x + r.width / 2 - rotated.x / 2, dy = r.y + r.height / 2 - rotated.y / 2;
+    r = {c * dx - s * dy + corrected.x / 2 - box.x / 2, c * dy + s * dx + corrected.y / 2 - box.y / 2, box.x, box.y};
+    if (r.x < 0) r.width += r.x, r.x = 0;
+    if (r.y < 0) r.height += r.y, r.y = 0;
+    KeepInside(&r, corrected);
+  }
+  const bool hasLens = lens.table || settings->GetValuePointer(kZelPropertyCompactLensEntry) ||
+                       settings->GetValuePointer(kZelPropertyCompactDistortionCurve);
+  if (hasLens) {
+    KeepInside(&r, corrected);
+    if (const ZelError error = MapThroughLens(*settings, lens, scale, captured, &r); error != kZelError_None)
+      return error;
+  }
+  *result = r;
+  return kZelError_None;
+}
+
+ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyID sizeId, const tagZelRect& request,
+                                        tagZelSize outputSize, tagZelFRect* source, tagZelFPoint* sourceSize) {
+  const double x = request.x, y = request.y;
+  const double width = static_cast<uint32_t>(request.width), height = static_cast<uint32_t>(request.height);
+  if (ZelIsFastPreviewFirstLevel(server.values.sequenceType, server.values.level)) {
+    if (source) *source = {x, y, width, height};
+    if (sourceSize) *sourceSize = {static_cast<double>(outputSize.width), static_cast<double>(outputSize.height)};
+    return kZelError_None;
+  }
+  constexpr auto kLensOnly = static_cast<uint32_t>(kZelSizeIndex_LensOnly);
+  tagZelSize main{}, wanted{};
+  if (const ZelError error = server.GetPropertyData(kZelPropertyTrimmedSize, kLensOnly, sizeof main, &main);
+      error != kZelError_None)
+    return error;
+  if (const ZelError error = server.GetPropertyData(sizeId, kLensOnly, sizeof wanted, &wanted); error != kZelError_None)
+    return error;
+  if (!main.width || !main.height || !wanted.width || !wanted.height) return kZelError_NullPointer;
+  const double sx = static_cast<double>(wanted.width) / main.width;
+  const double sy = static_cast<double>(wanted.height) / main.height;
+  tagZelFRect r{x / sx, y / sy, width / sx, height / sy};
+  const auto asked = server.values.requestedSequenceType;
+  if (asked == kZelProcessSequenceType_RGBHistogram || asked == kZelProcessSequenceType_RAWHistogram) {
+    tagZelSize whole{};
+    if (const ZelError error = server.GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof whole, &whole);
+        error != kZelError_None)
+      return error;
+    r = {0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)};
+  }
+  const ZelLayers layers = server.layers();
+  CZelCombinedRecipe view(layers.memory, layers.file, layers.atCapture, layers.parse, nullptr);
+  if (const ZelError error = ZelTransformRectToSource(&view, server.processData(), r, &r); error != kZelError_None)
+    return error;
+  if (width == 0 || height == 0) return kZelError_NullPointer;
+  r = {r.x * sx, r.y * sy, r.width * sx, r.height * sy};
+  if (source) *source = r;
+  if (sourceSize) *sourceSize = {outputSize.width * r.width / width, outputSize.height * r.height / height};
+  return kZelError_None;
+}

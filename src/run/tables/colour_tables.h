@@ -1,0 +1,16 @@
+// Makes the colour profiles or colour grids of a run, for every slot of the process data that has a key but none yet.
+#pragma once
+
+#include "colour/profiles/profile.h"
+#include "run/process_data.h"
+
+ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind);
+// `renew`: also those that are there.
+ZelError BuildColourGrids(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind, bool renew);
+
+// A profile that the host chose for the preset of a picture.
+ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& recipe,
+                              zel::ZelRef<CZelProfile> profile);
+
+// Shots whose preset needs a profile of its own: reduced RAW sizes, high sensitivities, automatic brightness.
+bool ZelIsLooksetVariantRequired(ICZelPropertyContainer& source);

@@ -1,0 +1,119 @@
+#include "run/tables/lens_tables.h"
+
+#include <cstring>
+
+#include "lens/coefficients.h"
+#include "lens/debug_config.h"
+#include "property/process_wide.h"
+#include "run/property_server.h"
+
+using namespace zel;
+
+namespace {
+
+using Slot = ZelCacheSlot;
+using U32 = Property<uint32_t>;
+using F64 = Property<double>;
+
+constexpr F64 kDistance{kZelPropertySubjectDistance};
+constexpr uint32_t kElementInt32 = 8;
+
+ZelRef<CZelData> MakeTable(ZelLensTable kind) {
+  auto table = CreateTypeData(ZelLensTableEntries(kind) * 4, kElementInt32);
+  if (!table || !table->valid()) throw CZelException(kZelError_OutOfMemory);
+  return table;
+}
+
+std::span<int32_t> Entries(CZelData& table) { return {reinterpret_cast<int32_t*>(table.data()), table.size() / 4}; }
+
+// Without data the corrections are off, so that no step looks for a table.
+void SwitchOff(ICZelPropertyContainer& source, ZelPropertyID id) { (void)source.SetPropertyState(id, 0); }
+void SwitchOffAndClear(ICZelPropertyContainer& source, ZelPropertyID id) {
+  SwitchOff(source, id);
+  constexpr double kNone = 0;
+  (void)source.SetPropertyData(id, 0, sizeof kNone, &kNone);
+}
+ZelError SwitchAllOff(ICZelPropertyContainer& source) {
+  SwitchOffAndClear(source, kZelPropertyDistortionCorrection);
+  SwitchOff(source, kZelPropertyPurpleFringeCorrection);
+  SwitchOff(source, kZelPropertyDiffractionCorrection);
+  SwitchOffAndClear(source, kZelPropertyVignettingCorrection);
+  SwitchOffAndClear(source, kZelPropertyChromaticAberrationCorrection);
+  return kZelError_None;
+}
+
+bool HasNoLensData(ICZelPropertyContainer& source) { return source.GetOr(U32{kZelPropertyHasLensData}, 1) == 0; }
+
+struct Lens {
+  ZelLensDescription description{};
+  bool isKnown = false;
+  bool hasPoints = false;
+
+  Lens(CZelProcessData& process, ICZelPropertyContainer& source, double distance) {
+    ZelLensEntry entry{};
+    isKnown = BuildLensDescription(source, *process.lensData(), distance, &description);
+    hasPoints = GetLensEntry(source, *process.lensData(), description, &entry);
+    if (hasPoints) (void)process.SetPropertyData(kZelPropertyLensEntry, 0, sizeof entry, &entry);
+  }
+};
+
+}  // namespace
+
+ZelDistortionKey ZelDistortionKey::Of(ICZelPropertyContainer& settings) {
+  return {settings.GetOr(kDistance, 0), settings.GetOr(F64{kZelPropertyFocalLengthOverride}, 0),
+          settings.GetOr(U32{kZelPropertyDistortionMode}, 0), 0};
+}
+
+ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t) {
+  return Guarded([&]() -> ZelError {
+    if (HasNoLensData(source)) return SwitchAllOff(source);
+    if (!process.lensData()) return kZelError_DataMissing;
+    double distance = 0;
+    if (source.Get(kDistance, &distance) != kZelError_None) return SwitchAllOff(source);
+    const Lens lens(process, source, distance);
+
+    const auto build = [&](Slot slot, ZelLensTable kind) {
+      if (!process.slot(slot).empty()) return true;
+      const auto table = MakeTable(kind);
+      if (!BuildLensCorrectionParams(source, kind, lens.description, Entries(*table))) return false;
+      process.slot(slot).SetObject(table);
+      return true;
+    };
+    if (source.GetValuePointer(kZelPropertyCompactLensEntry)) {
+      // Such files bring their own curve for distortion; the empty table only says that there is one.
+      if (process.slot(Slot::DistortionTable).empty())
+        process.slot(Slot::DistortionTable).SetObject(MakeTable(ZelLensTable::Distortion));
+      return build(Slot::VignettingTable, ZelLensTable::Vignetting) ? kZelError_None : kZelError_DataMissing;
+    }
+    if (!lens.isKnown || !(lens.hasPoints || ActiveLensDebugSettings())) return SwitchAllOff(source);
+    if (!build(Slot::DistortionTable, ZelLensTable::Distortion))
+      SwitchOffAndClear(source, kZelPropertyDistortionCorrection);
+    if (!build(Slot::VignettingTable, ZelLensTable::Vignetting))
+      SwitchOffAndClear(source, kZelPropertyVignettingCorrection);
+    if (RunValuesOf(source).imageSource == kZelImageSrc_FullView &&
+        !build(Slot::AberrationTable, ZelLensTable::ChromaticAberration))
+      SwitchOffAndClear(source, kZelPropertyChromaticAberrationCorrection);
+    return kZelError_None;
+  });
+}
+
+ZelError PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContainer& settings) {
+  return Guarded([&]() -> ZelError {
+    if (HasNoLensData(settings)) return kZelError_None;
+    if (!process.lensData() || !settings.HasValue(kDistance.id)) return kZelError_DataMissing;
+    const auto key = ZelDistortionKey::Of(settings);
+    auto& slot = process.slot(Slot::DistortionTable);
+    slot.SetKey(key);
+    if (!slot.empty()) return kZelError_None;
+
+    const Lens lens(process, settings, key.distance);
+    if (!lens.isKnown || !lens.hasPoints) return kZelError_DataMissing;
+    const auto table = MakeTable(ZelLensTable::Distortion);
+    if (BuildLensCorrectionParams(settings, ZelLensTable::Distortion, lens.description, Entries(*table))) {
+      slot.SetObject(table);
+    } else {
+      SwitchOff(settings, kZelPropertyDistortionCorrection);
+    }
+    return kZelError_None;
+  });
+}

@@ -1,0 +1,330 @@
+#include "run/tables/preparation.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <span>
+#include <vector>
+
+#include "camera/raw_levels.h"
+#include "colour/curves/tone_levels.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+#include "run/property_server.h"
+#include "run/tables/colour_tables.h"
+#include "run/tables/lens_tables.h"
+#include "run/tables/tone_tables.h"
+#include "run/tables/white_balance_levels.h"
+
+using namespace zel;
+
+namespace {
+
+using Slot = ZelCacheSlot;
+using U32 = Property<uint32_t>;
+using F64 = Property<double>;
+
+constexpr U32 kModelID{kZelPropertyModelID};
+constexpr uint32_t kAbsent = 0xFFFFFFFF;
+
+// What every entry needs to know first.
+struct Picture {
+  bool embedded = false;  // nothing to prepare
+  uint32_t fileKind = 0;
+  uint32_t model = 0;
+  bool isCoreRaw = false;
+
+  explicit Picture(ICZelPropertyContainer& source)
+      : embedded(ZelIsEmbeddedImageSource(RunValuesOf(source).imageSource)) {
+    Check(source.GetPropertyData(kZelPropertyFileKind, 0, sizeof fileKind, &fileKind) == kZelError_None
+              ? kZelError_None
+              : kZelError_DataMissing);
+    model = source.GetOr(kModelID, 0);
+    isCoreRaw = ZelIsCoreDevelopedRaw(fileKind, model);
+  }
+};
+
+bool IsInLimitedMode(ICZelPropertyContainer& source) {
+  const auto system = ZelGetSystemRecipeObject();
+  return (system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0) ||
+         source.GetOr(U32{kZelPropertyCachedImageLimitedMode}, 0) != 0;
+}
+
+ZelError SetLensCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source) {
+  if (source.GetOr(U32{kZelPropertyHasLensData}, 1) == 0) return kZelError_None;
+  if (!process.lensData() || !source.HasValue(kZelPropertySubjectDistance)) return kZelError_DataMissing;
+  const auto key = ZelDistortionKey::Of(source);
+  process.slot(Slot::DistortionTable).SetKey(key);
+  process.slot(Slot::VignettingTable).SetKey(key.distance);
+  process.slot(Slot::AberrationTable).SetKey(key.distance);
+  return kZelError_None;
+}
+
+// The curves of the camera model, shaped by the levels and the sliders for shadows and highlights.
+ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model) {
+  if (!model) return kZelError_PartMissing;
+  auto& block = process.rawDevelopBlock;
+  std::array<uint8_t, std::tuple_size_v<std::remove_reference_t<decltype(block)>>> curves{};
+  if (const ZelError error =
+          model->GetDevelopPropertyData(source, kZelPropertyModelCurves, 0, sizeof curves, curves.data());
+      error != kZelError_None)
+    return error;
+  block = curves;
+
+  std::array<double, 39> record{};  // levels first
+  const auto levels = std::span(record).first<6>();
+  ZelInitLevelParams(levels);
+  levels[3] = source.GetOr(U32{kZelPropertyExposureBase}, 1200);
+  (void)source.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data());
+  uint32_t sensorLevel;
+  std::memcpy(&sensorLevel, block.data() + 570, sizeof sensorLevel);
+  if (const ZelError error = process.SetPropertyData(kZelPropertyRunSensorLevel, 0, sizeof sensorLevel, &sensorLevel);
+      error != kZelError_None)
+    return error;
+
+  const double shadow = source.GetOr(F64{kZelPropertyShadow}, 0),
+               highlight = source.GetOr(F64{kZelPropertyHighlight}, 0);
+  const uint32_t linear = source.GetOr(U32{kZelPropertyLinearTone}, 0), hdr = source.GetOr(U32{kZelPropertyHDRMode}, 0);
+  uint32_t gamut = 0;
+  if (IsInLimitedMode(source)) gamut = source.GetOr(U32{kZelPropertyUseGamutTable}, 0);
+  if (gamut != 0) ZelInitLevelParams(levels);
+
+  const ZelGainLevels gains{levels[0], levels[1], levels[2], levels[3], levels[4], levels[5]};
+  const auto setKeys = [&](size_t offset, bool withSliders, uint32_t linearTone, std::initializer_list<Slot> slots) {
+    ZelCurvePoints curve;
+    std::memcpy(&curve, block.data() + offset, sizeof curve);
+    ZelCurveBlock key{};
+    InitNormalizedGainRecord(gains, curve, withSliders ? shadow : 0, withSliders ? highlight : 0, linearTone, hdr,
+                             gamut, &key);
+    for (const Slot slot : slots) process.slot(slot).SetKey(key);
+  };
+  setKeys(548, hdr == 0, linear, {Slot::PreviewToneTable, Slot::PreviewGainTable, Slot::ToneTable, Slot::GainTable});
+  setKeys(0, hdr == 0, linear, {Slot::GainRecordB, Slot::DepthTable});
+  setKeys(274, true, linear, {Slot::GainRecordC, Slot::ChromaTable});
+  if (hdr != 0) setKeys(1370, true, 0, {Slot::SecondPreviewToneTable, Slot::SecondToneTable});
+  return kZelError_None;
+}
+
+// A stored curve can hold anything.
+ZelToneCurvePoints PointsOf(const ZelToneCurve& curve) {
+  const auto level = [](uint32_t value) { return std::min(value, 255u); };
+  ZelToneCurvePoints points{
+      std::min(curve.bitDepth, 16u),
+      {level(curve.inputMin), level(curve.inputMax), level(curve.outputMin), level(curve.outputMax)},
+      std::min(curve.pointCount, uint32_t{std::size(ZelToneCurvePoints{}.points)}),
+      {}};
+  // Not all points of a long curve fit; its upper end always does.
+  const uint32_t last = std::min(curve.pointCount, kZelToneCurveMaxPoints) - 1;
+  for (uint32_t i = 0; i < points.pointCount; ++i) {
+    const ZelToneCurvePoint point = curve.points[i + 1 == points.pointCount ? last : i];
+    points.points[i] = {level(point.x), level(point.y)};
+  }
+  return points;
+}
+
+void SetUserCurveKeys(CZelProcessData& process, ICZelPropertyContainer& source) {
+  ZelToneCurveSet set{};
+  if (source.GetPropertyData(kZelPropertyToneCurveSet, 0, sizeof set, &set) != kZelError_None) return;
+  const ZelToneCurve* const curves[] = {&set.master, &set.red, &set.green, &set.blue};
+  for (size_t channel = 0; channel < std::size(curves); ++channel) {
+    ZelToneCurvePoints points = PointsOf(*curves[channel]);
+    ZelCurveBlock key{};
+    const bool isCurve = BuildToneCurveRecord(set.interpolation, &points, &key);
+    for (const Slot first : {Slot::PreviewUserCurve, Slot::UserCurve}) {
+      CZelProcessCacheData& slot = process.curveSlot(first, channel);
+      if (isCurve) {
+        slot.SetKey(key);
+      } else {
+        slot.Clear();  // a curve without points changes nothing
+      }
+    }
+  }
+}
+
+ZelError SetToneCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model,
+                          bool isRaw) {
+  if (isRaw)
+    if (const ZelError error = SetModelCurveKeys(process, source, model); error != kZelError_None) return error;
+  SetUserCurveKeys(process, source);
+  return kZelError_None;
+}
+
+void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t autoBrightness) {
+  constexpr U32 kLookset{kZelPropertyLooksetID};
+  uint32_t lookset = source.GetOr(kLookset, kAbsent);
+  if (lookset == 240) {
+    const ZelPropertyID recorded = kZelPropertyLooksetID | kZelPropertyIDSystemFlag;
+    (void)source.GetPropertyData(recorded, 0, sizeof lookset, &lookset);
+  }
+  const uint32_t space = source.GetOr(U32{kZelPropertyColorSpace}, kAbsent);
+
+  const struct {
+    uint32_t zero, autoBrightness, space, lookset;
+    double contrast, color1, color2;
+    uint32_t toning, filter;
+  } profile{0,
+            autoBrightness,
+            space,
+            lookset,
+            source.GetOr(F64{kZelPropertyLooksetContrast}, 0),
+            source.GetOr(F64{kZelPropertyLooksetColor1}, 0),
+            source.GetOr(F64{kZelPropertyLooksetColor2}, 0),
+            source.GetOr(U32{kZelPropertyMonochromeToning}, 0),
+            source.GetOr(U32{kZelPropertyMonochromeFilter}, 0)};
+  static_assert(sizeof profile == 48);
+  for (const Slot slot : {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile})
+    process.slot(slot).SetKey(profile);
+
+  std::array<uint32_t, 6> table{lookset, space, source.GetOr(U32{kZelPropertyHDRMode}, 0), 0, kAbsent, kAbsent};
+  if (IsInLimitedMode(source))
+    if (const uint32_t gamut = source.GetOr(U32{kZelPropertyUseGamutTable}, 0); gamut != 0)
+      table = {lookset,
+               space,
+               0,
+               gamut,
+               source.GetOr(U32{kZelPropertyGamutColorSpace}, kAbsent),
+               source.GetOr(U32{kZelPropertyGamutMatrixCode}, kAbsent)};
+  constexpr uint32_t kMonochrome = 134;
+  if (lookset == kMonochrome) table[4] = profile.toning, table[5] = profile.filter;
+  process.slot(Slot::LooksetProfile).SetKey(table);
+  process.slot(Slot::SecondLooksetProfile).SetKey(table);
+  if (RunValuesOf(source).userProfileFlag == 1) {
+    process.slot(Slot::CustomLooksetProfile).SetKey(table);
+  } else {
+    process.slot(Slot::CustomLooksetProfile).SetKey(uint32_t{1});
+  }
+  const double restoration[] = {source.GetOr(F64{kZelPropertySubjectDistance}, 0),
+                                source.GetOr(F64{kZelPropertyRestorationAmount}, 0)};
+  process.slot(Slot::RestorationFilter).SetKey(restoration);
+}
+
+void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source, bool isRaw) {
+  uint32_t state = 0, autoBrightness = kAbsent;
+  if (source.GetPropertyState(kZelPropertyAutoBrightness, &state) == kZelError_None && state == 1)
+    autoBrightness = source.GetOr(U32{kZelPropertyAutoBrightness}, kAbsent);
+  if (isRaw) {
+    SetLooksetKeys(process, source, autoBrightness);
+  } else {
+    for (const Slot slot : {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile})
+      process.slot(slot).SetKey(autoBrightness);
+  }
+  std::array<std::array<double, 3>, kHueAxisCount> axes{};
+  for (uint32_t i = 0; i < axes.size(); ++i)
+    (void)source.GetPropertyData(static_cast<ZelPropertyID>(kZelPropertyColorAdjustRed + i), 0, sizeof axes[i],
+                                 axes[i].data());
+  process.slot(Slot::HueAxisProfile).SetKey(axes);
+}
+
+struct ModelBlock {
+  ZelPropertyID id;
+  uint32_t bytes;
+};
+constexpr ModelBlock kRequiredBlocks[] = {
+    {kZelPropertyModelMovieParameters, 520},   {kZelPropertyModelAutoBrightness, 160},
+    {kZelPropertyModelShadowHighlight, 1768},  {kZelPropertyModelParameters, 1984},
+    {kZelPropertyModelToneParameters, 112},    {kZelPropertyModelBlock0F0C, 8},
+    {kZelPropertyModelBayerNoiseReduction, 48}};
+constexpr ModelBlock kOptionalBlocks[] = {
+    {kZelPropertyModelBlock0F0E, 236},        {kZelPropertyModelRestorationValue, 4},
+    {kZelPropertyRunChromaLimitTable0, 2048}, {kZelPropertyRunChromaLimitTable1, 2048},
+    {kZelPropertyRunChromaLimitTable2, 2048}, {kZelPropertyRunChromaLimitTable3, 2048}};
+constexpr ModelBlock kHDRTables{kZelPropertyModelHDRTables, 1453928};
+constexpr ModelBlock kSharpening{kZelPropertyModelSharpening, 170840};
+
+struct Fetched {
+  ZelError fetch = kZelError_None, store = kZelError_None;
+};
+Fetched Fetch(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model,
+              const ModelBlock& block) {
+  std::vector<uint8_t> bytes(block.bytes);
+  if (const ZelError error = model.GetDevelopPropertyData(source, block.id, 0, block.bytes, bytes.data());
+      error != kZelError_None)
+    return {error, kZelError_None};
+  return {kZelError_None, process.SetPropertyData(block.id, 0, block.bytes, bytes.data())};
+}
+
+bool SharpensByModel(ICZelPropertyContainer& source) {
+  uint32_t state = 0;
+  return source.GetPropertyState(kZelPropertySharpnessMode, &state) == kZelError_None && state == 1 &&
+         source.GetOr(U32{kZelPropertySharpnessMode}, 0) == 1;
+}
+
+ZelError PrepareRaw(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model) {
+  for (const ModelBlock& block : kRequiredBlocks) {
+    const Fetched result = Fetch(process, source, model, block);
+    if (result.fetch != kZelError_None) return result.fetch;
+    if (result.store != kZelError_None) return result.store;
+  }
+  for (const ModelBlock& block : kOptionalBlocks) (void)Fetch(process, source, model, block);
+
+  ZelHueAxisRecord axes[kHueAxisCount];
+  InitEightAxisHueTable(axes);
+  ZelError error = process.SetPropertyData(kZelPropertyRunHueAxisTable, 0, sizeof axes, axes);
+  if (source.GetOr(U32{kZelPropertyHDRMode}, 0) != 0) (void)Fetch(process, source, model, kHDRTables);
+  if (error == kZelError_None) error = SetLensCacheKeys(process, source);
+  if (error == kZelError_None) error = SetToneCacheKeys(process, source, &model, true);
+  if (error == kZelError_None) SetColourCacheKeys(process, source, true);
+  if (SharpensByModel(source)) (void)Fetch(process, source, model, kSharpening);
+  return error;
+}
+
+// Runs one builder after the other until one fails.
+template <class... Builders>
+ZelError InOrder(Builders&&... builders) {
+  ZelError error = kZelError_None;
+  (void)((error = builders(), error == kZelError_None) && ...);
+  return error;
+}
+
+}  // namespace
+
+ZelError PrepareModelParameterTables(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model) {
+  return Guarded([&] {
+    process.prepared = true;
+    const Picture picture(source);
+    if (picture.embedded) return kZelError_None;
+    process.SetColorSpace(source.GetOr(U32{kZelPropertyColorSpace}, kAbsent));
+    process.SetRawStageSetting(source.GetOr(U32{kZelPropertyLinearTone}, 0));
+    if (picture.isCoreRaw) return model ? PrepareRaw(process, source, *model) : kZelError_PartMissing;
+    const ZelError error = SetToneCacheKeys(process, source, model, false);
+    if (error == kZelError_None) SetColourCacheKeys(process, source, false);
+    return error;
+  });
+}
+
+ZelError PrepareWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source) {
+  return Guarded([&] {
+    const Picture picture(source);
+    return picture.isCoreRaw && !picture.embedded ? BuildWhiteBalance(process, source) : kZelError_None;
+  });
+}
+
+ZelError PrepareForImageServer(CZelProcessData& process, ICZelPropertyContainer& source) {
+  return Guarded([&] {
+    const Picture picture(source);
+    if (picture.embedded) return kZelError_None;
+    const bool legacyOr2 =
+        picture.fileKind == kZelFileKind_OR2 && source.GetOr(U32{kZelPropertyIsLegacyEngineModel}, 0) == 1;
+    return InOrder(
+        [&] {
+          return legacyOr2 || picture.isCoreRaw ? BuildLensTables(process, source, picture.fileKind) : kZelError_None;
+        },
+        [&] { return BuildToneTables(process, source); },
+        [&] { return BuildColourProfiles(process, source, picture.fileKind); });
+  });
+}
+
+ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContainer& source, bool lens, bool tone,
+                                  ZelGridMode grids) {
+  return Guarded([&] {
+    const Picture picture(source);
+    if (!source.HasValue(kZelPropertyModelID)) return kZelError_DataMissing;
+    return InOrder([&] { return lens ? BuildLensTables(process, source, picture.fileKind) : kZelError_None; },
+                   [&] { return tone ? BuildToneTables(process, source) : kZelError_None; },
+                   [&] {
+                     return grids == ZelGridMode::None
+                                ? kZelError_None
+                                : BuildColourGrids(process, source, picture.fileKind, grids == ZelGridMode::Renew);
+                   });
+  });
+}

@@ -1,0 +1,291 @@
+#include "run/tables/tone_tables.h"
+
+#include <array>
+#include <cmath>
+#include <functional>
+#include <initializer_list>
+
+#include "base/levels.h"
+#include "base/numbers.h"
+#include "base/parallel.h"
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "colour/curves/curve_tables.h"
+#include "colour/curves/tone_tables.h"
+#include "property/process_wide.h"
+#include "run/property_server.h"
+#include "run/tables/tone_blending.h"
+
+using namespace zel;
+
+namespace {
+
+using Slot = ZelCacheSlot;
+using U32 = Property<uint32_t>;
+using F64 = Property<double>;
+
+constexpr uint32_t kWide = 131072, kCurve = 65536, kPreviewWide = 2048, kPreviewCurve = 1024;  // entries
+
+class Table {
+ public:
+  explicit Table(uint32_t entries) : data_(CZelData::Create(entries * 4)) {
+    if (!data_) throw CZelException(kZelError_OutOfMemory);
+  }
+  uint32_t* entries() const { return reinterpret_cast<uint32_t*>(data_->data()); }
+  int32_t count() const { return static_cast<int32_t>(data_->size() / 4); }
+  ZelRef<CZelData> data() const { return data_; }
+
+ private:
+  ZelRef<CZelData> data_;
+};
+
+// The preset whose colour style the tables take.
+uint32_t StyleOf(ICZelPropertyContainer& source) {
+  constexpr ZelPropertyID kAsShot = kZelPropertyLooksetID | kZelPropertyIDSystemFlag;
+  uint32_t id = source.GetOr(U32{kZelPropertyLooksetID}, 0xFFFFFFFF);
+  const auto follow = [&](ZelPropertyID base) {
+    if (source.GetPropertyData(base, 0, sizeof id, &id) != kZelError_None) id = 0xFFFFFFFF;
+  };
+  if (id == 240) {
+    follow(kAsShot);
+    const int16_t variant = source.GetOr(Property<int16_t>{kZelPropertyAsShotLooksetVariant}, 0);
+    if (id == 135 && (variant == 20 || variant == 66 || variant == 68 || variant == 79))
+      id = static_cast<uint32_t>(source.GetOr(Property<int16_t>{kZelPropertyAsShotLooksetOverride}, 135));
+  }
+  if (id >= 33 && id <= 35) follow(kZelPropertyUserLooksetBaseID);
+  if (id >= 65 && id <= 67) follow(kZelPropertyNestedLooksetBaseID);
+  if (id == 255) follow(kZelPropertyCustomLooksetBaseID);
+  return id;
+}
+
+struct Settings {
+  uint32_t model, modelIndex;
+  uint32_t hdrMode, style;
+  bool extendedRange;
+  bool straight;   // a straight tone curve
+  int32_t middle;  // of the exposure, on 12 bits
+  ToneLevels levels;
+  double shadow, highlight;
+  uint32_t clipFlag = 1;    // shadow and highlight count in one direction only
+  bool gamutTable = false;  // RAW movies whose colours come from a table of their own
+  bool blends;
+  ZelToneHeader header{};
+  kZelImageSrc imageSource;
+  bool preview;
+
+  Settings(CZelProcessData& process, ICZelPropertyContainer& source);
+};
+
+Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
+  const RunValues& run = RunValuesOf(source);
+  model = source.GetOr(U32{kZelPropertyModelID}, 0);
+  modelIndex = GetModelIndex(model);
+  hdrMode = source.GetOr(U32{kZelPropertyHDRMode}, 0);
+  style = StyleOf(source);
+  const uint32_t range = source.GetOr(U32{kZelPropertyHighlightRangeMode}, 0);
+  extendedRange = range == 2;
+  blends = hdrMode == 0 && (modelIndex > 90 || (modelIndex == 90 && range >= 2));
+  straight = source.GetOr(U32{kZelPropertyLinearTone}, 0) == 1;
+  middle = ToInt(source.GetOr(U32{kZelPropertyExposureBase}, 1200));
+
+  std::array<double, 39> record{};
+  (void)source.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data());
+  const double gains[6] = {record[0], record[1], record[2], record[3], record[4], record[5]};
+  ConvertGainsToFixed12(gains, &levels.black, &levels.middle, &levels.white);
+
+  std::array<uint8_t, 112> tone{};
+  if (process.GetPropertyData(kZelPropertyModelToneParameters, 0, sizeof tone, tone.data()) != kZelError_None)
+    (void)source.GetPropertyData(kZelPropertyModelToneParameters, 0, sizeof tone, tone.data());
+  std::memcpy(&header, tone.data(), sizeof header);
+  shadow = source.GetOr(F64{kZelPropertyShadow}, 0);
+  highlight = source.GetOr(F64{kZelPropertyHighlight}, 0);
+
+  const auto system = ZelGetSystemRecipeObject();
+  if ((system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0) ||
+      source.GetOr(U32{kZelPropertyCachedImageLimitedMode}, 0) != 0) {
+    clipFlag = 0;
+    gamutTable = source.GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0;
+    if (gamutTable) hdrMode = 0, straight = false;
+  }
+  if (straight) levels.middle = static_cast<uint32_t>(std::max(middle, 0) / 4);
+
+  imageSource = run.imageSource;
+  const bool hdrOutput = run.hdrSubMode == 2 && source.HasValue(kZelPropertyRunHDRInformation);
+  preview = !gamutTable && hdrMode == 0 && !hdrOutput &&
+            (imageSource == kZelImageSrc_Thumbnail || imageSource == kZelImageSrc_DCFThumbnail);
+}
+
+// Builds the tables that are missing.
+class ToneTableBuilder {
+ public:
+  ToneTableBuilder(CZelProcessData& process, const Settings& settings) : process_(process), s(settings) {}
+
+  ZelError Build() {
+    if (s.preview) {
+      AddPreviewTables();
+    } else {
+      AddTables();
+    }
+    // Side by side; stored in the order in which they were asked for, up to the first that failed.
+    std::vector<ZelError> errors(jobs_.size());
+    (void)ParallelRows(static_cast<int32_t>(jobs_.size()), [&](int32_t begin, int32_t end) {
+      for (int32_t i = begin; i < end; ++i)
+        errors[i] = Guarded([&] { return jobs_[i].build(jobs_[i]), kZelError_None; });
+    });
+    for (size_t i = 0; i < jobs_.size(); ++i) {
+      if (errors[i] != kZelError_None) return errors[i];
+      for (const auto& [slot, table] : jobs_[i].tables) process_.slot(slot).SetObject(table.data());
+    }
+    return kZelError_None;
+  }
+
+ private:
+  struct Made {
+    Slot slot;
+    Table table;
+  };
+  struct Job {
+    ZelCurveBlock record{};  // a copy: what the slot's key says must stay
+    std::vector<Made> tables;
+    std::function<void(Job&)> build;
+  };
+
+  bool IsMissing(Slot slot) const { return process_.slot(slot).key() && process_.slot(slot).empty(); }
+
+  void Add(std::initializer_list<Slot> slots, uint32_t entries, std::function<void(Job&)> build) {
+    if (std::none_of(slots.begin(), slots.end(), [&](Slot slot) { return IsMissing(slot); })) return;
+    const auto& key = process_.slot(*slots.begin()).key();
+    Job job;
+    if (!key || key->size() != sizeof job.record) return;
+    std::memcpy(&job.record, key->data(), sizeof job.record);
+    for (const Slot slot : slots) job.tables.push_back({slot, Table(entries)});
+    job.build = std::move(build);
+    jobs_.push_back(std::move(job));
+  }
+  void AddCurves(Slot first, uint32_t entries, uint32_t kind) {
+    for (int channel = 0; channel < 4; ++channel) {
+      const auto slot = static_cast<Slot>(static_cast<int>(first) + channel);
+      Add({slot}, entries, [this, kind](Job& job) { BuildCurve(job, kind); });
+    }
+  }
+
+  void AddTables() {
+    Add({Slot::ToneTable, Slot::GainTable}, kWide, [this](Job& job) { BuildMainTable(job); });
+    Add({Slot::DepthTable}, kWide, [this](Job& job) { BuildDepthTable(job, s.blends); });
+    Add({Slot::ChromaTable}, kCurve, [this](Job& job) { BuildCurve(job, kZelCurveKind_SignedWide); });
+    if (s.hdrMode != 0) {
+      const bool whole = s.imageSource == kZelImageSrc_FullView || s.imageSource == kZelImageSrc_Preview;
+      Add({whole ? Slot::SecondToneTable : Slot::SecondPreviewToneTable}, kWide,
+          [this, whole](Job& job) { BuildSecondTable(job, whole ? 1 : 0); });
+    }
+    AddCurves(Slot::UserCurve, kCurve, kZelCurveKind_PointsWide);
+  }
+
+  void AddPreviewTables() {
+    Add({Slot::PreviewToneTable, Slot::PreviewGainTable}, kPreviewWide, [this](Job& job) {
+      if (s.straight) return BuildStraightCurve(job, kZelCurveKind_12Bit);
+      BuildToneTable(job, job.tables[0].table, s.levels.white, 511, 1023, 0);
+    });
+    Add({Slot::DepthTable}, kWide, [this](Job& job) { BuildDepthTable(job, false); });
+    Add({Slot::ChromaTable}, kCurve, [this](Job& job) { BuildCurve(job, kZelCurveKind_SignedWide); });
+    AddCurves(Slot::PreviewUserCurve, kPreviewCurve, kZelCurveKind_Points);
+  }
+
+  void BuildCurve(Job& job, uint32_t kind) const {
+    const Table& table = job.tables[0].table;
+    if (!ZelBuildCurveTable(s.model, kind, &job.record, reinterpret_cast<int32_t*>(table.entries()),
+                            static_cast<uint32_t>(table.count()) * 4))
+      throw CZelException(kZelError_PartMissing);
+  }
+
+  // The gain table stays as it is, all 0.
+  void BuildStraightCurve(Job& job, uint32_t kind) const {
+    ZelCurvePoints& points = job.record.points;
+    points.count = 2;
+    points.x[0] = points.y[0] = 0;
+    points.x[1] = points.y[1] = 16384;
+    job.record.shadow = job.record.highlight = 0;
+    BuildCurve(job, kind);
+  }
+
+  void BuildToneTable(Job& job, const Table& table, uint32_t white, uint32_t outputMax, uint32_t lookupMax,
+                      uint32_t clipFlag) const {
+    const double highlight = s.gamutTable ? 0 : s.highlight, shadow = s.gamutTable ? 0 : s.shadow;
+    ZelBuildToneTable(s.header, table.entries(), table.count(), job.record.points, s.levels.middle, white,
+                      s.levels.black, outputMax, lookupMax, highlight, shadow, s.middle,
+                      job.tables.size() > 1 ? job.tables[1].table.entries() : nullptr, clipFlag, 0, 0, 0, 0);
+  }
+
+  void BuildMainTable(Job& job) const {
+    const Table& tone = job.tables[0].table;
+    if (s.hdrMode != 0) {
+      ZelFillBaseToneGain(tone.entries(), tone.count(), s.model);
+      const Table& gain = job.tables[1].table;
+      for (int32_t i = 0; i < gain.count(); ++i) gain.entries()[i] = static_cast<uint32_t>(i);
+      return;
+    }
+    if (s.straight) return BuildStraightCurve(job, kZelCurveKind_12BitWide);
+    BuildToneTable(job, tone, s.levels.white, 32767, 65535, s.gamutTable ? 1 : s.clipFlag);
+    if (!s.blends || s.gamutTable) return;
+    const uint32_t stretched = StretchedWhite(s.levels.white);
+    if (stretched == s.levels.white) return;
+    const Table second(kWide);
+    BuildToneTable(job, second, stretched, 32767, 65535, s.clipFlag);
+    BlendToneTables({tone.entries(), kWide}, {second.entries(), kWide});
+  }
+
+  void BuildDepthTable(Job& job, bool blends) const {
+    const Table& table = job.tables[0].table;
+    ZelCurvePoints& points = job.record.points;
+    if (s.hdrMode != 0) return ZelFillBaseToneCurve(table.entries(), table.count(), s.model);
+    if (s.gamutTable) return BuildToneTable(job, table, s.levels.white, 32767, 65535, 1);
+    if (s.straight) {
+      const uint16_t last = std::min<uint16_t>(points.count, ZelCurvePoints::kMaxPoints);
+      const uint16_t x = last > 0 ? points.x[last - 1] : 16383, y = last > 0 ? points.y[last - 1] : 16383;
+      points.count = 2;
+      points.x[0] = points.y[0] = 0;
+      points.x[1] = x, points.y[1] = y;
+      points.inputHigh = 16383;
+      points.outputHigh = 32767;
+      job.record.shadow = job.record.highlight = 0;
+      job.record.rangeSource = 1;
+      return BuildCurve(job, kZelCurveKind_ByRangeWide);
+    }
+    uint32_t outputHigh = ScaleLevelTo12Bit(15, points.outputHigh), outputLow = ScaleLevelTo12Bit(15, points.outputLow);
+    if (s.modelIndex < 90 && !ZelIsHighBitSystemCameraModel(s.model)) {
+      outputHigh = points.outputHigh / 2u;
+      outputLow = points.outputLow / 2u;
+    }
+    const auto build = [&](const Table& to, uint32_t white) {
+      ZelBuildToneTable12To14(s.header, to.entries(), to.count(), points, s.levels.middle, white, s.levels.black,
+                              outputLow, outputHigh, s.highlight, s.shadow, s.middle, s.clipFlag);
+    };
+    build(table, s.levels.white);
+    if (!blends) return;
+    const uint32_t limited = LimitedWhite(s.levels, s.middle, s.modelIndex);
+    const Table second(kWide);
+    if (limited != s.levels.white) build(second, limited);
+    BlendDepthTables({table.entries(), kWide}, {(limited != s.levels.white ? second : table).entries(), kWide},
+                     s.levels);
+  }
+
+  void BuildSecondTable(Job& job, uint32_t clipFlag) const {
+    const Table& table = job.tables[0].table;
+    ZelBuildToneTable(s.header, table.entries(), table.count(), job.record.points,
+                      static_cast<uint32_t>(std::max(s.middle, 0) / 4), 4095, 0, 65535, 65535, s.highlight, s.shadow,
+                      s.middle, nullptr, clipFlag, 1, s.style, s.extendedRange ? 1 : 0, s.modelIndex);
+  }
+
+  CZelProcessData& process_;
+  const Settings& s;
+  std::vector<Job> jobs_;
+};
+
+}  // namespace
+
+ZelError BuildToneTables(CZelProcessData& process, ICZelPropertyContainer& source) {
+  return Guarded([&] {
+    const Settings settings(process, source);
+    return ToneTableBuilder(process, settings).Build();
+  });
+}

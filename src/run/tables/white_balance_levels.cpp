@@ -1,0 +1,265 @@
+#include "run/tables/white_balance_levels.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <optional>
+#include <vector>
+
+#include "base/numbers.h"
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "colour/white_balance/white_balance.h"
+#include "colour/white_balance/white_balance_levels.h"
+#include "run/property_server.h"
+
+using namespace zel;
+
+namespace {
+
+using U32 = Property<uint32_t>;
+using F64 = Property<double>;
+using Levels = std::array<int32_t, 4>;
+
+constexpr Levels kNeutral{1024, 1024, 1024, 1024}, kStart{2048, 1024, 1024, 1600};
+constexpr uint32_t kModeAsShot = 255, kModeTemperature = 9, kModeSample = 0xFFFFFFFF;
+
+// Level sets by their place in the record, counted in 16-bit words.
+enum Place : size_t {
+  kAsShot = 0,
+  kAuto = 4,
+  kStyleOfGrains = 412,
+  kAutoAlternative = 417,
+  kPackage = 426,
+  kPackageAlternative = 430,
+};
+
+// The camera's colour data. A copy: the arithmetic completes it, and a stored recipe can hold anything.
+class ColourData {
+ public:
+  static std::optional<ColourData> Read(ICZelPropertyContainer& source, ZelPropertyID id) {
+    uint32_t type = 0, size = 0;
+    if (source.GetPropertySize(id, 0, &type, &size) != kZelError_None || size < sizeof(ZelWbRecord)) return {};
+    std::vector<uint8_t> bytes(size);
+    if (source.GetPropertyData(id, 0, size, bytes.data()) != kZelError_None) return {};
+    ColourData data;
+    std::memcpy(&data.record, bytes.data(), sizeof data.record);
+    return data;
+  }
+  Levels At(size_t place) const {
+    std::array<int16_t, 4> words;
+    std::memcpy(words.data(), reinterpret_cast<const uint8_t*>(&record) + place * 2, sizeof words);
+    return {words[0], words[1], words[2], words[3]};
+  }
+
+  ZelWbRecord record;
+};
+
+Levels Raised(Levels levels) {
+  for (int32_t& level : levels)
+    if (level < 1) level = 1024;
+  return levels;
+}
+
+// Which style the stored levels belong to.
+uint32_t StyleCode(ICZelPropertyContainer& source) {
+  uint32_t lookset = source.GetOr(U32{kZelPropertyLooksetID}, 0xFFFFFFFF);
+  const auto follow = [&](ZelPropertyID id) { (void)source.GetPropertyData(id, 0, sizeof lookset, &lookset); };
+  if (lookset == 240) follow(kZelPropertyLooksetID | kZelPropertyIDSystemFlag);
+  if (lookset >= 33 && lookset <= 35) follow(kZelPropertyUserLooksetBaseID);
+  if (lookset >= 65 && lookset <= 67) follow(kZelPropertyNestedLooksetBaseID);
+  if (lookset == 255) follow(kZelPropertyCustomLooksetBaseID);
+  switch (lookset) {
+    case 130:
+    case 131:
+    case 132:
+    case 133:
+    case 134:
+      return lookset - 129;
+    case 135:
+      return 9;
+    case 136:
+      return 6;
+    default:
+      return 0;
+  }
+}
+
+struct ModeRow {
+  uint32_t mode;
+  size_t place;
+  uint32_t code;  // of the same levels in ZelComputeWhiteBalance
+};
+constexpr ModeRow kModes[] = {{0, kAuto, kZelWbMode_Stored1}, {1, 8, kZelWbMode_Stored2},
+                              {2, 12, kZelWbMode_Stored3},    {3, 20, kZelWbMode_Stored5},
+                              {4, 24, kZelWbMode_Stored6},    {5, 28, kZelWbMode_Stored7},
+                              {8, 16, kZelWbMode_Stored4},    {23, kPackage, kZelWbMode_Stored1}};
+
+class WhiteBalance {
+ public:
+  WhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source)
+      : process_(process),
+        source_(source),
+        run_(RunValuesOf(source)),
+        model_(source.GetOr(U32{kZelPropertyModelID}, 0)),
+        modelIndex_(GetModelIndex(model_)),
+        style_(StyleCode(source)),
+        camera_(ColourData::Read(source, kZelPropertyWhiteBalanceRecord)) {}
+
+  ZelError Build() {
+    uint32_t mode = 0;
+    if (source_.Get(U32{kZelPropertyWhiteBalanceMode}, &mode) != kZelError_None) return kZelError_None;
+    if (camera_) TakeStoredLevels(mode);
+    if (mode == kModeTemperature) TakeTemperature();
+    if (mode == kModeSample) TakeSample();
+    Shift(mode);
+    if (run_.imageSource != kZelImageSrc_Thumbnail && source_.GetOr(U32{kZelPropertyIsSmallRaw}, 0) == 1)
+      CorrectForSmallRaw();
+    if (error_ == kZelError_None) Store(kZelPropertyRunWhiteBalanceGains, Raised(levels_));
+    StoreCompanions();
+    return error_;
+  }
+
+ private:
+  // Two cameras need what the arithmetic itself gives, beside the levels.
+  bool NeedsExtraLevels() const { return modelIndex_ == 1 || modelIndex_ == 2; }
+
+  void Store(ZelPropertyID id, const Levels& levels) {
+    if (const ZelError error = process_.SetPropertyData(id, 0, sizeof levels, levels.data()); error != kZelError_None)
+      error_ = error;
+  }
+
+  std::optional<Levels> Compute(std::optional<ColourData>& data, uint32_t mode, uint32_t kelvin = 0,
+                                const Levels& clicked = {}) {
+    uint16_t levels[4] = {}, companion[4] = {};
+    const int16_t words[4] = {static_cast<int16_t>(clicked[0]), static_cast<int16_t>(clicked[1]),
+                              static_cast<int16_t>(clicked[2]), static_cast<int16_t>(clicked[3])};
+    if (!data || !ZelComputeWhiteBalance(levels, companion, &data->record, nullptr, mode, kelvin, words[0], words[1],
+                                         words[2], words[3], style_, model_, words))
+      return {};
+    companion_ = {companion[0], companion[1], companion[2], companion[3]};
+    return Levels{levels[0], levels[1], levels[2], levels[3]};
+  }
+  void StoreExtra(const Levels& levels, const Levels& companion) {
+    if (!NeedsExtraLevels()) return;
+    Store(kZelPropertyRunExtraGains, levels);
+    Store(kZelPropertyRunExtraCompanionGains, companion);
+  }
+  void Take(const std::optional<Levels>& levels) {
+    if (!levels) return;
+    levels_ = *levels;
+    StoreExtra(*levels, companion_);
+  }
+
+  void TakeStoredLevels(uint32_t mode) {
+    const auto row = std::ranges::find(kModes, mode, &ModeRow::mode);
+    const bool known = row != std::end(kModes);
+    size_t place = known ? row->place : kAsShot;
+    constexpr uint32_t kStyle135 = 9;
+    if (style_ == kStyle135 && mode == 0 && !ZelIsModelInCumulativeList(2, model_)) place = kAutoAlternative;
+    if (style_ == kStyle135 && mode == 23) place = kPackageAlternative;
+    levels_ = camera_->At(place);
+    if (!NeedsExtraLevels()) return;
+    if (const auto extra = Compute(camera_, known ? row->code : uint32_t{kZelWbMode_Stored0}))
+      StoreExtra(*extra, companion_);
+  }
+
+  void TakeTemperature() {
+    double kelvin = 0;
+    if (source_.Get(F64{kZelPropertyColorTemperature}, &kelvin) == kZelError_None)
+      Take(Compute(camera_, kZelWbMode_Temperature, ToInt<uint16_t>(kelvin)));
+  }
+
+  void TakeSample() {
+    auto clickedIn = ColourData::Read(source_, kZelPropertyClickWhiteBalanceRecord);
+    auto& data = clickedIn ? clickedIn : camera_;
+    ZelClickSample sample{};
+    (void)source_.GetPropertyData(kZelPropertyClickWhiteBalanceSample, 0, sizeof sample, &sample);
+    Levels clicked;
+    std::copy(std::begin(sample.values), std::end(sample.values), clicked.begin());
+    Take(sample.IsAutomatic() ? Compute(data, kZelWbMode_Stored1) : Compute(data, kZelWbMode_ClickSamples, 0, clicked));
+
+    constexpr uint32_t kWithoutColourData = 0xFFFF0000;
+    if (source_.GetOr(U32{kZelPropertyModelKey}, 0) != kWithoutColourData) return;
+    std::array<double, 4> gains;
+    for (size_t i = 0; i < 4; ++i) gains[i] = sample.values[i] == 0 ? 1.0 : 1.0 / sample.values[i];
+    const double scale = 1024 / ((gains[1] + gains[2]) / 2);
+    for (size_t i = 0; i < 4; ++i) levels_[i] = ToInt(scale * gains[i] + 0.5);
+  }
+
+  void Shift(uint32_t mode) {
+    double tint = 0, temperature = 0;
+    const bool hasTint = source_.Get(F64{kZelPropertyTintShift}, &tint) == kZelError_None;
+    const bool hasTemperature = source_.Get(F64{kZelPropertyTemperatureShift}, &temperature) == kZelError_None;
+    if (!camera_ || (!hasTint && !hasTemperature)) return;
+    if (mode == kModeAsShot) {
+      // The camera's own shift is in the levels already.
+      tint -= source_.GetOr(Property<int32_t>{kZelPropertyAsShotTintShift}, 0);
+      temperature -= source_.GetOr(Property<int32_t>{kZelPropertyAsShotTemperatureShift}, 0);
+    }
+    if (tint == 0 && temperature == 0) return;
+    const Levels from = levels_;
+    if (ZelIsHighBitSystemCameraModel(model_) || modelIndex_ > 93) {
+      const auto& steps = camera_->record.shiftSteps;
+      (void)ZelShiftWbLevels(levels_.data(), from.data(), &camera_->record, steps[0], steps[1], steps[2], 12800, 0,
+                             12800, 0, tint, temperature);
+    } else {
+      (void)ZelShiftWbLevelsLegacy(levels_.data(), from.data(), &camera_->record, tint, temperature, model_);
+    }
+    StoreExtra(levels_, kNeutral);
+  }
+
+  // Such files hold levels that went through a first white balance in the camera.
+  void CorrectForSmallRaw() {
+    const Levels correction = Compute(camera_, kZelWbMode_Correction).value_or(kNeutral);
+    for (size_t i = 0; i < 4; ++i) {
+      const int32_t c = static_cast<int16_t>(correction[i]);
+      const int32_t divisor = std::max(0x100000 / (c <= 0 ? 1024 : c), 1);
+      levels_[i] = ToInt(static_cast<double>(int64_t{levels_[i]} * 1024 / divisor));
+    }
+  }
+
+  void StoreCompanions() {
+    const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? camera_->At(place) : kNeutral; };
+    if (camera_ && error_ == kZelError_None && ZelIsHighBitSystemCameraModel(model_)) {
+      const Levels gains = camera_->At(kStyleOfGrains);
+      Store(kZelPropertyChannelGains, std::ranges::any_of(gains, [](int32_t g) { return g < 1; }) ? kNeutral : gains);
+    }
+    Store(kZelPropertyRunPreviewGains, Raised(set(kAuto)));
+    const bool package = run_.packageFile && camera_ && error_ == kZelError_None;
+    const Levels stored = package ? Raised(camera_->At(kPackage)) : kNeutral;
+    Store(kZelPropertyRunPackageGains, stored);
+    if (package) (void)source_.SetPropertyData(kZelPropertyRunPreviewGains, 0, sizeof stored, stored.data());
+  }
+
+  CZelProcessData& process_;
+  ICZelPropertyContainer& source_;
+  const RunValues& run_;
+  const uint32_t model_, modelIndex_, style_;
+  std::optional<ColourData> camera_;
+  Levels levels_ = kStart, companion_ = kNeutral;
+  ZelError error_ = kZelError_None;
+};
+
+}  // namespace
+
+ZelError BuildWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source) {
+  return Guarded([&] { return WhiteBalance(process, source).Build(); });
+}
+
+ZelError ZelResolveWhiteBalanceValues(int32_t levels[4], const ZelWbRecord& record, const ZelClickSample& sample,
+                                      uint32_t styleCode, uint32_t modelId) {
+  uint16_t resolved[4] = {}, companion[4] = {};
+  ZelWbRecord own = record;
+  if (sample.IsAutomatic()) {
+    constexpr int16_t kNone[4] = {};
+    (void)ZelComputeWhiteBalance(resolved, companion, &own, nullptr, kZelWbMode_Stored1, 0, 0, 0, 0, 0, styleCode,
+                                 modelId, kNone);
+  } else {
+    int16_t values[4];
+    for (int i = 0; i < 4; ++i) values[i] = static_cast<int16_t>(sample.values[i]);
+    if (ZelConvertWbLevels(resolved, &own, values) == 0) return kZelError_NotInitialized;
+  }
+  for (int i = 0; i < 4; ++i) levels[i] = static_cast<int16_t>(resolved[i]);
+  return kZelError_None;
+}
