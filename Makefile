@@ -2,7 +2,9 @@
 PRESET ?= dev
 JOBS ?= $(shell n=$$(nproc); m=$$(awk '/MemAvailable/{print int($$2/1500000)}' /proc/meminfo); [ $$m -lt 1 ] && m=1; [ $$m -lt $$n ] && echo $$m || echo $$n)
 
-.PHONY: test demo build packages clean
+SOURCES = $$(find include src tests bench examples tools -name "*.cpp" -o -name "*.h" -o -name "*.c")
+
+.PHONY: test demo build packages format check clean
 
 packages:
 	@tools/install-packages
@@ -19,6 +21,14 @@ demo: packages
 	@cmake --preset $(PRESET) >/dev/null
 	@ninja -C build/$(PRESET) -j$(JOBS) develop sample_photos
 	@examples/develop/demo build/$(PRESET)/lib build/demo
+
+format: packages
+	@echo $(SOURCES) | xargs -P$(JOBS) -n40 clang-format -i
+
+# The habits that a machine keeps: the order of the rooms and the format.
+check: packages
+	@tools/check-rooms
+	@echo $(SOURCES) | xargs -P$(JOBS) -n40 clang-format --dry-run -Werror
 
 clean:
 	rm -rf build

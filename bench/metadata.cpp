@@ -72,7 +72,7 @@ void MeasureConversion() {
   for (uint16_t i = 0; i < 115; ++i) zel::StoreAs<uint16_t>(lens.data() + 364 + 2 * i, 35 * i);
   setter.KeepMakerNoteValue(0x4015, lens);
   for (const uint32_t model : {0x80000421u, 0x80000167u}) {
-    (void)data->Set(zel::Property<uint32_t>{kZelPropertyModelID}, model);
+    (void)data->Set(zel::prop::ModelID, model);
     Measure(model == 0x80000421 ? "Maker note, newest camera" : "Maker note, oldest camera",
             [&] { SetMetadataProperties(setter); });
   }

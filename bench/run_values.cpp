@@ -111,9 +111,9 @@ int main() {
   ZelImageAreaRecord area{};
   area.validWidth = 6000, area.validHeight = 4000;
   (void)parse->SetPropertyData(kZelPropertyImageArea, 0, sizeof area, &area);
-  (void)parse->Set(Property<uint32_t>{kZelPropertyFileKind}, kZelFileKind_JPEG);
-  (void)parse->Set(Property<uint32_t>{kZelPropertyPixelPitch}, 6000);
-  (void)parse->Set(Property<uint32_t>{kZelPropertyHasLensData}, 1);
+  (void)parse->Set(prop::FileKind, kZelFileKind_JPEG);
+  (void)parse->Set(prop::PixelPitch, 6000);
+  (void)parse->Set(prop::HasLensData, 1);
 
   Print("a property server", Microseconds(2000, [&] { (void)MakeServer(*recipe, *parse, *stream); }), "aim 200");
   const auto server = MakeServer(*recipe, *parse, *stream);

@@ -45,7 +45,7 @@ zel::ZelRef<CZelRecipe> FullRecipe() {
 int main() {
   const auto full = FullRecipe(), empty = zel::MakeZel<CZelRecipe>();
   const auto parse = zel::MakeZel<CZelParseData>();
-  (void)parse->Set(zel::Property<uint32_t>(kZelPropertyISOSpeed), 400);
+  (void)parse->Set(zel::prop::ISOSpeed, 400);
   const auto view = zel::MakeZel<CZelCombinedRecipe>(empty.get(), empty.get(), empty.get(), parse.get(), empty.get());
   uint64_t sum = 0;
   const double read = Microseconds(1000000, [&](int) {

@@ -36,9 +36,7 @@ struct Rect {
   int64_t bottom() const { return y + height; }
   Size size() const { return {width, height}; }
   bool empty() const { return width <= 0 || height <= 0; }
-  bool Contains(const Rect& r) const {
-    return r.x >= x && r.y >= y && r.right() <= right() && r.bottom() <= bottom();
-  }
+  bool Contains(const Rect& r) const { return r.x >= x && r.y >= y && r.right() <= right() && r.bottom() <= bottom(); }
   // The common part; an empty rectangle (width and height 0) where there is none.
   Rect Intersect(const Rect& r) const {
     const int64_t left = std::max(x, r.x), top = std::max(y, r.y);
@@ -52,10 +50,14 @@ struct Rect {
   // Where this part of a picture of size `whole` lies after the picture was turned clockwise.
   Rect Turned(Size whole, int degrees) const {
     switch (((degrees % 360) + 360) % 360) {
-      case 90: return {whole.height - bottom(), x, height, width};
-      case 180: return {whole.width - right(), whole.height - bottom(), width, height};
-      case 270: return {y, whole.width - right(), height, width};
-      default: return *this;
+      case 90:
+        return {whole.height - bottom(), x, height, width};
+      case 180:
+        return {whole.width - right(), whole.height - bottom(), width, height};
+      case 270:
+        return {y, whole.width - right(), height, width};
+      default:
+        return *this;
     }
   }
   friend bool operator==(const Rect&, const Rect&) = default;

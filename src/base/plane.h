@@ -27,9 +27,7 @@ class Plane {
   constexpr Plane() = default;
   Plane(T* start, ptrdiff_t rowBytes, int32_t width, int32_t height)
       : start_(reinterpret_cast<Byte*>(start)), rowBytes_(rowBytes), width_(width), height_(height) {}
-  operator Plane<const T>() const
-    requires(!std::is_const_v<T>)
-  {
+  operator Plane<const T>() const requires(!std::is_const_v<T>) {
     return {reinterpret_cast<const T*>(start_), rowBytes_, width_, height_};
   }
 

@@ -6,6 +6,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "core/property_types.h"
+
 enum ZelImageDataFormat : uint16_t {
   kZelImageDataFormat_MainJPEG = 3,   // the whole file is the JPEG image; also its count of components
   kZelImageDataFormat_JPEG = 8,       // an embedded JPEG, and the main image of a HEIF file
@@ -31,6 +33,16 @@ static_assert(sizeof(ZelImageAreaRecord) == 48);
 static_assert(offsetof(ZelImageAreaRecord, offset) == 8);
 static_assert(offsetof(ZelImageAreaRecord, width) == 24);
 static_assert(offsetof(ZelImageAreaRecord, validHeight) == 44);
+
+namespace zel::prop {
+inline constexpr auto ThumbnailImageArea = RecordProperty<ZelImageAreaRecord, kZelPropertyThumbnailImageArea>();
+inline constexpr auto PreviewImageArea = RecordProperty<ZelImageAreaRecord, kZelPropertyPreviewImageArea>();
+inline constexpr auto ReducedImageArea = RecordProperty<ZelImageAreaRecord, kZelPropertyReducedImageArea>();
+inline constexpr auto ImageArea = RecordProperty<ZelImageAreaRecord, kZelPropertyImageArea>();
+inline constexpr auto FullImageArea = RecordProperty<ZelImageAreaRecord, kZelPropertyFullImageArea>();
+inline constexpr auto DualPhotodiodeImageArea =
+    RecordProperty<ZelImageAreaRecord, kZelPropertyDualPhotodiodeImageArea>();
+}  // namespace zel::prop
 
 // The same image at an eighth of its size.
 inline ZelImageAreaRecord EighthOf(ZelImageAreaRecord image) {

@@ -7,7 +7,6 @@
 using zel::Property;
 using zel::Store;
 using zel::StoreBytes;
-using zel::U32;
 
 namespace {
 
@@ -63,7 +62,7 @@ void ReduceMainImage(CMetaDataSetter& setter) {
   const uint32_t largest = std::max(thumbnail.validWidth, thumbnail.validHeight);
   uint32_t halvings = 0;
   while (halvings < 3 && largest >> (halvings + 1) >= kThumbnailWidth) ++halvings;
-  Store(setter.data(), U32{kZelPropertyThumbnailReduction}, halvings + 1);
+  Store(setter.data(), zel::prop::ThumbnailReduction, halvings + 1);
   thumbnail.width >>= halvings;
   thumbnail.height >>= halvings;
   thumbnail.x /= 1 << halvings;
@@ -89,12 +88,12 @@ ZelError CMetaDataSetter::FinishBlockMetadata() {
 
 ZelError CMetaDataSetter::FinishMetadata() {
   if (!IsSetUp()) return kZelError_PartMissing;
-  Store(data(), U32{kZelPropertyFileKind}, kind);
+  Store(data(), zel::prop::FileKind, kind);
   if (resolutionUnit == 2 && xResolution > 0 && yResolution > 0) {
     const uint32_t resolution[] = {xResolution, yResolution};
     StoreBytes(data(), kZelPropertyResolution, resolution, sizeof resolution);
   }
-  const bool developForbidden = data().GetOr(U32{kZelPropertyDevelopForbidden}, 0) != 0;
+  const bool developForbidden = data().GetOr(zel::prop::DevelopForbidden, 0) != 0;
   switch (kind) {
     case kZelFileKind_OR2:
     case kZelFileKind_OR3:
@@ -110,10 +109,10 @@ ZelError CMetaDataSetter::FinishMetadata() {
       FinishTiffRaw();
       break;
     default:
-      Store(data(), U32{kZelPropertyAutoBrightness}, 1);
+      Store(data(), zel::prop::AutoBrightness, 1);
       (void)data().SetPropertyState(kZelPropertyAutoBrightness, 0);
-      Store(data(), U32{kZelPropertyAsShotAutoBrightnessOn}, 0);
-      if (developForbidden || data().GetOr(U32{kZelPropertyIsMonochromeFrame}, 0) != 0) {
+      Store(data(), zel::prop::AsShotAutoBrightnessOn, 0);
+      if (developForbidden || data().GetOr(zel::prop::IsMonochromeFrame, 0) != 0) {
         for (auto which : {Thumbnail, Preview, Reduced, Main}) images[which] = {};
         return kZelError_None;
       }
@@ -176,13 +175,13 @@ void CMetaDataSetter::FinishPicture() {
     if (kind != kZelFileKind_Unknown) images[Reduced].present = 0;
   }
   if (replace || (!images[Reduced].present && !thumbnail.present)) ReduceMainImage(*this);
-  if (kind == kZelFileKind_TIFF && data().GetOr(U32{kZelPropertyBitsPerSample}, 0) == 16)
-    Store(data(), U32{kZelPropertyFileKind}, kZelFileKind_TIFF16);
+  if (kind == kZelFileKind_TIFF && data().GetOr(zel::prop::BitsPerSample, 0) == 16)
+    Store(data(), zel::prop::FileKind, kZelFileKind_TIFF16);
 }
 
 bool CMetaDataSetter::TakeThumbnailArea() {
   if (thumbnailArea.width == 0 || thumbnailArea.height == 0) return false;
-  Store(data(), Property<tagZelRect>{kZelPropertyThumbnailCropRect}, thumbnailArea);
+  Store(data(), zel::prop::ThumbnailCropRect, thumbnailArea);
   ZelImageAreaRecord& thumbnail = images[Thumbnail];
   thumbnail.x = thumbnailArea.x;
   thumbnail.y = thumbnailArea.y;

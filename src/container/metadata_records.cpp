@@ -10,7 +10,7 @@ namespace {
 constexpr uint32_t kNewestModels = 98;  // their blocks hold more records
 
 bool HasMoreRecords(CZelPropertyContainer& data) {
-  return GetModelIndex(data.GetOr(U32{kZelPropertyRecordedModelID}, 0)) >= kNewestModels;
+  return GetModelIndex(data.GetOr(prop::RecordedModelID, 0)) >= kNewestModels;
 }
 
 bool IsRecorded(uint32_t value, uint32_t most) { return value >= 1 && value <= most; }
@@ -19,8 +19,7 @@ ZelError ReadRecordAspect(ByteView record, CZelPropertyContainer& data) {
   if (record.size() < 12) return kZelError_DataMissing;
   if (record.size() < 24) return kZelError_None;
   const uint32_t a = record.Get<uint16_t>(12), b = record.Get<uint16_t>(14);
-  if (IsRecorded(a, 65534) && IsRecorded(b, 65534))
-    Store(data, Property<double>{kZelPropertyFocalLength}, static_cast<double>(a) / b);
+  if (IsRecorded(a, 65534) && IsRecorded(b, 65534)) Store(data, prop::FocalLength, static_cast<double>(a) / b);
   return kZelError_None;
 }
 
@@ -34,20 +33,18 @@ ZelError ReadRecordFrameInfo(ByteView record, CZelPropertyContainer& data) {
   };
   const uint32_t a = word(12), b = word(14), c = word(16), d = word(18);
   if (flag(36) && IsRecorded(a, 65533) && IsRecorded(b, 65533)) {
-    Store(data, Property<double>{kZelPropertyFNumberTimesTen}, 10.0 * a / b);
-    Store(data, Property<tagZelRational>{kZelPropertyFNumber}, pair(a, b));
+    Store(data, prop::FNumberTimesTen, 10.0 * a / b);
+    Store(data, prop::FNumber, pair(a, b));
   }
-  if (flag(37) && IsRecorded(c, 65534) && IsRecorded(d, 65534))
-    Store(data, Property<tagZelRational>{kZelPropertyExposureTime}, pair(c, d));
+  if (flag(37) && IsRecorded(c, 65534) && IsRecorded(d, 65534)) Store(data, prop::ExposureTime, pair(c, d));
   if (flag(38)) {
     uint32_t speed = record.Get<uint32_t>(20);
     const uint32_t divisor = record.Get<uint32_t>(24);
-    if (data.GetOr(U32{kZelPropertyFileKind}, kZelFileKind_OR3) == kZelFileKind_RAWMovie) {
+    if (data.GetOr(prop::FileKind, kZelFileKind_OR3) == kZelFileKind_RAWMovie) {
       if (speed == 0) return kZelError_None;
       if (speed != 0xFFFFFFFF) speed += 0x80000000;
     }
-    if (IsRecorded(speed, 0xFFFFFFFE) && IsRecorded(divisor, 0xFFFFFFFE))
-      Store(data, U32{kZelPropertyISOSpeed}, speed / divisor);
+    if (IsRecorded(speed, 0xFFFFFFFE) && IsRecorded(divisor, 0xFFFFFFFE)) Store(data, prop::ISOSpeed, speed / divisor);
   }
   return kZelError_None;
 }
@@ -56,7 +53,7 @@ ZelError ReadRecordFrameInfo(ByteView record, CZelPropertyContainer& data) {
 bool ReadEmbeddedTiff(CMetaDataSetter& setter, ByteSource& source, CZelPropertyContainer& data, uint64_t offset) {
   const auto order = ByteOrderMarkAt(source, offset);
   if (!order) return false;
-  const auto kind = static_cast<ZelFileKind>(data.GetOr(U32{kZelPropertyFileKind}, kZelFileKind_OR3));
+  const auto kind = static_cast<ZelFileKind>(data.GetOr(prop::FileKind, kZelFileKind_OR3));
   setter.Setup(kind, *order, offset, source, data);
   ReadIfd(setter, IfdGroup::MakerNote, *order, offset + 8);
   return true;

@@ -52,7 +52,7 @@ class Or3Reader {
     ReadTiff(record_->vmtOffsets[0], IfdGroup::Ifd0, kZelFileKind_OR3);
     ReadTiff(record_->vmtOffsets[1], IfdGroup::Exif, kZelFileKind_OR3);
     ReadTiff(record_->vmtOffsets[2], IfdGroup::MakerNote, kZelFileKind_OR3);
-    const uint32_t model = data_.GetOr(U32{kZelPropertyRecordedModelID}, 0);
+    const uint32_t model = data_.GetOr(prop::RecordedModelID, 0);
     if (record_->vctpValue == 0 && ZelIsGen100GroupModel(model))
       for (ZelOR3Track& track : record_->tracks)
         if (track.fullWidth != 0 && track.fullHeight != 0) {
@@ -64,9 +64,9 @@ class Or3Reader {
     } else {
       DescribePhoto();
     }
-    Store(data_, U32{kZelPropertyRawBitsPerSample}, 14);
+    Store(data_, prop::RawBitsPerSample, 14);
     const auto& r = *record_;
-    Keep(CMetaDataSetter::Thumbnail, ImageArea{kZelPropertyThumbnailImageArea},
+    Keep(CMetaDataSetter::Thumbnail, prop::ThumbnailImageArea,
          {1, kZelImageDataFormat_JPEG, 0, r.thumbnailOffset, r.thumbnailSize, r.thumbnailWidth, r.thumbnailHeight, 0, 0,
           r.thumbnailWidth, r.thumbnailHeight});
     StoreBytes(data_, kZelPropertyOR3ParseRecord, record_.get(), sizeof *record_);
@@ -82,25 +82,25 @@ class Or3Reader {
     ReadIfd(setter_, group, *order, offset + 8);
   }
 
-  void Keep(CMetaDataSetter::Image which, ImageArea property, const ZelImageAreaRecord& image) {
+  void Keep(CMetaDataSetter::Image which, Property<ZelImageAreaRecord> property, const ZelImageAreaRecord& image) {
     setter_.images[which] = image;
     Store(data_, property, image);
   }
 
   void StoreMain(const ZelImageAreaRecord& main) {
-    Keep(CMetaDataSetter::Main, ImageArea{kZelPropertyImageArea}, main);
-    Store(data_, ImageArea{kZelPropertyFullImageArea}, main);
+    Keep(CMetaDataSetter::Main, prop::ImageArea, main);
+    Store(data_, prop::FullImageArea, main);
   }
 
   void DescribeMovieFrame() {
     const auto& tracks = record_->tracks;
-    Store(data_, U32{kZelPropertyFileKind}, kZelFileKind_RAWMovie);
+    Store(data_, prop::FileKind, kZelFileKind_RAWMovie);
     ReadTiff(record_->vmtaOffset, IfdGroup::MakerNote, kZelFileKind_RAWMovie);
-    Store(data_, U32{kZelPropertyColorFilterPattern}, tracks[0].pictureHeader.colorFilter + 1);
+    Store(data_, prop::ColorFilterPattern, tracks[0].pictureHeader.colorFilter + 1);
     ZelImageAreaRecord main = DescribeSample(MainMovieTrack(), frame_, kZelImageDataFormat_OR3Track);
     setter_.SetValidAreaFromSensor(main);
     StoreMain(main);
-    Keep(CMetaDataSetter::Reduced, ImageArea{kZelPropertyReducedImageArea}, EighthOf(main));
+    Keep(CMetaDataSetter::Reduced, prop::ReducedImageArea, EighthOf(main));
   }
 
   const ZelOR3Track& MainMovieTrack() const {
@@ -115,9 +115,9 @@ class Or3Reader {
 
   void DescribePhoto() {
     const auto& tracks = record_->tracks;
-    Store(data_, U32{kZelPropertyFileKind}, kZelFileKind_OR3);
-    Store(data_, U32{kZelPropertyColorFilterPattern}, tracks[2].pictureHeader.colorFilter + 1);
-    Store(data_, U32{kZelPropertyReducedColorFilterPattern}, tracks[1].pictureHeader.colorFilter + 1);
+    Store(data_, prop::FileKind, kZelFileKind_OR3);
+    Store(data_, prop::ColorFilterPattern, tracks[2].pictureHeader.colorFilter + 1);
+    Store(data_, prop::ReducedColorFilterPattern, tracks[1].pictureHeader.colorFilter + 1);
 
     ZelImageAreaRecord main = DescribeSample(tracks[2], frame_, kZelImageDataFormat_OR3Track);
     setter_.SetValidAreaFromSensor(main);
@@ -127,8 +127,8 @@ class Or3Reader {
       second.offset = GetOr3SampleOffset(tracks[4], frame_);
       second.size = GetOr3SampleSize(tracks[4], frame_);
       if (second.offset != 0 && second.size != 0) {
-        Store(data_, ImageArea{kZelPropertyDualPhotodiodeImageArea}, second);
-        Store(data_, U32{kZelPropertyHasDualPhotodiodeImage}, 1);
+        Store(data_, prop::DualPhotodiodeImageArea, second);
+        Store(data_, prop::HasDualPhotodiodeImage, 1);
       }
     }
     ZelImageAreaRecord reduced = DescribeSample(tracks[1], frame_, kZelImageDataFormat_OR3Track);
@@ -136,9 +136,8 @@ class Or3Reader {
     reduced.y = static_cast<int32_t>(tracks[1].cropTop);
     reduced.validWidth = tracks[1].cropWidth;
     reduced.validHeight = tracks[1].cropHeight;
-    Keep(CMetaDataSetter::Reduced, ImageArea{kZelPropertyReducedImageArea}, reduced);
-    Keep(CMetaDataSetter::Preview, ImageArea{kZelPropertyPreviewImageArea},
-         DescribeSample(tracks[0], frame_, kZelImageDataFormat_JPEG));
+    Keep(CMetaDataSetter::Reduced, prop::ReducedImageArea, reduced);
+    Keep(CMetaDataSetter::Preview, prop::PreviewImageArea, DescribeSample(tracks[0], frame_, kZelImageDataFormat_JPEG));
   }
 
   ZelError ReadTimedMetadata() {
@@ -152,7 +151,7 @@ class Or3Reader {
     }
     const ZelError missing = found.Check(data_);
     if (missing != kZelError_None) return missing;
-    if (status == kZelError_None) Store(data_, U32{kZelPropertyParsedFrameIndex}, frame_);
+    if (status == kZelError_None) Store(data_, prop::ParsedFrameIndex, frame_);
     return status;
   }
 

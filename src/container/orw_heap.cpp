@@ -133,9 +133,9 @@ ZelError ReadOrwHeap(CZelStream& stream, ByteSource& source, CZelPropertyContain
   const ZelError damage = heap.ReadTop();
   if (damage != kZelError_None) return damage;
 
-  Store(data, U32{kZelPropertyColorSpace}, 1);
-  Store(data, U32{kZelPropertyModelID}, heap.modelID);
-  Store(data, U32{kZelPropertyFileKind}, kZelFileKind_ORW);
+  Store(data, prop::ColorSpace, 1);
+  Store(data, prop::ModelID, heap.modelID);
+  Store(data, prop::FileKind, kZelFileKind_ORW);
   if (std::ranges::find(kLegacyModels, heap.modelID) == std::end(kLegacyModels)) return kZelError_NotSupported;
 
   const bool hasEngine = legacySetup.load() != nullptr;
@@ -143,13 +143,12 @@ ZelError ReadOrwHeap(CZelStream& stream, ByteSource& source, CZelPropertyContain
   if (heap.preview.size == 0) return status;
   const ZelImageAreaRecord preview{
       1, kZelImageDataFormat_JPEG, 0, heap.preview.start, heap.preview.size, 160, 107, 0, 0, 160, 107};
-  Store(data, ImageArea{kZelPropertyThumbnailImageArea}, preview);
-  Store(data, ImageArea{kZelPropertyPreviewImageArea}, preview);
-  Store(data, ImageArea{kZelPropertyReducedImageArea}, preview);
+  Store(data, prop::ThumbnailImageArea, preview);
+  Store(data, prop::PreviewImageArea, preview);
+  Store(data, prop::ReducedImageArea, preview);
   ZelImageAreaRecord main;
-  if (hasEngine && status != kZelError_NotInitialized &&
-      data.Get(ImageArea{kZelPropertyImageArea}, &main) == kZelError_None)
-    Store(data, ImageArea{kZelPropertyReducedImageArea}, EighthOf(main));
+  if (hasEngine && status != kZelError_NotInitialized && data.Get(prop::ImageArea, &main) == kZelError_None)
+    Store(data, prop::ReducedImageArea, EighthOf(main));
   return status;
 }
 

@@ -77,8 +77,8 @@ class FileReader {
 
     const ZelError status = ReadContent();
     ZelImageAreaRecord main;
-    if (data_.Get(ImageArea{kZelPropertyImageArea}, &main) == kZelError_None)
-      Store(data_, U32{kZelPropertyMainImageOffset}, static_cast<uint32_t>(main.offset) - 1);
+    if (data_.Get(prop::ImageArea, &main) == kZelError_None)
+      Store(data_, prop::MainImageOffset, static_cast<uint32_t>(main.offset) - 1);
     return status;
   }
 
@@ -138,7 +138,7 @@ class FileReader {
     if (kind_ == kZelFileKind_JPEG) DescribeJpeg();
     if (kind_ == kZelFileKind_OR3) {
       status = ReadOr3Metadata(setter_, file_, data_, options_);
-      setter_.kind = static_cast<ZelFileKind>(data_.GetOr(U32{kZelPropertyFileKind}, kind_));
+      setter_.kind = static_cast<ZelFileKind>(data_.GetOr(prop::FileKind, kind_));
     }
     if (heif_) DescribeHeif();
     if (status == kZelError_None) status = setter_.FinishMetadata();
@@ -150,7 +150,7 @@ class FileReader {
     scan_ = ScanJpegSegments(file_);
     if (!order_) FindExifTiff();
     if (scan_.profile.empty()) return;
-    Store(data_, U32{kZelPropertyHasICCProfile}, 1);
+    Store(data_, prop::HasICCProfile, 1);
     StoreBytes(data_, kZelPropertyICCProfileData, scan_.profile);
   }
 
@@ -200,7 +200,7 @@ class FileReader {
     if (!scan_.frame) return DescribeUncommonJpeg();
     const JpegFrame& frame = *scan_.frame;
     const bool monochrome = frame.components == 1;
-    Store(data_, U32{kZelPropertyIsMonochromeFrame}, monochrome);
+    Store(data_, prop::IsMonochromeFrame, monochrome);
     if (monochrome) {
       for (auto which :
            {CMetaDataSetter::Thumbnail, CMetaDataSetter::Preview, CMetaDataSetter::Reduced, CMetaDataSetter::Main})
@@ -226,9 +226,7 @@ class FileReader {
   // Colour differences of RAW data that was stored as a lossless picture at reduced size.
   void ReadLosslessSampling() {
     ZelImageAreaRecord main;
-    if (data_.GetOr(U32{kZelPropertyIsSmallRaw}, 0) == 0 ||
-        data_.Get(ImageArea{kZelPropertyImageArea}, &main) != kZelError_None)
-      return;
+    if (data_.GetOr(prop::IsSmallRaw, 0) == 0 || data_.Get(prop::ImageArea, &main) != kZelError_None) return;
     const auto frame = FindJpegFrame(file_, main.offset, file_.length());
     if (!frame || frame->marker != 0xC3 || frame->components != 3) return;
     const auto& sampling = frame->sampling;
@@ -238,7 +236,7 @@ class FileReader {
       if (sampling[0] == 0x22) code = 2;
       if (sampling[0] == 0x41) code = 3;
     }
-    Store(data_, U32{kZelPropertyLosslessSampling}, code);
+    Store(data_, prop::LosslessSampling, code);
   }
 
   void DescribeHeif() {
@@ -250,27 +248,26 @@ class FileReader {
   ZelError FinishHeif(ZelError status) {
     const std::vector<uint8_t> xmp = heif_->XmpPacket();
     if (const auto rating = ReadXmpRating({reinterpret_cast<const char*>(xmp.data()), xmp.size()}))
-      Store(data_, U32{kZelPropertyRating}, *rating);
-    if (heifAttributes_.hdrPeak != 0) Store(data_, U32{kZelPropertyHDRPeakCode}, heifAttributes_.hdrPeak);
+      Store(data_, prop::Rating, *rating);
+    if (heifAttributes_.hdrPeak != 0) Store(data_, prop::HDRPeakCode, heifAttributes_.hdrPeak);
     if (heifAttributes_.modelID != 0) {
-      Store(data_, U32{kZelPropertyModelID}, heifAttributes_.modelID);
+      Store(data_, prop::ModelID, heifAttributes_.modelID);
     } else if (heif_->HasCameraMakerNote()) {
       uint32_t model;
-      status = data_.Get(U32{kZelPropertyModelID}, &model);
+      status = data_.Get(prop::ModelID, &model);
     }
     ZelImageAreaRecord thumbnail = {};
-    (void)data_.Get(ImageArea{kZelPropertyThumbnailImageArea}, &thumbnail);
+    (void)data_.Get(prop::ThumbnailImageArea, &thumbnail);
     if (heif_->ThumbnailCount() == 0) {
-      if (data_.Get(ImageArea{kZelPropertyImageArea}, &thumbnail) == kZelError_None)
-        Store(data_, ImageArea{kZelPropertyThumbnailImageArea}, thumbnail);
+      if (data_.Get(prop::ImageArea, &thumbnail) == kZelError_None) Store(data_, prop::ThumbnailImageArea, thumbnail);
       return status;
     }
     for (uint32_t i = 0; i < heif_->ThumbnailCount(); ++i) {
       uint32_t width, height;
       if (!heif_->ThumbnailSize(i, width, height)) continue;
       thumbnail = {1, thumbnail.format, 0, thumbnail.offset, thumbnail.size, width, height, 0, 0, width, height};
-      Store(data_, ImageArea{kZelPropertyThumbnailImageArea}, thumbnail);
-      Store(data_, ImageArea{kZelPropertyReducedImageArea}, thumbnail);
+      Store(data_, prop::ThumbnailImageArea, thumbnail);
+      Store(data_, prop::ReducedImageArea, thumbnail);
       break;
     }
     return status;
@@ -315,7 +312,7 @@ ZelError ReadBlock(CMetaDataSetter& setter, uint32_t type, ByteSource& source, C
   if (type > kBlock_Records) return kZelError_None;
   const auto order = ByteOrderMarkAt(source, 0);
   if (!order) return kZelError_None;
-  const auto kind = static_cast<ZelFileKind>(data.GetOr(U32{kZelPropertyFileKind}, 0));
+  const auto kind = static_cast<ZelFileKind>(data.GetOr(prop::FileKind, 0));
   setter.Setup(kind, *order, 0, source, data);
   const IfdGroup group = type == kBlock_Main   ? IfdGroup::Ifd0
                          : type == kBlock_Exif ? IfdGroup::Exif

@@ -17,7 +17,6 @@ using zel::platform::FileAccess;
 using Bytes = std::vector<uint8_t>;
 
 constexpr uint32_t kBlockBox = zel::BoxType("VKOP");
-constexpr zel::Property<int32_t> kRating{kZelPropertyRating};
 
 void CheckSystem(zel::platform::SystemError error, ZelError otherwise) {
   if (error != zel::platform::kSystemError_None) throw CZelException(MapWin32FileError(error, otherwise));
@@ -64,7 +63,7 @@ ZelError ReadInto(CZelRecipe& recipe, zel::ByteSource& source, const std::option
 Bytes Serialise(const CZelRecipe& recipe, bool withRating) {
   auto copy = recipe.Clone();
   auto& stored = *zel::As<CZelRecipe>(copy.get());
-  if (!withRating) (void)stored.ResetProperty(kRating.id);
+  if (!withRating) (void)stored.ResetProperty(kZelPropertyRating);
   auto stream = zel::MakeZel<CZelMemoryStream>();
   zel::Check(stored.Write(*stream));
   const auto bytes = stream->view().span();
@@ -183,7 +182,7 @@ ZelError CZelRecipeFileIO::WriteRecipeBlock(CZelRecipe& recipe, const CZelData* 
         zel::ReplaceSettingsBlock(file, old, block);
       }
     }
-    (void)recipe.ResetProperty(kRating.id);
+    (void)recipe.ResetProperty(kZelPropertyRating);
     return kZelError_None;
   });
 }
@@ -195,7 +194,7 @@ ZelError CZelRecipeFileIO::ReadFromHeif(CZelRecipe& recipe) {
   zel::MemorySource source(block);
   const ZelError error = ReadInto(recipe, source, zel::SettingsBlockAt(source, 0, block.size(), false));
   const auto rating = zel::ReadXmpRating({reinterpret_cast<const char*>(packet.data()), packet.size()});
-  if (error == kZelError_None && rating) (void)recipe.Set(kRating, static_cast<int32_t>(*rating));
+  if (error == kZelError_None && rating) (void)recipe.Set(zel::prop::Rating, static_cast<int32_t>(*rating));
   return error;
 }
 
@@ -207,7 +206,7 @@ ZelError CZelRecipeFileIO::WriteToHeif(CZelRecipe& recipe) {
   // Other programs look for the rating in the XMP packet. Where that cannot take it, it stays with the settings.
   bool ratingIsStored = false;
   int32_t rating = 0;
-  if (recipe.Get(kRating, &rating) == kZelError_None) {
+  if (recipe.Get(zel::prop::Rating, &rating) == kZelError_None) {
     const Bytes packet = reader->XmpPacket();
     const std::optional<std::string> changed =
         packet.empty()
@@ -217,6 +216,6 @@ ZelError CZelRecipeFileIO::WriteToHeif(CZelRecipe& recipe) {
   }
   const Bytes block = zel::MakeSettingsBlock(Serialise(recipe, !ratingIsStored), {}, zel::kJpegEnd);
   if (!reader->StoreRecipeBlock(block)) return kZelError_WriteFailed;
-  if (ratingIsStored) (void)recipe.ResetProperty(kRating.id);
+  if (ratingIsStored) (void)recipe.ResetProperty(kZelPropertyRating);
   return kZelError_None;
 }

@@ -20,7 +20,4 @@ void Store(CZelPropertyContainer& data, Property<T> property, const std::type_id
   StoreBytes(data, property.id, &value, sizeof value);
 }
 
-using U32 = Property<uint32_t>;
-using ImageArea = Property<ZelImageAreaRecord>;
-
 }  // namespace zel

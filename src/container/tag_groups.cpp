@@ -97,10 +97,10 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
       SetImage(setter, entry, Setter::Preview);
       break;
     case 258:
-      if (entry.type == 3) Store(data, U32{kZelPropertyBitsPerSample}, FirstOf(setter, entry));
+      if (entry.type == 3) Store(data, prop::BitsPerSample, FirstOf(setter, entry));
       break;
     case 262:
-      Store(data, U32{kZelPropertyPhotometricInterpretation}, entry.Value());
+      Store(data, prop::PhotometricInterpretation, entry.Value());
       break;
     case 271:
       StoreText(setter, kZelPropertyCameraMake, entry);
@@ -111,7 +111,7 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
     case 274: {
       constexpr uint16_t kDegrees[] = {0, 0, 0, 180, 180, 270, 90, 90, 270};
       const uint32_t code = entry.Value();
-      Store(data, U32{kZelPropertyOrientation}, code < std::size(kDegrees) ? kDegrees[code] : 0);
+      Store(data, prop::Orientation, code < std::size(kDegrees) ? kDegrees[code] : 0);
       break;
     }
     case 282:
@@ -127,7 +127,7 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
       StoreText(setter, kZelPropertySoftware, entry);
       break;
     case 339:
-      if (entry.type == 3) Store(data, U32{kZelPropertySampleFormat}, FirstOf(setter, entry));
+      if (entry.type == 3) Store(data, prop::SampleFormat, FirstOf(setter, entry));
       break;
     case 34665:
       setter.exifOffset = entry.Value();
@@ -135,7 +135,7 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
     case 34675: {
       const std::vector<uint8_t> profile = LoadTagValue(setter, entry);
       if (profile.empty()) break;
-      Store(data, U32{kZelPropertyHasICCProfile}, 1);
+      Store(data, prop::HasICCProfile, 1);
       StoreBytes(data, kZelPropertyICCProfileData, profile);
       break;
     }
@@ -181,10 +181,10 @@ void SetIfd3(Setter& setter, const IfdEntry& entry) {
       break;
     }
     case 50656:
-      Store(data, U32{kZelPropertyColorFilterPattern}, entry.Value());
+      Store(data, prop::ColorFilterPattern, entry.Value());
       break;
     case 50885:
-      Store(data, U32{kZelPropertyRawDecodeMode}, entry.Value());
+      Store(data, prop::RawDecodeMode, entry.Value());
       break;
     default:
       SetImage(setter, entry, Setter::Main);
@@ -197,8 +197,8 @@ void SetIfd4(Setter& setter, const IfdEntry& entry) {
 }
 
 void SetISOSpeed(Setter& setter, uint32_t speed) {
-  Store(setter.data(), U32{kZelPropertyISOSpeed}, speed);
-  Store(setter.data(), U32{kZelPropertyRecordedISOSpeed}, speed);
+  Store(setter.data(), prop::ISOSpeed, speed);
+  Store(setter.data(), prop::RecordedISOSpeed, speed);
 }
 
 // "2020:01:02 03:04:05" in local time as milliseconds since 1970; nothing when it is no date and time.
@@ -225,20 +225,18 @@ std::optional<int64_t> ParseExifDateTime(const char* text) {
 
 void SetExif(Setter& setter, const IfdEntry& entry) {
   CZelPropertyContainer& data = setter.data();
-  using Rational = Property<tagZelRational>;
-  using Number = Property<double>;
   switch (entry.tag) {
     case 0x829A:
       if (const auto time = RationalOf(setter, entry)) {
-        Store(data, Rational{kZelPropertyExposureTime}, *time);
-        Store(data, Rational{kZelPropertyRecordedExposureTime}, *time);
+        Store(data, prop::ExposureTime, *time);
+        Store(data, prop::RecordedExposureTime, *time);
       }
       break;
     case 0x829D:
       if (const auto number = RationalOf(setter, entry)) {
-        Store(data, Number{kZelPropertyFNumberTimesTen}, Quotient(*number, 10));
-        Store(data, Rational{kZelPropertyFNumber}, *number);
-        Store(data, Rational{kZelPropertyRecordedFNumber}, *number);
+        Store(data, prop::FNumberTimesTen, Quotient(*number, 10));
+        Store(data, prop::FNumber, *number);
+        Store(data, prop::RecordedFNumber, *number);
       }
       break;
     case 0x8827: {
@@ -256,13 +254,13 @@ void SetExif(Setter& setter, const IfdEntry& entry) {
       text[19] = 0;
       StoreBytes(data, kZelPropertyCaptureDateText, text);
       if (const auto time = ParseExifDateTime(reinterpret_cast<const char*>(text.data())))
-        Store(data, Property<int64_t>{kZelPropertyCaptureTime}, *time);
+        Store(data, prop::CaptureTime, *time);
       break;
     }
     case 0x920A:
       if (const auto length = RationalOf(setter, entry)) {
-        Store(data, Number{kZelPropertyFocalLength}, Quotient(*length));
-        Store(data, Number{kZelPropertyRecordedFocalLength}, Quotient(*length));
+        Store(data, prop::FocalLength, Quotient(*length));
+        Store(data, prop::RecordedFocalLength, Quotient(*length));
       }
       break;
     case 0x927C:
@@ -274,11 +272,11 @@ void SetExif(Setter& setter, const IfdEntry& entry) {
       const auto* begin = reinterpret_cast<const char*>(text.data());
       uint32_t digits = 0;
       std::from_chars(begin, begin + text.size(), digits);
-      Store(data, U32{kZelPropertyCaptureSubSecond}, digits);
+      Store(data, prop::CaptureSubSecond, digits);
       break;
     }
     case 0xA001:
-      Store(data, U32{kZelPropertyColorSpace}, entry.Value() == 65535 ? 2 : 1);
+      Store(data, prop::ColorSpace, entry.Value() == 65535 ? 2 : 1);
       break;
     case 0xA002:
       setter.pixelWidth = entry.Value();
@@ -315,9 +313,9 @@ void SetMakerNote(Setter& setter, const IfdEntry& entry) {
     case 0x0010: {
       const uint32_t recorded = entry.Value();
       const uint32_t id = RemapModelId(recorded);
-      Store(data, U32{kZelPropertyRecordedModelID}, recorded);
-      Store(data, U32{kZelPropertyModelKey}, id);
-      Store(data, U32{kZelPropertyModelID}, id);
+      Store(data, prop::RecordedModelID, recorded);
+      Store(data, prop::ModelKey, id);
+      Store(data, prop::ModelID, id);
       setter.modelID = static_cast<int32_t>(id);
       break;
     }
@@ -353,10 +351,10 @@ void SetMakerNote(Setter& setter, const IfdEntry& entry) {
       StoreText(setter, kZelPropertyUserLooksetName, entry, true);
       break;
     case 0x4014:
-      Store(data, U32{kZelPropertyDevelopForbidden}, entry.Value());
+      Store(data, prop::DevelopForbidden, entry.Value());
       break;
     case 0x404B:
-      if (entry.count == 1 || entry.count == 2) Store(data, U32{kZelPropertyHDRPeakCode}, FirstOf(setter, entry) * 64);
+      if (entry.count == 1 || entry.count == 2) Store(data, prop::HDRPeakCode, FirstOf(setter, entry) * 64);
       break;
     default:
       if (Setter::Keeps(entry.tag)) setter.KeepMakerNoteValue(entry.tag, LoadTagValue(setter, entry, true));

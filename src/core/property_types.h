@@ -1,5 +1,5 @@
-// Gives every property id its type and size, and ids that carry a C++ type: Property<double> refuses an id that does
-// not hold a double when it is compiled.
+// Gives every property id its type and size, and names those that hold one value with their C++ type:
+// run.GetOr(prop::Saturation, 100) answers a double, and a value of another kind does not compile.
 #pragma once
 
 #include <algorithm>
@@ -18,10 +18,12 @@ struct PropertyType {
 };
 
 inline constexpr PropertyType kPropertyTypes[] = {
+#define ZEL_VALUE(name, Type, code) {kZelProperty##name, code, sizeof(Type)},
+#define ZEL_BLOCK(name, code, bytes) {kZelProperty##name, code, bytes},
 #include "core/property_table.inc"
+#undef ZEL_VALUE
+#undef ZEL_BLOCK
 };
-static_assert(std::is_sorted(std::begin(kPropertyTypes), std::end(kPropertyTypes),
-                             [](const PropertyType& a, const PropertyType& b) { return a.id < b.id; }));
 
 // The place of an id in the table, or its length.
 constexpr size_t PropertyTypeIndex(ZelPropertyID id) {
@@ -56,24 +58,30 @@ constexpr bool HoldsValueType(uint8_t code, uint32_t bytes) {
   return std::is_class_v<T> && (bytes == 0 || sizeof(T) == bytes);  // records of a fixed size
 }
 
-// Older clangs crash on temporaries that are made so; there a wrong type throws instead of not compiling.
-#if defined(__clang__) && __clang_major__ < 17
-#define ZEL_CONSTEVAL constexpr
-#else
-#define ZEL_CONSTEVAL consteval
-#endif
-
-// Property<double> LuminanceNoiseReduction{kZelPropertyLuminanceNoiseReduction};
+// An id that knows what it holds. It stands wherever a plain id is asked for.
 template <class T>
 struct Property {
-  using Value = T;
   ZelPropertyID id;
-  ZEL_CONSTEVAL explicit Property(ZelPropertyID wanted) : id(wanted) {
-    const size_t type = PropertyTypeIndex(wanted);  // an index: sanitizers refuse to compare pointers here
-    if (type == std::size(kPropertyTypes) ||
-        !HoldsValueType<T>(kPropertyTypes[type].valueType, kPropertyTypes[type].bytes))
-      throw "this property does not hold such a value";
-  }
+
+  constexpr operator ZelPropertyID() const { return id; }
+  // The same setting as the camera recorded it, and its system-wide value.
+  constexpr Property AtCapture() const { return {id | kZelPropertyIDAtCaptureFlag}; }
+  constexpr Property System() const { return {id | kZelPropertyIDSystemFlag}; }
 };
+
+// Names a property that holds a record; for the header that defines the record.
+template <class T, ZelPropertyID id>
+constexpr Property<T> RecordProperty() {
+  static_assert(kPropertyTypes[PropertyTypeIndex(id)].bytes == sizeof(T), "this property does not hold such a record");
+  return {id};
+}
+
+namespace prop {
+#define ZEL_VALUE(name, Type, code) inline constexpr Property<Type> name{kZelProperty##name};
+#define ZEL_BLOCK(name, code, bytes)
+#include "core/property_table.inc"
+#undef ZEL_VALUE
+#undef ZEL_BLOCK
+}  // namespace prop
 
 }  // namespace zel

@@ -103,7 +103,7 @@ ZelError CZelCore::SetSystemRecipe(ZelHandle handle) {
     const ZelError error = ChangeSystemRecipe([&](CZelRecipe& system) { return system.MergeFrom(recipe); });
     uint32_t gpuSwitch = 0;
     const auto system = ZelGetSystemRecipeObject();
-    if (system && system->Get(Property<uint32_t>(kZelPropertyUseGPU), &gpuSwitch) == kZelError_None) {
+    if (system && system->Get(prop::UseGPU, &gpuSwitch) == kZelError_None) {
       GetProcessWide().gpuSwitch = gpuSwitch;
     }
     return error;

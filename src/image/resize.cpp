@@ -123,8 +123,8 @@ CZelImage::Ref CZelImage::CreateResizedImage(tagZelSize size, uint32_t method) c
   return image;
 }
 
-CZelImage::Ref CZelImage::CreatePartialImageWithResize(tagZelRect& rect, tagZelSize size, uint32_t mode,
-                                                       bool relative, bool widen) const {
+CZelImage::Ref CZelImage::CreatePartialImageWithResize(tagZelRect& rect, tagZelSize size, uint32_t mode, bool relative,
+                                                       bool widen) const {
   const CZelException refused(kZelError_OutOfMemory);
   const uint32_t partWidth = static_cast<uint32_t>(rect.width), partHeight = static_cast<uint32_t>(rect.height);
   if (partWidth == 0 || partHeight == 0 || size.width == 0 || size.height == 0 || rect.x < 0 || rect.y < 0 ||

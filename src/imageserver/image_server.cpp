@@ -132,7 +132,7 @@ ZelRef<CZelAtCaptureRecipe> CZelImageServer::CreateAtCaptureRecipe() const {
 }
 
 bool CZelImageServer::IsAsShotPresetSelected(ICZelPropertyContainer& settings) const {
-  return asShotPreset && settings.GetOr(Property<uint32_t>{kZelPropertyLooksetID}, 129) == 240;
+  return asShotPreset && settings.GetOr(prop::LooksetID, 129) == 240;
 }
 
 void CZelImageServer::SetShotSetting(uint32_t value) {

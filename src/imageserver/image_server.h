@@ -11,10 +11,10 @@
 
 #include "imageserver/develop/decoded_source.h"
 #include "imageserver/image_server_interface.h"
-#include "imageserver/presets/preset_records.h"
 #include "imageserver/settings/rescaled_edits.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
+#include "property/preset_records.h"
 #include "run/model_object.h"
 #include "run/process_data.h"
 

@@ -13,8 +13,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-
 // One correction's part of a lens entry.
 struct PointRows {
   int16_t* count;
@@ -58,7 +56,7 @@ int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTab
   if (!ReadLensCorrectionOffsets(source, offsets)) return -1;
   const int pair = kind == ZelLensTable::Vignetting ? 0 : kind == ZelLensTable::ChromaticAberration ? 2 : 4;
   if (offsets[pair] == 0 && offsets[pair + 1] == 0) return -1;
-  const double pitch = PitchInMillimetres(source.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0));
+  const double pitch = PitchInMillimetres(source.GetOr(prop::RecordedPixelPitch, 0));
   const double unit = kLensRadius / std::sqrt(13.0);  // half of 36 x 24 mm is 3 by 2 of them
   const double x = offsets[pair], y = offsets[pair + 1];
   return ToInt(LensSteps(std::hypot(std::abs(x) * pitch + 3 * unit, std::abs(y) * pitch + 2 * unit)));
@@ -66,8 +64,8 @@ int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTab
 
 void ExtendCorrectionPointsToImageCorner(ICZelPropertyContainer& source, ZelLensTable kind, uint32_t modelId,
                                          ZelLensEntry* entry) {
-  if (IsLens13Or490(source.GetOr(U32{kZelPropertyLensID}, 0)) ||
-      source.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) != 0 || GetModelIndex(modelId) < 102)
+  if (IsLens13Or490(source.GetOr(prop::LensID, 0)) || source.GetOr(prop::IsTiltShiftLens, 0) != 0 ||
+      GetModelIndex(modelId) < 102)
     return;
   const int32_t corner = GetCorrectionAreaCornerRadius(source, kind);
   const PointRows rows = RowsOf(*entry, kind);
@@ -114,7 +112,7 @@ bool BuildLensCorrectionParams(ICZelPropertyContainer& source, ZelLensTable kind
   repair(entry.Distortion[0], &entry.DistortionNum);
   repair(entry.ChromaticAberrationR[0], &entry.ChromaticAberrationNum);
 
-  const uint32_t model = source.GetOr(U32{kZelPropertyModelID}, 0);
+  const uint32_t model = source.GetOr(prop::ModelID, 0);
   ExtendCorrectionPointsToImageCorner(source, kind, model, &entry);
   switch (kind) {
     case ZelLensTable::Vignetting:

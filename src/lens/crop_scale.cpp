@@ -14,9 +14,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
-
 constexpr double kFrameLong = 6666, kFrameShort = 4444;
 
 struct Search {
@@ -71,25 +68,23 @@ Centre FindCentre(const ZelLensMapping& lens, ICZelPropertyContainer& settings) 
     const tagZelFPoint to = MapRadialDistortion({x * pitch, y * pitch}, amount, lens.table);
     return tagZelFPoint{to.x / pitch, to.y / pitch};
   };
-  const bool isTiltShift = settings.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) != 0;
+  const bool isTiltShift = settings.GetOr(prop::IsTiltShiftLens, 0) != 0;
   int32_t offsets[8] = {};
   if (ReadLensCorrectionOffsets(settings, offsets)) {
-    if (settings.GetOr(U32{kZelPropertyDistortionMode}, 0) == 1) return {{0, 0}, true, isTiltShift};
+    if (settings.GetOr(prop::DistortionMode, 0) == 1) return {{0, 0}, true, isTiltShift};
     const tagZelFPoint to = moved(offsets[4], offsets[5], 1.0);
     return {{-to.x, -to.y}, true, isTiltShift};
   }
   if (!isTiltShift) return {};
-  return {moved(settings.GetOr(F64{kZelPropertyOpticalCenterOffsetX}, 0),
-                settings.GetOr(F64{kZelPropertyOpticalCenterOffsetY}, 0),
-                settings.GetOr(F64{kZelPropertyDistortionCorrection}, 0) / 100),
+  return {moved(settings.GetOr(prop::OpticalCenterOffsetX, 0), settings.GetOr(prop::OpticalCenterOffsetY, 0),
+                settings.GetOr(prop::DistortionCorrection, 0) / 100),
           false, true};
 }
 
 // The camera told which size it gave its own corrected picture.
 void TakeRecordedSize(ICZelPropertyContainer& settings, uint32_t* width, uint32_t* height) {
-  const uint32_t model = settings.GetOr(U32{kZelPropertyModelID}, 0);
-  if (!ZelIsRecentCompactModel(model) && settings.GetOr(Property<uint16_t>{kZelPropertyHasBaseDistortion}, 0) != 1)
-    return;
+  const uint32_t model = settings.GetOr(prop::ModelID, 0);
+  if (!ZelIsRecentCompactModel(model) && settings.GetOr(prop::HasBaseDistortion, 0) != 1) return;
   uint32_t area[12] = {};
   (void)settings.GetPropertyData(kZelPropertyImageArea, 0, sizeof area, area);
   const uint32_t recordedWidth = area[10], recordedHeight = area[11];
@@ -102,7 +97,7 @@ void TakeRecordedSize(ICZelPropertyContainer& settings, uint32_t* width, uint32_
     ratio = std::max(static_cast<double>(recordedWidth) / *width, static_cast<double>(recordedHeight) / *height);
     *width = recordedWidth, *height = recordedHeight;
   }
-  (void)settings.Set(F64{kZelPropertyDistortionEnlargement}, ratio);
+  (void)settings.Set(prop::DistortionEnlargement, ratio);
 }
 
 }  // namespace
@@ -128,8 +123,8 @@ ZelCropScale ComputeDistortionCropScale(const ZelLensMapping& lens, const tagZel
                                         ICZelPropertyContainer& settings) {
   const int32_t imageWidth = std::clamp(ToInt(captured.x), 0, 1 << 20);
   const int32_t imageHeight = std::clamp(ToInt(captured.y), 0, 1 << 20);
-  const uint32_t fitMode = settings.GetOr(U32{kZelPropertyHasDistortionModes}, 0);
-  const uint32_t marginMode = settings.GetOr(U32{kZelPropertyDistortionMode}, 0);
+  const uint32_t fitMode = settings.GetOr(prop::HasDistortionModes, 0);
+  const uint32_t marginMode = settings.GetOr(prop::DistortionMode, 0);
   ZelCropScale crop{captured.x, captured.y, 1.0, fitMode == 1};
   if (!lens.table || imageWidth == 0 || imageHeight == 0 || lens.pitch == 0) return crop;
 

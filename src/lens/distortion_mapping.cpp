@@ -82,20 +82,18 @@ tagZelFRect Truncated(const tagZelFRect& rect) {
 // Where the optical centre lies beside the centre of the picture, in pixels of the corrected frame.
 tagZelFPoint CentreOffset(const ZelLensMapping& lens, const tagZelFPoint& captured, const tagZelFPoint& corrected,
                           ICZelPropertyContainer& settings) {
-  using U32 = Property<uint32_t>;
-  using F64 = Property<double>;
   tagZelFPoint offset{0, 0};
   int32_t offsets[8] = {};
   if (ReadLensCorrectionOffsets(settings, offsets)) {
-    if (settings.GetOr(U32{kZelPropertyDistortionMode}, 0xFFFFFFFF) != 1)
+    if (settings.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1)
       offset = {-static_cast<double>(offsets[4]), -static_cast<double>(offsets[5])};
-  } else if (settings.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) != 0) {
-    offset = {-std::trunc(settings.GetOr(F64{kZelPropertyOpticalCenterOffsetX}, 0)),
-              std::trunc(settings.GetOr(F64{kZelPropertyOpticalCenterOffsetY}, 0))};
+  } else if (settings.GetOr(prop::IsTiltShiftLens, 0) != 0) {
+    offset = {-std::trunc(settings.GetOr(prop::OpticalCenterOffsetX, 0)),
+              std::trunc(settings.GetOr(prop::OpticalCenterOffsetY, 0))};
   }
   const double u = PitchInMillimetres(lens.pitch);
   if ((offset.x == 0 && offset.y == 0) || !(u > 0)) return {0, 0};
-  const double amount = settings.GetOr(F64{kZelPropertyDistortionCorrection}, 1.0) / 100;
+  const double amount = settings.GetOr(prop::DistortionCorrection, 1.0) / 100;
   const tagZelFPoint moved = MapRadialDistortion({offset.x * u, offset.y * u}, amount, lens.table);
   return {static_cast<double>(ToInt(moved.x / u * corrected.x / captured.x)),
           static_cast<double>(ToInt(moved.y / u * corrected.y / captured.y))};

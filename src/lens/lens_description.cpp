@@ -9,15 +9,11 @@ using namespace zel;
 
 namespace {
 
-using U16 = Property<uint16_t>;
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
-
 uint32_t FNumber10(ICZelPropertyContainer& source) {
   uint32_t fraction[2] = {};
   if (source.GetPropertyData(kZelPropertyFNumber, 0, sizeof fraction, fraction) == kZelError_None)
     return fraction[1] == 0 ? 0 : static_cast<uint32_t>(uint64_t{fraction[0]} * 10 / fraction[1]);
-  return ToInt<uint32_t>(source.GetOr(F64{kZelPropertyFNumberTimesTen}, 0));
+  return ToInt<uint32_t>(source.GetOr(prop::FNumberTimesTen, 0));
 }
 
 }  // namespace
@@ -31,37 +27,37 @@ bool IsLens13Or490(uint32_t lensId) { return lensId == 13 || lensId == 490; }
 
 bool IsShiftLensEntryUsable(ICZelPropertyContainer& source, uint32_t lensId) {
   const bool shifts = (lensId >= 80 && lensId <= 82) || lensId == 94 || lensId == 95;
-  return !shifts || source.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) == 1;
+  return !shifts || source.GetOr(prop::IsTiltShiftLens, 0) == 1;
 }
 
 bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensData, double distance,
                           ZelLensDescription* description) {
   ZelLensDescription d{};
-  d.modelId = source.GetOr(U32{kZelPropertyModelID}, 0);
-  d.lensId = source.GetOr(U32{kZelPropertyLensID}, 65535);
+  d.modelId = source.GetOr(prop::ModelID, 0);
+  d.lensId = source.GetOr(prop::LensID, 65535);
   d.fNumber10 = FNumber10(source);
   d.focusPosition = ToInt((10 - (distance > 0 ? std::min(distance, 10.0) : 0)) * 1024 / 10);
-  d.coarseDistance = source.GetOr(U16{kZelPropertyCoarseSubjectDistance}, 0);
-  if (const auto divisor = static_cast<float>(source.GetOr(U16{kZelPropertyFocalLengthDivisor}, 0)); divisor != 0) {
-    d.longestFocalLength = static_cast<float>(source.GetOr(U16{kZelPropertyLongestFocalLength}, 0)) / divisor;
-    d.shortestFocalLength = static_cast<float>(source.GetOr(U16{kZelPropertyShortestFocalLength}, 0)) / divisor;
+  d.coarseDistance = source.GetOr(prop::CoarseSubjectDistance, 0);
+  if (const auto divisor = static_cast<float>(source.GetOr(prop::FocalLengthDivisor, 0)); divisor != 0) {
+    d.longestFocalLength = static_cast<float>(source.GetOr(prop::LongestFocalLength, 0)) / divisor;
+    d.shortestFocalLength = static_cast<float>(source.GetOr(prop::ShortestFocalLength, 0)) / divisor;
   }
-  d.focalLength = static_cast<float>(source.GetOr(F64{kZelPropertyFocalLength}, 0));
-  d.openAperture = source.GetOr(U16{kZelPropertyOpenAperture}, 0);
-  d.apertureWord = source.GetOr(U16{kZelPropertySecondAperture}, 0);
-  d.setAperture = source.GetOr(U16{kZelPropertyShotAperture}, 0);
+  d.focalLength = static_cast<float>(source.GetOr(prop::FocalLength, 0));
+  d.openAperture = source.GetOr(prop::OpenAperture, 0);
+  d.apertureWord = source.GetOr(prop::SecondAperture, 0);
+  d.setAperture = source.GetOr(prop::ShotAperture, 0);
   d.lensDataSize = lensData.size();
   d.lensData = lensData.data();
-  d.word10060 = source.GetOr(U32{kZelPropertyLensTypeCode}, 0);
-  d.teleconverterIndex = source.GetOr(U32{kZelPropertyAssumedLensType}, 0);
-  d.word10065 = source.GetOr(U32{kZelPropertyTeleconverterFactor}, 65535);
+  d.word10060 = source.GetOr(prop::LensTypeCode, 0);
+  d.teleconverterIndex = source.GetOr(prop::AssumedLensType, 0);
+  d.word10065 = source.GetOr(prop::TeleconverterFactor, 65535);
 
   ZelLensEntry stored;
   d.hasStoredEntry = GetStoredLensEntry(source, &stored) ? 1 : 0;
-  const uint32_t recorded = source.GetOr(U32{kZelPropertyRecordedSubjectDistance}, 0);
+  const uint32_t recorded = source.GetOr(prop::RecordedSubjectDistance, 0);
   if (d.hasStoredEntry && recorded >= 1 && recorded <= 65534) d.reciprocalDistance = 100000 / recorded;
 
-  const uint32_t mode = source.GetOr(U32{kZelPropertyDistortionMode}, 0);
+  const uint32_t mode = source.GetOr(prop::DistortionMode, 0);
   uint32_t state = 0;
   d.isLens13Or490 = IsLens13Or490(d.lensId);
   if (d.isLens13Or490 && source.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
@@ -69,7 +65,7 @@ bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensDa
     d.distortionMode = mode <= 4 ? mode : 1;
   if (!ZelIsSystemCameraModel(d.modelId)) d.lensId = FixedLensId(d.modelId);
 
-  const double focalLength = source.GetOr(F64{kZelPropertyFocalLengthOverride}, 0);
+  const double focalLength = source.GetOr(prop::FocalLengthOverride, 0);
   if (mode == 1 && focalLength > 0 && d.shortestFocalLength > 0 && d.shortestFocalLength != d.longestFocalLength)
     d.focalLength = static_cast<float>(focalLength);
   *description = d;

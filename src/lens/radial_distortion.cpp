@@ -26,28 +26,25 @@ tagZelFPoint MapPointThroughDistortion(const tagZelPoint& point, double amount, 
 }
 
 tagZelFPoint GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int32_t* table) {
-  using U32 = Property<uint32_t>;
-  using F64 = Property<double>;
-  if (settings.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) != 1) return {0, 0};
-  const tagZelFPoint shift{settings.GetOr(F64{kZelPropertyOpticalCenterOffsetX}, 0),
-                           settings.GetOr(F64{kZelPropertyOpticalCenterOffsetY}, 0)};
-  constexpr F64 kX{kZelPropertyCachedOpticalCenterX}, kY{kZelPropertyCachedOpticalCenterY};
-  const auto isKnown = [&](F64 property) {
+  if (settings.GetOr(prop::IsTiltShiftLens, 0) != 1) return {0, 0};
+  const tagZelFPoint shift{settings.GetOr(prop::OpticalCenterOffsetX, 0),
+                           settings.GetOr(prop::OpticalCenterOffsetY, 0)};
+  const auto isKnown = [&](Property<double> property) {
     uint32_t state = 0;
     return settings.GetPropertyState(property.id, &state) == kZelError_None && state == 1 &&
            settings.HasValue(property.id);
   };
-  if (!isKnown(kX) || !isKnown(kY)) {
+  if (!isKnown(prop::CachedOpticalCenterX) || !isKnown(prop::CachedOpticalCenterY)) {
     if (!table) return shift;
-    const double pitch = PitchInMillimetres(settings.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0));
+    const double pitch = PitchInMillimetres(settings.GetOr(prop::RecordedPixelPitch, 0));
     if (!(pitch > 0)) return shift;
-    const double amount = settings.GetOr(F64{kZelPropertyDistortionCorrection}, 1.0) / 100;
+    const double amount = settings.GetOr(prop::DistortionCorrection, 1.0) / 100;
     const tagZelFPoint moved = MapRadialDistortion({shift.x * pitch, shift.y * pitch}, amount, table);
-    (void)settings.SetPropertyState(kX.id, 1);
-    (void)settings.SetPropertyState(kY.id, 1);
-    (void)settings.Set(kX, moved.x / pitch);
-    (void)settings.Set(kY, moved.y / pitch);
+    (void)settings.SetPropertyState(kZelPropertyCachedOpticalCenterX, 1);
+    (void)settings.SetPropertyState(kZelPropertyCachedOpticalCenterY, 1);
+    (void)settings.Set(prop::CachedOpticalCenterX, moved.x / pitch);
+    (void)settings.Set(prop::CachedOpticalCenterY, moved.y / pitch);
   }
-  if (settings.GetOr(U32{kZelPropertyAsShotDistortionOn}, 0) != 1) return shift;
-  return {settings.GetOr(kX, shift.x), settings.GetOr(kY, shift.y)};
+  if (settings.GetOr(prop::AsShotDistortionOn, 0) != 1) return shift;
+  return {settings.GetOr(prop::CachedOpticalCenterX, shift.x), settings.GetOr(prop::CachedOpticalCenterY, shift.y)};
 }

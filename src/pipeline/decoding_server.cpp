@@ -13,9 +13,9 @@ constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
 
 codec::DecodeRequest RequestOf(CZelPropertyServer& run) {
   codec::DecodeRequest request;
-  request.decoder = run.GetOr(Property<uint32_t>{kZelPropertyDecodeOption}, 0);
-  request.sampleFormat = run.GetOr(Property<uint32_t>{kZelPropertySampleFormat}, 1);
-  request.photometric = run.GetOr(Property<uint32_t>{kZelPropertyPhotometricInterpretation}, 2);
+  request.decoder = run.GetOr(prop::DecodeOption, 0);
+  request.sampleFormat = run.GetOr(prop::SampleFormat, 1);
+  request.photometric = run.GetOr(prop::PhotometricInterpretation, 2);
   return request;
 }
 
@@ -43,7 +43,7 @@ ZelError CZelImageDecodingServer::DecodeSourceImage(Image& output) {
   output = nullptr;
   if (!server_ || !server_->stream()) return kZelError_PartMissing;
   uint32_t kind = 0;
-  if (server_->Get(Property<uint32_t>{kZelPropertyFileKind}, &kind) != kZelError_None) return kZelError_DataMissing;
+  if (server_->Get(prop::FileKind, &kind) != kZelError_None) return kZelError_DataMissing;
   return Guarded([&] {
     switch (kind) {
       case kZelFileKind_JPEG:
@@ -75,7 +75,7 @@ ZelError CZelImageDecodingServer::DecodeJpegOrTiff(Image& output) {
       return decodeMain();
     case kZelImageSrc_Thumbnail: {
       uint32_t code = 0;  // the thumbnail is a reduced form of the main image
-      if (server_->Get(Property<uint32_t>{kZelPropertyThumbnailReduction}, &code) != kZelError_None) break;
+      if (server_->Get(prop::ThumbnailReduction, &code) != kZelError_None) break;
       reduction = code >= 1 && code <= 3 ? code - 1 : 3;
       return decodeMain();
     }

@@ -32,12 +32,10 @@ tagZelSize ReadSize(CZelPropertyServer& run, ZelPropertyID id) {
 
 ZelImageAreaRecord SensorArea(CZelPropertyServer& run) {
   ZelImageAreaRecord area{};
-  if (run.Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area) != kZelError_None)
-    throw CZelException(kZelError_DataMissing);
+  if (run.Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_DataMissing);
   if (run.values.imageSource == kZelImageSrc_Thumbnail) {
     ZelImageAreaRecord reduced{};
-    if (run.Get(Property<ZelImageAreaRecord>{kZelPropertyReducedImageArea}, &reduced) == kZelError_None)
-      area.x = reduced.x, area.y = reduced.y;
+    if (run.Get(prop::ReducedImageArea, &reduced) == kZelError_None) area.x = reduced.x, area.y = reduced.y;
   }
   return area;
 }
@@ -96,18 +94,18 @@ CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) con
   const tagZelFPoint centre{((sensor.validWidth - 1.0) * 0.5 + sensor.x) * f,
                             ((sensor.validHeight - 1.0) * 0.5 + sensor.y) * f};
   const tagZelFPoint origin{sensor.x * f + area.scale * area.rect.x, sensor.y * f + area.scale * area.rect.y};
-  (void)run().Set(Property<tagZelFPoint>{kZelPropertyRunOrigin}, origin);
+  (void)run().Set(prop::RunOrigin, origin);
   if (CZelProcessData* process = run().processData()) {
-    const bool mosaic = IsRawDevelop(run()) && run().GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) != 1;
+    const bool mosaic = IsRawDevelop(run()) && run().GetOr(prop::IsSmallRaw, 0) != 1;
     tagZelPoint clipped{};
     const tagZelPoint padded =
         ZelCalcPaddedOrigin({sensor.x, sensor.y}, {area.rect.x, area.rect.y}, &clipped, mosaic, false);
     const auto number = [](const tagZelPoint& p) {
       return tagZelFPoint{static_cast<double>(p.x), static_cast<double>(p.y)};
     };
-    (void)process->Set(Property<tagZelFPoint>{kZelPropertyRunCenter}, centre);
-    (void)process->Set(Property<tagZelFPoint>{kZelPropertyRunPaddedOrigin}, number(padded));
-    (void)process->Set(Property<tagZelFPoint>{kZelPropertyRunClippedAmount}, number(clipped));
+    (void)process->Set(prop::RunCenter, centre);
+    (void)process->Set(prop::RunPaddedOrigin, number(padded));
+    (void)process->Set(prop::RunClippedAmount, number(clipped));
   }
   return area;
 }
@@ -122,13 +120,13 @@ ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work&
                                                   uint32_t gpuMode) {
   if (run().values.imageSource == kZelImageSrc_Thumbnail) {  // too small for sharpening
     (void)run().SetPropertyState(kZelPropertySharpnessMode, 0);
-    (void)run().Set(Property<double>{kZelPropertyOutputSharpness}, 0);
+    (void)run().Set(prop::OutputSharpness, 0);
   }
   switch (sequence) {
     case kZelProcessSequenceType_Normal:
       // Without a graphics processor, the mode that insists on one has no result.
-      if (gpuMode == 1 && IsRawDevelop(run()) && run().GetOr(Property<uint32_t>{kZelPropertyHDRMode}, 0) != 1 &&
-          !ZelIsGen100GroupModel(run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0)))
+      if (gpuMode == 1 && IsRawDevelop(run()) && run().GetOr(prop::HDRMode, 0) != 1 &&
+          !ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0)))
         return kZelError_NotProvided;
       return ProcessNormal(work, output);
     case kZelProcessSequenceType_Decode:
@@ -197,7 +195,7 @@ void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, CZelIm
   image.develop.outputHeight = values.outputSize.height;
   const bool heif = FileKindOf(run()) == kZelFileKind_HEIF;
   if (sequence != kZelProcessSequenceType_Decode && (IsRawDevelop(run()) || heif)) {
-    image.hdrMode = run().GetOr(Property<uint32_t>{kZelPropertyHDRMode}, image.hdrMode);
+    image.hdrMode = run().GetOr(prop::HDRMode, image.hdrMode);
     image.hdrSubMode = values.hdrSubMode;
     const auto levels = ZelCalcHdrPqLevels(run());
     image.hdrPeakCode = levels ? ToInt<uint32_t>(levels->maxCode + 0.5) : 0;
@@ -227,18 +225,17 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   RunValues& values = run().values;
   const uint32_t sequence = values.sequenceType, level = values.level;
   Work work{.level = level, .input = input, .area = MeasureRequest(nullptr), .extra = extra};
-  if (run().GetOr(Property<int32_t>{kZelPropertyRunCloudImageMode}, 0) == kWithoutFinish)
+  if (run().GetOr(prop::RunCloudImageMode, 0) == kWithoutFinish)
     return DevelopBySequenceType(sequence, work, output, 0);
 
   // Some hosts want the whole picture with the asked area marked in it.
   const tagZelRect asked = values.sourceRect;
   const tagZelSize askedSize = values.outputSize;
-  const bool wholeImage = run().GetOr(Property<uint32_t>{kZelPropertyDevelopWholeImage}, 0) != 0 &&
-                          sequence == kZelProcessSequenceType_Normal && values.ratio == kZelProcessRatio_Full &&
-                          static_cast<uint32_t>(asked.width) == askedSize.width &&
-                          static_cast<uint32_t>(asked.height) == askedSize.height &&
-                          values.imageSource != kZelImageSrc_Thumbnail &&
-                          values.imageSource != kZelImageSrc_DCFThumbnail;
+  const bool wholeImage =
+      run().GetOr(prop::DevelopWholeImage, 0) != 0 && sequence == kZelProcessSequenceType_Normal &&
+      values.ratio == kZelProcessRatio_Full && static_cast<uint32_t>(asked.width) == askedSize.width &&
+      static_cast<uint32_t>(asked.height) == askedSize.height && values.imageSource != kZelImageSrc_Thumbnail &&
+      values.imageSource != kZelImageSrc_DCFThumbnail;
   if (wholeImage) {
     const tagZelSize full = ReadSize(run(), kZelPropertyTrimmedSize);
     values.sourceRect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
@@ -259,7 +256,7 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
     return error;
   if (!output) return kZelError_None;
   if (sequence == kZelProcessSequenceType_Normal && output->colorModel == kZelColorModel_RGBPlus &&
-      run().GetOr(Property<uint32_t>{kZelPropertyRunDemosaicOnly}, 0) == 1) {
+      run().GetOr(prop::RunDemosaicOnly, 0) == 1) {
     if (const ZelError error = ZelConvertRGBYOutputToRGB(server_, *output, output); error != kZelError_None)
       return error;
   }

@@ -8,9 +8,7 @@
 
 using namespace zel;
 
-uint32_t zel::FileKindOf(CZelPropertyServer& run) {
-  return run.GetOr(Property<uint32_t>{kZelPropertyFileKind}, kZelFileKind_Unknown);
-}
+uint32_t zel::FileKindOf(CZelPropertyServer& run) { return run.GetOr(prop::FileKind, kZelFileKind_Unknown); }
 
 bool zel::IsRawDevelop(CZelPropertyServer& run) {
   return ZelIsRawFileKind(FileKindOf(run)) && !IsEmbedded(run.values.imageSource);
@@ -57,8 +55,7 @@ ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const ZelRef<CZelPropertyServer
         case kZelImageSrc_Thumbnail:
           return MakeZel<CZelDevelopServerRawThumbnail>(server);
         case kZelImageSrc_FullView:
-          if (server->GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) == 1)
-            return MakeZel<CZelDevelopServerSmallRaw>(server);
+          if (server->GetOr(prop::IsSmallRaw, 0) == 1) return MakeZel<CZelDevelopServerSmallRaw>(server);
           if (server->values.ratio == kZelProcessRatio_Full) return MakeZel<CZelDevelopServerRawFullview>(server);
           server->values.developQuality = 0;
           return MakeZel<CZelDevelopServerRawReductionImage>(server);

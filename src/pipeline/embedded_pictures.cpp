@@ -42,7 +42,7 @@ void CZelImageDecodingServer::CutThumbnail(Image& image, const ZelImageAreaRecor
   const int64_t width = image->width, height = image->height;
   Rect part{(width - int64_t{thumbnail.width}) / 2, (height - int64_t{thumbnail.height}) / 2, thumbnail.width,
             thumbnail.height};
-  if (server_->Get(Property<tagZelRect>{kZelPropertyThumbnailCropRect}, &stored) == kZelError_None)
+  if (server_->Get(prop::ThumbnailCropRect, &stored) == kZelError_None)
     part = {stored.x, stored.y, static_cast<uint32_t>(stored.width), static_cast<uint32_t>(stored.height)};
   const Rect whole{0, 0, width, height};
   if (part.empty() || part == whole || !whole.Contains(part)) return;

@@ -3,10 +3,10 @@
 #include <array>
 
 #include "pipeline/develop_server.h"
-#include "pipeline/step_chain.h"
 #include "proc/lens/distortion.h"
 #include "proc/lens/quarter_turn.h"
 #include "property/retouching/stamp_history.h"
+#include "step/step_chain.h"
 
 using namespace zel;
 
@@ -30,7 +30,7 @@ ZelError zel::CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, 
     chain.Add<CZelDistortionCorrectionProc>(area);
     if (const ZelError error = chain.Run(*image, image); error != kZelError_None) return error;
   }
-  if (run->GetOr(Property<int32_t>{kZelPropertyOrientation}, 0) == 0) return kZelError_None;
+  if (run->GetOr(prop::Orientation, 0) == 0) return kZelError_None;
   StepChain chain(run);
   chain.Add<CZel90RotationProc>();
   return chain.Run(*image, image);

@@ -1,6 +1,5 @@
 #include "pipeline/fixed_chains.h"
 
-#include "pipeline/step_chain.h"
 #include "pipeline/step_stand_ins.h"
 #include "proc/colour/colour_models.h"
 #include "proc/colour/profile_steps.h"
@@ -8,6 +7,7 @@
 #include "proc/detail/colour_moire.h"
 #include "proc/detail/jpeg_noise.h"
 #include "proc/detail/output_sharpness.h"
+#include "step/step_chain.h"
 
 using namespace zel;
 
@@ -39,8 +39,8 @@ ZelError ZelRunEmbeddedImageColorChain(const ZelRef<CZelPropertyServer>& run, CZ
 }
 
 ZelError ZelRunJpegNoiseReduction(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
-  const double luminance = run->GetOr(Property<double>{kZelPropertyLuminanceNoiseReduction}, 0);
-  const double chrominance = run->GetOr(Property<double>{kZelPropertyChrominanceNoiseReduction}, 0);
+  const double luminance = run->GetOr(prop::LuminanceNoiseReduction, 0);
+  const double chrominance = run->GetOr(prop::ChrominanceNoiseReduction, 0);
   if (luminance == 0 && chrominance == 0) {
     output = ZelImageRef::Retain(&source);
     return kZelError_None;

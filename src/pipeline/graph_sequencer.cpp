@@ -14,11 +14,6 @@ namespace {
 
 constexpr uint32_t kCloudImage = 0x10001;
 
-uint32_t ReadNumber(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise = 0) {
-  uint32_t value = otherwise;
-  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-}
-
 // The noise that is left at half size is seen from an amount on that depends on the camera.
 bool ZelIsHalfSizeNoiseFilterNeeded(uint32_t model, double luminance, double chrominance) {
   const double most = std::max(luminance, chrominance);
@@ -30,11 +25,11 @@ bool ZelIsHalfSizeNoiseFilterNeeded(uint32_t model, double luminance, double chr
 
 class TraitsOfRun {
  public:
-  explicit TraitsOfRun(CZelPropertyServer& run) : run_(run), model_(Number(kZelPropertyModelID)) {
+  explicit TraitsOfRun(CZelPropertyServer& run) : run_(run), model_(run.GetOr(prop::ModelID, 0)) {
     const RunValues& values = run.values;
     Set(Trait::FastDemosaic, values.developQuality == 1);
-    Set(Trait::MultiFrame, Number(kZelPropertyIsMultiFrameRaw) == 1);
-    Set(Trait::FullRawSize, Number(kZelPropertyRawSizeCode, 1) == 1);
+    Set(Trait::MultiFrame, run.GetOr(prop::IsMultiFrameRaw, 0) == 1);
+    Set(Trait::FullRawSize, run.GetOr(prop::RawSizeCode, 1) == 1);
     Set(Trait::DualPhotodiodes, ZelIsDvSettingActive(run));
     const auto log = ZelGetImageLogFolder514();
     Set(Trait::ImageLog, log && !log->IsEmpty());
@@ -43,8 +38,8 @@ class TraitsOfRun {
                                   values.ratio == kZelProcessRatio_Full ||
                                   ZelIsHalfSizeNoiseFilterNeeded(model_, Amount(kZelPropertyLuminanceNoiseReduction),
                                                                  Amount(kZelPropertyChrominanceNoiseReduction)));
-    Set(Trait::NeedsKTO, ZelIsModelIndexAtLeast79(model_, Number(kZelPropertyUsesKTOStep)));
-    Set(Trait::ExtendedISO, ZelIsExtendedISO(Number(kZelPropertyISOSpeed)));
+    Set(Trait::NeedsKTO, ZelIsModelIndexAtLeast79(model_, run.GetOr(prop::UsesKTOStep, 0)));
+    Set(Trait::ExtendedISO, ZelIsExtendedISO(run.GetOr(prop::ISOSpeed, 0)));
     SetWhiteLevel();
     Set(Trait::OldestCamera, ZelIsModelInCumulativeList(1, model_));
     Set(Trait::NewestCamera, ZelIsGen100GroupModel(model_));
@@ -54,7 +49,6 @@ class TraitsOfRun {
   void Drop(Trait trait) { traits_ &= ~static_cast<uint32_t>(trait); }
 
  private:
-  uint32_t Number(ZelPropertyID id, uint32_t otherwise = 0) { return ReadNumber(run_, id, otherwise); }
   double Amount(ZelPropertyID id) {
     double value = 0;
     return run_.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : 0;
@@ -70,8 +64,7 @@ class TraitsOfRun {
     const auto read = [](ICZelPropertyContainer& from, std::array<double, 39>& record) {
       return from.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data()) == kZelError_None;
     };
-    if (!asShot || !read(run_, used) || !read(*asShot, shot) ||
-        run_.Get(Property<uint32_t>{kZelPropertyLinearTone}, &linear) != kZelError_None)
+    if (!asShot || !read(run_, used) || !read(*asShot, shot) || run_.Get(prop::LinearTone, &linear) != kZelError_None)
       return;
     Set(Trait::WhiteLevelKnown, true);
     Set(Trait::WhiteLevelMoved, linear == 1 || used[2] != shot[2]);
@@ -90,13 +83,13 @@ CZelGraphSequencer::CZelGraphSequencer(ZelRef<CZelPropertyServer> server, CZelIm
   CZelPropertyServer& run = *this->server();
   TraitsOfRun traits(run);
   std::span<const Link> links = graph.links;
-  const auto asks = [&run](ZelPropertyID id, uint32_t value) { return ReadNumber(run, id) == value; };
-  if (!graph.demosaicOnly.empty() && (asks(kZelPropertyRunDemosaicOnly, 1) ||
-                                      (graph.endsForCloud && asks(kZelPropertyRunCloudImageMode, kCloudImage)))) {
+  const auto asks = [&run](Property<uint32_t> property, uint32_t value) { return run.GetOr(property, 0) == value; };
+  if (!graph.demosaicOnly.empty() &&
+      (asks(prop::RunDemosaicOnly, 1) || (graph.endsForCloud && asks(prop::RunCloudImageMode, kCloudImage)))) {
     links = graph.demosaicOnly;
     traits.Drop(Trait::HalfSizeNoise);
   }
-  const uint32_t slower = asks(kZelPropertyUsesKTOStep, 0) ? 1 : 4;
+  const uint32_t slower = asks(prop::UsesKTOStep, 0) ? 1 : 4;
   const CZelProcScaleMul demosaicScale(graph.demosaicScale == 0 ? slower : graph.demosaicScale);
 
   std::array<CZelBaseProc*, kGraphStepCount> made{};

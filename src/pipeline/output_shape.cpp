@@ -47,7 +47,7 @@ CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, A
   if (!image || image->width == 0 || image->height == 0) return nullptr;
   CutToImage(area.rect, *image);
   tagZelFRect rect = area.rect;
-  const uint32_t sizeCode = run().GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1);
+  const uint32_t sizeCode = run().GetOr(prop::RawSizeCode, 1);
   const bool mosaic = image->colorModel == kZelColorModel_Mosaic;
   if (sizeCode != 1 && mosaic) {
     const double shrunk = ZelGetRawSizeScale(sizeCode);

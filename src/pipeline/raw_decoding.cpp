@@ -11,7 +11,6 @@
 #include "modules/orx_decoder.h"
 #include "pipeline/codec_reports.h"
 #include "pipeline/decoding_server.h"
-#include "pipeline/step_chain.h"
 #include "proc/detail/wavelet_noise.h"
 #include "proc/raw/decode/lossless_decode.h"
 #include "proc/raw/decode/mosaic_finish.h"
@@ -19,6 +18,7 @@
 #include "proc/raw/decode/tiff_raw_decode.h"
 #include "proc/raw/demosaic/demosaic_fast.h"
 #include "proc/raw/demosaic/demosaic_half.h"
+#include "step/step_chain.h"
 
 using namespace zel;
 
@@ -36,7 +36,7 @@ ZelError DecodeWith(const ZelRef<CZelPropertyServer>& server, Image& output) {
   return output ? kZelError_None : kZelError_PartMissing;
 }
 
-uint32_t ModelOf(CZelPropertyServer& run) { return run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0); }
+uint32_t ModelOf(CZelPropertyServer& run) { return run.GetOr(prop::ModelID, 0); }
 
 // The mosaic with mirrored samples around it, which the steps that shrink it look at.
 Image AddMargins(const CZelImage& mosaic) {
@@ -86,9 +86,8 @@ ZelError CZelImageDecodingServer::DecodeRaw(uint32_t fileKind, Image& output) {
                        : DecodeWith<CZelRawTiffDecodeProc>(server_, output);
     case kZelFileKind_OR2:
       if (thumbnail) return DecodeWith<CZelTwainDecodeProc>(server_, output);
-      return server_->GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) == 1
-                 ? DecodeSmallRaw(output)
-                 : DecodeWith<CZelLosslessDecodeProc>(server_, output);
+      return server_->GetOr(prop::IsSmallRaw, 0) == 1 ? DecodeSmallRaw(output)
+                                                      : DecodeWith<CZelLosslessDecodeProc>(server_, output);
     case kZelFileKind_OR3:
       return DecodeOR3(output);
     case kZelFileKind_RAWMovie:
@@ -169,7 +168,7 @@ ZelError CZelImageDecodingServer::DecodeCodedTrack(const ZelOR3PictureHeader& he
     return kZelError_None;
   }
   if (error == kZelError_OutOfMemory) return error;
-  (void)server_->Set(Property<uint16_t>{kZelPropertyRunDecodeFailed}, 1);
+  (void)server_->Set(prop::RunDecodeFailed, 1);
   return kZelError_NotAnImage;  // a host then shows the embedded preview
 }
 
@@ -199,7 +198,7 @@ ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
                                                 output);
     if (error != kZelError_None) return error;
   }
-  if (server_->GetOr(Property<uint32_t>{kZelPropertyHasDualPhotodiodeImage}, 0) != 0) output->imageKind = 1;
+  if (server_->GetOr(prop::HasDualPhotodiodeImage, 0) != 0) output->imageKind = 1;
   return kZelError_None;
 }
 
@@ -225,7 +224,7 @@ ZelError CZelImageDecodingServer::DecodeRawMovieFrame(Image& output) {
     return kZelError_NotInitialized;
   }
   output->ShiftSamplesLeft(kMovieDepth - track.pictureHeader.depth);
-  AlignColourFilter(*output, server_->GetOr(Property<uint32_t>{kZelPropertyColorFilterPattern}, 0), area);
+  AlignColourFilter(*output, server_->GetOr(prop::ColorFilterPattern, 0), area);
   if (server_->values.imageSource != kZelImageSrc_Thumbnail) return kZelError_None;
   if (const ZelError error = ShrinkToThumbnail(output); error != kZelError_None) return error;
   const double scale = ZelProcessRatioScale(server_->values.ratio);

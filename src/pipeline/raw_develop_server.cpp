@@ -62,7 +62,7 @@ ZelRef<CZelImage> MakeCompositeInput(const CZelImage& picture) {
 }  // namespace
 
 ZelError CZelRawDevelopServer::RunGraph(const GraphPair& pair, CZelImage& source, Image& output) const {
-  const bool newest = ZelIsGen100GroupModel(run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0));
+  const bool newest = ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0));
   const auto sequencer = MakeZel<CZelGraphSequencer>(server(), &source, newest ? pair.newest : pair.usual);
   if (const ZelError error = sequencer->Run(); error != kZelError_None) return error;
   output = Image::Retain(sequencer->GetOutputImage());
@@ -73,7 +73,7 @@ ZelError CZelRawDevelopServer::CropAndRun(const Work& work, const GraphPair& pai
   Area area = work.area;
   Image crop = CropDecodedImage(work.input, area);
   if (!crop) return kZelError_OutOfMemory;
-  if (crop->colorModel == kZelColorModel_Mosaic && run().GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1) == 1)
+  if (crop->colorModel == kZelColorModel_Mosaic && run().GetOr(prop::RawSizeCode, 1) == 1)
     crop = WithSamplesAround(std::move(crop));
   return RunGraph(pair, *crop, output);
 }

@@ -1,9 +1,9 @@
 // RAW data at full size, and those that the camera stored at a reduced size.
 #include "pipeline/finish_geometry.h"
 #include "pipeline/raw_develop_server.h"
-#include "pipeline/step_chain.h"
 #include "pipeline/step_stand_ins.h"
 #include "proc/raw/small_raw_colours.h"
+#include "step/step_chain.h"
 
 using namespace zel;
 
@@ -21,7 +21,7 @@ ZelError CZelDevelopServerRawFullview::Develop(const Work& work, bool composite,
   for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction})
     if (!IsNeutralOrAsShot(run(), id)) return kZelError_NotSupported;
   constexpr uint32_t kInfrared = 5;
-  if (run().GetOr(Property<uint32_t>{kZelPropertyColorFilterPattern}, 0) != kInfrared)
+  if (run().GetOr(prop::ColorFilterPattern, 0) != kInfrared)
     return CZelRawDevelopServer::Develop(work, composite, output);
   if (const ZelError error = CropAndRun(work, {kRAWFullIR, kRAWFullIR}, output); error != kZelError_None) return error;
   return ZelReplayDustDeleteData(server(), output, work.area.rect);
@@ -32,7 +32,7 @@ ZelError CZelDevelopServerRawFullview::ProcessCVX(const Work& work, Image& outpu
   if (!work.input) return kZelError_None;
   uint32_t state = 0;
   if (run().GetPropertyState(kZelPropertyRestorationAmount, &state) == kZelError_None && state == 1 &&
-      run().GetOr(Property<double>{kZelPropertyRestorationAmount}, 0) > 0)
+      run().GetOr(prop::RestorationAmount, 0) > 0)
     return kZelError_NotSupported;  // the step does not exist yet
   Area area = work.area;
   output = CropDecodedImage(work.input, area);

@@ -90,7 +90,7 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerRawThumbnail::graphs() cons
 
 // Sizes count from the decoded thumbnail where it has the size ratio of the run already.
 bool CZelDevelopServerRawThumbnail::IsDecodedReduced() const {
-  return ZelDecodesThumbnailReduced(run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0));
+  return ZelDecodesThumbnailReduced(run().GetOr(prop::ModelID, 0));
 }
 
 CZelRawDevelopServer::Work CZelDevelopServerRawThumbnail::AtThumbnailScale(const Work& work) const {

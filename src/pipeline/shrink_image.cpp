@@ -6,13 +6,12 @@ using namespace zel;
 namespace {
 
 bool IsShrinkImageNeeded(CZelPropertyServer& run) {
-  if (run.GetOr(Property<double>{kZelPropertyShadow}, 0) > 0) return true;
-  if (run.GetOr(Property<double>{kZelPropertyHighlight}, 0) < 0) return true;
-  if (run.GetOr(Property<uint32_t>{kZelPropertyUsesKTOStep}, 0) == 0) return false;
+  if (run.GetOr(prop::Shadow, 0) > 0) return true;
+  if (run.GetOr(prop::Highlight, 0) < 0) return true;
+  if (run.GetOr(prop::UsesKTOStep, 0) == 0) return false;
   uint32_t state = 0;
   if (run.GetPropertyState(kZelPropertyAutoBrightness, &state) == kZelError_None && state == 1) return true;
-  return run.GetOr(Property<uint32_t>{kZelPropertyOffersToneCurveRow}, 0) != 0 &&
-         run.GetOr(Property<int16_t>{kZelPropertyToneCurveRow}, 0) != 0;
+  return run.GetOr(prop::OffersToneCurveRow, 0) != 0 && run.GetOr(prop::ToneCurveRow, 0) != 0;
 }
 
 }  // namespace

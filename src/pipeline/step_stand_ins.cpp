@@ -6,9 +6,9 @@
 
 #include "base/parallel.h"
 #include "base/vectorised.h"
-#include "pipeline/step_chain.h"
 #include "proc/colour/colour_models.h"
 #include "proc/step_pictures.h"
+#include "step/step_chain.h"
 
 namespace zel {
 namespace {

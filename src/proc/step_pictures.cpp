@@ -20,6 +20,14 @@ ZelRef<CZelImage> PlanarPicture(CZelImage& picture) {
   return own;
 }
 
+StepOutput InPlaceOrCopy(CZelImage& source, bool writesEverySample) {
+  const auto planar = PlanarPicture(source);
+  if (planar->workingCopy == 1 || !writesEverySample) return {OwnPicture(*planar), true};
+  auto fresh = CZelImage::CreateLike(source, source.colorModel, source.pixelOrder, true, source.bitsPerSample);
+  fresh->workingCopy = 1;
+  return {std::move(fresh), false};
+}
+
 bool FindColourChannels(const CZelImage& picture, std::array<int, 3>& channels) {
   switch (picture.colorModel) {
     case kZelColorModel_RGB:
@@ -41,8 +49,7 @@ bool FindColourChannels(const CZelImage& picture, std::array<int, 3>& channels) 
 }
 
 bool DevelopsRaw(CZelPropertyServer& run) {
-  return ZelIsRawFileKind(run.GetOr(Property<uint32_t>{kZelPropertyFileKind}, 0)) &&
-         !ZelIsEmbeddedImageSource(run.values.imageSource);
+  return ZelIsRawFileKind(run.GetOr(prop::FileKind, 0)) && !ZelIsEmbeddedImageSource(run.values.imageSource);
 }
 
 }  // namespace zel

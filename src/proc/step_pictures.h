@@ -14,6 +14,14 @@ ZelRef<CZelImage> OwnPicture(CZelImage& picture);
 // The picture with a plane for each channel: itself, or an own one that was converted. Throws the code of a failure.
 ZelRef<CZelImage> PlanarPicture(CZelImage& picture);
 
+// Where a step writes its planar result.
+struct StepOutput {
+  ZelRef<CZelImage> picture;  // marked as a working copy
+  bool inPlace;               // it holds the pixels of the source; else it is uncleared, and the step reads its input
+};
+// In place where the step may, else a copy. A step that `writesEverySample` is spared the copying.
+StepOutput InPlaceOrCopy(CZelImage& source, bool writesEverySample);
+
 // The channels that hold red, green and blue; false for pictures without colours. Grey ones have one for all three.
 bool FindColourChannels(const CZelImage& picture, std::array<int, 3>& channels);
 

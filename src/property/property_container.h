@@ -67,12 +67,23 @@ class ICZelPropertyContainer : public CZelObject {
   ZelError Set(zel::Property<T> property, const std::type_identity_t<T>& value) {
     return SetPropertyData(property.id, 0, sizeof value, &value);
   }
+  // For a value that not every set has a place for: passes over a set that lacks the id, throws any other failure.
+  template <class T>
+  void SetIfHeld(zel::Property<T> property, const std::type_identity_t<T>& value) {
+    CheckUnlessNotHeld(Set(property, value));
+  }
+  // The state of a setting, 0 where there is none; and whether it is switched on.
+  uint32_t StateOf(ZelPropertyID id);
+  bool IsOn(ZelPropertyID id) { return StateOf(id) == 1; }
   // The object that an object-valued property holds, when it is a T. Without a reference; not for changing.
   template <class T>
   T* GetObject(ZelPropertyID id) {
     if (ZelGetPropertyValueType(id & 0x00FFFFFF) != CZelAnyValue::kObject) return nullptr;
     return zel::As<T>(static_cast<CZelObject*>(const_cast<void*>(GetValuePointer(id))));
   }
+
+ protected:
+  static void CheckUnlessNotHeld(ZelError error);
 };
 
 // What SetPropertyValue changes beside the value; words that are left out keep what they are.
@@ -129,6 +140,7 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   ZelError SetState3(ZelPropertyID id, uint32_t word);
   // Drops the value and forgets that the property was ever set; its state stays.
   ZelError ResetProperty(ZelPropertyID id);
+  void ResetIfHeld(ZelPropertyID id) { CheckUnlessNotHeld(ResetProperty(id)); }
   void ResetAll();
   bool Exists(ZelPropertyID id) const { return FindProperty(id) != nullptr; }
 

@@ -152,7 +152,7 @@ ZelError CopyListedPropertiesTo(ICZelPropertyContainer& source, std::span<const 
     }
     if (auto* recipe = zel::As<CZelRecipe>(&source)) {
       // A HEIF picture is always developed in HDR mode, whether or not anybody set it.
-      if (recipe->fileKind() == kZelFileKind_HEIF) (void)recipe->Set(zel::Property<uint32_t>(kZelPropertyHDRMode), 1);
+      if (recipe->fileKind() == kZelFileKind_HEIF) (void)recipe->Set(zel::prop::HDRMode, 1);
       (void)destination.SetImageType(recipe->fileKind());
       if (auto* target = zel::As<CZelRecipe>(&destination)) target->SetModelID(recipe->modelID());
     }

@@ -79,7 +79,7 @@ ZelError CZelRecipe::Write(CZelStream& stream) {
     };
     const auto end = [&] { return static_cast<uint32_t>(directorySize + values.size()); };
 
-    const bool isHDR = GetOr(zel::Property<uint32_t>(kZelPropertyHDRMode), 0) != 0;
+    const bool isHDR = GetOr(zel::prop::HDRMode, 0) != 0;
     out.Put(kSignature).Put(isHDR ? kVersionHDR : kVersion).Put(fileKind_).Put(modelID_);
     out.Put<uint32_t>(3).Put<uint32_t>(4).Put<uint32_t>(5).Put(count).Put<uint32_t>(0);
     for (const CZelProperty* property : stored) {
@@ -149,7 +149,7 @@ ZelError CZelRecipe::Read(CZelStream& stream) {
         (void)AdoptPropertyValue(e.id, state, CZelAnyValue::OfObject(std::move(object)));
       }
     }
-    if (version == kVersion && GetOr(zel::Property<uint32_t>(kZelPropertyHDRMode), 0) != 0) needsConversion_ = true;
+    if (version == kVersion && GetOr(zel::prop::HDRMode, 0) != 0) needsConversion_ = true;
     return kZelError_None;
   });
 }

@@ -20,7 +20,7 @@ bool ZelIsModelIndexAtLeast23Or76(uint32_t modelId) {
 bool ZelIsModelIndexAtLeast79(uint32_t modelId, uint32_t flag) { return flag != 0 && GetModelIndex(modelId) >= 79; }
 
 bool ZelIsDvSettingActive(ICZelPropertyContainer& settings) {
-  if (settings.GetOr(zel::Property<uint32_t>{kZelPropertyHasDualPhotodiodeImage}, 0) == 0) return false;
+  if (settings.GetOr(zel::prop::HasDualPhotodiodeImage, 0) == 0) return false;
   constexpr ZelPropertyID kSettings[] = {kZelPropertyDualPhotodiodeSharpening,
                                          kZelPropertyDualPhotodiodeSharpeningLevel, kZelPropertyDualPhotodiodeLevel,
                                          kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion};

@@ -15,14 +15,14 @@ ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* availa
   }
   uint32_t kind = 0;
   (void)parseData->GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind);
-  if (!ZelIsSystemCameraModel(parseData->GetOr(Property<uint32_t>{kZelPropertyModelID}, 0)) || !ZelIsRawFileKind(kind))
+  if (!ZelIsSystemCameraModel(parseData->GetOr(zel::prop::ModelID, 0)) || !ZelIsRawFileKind(kind))
     return kZelError_NotSupported;
   *available = 0;
   if (!ZelIsLensResourceOpen()) return kZelError_NotSupported;
 
-  const uint32_t lens = parseData->GetOr(Property<uint32_t>{kZelPropertyLensID}, 0);
-  const uint32_t shortest = parseData->GetOr(Property<uint16_t>{kZelPropertyShortestFocalLength}, 0);
-  const uint32_t longest = parseData->GetOr(Property<uint16_t>{kZelPropertyLongestFocalLength}, 0);
+  const uint32_t lens = parseData->GetOr(zel::prop::LensID, 0);
+  const uint32_t shortest = parseData->GetOr(zel::prop::ShortestFocalLength, 0);
+  const uint32_t longest = parseData->GetOr(zel::prop::LongestFocalLength, 0);
   constexpr uint32_t kLensWithoutChip = 0xEEFE;
   uint32_t file = 0, found = 0;
   ZelError error = ZelLensResourceGetLensFileId(lens, shortest, longest, &file);
@@ -32,7 +32,7 @@ ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* availa
 }
 
 bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& parseData) {
-  if (settings.GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1) != 1) return false;
+  if (settings.GetOr(zel::prop::RawSizeCode, 1) != 1) return false;
   uint32_t state = 0, available = 0;
   if (settings.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state != 1) return false;
   if (ZelCheckCVXLensData(&parseData, &available) == kZelError_None && available == 1) return true;

@@ -56,13 +56,13 @@ TEST(WholeSettings, OldValuesLoseTheirFractions) {
   const auto recipe = zel::MakeZel<CZelPropertyContainer>();
   recipe->AddProperties(
       std::vector<ZelPropertyID>{kZelPropertyShadow, kZelPropertyHighlight, kZelPropertyPresetBlockFine});
-  ASSERT_EQ(recipe->Set(zel::Property<double>(kZelPropertyShadow), -2.7), kZelError_None);
+  ASSERT_EQ(recipe->Set(zel::prop::Shadow, -2.7), kZelError_None);
   double record[17];
   std::fill(std::begin(record), std::end(record), 1.5);
   ASSERT_EQ(recipe->SetPropertyData(kZelPropertyPresetBlockFine, 0, sizeof record, record), kZelError_None);
   for (ZelPropertyID id : {kZelPropertyShadow, kZelPropertyHighlight}) TruncatePropertyDouble(id, *recipe);
   TruncateAdjustmentRecords(*recipe);
-  EXPECT_EQ(recipe->GetOr(zel::Property<double>(kZelPropertyShadow), 0), -2);
+  EXPECT_EQ(recipe->GetOr(zel::prop::Shadow, 0), -2);
   EXPECT_FALSE(recipe->HasValue(kZelPropertyHighlight));
   ASSERT_EQ(recipe->GetPropertyData(kZelPropertyPresetBlockFine, 0, sizeof record, record), kZelError_None);
   for (int i = 0; i < 17; ++i) EXPECT_EQ(record[i], i >= 2 && i < 11 ? 1 : 1.5) << i;

@@ -15,13 +15,10 @@ namespace {
 using zel::MakeZel;
 using Bytes = std::vector<uint8_t>;
 
-constexpr zel::Property<double> kExposure{kZelPropertyExposureCompensation}, kHue{kZelPropertyHueRotation};
-constexpr zel::Property<int32_t> kRating{kZelPropertyRating};
-
 zel::ZelRef<CZelRecipe> Settings(double value, size_t more = 0) {
   auto recipe = MakeZel<CZelRecipe>();
-  EXPECT_EQ(recipe->Set(kExposure, value), 0);
-  EXPECT_EQ(recipe->Set(kHue, value), 0);
+  EXPECT_EQ(recipe->Set(zel::prop::ExposureCompensation, value), 0);
+  EXPECT_EQ(recipe->Set(zel::prop::HueRotation, value), 0);
   if (more) {
     const Bytes block(more, static_cast<uint8_t>(static_cast<int64_t>(value)));
     EXPECT_EQ(recipe->SetPropertyData(kZelPropertyEmbeddedRecipe, 0, static_cast<uint32_t>(more), block.data()), 0);
@@ -49,8 +46,8 @@ double Stored(const std::u16string& path, uint32_t kind) {
   auto recipe = MakeZel<CZelRecipe>();
   const ZelError error = MakeZel<CZelRecipeFileIO>(path, kind)->ReadRecipeBlock(*recipe);
   if (error != 0) return -static_cast<double>(error);
-  EXPECT_EQ(recipe->GetOr(kExposure, -1), recipe->GetOr(kHue, -2));
-  return recipe->GetOr(kExposure, -1);
+  EXPECT_EQ(recipe->GetOr(zel::prop::ExposureCompensation, -1), recipe->GetOr(zel::prop::HueRotation, -2));
+  return recipe->GetOr(zel::prop::ExposureCompensation, -1);
 }
 
 class RecipeFile : public testing::Test {
@@ -73,9 +70,9 @@ TEST_F(RecipeFile, KeepsSettingsInEveryKindOfFile) {
     EXPECT_EQ(Stored(path, kind.kind), -13) << kind.name;
     for (const double value : {1.0, 2.0, 3.0}) {
       auto recipe = Settings(value);
-      ASSERT_EQ(recipe->Set(kRating, 4), 0);
+      ASSERT_EQ(recipe->Set(zel::prop::Rating, 4), 0);
       ASSERT_EQ(MakeZel<CZelRecipeFileIO>(path, kind.kind)->WriteRecipeBlock(*recipe), 0) << kind.name;
-      EXPECT_FALSE(recipe->HasValue(kRating.id));
+      EXPECT_FALSE(recipe->HasValue(kZelPropertyRating));
       EXPECT_EQ(Stored(path, kind.kind), value) << kind.name;
       EXPECT_TRUE(PictureIsUntouched(kind)) << kind.name;
     }
@@ -119,12 +116,12 @@ TEST_F(RecipeFile, TheRatingOfAHEIFFileIsKeptWhereOthersFindIt) {
   const auto rated = [&](const std::u16string& path) {
     auto recipe = MakeZel<CZelRecipe>();
     EXPECT_EQ(MakeZel<CZelRecipeFileIO>(path, kZelFileKind_HEIF)->ReadRecipeBlock(*recipe), 0);
-    return recipe->GetOr(kRating, -1);
+    return recipe->GetOr(zel::prop::Rating, -1);
   };
   const auto save = [&](const std::u16string& path, int32_t rating) {
     auto recipe = Settings(1);
     if (rating >= 0) {
-      EXPECT_EQ(recipe->Set(kRating, rating), 0);
+      EXPECT_EQ(recipe->Set(zel::prop::Rating, rating), 0);
     }
     EXPECT_EQ(MakeZel<CZelRecipeFileIO>(path, kZelFileKind_HEIF)->WriteRecipeBlock(*recipe), 0);
   };

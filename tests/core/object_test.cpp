@@ -33,8 +33,7 @@ TEST(Object, OnlyListedTypeCodesAreObjects) {
 }
 
 TEST(PropertyTypes, TableKnowsTypesAndSizes) {
-  constexpr zel::Property<uint32_t> model{kZelPropertyModelID};
-  EXPECT_EQ(model.id, 0x10001u);
+  EXPECT_EQ(zel::prop::ModelID.id, 0x10001u);
   EXPECT_EQ(zel::FindPropertyType(kZelPropertyLensParameterTable)->bytes, 200720u);
   EXPECT_EQ(zel::FindPropertyType(0x12345), nullptr);
 }

@@ -96,8 +96,8 @@ TEST(PropertyAccess, WritesArriveInTheirStoredForm) {
   EXPECT_EQ(ZelSetPropertyDataImpl(*recipe, kZelPropertyWhiteBalanceShift, 0, 8, shift), 96);
   EXPECT_FALSE(recipe->HasValue(kZelPropertyTemperatureShift));
   EXPECT_EQ(ZelSetPropertyDataImpl(*recipe, kZelPropertyWhiteBalanceShift, 0, 16, shift), 0);
-  EXPECT_EQ(recipe->GetOr(zel::Property<double>(kZelPropertyTemperatureShift), 0), 4);
-  EXPECT_EQ(recipe->GetOr(zel::Property<double>(kZelPropertyTintShift), 0), 5);
+  EXPECT_EQ(recipe->GetOr(zel::prop::TemperatureShift, 0), 4);
+  EXPECT_EQ(recipe->GetOr(zel::prop::TintShift, 0), 5);
 }
 
 }  // namespace

@@ -61,7 +61,7 @@ TEST_F(SystemSettings, OtherPropertiesGoIntoTheSystemRecipe) {
   auto recipe = MakeZel<CZelRecipe>();
   EXPECT_EQ(core_.GetSystemRecipe(zel::HandleOf(recipe.get())), 0);
   EXPECT_TRUE(recipe->HasValue(kZelPropertySystemLimitedMode));
-  ASSERT_EQ(recipe->Set(zel::Property<uint32_t>(kZelPropertyUseGPU), 3), 0);
+  ASSERT_EQ(recipe->Set(zel::prop::UseGPU, 3), 0);
   EXPECT_EQ(core_.SetSystemRecipe(zel::HandleOf(recipe.get())), 0);
   EXPECT_EQ(ZelGetSystemSettingC0001(), 3u);
   EXPECT_EQ(core_.SetSystemRecipe(zel::HandleOf(MakeZel<CZelPath>().get())), 7);

@@ -24,7 +24,7 @@ TEST(DevelopParameters, AReadJpegDevelopsWithNeutralSettings) {
   EXPECT_TRUE(run->processData()->slot(ZelCacheSlot::UserCurve).key().has_value());
 
   // What a run changes is its own, and what the host changes later does not reach the run.
-  ASSERT_EQ(run->Set(Property<double>{kZelPropertySaturation}, 10.0), kZelError_None);
+  ASSERT_EQ(run->Set(prop::Saturation, 10.0), kZelError_None);
   EXPECT_EQ(Value<double>(*photo, kZelPropertySaturation), 100.0);
   EXPECT_TRUE(HasDevelopEdits(*run));
 }

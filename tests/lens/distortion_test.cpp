@@ -134,14 +134,14 @@ TEST(Distortion, TiltShiftLensesHaveTheirCentreElsewhere) {
         kZelPropertyAsShotDistortionOn, kZelPropertyDistortionCorrection, kZelPropertyLensCorrectionOffsets})
     settings->AddProperty(id);
   EXPECT_EQ(GetOpticalCenterOffset(*settings, Table().data()).x, 0);
-  (void)settings->Set(Property<uint32_t>{kZelPropertyIsTiltShiftLens}, 1);
-  (void)settings->Set(Property<double>{kZelPropertyOpticalCenterOffsetX}, 1500.0);
-  (void)settings->Set(Property<uint32_t>{kZelPropertyRecordedPixelPitch}, kPitch);
-  (void)settings->Set(Property<double>{kZelPropertyDistortionCorrection}, 100.0);
+  (void)settings->Set(prop::IsTiltShiftLens, 1);
+  (void)settings->Set(prop::OpticalCenterOffsetX, 1500.0);
+  (void)settings->Set(prop::RecordedPixelPitch, kPitch);
+  (void)settings->Set(prop::DistortionCorrection, 100.0);
   EXPECT_EQ(GetOpticalCenterOffset(*settings, nullptr).x, 1500);
   EXPECT_FALSE(settings->HasValue(kZelPropertyCachedOpticalCenterX));
   EXPECT_EQ(GetOpticalCenterOffset(*settings, Table().data()).x, 1500);
-  (void)settings->Set(Property<uint32_t>{kZelPropertyAsShotDistortionOn}, 1);
+  (void)settings->Set(prop::AsShotDistortionOn, 1);
   const double steps = LensSteps(1500 * kPitch / 1e6);
   EXPECT_NEAR(GetOpticalCenterOffset(*settings, Table().data()).x, 1500 * (1 + Change(steps)), 0.01);
   tagZelFRect centred{}, shifted{};

@@ -169,7 +169,7 @@ TEST(JpegDevelop, EverySettingReachesItsStep) {
       change(kZelPropertyLuminanceNoiseReduction, 10.0),
       change(kZelPropertyChrominanceNoiseReduction, 10.0),
       [](DevelopRun& run) {
-        EXPECT_EQ(run.parse().Set(Property<uint32_t>{kZelPropertySourceColorSpace}, 1), kZelError_None);
+        EXPECT_EQ(run.parse().Set(prop::SourceColorSpace, 1), kZelError_None);
         run.Change(kZelPropertyColorSpace, 2u);
       },
   };

@@ -125,7 +125,7 @@ TEST(TiffRawDecodeStep, CutsEveryRowOfTheFrameInTwo) {
   ASSERT_EQ(mosaic.height(), 2 * static_cast<int32_t>(kLines) + 8);
   for (int32_t y = 0; y < 50; ++y)
     for (int32_t x = 0; x < 64; ++x) ASSERT_EQ(mosaic[y][x], samples[static_cast<size_t>(y * 64 + x)] << 2);
-  EXPECT_EQ(server->GetOr(Property<uint32_t>{kZelPropertyColorFilterPattern}, 0), 2u);
+  EXPECT_EQ(server->GetOr(prop::ColorFilterPattern, 0), 2u);
   ZelImageAreaRecord area{};
   ASSERT_EQ(server->GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area), kZelError_None);
   EXPECT_EQ(area.height, 2 * kLines);

@@ -7,7 +7,7 @@
 namespace {
 
 using zel::MakeZel;
-using zel::Property;
+namespace prop = zel::prop;
 
 struct Words {
   uint32_t state = 0, state2 = 0, state3 = 0;
@@ -21,35 +21,34 @@ Words WordsOf(const CZelPropertyContainer& set, ZelPropertyID id) {
   return {p->state, p->state2, p->state3};
 }
 
-constexpr Property<double> kExposure{kZelPropertyExposureCompensation};
-constexpr Property<uint32_t> kWhiteBalance{kZelPropertyWhiteBalanceMode};
 constexpr uint32_t kNever = CZelProperty::kNeverSet;
 
 TEST(PropertyContainer, StateWordsTellHowAValueCameAbout) {
   auto recipe = MakeZel<CZelRecipe>();
   recipe->SetModified(false);
-  EXPECT_EQ(WordsOf(*recipe, kExposure.id), (Words{1, kNever, kNever}));
-  ASSERT_EQ(recipe->Set(kExposure, 0.5), 0);
-  EXPECT_EQ(WordsOf(*recipe, kExposure.id), (Words{1, 0, 3}));
+  EXPECT_EQ(WordsOf(*recipe, kZelPropertyExposureCompensation), (Words{1, kNever, kNever}));
+  ASSERT_EQ(recipe->Set(prop::ExposureCompensation, 0.5), 0);
+  EXPECT_EQ(WordsOf(*recipe, kZelPropertyExposureCompensation), (Words{1, 0, 3}));
   EXPECT_TRUE(recipe->IsModified());
 
   recipe->SetModified(false);
-  ASSERT_EQ(recipe->Set(kExposure, 1.5), 0);
-  ASSERT_EQ(recipe->SetPropertyState(kExposure.id, 0), 0);
-  EXPECT_EQ(WordsOf(*recipe, kExposure.id), (Words{0, 0, 0}));
+  ASSERT_EQ(recipe->Set(prop::ExposureCompensation, 1.5), 0);
+  ASSERT_EQ(recipe->SetPropertyState(kZelPropertyExposureCompensation, 0), 0);
+  EXPECT_EQ(WordsOf(*recipe, kZelPropertyExposureCompensation), (Words{0, 0, 0}));
   EXPECT_FALSE(recipe->IsModified());
 
-  ASSERT_EQ(recipe->SetPropertyState(kWhiteBalance.id, 5), 0);  // a state without a value
-  EXPECT_EQ(WordsOf(*recipe, kWhiteBalance.id), (Words{5, 3, 0}));
+  ASSERT_EQ(recipe->SetPropertyState(kZelPropertyWhiteBalanceMode, 5), 0);  // a state without a value
+  EXPECT_EQ(WordsOf(*recipe, kZelPropertyWhiteBalanceMode), (Words{5, 3, 0}));
   EXPECT_TRUE(recipe->IsModified());
-  EXPECT_EQ(recipe->GetEditedIDs(), (std::vector<ZelPropertyID>{kExposure.id, kWhiteBalance.id}));
+  EXPECT_EQ(recipe->GetEditedIDs(),
+            (std::vector<ZelPropertyID>{kZelPropertyExposureCompensation, kZelPropertyWhiteBalanceMode}));
 
-  ASSERT_EQ(recipe->ResetProperty(kExposure.id), 0);
-  EXPECT_EQ(WordsOf(*recipe, kExposure.id), (Words{0, kNever, kNever}));
+  ASSERT_EQ(recipe->ResetProperty(kZelPropertyExposureCompensation), 0);
+  EXPECT_EQ(WordsOf(*recipe, kZelPropertyExposureCompensation), (Words{0, kNever, kNever}));
   const double captured = 0;
-  ASSERT_EQ(recipe->SetDefaultPropertyData(kExposure.id, 0, 8, &captured), 0);
+  ASSERT_EQ(recipe->SetDefaultPropertyData(kZelPropertyExposureCompensation, 0, 8, &captured), 0);
   uint32_t isDefault = 0;
-  EXPECT_EQ(recipe->IsPropertyDefaultValue(kExposure.id, &isDefault), 0);
+  EXPECT_EQ(recipe->IsPropertyDefaultValue(kZelPropertyExposureCompensation, &isDefault), 0);
   EXPECT_EQ(isDefault, 1u);
 }
 
@@ -59,11 +58,11 @@ TEST(PropertyContainer, RefusesWhatAPropertyCannotHold) {
   uint8_t buffer[16];
   EXPECT_EQ(recipe->SetPropertyData(kZelPropertyModelID, 0, 4, bytes), 7);  // not among its ids
   EXPECT_EQ(recipe->SetPropertyData(kZelPropertyTrimRect, 0, 16, bytes), 3);
-  EXPECT_EQ(recipe->SetPropertyData(kExposure.id, 0, 4, bytes), 100);  // half a double
-  EXPECT_FALSE(recipe->HasValue(kExposure.id));
-  EXPECT_EQ(recipe->GetPropertyData(kExposure.id, 0, 8, buffer), 13);
-  ASSERT_EQ(recipe->Set(kExposure, 1), 0);
-  EXPECT_EQ(recipe->GetPropertyData(kExposure.id, 0, 7, buffer), 100);
+  EXPECT_EQ(recipe->SetPropertyData(kZelPropertyExposureCompensation, 0, 4, bytes), 100);  // half a double
+  EXPECT_FALSE(recipe->HasValue(kZelPropertyExposureCompensation));
+  EXPECT_EQ(recipe->GetPropertyData(kZelPropertyExposureCompensation, 0, 8, buffer), 13);
+  ASSERT_EQ(recipe->Set(prop::ExposureCompensation, 1), 0);
+  EXPECT_EQ(recipe->GetPropertyData(kZelPropertyExposureCompensation, 0, 7, buffer), 100);
   EXPECT_EQ(recipe->SetPropertyData(kZelPropertyCustomLookset, 0, 8, nullptr), 0);  // no data: only the words change
 
   // Blocks of varying size are cut to the buffer.
@@ -78,16 +77,16 @@ TEST(PropertyContainer, ACopyKeepsItsOwnValuesWhenTheOtherIsEditedInPlace) {
   auto recipe = MakeZel<CZelRecipe>();
   const std::vector<uint8_t> record(88, 7);  // shorter than the record is today
   ASSERT_EQ(recipe->SetPropertyData(kZelPropertyPresetBlockStandard, 0, 88, record.data()), 0);
-  ASSERT_EQ(recipe->Set(kExposure, 1.0), 0);
+  ASSERT_EQ(recipe->Set(prop::ExposureCompensation, 1.0), 0);
   auto copy = recipe->Clone();
   auto& other = *zel::As<CZelRecipe>(copy.get());
 
   auto* block = static_cast<uint8_t*>(recipe->EditValue(kZelPropertyPresetBlockStandard));
   block[0] = 1;
   block[135] = 1;  // the whole record can be touched
-  *static_cast<double*>(recipe->EditValue(kExposure.id)) = 2.0;
+  *static_cast<double*>(recipe->EditValue(kZelPropertyExposureCompensation)) = 2.0;
   EXPECT_EQ(*static_cast<const uint8_t*>(other.GetValuePointer(kZelPropertyPresetBlockStandard)), 7);
-  EXPECT_EQ(other.GetOr(kExposure, 0), 1.0);
+  EXPECT_EQ(other.GetOr(prop::ExposureCompensation, 0), 1.0);
   uint32_t size = 0;
   EXPECT_EQ(recipe->GetPropertySize(kZelPropertyPresetBlockStandard, 0, nullptr, &size), 0);
   EXPECT_EQ(size, 88u);
@@ -99,23 +98,22 @@ TEST(Recipe, MergesAndReplacesWithinOneClassOfFiles) {
   EXPECT_EQ(jpeg->GetPropertyCount(), 85u);
   raw->SetFileKind(kZelFileKind_OR3);
   jpeg->SetFileKind(kZelFileKind_JPEG);
-  const Property<double> saturation{kZelPropertySaturation}, hue{kZelPropertyHueRotation};
-  ASSERT_EQ(jpeg->Set(saturation, 80), 0);
-  ASSERT_EQ(raw->Set(hue, 5), 0);
+  ASSERT_EQ(jpeg->Set(prop::Saturation, 80), 0);
+  ASSERT_EQ(raw->Set(prop::HueRotation, 5), 0);
 
   EXPECT_EQ(jpeg->MergeFrom(raw.get()), 81);
   EXPECT_EQ(jpeg->ReplaceWith(raw.get()), 81);
   EXPECT_EQ(jpeg->ReplaceWith(jpeg.get()), 0);
-  EXPECT_EQ(jpeg->GetOr(saturation, 0), 80);  // refused calls and a recipe's own settings change nothing
+  EXPECT_EQ(jpeg->GetOr(prop::Saturation, 0), 80);  // refused calls and a recipe's own settings change nothing
 
   auto fresh = MakeZel<CZelRecipe>();
-  ASSERT_EQ(fresh->Set(saturation, 120), 0);
-  ASSERT_EQ(fresh->SetState2(hue.id, 2), 0);
-  ASSERT_EQ(fresh->SetState3(hue.id, 2), 0);  // set back, without a value
+  ASSERT_EQ(fresh->Set(prop::Saturation, 120), 0);
+  ASSERT_EQ(fresh->SetState2(kZelPropertyHueRotation, 2), 0);
+  ASSERT_EQ(fresh->SetState3(kZelPropertyHueRotation, 2), 0);  // set back, without a value
   EXPECT_EQ(raw->MergeFrom(fresh.get()), 0);
-  EXPECT_EQ(raw->GetOr(saturation, 0), 120);
-  EXPECT_EQ(raw->GetOr(hue, 0), 5);
-  EXPECT_EQ(WordsOf(*raw, hue.id), (Words{1, 2, 2}));
+  EXPECT_EQ(raw->GetOr(prop::Saturation, 0), 120);
+  EXPECT_EQ(raw->GetOr(prop::HueRotation, 0), 5);
+  EXPECT_EQ(WordsOf(*raw, kZelPropertyHueRotation), (Words{1, 2, 2}));
 
   EXPECT_EQ(fresh->MergeFrom(raw.get()), 0);
   EXPECT_EQ(fresh->fileKind(), uint32_t{kZelFileKind_OR3});
@@ -130,37 +128,40 @@ TEST(Recipe, DefaultValuesFollowTheirOwnRules) {
     const ZelError error = recipe->IsPropertyDefaultValue(id, &answer);
     return error ? -static_cast<int>(error) : static_cast<int>(answer);
   };
-  ASSERT_EQ(recipe->Set(Property<double>(kZelPropertyDistortionCorrection), 100), 0);
+  ASSERT_EQ(recipe->Set(prop::DistortionCorrection, 100), 0);
   EXPECT_EQ(isDefault(kZelPropertyDistortionCorrection), 0);  // on
   ASSERT_EQ(recipe->SetPropertyState(kZelPropertyDistortionCorrection, 0), 0);
   EXPECT_EQ(isDefault(kZelPropertyDistortionCorrection), 1);
-  ASSERT_EQ(recipe->Set(Property<uint32_t>(kZelPropertyPurpleFringeCorrection), 2), 0);
+  ASSERT_EQ(recipe->Set(prop::PurpleFringeCorrection, 2), 0);
   EXPECT_EQ(isDefault(kZelPropertyPurpleFringeCorrection), 1);
   EXPECT_EQ(isDefault(kZelPropertySaturation), -13);
   EXPECT_EQ(isDefault(kZelPropertyTrimRect), -13);
-  ASSERT_EQ(recipe->Set(Property<double>(kZelPropertyFineRotation), 0), 0);
+  ASSERT_EQ(recipe->Set(prop::FineRotation, 0), 0);
   EXPECT_EQ(isDefault(kZelPropertyTrimRect), 1);
-  ASSERT_EQ(recipe->Set(Property<double>(kZelPropertyFineRotation), -0.5), 0);
+  ASSERT_EQ(recipe->Set(prop::FineRotation, -0.5), 0);
   EXPECT_EQ(isDefault(kZelPropertyTrimRect), 0);
 }
 
 TEST(Recipe, ComparesStateSizeAndContent) {
   auto a = MakeZel<CZelRecipe>(), b = MakeZel<CZelRecipe>();
   EXPECT_TRUE(ZelIsSameRecipeWithNonComparisonArrayImpl(*a, *b, {}));
-  ASSERT_EQ(a->Set(kExposure, 1), 0);
+  ASSERT_EQ(a->Set(prop::ExposureCompensation, 1), 0);
   EXPECT_FALSE(ZelIsSameRecipeWithNonComparisonArrayImpl(*a, *b, {}));
-  EXPECT_TRUE(ZelIsSameRecipeWithNonComparisonArrayImpl(*a, *b, std::array{kExposure.id}));
-  ASSERT_EQ(b->Set(kExposure, 1), 0);
-  EXPECT_TRUE(ZelComparePropertyInContainers(*a, *b, kExposure.id));
-  ASSERT_EQ(b->SetPropertyState(kExposure.id, 0), 0);
-  EXPECT_FALSE(ZelIsSameRecipeWithComparisonArrayImpl(*a, *b, std::array{kExposure.id}));
-  EXPECT_TRUE(ZelIsSameRecipeWithComparisonArrayImpl(*a, *b, std::array{kWhiteBalance.id}));
+  EXPECT_TRUE(ZelIsSameRecipeWithNonComparisonArrayImpl(
+      *a, *b, std::array<ZelPropertyID, 1>{kZelPropertyExposureCompensation}));
+  ASSERT_EQ(b->Set(prop::ExposureCompensation, 1), 0);
+  EXPECT_TRUE(ZelComparePropertyInContainers(*a, *b, kZelPropertyExposureCompensation));
+  ASSERT_EQ(b->SetPropertyState(kZelPropertyExposureCompensation, 0), 0);
+  EXPECT_FALSE(
+      ZelIsSameRecipeWithComparisonArrayImpl(*a, *b, std::array<ZelPropertyID, 1>{kZelPropertyExposureCompensation}));
+  EXPECT_TRUE(
+      ZelIsSameRecipeWithComparisonArrayImpl(*a, *b, std::array<ZelPropertyID, 1>{kZelPropertyWhiteBalanceMode}));
 }
 
 TEST(ParseData, HoldsWhatFilesTellAsDefaults) {
   auto parse = MakeZel<CZelParseData>();
   EXPECT_EQ(parse->GetPropertyCount(), 267u);
-  ASSERT_EQ(parse->Set(Property<uint32_t>(kZelPropertyFileKind), kZelFileKind_JPEG), 0);
+  ASSERT_EQ(parse->Set(prop::FileKind, kZelFileKind_JPEG), 0);
   uint32_t isDefault = 0;
   EXPECT_EQ(parse->IsPropertyDefaultValue(kZelPropertyFileKind, &isDefault), 0);
   EXPECT_EQ(isDefault, 1u);
@@ -216,14 +217,14 @@ TEST(CombinedRecipe, WritesToTheMemoryRecipeAndRunResultsToTheProcessData) {
   process->AddProperty(kZelPropertyRunExposure);
   auto view = MakeZel<CZelCombinedRecipe>(ZelLayers{.memory = memory.get(), .process = process.get()});
   const double value = 2;
-  EXPECT_EQ(view->SetPropertyData(kExposure.id, 0, 8, &value), 0);
+  EXPECT_EQ(view->SetPropertyData(kZelPropertyExposureCompensation, 0, 8, &value), 0);
   EXPECT_EQ(view->SetPropertyData(kZelPropertyRunExposure, 0, 8, &value), 0);
-  EXPECT_TRUE(memory->HasValue(kExposure.id));
+  EXPECT_TRUE(memory->HasValue(kZelPropertyExposureCompensation));
   EXPECT_TRUE(process->HasValue(kZelPropertyRunExposure));
-  EXPECT_EQ(view->GetPropertyData(kExposure.id | kZelPropertyIDSystemFlag, 0, 8, nullptr), 12);
+  EXPECT_EQ(view->GetPropertyData(kZelPropertyExposureCompensation | kZelPropertyIDSystemFlag, 0, 8, nullptr), 12);
   auto empty = MakeZel<CZelCombinedRecipe>(ZelLayers{});
-  EXPECT_EQ(empty->SetPropertyData(kExposure.id, 0, 8, &value), 12);
-  EXPECT_EQ(empty->SetPropertyState(kExposure.id, 0), 0);
+  EXPECT_EQ(empty->SetPropertyData(kZelPropertyExposureCompensation, 0, 8, &value), 12);
+  EXPECT_EQ(empty->SetPropertyState(kZelPropertyExposureCompensation, 0), 0);
 }
 
 }  // namespace

@@ -92,9 +92,8 @@ TEST(RecipeFormat, EverySettingComesBackAsItWas) {
 }
 
 TEST(RecipeFormat, OnlyOldHDRRecipesNeedConversion) {
-  const zel::Property<uint32_t> hdr{kZelPropertyHDRMode};
   auto recipe = MakeZel<CZelRecipe>(), back = MakeZel<CZelRecipe>();
-  ASSERT_EQ(recipe->Set(hdr, 1), 0);
+  ASSERT_EQ(recipe->Set(zel::prop::HDRMode, 1), 0);
   Bytes bytes = Stored(*recipe);
   EXPECT_EQ(bytes[4], 5);
   ASSERT_EQ(ReadFrom(*back, bytes), 0);
@@ -129,7 +128,6 @@ Bytes WithEntry(ZelPropertyID id, uint32_t type, uint32_t size, Bytes value, uin
 }
 
 TEST(RecipeFormat, DamagedRecipesAreRefusedOrSkipped) {
-  const zel::Property<double> exposure{kZelPropertyExposureCompensation};
   // Part adjustments that hold recipes that hold part adjustments ...
   Bytes nested = Stored(*MakeZel<CZelRecipe>());
   for (int i = 0; i < 200; ++i) {
@@ -144,28 +142,27 @@ TEST(RecipeFormat, DamagedRecipesAreRefusedOrSkipped) {
     Bytes bytes;
     uint32_t error;
   } cases[] = {
-      {"more entries than bytes", WithEntry(exposure.id, 13, 8, Bytes(8), 0xFFFFFFFF), 39},
+      {"more entries than bytes", WithEntry(kZelPropertyExposureCompensation, 13, 8, Bytes(8), 0xFFFFFFFF), 39},
       {"a value of nearly 4 GiB", WithEntry(kZelPropertyEmbeddedRecipe, 253, 0xFFFFFFF0, Bytes(8)), 39},
       {"bytes that would be an object's address", WithEntry(kZelPropertyCustomLookset, 255, 8, Bytes(8, 0x41)), 0},
-      {"a number said to be an object", WithEntry(exposure.id, 254, 8, Bytes(8, 0x41)), 0},
-      {"a double of one byte", WithEntry(exposure.id, 13, 1, Bytes(1, 0x41)), 0},
+      {"a number said to be an object", WithEntry(kZelPropertyExposureCompensation, 254, 8, Bytes(8, 0x41)), 0},
+      {"a double of one byte", WithEntry(kZelPropertyExposureCompensation, 13, 1, Bytes(1, 0x41)), 0},
       {"an id that no recipe holds", WithEntry(0x12345678, 13, 8, Bytes(8)), 0},
       {"two hundred recipes inside each other", nested, 0},
   };
   for (const auto& c : cases) {
     auto recipe = MakeZel<CZelRecipe>();
-    ASSERT_EQ(recipe->Set(exposure, 1.5), 0);
+    ASSERT_EQ(recipe->Set(zel::prop::ExposureCompensation, 1.5), 0);
     EXPECT_EQ(ReadFrom(*recipe, c.bytes), c.error) << c.what;
-    EXPECT_EQ(recipe->GetOr(exposure, 0), 1.5) << c.what;
+    EXPECT_EQ(recipe->GetOr(zel::prop::ExposureCompensation, 0), 1.5) << c.what;
     EXPECT_FALSE(recipe->HasValue(kZelPropertyCustomLookset)) << c.what;
   }
 }
 
 TEST(RecipeFormat, ACutRecipeNeverGivesHalfAValue) {
   auto recipe = MakeZel<CZelRecipe>();
-  const zel::Property<double> exposure{kZelPropertyExposureCompensation}, hue{kZelPropertyHueRotation};
-  ASSERT_EQ(recipe->Set(exposure, 1.5), 0);
-  ASSERT_EQ(recipe->Set(hue, 2.5), 0);
+  ASSERT_EQ(recipe->Set(zel::prop::ExposureCompensation, 1.5), 0);
+  ASSERT_EQ(recipe->Set(zel::prop::HueRotation, 2.5), 0);
   ASSERT_EQ(recipe->SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, SomeObject(kZelPropertyCopyStampHistory).get()),
             0);
   const Bytes whole = Stored(*recipe);

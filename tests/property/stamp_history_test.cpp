@@ -173,21 +173,23 @@ TEST(StampHistory, DamagedHistoriesAreRefusedAndSmallFaultsMended) {
 
 TEST(PartAdjustmentHistory, CarriesItsSettings) {
   auto history = MakeZel<CZelPartAdjustmentHistoryData>();
-  const zel::Property<double> brightness{kZelPropertyPartAdjustmentBrightness};
-  EXPECT_EQ(history->groupRecipe().GetOr(brightness, 0), 50);
+  EXPECT_EQ(history->groupRecipe().GetOr(zel::prop::PartAdjustmentBrightness, 0), 50);
   history->AddPartAdjustmentRecord(kGeometry, {5, 5}, 30, 60, 1);
-  ASSERT_EQ(history->groupRecipe().Set(brightness, -20), 0);
+  ASSERT_EQ(history->groupRecipe().Set(zel::prop::PartAdjustmentBrightness, -20), 0);
   auto back = MakeZel<CZelPartAdjustmentHistoryData>();
   ASSERT_EQ(ReadFrom(*back, Stored(*history)), 0);
   EXPECT_EQ(back->records()[0].positions[0].strength, 60u);
   uint32_t equal = 0;
   EXPECT_EQ(back->IsEqual(*history, &equal), 0);
   EXPECT_EQ(equal, 1u);
-  ASSERT_EQ(back->groupRecipe().Set(brightness, 7), 0);
+  ASSERT_EQ(back->groupRecipe().Set(zel::prop::PartAdjustmentBrightness, 7), 0);
   EXPECT_EQ(back->IsEqual(*history, &equal), 0);
   EXPECT_EQ(equal, 0u);
   EXPECT_EQ(back->IsEqual(*MakeZel<History>(), &equal), 96);
-  EXPECT_EQ(zel::As<CZelPartAdjustmentHistoryData>(history->Clone().get())->groupRecipe().GetOr(brightness, 0), -20);
+  EXPECT_EQ(zel::As<CZelPartAdjustmentHistoryData>(history->Clone().get())
+                ->groupRecipe()
+                .GetOr(zel::prop::PartAdjustmentBrightness, 0),
+            -20);
 }
 
 TEST(MaskRuns, KnownFormAndDamage) {

@@ -10,11 +10,10 @@
 namespace {
 
 using zel::MakeZel;
-constexpr zel::Property<double> kExposure{kZelPropertyExposureCompensation};
 
 zel::ZelRef<CZelRecipe> Settings(double value) {
   auto recipe = MakeZel<CZelRecipe>();
-  EXPECT_EQ(recipe->Set(kExposure, value), 0);
+  EXPECT_EQ(recipe->Set(zel::prop::ExposureCompensation, value), 0);
   return recipe;
 }
 
@@ -22,7 +21,7 @@ double Loaded(CTempFileRecipeManager& store, const std::u16string& picture) {
   auto recipe = MakeZel<CZelRecipe>();
   const CZelPath path(picture);
   const ZelError error = store.LoadRecipe(&path, recipe.get());
-  return error ? -static_cast<double>(error) : recipe->GetOr(kExposure, 0);
+  return error ? -static_cast<double>(error) : recipe->GetOr(zel::prop::ExposureCompensation, 0);
 }
 
 ZelError Save(CTempFileRecipeManager& store, const std::u16string& picture, double value) {

@@ -1,5 +1,5 @@
-// Tone curves and hue axes: helpers for the user's curves (ZelToneCurveSet) and the curve blocks of the process data from
-// which tables are built (curve_tables.h).
+// Tone curves and hue axes: helpers for the user's curves (ZelToneCurveSet) and the curve blocks of the process data
+// from which tables are built (curve_tables.h).
 #pragma once
 
 #include <cstddef>

@@ -69,7 +69,7 @@ void TakeAspect(MakerNote& note) {
   if (!recorded(0)) return;
 
   // A crop has the orientation of the stored image; otherwise the aspect counts in the picture as it is held.
-  const uint32_t orientation = note.data.GetOr(U32{kZelPropertyOrientation}, 0);
+  const uint32_t orientation = note.data.GetOr(prop::Orientation, 0);
   const bool portrait =
       !IsCrop(rect, note.setter.images[CMetaDataSetter::Main]) && (orientation == 90 || orientation == 270);
   const uint32_t kind = note.aspectKind & 0xFF;
@@ -103,7 +103,7 @@ void PublishAspect(MakerNote& note) {
   }
   if (rect[2] == 0 || rect[3] == 0) return;
   const double scales[] = {note.aspectScaleX, note.aspectScaleY};
-  Store(note.data, U32{kZelPropertyAspectSetting}, note.aspectCode);
+  Store(note.data, prop::AspectSetting, note.aspectCode);
   StoreBytes(note.data, kZelPropertyAspectRatio, scales, sizeof scales);
   if (!IsCrop(rect, image)) return;
 

@@ -185,9 +185,9 @@ void StoreEarlyCalibration(const ColorDataWords& words, uint32_t from, CZelPrope
   Calibration block;
   block.PutWords(0, words, from, kWords);
   block.PutWords(0x4B8, words, 0x03E, 8);
-  block.PutLong(kCalibrationISO, data.GetOr(U32{kZelPropertyISOSpeed}, 0));
+  block.PutLong(kCalibrationISO, data.GetOr(prop::ISOSpeed, 0));
   block.Store(data, kZelPropertyColorCalibration);
-  Store(data, U32{kZelPropertyColorCalibrationEnd}, static_cast<uint32_t>(words.Signed(from + 2 * kWords)));
+  Store(data, prop::ColorCalibrationEnd, static_cast<uint32_t>(words.Signed(from + 2 * kWords)));
 }
 
 void StoreCalibration(const ColorDataWords& words, uint32_t base, CZelPropertyContainer& data) {
@@ -212,7 +212,7 @@ void StoreCalibration(const ColorDataWords& words, uint32_t base, CZelPropertyCo
   put({0x12, 0x14, 0x16, 0x18});
   put({0x20, 0x1E, 0x1C, 0x1A});
   put({0x22, 0x24, 0x26});
-  block.PutLong(kCalibrationISO, data.GetOr(U32{kZelPropertyISOSpeed}, 0));
+  block.PutLong(kCalibrationISO, data.GetOr(prop::ISOSpeed, 0));
   block.PutLong(kCalibrationISO + 4, static_cast<uint32_t>(words.Signed(base)));
   block.Store(data, kZelPropertyColorCalibration);
 }
@@ -308,14 +308,14 @@ int32_t StoreColorDataLevels(ByteView record, const ColorDataCamera& camera, CZe
     if (!word) return std::nullopt;
     return ColorDataLevel(*word == 0 && camera.zeroMeansFull ? 16383 : *word - offset);
   };
-  const auto store = [&](uint16_t place, I32 property) {
+  const auto store = [&](uint16_t place, Property<int32_t> property) {
     if (const auto value = level(place, 0)) Store(data, property, *value);
   };
-  if (camera.fixedWhiteLevel != 0) Store(data, I32{kZelPropertyWhiteLevel}, camera.fixedWhiteLevel);
-  store(camera.whiteLevel, I32{kZelPropertyWhiteLevel});
-  store(camera.clipLevel, I32{kZelPropertyClipLevel});
-  store(camera.hdrWhiteLevel, I32{kZelPropertyHDRWhiteLevel});
-  store(camera.hdrClipLevel, I32{kZelPropertyHDRClipLevel});
+  if (camera.fixedWhiteLevel != 0) Store(data, prop::WhiteLevel, camera.fixedWhiteLevel);
+  store(camera.whiteLevel, prop::WhiteLevel);
+  store(camera.clipLevel, prop::ClipLevel);
+  store(camera.hdrWhiteLevel, prop::HDRWhiteLevel);
+  store(camera.hdrClipLevel, prop::HDRClipLevel);
   return level(camera.referenceLevel, camera.referenceOffset).value_or(0);
 }
 
@@ -323,11 +323,11 @@ bool DecodeColorDataRecord(ByteView record, const ColorDataCamera& camera, CZelP
   const ColorDataLayoutID id = camera.layout;
   const ColorDataLayout& layout = GetColorDataLayout(id);
   constexpr uint32_t kMovieWords = 1612;
-  const bool withoutTable = id == kColorData18 && data.GetOr(U32{kZelPropertyFileKind}, 0) == kZelFileKind_RAWMovie;
+  const bool withoutTable = id == kColorData18 && data.GetOr(prop::FileKind, 0) == kZelFileKind_RAWMovie;
   const ColorDataWords words(record, withoutTable);
   if (!words.Holds(withoutTable ? kMovieWords : layout.words)) return false;
 
-  const uint32_t modelID = data.GetOr(U32{kZelPropertyModelID}, 0);
+  const uint32_t modelID = data.GetOr(prop::ModelID, 0);
   ZelWbRecord levels = CopyRecord(words, layout);
   switch (id) {
     case kColorData1:

@@ -92,8 +92,7 @@ void TakeColorData(MakerNote& note) {
     StoreWhiteBalanceRows(record, note.modelID, note.data);
     return;
   }
-  if (note.modelKey == 0x3080000 || note.modelKey == 0x3640000)
-    Store(note.data, U32{kZelPropertyHighlightRangeMode}, 1);
+  if (note.modelKey == 0x3080000 || note.modelKey == 0x3640000) Store(note.data, prop::HighlightRangeMode, 1);
   note.referenceWhiteLevel = StoreColorDataLevels(record, *camera, note.data);
   if (!DecodeColorDataRecord(record, *camera, note.data)) return;
   if (camera->layout == kColorData5 && note.modelID == 0x80000254)  // recorded on the 14-bit scale
@@ -124,7 +123,7 @@ void TakeNeutralColor(MakerNote& note) {
   const auto neutral = note.Tag(0x4021).TryGet<uint32_t>(4);
   if (!neutral) return;
   note.neutralColor = *neutral != 0;
-  Store(note.data, U32{kZelPropertyIsNeutralColor}, note.neutralColor);
+  Store(note.data, prop::IsNeutralColor, note.neutralColor);
   if (!note.neutralColor) return;
   if (ZelWbRecord* record = StoredRecord(note)) {
     for (auto& set : record->sets) std::ranges::fill(set, 1024);
@@ -166,38 +165,36 @@ void TakeBlock4031(MakerNote& note) {
 }
 
 void TakeHDRWhiteLevels(MakerNote& note) {
-  constexpr I32 kWhite{kZelPropertyWhiteLevel}, kClip{kZelPropertyClipLevel}, kHDRWhite{kZelPropertyHDRWhiteLevel},
-      kHDRClip{kZelPropertyHDRClipLevel};
   const bool offers = ZelIsModelInListB(note.modelID), onePair = note.modelIndex < 100;
   if (offers) {
-    const int32_t white = note.data.GetOr(kWhite, 4095), clip = note.data.GetOr(kClip, 4095);
-    Store(note.data, I32{kZelPropertyStandardWhiteLevel}, white);
-    Store(note.data, I32{kZelPropertyStandardClipLevel}, clip);
+    const int32_t white = note.data.GetOr(prop::WhiteLevel, 4095), clip = note.data.GetOr(prop::ClipLevel, 4095);
+    Store(note.data, prop::StandardWhiteLevel, white);
+    Store(note.data, prop::StandardClipLevel, clip);
     if (onePair) {
-      Store(note.data, kHDRWhite, white);
-      Store(note.data, kHDRClip, clip);
+      Store(note.data, prop::HDRWhiteLevel, white);
+      Store(note.data, prop::HDRClipLevel, clip);
     }
-    if (note.data.GetOr(Property<uint16_t>{kZelPropertyIsHDRShot}, 0) == 1) {
-      Store(note.data, kWhite, note.data.GetOr(kHDRWhite, white));
-      Store(note.data, kClip, note.data.GetOr(kHDRClip, clip));
+    if (note.data.GetOr(prop::IsHDRShot, 0) == 1) {
+      Store(note.data, prop::WhiteLevel, note.data.GetOr(prop::HDRWhiteLevel, white));
+      Store(note.data, prop::ClipLevel, note.data.GetOr(prop::HDRClipLevel, clip));
     }
   }
-  const bool free = !note.neutralColor && note.data.GetOr(U32{kZelPropertyMakerNote0093Word22}, 0) == 0;
-  Store(note.data, U32{kZelPropertyOffersHDRMode}, offers && (onePair || free));
+  const bool free = !note.neutralColor && note.data.GetOr(prop::MakerNote0093Word22, 0) == 0;
+  Store(note.data, prop::OffersHDRMode, offers && (onePair || free));
 }
 
 void PublishWhiteLevels(MakerNote& note) {
   static constexpr uint32_t kWithout[] = {0x80000269, 0x80000285, 0x80000302, 0x80000324};
-  if (note.data.GetOr(U32{kZelPropertyIsSmallRaw}, 0) == 1 && !std::ranges::count(kWithout, note.modelID) &&
+  if (note.data.GetOr(prop::IsSmallRaw, 0) == 1 && !std::ranges::count(kWithout, note.modelID) &&
       note.referenceWhiteLevel >= 1)
-    Store(note.data, I32{kZelPropertySmallRawWhiteLevel}, note.referenceWhiteLevel);
+    Store(note.data, prop::SmallRawWhiteLevel, note.referenceWhiteLevel);
 
   // This one tells levels that do not fit its speed.
   if (note.modelID != 0x3970000) return;
-  const uint32_t mode = note.data.GetOr(U32{kZelPropertyHighlightRangeMode}, 1);
-  const bool slow = note.data.GetOr(U32{kZelPropertyISOSpeed}, 0) < (mode == 2 ? 400 : 200);
-  Store(note.data, I32{kZelPropertyWhiteLevel}, slow ? 3158 : 3968);
-  Store(note.data, I32{kZelPropertyClipLevel}, ColorDataLevel(slow ? 12148 : 14335));
+  const uint32_t mode = note.data.GetOr(prop::HighlightRangeMode, 1);
+  const bool slow = note.data.GetOr(prop::ISOSpeed, 0) < (mode == 2 ? 400 : 200);
+  Store(note.data, prop::WhiteLevel, slow ? 3158 : 3968);
+  Store(note.data, prop::ClipLevel, ColorDataLevel(slow ? 12148 : 14335));
 }
 
 void BuildOldestWhiteBalance(MakerNote& note) {
@@ -215,7 +212,7 @@ void BuildOldestWhiteBalance(MakerNote& note) {
   copy(0x00AC, from.brightnessCurve, 2 * (1 + 2 * pairs));
   from.brightnessCurve[0] = static_cast<uint16_t>(pairs);
   from.mode = note.Word(kLegacyWhiteBalanceMode) & 0xFF;
-  from.temperature = static_cast<uint16_t>(ToInt(note.data.GetOr(Property<double>{kZelPropertyColorTemperature}, 0)));
+  from.temperature = static_cast<uint16_t>(ToInt(note.data.GetOr(prop::ColorTemperature, 0)));
   from.shift = static_cast<int16_t>(note.Word(kLegacyWhiteBalanceShift));
   from.shiftSelector = note.Word(kLegacyShiftSelector);
 

@@ -200,7 +200,7 @@ void StoreLongTables(CZelPropertyContainer& data, ByteView record, uint32_t mode
   if (version == kTellsDiffraction) {
     entry.At(868) = words[22];
     entry.At(872) = words[23];
-    if (modelID == 0x4180000 && data.GetOr(U32{kZelPropertyMakerNote0004Word10}, 0) == 100) entry.At(188) = 10;
+    if (modelID == 0x4180000 && data.GetOr(prop::MakerNote0004Word10, 0) == 100) entry.At(188) = 10;
   }
 
   Sharpening sharpening = {};
@@ -237,7 +237,7 @@ void StoreLongTables(CZelPropertyContainer& data, ByteView record, uint32_t mode
 
 ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView record, bool isOldCompact,
                                         const std::array<uint16_t, 17>& sensor) {
-  const uint32_t modelID = data.GetOr(U32{kZelPropertyModelID}, 0);
+  const uint32_t modelID = data.GetOr(prop::ModelID, 0);
   const auto word = [record](size_t offset) { return record.GetOr<uint16_t>(offset, 0); };
   const auto number = [record](size_t offset) { return record.GetOr<uint32_t>(offset, 0); };
   const bool shortVersion = std::ranges::count(kShortVersionModels, modelID) != 0;
@@ -245,8 +245,8 @@ ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView re
   if (version < kPointsOnly || version > kTellsDiffraction) return {};
 
   const auto storeDistortion = [&data](uint32_t amount) {
-    Store(data, U32{kZelPropertyAsShotDistortionOn}, 0);
-    Store(data, U32{kZelPropertyAsShotDistortionAmount}, amount);
+    Store(data, prop::AsShotDistortionOn, 0);
+    Store(data, prop::AsShotDistortionAmount, amount);
   };
   ZelLensParam param = {};
   ZelLensGeometry geometry;
@@ -265,8 +265,8 @@ ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView re
     for (size_t i : {0, 1}) param.vignettingOffsetFromCenter[i] = static_cast<int16_t>(word(52 + 4 * i));
     param.bApplyBlot = (number(20) != 0 && !isOldCompact) ||
                        (version == kTellsDiffraction && std::ranges::count(kAlwaysCorrectBlur, modelID));
-    if (param.bApplyBlot) Store(data, U32{kZelPropertyAsShotColorBlurOn}, 1);
-    if (version == kTellsDiffraction) Store(data, U32{kZelPropertyAsShotDiffractionOn}, number(76));
+    if (param.bApplyBlot) Store(data, prop::AsShotColorBlurOn, 1);
+    if (version == kTellsDiffraction) Store(data, prop::AsShotDiffractionOn, number(76));
   }
   StoreBytes(data, kZelPropertyAsShotLensCorrections, &param, sizeof param);
 

@@ -73,25 +73,25 @@ constexpr Step kSteps[] = {
 
 // What the camera's pictures offer: a rule of the model for each property.
 struct Capability {
-  U32 property;
+  Property<uint32_t> property;
   bool (*offers)(const MakerNote&);
 };
 constexpr Capability kCapabilities[] = {
-    {U32{kZelPropertyOffersLookset135}, OffersLookset135},
-    {U32{kZelPropertyOffersFineLookset}, OffersFineLookset},
-    {U32{kZelPropertyOffersWhiteBalance23}, OffersWhiteBalance23},
-    {U32{kZelPropertyOffersDiffractionCorrection}, OffersDiffractionCorrection},
-    {U32{kZelPropertyUsesKTOStep}, UsesKTOStep},
-    {U32{kZelPropertyOffersToneCurveRow}, OffersToneCurveRow},
+    {prop::OffersLookset135, OffersLookset135},
+    {prop::OffersFineLookset, OffersFineLookset},
+    {prop::OffersWhiteBalance23, OffersWhiteBalance23},
+    {prop::OffersDiffractionCorrection, OffersDiffractionCorrection},
+    {prop::UsesKTOStep, UsesKTOStep},
+    {prop::OffersToneCurveRow, OffersToneCurveRow},
 };
 
 void StoreDefaults(MakerNote& note) {
   constexpr uint32_t kNeutral[] = {1024, 1024, 1024, 1024};
-  Store(note.data, U32{kZelPropertyWhiteBalanceMode}, 255);
+  Store(note.data, prop::WhiteBalanceMode, 255);
   StoreBytes(note.data, kZelPropertyAsShotWhiteBalanceLevels, kNeutral, sizeof kNeutral);
   StoreBytes(note.data, kZelPropertyChannelGains, kNeutral, sizeof kNeutral);
   if (!ZelIsHighBitSystemCameraModel(note.modelID))
-    Store(note.data, U32{kZelPropertyMakerNote003FValue}, note.setter.makerNoteWord3F);
+    Store(note.data, prop::MakerNote003FValue, note.setter.makerNoteWord3F);
 }
 
 void StoreCapabilities(MakerNote& note) {
@@ -113,24 +113,24 @@ uint32_t HasUserData(const MakerNote& note) {
 void StoreImages(MakerNote& note) {
   CMetaDataSetter& setter = note.setter;
   CZelPropertyContainer& data = note.data;
-  const auto store = [&](CMetaDataSetter::Image which, ImageArea property) {
+  const auto store = [&](CMetaDataSetter::Image which, Property<ZelImageAreaRecord> property) {
     if (setter.images[which].present == 1) Store(data, property, setter.images[which]);
   };
-  store(CMetaDataSetter::Thumbnail, ImageArea{kZelPropertyThumbnailImageArea});
-  store(CMetaDataSetter::Preview, ImageArea{kZelPropertyPreviewImageArea});
-  store(CMetaDataSetter::Reduced, ImageArea{kZelPropertyReducedImageArea});
+  store(CMetaDataSetter::Thumbnail, prop::ThumbnailImageArea);
+  store(CMetaDataSetter::Preview, prop::PreviewImageArea);
+  store(CMetaDataSetter::Reduced, prop::ReducedImageArea);
   bool hasSecond = false;
   if (setter.images[CMetaDataSetter::Main].present == 1) {
-    store(CMetaDataSetter::Main, ImageArea{kZelPropertyImageArea});
-    store(CMetaDataSetter::Main, ImageArea{kZelPropertyFullImageArea});
-    store(CMetaDataSetter::Second, ImageArea{kZelPropertyDualPhotodiodeImageArea});
+    store(CMetaDataSetter::Main, prop::ImageArea);
+    store(CMetaDataSetter::Main, prop::FullImageArea);
+    store(CMetaDataSetter::Second, prop::DualPhotodiodeImageArea);
     ZelImageAreaRecord second = {};
-    hasSecond = data.Get(ImageArea{kZelPropertyDualPhotodiodeImageArea}, &second) == kZelError_None && second.present;
-    Store(data, U32{kZelPropertyHasUserData}, HasUserData(note));
+    hasSecond = data.Get(prop::DualPhotodiodeImageArea, &second) == kZelError_None && second.present;
+    Store(data, prop::HasUserData, HasUserData(note));
     ZelCalcTiltShiftGeometry(data);
     DumpLensData(note);
   }
-  Store(data, U32{kZelPropertyHasDualPhotodiodeImage}, hasSecond);
+  Store(data, prop::HasDualPhotodiodeImage, hasSecond);
 }
 
 }  // namespace
@@ -138,8 +138,8 @@ void StoreImages(MakerNote& note) {
 MakerNote::MakerNote(CMetaDataSetter& of)
     : setter(of),
       data(of.data()),
-      modelID(data.GetOr(U32{kZelPropertyModelID}, 0)),
-      modelKey(data.GetOr(U32{kZelPropertyModelKey}, modelID)),
+      modelID(data.GetOr(prop::ModelID, 0)),
+      modelKey(data.GetOr(prop::ModelKey, modelID)),
       modelIndex(GetModelIndex(modelID)) {}
 
 }  // namespace zel
@@ -152,12 +152,12 @@ void SetMetadataProperties(CMetaDataSetter& setter) {
     if (step.tag == 0 || !note.Tag(step.tag).empty()) step.run(note);
 
   if (!ZelIsRawFileKind(setter.kind)) {
-    Store(note.data, U32{kZelPropertyAsShotAutoBrightnessOn}, 0);
-    Store(note.data, U32{kZelPropertyIsSmallRaw}, 0);
+    Store(note.data, prop::AsShotAutoBrightnessOn, 0);
+    Store(note.data, prop::IsSmallRaw, 0);
   }
   PublishWhiteLevels(note);
   StoreCapabilities(note);
-  if (ZelIsGen100GroupModel(note.modelID) && note.data.GetOr(Property<uint16_t>{kZelPropertyIsHDRShot}, 0) == 1) {
+  if (ZelIsGen100GroupModel(note.modelID) && note.data.GetOr(prop::IsHDRShot, 0) == 1) {
     setter.images[CMetaDataSetter::Preview].width = 0;
     setter.images[CMetaDataSetter::Preview].height = 0;
   }

@@ -8,23 +8,23 @@ namespace {
 constexpr uint32_t kShootingGroup = 2;
 
 void TakeFunction(MakerNote& note, uint32_t function, uint32_t count, uint32_t value) {
-  if (count == 1 && function == 0x201) Store(note.data, U32{kZelPropertyMakerNote0099Entry201}, value);
+  if (count == 1 && function == 0x201) Store(note.data, prop::MakerNote0099Entry201, value);
   if (count == 1 && function == 0x202) {
     const uint32_t stored = note.modelIndex >= 23 ? value : value == 0 ? 3 : 0;
-    Store(note.data, U32{kZelPropertyMakerNote0099Entry202}, stored);
+    Store(note.data, prop::MakerNote0099Entry202, stored);
   }
-  if (count == 1 && function == 0x203) Store(note.data, U32{kZelPropertyHighlightRangeMode}, value == 1 ? 2 : 1);
+  if (count == 1 && function == 0x203) Store(note.data, prop::HighlightRangeMode, value == 1 ? 2 : 1);
   if (function == 0x204 && note.modelID != 0x80000176 && note.modelID != 0x80000254) {
     const bool own = note.shootingMode == 4 || note.shootingMode == 7;  // modes that don't follow the function
-    Store(note.data, U32{kZelPropertyAsShotAutoBrightnessOn}, !own && value != 3);
-    Store(note.data, U32{kZelPropertyAutoBrightness}, value == 1 ? 0 : value == 2 ? 2 : 1);
+    Store(note.data, prop::AsShotAutoBrightnessOn, !own && value != 3);
+    Store(note.data, prop::AutoBrightness, value == 1 ? 0 : value == 2 ? 2 : 1);
   }
 }
 
 }  // namespace
 
 void TakeCustomFunctions(MakerNote& note) {
-  Store(note.data, U32{kZelPropertyAsShotAutoBrightnessOn}, 0);
+  Store(note.data, prop::AsShotAutoBrightnessOn, 0);
   const ByteView longs = note.Tag(0x0099);
   const uint64_t end = longs.size() / 4;
   const auto at = [longs](uint64_t index) { return longs.GetOr<uint32_t>(4 * index, 0); };

@@ -128,10 +128,10 @@ std::string DescribeLensPacket(CZelPropertyContainer& data, const ZelLensParam& 
   text.Print("lensParam.DiffractionMaxGain: %d\n", param.DiffractionMaxGain);
   text.Print("lensParam.DiffractionRatio: %d\n", param.DiffractionRatio);
   text.Print("lensParam.ImageRecoveryMaxGain: %d\n", param.ImageRecoveryMaxGain);
-  const auto whole = [&](U32 property) { return static_cast<int32_t>(data.GetOr(property, 0)); };
+  const auto whole = [&](Property<uint32_t> property) { return static_cast<int32_t>(data.GetOr(property, 0)); };
   const auto real = [&](Property<double> property) { return data.GetOr(property, 0); };
-  text.Print("ApplyDistortion: %d\n", whole(U32{kZelPropertyAsShotDistortionOn}));
-  text.Print("DistortionValue: %d\n", whole(U32{kZelPropertyAsShotDistortionAmount}));
+  text.Print("ApplyDistortion: %d\n", whole(prop::AsShotDistortionOn));
+  text.Print("DistortionValue: %d\n", whole(prop::AsShotDistortionAmount));
 
   ZelLensEntry entry = {};
   (void)data.GetPropertyData(kZelPropertyLensEntry, 0, sizeof entry, &entry);
@@ -158,17 +158,16 @@ std::string DescribeLensPacket(CZelPropertyContainer& data, const ZelLensParam& 
   text.Print("lensEntry.lensID: %d\n", static_cast<int32_t>(entry.lensID));
   text.Print("lensEntry.isUseLensEntry2: %d\n", entry.isUseLensEntry2);
   text.Print("lensEntry.isLensCommunicationCamera: %d\n", entry.isLensCommunicationCamera);
-  text.Print("PixelSize: %f mm\n", data.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0) / 1000.0 / 1000.0);
+  text.Print("PixelSize: %f mm\n", data.GetOr(prop::RecordedPixelPitch, 0) / 1000.0 / 1000.0);
 
   text.Print("\n\n[TS Lens]\n");
-  text.Print("TS isTs: %d\n", whole(U32{kZelPropertyIsTiltShiftLens}));
-  text.Print("TS Shift: %f\n", real(Property<double>{kZelPropertyLensShift}));
-  text.Print("TS Tilt: %f\n", real(Property<double>{kZelPropertyLensTilt}));
-  text.Print("TS TsRevo: %f\n", real(Property<double>{kZelPropertyLensTiltRotation}));
-  text.Print("TS AllRevo: %f\n", real(Property<double>{kZelPropertyLensRotation}));
-  text.Print("TS RotationCenter: %f\n", real(Property<double>{kZelPropertyLensTiltDistance}));
-  text.Print("TS OptCenter Offset: (%f, %f)\n", real(Property<double>{kZelPropertyOpticalCenterOffsetX}),
-             real(Property<double>{kZelPropertyOpticalCenterOffsetY}));
+  text.Print("TS isTs: %d\n", whole(prop::IsTiltShiftLens));
+  text.Print("TS Shift: %f\n", real(prop::LensShift));
+  text.Print("TS Tilt: %f\n", real(prop::LensTilt));
+  text.Print("TS TsRevo: %f\n", real(prop::LensTiltRotation));
+  text.Print("TS AllRevo: %f\n", real(prop::LensRotation));
+  text.Print("TS RotationCenter: %f\n", real(prop::LensTiltDistance));
+  text.Print("TS OptCenter Offset: (%f, %f)\n", real(prop::OpticalCenterOffsetX), real(prop::OpticalCenterOffsetY));
   return text.Take();
 }
 

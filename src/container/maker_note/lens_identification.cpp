@@ -21,10 +21,6 @@ constexpr uint32_t kNoLens = 0xFFFFFFFF;
 constexpr NoteWord kFocalValue{0x0002, 1};
 constexpr NoteWord kUpperLensID{0x0093, 61};
 
-constexpr U32 kLensID{kZelPropertyLensID};
-constexpr Property<double> kFocalLength{kZelPropertyFocalLength};
-using U16 = Property<uint16_t>;
-
 // Cameras whose one lens is known by the camera; the oldest compact cameras are not among them.
 bool HasFixedLens(const MakerNote& note) { return !ZelIsSystemCameraModel(note.modelID) && note.modelIndex >= 25; }
 
@@ -37,25 +33,25 @@ void IdentifyLens(MakerNote& note) {
   note.lensID = RemapLensId(note.lensID, note.shortFocalLength, note.longFocalLength, note.modelID);
   if (const auto settings = ActiveLensDebugSettings(); settings && settings->replaceLensId != 0)
     note.lensID = static_cast<uint32_t>(settings->replaceLensId);
-  if (note.lensID != kNoLens) Store(note.data, kLensID, note.lensID);
+  if (note.lensID != kNoLens) Store(note.data, prop::LensID, note.lensID);
 
   const uint16_t focal = note.Word(kFocalValue), units = note.Word(kFocalUnits);
-  if (focal != 0 && units != 0 && note.data.GetOr(kFocalLength, 0) == 0)
-    Store(note.data, kFocalLength, static_cast<double>(focal) / units);
+  if (focal != 0 && units != 0 && note.data.GetOr(prop::FocalLength, 0) == 0)
+    Store(note.data, prop::FocalLength, static_cast<double>(focal) / units);
 }
 
 // The frames of RAW movies may bring this half alone; the other one then comes from an earlier frame.
 void TakeUpperLensID(MakerNote& note) {
   const auto upper = note.Tag(kUpperLensID.tag).TryGet<uint16_t>(2 * size_t{kUpperLensID.index});
   if (!upper) return;
-  const uint32_t known = note.data.GetOr(kLensID, 0);
+  const uint32_t known = note.data.GetOr(prop::LensID, 0);
   note.lensID = uint32_t{*upper} << 16 | (known == kNoLens ? 0 : known);
-  Store(note.data, kLensID, note.lensID);
+  Store(note.data, prop::LensID, note.lensID);
 }
 
 void FindRestorationFile(MakerNote& note) {
   uint32_t file = 0;
-  const auto focalLength = ToInt<uint32_t>(note.data.GetOr(kFocalLength, 0));
+  const auto focalLength = ToInt<uint32_t>(note.data.GetOr(prop::FocalLength, 0));
   if (LookupRestorationLensFileId(note.lensID, focalLength, note.shortFocalLength, note.longFocalLength, &file))
     StoreBytes(note.data, kZelPropertyRestorationFileID, &file, sizeof file);
 }
@@ -67,7 +63,7 @@ void TakeDustData(MakerNote& note) {
 }
 
 void TakeLensRecord(MakerNote& note) {
-  if (!ZelIsRawFileKind(note.setter.kind) && note.data.GetOr(U16{kZelPropertyHasBaseDistortion}, 0) == 0) return;
+  if (!ZelIsRawFileKind(note.setter.kind) && note.data.GetOr(prop::HasBaseDistortion, 0) == 0) return;
   const ByteView record = note.Tag(0x4015);
   const bool isOldCompact = ZelIsOldCompactModel(note.modelID);
   ZelLensGeometry geometry;
@@ -75,21 +71,21 @@ void TakeLensRecord(MakerNote& note) {
     geometry = ZelIsSystemCameraModel(note.modelID) || ZelIsRecentCompactModel(note.modelID)
                    ? DecodeLensInfoRecord(note.data, record, isOldCompact)
                    : DecodeCompactLensRecord(note.data, record, isOldCompact, note.setter.sensor);
-  Store(note.data, U32{kZelPropertyRecordedPixelPitch}, geometry.pixelPitch);
-  Store(note.data, U32{kZelPropertyPixelPitchReferenceWidth}, geometry.referenceWidth);
-  Store(note.data, U32{kZelPropertyLensGeometryWord3}, geometry.third);
+  Store(note.data, prop::RecordedPixelPitch, geometry.pixelPitch);
+  Store(note.data, prop::PixelPitchReferenceWidth, geometry.referenceWidth);
+  Store(note.data, prop::LensGeometryWord3, geometry.third);
 }
 
 // The restoration of lens aberrations already does what these two corrections do.
 void ClearLensSwitchesForModel(MakerNote& note) {
   if (note.modelID != 0x80000349 && note.modelID != 0x412) return;
   ZelLensParam param;
-  if (note.data.GetOr(U32{kZelPropertyAsShotRestorationOn}, 0) == 0 ||
+  if (note.data.GetOr(prop::AsShotRestorationOn, 0) == 0 ||
       note.data.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof param, &param) != kZelError_None)
     return;
   param.bChromaticAberration = param.bApplyDiffraction = 0;
   StoreBytes(note.data, kZelPropertyAsShotLensCorrections, &param, sizeof param);
-  Store(note.data, U32{kZelPropertyAsShotDiffractionOn}, 0);
+  Store(note.data, prop::AsShotDiffractionOn, 0);
 }
 
 void TakeManufacturingData(MakerNote& note) {
@@ -101,26 +97,25 @@ void TakeManufacturingData(MakerNote& note) {
 }
 
 void PublishLens(MakerNote& note) {
-  ZelShotLens lens = {note.lensID, note.shortFocalLength, note.longFocalLength, note.data.GetOr(kFocalLength, 0)};
+  ZelShotLens lens = {note.lensID, note.shortFocalLength, note.longFocalLength, note.data.GetOr(prop::FocalLength, 0)};
   ResolveLensVariant(lens, note.modelID, note.Word(kApertureCode), note.Word(kLensState), note.Word(kFocalPosition));
   if (HasFixedLens(note)) {
     lens.lensId = FixedLensId(note.modelID);
     const bool isKnown = lens.lensId != kNoLens;
-    Store(note.data, U32{kZelPropertyPixelPitch},
-          isKnown ? note.data.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0) : 0);
-    Store(note.data, U32{kZelPropertyRecordedSubjectDistance}, isKnown ? note.Word(kSubjectDistance) : 0xFFFFFFFF);
+    Store(note.data, prop::PixelPitch, isKnown ? note.data.GetOr(prop::RecordedPixelPitch, 0) : 0);
+    Store(note.data, prop::RecordedSubjectDistance, isKnown ? note.Word(kSubjectDistance) : 0xFFFFFFFF);
   }
-  Store(note.data, kLensID, lens.lensId);
-  Store(note.data, U16{kZelPropertyShortestFocalLength}, lens.minFocal);
-  Store(note.data, U16{kZelPropertyLongestFocalLength}, lens.maxFocal);
-  Store(note.data, kFocalLength, lens.focalLength);
+  Store(note.data, prop::LensID, lens.lensId);
+  Store(note.data, prop::ShortestFocalLength, lens.minFocal);
+  Store(note.data, prop::LongestFocalLength, lens.maxFocal);
+  Store(note.data, prop::FocalLength, lens.focalLength);
 
   const uint32_t typeCode = MapLensTypeCode(note.modelID, note.Word(kTeleconverterKind));
   uint32_t factor = 0;
   const bool extended =
       DetectExtender(lens.lensId, ToInt<uint32_t>(lens.focalLength), lens.minFocal, lens.maxFocal, &factor);
-  if (extended) Store(note.data, U32{kZelPropertyTeleconverterFactor}, factor);
-  if (extended || (lens.lensId & 0xEEFE) != 0) Store(note.data, U32{kZelPropertyLensTypeCode}, typeCode);
+  if (extended) Store(note.data, prop::TeleconverterFactor, factor);
+  if (extended || (lens.lensId & 0xEEFE) != 0) Store(note.data, prop::LensTypeCode, typeCode);
 }
 
 }  // namespace zel

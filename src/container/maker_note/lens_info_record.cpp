@@ -13,9 +13,6 @@ using namespace zel;
 
 namespace {
 
-using I16 = Property<int16_t>;
-using F64 = Property<double>;
-
 // Where the versions keep their fields, in 16-bit words; 0: nowhere. The switches always start at word 2. The points
 // follow their counts: first those of the vignetting, for which there is room, then 23 of each other kind.
 struct Layout {
@@ -59,7 +56,7 @@ class LensInfo {
         layout_(layout),
         version_(Word(0)),
         tellsLength_(version_ >= kTellsLength),
-        lensID_(data.GetOr(U32{kZelPropertyLensID}, 0)) {}
+        lensID_(data.GetOr(prop::LensID, 0)) {}
 
   ZelLensGeometry Take(bool isOldCompact) {
     StoreSwitches(isOldCompact);
@@ -67,8 +64,7 @@ class LensInfo {
     const bool valid = sendsPoints && ((Word(layout_.flags) & 0x8011) != 0 ||
                                        (layout_.moreFlags != 0 && (Word(layout_.moreFlags) & 7) != 0));
     if (sendsPoints && lensID_ == kTellsItsFocalLength && version_ >= kTellsFocalLength)
-      if (const uint16_t focalLength = Word(layout_.flags + 1u))
-        Store(data_, F64{kZelPropertyFocalLength}, focalLength);
+      if (const uint16_t focalLength = Word(layout_.flags + 1u)) Store(data_, prop::FocalLength, focalLength);
     if (valid) StorePoints();
     if (layout_.tiltDistance != 0 && (sendsPoints || tellsLength_)) StoreTilt();
     if (!valid) WeighVignettingByLens(lensID_, param_, data_);
@@ -90,29 +86,29 @@ class LensInfo {
     param_.bApplyBlot = IsOn(5) && !isOldCompact;
     param_.vignettingValue = Amount(layout_.amounts);
     param_.chromaticAberrationValue = Amount(layout_.amounts + 2u);
-    if (IsOn(5) && !(tellsLength_ && isOldCompact)) Store(data_, U32{kZelPropertyAsShotColorBlurOn}, 1);
+    if (IsOn(5) && !(tellsLength_ && isOldCompact)) Store(data_, prop::AsShotColorBlurOn, 1);
     if (layout_.diffraction != 0) {
       param_.bApplyDiffraction = IsOn(6);
       param_.DiffractionMaxGain = Signed(layout_.diffraction);
       param_.DiffractionRatio = Amount(layout_.diffraction + 1u);
       param_.ImageRecoveryMaxGain = Amount(layout_.diffraction + 2u);
     }
-    Store(data_, U32{kZelPropertyAsShotDiffractionOn}, static_cast<uint32_t>(param_.bApplyDiffraction));
+    Store(data_, prop::AsShotDiffractionOn, static_cast<uint32_t>(param_.bApplyDiffraction));
     if (param_.DiffractionMaxGain > 0)
-      Store(data_, I16{kZelPropertyDiffractionMaximumGain}, static_cast<int16_t>(param_.DiffractionMaxGain));
+      Store(data_, prop::DiffractionMaximumGain, static_cast<int16_t>(param_.DiffractionMaxGain));
     if (IsOn(3)) StoreDistortion(Amount(layout_.amounts + 1u));
   }
 
   // Amounts of shots that the camera corrected already count from there.
   void StoreDistortion(int32_t amount) {
-    const uint16_t base = data_.GetOr(Property<uint16_t>{kZelPropertyHasBaseDistortion}, 0);
+    const uint16_t base = data_.GetOr(prop::HasBaseDistortion, 0);
     if (tellsLength_) {
-      if (base != 1) Store(data_, U32{kZelPropertyAsShotDistortionOn}, 1);
-      Store(data_, U32{kZelPropertyAsShotDistortionAmount}, static_cast<uint32_t>(amount));
+      if (base != 1) Store(data_, prop::AsShotDistortionOn, 1);
+      Store(data_, prop::AsShotDistortionAmount, static_cast<uint32_t>(amount));
     } else {
       const bool corrected = layout_.baseDistortion != 0 && base != 0;
-      Store(data_, U32{kZelPropertyAsShotDistortionOn}, !corrected);
-      Store(data_, U32{kZelPropertyAsShotDistortionAmount}, corrected ? 100 : static_cast<uint32_t>(amount));
+      Store(data_, prop::AsShotDistortionOn, !corrected);
+      Store(data_, prop::AsShotDistortionAmount, corrected ? 100 : static_cast<uint32_t>(amount));
     }
   }
 
@@ -140,7 +136,7 @@ class LensInfo {
     for (int16_t* values : {entry.Distortion, entry.DistortionBase})
       take(values, entry.DistortionNum, ZelLensEntry::kMaxOthers);
 
-    if (layout_.baseDistortion != 0 && data_.GetOr(Property<uint16_t>{kZelPropertyHasBaseDistortion}, 0) == 1)
+    if (layout_.baseDistortion != 0 && data_.GetOr(prop::HasBaseDistortion, 0) == 1)
       if (const uint16_t base = Word(layout_.baseDistortion))
         SubtractClampU16(reinterpret_cast<uint16_t*>(entry.Distortion), static_cast<uint32_t>(entry.DistortionNum),
                          base);
@@ -153,8 +149,8 @@ class LensInfo {
 
   void StoreTilt() {
     const double distance = lensID_ == 94 || lensID_ == 95 ? -24.7 : Signed(layout_.tiltDistance) / 50.0;
-    Store(data_, U32{kZelPropertyIsTiltShiftLens}, (Word(layout_.flags + 2u) & 2) != 0);
-    Store(data_, F64{kZelPropertyLensTiltDistance}, distance);
+    Store(data_, prop::IsTiltShiftLens, (Word(layout_.flags + 2u) & 2) != 0);
+    Store(data_, prop::LensTiltDistance, distance);
   }
 
   void StoreExtensions() {
@@ -162,7 +158,7 @@ class LensInfo {
     if (Signed(kCounts / 2) > 0 &&
         BuildVignettingGainTableFromMakerNote(gains, record_.Part(kCounts), record_.Part(kVignettingCurve))) {
       StoreBytes(data_, kZelPropertyVignettingGains, gains.data(), sizeof gains);
-      Store(data_, U32{kZelPropertyHasVignettingCurve}, 1);
+      Store(data_, prop::HasVignettingCurve, 1);
     }
     StoreBytes(data_, kZelPropertyVignettingCenterShift, record_.Part(kCenterShift, 8));
 
@@ -189,8 +185,8 @@ class LensInfo {
       for (size_t i = 0; i < 8; ++i) area[i] = record_.GetOr<int32_t>(kExtension2 + 56 + 4 * i, 0);
       (void)data_.SetPropertyState(kZelPropertyLensCorrectionOffsets, 1);
       store(kZelPropertyLensCorrectionOffsets, area);
-      for (const F64 offset : {F64{kZelPropertyOpticalCenterOffsetX}, F64{kZelPropertyOpticalCenterOffsetY},
-                               F64{kZelPropertyCachedOpticalCenterX}, F64{kZelPropertyCachedOpticalCenterY}})
+      for (const Property<double> offset : {prop::OpticalCenterOffsetX, prop::OpticalCenterOffsetY,
+                                            prop::CachedOpticalCenterX, prop::CachedOpticalCenterY})
         Store(data_, offset, 0);
     }
     store(kZelPropertyLensExtensionFlag, flag);
@@ -208,8 +204,8 @@ class LensInfo {
 }  // namespace
 
 ZelLensGeometry DecodeLensInfoRecord(CZelPropertyContainer& data, ByteView record, bool isOldCompact) {
-  Store(data, F64{kZelPropertyVignettingWeight}, 1.0);
-  Store(data, U32{kZelPropertyHasVignettingCurve}, 0);
+  Store(data, prop::VignettingWeight, 1.0);
+  Store(data, prop::HasVignettingCurve, 0);
   (void)data.SetPropertyState(kZelPropertyLensCorrectionOffsets, 0);
   const auto version = record.GetOr<uint16_t>(0, 0);
   const Layout* layout = LayoutOf(version);

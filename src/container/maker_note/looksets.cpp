@@ -23,7 +23,7 @@ constexpr bool IsBuiltIn(uint32_t lookset) { return lookset >= 0x81 && lookset <
 
 void StoreStandardAsShot(MakerNote& note) {
   StoreAsShotLookset(note, kLooksetStandard);
-  Store(note.data, U32{kZelPropertyLooksetID}, kLooksetAsShot);
+  Store(note.data, prop::LooksetID, kLooksetAsShot);
 }
 
 // The word of three that belongs to the user slot of the shot.
@@ -53,7 +53,7 @@ using PresetDecoder = std::optional<PresetGrids> (*)(ByteView, uint32_t, uint32_
 
 void TakePresetGrids(MakerNote& note, ByteView block, PresetDecoder decode) {
   const uint32_t slot = IsKnownNestedSlot(note.looksetID) ? note.looksetID : kNone;
-  const uint32_t style = note.data.GetOr(U32{kZelPropertyNestedLooksetBaseID}, kNone);
+  const uint32_t style = note.data.GetOr(prop::NestedLooksetBaseID, kNone);
   const auto grids = decode(block, slot, style, note.modelID, {});
   if (!grids) {
     StoreAsShotLookset(note, kLooksetStandard);
@@ -87,20 +87,20 @@ void TakeUserPreset(MakerNote& note, ByteView block) {
 }  // namespace
 
 void StoreAsShotLookset(MakerNote& note, uint32_t lookset) {
-  Store(note.data, U32{kZelPropertyAsShotLooksetID}, lookset);
-  Store(note.data, U32{kZelPropertyRecordedLooksetID}, lookset);
+  Store(note.data, prop::AsShotLooksetID, lookset);
+  Store(note.data, prop::RecordedLooksetID, lookset);
 }
 
 void TakeUserLooksetBase(MakerNote& note) {
   if (note.Tag(0x4008).size() / 2 != 3) return;
   const uint32_t base = SlotWord(note, 0x4008);
-  Store(note.data, U32{kZelPropertyUserLooksetBaseID}, IsKnownNestedSlot(base) || IsBuiltIn(base) ? base : kNone);
+  Store(note.data, prop::UserLooksetBaseID, IsKnownNestedSlot(base) || IsBuiltIn(base) ? base : kNone);
 }
 
 void TakeNestedLooksetBase(MakerNote& note) {
   if (note.Tag(0x4009).size() / 2 != 3) return;
   const uint32_t base = SlotWord(note, 0x4009);
-  Store(note.data, U32{kZelPropertyNestedLooksetBaseID}, IsBuiltIn(base) ? base : kNone);
+  Store(note.data, prop::NestedLooksetBaseID, IsBuiltIn(base) ? base : kNone);
 }
 
 void TakePresetBlock(MakerNote& note) {
@@ -121,52 +121,48 @@ void TakeLargePresetBlock(MakerNote& note) {
   if (IsUserSlot(note.looksetID) && (version == 0x2000000D || version == 0x2000000E))
     note.looksetID = block.Get<uint16_t>(8);
   if (IsNestedSlot(note.looksetID)) TakePresetGrids(note, block, DecodeLargeMakerNotePresets);
-  if (const auto lookset = block.TryGet<int16_t>(0x13440))
-    Store(note.data, Property<int16_t>{kZelPropertyAsShotLooksetOverride}, *lookset);
+  if (const auto lookset = block.TryGet<int16_t>(0x13440)) Store(note.data, prop::AsShotLooksetOverride, *lookset);
 }
 
 void TakeMovieLooksetDetails(MakerNote& note) {
   if (note.setter.kind != kZelFileKind_RAWMovie) return;
   CZelPropertyContainer& data = note.data;
   double strength = 0, fineness = 0, threshold = 0;
-  const uint32_t lookset =
-      note.combinedShot ? kLooksetStandard : data.GetOr(U32{kZelPropertyAsShotLooksetID}, kLooksetStandard);
+  const uint32_t lookset = note.combinedShot ? kLooksetStandard : data.GetOr(prop::AsShotLooksetID, kLooksetStandard);
   ZelGetLooksetDefaultDetailParams(note.modelID, lookset, 0, &strength, &fineness, &threshold);
-  Store(data, Property<double>{kZelPropertySharpnessFineness}, fineness);
-  Store(data, Property<double>{kZelPropertySharpnessThreshold}, threshold);
+  Store(data, prop::SharpnessFineness, fineness);
+  Store(data, prop::SharpnessThreshold, threshold);
   if (!note.combinedShot) return;
 
   (void)data.ResetProperty(kZelPropertyAsShotAutoBrightnessOn);
   (void)data.ResetProperty(kZelPropertyAutoBrightness);
-  Store(data, U32{kZelPropertyRecordedHighlightRangeMode}, 1);
-  Store(data, U32{kZelPropertyHighlightRangeMode}, 2);
+  Store(data, prop::RecordedHighlightRangeMode, 1);
+  Store(data, prop::HighlightRangeMode, 2);
   StoreAsShotLookset(note, kLooksetStandard);
-  Store(data, Property<double>{kZelPropertyLooksetContrast}, 0);
-  Store(data, Property<double>{kZelPropertyLooksetColor1}, 0);
-  Store(data, Property<double>{kZelPropertyLooksetColor2}, 0);
-  Store(data, Property<double>{kZelPropertySharpnessStrength}, strength);
-  Store(data, U32{kZelPropertyAsShotMonochromeFilter}, 0);
-  Store(data, U32{kZelPropertyAsShotMonochromeToning}, 0);
+  Store(data, prop::LooksetContrast, 0);
+  Store(data, prop::LooksetColor1, 0);
+  Store(data, prop::LooksetColor2, 0);
+  Store(data, prop::SharpnessStrength, strength);
+  Store(data, prop::AsShotMonochromeFilter, 0);
+  Store(data, prop::AsShotMonochromeToning, 0);
 }
 
 void TakeWhiteLevelBias(MakerNote& note) {
-  constexpr Property<double> kBias{kZelPropertyWhiteLevelBias};
   CZelPropertyContainer& data = note.data;
-  if (note.modelIndex > 99 && data.GetOr(Property<uint16_t>{kZelPropertyIsHDRShot}, 0) == 1) {
-    const double bias = note.modelIndex == 100 ? data.GetOr(kBias, 0) - 0.153 : note.hdrBias - 0.363;
-    Store(data, kBias, std::max(bias, 0.0));
+  if (note.modelIndex > 99 && data.GetOr(prop::IsHDRShot, 0) == 1) {
+    const double bias = note.modelIndex == 100 ? data.GetOr(prop::WhiteLevelBias, 0) - 0.153 : note.hdrBias - 0.363;
+    Store(data, prop::WhiteLevelBias, std::max(bias, 0.0));
   }
   const bool fromGain = note.modelID == 0x804 || note.modelID == 0x808 || note.modelID == 0x811;
-  if (!fromGain || data.GetOr(U32{kZelPropertyIsMultiFrameRaw}, 0) == 0) return;
+  if (!fromGain || data.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
   constexpr ZelWbRecord kNoRecord = {};
   const auto* stored = static_cast<const ZelWbRecord*>(data.GetValuePointer(kZelPropertyWhiteBalanceRecord));
   const ZelWbRecord& record = stored ? *stored : kNoRecord;
-  const double contrast = data.GetOr(Property<double>{kZelPropertyLooksetContrast}, 0);
-  const int32_t stops =
-      GainToExposureStops(data.GetOr(U32{kZelPropertyRecordedHighlightRangeMode}, 0), static_cast<int16_t>(contrast),
-                          data.GetOr(U32{kZelPropertyAsShotAutoBrightnessOn}, 0), note.Word(kCurveTail), record.sets[0],
-                          record.words972[0]);
-  Store(data, kBias, stops / 10000.0);
+  const double contrast = data.GetOr(prop::LooksetContrast, 0);
+  const int32_t stops = GainToExposureStops(data.GetOr(prop::RecordedHighlightRangeMode, 0),
+                                            static_cast<int16_t>(contrast), data.GetOr(prop::AsShotAutoBrightnessOn, 0),
+                                            note.Word(kCurveTail), record.sets[0], record.words972[0]);
+  Store(data, prop::WhiteLevelBias, stops / 10000.0);
 }
 
 }  // namespace zel

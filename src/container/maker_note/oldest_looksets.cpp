@@ -11,8 +11,6 @@ constexpr uint32_t kModels[] = {0x80000001, 0x80000167, 0x80000168, 0x80000170, 
                                 0x80000188, 0x80000189, 0x1140000,  0x1668000,  0x80000520, 0x80000560};
 constexpr uint32_t kLookset129 = 0x81, kLookset132 = 0x84, kLookset134 = 0x86;
 
-using Real = Property<double>;
-
 // A Lookset that the user set up in the camera: words of tag 0x4003, seven at most.
 struct UserSettings {
   double color1 = 0, color2 = 0;
@@ -42,13 +40,13 @@ void ForgetOldestValues(MakerNote& note) {
 void TakeOldestLooksets(MakerNote& note) {
   if (!std::ranges::count(kModels, note.modelID)) return;
   CZelPropertyContainer& data = note.data;
-  double contrast = data.GetOr(Real{kZelPropertyLooksetContrast}, 0);
-  double color1 = data.GetOr(Real{kZelPropertyLooksetColor1}, 0);
-  double color2 = data.GetOr(Real{kZelPropertyLooksetColor2}, 0);
-  double sharpness = data.GetOr(Real{kZelPropertySharpnessStrength}, 0);
-  const uint32_t monochrome = data.GetOr(U32{kZelPropertyAsShotMonochromeMode}, 0);
-  uint32_t filter = data.GetOr(U32{kZelPropertyAsShotMonochromeFilter}, 0);
-  uint32_t toning = data.GetOr(U32{kZelPropertyAsShotMonochromeToning}, 0);
+  double contrast = data.GetOr(prop::LooksetContrast, 0);
+  double color1 = data.GetOr(prop::LooksetColor1, 0);
+  double color2 = data.GetOr(prop::LooksetColor2, 0);
+  double sharpness = data.GetOr(prop::SharpnessStrength, 0);
+  const uint32_t monochrome = data.GetOr(prop::AsShotMonochromeMode, 0);
+  uint32_t filter = data.GetOr(prop::AsShotMonochromeFilter, 0);
+  uint32_t toning = data.GetOr(prop::AsShotMonochromeToning, 0);
   uint32_t lookset = 0xFFFFFFFF;
   bool shifted = false;  // steps count from another middle
 
@@ -63,7 +61,7 @@ void TakeOldestLooksets(MakerNote& note) {
         color1 = style == 2 ? -2 : 0;
         color2 = style == 3 ? 2 : style == 5 ? -2 : 0;
       }
-      Store(data, U32{kZelPropertyColorSpace}, style == 4 ? 2 : 1);
+      Store(data, prop::ColorSpace, style == 4 ? 2 : 1);
       break;
     case 3:
     case 4:
@@ -82,7 +80,7 @@ void TakeOldestLooksets(MakerNote& note) {
         const UserSettings user = ReadUserSettings(note.Tag(0x4003), style);
         color1 = user.color1;
         color2 = user.color2;
-        Store(data, U32{kZelPropertyColorSpace}, user.colorSpace);
+        Store(data, prop::ColorSpace, user.colorSpace);
       }
       [[fallthrough]];
     case 8:
@@ -101,14 +99,14 @@ void TakeOldestLooksets(MakerNote& note) {
     contrast -= 1;
     color2 -= 1;
   }
-  Store(data, U32{kZelPropertyAsShotLooksetID}, lookset);
-  Store(data, Real{kZelPropertyLooksetContrast}, contrast);
-  Store(data, Real{kZelPropertyLooksetColor1}, color1);
-  Store(data, Real{kZelPropertyLooksetColor2}, color2);
-  Store(data, Real{kZelPropertySharpnessStrength}, sharpness);
-  Store(data, U32{kZelPropertyAsShotMonochromeMode}, monochrome);
-  Store(data, U32{kZelPropertyAsShotMonochromeFilter}, filter);
-  Store(data, U32{kZelPropertyAsShotMonochromeToning}, toning);
+  Store(data, prop::AsShotLooksetID, lookset);
+  Store(data, prop::LooksetContrast, contrast);
+  Store(data, prop::LooksetColor1, color1);
+  Store(data, prop::LooksetColor2, color2);
+  Store(data, prop::SharpnessStrength, sharpness);
+  Store(data, prop::AsShotMonochromeMode, monochrome);
+  Store(data, prop::AsShotMonochromeFilter, filter);
+  Store(data, prop::AsShotMonochromeToning, toning);
 }
 
 }  // namespace zel

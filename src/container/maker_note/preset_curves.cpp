@@ -121,10 +121,8 @@ void TakeCurves(MakerNote& note, ByteView block, const CurveLayout& layout, bool
     for (uint32_t i = 0; i < 4; ++i) strengths[i] = block.Get<uint16_t>(layout.strengths + 2 * i);
     StoreBytes(note.data, kZelPropertyAsShotLooksetStrengths, strengths, sizeof strengths);
   }
-  if (layout.looksetOverride)
-    Store(note.data, Property<int16_t>{kZelPropertyAsShotLooksetOverride}, block.Get<int16_t>(layout.looksetOverride));
-  if (layout.whiteLevelBias)
-    Store(note.data, Property<double>{kZelPropertyWhiteLevelBias}, reader.TenThousandth(layout.whiteLevelBias));
+  if (layout.looksetOverride) Store(note.data, prop::AsShotLooksetOverride, block.Get<int16_t>(layout.looksetOverride));
+  if (layout.whiteLevelBias) Store(note.data, prop::WhiteLevelBias, reader.TenThousandth(layout.whiteLevelBias));
   note.hdrBias = reader.TenThousandth(layout.hdrBias);
 }
 

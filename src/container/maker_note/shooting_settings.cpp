@@ -49,25 +49,24 @@ void TakeShootingSettings(MakerNote& note) {
   const uint16_t variant = recorded(11), effect = recorded(40);
   uint32_t monochrome = variant == 6 || variant == 14 ? 1 : variant == 7 ? 2 : 0;
   monochrome = effect == 4 ? 2 : effect == 5 ? 1 : monochrome;
-  if (variant != kNoWord || effect != kNoWord) Store(note.data, U32{kZelPropertyAsShotMonochromeMode}, monochrome);
+  if (variant != kNoWord || effect != kNoWord) Store(note.data, prop::AsShotMonochromeMode, monochrome);
 
   if (const uint16_t mode = recorded(20); mode != kNoWord) {
     note.shootingMode = variant == 1 ? mode : (variant == kNoWord ? 0 : variant) | 0x8000;
-    Store(note.data, U32{kZelPropertyShootingMode}, note.shootingMode);
+    Store(note.data, prop::ShootingMode, note.shootingMode);
   }
   if (const auto lens = word(22)) note.lensID = *lens;
   if (const auto longest = word(23)) note.longFocalLength = *longest;
   if (const auto shortest = word(24)) {
     note.shortFocalLength = *shortest == note.longFocalLength ? 0 : *shortest;
-    Store(note.data, Property<uint16_t>{kZelPropertyShortestFocalLength}, note.shortFocalLength);
+    Store(note.data, prop::ShortestFocalLength, note.shortFocalLength);
   }
   if (const auto aperture = word(26)) {
     uint32_t numerator = 0, denominator = 1;
     LookupFNumber(&numerator, &denominator, *aperture);
-    Store(note.data, U32{kZelPropertyOpenFNumberTimesHundred}, numerator * 100 / denominator);
+    Store(note.data, prop::OpenFNumberTimesHundred, numerator * 100 / denominator);
   }
-  if (const uint16_t size = recorded(46); size != kNoWord)
-    Store(note.data, U32{kZelPropertyRecordingFormat}, size == 2 ? 20 : 1);
+  if (const uint16_t size = recorded(46); size != kNoWord) Store(note.data, prop::RecordingFormat, size == 2 ? 20 : 1);
 }
 
 void TakeBrightnessTargets(MakerNote& note) {
@@ -96,14 +95,14 @@ void TakeShotSettings(MakerNote& note) {
   const auto turns = words.TryGet<int16_t>(highBit ? 2 : 24);
   if (!turns) return;
   const int32_t recorded = ZelIsOtherIdSystemCameraModel(note.modelID) ? 0 : static_cast<uint16_t>(*turns) >> 8;
-  Store(note.data, I32{kZelPropertyAsShotQuarterTurns}, highBit ? *turns : recorded);
+  Store(note.data, prop::AsShotQuarterTurns, highBit ? *turns : recorded);
 }
 
 void TakeRotation(MakerNote& note) {
   const auto degrees = note.Tag(0x0016).TryGet<uint32_t>(0);
   if (!degrees) return;
   const bool known = *degrees == 90 || *degrees == 180 || *degrees == 270;
-  Store(note.data, U32{kZelPropertyAsShotQuarterTurns}, known ? *degrees / 90 : 0);
+  Store(note.data, prop::AsShotQuarterTurns, known ? *degrees / 90 : 0);
 }
 
 void TakeWord001D(MakerNote& note) {
@@ -140,7 +139,7 @@ void TakeFileSettings(MakerNote& note) {
 
   if (const auto custom = words.TryGet<uint16_t>(2 * 8);
       custom && (note.modelID == 0x80000001 || note.modelID == 0x80000167))
-    Store(note.data, U32{kZelPropertyMakerNote0099Entry202}, *custom);
+    Store(note.data, prop::MakerNote0099Entry202, *custom);
   // Only one of the two shifts is in use.
   const uint16_t selector = words.GetOr<uint16_t>(2 * 9, 0);
   if (selector == 1) note.temperatureOffset = words.GetOr<int16_t>(2 * 12, 0);
@@ -164,15 +163,15 @@ void TakeProcessingSettings(MakerNote& note) {
     note.looksetID = *lookset;
     const bool known = (*lookset >= 0x21 && *lookset <= 0x23) || (*lookset >= 0x81 && *lookset <= 0x88);
     StoreAsShotLookset(note, known ? *lookset : 0xFFFFFFFF);
-    Store(note.data, U32{kZelPropertyLooksetID}, kLooksetAsShot);
+    Store(note.data, prop::LooksetID, kLooksetAsShot);
   }
   if (const auto shift = words.TryGet<int16_t>(2 * 12))
-    Store(note.data, I32{kZelPropertyAsShotTemperatureShift}, *shift + note.temperatureOffset);
+    Store(note.data, prop::AsShotTemperatureShift, *shift + note.temperatureOffset);
   if (const auto shift = words.TryGet<int16_t>(2 * 13))
-    Store(note.data, I32{kZelPropertyAsShotTintShift}, *shift + note.tintOffset);
+    Store(note.data, prop::AsShotTintShift, *shift + note.tintOffset);
   if (const auto edit = words.TryGet<uint16_t>(2 * 17)) {
     note.colorEdited = *edit != kNoWord;
-    Store(note.data, U32{kZelPropertyHasColorEdit}, note.colorEdited);
+    Store(note.data, prop::HasColorEdit, note.colorEdited);
   }
 }
 
@@ -196,8 +195,8 @@ void TakeWhiteBalanceShift(MakerNote& note) {
       if (set(pair1)) tint = *pair1;
     }
   }
-  Store(note.data, I32{kZelPropertyAsShotTemperatureShift}, temperature);
-  Store(note.data, I32{kZelPropertyAsShotTintShift}, tint);
+  Store(note.data, prop::AsShotTemperatureShift, temperature);
+  Store(note.data, prop::AsShotTintShift, tint);
 }
 
 void TakeSeriesMark(MakerNote& note) {
@@ -211,14 +210,13 @@ void TakeLightingSettings(MakerNote& note) {
   const uint32_t index = note.modelIndex;
   const bool tellsRange = (index >= 41 && index <= 87 && index != 60 && index != 74) || index >= 90;
   if (const auto strength = longs.TryGet<uint32_t>(4 * 2))
-    Store(note.data, U32{kZelPropertyAutoBrightness}, AutoBrightnessOf(*strength));
+    Store(note.data, prop::AutoBrightness, AutoBrightnessOf(*strength));
   if (!tellsRange) return;
   if (const auto range = longs.TryGet<uint32_t>(4 * 3)) {
-    Store(note.data, U32{kZelPropertyRecordedHighlightRangeMode}, *range);
-    Store(note.data, U32{kZelPropertyHighlightRangeMode}, *range == 1 || *range == 2 ? 2 : 1);
+    Store(note.data, prop::RecordedHighlightRangeMode, *range);
+    Store(note.data, prop::HighlightRangeMode, *range == 1 || *range == 2 ? 2 : 1);
   }
-  if (const auto custom = longs.TryGet<uint32_t>(4 * 5))
-    Store(note.data, U32{kZelPropertyMakerNote0099Entry202}, *custom);
+  if (const auto custom = longs.TryGet<uint32_t>(4 * 5)) Store(note.data, prop::MakerNote0099Entry202, *custom);
 }
 
 void TakeCorrectionSwitches(MakerNote& note) {
@@ -228,32 +226,32 @@ void TakeCorrectionSwitches(MakerNote& note) {
   const auto isOne = [longs](size_t index) { return longs.GetOr<uint32_t>(4 * index, 0) == 1; };
   if (const auto word = longs.TryGet<uint32_t>(4 * 1);
       word && (std::ranges::count(kModels, note.modelID) || ZelIsRecentCompactModel(note.modelID)))
-    Store(note.data, U32{kZelPropertyMakerNote4016Word1}, *word);
-  if (longs.Holds(4 * 4, 4)) Store(note.data, U32{kZelPropertyAsShotAutoBrightnessOn}, isOne(4));
-  Store(note.data, U32{kZelPropertyAsShotRestorationOn}, isOne(9));
+    Store(note.data, prop::MakerNote4016Word1, *word);
+  if (longs.Holds(4 * 4, 4)) Store(note.data, prop::AsShotAutoBrightnessOn, isOne(4));
+  Store(note.data, prop::AsShotRestorationOn, isOne(9));
 }
 
 void TakeGamutSettings(MakerNote& note) {
   const ByteView longs = note.Tag(0x4026);
-  const auto take = [&](size_t index, U32 property, auto valueOf) {
+  const auto take = [&](size_t index, auto property, auto valueOf) {
     const uint32_t value = longs.GetOr<uint32_t>(4 * index, kNoLong);
     if (value != kNoLong) Store(note.data, property, valueOf(value));
   };
   const auto same = [](uint32_t value) { return value; };
-  take(6, U32{kZelPropertyAsShotGamutValue1}, same);
-  take(7, U32{kZelPropertyAsShotGamutValue2}, same);
-  take(8, U32{kZelPropertyAsShotGamutValue3}, same);
-  take(9, U32{kZelPropertyAsShotGamutMatrixCode}, [](uint32_t v) -> uint32_t { return v == 1 ? 0x51 : 0x50; });
-  take(10, U32{kZelPropertyAsShotGamutColorSpace}, [](uint32_t v) -> uint32_t { return v == 1 ? 2 : 1; });
-  take(11, U32{kZelPropertyAsShotUseGamutTable}, [](uint32_t v) -> uint32_t { return v == 1; });
+  take(6, prop::AsShotGamutValue1, same);
+  take(7, prop::AsShotGamutValue2, same);
+  take(8, prop::AsShotGamutValue3, same);
+  take(9, prop::AsShotGamutMatrixCode, [](uint32_t v) -> uint32_t { return v == 1 ? 0x51 : 0x50; });
+  take(10, prop::AsShotGamutColorSpace, [](uint32_t v) -> uint32_t { return v == 1 ? 2 : 1; });
+  take(11, prop::AsShotUseGamutTable, [](uint32_t v) -> uint32_t { return v == 1; });
   note.combinedShot = longs.GetOr<uint32_t>(4 * 11, kNoLong) == 1;
 }
 
 void TakeFrameSeries(MakerNote& note) {
   const ByteView longs = note.Tag(0x403F);
   if (longs.GetOr<uint32_t>(4 * 2, 0) == 0) return;
-  Store(note.data, U32{kZelPropertyDefaultFrameIndex}, longs.Get<uint32_t>(4 * 1));
-  Store(note.data, U32{kZelPropertyIsMultiFrameRaw}, 1);
+  Store(note.data, prop::DefaultFrameIndex, longs.Get<uint32_t>(4 * 1));
+  Store(note.data, prop::IsMultiFrameRaw, 1);
 }
 
 void TakeUserData(MakerNote& note) {
@@ -263,7 +261,7 @@ void TakeUserData(MakerNote& note) {
 
 void TakeFixedLensDistance(MakerNote& note) {
   if (!ZelIsSystemCameraModel(note.modelID))
-    Store(note.data, U32{kZelPropertyRecordedSubjectDistance}, note.Word(kSubjectDistance));
+    Store(note.data, prop::RecordedSubjectDistance, note.Word(kSubjectDistance));
 }
 
 }  // namespace zel

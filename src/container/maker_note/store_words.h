@@ -4,13 +4,9 @@
 #include <span>
 
 #include "container/store.h"
+#include "property/looksets.h"
 
 namespace zel {
-
-using I32 = Property<int32_t>;
-
-inline constexpr uint32_t kLooksetAsShot = 240;  // stands for the Lookset that the camera recorded
-inline constexpr uint32_t kLooksetStandard = 129;
 
 // How a 16-bit element is stored.
 enum class Form : uint8_t { Word, Signed, IsOne, NotZero, Real, SignedReal, SignedTenths };

@@ -13,29 +13,25 @@ using namespace zel;
 
 namespace {
 
-using F64 = Property<double>;
-
 double Radians(double degrees) { return degrees / 180 * std::numbers::pi; }
 
-uint32_t WidthOf(CZelPropertyContainer& data) {
-  return data.GetOr(ImageArea{kZelPropertyFullImageArea}, {}).validWidth;
-}
+uint32_t WidthOf(CZelPropertyContainer& data) { return data.GetOr(prop::FullImageArea, {}).validWidth; }
 
 // The width of the picture to which recorded sizes belong; 0 was never recorded.
 uint32_t ReferenceWidth(CZelPropertyContainer& data, uint32_t width) {
-  const uint32_t reference = data.GetOr(U32{kZelPropertyPixelPitchReferenceWidth}, 0);
+  const uint32_t reference = data.GetOr(prop::PixelPitchReferenceWidth, 0);
   return reference != 0 ? reference : width;
 }
 
 void ApplyOverrides(CZelPropertyContainer& data, const ZelLensDebugSettings& settings) {
-  const auto apply = [&data](F64 property, double value) {
+  const auto apply = [&data](Property<double> property, double value) {
     if (value != 0) Store(data, property, value);
   };
-  apply(F64{kZelPropertyLensShift}, settings.tsLensShift);
-  apply(F64{kZelPropertyLensTilt}, settings.tsLensTilt);
-  apply(F64{kZelPropertyLensRotation}, settings.tsLensAllRevo);
-  apply(F64{kZelPropertyLensTiltRotation}, settings.tsLensTsRevo);
-  if (settings.tsLensEnable) Store(data, U32{kZelPropertyIsTiltShiftLens}, 1);
+  apply(prop::LensShift, settings.tsLensShift);
+  apply(prop::LensTilt, settings.tsLensTilt);
+  apply(prop::LensRotation, settings.tsLensAllRevo);
+  apply(prop::LensTiltRotation, settings.tsLensTsRevo);
+  if (settings.tsLensEnable) Store(data, prop::IsTiltShiftLens, 1);
 }
 
 }  // namespace
@@ -56,21 +52,20 @@ double TiltShiftAberrationAmount(double radius, uint32_t lensId) {
 void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
   if (const auto settings = ActiveLensDebugSettings()) ApplyOverrides(data, *settings);
   double x = 0, y = 0;
-  if (data.GetOr(U32{kZelPropertyIsTiltShiftLens}, 0) == 1) {
-    uint32_t pitch = data.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0);
+  if (data.GetOr(prop::IsTiltShiftLens, 0) == 1) {
+    uint32_t pitch = data.GetOr(prop::RecordedPixelPitch, 0);
     const uint32_t width = WidthOf(data);
-    if (width != 0 && data.GetOr(U32{kZelPropertyIsSmallRaw}, 0) != 0)
+    if (width != 0 && data.GetOr(prop::IsSmallRaw, 0) != 0)
       pitch = static_cast<uint32_t>(uint64_t{ReferenceWidth(data, width)} * pitch / width);
 
-    const double shift = data.GetOr(F64{kZelPropertyLensShift}, 0), tilt = data.GetOr(F64{kZelPropertyLensTilt}, 0);
-    const double rotation = data.GetOr(F64{kZelPropertyLensRotation}, 0);
-    const double across = Radians(data.GetOr(F64{kZelPropertyLensTiltRotation}, 0) + rotation + 90);
-    const double moved = std::tan(Radians(tilt)) * data.GetOr(F64{kZelPropertyLensTiltDistance}, 0);
+    const double shift = data.GetOr(prop::LensShift, 0), tilt = data.GetOr(prop::LensTilt, 0);
+    const double rotation = data.GetOr(prop::LensRotation, 0);
+    const double across = Radians(data.GetOr(prop::LensTiltRotation, 0) + rotation + 90);
+    const double moved = std::tan(Radians(tilt)) * data.GetOr(prop::LensTiltDistance, 0);
     const double centerX = std::sin(across) * moved + std::sin(Radians(rotation)) * shift;
     const double centerY = std::cos(across) * moved + std::cos(Radians(rotation)) * shift;
 
-    const double amount =
-        TiltShiftAberrationAmount(std::hypot(centerX, centerY), data.GetOr(U32{kZelPropertyLensID}, 0));
+    const double amount = TiltShiftAberrationAmount(std::hypot(centerX, centerY), data.GetOr(prop::LensID, 0));
     ZelLensParam param = {};
     (void)data.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof param, &param);
     param.chromaticAberrationValue = ToInt(amount);
@@ -81,8 +76,8 @@ void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
       y = -centerY * kNanometres / pitch;
     }
   }
-  Store(data, F64{kZelPropertyOpticalCenterOffsetX}, x);
-  Store(data, F64{kZelPropertyOpticalCenterOffsetY}, y);
+  Store(data, prop::OpticalCenterOffsetX, x);
+  Store(data, prop::OpticalCenterOffsetY, y);
   // What was worked out from the old offsets no longer holds.
   for (const ZelPropertyID id : {kZelPropertyCachedOpticalCenterX, kZelPropertyCachedOpticalCenterY})
     (void)data.SetPropertyState(id, 0);
@@ -94,7 +89,7 @@ void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor) {
   const uint32_t width = WidthOf(data);
   if (data.GetPropertyState(kZelPropertyLensCorrectionOffsets, &state) != kZelError_None || state != 1 ||
       data.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof area, area) != kZelError_None ||
-      data.GetOr(U32{kZelPropertyRawSizeIndex}, 0) == 0 || width == 0)
+      data.GetOr(prop::RawSizeIndex, 0) == 0 || width == 0)
     return;
   const double scale = static_cast<double>(width) / ReferenceWidth(data, width) * factor;
   for (int32_t& value : area) value = ToInt(value * scale);

@@ -42,11 +42,11 @@ double WeighVignettingByLens(uint32_t lensId, ZelLensParam& param, CZelPropertyC
   const uint32_t weight = WeightOf(lensId);
   ScaleVignettingAmount(&param.vignettingValue, weight);
   const double ratio = weight / 100.0;
-  Store(data, Property<double>{kZelPropertyVignettingWeight}, ratio);
+  Store(data, prop::VignettingWeight, ratio);
   return ratio;
 }
 
 void WeighVignettingByModel(CZelPropertyContainer& data, ZelLensParam& param) {
-  const uint32_t index = GetModelIndex(data.GetOr(U32{kZelPropertyModelID}, 0));
+  const uint32_t index = GetModelIndex(data.GetOr(prop::ModelID, 0));
   if (index == 46 || index == 57 || index == 64) ScaleVignettingAmount(&param.vignettingValue, 65);
 }

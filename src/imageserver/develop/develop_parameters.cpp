@@ -23,17 +23,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using I32 = Property<int32_t>;
-using F64 = Property<double>;
-
-constexpr U32 kHDRMode{kZelPropertyHDRMode};
-constexpr U32 kColorSpace{kZelPropertyColorSpace};
-constexpr U32 kLooksetID{kZelPropertyLooksetID};
-constexpr U32 kRawSizeCode{kZelPropertyRawSizeCode};
-constexpr U32 kLinearTone{kZelPropertyLinearTone};
-constexpr F64 kExposure{kZelPropertyExposureCompensation};
-
 constexpr uint32_t kCloudImage = 0x10001;
 constexpr uint32_t kNone = 0xFFFFFFFF;
 
@@ -58,7 +47,8 @@ void ClearLevelMarks(CZelPropertyContainer* recipe) {
     std::memcpy(place + offset, &plain, sizeof plain);
   };
   clear(kZelPropertyLevelRecord, 0);
-  clear(ZelLooksetPropertyId(static_cast<int32_t>(recipe->GetOr(kLooksetID, kNone))), offsetof(ZelPresetBlock, levels));
+  clear(ZelLooksetPropertyId(static_cast<int32_t>(recipe->GetOr(prop::LooksetID, kNone))),
+        offsetof(ZelPresetBlock, levels));
 }
 
 // For a picture that lies ready in the file only what follows it everywhere counts.
@@ -111,7 +101,7 @@ class Builder {
     T value{};
     if (run_->Get(property, &value) == kZelError_None) SetOff(property, value);
   }
-  void SwitchOffAutoBrightness() { SetOff(U32{kZelPropertyAutoBrightness}, kNone); }
+  void SwitchOffAutoBrightness() { SetOff(prop::AutoBrightness, kNone); }
   uint32_t StateOf(ZelPropertyID id) const {
     uint32_t state = 0;
     return run_->GetPropertyState(id, &state) == kZelError_None ? state : 0;
@@ -171,23 +161,23 @@ void Builder::MakeRun(const ZelLayers& layers) {
 // The planes at the end of a package count only for a plain develop of the whole picture.
 void Builder::ApplyPackage() {
   if (!s.package || StateOf(kZelPropertyPackagePlanes) == 0) return;
-  const bool usable = r.cloudImageMode != kCloudImage && run_->GetOr(U32{kZelPropertyPackageBlockLength}, 0) != 0 &&
+  const bool usable = r.cloudImageMode != kCloudImage && run_->GetOr(prop::PackageBlockLength, 0) != 0 &&
                       r.ratio == kZelProcessRatio_Full && r.source == kZelImageSrc_FullView &&
                       sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
                       r.developQuality != 1;
-  if (!usable) SetOff(F64{kZelPropertyPackagePlanes}, 0.0);
+  if (!usable) SetOff(prop::PackagePlanes, 0.0);
 }
 
 void Builder::ApplyLimitedMode() {
   const auto system = ZelGetSystemRecipeObject();
-  const bool limited = (system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0) || s.limitedMode != 0;
-  gamutShot_ = run_->GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0;
-  gamutTable_ = limited && gamutShot_ && run_->GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0;
+  const bool limited = (system && system->GetOr(prop::SystemLimitedMode, 0) != 0) || s.limitedMode != 0;
+  gamutShot_ = run_->GetOr(prop::AsShotUseGamutTable, 0) != 0;
+  gamutTable_ = limited && gamutShot_ && run_->GetOr(prop::UseGamutTable, 0) != 0;
   if (r.cloudImageMode == kCloudImage) {
-    Set(U32{kZelPropertyWhiteBalanceMode}, 23);
-    Set(F64{kZelPropertyTintShift}, 0.0);
-    Set(F64{kZelPropertyTemperatureShift}, 0.0);
-    SetOff(F64{kZelPropertyVignettingCorrection}, 0.0);
+    Set(prop::WhiteBalanceMode, 23);
+    Set(prop::TintShift, 0.0);
+    Set(prop::TemperatureShift, 0.0);
+    SetOff(prop::VignettingCorrection, 0.0);
   }
   if (!limited) return;
   const ZelLayers layers = run_->layers();
@@ -198,11 +188,11 @@ void Builder::ApplyLimitedMode() {
     if (!gamutShot_) ResetFeatureC4Settings(*layer);
     if (gamutTable_) ResetPresetSettings(*layer);
   }
-  const bool hdr = run_->GetOr(kHDRMode, 0) != 0;
-  const I32 white = hdr ? I32{kZelPropertyHDRWhiteLevel} : I32{kZelPropertyStandardWhiteLevel};
-  const I32 clip = hdr ? I32{kZelPropertyHDRClipLevel} : I32{kZelPropertyStandardClipLevel};
-  (void)layers.parse->Set(I32{kZelPropertyWhiteLevel}, run_->GetOr(white, 4095));
-  (void)layers.parse->Set(I32{kZelPropertyClipLevel}, run_->GetOr(clip, 4095));
+  const bool hdr = run_->GetOr(prop::HDRMode, 0) != 0;
+  const Property<int32_t> white = hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel;
+  const Property<int32_t> clip = hdr ? prop::HDRClipLevel : prop::StandardClipLevel;
+  (void)layers.parse->Set(prop::WhiteLevel, run_->GetOr(white, 4095));
+  (void)layers.parse->Set(prop::ClipLevel, run_->GetOr(clip, 4095));
 }
 
 // Colours are clicked on a picture without the curves and colours of the host.
@@ -213,7 +203,7 @@ void Builder::ApplyClick() {
   InitToneCurveSet(&curves);
   (void)captured->GetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves);
   (void)run_->SetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves);
-  for (const F64 property : {F64{kZelPropertyHueRotation}, F64{kZelPropertySaturation}}) {
+  for (const Property<double> property : {prop::HueRotation, prop::Saturation}) {
     double value = 0;
     if (captured->Get(property, &value) == kZelError_None) Set(property, value);
   }
@@ -224,59 +214,59 @@ void Builder::ApplyClick() {
 
 // The preset in use hands its settings over to those that the steps read.
 void Builder::ApplyLookset() {
-  lookset_ = run_->GetOr(kLooksetID, kNone);
+  lookset_ = run_->GetOr(prop::LooksetID, kNone);
   if (!s.offersLookset135 && lookset_ == 135) {
     lookset_ = 129;
-    Set(kLooksetID, lookset_);
+    Set(prop::LooksetID, lookset_);
   }
   ZelPresetBlock block{};
   block.levels = kZelDefaultPresetLevels;
   const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(lookset_));
   if (place != 0 && ReadRecord(*run_, place, &block)) {
-    Set(U32{kZelPropertyLinearTone}, block.linearTone);
-    Set(U32{kZelPropertyMonochromeToning}, block.toning);
-    Set(U32{kZelPropertyMonochromeFilter}, block.filter);
-    Set(F64{kZelPropertyLooksetContrast}, block.contrast);
-    Set(F64{kZelPropertyLooksetColor1}, block.color1);
-    Set(F64{kZelPropertyLooksetColor2}, block.color2);
-    Set(F64{kZelPropertySharpnessStrength}, block.sharpnessStrength);
-    Set(F64{kZelPropertySharpnessFineness}, block.sharpnessFineness);
-    Set(F64{kZelPropertySharpnessThreshold}, block.sharpnessThreshold);
-    Set(F64{kZelPropertyOutputSharpness}, block.outputSharpness);
-    Set(F64{kZelPropertyShadow}, block.shadow);
-    Set(F64{kZelPropertyHighlight}, block.highlight);
+    Set(prop::LinearTone, block.linearTone);
+    Set(prop::MonochromeToning, block.toning);
+    Set(prop::MonochromeFilter, block.filter);
+    Set(prop::LooksetContrast, block.contrast);
+    Set(prop::LooksetColor1, block.color1);
+    Set(prop::LooksetColor2, block.color2);
+    Set(prop::SharpnessStrength, block.sharpnessStrength);
+    Set(prop::SharpnessFineness, block.sharpnessFineness);
+    Set(prop::SharpnessThreshold, block.sharpnessThreshold);
+    Set(prop::OutputSharpness, block.outputSharpness);
+    Set(prop::Shadow, block.shadow);
+    Set(prop::Highlight, block.highlight);
     ZelLevelRecord levels{};
     (void)ReadRecord(*run_, kZelPropertyLevelRecord, &levels);
     levels.levels = block.levels;
     levels.levels.bitDepth = PlainBitDepth(block.levels.bitDepth);
     (void)run_->SetPropertyData(kZelPropertyRunLevelRecord, 0, sizeof levels, &levels);
-    if (run_->GetOr(kHDRMode, 0) != 0) {
+    if (run_->GetOr(prop::HDRMode, 0) != 0) {
       levels.levels.level4 = 0.0;
       levels.levels.level5 = 16383.0;
-      Set(kColorSpace, 1);
+      Set(prop::ColorSpace, 1);
     }
     (void)run_->SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, &levels);
   }
-  if (raw_ && run_->GetOr(U32{kZelPropertySharpnessMode}, 0) == 1 && StateOf(kZelPropertySharpnessMode) == 0) {
-    Set(U32{kZelPropertySharpnessMode}, 1);
+  if (raw_ && run_->GetOr(prop::SharpnessMode, 0) == 1 && StateOf(kZelPropertySharpnessMode) == 0) {
+    Set(prop::SharpnessMode, 1);
     (void)run_->SetPropertyState(kZelPropertySharpnessMode, 1);
-    Set(F64{kZelPropertySharpnessStrength}, 0.0);
+    Set(prop::SharpnessStrength, 0.0);
   }
   if (s.fileKind == kZelFileKind_HEIF) {
-    Set(kHDRMode, 1);
-    Set(kColorSpace, 1);
+    Set(prop::HDRMode, 1);
+    Set(prop::ColorSpace, 1);
   }
 }
 
 void Builder::ApplyModelRules() {
   if (raw_) {
-    if (run_->GetOr(kHDRMode, 0) != 0) {
-      const bool keeps = index_ < 100 && RecordedLookset(lookset_) == 129 &&
-                         s.parse->GetOr(U32{kZelPropertyCachedKeepCorrectionsInHDR}, 0) == 1;
+    if (run_->GetOr(prop::HDRMode, 0) != 0) {
+      const bool keeps =
+          index_ < 100 && RecordedLookset(lookset_) == 129 && s.parse->GetOr(prop::CachedKeepCorrectionsInHDR, 0) == 1;
       if (!keeps) {
         SwitchOffAutoBrightness();
-        SwitchOff(U32{kZelPropertyColorMoireReduction});
-        if (index_ >= 100) Set(Property<int16_t>{kZelPropertyToneCurveRow}, 0);
+        SwitchOff(prop::ColorMoireReduction);
+        if (index_ >= 100) Set(prop::ToneCurveRow, 0);
       }
     }
     const bool scalesRamps = !ZelIsModelInListD(model_) && (ZelIsHighBitSystemCameraModel(model_) ||
@@ -288,29 +278,29 @@ void Builder::ApplyModelRules() {
       if (!older) levels.levels.white = 65532.0;
       if (older || scalesRamps) (void)run_->SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, &levels);
     }
-    Set(U32{kZelPropertyRunScalesHighlightRamps}, scalesRamps);
+    Set(prop::RunScalesHighlightRamps, scalesRamps);
   }
   const bool first = r.level == kZelProcessLV_1st;
   if (sequence_ == kZelProcessSequenceType_ExpComposite) {
-    if (!first) Set(kExposure, 0.0);
-    if (!first || (raw_ && index_ >= 90 && !ZelIsGen100GroupModel(model_))) SwitchOff(U32{kZelPropertyAutoBrightness});
+    if (!first) Set(prop::ExposureCompensation, 0.0);
+    if (!first || (raw_ && index_ >= 90 && !ZelIsGen100GroupModel(model_))) SwitchOff(prop::AutoBrightness);
   } else if (sequence_ == kZelProcessSequenceType_HDRComposite) {
-    if (first) Set(kExposure, 0.0);
+    if (first) Set(prop::ExposureCompensation, 0.0);
     if (!first || (raw_ && index_ >= 90)) SwitchOffAutoBrightness();
   }
 }
 
 // Exposure becomes a matter of levels: steps know no exposure.
 void Builder::ApplyExposure() {
-  double exposure = run_->GetOr(kExposure, 0.0);
+  double exposure = run_->GetOr(prop::ExposureCompensation, 0.0);
   if (!std::isfinite(exposure)) exposure = 0;
-  const bool whiteBalanceOnly = run_->GetOr(U32{kZelPropertyWhiteBalanceOnly}, 0) != 0;
-  Set(F64{kZelPropertyRunExposure}, exposure);
+  const bool whiteBalanceOnly = run_->GetOr(prop::WhiteBalanceOnly, 0) != 0;
+  Set(prop::RunExposure, exposure);
   if (gamutTable_) return;
   const bool composite = sequence_ == kZelProcessSequenceType_ExpComposite;
-  if (gamutShot_ && (!composite || r.level == kZelProcessLV_1st)) Set(kExposure, exposure += 1.0);
+  if (gamutShot_ && (!composite || r.level == kZelProcessLV_1st)) Set(prop::ExposureCompensation, exposure += 1.0);
   if (composite || whiteBalanceOnly) return;
-  Set(kExposure, 0.0);
+  Set(prop::ExposureCompensation, 0.0);
   ZelLevelRecord record{};
   if (exposure == 0 || !ReadRecord(*run_, kZelPropertyLevelRecord, &record)) return;
   const double gain = std::exp2(-exposure);
@@ -323,10 +313,10 @@ void Builder::ApplyExposure() {
 void Builder::ApplyLensRestoration(bool enabled) {
   if (StateOf(kZelPropertyRestorationAmount) == 1) {
     if (enabled) {
-      SwitchOff(F64{kZelPropertyChromaticAberrationCorrection});
-      SetOff(U32{kZelPropertyDiffractionCorrection}, 0);
+      SwitchOff(prop::ChromaticAberrationCorrection);
+      SetOff(prop::DiffractionCorrection, 0);
     } else {
-      SwitchOff(F64{kZelPropertyRestorationAmount});
+      SwitchOff(prop::RestorationAmount);
       if (ZelGetSystemSettingF0522() != 0) (void)run_->SetPropertyState(kZelPropertyRestorationAmount, 1);
     }
   }
@@ -334,16 +324,15 @@ void Builder::ApplyLensRestoration(bool enabled) {
   uint16_t available = 0;
   if (ReadRecord(*run_, kZelPropertyLiraReferenceRecord, &reference))
     std::memcpy(&available, reference.data() + 270, sizeof available);
-  if (StateOf(kZelPropertyAutoBrightness) == 0 || available == 0) SetOff(U32{kZelPropertyUseLiraReference}, 0);
+  if (StateOf(kZelPropertyAutoBrightness) == 0 || available == 0) SetOff(prop::UseLiraReference, 0);
 }
 
 void Builder::ApplyLinearTone(bool asShotSelected) {
-  uint32_t linear = run_->GetOr(kLinearTone, 0);
-  if (s.asShotPreset && asShotSelected) Set(kLinearTone, linear = 0);
+  uint32_t linear = run_->GetOr(prop::LinearTone, 0);
+  if (s.asShotPreset && asShotSelected) Set(prop::LinearTone, linear = 0);
   s.process->SetRawStageSetting(linear);
   if (linear == 1) {
-    for (const F64 property : {F64{kZelPropertyLooksetContrast}, F64{kZelPropertyShadow}, F64{kZelPropertyHighlight}})
-      Set(property, 0.0);
+    for (const Property<double> property : {prop::LooksetContrast, prop::Shadow, prop::Highlight}) Set(property, 0.0);
     SwitchOffAutoBrightness();
   }
   if (ZelIsRawFileKind(s.fileKind) && s.highlightRange && ZelIsModelIndexAtLeast29Except30(model_))
@@ -351,17 +340,17 @@ void Builder::ApplyLinearTone(bool asShotSelected) {
 }
 
 void Builder::ApplyColourSpace() {
-  if (run_->GetOr(kColorSpace, kNone) == 0) Set(kColorSpace, run_->parseData()->GetOr(kColorSpace, 0));
-  if (s.rawSizeCode == 2 || s.rawSizeCode == 3) SetOff(F64{kZelPropertyRestorationAmount}, 0.0);
-  if (run_->GetOr(kRawSizeCode, 1) == 0 || !SupportsReducedRawSizes(s)) Set(kRawSizeCode, 1);
+  if (run_->GetOr(prop::ColorSpace, kNone) == 0) Set(prop::ColorSpace, run_->parseData()->GetOr(prop::ColorSpace, 0));
+  if (s.rawSizeCode == 2 || s.rawSizeCode == 3) SetOff(prop::RestorationAmount, 0.0);
+  if (run_->GetOr(prop::RawSizeCode, 1) == 0 || !SupportsReducedRawSizes(s)) Set(prop::RawSizeCode, 1);
 
-  uint32_t space = run_->GetOr(kColorSpace, kNone);
-  Set(I32{kZelPropertyRunColorSpace}, static_cast<int32_t>(space));
+  uint32_t space = run_->GetOr(prop::ColorSpace, kNone);
+  Set(prop::RunColorSpace, static_cast<int32_t>(space));
   bool wide = true, always = true;  // whether a wide space can be had; whether sRGB can be had beside it
   if (raw_) {
-    const uint32_t size = run_->GetOr(kRawSizeCode, 1);
+    const uint32_t size = run_->GetOr(prop::RawSizeCode, 1);
     if (s.fileKind == kZelFileKind_OR3 && size != 1)
-      (void)run_->processData()->Set(U32{kZelPropertyRunRawSizeScale}, ZelGetRawSizeScale256(size));
+      (void)run_->processData()->Set(prop::RunRawSizeScale, ZelGetRawSizeScale256(size));
     if (ZelIsEarlyGenerationModel(model_)) {
       always = lookset_ == 136;
     } else if (ZelIsHighBitSystemCameraModel(model_)) {
@@ -374,9 +363,9 @@ void Builder::ApplyColourSpace() {
   }
   if (!embedded_) {
     if (!wide) {
-      Set(kColorSpace, space = 1);
+      Set(prop::ColorSpace, space = 1);
     } else if (!always || space != 1) {
-      Set(kColorSpace, space = 2);
+      Set(prop::ColorSpace, space = 2);
     }
   }
   s.process->SetColorSpace(space);
@@ -431,7 +420,7 @@ ZelRef<CZelPropertyServer> Builder::Build() {
   ClearLevelMarks(layers.file);
   ClearLevelMarks(layers.memory);
   MakeRun(layers);
-  model_ = run_->GetOr(U32{kZelPropertyModelID}, 0);
+  model_ = run_->GetOr(prop::ModelID, 0);
   index_ = GetModelIndex(model_);
 
   ApplyPackage();
@@ -441,9 +430,9 @@ ZelRef<CZelPropertyServer> Builder::Build() {
   ApplyModelRules();
   ApplyExposure();
   ApplyLensRestoration(ZelIsCVXEnabled(settings, *s.parse));
-  ApplyLinearTone(settings.GetOr(kLooksetID, kNone) == 240);
+  ApplyLinearTone(settings.GetOr(prop::LooksetID, kNone) == 240);
   ApplyColourSpace();
-  if (r.hdrSubMode == 2 && !HasDevelopEdits(*run_)) (void)run_->processData()->Set(U32{kZelPropertyRunHDRFullScale}, 1);
+  if (r.hdrSubMode == 2 && !HasDevelopEdits(*run_)) (void)run_->processData()->Set(prop::RunHDRFullScale, 1);
   if (s.developable) Prepare();
   return std::move(run_);
 }
@@ -479,7 +468,7 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
     if (!isCaptured(static_cast<ZelPropertyID>(id))) return true;
 
   uint32_t moireState = 0;
-  if (settings.GetOr(U32{kZelPropertySharpnessMode}, 0) == 0) return false;
+  if (settings.GetOr(prop::SharpnessMode, 0) == 0) return false;
   if (settings.GetPropertyState(kZelPropertyColorMoireReduction, &moireState) == kZelError_None && moireState == 1)
     return false;
   if (!settings.HasValue(kZelPropertyPartAdjustmentState)) return false;

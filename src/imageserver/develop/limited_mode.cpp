@@ -16,16 +16,15 @@ void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID
 }  // namespace
 
 void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex) {
-  constexpr Property<uint32_t> kHDRMode{kZelPropertyHDRMode};
   constexpr uint32_t kFirstWithAllCorrections = 103;
   (void)layer.SetPropertyState(kZelPropertyColorMoireReduction, 0);
-  (void)layer.Set(Property<int16_t>{kZelPropertyToneCurveRow}, 0);
-  (void)layer.Set(Property<uint32_t>{kZelPropertyLinearTone}, 0);
+  (void)layer.Set(prop::ToneCurveRow, 0);
+  (void)layer.Set(prop::LinearTone, 0);
   (void)layer.SetPropertyState(kZelPropertyDiffractionCorrection, 0);
   (void)layer.SetPropertyState(kZelPropertyRestorationAmount, 0);
-  (void)layer.Set(Property<uint32_t>{kZelPropertyPurpleFringeCorrection}, 0);
+  (void)layer.Set(prop::PurpleFringeCorrection, 0);
   if (modelIndex < kFirstWithAllCorrections) {
-    (void)layer.Set(kHDRMode, 0);
+    (void)layer.Set(prop::HDRMode, 0);
     (void)layer.SetPropertyState(kZelPropertyDistortionCorrection, 0);
   }
   Reset(layer, {kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory, kZelPropertyDustDeleteActive,
@@ -33,7 +32,7 @@ void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uin
                 kZelPropertyShotSetting});
   ResetRange(layer, kZelPropertyPartAdjustmentHistory1, kZelPropertyPartAdjustmentHistory6);
   if (!withCurves) return;
-  (void)layer.Set(kHDRMode, 0);
+  (void)layer.Set(prop::HDRMode, 0);
   Reset(layer, {kZelPropertyHueRotation, kZelPropertySaturation, kZelPropertyToneCurveSet});
   ResetRange(layer, kZelPropertyColorAdjustRed, kZelPropertyColorAdjustMagenta);
 }

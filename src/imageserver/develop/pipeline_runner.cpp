@@ -83,7 +83,7 @@ class PipelineRun {
 
 void PipelineRun::Widen() {
   const bool laterPreview = ZelIsFastPreviewLaterLevel(r.sequence, r.level);
-  const uint32_t model = s.parse->GetOr(Property<uint32_t>{kZelPropertyModelKey}, s.modelID);
+  const uint32_t model = s.parse->GetOr(prop::ModelKey, s.modelID);
   if (!raw_ || !(laterPreview || (r.level != kZelProcessLV_1st && r.sequence == kZelProcessSequenceType_Normal &&
                                   !ZelIsLegacyEngineModel(model) && !ZelIsSystemCameraModel(model))))
     return;
@@ -104,9 +104,8 @@ void PipelineRun::ChooseSource() {
   const bool picture =
       s.fileKind == kZelFileKind_JPEG || s.fileKind == kZelFileKind_TIFF || s.fileKind == kZelFileKind_TIFF16;
   ZelImageAreaRecord thumbnail{}, main{};
-  constexpr Property<ZelImageAreaRecord> kThumbnail{kZelPropertyThumbnailImageArea}, kMain{kZelPropertyImageArea};
-  if (picture && s.parse->Get(kThumbnail, &thumbnail) == kZelError_None &&
-      s.parse->Get(kMain, &main) == kZelError_None && thumbnail.format == main.format &&
+  if (picture && s.parse->Get(prop::ThumbnailImageArea, &thumbnail) == kZelError_None &&
+      s.parse->Get(prop::ImageArea, &main) == kZelError_None && thumbnail.format == main.format &&
       thumbnail.offset == main.offset) {
     r.source = kZelImageSrc_FullView;
   } else {
@@ -155,8 +154,8 @@ ZelError PipelineRun::BuildParameters() {
   }
   if (CZelProcessData* process = run_->processData()) {
     if (wanted.cloudImageMode != 0)
-      (void)process->Set(Property<int32_t>{kZelPropertyRunCloudImageMode}, static_cast<int32_t>(wanted.cloudImageMode));
-    (void)process->Set(Property<int32_t>{kZelPropertyRunSIMDPriority}, static_cast<int32_t>(wanted.simdPriority));
+      (void)process->Set(prop::RunCloudImageMode, static_cast<int32_t>(wanted.cloudImageMode));
+    (void)process->Set(prop::RunSIMDPriority, static_cast<int32_t>(wanted.simdPriority));
     (void)process->SetPropertyData(kZelPropertyRunProcessingRecord, 0, sizeof wanted.reserved, wanted.reserved.data());
   }
   const bool laterComposite =
@@ -231,7 +230,6 @@ void PipelineRun::NarrowValidRect(CZelImage& image) const {
 
 ZelError PipelineRun::TakeResults(ZelError result, Image& output) {
   if (r.info->values.cloudImageMode == kCloudImage) return result;
-  constexpr Property<uint16_t> kDecodeFailed{kZelPropertyRunDecodeFailed};
   const LockScope scope(*s.lock);
   // A damaged preview or thumbnail, or a source that does not decode, says nothing against the settings of the photo.
   if (result == kZelError_NotAnImage && r.source == kZelImageSrc_FullView && decodedBefore_) {
@@ -239,7 +237,7 @@ ZelError PipelineRun::TakeResults(ZelError result, Image& output) {
     s.CleanUpParseData();
   }
   if (result != kZelError_None) {
-    if (s.process && run_->GetOr(kDecodeFailed, 0) == 1) (void)s.process->Set(kDecodeFailed, 1);
+    if (s.process && run_->GetOr(prop::RunDecodeFailed, 0) == 1) (void)s.process->Set(prop::RunDecodeFailed, 1);
   } else if (r.sequence == kZelProcessSequenceType_CVX) {
     if (const auto* analysis = run_->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
       (void)s.memory->SetPropertyData(kZelPropertyRestorationAnalysis, 0, 0, analysis);

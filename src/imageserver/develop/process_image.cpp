@@ -28,12 +28,12 @@ bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.widt
 ZelRef<CZelRecipe> WithoutGeometry(const CZelRecipe& memory) {
   const ZelRef<CZelObject> copy = memory.Clone();
   auto recipe = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
-  (void)recipe->Set(Property<double>{kZelPropertyFineRotation}, 0);
-  (void)recipe->Set(Property<int32_t>{kZelPropertyOrientation}, 0);
-  (void)recipe->Set(Property<double>{kZelPropertyDistortionCorrection}, 0);
+  (void)recipe->Set(prop::FineRotation, 0);
+  (void)recipe->Set(prop::Orientation, 0);
+  (void)recipe->Set(prop::DistortionCorrection, 0);
   (void)recipe->SetPropertyState(kZelPropertyDistortionCorrection, 0);
-  (void)recipe->Set(Property<double>{kZelPropertyFocalLengthOverrideFraction}, 0);
-  (void)recipe->Set(Property<uint32_t>{kZelPropertyDistortionMode}, 0);
+  (void)recipe->Set(prop::FocalLengthOverrideFraction, 0);
+  (void)recipe->Set(prop::DistortionMode, 0);
   recipe->SetModified(false);
   return recipe;
 }
@@ -154,8 +154,7 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
   {
     const LockScope scope(*s.lock);
     ZelImageAreaRecord area{};
-    if (const ZelError error = s.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area);
-        error != kZelError_None)
+    if (const ZelError error = s.parse->Get(prop::ImageArea, &area); error != kZelError_None)
       return kZelError_NotAnImage;
     decode.outputSize = {area.validWidth, area.validHeight};
     decode.rect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)};
@@ -193,9 +192,9 @@ bool ImageRequest::NeedsRestoration() {
   CZelCombinedRecipe view(LayersOf(s, request_));
   uint32_t state = 0;
   if (view.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state == 0 ||
-      view.GetOr(Property<double>{kZelPropertyRestorationAmount}, 0) == 0 || !ZelIsCVXEnabled(view, *s.parse))
+      view.GetOr(prop::RestorationAmount, 0) == 0 || !ZelIsCVXEnabled(view, *s.parse))
     return false;
-  return s.fileKind != kZelFileKind_OR3 || view.GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1) == 1;
+  return s.fileKind != kZelFileKind_OR3 || view.GetOr(prop::RawSizeCode, 1) == 1;
 }
 
 ZelError ImageRequest::Restore(const ProgressTarget& progress, Image& restored) {
@@ -216,7 +215,7 @@ ZelError ImageRequest::Restore(const ProgressTarget& progress, Image& restored) 
     const ZelLayers layers = LayersOf(s, request_);
     CZelCombinedRecipe view(layers);
     ZelImageAreaRecord area{};
-    Check(s.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area));
+    Check(s.parse->Get(prop::ImageArea, &area));
     restore.outputSize = {area.validWidth, area.validHeight};
     restore.rect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)};
     if (!IsSame(SizeOf(request_.rect), FullViewSize(layers))) {
@@ -312,9 +311,8 @@ bool HasPicture(CZelImageServer& server) {
   const LockScope scope(*server.lock);
   if (server.developable && server.parse->HasValue(kZelPropertyImageArea)) return true;
   ZelImageAreaRecord thumbnail{};
-  return server.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyThumbnailImageArea}, &thumbnail) ==
-             kZelError_None &&
-         thumbnail.present != 0 && thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
+  return server.parse->Get(prop::ThumbnailImageArea, &thumbnail) == kZelError_None && thumbnail.present != 0 &&
+         thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
 }
 
 ZelError Process(CZelImageServer& server, ZelDevelopRequest request, CZelProcessImageInfo* info, Image& output) {

@@ -20,32 +20,22 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
-
-constexpr U32 kOrientation{kZelPropertyOrientation};
-constexpr U32 kColorSpace{kZelPropertyColorSpace};
-constexpr U32 kHDRMode{kZelPropertyHDRMode};
-constexpr U32 kRawSizeCode{kZelPropertyRawSizeCode};
-constexpr U32 kExposureBase{kZelPropertyExposureBase};
-
-constexpr F64 kZeroDoubles[] = {F64{kZelPropertyExposureCompensation},
-                                F64{kZelPropertyLooksetContrast},
-                                F64{kZelPropertyLooksetColor1},
-                                F64{kZelPropertyLooksetColor2},
-                                F64{kZelPropertyShadow},
-                                F64{kZelPropertyHighlight},
-                                F64{kZelPropertySharpnessThreshold},
-                                F64{kZelPropertyToneCurveBrightness},
-                                F64{kZelPropertyToneCurveContrast},
-                                F64{kZelPropertyLuminanceNoiseReduction},
-                                F64{kZelPropertyChrominanceNoiseReduction},
-                                F64{kZelPropertyOutputSharpness},
-                                F64{kZelPropertyUnused20502},
-                                F64{kZelPropertyHueRotation}};
-constexpr U32 kZeroWords[] = {U32{kZelPropertyUnused10201}, U32{kZelPropertyLinearTone},
-                              U32{kZelPropertyMonochromeToning}, U32{kZelPropertyMonochromeFilter},
-                              U32{kZelPropertyCopyStampActive}};
+constexpr Property<double> kZeroDoubles[] = {prop::ExposureCompensation,
+                                             prop::LooksetContrast,
+                                             prop::LooksetColor1,
+                                             prop::LooksetColor2,
+                                             prop::Shadow,
+                                             prop::Highlight,
+                                             prop::SharpnessThreshold,
+                                             prop::ToneCurveBrightness,
+                                             prop::ToneCurveContrast,
+                                             prop::LuminanceNoiseReduction,
+                                             prop::ChrominanceNoiseReduction,
+                                             prop::OutputSharpness,
+                                             prop::Unused20502,
+                                             prop::HueRotation};
+constexpr Property<uint32_t> kZeroWords[] = {prop::Unused10201, prop::LinearTone, prop::MonochromeToning,
+                                             prop::MonochromeFilter, prop::CopyStampActive};
 
 // The settings of the library that pictures of this kind can take over.
 ZelRef<CZelRecipe> LibrarySettings(const CZelImageServer& s) {
@@ -92,7 +82,7 @@ class Setup {
   void MakeDefaults();
   void TakeLibrarySettings();
   bool ShotSettingCounts() const {
-    const uint32_t iso = parse_ ? parse_->GetOr(U32{kZelPropertyISOSpeed}, 100) : 100;
+    const uint32_t iso = parse_ ? parse_->GetOr(prop::ISOSpeed, 100) : 100;
     return ZelIsGen100GroupKind7Shot(s.modelID, iso, s.fileKind, s.package);
   }
 
@@ -114,18 +104,18 @@ class Setup {
 };
 
 void Setup::SetGeometry() {
-  Set(kOrientation, 0);
-  Set(U32{kZelPropertyPendingRotation}, 0);
-  Set(F64{kZelPropertyFineRotation}, 0.0);
+  Set(prop::Orientation, 0);
+  Set(prop::PendingRotation, 0);
+  Set(prop::FineRotation, 0.0);
   if (!SupportsReducedRawSizes(s)) return;
   const auto system = ZelGetSystemRecipeObject();
-  Set(kRawSizeCode, system ? system->GetOr(kRawSizeCode, 1) : 1);
+  Set(prop::RawSizeCode, system ? system->GetOr(prop::RawSizeCode, 1) : 1);
 }
 
 void Setup::SetColourSpace() {
   uint32_t space = 1;
   if (parse_) {
-    space = parse_->GetOr(kColorSpace, 1);
+    space = parse_->GetOr(prop::ColorSpace, 1);
     uint32_t type = 0, size = 0;
     const void* profile = parse_->GetValuePointer(kZelPropertyICCProfileData);
     auto* manager = CZelColorProfileManager::GetExisting();
@@ -133,45 +123,45 @@ void Setup::SetColourSpace() {
         size != 0)
       if (const int32_t known = manager->IdentifyWorkingSpace(profile, size); known >= 0) {
         space = static_cast<uint32_t>(known);
-        (void)parse_->Set(kColorSpace, space);
+        (void)parse_->Set(prop::ColorSpace, space);
       }
-    (void)parse_->Set(U32{kZelPropertySourceColorSpace}, space);
+    (void)parse_->Set(prop::SourceColorSpace, space);
   }
-  Set(kColorSpace, space);
+  Set(prop::ColorSpace, space);
 }
 
 void Setup::SetHDRMode() {
   hdr_ = s.fileKind == kZelFileKind_HEIF;
-  Set(kHDRMode, hdr_);
+  Set(prop::HDRMode, hdr_);
   if (!raw_) return;
   if (parse_) {
-    hdr_ = parse_->GetOr(Property<uint16_t>{kZelPropertyIsHDRShot}, 0) == 1;
-    (void)to_.Set(kHDRMode, hdr_);
-    if (hdr_) Set(kRawSizeCode, 1);
+    hdr_ = parse_->GetOr(prop::IsHDRShot, 0) == 1;
+    (void)to_.Set(prop::HDRMode, hdr_);
+    if (hdr_) Set(prop::RawSizeCode, 1);
   }
-  if (ShotSettingCounts()) Set(U32{kZelPropertyShotSetting}, 0);
+  if (ShotSettingCounts()) Set(prop::ShotSetting, 0);
   CZelCombinedRecipe view(s.layersWithoutProcess());
-  if (view.GetOr(U32{kZelPropertyShotSetting}, 0) != 0) Set(kRawSizeCode, 1);
+  if (view.GetOr(prop::ShotSetting, 0) != 0) Set(prop::RawSizeCode, 1);
   std::array<uint8_t, 274> reference{};
   uint16_t available = 0;
   if (parse_ && ZelIsModelIndexAtLeast102(s.modelID) &&
       ReadRecord(*parse_, kZelPropertyLiraReferenceRecord, &reference))
     std::memcpy(&available, reference.data() + 270, sizeof available);
-  if (available != 0) Set(U32{kZelPropertyUseLiraReference}, 0);
+  if (available != 0) Set(prop::UseLiraReference, 0);
 }
 
 void Setup::SetLevels() {
-  Set(U32{kZelPropertyWhiteBalanceMode}, 255);
+  Set(prop::WhiteBalanceMode, 255);
   double temperature = 5200.0;
   if (parse_) {
-    const double recorded = parse_->GetOr(F64{kZelPropertyColorTemperature}, temperature);
+    const double recorded = parse_->GetOr(prop::ColorTemperature, temperature);
     if (recorded >= 2000 && recorded <= 10000) temperature = recorded;
   }
-  Set(F64{kZelPropertyColorTemperature}, temperature);
+  Set(prop::ColorTemperature, temperature);
   const auto shift = [this](Property<int32_t> id) { return parse_ ? parse_->GetOr(id, 0) : 0; };
-  Set(F64{kZelPropertyTintShift}, shift(Property<int32_t>{kZelPropertyAsShotTintShift}));
-  Set(F64{kZelPropertyTemperatureShift}, shift(Property<int32_t>{kZelPropertyAsShotTemperatureShift}));
-  Set(U32{kZelPropertyLooksetID}, 129);
+  Set(prop::TintShift, shift(prop::AsShotTintShift));
+  Set(prop::TemperatureShift, shift(prop::AsShotTemperatureShift));
+  Set(prop::LooksetID, 129);
 
   ZelLevelRecord levels{};
   levels.levels = kZelDefaultPresetLevels;
@@ -188,8 +178,8 @@ void Setup::SetLevels() {
     base = LoadAs<uint32_t>(curve.data() + 1092);
   }
   if (parse_) {
-    (void)parse_->Set(kExposureBase, base);
-    const double bias = parse_->GetOr(F64{kZelPropertyWhiteLevelBias}, 0.0);
+    (void)parse_->Set(prop::ExposureBase, base);
+    const double bias = parse_->GetOr(prop::WhiteLevelBias, 0.0);
     if (bias != 0) {
       levels.levels.white *= std::exp2(bias);
       modelLevels.levels.level1 = levels.levels.level1;
@@ -202,18 +192,18 @@ void Setup::SetLevels() {
 }
 
 void Setup::SetUsualValues() {
-  for (const F64 property : kZeroDoubles) Set(property, 0.0);
-  for (const U32 property : kZeroWords) Set(property, 0);
-  Set(F64{kZelPropertySharpnessStrength}, 3.0);
-  Set(F64{kZelPropertySharpnessFineness}, 2.0);
-  Set(F64{kZelPropertySaturation}, 100.0);
-  Set(U32{kZelPropertySharpnessMode}, raw_);
-  Set(Property<uint64_t>{kZelPropertyUnused20501}, 1);
-  Set(U32{kZelPropertyColorMoireReduction}, 2);
+  for (const Property<double> property : kZeroDoubles) Set(property, 0.0);
+  for (const Property<uint32_t> property : kZeroWords) Set(property, 0);
+  Set(prop::SharpnessStrength, 3.0);
+  Set(prop::SharpnessFineness, 2.0);
+  Set(prop::Saturation, 100.0);
+  Set(prop::SharpnessMode, raw_);
+  Set(prop::Unused20501, 1);
+  Set(prop::ColorMoireReduction, 2);
   SetState(kZelPropertyColorMoireReduction, 0);
-  Set(U32{kZelPropertyDustDeleteActive}, 0);
+  Set(prop::DustDeleteActive, 0);
   SetState(kZelPropertyDustDeleteActive, 0);
-  if (s.package) Set(F64{kZelPropertyPackagePlanes}, 0.0);
+  if (s.package) Set(prop::PackagePlanes, 0.0);
 
   ZelToneCurveSet curves;
   InitToneCurveSet(&curves);
@@ -230,10 +220,10 @@ void Setup::SetUsualValues() {
   uint32_t aspect = 0;
   std::array<double, 2> ratio{1.5, 1.0};
   if (parse_ && parse_->HasValue(kZelPropertyAspectSetting) && parse_->HasValue(kZelPropertyAspectRatio)) {
-    aspect = parse_->GetOr(U32{kZelPropertyAspectSetting}, aspect);
+    aspect = parse_->GetOr(prop::AspectSetting, aspect);
     (void)ReadRecord(*parse_, kZelPropertyAspectRatio, &ratio);
   }
-  Set(U32{kZelPropertyAspectSetting}, aspect);
+  Set(prop::AspectSetting, aspect);
   SetRecord(kZelPropertyAspectRatio, ratio);
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
@@ -244,12 +234,11 @@ void Setup::SetUsualValues() {
 
 void Setup::SetRecordedValues() {
   if (!parse_) return;
-  if (uint32_t on = 0; parse_->Get(U32{kZelPropertyAsShotAutoBrightnessOn}, &on) == kZelError_None) {
-    constexpr U32 kAutoBrightness{kZelPropertyAutoBrightness};
-    if (uint32_t mode = 0; parse_->Get(kAutoBrightness, &mode) == kZelError_None) Set(kAutoBrightness, mode);
+  if (uint32_t on = 0; parse_->Get(prop::AsShotAutoBrightnessOn, &on) == kZelError_None) {
+    if (uint32_t mode = 0; parse_->Get(prop::AutoBrightness, &mode) == kZelError_None) Set(prop::AutoBrightness, mode);
     SetState(kZelPropertyAutoBrightness, on == 1);
   }
-  for (const U32 property : {kColorSpace, kOrientation})
+  for (const Property<uint32_t> property : {prop::ColorSpace, prop::Orientation})
     if (uint32_t value = 0; parse_->Get(property, &value) == kZelError_None) Set(property, value);
 }
 
@@ -274,17 +263,17 @@ void Setup::TakeLibrarySettings() {
          {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertySharpnessStrength,
           kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold, kZelPropertyOutputSharpness})
       TruncatePropertyDouble(id, to_);
-  if (library->GetOr(kColorSpace, 1) == 0) Set(kColorSpace, parse_ ? parse_->GetOr(kColorSpace, 1) : 1);
+  if (library->GetOr(prop::ColorSpace, 1) == 0) Set(prop::ColorSpace, parse_ ? parse_->GetOr(prop::ColorSpace, 1) : 1);
 
   ZelPresetBlock block{};
   if (!library->HasValue(kZelPropertySharpnessMode) || !ReadRecord(to_, kZelPropertyPresetBlockAsShot, &block)) return;
-  const auto take = [&](F64 property, double& field) { field = library->GetOr(property, field); };
-  const uint32_t mode = library->GetOr(U32{kZelPropertySharpnessMode}, 0);
-  if (mode == 0) take(F64{kZelPropertyOutputSharpness}, block.outputSharpness);
+  const auto take = [&](Property<double> property, double& field) { field = library->GetOr(property, field); };
+  const uint32_t mode = library->GetOr(prop::SharpnessMode, 0);
+  if (mode == 0) take(prop::OutputSharpness, block.outputSharpness);
   if (mode == 1) {
-    take(F64{kZelPropertySharpnessStrength}, block.sharpnessStrength);
-    take(F64{kZelPropertySharpnessFineness}, block.sharpnessFineness);
-    take(F64{kZelPropertySharpnessThreshold}, block.sharpnessThreshold);
+    take(prop::SharpnessStrength, block.sharpnessStrength);
+    take(prop::SharpnessFineness, block.sharpnessFineness);
+    take(prop::SharpnessThreshold, block.sharpnessThreshold);
   }
   if (legacy)
     for (double* field :
@@ -313,22 +302,22 @@ void WriteDefaultLensSettings(CZelImageServer& server, CZelRecipe& recipe) {
     (void)recipe.SetDefaultPropertyData(property.id, 0, sizeof value, &value);
     if (state == 0) SetCapturedState(recipe, property.id, 0);
   };
-  set(F64{kZelPropertySubjectDistance}, 2.109375);
-  if (server.parse) set(F64{kZelPropertyFocalLengthOverride}, server.parse->GetOr(F64{kZelPropertyFocalLength}, 0.0));
-  set(F64{kZelPropertyVignettingCorrection}, 100.0, 0);
-  set(F64{kZelPropertyChromaticAberrationCorrection}, 100.0, 0);
-  set(U32{kZelPropertyPurpleFringeCorrection}, 0);
-  set(U32{kZelPropertyDiffractionCorrection}, 0);
-  set(F64{kZelPropertyDistortionCorrection}, 100.0, 0);
-  set(F64{kZelPropertyRestorationAmount}, 50.0, 0);
-  set(F64{kZelPropertyChromaticAberrationRed}, 0.0);
-  set(F64{kZelPropertyChromaticAberrationBlue}, 0.0);
-  set(U32{kZelPropertyDistortionMode}, 0, 0);
+  set(prop::SubjectDistance, 2.109375);
+  if (server.parse) set(prop::FocalLengthOverride, server.parse->GetOr(prop::FocalLength, 0.0));
+  set(prop::VignettingCorrection, 100.0, 0);
+  set(prop::ChromaticAberrationCorrection, 100.0, 0);
+  set(prop::PurpleFringeCorrection, 0);
+  set(prop::DiffractionCorrection, 0);
+  set(prop::DistortionCorrection, 100.0, 0);
+  set(prop::RestorationAmount, 50.0, 0);
+  set(prop::ChromaticAberrationRed, 0.0);
+  set(prop::ChromaticAberrationBlue, 0.0);
+  set(prop::DistortionMode, 0, 0);
 }
 
 void SetEmptyPartAdjustmentHistory(ZelPropertyID group, CZelParseData* parse, CZelRecipe& recipe) {
   ZelImageAreaRecord area{};
-  if (parse) (void)parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area);
+  if (parse) (void)parse->Get(prop::ImageArea, &area);
   const auto history = MakeZel<CZelPartAdjustmentHistoryData>(tagZelSize{area.validWidth, area.validHeight});
   (void)recipe.SetPropertyData(group, 0, 0, history.get());
 }

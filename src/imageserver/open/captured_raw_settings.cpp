@@ -15,16 +15,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using I32 = Property<int32_t>;
-using F64 = Property<double>;
-
-constexpr F64 kContrast{kZelPropertyLooksetContrast}, kColor1{kZelPropertyLooksetColor1},
-    kColor2{kZelPropertyLooksetColor2};
-constexpr F64 kStrength{kZelPropertySharpnessStrength}, kFineness{kZelPropertySharpnessFineness},
-    kThreshold{kZelPropertySharpnessThreshold}, kOutputSharpness{kZelPropertyOutputSharpness};
-constexpr U32 kToning{kZelPropertyMonochromeToning}, kFilter{kZelPropertyMonochromeFilter};
-
 bool ReadFrameCount(CZelParseData& parse, uint32_t* frames) {
   constexpr uint32_t kPlace = 6450 * 4;
   uint32_t type = 0, size = 0;
@@ -49,7 +39,7 @@ class RawSettings {
   void Run(bool hdr) {
     if (s.package) {
       SetCapturedState(to_, kZelPropertyPackagePlanes, 0);
-      (void)to_.Set(F64{kZelPropertyPackagePlanes}, 0.0);
+      (void)to_.Set(prop::PackagePlanes, 0.0);
     }
     if (legacy_)
       for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) (void)to_.ResetProperty(id);
@@ -57,7 +47,7 @@ class RawSettings {
     SetRecordedSettings();
     SetPresetBlocks();
     if (hdr) ApplyHdrModeToAtCaptureRecipe(s, 1);
-    CopyWhenPresent(U32{kZelPropertyWhiteBalanceMode}, U32{kZelPropertyWhiteBalanceMode});
+    CopyWhenPresent(prop::WhiteBalanceMode, prop::WhiteBalanceMode);
     SetDualPhotodiodeSettings();
     SetFrameSelection();
   }
@@ -107,43 +97,42 @@ class RawSettings {
 
 void RawSettings::SetMovieSettings() {
   const auto system = ZelGetSystemRecipeObject();
-  const bool limited = (system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0) || s.limitedMode != 0;
+  const bool limited = (system && system->GetOr(prop::SystemLimitedMode, 0) != 0) || s.limitedMode != 0;
   if (s.fileKind != kZelFileKind_RAWMovie || !limited) return;
-  if (const uint32_t gamut = parse_.GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0); gamut != 0) {
-    Set(U32{kZelPropertyUseGamutTable}, gamut);
-    Set(U32{kZelPropertyGamutColorSpace}, parse_.GetOr(U32{kZelPropertyAsShotGamutColorSpace}, 1));
-    Set(U32{kZelPropertyGamutMatrixCode},
-        static_cast<uint32_t>(parse_.GetOr(I32{kZelPropertyAsShotGamutMatrixCode}, 80)));
-    Set(F64{kZelPropertyGamutValue1}, parse_.GetOr(I32{kZelPropertyAsShotGamutValue1}, 0));
-    Set(F64{kZelPropertyGamutValue2}, parse_.GetOr(I32{kZelPropertyAsShotGamutValue2}, 0));
-    Set(F64{kZelPropertyGamutValue3}, parse_.GetOr(I32{kZelPropertyAsShotGamutValue3}, 0));
+  if (const uint32_t gamut = parse_.GetOr(prop::AsShotUseGamutTable, 0); gamut != 0) {
+    Set(prop::UseGamutTable, gamut);
+    Set(prop::GamutColorSpace, parse_.GetOr(prop::AsShotGamutColorSpace, 1));
+    Set(prop::GamutMatrixCode, static_cast<uint32_t>(parse_.GetOr(prop::AsShotGamutMatrixCode, 80)));
+    Set(prop::GamutValue1, parse_.GetOr(prop::AsShotGamutValue1, 0));
+    Set(prop::GamutValue2, parse_.GetOr(prop::AsShotGamutValue2, 0));
+    Set(prop::GamutValue3, parse_.GetOr(prop::AsShotGamutValue3, 0));
   } else {
     ResetFeatureC4Settings(to_);
   }
-  Set(U32{kZelPropertyLimitedModeSwitch}, 1);
-  Set(I32{kZelPropertyLimitedModeValue1}, 0);
-  Set(I32{kZelPropertyLimitedModeValue2}, 0);
-  Set(U32{kZelPropertyVignettingLocked}, 1);
-  Set(U32{kZelPropertyChromaticAberrationLocked}, 1);
+  Set(prop::LimitedModeSwitch, 1);
+  Set(prop::LimitedModeValue1, 0);
+  Set(prop::LimitedModeValue2, 0);
+  Set(prop::VignettingLocked, 1);
+  Set(prop::ChromaticAberrationLocked, 1);
   ResetEditsForDevelopMode(to_, false, index_);
 }
 
 void RawSettings::SetRecordedSettings() {
   PrepareLensData(s, ZelLensDataParts::All);
   if (double noise[2] = {}; AskModel(kZelPropertyModelNoiseReductionDefaults, &noise)) {
-    Set(F64{kZelPropertyLuminanceNoiseReduction}, noise[0]);
-    Set(F64{kZelPropertyChrominanceNoiseReduction}, noise[1]);
+    Set(prop::LuminanceNoiseReduction, noise[0]);
+    Set(prop::ChrominanceNoiseReduction, noise[1]);
   }
-  using I16 = Property<int16_t>;
-  CopyWhenPresent(I16{kZelPropertyAsShotToneCurveRow}, I16{kZelPropertyToneCurveRow});
-  CopyWhenPresent(U32{kZelPropertyLooksetID}, U32{kZelPropertyLooksetID});
-  if (parse_.GetOr(Property<uint16_t>{kZelPropertyAsShotCameraToneTables}, 0) != 0) {
-    (void)to_.Set(U32{kZelPropertyCameraToneTables}, 1);
+  CopyWhenPresent(prop::AsShotToneCurveRow, prop::ToneCurveRow);
+  CopyWhenPresent(prop::LooksetID, prop::LooksetID);
+  if (parse_.GetOr(prop::AsShotCameraToneTables, 0) != 0) {
+    (void)to_.Set(prop::CameraToneTables, 1);
     s.asShotPreset = true;
   }
-  for (const F64 property : {kContrast, kColor1, kColor2}) CopyWhenPresent(property, property);
-  CopyWhenPresent(U32{kZelPropertyAsShotMonochromeToning}, kToning);
-  CopyWhenPresent(U32{kZelPropertyAsShotMonochromeFilter}, kFilter);
+  for (const Property<double> property : {prop::LooksetContrast, prop::LooksetColor1, prop::LooksetColor2})
+    CopyWhenPresent(property, property);
+  CopyWhenPresent(prop::AsShotMonochromeToning, prop::MonochromeToning);
+  CopyWhenPresent(prop::AsShotMonochromeFilter, prop::MonochromeFilter);
   SetDetails();
 
   uint32_t type = 0, size = 0;
@@ -153,15 +142,17 @@ void RawSettings::SetRecordedSettings() {
 }
 
 void RawSettings::SetDetails() {
-  Set(U32{kZelPropertySharpnessMode}, 1);
-  if (CopyWhenPresent(kStrength, kStrength)) CopyWhenPresent(kStrength, kOutputSharpness);
-  double details[2] = {}, usual[2] = {to_.GetOr(kFineness, 2.0), to_.GetOr(kThreshold, 0.0)};
-  const bool first = parse_.Get(kFineness, &details[0]) == kZelError_None;
-  const bool second = parse_.Get(kThreshold, &details[1]) == kZelError_None;
+  Set(prop::SharpnessMode, 1);
+  if (CopyWhenPresent(prop::SharpnessStrength, prop::SharpnessStrength))
+    CopyWhenPresent(prop::SharpnessStrength, prop::OutputSharpness);
+  double details[2] = {},
+         usual[2] = {to_.GetOr(prop::SharpnessFineness, 2.0), to_.GetOr(prop::SharpnessThreshold, 0.0)};
+  const bool first = parse_.Get(prop::SharpnessFineness, &details[0]) == kZelError_None;
+  const bool second = parse_.Get(prop::SharpnessThreshold, &details[1]) == kZelError_None;
   const bool answered = (!first || !second) && AskModel(kZelPropertyModelSharpnessDefaults, &usual);
   if (!first && !second && !answered) return;
-  Set(kFineness, first ? details[0] : usual[0]);
-  Set(kThreshold, second ? details[1] : usual[1]);
+  Set(prop::SharpnessFineness, first ? details[0] : usual[0]);
+  Set(prop::SharpnessThreshold, second ? details[1] : usual[1]);
 }
 
 ZelPresetBlock RawSettings::TemplateBlock() {
@@ -188,24 +179,24 @@ void RawSettings::SetPresetBlocks() {
   const auto store = [this](ZelPropertyID id, const ZelPresetBlock& block) {
     (void)to_.SetDefaultPropertyData(id, 0, sizeof block, &block);
   };
-  const uint32_t model = parse_.GetOr(U32{kZelPropertyRecordedModelID}, s.modelID);
-  const uint32_t colorEdit = parse_.GetOr(U32{kZelPropertyHasColorEdit}, 0);
+  const uint32_t model = parse_.GetOr(prop::RecordedModelID, s.modelID);
+  const uint32_t colorEdit = parse_.GetOr(prop::HasColorEdit, 0);
   ZelPresetBlock standard{};
   for (const uint32_t lookset : {135u, 129u, 130u, 131u, 132u, 133u, 134u, 136u}) {
     const ZelPresetBlock block = BlockOf(lookset, empty, model, colorEdit);
     if (lookset == 129) standard = block;
     store(ZelLooksetPropertyId(static_cast<int32_t>(lookset)), block);
   }
-  uint32_t recorded = parse_.GetOr(U32{kZelPropertyLooksetID}, 0xFFFFFFFF);
-  if (recorded == 240) recorded = parse_.GetOr(U32{kZelPropertyAsShotLooksetID}, recorded);
+  uint32_t recorded = parse_.GetOr(prop::LooksetID, 0xFFFFFFFF);
+  if (recorded == 240) recorded = parse_.GetOr(prop::AsShotLooksetID, recorded);
   ZelPresetBlock user = empty;
   if (recorded >= 33 && recorded <= 35) {
-    user.contrast = to_.GetOr(kContrast, 0);
-    user.color1 = to_.GetOr(kColor1, 0);
-    user.color2 = to_.GetOr(kColor2, 0);
-    user.sharpnessStrength = user.outputSharpness = to_.GetOr(kStrength, 0);
-    user.sharpnessFineness = to_.GetOr(kFineness, 0);
-    user.sharpnessThreshold = to_.GetOr(kThreshold, 0);
+    user.contrast = to_.GetOr(prop::LooksetContrast, 0);
+    user.color1 = to_.GetOr(prop::LooksetColor1, 0);
+    user.color2 = to_.GetOr(prop::LooksetColor2, 0);
+    user.sharpnessStrength = user.outputSharpness = to_.GetOr(prop::SharpnessStrength, 0);
+    user.sharpnessFineness = to_.GetOr(prop::SharpnessFineness, 0);
+    user.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
   }
   store(kZelPropertyPresetBlockUser, user);
   store(kZelPropertyPresetBlockCustom, empty);
@@ -215,14 +206,14 @@ void RawSettings::SetPresetBlocks() {
 // The preset "as shot" holds what the camera was set to.
 void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& standard, uint32_t model,
                                uint32_t colorEdit) {
-  block.toning = to_.GetOr(kToning, 0);
-  block.filter = to_.GetOr(kFilter, 0);
-  block.contrast = to_.GetOr(kContrast, 0);
-  block.color1 = to_.GetOr(kColor1, 0);
-  block.color2 = to_.GetOr(kColor2, 0);
-  block.sharpnessStrength = block.outputSharpness = to_.GetOr(kStrength, 0);
-  block.sharpnessFineness = to_.GetOr(kFineness, 0);
-  block.sharpnessThreshold = to_.GetOr(kThreshold, 0);
+  block.toning = to_.GetOr(prop::MonochromeToning, 0);
+  block.filter = to_.GetOr(prop::MonochromeFilter, 0);
+  block.contrast = to_.GetOr(prop::LooksetContrast, 0);
+  block.color1 = to_.GetOr(prop::LooksetColor1, 0);
+  block.color2 = to_.GetOr(prop::LooksetColor2, 0);
+  block.sharpnessStrength = block.outputSharpness = to_.GetOr(prop::SharpnessStrength, 0);
+  block.sharpnessFineness = to_.GetOr(prop::SharpnessFineness, 0);
+  block.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
 
   // The first cameras recorded no details of their own.
   constexpr uint32_t kFirstWithDetails = 76;
@@ -234,35 +225,35 @@ void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& stand
     usualSettings = colorEdit != 1;
   }
   if (legacy_) {
-    if (uint32_t mode = 0; AskModel(kZelPropertySharpnessMode, &mode)) Set(U32{kZelPropertySharpnessMode}, mode);
+    if (uint32_t mode = 0; AskModel(kZelPropertySharpnessMode, &mode)) Set(prop::SharpnessMode, mode);
     TakeLegacyDetails(240, block);
-    Set(kOutputSharpness, block.outputSharpness);
-    Set(kStrength, block.sharpnessStrength);
-    Set(kFineness, block.sharpnessFineness);
-    Set(kThreshold, block.sharpnessThreshold);
+    Set(prop::OutputSharpness, block.outputSharpness);
+    Set(prop::SharpnessStrength, block.sharpnessStrength);
+    Set(prop::SharpnessFineness, block.sharpnessFineness);
+    Set(prop::SharpnessThreshold, block.sharpnessThreshold);
   }
   (void)to_.SetDefaultPropertyData(kZelPropertyPresetBlockAsShot, 0, sizeof block, &block);
   if (!usualSettings) return;
-  Set(kContrast, standard.contrast);
-  Set(kColor1, standard.color1);
-  Set(kColor2, standard.color2);
-  Set(kToning, standard.toning);
-  Set(kFilter, standard.filter);
+  Set(prop::LooksetContrast, standard.contrast);
+  Set(prop::LooksetColor1, standard.color1);
+  Set(prop::LooksetColor2, standard.color2);
+  Set(prop::MonochromeToning, standard.toning);
+  Set(prop::MonochromeFilter, standard.filter);
   if (legacy_) return;
-  Set(kOutputSharpness, standard.outputSharpness);
-  Set(kStrength, standard.sharpnessStrength);
-  Set(kFineness, standard.sharpnessFineness);
-  Set(kThreshold, standard.sharpnessThreshold);
+  Set(prop::OutputSharpness, standard.outputSharpness);
+  Set(prop::SharpnessStrength, standard.sharpnessStrength);
+  Set(prop::SharpnessFineness, standard.sharpnessFineness);
+  Set(prop::SharpnessThreshold, standard.sharpnessThreshold);
 }
 
 void RawSettings::SetDualPhotodiodeSettings() {
-  if (parse_.GetOr(U32{kZelPropertyHasDualPhotodiodeImage}, 0) == 0) return;
+  if (parse_.GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return;
   constexpr tagZelRect kWholePicture{-1, -1, 0, 0};
-  Set(F64{kZelPropertyDualPhotodiodeSharpening}, 0.0);
-  Set(F64{kZelPropertyDualPhotodiodeSharpeningLevel}, 5.0);
-  Set(F64{kZelPropertyDualPhotodiodeLevel}, 0.0);
-  Set(Property<tagZelRect>{kZelPropertyDualPhotodiodeLevelRegion}, kWholePicture);
-  Set(Property<tagZelRect>{kZelPropertyDualPhotodiodeRegion}, kWholePicture);
+  Set(prop::DualPhotodiodeSharpening, 0.0);
+  Set(prop::DualPhotodiodeSharpeningLevel, 5.0);
+  Set(prop::DualPhotodiodeLevel, 0.0);
+  Set(prop::DualPhotodiodeLevelRegion, kWholePicture);
+  Set(prop::DualPhotodiodeRegion, kWholePicture);
   for (const ZelPropertyID id :
        {kZelPropertyDualPhotodiodeSharpening, kZelPropertyDualPhotodiodeSharpeningLevel,
         kZelPropertyDualPhotodiodeLevel, kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion})
@@ -283,9 +274,8 @@ void RawSettings::SetFrameSelection() {
 
 std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& parse) {
   uint32_t frames = 0;
-  if (parse.GetOr(U32{kZelPropertyIsMultiFrameRaw}, 0) == 0 || !ReadFrameCount(parse, &frames) || frames == 0)
-    return std::nullopt;
-  const uint32_t selected = parse.GetOr(U32{kZelPropertyDefaultFrameIndex}, 0);
+  if (parse.GetOr(prop::IsMultiFrameRaw, 0) == 0 || !ReadFrameCount(parse, &frames) || frames == 0) return std::nullopt;
+  const uint32_t selected = parse.GetOr(prop::DefaultFrameIndex, 0);
   return std::array<uint32_t, 4>{frames, 0, frames - 1, std::min(selected, frames - 1)};
 }
 

@@ -12,9 +12,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using I32 = Property<int32_t>;
-
 bool IsOneOf(ZelPropertyID id, std::initializer_list<uint32_t> ids) {
   return std::find(ids.begin(), ids.end(), id) != ids.end();
 }
@@ -86,7 +83,7 @@ void SetupUnsupportedIds(CZelImageServer& s) {
     if (!s.newGeneration) add({kZelPropertyAutoBrightness});
     if (!s.lensFlag) add({kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
     if (s.smallRaw) addRestoration();
-    if (s.parse && s.parse->GetOr(I32{kZelPropertyHasLensData}, 0) == 0) addLensCorrections();
+    if (s.parse && s.parse->GetOr(prop::HasLensData, 0) == 0) addLensCorrections();
   } else {
     ids.assign(std::begin(kOnlyRawFiles), std::end(kOnlyRawFiles));
   }
@@ -103,7 +100,7 @@ bool IsInLimitedMode(const CZelImageServer& s) {
   if (!ZelIsRawFileKind(s.fileKind)) return false;
   if (s.limitedMode != 0) return true;
   const auto system = ZelGetSystemRecipeObject();
-  return system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0;
+  return system && system->GetOr(prop::SystemLimitedMode, 0) != 0;
 }
 
 bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state) {
@@ -140,7 +137,7 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
       constexpr uint32_t kWithoutData[] = {10, 13, 80, 81, 82, 94, 95, 124, 490};
       return word != 0 && code != 0 &&
              std::find(std::begin(kWithoutData), std::end(kWithoutData), code) == std::end(kWithoutData) &&
-             settings.GetOr(I32{kZelPropertyIsTiltShiftLens}, 0) == 0;
+             settings.GetOr(prop::IsTiltShiftLens, 0) == 0;
     }
     default:
       return true;
@@ -149,7 +146,7 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
 
 bool OffersHDRMode(const CZelImageServer& s) {
   return ZelIsRawFileKind(s.fileKind) && ZelIsModelInListB(s.modelID) && !s.smallRaw && s.parse &&
-         s.parse->GetOr(I32{kZelPropertyOffersHDRMode}, 0) != 0;
+         s.parse->GetOr(prop::OffersHDRMode, 0) != 0;
 }
 
 bool OffersDiffractionCorrection(const CZelImageServer& s) {

@@ -20,16 +20,7 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-
-constexpr U32 kFileKind{kZelPropertyFileKind};
-constexpr U32 kHDRMode{kZelPropertyHDRMode};
-constexpr U32 kLooksetID{kZelPropertyLooksetID};
-constexpr U32 kISOSpeed{kZelPropertyISOSpeed};
-constexpr Property<int32_t> kOffersHDRMode{kZelPropertyOffersHDRMode};
-constexpr Property<int32_t> kShotSetting{kZelPropertyShotSetting};
-
-uint32_t SystemValue(U32 property) {
+uint32_t SystemValue(Property<uint32_t> property) {
   const auto system = ZelGetSystemRecipeObject();
   return system ? system->GetOr(property, 0) : 0;
 }
@@ -66,7 +57,7 @@ ZelRef<CZelRecipe> RecipeWithSelection(ICZelPropertyContainer& settings, FrameSe
 // Null unless the settings select another frame than the one that was read.
 ZelRef<CZelRecipe> OtherFrame(const CZelImageServer& server) {
   if (!server.parse || !server.parse->HasValue(kZelPropertyParsedFrameIndex)) return nullptr;
-  const uint32_t frame = server.parse->GetOr(U32{kZelPropertyParsedFrameIndex}, 0);
+  const uint32_t frame = server.parse->GetOr(prop::ParsedFrameIndex, 0);
   CZelCombinedRecipe view(server.layers());
   for (const FrameSelection selection : kFrameSelections)
     if (SelectsOtherFrame(view, selection, frame)) return RecipeWithSelection(view, selection);
@@ -114,25 +105,23 @@ ZelError Reader::ReadMetadata(CZelRecipe* frame) {
 // A photo with several frames opens with the frame that was selected when it was saved, else with the camera's choice.
 void Reader::ReadStoredFrame() {
   CZelParseData& parse = *s.parse;
-  const uint32_t kind = parse.GetOr(kFileKind, 0);
+  const uint32_t kind = parse.GetOr(prop::FileKind, 0);
   const bool movie = kind == kZelFileKind_RAWMovie;
   if (!parse.HasValue(kZelPropertyParsedFrameIndex)) return;
-  if (movie ? SystemValue(U32{kZelPropertySystemLimitedMode}) != 0
-            : parse.GetOr(Property<int32_t>{kZelPropertyIsMultiFrameRaw}, 0) == 0)
-    return;
+  if (movie ? SystemValue(prop::SystemLimitedMode) != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
   auto stored = MakeZel<CZelRecipe>();
   if (ReadStoredRecipe(s, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   const FrameSelection selection = kFrameSelections[movie];
   if (!movie && !stored->HasValue(selection.id))
     if (const auto captured = CapturedFrameSelection(parse))
       (void)stored->SetPropertyData(selection.id, 0, sizeof *captured, captured->data());
-  if (!SelectsOtherFrame(*stored, selection, parse.GetOr(U32{kZelPropertyParsedFrameIndex}, 0))) return;
+  if (!SelectsOtherFrame(*stored, selection, parse.GetOr(prop::ParsedFrameIndex, 0))) return;
   const ZelError error = ReadMetadata(RecipeWithSelection(*stored, selection).get());
   if (error != kZelError_None && error != kZelError_NotSupported) throw CZelException(error);
 }
 
 void Reader::ApplyKind(uint32_t kindBefore) {
-  const uint32_t kind = s.parse->GetOr(kFileKind, kZelFileKind_Unknown);
+  const uint32_t kind = s.parse->GetOr(prop::FileKind, kZelFileKind_Unknown);
   if (kindBefore != kZelFileKind_Unknown && !ZelIsRawFileKind(kindBefore) && ZelIsRawFileKind(kind)) {
     // The name of the file told another kind, so the recipe has no room for the settings of a RAW file yet.
     auto recipe = MakeZel<CZelRecipe>();
@@ -144,47 +133,47 @@ void Reader::ApplyKind(uint32_t kindBefore) {
   }
   if (s.containerKind == s.fileKind || s.containerKind == kZelFileKind_Unknown) s.containerKind = kind;
   s.fileKind = kind;
-  s.modelID = s.parse->GetOr(U32{kZelPropertyModelID}, 0);
+  s.modelID = s.parse->GetOr(prop::ModelID, 0);
   s.memory->SetFileKind(kind);
 }
 
 void Reader::MakeModel() {
   if (!s.model) s.model = ZelCreateModelObject(ZelGetModelObjectKind(s.fileKind), s.modelID, s.stream.get());
   if (s.model) {
-    (void)s.parse->Set(Property<int32_t>{kZelPropertyIsLegacyEngineModel}, s.model->engineKind() == 2);
+    (void)s.parse->Set(prop::IsLegacyEngineModel, s.model->engineKind() == 2);
     return;
   }
   ZelImageAreaRecord thumbnail;
-  if (s.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyThumbnailImageArea}, &thumbnail) != kZelError_None) return;
+  if (s.parse->Get(prop::ThumbnailImageArea, &thumbnail) != kZelError_None) return;
   for (const ZelPropertyID id : {kZelPropertyImageArea, kZelPropertyFullImageArea, kZelPropertyReducedImageArea})
     (void)s.parse->SetPropertyData(id, 0, sizeof thumbnail, &thumbnail);
 }
 
 bool Reader::IsDevelopable() {
-  return s.model && !s.developSwitchedOff && s.parse->GetOr(U32{kZelPropertyDevelopForbidden}, 0) == 0 &&
-         s.parse->GetOr(Property<int32_t>{kZelPropertyIsMonochromeFrame}, 0) == 0;
+  return s.model && !s.developSwitchedOff && s.parse->GetOr(prop::DevelopForbidden, 0) == 0 &&
+         s.parse->GetOr(prop::IsMonochromeFrame, 0) == 0;
 }
 
 void Reader::LearnAboutModel() {
   CZelParseData& parse = *s.parse;
-  const auto flag = [&parse](U32 property) { return parse.GetOr(property, 0) != 0; };
+  const auto flag = [&parse](Property<uint32_t> property) { return parse.GetOr(property, 0) != 0; };
   s.highBitModel = s.highBitModel && ZelIsHighBitSystemCameraModel(s.modelID);
   s.systemModel = s.systemModel && ZelIsSystemCameraModel(s.modelID);
-  s.neutralColor = parse.GetOr(Property<int32_t>{kZelPropertyIsNeutralColor}, 0) != 0;
+  s.neutralColor = parse.GetOr(prop::IsNeutralColor, 0) != 0;
   const uint32_t index = GetModelIndex(s.modelID);
   s.newGeneration = !ZelIsRawFileKind(s.fileKind) || ZelIsModelIndexAtLeast23Or76(s.modelID);
-  s.smallRaw = flag(U32{kZelPropertyIsSmallRaw});
-  s.offersLookset135 = flag(U32{kZelPropertyOffersLookset135});
-  s.offersFineLookset = flag(U32{kZelPropertyOffersFineLookset});
-  s.offersWhiteBalance23 = flag(U32{kZelPropertyOffersWhiteBalance23});
-  s.offersDiffractionCorrection = flag(U32{kZelPropertyOffersDiffractionCorrection});
-  s.offersToneCurveRow = flag(U32{kZelPropertyOffersToneCurveRow});
-  s.highlightRange = parse.GetOr(Property<int32_t>{kZelPropertyHighlightRangeMode}, 0) == 2;
+  s.smallRaw = flag(prop::IsSmallRaw);
+  s.offersLookset135 = flag(prop::OffersLookset135);
+  s.offersFineLookset = flag(prop::OffersFineLookset);
+  s.offersWhiteBalance23 = flag(prop::OffersWhiteBalance23);
+  s.offersDiffractionCorrection = flag(prop::OffersDiffractionCorrection);
+  s.offersToneCurveRow = flag(prop::OffersToneCurveRow);
+  s.highlightRange = parse.GetOr(prop::HighlightRangeMode, 0) == 2;
   const bool highSensitivity =
-      index == 100 && s.fileKind == kZelFileKind_OR3 && !s.neutralColor && parse.GetOr(kISOSpeed, 0) >= 3200;
-  (void)parse.Set(Property<int32_t>{kZelPropertyIsHighSensitivityShot}, highSensitivity);
+      index == 100 && s.fileKind == kZelFileKind_OR3 && !s.neutralColor && parse.GetOr(prop::ISOSpeed, 0) >= 3200;
+  (void)parse.Set(prop::IsHighSensitivityShot, highSensitivity);
   (void)s.model->SetupParseData(parse);  // files of most kinds have nothing to add
-  (void)parse.Set(U32{kZelPropertyExposureBase}, 1200);
+  (void)parse.Set(prop::ExposureBase, 1200);
 }
 
 ZelError Reader::ReadFileRecipe() {
@@ -210,7 +199,7 @@ ZelError Reader::Read(CZelRecipe* frame) {
   if (!s.parse) s.parse = MakeZel<CZelParseData>();
   if (frame) s.process = nullptr;
   const uint32_t kindBefore = s.fileKind;
-  (void)s.parse->Set(Property<int32_t>{kZelPropertyFileKind}, static_cast<int32_t>(kindBefore));
+  (void)s.parse->Set(prop::FileKind, static_cast<int32_t>(kindBefore));
   const ZelError read = ReadMetadata(frame);
   if (read != kZelError_None && read != kZelError_NotSupported) return read;
   if (read == kZelError_None && !frame) ReadStoredFrame();
@@ -222,27 +211,26 @@ ZelError Reader::Read(CZelRecipe* frame) {
 
   ApplyKind(kindBefore);
   CZelParseData& parse = *s.parse;
-  s.rawSizes = s.fileKind == kZelFileKind_OR3 && parse.GetOr(U32{kZelPropertyLensDataFileID}, 0) == 7;
-  s.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(Property<int32_t>{kZelPropertyHasDualPhotodiodeImage}, 0));
-  if (parse.GetOr(Property<int32_t>{kZelPropertyIsMultiFrameRaw}, 0) != 0 || s.fileKind == kZelFileKind_RAWMovie)
-    s.shrinkImage = nullptr;
-  if (SystemValue(U32{kZelPropertyUseStoredLensEntry}) == 0) {
+  s.rawSizes = s.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == 7;
+  s.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
+  if (parse.GetOr(prop::IsMultiFrameRaw, 0) != 0 || s.fileKind == kZelFileKind_RAWMovie) s.shrinkImage = nullptr;
+  if (SystemValue(prop::UseStoredLensEntry) == 0) {
     std::array<uint8_t, 712> lens{};
     if (ReadRecord(parse, kZelPropertyLensEntry, &lens)) {
       StoreAs<uint16_t>(lens.data() + 708, 0);
       (void)WriteRecord(parse, kZelPropertyLensEntry, lens);
     }
   }
-  (void)parse.Set(U32{kZelPropertyCachedKeepCorrectionsInHDR}, SystemValue(U32{kZelPropertyKeepCorrectionsInHDR}));
+  (void)parse.Set(prop::CachedKeepCorrectionsInHDR, SystemValue(prop::KeepCorrectionsInHDR));
   if (s.fileKind == kZelFileKind_RAWMovie) {
-    (void)parse.Set(U32{kZelPropertyCachedSystemLimitedMode}, SystemValue(U32{kZelPropertySystemLimitedMode}));
-    (void)parse.Set(U32{kZelPropertyCachedImageLimitedMode}, s.limitedMode);
+    (void)parse.Set(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
+    (void)parse.Set(prop::CachedImageLimitedMode, s.limitedMode);
   }
   if (!s.atCapture) s.atCapture = s.CreateAtCaptureRecipe();
 
   MakeModel();
   s.developable = IsDevelopable();
-  (void)parse.Set(Property<uint32_t>{kZelPropertyDevelopSupported}, s.developable);
+  (void)parse.Set(prop::DevelopSupported, s.developable);
   if (!s.developable) {
     SetupUnsupportedIds(s);
     s.CleanUpParseData();
@@ -261,9 +249,7 @@ ZelError Reader::Read(CZelRecipe* frame) {
   if (kindBefore == kZelFileKind_Unknown && s.fileKind == kZelFileKind_OR3 && s.file &&
       s.file->GetPropertyState(kZelPropertyPackagePlanes, &planes) == kZelError_None && planes == 1)
     s.package = true;
-  if (s.package)
-    (void)parse.Set(Property<int32_t>{kZelPropertyPackageBlockLength},
-                    static_cast<int32_t>(PackageBlockLength(*s.stream)));
+  if (s.package) (void)parse.Set(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*s.stream)));
   if (!HasRestorationLensData(s)) (void)s.memory->ResetProperty(kZelPropertyRestorationAmount);
   SetupUnsupportedIds(s);
   for (CZelRecipe* recipe : {s.defaults.get(), s.atCapture.get(), s.file.get(), s.memory.get()})
@@ -278,18 +264,17 @@ ZelError Reader::Read(CZelRecipe* frame) {
 void UpdateHDRMode(CZelImageServer& s) {
   if (!s.atCapture) return;
   if (s.hdrMode == -1) {
-    uint32_t mode = s.atCapture->GetOr(kHDRMode, 0);
-    if (s.file) mode = s.file->GetOr(kHDRMode, mode);
+    uint32_t mode = s.atCapture->GetOr(prop::HDRMode, 0);
+    if (s.file) mode = s.file->GetOr(prop::HDRMode, mode);
     s.hdrMode = static_cast<int32_t>(mode);
     if (s.hdrMode != 0) {
-      if (IsOrdinaryLookset(s.parse->GetOr(U32{kZelPropertyRecordedLooksetID}, 0)))
-        (void)s.parse->Set(U32{kZelPropertyAsShotLooksetID}, 129);
+      if (IsOrdinaryLookset(s.parse->GetOr(prop::RecordedLooksetID, 0))) (void)s.parse->Set(prop::AsShotLooksetID, 129);
       if (s.file && s.file->needsConversion()) RefreshPresetRecords(s, *s.file);
     }
   }
   if (!s.memory->HasValue(kZelPropertyHDRMode)) return;
-  uint32_t mode = s.memory->GetOr(kHDRMode, 0);
-  if (mode != 0 && s.parse->GetOr(kOffersHDRMode, 0) == 0) {
+  uint32_t mode = s.memory->GetOr(prop::HDRMode, 0);
+  if (mode != 0 && s.parse->GetOr(prop::OffersHDRMode, 0) == 0) {
     (void)s.memory->ResetProperty(kZelPropertyHDRMode);
     mode = 0;
   }
@@ -297,13 +282,13 @@ void UpdateHDRMode(CZelImageServer& s) {
 }
 
 void UpdateShotSetting(CZelImageServer& s) {
-  if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(kISOSpeed, 100), s.fileKind, s.package)) {
+  if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.fileKind, s.package)) {
     if (s.file) (void)s.file->ResetProperty(kZelPropertyShotSetting);
     return;
   }
   int32_t setting = static_cast<int32_t>(s.shotSetting);
   for (CZelRecipe* recipe : {s.atCapture.get(), s.file.get(), s.memory.get()})
-    if (recipe) setting = recipe->GetOr(kShotSetting, setting);
+    if (recipe) setting = recipe->GetOr(prop::ShotSetting, setting);
   s.SetShotSetting(static_cast<uint32_t>(setting));
 }
 
@@ -319,7 +304,8 @@ void ResetLensCorrectionSettings(CZelRecipe* recipe) {
 
 // What edits can have brought that this file cannot have.
 void DropWhatDoesNotFit(CZelImageServer& s) {
-  if (!s.offersLookset135 && s.file && s.file->GetOr(kLooksetID, 0) == 135) (void)s.file->Set(kLooksetID, 129);
+  if (!s.offersLookset135 && s.file && s.file->GetOr(prop::LooksetID, 0) == 135)
+    (void)s.file->Set(prop::LooksetID, 129);
   if ((!ZelIsRawFileKind(s.fileKind) || s.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
       s.memory->Exists(kZelPropertyRestorationAmount)) {
     (void)s.memory->SetPropertyValue(kZelPropertyRestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0,
@@ -327,7 +313,7 @@ void DropWhatDoesNotFit(CZelImageServer& s) {
     (void)s.memory->ResetProperty(kZelPropertyRestorationAmount);
   }
   if (s.memory->GetOption() == 1) {
-    if (s.parse->GetOr(Property<int32_t>{kZelPropertyHasLensData}, 0) == 0) {
+    if (s.parse->GetOr(prop::HasLensData, 0) == 0) {
       ResetLensCorrectionSettings(s.memory.get());
       ResetLensCorrectionSettings(s.file.get());
     }
@@ -339,7 +325,7 @@ void DropWhatDoesNotFit(CZelImageServer& s) {
 void FollowRawSize(CZelImageServer& s) {
   if (!SupportsReducedRawSizes(s)) return;
   CZelCombinedRecipe view(s.layers());
-  const uint32_t code = view.GetOr(U32{kZelPropertyRawSizeCode}, 1);
+  const uint32_t code = view.GetOr(prop::RawSizeCode, 1);
   if (code == s.rawSizeCode) return;
   s.rawSizeCode = code;
   (void)ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true);
@@ -347,12 +333,10 @@ void FollowRawSize(CZelImageServer& s) {
 
 ZelError Update(CZelImageServer& s, bool otherFrame) {
   UpdateHDRMode(s);
-  if (otherFrame && CZelCombinedRecipe(s.layers()).GetOr(kHDRMode, 0) == 1) {
-    if (IsOrdinaryLookset(s.parse->GetOr(U32{kZelPropertyRecordedLooksetID}, 0)))
-      (void)s.parse->Set(U32{kZelPropertyAsShotLooksetID}, 129);
-    using I32 = Property<int32_t>;
-    (void)s.parse->Set(I32{kZelPropertyWhiteLevel}, s.parse->GetOr(I32{kZelPropertyHDRWhiteLevel}, 4095));
-    (void)s.parse->Set(I32{kZelPropertyClipLevel}, s.parse->GetOr(I32{kZelPropertyHDRClipLevel}, 4095));
+  if (otherFrame && CZelCombinedRecipe(s.layers()).GetOr(prop::HDRMode, 0) == 1) {
+    if (IsOrdinaryLookset(s.parse->GetOr(prop::RecordedLooksetID, 0))) (void)s.parse->Set(prop::AsShotLooksetID, 129);
+    (void)s.parse->Set(prop::WhiteLevel, s.parse->GetOr(prop::HDRWhiteLevel, 4095));
+    (void)s.parse->Set(prop::ClipLevel, s.parse->GetOr(prop::HDRClipLevel, 4095));
   }
   UpdateShotSetting(s);
   FollowRawSize(s);  // edits made before the file was read are meant for this size
@@ -360,7 +344,7 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
   if (error == kZelError_None) error = NormalizeMemoryRecipe(s);
   // Settings that were set back have their value only now.
   if (error == kZelError_None &&
-      s.memory->GetOr(kHDRMode, static_cast<uint32_t>(s.hdrMode)) != static_cast<uint32_t>(s.hdrMode)) {
+      s.memory->GetOr(prop::HDRMode, static_cast<uint32_t>(s.hdrMode)) != static_cast<uint32_t>(s.hdrMode)) {
     UpdateHDRMode(s);
     error = NormalizeMemoryRecipe(s);
   }

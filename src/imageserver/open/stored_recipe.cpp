@@ -20,8 +20,7 @@ ZelError ReadStoredRecipe(CZelImageServer& s, CZelRecipe& recipe, bool beforePar
   const CZelPath* path = s.GetFilePath();
   if (!path || !(beforeParsing || s.developable)) return kZelError_NotSupported;
   const auto system = ZelGetSystemRecipeObject();
-  if (s.limitedMode != 0 || (system && system->GetOr(Property<uint32_t>{kZelPropertySystemLimitedMode}, 0) != 0))
-    return kZelError_None;
+  if (s.limitedMode != 0 || (system && system->GetOr(prop::SystemLimitedMode, 0) != 0)) return kZelError_None;
   ZelError error = kZelError_ModuleMissing;
   if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
     if (auto* store = CTempFileRecipeManager::GetInstance()) error = store->LoadRecipe(path, &recipe);
@@ -80,10 +79,9 @@ ZelError WriteStoredRecipe(CZelImageServer& s, CZelRecipe& recipe, CZelStream& s
 
 void RefreshPresetRecords(CZelImageServer& server, CZelRecipe& recipe) {
   if (!server.model) return;
-  constexpr Property<uint32_t> kLooksetID{kZelPropertyLooksetID};
   for (const uint32_t lookset : {240u, 130u, 131u, 132u, 133u, 136u, 134u}) {
     auto selected = MakeZel<CZelRecipe>();
-    (void)selected->Set(kLooksetID, lookset);
+    (void)selected->Set(prop::LooksetID, lookset);
     CZelCombinedRecipe view(selected.get(), &recipe, server.atCapture.get(), server.parse.get(), nullptr);
     const ZelPropertyID id = ZelLooksetPropertyId(static_cast<int32_t>(lookset));
     ZelPresetBlock block{};

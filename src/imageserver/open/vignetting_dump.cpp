@@ -17,14 +17,14 @@ void DumpVignettingTable(CZelPropertyServer& run) {
   const auto& lensData = run.processData()->lensData();
   ZelLensDescription description{};
   ZelLensEntry entry{};
-  if (!lensData || run.Get(Property<double>{kZelPropertySubjectDistance}, &distance) != kZelError_None ||
+  if (!lensData || run.Get(prop::SubjectDistance, &distance) != kZelError_None ||
       !BuildLensDescription(run, *lensData, distance, &description) ||
       !GetLensEntry(run, *lensData, description, &entry))
     return;
 
   ZelImageAreaRecord area{};
-  (void)run.Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area);
-  const double pitch = run.GetOr(Property<uint32_t>{kZelPropertyPixelPitch}, 0) / 1000.0 / 1000.0;
+  (void)run.Get(prop::ImageArea, &area);
+  const double pitch = run.GetOr(prop::PixelPitch, 0) / 1000.0 / 1000.0;
   const double corner = std::hypot(area.validWidth / 2, area.validHeight / 2) * pitch;  // mm from the centre
   const auto& points = entry.Vignetting;
   const size_t count = entry.VignettingNum != 0

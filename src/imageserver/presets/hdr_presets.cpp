@@ -11,12 +11,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
-
-constexpr U32 kHDRMode{kZelPropertyHDRMode};
-constexpr U32 kLooksetID{kZelPropertyLooksetID};
-
 // Those that exist in both modes.
 constexpr uint32_t kPresetsOfBothModes[] = {240, 129, 130, 131, 132, 133, 136, 134};
 
@@ -64,17 +58,17 @@ void StoreRange(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t looks
 void ApplyHdrModeToPreset(CZelImageServer& s, uint32_t lookset, uint32_t hdr) {
   CZelRecipe& captured = *s.atCapture;
   CZelCombinedRecipe view(nullptr, nullptr, s.atCapture.get(), s.parse.get(), nullptr);
-  (void)captured.Set(kHDRMode, hdr);
-  (void)captured.Set(kLooksetID, lookset);
+  (void)captured.Set(prop::HDRMode, hdr);
+  (void)captured.Set(prop::LooksetID, lookset);
   if (s.model) StoreRange(captured, view, lookset, BuildPresetLevelRecord(s, view, hdr).levels);
 }
 
 void ApplyHdrModeToMemoryPreset(CZelImageServer& s, uint32_t lookset, uint32_t hdr) {
   CZelCombinedRecipe view(s.layersWithoutProcess());
-  (void)s.memory->Set(kHDRMode, hdr);
-  (void)s.memory->Set(kLooksetID, lookset);
+  (void)s.memory->Set(prop::HDRMode, hdr);
+  (void)s.memory->Set(prop::LooksetID, lookset);
   if (!s.model) return;
-  const uint32_t captured = s.atCapture->GetOr(kHDRMode, 1);
+  const uint32_t captured = s.atCapture->GetOr(prop::HDRMode, 1);
   const bool renewed = captured == 1 || (captured == 0 && hdr != 0);
   StoreRange(*s.memory, view, lookset,
              (renewed ? BuildPresetLevelRecord(s, view, hdr) : LevelsOf(*s.atCapture)).levels);
@@ -85,38 +79,38 @@ void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) 
   ZelPresetBlock values{};
   if (s.atCapture && lookset == 240) {
     CZelRecipe& captured = *s.atCapture;
-    values.sharpnessStrength = captured.GetOr(F64{kZelPropertySharpnessStrength}, 0);
-    values.sharpnessFineness = captured.GetOr(F64{kZelPropertySharpnessFineness}, 0);
-    values.sharpnessThreshold = captured.GetOr(F64{kZelPropertySharpnessThreshold}, 0);
-    values.contrast = captured.GetOr(F64{kZelPropertyLooksetContrast}, 0);
-    values.color1 = captured.GetOr(F64{kZelPropertyLooksetColor1}, 0);
-    values.color2 = captured.GetOr(F64{kZelPropertyLooksetColor2}, 0);
-    values.shadow = captured.GetOr(F64{kZelPropertyShadow}, 0);
-    values.highlight = captured.GetOr(F64{kZelPropertyHighlight}, 0);
-    values.toning = captured.GetOr(U32{kZelPropertyMonochromeToning}, 0);
-    values.filter = captured.GetOr(U32{kZelPropertyMonochromeFilter}, 0);
+    values.sharpnessStrength = captured.GetOr(prop::SharpnessStrength, 0);
+    values.sharpnessFineness = captured.GetOr(prop::SharpnessFineness, 0);
+    values.sharpnessThreshold = captured.GetOr(prop::SharpnessThreshold, 0);
+    values.contrast = captured.GetOr(prop::LooksetContrast, 0);
+    values.color1 = captured.GetOr(prop::LooksetColor1, 0);
+    values.color2 = captured.GetOr(prop::LooksetColor2, 0);
+    values.shadow = captured.GetOr(prop::Shadow, 0);
+    values.highlight = captured.GetOr(prop::Highlight, 0);
+    values.toning = captured.GetOr(prop::MonochromeToning, 0);
+    values.filter = captured.GetOr(prop::MonochromeFilter, 0);
   } else {
     ZelGetLooksetDefaultDetailParams(s.modelID, lookset, 0, &values.sharpnessStrength, &values.sharpnessFineness,
                                      &values.sharpnessThreshold);
   }
-  (void)memory.Set(kHDRMode, hdr);
-  (void)memory.Set(kLooksetID, lookset);
+  (void)memory.Set(prop::HDRMode, hdr);
+  (void)memory.Set(prop::LooksetID, lookset);
   if (!s.model) return;
 
   CZelCombinedRecipe view(s.layersWithoutProcess());
   const ZelLevelRecord record = BuildPresetLevelRecord(s, view, hdr);
   (void)memory.SetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, &record);
-  (void)memory.Set(U32{kZelPropertyLinearTone}, 0);
-  (void)memory.Set(F64{kZelPropertySharpnessStrength}, values.sharpnessStrength);
-  (void)memory.Set(F64{kZelPropertySharpnessFineness}, values.sharpnessFineness);
-  (void)memory.Set(F64{kZelPropertySharpnessThreshold}, values.sharpnessThreshold);
-  (void)memory.Set(F64{kZelPropertyLooksetContrast}, values.contrast);
-  (void)memory.Set(F64{kZelPropertyLooksetColor1}, values.color1);
-  (void)memory.Set(F64{kZelPropertyLooksetColor2}, values.color2);
-  (void)memory.Set(F64{kZelPropertyShadow}, values.shadow);
-  (void)memory.Set(F64{kZelPropertyHighlight}, values.highlight);
-  (void)memory.Set(U32{kZelPropertyMonochromeToning}, values.toning);
-  (void)memory.Set(U32{kZelPropertyMonochromeFilter}, values.filter);
+  (void)memory.Set(prop::LinearTone, 0);
+  (void)memory.Set(prop::SharpnessStrength, values.sharpnessStrength);
+  (void)memory.Set(prop::SharpnessFineness, values.sharpnessFineness);
+  (void)memory.Set(prop::SharpnessThreshold, values.sharpnessThreshold);
+  (void)memory.Set(prop::LooksetContrast, values.contrast);
+  (void)memory.Set(prop::LooksetColor1, values.color1);
+  (void)memory.Set(prop::LooksetColor2, values.color2);
+  (void)memory.Set(prop::Shadow, values.shadow);
+  (void)memory.Set(prop::Highlight, values.highlight);
+  (void)memory.Set(prop::MonochromeToning, values.toning);
+  (void)memory.Set(prop::MonochromeFilter, values.filter);
 
   ZelPresetBlock block;
   if (!ReadBlock(view, lookset, &block)) return;
@@ -132,11 +126,10 @@ void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) 
 ZelLevelRecord BuildPresetLevelRecord(CZelImageServer& server, ICZelPropertyContainer& settings, uint32_t hdr) {
   ZelLevelRecord record{};
   record.levels = kZelDefaultPresetLevels;
-  const double base = settings.GetOr(U32{kZelPropertyExposureBase}, 1200);
-  const double bias = server.parse ? server.parse->GetOr(F64{kZelPropertyWhiteLevelBias}, 0.0) : 0.0;
+  const double base = settings.GetOr(prop::ExposureBase, 1200);
+  const double bias = server.parse ? server.parse->GetOr(prop::WhiteLevelBias, 0.0) : 0.0;
   record.levels.middle = base;
-  if (hdr == 0 || settings.GetOr(Property<int32_t>{kZelPropertyHighlightRangeMode}, 0) == 2)
-    record.levels.white *= std::exp2(bias);
+  if (hdr == 0 || settings.GetOr(prop::HighlightRangeMode, 0) == 2) record.levels.white *= std::exp2(bias);
   std::array<uint8_t, 1984> model{};
   if (hdr == 0 || !server.model ||
       server.model->GetDevelopPropertyData(settings, kZelPropertyModelParameters, 0, sizeof model, model.data()) !=
@@ -151,45 +144,45 @@ ZelLevelRecord BuildPresetLevelRecord(CZelImageServer& server, ICZelPropertyCont
 void ApplyHdrModeToAtCaptureRecipe(CZelImageServer& server, uint32_t hdr) {
   if (!server.atCapture) return;
   CZelRecipe& captured = *server.atCapture;
-  const uint32_t lookset = captured.GetOr(kLooksetID, 240), mode = captured.GetOr(kHDRMode, 0xFFFFFFFF);
+  const uint32_t lookset = captured.GetOr(prop::LooksetID, 240), mode = captured.GetOr(prop::HDRMode, 0xFFFFFFFF);
   for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToPreset(server, preset, hdr);
   if (hdr == 0)
     for (const uint32_t preset : {135u, 33u, 34u, 35u, 255u}) ApplyHdrModeToPreset(server, preset, hdr);
   CZelCombinedRecipe view(nullptr, nullptr, server.atCapture.get(), server.parse.get(), nullptr);
   UseLevelsOf(captured, view, lookset);
-  (void)captured.Set(kLooksetID, lookset);
-  (void)captured.Set(kHDRMode, mode);
+  (void)captured.Set(prop::LooksetID, lookset);
+  (void)captured.Set(prop::HDRMode, mode);
 }
 
 void ApplyHdrModeToMemoryRecipe(CZelImageServer& server, uint32_t hdr) {
   if (!server.memory || !server.atCapture) return;
   CZelCombinedRecipe view(server.layersWithoutProcess());
-  uint32_t lookset = view.GetOr(kLooksetID, 240);
-  const uint32_t mode = view.GetOr(kHDRMode, 0xFFFFFFFF);
+  uint32_t lookset = view.GetOr(prop::LooksetID, 240);
+  const uint32_t mode = view.GetOr(prop::HDRMode, 0xFFFFFFFF);
   for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToMemoryPreset(server, preset, hdr);
   const auto isOwn = [](uint32_t preset) { return preset >= 33 && preset <= 35; };
   if (hdr == 0) {
     ApplyHdrModeToMemoryPreset(server, 135, hdr);
-    const uint32_t recorded = server.parse ? server.parse->GetOr(U32{kZelPropertyAsShotLooksetID}, 0) : 0;
+    const uint32_t recorded = server.parse ? server.parse->GetOr(prop::AsShotLooksetID, 0) : 0;
     if (isOwn(recorded)) ApplyHdrModeToMemoryPreset(server, recorded, hdr);
     if (view.HasValue(kZelPropertyCustomLookset)) ApplyHdrModeToMemoryPreset(server, 255, hdr);
   } else if (isOwn(lookset) || lookset == 135 || lookset == 255) {
     lookset = 240;  // those are not offered in HDR mode
   }
   UseLevelsOf(*server.memory, view, lookset);
-  (void)server.memory->Set(kLooksetID, lookset);
-  (void)server.memory->Set(kHDRMode, mode);
+  (void)server.memory->Set(prop::LooksetID, lookset);
+  (void)server.memory->Set(prop::HDRMode, mode);
 }
 
 void RevertPresetsToCaptured(CZelImageServer& server, uint32_t hdr) {
   if (!server.memory) return;
   if (hdr != 0) {
-    (void)server.memory->Set(U32{kZelPropertyRawSizeCode}, 1);
+    (void)server.memory->Set(prop::RawSizeCode, 1);
     for (const uint32_t preset : kPresetsOfBothModes) RevertPresetToCaptured(server, preset, hdr);
   } else {
     RevertPresetToCaptured(server, 240, hdr);
   }
   CZelCombinedRecipe view(server.layersWithoutProcess());
   UseLevelsOf(*server.memory, view, 240);
-  (void)server.memory->Set(kLooksetID, 240);
+  (void)server.memory->Set(prop::LooksetID, 240);
 }

@@ -69,7 +69,7 @@ ZelError CZelImageServer::SetLooksetFile(const CZelPath& path) {
     if (stored.size() >= sizeof(Details)) {
       Details details;
       std::memcpy(&details, stored.data(), sizeof details);
-      Apply(details, view.GetOr(Property<uint32_t>{kZelPropertyCustomLooksetBaseID}, 0xFFFFFFFF), block);
+      Apply(details, view.GetOr(prop::CustomLooksetBaseID, 0xFFFFFFFF), block);
     }
     const ZelError error = memory->SetPropertyData(kZelPropertyPresetBlockCustom, 0, sizeof block, &block);
     if (process) process->ClearCustomLooksetCaches();

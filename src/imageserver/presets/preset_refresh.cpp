@@ -10,11 +10,10 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
 constexpr uint32_t kCurrentLookset = 0xFFFFFFFF;
 
 ZelPropertyID PlaceOf(uint32_t lookset, ICZelPropertyContainer& stored) {
-  if (lookset == kCurrentLookset) lookset = stored.GetOr(U32{kZelPropertyLooksetID}, lookset);
+  if (lookset == kCurrentLookset) lookset = stored.GetOr(prop::LooksetID, lookset);
   return ZelLooksetPropertyId(static_cast<int32_t>(lookset));
 }
 
@@ -51,7 +50,7 @@ void RebaseLevels(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
 void RebasePastedLevels(CZelImageServer& s) {
   const uint32_t pastedBase = std::exchange(s.pastedExposureBase, 0);
   uint32_t base = 0;
-  if (pastedBase == 0 || !s.parse || s.parse->Get(U32{kZelPropertyExposureBase}, &base) != kZelError_None) return;
+  if (pastedBase == 0 || !s.parse || s.parse->Get(prop::ExposureBase, &base) != kZelError_None) return;
   ZelLevelRecord record{};
   if (ReadRecord(*s.memory, kZelPropertyLevelRecord, &record)) {
     RebaseLevels(record.levels, base, pastedBase);

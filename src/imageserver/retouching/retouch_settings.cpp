@@ -10,7 +10,7 @@ namespace {
 
 tagZelSize PictureSize(CZelPropertyContainer* parse) {
   ZelImageAreaRecord area{};
-  if (parse) (void)parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area);
+  if (parse) (void)parse->Get(prop::ImageArea, &area);
   return {area.validWidth, area.validHeight};
 }
 

@@ -8,16 +8,15 @@
 #include "core/arrays.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/settings/recipe_changes.h"
-#include "pipeline/step_chain.h"
 #include "proc/raw/small_raw_colours.h"
 #include "run/geometry/output_geometry.h"
 #include "run/tables/white_balance_levels.h"
+#include "step/step_chain.h"
 
 using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
 constexpr uint32_t kSampleDepth = 14;
 constexpr ZelClickSample kAutomatic{kSampleDepth, {}};
 constexpr uint32_t kNeutralStyle = 129;
@@ -144,7 +143,7 @@ class ClickedPlace {
     };
     point = {scale(point.x, full.width, shown.width), scale(point.y, full.height, shown.height)};
     if (s.fileKind == kZelFileKind_OR3 && !IsOutside(point)) {
-      const double size = ZelGetRawSizeScale(view.GetOr(U32{kZelPropertyRawSizeCode}, 1));
+      const double size = ZelGetRawSizeScale(view.GetOr(prop::RawSizeCode, 1));
       point = {ToInt(point.x / size), ToInt(point.y / size)};
       full = {ToInt<uint32_t>(full.width / size), ToInt<uint32_t>(full.height / size)};
     }
@@ -199,7 +198,7 @@ ZelError CZelImageServer::GetClickWhiteBalanceRecipe(tagZelPoint point, uint32_t
     const ZelClickSample sample = ClickedPlace(*this, trimIndex).Sample(*displayed, point);
 
     recipe.SetFileKind(fileKind);
-    (void)recipe.Set(U32{kZelPropertyWhiteBalanceMode}, 0xFFFFFFFF);
+    (void)recipe.Set(prop::WhiteBalanceMode, 0xFFFFFFFF);
     (void)recipe.SetPropertyData(kZelPropertyClickWhiteBalanceSample, 0, sizeof sample, &sample);
     uint32_t type = 0, size = 0;
     if (GetPropertySize(kZelPropertyWhiteBalanceRecord, 0, &type, &size) != kZelError_None || size == 0)

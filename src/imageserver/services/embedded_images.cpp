@@ -111,7 +111,7 @@ ZelError CZelImageServer::CreateRawHistogramImage(CZelImage& source, Image& imag
       const LockScope scope(*lock);
       if (const ZelError error = Refresh(); error != kZelError_None) return error;
       if (!parse) return kZelError_DataMissing;
-      small = parse->GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) != 0;
+      small = parse->GetOr(prop::IsSmallRaw, 0) != 0;
     }
     if (source.bitsPerSample != 16 || (!source.IsPlanar() && source.channels != 1)) return kZelError_NotSupported;
     const auto x = static_cast<int32_t>(std::min(source.ValidX(), source.width));

@@ -36,11 +36,11 @@ ZelError FitTrimming(CZelImageServer& s, tagZelRect* rect, bool limit) {
     ZelGeometryParam record;
     ZelInitGeometryParam(&record);
     if (!s.parse) return kZelError_DataMissing;
-    Check(s.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area));
+    Check(s.parse->Get(prop::ImageArea, &area));
     Check(s.GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof record.rotatedSize, &record.rotatedSize));
     CZelCombinedRecipe view(s.layersWithoutProcess());
-    Check(view.Get(Property<uint32_t>{kZelPropertyOrientation}, &record.orientation));
-    Check(view.Get(Property<double>{kZelPropertyFineRotation}, &record.fineAngle));
+    Check(view.Get(prop::Orientation, &record.orientation));
+    Check(view.Get(prop::FineRotation, &record.fineAngle));
     record.valid = 1;
     record.rect = *rect;
     record.baseSize = {area.width, area.height};

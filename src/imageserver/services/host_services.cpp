@@ -17,8 +17,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-
 template <class T>
 ZelRef<T> CopyOf(const ZelRef<T>& object) {
   const auto copy = object ? object->Clone() : nullptr;
@@ -27,8 +25,8 @@ ZelRef<T> CopyOf(const ZelRef<T>& object) {
 
 // The settings as shot were changed for another way of developing than the one that the file tells.
 bool DevelopsInAnotherMode(const CZelImageServer& s) {
-  uint32_t mode = s.atCapture ? s.atCapture->GetOr(U32{kZelPropertyHDRMode}, 0) : 0;
-  if (s.file) mode = s.file->GetOr(U32{kZelPropertyHDRMode}, mode);
+  uint32_t mode = s.atCapture ? s.atCapture->GetOr(prop::HDRMode, 0) : 0;
+  if (s.file) mode = s.file->GetOr(prop::HDRMode, mode);
   return s.hdrMode >= 0 && static_cast<uint32_t>(s.hdrMode) != mode;
 }
 
@@ -100,14 +98,12 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
       target->parsed = true;
     }
     target->rereadFileRecipe = target->rereadFileRecipe || rereadFileRecipe;
-    if (target->parse && target->parse->GetOr(U32{kZelPropertyIsMultiFrameRaw}, 0) != 0)
-      ShareSeriesLevels(*parse, *target->parse);
+    if (target->parse && target->parse->GetOr(prop::IsMultiFrameRaw, 0) != 0) ShareSeriesLevels(*parse, *target->parse);
 
     const auto system = ZelGetSystemRecipeObject();
-    const bool sameFrame = parse->GetOr(U32{kZelPropertyParsedFrameIndex}, 0) ==
-                           target->parse->GetOr(U32{kZelPropertyParsedFrameIndex}, 0);
+    const bool sameFrame = parse->GetOr(prop::ParsedFrameIndex, 0) == target->parse->GetOr(prop::ParsedFrameIndex, 0);
     if (sameFrame && rawSizeCode == target->rawSizeCode) target->shrinkImage = shrinkImage;
-    if (process && sameFrame && (!system || system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) == 0)) {
+    if (process && sameFrame && (!system || system->GetOr(prop::SystemLimitedMode, 0) == 0)) {
       if (target->process) {
         target->process->TakeCachesFrom(*process);
       } else {
@@ -119,7 +115,7 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
       target->memory->SetModified(true);  // its settings have not met the file yet
     } else if (!developable) {
       target->developable = false;
-      (void)target->parse->Set(U32{kZelPropertyDevelopSupported}, 0);
+      (void)target->parse->Set(prop::DevelopSupported, 0);
     }
     if (!target->developable) target->CleanUpParseData();
     return kZelError_None;
@@ -133,10 +129,9 @@ ZelError CZelImageServer::RefreshEachResourceData() {
     cameraParameterData = ZelGetCameraParameterData();
     if (process) process->SetLensDataBlock(cameraParameterData);
     if (!parse) return kZelError_None;
-    constexpr U32 kHasLensData{kZelPropertyHasLensData};
-    const bool hadData = parse->GetOr(kHasLensData, 0) != 0;
+    const bool hadData = parse->GetOr(prop::HasLensData, 0) != 0;
     PrepareLensData(*this, ZelLensDataParts::ParseData);
-    if (hadData || parse->GetOr(kHasLensData, 0) != 1) return kZelError_None;
+    if (hadData || parse->GetOr(prop::HasLensData, 0) != 1) return kZelError_None;
 
     // The lens can be corrected from now on.
     for (const ZelPropertyID id : kZelLensSettings) {
@@ -163,12 +158,12 @@ ZelError CZelImageServer::GetAdditionalLooksetArray(CZelWCHARArray& names, CZelN
       ids.Append(id);
     };
     CZelCombinedRecipe view(layersWithoutProcess());
-    const bool hdr = view.GetOr(U32{kZelPropertyHDRMode}, 0) != 0;
-    if (!hdr && view.GetOr(U32{kZelPropertyOffersLookset135}, 0) == 1) add({}, 135);
-    if (view.GetOr(U32{kZelPropertyOffersFineLookset}, 0) == 1) add({}, 136);
+    const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
+    if (!hdr && view.GetOr(prop::OffersLookset135, 0) == 1) add({}, 135);
+    if (view.GetOr(prop::OffersFineLookset, 0) == 1) add({}, 136);
     if (hdr) return kZelError_None;
 
-    const uint32_t recorded = parse ? parse->GetOr(U32{kZelPropertyAsShotLooksetID}, 0) : 0;
+    const uint32_t recorded = parse ? parse->GetOr(prop::AsShotLooksetID, 0) : 0;
     uint32_t type = 0, size = 0;
     if (recorded >= 33 && recorded <= 35 &&
         view.GetPropertySize(kZelPropertyUserLooksetName, 0, &type, &size) == kZelError_None && size != 0) {
@@ -191,7 +186,7 @@ ZelError CZelImageServer::GetAdditionalWhiteBalanceArray(CZelWCHARArray& names, 
     names.Clear();
     ids.Clear();
     CZelCombinedRecipe view(layersWithoutProcess());
-    if (view.GetOr(U32{kZelPropertyOffersWhiteBalance23}, 0) == 1) {
+    if (view.GetOr(prop::OffersWhiteBalance23, 0) == 1) {
       names.Append({});
       ids.Append(23);
     }

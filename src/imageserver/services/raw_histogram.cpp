@@ -13,7 +13,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
 using Levels = std::vector<uint64_t>;
 constexpr size_t kLevels = 65536;
 
@@ -135,9 +134,9 @@ ZelError CZelImageServer::CalculateRawHistogram(CZelImage& image, std::span<doub
       Check(GetPropertyData(kZelPropertyExposureCompensation, 0, sizeof stops, &stops));
       const auto system = ZelGetSystemRecipeObject();
       uint32_t gamut = 0;
-      if (limitedMode != 0 || (system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0))
+      if (limitedMode != 0 || (system && system->GetOr(prop::SystemLimitedMode, 0) != 0))
         (void)GetPropertyData(kZelPropertyUseGamutTable, 0, sizeof gamut, &gamut);
-      if (gamut == 0 && parse->GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0) stops += 1;
+      if (gamut == 0 && parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
       gains.exposure = std::exp2(stops);
     }
 

@@ -17,8 +17,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-
 bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }
 
 bool IsGeometryAsCaptured(CZelImageServer& s) {
@@ -122,8 +120,7 @@ bool IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparison ho
   if (how.strict && id == kZelPropertyToneCurveSet) {
     same = IsNeutralCurveSet(edits);
   } else if (how.strict && id == kZelPropertyLevelRecord) {
-    same =
-        IsSameLevels(edits, *s.atCapture, s.parse->GetOr(Property<int32_t>{kZelPropertyIsLegacyEngineModel}, 0) != 1);
+    same = IsSameLevels(edits, *s.atCapture, s.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1);
   } else if (byValue) {
     same = IsSameValue(edits, *s.atCapture, id, size);
   }
@@ -249,7 +246,7 @@ ZelError CZelImageServer::CanUseEmbeddedJpegForPreview(uint32_t* flag) {
   return Guarded([&] {
     CZelCombinedRecipe view(layersWithoutProcess());
     *flag = IsRecipeAsCaptured(*this, memory.get(), false) && IsRecipeAsCaptured(*this, file.get(), false) &&
-            view.GetOr(U32{kZelPropertyHDRMode}, 0) != 1;
+            view.GetOr(prop::HDRMode, 0) != 1;
     return kZelError_None;
   });
 }

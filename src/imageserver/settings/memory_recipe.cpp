@@ -21,9 +21,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
-
 // ---- settings that were set back: their value or state comes from another layer ----
 
 void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
@@ -73,7 +70,7 @@ void Put(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
 
 void DropLookset(CZelImageServer& s) {
   uint32_t lookset = 0;
-  if (s.memory->Get(U32{kZelPropertyLooksetID}, &lookset) != kZelError_None) return;
+  if (s.memory->Get(prop::LooksetID, &lookset) != kZelError_None) return;
   if (!(lookset == 135 && !s.offersLookset135) && !(lookset == 136 && !s.offersFineLookset)) return;
   Reset(*s.memory,
         {kZelPropertyLooksetID, kZelPropertyLinearTone, kZelPropertyLooksetContrast, kZelPropertyLooksetColor1,
@@ -89,7 +86,7 @@ void DropWhatTheFileCannotHave(CZelImageServer& s) {
     Reset(memory,
           {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
   if (HasValidLensEntry(s.parse.get())) Reset(memory, {kZelPropertySubjectDistance});
-  if (!s.offersWhiteBalance23 && memory.GetOr(U32{kZelPropertyWhiteBalanceMode}, 0) == 23)
+  if (!s.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == 23)
     Put(memory, kZelPropertyWhiteBalanceMode, 0);
   if (!s.asShotPreset) Reset(memory, {kZelPropertyCameraToneTables});
   if (!(ZelIsRawFileKind(s.fileKind) && s.offersDiffractionCorrection && s.systemModel && s.developable))
@@ -100,22 +97,21 @@ void DropWhatTheFileCannotHave(CZelImageServer& s) {
 
 void ApplyFocalLengthFraction(CZelImageServer& s) {
   double fraction = 0;
-  if (!s.parse || s.memory->Get(F64{kZelPropertyFocalLengthOverrideFraction}, &fraction) != kZelError_None) return;
-  using U16 = Property<uint16_t>;
-  const double length = ZelFractionToRangeValue(s.parse->GetOr(U16{kZelPropertyShortestFocalLength}, 0),
-                                                s.parse->GetOr(U16{kZelPropertyLongestFocalLength}, 0),
-                                                s.parse->GetOr(F64{kZelPropertyFocalLength}, 0.0), fraction);
-  (void)s.memory->Set(F64{kZelPropertyFocalLengthOverride}, length);
+  if (!s.parse || s.memory->Get(prop::FocalLengthOverrideFraction, &fraction) != kZelError_None) return;
+  const double length =
+      ZelFractionToRangeValue(s.parse->GetOr(prop::ShortestFocalLength, 0), s.parse->GetOr(prop::LongestFocalLength, 0),
+                              s.parse->GetOr(prop::FocalLength, 0.0), fraction);
+  (void)s.memory->Set(prop::FocalLengthOverride, length);
   Reset(*s.memory, {kZelPropertyFocalLengthOverrideFraction});
 }
 
 void ApplyShotSetting(CZelImageServer& s) {
   if (!s.parse) return;
-  const uint32_t iso = s.parse->GetOr(U32{kZelPropertyISOSpeed}, 100);
+  const uint32_t iso = s.parse->GetOr(prop::ISOSpeed, 100);
   if (!ZelIsRawFileKind(s.fileKind) || !ZelIsGen100GroupKind7Shot(s.modelID, iso, s.fileKind, s.package)) {
     Reset(*s.memory, {kZelPropertyShotSetting});
   } else {
-    const uint32_t wanted = s.memory->GetOr(U32{kZelPropertyShotSetting}, 0);
+    const uint32_t wanted = s.memory->GetOr(prop::ShotSetting, 0);
     constexpr uint32_t kFullSize = 1;
     if (wanted != 0 && SupportsReducedRawSizes(s))
       (void)s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof kFullSize, &kFullSize);
@@ -150,10 +146,9 @@ void DropHistoriesOfOtherSizes(CZelImageServer& s) {
 void ConvertToneCurve(CZelImageServer& s, ICZelPropertyContainer& view) {
   s.convertToneCurve = false;
   CZelRecipe& memory = *s.memory;
-  constexpr F64 kBrightness{kZelPropertyToneCurveBrightness}, kContrast{kZelPropertyToneCurveContrast};
   double brightness = 0, contrast = 0;
-  const bool hasBrightness = memory.Get(kBrightness, &brightness) == kZelError_None;
-  const bool hasContrast = memory.Get(kContrast, &contrast) == kZelError_None;
+  const bool hasBrightness = memory.Get(prop::ToneCurveBrightness, &brightness) == kZelError_None;
+  const bool hasContrast = memory.Get(prop::ToneCurveContrast, &contrast) == kZelError_None;
   if (!hasBrightness && !hasContrast && !memory.HasValue(kZelPropertyChannelToneCurves)) return;
 
   ZelToneCurveSet set;
@@ -161,8 +156,8 @@ void ConvertToneCurve(CZelImageServer& s, ICZelPropertyContainer& view) {
   (void)ReadRecord(view, kZelPropertyToneCurveSet, &set);
   const auto follow = [&](bool moved) {
     if (!moved) return;
-    (void)memory.Set(kBrightness, ZelCalcBrightnessFromLevels(set.master));
-    (void)memory.Set(kContrast, ZelCalcContrastFromLevels(set.master));
+    (void)memory.Set(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(set.master));
+    (void)memory.Set(prop::ToneCurveContrast, ZelCalcContrastFromLevels(set.master));
   };
   if (hasBrightness) follow(ZelApplyBrightnessToToneCurve(brightness, set.master));
   if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, set.master));
@@ -177,19 +172,19 @@ void ConvertToneCurve(CZelImageServer& s, ICZelPropertyContainer& view) {
 }
 
 void ApplyPendingRotation(CZelRecipe& memory, ICZelPropertyContainer& view) {
-  uint32_t turn = 0, orientation = 0;
-  constexpr U32 kOrientation{kZelPropertyOrientation};
-  if (memory.Get(U32{kZelPropertyPendingRotation}, &turn) != kZelError_None ||
-      view.Get(kOrientation, &orientation) != kZelError_None)
+  int32_t turn = 0;
+  uint32_t orientation = 0;
+  if (memory.Get(prop::PendingRotation, &turn) != kZelError_None ||
+      view.Get(prop::Orientation, &orientation) != kZelError_None)
     return;
-  const int64_t sum = int64_t{static_cast<int32_t>(orientation)} + static_cast<int32_t>(turn);
-  (void)memory.Set(kOrientation, static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(sum % 360))));
+  const int64_t sum = int64_t{static_cast<int32_t>(orientation)} + turn;
+  (void)memory.Set(prop::Orientation, static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(sum % 360))));
   Put(memory, kZelPropertyPendingRotation, 0);
 }
 
 void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
-  uint32_t model = parse.GetOr(U32{kZelPropertyModelID}, 0);
-  model = parse.GetOr(U32{kZelPropertyModelKey}, model);
+  uint32_t model = parse.GetOr(prop::ModelID, 0);
+  model = parse.GetOr(prop::ModelKey, model);
   if (!ZelIsLegacyEngineModel(model)) return;
   for (const ZelPropertyID id :
        {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight, kZelPropertyLooksetColor2,

@@ -25,15 +25,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using I32 = Property<int32_t>;
-using U16 = Property<uint16_t>;
-using F64 = Property<double>;
-
-constexpr U32 kLooksetID{kZelPropertyLooksetID};
-constexpr I32 kLinearTone{kZelPropertyLinearTone};
-constexpr U32 kHDRMode{kZelPropertyHDRMode};
-
 // Index codes that ask for some of the layers.
 enum LayerIndex : uint32_t { AsCaptured = 241, AsStored = 242, EditsOnly = 243, WithoutEdits = 244 };
 
@@ -96,32 +87,31 @@ Reply PropertyRead::CheckFile() {
   if (IsUnsupported(s, id)) return kZelError_NotSupported;
   if (id == kZelPropertyRestorationDataMissing && s.package) return Answer(uint32_t{0});
   if (id == kZelPropertyPackagePlanes)
-    return RefuseUnless(s.package && s.parse->GetOr(I32{kZelPropertyPackageBlockLength}, 0) != 0);
+    return RefuseUnless(s.package && s.parse->GetOr(prop::PackageBlockLength, 0) != 0);
   return kAskLayers;
 }
 
 Reply PropertyRead::CheckLimitedMode() {
   CZelCombinedRecipe all(s.layers());
   const ZelPropertyID plain = id & ~kZelPropertyIDSystemFlag;
-  const ZelLimitedModeState state{all.GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0,
-                                  all.GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0, all.GetOr(kHDRMode, 0) != 0,
-                                  GetModelIndex(s.modelID)};
+  const ZelLimitedModeState state{all.GetOr(prop::UseGamutTable, 0) != 0, all.GetOr(prop::AsShotUseGamutTable, 0) != 0,
+                                  all.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(s.modelID)};
   if (!ZelIsPropertyAllowedInLimitedMode(plain, state) || !ZelIsLensPropertyAvailable(all, plain))
     return kZelError_NotSupported;
   CZelCombinedRecipe edits(s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr);
-  const auto value = [&edits](U32 property) { return edits.GetOr(property, 1); };
+  const auto value = [&edits](Property<uint32_t> property) { return edits.GetOr(property, 1); };
   switch (id) {
     case kZelPropertyLimitedModeValue1:
     case kZelPropertyLimitedModeValue2:
-      return RefuseUnless(value(U32{kZelPropertyLimitedModeSwitch}) != 0);
+      return RefuseUnless(value(prop::LimitedModeSwitch) != 0);
     case kZelPropertyVignettingCorrection:
-      return RefuseUnless(value(U32{kZelPropertyVignettingLocked}) != 1);
+      return RefuseUnless(value(prop::VignettingLocked) != 1);
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
     case kZelPropertyChromaticAberrationBlue:
-      return RefuseUnless(value(U32{kZelPropertyChromaticAberrationLocked}) != 1);
+      return RefuseUnless(value(prop::ChromaticAberrationLocked) != 1);
     case kZelPropertyGamutMatrixCode:
-      return RefuseUnless(state.useGamutTable && edits.GetOr(U32{kZelPropertyGamutColorSpace}, 0) == 2);
+      return RefuseUnless(state.useGamutTable && edits.GetOr(prop::GamutColorSpace, 0) == 2);
     default:
       return kAskLayers;
   }
@@ -144,13 +134,13 @@ ZelError PropertyRead::ResolvedMovieFrame() {
 
 // Where the focal length that a correction uses lies in the range that the lens allows around the one as shot.
 ZelError PropertyRead::FocalLengthFraction() {
-  if (!isRaw() || size != sizeof(double) || view.GetOr(U32{kZelPropertyDistortionMode}, 0xFFFFFFFF) != 1)
+  if (!isRaw() || size != sizeof(double) || view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1)
     return kZelError_NotSupported;
-  const int shortest = s.parse->GetOr(U16{kZelPropertyShortestFocalLength}, 0);
-  const int longest = s.parse->GetOr(U16{kZelPropertyLongestFocalLength}, 0);
-  const double asShot = s.parse->GetOr(F64{kZelPropertyFocalLength}, 0);
+  const int shortest = s.parse->GetOr(prop::ShortestFocalLength, 0);
+  const int longest = s.parse->GetOr(prop::LongestFocalLength, 0);
+  const double asShot = s.parse->GetOr(prop::FocalLength, 0);
   if (shortest == 0 || shortest == longest) return kZelError_NotSupported;
-  const double used = view.GetOr(F64{kZelPropertyFocalLengthOverride}, asShot);
+  const double used = view.GetOr(prop::FocalLengthOverride, asShot);
   return Answer(ZelRangeValueToFraction(shortest, longest, asShot, used));
 }
 
@@ -165,7 +155,7 @@ ZelError PropertyRead::DustDeleteActive() {
 
 ZelError PropertyRead::ModelCodeText() {
   if (size < 8) return kZelError_SizeMismatch;
-  const uint32_t model = view.GetOr(U32{kZelPropertyModelID}, 0);
+  const uint32_t model = view.GetOr(prop::ModelID, 0);
   if (!ZelIsGen100GroupModel(model)) return kZelError_NotSupported;
   // The hexadecimal digits of the model read as a decimal number, as far as they are one, and written as an octal one.
   char digits[16];
@@ -180,8 +170,8 @@ ZelError PropertyRead::ModelCodeText() {
 ZelError PropertyRead::RestorationActive() {
   uint32_t state = 0;
   (void)view.GetPropertyState(kZelPropertyRestorationAmount, &state);
-  const bool active = isRaw() && state == 1 && view.GetOr(F64{kZelPropertyRestorationAmount}, 0) > 0 &&
-                      s.rawSizeCode != 2 && s.rawSizeCode != 3 && ZelIsCVXEnabled(view, *s.parse);
+  const bool active = isRaw() && state == 1 && view.GetOr(prop::RestorationAmount, 0) > 0 && s.rawSizeCode != 2 &&
+                      s.rawSizeCode != 3 && ZelIsCVXEnabled(view, *s.parse);
   return Answer(uint32_t{active});
 }
 
@@ -198,7 +188,7 @@ Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
     if (!ReadRecord(view, kZelPropertyLevelRecord, &record)) return kZelError_DataMissing;
     // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
     // as many spread over an HDR curve, which has up to 64.
-    const bool hdr = view.GetOr(kHDRMode, 0) != 0;
+    const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
     const size_t base = hdr ? 1648 : 552;
     const auto word = [&](size_t offset) { return LoadAs<uint16_t>(curves.data() + base + offset); };
     const uint32_t all = std::min<uint32_t>(word(0), hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
@@ -215,11 +205,11 @@ Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
 // Settings that belong to the Lookset in use.
 Reply PropertyRead::PresetParameter() {
   uint32_t lookset = 0;
-  if (const ZelError error = view.Get(kLooksetID, &lookset); error != kZelError_None) return error;
+  if (const ZelError error = view.Get(prop::LooksetID, &lookset); error != kZelError_None) return error;
   ZelPresetBlock block{};
   if (!ReadRecord(view, ZelLooksetPropertyId(static_cast<int32_t>(lookset)), &block)) return kZelError_DataMissing;
-  const bool cameraTone = s.asShotPreset && lookset == 240 && view.GetOr(I32{kZelPropertyCameraToneTables}, 0) == 1;
-  const bool linear = view.GetOr(kLinearTone, 0) == 1;
+  const bool cameraTone = s.asShotPreset && lookset == 240 && view.GetOr(prop::CameraToneTables, 0) == 1;
+  const bool linear = view.GetOr(prop::LinearTone, 0) == 1;
   if (id == kZelPropertyLevelRecord) return LevelRecord(block, linear && !cameraTone);
   if ((linear || cameraTone) &&
       (id == kZelPropertyLooksetContrast || id == kZelPropertyShadow || id == kZelPropertyHighlight))
@@ -236,7 +226,7 @@ Reply PropertyRead::Compute() {
       (void)ReadRecord(*s.parse, kZelPropertyLensEntry, &lens);
       const auto word = [&lens](size_t offset) { return LoadAs<uint16_t>(lens.data() + offset); };
       const bool excluded = word(708) == 1 || (LoadAs<uint32_t>(lens.data() + 704) == 4154 && word(710) == 1);
-      return RefuseUnless(!excluded && !s.neutralColor && s.parse->GetOr(I32{kZelPropertyHasLensData}, 0) != 0);
+      return RefuseUnless(!excluded && !s.neutralColor && s.parse->GetOr(prop::HasLensData, 0) != 0);
     }
     case kZelPropertyKeptDevelopObject1:
       return Answer(HandleOf(s.keptObject1.get()));
@@ -252,14 +242,12 @@ Reply PropertyRead::Compute() {
     case kZelPropertyDistortionMaximum:
     case kZelPropertyDistortionMinimum: {
       double amount = 0;
-      if (const ZelError error = view.Get(F64{kZelPropertyDistortionCorrection}, &amount); error != kZelError_None)
-        return error;
-      const bool more =
-          !IsInLimitedMode(s) && IsLensCorrectionAvailable(s.modelID, s.parse->GetOr(U32{kZelPropertyLensID}, 0));
+      if (const ZelError error = view.Get(prop::DistortionCorrection, &amount); error != kZelError_None) return error;
+      const bool more = !IsInLimitedMode(s) && IsLensCorrectionAvailable(s.modelID, s.parse->GetOr(prop::LensID, 0));
       return Answer(id == kZelPropertyDistortionMaximum ? (more ? 120.0 : 100.0) : (more ? -20.0 : 0.0));
     }
     case kZelPropertySourceColorSpace:
-      if (s.parse->GetOr(I32{kZelPropertyHasICCProfile}, 0) == 1) return Answer(uint32_t{48});
+      if (s.parse->GetOr(prop::HasICCProfile, 0) == 1) return Answer(uint32_t{48});
       return kAskLayers;
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
@@ -268,12 +256,12 @@ Reply PropertyRead::Compute() {
     case kZelPropertyDiffractionCorrection:
       return RefuseUnless(OffersDiffractionCorrection(s) && !ZelIsCVXEnabled(view, *s.parse));
     case kZelPropertyAutoBrightness:
-      return RefuseUnless(!isRaw() || (view.GetOr(kLinearTone, 0) != 1 &&
+      return RefuseUnless(!isRaw() || (view.GetOr(prop::LinearTone, 0) != 1 &&
                                        !(s.highlightRange && ZelIsModelIndexAtLeast29Except30(s.modelID))));
     case kZelPropertyUseLiraReference: {
       uint32_t state = 0;
       (void)view.GetPropertyState(kZelPropertyAutoBrightness, &state);
-      return RefuseUnless(OffersLiraReference(s) && view.GetOr(kLinearTone, 0) != 1 && state != 0 &&
+      return RefuseUnless(OffersLiraReference(s) && view.GetOr(prop::LinearTone, 0) != 1 && state != 0 &&
                           !(s.highlightRange && ZelIsModelIndexAtLeast29Except30(s.modelID)));
     }
     case kZelPropertyRestorationAvailable: {
@@ -298,7 +286,7 @@ Reply PropertyRead::Compute() {
     case kZelPropertyRestorationFileID:
       return RefuseUnless(isRaw() && !s.neutralColor && !s.smallRaw && s.developable);
     case kZelPropertyCameraToneTables:
-      return RefuseUnless(s.asShotPreset && view.GetOr(kLooksetID, 0) == 240);
+      return RefuseUnless(s.asShotPreset && view.GetOr(prop::LooksetID, 0) == 240);
     case kZelPropertyLensDataFileID:
       if (s.rawSizes) return Answer(uint32_t{7});
       return kAskLayers;
@@ -307,7 +295,7 @@ Reply PropertyRead::Compute() {
     case kZelPropertyCopyStampActive: {
       if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
       if (!data) return kZelError_NullPointer;
-      if (s.parse->GetOr(I32{kZelPropertyIsLegacyEngineModel}, 0) != 0) return kZelError_NotSupported;
+      if (s.parse->GetOr(prop::IsLegacyEngineModel, 0) != 0) return kZelError_NotSupported;
       const auto* history = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
       return Answer(uint32_t{history && history->HasActiveStamp()});
     }

@@ -24,14 +24,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using I32 = Property<int32_t>;
-using U16 = Property<uint16_t>;
-using F64 = Property<double>;
-
-constexpr U32 kHDRMode{kZelPropertyHDRMode};
-constexpr U32 kLooksetID{kZelPropertyLooksetID};
-
 // Settings whose value is looked at here, with its size. Shorter data change nothing.
 struct Width {
   ZelPropertyID id;
@@ -134,7 +126,7 @@ Reply PropertyWrite::SwitchDeveloping() {
   if (off) {
     s.developSwitchedOff = true;
     s.developable = false;
-    if (s.parse) (void)s.parse->Set(U32{kZelPropertyDevelopSupported}, 0);
+    if (s.parse) (void)s.parse->Set(prop::DevelopSupported, 0);
     s.CleanUpParseData();
   } else if (s.developSwitchedOff) {
     // All settings went when it was switched off, so the file is read again.
@@ -152,9 +144,8 @@ Reply PropertyWrite::CheckLimitedMode() {
   if (s.parsed) {
     CZelCombinedRecipe view(s.layers());
     if (!ZelIsLensPropertyAvailable(view, id)) return kZelError_NotSupported;
-    state = {view.GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0,
-             view.GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0, view.GetOr(kHDRMode, 0) != 0,
-             GetModelIndex(s.modelID)};
+    state = {view.GetOr(prop::UseGamutTable, 0) != 0, view.GetOr(prop::AsShotUseGamutTable, 0) != 0,
+             view.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(s.modelID)};
   }
   if (!ZelIsPropertyAllowedInLimitedMode(id, state)) return kZelError_NotSupported;
   return id == kZelPropertySharpnessMode && Value<uint32_t>() != 1 ? Reply(kIgnored) : kGoOn;
@@ -163,15 +154,15 @@ Reply PropertyWrite::CheckLimitedMode() {
 Reply PropertyWrite::CheckRaw() {
   if (!isRaw() || !s.parsed || !s.parse) return kGoOn;
   if (id == kZelPropertyFocalLengthOverrideFraction) {
-    const double value = ZelFractionToRangeValue(s.parse->GetOr(U16{kZelPropertyShortestFocalLength}, 0),
-                                                 s.parse->GetOr(U16{kZelPropertyLongestFocalLength}, 0),
-                                                 s.parse->GetOr(F64{kZelPropertyFocalLength}, 0), Value<double>());
-    const ZelError error = s.memory->Set(F64{kZelPropertyFocalLengthOverride}, value);
+    const double value = ZelFractionToRangeValue(s.parse->GetOr(prop::ShortestFocalLength, 0),
+                                                 s.parse->GetOr(prop::LongestFocalLength, 0),
+                                                 s.parse->GetOr(prop::FocalLength, 0), Value<double>());
+    const ZelError error = s.memory->Set(prop::FocalLengthOverride, value);
     (void)s.memory->ResetProperty(id);
     return error;
   }
-  uint32_t model = s.parse->GetOr(U32{kZelPropertyModelID}, 0);
-  model = s.parse->GetOr(U32{kZelPropertyModelKey}, model);
+  uint32_t model = s.parse->GetOr(prop::ModelID, 0);
+  model = s.parse->GetOr(prop::ModelKey, model);
   if (ZelIsLegacyEngineModel(model)) {
     if (id == kZelPropertyTintShift || id == kZelPropertyTemperatureShift) return kIgnored;
     if (std::find(std::begin(kWholeSteps), std::end(kWholeSteps), id) != std::end(kWholeSteps)) {
@@ -182,9 +173,10 @@ Reply PropertyWrite::CheckRaw() {
     TruncateAdjustmentRecords(*s.memory);
   }
   if (id == kZelPropertyWhiteBalanceMode && Value<uint32_t>() == 23 &&
-      s.parse->GetOr(U32{kZelPropertyOffersWhiteBalance23}, 0) == 0)
+      s.parse->GetOr(prop::OffersWhiteBalance23, 0) == 0)
     return kIgnored;
-  if (id == kZelPropertyLinearTone && ZelIsModelInListB(s.modelID) && !s.smallRaw && recipes().GetOr(kHDRMode, 0) == 1)
+  if (id == kZelPropertyLinearTone && ZelIsModelInListB(s.modelID) && !s.smallRaw &&
+      recipes().GetOr(prop::HDRMode, 0) == 1)
     Replace(uint32_t{0});
   return id == kZelPropertyLooksetID ? CheckLookset() : kGoOn;
 }
@@ -195,10 +187,10 @@ Reply PropertyWrite::CheckLookset() {
   CZelCombinedRecipe view = recipes();
   bool offered = true;
   if (lookset == 255) offered = view.HasValue(kZelPropertyCustomLookset);
-  if (lookset >= 33 && lookset <= 35) offered = lookset == s.parse->GetOr(U32{kZelPropertyAsShotLooksetID}, 0xFFFFFFFF);
-  if (lookset == 136) offered = s.parse->GetOr(U32{kZelPropertyOffersFineLookset}, 0) != 0;
-  if (lookset == 135) offered = s.parse->GetOr(U32{kZelPropertyOffersLookset135}, 0) != 0;
-  if (IsOrdinaryLookset(lookset) && ZelIsModelInListB(s.modelID) && !s.smallRaw && view.GetOr(kHDRMode, 0) == 1)
+  if (lookset >= 33 && lookset <= 35) offered = lookset == s.parse->GetOr(prop::AsShotLooksetID, 0xFFFFFFFF);
+  if (lookset == 136) offered = s.parse->GetOr(prop::OffersFineLookset, 0) != 0;
+  if (lookset == 135) offered = s.parse->GetOr(prop::OffersLookset135, 0) != 0;
+  if (IsOrdinaryLookset(lookset) && ZelIsModelInListB(s.modelID) && !s.smallRaw && view.GetOr(prop::HDRMode, 0) == 1)
     offered = false;
   if (!offered) return kIgnored;
   ZelPresetBlock block{};
@@ -213,7 +205,7 @@ Reply PropertyWrite::PresetParameter() {
   if (const ZelError error = Write(); error != kZelError_None) return error;
   if (!s.parsed) {
     const auto* bytes = static_cast<const uint8_t*>(data);
-    for (const uint32_t lookset : ZelPresetTargetList(s.memory->GetOr(kLooksetID, 0xFFFFFFFF))) {
+    for (const uint32_t lookset : ZelPresetTargetList(s.memory->GetOr(prop::LooksetID, 0xFFFFFFFF))) {
       const auto known = std::find_if(s.earlyPresets.begin(), s.earlyPresets.end(), [&](const auto& value) {
         return value.lookset == static_cast<int32_t>(lookset) && value.id == id;
       });
@@ -246,7 +238,7 @@ Reply PropertyWrite::ImageLimitedMode() {
   if (!isRaw() || id != kZelPropertyImageLimitedMode) return kGoOn;
   s.limitedMode = Value<uint32_t>();
   if (!s.parsed) return kZelError_None;
-  (void)s.parse->Set(U32{kZelPropertyCachedImageLimitedMode}, s.limitedMode);
+  (void)s.parse->Set(prop::CachedImageLimitedMode, s.limitedMode);
   const ZelError error = SetupAtCaptureRecipe(s);
   if (s.file) s.file = s.CreateMemoryRecipe();
   return error;
@@ -283,10 +275,10 @@ Reply PropertyWrite::ToneCurveSliders() {
 
 Reply PropertyWrite::QuarterTurn() {
   const uint32_t direction = Value<uint32_t>();
-  int32_t angle = s.memory->GetOr(I32{kZelPropertyPendingRotation}, 0) % 360;
+  int32_t angle = s.memory->GetOr(prop::PendingRotation, 0) % 360;
   if (direction == 0) angle -= 90;
   if (direction == 1) angle += 90;
-  const ZelError error = s.memory->Set(I32{kZelPropertyPendingRotation}, angle % 360);
+  const ZelError error = s.memory->Set(prop::PendingRotation, angle % 360);
   s.memory->SetModified(true);
   return error;
 }
@@ -328,11 +320,11 @@ ZelError PropertyWrite::Special() {
     case kZelPropertyHDRMode: {
       if (!s.parse) {
         s.memory->SetModified(true);
-        return s.memory->Set(kHDRMode, Value<uint32_t>());
+        return s.memory->Set(prop::HDRMode, Value<uint32_t>());
       }
       if (!OffersHDRMode(s)) return kIgnored;
       const uint32_t mode = Value<uint32_t>();
-      const ZelError error = s.memory->Set(kHDRMode, mode);
+      const ZelError error = s.memory->Set(prop::HDRMode, mode);
       if (error == kZelError_None && static_cast<int32_t>(mode) != s.hdrMode) s.ApplyHDRMode(mode);
       return error;
     }
@@ -352,8 +344,8 @@ ZelError PropertyWrite::Special() {
     case kZelPropertyRawSizeCode:
       return RawSize();
     case kZelPropertyShotSetting: {
-      if (s.parsed && !(isRaw() && ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(U32{kZelPropertyISOSpeed}, 100),
-                                                             s.fileKind, s.package)))
+      if (s.parsed && !(isRaw() && ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.fileKind,
+                                                             s.package)))
         return kZelError_NotSupported;
       const ZelError error = Write();
       if (error != kZelError_None || !s.parsed) return error;
@@ -440,12 +432,12 @@ void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
   if (!OffersHDRMode(*this)) return;
   hdrMode = static_cast<int32_t>(hdr);
   if (hdr == 1) {
-    (void)memory->Set(U32{kZelPropertyRawSizeCode}, 1);
+    (void)memory->Set(prop::RawSizeCode, 1);
   } else {
     (void)RevertRecipeItemToCaptured(kZelPropertyRawSizeCode);
   }
   (void)RevertRecipeItemToCaptured(kZelPropertyColorSpace);
-  (void)memory->Set(I32{kZelPropertyLinearTone}, 0);
+  (void)memory->Set(prop::LinearTone, 0);
   for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast,
                                  kZelPropertyToneCurveSet, kZelPropertyHueRotation, kZelPropertySaturation})
     (void)RevertRecipeItemToCaptured(id);
@@ -459,15 +451,15 @@ void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
   for (const ZelPropertyID group : kZelPartAdjustmentHistories)
     SetEmptyPartAdjustmentHistory(group, parse.get(), *memory);
 
-  const uint32_t recorded = parse->GetOr(U32{kZelPropertyRecordedLooksetID}, 0xFFFFFFFF);
-  if (IsOrdinaryLookset(recorded)) (void)parse->Set(U32{kZelPropertyAsShotLooksetID}, hdr == 1 ? 129 : recorded);
+  const uint32_t recorded = parse->GetOr(prop::RecordedLooksetID, 0xFFFFFFFF);
+  if (IsOrdinaryLookset(recorded)) (void)parse->Set(prop::AsShotLooksetID, hdr == 1 ? 129 : recorded);
   ApplyHdrModeToMemoryRecipe(*this, hdr);
-  const I32 white = hdr == 1 ? I32{kZelPropertyHDRWhiteLevel} : I32{kZelPropertyStandardWhiteLevel};
-  const I32 clip = hdr == 1 ? I32{kZelPropertyHDRClipLevel} : I32{kZelPropertyStandardClipLevel};
-  (void)parse->Set(I32{kZelPropertyWhiteLevel}, parse->GetOr(white, 4095));
-  (void)parse->Set(I32{kZelPropertyClipLevel}, parse->GetOr(clip, 4095));
+  const Property<int32_t> white = hdr == 1 ? prop::HDRWhiteLevel : prop::StandardWhiteLevel;
+  const Property<int32_t> clip = hdr == 1 ? prop::HDRClipLevel : prop::StandardClipLevel;
+  (void)parse->Set(prop::WhiteLevel, parse->GetOr(white, 4095));
+  (void)parse->Set(prop::ClipLevel, parse->GetOr(clip, 4095));
   if (SupportsReducedRawSizes(*this)) {
     CZelCombinedRecipe view(memory.get(), file.get(), atCapture.get(), nullptr, nullptr);
-    (void)ApplyRawSizeChange(*this, memory.get(), file.get(), view, view.GetOr(U32{kZelPropertyRawSizeCode}, 1), false);
+    (void)ApplyRawSizeChange(*this, memory.get(), file.get(), view, view.GetOr(prop::RawSizeCode, 1), false);
   }
 }

@@ -18,8 +18,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using ImageArea = Property<ZelImageAreaRecord>;
 constexpr uint32_t kFullSize = 1;
 
 // ---- parse data ----
@@ -43,17 +41,17 @@ ZelImageAreaRecord AreaAt(uint32_t code, ZelImageAreaRecord area, uint32_t patte
 ZelError ChangeParseData(const CZelImageServer& s, uint32_t code, tagZelSize& size) {
   CZelParseData& parse = *s.parse;
   ZelImageAreaRecord full{};
-  if (parse.Get(ImageArea{kZelPropertyFullImageArea}, &full) != kZelError_None) return kZelError_DataMissing;
-  const ZelImageAreaRecord area = AreaAt(code, full, parse.GetOr(U32{kZelPropertyColorFilterPattern}, 0));
-  if (const ZelError error = parse.Set(ImageArea{kZelPropertyImageArea}, area); error != kZelError_None) return error;
+  if (parse.Get(prop::FullImageArea, &full) != kZelError_None) return kZelError_DataMissing;
+  const ZelImageAreaRecord area = AreaAt(code, full, parse.GetOr(prop::ColorFilterPattern, 0));
+  if (const ZelError error = parse.Set(prop::ImageArea, area); error != kZelError_None) return error;
   size = {area.validWidth, area.validHeight};
 
-  uint64_t pitch = parse.GetOr(U32{kZelPropertyRecordedPixelPitch}, 0);
+  uint64_t pitch = parse.GetOr(prop::RecordedPixelPitch, 0);
   if (full.validWidth != 0 && area.validWidth != 0) pitch = full.validWidth * pitch / area.validWidth;
-  (void)parse.Set(U32{kZelPropertyPixelPitch}, static_cast<uint32_t>(std::min<uint64_t>(pitch, UINT32_MAX)));
+  (void)parse.Set(prop::PixelPitch, static_cast<uint32_t>(std::min<uint64_t>(pitch, UINT32_MAX)));
 
   ZelCalcTiltShiftGeometry(parse);
-  (void)parse.Set(U32{kZelPropertyRawSizeIndex}, code == 2 || code == 3 ? code - 1 : 0);
+  (void)parse.Set(prop::RawSizeIndex, code == 2 || code == 3 ? code - 1 : 0);
   // Always from the offsets as recorded: rescaled ones would shrink with every change.
   if (s.recordedLensOffsets) {
     if (void* offsets = parse.EditValue(kZelPropertyLensCorrectionOffsets))

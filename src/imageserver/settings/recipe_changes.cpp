@@ -18,12 +18,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using I32 = Property<int32_t>;
-
-constexpr U32 kRawSizeCode{kZelPropertyRawSizeCode};
-constexpr U32 kHDRMode{kZelPropertyHDRMode};
-
 CZelCombinedRecipe RecipesOf(const CZelImageServer& s) {
   return {s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr};
 }
@@ -86,7 +80,7 @@ void ResetPendingRotation(CZelPropertyContainer& recipe) {
 }
 
 uint32_t DefaultColourSpace(const CZelImageServer& server, uint32_t space) {
-  return space == 0 && server.parse ? server.parse->GetOr(U32{kZelPropertyColorSpace}, 1) : space;
+  return space == 0 && server.parse ? server.parse->GetOr(prop::ColorSpace, 1) : space;
 }
 
 void ResetMemoryRecipe(CZelImageServer& server) {
@@ -102,7 +96,7 @@ void ResetMemoryRecipe(CZelImageServer& server) {
 uint32_t DefaultRawSizeCode(const CZelImageServer& server) {
   if (!SupportsReducedRawSizes(server)) return 1;
   const auto system = ZelGetSystemRecipeObject();
-  return system ? system->GetOr(kRawSizeCode, 1) : 1;
+  return system ? system->GetOr(prop::RawSizeCode, 1) : 1;
 }
 
 ZelError RevertItem(CZelImageServer& s, ZelPropertyID id) {
@@ -128,11 +122,10 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
       if (IsInLimitedMode(*this)) {
         limited = MakeZel<CZelRecipe>();
         Check(limited->MergeFrom(given));
-        ResetEditsForDevelopMode(*limited, given->GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0,
-                                 GetModelIndex(modelID));
+        ResetEditsForDevelopMode(*limited, given->GetOr(prop::UseGamutTable, 0) != 0, GetModelIndex(modelID));
         given = limited.get();
       }
-      const auto mode = static_cast<int32_t>(given->GetOr(kHDRMode, static_cast<uint32_t>(hdrMode)));
+      const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(hdrMode)));
       if (mode != hdrMode) ApplyHDRMode(static_cast<uint32_t>(mode));
       if (const ZelError error = memory->MergeFrom(given); error != kZelError_None) return error;
       if (given->HasValue(kZelPropertyOrientation)) ResetPendingRotation(*memory);
@@ -146,12 +139,12 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
       }
       CZelCombinedRecipe view = RecipesOf(*this);
       if (given->HasValue(kZelPropertyShotSetting))
-        SetShotSetting(static_cast<uint32_t>(view.GetOr(I32{kZelPropertyShotSetting}, 0)));
+        SetShotSetting(static_cast<uint32_t>(view.GetOr(prop::ShotSetting, 0)));
       if (given->HasValue(kZelPropertyRawSizeCode))
-        ApplyRawSize(*this, memory.get(), file.get(), view, given->GetOr(kRawSizeCode, 1));
+        ApplyRawSize(*this, memory.get(), file.get(), view, given->GetOr(prop::RawSizeCode, 1));
       ZelClearEmptyPastedHistories(parse.get(), *given, *memory);
-      if (memory->HasValue(kZelPropertyColorSpace) && memory->GetOr(U32{kZelPropertyColorSpace}, 0) == 0)
-        (void)memory->Set(U32{kZelPropertyColorSpace}, DefaultColourSpace(*this, 0));
+      if (memory->HasValue(kZelPropertyColorSpace) && memory->GetOr(prop::ColorSpace, 0) == 0)
+        (void)memory->Set(prop::ColorSpace, DefaultColourSpace(*this, 0));
       memory->SetModified(true);
     }
     if (process) process->ClearCustomLooksetCaches();
@@ -167,7 +160,7 @@ ZelError CZelImageServer::ReplaceRecipe(CZelRecipe* given) {
     ResetMemoryRecipe(*this);
     const auto current = static_cast<uint32_t>(hdrMode);
     CZelCombinedRecipe view(given, file.get(), atCapture.get(), parse.get(), nullptr);
-    const uint32_t mode = view.GetOr(kHDRMode, current);
+    const uint32_t mode = view.GetOr(prop::HDRMode, current);
     if (!given) {
       hdrMode = static_cast<int32_t>(mode);
     } else {
@@ -209,7 +202,7 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
         if (all) {
           revertedPresets.insert(revertedPresets.end(), std::begin(kZelPresetOrder), std::end(kZelPresetOrder));
         } else {
-          revertedPresets.push_back(memory->GetOr(U32{kZelPropertyLooksetID}, 0xFFFFFFFF));
+          revertedPresets.push_back(memory->GetOr(prop::LooksetID, 0xFFFFFFFF));
         }
       } else {
         (void)RevertItem(*this, kZelPropertyPresetBlockAsShot);
@@ -217,8 +210,9 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
           (void)RevertItem(*this, block);
         if (all) (void)RevertItem(*this, kZelPropertyPresetBlockFine);
         CZelCombinedRecipe view(layersWithoutProcess());
-        const uint32_t mode = view.GetOr(kHDRMode, 0);
-        if (parsed && atCapture && mode != atCapture->GetOr(kHDRMode, 0xFFFFFFFF)) RevertPresetsToCaptured(*this, mode);
+        const uint32_t mode = view.GetOr(prop::HDRMode, 0);
+        if (parsed && atCapture && mode != atCapture->GetOr(prop::HDRMode, 0xFFFFFFFF))
+          RevertPresetsToCaptured(*this, mode);
       }
     }
     return RevertItem(*this, id);
@@ -266,11 +260,11 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
     memory->SetModified(true);
     memory->SetOption(1);
     if (shotSetting != 0) {
-      (void)memory->Set(I32{kZelPropertyShotSetting}, 0);
+      (void)memory->Set(prop::ShotSetting, 0);
       SetShotSetting(0);
     }
     if (const uint32_t code = DefaultRawSizeCode(*this); code != rawSizeCode) {
-      (void)memory->Set(kRawSizeCode, code);
+      (void)memory->Set(prop::RawSizeCode, code);
       CZelCombinedRecipe view(nullptr, nullptr, atCapture.get(), nullptr, nullptr);
       ApplyRawSize(*this, nullptr, file.get(), view, code);
     }
@@ -308,13 +302,13 @@ ZelError CZelImageServer::RevertRecipeToLastSaved() {
     ResetMemoryRecipe(*this);
     frames.RestoreTo(*memory);
     if (parsed && atCapture) {
-      uint32_t mode = atCapture->GetOr(kHDRMode, static_cast<uint32_t>(hdrMode));
-      if (file) mode = file->GetOr(kHDRMode, mode);
+      uint32_t mode = atCapture->GetOr(prop::HDRMode, static_cast<uint32_t>(hdrMode));
+      if (file) mode = file->GetOr(prop::HDRMode, mode);
       hdrMode = static_cast<int32_t>(mode);
     }
     memory->SetModified(true);
     rereadFileRecipe = true;
-    const uint32_t code = file ? file->GetOr(kRawSizeCode, DefaultRawSizeCode(*this)) : DefaultRawSizeCode(*this);
+    const uint32_t code = file ? file->GetOr(prop::RawSizeCode, DefaultRawSizeCode(*this)) : DefaultRawSizeCode(*this);
     if (code != rawSizeCode) {
       CZelCombinedRecipe view = RecipesOf(*this);
       ApplyRawSize(*this, nullptr, nullptr, view, code);

@@ -38,16 +38,15 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
         if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
     recipe->SetFileKind(s.fileKind);
     recipe->SetModelID(s.modelID);
-    constexpr Property<int32_t> kRating{kZelPropertyRating};
-    if (s.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(kRating.id)) {
+    if (s.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(kZelPropertyRating)) {
       auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
       if (ReadStoredRecipe(s, *stored, false) == kZelError_None) {
-        (void)recipe->ResetProperty(kRating.id);
-        (void)stored->CopyPropertyTo(*recipe, kRating.id);
+        (void)recipe->ResetProperty(kZelPropertyRating);
+        (void)stored->CopyPropertyTo(*recipe, kZelPropertyRating);
       }
     }
     int32_t rating = 0;
-    const bool rated = recipe->Get(kRating, &rating) == kZelError_None;
+    const bool rated = recipe->Get(prop::Rating, &rating) == kZelError_None;
     if (s.fileKind != kZelFileKind_HEIF) (void)recipe->ResetProperty(kZelPropertyRating);
     (void)recipe->ResetProperty(kZelPropertyFaceInfo);
     ClearPresetMarks(*recipe);
@@ -56,7 +55,7 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
     for (const ZelPropertyID id : s.unsupportedIds) empty->RemoveProperty(id);
     const ZelError error = WriteStoredRecipe(s, *recipe, target ? *target : *s.stream);
     if (error != kZelError_None) return error;
-    if (s.fileKind == kZelFileKind_HEIF && rated) (void)s.parse->Set(kRating, rating);
+    if (s.fileKind == kZelFileKind_HEIF && rated) (void)s.parse->Set(prop::Rating, rating);
     s.file = std::move(recipe);
     s.memory = std::move(empty);
     return kZelError_None;

@@ -19,12 +19,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using I32 = Property<int32_t>;
-
-constexpr U32 kLooksetID{kZelPropertyLooksetID};
-constexpr U32 kHDRMode{kZelPropertyHDRMode};
-
 class OutputRecipe {
  public:
   OutputRecipe(CZelImageServer& server, CZelRecipe& recipe)
@@ -42,7 +36,8 @@ class OutputRecipe {
     KeepTone();
     SumUpRetouching();
     if (!SupportsReducedRawSizes(s)) Reset(kZelPropertyRawSizeCode);
-    if (recipe.GetOr(kHDRMode, 0) == 1) (void)recipe.Set(kHDRMode, 1);  // as a setting, also when it was shot so
+    if (recipe.GetOr(prop::HDRMode, 0) == 1)
+      (void)recipe.Set(prop::HDRMode, 1);  // as a setting, also when it was shot so
     ResetPendingRotation(recipe);
     recipe.SetModelID(s.modelID);
     for (const ZelPropertyID id : s.unsupportedIds) recipe.RemoveProperty(id);
@@ -70,23 +65,23 @@ class OutputRecipe {
 };
 
 void OutputRecipe::KeepLimitedSettings() {
-  const bool gamutShot = s.parse->GetOr(U32{kZelPropertyAsShotUseGamutTable}, 0) != 0;
-  const bool gamut = gamutShot && recipe.GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0;
+  const bool gamutShot = s.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
+  const bool gamut = gamutShot && recipe.GetOr(prop::UseGamutTable, 0) != 0;
   ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(s.modelID));
   if (!gamutShot) ResetFeatureC4Settings(recipe);
   if (gamut) ResetPresetSettings(recipe);
   Reset(kZelPropertyModelLevelRecord, kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction,
         kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride);
-  const uint32_t locked = recipe.GetOr(U32{kZelPropertyChromaticAberrationLocked}, 1);
+  const uint32_t locked = recipe.GetOr(prop::ChromaticAberrationLocked, 1);
   if (locked != 0)
     Reset(kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
           kZelPropertyChromaticAberrationBlue);
-  if (recipe.GetOr(U32{kZelPropertyVignettingLocked}, locked) != 0) Reset(kZelPropertyVignettingCorrection);
+  if (recipe.GetOr(prop::VignettingLocked, locked) != 0) Reset(kZelPropertyVignettingCorrection);
 }
 
 // One of the camera's user Looksets travels with its tables, since other cameras do not have it.
 void OutputRecipe::AttachUserLookset() {
-  const uint32_t lookset = recipe.GetOr(kLooksetID, 0);
+  const uint32_t lookset = recipe.GetOr(prop::LooksetID, 0);
   if (lookset < 33 || lookset > 35) return;
   const auto blob = [this](ZelPropertyID id) -> CZelCustomLKData::Bytes {
     uint32_t type = 0, size = 0;
@@ -115,17 +110,16 @@ void OutputRecipe::AttachUserLookset() {
 void OutputRecipe::AddWhatFilesKnow() {
   double fraction = 0;
   if (s.GetPropertyData(kZelPropertyFocalLengthOverrideFraction, 0, sizeof fraction, &fraction) == kZelError_None)
-    (void)recipe.Set(Property<double>{kZelPropertyFocalLengthOverrideFraction}, fraction);
+    (void)recipe.Set(prop::FocalLengthOverrideFraction, fraction);
   for (const ZelPropertyID id :
        {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID}) {
     uint32_t value = 0;
     if (s.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None)
       (void)recipe.SetPropertyData(id, 0, sizeof value, &value);
   }
-  (void)recipe.Set(U32{kZelPropertyPastedExposureBase}, s.parse->GetOr(U32{kZelPropertyExposureBase}, 1200));
-  int32_t step = 0;
-  if (s.parse->Get(I32{kZelPropertyUsesKTOStep}, &step) == kZelError_None)
-    (void)recipe.Set(I32{kZelPropertyPastedUsesKTOStep}, step);
+  (void)recipe.Set(prop::PastedExposureBase, s.parse->GetOr(prop::ExposureBase, 1200));
+  uint32_t step = 0;
+  if (s.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) (void)recipe.Set(prop::PastedUsesKTOStep, step);
   const uint32_t offersRow = 1;
   if (ZelIsGen100GroupModel(s.modelID))
     (void)recipe.SetPropertyData(kZelPropertyPastedOffersToneCurveRow, 0, sizeof offersRow, &offersRow);
@@ -135,9 +129,9 @@ void OutputRecipe::KeepLensSettings() {
   if (!s.lensFlag) {
     Reset(kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction);
   } else if (StateOf(kZelPropertyDistortionCorrection) == 0) {
-    (void)recipe.Set(U32{kZelPropertyDistortionMode}, 0);
+    (void)recipe.Set(prop::DistortionMode, 0);
     Reset(kZelPropertyFocalLengthOverrideFraction);
-  } else if (view.GetOr(U32{kZelPropertyDistortionMode}, 0xFFFFFFFF) != 1) {
+  } else if (view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1) {
     Reset(kZelPropertyFocalLengthOverrideFraction);
   }
   if (StateOf(kZelPropertyRestorationAmount) == 1 && ZelIsCVXEnabled(view, *s.parse))
@@ -151,8 +145,8 @@ void OutputRecipe::KeepTone() {
   (void)ReadRecord(*s.parse, kZelPropertyLiraReferenceRecord, &lira);
   if (StateOf(kZelPropertyAutoBrightness) == 0 || LoadAs<uint16_t>(lira.data() + 270) == 0)
     Reset(kZelPropertyUseLiraReference);
-  const bool cameraTone = s.IsAsShotPresetSelected(view) && view.GetOr(I32{kZelPropertyCameraToneTables}, 0) == 1;
-  if (view.GetOr(I32{kZelPropertyLinearTone}, 0) != 1 && !cameraTone) return;
+  const bool cameraTone = s.IsAsShotPresetSelected(view) && view.GetOr(prop::CameraToneTables, 0) == 1;
+  if (view.GetOr(prop::LinearTone, 0) != 1 && !cameraTone) return;
   (void)recipe.SetPropertyState(kZelPropertyAutoBrightness, 0);
   for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight}) {
     const double none = 0;
@@ -162,9 +156,9 @@ void OutputRecipe::KeepTone() {
 
 void OutputRecipe::SumUpRetouching() {
   const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view, s.parse.get());
-  (void)recipe.Set(I32{kZelPropertyCopyStampActive}, summary.copyStampActive);
+  (void)recipe.Set(prop::CopyStampActive, summary.copyStampActive);
   if (summary.dustDeleteAvailable) {
-    (void)recipe.Set(I32{kZelPropertyDustDeleteActive}, summary.dustDeleteActive);
+    (void)recipe.Set(prop::DustDeleteActive, summary.dustDeleteActive);
   } else {
     Reset(kZelPropertyDustDeleteActive);
   }

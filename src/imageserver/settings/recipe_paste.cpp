@@ -20,12 +20,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using I32 = Property<int32_t>;
-using F64 = Property<double>;
-
-constexpr U32 kLooksetID{kZelPropertyLooksetID};
-constexpr U32 kHDRMode{kZelPropertyHDRMode};
 constexpr uint32_t kCustomLookset = 255;
 
 constexpr ZelPropertyID kLooksetSettings[] = {kZelPropertyLooksetID,
@@ -81,8 +75,8 @@ class Paste {
 
 ZelError Paste::CheckHDRMode() {
   CZelCombinedRecipe view(s.layersWithoutProcess());
-  const uint32_t mode = pasted->GetOr(kHDRMode, 0);
-  if (mode != view.GetOr(kHDRMode, 0)) return kZelError_NotCompatible;
+  const uint32_t mode = pasted->GetOr(prop::HDRMode, 0);
+  if (mode != view.GetOr(prop::HDRMode, 0)) return kZelError_NotCompatible;
   if (mode != 0 && pasted->needsConversion()) RefreshPresetRecords(s, *pasted);
   if (!OffersHDRMode(s)) Reset(kZelPropertyHDRMode);
   return kZelError_None;
@@ -111,10 +105,10 @@ void Paste::TakeLookset() {
   hadCustom_ = s.memory->HasValue(kZelPropertyCustomLookset);
   custom_ = ZelRef<CZelCustomLKData>::Retain(pasted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset));
   if (!pasted->HasValue(kZelPropertyLooksetID)) return;
-  lookset_ = pasted->GetOr(kLooksetID, 0);
+  lookset_ = pasted->GetOr(prop::LooksetID, 0);
   if (*lookset_ >= 33 && *lookset_ <= 35) {  // another camera has other ones in these places
     lookset_ = kCustomLookset;
-    (void)pasted->Set(kLooksetID, kCustomLookset);
+    (void)pasted->Set(prop::LooksetID, kCustomLookset);
     Reset(kZelPropertyPresetBlockUser);
     return;
   }
@@ -134,18 +128,18 @@ void Paste::DropLensSetting(ZelPropertyID id) {
 void Paste::DropLensSettings() {
   if (!HasRestorationLensData(s)) DropLensSetting(kZelPropertyRestorationAmount);
   if (!s.parse->HasValue(kZelPropertyHasLensData)) return;
-  if (s.parse->GetOr(I32{kZelPropertyHasLensData}, 0) == 0) {
+  if (s.parse->GetOr(prop::HasLensData, 0) == 0) {
     for (const ZelPropertyID id : kZelLensSettings)
       if (id != kZelPropertySubjectDistance && id != kZelPropertyRestorationAnalysis &&
           id != kZelPropertyRestorationFilter)
         DropLensSetting(id);
     return;
   }
-  const double distortion = pasted->GetOr(F64{kZelPropertyDistortionCorrection}, 0);
+  const double distortion = pasted->GetOr(prop::DistortionCorrection, 0);
   uint32_t state = 0;
   (void)pasted->GetPropertyState(kZelPropertyDistortionCorrection, &state);
   if (state == 1 && (distortion < 0 || distortion > 100) &&
-      !IsLensCorrectionAvailable(s.modelID, s.parse->GetOr(U32{kZelPropertyLensID}, 0)))
+      !IsLensCorrectionAvailable(s.modelID, s.parse->GetOr(prop::LensID, 0)))
     DropLensSetting(kZelPropertyDistortionCorrection);
 }
 
@@ -169,9 +163,9 @@ void Paste::DropWhatFileLacks() {
         kZelPropertyMovieFrameSelection);
   if (!s.newGeneration) Reset(kZelPropertyAutoBrightness);
   if (!s.lensFlag) Reset(kZelPropertyAsShotToneCurveRow, kZelPropertyToneCurveRow);
-  if (pasted->GetOr(U32{kZelPropertyWhiteBalanceMode}, 0) == 23 && !s.offersWhiteBalance23)
-    (void)pasted->Set(U32{kZelPropertyWhiteBalanceMode}, 0);
-  if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(U32{kZelPropertyISOSpeed}, 100), s.fileKind, s.package))
+  if (pasted->GetOr(prop::WhiteBalanceMode, 0) == 23 && !s.offersWhiteBalance23)
+    (void)pasted->Set(prop::WhiteBalanceMode, 0);
+  if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.fileKind, s.package))
     Reset(kZelPropertyShotSetting);
   if (!OffersLiraReference(s)) Reset(kZelPropertyUseLiraReference);
 }
@@ -179,7 +173,7 @@ void Paste::DropWhatFileLacks() {
 void Paste::DropLookset() {
   CZelCombinedRecipe view(s.layersWithoutProcess());
   if (s.IsAsShotPresetSelected(view)) {
-    if (pasted->HasValue(kZelPropertyLinearTone)) (void)pasted->Set(I32{kZelPropertyLinearTone}, 0);
+    if (pasted->HasValue(kZelPropertyLinearTone)) (void)pasted->Set(prop::LinearTone, 0);
   } else if (pasted->HasValue(kZelPropertyCameraToneTables)) {
     Reset(kZelPropertyCameraToneTables, kZelPropertyLinearTone);
     if (block_) block_->linearTone = 0xFFFFFFFF;
@@ -195,7 +189,7 @@ void Paste::DropLookset() {
 // Levels refer to the exposure of the photo they come from; the next refresh brings them to that of this one.
 void Paste::MarkLevels() {
   if (!pasted->HasValue(kZelPropertyPastedExposureBase)) return;
-  if (pasted->GetOr(U32{kZelPropertyPastedExposureBase}, 0) == 0) return;
+  if (pasted->GetOr(prop::PastedExposureBase, 0) == 0) return;
   ZelLevelRecord record{};
   if (ReadRecord(*pasted, kZelPropertyLevelRecord, &record)) {
     record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
@@ -222,13 +216,13 @@ void Paste::ResetOwnOfOtherPhoto() {
   Reset(kZelPropertyPresetBlockFine);
   for (const ZelPropertyID id : ZelGetResetPropertyIds()) Reset(id);
   if (pasted->HasValue(kZelPropertyWhiteBalanceMode)) {
-    const uint32_t mode = pasted->GetOr(U32{kZelPropertyWhiteBalanceMode}, 0);
+    const uint32_t mode = pasted->GetOr(prop::WhiteBalanceMode, 0);
     if (mode != 9) Reset(kZelPropertyColorTemperature);
     if (mode != 0xFFFFFFFF)
       Reset(kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
             kZelPropertyClickWhiteBalanceRecord);
   }
-  switch (pasted->GetOr(U32{kZelPropertySharpnessMode}, 2)) {
+  switch (pasted->GetOr(prop::SharpnessMode, 2)) {
     case 0:
       Reset(kZelPropertySharpnessStrength, kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold);
       break;
@@ -252,19 +246,19 @@ void Paste::CompleteSharpness() {
   }
   if (!s.parsed) s.pastedPreset = true;
   if (hadCustom_ && s.parsed) return;
-  const auto complete = [this](F64 id, double value) {
+  const auto complete = [this](Property<double> id, double value) {
     if (!pasted->HasValue(id.id)) (void)s.memory->Set(id, value);
   };
-  complete(F64{kZelPropertySharpnessStrength}, strength);
-  complete(F64{kZelPropertyOutputSharpness}, strength);
-  for (const F64 id : {F64{kZelPropertySharpnessFineness}, F64{kZelPropertySharpnessThreshold}})
+  complete(prop::SharpnessStrength, strength);
+  complete(prop::OutputSharpness, strength);
+  for (const Property<double> id : {prop::SharpnessFineness, prop::SharpnessThreshold})
     complete(id, s.atCapture ? s.atCapture->GetOr(id, 4.0) : 4.0);
 }
 
 ZelError Paste::Run() {
   Reset(kZelPropertyEmbeddedRecipe);
   if (const ZelError error = CheckHDRMode(); error != kZelError_None) return error;
-  const uint32_t exposureBase = pasted->GetOr(U32{kZelPropertyPastedExposureBase}, 0);
+  const uint32_t exposureBase = pasted->GetOr(prop::PastedExposureBase, 0);
   TakeLookset();
   DropLensSettings();
   DropWhatFileLacks();
@@ -299,7 +293,7 @@ ZelError Paste::Run() {
   }
   CompleteSharpness();
   if (isRaw() && lookset_) {
-    const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(s.memory->GetOr(kLooksetID, 0)));
+    const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(s.memory->GetOr(prop::LooksetID, 0)));
     ZelPresetBlock block{};
     if (place != 0 && s.memory->HasValue(place) && ReadRecord(*s.memory, place, &block) &&
         ZelStorePresetParametersInBlock(*s.memory, block))

@@ -13,12 +13,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
-
-constexpr U32 kOrientation{kZelPropertyOrientation};
-constexpr F64 kFineRotation{kZelPropertyFineRotation};
-
 void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
   // Sides are unsigned where they are stored.
   const int64_t end = limit;
@@ -31,16 +25,15 @@ void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
 
 // What the record does not know yet is what held before the host's changes.
 void Complete(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
-  if (record.orientation == 0xFFFFFFFF) record.orientation = stored.GetOr(kOrientation, 0);
+  if (record.orientation == 0xFFFFFFFF) record.orientation = stored.GetOr(prop::Orientation, 0);
   const int64_t turned = int64_t{static_cast<int32_t>(record.orientation)} + static_cast<int32_t>(record.pendingTurn);
   record.orientation = static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(turned % 360)));
   record.pendingTurn = 0;
-  if (!ZelIsAngleSet(record.fineAngle)) record.fineAngle = stored.GetOr(kFineRotation, 0.0);
-  if (record.distortionAmount == -1.0)
-    record.distortionAmount = stored.GetOr(F64{kZelPropertyDistortionCorrection}, 0.0);
-  if (record.distortionMode == 0xFFFFFFFF) record.distortionMode = stored.GetOr(U32{kZelPropertyDistortionMode}, 0);
+  if (!ZelIsAngleSet(record.fineAngle)) record.fineAngle = stored.GetOr(prop::FineRotation, 0.0);
+  if (record.distortionAmount == -1.0) record.distortionAmount = stored.GetOr(prop::DistortionCorrection, 0.0);
+  if (record.distortionMode == 0xFFFFFFFF) record.distortionMode = stored.GetOr(prop::DistortionMode, 0);
   if (record.focalLengthFraction == -1.0)
-    record.focalLengthFraction = stored.GetOr(F64{kZelPropertyFocalLengthOverrideFraction}, 0.0);
+    record.focalLengthFraction = stored.GetOr(prop::FocalLengthOverrideFraction, 0.0);
 }
 
 }  // namespace
@@ -82,12 +75,11 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
   CZelCombinedRecipe view(s.layersWithoutProcess());
   CZelProcessData* const process = s.process.get();
   ZelImageAreaRecord area{};
-  const bool knowsArea =
-      s.parse && s.parse->Get(Property<ZelImageAreaRecord>{kZelPropertyImageArea}, &area) == kZelError_None;
+  const bool knowsArea = s.parse && s.parse->Get(prop::ImageArea, &area) == kZelError_None;
   Complete(record, stored);
 
   tagZelSize base{area.validWidth, area.validHeight}, turned{};
-  if (s.parse && ZelIsRecentCompactModel(s.parse->GetOr(U32{kZelPropertyModelID}, 0)) &&
+  if (s.parse && ZelIsRecentCompactModel(s.parse->GetOr(prop::ModelID, 0)) &&
       ZelCalcRotatedImageSize(&turned, &view, process, {.orientation = 0, .fineAngle = 0.0}) == kZelError_None)
     base = turned;
   (void)RescaleGeometryParam(base, &record);
@@ -102,8 +94,8 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
   uint32_t orientation = 0;
   double angle = 0;
   tagZelSize now{};
-  if (const ZelError error = view.Get(kOrientation, &orientation); error != kZelError_None) return error;
-  if (const ZelError error = view.Get(kFineRotation, &angle); error != kZelError_None) return error;
+  if (const ZelError error = view.Get(prop::Orientation, &orientation); error != kZelError_None) return error;
+  if (const ZelError error = view.Get(prop::FineRotation, &angle); error != kZelError_None) return error;
   if (const ZelError error =
           ZelCalcRotatedImageSize(&now, &view, process, {.orientation = orientation, .fineAngle = angle});
       error != kZelError_None)
@@ -112,13 +104,13 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
   tagZelRect fitted{};
   if (ZelFitRectToRotatedImage(&view, process, record, &fitted, false) == kZelError_None) {
     if ((int64_t{orientation} - record.orientation) % 180 != 0) {
-      constexpr U32 kAspect{kZelPropertyAspectSetting};
       uint32_t aspect = 0;
       std::array<double, 2> ratio{1.0, 1.0};
-      if (const ZelError error = view.Get(kAspect, &aspect); error != kZelError_None) return error;
+      if (const ZelError error = view.Get(prop::AspectSetting, &aspect); error != kZelError_None) return error;
       (void)ReadRecord(view, kZelPropertyAspectRatio, &ratio);
       std::swap(ratio[0], ratio[1]);
-      if (const ZelError error = s.memory->Set(kAspect, ZelTransposedAspect(aspect)); error != kZelError_None)
+      if (const ZelError error = s.memory->Set(prop::AspectSetting, ZelTransposedAspect(aspect));
+          error != kZelError_None)
         return error;
       if (const ZelError error = s.memory->SetPropertyData(kZelPropertyAspectRatio, 0, sizeof ratio, ratio.data());
           error != kZelError_None)

@@ -127,11 +127,10 @@ CZelRecipedYUV2RGBProc::CZelRecipedYUV2RGBProc(ZelRef<CZelPropertyServer> server
 
 ZelError CZelRecipedYUV2RGBProc::Prepare(CZelImage* input) {
   constexpr size_t kMatrixOffset = 304;
-  using Number = Property<uint32_t>;
   way_ = Way::Usual;
-  if (run().GetOr(Number{kZelPropertyCachedImageLimitedMode}, 0) && run().GetOr(Number{kZelPropertyUseGamutTable}, 0)) {
+  if (run().GetOr(prop::CachedImageLimitedMode, 0) && run().GetOr(prop::UseGamutTable, 0)) {
     way_ = Way::Lifted;
-  } else if (run().GetOr(Number{kZelPropertyHDRMode}, 0)) {
+  } else if (run().GetOr(prop::HDRMode, 0)) {
     uint8_t parameters[1984];
     if (run().GetPropertyData(kZelPropertyModelParameters, 0, sizeof parameters, parameters) == kZelError_None) {
       std::memcpy(matrix_, parameters + kMatrixOffset, sizeof matrix_);

@@ -16,11 +16,6 @@ namespace {
 
 constexpr double kFull = 65535;
 
-uint32_t Number(ICZelPropertyContainer& source, ZelPropertyID id, uint32_t otherwise) {
-  uint32_t value = 0;
-  return source.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-}
-
 // Bit depth, black, white, middle, then the ends of the output, all on 14 bits.
 using Levels = std::array<double, 39>;
 bool Read(CZelPropertyServer& run, ZelPropertyID id, Levels& levels) {
@@ -63,10 +58,9 @@ std::optional<ZelHdrLevels> FromToneTables(CZelPropertyServer& run, bool fullSca
 
   double white = 14000;
   if (CZelPropertyContainer* parse = run.parseData())
-    white = std::min(4.0 * Number(*parse, kZelPropertyClipLevel, Number(*parse, kZelPropertyWhiteLevel, 14000 / 4)),
-                     16383.0);
+    white = std::min(4.0 * parse->GetOr(prop::ClipLevel, parse->GetOr(prop::WhiteLevel, 14000 / 4)), 16383.0);
   const int32_t top = std::min(ToInt(white * shot[2] / 16383), 32767);
-  const bool extended = Number(run, kZelPropertyHighlightRangeMode, 0) == 2;
+  const bool extended = run.GetOr(prop::HighlightRangeMode, 0) == 2;
   const double low = ToInt(output[4]), scale = (ToInt(output[5]) - low) / 16383, base = low / 16383 * kFull;
   const auto code = [&](int32_t index) {
     const double value = second[static_cast<int32_t>(first[index])] * scale + base;
@@ -93,8 +87,8 @@ std::optional<ZelHdrLevels> ZelCalcHdrPqLevels(CZelPropertyServer& run) {
     const double code = ThroughToneCurve(run, std::min(peak, 65535u));
     return ZelHdrLevels{0, code, 0, NitsOf(code)};
   }
-  const bool fullScale = Number(run, kZelPropertyRunHDRFullScale, 0) != 0;
-  if (!ZelIsGen100GroupModel(Number(run, kZelPropertyModelID, 0))) return FromToneTables(run, fullScale);
+  const bool fullScale = run.GetOr(prop::RunHDRFullScale, 0) != 0;
+  if (!ZelIsGen100GroupModel(run.GetOr(prop::ModelID, 0))) return FromToneTables(run, fullScale);
   Levels output;
   if (!Read(run, kZelPropertyRunLevelRecord, output)) return {};
   double code = ToInt<uint16_t>(output[5] * 4);
@@ -111,7 +105,7 @@ bool ZelBuildHdrImageRecord(CZelPropertyServer& run, ZelHdrImageRecord& record) 
     std::memcpy(&record, information, std::min<size_t>(size, sizeof record));
   if (const auto levels = ZelCalcHdrPqLevels(run)) {
     record.word0 = 0;
-    record.transfer = Number(run, kZelPropertyRunHDRFullScale, 0) == 1 && DevelopsRaw(run) ? 0 : 2;
+    record.transfer = run.GetOr(prop::RunHDRFullScale, 0) == 1 && DevelopsRaw(run) ? 0 : 2;
     record.word8 = 0;
     record.midCode = ToInt(levels->midCode);
     record.midNits = static_cast<float>(levels->midNits);

@@ -34,16 +34,15 @@ std::optional<uint16_t> ConversionTo(uint32_t colourSpace) {
 }  // namespace
 
 ZelError ZelRenderMonochrome(CZelPropertyServer& run, CZelImage& picture) {
-  using Number = Property<uint32_t>;
-  const uint32_t filter = run.GetOr(Number{kZelPropertyMonochromeFilter}, 0);
-  const uint32_t toning = run.GetOr(Number{kZelPropertyMonochromeToning}, 0);
+  const uint32_t filter = run.GetOr(prop::MonochromeFilter, 0);
+  const uint32_t toning = run.GetOr(prop::MonochromeToning, 0);
   if (filter >= std::size(kMonochromeFilters)) return kZelError_NotInitialized;
   std::array<int, 3> channels;
   if (!picture.IsPlanar() || picture.bitsPerSample != 16 || !FindColourChannels(picture, channels))
     return kZelError_NotSupported;
   const MonochromeWeights w = kMonochromeFilters[filter];
   const MonochromeToning t = kMonochromeTonings[toning < std::size(kMonochromeTonings) ? toning : 0];
-  const auto conversion = ConversionTo(run.GetOr(Number{kZelPropertyColorSpace}, 0xFFFFFFFF));
+  const auto conversion = ConversionTo(run.GetOr(prop::ColorSpace, 0xFFFFFFFF));
   const auto width = static_cast<int32_t>(picture.width);
   const auto plane = [&](size_t c) { return picture.Samples<uint16_t>(static_cast<uint32_t>(channels[c])); };
   const Plane<uint16_t> red = plane(0), green = plane(1), blue = plane(2);

@@ -21,18 +21,14 @@ namespace {
 constexpr int32_t kSrgb = 1, kAdobeRgb = 2, kFixed = 32;
 constexpr uint32_t kLookset_Monochrome = 134, kLookset_135 = 135, kLookset_AsShot = 240, kLookset_Custom = 255;
 
-uint32_t Number(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise = 0) {
-  uint32_t value = otherwise;
-  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-}
 uint32_t State(CZelPropertyServer& run, ZelPropertyID id) {
   uint32_t state = 0;
   return run.GetPropertyState(id, &state) == kZelError_None ? state : 0;
 }
 int32_t WorkingSpaceOf(CZelPropertyServer& run) {
-  return static_cast<int32_t>(Number(run, kZelPropertyColorSpace, 0xFFFFFFFF));
+  return static_cast<int32_t>(run.GetOr(prop::ColorSpace, 0xFFFFFFFF));
 }
-uint32_t ModelIndexOf(CZelPropertyServer& run) { return GetModelIndex(Number(run, kZelPropertyModelID)); }
+uint32_t ModelIndexOf(CZelPropertyServer& run) { return GetModelIndex(run.GetOr(prop::ModelID, 0)); }
 
 CZelProfile* ProfileIn(CZelPropertyServer& run, ZelCacheSlot slot) {
   const CZelProcessData* process = run.processData();
@@ -84,7 +80,7 @@ ZelError CZelProfileStep::Prepare(CZelImage* input) {
   CZelImage* source = sourceImage(input);
   if (!source) return kZelError_NoInputImage;
   conversions_.clear();
-  if (Number(run(), kZelPropertySkipColorProfiles) != 1) {
+  if (run().GetOr(prop::SkipColorProfiles, 0) != 1) {
     selector = ModelIndexOf(run()) >= 80 ? 1 : 0;
     Plan(*source);
   }
@@ -115,7 +111,7 @@ CZelActualColorSpaceProfileProc::CZelActualColorSpaceProfileProc(ZelRef<CZelProp
 
 void CZelActualColorSpaceProfileProc::Plan(const CZelImage&) {
   const int32_t working = WorkingSpaceOf(run());
-  const auto wanted = static_cast<int32_t>(Number(run(), kZelPropertyRunColorSpace, 0xFFFFFFFF));
+  const auto wanted = static_cast<int32_t>(run().GetOr(prop::RunColorSpace, 0xFFFFFFFF));
   if (working == wanted || wanted == -1) return;
   const uint32_t model = ModelIndexOf(run());
   const bool early = working == kAdobeRgb && wanted == kSrgb && model >= 1 && model <= 13;
@@ -131,34 +127,34 @@ CZelProfile* CZelProfileProc::InputProfile(const CZelImage& picture) const {
     CZelProfile* embedded = ProfileIn(run(), ZelCacheSlot::InputEmbeddedProfile);
     return embedded ? embedded : usual;
   }
-  const bool toned = Number(run(), kZelPropertyUsesKTOStep) != 0 && picture.ktoDone;
+  const bool toned = run().GetOr(prop::UsesKTOStep, 0) != 0 && picture.ktoDone;
   return toned ? ProfileIn(run(), ZelCacheSlot::InputAltProfile) : usual;
 }
 
 void CZelProfileProc::Plan(const CZelImage& picture) {
   CZelPropertyServer& run = this->run();
-  if (Number(run, kZelPropertyLinearRawStage) != 0) return;
-  const bool linearTone = Number(run, kZelPropertyLinearTone) != 0;
+  if (run.GetOr(prop::LinearRawStage, 0) != 0) return;
+  const bool linearTone = run.GetOr(prop::LinearTone, 0) != 0;
   if (linearTone || run.GetValuePointer(kZelPropertyRunHDRInformation)) selector = 1;
 
   const bool raw = DevelopsRaw(run);
-  if (Number(run, kZelPropertyHDRMode) != 0) {
-    if (raw && ZelIsGen100GroupModel(Number(run, kZelPropertyModelID))) PlanHDR();
+  if (run.GetOr(prop::HDRMode, 0) != 0) {
+    if (raw && ZelIsGen100GroupModel(run.GetOr(prop::ModelID, 0))) PlanHDR();
     return;
   }
 
-  uint32_t lookset = Number(run, kZelPropertyLooksetID, 0xFFFFFFFF);
-  if (lookset == kLookset_AsShot) lookset = Number(run, kZelPropertyIDSystemFlag | kZelPropertyLooksetID, lookset);
+  uint32_t lookset = run.GetOr(prop::LooksetID, 0xFFFFFFFF);
+  if (lookset == kLookset_AsShot) lookset = run.GetOr(prop::LooksetID.System(), lookset);
   const CZelProcessData* process = run.processData();
   const bool automatic = State(run, kZelPropertyAutoBrightness) == 1 || (raw && lookset == kLookset_135);
-  if (!withoutPreset && (Number(run, kZelPropertyIsSmallRaw) == 1 || (process && process->looksetVariant) ||
-                         (!linearTone && automatic))) {
+  if (!withoutPreset &&
+      (run.GetOr(prop::IsSmallRaw, 0) == 1 || (process && process->looksetVariant) || (!linearTone && automatic))) {
     if (CZelProfile* input = InputProfile(picture)) Match(input, FixedSpace());
   }
 
   if (!raw) {
     PlanSourceColours();
-  } else if (Number(run, kZelPropertyCachedImageLimitedMode) != 0 && Number(run, kZelPropertyUseGamutTable) != 0) {
+  } else if (run.GetOr(prop::CachedImageLimitedMode, 0) != 0 && run.GetOr(prop::UseGamutTable, 0) != 0) {
     if (CZelProfile* preset = ProfileIn(run, ZelCacheSlot::LooksetProfile)) Match(preset, FixedSpace());
   } else if (!withoutPreset && State(run, kZelPropertyLooksetID) == 1) {
     PlanPreset(lookset);
@@ -176,14 +172,14 @@ void CZelProfileProc::PlanSourceColours() {
       if (!IccBytes(*embedded).empty()) return Match(embedded.get(), Space(working));
     }
   }
-  const auto named = static_cast<int32_t>(Number(run, kZelPropertySourceColorSpace, kSrgb));
-  if (Number(run, kZelPropertyDevelopSupported, 1) != 0 && named != working) Match(Space(named), Space(working));
+  const auto named = static_cast<int32_t>(run.GetOr(prop::SourceColorSpace, kSrgb));
+  if (run.GetOr(prop::DevelopSupported, 1) != 0 && named != working) Match(Space(named), Space(working));
 }
 
 // Presets meet in a fixed space, for the oldest cameras in one that the preset names.
 void CZelProfileProc::PlanPreset(uint32_t lookset) {
   CZelPropertyServer& run = this->run();
-  const uint32_t id = Number(run, kZelPropertyModelID), model = GetModelIndex(id);
+  const uint32_t id = run.GetOr(prop::ModelID, 0), model = GetModelIndex(id);
   const int32_t working = WorkingSpaceOf(run);
   CZelProfile* const fixed = FixedSpace();
   CZelProfile* const preset = ProfileIn(run, ZelCacheSlot::LooksetProfile);
@@ -235,7 +231,7 @@ void CZelProfileProc::PlanHDR() {
   double levels[39] = {};  // the fifth and sixth are the ends of the output
   (void)run.GetPropertyData(kZelPropertyRunLevelRecord, 0, sizeof levels, levels);
   const auto output = ZelCalcHdrPqLevels(run);
-  const ZelOutputRange range{Number(run, kZelPropertyRunHDRFullScale), output ? output->maxNits : 0,
+  const ZelOutputRange range{run.GetOr(prop::RunHDRFullScale, 0), output ? output->maxNits : 0,
                              ToInt<uint32_t>(levels[4]), ToInt<uint32_t>(levels[5])};
   Do([=, grid = std::move(grid)](CZelImage& image) {
     (void)ConvertPlanesThroughGridAndRange(&image, grid.data(), low, high, range);

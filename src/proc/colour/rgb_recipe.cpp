@@ -19,8 +19,8 @@ ZelToneCurveSet ToneCurvesOf(CZelPropertyServer& run) {
   if (run.GetPropertyData(kZelPropertyToneCurveSet, 0, sizeof set, &set) != kZelError_None) InitToneCurveSet(&set);
   return set;
 }
-double HueOf(CZelPropertyServer& run) { return run.GetOr(Property<double>{kZelPropertyHueRotation}, 0.0); }
-double SaturationOf(CZelPropertyServer& run) { return run.GetOr(Property<double>{kZelPropertySaturation}, 100.0); }
+double HueOf(CZelPropertyServer& run) { return run.GetOr(prop::HueRotation, 0.0); }
+double SaturationOf(CZelPropertyServer& run) { return run.GetOr(prop::Saturation, 100.0); }
 
 // A curve in the process data: with 65536 entries, or for previews and histograms with 1024 of 10 bits.
 class CurveTable {

@@ -16,7 +16,7 @@ int32_t CZelColorMoireReductionProc::LevelOfRun() const {
   if (fixedLevel != 0) return fixedLevel;
   uint32_t state = 0;
   if (run().GetPropertyState(kZelPropertyColorMoireReduction, &state) != kZelError_None || state != 1) return 0;
-  return static_cast<int32_t>(run().GetOr(Property<uint32_t>{kZelPropertyColorMoireReduction}, 0));
+  return static_cast<int32_t>(run().GetOr(prop::ColorMoireReduction, 0));
 }
 
 ZelError CZelColorMoireReductionProc::Prepare(CZelImage* input) {

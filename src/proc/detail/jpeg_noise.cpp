@@ -11,8 +11,8 @@ CZelJpegNRProc::CZelJpegNRProc(ZelRef<CZelPropertyServer> server) : CZelBaseProc
 ZelError CZelJpegNRProc::Prepare(CZelImage* input) {
   CZelImage* source = sourceImage(input);
   if (!source) return kZelError_NoInputImage;
-  luminance_ = run().GetOr(Property<double>{kZelPropertyLuminanceNoiseReduction}, 0);
-  chrominance_ = run().GetOr(Property<double>{kZelPropertyChrominanceNoiseReduction}, 0);
+  luminance_ = run().GetOr(prop::LuminanceNoiseReduction, 0);
+  chrominance_ = run().GetOr(prop::ChrominanceNoiseReduction, 0);
   active_ =
       (luminance_ > 0 || chrominance_ > 0) && source->width >= kLeastNoiseSize && source->height >= kLeastNoiseSize;
   if (!active_) {

@@ -36,16 +36,16 @@ int32_t zel::OutputSharpnessAmount(CZelPropertyServer& run) {
       values.imageSource == kZelImageSrc_Thumbnail || values.imageSource == kZelImageSrc_DCFThumbnail;
 
   double strength = 0;
-  if (run.GetOr(Property<uint32_t>{kZelPropertySharpnessMode}, 0) == 0)
-    strength = run.GetOr(Property<double>{kZelPropertyOutputSharpness}, 0);
+  if (run.GetOr(prop::SharpnessMode, 0) == 0)
+    strength = run.GetOr(prop::OutputSharpness, 0);
   else if (raw && (values.imageSource == kZelImageSrc_Thumbnail || values.developQuality == 0))
-    strength = run.GetOr(Property<double>{kZelPropertySharpnessStrength}, 0);
-  const uint32_t model = GetModelIndex(run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0));
+    strength = run.GetOr(prop::SharpnessStrength, 0);
+  const uint32_t model = GetModelIndex(run.GetOr(prop::ModelID, 0));
   const double full = strength * (model == 25 || model == 27 || model == 37 ? 40 : 50);
   if (full == 0) return 0;
 
   double scale = ScaleOf(values);
-  if (thumbnail) scale *= raw && ZelIsExtendedISO(run.GetOr(Property<uint32_t>{kZelPropertyISOSpeed}, 0)) ? 0.5 : 0.125;
+  if (thumbnail) scale *= raw && ZelIsExtendedISO(run.GetOr(prop::ISOSpeed, 0)) ? 0.5 : 0.125;
   return std::clamp(ToInt(scale * scale * full + 0.5), -32767, 32767);
 }
 
@@ -62,16 +62,9 @@ ZelError CZelSharpnessProc::Prepare(CZelImage* input) {
   }
   if (source->colorModel != kZelColorModel_RGB && source->colorModel != kZelColorModel_BGR)
     return kZelError_NotSupported;
-  auto picture = PlanarPicture(*source);
-  inPlace_ = picture.get() != source || picture->workingCopy == 1;
-  const bool whole = picture->ValidWidth() == picture->width && picture->ValidHeight() == picture->height;
-  if (!inPlace_ && whole) {  // every sample will be written
-    picture = CZelImage::CreateLike(*source, source->colorModel, source->pixelOrder, true, source->bitsPerSample);
-  } else if (!inPlace_) {
-    picture = OwnPicture(*picture);
-    inPlace_ = true;
-  }
-  picture->workingCopy = 1;
+  const bool whole = source->ValidWidth() == source->width && source->ValidHeight() == source->height;
+  auto [picture, inPlace] = InPlaceOrCopy(*source, whole);
+  inPlace_ = inPlace;
   SetOutputImage(std::move(picture));
   return kZelError_None;
 }

@@ -98,10 +98,10 @@ template void zel::SampleMappedRow(const Plane<const uint16_t> (&)[4], uint16_t*
                                    int32_t, const PictureMapping&);
 
 ZelError CZelDistortionCorrectionProc::IsNeeded(CZelPropertyServer& run, bool& needed) {
-  const double angle = run.GetOr(Property<double>{kZelPropertyFineRotation}, 0);
+  const double angle = run.GetOr(prop::FineRotation, 0);
   needed = std::isfinite(angle) && angle != 0;
   // Pictures of JPEG files come corrected from the camera.
-  if (run.GetOr(Property<uint32_t>{kZelPropertyFileKind}, 0) == kZelFileKind_JPEG) return kZelError_None;
+  if (run.GetOr(prop::FileKind, 0) == kZelFileKind_JPEG) return kZelError_None;
   double distortion = 0;
   (void)ZelGetDistortionAmount(&run, &distortion);
   return distortion != 0 ? kZelError_NotSupported : kZelError_None;
@@ -113,7 +113,7 @@ ZelError CZelDistortionCorrectionProc::Prepare(CZelImage* input) {
   source_ = PlanarPicture(*given);
   if (area_.width <= 0 || area_.height <= 0) return kZelError_PartMissing;
   const RunValues& values = run().values;
-  const int32_t orientation = ZelNormalizeAngle360(run().GetOr(Property<int32_t>{kZelPropertyOrientation}, 0));
+  const int32_t orientation = ZelNormalizeAngle360(run().GetOr(prop::Orientation, 0));
   const Rect asked = UnturnedRequest(run(), orientation);
   const auto side = [&](int64_t length) {
     return static_cast<uint32_t>(std::max(ToInt(static_cast<double>(length) * values.requestScale + 0.5), 1));
@@ -128,7 +128,7 @@ ZelError CZelDistortionCorrectionProc::Prepare(CZelImage* input) {
 
   // From the middle of the turned frame to that of the source, both in pixels of the full picture.
   const tagZelSize frame = SizeAt(run(), kZelSizeIndex_LensAndFineAngle), whole = SizeAt(run(), kZelSizeIndex_LensOnly);
-  const double t = DegreesToRadians(-run().GetOr(Property<double>{kZelPropertyFineRotation}, 0));
+  const double t = DegreesToRadians(-run().GetOr(prop::FineRotation, 0));
   const double c = std::cos(t), s = std::sin(t);
   const double stepX = static_cast<double>(asked.width) / size.width;
   const double stepY = static_cast<double>(asked.height) / size.height;

@@ -9,7 +9,7 @@ using namespace zel;
 ZelError CZel90RotationProc::Prepare(CZelImage* input) {
   source_ = ZelRef<CZelImage>::Retain(sourceImage(input));
   if (!source_) return kZelError_NoInputImage;
-  angle_ = run().GetOr(Property<int32_t>{kZelPropertyOrientation}, 0);
+  angle_ = run().GetOr(prop::Orientation, 0);
   tagZelSize size{source_->ValidWidth(), source_->ValidHeight()};
   if (angle_ == 90 || angle_ == 270) std::swap(size.width, size.height);
   auto output =

@@ -65,8 +65,8 @@ ZelError CZelRawCSupProc::Prepare(CZelImage* input) {
 }
 
 ZelError CZelRawCSupProc::Process(Band& band) {
-  const uint32_t model = run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0);
-  const uint32_t iso = run().GetOr(Property<uint32_t>{kZelPropertyISOSpeed}, 0);
+  const uint32_t model = run().GetOr(prop::ModelID, 0);
+  const uint32_t iso = run().GetOr(prop::ISOSpeed, 0);
   const auto reference = static_cast<int32_t>(ZelGetReferenceIso(GetModelIndex(model), iso));
   SuppressHighlightColour(band.in<int16_t>(0), band.out<int16_t>(0), reference);
   return kZelError_None;

@@ -16,11 +16,6 @@ namespace {
 constexpr int32_t kAboveGreen = 16000;  // red and blue stay this close to green
 constexpr int32_t kHighest = 32767;
 
-uint32_t Number(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise) {
-  uint32_t value = otherwise;
-  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-}
-
 std::array<double, 39> LevelRecord(CZelPropertyServer& run) {
   std::array<double, 39> record{};
   if (run.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data()) != kZelError_None) record.fill(0);
@@ -58,22 +53,22 @@ int32_t Knee(int32_t clip, int32_t white, bool simple) {
 bool HighlightRange::IsNeeded(CZelPropertyServer& run) { return ZelIsLevelAbove12Bit(LevelRecord(run)); }
 
 bool HighlightRange::IsSimple(CZelPropertyServer& run) {
-  return run.values.imageSource == kZelImageSrc_Thumbnail || ZelIsModelInListD(Number(run, kZelPropertyModelID, 0));
+  return run.values.imageSource == kZelImageSrc_Thumbnail || ZelIsModelInListD(run.GetOr(prop::ModelID, 0));
 }
 
 HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applied, bool thumbnail)
     : thumbnail_(thumbnail) {
   simple_ = IsSimple(run);
-  scalesRamps_ = !simple_ && Number(run, kZelPropertyRunScalesHighlightRamps, 1) != 0;
+  scalesRamps_ = !simple_ && run.GetOr(prop::RunScalesHighlightRamps, 1) != 0;
   offset_ = thumbnail && !simple_ ? 0 : 2048;
 
   const CellValues gains = applied.green() > 0 ? applied : CellValues::Same(1024);
-  if (thumbnail && !simple_ && Number(run, kZelPropertyIsSmallRaw, 0) == 1)
+  if (thumbnail && !simple_ && run.GetOr(prop::IsSmallRaw, 0) == 1)
     redLevel_ = std::clamp(gains.red, 0, 16383), blueLevel_ = std::clamp(gains.blue, 0, 16383);
   FindClipLevels(run, gains);
 
   const int32_t white = WhiteLevel(run);
-  const double exposure = run.GetOr(Property<double>{kZelPropertyExposureCompensation}, 0.0);
+  const double exposure = run.GetOr(prop::ExposureCompensation, 0.0);
   const double factor = std::isfinite(exposure) ? std::clamp(std::exp2(exposure), 0.1, 1.0) : 1.0;
   white_ = ToInt(static_cast<double>(int64_t{white} * 16383 / 4095) / factor);
   cap_ = std::max(white_, 16383);
@@ -108,13 +103,13 @@ HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applie
 }
 
 void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& gains) {
-  const uint32_t model = Number(run, kZelPropertyModelID, 0), index = GetModelIndex(model);
+  const uint32_t model = run.GetOr(prop::ModelID, 0), index = GetModelIndex(model);
   int64_t reference = gains.green();
-  uint32_t white = Number(run, kZelPropertyWhiteLevel, 4095), fixed = 0;
+  uint32_t white = run.GetOr(prop::WhiteLevel, 4095), fixed = 0;
   if (!ZelIsSystemCameraModel(model)) {
     const auto word = [](int32_t gain) { return static_cast<uint32_t>(gain); };
     ZelLimitOldModelWhiteLevel(white, {word(gains.red), word(gains.green1), word(gains.green2), word(gains.blue)},
-                               Number(run, kZelPropertyISOSpeed, 100), index);
+                               run.GetOr(prop::ISOSpeed, 100), index);
   }
   const int64_t all = int64_t{gains.red} + gains.blue;
   if (simple_) {
@@ -124,7 +119,7 @@ void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& g
       white = 4095;
       reference = (all + 2 * reference) / 4;
     }
-    white = Number(run, kZelPropertySmallRawWhiteLevel, white);
+    white = run.GetOr(prop::SmallRawWhiteLevel, white);
   }
   if (reference <= 0) reference = 1024;
   int64_t clip = To14Bits(white) - offset_;

@@ -30,7 +30,7 @@ int32_t RaisedWhiteLevel(CZelPropertyServer& run) {
   std::copy_n(record.begin(), 6, levels);
   uint32_t black = 0, middle = 0, white = 0;
   ConvertGainsToFixed12(levels, &black, &middle, &white);
-  const double exposure = run.GetOr(Property<double>{kZelPropertyExposureCompensation}, 0.0);
+  const double exposure = run.GetOr(prop::ExposureCompensation, 0.0);
   const double factor = std::isfinite(exposure) ? std::clamp(std::exp2(exposure), 0.1, 1.0) : 1.0;
   return ToInt(white / factor);
 }

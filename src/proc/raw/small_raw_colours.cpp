@@ -64,11 +64,6 @@ inline Colours Convert(const SmallRawConversion& k, int32_t y, int32_t u, int32_
   return c.Limited(16383);
 }
 
-uint32_t Number(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise = 0) {
-  uint32_t value = otherwise;
-  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-}
-
 std::optional<int32_t> CameraVersion(CZelPropertyServer& run) {
   uint32_t type = 0, size = 0;
   if (run.GetPropertySize(kZelPropertyCameraVersionText, 0, &type, &size) != kZelError_None || size == 0) return {};
@@ -79,7 +74,7 @@ std::optional<int32_t> CameraVersion(CZelPropertyServer& run) {
 
 // What cameras add to both colour differences, by model, sampling and the version of their software.
 void FindChromaCorrection(CZelPropertyServer& run, uint32_t index, SmallRawConversion& k) {
-  const bool first = Number(run, kZelPropertyLosslessSampling) == 1;
+  const bool first = run.GetOr(prop::LosslessSampling, 0) == 1;
   if (!kPreciseModels.Has(index)) {
     k.chromaOffset = index == 73 ? (first ? 4 : 5) : index == 41 ? (first ? 2 : 4) : (first ? 2 : 3);
     return;
@@ -142,7 +137,7 @@ ZelError CZelSRAW2RGBYProc::Prepare(CZelImage* input) {
     return kZelError_NoInputImage;
 
   using Finish = SmallRawConversion::Finish;
-  const uint32_t model = Number(run(), kZelPropertyModelID), index = GetModelIndex(model);
+  const uint32_t model = run().GetOr(prop::ModelID, 0), index = GetModelIndex(model);
   SmallRawConversion k;
   FindChromaCorrection(run(), index, k);
   const CellValues unity = CellValues::Same(1024);
@@ -153,17 +148,17 @@ ZelError CZelSRAW2RGBYProc::Prepare(CZelImage* input) {
   const CellValues camera = ReadCellValues(run(), kZelPropertyChannelGains, unity);
   k.cameraGains = {limited(camera.red), limited(camera.green1), limited(camera.green2), limited(camera.blue)};
   k.fadesHighlights = !ZelIsModelInListD(model);
-  k.referenceIso = static_cast<int32_t>(ZelGetReferenceIso(index, Number(run(), kZelPropertyISOSpeed, 100)));
+  k.referenceIso = static_cast<int32_t>(ZelGetReferenceIso(index, run().GetOr(prop::ISOSpeed, 100)));
   k.withLuminance = output_ == Output::WithLuminance;
 
   const CellValues gains = ReadCellValues(run(), kZelPropertyRunWhiteBalanceGains, unity);
-  const double exposure = run().GetOr(Property<double>{kZelPropertyExposureCompensation}, 0.0);
+  const double exposure = run().GetOr(prop::ExposureCompensation, 0.0);
   const int64_t factor = std::isfinite(exposure) ? ToInt(std::exp2(std::min(exposure, 16.0)) * 512) : 512;
   const auto exposed = [&](int32_t gain) { return limited(ToInt(static_cast<double>(gain * factor / 512))); };
   k.red = exposed(gains.red), k.blue = exposed(gains.blue);
   k.green = (exposed(gains.green1) + exposed(gains.green2)) / 2;
 
-  if (Number(run(), kZelPropertyRunDemosaicOnly) == 1) {
+  if (run().GetOr(prop::RunDemosaicOnly, 0) == 1) {
     k.fadesHighlights = false;
     k.finish = Finish::WhiteBalance;
   } else {

@@ -10,11 +10,6 @@
 namespace zel {
 namespace {
 
-uint32_t Number(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise = 0) {
-  uint32_t value = otherwise;
-  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-}
-
 // A gain has 23 bits; what stands above them is no part of it.
 constexpr int32_t Gain(int32_t word) { return static_cast<int32_t>(static_cast<uint32_t>(word) << 9) >> 9; }
 
@@ -46,8 +41,8 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
   balance.black = ReadCellValues(run, kZelPropertyRawBlackLevels, CellValues::Same(0));
 
   const auto sequence = static_cast<uint32_t>(run.values.sequenceType);
-  const bool demosaicOnly = Number(run, kZelPropertyRunDemosaicOnly) == 1;
-  const bool whole = Number(run, kZelPropertyRunCloudImageMode) == 0x10001;
+  const bool demosaicOnly = run.GetOr(prop::RunDemosaicOnly, 0) == 1;
+  const bool whole = run.GetOr(prop::RunCloudImageMode, 0) == 0x10001;
   bool clipsByChannel = true;
   if ((!demosaicOnly && ZelIsScreenFastPreviewSequence(sequence)) || sequence == kZelProcessSequenceType_CVX) {
     balance.gains = ReadCellValues(run, kZelPropertyRunPreviewGains, balance.gains);
@@ -59,16 +54,16 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
     balance.gains = ReadCellValues(run, kZelPropertyRunPackageGains, balance.gains);
     clipsByChannel = false;
   }
-  if (whole || ZelIsModelInCumulativeList(7, Number(run, kZelPropertyModelID))) clipsByChannel = false;
+  if (whole || ZelIsModelInCumulativeList(7, run.GetOr(prop::ModelID, 0))) clipsByChannel = false;
   if (demosaicOnly) clipsByChannel = true;
 
   const int32_t white = RaisedWhiteLevel(run);
   int32_t clip = HighestRawValue(white);
   if (package) {
     clip = 32767;
-    const uint32_t iso = Number(run, kZelPropertyISOSpeed);
-    if ((Number(run, kZelPropertyHighlightRangeMode) == 2 ? iso / 2 : iso) >= 204800) {
-      const int64_t level = Number(run, kZelPropertyClipLevel, 4095);
+    const uint32_t iso = run.GetOr(prop::ISOSpeed, 0);
+    if ((run.GetOr(prop::HighlightRangeMode, 0) == 2 ? iso / 2 : iso) >= 204800) {
+      const int64_t level = run.GetOr(prop::ClipLevel, 4095);
       clip = static_cast<int32_t>(std::min<int64_t>(level * 16383 / 4095, 32767));
     }
   }
@@ -83,7 +78,7 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
       for (int64_t& level : levels)
         level = InterpolateClampedLinear({4095, static_cast<int32_t>(level)}, {4607, 18431}, white);
   }
-  if (Number(run, kZelPropertyHDRMode) != 0) levels[0] = levels[2] = levels[1];
+  if (run.GetOr(prop::HDRMode, 0) != 0) levels[0] = levels[2] = levels[1];
   const ZelPropertyID fixed[] = {kZelPropertyRunClipLevelRed, kZelPropertyRunClipLevelGreen,
                                  kZelPropertyRunClipLevelBlue};
   int32_t* clips[] = {&balance.clipRed, &balance.clipGreen, &balance.clipBlue};
@@ -160,9 +155,8 @@ ZelError CZelRGBWbProc::Prepare(CZelImage* input) {
     return kZelError_NoInputImage;
   // Data of reduced size bring their white balance along.
   const CellValues unity = CellValues::Same(1024);
-  const CellValues gains = Number(run(), kZelPropertyIsSmallRaw) == 1
-                               ? unity
-                               : ReadCellValues(run(), kZelPropertyRunWhiteBalanceGains, unity);
+  const CellValues gains =
+      run().GetOr(prop::IsSmallRaw, 0) == 1 ? unity : ReadCellValues(run(), kZelPropertyRunWhiteBalanceGains, unity);
   gains_ = {Gain(gains.red), gains.green(), Gain(gains.blue)};
   clip_ = static_cast<uint32_t>(HighestRawValue(RaisedWhiteLevel(run())));
   SetOutputImage(OutputFor(*source));

@@ -16,9 +16,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
-
 double WorkingScale(const RunValues& run) {
   return run.ratio == kZelProcessRatio_Unknown ? run.freeScale : ZelProcessRatioScale(run.ratio);
 }
@@ -32,7 +29,7 @@ double CentreOffset(double centre) {
 void AdjustVignettingAmountForModel(ICZelPropertyContainer& run, uint32_t model, double* amount, uint32_t* isOn) {
   uint32_t record[sizeof(ZelLensParam) / sizeof(uint32_t)] = {};
   (void)run.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof record, record);
-  UpdateLevelForModel(model, record, isOn, amount, run.GetOr(F64{kZelPropertyFocalLength}, 0));
+  UpdateLevelForModel(model, record, isOn, amount, run.GetOr(prop::FocalLength, 0));
 }
 
 // What the lens data say about a correction that the camera or the lens made itself.
@@ -41,7 +38,7 @@ double WeightAmount(CZelPropertyServer& run, uint32_t modelIndex, double amount)
   ZelLensEntry entry{};
   if (run.GetPropertyData(kZelPropertyLensEntry, 0, sizeof entry, &entry) != kZelError_None) return amount;
   if (entry.version == 0) {
-    const double weight = run.GetOr(F64{kZelPropertyVignettingWeight}, 1.0);
+    const double weight = run.GetOr(prop::VignettingWeight, 1.0);
     return weight > 0 && weight <= 1 ? amount / weight : amount;
   }
   const bool stronger =
@@ -54,7 +51,7 @@ double WeightAmount(CZelPropertyServer& run, uint32_t modelIndex, double amount)
 ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint tileOrigin, bool wholeArea,
                                        std::optional<double> scale, ZelLensCorrectionGeometry* geometry) {
   if (!geometry) return kZelError_NullPointer;
-  const uint32_t model = run.GetOr(U32{kZelPropertyModelID}, 0);
+  const uint32_t model = run.GetOr(prop::ModelID, 0);
   const bool system = ZelIsSystemCameraModel(model), recent = ZelIsGen100GroupModel(model);
   std::array<uint8_t, 876> lens{};
   if (!system && geometry->vignettingTable.empty() &&
@@ -69,7 +66,7 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   ZelImageAreaRecord area{};
   const ZelPropertyID areaId = recent ? kZelPropertyFullImageArea : kZelPropertyImageArea;
   const bool known = run.GetPropertyData(areaId, 0, sizeof area, &area) == kZelError_None;
-  const CfaPhase phase = recent ? GetCfaPhase(run.GetOr(U32{kZelPropertyColorFilterPattern}, 0)) : CfaPhase{};
+  const CfaPhase phase = recent ? GetCfaPhase(run.GetOr(prop::ColorFilterPattern, 0)) : CfaPhase{};
   const double halfWidth = (static_cast<double>(area.validWidth) - 1) * 0.5;
   const double halfHeight = (static_cast<double>(area.validHeight) - 1) * 0.5;
   if (scale) {
@@ -86,7 +83,7 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   }
 
   uint32_t isOn = 0;
-  double amount = run.GetOr(F64{kZelPropertyVignettingCorrection}, 0);
+  double amount = run.GetOr(prop::VignettingCorrection, 0);
   if (run.GetPropertyState(kZelPropertyVignettingCorrection, &isOn) != kZelError_None) isOn = 0;
   AdjustVignettingAmountForModel(run, model, &amount, &isOn);
   geometry->amount = isOn == 0 ? 0 : amount;
@@ -94,8 +91,7 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   geometry->amount = WeightAmount(run, GetModelIndex(model), amount);
 
   const bool sensorPitch = recent && run.values.imageSource == kZelImageSrc_FullView;
-  geometry->pitch =
-      run.GetOr(sensorPitch ? U32{kZelPropertyRecordedPixelPitch} : U32{kZelPropertyPixelPitch}, 0) / 1000.0 / 1000.0;
+  geometry->pitch = run.GetOr(sensorPitch ? prop::RecordedPixelPitch : prop::PixelPitch, 0) / 1000.0 / 1000.0;
   geometry->centre = {CentreOffset(centre.x), CentreOffset(centre.y)};
   geometry->origin = {origin.x - tileOrigin.x, origin.y - tileOrigin.y};
   if (!geometry->lensTable && run.processData())

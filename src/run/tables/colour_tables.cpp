@@ -20,24 +20,19 @@ using namespace zel;
 namespace {
 
 using Slot = ZelCacheSlot;
-using U32 = Property<uint32_t>;
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr uint32_t kMonochrome = 134, kAsShot = 240, kCustom = 255;
 constexpr bool IsUserSlot(uint32_t id) { return id >= 33 && id <= 35; }
 constexpr bool IsNestedUserSlot(uint32_t id) { return id >= 65 && id <= 67; }
 
-uint32_t Number(ICZelPropertyContainer& source, ZelPropertyID id, uint32_t otherwise = 0) {
-  uint32_t value = otherwise;
-  return source.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-}
 uint32_t StateOf(ICZelPropertyContainer& source, ZelPropertyID id) {
   uint32_t state = 0;
   return source.GetPropertyState(id, &state) == kZelError_None ? state : 0;
 }
 uint32_t LooksetOf(ICZelPropertyContainer& source) {
-  const uint32_t id = Number(source, kZelPropertyLooksetID, kNone);
-  return id == kAsShot ? Number(source, kZelPropertyLooksetID | kZelPropertyIDSystemFlag, id) : id;
+  const uint32_t id = source.GetOr(prop::LooksetID, kNone);
+  return id == kAsShot ? source.GetOr(prop::LooksetID.System(), id) : id;
 }
 
 // From this sensitivity on, a camera's presets are another kind.
@@ -69,7 +64,7 @@ std::vector<int32_t> AutoBrightnessCurve(ICZelPropertyContainer& source, const C
 class ProfileBuilder {
  public:
   ProfileBuilder(CZelProcessData& process, ICZelPropertyContainer& source, bool renew)
-      : process_(process), source_(source), renew_(renew), space_(Number(source, kZelPropertyColorSpace, kNone)) {}
+      : process_(process), source_(source), renew_(renew), space_(source.GetOr(prop::ColorSpace, kNone)) {}
 
   void BuildForPicture() {
     if (IsWanted(Slot::InputProfile) && process_.slot(Slot::InputProfile).key()) {
@@ -109,8 +104,8 @@ class ProfileBuilder {
   bool HasChosenLook() const {
     const uint32_t look = LooksetOf(source_);
     if (look == kNone || look == kMonochrome || look == kCustom) return false;
-    uint32_t shot = Number(source_, kZelPropertyLooksetID | kZelPropertyIDAtCaptureFlag, look);
-    if (shot == kAsShot) shot = Number(source_, kZelPropertyLooksetID | kZelPropertyIDSystemFlag, look);
+    uint32_t shot = source_.GetOr(prop::LooksetID.AtCapture(), look);
+    if (shot == kAsShot) shot = source_.GetOr(prop::LooksetID.System(), look);
     return look != shot;
   }
   bool IsWanted(Slot slot) const { return renew_ || process_.slot(slot).empty(); }
@@ -120,9 +115,8 @@ class ProfileBuilder {
 
   // The automatic brightness of the camera, as one of three curves that it sends along.
   ZelRef<CZelProfile> CameraToneProfile() {
-    const uint32_t strength = Number(source_, kZelPropertyAutoBrightness, kNone);
-    if (StateOf(source_, kZelPropertyAutoBrightness) != 1 || Number(source_, kZelPropertyUsesKTOStep) == 0 ||
-        strength > 2)
+    const uint32_t strength = source_.GetOr(prop::AutoBrightness, kNone);
+    if (StateOf(source_, kZelPropertyAutoBrightness) != 1 || source_.GetOr(prop::UsesKTOStep, 0) == 0 || strength > 2)
       return nullptr;
     std::array<uint16_t, 940> block{};
     if (source_.GetPropertyData(kZelPropertyAsShotLooksetCurves, 0, sizeof block, block.data()) != kZelError_None)
@@ -134,13 +128,12 @@ class ProfileBuilder {
 
   ZelRef<CZelProfile> PresetProfile() {
     uint32_t style = LooksetOf(source_);
-    if (Number(source_, kZelPropertyCachedImageLimitedMode) != 0) return nullptr;
-    if (IsUserSlot(style)) style = Number(source_, kZelPropertyUserLooksetBaseID, kNone);
-    if (IsNestedUserSlot(style)) style = Number(source_, kZelPropertyNestedLooksetBaseID, kNone);
-    if (style == kCustom) style = Number(source_, kZelPropertyCustomLooksetBaseID, kNone);
+    if (source_.GetOr(prop::CachedImageLimitedMode, 0) != 0) return nullptr;
+    if (IsUserSlot(style)) style = source_.GetOr(prop::UserLooksetBaseID, kNone);
+    if (IsNestedUserSlot(style)) style = source_.GetOr(prop::NestedLooksetBaseID, kNone);
+    if (style == kCustom) style = source_.GetOr(prop::CustomLooksetBaseID, kNone);
     if (style == kMonochrome)
-      return BuildMonochromeProfile(Number(source_, kZelPropertyMonochromeFilter),
-                                    Number(source_, kZelPropertyMonochromeToning));
+      return BuildMonochromeProfile(source_.GetOr(prop::MonochromeFilter, 0), source_.GetOr(prop::MonochromeToning, 0));
     return BuildLooksetProfileFromArchive(space_, style);
   }
 
@@ -153,34 +146,33 @@ class ProfileBuilder {
 }  // namespace
 
 bool ZelIsLooksetVariantRequired(ICZelPropertyContainer& source) {
-  uint32_t lookset = Number(source, kZelPropertyLooksetID, kNone);
+  uint32_t lookset = source.GetOr(prop::LooksetID, kNone);
   if (lookset == kAsShot) {
     lookset = LooksetOf(source);
     if (ZelIsAsShotLooksetVariant(&source)) (void)ZelResolveLooksetId(&source, &lookset);
     if (IsUserSlot(lookset)) {
-      const uint32_t base = Number(source, kZelPropertyUserLooksetBaseID, kNone);
+      const uint32_t base = source.GetOr(prop::UserLooksetBaseID, kNone);
       if (!IsNestedUserSlot(base)) lookset = base;
     }
   }
-  const uint32_t model = Number(source, kZelPropertyModelID), index = GetModelIndex(model);
-  const uint32_t iso = Number(source, kZelPropertyISOSpeed);
-  if (lookset == 135 && Number(source, kZelPropertyIsNeutralColor) == 0 &&
-      Number(source, kZelPropertyOffersLookset135) != 0)
+  const uint32_t model = source.GetOr(prop::ModelID, 0), index = GetModelIndex(model);
+  const uint32_t iso = source.GetOr(prop::ISOSpeed, 0);
+  if (lookset == 135 && source.GetOr(prop::IsNeutralColor, 0) == 0 && source.GetOr(prop::OffersLookset135, 0) != 0)
     return true;
   if (lookset == 134 && ZelIsModelGenerationInListE(model)) return true;
-  if (Number(source, kZelPropertyLinearTone) != 1 && StateOf(source, kZelPropertyAutoBrightness) == 1 &&
-      Number(source, kZelPropertyAutoBrightness, kNone) != kNone)
+  if (source.GetOr(prop::LinearTone, 0) != 1 && StateOf(source, kZelPropertyAutoBrightness) == 1 &&
+      source.GetOr(prop::AutoBrightness, kNone) != kNone)
     return true;
-  if (Number(source, kZelPropertyIsSmallRaw) != 0 && index == 51 && iso >= 51200) return true;
+  if (source.GetOr(prop::IsSmallRaw, 0) != 0 && index == 51 && iso >= 51200) return true;
   const auto row = std::ranges::find(kHighIso, index, &HighIso::modelIndex);
   return row != std::end(kHighIso) && iso >= row->iso;
 }
 
 ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind) {
   return Guarded([&]() -> ZelError {
-    const bool limited = Number(source, kZelPropertyCachedImageLimitedMode) != 0;
+    const bool limited = source.GetOr(prop::CachedImageLimitedMode, 0) != 0;
     const auto system = ZelGetSystemRecipeObject();
-    if (!limited && system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) == 1)
+    if (!limited && system && system->GetOr(prop::SystemLimitedMode, 0) == 1)
       return BuildColourGrids(process, source, fileKind, true);
     if (limited)
       for (const Slot slot :
@@ -189,8 +181,8 @@ ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& s
     if (!CZelColorProfileManager::GetExisting()) return kZelError_None;
 
     ProfileBuilder builder(process, source, false);
-    if (ZelIsCoreDevelopedRaw(fileKind, Number(source, kZelPropertyModelID)) ||
-        Number(source, kZelPropertyIsLegacyEngineModel) != 0) {
+    if (ZelIsCoreDevelopedRaw(fileKind, source.GetOr(prop::ModelID, 0)) ||
+        source.GetOr(prop::IsLegacyEngineModel, 0) != 0) {
       builder.BuildForRaw();
     } else {
       builder.BuildForPicture();
@@ -202,16 +194,16 @@ ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& s
 ZelError BuildColourGrids(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind, bool renew) {
   return Guarded([&]() -> ZelError {
     if (!CZelColorProfileManager::GetExisting()) return kZelError_None;
-    if (ZelIsCoreDevelopedRaw(fileKind, Number(source, kZelPropertyModelID))) return kZelError_NotSupported;
-    if (Number(source, kZelPropertyUseGamutTable) == 0) ProfileBuilder(process, source, renew).BuildHueAxes();
+    if (ZelIsCoreDevelopedRaw(fileKind, source.GetOr(prop::ModelID, 0))) return kZelError_NotSupported;
+    if (source.GetOr(prop::UseGamutTable, 0) == 0) ProfileBuilder(process, source, renew).BuildHueAxes();
     return kZelError_None;
   });
 }
 
 ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& recipe, ZelRef<CZelProfile> profile) {
   if (!profile) return kZelError_NullPointer;
-  const uint32_t lookset = LooksetOf(recipe), model = Number(recipe, kZelPropertyModelID);
-  uint32_t space = Number(recipe, kZelPropertyColorSpace, kNone);
+  const uint32_t lookset = LooksetOf(recipe), model = recipe.GetOr(prop::ModelID, 0);
+  uint32_t space = recipe.GetOr(prop::ColorSpace, kNone);
   if (GetModelIndex(model) < 90 || ZelIsRecentCompactModel(model)) {
     if (!ZelIsHighBitSystemCameraModel(model) && space == 2) {
       space = 1;

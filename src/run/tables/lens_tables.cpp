@@ -12,10 +12,7 @@ using namespace zel;
 namespace {
 
 using Slot = ZelCacheSlot;
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
 
-constexpr F64 kDistance{kZelPropertySubjectDistance};
 constexpr uint32_t kElementInt32 = 8;
 
 ZelRef<CZelData> MakeTable(ZelLensTable kind) {
@@ -42,7 +39,7 @@ ZelError SwitchAllOff(ICZelPropertyContainer& source) {
   return kZelError_None;
 }
 
-bool HasNoLensData(ICZelPropertyContainer& source) { return source.GetOr(U32{kZelPropertyHasLensData}, 1) == 0; }
+bool HasNoLensData(ICZelPropertyContainer& source) { return source.GetOr(prop::HasLensData, 1) == 0; }
 
 struct Lens {
   ZelLensDescription description{};
@@ -60,8 +57,8 @@ struct Lens {
 }  // namespace
 
 ZelDistortionKey ZelDistortionKey::Of(ICZelPropertyContainer& settings) {
-  return {settings.GetOr(kDistance, 0), settings.GetOr(F64{kZelPropertyFocalLengthOverride}, 0),
-          settings.GetOr(U32{kZelPropertyDistortionMode}, 0), 0};
+  return {settings.GetOr(prop::SubjectDistance, 0), settings.GetOr(prop::FocalLengthOverride, 0),
+          settings.GetOr(prop::DistortionMode, 0), 0};
 }
 
 ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t) {
@@ -69,7 +66,7 @@ ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& sourc
     if (HasNoLensData(source)) return SwitchAllOff(source);
     if (!process.lensData()) return kZelError_DataMissing;
     double distance = 0;
-    if (source.Get(kDistance, &distance) != kZelError_None) return SwitchAllOff(source);
+    if (source.Get(prop::SubjectDistance, &distance) != kZelError_None) return SwitchAllOff(source);
     const Lens lens(process, source, distance);
 
     const auto build = [&](Slot slot, ZelLensTable kind) {
@@ -100,7 +97,7 @@ ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& sourc
 ZelError PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContainer& settings) {
   return Guarded([&]() -> ZelError {
     if (HasNoLensData(settings)) return kZelError_None;
-    if (!process.lensData() || !settings.HasValue(kDistance.id)) return kZelError_DataMissing;
+    if (!process.lensData() || !settings.HasValue(kZelPropertySubjectDistance)) return kZelError_DataMissing;
     const auto key = ZelDistortionKey::Of(settings);
     auto& slot = process.slot(Slot::DistortionTable);
     slot.SetKey(key);

@@ -21,10 +21,7 @@ using namespace zel;
 namespace {
 
 using Slot = ZelCacheSlot;
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
 
-constexpr U32 kModelID{kZelPropertyModelID};
 constexpr uint32_t kAbsent = 0xFFFFFFFF;
 
 // What every entry needs to know first.
@@ -39,19 +36,19 @@ struct Picture {
     Check(source.GetPropertyData(kZelPropertyFileKind, 0, sizeof fileKind, &fileKind) == kZelError_None
               ? kZelError_None
               : kZelError_DataMissing);
-    model = source.GetOr(kModelID, 0);
+    model = source.GetOr(prop::ModelID, 0);
     isCoreRaw = ZelIsCoreDevelopedRaw(fileKind, model);
   }
 };
 
 bool IsInLimitedMode(ICZelPropertyContainer& source) {
   const auto system = ZelGetSystemRecipeObject();
-  return (system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0) ||
-         source.GetOr(U32{kZelPropertyCachedImageLimitedMode}, 0) != 0;
+  return (system && system->GetOr(prop::SystemLimitedMode, 0) != 0) ||
+         source.GetOr(prop::CachedImageLimitedMode, 0) != 0;
 }
 
 ZelError SetLensCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source) {
-  if (source.GetOr(U32{kZelPropertyHasLensData}, 1) == 0) return kZelError_None;
+  if (source.GetOr(prop::HasLensData, 1) == 0) return kZelError_None;
   if (!process.lensData() || !source.HasValue(kZelPropertySubjectDistance)) return kZelError_DataMissing;
   const auto key = ZelDistortionKey::Of(source);
   process.slot(Slot::DistortionTable).SetKey(key);
@@ -74,7 +71,7 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
   std::array<double, 39> record{};  // levels first
   const auto levels = std::span(record).first<6>();
   ZelInitLevelParams(levels);
-  levels[3] = source.GetOr(U32{kZelPropertyExposureBase}, 1200);
+  levels[3] = source.GetOr(prop::ExposureBase, 1200);
   (void)source.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data());
   uint32_t sensorLevel;
   std::memcpy(&sensorLevel, block.data() + 570, sizeof sensorLevel);
@@ -82,11 +79,10 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
       error != kZelError_None)
     return error;
 
-  const double shadow = source.GetOr(F64{kZelPropertyShadow}, 0),
-               highlight = source.GetOr(F64{kZelPropertyHighlight}, 0);
-  const uint32_t linear = source.GetOr(U32{kZelPropertyLinearTone}, 0), hdr = source.GetOr(U32{kZelPropertyHDRMode}, 0);
+  const double shadow = source.GetOr(prop::Shadow, 0), highlight = source.GetOr(prop::Highlight, 0);
+  const uint32_t linear = source.GetOr(prop::LinearTone, 0), hdr = source.GetOr(prop::HDRMode, 0);
   uint32_t gamut = 0;
-  if (IsInLimitedMode(source)) gamut = source.GetOr(U32{kZelPropertyUseGamutTable}, 0);
+  if (IsInLimitedMode(source)) gamut = source.GetOr(prop::UseGamutTable, 0);
   if (gamut != 0) ZelInitLevelParams(levels);
 
   const ZelGainLevels gains{levels[0], levels[1], levels[2], levels[3], levels[4], levels[5]};
@@ -150,13 +146,12 @@ ZelError SetToneCacheKeys(CZelProcessData& process, ICZelPropertyContainer& sour
 }
 
 void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t autoBrightness) {
-  constexpr U32 kLookset{kZelPropertyLooksetID};
-  uint32_t lookset = source.GetOr(kLookset, kAbsent);
+  uint32_t lookset = source.GetOr(prop::LooksetID, kAbsent);
   if (lookset == 240) {
     const ZelPropertyID recorded = kZelPropertyLooksetID | kZelPropertyIDSystemFlag;
     (void)source.GetPropertyData(recorded, 0, sizeof lookset, &lookset);
   }
-  const uint32_t space = source.GetOr(U32{kZelPropertyColorSpace}, kAbsent);
+  const uint32_t space = source.GetOr(prop::ColorSpace, kAbsent);
 
   const struct {
     uint32_t zero, autoBrightness, space, lookset;
@@ -166,24 +161,24 @@ void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, ui
             autoBrightness,
             space,
             lookset,
-            source.GetOr(F64{kZelPropertyLooksetContrast}, 0),
-            source.GetOr(F64{kZelPropertyLooksetColor1}, 0),
-            source.GetOr(F64{kZelPropertyLooksetColor2}, 0),
-            source.GetOr(U32{kZelPropertyMonochromeToning}, 0),
-            source.GetOr(U32{kZelPropertyMonochromeFilter}, 0)};
+            source.GetOr(prop::LooksetContrast, 0),
+            source.GetOr(prop::LooksetColor1, 0),
+            source.GetOr(prop::LooksetColor2, 0),
+            source.GetOr(prop::MonochromeToning, 0),
+            source.GetOr(prop::MonochromeFilter, 0)};
   static_assert(sizeof profile == 48);
   for (const Slot slot : {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile})
     process.slot(slot).SetKey(profile);
 
-  std::array<uint32_t, 6> table{lookset, space, source.GetOr(U32{kZelPropertyHDRMode}, 0), 0, kAbsent, kAbsent};
+  std::array<uint32_t, 6> table{lookset, space, source.GetOr(prop::HDRMode, 0), 0, kAbsent, kAbsent};
   if (IsInLimitedMode(source))
-    if (const uint32_t gamut = source.GetOr(U32{kZelPropertyUseGamutTable}, 0); gamut != 0)
+    if (const uint32_t gamut = source.GetOr(prop::UseGamutTable, 0); gamut != 0)
       table = {lookset,
                space,
                0,
                gamut,
-               source.GetOr(U32{kZelPropertyGamutColorSpace}, kAbsent),
-               source.GetOr(U32{kZelPropertyGamutMatrixCode}, kAbsent)};
+               source.GetOr(prop::GamutColorSpace, kAbsent),
+               source.GetOr(prop::GamutMatrixCode, kAbsent)};
   constexpr uint32_t kMonochrome = 134;
   if (lookset == kMonochrome) table[4] = profile.toning, table[5] = profile.filter;
   process.slot(Slot::LooksetProfile).SetKey(table);
@@ -193,15 +188,14 @@ void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, ui
   } else {
     process.slot(Slot::CustomLooksetProfile).SetKey(uint32_t{1});
   }
-  const double restoration[] = {source.GetOr(F64{kZelPropertySubjectDistance}, 0),
-                                source.GetOr(F64{kZelPropertyRestorationAmount}, 0)};
+  const double restoration[] = {source.GetOr(prop::SubjectDistance, 0), source.GetOr(prop::RestorationAmount, 0)};
   process.slot(Slot::RestorationFilter).SetKey(restoration);
 }
 
 void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source, bool isRaw) {
   uint32_t state = 0, autoBrightness = kAbsent;
   if (source.GetPropertyState(kZelPropertyAutoBrightness, &state) == kZelError_None && state == 1)
-    autoBrightness = source.GetOr(U32{kZelPropertyAutoBrightness}, kAbsent);
+    autoBrightness = source.GetOr(prop::AutoBrightness, kAbsent);
   if (isRaw) {
     SetLooksetKeys(process, source, autoBrightness);
   } else {
@@ -246,7 +240,7 @@ Fetched Fetch(CZelProcessData& process, ICZelPropertyContainer& source, CZelMode
 bool SharpensByModel(ICZelPropertyContainer& source) {
   uint32_t state = 0;
   return source.GetPropertyState(kZelPropertySharpnessMode, &state) == kZelError_None && state == 1 &&
-         source.GetOr(U32{kZelPropertySharpnessMode}, 0) == 1;
+         source.GetOr(prop::SharpnessMode, 0) == 1;
 }
 
 ZelError PrepareRaw(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model) {
@@ -260,7 +254,7 @@ ZelError PrepareRaw(CZelProcessData& process, ICZelPropertyContainer& source, CZ
   ZelHueAxisRecord axes[kHueAxisCount];
   InitEightAxisHueTable(axes);
   ZelError error = process.SetPropertyData(kZelPropertyRunHueAxisTable, 0, sizeof axes, axes);
-  if (source.GetOr(U32{kZelPropertyHDRMode}, 0) != 0) (void)Fetch(process, source, model, kHDRTables);
+  if (source.GetOr(prop::HDRMode, 0) != 0) (void)Fetch(process, source, model, kHDRTables);
   if (error == kZelError_None) error = SetLensCacheKeys(process, source);
   if (error == kZelError_None) error = SetToneCacheKeys(process, source, &model, true);
   if (error == kZelError_None) SetColourCacheKeys(process, source, true);
@@ -283,8 +277,8 @@ ZelError PrepareModelParameterTables(CZelProcessData& process, ICZelPropertyCont
     process.prepared = true;
     const Picture picture(source);
     if (picture.embedded) return kZelError_None;
-    process.SetColorSpace(source.GetOr(U32{kZelPropertyColorSpace}, kAbsent));
-    process.SetRawStageSetting(source.GetOr(U32{kZelPropertyLinearTone}, 0));
+    process.SetColorSpace(source.GetOr(prop::ColorSpace, kAbsent));
+    process.SetRawStageSetting(source.GetOr(prop::LinearTone, 0));
     if (picture.isCoreRaw) return model ? PrepareRaw(process, source, *model) : kZelError_PartMissing;
     const ZelError error = SetToneCacheKeys(process, source, model, false);
     if (error == kZelError_None) SetColourCacheKeys(process, source, false);
@@ -303,8 +297,7 @@ ZelError PrepareForImageServer(CZelProcessData& process, ICZelPropertyContainer&
   return Guarded([&] {
     const Picture picture(source);
     if (picture.embedded) return kZelError_None;
-    const bool legacyOr2 =
-        picture.fileKind == kZelFileKind_OR2 && source.GetOr(U32{kZelPropertyIsLegacyEngineModel}, 0) == 1;
+    const bool legacyOr2 = picture.fileKind == kZelFileKind_OR2 && source.GetOr(prop::IsLegacyEngineModel, 0) == 1;
     return InOrder(
         [&] {
           return legacyOr2 || picture.isCoreRaw ? BuildLensTables(process, source, picture.fileKind) : kZelError_None;

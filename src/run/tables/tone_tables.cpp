@@ -21,8 +21,6 @@ using namespace zel;
 namespace {
 
 using Slot = ZelCacheSlot;
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
 
 constexpr uint32_t kWide = 131072, kCurve = 65536, kPreviewWide = 2048, kPreviewCurve = 1024;  // entries
 
@@ -42,15 +40,15 @@ class Table {
 // The preset whose colour style the tables take.
 uint32_t StyleOf(ICZelPropertyContainer& source) {
   constexpr ZelPropertyID kAsShot = kZelPropertyLooksetID | kZelPropertyIDSystemFlag;
-  uint32_t id = source.GetOr(U32{kZelPropertyLooksetID}, 0xFFFFFFFF);
+  uint32_t id = source.GetOr(prop::LooksetID, 0xFFFFFFFF);
   const auto follow = [&](ZelPropertyID base) {
     if (source.GetPropertyData(base, 0, sizeof id, &id) != kZelError_None) id = 0xFFFFFFFF;
   };
   if (id == 240) {
     follow(kAsShot);
-    const int16_t variant = source.GetOr(Property<int16_t>{kZelPropertyAsShotLooksetVariant}, 0);
+    const int16_t variant = source.GetOr(prop::AsShotLooksetVariant, 0);
     if (id == 135 && (variant == 20 || variant == 66 || variant == 68 || variant == 79))
-      id = static_cast<uint32_t>(source.GetOr(Property<int16_t>{kZelPropertyAsShotLooksetOverride}, 135));
+      id = static_cast<uint32_t>(source.GetOr(prop::AsShotLooksetOverride, 135));
   }
   if (id >= 33 && id <= 35) follow(kZelPropertyUserLooksetBaseID);
   if (id >= 65 && id <= 67) follow(kZelPropertyNestedLooksetBaseID);
@@ -78,15 +76,15 @@ struct Settings {
 
 Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   const RunValues& run = RunValuesOf(source);
-  model = source.GetOr(U32{kZelPropertyModelID}, 0);
+  model = source.GetOr(prop::ModelID, 0);
   modelIndex = GetModelIndex(model);
-  hdrMode = source.GetOr(U32{kZelPropertyHDRMode}, 0);
+  hdrMode = source.GetOr(prop::HDRMode, 0);
   style = StyleOf(source);
-  const uint32_t range = source.GetOr(U32{kZelPropertyHighlightRangeMode}, 0);
+  const uint32_t range = source.GetOr(prop::HighlightRangeMode, 0);
   extendedRange = range == 2;
   blends = hdrMode == 0 && (modelIndex > 90 || (modelIndex == 90 && range >= 2));
-  straight = source.GetOr(U32{kZelPropertyLinearTone}, 0) == 1;
-  middle = ToInt(source.GetOr(U32{kZelPropertyExposureBase}, 1200));
+  straight = source.GetOr(prop::LinearTone, 0) == 1;
+  middle = ToInt(source.GetOr(prop::ExposureBase, 1200));
 
   std::array<double, 39> record{};
   (void)source.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data());
@@ -97,14 +95,14 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   if (process.GetPropertyData(kZelPropertyModelToneParameters, 0, sizeof tone, tone.data()) != kZelError_None)
     (void)source.GetPropertyData(kZelPropertyModelToneParameters, 0, sizeof tone, tone.data());
   std::memcpy(&header, tone.data(), sizeof header);
-  shadow = source.GetOr(F64{kZelPropertyShadow}, 0);
-  highlight = source.GetOr(F64{kZelPropertyHighlight}, 0);
+  shadow = source.GetOr(prop::Shadow, 0);
+  highlight = source.GetOr(prop::Highlight, 0);
 
   const auto system = ZelGetSystemRecipeObject();
-  if ((system && system->GetOr(U32{kZelPropertySystemLimitedMode}, 0) != 0) ||
-      source.GetOr(U32{kZelPropertyCachedImageLimitedMode}, 0) != 0) {
+  if ((system && system->GetOr(prop::SystemLimitedMode, 0) != 0) ||
+      source.GetOr(prop::CachedImageLimitedMode, 0) != 0) {
     clipFlag = 0;
-    gamutTable = source.GetOr(U32{kZelPropertyUseGamutTable}, 0) != 0;
+    gamutTable = source.GetOr(prop::UseGamutTable, 0) != 0;
     if (gamutTable) hdrMode = 0, straight = false;
   }
   if (straight) levels.middle = static_cast<uint32_t>(std::max(middle, 0) / 4);

@@ -17,8 +17,6 @@ using namespace zel;
 
 namespace {
 
-using U32 = Property<uint32_t>;
-using F64 = Property<double>;
 using Levels = std::array<int32_t, 4>;
 
 constexpr Levels kNeutral{1024, 1024, 1024, 1024}, kStart{2048, 1024, 1024, 1600};
@@ -63,7 +61,7 @@ Levels Raised(Levels levels) {
 
 // Which style the stored levels belong to.
 uint32_t StyleCode(ICZelPropertyContainer& source) {
-  uint32_t lookset = source.GetOr(U32{kZelPropertyLooksetID}, 0xFFFFFFFF);
+  uint32_t lookset = source.GetOr(prop::LooksetID, 0xFFFFFFFF);
   const auto follow = [&](ZelPropertyID id) { (void)source.GetPropertyData(id, 0, sizeof lookset, &lookset); };
   if (lookset == 240) follow(kZelPropertyLooksetID | kZelPropertyIDSystemFlag);
   if (lookset >= 33 && lookset <= 35) follow(kZelPropertyUserLooksetBaseID);
@@ -101,20 +99,19 @@ class WhiteBalance {
       : process_(process),
         source_(source),
         run_(RunValuesOf(source)),
-        model_(source.GetOr(U32{kZelPropertyModelID}, 0)),
+        model_(source.GetOr(prop::ModelID, 0)),
         modelIndex_(GetModelIndex(model_)),
         style_(StyleCode(source)),
         camera_(ColourData::Read(source, kZelPropertyWhiteBalanceRecord)) {}
 
   ZelError Build() {
     uint32_t mode = 0;
-    if (source_.Get(U32{kZelPropertyWhiteBalanceMode}, &mode) != kZelError_None) return kZelError_None;
+    if (source_.Get(prop::WhiteBalanceMode, &mode) != kZelError_None) return kZelError_None;
     if (camera_) TakeStoredLevels(mode);
     if (mode == kModeTemperature) TakeTemperature();
     if (mode == kModeSample) TakeSample();
     Shift(mode);
-    if (run_.imageSource != kZelImageSrc_Thumbnail && source_.GetOr(U32{kZelPropertyIsSmallRaw}, 0) == 1)
-      CorrectForSmallRaw();
+    if (run_.imageSource != kZelImageSrc_Thumbnail && source_.GetOr(prop::IsSmallRaw, 0) == 1) CorrectForSmallRaw();
     if (error_ == kZelError_None) Store(kZelPropertyRunWhiteBalanceGains, Raised(levels_));
     StoreCompanions();
     return error_;
@@ -166,7 +163,7 @@ class WhiteBalance {
 
   void TakeTemperature() {
     double kelvin = 0;
-    if (source_.Get(F64{kZelPropertyColorTemperature}, &kelvin) == kZelError_None)
+    if (source_.Get(prop::ColorTemperature, &kelvin) == kZelError_None)
       Take(Compute(camera_, kZelWbMode_Temperature, ToInt<uint16_t>(kelvin)));
   }
 
@@ -180,7 +177,7 @@ class WhiteBalance {
     Take(sample.IsAutomatic() ? Compute(data, kZelWbMode_Stored1) : Compute(data, kZelWbMode_ClickSamples, 0, clicked));
 
     constexpr uint32_t kWithoutColourData = 0xFFFF0000;
-    if (source_.GetOr(U32{kZelPropertyModelKey}, 0) != kWithoutColourData) return;
+    if (source_.GetOr(prop::ModelKey, 0) != kWithoutColourData) return;
     std::array<double, 4> gains;
     for (size_t i = 0; i < 4; ++i) gains[i] = sample.values[i] == 0 ? 1.0 : 1.0 / sample.values[i];
     const double scale = 1024 / ((gains[1] + gains[2]) / 2);
@@ -189,13 +186,13 @@ class WhiteBalance {
 
   void Shift(uint32_t mode) {
     double tint = 0, temperature = 0;
-    const bool hasTint = source_.Get(F64{kZelPropertyTintShift}, &tint) == kZelError_None;
-    const bool hasTemperature = source_.Get(F64{kZelPropertyTemperatureShift}, &temperature) == kZelError_None;
+    const bool hasTint = source_.Get(prop::TintShift, &tint) == kZelError_None;
+    const bool hasTemperature = source_.Get(prop::TemperatureShift, &temperature) == kZelError_None;
     if (!camera_ || (!hasTint && !hasTemperature)) return;
     if (mode == kModeAsShot) {
       // The camera's own shift is in the levels already.
-      tint -= source_.GetOr(Property<int32_t>{kZelPropertyAsShotTintShift}, 0);
-      temperature -= source_.GetOr(Property<int32_t>{kZelPropertyAsShotTemperatureShift}, 0);
+      tint -= source_.GetOr(prop::AsShotTintShift, 0);
+      temperature -= source_.GetOr(prop::AsShotTemperatureShift, 0);
     }
     if (tint == 0 && temperature == 0) return;
     const Levels from = levels_;

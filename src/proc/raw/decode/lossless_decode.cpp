@@ -73,7 +73,7 @@ ZelError CZelLosslessDecodeProc::Prepare(CZelImage*) {
 ZelRef<CZelImage> CZelLosslessDecodeProc::Decode(Band& band, bool& fromLogFile) const {
   if (const auto log = ZelGetImageLogFolder513(); log && !log->IsEmpty()) {
     if (auto image = ReadLogFile(*log, size_)) {
-      ScaleTo14Bits(*image, run().GetOr(Property<uint32_t>{kZelPropertyRawBitsPerSample}, 14));
+      ScaleTo14Bits(*image, run().GetOr(prop::RawBitsPerSample, 14));
       fromLogFile = true;
       return image;
     }
@@ -90,9 +90,9 @@ ZelRef<CZelImage> CZelLosslessDecodeProc::Decode(Band& band, bool& fromLogFile) 
 ZelError CZelLosslessDecodeProc::Process(Band& band) {
   uint32_t model = 0, pattern = 0, bits = 0;
   ZelImageAreaRecord area{};
-  if (run().Get(Property<uint32_t>{kZelPropertyModelID}, &model) != kZelError_None ||
-      run().Get(Property<uint32_t>{kZelPropertyColorFilterPattern}, &pattern) != kZelError_None ||
-      run().Get(Property<uint32_t>{kZelPropertyRawBitsPerSample}, &bits) != kZelError_None ||
+  if (run().Get(prop::ModelID, &model) != kZelError_None ||
+      run().Get(prop::ColorFilterPattern, &pattern) != kZelError_None ||
+      run().Get(prop::RawBitsPerSample, &bits) != kZelError_None ||
       run().GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area) != kZelError_None)
     return kZelError_DataMissing;
   const auto log = ZelGetImageLogFolder513();
@@ -118,7 +118,7 @@ ZelError CZelLosslessDecodeProc::Process(Band& band) {
     MoveMosaicPhase(mosaic->Samples<uint16_t>(0), phase.column, phase.row, !ZelIsModelInCumulativeList(14, model));
     mosaic->SetValidRect(double{1} * area.x - phase.column, double{1} * area.y - phase.row, area.validWidth,
                          area.validHeight);
-    if (run().GetOr(Property<uint32_t>{kZelPropertyHasDualPhotodiodeImage}, 0) != 0) mosaic->imageKind = 1;
+    if (run().GetOr(prop::HasDualPhotodiodeImage, 0) != 0) mosaic->imageKind = 1;
   }
   SetOutputImage(mosaic);
   return kZelError_None;

@@ -17,8 +17,7 @@ namespace {
 
 uint32_t ModelIndexOf(CZelPropertyServer& run) {
   uint32_t model = 0;
-  if (run.Get(Property<uint32_t>{kZelPropertyModelKey}, &model) != kZelError_None)
-    model = run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0);
+  if (run.Get(prop::ModelKey, &model) != kZelError_None) model = run.GetOr(prop::ModelID, 0);
   return GetModelIndex(model);
 }
 
@@ -83,7 +82,7 @@ ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
   pixels_ = {out + (part.y * area.width + part.x) * 3, block_->rowBytes, static_cast<int32_t>(part.width * 3),
              static_cast<int32_t>(part.height)};
   step_ = 1;
-  if (ZelDecodesThumbnailReduced(run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0))) {
+  if (ZelDecodesThumbnailReduced(run().GetOr(prop::ModelID, 0))) {
     const kZelProcessRatio ratio = run().values.ratio;
     step_ = ratio == kZelProcessRatio_Half      ? 2
             : ratio == kZelProcessRatio_Quarter ? 4
@@ -102,8 +101,7 @@ ZelError CZelTwainDecodeProc::Process(Band& band) {
   constexpr int32_t kMost = 16383;
   const CellValues blacks = ReadCellValues(run(), kZelPropertyThumbnailBlackLevels, CellValues::Same(2048));
   CellValues gains = ReadCellValues(run(), kZelPropertyChannelGains, CellValues::Same(1024));
-  if (ModelIndexOf(run()) < 23 && run().GetOr(Property<uint32_t>{kZelPropertyIsSmallRaw}, 0) == 0)
-    gains = CellValues::Same(1024);
+  if (ModelIndexOf(run()) < 23 && run().GetOr(prop::IsSmallRaw, 0) == 0) gains = CellValues::Same(1024);
   const int32_t black[3] = {blacks.red, blacks.green(), blacks.blue};
   int32_t gain[3] = {gains.red, gains.green(), gains.blue};
   for (int32_t& g : gain)

@@ -47,8 +47,8 @@ ZelError CZelRawTiffDecodeProc::Process(Band&) {
   const codec::JpegDecoder decoder = std::move(decoder_);
   uint32_t model = 0, bits = 0, process = 0, components = 0, precision = 0;
   ZelImageAreaRecord area{};
-  if (run().Get(Property<uint32_t>{kZelPropertyModelID}, &model) != kZelError_None ||
-      run().Get(Property<uint32_t>{kZelPropertyRawBitsPerSample}, &bits) != kZelError_None || !ReadArea(run(), area))
+  if (run().Get(prop::ModelID, &model) != kZelError_None ||
+      run().Get(prop::RawBitsPerSample, &bits) != kZelError_None || !ReadArea(run(), area))
     return kZelError_DataMissing;
   if (codec::Failed(codec::JpegGetProcessType(decoder.get(), process)) || process != codec::kJpegLossless ||
       codec::Failed(codec::JpegGetComponentCount(decoder.get(), components)) || components != 2 ||

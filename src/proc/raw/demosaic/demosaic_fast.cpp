@@ -124,7 +124,7 @@ ZelError CZelInterpolateFullLowQualityProc::Process(Band& band) {
 void CZelInterpolateFullLowQualityProc::Finish(CZelImage*) {
   CZelImage* output = outputImage();
   if (!options_.reduceToRawSize || !output) return;
-  const uint32_t code = run().GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1);
+  const uint32_t code = run().GetOr(prop::RawSizeCode, 1);
   if (code == 1) return;
   const double scale = ZelGetRawSizeScale(code);
   const tagZelSize size{ToInt<uint32_t>(output->width * scale), ToInt<uint32_t>(output->height * scale)};

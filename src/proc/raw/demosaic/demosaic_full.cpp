@@ -15,7 +15,7 @@ using namespace zel;
 
 namespace {
 
-uint32_t SizeCode(CZelPropertyServer& run) { return run.GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1); }
+uint32_t SizeCode(CZelPropertyServer& run) { return run.GetOr(prop::RawSizeCode, 1); }
 
 tagZelRect RegionOf(CZelPropertyServer& run) {
   const tagZelFRect& r = run.values.developRect;
@@ -24,10 +24,9 @@ tagZelRect RegionOf(CZelPropertyServer& run) {
 
 // Purple fringes are removed on request, but not from cameras that avoid them themselves.
 bool WantsFringeCorrection(CZelPropertyServer& run) {
-  const bool wanted = run.GetOr(Property<uint32_t>{kZelPropertyPurpleFringeCorrection}, 0) == 1;
-  if (SizeCode(run) != 1 || run.GetOr(Property<uint32_t>{kZelPropertyShotSetting}, 0) == 1) return wanted;
-  return wanted && run.GetOr(Property<uint32_t>{kZelPropertyUsesKTOStep}, 0) == 0 &&
-         GetModelIndex(run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0)) < 90;
+  const bool wanted = run.GetOr(prop::PurpleFringeCorrection, 0) == 1;
+  if (SizeCode(run) != 1 || run.GetOr(prop::ShotSetting, 0) == 1) return wanted;
+  return wanted && run.GetOr(prop::UsesKTOStep, 0) == 0 && GetModelIndex(run.GetOr(prop::ModelID, 0)) < 90;
 }
 
 // The planes of a package file have gains and clip levels of their own.
@@ -50,7 +49,7 @@ void TellPackageLevels(CZelPropertyServer& run) {
           static_cast<uint32_t>(white > 4095 ? InterpolateClampedLinear({4095, level}, {4607, 18431}, white) : level);
     }
   }
-  if (run.GetOr(Property<uint32_t>{kZelPropertyHDRMode}, 0) != 0) levels[0] = levels[2] = levels[1];
+  if (run.GetOr(prop::HDRMode, 0) != 0) levels[0] = levels[2] = levels[1];
   Check(run.SetPropertyData(kZelPropertyRunPackageClipLevels, 0, sizeof levels, levels));
 }
 
@@ -81,7 +80,7 @@ ZelError CZelInterpolateFullHQProc::Prepare(CZelImage* given) {
     source_ = reduced.Align(*input);
     output = reduced.MakeOutput(*source_);
     const tagZelFPoint corner{static_cast<double>(reduced.aligned().x), static_cast<double>(reduced.aligned().y)};
-    Check(run().Set(Property<tagZelFPoint>{kZelPropertyRunAlignedOrigin}, corner));
+    Check(run().Set(prop::RunAlignedOrigin, corner));
   }
   output->workingCopy = 1;
   SetOutputImage(std::move(output));
@@ -91,8 +90,7 @@ ZelError CZelInterpolateFullHQProc::Prepare(CZelImage* given) {
 ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   const ZelRef<CZelImage> source = std::move(source_);
   const tagZelRect region = RegionOf(run());
-  if (CZelProcessData* process = run().processData())
-    (void)process->Set(Property<tagZelRect>{kZelPropertyRunRegionRect}, region);
+  if (CZelProcessData* process = run().processData()) (void)process->Set(prop::RunRegionRect, region);
 
   OperationCall call{run(), {source.get(), nullptr, nullptr}, *outputImage(), {}, &band};
   ZelError result = kZelError_None;
@@ -103,8 +101,8 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
     const ReducedRaw reduced(run());
     SetOutputImage(reduced.CutRegion(*outputImage()));
     const tagZelFPoint corner{static_cast<double>(reduced.region().x), static_cast<double>(reduced.region().y)};
-    Check(run().Set(Property<tagZelFPoint>{kZelPropertyRunOrigin}, corner));
-  } else if (run().GetOr(Property<uint32_t>{kZelPropertyRunCloudImageMode}, 0) == 0x10001) {
+    Check(run().Set(prop::RunOrigin, corner));
+  } else if (run().GetOr(prop::RunCloudImageMode, 0) == 0x10001) {
     SetOutputCopy(*source);  // who asked for this wants the mosaic
     done_ = true;
     return kZelError_None;

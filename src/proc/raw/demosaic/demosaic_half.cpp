@@ -142,10 +142,9 @@ ZelError CZelInterpolateHalfProc::Prepare(CZelImage* given) {
   kZelProcessRatio& reduction = options_.reduction;
   if (reduction == kZelProcessRatio_Unknown) reduction = run().values.ratio;
   if (reduction != kZelProcessRatio_Quarter && reduction != kZelProcessRatio_Eighth) reduction = kZelProcessRatio_Half;
-  if (run().values.imageSource == kZelImageSrc_FullView)
-    sizeCode_ = run().GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1);
+  if (run().values.imageSource == kZelImageSrc_FullView) sizeCode_ = run().GetOr(prop::RawSizeCode, 1);
   // The smallest RAW size is half the full one: it is made here, by leaving out more cells.
-  const uint32_t model = run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0);
+  const uint32_t model = run().GetOr(prop::ModelID, 0);
   if (sizeCode_ == 3 && reduction == kZelProcessRatio_Half) {
     reduction = kZelProcessRatio_Quarter;
     sizeCode_ = 1;
@@ -180,10 +179,10 @@ ZelError CZelInterpolateHalfProc::Process(Band& band) {
     how.gain[c] = std::clamp(factors[c], 0, 65535);  // products then fit into 32 bits
   }
   how.highest = HighestRawValue(RaisedWhiteLevel(run()));
-  const uint32_t index = GetModelIndex(run().GetOr(Property<uint32_t>{kZelPropertyModelID}, 0));
+  const uint32_t index = GetModelIndex(run().GetOr(prop::ModelID, 0));
   how.sixGreens = index >= 90;
   if ((index >= 7 && index <= 9) || (index >= 11 && index <= 17) || index == 19) {
-    const uint32_t iso = run().GetOr(Property<uint32_t>{kZelPropertyISOSpeed}, 100);
+    const uint32_t iso = run().GetOr(prop::ISOSpeed, 100);
     how.highlightIso = static_cast<int32_t>(ZelGetReferenceIso(index, iso));
   }
   const Plane<const int16_t> mosaic = band.in<int16_t>(0);

@@ -31,7 +31,7 @@ bool RestoresHighlights(CZelPropertyServer& run) {
     case kZelProcessSequenceType_FastPreviewForPrint:
     case kZelProcessSequenceType_FastHalfPreviewForPrint:
     case kZelProcessSequenceType_FastHalfPreview:
-      if (!ZelIsModelInCumulativeList(1, run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0))) return false;
+      if (!ZelIsModelInCumulativeList(1, run.GetOr(prop::ModelID, 0))) return false;
       break;
     default:
       break;

@@ -11,16 +11,15 @@ namespace {
 
 // Two switches for looking for faults keep a picture in one piece.
 bool MayDivide(CZelPropertyServer& run) {
-  if (run.GetOr(Property<uint32_t>{kZelPropertyUsesKTOStep}, 0) != 0) return false;
+  if (run.GetOr(prop::UsesKTOStep, 0) != 0) return false;
   if (ZelGetSystemSettingF0522() != 0 && ReadSwitch(u"prs.ini", "disableDevidedRaw") == 1) return false;
   uint8_t folder[256];
-  return run.GetOr(Property<int32_t>{kZelPropertyRunDumpMode}, 0) == 0 ||
+  return run.GetOr(prop::RunDumpMode, 0) == 0 ||
          run.GetPropertyData(kZelPropertyRunDumpFolder, 0, sizeof folder, folder) != kZelError_None;
 }
 
 void TellRegion(CZelPropertyServer& run, const tagZelRect& region) {
-  if (CZelProcessData* process = run.processData())
-    (void)process->Set(Property<tagZelRect>{kZelPropertyRunRegionRect}, region);
+  if (CZelProcessData* process = run.processData()) (void)process->Set(prop::RunRegionRect, region);
 }
 
 }  // namespace
@@ -42,7 +41,7 @@ std::vector<RawPart> DivideRaw(uint32_t width, uint32_t height, uint32_t limit) 
 
 ZelError RunDividedRawOperation(Operation operation, const OperationCall& call, const tagZelRect& region) {
   const CZelImage& source = *call.sources[0];
-  const uint32_t model = call.run.GetOr(Property<uint32_t>{kZelPropertyModelID}, 0);
+  const uint32_t model = call.run.GetOr(prop::ModelID, 0);
   const uint32_t limit =
       operation == Operation::DemosaicFull && MayDivide(call.run) ? ZelGetDividedRawPixelLimit(model) : 0;
   const std::vector<RawPart> parts = DivideRaw(source.width, source.height, limit);

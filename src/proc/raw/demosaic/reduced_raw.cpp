@@ -25,10 +25,10 @@ ReducedRaw::ReducedRaw(CZelPropertyServer& run) {
   const ZelImageAreaRecord full = ReadArea(run, kZelPropertyFullImageArea),
                            reduced = ReadArea(run, kZelPropertyImageArea);
   const tagZelFRect& wanted = run.values.developRect;
-  scale_ = ZelGetRawSizeScale(run.GetOr(Property<uint32_t>{kZelPropertyRawSizeCode}, 1));
-  tile_ = run.GetOr(Property<uint32_t>{kZelPropertyRunRawSizeScale}, 256);
+  scale_ = ZelGetRawSizeScale(run.GetOr(prop::RawSizeCode, 1));
+  tile_ = run.GetOr(prop::RunRawSizeScale, 256);
   if (tile_ < 16 || tile_ > 65536) tile_ = 256;
-  const uint32_t pattern = run.GetOr(Property<uint32_t>{kZelPropertyColorFilterPattern}, 2);
+  const uint32_t pattern = run.GetOr(prop::ColorFilterPattern, 2);
 
   valid_ = {full.x, full.y};
   validSize_ = {full.validWidth, full.validHeight};

@@ -126,7 +126,7 @@ void CZelRawRecipeProc::Finish(CZelImage*) {
 void CZelRawRecipeProc::MoveValidRect() {
   uint32_t state = 0;
   std::array<uint8_t, 132> record{};
-  if (run().GetOr(Property<uint32_t>{kZelPropertyHasDualPhotodiodeImage}, 0) == 0) return;
+  if (run().GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return;
   if (run().GetPropertyState(kZelPropertyDualPhotodiodeSharpening, &state) != kZelError_None || state == 0) return;
   if (!run().processData() || run().processData()->GetPropertyData(kZelPropertyRunProcessingRecord, 0, record.size(),
                                                                    record.data()) != kZelError_None)

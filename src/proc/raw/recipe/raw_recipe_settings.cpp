@@ -25,10 +25,6 @@ namespace {
 constexpr int32_t kMostGain = 16383;  // products of the kernels fit into 32 bits up to here
 constexpr int32_t kWhite12 = 4095, kWhite14 = 16383, kWhite15 = 32767;
 
-uint32_t Number(CZelPropertyServer& run, ZelPropertyID id, uint32_t otherwise = 0) {
-  uint32_t value = otherwise;
-  return run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-}
 double Real(CZelPropertyServer& run, ZelPropertyID id) {
   double value = 0;
   const bool read = run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None;
@@ -66,14 +62,14 @@ struct RawRecipeSettings::Facts {
   std::array<uint8_t, 112> toneParameters;
 
   explicit Facts(CZelPropertyServer& run)
-      : model(Number(run, kZelPropertyModelID)),
+      : model(run.GetOr(prop::ModelID, 0)),
         index(GetModelIndex(model)),
         newest(ZelIsGen100GroupModel(model)),
         compact(!ZelIsSystemCameraModel(model)),
-        smallRaw(Number(run, kZelPropertyIsSmallRaw) != 0),
-        highlightRange(Number(run, kZelPropertyHighlightRangeMode) > 1),
-        iso(static_cast<int32_t>(Number(run, kZelPropertyISOSpeed))),
-        asksCameraTones(Number(run, kZelPropertyCameraToneTables) == 1 && Number(run, kZelPropertyLooksetID) == 240),
+        smallRaw(run.GetOr(prop::IsSmallRaw, 0) != 0),
+        highlightRange(run.GetOr(prop::HighlightRangeMode, 0) > 1),
+        iso(static_cast<int32_t>(run.GetOr(prop::ISOSpeed, 0))),
+        asksCameraTones(run.GetOr(prop::CameraToneTables, 0) == 1 && run.GetOr(prop::LooksetID, 0) == 240),
         cameraTones(asksCameraTones && (index == 1 || index == 2)),
         gains(ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024))),
         parameters(Block<1984>(run, kZelPropertyModelParameters)),
@@ -83,8 +79,8 @@ struct RawRecipeSettings::Facts {
     double levels[6];
     std::memcpy(levels, record.data(), sizeof levels);
     ConvertGainsToFixed12(levels, &black, &middle, &white);
-    exposure = Real(
-        run, Number(run, kZelPropertyLinearRawStage) != 0 ? kZelPropertyRunExposure : kZelPropertyExposureCompensation);
+    exposure =
+        Real(run, run.GetOr(prop::LinearRawStage, 0) != 0 ? kZelPropertyRunExposure : kZelPropertyExposureCompensation);
   }
   int32_t White() const { return white < 1 ? kWhite12 : static_cast<int32_t>(std::min<uint32_t>(white, kRawLevels)); }
   int32_t Word(size_t word) const { return At<int16_t>(parameters.data(), 2 * word); }
@@ -101,13 +97,13 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains) {
   const CZelProcessData* process = run.processData();
   if (!process) throw CZelException(kZelError_DataMissing);
   // HDR pictures have a way of their own that the engine lacks.
-  if (Number(run, kZelPropertyHDRMode) != 0) throw CZelException(kZelError_ModuleMissing);
+  if (run.GetOr(prop::HDRMode, 0) != 0) throw CZelException(kZelError_ModuleMissing);
 
   const Facts facts(run);
   const kZelImageSrc source = run.values.imageSource;
-  params.whiteBalanceOnly = Number(run, kZelPropertyWhiteBalanceOnly) == 1;
+  params.whiteBalanceOnly = run.GetOr(prop::WhiteBalanceOnly, 0) == 1;
   tones_ = MakeRawToneTables(*process, {.preview = source != kZelImageSrc_FullView,
-                                        .linear = Number(run, kZelPropertyLinearTone) == 1,
+                                        .linear = run.GetOr(prop::LinearTone, 0) == 1,
                                         .withoutFirst = params.whiteBalanceOnly});
   params.firstTone = tones_.first.get();
   params.secondTone = tones_.second.get();
@@ -129,7 +125,7 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains) {
                        run.values.simdPriority != 1;
   if (facts.newest) {
     kernel = ZelRawRecipePackedKernel;
-  } else if (Number(run, kZelPropertyLinearRawStage) != 0) {
+  } else if (run.GetOr(prop::LinearRawStage, 0) != 0) {
     kernel = ZelRawRecipeLinearKernel;
   } else if (facts.Switch(96) != 0) {
     kernel = ZelRawRecipeChromaKernel;
@@ -159,7 +155,7 @@ void RawRecipeSettings::SetWhiteBalance(CZelPropertyServer& run, const Facts& fa
     if (!facts.smallRaw) params.gainUse = RawGainUse::Ratio;
   }
   params.limits.whiteBalance =
-      static_cast<int32_t>(std::min<uint32_t>(Number(run, kZelPropertyRunGainClipLevel, 65535), kRawLevels));
+      static_cast<int32_t>(std::min<uint32_t>(run.GetOr(prop::RunGainClipLevel, 65535), kRawLevels));
   params.scale = std::clamp(ToInt(std::exp2(facts.exposure) * 512), 0, kMostGain);
   if (facts.exposure < 0) {
     uint32_t unused = 0;
@@ -195,13 +191,13 @@ void RawRecipeSettings::SetLevels(CZelPropertyServer& run, const Facts& facts) {
     return;
   }
 
-  uint32_t sensor = Number(run, kZelPropertyWhiteLevel, kWhite12);
+  uint32_t sensor = run.GetOr(prop::WhiteLevel, kWhite12);
   if (facts.compact)
     ZelLimitOldModelWhiteLevel(sensor, {gains[0], gains[1], gains[2], gains[3]}, static_cast<uint32_t>(facts.iso),
                                facts.index);
   const int64_t start = std::min<int64_t>(sensor, kWhite12);
   int64_t levels[3] = {start, start, start};
-  if (const int64_t clip = Number(run, kZelPropertyClipLevel); clip > 0) {
+  if (const int64_t clip = run.GetOr(prop::ClipLevel, 0); clip > 0) {
     levels[1] = clip;
     if (facts.gains.red < sensor / clip) levels[0] = clip * facts.gains.red;
     if (facts.gains.blue < sensor / clip) levels[2] = clip * facts.gains.blue;
@@ -251,17 +247,17 @@ void RawRecipeSettings::SetChromaLimits(CZelPropertyServer& run, const Facts& fa
                          .highlightRange = facts.highlightRange,
                          .looksetId = facts.lookset,
                          .iso = facts.iso,
-                         .colourSpace = Number(run, kZelPropertyColorSpace, 1),
+                         .colourSpace = run.GetOr(prop::ColorSpace, 1),
                          .smallRaw = facts.smallRaw};
   auto white = static_cast<int32_t>(std::min<uint32_t>(facts.white, INT32_MAX));
   uint16_t tables[4][1024];
   for (uint32_t kind = 0; kind < 4; ++kind)
     params.exposurePercent =
         static_cast<int32_t>(SelectRawParamTable(static_cast<ZelRawParamKind>(kind), query, tables[kind]));
-  if (Number(run, kZelPropertyCachedImageLimitedMode) != 0 && Number(run, kZelPropertyUseGamutTable) != 0) {
+  if (run.GetOr(prop::CachedImageLimitedMode, 0) != 0 && run.GetOr(prop::UseGamutTable, 0) != 0) {
     white = kWhite12;
     query.limitedMode = true;
-    query.limitedColourSpace = static_cast<int32_t>(Number(run, kZelPropertyGamutColorSpace, 0xFFFFFFFF));
+    query.limitedColourSpace = static_cast<int32_t>(run.GetOr(prop::GamutColorSpace, 0xFFFFFFFF));
     for (uint32_t kind = 0; kind < 4; ++kind)
       SelectRawParamTable(static_cast<ZelRawParamKind>(kind), query, tables[kind]);
   }
@@ -339,7 +335,7 @@ void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& fa
   if (!facts.cameraTones) return;
   p.limits.rebuilt = kWhite14;
   const auto header = At<ZelToneHeader>(facts.toneParameters.data(), 0);
-  const auto pivot = static_cast<int32_t>(Number(run, kZelPropertyExposureBase, facts.middle));
+  const auto pivot = static_cast<int32_t>(run.GetOr(prop::ExposureBase, facts.middle));
   const auto make = [&](size_t offset) {
     std::vector<uint32_t> table(131072), inverse(131072);
     ZelBuildToneTable(header, table.data(), 131072, curveAt(offset), facts.middle, facts.white, facts.black, 32767,

@@ -27,7 +27,7 @@ constexpr Dump kDumps[] = {
 
 void DumpToneTables(CZelPropertyServer& run) {
   char16_t text[129] = {};  // the stored text may lack its end
-  if (run.GetOr(Property<uint32_t>{kZelPropertyRunDumpMode}, 0) != 2 || !run.processData() ||
+  if (run.GetOr(prop::RunDumpMode, 0) != 2 || !run.processData() ||
       run.GetPropertyData(kZelPropertyRunDumpFolder, 0, 256, text) != kZelError_None)
     return;
   const CZelPath folder{std::u16string_view(text)};

@@ -1,4 +1,4 @@
-#include "imageserver/presets/preset_records.h"
+#include "property/preset_records.h"
 
 #include <algorithm>
 
