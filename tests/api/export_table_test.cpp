@@ -10,11 +10,12 @@
 
 #include "ZelCore.h"
 #include "api/export_table.h"
+#include "tests/support/source_folder.h"
 
 using namespace zel;
 
 TEST(ExportTable, LinkerListHasTheSameFunctions) {
-  std::ifstream file(ZEL_SOURCE_DIR "/src/api/exports.map");
+  std::ifstream file(zel::test::SourceFolder() + "/src/api/exports.map");
   ASSERT_TRUE(file);
   std::vector<std::string> listed;
   for (std::string word; file >> word;)

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/colourmatching/colour_matching_module.h"
+#include "tests/support/source_folder.h"
 
 namespace {
 
@@ -18,7 +19,7 @@ using Bytes = std::vector<uint8_t>;
 using Colour = std::array<uint16_t, 3>;
 
 Bytes ReadProfile(const std::string& name) {
-  std::ifstream file(std::string(ZEL_SOURCE_DIR) + "/resources/icc/" + name, std::ios::binary);
+  std::ifstream file(zel::test::SourceFolder() + "/resources/icc/" + name, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
