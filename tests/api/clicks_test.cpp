@@ -22,7 +22,7 @@ TEST_F(Clicks, IntoRawDataMakeThePlaceGrey) {
   EXPECT_GT(*std::ranges::max_element(bins), 0);
 
   // A patch with a colour, then one that is grey already.
-  for (const uint32_t column : {3u, 1u}) {
+  for (const uint32_t column : {6u, 1u}) {
     SCOPED_TRACE(column);
     const tagZelPoint place{static_cast<int32_t>(column * 80 + 40), 280};
     Handle recipe;

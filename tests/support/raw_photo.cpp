@@ -6,7 +6,25 @@
 
 namespace zel::test {
 
-std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height, const Sensor& sensor) {
+double LightOfCode(double code) { return code <= 0.04045 ? code / 12.92 : std::pow((code + 0.055) / 1.055, 2.4); }
+double CodeOfLight(double light) {
+  return light <= 0.0031308 ? 12.92 * light : 1.055 * std::pow(light, 1 / 2.4) - 0.055;
+}
+
+std::vector<uint16_t> LightOf(std::span<const uint16_t> photo) {
+  static const std::vector<uint16_t> table = [] {
+    std::vector<uint16_t> made(65536);
+    for (size_t code = 0; code < made.size(); ++code)
+      made[code] = static_cast<uint16_t>(std::lround(65535 * LightOfCode(static_cast<double>(code) / 65535)));
+    return made;
+  }();
+  std::vector<uint16_t> light(photo.size());
+  std::transform(photo.begin(), photo.end(), light.begin(), [](uint16_t code) { return table[code]; });
+  return light;
+}
+
+std::vector<uint16_t> MosaicOfLight(std::span<const uint16_t> light, uint32_t width, uint32_t height,
+                                    const Sensor& sensor) {
   // Green beside red in the first row, blue beside green in the second.
   constexpr size_t kColour[2][2] = {{1, 0}, {2, 1}};
   const uint32_t levels[] = {sensor.red, sensor.green, sensor.blue};
@@ -14,16 +32,16 @@ std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, 
   for (size_t y = 0; y < height; ++y) {
     for (size_t x = 0; x < width; ++x) {
       const size_t colour = kColour[y % 2][x % 2];
-      const uint32_t light = photo[(y * width + x) * 3 + colour] / 4;
+      const uint32_t counted = light[(y * width + x) * 3 + colour] / 4;
       mosaic[y * width + x] = static_cast<uint16_t>(
-          std::min<uint32_t>((light * 1024 + levels[colour] / 2) / levels[colour] + sensor.black, 16383));
+          std::min<uint32_t>((counted * 1024 + levels[colour] / 2) / levels[colour] + sensor.black, 16383));
     }
   }
   return mosaic;
 }
 
-std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
-                                  const Sensor& sensor) {
+std::vector<uint16_t> ThumbnailOfLight(std::span<const uint16_t> light, uint32_t width, uint32_t height,
+                                       const Sensor& sensor) {
   constexpr uint32_t kBlack = 2048;  // of such pictures, whatever the sensor has
   const uint32_t levels[] = {sensor.red, sensor.green, sensor.blue};
   std::vector<uint16_t> pixels;
@@ -31,8 +49,17 @@ std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t widt
     for (size_t x = 0; x < width / 8; ++x)
       for (size_t c = 0; c < 3; ++c)
         pixels.push_back(
-            static_cast<uint16_t>(photo[((8 * y + 4) * width + 8 * x + 4) * 3 + c] / 4 * 1024 / levels[c] + kBlack));
+            static_cast<uint16_t>(light[((8 * y + 4) * width + 8 * x + 4) * 3 + c] / 4 * 1024 / levels[c] + kBlack));
   return pixels;
+}
+
+std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height, const Sensor& sensor) {
+  return MosaicOfLight(LightOf(photo), width, height, sensor);
+}
+
+std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
+                                  const Sensor& sensor) {
+  return ThumbnailOfLight(LightOf(photo), width, height, sensor);
 }
 
 namespace {

@@ -12,10 +12,22 @@ struct Sensor {
   uint16_t black = 512;
 };
 
+// The sRGB coding and its inverse, on 0 to 1.
+double LightOfCode(double code);
+double CodeOfLight(double light);
+// The light of a photo whose samples are coded as sRGB, both on 16 bits.
+std::vector<uint16_t> LightOf(std::span<const uint16_t> photo);
+
+// A sensor counts light: optics, noise, brackets and sums of exposures are modelled in it, before these are called.
 // Interleaved red, green and blue of 16 bits; values near white do not fit above the black level and are cut.
+std::vector<uint16_t> MosaicOfLight(std::span<const uint16_t> light, uint32_t width, uint32_t height,
+                                    const Sensor& sensor = {});
+// The same at an eighth of the size, in colour, as files keep it for quick looks.
+std::vector<uint16_t> ThumbnailOfLight(std::span<const uint16_t> light, uint32_t width, uint32_t height,
+                                       const Sensor& sensor = {});
+// Both for a photo as one sees it, coded as sRGB.
 std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
                                const Sensor& sensor = {});
-// The same at an eighth of the size, in colour, as files keep it for quick looks.
 std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
                                   const Sensor& sensor = {});
 // What such a camera records about a shot, colour data included. All of the picture is valid.

@@ -36,6 +36,29 @@ const Models& AllModels() {
   return models;
 }
 
+template <class T>
+T ValueOr(ZelMLContainer* source, uint32_t id, T otherwise) {
+  T value = otherwise;
+  return getProperty && getProperty(source, id, 0, sizeof value, &value) == 0 ? value : otherwise;
+}
+
+Shot ShotOf(ZelMLContainer* source) {
+  Shot shot;
+  shot.modelId = ValueOr(source, kZelPropertyModelID, shot.modelId);
+  shot.iso = ValueOr(source, kZelPropertyISOSpeed, shot.iso);
+  shot.smallRaw = ValueOr(source, kZelPropertyIsSmallRaw, 0u) != 0;
+  shot.linearTone = ValueOr(source, kZelPropertyLinearTone, 0u) == 1;
+  shot.white = ValueOr(source, kZelPropertyWhiteLevel, shot.white);
+  shot.clip = ValueOr(source, kZelPropertyClipLevel, shot.clip);
+  if (shot.smallRaw) {  // the camera has taken the black level off
+    shot.white = ValueOr(source, kZelPropertySmallRawWhiteLevel, shot.white);
+  } else {
+    const auto [red, green1, green2, blue] = ValueOr(source, kZelPropertyRawBlackLevels, std::array<int32_t, 4>{});
+    shot.black = std::max(green1, green2);
+  }
+  return shot;
+}
+
 }  // namespace
 
 extern "C" {
@@ -97,9 +120,7 @@ ZEL_API uint32_t ZelMLGetDevelopPropertyData(ZelMLContainer* source, uint32_t id
   const uint32_t bytes = NeutralDevelopBlockSize(id);
   if (bytes == 0) return kUnknownProperty;
   if (size < bytes) return kZelError_SizeMismatch;
-  uint32_t model = 0;
-  if (getProperty) getProperty(source, kZelPropertyModelID, 0, sizeof model, &model);
-  const std::vector<uint8_t> block = NeutralDevelopBlock(id, model);
+  const std::vector<uint8_t> block = NeutralDevelopBlock(id, ShotOf(source));
   std::memcpy(data, block.data(), bytes);
   return 0;
 }

@@ -126,9 +126,9 @@ TEST(RawRecipeStep, PluginAndTablesOfARunKeepColours) {
     ASSERT_EQ(BuildToneTables(process, *run.server()), kZelError_None);
     const auto pixel = Develop(run, *input);
     ASSERT_EQ(pixel.size(), 3u) << std::hex << model << ": " << std::dec << pixel[0];
-    EXPECT_NEAR(pixel[0], 32000, 330) << std::hex << model;
-    EXPECT_NEAR(pixel[1], 16000, 330) << std::hex << model;
-    EXPECT_NEAR(pixel[2], 8000, 330) << std::hex << model;
+    EXPECT_NEAR(pixel[0], 47684, 330) << std::hex << model;
+    EXPECT_NEAR(pixel[1], 34818, 330) << std::hex << model;
+    EXPECT_NEAR(pixel[2], 25180, 330) << std::hex << model;
   }
   ZelUnloadModelModules();
 }
