@@ -81,11 +81,14 @@ TEST_F(RawFiles, DevelopLightToItsSrgbCode) {
   };
   constexpr double kLights[ColourChart::kColumns] = {0.002, 0.01, 0.045, 0.09, 0.18, 0.36, 0.6, 0.8};
   std::vector<uint16_t> mosaic(size_t{kWidth} * kHeight);
-  for (size_t i = 0; i < mosaic.size(); ++i)
-    mosaic[i] = static_cast<uint16_t>(std::lround(16383 * kLights[i % kWidth * ColourChart::kColumns / kWidth]));
+  constexpr double kSeen[2][2] = {{1, 0.5}, {0.64, 1}};  // of daylight, by the four filters of a cell
+  for (size_t y = 0; y < kHeight; ++y)
+    for (size_t x = 0; x < kWidth; ++x)
+      mosaic[y * kWidth + x] =
+          static_cast<uint16_t>(std::lround(16383 * kLights[x * ColourChart::kColumns / kWidth] * kSeen[y % 2][x % 2]));
   for (const uint32_t index : {14u, 29u, 43u, 68u, 79u, 90u, 91u, 94u, 100u, 103u}) {
     ShotOptions shot = ShotOf(kWidth, kHeight);
-    shot.moreMakerNote = {};  // without colour data: no black level, and all gains 1
+    shot.moreMakerNote = {};  // without colour data: no black level, and balanced for daylight
     shot.modelID = GetModelIdFromIndex(index);
     const auto file = Or2Photo(shot, mosaic).bytes;
     const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
