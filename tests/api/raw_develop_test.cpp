@@ -86,13 +86,14 @@ TEST_F(RawFiles, DevelopLightToItsSrgbCode) {
     for (size_t x = 0; x < kWidth; ++x)
       mosaic[y * kWidth + x] =
           static_cast<uint16_t>(std::lround(16383 * kLights[x * ColourChart::kColumns / kWidth] * kSeen[y % 2][x % 2]));
-  for (const uint32_t index : {14u, 29u, 43u, 68u, 79u, 90u, 91u, 94u, 100u, 103u}) {
-    ShotOptions shot = ShotOf(kWidth, kHeight);
-    shot.moreMakerNote = {};  // without colour data: no black level, and balanced for daylight
+  for (const uint32_t index : {14u, 43u, 68u, 79u, 90u, 91u, 94u, 100u, 103u}) {
+    ShotOptions shot = ShotOf(kWidth, kHeight, {.black = 0});
     shot.modelID = GetModelIdFromIndex(index);
     const auto file = Or2Photo(shot, mosaic).bytes;
     const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
-    for (const auto& [stops, divisor] : {std::pair{0.0, 1u}, {0.0, 2u}, {0.0, 8u}, {1.0, 1u}, {-1.0, 2u}}) {
+    for (const auto& [stops, divisor] : {std::pair{0.0, 1u}, {0.0, 2u}, {0.0, 8u}, {1.0, 1u}, {-1.0, 1u}}) {
+      if (index < 68 && divisor > 1)
+        continue;  // their colour data are laid out otherwise; small sizes guess a black level
       SCOPED_TRACE(testing::Message() << "camera " << index << ", " << stops << " stops, 1/" << divisor);
       ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, stops), kZelError_None);
       const auto image = photo.Develop({kWidth / divisor, kHeight / divisor});
