@@ -196,7 +196,8 @@ ZelError ZelMapRectByRadius(std::span<const double> scales, ZelRadiusUnit unit, 
   if (!result) return kZelError_NullPointer;
   const tagZelFRect from = Truncated(rect);
   *result = from;
-  if (scales.empty()) return kZelError_None;
+  const bool whole = from.x == 0 && from.y == 0 && from.width == captured.x && from.height == captured.y;
+  if (scales.empty() || whole) return kZelError_None;
   const tagZelFPoint half{captured.x / 2, captured.y / 2};
   const auto last = static_cast<int32_t>(scales.size()) - 1;
   *result = BoxOfEdges(from, captured, [&](double x, double y) {

@@ -1,44 +1,21 @@
 // One develop: decodes the source where there is none, calls the operation for the kind of work and finishes what it
 // made: upright, in the size and depth that were asked for, with a record of the request.
-#include <cmath>
 #include <cstring>
 
 #include "camera/model_groups.h"
 #include "camera/request_names.h"
-#include "container/image_area_record.h"
 #include "pipeline/develop_server.h"
 #include "pipeline/finish_geometry.h"
 #include "pipeline/fixed_chains.h"
 #include "proc/colour/hdr_levels.h"
 #include "proc/colour/image_conversions.h"
 #include "run/geometry/output_geometry.h"
-#include "run/geometry/reduction.h"
 
 using namespace zel;
 
 namespace {
 
 constexpr int32_t kWithoutFinish = 0x10001;  // value of kZelPropertyRunCloudImageMode
-
-tagZelFRect WholeOf(tagZelSize size) {
-  return {0, 0, static_cast<double>(size.width), static_cast<double>(size.height)};
-}
-
-tagZelSize ReadSize(CZelPropertyServer& run, ZelPropertyID id) {
-  tagZelSize size{};
-  Check(run.GetPropertyData(id, 0, sizeof size, &size));
-  return size;
-}
-
-ZelImageAreaRecord SensorArea(CZelPropertyServer& run) {
-  ZelImageAreaRecord area{};
-  if (run.Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_DataMissing);
-  if (run.values.imageSource == kZelImageSrc_Thumbnail) {
-    ZelImageAreaRecord reduced{};
-    if (run.Get(prop::ReducedImageArea, &reduced) == kZelError_None) area.x = reduced.x, area.y = reduced.y;
-  }
-  return area;
-}
 
 // Kinds of work that begin with the decoded source and decode it themselves.
 bool DecodesByItself(uint32_t sequence) {
@@ -70,45 +47,12 @@ Finish FinishOf(uint32_t sequence, uint32_t level) {
   }
 }
 
-}  // namespace
-
-// Where the request lies in the source, also told to the steps that work by the place in the picture.
-CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) const {
-  const RunValues& values = run().values;
-  const ZelPropertyID sizeId = ZelTrimIndexToPropertyId(values.imageSource);
-  if (sizeId == 0) throw CZelException(kZelError_NullPointer);
-  Area area;
-  if (given) {
-    area = *given;
-  } else {
-    Check(ZelCalcSourceRectForOutputRect(run(), sizeId, values.sourceRect, values.outputSize, &area.rect, &area.size));
-  }
-  area.scale = GetOutputScale();
-  const tagZelSize full = ReadSize(run(), kZelPropertyTrimmedSize), whole = ReadSize(run(), sizeId);
-  if (full.width == 0) throw CZelException(kZelError_DataMissing);
-  area.trimFactor = whole.width * area.scale / full.width;
-  run().values.requestScale = area.scale;
-
-  const ZelImageAreaRecord sensor = SensorArea(run());
-  const double f = area.trimFactor;
-  const tagZelFPoint centre{((sensor.validWidth - 1.0) * 0.5 + sensor.x) * f,
-                            ((sensor.validHeight - 1.0) * 0.5 + sensor.y) * f};
-  const tagZelFPoint origin{sensor.x * f + area.scale * area.rect.x, sensor.y * f + area.scale * area.rect.y};
-  (void)run().Set(prop::RunOrigin, origin);
-  if (CZelProcessData* process = run().processData()) {
-    const bool mosaic = IsRawDevelop(run()) && run().GetOr(prop::IsSmallRaw, 0) != 1;
-    tagZelPoint clipped{};
-    const tagZelPoint padded =
-        ZelCalcPaddedOrigin({sensor.x, sensor.y}, {area.rect.x, area.rect.y}, &clipped, mosaic, false);
-    const auto number = [](const tagZelPoint& p) {
-      return tagZelFPoint{static_cast<double>(p.x), static_cast<double>(p.y)};
-    };
-    (void)process->Set(prop::RunCenter, centre);
-    (void)process->Set(prop::RunPaddedOrigin, number(padded));
-    (void)process->Set(prop::RunClippedAmount, number(clipped));
-  }
-  return area;
+// The first level of staged work, which the later ones go on from: it keeps the scale at which it was developed.
+bool IsFirstStage(uint32_t sequence, uint32_t level) {
+  return level == kZelProcessLV_1st && FinishOf(sequence, level) == Finish::None;
 }
+
+}  // namespace
 
 ZelError CZelDevelopServer::DecodeSource(Image& output) {
   if (const ZelError error = Decode(output); error != kZelError_None) return error;
@@ -153,19 +97,11 @@ ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work&
   }
 }
 
-// The asked area in pixels of the source, as the crop rounds it: to whole pixels of what it was cut from.
-tagZelFRect CZelDevelopServer::DevelopedArea(const Work& work) const {
-  const tagZelFRect& rect = work.area.rect;
-  const bool staged = ZelIsFastPreviewLaterLevel(run().values.sequenceType, work.level) && work.input;
-  const double s = staged ? work.input->scale : 1.0;
-  const auto whole = [s](double value) { return std::floor(value * s + 0.5) / s; };
-  return {whole(rect.x), whole(rect.y), whole(rect.width), whole(rect.height)};
-}
-
 ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, const Work& work, Image& image) {
   const Finish finish = FinishOf(sequence, work.level);
   if (finish == Finish::All || finish == Finish::Geometry) {
-    if (const ZelError error = CorrectDistortionAndRotate(server_, image, DevelopedArea(work)); error != kZelError_None)
+    if (const ZelError error = CorrectDistortionAndRotate(server_, image, run().values.sourceArea);
+        error != kZelError_None)
       return error;
   }
   if (finish == Finish::All) {
@@ -175,7 +111,7 @@ ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, const Work& work,
   return kZelError_None;
 }
 
-void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, CZelImage& image) const {
+void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, double inputScale, CZelImage& image) const {
   const RunValues& values = run().values;
   const tagZelRect& asked = values.sourceRect;
   const double width = static_cast<uint32_t>(asked.width), height = static_cast<uint32_t>(asked.height);
@@ -183,13 +119,15 @@ void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, CZelIm
   image.processSequenceType = sequence;
   image.processLevel = level;
   image.processRatio = values.ratio;
-  // A first stage keeps the scale at which it was developed; the next one finds its area with it.
-  const bool staged = FinishOf(sequence, level) == Finish::None;
-  image.scale = sequence == kZelProcessSequenceType_Decode ? 1.0 / (1u << values.sourceHalvings)
-                : staged                                   ? values.requestScale
-                : width > 0                                ? values.outputSize.width / width
-                                                           : 1.0;
-  image.develop.sourceSize = ReadSize(run(), ZelTrimIndexToPropertyId(values.imageSource));
+  if (sequence == kZelProcessSequenceType_Decode) {
+    image.scale = 1.0 / (1u << values.sourceHalvings);
+  } else if (IsFirstStage(sequence, level)) {
+    image.scale = values.requestScale;
+  } else {
+    const bool resized = image.ValidWidth() == values.outputSize.width && width > 0;
+    image.scale = resized ? values.outputSize.width / width : inputScale;
+  }
+  image.develop.sourceSize = SourceSizeOf(run(), kZelSizeIndex_Full);
   image.develop.requestedRect = {static_cast<double>(asked.x), static_cast<double>(asked.y), width, height};
   image.develop.outputWidth = values.outputSize.width;
   image.develop.outputHeight = values.outputSize.height;
@@ -237,13 +175,11 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
       static_cast<uint32_t>(asked.height) == askedSize.height && values.imageSource != kZelImageSrc_Thumbnail &&
       values.imageSource != kZelImageSrc_DCFThumbnail;
   if (wholeImage) {
-    const tagZelSize full = ReadSize(run(), kZelPropertyTrimmedSize);
+    const tagZelSize full = SourceSizeOf(run(), kZelSizeIndex_Full), source = SourceSizeOf(run(), kZelSizeIndex_Stored);
     values.sourceRect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
     values.outputSize = full;
-    const ZelImageAreaRecord sensor = SensorArea(run());
-    const tagZelSize source{sensor.validWidth, sensor.validHeight};
-    const Area everything{.rect = WholeOf(source),
-                          .size = {static_cast<double>(source.width), static_cast<double>(source.height)}};
+    const tagZelFPoint size{static_cast<double>(source.width), static_cast<double>(source.height)};
+    const Area everything{.rect = {0, 0, size.x, size.y}, .size = size};
     work.area = MeasureRequest(&everything);
   }
 
@@ -252,6 +188,14 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
     if (const ZelError error = DecodeSource(decoded); error != kZelError_None) return error;
     work.input = decoded.get();
   }
+  // A source keeps the depth of its file until the crop widens it; the later levels of staged work have no crop.
+  const bool ownSource = work.input && (decoded || values.ownSource);
+  if (ownSource && sequence != kZelProcessSequenceType_Normal && level != kZelProcessLV_1st) {
+    decoded = Image::Retain(work.input);
+    ConvertOutputBitDepth(decoded);
+    work.input = decoded.get();
+  }
+  const double inputScale = work.input ? work.input->scale : 1.0;
   if (const ZelError error = DevelopBySequenceType(sequence, work, output, gpuMode); error != kZelError_None)
     return error;
   if (!output) return kZelError_None;
@@ -267,8 +211,9 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
     values.outputSize = askedSize;
     output->SetValidRect(asked);
   }
-  if (sequence == kZelProcessSequenceType_Normal) ConvertOutputBitDepth(output);
-  DescribeOutput(sequence, level, *output);
+  if (sequence == kZelProcessSequenceType_Normal || (ownSource && IsFirstStage(sequence, level)))
+    ConvertOutputBitDepth(output);
+  DescribeOutput(sequence, level, inputScale, *output);
   if (sequence == kZelProcessSequenceType_Normal) FinishHDR(output, images);
   return kZelError_None;
 }

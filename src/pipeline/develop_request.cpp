@@ -75,7 +75,8 @@ ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelOb
     if (made->IsView()) made = made->Duplicate();
     return kZelError_None;
   });
-  if (error == kZelError_None) error = server_->reports.stopCode();
+  // A step that was stopped may answer whatever it makes of its unfinished work.
+  if (const ZelError stopped = server_->reports.stopCode(); stopped != kZelError_None) error = stopped;
   if (error == kZelError_None) output = std::move(made);
   if (error != kZelError_None && images) *images = nullptr;
   return error;

@@ -59,11 +59,17 @@ class CZelDevelopServer : public CZelObject {
   virtual ZelError ProcessExpComposite(const Work&, Image&) { return kZelError_NotProvided; }
   virtual ZelError ProcessPartAdjustment(const Work&, Image&) { return kZelError_NotProvided; }
 
+  // ---- where the request lies in its source (source_area.cpp) ----
+  // The whole pixels of the picture's valid rectangle that show the area, at least one; of a mosaic, those that it has
+  // at the RAW size. `imageScale` is that of the picture against the source. Writes what they show to
+  // RunValues::sourceArea.
+  tagZelRect FindArea(const CZelImage& image, const Area& area, double imageScale) const;
+
   // ---- shaping what goes in and comes out (output_shape.cpp) ----
-  // The asked part of the source at the scale of the output; null without a source. `area.rect` is cut to the source.
-  Image CropDecodedImage(CZelImage* image, Area& area) const;
-  // The same with mirrored pixels around it, for filters; always a picture that may be changed.
-  Image CropDecodedImageWithMargins(CZelImage* image, Area area, CZelImage::Margins margins) const;
+  // The area at the scale of the output, a mosaic at its own; null without a picture. See FindArea.
+  Image CropDecodedImage(CZelImage* image, const Area& area, double imageScale = 1) const;
+  // The same of an earlier stage's picture, with mirrored pixels around it for filters; it may be changed.
+  Image CropDecodedImageWithMargins(CZelImage& image, const Area& area) const;
   // The valid part alone, in the size that the request asks for.
   void ResizeToOutputSize(Image& image) const;
   void ConvertOutputBitDepth(Image& image) const;
@@ -83,9 +89,9 @@ class CZelDevelopServer : public CZelObject {
   Area MeasureRequest(const Area* given) const;
   ZelError DecodeSource(Image& output);
   ZelError FinishDeveloped(uint32_t sequence, const Work& work, Image& image);
-  tagZelFRect DevelopedArea(const Work& work) const;
+  void TellSourceArea(const tagZelFRect& rect, const Area& area) const;
   void FinishHDR(Image& output, zel::ZelRef<CZelImageArray>* images) const;
-  void DescribeOutput(uint32_t sequence, uint32_t level, CZelImage& image) const;
+  void DescribeOutput(uint32_t sequence, uint32_t level, double inputScale, CZelImage& image) const;
   bool HasRetouchingToReplay() const;
 
   const zel::ZelRef<CZelPropertyServer> server_;
@@ -101,6 +107,8 @@ uint32_t FileKindOf(CZelPropertyServer& run);
 constexpr bool IsEmbedded(kZelImageSrc source) {
   return source == kZelImageSrc_Preview || source == kZelImageSrc_DCFThumbnail;
 }
+// The size of the picture that the run asks for (full view, thumbnail ...), after the steps of a ZelSizeIndex.
+tagZelSize SourceSizeOf(CZelPropertyServer& run, int32_t sizeIndex);
 // RAW data are developed, not a picture embedded in the file.
 bool IsRawDevelop(CZelPropertyServer& run);
 

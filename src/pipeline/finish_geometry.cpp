@@ -63,6 +63,10 @@ bool zel::HasActiveDustDeletion(CZelPropertyServer& run) {
 // The engine does not replay retouching yet; a picture without it would be wrong.
 ZelError ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image, CZelImage*) {
   if (!run || !image) return kZelError_NullPointer;
+  if (image->bitsPerSample != 16) {
+    image = image->CreateConverted16Bit();
+    image->workingCopy = 1;
+  }
   return HasActivePartAdjustments(*run) ? kZelError_NotSupported : kZelError_None;
 }
 

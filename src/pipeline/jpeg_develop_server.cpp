@@ -5,24 +5,9 @@
 
 using namespace zel;
 
-namespace {
-
-constexpr CZelImage::Margins kPreviewMargins{8, 8, 8, 8};
-
-}  // namespace
-
-// The same area in a picture of the source at another size.
-CZelDevelopServer::Area CZelDevelopServerJpeg::AtScale(Area area, double s) {
-  area.rect = {area.rect.x * s, area.rect.y * s, area.rect.width * s, area.rect.height * s};
-  area.scale /= s;
-  return area;
-}
-
 ZelError CZelDevelopServerJpeg::Crop(const Work& work, Image& output) const {
-  Area area = work.area;
-  if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode)
-    area = AtScale(area, work.input->scale);
-  output = CropDecodedImage(work.input, area);
+  const bool halved = work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode;
+  output = CropDecodedImage(work.input, work.area, halved ? work.input->scale : 1);
   return output ? kZelError_None : kZelError_OutOfMemory;
 }
 
@@ -39,7 +24,7 @@ ZelError CZelDevelopServerJpeg::ProcessNormal(const Work& work, Image& output) {
   }
   if (const ZelError error = ZelRunJpegNoiseReduction(server(), *output, output); error != kZelError_None) return error;
   if (const ZelError error = ZelRunJpegDevelopChain(server(), *output, output); error != kZelError_None) return error;
-  return ZelReplayDustDeleteData(server(), output, work.area.rect);
+  return ZelReplayDustDeleteData(server(), output, run().values.sourceArea);
 }
 
 ZelError CZelDevelopServerJpeg::ProcessFastPreview(const Work& work, Image& output) {
@@ -49,10 +34,10 @@ ZelError CZelDevelopServerJpeg::ProcessFastPreview(const Work& work, Image& outp
   }
   if (!work.input) return kZelError_PartMissing;
   // The input is the first level's picture, which may be smaller than the source.
-  output = CropDecodedImageWithMargins(work.input, AtScale(work.area, work.input->scale), kPreviewMargins);
+  output = CropDecodedImageWithMargins(*work.input, work.area);
   if (!output) return kZelError_OutOfMemory;
   if (const ZelError error = ZelRunJpegDevelopChain(server(), *output, output); error != kZelError_None) return error;
-  return ZelReplayDustDeleteData(server(), output, work.area.rect);
+  return ZelReplayDustDeleteData(server(), output, run().values.sourceArea);
 }
 
 ZelError CZelDevelopServerJpeg::ProcessRGBHistogram(const Work& work, Image& output) {

@@ -16,6 +16,5 @@ class CZelDevelopServerJpeg final : public CZelDevelopServer {
   ZelError ProcessPartAdjustment(const Work& work, Image& output) override;
 
  private:
-  static Area AtScale(Area area, double s);
   ZelError Crop(const Work& work, Image& output) const;
 };

@@ -1,9 +1,9 @@
 // What a develop takes out of the decoded source, and the size and depth in which its result leaves.
-#include <cmath>
 
 #include "base/numbers.h"
 #include "camera/raw_levels.h"
 #include "pipeline/develop_server.h"
+#include "proc/raw/demosaic/reduced_raw.h"
 
 using namespace zel;
 
@@ -11,27 +11,6 @@ namespace {
 
 constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
 constexpr int32_t kRawMargin = 48;  // pixels around the area that RAW steps look at
-
-// The same limits as those of a valid rectangle: too large sides shrink, then the rectangle moves inside.
-void CutToImage(tagZelFRect& rect, const CZelImage& image) {
-  const auto cut = [](double& start, double& length, double whole) {
-    if (!std::isfinite(start) || !std::isfinite(length)) start = 0, length = whole;
-    start = std::clamp(start, 0.0, std::max(whole - 1, 0.0));
-    length = std::clamp(length, 0.0, whole);
-    start = std::min(start, whole - length);
-  };
-  cut(rect.x, rect.width, image.width);
-  cut(rect.y, rect.height, image.height);
-}
-
-struct Side {
-  int32_t start, length;
-};
-Side RoundedSide(double start, double length, uint32_t whole) {
-  const auto most = static_cast<int32_t>(whole);
-  const int32_t size = std::clamp(ToInt(length + 0.5), 1, most);
-  return {std::clamp(ToInt(start + 0.5), 0, most - size), size};
-}
 
 uint32_t ScaledSide(double length, double scale) {
   return static_cast<uint32_t>(std::max(ToInt(length * scale + 0.5), 1));
@@ -43,34 +22,23 @@ bool IsSize(const CZelImage& image, int32_t width, int32_t height) {
 
 }  // namespace
 
-CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, Area& area) const {
-  if (!image || image->width == 0 || image->height == 0) return nullptr;
-  CutToImage(area.rect, *image);
-  tagZelFRect rect = area.rect;
-  const uint32_t sizeCode = run().GetOr(prop::RawSizeCode, 1);
-  const bool mosaic = image->colorModel == kZelColorModel_Mosaic;
-  if (sizeCode != 1 && mosaic) {
-    const double shrunk = ZelGetRawSizeScale(sizeCode);
-    rect = {rect.x / shrunk, rect.y / shrunk, rect.width / shrunk, rect.height / shrunk};
-  }
-  const Side x = RoundedSide(rect.x, rect.width, image->width), y = RoundedSide(rect.y, rect.height, image->height);
-  tagZelRect part{x.start, y.start, x.length, y.length};
-  const tagZelSize size{ScaledSide(rect.width, area.scale), ScaledSide(rect.height, area.scale)};
+CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, const Area& area,
+                                                             double imageScale) const {
+  if (!image || image->ValidWidth() == 0 || image->ValidHeight() == 0) return nullptr;
+  tagZelRect part = FindArea(*image, area, imageScale);
+  const double scale = area.scale / imageScale;
+  const tagZelSize size{ScaledSide(part.width, scale), ScaledSide(part.height, scale)};
   const bool sameSize =
       size.width == static_cast<uint32_t>(part.width) && size.height == static_cast<uint32_t>(part.height);
   const Image whole = Image::Retain(image);
 
-  if (ZelIsRawFileKind(FileKindOf(run()))) {
-    if (run().values.imageSource == kZelImageSrc_FullView && (mosaic || sameSize)) {
-      if (IsSize(*image, part.width, part.height)) return whole;
-      if (sizeCode != 1) {
-        const double shrunk = ZelGetRawSizeScale(sizeCode);
-        if (ToInt(image->ValidWidth() * shrunk) == ToInt(area.rect.width) &&
-            ToInt(image->ValidHeight() * shrunk) == ToInt(area.rect.height))
-          return whole;
-      }
-      return image->CreatePartialImage(part, kRawMargin, kRawMargin, true, false, mosaic);
-    }
+  const bool mosaic = image->colorModel == kZelColorModel_Mosaic;
+  if (ZelIsRawFileKind(FileKindOf(run())) && run().values.imageSource == kZelImageSrc_FullView &&
+      (mosaic || sameSize)) {
+    if (const uint32_t sizeCode = run().GetOr(prop::RawSizeCode, 1); mosaic && sizeCode != 1)
+      return CutWholeTiles(*image, part, sizeCode);
+    if (IsSize(*image, part.width, part.height)) return whole;
+    return image->CreatePartialImage(part, kRawMargin, kRawMargin, true, false, mosaic);
   }
   // Steps work on 16 bits; only embedded pictures are shown as they are.
   const bool widen = image->bitsPerSample == 8 && image->IsPlanar() && !IsEmbedded(run().values.imageSource);
@@ -87,9 +55,9 @@ CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, A
   return made;
 }
 
-CZelDevelopServer::Image CZelDevelopServer::CropDecodedImageWithMargins(CZelImage* image, Area area,
-                                                                        CZelImage::Margins margins) const {
-  Image crop = CropDecodedImage(image, area);
+CZelDevelopServer::Image CZelDevelopServer::CropDecodedImageWithMargins(CZelImage& image, const Area& area) const {
+  CZelImage::Margins margins{8, 8, 8, 8};
+  Image crop = CropDecodedImage(&image, area, image.scale);
   if (!crop) return nullptr;
   const bool wholeValid = crop->ValidWidth() == crop->width && crop->ValidHeight() == crop->height;
   if (!wholeValid && crop->bitsPerSample == 16) {

@@ -11,8 +11,6 @@ using namespace zel;
 
 namespace {
 
-constexpr CZelImage::Margins kPreviewMargins{8, 8, 8, 8};
-
 ZEL_VECTORISED void AddLuminance(const uint16_t* const (&in)[3], uint16_t* const (&out)[4], int32_t width) {
   const uint16_t *red = in[0], *green = in[1], *blue = in[2];
   uint16_t *outRed = out[0], *outGreen = out[1], *outBlue = out[2], *luminance = out[3];
@@ -70,11 +68,10 @@ ZelError CZelRawDevelopServer::RunGraph(const GraphPair& pair, CZelImage& source
 }
 
 ZelError CZelRawDevelopServer::CropAndRun(const Work& work, const GraphPair& pair, Image& output) const {
-  Area area = work.area;
-  Image crop = CropDecodedImage(work.input, area);
+  if (!work.input) return kZelError_OutOfMemory;
+  Image crop = CropDecodedImage(work.input, work.area, ScaleOfDecoded(*work.input));
   if (!crop) return kZelError_OutOfMemory;
-  if (crop->colorModel == kZelColorModel_Mosaic && run().GetOr(prop::RawSizeCode, 1) == 1)
-    crop = WithSamplesAround(std::move(crop));
+  if (crop->colorModel == kZelColorModel_Mosaic) crop = WithSamplesAround(std::move(crop));
   return RunGraph(pair, *crop, output);
 }
 
@@ -82,11 +79,13 @@ ZelError CZelRawDevelopServer::Develop(const Work& work, bool composite, Image& 
   if (const ZelError error = CropAndRun(work, composite ? graphs().composite1st : graphs().normal, output);
       error != kZelError_None)
     return error;
-  return ReplaysDust() ? ZelReplayDustDeleteData(server(), output, work.area.rect) : kZelError_None;
+  return ReplaysDust() ? ZelReplayDustDeleteData(server(), output, run().values.sourceArea) : kZelError_None;
 }
 
 CZelDevelopServer::Image CZelRawDevelopServer::StagedInput(CZelImage& input) const {
-  if (input.channels < 3) throw CZelException(kZelError_NotSupported);
+  if (input.colorModel != kZelColorModel_RGB && input.colorModel != kZelColorModel_BGR &&
+      input.colorModel != kZelColorModel_RGBPlus)
+    throw CZelException(kZelError_NotSupported);
   Image image = input.bitsPerSample == 16 ? Image::Retain(&input) : input.CreateConverted16Bit();
   if (!image->IsPlanar()) {
     if (image.get() == &input) image = input.Duplicate();
@@ -103,12 +102,7 @@ ZelError CZelRawDevelopServer::ProcessExpComposite(const Work& work, Image& outp
 }
 
 CZelDevelopServer::Image CZelRawDevelopServer::CropForSecondStage(const Work& work, CZelImage& input) {
-  const double s = input.scale;
-  Area area = work.area;
-  area.rect = {area.rect.x * s, area.rect.y * s, std::max(area.rect.width * s, 1.0),
-               std::max(area.rect.height * s, 1.0)};
-  area.scale /= s;
-  return CropDecodedImageWithMargins(&input, area, kPreviewMargins);
+  return CropDecodedImageWithMargins(input, work.area);
 }
 
 ZelError CZelRawDevelopServer::ProcessFastPreview(const Work& work, Image& output) {
@@ -118,7 +112,7 @@ ZelError CZelRawDevelopServer::ProcessFastPreview(const Work& work, Image& outpu
   const Image crop = CropForSecondStage(work, *input);
   if (!crop) return kZelError_OutOfMemory;
   if (const ZelError error = RunGraph(graphs().fast2nd, *crop, output); error != kZelError_None) return error;
-  return ReplaysDust() ? ZelReplayDustDeleteData(server(), output, work.area.rect) : kZelError_None;
+  return ReplaysDust() ? ZelReplayDustDeleteData(server(), output, run().values.sourceArea) : kZelError_None;
 }
 
 ZelError CZelRawDevelopServer::RunBothStages(const Work& work, bool decoded, Image& output) {

@@ -38,6 +38,8 @@ class CZelRawDevelopServer : public CZelDevelopServer {
 
   // What the second stage of a fast preview takes out of the first one's picture.
   virtual Image CropForSecondStage(const Work& work, CZelImage& input);
+  // Of a decoded source against the size that the file tells.
+  virtual double ScaleOfDecoded(const CZelImage&) const { return 1; }
   virtual bool ReplaysDust() const { return true; }
 };
 
@@ -72,17 +74,11 @@ class CZelDevelopServerRawThumbnail final : public CZelRawDevelopServer {
 
  protected:
   const Graphs& graphs() const override;
-  ZelError Develop(const Work& work, bool composite, Image& output) override;
-  ZelError ProcessFastPreview(const Work& work, Image& output) override;
   ZelError ProcessRGBHistogram(const Work& work, Image& output) override;
   ZelError ProcessCopyStamp(const Work&, Image&) override { return kZelError_NotProvided; }
   ZelError ProcessPartAdjustment(const Work&, Image&) override { return kZelError_NotProvided; }
-  Image CropForSecondStage(const Work& work, CZelImage& input) override;
+  double ScaleOfDecoded(const CZelImage& decoded) const override;
   bool ReplaysDust() const override { return false; }
-
- private:
-  bool IsDecodedReduced() const;
-  Work AtThumbnailScale(const Work& work) const;
 };
 
 // RAW data that the camera stored at a reduced size, as luminance and colour differences.

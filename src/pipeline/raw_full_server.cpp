@@ -24,7 +24,7 @@ ZelError CZelDevelopServerRawFullview::Develop(const Work& work, bool composite,
   if (run().GetOr(prop::ColorFilterPattern, 0) != kInfrared)
     return CZelRawDevelopServer::Develop(work, composite, output);
   if (const ZelError error = CropAndRun(work, {kRAWFullIR, kRAWFullIR}, output); error != kZelError_None) return error;
-  return ZelReplayDustDeleteData(server(), output, work.area.rect);
+  return ZelReplayDustDeleteData(server(), output, run().values.sourceArea);
 }
 
 // The restoration of what the lens blurred works on the mosaic.
@@ -34,8 +34,7 @@ ZelError CZelDevelopServerRawFullview::ProcessCVX(const Work& work, Image& outpu
   if (run().GetPropertyState(kZelPropertyRestorationAmount, &state) == kZelError_None && state == 1 &&
       run().GetOr(prop::RestorationAmount, 0) > 0)
     return kZelError_NotSupported;  // the step does not exist yet
-  Area area = work.area;
-  output = CropDecodedImage(work.input, area);
+  output = CropDecodedImage(work.input, work.area);
   return output ? kZelError_None : kZelError_OutOfMemory;
 }
 

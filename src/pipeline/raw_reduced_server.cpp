@@ -1,13 +1,12 @@
 // RAW data at half of their size and less, and the small picture in colour that RAW files hold.
 #include <algorithm>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "camera/request_names.h"
 #include "pipeline/finish_geometry.h"
 #include "pipeline/fixed_chains.h"
 #include "pipeline/raw_develop_server.h"
-#include "proc/raw/decode/stored_colours.h"
+#include "run/geometry/output_geometry.h"
 
 using namespace zel;
 
@@ -44,14 +43,8 @@ CZelDevelopServer::Image CZelDevelopServerRawReductionImage::CropForSecondStage(
   RunValues& values = run().values;
   const double s = input.scale, fx = Ratio(values.outputSize.width, values.sourceRect.width),
                fy = Ratio(values.outputSize.height, values.sourceRect.height);
-  const auto cut = [s](double start, double length, uint32_t most, int32_t& from, int32_t& size) {
-    from = std::max(ToInt(start * s + 0.5), 0);
-    size = static_cast<int32_t>(std::min<int64_t>(ToInt(length * s + 0.5), int64_t{most} - from));
-  };
-  tagZelRect part{};
-  cut(work.area.rect.x, work.area.rect.width, input.width, part.x, part.width);
-  cut(work.area.rect.y, work.area.rect.height, input.height, part.y, part.height);
-  if (part.width < 1 || part.height < 1) return nullptr;
+  if (input.ValidWidth() == 0 || input.ValidHeight() == 0) return nullptr;
+  tagZelRect part = FindArea(input, work.area, s);
   const tagZelSize size{std::max(ToInt<uint32_t>(part.width * fx / s + 0.5), 1u),
                         std::max(ToInt<uint32_t>(part.height * fy / s + 0.5), 1u)};
   Image image = input.CreatePartialImageWithResize(part, size, kAutomaticMode, true);
@@ -63,10 +56,10 @@ CZelDevelopServer::Image CZelDevelopServerRawReductionImage::CropForSecondStage(
 
 ZelError CZelDevelopServerRawReductionImage::ProcessCopyStamp(const Work& work, Image& output) {
   if (work.level == kZelProcessLV_1st || work.level == kZelProcessLV_2nd) return kZelError_NotSupported;
-  Area area = work.area;
-  output = CropDecodedImage(work.input, area);
+  output = CropDecodedImage(work.input, work.area);
   if (!output) return kZelError_OutOfMemory;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output, work.area.rect); error != kZelError_None)
+  if (const ZelError error = CorrectDistortionAndRotate(server(), output, run().values.sourceArea);
+      error != kZelError_None)
     return error;
   ResizeToOutputSize(output);
   return kZelError_None;
@@ -88,38 +81,15 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerRawThumbnail::graphs() cons
   return kGraphs;
 }
 
-// Sizes count from the decoded thumbnail where it has the size ratio of the run already.
-bool CZelDevelopServerRawThumbnail::IsDecodedReduced() const {
-  return ZelDecodesThumbnailReduced(run().GetOr(prop::ModelID, 0));
-}
-
-CZelRawDevelopServer::Work CZelDevelopServerRawThumbnail::AtThumbnailScale(const Work& work) const {
-  Work scaled = work;
-  if (IsDecodedReduced()) scaled.area.scale = 1;
-  return scaled;
-}
-
-ZelError CZelDevelopServerRawThumbnail::Develop(const Work& work, bool composite, Image& output) {
-  Work scaled = AtThumbnailScale(work);
-  if (IsDecodedReduced()) {
-    const double s = ZelProcessRatioScale(run().values.ratio);
-    tagZelFRect& r = scaled.area.rect;
-    r = {std::trunc(r.x * s), std::trunc(r.y * s), std::max(std::round(r.width * s), 1.0),
-         std::max(std::round(r.height * s), 1.0)};
-  }
-  return CZelRawDevelopServer::Develop(scaled, composite, output);
-}
-
-CZelDevelopServer::Image CZelDevelopServerRawThumbnail::CropForSecondStage(const Work& work, CZelImage& input) {
-  return CropDecodedImageWithMargins(&input, AtThumbnailScale(work).area, {8, 8, 8, 8});
-}
-
-ZelError CZelDevelopServerRawThumbnail::ProcessFastPreview(const Work& work, Image& output) {
-  return CZelRawDevelopServer::ProcessFastPreview(AtThumbnailScale(work), output);
+// The thumbnails of most cameras are decoded at the ratio of the request that asked for them.
+double CZelDevelopServerRawThumbnail::ScaleOfDecoded(const CZelImage& decoded) const {
+  const double part =
+      Ratio(decoded.ValidWidth(), static_cast<int32_t>(SourceSizeOf(run(), kZelSizeIndex_Stored).width));
+  return part > 0.75 ? 1 : part > 0.375 ? 0.5 : part > 0.1875 ? 0.25 : 0.125;
 }
 
 ZelError CZelDevelopServerRawThumbnail::ProcessRGBHistogram(const Work& work, Image& output) {
   if (work.level == kZelProcessLV_1st)
-    return CropAndRun(AtThumbnailScale(work), {kRAWThumbnailHistogram, kRAWDvThumbnailHistogram}, output);
+    return CropAndRun(work, {kRAWThumbnailHistogram, kRAWDvThumbnailHistogram}, output);
   return work.input ? ZelRunRGBColorChain(server(), *work.input, output) : kZelError_PartMissing;
 }

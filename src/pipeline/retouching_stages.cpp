@@ -7,14 +7,14 @@ using namespace zel;
 ZelError CZelDevelopServer::FinishStamped(const Work& work, StampStage how, Image& output) const {
   output = work.input->Duplicate();
   output->workingCopy = 1;
-  if (const ZelError error = ZelReplayDustDeleteData(server_, output, work.area.rect); error != kZelError_None)
+  if (const ZelError error = ZelReplayDustDeleteData(server_, output, run().values.sourceArea); error != kZelError_None)
     return error;
   if (how.crops) {
-    Area area = work.area;
-    output = CropDecodedImage(output.get(), area);
+    output = CropDecodedImage(output.get(), work.area);
     if (!output) return kZelError_OutOfMemory;
   }
-  if (const ZelError error = CorrectDistortionAndRotate(server_, output, work.area.rect); error != kZelError_None)
+  if (const ZelError error = CorrectDistortionAndRotate(server_, output, run().values.sourceArea);
+      error != kZelError_None)
     return error;
   if (how.adjustsParts)
     if (const ZelError error = ZelReplayPartAdjustments(server_, output, nullptr); error != kZelError_None)

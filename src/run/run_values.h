@@ -16,9 +16,11 @@ struct RunValues {
   kZelProcessLV level = kZelProcessLV_All;
   kZelProcessRatio ratio = kZelProcessRatio_Full;  // Unknown: freeScale holds
 
-  tagZelRect sourceRect{};    // as requested, in pixels of the full view
-  tagZelFRect developRect{};  // the same at the scale of the ratio
-  tagZelSize outputSize{};    // as requested
+  tagZelRect sourceRect{};  // as requested, in pixels of the picture as it is shown: corrected and turned
+  tagZelSize outputSize{};  // as requested
+  // What the valid rectangle of the picture under development shows, in pixels of the source as it lies on the sensor,
+  // at its RAW size. The crop writes it; it is larger than the request where the finish needs neighbours.
+  tagZelFRect sourceArea{};
   double freeScale = 1.0;
   double requestScale = 1.0;  // written for each develop of the run
 
@@ -32,9 +34,13 @@ struct RunValues {
   uint32_t imageArrayPass = 0;
   bool eightBitOutput = false;
   bool keepSourceDepth = false;  // a decoded source keeps the samples of its file
+  bool ownSource = false;        // the input was decoded for this request, no host gave it
   uint32_t sourceHalvings = 0;   // how often the sides of a decoded JPEG source are halved
   bool packageFile = false;
 };
+
+// How many workers a request may use, by its priority and its thread count (below 0: automatic).
+int32_t WorkersFor(uint32_t threadPriority, int32_t threadCount);
 
 // The progress of a run as the host sees it: whole percentages that only grow. The first answer that asks to stop is
 // kept; every later report returns it without calling the host again.

@@ -47,11 +47,7 @@ void CZelBaseProc::ReleaseInputs() {
 
 int32_t CZelBaseProc::WorkersOfRun() const {
   const zel::RunValues& values = server_->values;
-  int32_t workers = zel::WorkerCount();
-  if (values.threadPriority == 1) workers = 1;
-  if (values.threadPriority == 2) workers /= 2;
-  if (values.developThreadCount >= 0) workers = values.developThreadCount;
-  return std::clamp(workers, 1, kMostBands);
+  return std::min(zel::WorkersFor(values.threadPriority, values.developThreadCount), kMostBands);
 }
 
 ZelError CZelBaseProc::Execute(CZelImage* input) {

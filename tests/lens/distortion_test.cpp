@@ -118,9 +118,13 @@ TEST(Distortion, ARectangleThroughScalesByRadius) {
   const std::vector<double> half(4000, 0.5), one(4000, 1.0);
   tagZelFRect box{};
   const tagZelFPoint size{6000, 4000};
-  ASSERT_EQ(ZelMapRectByRadius(half, ZelRadiusUnit::Pixel, {0, 0, 6000, 4000}, size, &box), kZelError_None);
+  ASSERT_EQ(ZelMapRectByRadius(half, ZelRadiusUnit::Pixel, {0, 0, 6000, 3000}, size, &box), kZelError_None);
   EXPECT_NEAR(box.x, 1500, 1);
   EXPECT_NEAR(box.width, 3000, 3);
+  // The whole frame needs all of the source.
+  ASSERT_EQ(ZelMapRectByRadius(half, ZelRadiusUnit::Pixel, {0, 0, 6000, 4000}, size, &box), kZelError_None);
+  EXPECT_EQ(box.x, 0);
+  EXPECT_EQ(box.width, 6000);
   // Half of the way from one table to the other.
   ASSERT_EQ(ZelMapRectByDistortionPair({}, half, 0.5, {0, 0, 6000, 4000}, size, &box), kZelError_None);
   EXPECT_NEAR(box.width, 4500, 3);

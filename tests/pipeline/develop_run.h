@@ -81,7 +81,7 @@ class DevelopRun {
     }
     if (size.width == 0) size = {static_cast<uint32_t>(rect.width), static_cast<uint32_t>(rect.height)};
     uint32_t ratio = 0;
-    EXPECT_EQ(ZelSelectProcessRatio(rect, size.width, &ratio, &values.developRect, false), kZelError_None);
+    EXPECT_EQ(ZelSelectProcessRatio(rect, size.width, &ratio, nullptr, false), kZelError_None);
     values.ratio = static_cast<kZelProcessRatio>(ratio);
     values.sourceRect = rect;
     values.outputSize = size;

@@ -171,7 +171,9 @@ TEST(DemosaicFast, TakesTheBlackLevelOffAndWritesNoEdge) {
 
 TEST(DemosaicHalf, AppliesBlackLevelGainsAndSize) {
   const double levels[39] = {12, 0, 4095};
-  test::FakeRun run{{kZelPropertyModelID, 0x80000347u}, {kZelPropertyExposureCompensation, -1.0}};
+  test::FakeRun run{{kZelPropertyModelID, 0x80000347u},
+                    {kZelPropertyExposureCompensation, -1.0},
+                    {kZelPropertyRawBlackLevels, std::array{1024, 1024, 1024, 1024}}};
   run->settings[kZelPropertyLevelRecord].assign(reinterpret_cast<const uint8_t*>(levels),
                                                 reinterpret_cast<const uint8_t*>(levels) + sizeof levels);
   ZelHalfDemosaicOptions options;
@@ -237,22 +239,6 @@ TEST(StoredPlanes, DamagedBlocksCountAsMissing) {
   auto unpackable = PackageFile(true);
   std::fill_n(unpackable.begin() + 31, 20, uint8_t{255});
   EXPECT_THROW(read(unpackable), CZelException);
-}
-
-TEST(Demosaic, ReducedSizesHaveTheRequestedArea) {
-  test::FakeRun run{
-      {kZelPropertyRawSizeCode, 3u}, {kZelPropertyRunRawSizeScale, 128u}, {kZelPropertyColorFilterPattern, 2u}};
-  const ZelImageAreaRecord full{1, 14, 0, 0, 0, 800, 600, 0, 0, 800, 600},
-      reduced{1, 14, 0, 0, 0, 400, 300, 0, 0, 400, 300};
-  for (const auto& [id, area] : {std::pair{kZelPropertyFullImageArea, full}, {kZelPropertyImageArea, reduced}}) {
-    const auto* bytes = reinterpret_cast<const uint8_t*>(&area);
-    run->settings[id] = {bytes, bytes + sizeof area};
-  }
-  run.values().developRect = {0, 0, 400, 300};
-  const auto developed = Develop<CZelInterpolateFullHQProc>(run, FlatMosaic({800, 600}, 9000, 6000, 3000));
-  EXPECT_EQ(developed->width, 400u);
-  EXPECT_EQ(developed->height, 300u);
-  EXPECT_EQ(developed->Samples<uint16_t>(0)[299][399], 9000);
 }
 
 // A white level above what the sensor can hold makes room for a green that clipped between bright red and blue.

@@ -149,7 +149,7 @@ void Builder::MakeRun(const ZelLayers& layers) {
   values.level = r.level;
   values.ratio = r.ratio;
   values.sourceRect = r.rect;
-  values.developRect = r.scaledRect;
+
   values.outputSize = r.outputSize;
   values.developQuality = r.developQuality;
   values.hdrSubMode = r.hdrSubMode;

@@ -23,12 +23,12 @@ struct ZelDevelopRequest {
 
   // What the runner works out.
   kZelProcessRatio ratio = kZelProcessRatio_Full;
-  tagZelFRect scaledRect{0, 0, 1, 1};  // `rect` at the scale of `ratio`
-  uint32_t threadPriority = 4;         // 1 to 7
-  uint32_t developQuality = 2;         // 1: fast demosaicing
+  uint32_t threadPriority = 4;  // 1 to 7
+  uint32_t developQuality = 2;  // 1: fast demosaicing
   uint32_t hdrSubMode = 0;
   bool halfSizeAtMost = false;
   bool keepSourceDepth = false;  // see RunValues
+  bool ownSource = false;
   uint32_t sourceHalvings = 0;
   bool prepare = true;          // also white balance, lens data and tables
   uint32_t cloudImageMode = 0;  // 0x10001 takes the white balance from the cloud's settings

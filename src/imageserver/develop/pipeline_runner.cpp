@@ -90,7 +90,8 @@ void PipelineRun::Widen() {
   const double sx = static_cast<double>(r.outputSize.width) / static_cast<uint32_t>(r.rect.width);
   const double sy = static_cast<double>(r.outputSize.height) / static_cast<uint32_t>(r.rect.height);
   if (sx >= 1.0 && sy >= 1.0) return;
-  const tagZelSize full = FullViewSize(LayersOf(s, r));
+  tagZelSize full{};
+  Check(ZelGetComputedPropertyData(LayersOf(s, r), ZelTrimIndexToPropertyId(r.source), 0, sizeof full, &full));
   WidenAxis(r.rect.x, r.rect.width, full.width, sx, margins_.left, margins_.right);
   WidenAxis(r.rect.y, r.rect.height, full.height, sy, margins_.top, margins_.bottom);
   r.outputSize.width += margins_.left + margins_.right;
@@ -121,7 +122,7 @@ ZelError PipelineRun::Measure() {
     wholeOnly |= dust->status() == 0 && dust->HasDustDeleteRecord();
   r.halfSizeAtMost = wholeOnly;
   uint32_t ratio = 0;
-  const ZelError error = ZelSelectProcessRatio(r.rect, r.outputSize.width, &ratio, &r.scaledRect, r.halfSizeAtMost);
+  const ZelError error = ZelSelectProcessRatio(r.rect, r.outputSize.width, &ratio, nullptr, r.halfSizeAtMost);
   r.ratio = static_cast<kZelProcessRatio>(ratio);
   return error;
 }
@@ -143,10 +144,11 @@ ZelError PipelineRun::BuildParameters() {
   RunValues& values = run_->values;
   values.eightBitOutput = wanted.imageMemoryMode != 0;
   values.keepSourceDepth = r.keepSourceDepth;
+  values.ownSource = r.ownSource;
   values.sourceHalvings = r.sourceHalvings;
   values.gpuMode = wanted.gpuAccelerationMode;
   values.simdPriority = wanted.simdPriority;
-  values.developThreadCount = wanted.threadCount >> 28 == 0xF ? -1 : static_cast<int32_t>(wanted.threadCount);
+  values.developThreadCount = ThreadCountOf(*r.info);
   {
     const LockScope scope(*s.lock);
     values.imageArrayPass = s.imageArrayPass;
@@ -296,6 +298,10 @@ ZelError PipelineRun::Develop(Image& output) {
 }
 
 }  // namespace
+
+int32_t ThreadCountOf(const CZelProcessImageInfo& info) {
+  return info.values.threadCount >> 28 == 0xF ? -1 : static_cast<int32_t>(info.values.threadCount);
+}
 
 ZelLayers LayersOf(const CZelImageServer& server, const ZelDevelopRequest& request) {
   ZelLayers layers = server.layers();

@@ -11,3 +11,5 @@ ZelError RunDevelopPipeline(CZelImageServer& server, ZelDevelopRequest request, 
 ZelLayers LayersOf(const CZelImageServer& server, const ZelDevelopRequest& request);
 // The size of the full view with these; 13 for a photo without any.
 tagZelSize FullViewSize(const ZelLayers& layers);
+// Below 0: automatic.
+int32_t ThreadCountOf(const CZelProcessImageInfo& info);

@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "base/parallel.h"
 #include "camera/request_names.h"
 #include "container/image_area_record.h"
 #include "core/weighted_progress.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
+#include "run/geometry/reduction.h"
 #include "run/lens_state.h"
 
 using namespace zel;
@@ -245,13 +247,8 @@ ZelError ImageRequest::Run(Image& output) {
 
   // A preview whose reduction the host chooses is developed at the full size and reduced at the end.
   uint32_t ratio = kZelProcessRatio_Full;
-  double scale = 1.0;
   if (request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == 1) {
-    scale = shrink;
-    ratio = scale > 0.5     ? kZelProcessRatio_Full
-            : scale > 0.25  ? kZelProcessRatio_Half
-            : scale > 0.125 ? kZelProcessRatio_Quarter
-                            : kZelProcessRatio_Eighth;
+    Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, false));
     request_.outputSize = SizeOf(request_.rect);
   }
   if (plainRecipe_ && ZelIsFastHalfPreviewSequence(request_.sequence))
@@ -281,6 +278,7 @@ ZelError ImageRequest::Run(Image& output) {
     if (error == kZelError_None) error = tell(100);  // also when there was nothing to decode
     if (error != kZelError_None) return error;
     request_.input = decoded.get();
+    request_.ownSource = true;
   }
   if (restores) {
     ZelError error = tell(0);
@@ -296,7 +294,7 @@ ZelError ImageRequest::Run(Image& output) {
   if (resample && !IsSame(request_.outputSize, asked)) {
     output = output->CreateResizedImage(asked, 0);
     output->processRatio = ratio;
-    output->scale = scale;
+    output->scale = shrink;
   }
   const bool keepsStage = request_.sequence == kZelProcessSequenceType_Decode ||
                           request_.sequence == kZelProcessSequenceType_CVX ||
@@ -327,6 +325,8 @@ ZelError Process(CZelImageServer& server, ZelDevelopRequest request, CZelProcess
       info = usual.get();
     }
     request.info = info;
+    const WorkerLimit limit(
+        WorkersFor(info->values.threadPriority.value_or(request.threadPriority), ThreadCountOf(*info)));
     Image made;
     const ZelError error = Guarded([&] { return ImageRequest(server, request).Run(made); });
     if (error == kZelError_None) output = std::move(made);

@@ -75,10 +75,11 @@ template <class T>
 void zel::SampleMappedRow(const Plane<const T> (&from)[4], T* const (&to)[4], int32_t channels, int32_t y,
                           int32_t width, const PictureMapping& mapping) {
   const int32_t w = from[0].width(), h = from[0].height();
+  const tagZelFRect& photo = mapping.photo;
   const double startX = mapping.start.x + y * mapping.row.x, startY = mapping.start.y + y * mapping.row.y;
   for (int32_t column = 0; column < width; ++column) {
     const double px = startX + column * mapping.column.x, py = startY + column * mapping.column.y;
-    if (!(px >= -0.5 && py >= -0.5 && px <= w - 0.5 && py <= h - 0.5)) {
+    if (!(px >= photo.x && py >= photo.y && px <= photo.x + photo.width && py <= photo.y + photo.height)) {
       for (int32_t c = 0; c < channels; ++c) to[c][column] = 0;
       continue;
     }
@@ -134,7 +135,8 @@ ZelError CZelDistortionCorrectionProc::Prepare(CZelImage* input) {
   const double stepY = static_cast<double>(asked.height) / size.height;
   const double left = static_cast<double>(asked.x) + 0.5 * stepX - frame.width / 2.0;
   const double top = static_cast<double>(asked.y) + 0.5 * stepY - frame.height / 2.0;
-  const double scaleX = source_->ValidWidth() / area_.width, scaleY = source_->ValidHeight() / area_.height;
+  const double scaleX = source_->validRect.width / area_.width, scaleY = source_->validRect.height / area_.height;
+  mapping_.photo = {-area_.x * scaleX - 0.5, -area_.y * scaleY - 0.5, whole.width * scaleX, whole.height * scaleY};
   mapping_.start = {(c * left - s * top + whole.width / 2.0 - area_.x) * scaleX - 0.5,
                     (s * left + c * top + whole.height / 2.0 - area_.y) * scaleY - 0.5};
   mapping_.column = {c * stepX * scaleX, s * stepX * scaleY};

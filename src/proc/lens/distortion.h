@@ -10,9 +10,11 @@ namespace zel {
 // Where the pixels of a new picture lie in the old one: column x, row y at start + x * column + y * row.
 struct PictureMapping {
   tagZelFPoint start, column, row;
+  tagZelFRect photo;  // the edges of the whole source in the same measure; the old picture may be a piece of it
 };
 
-// One row of up to four channels, columns 0 to `width`. Pixels outside the old picture are black.
+// One row of up to four channels, columns 0 to `width`. Pixels outside the photo are black; those that only
+// lie outside the old picture repeat its edge.
 template <class T>
 void SampleMappedRow(const Plane<const T> (&from)[4], T* const (&to)[4], int32_t channels, int32_t y, int32_t width,
                      const PictureMapping& mapping);

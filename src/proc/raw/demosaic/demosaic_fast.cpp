@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "base/vectorised.h"
-#include "camera/raw_levels.h"
-#include "proc/raw/demosaic/valid_area.h"
+#include "proc/raw/demosaic/reduced_raw.h"
 #include "proc/raw/raw_values.h"
 
 namespace zel {
@@ -125,16 +124,5 @@ void CZelInterpolateFullLowQualityProc::Finish(CZelImage*) {
   CZelImage* output = outputImage();
   if (!options_.reduceToRawSize || !output) return;
   const uint32_t code = run().GetOr(prop::RawSizeCode, 1);
-  if (code == 1) return;
-  const double scale = ZelGetRawSizeScale(code);
-  const tagZelSize size{ToInt<uint32_t>(output->width * scale), ToInt<uint32_t>(output->height * scale)};
-  if (!size.width || !size.height) return;
-  tagZelRect whole{0, 0, static_cast<int32_t>(output->width), static_cast<int32_t>(output->height)};
-  const tagZelFRect before = output->validRect, &wanted = run().values.developRect;
-  const auto reduced = output->CreatePartialImageWithResize(whole, size, 0xFFFFFFFF, true);
-  reduced->validRect = FitValidArea(
-      {static_cast<double>(ToInt(ToInt(before.x) * scale)), static_cast<double>(ToInt(ToInt(before.y) * scale)),
-       static_cast<double>(ToInt(wanted.width)), static_cast<double>(ToInt(wanted.height))},
-      reduced->width, reduced->height);
-  SetOutputImage(reduced);
+  if (code != 1) SetOutputImage(ShrinkToRawSize(*output, code));
 }

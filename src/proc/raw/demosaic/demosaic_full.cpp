@@ -18,7 +18,7 @@ namespace {
 uint32_t SizeCode(CZelPropertyServer& run) { return run.GetOr(prop::RawSizeCode, 1); }
 
 tagZelRect RegionOf(CZelPropertyServer& run) {
-  const tagZelFRect& r = run.values.developRect;
+  const tagZelFRect& r = run.values.sourceArea;
   return {ToInt(r.x + 0.5), ToInt(r.y + 0.5), ToInt(r.width + 0.5), ToInt(r.height + 0.5)};
 }
 
@@ -71,17 +71,10 @@ ZelRef<CZelImage> PackageSource(CZelPropertyServer& run, const ZelRef<CZelImage>
 ZelError CZelInterpolateFullHQProc::Prepare(CZelImage* given) {
   CZelImage* input = sourceImage(given);
   if (!input) return kZelError_NoInputImage;
-  ZelRef<CZelImage> output;
-  if (SizeCode(run()) == 1) {
-    source_ = ZelRef<CZelImage>::Retain(input);
-    output = CZelImage::CreateLike(*input, 5, kZelPixelOrder_Planar, true, 16);
-  } else {
-    const ReducedRaw reduced(run());
-    source_ = reduced.Align(*input);
-    output = reduced.MakeOutput(*source_);
-    const tagZelFPoint corner{static_cast<double>(reduced.aligned().x), static_cast<double>(reduced.aligned().y)};
-    Check(run().Set(prop::RunAlignedOrigin, corner));
-  }
+  source_ = ZelRef<CZelImage>::Retain(input);
+  const uint32_t sizeCode = SizeCode(run());
+  auto output = sizeCode == 1 ? CZelImage::CreateLike(*input, kZelColorModel_RGBPlus, kZelPixelOrder_Planar, true, 16)
+                              : CreateAtRawSize(*input, kZelColorModel_RGBPlus, sizeCode);
   output->workingCopy = 1;
   SetOutputImage(std::move(output));
   return kZelError_None;
@@ -97,11 +90,6 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   uint32_t packaged = 0;
   if (SizeCode(run()) != 1) {
     result = RunOperation(Operation::DemosaicReduced, call);
-    if (result != kZelError_None) return result;
-    const ReducedRaw reduced(run());
-    SetOutputImage(reduced.CutRegion(*outputImage()));
-    const tagZelFPoint corner{static_cast<double>(reduced.region().x), static_cast<double>(reduced.region().y)};
-    Check(run().Set(prop::RunOrigin, corner));
   } else if (run().GetOr(prop::RunCloudImageMode, 0) == 0x10001) {
     SetOutputCopy(*source);  // who asked for this wants the mosaic
     done_ = true;

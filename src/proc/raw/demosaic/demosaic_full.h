@@ -16,6 +16,6 @@ class CZelInterpolateFullHQProc final : public CZelBaseProc {
   ZelError Process(zel::Band& band) override;
 
  private:
-  zel::ZelRef<CZelImage> source_;  // the mosaic, with more around it where a reduced RAW size needs that
+  zel::ZelRef<CZelImage> source_;
   bool done_ = false;
 };

@@ -5,7 +5,7 @@
 #include "base/vectorised.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
-#include "container/image_area_record.h"
+#include "proc/raw/demosaic/reduced_raw.h"
 #include "proc/raw/demosaic/valid_area.h"
 #include "proc/raw/raw_values.h"
 
@@ -138,7 +138,7 @@ CZelInterpolateHalfProc::CZelInterpolateHalfProc(ZelRef<CZelPropertyServer> serv
 
 ZelError CZelInterpolateHalfProc::Prepare(CZelImage* given) {
   const CZelImage* input = sourceImage(given);
-  if (!input) return kZelError_NoInputImage;
+  if (!input || input->channels != 1 || input->bitsPerSample != 16) return kZelError_NoInputImage;
   kZelProcessRatio& reduction = options_.reduction;
   if (reduction == kZelProcessRatio_Unknown) reduction = run().values.ratio;
   if (reduction != kZelProcessRatio_Quarter && reduction != kZelProcessRatio_Eighth) reduction = kZelProcessRatio_Half;
@@ -169,9 +169,8 @@ ZelError CZelInterpolateHalfProc::Process(Band& band) {
   HalfDemosaic how;
   how.cell = options_.reduction == kZelProcessRatio_Half ? 2 : options_.reduction == kZelProcessRatio_Quarter ? 4 : 8;
   how.colours = options_.colours;
-  const CellValues black = options_.subtractBlack
-                               ? ReadCellValues(run(), kZelPropertyRawBlackLevels, kDefaultBlackLevels)
-                               : CellValues::Same(0);
+  constexpr CellValues none = CellValues::Same(0);  // as at full size, where a file tells no black levels
+  const CellValues black = options_.subtractBlack ? ReadCellValues(run(), kZelPropertyRawBlackLevels, none) : none;
   const CellValues gains = options_.applyGains ? ReadRunGains(run()) : CellValues::Same(1024);
   const int32_t blacks[3] = {black.red, black.green(), black.blue}, factors[3] = {gains.red, gains.green(), gains.blue};
   for (int c = 0; c < 3; ++c) {
@@ -196,17 +195,5 @@ ZelError CZelInterpolateHalfProc::Process(Band& band) {
 }
 
 void CZelInterpolateHalfProc::Finish(CZelImage*) {
-  if (sizeCode_ == 1 || !outputImage()) return;
-  ZelImageAreaRecord reduced{}, full{};
-  if (run().GetPropertyData(kZelPropertyImageArea, 0, sizeof reduced, &reduced) != kZelError_None ||
-      run().GetPropertyData(kZelPropertyFullImageArea, 0, sizeof full, &full) != kZelError_None || !full.validWidth ||
-      !full.validHeight)
-    return;
-  const auto valid = outputImage()->CreateValidRectImage();
-  const auto scaled = [](uint32_t side, uint32_t to, uint32_t from) {
-    return ToInt<uint32_t>(side * (static_cast<double>(to) / from));
-  };
-  const tagZelSize size{scaled(valid->width, reduced.validWidth, full.validWidth),
-                        scaled(valid->height, reduced.validHeight, full.validHeight)};
-  if (size.width && size.height) SetOutputImage(valid->CreateResizedImage(size, 0));
+  if (sizeCode_ != 1 && outputImage()) SetOutputImage(ShrinkToRawSize(*outputImage(), sizeCode_));
 }

@@ -1,33 +1,18 @@
-// Where the mosaic, the picture made of it and the area that was asked for lie to one another when a file is developed
-// at a reduced RAW size: positions then fall on whole tiles of the reduced picture.
+// Developing at a reduced RAW size: the mosaic is cut along tiles that shrink to whole pixels, so that every part of a
+// picture lies on the grid of the whole one. Steps then only scale the size and the valid rectangle of what they get.
 #pragma once
 
 #include "image/image.h"
-#include "run/property_server.h"
 
 namespace zel {
 
-class ReducedRaw {
- public:
-  // Throws 13 without the records of both sizes.
-  explicit ReducedRaw(CZelPropertyServer& run);
+// The tiles of a decoded mosaic that hold `area` of the reduced picture and a margin around it, mirrored where the
+// mosaic ends. The valid rectangle is that area, which need not begin at a sample.
+ZelRef<CZelImage> CutWholeTiles(const CZelImage& mosaic, const tagZelRect& area, uint32_t sizeCode);
 
-  // The mosaic with as much mirrored around its upper left corner as the first whole tile needs; itself when that is
-  // nothing.
-  ZelRef<CZelImage> Align(const CZelImage& mosaic) const;
-  // The picture to fill from the aligned mosaic.
-  ZelRef<CZelImage> MakeOutput(const CZelImage& aligned) const;
-  // The requested area alone.
-  ZelRef<CZelImage> CutRegion(const CZelImage& developed) const;
-
-  tagZelPoint aligned() const { return aligned_; }  // the corner of the aligned mosaic
-  tagZelPoint region() const { return region_; }    // that of the requested area in the reduced picture
-
- private:
-  double scale_;  // of the RAW size
-  uint32_t tile_;
-  tagZelPoint padded_{}, aligned_{}, valid_{}, region_{}, tileCorner_{};
-  tagZelSize validSize_{}, regionSize_{};
-};
+// An uncleared picture with the attributes and the valid rectangle of `picture` at this RAW size.
+ZelRef<CZelImage> CreateAtRawSize(const CZelImage& picture, uint32_t colorModel, uint32_t sizeCode);
+// A picture with planes of 16 bits, shrunk to this RAW size.
+ZelRef<CZelImage> ShrinkToRawSize(const CZelImage& picture, uint32_t sizeCode);
 
 }  // namespace zel
