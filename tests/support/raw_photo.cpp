@@ -83,7 +83,7 @@ void PutTemperatures(std::vector<uint32_t>& words, const Sensor& sensor) {
 ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
   // One set of levels for every kind of light, then the levels of black and of white.
   constexpr uint32_t kSets[] = {0x07E, 0x088, 0x100, 0x114, 0x10A, 0x11E, 0x128, 0x13C, 0x0BA};
-  constexpr uint32_t kBlack = 0x228, kWhite = 0x3F8;
+  constexpr uint32_t kShiftSteps = 0x222, kBlack = 0x228, kWhite = 0x3F8;
   std::vector<uint32_t> words(512);
   const auto put = [&words](uint32_t place, std::initializer_list<uint32_t> values) {
     std::copy(values.begin(), values.end(), words.begin() + place / 2);
@@ -97,6 +97,7 @@ ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
   PutTemperatures(words, sensor);
   put(kBlack, {sensor.black, sensor.black, sensor.black, sensor.black});
   put(kWhite, {16380, 16380});
+  put(kShiftSteps, {700, 2089, 2089});  // 7 mired, and 2 % of red and blue
 
   ShotOptions shot;
   shot.width = width;

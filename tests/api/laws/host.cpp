@@ -1,0 +1,154 @@
+#include "tests/api/laws/host.h"
+#include "base/bytes.h"
+
+#include <optional>
+
+namespace zel::test::laws {
+namespace {
+
+std::string NameOf(ZelPropertyID id) {
+  const auto setting = std::ranges::find(Settings(), id, &Setting::id);
+  return setting != Settings().end() ? setting->name : (testing::Message() << "0x" << std::hex << id).GetString();
+}
+
+std::optional<Value> Read(ZelHandle server, const Setting& setting) {
+  Value value = setting.values.front();
+  const auto size = static_cast<uint32_t>(value.bytes.size());
+  if (ZelGetPropertyData(server, setting.id, 0, size, value.bytes.data()) != kZelError_None) return {};
+  if (size == sizeof(uint32_t)) return LoadAs<uint32_t>(value.bytes.data());
+  if (size == sizeof(double)) return LoadAs<double>(value.bytes.data());
+  value.text = "as read";
+  return value;
+}
+
+}  // namespace
+
+Picture Picture::Of(ZelHandle image) {
+  ZelImageDetail detail{};
+  EXPECT_EQ(ZelGetImageDetailInformation(image, &detail), kZelError_None);
+  Picture picture{kZelError_None, static_cast<int32_t>(detail.validWidth), static_cast<int32_t>(detail.validHeight),
+                  detail.colorSpace, std::vector<uint16_t>(size_t{detail.validWidth} * detail.validHeight * 3)};
+  Handle stream;
+  const auto bytes = static_cast<uint32_t>(picture.samples.size() * sizeof(uint16_t));
+  EXPECT_EQ(ZelCreateMemoryStreamFromPointer(picture.samples.data(), bytes, &stream), kZelError_None);
+  EXPECT_EQ(ZelOutputImageToStream(image, kZelImageType_RGB16, bytes / detail.validHeight, stream), kZelError_None);
+  return picture;
+}
+
+testing::AssertionResult AreSame(const Picture& a, const Picture& b) {
+  if (a.error != b.error) return testing::AssertionFailure() << "codes " << a.error << " and " << b.error;
+  if (a.width != b.width || a.height != b.height)
+    return testing::AssertionFailure() << a.width << " x " << a.height << " and " << b.width << " x " << b.height;
+  if (a.colorSpace != b.colorSpace)
+    return testing::AssertionFailure() << "colour spaces " << a.colorSpace << " and " << b.colorSpace;
+  const auto [first, second] = std::ranges::mismatch(a.samples, b.samples);
+  if (first == a.samples.end()) return testing::AssertionSuccess();
+  const auto pixel = (first - a.samples.begin()) / 3;
+  return testing::AssertionFailure() << *first << " and " << *second << " at " << pixel % a.width << ", "
+                                     << pixel / a.width;
+}
+
+ZelError Host::Note(const std::string& call, ZelError answer) {
+  calls_ += "\n  " + call + (answer == kZelError_None ? "" : " -> " + std::to_string(answer));
+  return answer;
+}
+
+ZelError Host::Write(ZelPropertyID id, const Value& value) {
+  return Note(NameOf(id) + " = " + value.text,
+              ZelSetPropertyData(server(), id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data()));
+}
+
+ZelError Host::WriteNeeds(const Setting& setting) {
+  for (const auto& [id, value] : setting.needs)
+    if (const ZelError error = Write(id, value); error != kZelError_None) return error;
+  return kZelError_None;
+}
+
+ZelError Host::Write(const Setting& setting, const Value& value) {
+  ZelError error = WriteNeeds(setting);
+  if (error == kZelError_None) error = Write(setting.id, value);
+  if (error != kZelError_None || !setting.switched) return error;
+  return Note("switch it on", ZelSetPropertyState(server(), setting.id, 1));
+}
+
+void Host::TakeSettingsOf(Host& other) {
+  for (const Setting& setting : Settings()) {
+    const auto wanted = photo.Has(setting.photos) ? Read(other.server(), setting) : std::nullopt;
+    if (!wanted) continue;
+    const auto own = Read(server(), setting);
+    uint32_t state = 0, ownState = 0;
+    if (setting.switched) {
+      EXPECT_EQ(ZelGetPropertyState(other.server(), setting.id, &state), kZelError_None);
+      EXPECT_EQ(ZelGetPropertyState(server(), setting.id, &ownState), kZelError_None);
+    }
+    if (own && own->bytes == wanted->bytes && state == ownState) continue;
+    EXPECT_EQ(Write(setting.id, *wanted), kZelError_None) << setting.name;
+    if (!setting.switched) continue;
+    EXPECT_EQ(Note("state " + std::to_string(state), ZelSetPropertyState(server(), setting.id, state)), kZelError_None);
+  }
+}
+
+void Host::Reopen() {
+  calls_ += "\n  close and open";
+  opened_.Open(photo.fileName);
+}
+
+tagZelSize Host::Size(kZelImageSrc source) {
+  return Get<tagZelSize>(server(),
+                         source == kZelImageSrc_Thumbnail ? kZelPropertyThumbnailSize : kZelPropertyTrimmedSize);
+}
+
+// As a viewer does it: the first level once for the whole sensor, the second for what is on the screen.
+Picture Host::DevelopPreview(const Request& request, tagZelRect rect, tagZelSize size, ZelHandle info) {
+  const bool half = request.road == Request::Road::HalfPreview;
+  const auto sequence = half ? kZelProcessSequenceType_FastHalfPreview : kZelProcessSequenceType_FastPreview;
+  constexpr auto kAsRecorded = static_cast<uint32_t>(-3);
+  tagZelSize sensor{};
+  EXPECT_EQ(ZelGetPropertyData(server(), kZelPropertyTrimmedSize, kAsRecorded, sizeof sensor, &sensor), kZelError_None);
+  const uint32_t divisor = half ? 2 : std::min(request.divisor, 2u);
+  Handle first, second;
+  ZelError error = ZelProcessImageEx(server(), request.source, sequence, kZelProcessLV_1st, {},
+                                     {sensor.width / divisor, sensor.height / divisor}, info, &first);
+  if (error == kZelError_None)
+    error = ZelProcessImageWithImageEx(server(), first, sequence, kZelProcessLV_2nd, rect, size, info, &second);
+  return error == kZelError_None ? Picture::Of(second) : Picture{error, 0, 0, 0, {}};
+}
+
+Picture Host::Develop(const Request& request, ZelHandle info) {
+  using Road = Request::Road;
+  tagZelRect rect = request.part;
+  if (rect.width == 0) {
+    const tagZelSize whole = Size(request.source);
+    rect = {0, 0, static_cast<int32_t>(whole.width), static_cast<int32_t>(whole.height)};
+  }
+  const tagZelSize size{static_cast<uint32_t>(rect.width) / request.divisor,
+                        static_cast<uint32_t>(rect.height) / request.divisor};
+  Handle own;
+  if (!info) {
+    EXPECT_EQ(ZelCreateProcessImageInfo(&own), kZelError_None);
+    info = own;
+  }
+  EXPECT_EQ(ZelSetDevelopQuality(info, request.road == Road::FastDemosaic ? 1 : 2), kZelError_None);
+
+  Picture picture;
+  if (request.road == Road::Preview || request.road == Road::HalfPreview) {
+    picture = DevelopPreview(request, rect, size, info);
+  } else {
+    Handle image;
+    picture.error = ZelProcessImageEx(server(), request.source, kZelProcessSequenceType_Normal, kZelProcessLV_All, rect,
+                                      size, info, &image);
+    if (picture) picture = Picture::Of(image);
+  }
+  constexpr const char* kRoads[] = {"develop", "develop fast", "preview", "half preview"};
+  testing::Message call;
+  call << kRoads[static_cast<int>(request.road)] << " source " << request.source << " (" << rect.x << ", " << rect.y
+       << ", " << rect.width << ", " << rect.height << ") at 1/" << request.divisor;
+  if (Note(call.GetString(), picture.error) == kZelError_None) {
+    EXPECT_TRUE(picture.width == static_cast<int32_t>(size.width) &&
+                picture.height == static_cast<int32_t>(size.height))
+        << picture.width << " x " << picture.height << " after" << calls_;
+  }
+  return picture;
+}
+
+}  // namespace zel::test::laws

@@ -1,0 +1,391 @@
+// What holds for every photo, whatever its settings and whatever a host did before. Each law is tried with random
+// settings and calls; a break prints its seed and the calls that led to it.
+//
+// ZEL_LAW_SEEDS=N tries N seeds in the place of the usual few; ZEL_LAW_SEED=S begins with seed S.
+#include <functional>
+#include <numbers>
+#include <random>
+
+#include "tests/api/laws/host.h"
+
+namespace zel::test::laws {
+namespace {
+
+using Road = Request::Road;
+
+// All tolerances in codes of 255. A part is compared with the whole pixel for pixel at full size; at smaller sizes it
+// may lie beside the whole by a pixel.
+constexpr double kSamePixel = 2;
+constexpr double kNearPixel = 20;       // against the range of the whole's pixels around the place
+constexpr double kNearOnAverage = 0.9;  // against the place itself, times one more than the divisor of the size
+constexpr double kFiltered = 3;         // both times this, for the settings that Law::ExactPart leaves out
+constexpr double kSameArea = 6;         // the mean colour of an area; half as much again in pictures below 60 pixels
+constexpr double kVisible = 0.5;        // what a strong setting must move a pixel by
+
+class Dice {
+ public:
+  explicit Dice(uint32_t seed) : random_(seed) {}
+  uint32_t Below(size_t count) { return static_cast<uint32_t>(random_() % count); }
+  bool OneIn(uint32_t count) { return Below(count) == 0; }
+  template <class List>
+  const auto& From(const List& list) {
+    return std::data(list)[Below(std::size(list))];
+  }
+
+  const Setting& SettingOf(const Photo& photo) {
+    for (;;)
+      if (const Setting& setting = From(Settings()); photo.Has(setting.photos)) return setting;
+  }
+  Request Whole() {
+    Request request{.road = From(std::array{Road::Normal, Road::Normal, Road::FastDemosaic, Road::Preview}),
+                    .divisor = From(std::array{1u, 1u, 2u, 4u})};
+    if (request.road == Road::Preview && request.divisor > 1 && OneIn(2)) request.road = Road::HalfPreview;
+    return request;
+  }
+  // Of whole pixels at this size, and often at an edge.
+  tagZelRect PartOf(tagZelSize whole, uint32_t divisor) {
+    const auto side = [&](uint32_t full, int32_t& start, int32_t& length) {
+      const uint32_t all = full / divisor, some = 8 + Below(all / 2);
+      start = static_cast<int32_t>(divisor * (OneIn(3) ? Below(2) * (all - some) : Below(all - some + 1)));
+      length = static_cast<int32_t>(divisor * some);
+    };
+    tagZelRect part{};
+    side(whole.width, part.x, part.width);
+    side(whole.height, part.y, part.height);
+    return part;
+  }
+
+ private:
+  std::mt19937 random_;
+};
+
+uint32_t FromEnvironment(const char* name, uint32_t otherwise) {
+  const char* text = std::getenv(name);
+  return text ? static_cast<uint32_t>(std::strtoul(text, nullptr, 10)) : otherwise;
+}
+
+class Laws : public Started, public testing::WithParamInterface<size_t> {
+ protected:
+  const Photo& photo() const { return Photos()[GetParam()]; }
+
+  void ForSeeds(uint32_t usual, const std::function<void(Dice&)>& attempt) {
+    const uint32_t first = FromEnvironment("ZEL_LAW_SEED", 1), count = FromEnvironment("ZEL_LAW_SEEDS", usual);
+    for (uint32_t seed = first; seed < first + count && !HasFailure(); ++seed) {
+      SCOPED_TRACE(testing::Message() << "ZEL_LAW_SEED=" << seed);
+      Dice dice(seed * 1000 + static_cast<uint32_t>(GetParam()));
+      attempt(dice);
+    }
+  }
+
+  // A few settings of those that `allowed` lets through; answers which. The geometry gets dice of its own: most faults
+  // hide there.
+  std::vector<ZelPropertyID> Edit(Host& host, Dice& dice, const std::function<bool(ZelPropertyID)>& allowed = nullptr) {
+    std::vector<ZelPropertyID> written;
+    const auto write = [&](const Setting& setting) {
+      if (!photo().Has(setting.photos) || (allowed && !allowed(setting.id))) return;
+      EXPECT_EQ(host.Write(setting, dice.From(setting.values)), kZelError_None) << host.calls();
+      written.push_back(setting.id);
+      for (const auto& needed : setting.needs) written.push_back(needed.first);
+    };
+    for (const Setting& setting : Settings())
+      if (IsGeometry(setting.id) && !dice.OneIn(3)) write(setting);
+    for (uint32_t count = dice.Below(4); count > 0; --count) write(dice.SettingOf(photo()));
+    return written;
+  }
+  std::vector<ZelPropertyID> Edit(Host& host, Dice& dice, Law law, const Request& request,
+                                  const std::vector<ZelPropertyID>& without = {}) {
+    return Edit(host, dice, [&](ZelPropertyID id) {
+      return !IsExempt(law, id, photo(), request) && std::ranges::count(without, id) == 0;
+    });
+  }
+
+ private:
+  static bool IsGeometry(ZelPropertyID id) {
+    return id == kZelPropertyOrientation || id == kZelPropertyFineRotation || id == kZelPropertyRawSizeCode;
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(, Laws, testing::Range(size_t{0}, Photos().size()),
+                         [](const auto& row) { return Photos()[row.param].name; });
+
+// The colour at a place that runs from 0 to 1 across and down; negative where there is nothing to compare with.
+using Truth = std::function<double(double x, double y, int32_t channel)>;
+
+Truth TruthOf(const Picture& picture) {
+  return [&picture](double x, double y, int32_t channel) {
+    const double px = x * picture.width - 0.5, py = y * picture.height - 0.5;
+    const auto left = static_cast<int32_t>(std::floor(px)), top = static_cast<int32_t>(std::floor(py));
+    const auto row = [&](int32_t at) {
+      return std::lerp(picture.At(left, at, channel), picture.At(left + 1, at, channel), px - left);
+    };
+    return std::lerp(row(top), row(top + 1), py - top);
+  };
+}
+
+// By the mean colours of 6 x 6 areas, and of the outermost pixels beside them: a frame would hide in a larger area.
+testing::AssertionResult Shows(const Picture& picture, const Truth& truth, double tolerance = kSameArea) {
+  constexpr int32_t kAreas = 6;
+  if (std::min(picture.width, picture.height) < 60) tolerance *= 1.5;
+  const auto areaOf = [](int32_t at, int32_t size) {
+    return static_cast<size_t>(at == 0 ? 0 : at == size - 1 ? kAreas + 1 : 1 + at * kAreas / size);
+  };
+  for (int32_t c = 0; c < 3; ++c) {
+    struct {
+      double off = 0, count = 0;
+    } areas[kAreas + 2][kAreas + 2];
+    for (int32_t y = 0; y < picture.height; ++y)
+      for (int32_t x = 0; x < picture.width; ++x)
+        if (const double wanted = truth((x + 0.5) / picture.width, (y + 0.5) / picture.height, c); wanted >= 0) {
+          auto& area = areas[areaOf(y, picture.height)][areaOf(x, picture.width)];
+          area.off += picture.At(x, y, c) - wanted;
+          ++area.count;
+        }
+    for (size_t row = 0; row < kAreas + 2; ++row)
+      for (size_t column = 0; column < kAreas + 2; ++column) {
+        const auto [off, count] = areas[row][column];
+        const bool edge = row % (kAreas + 1) == 0 || column % (kAreas + 1) == 0;
+        if (count >= 4 && std::abs(off / count) > (edge ? 4 : 1) * tolerance)
+          return testing::AssertionFailure()
+                 << "channel " << c << " of area " << column << ", " << row << " is off by " << off / count;
+      }
+  }
+  return testing::AssertionSuccess();
+}
+
+// `shown` is the size of the whole at full size; `filtered`: a setting is exempt from the exact form of the law.
+testing::AssertionResult IsPartOf(const Picture& part, const Picture& whole, const Request& request, tagZelSize shown,
+                                  bool filtered) {
+  const double looser = filtered ? kFiltered : 1;
+  const int32_t reach = request.divisor == 1 && !filtered ? 0 : 1;
+  const Truth truth = TruthOf(whole);
+  double sum = 0;
+  for (int32_t y = 0; y < part.height; ++y)
+    for (int32_t x = 0; x < part.width; ++x) {
+      const double across = (request.part.x + (x + 0.5) * request.divisor) / shown.width,
+                   down = (request.part.y + (y + 0.5) * request.divisor) / shown.height;
+      const auto wx = static_cast<int32_t>(across * whole.width), wy = static_cast<int32_t>(down * whole.height);
+
+      for (int32_t c = 0; c < 3; ++c) {
+        double least = 255, most = 0;
+        for (int32_t j = -reach; j <= reach; ++j)
+          for (int32_t i = -reach; i <= reach; ++i) {
+            least = std::min(least, whole.At(wx + i, wy + j, c));
+            most = std::max(most, whole.At(wx + i, wy + j, c));
+          }
+        const double sample = part.At(x, y, c);
+        if (std::max(least - sample, sample - most) > (reach == 0 ? kSamePixel : looser * kNearPixel))
+          return testing::AssertionFailure() << "channel " << c << " at " << x << ", " << y << " of the part is "
+                                             << sample << ", the whole has " << least << " to " << most;
+        sum += std::min(std::abs(sample - truth(across, down, c)), kNearPixel);
+      }
+    }
+  const double mean = sum / static_cast<double>(part.samples.size());
+  if (mean > looser * kNearOnAverage * (request.divisor + 1))
+    return testing::AssertionFailure() << "the part is off by " << mean << " on average";
+  return testing::AssertionSuccess();
+}
+
+// One of the things that hosts do with a photo.
+void DoAnything(Host& host, Dice& dice) {
+  const auto call = [&host](const std::string& name, ZelError answer) {
+    EXPECT_EQ(host.Note(name, answer), kZelError_None) << host.calls();
+  };
+  const Setting& setting = dice.SettingOf(host.photo);
+  switch (dice.Below(16)) {
+    case 0:
+    case 1:
+    case 2: {
+      Request request = dice.Whole();
+      if (dice.OneIn(2)) request.part = dice.PartOf(host.Size(), request.divisor);
+      if (host.photo.Has(kRawThumbnail) && dice.OneIn(4)) request = {.source = kZelImageSrc_Thumbnail};
+      host.Develop(request);
+      return;
+    }
+    case 3:
+      return call(std::string("revert ") + setting.name, ZelRevertRecipeItemToCaptured(host.server(), setting.id));
+    case 4:
+      return dice.OneIn(2) ? call("revert to captured", ZelRevertRecipeToCaptured(host.server()))
+                           : call("revert to last saved", ZelRevertRecipeToLastSaved(host.server()));
+    case 5:
+      call("commit", ZelCommitRecipe(host.server()));
+      if (dice.OneIn(2)) host.Reopen();
+      return;
+    case 6: {
+      const uint32_t level = dice.Below(3);
+      return dice.OneIn(2) ? call("release cache " + std::to_string(level), ZelReleaseCache(host.server(), level))
+                           : call("cache level " + std::to_string(level), ZelSetMemoryCacheLevel(host.server(), level));
+    }
+    case 7:
+      return call("quarter turn", Set(host.server(), kZelPropertyQuarterTurn, dice.Below(2)));
+    default:
+      EXPECT_EQ(host.Write(setting, dice.From(setting.values)), kZelError_None) << host.calls();
+  }
+}
+
+// The other laws compare develops with each other; this one ties them to the scene.
+TEST_P(Laws, AnUneditedPhotoShowsItsScene) {
+  Host host(photo());
+  const Truth scene = [](double x, double y, int32_t channel) { return Scene(x, y)[static_cast<size_t>(channel)]; };
+  EXPECT_TRUE(Shows(host.Develop(), scene, 2)) << host.calls();
+  if (!photo().Has(kRawThumbnail)) return;
+  // Too few pixels for the waves and the spots.
+  const Truth ramps = [&](double x, double y, int32_t channel) {
+    return channel == 1 || (std::abs(x - 0.5) < 0.35 && std::abs(y - 0.5) < 0.35) ? -1 : scene(x, y, channel);
+  };
+  for (const uint32_t divisor : {1u, 2u})
+    EXPECT_TRUE(Shows(host.Develop({.divisor = divisor, .source = kZelImageSrc_Thumbnail}), ramps)) << host.calls();
+}
+
+TEST_P(Laws, HistoryDoesNotMatter) {
+  ForSeeds(5, [&](Dice& dice) {
+    Host host(photo()), fresh(photo());
+    for (uint32_t count = 2 + dice.Below(12); count > 0; --count) DoAnything(host, dice);
+    const Request request = dice.Whole();
+    const Picture picture = host.Develop(request);
+    fresh.TakeSettingsOf(host);
+    ASSERT_TRUE(AreSame(picture, fresh.Develop(request))) << host.calls() << "\nand the fresh photo:" << fresh.calls();
+
+    // Saving keeps the picture, and the two ways back lead where they say.
+    if (dice.OneIn(2)) {
+      ASSERT_EQ(host.Note("commit", ZelCommitRecipe(host.server())), kZelError_None) << host.calls();
+      if (dice.OneIn(2)) {
+        host.Reopen();
+      } else {
+        Edit(host, dice);
+        ASSERT_EQ(host.Note("revert to last saved", ZelRevertRecipeToLastSaved(host.server())), kZelError_None);
+      }
+      ASSERT_TRUE(AreSame(host.Develop(request), picture)) << host.calls();
+    }
+    if (dice.OneIn(2)) {
+      ASSERT_EQ(host.Note("revert to captured", ZelRevertRecipeToCaptured(host.server())), kZelError_None);
+      if (dice.OneIn(2)) {
+        ASSERT_EQ(host.Note("commit", ZelCommitRecipe(host.server())), kZelError_None) << host.calls();
+        host.Reopen();
+      }
+      ASSERT_TRUE(AreSame(host.Develop(request), Host(photo()).Develop(request))) << host.calls();
+    }
+  });
+}
+
+TEST_P(Laws, APartIsThatPartOfTheWhole) {
+  ForSeeds(6, [&](Dice& dice) {
+    Host host(photo());
+    Request request = dice.Whole();
+    const bool filtered = std::ranges::any_of(Edit(host, dice, Law::Part, request), [&](ZelPropertyID id) {
+      return IsExempt(Law::ExactPart, id, photo(), request);
+    });
+    const Picture whole = host.Develop(request);
+    if (whole.error == kZelError_NotSupported) return;
+    ASSERT_TRUE(whole) << host.calls();
+    const tagZelSize size = host.Size();
+    for (int parts = 0; parts < 3; ++parts) {
+      request.part = dice.PartOf(size, request.divisor);
+      const Picture part = host.Develop(request);
+      ASSERT_TRUE(part) << host.calls();
+      ASSERT_TRUE(IsPartOf(part, whole, request, size, filtered)) << host.calls();
+    }
+  });
+}
+
+TEST_P(Laws, TurningCommutesWithDeveloping) {
+  ForSeeds(3, [&](Dice& dice) {
+    Host host(photo());
+    const Request request = dice.Whole();
+    Edit(host, dice, Law::Turning, request, {kZelPropertyOrientation, kZelPropertyFineRotation});
+    const Picture upright = host.Develop(request);
+    if (upright.error == kZelError_NotSupported) return;
+    ASSERT_TRUE(upright) << host.calls();
+    const tagZelSize before = host.Size();
+
+    const uint32_t orientation = 90 * dice.Below(4);
+    const double fine = orientation == 0 || dice.OneIn(2) ? dice.Below(600) / 10.0 - 30 : 0;
+    ASSERT_EQ(host.Note("turn by " + std::to_string(orientation) + " and " + std::to_string(fine),
+                        Set(host.server(), kZelPropertyOrientation, orientation)),
+              kZelError_None);
+    ASSERT_EQ(Set(host.server(), kZelPropertyFineRotation, fine), kZelError_None);
+    const Picture turned = host.Develop(request);
+    ASSERT_TRUE(turned) << host.calls();
+    const tagZelSize after = host.Size();
+
+    const double angle = (orientation + fine) * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
+    const Truth turnedByHand = [&, source = TruthOf(upright)](double x, double y, int32_t channel) {
+      const double dx = (x - 0.5) * after.width, dy = (y - 0.5) * after.height;
+      const double px = c * dx + s * dy, py = c * dy - s * dx;
+      const double outside = std::max(std::abs(px) - before.width / 2.0, std::abs(py) - before.height / 2.0);
+      if (fine != 0 && outside > -2.0 * request.divisor) return outside > 2.0 * request.divisor ? 0.0 : -1.0;
+      return source(px / before.width + 0.5, py / before.height + 0.5, channel);
+    };
+    ASSERT_TRUE(Shows(turned, turnedByHand, fine == 0 && request.divisor == 1 ? 0.1 : kSameArea)) << host.calls();
+  });
+}
+
+TEST_P(Laws, ReducingCommutesWithDeveloping) {
+  ForSeeds(4, [&](Dice& dice) {
+    Host host(photo());
+    Request request = dice.Whole();
+    if (dice.OneIn(4)) request.divisor = 3;
+    Edit(host, dice, Law::Reducing, request, {kZelPropertyRawSizeCode, kZelPropertyFineRotation});
+    const Picture full = host.Develop();
+    if (photo().Has(kRawSizes)) {
+      const uint32_t code = 1 + dice.Below(3);
+      ASSERT_EQ(host.Note("RawSizeCode = " + std::to_string(code), Set(host.server(), kZelPropertyRawSizeCode, code)),
+                kZelError_None);
+    }
+    const Picture reduced = host.Develop(request);
+    if (full.error == kZelError_NotSupported || reduced.error == kZelError_NotSupported) return;
+    ASSERT_TRUE(full && reduced) << host.calls();
+    ASSERT_TRUE(Shows(reduced, TruthOf(full))) << host.calls();
+  });
+}
+
+TEST_P(Laws, NoSettingIsSilent) {
+  ForSeeds(1, [&](Dice& dice) {
+    for (const Setting& setting : Settings()) {
+      const Request request = dice.Whole();
+      if (!photo().Has(setting.photos) || IsExempt(Law::Silence, setting.id, photo(), request)) continue;
+      Host host(photo());
+      EXPECT_EQ(host.WriteNeeds(setting), kZelError_None) << host.calls();
+      const Picture before = host.Develop(request);
+      if (host.Write(setting, setting.values.front()) != kZelError_None) continue;
+      const Picture after = host.Develop(request);
+      if (!after) continue;
+      const auto near = [](int a, int b) { return std::abs(a - b) < kVisible * 257; };
+      EXPECT_FALSE(std::ranges::equal(before.samples, after.samples, near)) << host.calls();
+    }
+  });
+}
+
+TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
+  const ZelProgressCallback stopAt = [](uint32_t percent, void* limit, uint32_t* stop) -> uint32_t {
+    *stop = percent >= *static_cast<uint32_t*>(limit);
+    return 0;
+  };
+  ForSeeds(2, [&](Dice& dice) {
+    Host host(photo()), calm(photo());
+    Dice same = dice;
+    Edit(calm, same);
+    Edit(host, dice);
+    const Request request = dice.Whole();
+    const Picture expected = calm.Develop(request);
+
+    Handle stopping;
+    uint32_t limit = dice.OneIn(2) ? dice.Below(20) : dice.Below(101);  // decoding is the first fifth
+    ASSERT_EQ(ZelCreateProcessImageInfo(&stopping), kZelError_None);
+    ASSERT_EQ(host.Note("stop at " + std::to_string(limit), ZelSetProgressCallback(stopping, stopAt, 1, &limit)),
+              kZelError_None);
+    const Picture stopped = host.Develop(request, stopping);
+    ASSERT_TRUE(stopped.error == kZelError_Stopped || (!expected && stopped.error == expected.error)) << host.calls();
+
+    for (const uint32_t workers : {1u, 2 + dice.Below(15)}) {
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(host.Note(std::to_string(workers) + " workers", ZelSetDevelopThreadCount(info, workers)),
+                kZelError_None);
+      ASSERT_TRUE(AreSame(host.Develop(request, info), expected)) << host.calls();
+      ASSERT_EQ(host.Note("release cache 0", ZelReleaseCache(host.server(), 0)), kZelError_None);
+    }
+  });
+}
+
+}  // namespace
+}  // namespace zel::test::laws

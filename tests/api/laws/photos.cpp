@@ -1,0 +1,131 @@
+#include "tests/api/laws/photos.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "camera/model_table.h"
+#include "tests/codec/jpeg_files.h"
+#include "tests/support/raw_photo.h"
+
+namespace zel::test::laws {
+namespace {
+
+constexpr tagZelSize kSize{320, 240}, kOddSize{301, 227};
+
+std::string Text(const std::vector<uint8_t>& bytes) { return {bytes.begin(), bytes.end()}; }
+
+tagZelRect WholeOf(tagZelSize size) {
+  return {0, 0, static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
+}
+
+std::string Jpeg(tagZelSize size) {
+  const std::vector<uint16_t> pixels = ScenePixels(size, WholeOf(size));
+  Bytes blueFirst(pixels.size());
+  for (size_t i = 0; i < pixels.size(); ++i) blueFirst[i] = static_cast<uint8_t>(pixels[i + 2 - 2 * (i % 3)] >> 8);
+  JpegOptions options;
+  options.shot.width = size.width;
+  options.shot.height = size.height;
+  std::ranges::fill(options.shot.border, 0);
+  options.picture = CompressJpeg(blueFirst, size.width, size.height, {.quality = 95});
+  return Text(JpegPhoto(options).bytes);
+}
+
+std::string Tiff(tagZelSize size) {
+  ByteWriter samples;
+  for (const uint16_t sample : ScenePixels(size, WholeOf(size))) samples.Put(sample);
+  Ifd ifd;
+  ifd.Long(256, {size.width}).Long(257, {size.height}).Short(258, {16, 16, 16}).Short(259, {1}).Short(262, {2});
+  ifd.Short(277, {3}).Long(278, {size.height}).Short(284, {1}).Data("main", 273, 279, samples.Take());
+  return Text(WriteTiff({ifd}).bytes);
+}
+
+// A camera and the sensor's masked columns and rows in front of the picture.
+struct Camera {
+  uint32_t index = 0;  // 0: the sample camera, the only one with colour data
+  tagZelPoint border{};
+};
+
+struct RawShot {
+  ShotOptions shot;
+  std::vector<uint16_t> mosaic, thumbnail;
+
+  RawShot(const Camera& camera, tagZelSize size) {
+    const uint32_t behind = camera.border.x == 0 ? 0 : 12;
+    const auto left = static_cast<uint32_t>(camera.border.x), top = static_cast<uint32_t>(camera.border.y);
+    const uint32_t width = left + size.width + behind, height = top + size.height + behind;
+    const Sensor sensor{.black = static_cast<uint16_t>(camera.index == 0 ? 512 : 0)};
+    shot = ShotOf(width, height, sensor);
+    if (camera.index != 0) {
+      shot.moreMakerNote = {};
+      shot.modelID = GetModelIdFromIndex(camera.index);
+    }
+    std::ranges::copy(std::array{left, top, left + size.width - 1, top + size.height - 1}, shot.border);
+    tagZelRect valid = WholeOf(size);
+    valid.x = camera.border.x, valid.y = camera.border.y;
+    const std::vector<uint16_t> pixels = ScenePixels({width, height}, valid);
+    mosaic = MosaicOf(pixels, width, height, sensor);
+    thumbnail = ThumbnailOf(pixels, width, height, sensor);
+  }
+};
+
+std::string Or2(const Camera& camera) {
+  const RawShot raw(camera, kSize);
+  return Text(Or2Photo(raw.shot, raw.mosaic, raw.thumbnail).bytes);
+}
+
+std::string Or3WithSizes(const Camera& camera) {
+  const RawShot raw(camera, kSize);
+  Or3Options options;
+  options.shot = raw.shot;
+  options.mosaic = raw.mosaic;
+  std::vector<uint32_t> settings(60, 0xFFFF);
+  settings[0] = 120;
+  settings[3] = 7;  // the recording format that offers the sizes
+  options.shot.moreMakerNote.Short(0x0001, settings);
+  return Text(Or3Photo(options).bytes);
+}
+
+}  // namespace
+
+const std::vector<Photo>& Photos() {
+  static const std::vector<Photo> photos = {
+      {"Jpeg", "photo.jpg", kPictureFile, kSize, Jpeg(kSize)},
+      {"OddTiff", "photo.tif", kPictureFile, kOddSize, Tiff(kOddSize)},
+      {"Or2", "photo.or2", kRaw | kColourData | kRawThumbnail, kSize, Or2({})},
+      {"Or2OfEarlyCamera", "photo.or2", kRaw, kSize, Or2({.index = 14, .border = {42, 18}})},
+      {"Or2OfCompactCamera", "photo.or2", kRaw | kRawThumbnail, kSize, Or2({.index = 43})},
+      {"Or3", "photo.or3", kRaw | kColourData | kRawSizes, kSize, Or3WithSizes({.border = {156, 108}})},
+      {"Or3OfNewestCamera", "photo.or3", kRaw | kRawSizes, kSize, Or3WithSizes({.index = 100, .border = {76, 58}})},
+  };
+  return photos;
+}
+
+std::array<double, 3> Scene(double x, double y) {
+  std::array<double, 3> colour{50 + 150 * x, 125 + 22 * std::sin(31 * x + 9 * y) + 18 * std::sin(23 * y - 7 * x),
+                               50 + 150 * y};
+  const auto spot = [&](double centreX, double centreY, std::array<double, 3> paint) {
+    const double share = std::clamp((0.09 - std::hypot(x - centreX, y - centreY)) / 0.03, 0.0, 1.0);
+    for (size_t c = 0; c < 3; ++c) colour[c] += (paint[c] - colour[c]) * share;
+  };
+  const double stripe = 14 * std::sin(260 * x);
+  spot(0.3, 0.3, {28, 26, 24});
+  spot(0.7, 0.35, {215, 215, 210});
+  spot(0.45, 0.7, {125 + stripe, 125, 125 - stripe});
+  return colour;
+}
+
+std::vector<uint16_t> ScenePixels(tagZelSize sensor, tagZelRect valid) {
+  constexpr int32_t kSeenAround = 8;  // sensors see a little more than the picture; the rest is masked
+  std::minstd_rand grain;
+  std::vector<uint16_t> pixels;
+  for (int32_t y = -valid.y; y < static_cast<int32_t>(sensor.height) - valid.y; ++y)
+    for (int32_t x = -valid.x; x < static_cast<int32_t>(sensor.width) - valid.x; ++x)
+      for (const double code : Scene((x + 0.5) / valid.width, (y + 0.5) / valid.height)) {
+        const double sample = code * 257 + static_cast<double>(grain() % 769) - 384;
+        pixels.push_back(x < -kSeenAround || y < -kSeenAround ? 0 : static_cast<uint16_t>(sample));
+      }
+  return pixels;
+}
+
+}  // namespace zel::test::laws

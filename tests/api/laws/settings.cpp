@@ -1,0 +1,82 @@
+#include "tests/api/laws/settings.h"
+
+#include <algorithm>
+
+namespace zel::test::laws {
+namespace {
+
+Value Axis(double hue, double saturation, double luminance) {
+  return {ZelHueAxisChange{hue, saturation, luminance},
+          std::to_string(hue) + ", " + std::to_string(saturation) + ", " + std::to_string(luminance)};
+}
+
+// The master curve through one point in its middle.
+Value CurveThrough(uint32_t y) {
+  const ZelToneCurve straight{8, 0, 255, 0, 255, 2, {{0, 0}, {255, 255}}};
+  const ZelToneCurve bent{8, 0, 255, 0, 255, 3, {{0, 0}, {128, y}, {255, 255}}};
+  return {ZelToneCurveSet{0, 0, bent, straight, straight, straight}, "128 to " + std::to_string(y)};
+}
+
+constexpr bool kSwitched = true;
+
+struct Exemption {
+  Law law;
+  std::vector<ZelPropertyID> settings;
+  bool (*when)(const Photo&, const Request&);
+  const char* reason;
+};
+
+bool Always(const Photo&, const Request&) { return true; }
+
+const Exemption kExemptions[] = {
+    {Law::ExactPart,
+     {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction},
+     [](const Photo& photo, const Request&) { return photo.Has(kPictureFile); },
+     "a part of a picture file is cut without a margin for filters"},
+    {Law::ExactPart, {kZelPropertyColorMoireReduction}, Always, "it works in blocks that begin with the part"},
+    {Law::ExactPart, {kZelPropertyOutputSharpness}, Always, "it leaves out the outermost pixels of what it gets"},
+    {Law::Reducing, {kZelPropertyOutputSharpness}, Always, "it is weaker in small pictures, and its overshoot clips"},
+};
+
+}  // namespace
+
+#define SETTING(name) #name, kZelProperty##name
+
+const std::vector<Setting>& Settings() {
+  static const std::vector<Setting> settings = {
+      {SETTING(RawSizeCode), kRawSizes, {3u, 2u, 1u}},
+      {SETTING(Orientation), kAnyPhoto, {90u, 180u, 270u, 0u}},
+      {SETTING(FineRotation), kAnyPhoto, {7.0, 0.5, -3.0, -30.0, 0.0}},
+      {SETTING(ColorSpace), kAnyPhoto, {2u, 3u, 1u}},
+      {SETTING(LooksetID), kRaw, {134u, 240u}},
+      {SETTING(MonochromeToning), kRaw, {1u, 3u, 0u}, {{kZelPropertyLooksetID, 134u}}},
+      {SETTING(MonochromeFilter), kRaw, {3u, 1u, 0u}, {{kZelPropertyLooksetID, 134u}}},
+      {SETTING(LinearTone), kRaw, {1u, 0u}},
+      {SETTING(ExposureCompensation), kRaw, {-1.0, 0.3, -0.3, 0.0}},
+      {SETTING(WhiteBalanceMode), kColourData, {9u, 255u}, {{kZelPropertyColorTemperature, 3500.0}}},
+      {SETTING(ColorTemperature), kColourData, {3500.0, 7000.0}, {{kZelPropertyWhiteBalanceMode, 9u}}},
+      {SETTING(TintShift), kColourData, {6.0, -4.0, 0.0}},
+      {SETTING(TemperatureShift), kColourData, {6.0, -4.0, 0.0}},
+      {SETTING(ToneCurveSet), kAnyPhoto, {CurveThrough(160), CurveThrough(105)}},
+      {SETTING(HueRotation), kAnyPhoto, {30.0, -10.0, 0.0}},
+      {SETTING(Saturation), kAnyPhoto, {0.0, 130.0, 100.0}},
+      {SETTING(ColorAdjustGreen), kAnyPhoto, {Axis(10, -6, 2), Axis(0, 3, -2)}},
+      {SETTING(ColorAdjustBlue), kAnyPhoto, {Axis(-10, -6, -2), Axis(0, 0, 0)}},
+      {SETTING(SharpnessMode), kRaw, {0u, 1u}, {{kZelPropertyOutputSharpness, 8.0}}},
+      {SETTING(OutputSharpness), kRaw, {8.0, 2.0}, {{kZelPropertySharpnessMode, 0u}}},
+      {SETTING(OutputSharpness), kPictureFile, {300.0, 100.0, 0.0}},
+      {SETTING(LuminanceNoiseReduction), kPictureFile, {15.0, 4.0, 0.0}},
+      {SETTING(ChrominanceNoiseReduction), kPictureFile, {15.0, 4.0, 0.0}},
+      {SETTING(ColorMoireReduction), kAnyPhoto, {5u, 2u}, {}, kSwitched},
+  };
+  return settings;
+}
+
+bool IsExempt(Law law, ZelPropertyID setting, const Photo& photo, const Request& request) {
+  return std::ranges::any_of(kExemptions, [&](const Exemption& exemption) {
+    return exemption.law == law && std::ranges::count(exemption.settings, setting) != 0 &&
+           exemption.when(photo, request);
+  });
+}
+
+}  // namespace zel::test::laws
