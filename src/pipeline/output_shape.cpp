@@ -59,11 +59,8 @@ CZelDevelopServer::Image CZelDevelopServer::CropDecodedImageWithMargins(CZelImag
   CZelImage::Margins margins{8, 8, 8, 8};
   Image crop = CropDecodedImage(&image, area, image.scale);
   if (!crop) return nullptr;
-  const bool wholeValid = crop->ValidWidth() == crop->width && crop->ValidHeight() == crop->height;
-  if (!wholeValid && crop->bitsPerSample == 16) {
-    if (crop->workingCopy == 0) crop = crop->Duplicate();
-    crop->MirrorOutsideValidRect();
-  }
+  // The neighbours that the crop brought along stay: with mirrored ones in their place, sharpened parts would show
+  // seams.
   Image bordered = crop->CreateMirrorBorderedImage(margins);
   bordered->SetValidRect(crop->ValidX() + static_cast<uint32_t>(margins.left),
                          crop->ValidY() + static_cast<uint32_t>(margins.top), crop->ValidWidth(), crop->ValidHeight());

@@ -9,6 +9,8 @@
 #include "proc/colour/rgb_recipe.h"
 #include "proc/detail/colour_moire.h"
 #include "proc/detail/output_sharpness.h"
+#include "proc/detail/sharpening/photodiode_sharpening.h"
+#include "proc/detail/sharpening/sharpening_steps.h"
 #include "proc/raw/demosaic/demosaic_fast.h"
 #include "proc/raw/demosaic/demosaic_full.h"
 #include "proc/raw/demosaic/demosaic_half.h"
@@ -83,7 +85,7 @@ constexpr Entry kCatalogue[] = {
     {GraphStep::YUV2RGBY, "Y2", Make<CZelYUV2RGBYProc>},
     {GraphStep::HighlightRangeCorrection, "H", MakeHighlightRange},
     {GraphStep::VignettingCorrection, "V", StandIn<GraphStep::VignettingCorrection>},
-    {GraphStep::PreGammaSharp, "S", StandIn<GraphStep::PreGammaSharp>},
+    {GraphStep::PreGammaSharp, "S", Make<CPreGammaSharpProc_forMXRAW>},
     {GraphStep::DebugMXRAW, "G", Make<CZelDebugMXRAWProc>},
     {GraphStep::KTO, "KT", MakeKTO},
     {GraphStep::LiraCorrection, "Li", StandIn<GraphStep::LiraCorrection>},
@@ -91,12 +93,12 @@ constexpr Entry kCatalogue[] = {
     {GraphStep::OhyearMix, "M", StandIn<GraphStep::OhyearMix>},
     {GraphStep::TkrRecipe, "R1", MakeTkrRecipe},
     {GraphStep::TkrCorrection, "K", StandIn<GraphStep::TkrCorrection>},
-    {GraphStep::UnSharpMask, "U", StandIn<GraphStep::UnSharpMask>},
+    {GraphStep::UnSharpMask, "U", Make<CZelUnSharpMaskProc>},
     {GraphStep::RawRecipe, "R", Make<CZelRawRecipeProc>},
     {GraphStep::CompositeRecipe, "R", MakeCompositeRecipe},
-    {GraphStep::Lipton, "Lp", StandIn<GraphStep::Lipton>},
+    {GraphStep::Lipton, "Lp", Make<CZelLiptonProc>},
     {GraphStep::Median, "Md", StandIn<GraphStep::Median>},
-    {GraphStep::PostApc, "Pa", StandIn<GraphStep::PostApc>},
+    {GraphStep::PostApc, "Pa", Make<CZelPostApcProc>},
     {GraphStep::RecipedYUV2RGB, "RY", Make<CZelRecipedYUV2RGBProc>},
     {GraphStep::AfterGammaPony, "AG", StandIn<GraphStep::AfterGammaPony>},
     {GraphStep::Profile, "Pf", Make<CZelProfileProc>},

@@ -20,7 +20,6 @@ enum class Output {
   Picture,        // of several inputs the one that is no correction
   WithLuminance,  // the input, its fourth plane filled
   LumaAndColour,  // where the next step wants luma and differences
-  Developed,      // red, green and blue of what the RAW recipe of the newest cameras made
 };
 
 struct Setting {
@@ -50,31 +49,12 @@ constexpr StandIn kStandIns[] = {
      {{{kZelPropertyLuminanceNoiseReduction}, {kZelPropertyChrominanceNoiseReduction}}}},
     {GraphStep::AfterGammaPony, kStepPony, Output::Input, {{{kZelPropertyChrominanceNoiseReduction, 10}}}},
     {GraphStep::VignettingCorrection, kStepVignettingCorrection, Output::Input, {{{kZelPropertyVignettingCorrection}}}},
-    {GraphStep::PreGammaSharp,
-     kStepVignettingCorrection,
-     Output::Input,
-     {{{kZelPropertyDualPhotodiodeSharpening}, {kZelPropertyDualPhotodiodeSharpeningLevel}}}},
     {GraphStep::KTO, kStepKTO},
     {GraphStep::LiraCorrection, kStepLiraCorrection, Output::Input, {{{kZelPropertyAutoBrightness}}}},
     {GraphStep::Ohyear, kStepOhyear, Output::Nothing, {{{kZelPropertyShadow}, {kZelPropertyHighlight}}}},
     {GraphStep::OhyearMix, kStepOhyear, Output::Picture},
     {GraphStep::TkrCorrection, kStepTkrCorrection, Output::Nothing, {{{kZelPropertyAutoBrightness}}}},
-    {GraphStep::UnSharpMask,
-     kStepUnSharpMask,
-     Output::Picture,
-     {{{kZelPropertySharpnessMode},
-       {kZelPropertySharpnessStrength},
-       {kZelPropertySharpnessFineness},
-       {kZelPropertySharpnessThreshold}}}},
-    {GraphStep::Lipton,
-     kStepLipton,
-     Output::Picture,
-     {{{kZelPropertySharpnessMode},
-       {kZelPropertySharpnessStrength},
-       {kZelPropertySharpnessFineness},
-       {kZelPropertySharpnessThreshold}}}},
     {GraphStep::Median, kStepMedian},
-    {GraphStep::PostApc, kStepPostApc, Output::Developed},
 };
 
 std::vector<uint8_t> Read(ICZelPropertyContainer& settings, ZelPropertyID id) {
@@ -89,12 +69,6 @@ ZEL_VECTORISED void LuminanceOf(const uint16_t* red, const uint16_t* green, cons
                                 int32_t width) {
   for (int32_t x = 0; x < width; ++x)
     out[x] = static_cast<uint16_t>((1224u * red[x] + 2404u * green[x] + 468u * blue[x]) >> 12);
-}
-
-bool SharpensRawData(CZelPropertyServer& run) {
-  uint32_t state = 0, mode = 0;
-  return run.GetPropertyState(kZelPropertySharpnessMode, &state) == kZelError_None && state == 1 &&
-         run.GetPropertyData(kZelPropertySharpnessMode, 0, sizeof mode, &mode) == kZelError_None && mode == 1;
 }
 
 // The output of one step that is run on a picture by itself.
@@ -115,14 +89,13 @@ class StandInStep final : public CZelBaseProc {
  private:
   ZelError Prepare(CZelImage* input) override {
     for (const Setting& setting : standIn_.settings) {
-      if (setting.id == kZelPropertySharpnessMode && !SharpensRawData(run())) break;  // the output sharpness counts
       if (setting.id != 0 && !IsNeutralOrAsShot(run(), setting.id, setting.strongest)) return kZelError_NotSupported;
     }
     CZelImage* picture = input;
     for (size_t i = 0; i < inputs().size() && !picture; ++i) {
       const uint32_t kind = inputs()[i]->kind();
       const bool correction = kind == kStepOhyear || kind == kStepTkrCorrection;
-      if (standIn_.output == Output::Developed ? kind == kStepRawRecipe : !correction) picture = inputImage(i);
+      if (!correction) picture = inputImage(i);
     }
     if (!picture) return kZelError_NoInputImage;
     SetOutputImage(MakeOutput(*picture));
@@ -139,8 +112,6 @@ class StandInStep final : public CZelBaseProc {
       case Output::LumaAndColour:
         if (picture.colorModel != kZelColorModel_Three) return Convert<CZelRGB2YUVProc>(server(), picture);
         break;
-      case Output::Developed:
-        return Convert<CZelRecipedYUV2RGBProc>(server(), picture);
       default:
         break;
     }

@@ -1,5 +1,6 @@
 #include "proc/operations.h"
 
+#include "proc/detail/sharpening/detail_operations.h"
 #include "proc/raw/demosaic/demosaic_operations.h"
 
 namespace zel {
@@ -15,6 +16,10 @@ constexpr Function Find(Operation operation) {
       return DemosaicFullOperation;
     case Operation::DemosaicReduced:
       return DemosaicReducedOperation;
+    case Operation::Lipton:
+      return FindDetailOperation;
+    case Operation::PostApc:
+      return AddDetailOperation;
     default:
       return nullptr;
   }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/stream.h"
+#include "image/image.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
 #include "property/recipe.h"
@@ -52,6 +53,8 @@ class CZelPropertyServer : public ICZelPropertyContainer {
 
   zel::RunValues values;
   zel::RunProgress reports;
+  zel::ZelRef<CZelObject> imageArray;  // a CZelImageArray that comes with the request, or null
+  zel::ZelRef<CZelImage> shrinkImage;  // the whole source, small, for the steps that judge its lighting; never changed
 
  private:
   zel::ZelRef<CZelStream> stream_;

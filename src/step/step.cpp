@@ -77,6 +77,8 @@ ZelError CZelBaseProc::Execute(CZelImage* input) {
   });
   if (result == kZelError_None) result = finished;
   if (output_) output_->SetProcessedProcType(kind_);
+  // Whichever of several consumers runs first must leave the picture as it is for the others.
+  if (output_ && pendingConsumers_ > 1) output_->workingCopy = 0;
   ReleaseInputs();
   return result;
 }

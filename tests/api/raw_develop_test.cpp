@@ -187,15 +187,12 @@ TEST_F(RawFiles, FollowTheSettings) {
   }
 }
 
-// Sharpening of the RAW data is missing; that of the output works as soon as a host chooses it.
+// In the place of the sharpening of the RAW data, a host can choose that of the output.
 TEST_F(RawFiles, SharpenTheirOutput) {
   const OpenedPhoto photo(Or2File(), "photo.or2");
+  ASSERT_EQ(Set(photo.server, kZelPropertySharpnessStrength, 0.0), kZelError_None);
   const auto soft = photo.Develop();
   ASSERT_TRUE(soft);
-  ASSERT_EQ(Set(photo.server, kZelPropertySharpnessStrength, 9.0), kZelError_None);
-  ZelError error = kZelError_None;
-  EXPECT_FALSE(photo.Develop({}, nullptr, &error));
-  EXPECT_EQ(error, kZelError_NotSupported);
 
   ASSERT_EQ(Set(photo.server, kZelPropertySharpnessMode, 0u), kZelError_None);
   ASSERT_EQ(Set(photo.server, kZelPropertyOutputSharpness, 8.0), kZelError_None);

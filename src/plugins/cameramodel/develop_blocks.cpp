@@ -10,6 +10,8 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "camera/sharpening_block.h"
+#include "plugins/cameramodel/neutral_sharpening.h"
 
 namespace {
 
@@ -19,12 +21,19 @@ struct BlockSize {
   uint32_t property, bytes;
 };
 constexpr BlockSize kSizes[] = {
-    {kZelPropertyModelParameters, 1984},      {kZelPropertyModelCurves, 1918},
-    {kZelPropertyModelMovieParameters, 520},  {kZelPropertyModelToneParameters, 112},
-    {kZelPropertyModelShadowHighlight, 1768}, {kZelPropertyModelAutoBrightness, 160},
-    {kZelPropertyModelBlock0F0C, 8},          {kZelPropertyModelBayerNoiseReduction, 48},
-    {kZelPropertyRunChromaLimitTable0, 2048}, {kZelPropertyRunChromaLimitTable1, 2048},
-    {kZelPropertyRunChromaLimitTable2, 2048}, {kZelPropertyRunChromaLimitTable3, 2048},
+    {kZelPropertyModelParameters, 1984},
+    {kZelPropertyModelCurves, 1918},
+    {kZelPropertyModelMovieParameters, 520},
+    {kZelPropertyModelToneParameters, 112},
+    {kZelPropertyModelShadowHighlight, 1768},
+    {kZelPropertyModelAutoBrightness, 160},
+    {kZelPropertyModelBlock0F0C, 8},
+    {kZelPropertyModelBayerNoiseReduction, 48},
+    {kZelPropertyRunChromaLimitTable0, 2048},
+    {kZelPropertyRunChromaLimitTable1, 2048},
+    {kZelPropertyRunChromaLimitTable2, 2048},
+    {kZelPropertyRunChromaLimitTable3, 2048},
+    {kZelPropertyModelSharpening, sizeof(ZelSharpeningBlock)},
 };
 
 class Block {
@@ -195,6 +204,8 @@ std::vector<uint8_t> NeutralDevelopBlock(uint32_t property, const Shot& shot) {
       return ToneParameters(shot);
     case kZelPropertyModelShadowHighlight:
       return ShadowHighlight();
+    case kZelPropertyModelSharpening:
+      return NeutralSharpening(shot);
     case kZelPropertyModelAutoBrightness:
       return AutoBrightness();
     case kZelPropertyModelBayerNoiseReduction:

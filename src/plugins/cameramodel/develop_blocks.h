@@ -11,9 +11,11 @@ struct Shot {
   uint32_t iso = 100;
   bool smallRaw = false;
   bool linearTone = false;
+  bool hdr = false;
   int32_t black = 0;     // of green, on 14 bits
   int32_t white = 4095;  // on 12 bits
   int32_t clip = 0;      // on 12 bits; 0 where the file names none
+  double sharpness = 0, fineness = 2, threshold = 0;
 };
 
 // Empty for a property that is no such block.

@@ -48,6 +48,10 @@ Shot ShotOf(ZelMLContainer* source) {
   shot.iso = ValueOr(source, kZelPropertyISOSpeed, shot.iso);
   shot.smallRaw = ValueOr(source, kZelPropertyIsSmallRaw, 0u) != 0;
   shot.linearTone = ValueOr(source, kZelPropertyLinearTone, 0u) == 1;
+  shot.hdr = ValueOr(source, kZelPropertyHDRMode, 0u) != 0;
+  shot.sharpness = ValueOr(source, kZelPropertySharpnessStrength, shot.sharpness);
+  shot.fineness = ValueOr(source, kZelPropertySharpnessFineness, shot.fineness);
+  shot.threshold = ValueOr(source, kZelPropertySharpnessThreshold, shot.threshold);
   shot.white = ValueOr(source, kZelPropertyWhiteLevel, shot.white);
   shot.clip = ValueOr(source, kZelPropertyClipLevel, shot.clip);
   if (shot.smallRaw) {  // the camera has taken the black level off

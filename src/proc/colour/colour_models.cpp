@@ -3,8 +3,10 @@
 #include <cstring>
 
 #include "base/vectorised.h"
+#include "camera/model_parameters.h"
 #include "proc/colour/luma_chroma.h"
 #include "proc/step_pictures.h"
+#include "property/preset_records.h"
 
 using namespace zel;
 
@@ -126,28 +128,34 @@ CZelRecipedYUV2RGBProc::CZelRecipedYUV2RGBProc(ZelRef<CZelPropertyServer> server
     : CZelColorModelStep(std::move(server), kStepYUV2RGBY, 0, kZelColorModel_RGB) {}
 
 ZelError CZelRecipedYUV2RGBProc::Prepare(CZelImage* input) {
-  constexpr size_t kMatrixOffset = 304;
-  way_ = Way::Usual;
-  if (run().GetOr(prop::CachedImageLimitedMode, 0) && run().GetOr(prop::UseGamutTable, 0)) {
-    way_ = Way::Lifted;
-  } else if (run().GetOr(prop::HDRMode, 0)) {
-    uint8_t parameters[1984];
-    if (run().GetPropertyData(kZelPropertyModelParameters, 0, sizeof parameters, parameters) == kZelError_None) {
-      std::memcpy(matrix_, parameters + kMatrixOffset, sizeof matrix_);
-      way_ = Way::Matrix;
-    }
-  }
+  colours_.emplace(run());
   return CZelColorModelStep::Prepare(input);
 }
 
 void CZelRecipedYUV2RGBProc::Convert(const Rows& rows) const {
+  colours_->Convert(rows.in[0], rows.in[1], rows.in[2], rows.out[0], rows.out[1], rows.out[2], rows.width);
+}
+
+RecipedColours::RecipedColours(CZelPropertyServer& run) {
+  ZelModelParameters model{};
+  if (run.GetOr(prop::CachedImageLimitedMode, 0) && run.GetOr(prop::UseGamutTable, 0)) {
+    way_ = Way::Lifted;
+  } else if (run.GetOr(prop::HDRMode, 0) && ReadRecord(run, kZelPropertyModelParameters, &model)) {
+    way_ = Way::Matrix;
+    matrix_ = model.hdrColours;
+  }
+}
+
+void RecipedColours::Convert(const uint16_t* y, const uint16_t* u, const uint16_t* v, uint16_t* r, uint16_t* g,
+                             uint16_t* b, int32_t width) const {
   if (way_ == Way::Matrix) {
-    for (int c = 0; c < 3; ++c)
-      MixDifferences(rows.in[0], rows.in[1], rows.in[2], rows.out[c], rows.width, matrix_[c * 3], matrix_[c * 3 + 1],
-                     matrix_[c * 3 + 2]);
+    const double* row = matrix_.data();
+    for (uint16_t* out : {r, g, b}) {
+      MixDifferences(y, u, v, out, width, row[0], row[1], row[2]);
+      row += 3;
+    }
     return;
   }
   const bool lifted = way_ == Way::Lifted;
-  ToColours(rows.in[0], rows.in[1], rows.in[2], rows.out[0], rows.out[1], rows.out[2], rows.width, lifted ? 4096 : 0,
-            lifted ? 65024 : 65535);
+  ToColours(y, u, v, r, g, b, width, lifted ? 4096 : 0, lifted ? 65024 : 65535);
 }

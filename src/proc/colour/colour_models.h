@@ -3,6 +3,9 @@
 // Every step makes a new picture with 16 bits and answers 224 for an input of another form, 7 for one of 8 bits.
 #pragma once
 
+#include <array>
+#include <optional>
+
 #include "step/step.h"
 
 class CZelColorModelStep : public CZelBaseProc {
@@ -59,6 +62,22 @@ class CZelRGBY2RGBProc final : public CZelColorModelStep {
   void Convert(const Rows& rows) const override;
 };
 
+namespace zel {
+
+// How the luma and differences that the RAW recipe leaves become red, green and blue in a run.
+class RecipedColours {
+ public:
+  explicit RecipedColours(CZelPropertyServer& run);
+  void Convert(const uint16_t* y, const uint16_t* u, const uint16_t* v, uint16_t* r, uint16_t* g, uint16_t* b,
+               int32_t width) const;
+
+ private:
+  enum class Way { Usual, Lifted, Matrix } way_ = Way::Usual;
+  std::array<double, 9> matrix_{};  // of HDR pictures
+};
+
+}  // namespace zel
+
 // Behind the RAW recipe, which leaves luma and differences in the places of red, green and blue.
 class CZelRecipedYUV2RGBProc final : public CZelColorModelStep {
  public:
@@ -68,6 +87,5 @@ class CZelRecipedYUV2RGBProc final : public CZelColorModelStep {
   ZelError Prepare(CZelImage* input) override;
   void Convert(const Rows& rows) const override;
 
-  enum class Way { Usual, Lifted, Matrix } way_ = Way::Usual;
-  double matrix_[9] = {};  // HDR: from luma and differences to red, green and blue
+  std::optional<zel::RecipedColours> colours_;
 };

@@ -11,14 +11,11 @@
 #include "lens/lens_records.h"
 #include "lens/level_for_model.h"
 #include "lens/vignetting_table.h"
+#include "run/geometry/picture_window.h"
 
 using namespace zel;
 
 namespace {
-
-double WorkingScale(const RunValues& run) {
-  return run.ratio == kZelProcessRatio_Unknown ? run.freeScale : ZelProcessRatioScale(run.ratio);
-}
 
 // The centre of a picture lies on a pixel or between two.
 double CentreOffset(double centre) {

@@ -225,6 +225,9 @@ void DoAnything(Host& host, Dice& dice) {
 // The other laws compare develops with each other; this one ties them to the scene.
 TEST_P(Laws, AnUneditedPhotoShowsItsScene) {
   Host host(photo());
+  if (photo().Has(kRaw)) {  // the grain at the rim would count twice
+    ASSERT_EQ(Set(host.server(), kZelPropertySharpnessStrength, 0.0), kZelError_None);
+  }
   const Truth scene = [](double x, double y, int32_t channel) { return Scene(x, y)[static_cast<size_t>(channel)]; };
   EXPECT_TRUE(Shows(host.Develop(), scene, 2)) << host.calls();
   if (!photo().Has(kRawThumbnail)) return;

@@ -36,6 +36,12 @@ const Exemption kExemptions[] = {
     {Law::ExactPart, {kZelPropertyColorMoireReduction}, Always, "it works in blocks that begin with the part"},
     {Law::ExactPart, {kZelPropertyOutputSharpness}, Always, "it leaves out the outermost pixels of what it gets"},
     {Law::Reducing, {kZelPropertyOutputSharpness}, Always, "it is weaker in small pictures, and its overshoot clips"},
+    {Law::Silence,
+     {kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold},
+     [](const Photo&, const Request& request) {
+       return request.divisor != 1 || request.road == Request::Road::HalfPreview;
+     },
+     "below full size the finished picture is sharpened, by the strength alone"},
 };
 
 }  // namespace
@@ -63,6 +69,9 @@ const std::vector<Setting>& Settings() {
       {SETTING(ColorAdjustGreen), kAnyPhoto, {Axis(10, -6, 2), Axis(0, 3, -2)}},
       {SETTING(ColorAdjustBlue), kAnyPhoto, {Axis(-10, -6, -2), Axis(0, 0, 0)}},
       {SETTING(SharpnessMode), kRaw, {0u, 1u}, {{kZelPropertyOutputSharpness, 8.0}}},
+      {SETTING(SharpnessStrength), kRaw, {8.0, 1.0, 0.0}},
+      {SETTING(SharpnessFineness), kRaw, {5.0, 1.0}, {{kZelPropertySharpnessStrength, 10.0}}},
+      {SETTING(SharpnessThreshold), kRaw, {10.0, 2.0, 0.0}, {{kZelPropertySharpnessStrength, 10.0}}},
       {SETTING(OutputSharpness), kRaw, {8.0, 2.0}, {{kZelPropertySharpnessMode, 0u}}},
       {SETTING(OutputSharpness), kPictureFile, {300.0, 100.0, 0.0}},
       {SETTING(LuminanceNoiseReduction), kPictureFile, {15.0, 4.0, 0.0}},

@@ -7,6 +7,7 @@
 #include "base/parallel.h"
 #include "base/vectorised.h"
 #include "proc/raw/recipe/tone_dump.h"
+#include "proc/side_inputs.h"
 
 using namespace zel;
 
@@ -37,10 +38,6 @@ Plane<const T> SidePlane(const CZelImage& side, uint32_t channel, const CZelImag
   return side.Samples<const T>(channel);
 }
 
-bool IsSideInput(uint32_t kind) {
-  return kind == kStepUnSharpMask || kind == kStepOhyear || kind == kStepTkrCorrection;
-}
-
 }  // namespace
 
 CZelRawRecipeProc::CZelRawRecipeProc(ZelRef<CZelPropertyServer> server) : CZelRawRecipeProc(std::move(server), {}) {}
@@ -61,9 +58,7 @@ bool CZelRawRecipeProc::IsWanted() const {
 
 ZelError CZelRawRecipeProc::Prepare(CZelImage* input) {
   settings_.reset();
-  CZelImage* main = input;
-  for (size_t i = 0; i < inputs().size() && !main; ++i)
-    if (!IsSideInput(inputs()[i]->kind())) main = inputImage(i);
+  CZelImage* main = MainPicture(*this, input);
   if (!main) return kZelError_NoInputImage;
   if (!IsWanted()) {
     SetOutputImage(ZelRef<CZelImage>::Retain(main));
@@ -90,10 +85,7 @@ ZelError CZelRawRecipeProc::Prepare(CZelImage* input) {
   planes_.luminance = hasLuminance ? source_->Samples<const uint16_t>(3) : luminance_->Samples<const uint16_t>(0);
 
   // Switched off, the unsharp mask hands on the picture itself, which is no detail.
-  const auto side = [this](uint32_t kind) -> const CZelImage* {
-    const CZelBaseProc* step = FindInputByKind(kind);
-    return step ? step->outputImage() : nullptr;
-  };
+  const auto side = [this](uint32_t kind) { return PictureOfInput(*this, kind); };
   if (const CZelImage* detail = side(kStepUnSharpMask); detail && detail->colorModel == kZelColorModel_Work)
     planes_.detail = SidePlane<int16_t>(*detail, 0, *output);
   if (const CZelImage* gain = side(kStepOhyear)) planes_.gain = SidePlane<uint16_t>(*gain, 0, *output);
