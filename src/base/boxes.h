@@ -20,6 +20,7 @@ struct Box {
   uint64_t payload;  // behind the head
   uint64_t end;      // never past the parent's end
   bool sizeOpen;     // size 0: the last box, which reaches to the end of the file
+  bool damaged;      // its head states a size that it cannot have: less than the head, or more than the parent holds
 
   uint64_t size() const { return end - start; }
   uint64_t payloadSize() const { return end - payload; }
@@ -32,12 +33,13 @@ inline std::optional<Box> BoxAt(ByteSource& source, uint64_t at, uint64_t parent
   uint8_t head[16];
   source.Read(at, head, 16);
   uint64_t size = LoadAs<uint32_t>(head, ByteOrder::Big);
-  Box box{LoadAs<uint32_t>(head + 4, ByteOrder::Big), at, at + 8, parentEnd, size == 0};
+  Box box{LoadAs<uint32_t>(head + 4, ByteOrder::Big), at, at + 8, parentEnd, size == 0, false};
   if (size == 1) {
     size = LoadAs<uint64_t>(head + 8, ByteOrder::Big);
     box.payload = std::min(at + 16, parentEnd);
   }
   if (!box.sizeOpen) box.end = at + std::min(std::max(size, box.payload - at), parentEnd - at);
+  box.damaged = !box.sizeOpen && size != box.size();
   return box;
 }
 

@@ -9,6 +9,8 @@ namespace {
 
 constexpr uint32_t kUuid = BoxType("uuid");
 constexpr uint32_t kFree = BoxType("free");
+constexpr uint32_t kData = BoxType("mdat");
+constexpr uint32_t kSettingsChild = BoxType("VKOP");
 constexpr uint64_t kHead = 8, kOwnHead = 8 + 16;
 
 enum class Role { Foreign, Owned, Freed };  // Freed: was ours and is free space now; the user type still stands in it
@@ -49,10 +51,11 @@ void WriteHead(EditableFile& file, uint64_t at, uint64_t size, uint32_t type) {
   file.Flush();
 }
 
-// What a stop while a box was appended leaves: our user type, or nothing at all, behind a head without a type.
-bool IsUnfinished(ByteSource& source, uint64_t at, const BoxUserType& userType) {
-  const auto begun = source.ReadBlock(at + kHead, userType.size());
-  if (!begun.empty() && std::equal(begun.begin(), begun.end(), userType.begin())) return true;
+// What a stop while a box was appended leaves: a user type of ours, or nothing at all, behind a head without a type.
+bool IsUnfinished(ByteSource& source, uint64_t at) {
+  const auto begun = source.ReadBlock(at + kHead, sizeof(BoxUserType));
+  for (const BoxUserType& ours : {kSettingsUserType, kXmpUserType})
+    if (!begun.empty() && std::equal(begun.begin(), begun.end(), ours.begin())) return true;
   for (uint64_t i = at; i < source.length(); i += kFilePage) {
     const auto bytes = source.ReadBlock(i, kFilePage);
     if (std::any_of(bytes.begin(), bytes.end(), [](uint8_t b) { return b != 0; })) return false;
@@ -67,7 +70,21 @@ bool IsHeadToFinish(ByteSource& source, uint64_t at, uint64_t size, uint32_t typ
          (source.Get<uint32_t>(at + 4, ByteOrder::Big) & ~type) == 0;
 }
 
-// A damaged size or type can make a box of ours seem to reach over the picture, which would go with it.
+bool HasType(const Box& box) { return (box.type & 0xFF) != 0; }
+
+// Whether the top level has the two boxes that make a picture: its description and its data.
+bool ShowsPicture(ByteSource& source) {
+  bool described = false, data = false;
+  ForEachBox(source, 0, source.length(), [&](const Box& box) {
+    described |= box.type == BoxType("moov") || box.type == BoxType("meta");
+    data |= box.type == kData;
+    return HasType(box) && !(described && data);
+  });
+  return described && data;
+}
+
+// A damaged size or type can make a box of ours seem to reach over the picture, which would go with it. Asked only
+// where there is reason for doubt: names and presets of the user may hold these words too.
 bool HoldsPicture(ByteSource& source, uint64_t at, uint64_t end) {
   constexpr uint64_t kStep = 1 << 20;
   for (; at < end; at += kStep) {
@@ -83,13 +100,17 @@ std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& us
   std::vector<Place> places;
   EditableFileSource source(file);
   const uint64_t length = source.length();
+  const bool showsPicture = ShowsPicture(source);
   for (uint64_t at = 0; at < length;) {
     const auto box = BoxAt(source, at, length);
-    const bool hasType = box && (box->type & 0xFF) != 0;
+    const bool hasType = box && HasType(*box);
     const Role role = hasType ? RoleOf(source, *box, userType) : Role::Foreign;
-    if ((!hasType || role != Role::Foreign) && HoldsPicture(source, at, hasType ? box->end : length)) Refuse();
+    // No stop leaves a box without a type in front of another.
+    const bool doubtful = !showsPicture || (box && (hasType ? box->damaged : box->end < length));
+    if (doubtful && (!hasType || role != Role::Foreign) && HoldsPicture(source, at, hasType ? box->end : length))
+      Refuse();
     if (!hasType) {
-      if (IsUnfinished(source, at, userType)) {
+      if (IsUnfinished(source, at)) {
         file.SetLength(at);
       } else if (length - at >= kHead && length - at <= UINT32_MAX && IsHeadToFinish(source, at, length - at, kFree)) {
         WriteHead(file, at, length - at, kFree);
@@ -99,10 +120,8 @@ std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& us
       file.Flush();
       return places;
     }
-    uint64_t size = source.Get<uint32_t>(at, ByteOrder::Big);
-    if (size == 1) size = source.Get<uint64_t>(at + 8, ByteOrder::Big);
-    if (!box->sizeOpen && (size < box->payload - at || size > length - at)) {
-      if (role != Role::Owned || size < box->payload - at) Refuse();  // whatever follows would lie inside this box
+    if (box->damaged) {
+      if (role != Role::Owned) Refuse();  // whatever follows would lie inside this box
       file.SetLength(at);
       file.Flush();
       return places;
@@ -122,6 +141,28 @@ std::vector<uint8_t> BodyOf(const BoxUserType& userType, ByteView content) {
   std::vector<uint8_t> body(userType.begin(), userType.end());
   body.insert(body.end(), content.data(), content.data() + content.size());
   return body;
+}
+
+// Answers where the box begins.
+uint64_t Append(EditableFile& file, uint32_t type, ByteView body) {
+  if (body.size() > UINT32_MAX - kHead) Refuse();
+  const uint64_t start = file.length();
+  try {
+    file.Write(start + kHead, body);
+    file.Flush();
+    WriteHead(file, start, kHead + body.size(), type);
+  } catch (...) {
+    file.SetLength(start);
+    throw;
+  }
+  return start;
+}
+
+// Calls visit(child) for the children of the settings box, up to the first damaged one.
+template <class Visit>
+void ForEachSettingsChild(ByteSource& source, Visit&& visit) {
+  if (const auto parent = FindOwnedBox(source, kSettingsUserType))
+    ForEachBox(source, parent->payload, parent->end, [&](const Box& child) { return !child.damaged && visit(child); });
 }
 
 // Moves the box that was appended at `appended` into the free space of older ones directly before it, so that the file
@@ -164,18 +205,9 @@ std::optional<Box> FindOwnedBox(ByteSource& source, const BoxUserType& userType)
 }
 
 void ReplaceOwnedBox(EditableFile& file, const BoxUserType& userType, ByteView content) {
-  if (content.size() > UINT32_MAX - kOwnHead) Refuse();
   std::vector<Place> places = PrepareForAppending(file, userType);
   const std::vector<uint8_t> body = BodyOf(userType, content);
-  const uint64_t appended = file.length();
-  try {
-    file.Write(appended + kHead, body);
-    file.Flush();
-    WriteHead(file, appended, kHead + body.size(), kUuid);
-  } catch (...) {
-    file.SetLength(appended);
-    throw;
-  }
+  const uint64_t appended = Append(file, kUuid, body);
   try {
     // The first box counts, so the oldest one goes last.
     for (auto place = places.rbegin(); place != places.rend(); ++place) {
@@ -195,6 +227,33 @@ void ReplaceOwnedBox(EditableFile& file, const BoxUserType& userType, ByteView c
   } catch (const CZelException&) {
     // The new content is in the file already; the next change tidies up.
   }
+}
+
+uint64_t AppendItemData(EditableFile& file, ByteView content) {
+  PrepareForAppending(file, kSettingsUserType);
+  return Append(file, kData, BodyOf(kXmpUserType, content)) + kOwnHead;  // marked, for the case of a stop
+}
+
+std::optional<Box> FindSettingsChild(ByteSource& source) {
+  std::optional<Box> found;
+  ForEachSettingsChild(source, [&](const Box& child) {
+    if (child.type == kSettingsChild) found = child;
+    return !found;
+  });
+  return found;
+}
+
+void ReplaceSettingsChild(EditableFile& file, ByteView block) {
+  if (block.size() > UINT32_MAX - kHead) Refuse();
+  ByteWriter content(ByteOrder::Big);
+  EditableFileSource source(file);
+  ForEachSettingsChild(source, [&](const Box& child) {
+    // A child without a size, as padding is, would swallow the one behind it.
+    if (child.type != kSettingsChild && !child.sizeOpen) content.PutBytes(source.ReadBlock(child.start, child.size()));
+    return true;
+  });
+  content.Put(static_cast<uint32_t>(kHead + block.size())).Put(kSettingsChild).PutBytes(block.span());
+  ReplaceOwnedBox(file, kSettingsUserType, content.bytes());
 }
 
 }  // namespace zel

@@ -30,9 +30,4 @@ JpegScan ScanJpegSegments(ByteSource& source);
 // The first frame head of the JPEG stream that lies between the two offsets; nothing when there is none.
 std::optional<JpegFrame> FindJpegFrame(ByteSource& source, uint64_t start, uint64_t end);
 
-// The text inside the rating element of an XMP packet, or nothing. The packet goes on behind the element.
-std::optional<std::string_view> FindXmpRating(std::string_view packet);
-// The rating, when its text has at most two characters; an empty text counts as 0.
-std::optional<uint32_t> ReadXmpRating(std::string_view packet);
-
 }  // namespace zel

@@ -147,7 +147,8 @@ class Or3Reader {
       if (!track.timedMetadataPresent) continue;
       const uint64_t offset = GetOr3SampleOffset(track, frame_);
       if (offset == 0 || offset >= source_.length()) continue;
-      status = ReadMetadataRecords(setter_, source_, data_, offset, offset + GetOr3SampleSize(track, frame_), found);
+      const uint64_t size = GetOr3SampleSize(track, frame_ < track.sampleCount ? frame_ : 0);
+      status = ReadMetadataRecords(setter_, source_, data_, offset, offset + size, found);
     }
     const ZelError missing = found.Check(data_);
     if (missing != kZelError_None) return missing;

@@ -3,6 +3,7 @@
 #include <deque>
 #include <optional>
 
+#include "container/heif_metadata.h"
 #include "container/ifd.h"
 #include "container/jpeg_segments.h"
 #include "container/maker_note/conversion.h"
@@ -14,7 +15,6 @@
 #include "container/stream_source.h"
 #include "core/file_stream.h"
 #include "image/open_picture.h"
-#include "platform/heif/heif_reader.h"
 
 namespace zel {
 namespace {
@@ -38,31 +38,6 @@ class PrefetchScope {
  private:
   CZelStream& stream_;
 };
-
-// What the attribute block of a HEIF file tells.
-struct HeifAttributes {
-  uint32_t hdrPeak = 0;  // scaled to 16 bits
-  uint32_t modelID = 0;
-};
-
-HeifAttributes ReadAttributes(ByteView block) {
-  HeifAttributes attributes;
-  const size_t count = block.GetOr<uint16_t>(0, 0);
-  if (13 * count > block.size() || 2 + 12 * count > block.size()) return attributes;
-  constexpr uint32_t kNone = UINT32_MAX;
-  uint32_t bits = kNone, peak = 0;
-  for (size_t i = 0; i < count; ++i) {
-    const uint8_t* entry = block.data() + 2 + 12 * i;
-    const auto key = LoadAs<uint16_t>(entry);
-    const auto value = LoadAs<uint32_t>(entry + 8);
-    if (key == 1) bits = value;
-    if (key == 2) peak = value;
-    if (key == 16) attributes.modelID = value;
-  }
-  if (bits <= 16) attributes.hdrPeak = peak << (16 - bits);
-  if (bits > 16 && bits < 48) attributes.hdrPeak = peak >> (bits - 16);
-  return attributes;
-}
 
 class FileReader {
  public:
@@ -109,18 +84,11 @@ class FileReader {
   void OpenHeif() {
     const auto* file = As<CZelFileStream>(&stream_);
     if (!file) return;
-    auto heif = HeifReader::Open(file->GetPath().view());
-    if (!heif) return;
-    const std::vector<uint8_t> attributes = heif->AttributeBlock();
-    heifAttributes_ = ReadAttributes(attributes);
-    if (!heif->HasCameraMakerNote() && heifAttributes_.modelID == 0) return;
+    heif_ = HeifMetadata::Open(file->GetPath().view());
+    if (!heif_ || !heif_->IsCameras()) return;
     kind_ = kZelFileKind_HEIF;
-    heif_ = std::move(heif);
-    exif_ = heif_->CameraExifBlock();
-    exifIsCameras_ = !exif_.empty();
-    if (exif_.empty()) exif_ = heif_->ExifBlock();
-    if (exif_.empty()) return;
-    source_ = &exifSource_.emplace(ByteView(exif_));
+    if (heif_->exif().empty()) return;
+    source_ = &exifSource_.emplace(heif_->exif());
     ReadHead();
     FindTiffHeader();
   }
@@ -140,10 +108,10 @@ class FileReader {
       status = ReadOr3Metadata(setter_, file_, data_, options_);
       setter_.kind = static_cast<ZelFileKind>(data_.GetOr(prop::FileKind, kind_));
     }
-    if (heif_) DescribeHeif();
+    if (kind_ == kZelFileKind_HEIF) heif_->Describe(setter_, data_);
     if (status == kZelError_None) status = setter_.FinishMetadata();
-    if (status == kZelError_None) ReadLosslessSampling();
-    return heif_ ? FinishHeif(status) : status;
+    if (status == kZelError_None) status = ReadLosslessSampling();
+    return heif_ ? heif_->Finish(data_, status) : status;
   }
 
   void ReadJpeg() {
@@ -207,7 +175,7 @@ class FileReader {
         setter_.images[which] = {};
     } else {
       setter_.images[CMetaDataSetter::Main] =
-          WholeFile(kZelImageDataFormat_MainJPEG, file_.length(), frame.width, frame.height);
+          WholeFileImage(kZelImageDataFormat_MainJPEG, file_.length(), frame.width, frame.height);
     }
   }
 
@@ -216,19 +184,18 @@ class FileReader {
     ZelComplibImageInfo info;
     if (ZelComplibReadImageInfo(&stream_, 0, info) == kZelError_None)
       setter_.images[CMetaDataSetter::Main] =
-          WholeFile(static_cast<uint16_t>(info.components), file_.length(), info.width, info.height);
-  }
-
-  static ZelImageAreaRecord WholeFile(uint16_t format, uint64_t size, uint32_t width, uint32_t height) {
-    return {1, format, 0, 0, size, width, height, 0, 0, width, height};
+          WholeFileImage(static_cast<uint16_t>(info.components), file_.length(), info.width, info.height);
   }
 
   // Colour differences of RAW data that was stored as a lossless picture at reduced size.
-  void ReadLosslessSampling() {
+  ZelError ReadLosslessSampling() {
     ZelImageAreaRecord main;
-    if (data_.GetOr(prop::IsSmallRaw, 0) == 0 || data_.Get(prop::ImageArea, &main) != kZelError_None) return;
+    if (data_.GetOr(prop::IsSmallRaw, 0) == 0 || data_.Get(prop::ImageArea, &main) != kZelError_None)
+      return kZelError_None;
+    const bool isJpegStream = kind_ == kZelFileKind_TIFFRAW || kind_ == kZelFileKind_OR2;
+    if (isJpegStream && file_.Get<uint16_t>(main.offset, ByteOrder::Big) != 0xFFD8) return kZelError_NotAnImage;
     const auto frame = FindJpegFrame(file_, main.offset, file_.length());
-    if (!frame || frame->marker != 0xC3 || frame->components != 3) return;
+    if (!frame || frame->marker != 0xC3 || frame->components != 3) return kZelError_None;
     const auto& sampling = frame->sampling;
     uint32_t code = UINT32_MAX;
     if (sampling[1] >> 4 == 1 && sampling[2] >> 4 == 1) {
@@ -237,40 +204,7 @@ class FileReader {
       if (sampling[0] == 0x41) code = 3;
     }
     Store(data_, prop::LosslessSampling, code);
-  }
-
-  void DescribeHeif() {
-    setter_.images[CMetaDataSetter::Main] = WholeFile(kZelImageDataFormat_JPEG, 0, heif_->width(), heif_->height());
-    StoreBytes(data_, kZelPropertyExifData, exif_);
-    if (!exifIsCameras_) StoreBytes(data_, kZelPropertyXMPData, heif_->XmpPacket());
-  }
-
-  ZelError FinishHeif(ZelError status) {
-    const std::vector<uint8_t> xmp = heif_->XmpPacket();
-    if (const auto rating = ReadXmpRating({reinterpret_cast<const char*>(xmp.data()), xmp.size()}))
-      Store(data_, prop::Rating, *rating);
-    if (heifAttributes_.hdrPeak != 0) Store(data_, prop::HDRPeakCode, heifAttributes_.hdrPeak);
-    if (heifAttributes_.modelID != 0) {
-      Store(data_, prop::ModelID, heifAttributes_.modelID);
-    } else if (heif_->HasCameraMakerNote()) {
-      uint32_t model;
-      status = data_.Get(prop::ModelID, &model);
-    }
-    ZelImageAreaRecord thumbnail = {};
-    (void)data_.Get(prop::ThumbnailImageArea, &thumbnail);
-    if (heif_->ThumbnailCount() == 0) {
-      if (data_.Get(prop::ImageArea, &thumbnail) == kZelError_None) Store(data_, prop::ThumbnailImageArea, thumbnail);
-      return status;
-    }
-    for (uint32_t i = 0; i < heif_->ThumbnailCount(); ++i) {
-      uint32_t width, height;
-      if (!heif_->ThumbnailSize(i, width, height)) continue;
-      thumbnail = {1, thumbnail.format, 0, thumbnail.offset, thumbnail.size, width, height, 0, 0, width, height};
-      Store(data_, prop::ThumbnailImageArea, thumbnail);
-      Store(data_, prop::ReducedImageArea, thumbnail);
-      break;
-    }
-    return status;
+    return kZelError_None;
   }
 
   CZelStream& stream_;
@@ -287,10 +221,7 @@ class FileReader {
   uint64_t ifdOffset_ = 0;
   JpegScan scan_;
 
-  std::unique_ptr<HeifReader> heif_;
-  HeifAttributes heifAttributes_;
-  std::vector<uint8_t> exif_;
-  bool exifIsCameras_ = false;
+  std::optional<HeifMetadata> heif_;  // also of a file that is no camera's
   std::optional<MemorySource> exifSource_;
 };
 

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "base/editable_file.h"
 #include "core/blob.h"
 #include "property/recipe.h"
 
@@ -14,6 +15,15 @@ struct ZelRecipeBlockLocation {
   uint64_t offset = 0;
   uint64_t length = 0;
 };
+
+namespace zel {
+
+// The same work as below, on a file that is open already. Saving throws.
+ZelError ReadStoredRecipe(ByteSource& source, uint32_t fileKind, CZelRecipe& recipe,
+                          const std::optional<ZelRecipeBlockLocation>& location = {});
+void StoreRecipe(EditableFile& file, uint32_t fileKind, CZelRecipe& recipe);
+
+}  // namespace zel
 
 class CZelRecipeFileIO : public CZelObject {
  public:
@@ -31,11 +41,6 @@ class CZelRecipeFileIO : public CZelObject {
   ZelError WriteRecipeBlock(CZelRecipe& recipe, const CZelData* package = nullptr);
 
  private:
-  bool HasBoxes() const { return fileKind_ == kZelFileKind_OR3 || fileKind_ == kZelFileKind_RAWMovie; }
-  bool HasAnyEnd() const { return fileKind_ == kZelFileKind_ORW; }
-  ZelError ReadFromHeif(CZelRecipe& recipe);
-  ZelError WriteToHeif(CZelRecipe& recipe);
-
   const std::u16string path_;
   const uint32_t fileKind_;
   std::optional<ZelRecipeBlockLocation> location_;

@@ -14,8 +14,8 @@ constexpr uint64_t kHeaderSize = 28, kFooterSize = 64, kFrameSize = kHeaderSize 
 constexpr uint32_t kRecordMark = 0xFFFF00;  // then the record's type
 constexpr uint32_t kRecipeRecord = kRecordMark << 8 | 0xF7;
 
-// The bytes of a footer between its size and its end are zero, but for the copy that a change makes first: it notes
-// here where the block will stand.
+// The bytes of a footer between its size and its end are zero, but while a change is under way: then they note where
+// the block will stand.
 constexpr uint64_t kTailPlace = 24;
 
 bool HasSignature(ByteSource& source, uint64_t at) {
@@ -72,8 +72,27 @@ std::optional<SettingsBlock> LookBack(ByteSource& source, uint64_t end, bool any
   return std::nullopt;
 }
 
+// A footer without a block: what a file ends with while a block is being written.
+std::vector<uint8_t> MarkOf(ByteView footer, uint64_t tail) {
+  std::vector<uint8_t> mark(footer.data(), footer.data() + kFooterSize);
+  StoreAs<uint32_t>(mark.data() + 20, 0);
+  StoreAs<uint64_t>(mark.data() + kTailPlace, tail, ByteOrder::Big);
+  return mark;
+}
+
+// Where a first block was to stand, when the file ends with its mark. Every byte of its header is zero or as it would
+// be.
+std::optional<uint64_t> StartOfMarkedBlock(ByteSource& source, uint64_t length) {
+  const auto mark = length >= kFooterSize ? FooterAt(source, length - kFooterSize, true) : std::nullopt;
+  if (!mark || mark->total != 0 || mark->tail == 0 || mark->tail > length - kFooterSize) return std::nullopt;
+  const auto begun = source.ReadBlock(mark->tail, kSignature.size());
+  const auto isOurs = [](uint8_t found, char wanted) { return found == 0 || found == wanted; };
+  return std::equal(begun.begin(), begun.end(), kSignature.begin(), isOurs) ? std::optional(mark->tail) : std::nullopt;
+}
+
 // Where a block begins whose writing was interrupted, so that it is longer than the file; `length` when there is none.
 uint64_t StartOfUnfinishedBlock(ByteSource& source, uint64_t length) {
+  if (const auto marked = StartOfMarkedBlock(source, length)) return *marked;
   const uint64_t start = length - std::min<uint64_t>(length, 1 << 20);
   const auto bytes = source.ReadBlock(start, length - start);
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
@@ -95,6 +114,34 @@ bool ForEachRecord(ByteSource& source, const SettingsBlock& block, Visit&& visit
     at += 8 + uint64_t{length};
   }
   return true;
+}
+
+// Without its footer a block does not count, so the footer goes last. Files that are opened through their last bytes
+// must end with them at every moment: they get a mark first, which has to be written wholly or not at all.
+void AppendFirstBlock(EditableFile& file, ByteView block) {
+  const uint64_t body = block.size() - kFooterSize;
+  const ByteView footer = block.Part(body);
+  EditableFileSource source(file);
+  const uint64_t start = StartOfUnfinishedBlock(source, file.length()), end = start + block.size();
+  if (start != file.length()) {
+    file.SetLength(start);
+    file.Flush();
+  }
+  try {
+    if (const ByteView last = footer.Part(kFooterSize - sizeof(BlockEnd)); !std::ranges::equal(last.span(), kJpegEnd)) {
+      file.Write(FitsOnePage(start + body, kFooterSize) ? start + body : end, MarkOf(footer, start));
+      file.Flush();
+      file.Write(end - last.size(), last);  // half a footer counts already
+    }
+    file.Write(start, block.Part(0, body));
+    file.Flush();
+    file.Write(start + body, footer);
+    file.Flush();
+  } catch (...) {
+    file.SetLength(start);
+    throw;
+  }
+  if (file.length() != end) file.SetLength(end);
 }
 
 }  // namespace
@@ -148,25 +195,9 @@ std::vector<uint8_t> MakeSettingsBlock(ByteView recipe, ByteView otherRecords, c
 }
 
 void ReplaceSettingsBlock(EditableFile& file, const std::optional<SettingsBlock>& old, ByteView block) {
+  if (!old) return AppendFirstBlock(file, block);
   const uint64_t body = block.size() - kFooterSize;
   const ByteView footer = block.Part(body);
-
-  if (!old) {  // without its footer a block does not count, so the footer goes last
-    EditableFileSource source(file);
-    const uint64_t start = StartOfUnfinishedBlock(source, file.length());
-    if (start != file.length()) file.SetLength(start);
-    try {
-      file.Write(start, block.Part(0, body));
-      file.Flush();
-      file.Write(start + body, footer);
-      file.Flush();
-    } catch (...) {
-      file.SetLength(start);
-      throw;
-    }
-    return;
-  }
-
   const uint64_t oldEnd = old->start + old->length;
   if (file.length() != oldEnd) {  // what an interrupted change left behind it
     file.SetLength(oldEnd);
@@ -176,9 +207,8 @@ void ReplaceSettingsBlock(EditableFile& file, const std::optional<SettingsBlock>
   // the end of the file, which sends readers back to the old block.
   uint64_t copy = std::max(oldEnd, old->tail + block.size());
   if (!FitsOnePage(copy + body, kFooterSize)) copy += kFooterSize;
-  std::vector<uint8_t> mark(footer.data(), footer.data() + kFooterSize);
+  std::vector<uint8_t> mark = MarkOf(footer, 0);
   try {
-    StoreAs<uint32_t>(mark.data() + 20, 0);
     file.Write(copy + body, mark);
     file.Flush();
     file.Write(copy, block.Part(0, body));

@@ -1,5 +1,6 @@
 // What the entries of each IFD mean to the engine. Values either become properties at once or wait in the setter for
 // the steps that see the whole file.
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <ctime>
@@ -97,7 +98,7 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
       SetImage(setter, entry, Setter::Preview);
       break;
     case 258:
-      if (entry.type == 3) Store(data, prop::BitsPerSample, FirstOf(setter, entry));
+      Store(data, prop::BitsPerSample, FirstOf(setter, entry));
       break;
     case 262:
       Store(data, prop::PhotometricInterpretation, entry.Value());
@@ -127,7 +128,7 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
       StoreText(setter, kZelPropertySoftware, entry);
       break;
     case 339:
-      if (entry.type == 3) Store(data, prop::SampleFormat, FirstOf(setter, entry));
+      Store(data, prop::SampleFormat, FirstOf(setter, entry));
       break;
     case 34665:
       setter.exifOffset = entry.Value();
@@ -271,7 +272,8 @@ void SetExif(Setter& setter, const IfdEntry& entry) {
       const std::vector<uint8_t> text = LoadTagValue(setter, entry);
       const auto* begin = reinterpret_cast<const char*>(text.data());
       uint32_t digits = 0;
-      std::from_chars(begin, begin + text.size(), digits);
+      const char* end = begin + text.size();
+      std::from_chars(std::find_if(begin, end, [](char c) { return c != ' '; }), end, digits);
       Store(data, prop::CaptureSubSecond, digits);
       break;
     }

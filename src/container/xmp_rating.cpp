@@ -1,8 +1,27 @@
 #include "container/xmp_rating.h"
 
-#include "container/jpeg_segments.h"
+#include <charconv>
 
 namespace zel {
+
+std::optional<std::string_view> FindXmpRating(std::string_view packet) {
+  constexpr std::string_view kOpen = "<xmp:Rating>", kClose = "</xmp:Rating>";
+  if (!packet.empty()) packet.remove_suffix(1);
+  const size_t open = packet.find(kOpen);
+  if (open == packet.npos) return std::nullopt;
+  packet.remove_prefix(open + kOpen.size());
+  const size_t close = packet.find(kClose);
+  if (close == packet.npos) return std::nullopt;
+  return packet.substr(0, close);
+}
+
+std::optional<uint32_t> ReadXmpRating(std::string_view packet) {
+  const auto text = FindXmpRating(packet);
+  if (!text || text->size() > 2) return std::nullopt;
+  int32_t rating = 0;
+  std::from_chars(text->data(), text->data() + text->size(), rating);
+  return static_cast<uint32_t>(rating);
+}
 
 std::string ZelMakeXmpRatingPacket(int32_t rating) {
   return "<?xpacket begin='\xEF\xBB\xBF' id='W5M0MpCehiHzreSzNTczkc9d'?>"

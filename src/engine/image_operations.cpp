@@ -49,6 +49,7 @@ ZelError CZelCore::CreateDummyImage(tagZelSize size, ZelHandle* image) {
 ZelError CZelCore::CreateImageFromStream(ZelHandle, uint32_t, ZelHandle*) { return kZelError_None; }
 
 ZelError CZelCore::CreateEmptyImage(ZelHandle handle, tagZelSize size, ZelHandle* empty) {
+  if (!handle) return kZelError_NullPointer;
   return MakeImage(handle, empty, [&](CZelImage& image) { return zel::CreateEmptyImage(image, size); });
 }
 

@@ -1,6 +1,7 @@
 // What happens when the library is loaded.
 #include "core/text.h"
 #include "os/environment.h"
+#include "os/module.h"
 
 namespace {
 
@@ -11,5 +12,8 @@ __attribute__((constructor)) void AllowSecondThreadingRuntime() {
   if (value && zel::EqualFolded(zel::Widen(value->substr(0, 4)), u"true")) return;
   zel::platform::SetEnvironment(kVariable, "TRUE");
 }
+
+// The library may have been found by a relative name, which is good only until the host changes its directory.
+__attribute__((constructor)) void RememberOwnFolder() { zel::platform::OwnFolder(); }
 
 }  // namespace

@@ -1,21 +1,20 @@
 #include "engine/recipe_differences.h"
 
 #include <array>
-#include <cmath>
-#include <optional>
 #include <utility>
+
+#include "property/preset_records.h"
 
 namespace zel {
 namespace {
 
 struct Side {
   uint32_t type = 0, size = 0, state = 0;
-  ZelError found = kZelError_None;
-  bool hasValue = false;
+  bool found = false, hasValue = false;
 
   Side(CZelPropertyContainer& set, ZelPropertyID id) {
     hasValue = set.GetPropertySize(id, 0, &type, &size) == kZelError_None;
-    found = set.GetPropertyState(id, &state);
+    found = set.GetPropertyState(id, &state) == kZelError_None;
   }
 };
 
@@ -28,44 +27,33 @@ std::pair<Record, Record> ReadBoth(CZelPropertyContainer& a, CZelPropertyContain
   return records;
 }
 
-// Levels count as whole numbers: only the five that follow the bit depth are compared.
-bool IsSameRoundedSettingRecord(CZelPropertyContainer& a, CZelPropertyContainer& b) {
-  const auto [first, second] = ReadBoth<std::array<double, 39>>(a, b, kZelPropertyLevelRecord);
-  for (int i = 1; i <= 5; ++i)
-    if (std::round(first[i]) != std::round(second[i])) return false;
-  return true;
-}
+enum class Values { Same, Different, NotComparable };
 
-bool IsSameToneCurveSet(CZelPropertyContainer& a, CZelPropertyContainer& b) {
-  const auto [first, second] = ReadBoth<std::array<uint8_t, 616>>(a, b, kZelPropertyToneCurveSet);
-  return first == second;
-}
-
-// Nothing when one of the values cannot be read, as those that are objects.
-std::optional<bool> IsSameValue(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id, uint32_t size) {
-  std::vector<uint8_t> first(size), second(size);
-  if (a.GetPropertyData(id, 0, size, first.data()) != kZelError_None ||
-      b.GetPropertyData(id, 0, size, second.data()) != kZelError_None)
-    return std::nullopt;
-  return first == second;
+Values CompareValues(CZelPropertyContainer& a, const Side& first, CZelPropertyContainer& b, const Side& second,
+                     ZelPropertyID id) {
+  const auto verdict = [](bool same) { return same ? Values::Same : Values::Different; };
+  if (id == kZelPropertyLevelRecord) {
+    const auto [x, y] = ReadBoth<ZelLevelRecord>(a, b, id);
+    return verdict(ZelIsSameLevels(x.levels, y.levels));
+  }
+  if (id == kZelPropertyToneCurveSet) {
+    const auto [x, y] = ReadBoth<std::array<uint8_t, 616>>(a, b, id);
+    return verdict(x == y);
+  }
+  if (!first.found || !second.found || !first.hasValue) return Values::NotComparable;
+  if (first.type != second.type || first.size != second.size) return Values::Different;
+  std::vector<uint8_t> x(first.size), y(first.size);
+  const bool readable = a.GetPropertyData(id, 0, first.size, x.data()) == kZelError_None &&
+                        b.GetPropertyData(id, 0, first.size, y.data()) == kZelError_None;  // objects are not
+  return readable ? verdict(x == y) : Values::NotComparable;
 }
 
 bool Differs(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id) {
   const Side first(a, id), second(b, id);
-  const bool bothFound = first.found == kZelError_None && second.found == kZelError_None;
   if (!first.state && !second.state) return false;
-  if (id == kZelPropertyLevelRecord) {
-    if (!IsSameRoundedSettingRecord(a, b)) return true;
-  } else if (id == kZelPropertyToneCurveSet) {
-    if (!IsSameToneCurveSet(a, b)) return true;
-  } else if (!bothFound || !first.hasValue) {
-    return false;
-  } else if (first.type != second.type || first.size != second.size) {
-    return true;
-  } else if (const auto same = IsSameValue(a, b, id, first.size); !same || !*same) {
-    return same.has_value();
-  }
-  return bothFound && first.state != second.state;
+  const Values values = CompareValues(a, first, b, second, id);
+  if (values != Values::Same) return values == Values::Different;
+  return first.found && second.found && first.state != second.state;
 }
 
 }  // namespace

@@ -219,6 +219,7 @@ ZelError CZelCore::IsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID
 }
 
 ZelError CZelCore::IsSameRecipeWithComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids, uint32_t* flag) {
+  if (!ids) return kZelError_NullPointer;
   return On<CZelNumberArray>(ids, [&](CZelNumberArray& compared) {
     return CompareSets(recipe, other, flag, [&](CZelPropertyContainer& a, CZelPropertyContainer& b) {
       return ZelIsSameRecipeWithComparisonArrayImpl(a, b, compared.items());
@@ -228,9 +229,10 @@ ZelError CZelCore::IsSameRecipeWithComparisonArray(ZelHandle recipe, ZelHandle o
 
 ZelError CZelCore::IsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids,
                                                       uint32_t* flag) {
-  return On<CZelNumberArray>(ids, [&](CZelNumberArray& leftOut) {
-    return CompareSets(recipe, other, flag, [&](CZelPropertyContainer& a, CZelPropertyContainer& b) {
-      return ZelIsSameRecipeWithNonComparisonArrayImpl(a, b, leftOut.items());
-    });
+  const Given<CZelNumberArray> leftOut(ids);
+  if (leftOut.wrong) return kZelError_NotSupported;
+  const std::span<const uint32_t> items = leftOut.object ? leftOut.object->items() : std::span<const uint32_t>();
+  return CompareSets(recipe, other, flag, [&](CZelPropertyContainer& a, CZelPropertyContainer& b) {
+    return ZelIsSameRecipeWithNonComparisonArrayImpl(a, b, items);
   });
 }

@@ -54,7 +54,7 @@ Image DecodeMainImage(ZelComplibCallbacks& holder, const Source& source, uint32_
   const auto reader = zel::image::OpenReader(source);
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
   Image image;
-  if (found == kJpeg && request.decoder == kJpegDecoderAlone) {
+  if (found == kJpeg && request.bitsPerSample == kJpegDecoderAlone) {
     zel::image::Require(ExifCheckSourceSize(reader.get(), 0));
     image = zel::image::DecodeJpegToImage(holder, source, reduction);
   } else {
@@ -69,7 +69,7 @@ Image DecodeSecondImage(ZelComplibCallbacks& holder, const Source& source, const
   const auto reader = zel::image::OpenReader(source);
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
   // The JPEG decoder alone knows nothing of thumbnails.
-  if (found == kJpeg && request.decoder == kJpegDecoderAlone) throw CZelException(kZelError_NotAnImage);
+  if (found == kJpeg && request.bitsPerSample == kJpegDecoderAlone) throw CZelException(kZelError_NotAnImage);
   Image image = zel::image::DecodeDcfImage(holder, reader.get(), 1, 0);
   kind = found;
   return image;

@@ -189,12 +189,13 @@ CZelImage::Ref DecodeEmbeddedYcc(ZelComplibCallbacks& holder, const Source& sour
   Require(JpegGetComponentCount(decoder.get(), components));
   Require(JpegGetPrecision(decoder.get(), bits));
   Require(JpegGetImageSize(decoder.get(), frame));
+  const bool sizeGiven = request.wholeFrame && request.outputWidth != 0 && request.outputHeight != 0;
+  const JpegSize size = sizeGiven ? JpegSize{request.outputWidth, request.outputHeight} : frame;
   // A sample takes at least a bit; half of that is asked for before anything is allocated.
-  const uint64_t least = uint64_t{frame.width} * frame.height / 16;
-  const bool possible = request.frameLength == 0 || least <= request.frameLength;
-  if (components != 3 || bits <= 8 || frame.height == 0 || !possible) throw CZelException(kZelError_NotAnImage);
+  const auto isPossible = [&](JpegSize s) { return uint64_t{s.width} * s.height / 16 <= JpegGetSourceBytes(*decoder); };
+  if (components != 3 || bits <= 8 || frame.height == 0 || !isPossible(frame) || !isPossible(size))
+    throw CZelException(kZelError_NotAnImage);
   const JpegSlices slices{request.fullSlices, request.sliceWidth, request.lastSliceWidth};
-  const bool sizeGiven = request.outputWidth != 0 && request.outputHeight != 0;
   if (!request.wholeFrame) {
     auto image = NewImage(frame, bits);
     std::memset(image->planes[0], 0, image->planeSize);  // slices may leave places that nothing fills
@@ -206,7 +207,6 @@ CZelImage::Ref DecodeEmbeddedYcc(ZelComplibCallbacks& holder, const Source& sour
     }
     return Planar(std::move(image));
   }
-  const JpegSize size = sizeGiven ? JpegSize{request.outputWidth, request.outputHeight} : frame;
   const auto placed = NewImage(size, bits);
   auto image = NewImage(size, bits);
   std::memset(placed->planes[0], 0, placed->planeSize);

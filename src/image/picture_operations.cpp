@@ -42,21 +42,23 @@ ZelError ReadRows(CZelStream& stream, uint32_t rowLength, CZelImage& image) {
   const ZelError error = Guarded([&]() -> ZelError {
     OpenScope open(stream);
     Check(stream.Seek(0, CZelStream::Origin::Begin));
+    // Rows in streams may be longer than the picture's: what does not fit is padding, and the last row may lack it.
+    const uint32_t pixels = image.width * image.GetBytesPerPixel(), used = std::min(rowLength, pixels);
     if (rowLength == image.rowBytes) {
-      const ZelError result = stream.ReadData(image.planeSize, image.planes[0], &filled);
-      return result == kZelError_None && filled != image.planeSize ? kZelError_ShortRead : result;
+      Check(stream.ReadData(image.planeSize, image.planes[0], &filled));
+      return filled + (rowLength - used) < image.planeSize ? kZelError_ShortRead : kZelError_None;
     }
-    // Rows in streams may be longer than the picture's: what does not fit is padding.
-    const uint32_t used = std::min(rowLength, image.rowBytes);
     const auto row = MakePlaneBuffer<uint8_t>(rowLength);
     for (; filled < image.planeSize; filled += image.rowBytes) {
-      Check(ReadExactly(stream, rowLength, row.get()));
+      uint64_t read = 0;
+      Check(stream.ReadData(rowLength, row.get(), &read));
+      if (read < used) return kZelError_ShortRead;
       std::memcpy(image.planes[0] + filled, row.get(), used);
       std::memset(image.planes[0] + filled + used, 0, image.rowBytes - used);
     }
     return kZelError_None;
   });
-  if (error != kZelError_None) std::memset(image.planes[0] + filled, 0, image.planeSize - filled);
+  if (filled < image.planeSize) std::memset(image.planes[0] + filled, 0, image.planeSize - filled);
   return error;
 }
 
@@ -127,24 +129,26 @@ CZelImage::Ref PartialImageWithResize(const CZelImage& image, tagZelRect rect, t
   return resized;
 }
 
-ZelError MergeImage(const CZelImage& source, const tagZelRect& rect, CZelImage& destination, tagZelPoint point) {
+ZelError MergeImage(const CZelImage& given, const tagZelRect& rect, CZelImage& destination, tagZelPoint point) {
   auto isColour = [](uint32_t model) { return model == kZelColorModel_RGB || model == kZelColorModel_BGR; };
-  const bool exchanged = source.colorModel != destination.colorModel;
-  if (exchanged && !(isColour(source.colorModel) && isColour(destination.colorModel))) return kZelError_NullPointer;
+  const bool exchanged = given.colorModel != destination.colorModel;
+  if (exchanged && !(isColour(given.colorModel) && isColour(destination.colorModel))) return kZelError_NullPointer;
   const bool oneChannel =
       destination.colorModel == kZelColorModel_Mosaic || destination.colorModel == kZelColorModel_Mono;
-  if (oneChannel && (source.bitsPerSample != destination.bitsPerSample ||
+  if (oneChannel && (given.bitsPerSample != destination.bitsPerSample ||
                      (destination.colorModel == kZelColorModel_Mosaic && destination.bitsPerSample != 16)))
     return kZelError_NotSupported;
 
-  if (source.bitsPerSample != destination.bitsPerSample || source.pixelOrder != destination.pixelOrder ||
-      &source == &destination) {
-    return Guarded([&] {
-      const auto copy = CopyImage(source, destination.bitsPerSample);
-      if (copy->planes[0]) Check(copy->ConvertPixelOrder(destination.pixelOrder, 0));
-      return MergeImage(*copy, rect, destination, point);
+  CZelImage::Ref copy;
+  if (given.bitsPerSample != destination.bitsPerSample || given.pixelOrder != destination.pixelOrder ||
+      &given == &destination) {
+    const ZelError error = Guarded([&] {
+      copy = CopyImage(given, destination.bitsPerSample);
+      return copy->planes[0] ? copy->ConvertPixelOrder(destination.pixelOrder, 0) : kZelError_None;
     });
+    if (error != kZelError_None) return error;
   }
+  const CZelImage& source = copy ? *copy : given;
 
   // In 64 bits, with widths and heights as unsigned numbers.
   auto cut = [](uint32_t size, int64_t from, int64_t fromSize, int64_t to, int64_t toSize) {

@@ -47,10 +47,10 @@ bool IsSoundLayout(const CZelImage& image) {
   return (image.bitsPerSample == 8 || image.bitsPerSample == 16) &&
          (planar || image.pixelOrder == kZelPixelOrder_Interleaved) &&
          (image.channels == 1 || image.channels == 3 || image.channels == 4) &&
-         image.channels >= ZelCountChannels(image.colorModel) && image.planeCount == (planar ? image.channels : 1) &&
+         image.channels == ZelCountChannels(image.colorModel) && image.planeCount == (planar ? image.channels : 1) &&
          image.allocatedWidth >= image.width && image.allocatedHeight >= image.height &&
          image.rowBytes >= uint64_t{image.width} * image.GetBytesPerPixel() &&
-         image.allocatedPlaneSize >= uint64_t{image.height} * image.rowBytes;
+         image.allocatedPlaneSize >= uint64_t{image.allocatedHeight} * image.rowBytes;
 }
 
 // Rows of pictures that were not cleared end in whatever the memory held before; no file shall keep that.
@@ -115,6 +115,10 @@ ZelError CZelImage::Read(CZelStream& stream) {
       at += sizeof value;
     });
     if (planeCount > planes.size() || !IsSoundLayout(*this)) return kZelError_InvalidObject;
+    if (planeCount == 0) {  // nothing else that the header says of the layout was checked
+      DropPlanes();
+      return kZelError_None;
+    }
     SetValidRect(validRect.x, validRect.y, validRect.width, validRect.height);
 
     uint64_t position = 0, length = 0;
@@ -125,7 +129,7 @@ ZelError CZelImage::Read(CZelStream& stream) {
     if ((isPacked ? packedSize : uint64_t{planeCount} * allocatedPlaneSize) > rest) return kZelError_ShortRead;
 
     allocatedRowBytes = std::max(allocatedRowBytes, rowBytes);
-    AllocatePlanes(false);
+    AllocatePlanes(isPacked);  // unpacking fills the samples only
     if (isPacked) {
       const auto block = zel::MakePlaneBuffer<uint8_t>(packedSize);
       zel::Check(zel::ReadExactly(stream, packedSize, block.get()));

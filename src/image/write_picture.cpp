@@ -101,7 +101,8 @@ void ZelComplibInitEncodeCallback(ZelComplibEncodeCallbacks& holder, ZelComplibP
 ZelError ZelComplibEncodeImage(const ZelComplibEncodeCallbacks&, const CZelImage* image, const CZelImage*,
                                uint32_t colorSpace, uint32_t outputFormat, uint32_t qualityLevel,
                                const std::u16string& path) {
-  if (!image || path.empty()) return kZelError_NullPointer;
+  if (!image) return kZelError_NullPointer;
+  if (path.empty()) return kNotWritten;
   return zel::Guarded([&] {
     zel::platform::ReplacementFile file;
     if (file.Begin(path) != zel::platform::kSystemError_None) return kNotWritten;

@@ -57,7 +57,9 @@ class CZelModelCom {
   std::vector<std::pair<uint32_t, uint32_t>> models_;
 };
 
-std::vector<std::unique_ptr<CZelModelCom>> plugins;  // changes at start and end only
+// Changes at start and end only. Never destroyed: when a host exits without stopping the library, the plug-ins' own
+// objects are gone before ours, and nobody may call them any more.
+auto& plugins = *new std::vector<std::unique_ptr<CZelModelCom>>;
 
 ZelRef<CZelModelObject> CreateFromPlugins(uint32_t kind, uint32_t model, CZelObject*) {
   ZelRef<CZelModelObject> object;

@@ -21,13 +21,11 @@ std::string ResolvedPath(const char* path) {
 }
 
 std::u16string FindOwnFolder() {
-  std::string path;
   Dl_info info{};
-  if (::dladdr(reinterpret_cast<const void*>(&OwnFolder), &info) != 0 && info.dli_fname) {
-    // A program linked with the engine has its own command line here, which need not lead to a file.
-    if (std::string_view(info.dli_fname).find(".so") != std::string_view::npos) path = ResolvedPath(info.dli_fname);
-  }
-  if (path.empty()) path = ResolvedPath("/proc/self/exe");
+  // A program linked with the engine has its own command line here, which need not lead to a file.
+  const bool isLibrary = ::dladdr(reinterpret_cast<const void*>(&OwnFolder), &info) != 0 && info.dli_fname &&
+                         std::string_view(info.dli_fname).find(".so") != std::string_view::npos;
+  const std::string path = ResolvedPath(isLibrary ? info.dli_fname : "/proc/self/exe");
   return WideFromBytes(path.substr(0, path.rfind('/') + 1));
 }
 

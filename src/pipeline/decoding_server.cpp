@@ -13,7 +13,7 @@ constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
 
 codec::DecodeRequest RequestOf(CZelPropertyServer& run) {
   codec::DecodeRequest request;
-  request.decoder = run.GetOr(prop::DecodeOption, 0);
+  request.bitsPerSample = run.GetOr(prop::BitsPerSample, 8);
   request.sampleFormat = run.GetOr(prop::SampleFormat, 1);
   request.photometric = run.GetOr(prop::PhotometricInterpretation, 2);
   return request;
@@ -61,6 +61,7 @@ ZelError CZelImageDecodingServer::DecodeSourceImage(Image& output) {
 ZelError CZelImageDecodingServer::DecodeJpegOrTiff(Image& output) {
   const codec::DecodeRequest request = RequestOf(*server_);
   CodecReports reports(*server_);
+  reports.holder.postFilter = server_->GetOr(prop::DecodeOption, 0);
   uint32_t kind = 0, reduction = 0;
   const auto decodeMain = [&] {
     return ZelComplibDecodeStream(reports.holder, server_->stream(), reduction, request, output, kind);

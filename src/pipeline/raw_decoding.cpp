@@ -13,11 +13,13 @@
 #include "pipeline/decoding_server.h"
 #include "proc/detail/wavelet_noise.h"
 #include "proc/raw/decode/lossless_decode.h"
+#include "proc/raw/decode/lossless_mosaic.h"
 #include "proc/raw/decode/mosaic_finish.h"
 #include "proc/raw/decode/stored_colours.h"
 #include "proc/raw/decode/tiff_raw_decode.h"
 #include "proc/raw/demosaic/demosaic_fast.h"
 #include "proc/raw/demosaic/demosaic_half.h"
+#include "property/preset_records.h"
 #include "step/step_chain.h"
 
 using namespace zel;
@@ -120,6 +122,11 @@ ZelError CZelImageDecodingServer::DecodeSmallRaw(Image& output) {
   codec::DecodeRequest request{.sampleFormat = 1, .photometric = 2, .mode = 4};
   request.frameOffset = area.offset;
   request.frameLength = area.size;
+  if (MosaicSlices slices{}; ReadRecord(*server_, kZelPropertyRawSlices, &slices)) {
+    request.fullSlices = slices.count;
+    request.sliceWidth = slices.width;
+    request.lastSliceWidth = slices.lastWidth;
+  }
   request.outputWidth = area.width;
   request.outputHeight = area.height;
   request.wholeFrame = ZelIsModelNotOlder(ModelOf(*server_), GetModelIdFromIndex(51));

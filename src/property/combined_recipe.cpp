@@ -83,6 +83,11 @@ const void* CZelCombinedRecipe::GetValuePointer(ZelPropertyID id) {
   return route.layer ? route.layer->GetValuePointer(route.id) : nullptr;
 }
 
+zel::ZelRef<CZelObject> CZelCombinedRecipe::LendObject(ZelPropertyID id) {
+  const Route route = RouteOf(id);
+  return route.layer ? route.layer->LendObject(route.id) : nullptr;
+}
+
 ZelError CZelCombinedRecipe::GetState2(ZelPropertyID id, uint32_t* word) {
   return AskLayer(id, 0, [&](auto& layer, auto plain) { return layer.GetState2(plain, word); });
 }

@@ -39,6 +39,8 @@ class CZelCombinedRecipe : public ICZelPropertyContainer {
   ZelError GetState3(ZelPropertyID id, uint32_t* word) override;
   ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id) override;
 
+  zel::ZelRef<CZelObject> LendObject(ZelPropertyID id);
+
   const ZelLayers& layers() const { return layers_; }
 
  private:

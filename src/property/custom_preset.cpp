@@ -24,7 +24,6 @@ zel::ZelRef<CZelObject> CZelCustomLKData::Clone() const {
   copy->name = name;
   copy->toneBlock = toneBlock;
   for (int i : {0, 1}) copy->tables[i] = tables[i];
-  copy->read_ = read_;
   copy->readResult_ = readResult_;
   copy->parsed_ = parsed_;
   return copy;
@@ -36,21 +35,16 @@ ZelError CZelCustomLKData::SetSource(CZelStream& stream) {
   if (failed != kZelError_None) return failed;
   file = std::move(bytes);
   version = 0;
-  read_ = false;
-  parsed_ = nullptr;
+  readResult_ = zel::Guarded([&] { return ParseFile(); });
   return kZelError_None;
 }
 
-ZelError CZelCustomLKData::ReadCustomPresetFile() {
-  if (version == 1) return kZelError_None;  // there is no file behind it
-  if (!read_) {
-    read_ = true;
-    readResult_ = zel::Guarded([&] { return ParseFile(); });
-  }
-  return readResult_;
+ZelError CZelCustomLKData::ReadCustomPresetFile() const {
+  return version == 1 ? kZelError_None : readResult_;  // there is no file behind the oldest form
 }
 
 ZelError CZelCustomLKData::ParseFile() {
+  parsed_ = nullptr;
   if (!file) return kZelError_DataMissing;
   parsed_ = zel::PresetFile::Parse(file);
   const auto copy = [&](uint32_t tag) -> Bytes {
@@ -68,7 +62,7 @@ ZelError CZelCustomLKData::ParseFile() {
   return family >= 3 && family <= 4 && (*word & 0xFFF) != 0 ? kZelError_BadSignature : kZelError_None;
 }
 
-ZelError CZelCustomLKData::GetName(CZelString* text) {
+ZelError CZelCustomLKData::GetName(CZelString* text) const {
   if (!text) return kZelError_NullPointer;
   const ZelError failed = ReadCustomPresetFile();
   if (failed != kZelError_None) return failed;
@@ -118,6 +112,8 @@ ZelError CZelCustomLKData::Read(CZelStream& stream) {
       Bytes* const targets[] = {nullptr, &file, nullptr, &toneBlock, &name, &tables[0], &tables[1]};
       *targets[id] = std::make_shared<const std::vector<uint8_t>>(in.GetBlock(length));
     }
-    return version >= 1 && version <= 4 ? kZelError_None : kZelError_NotInitialized;
+    if (version < 1 || version > 4) return kZelError_NotInitialized;
+    if (version > 1) readResult_ = zel::Guarded([&] { return ParseFile(); });
+    return kZelError_None;
   });
 }

@@ -1,5 +1,5 @@
-// A colour and tone preset that the user brought along as a file. Recipes carry the whole file with them; whoever
-// develops with it has it parsed first.
+// A colour and tone preset that the user brought along as a file. Recipes carry the whole file with them; it is parsed
+// when it is taken over or read, and never changes afterwards, so that recipes and threads can share it.
 #pragma once
 
 #include <memory>
@@ -15,13 +15,13 @@ class CZelCustomLKData : public CZelObject {
 
   CZelCustomLKData() : CZelObject(kZelObjectType_CustomLKData) {}
 
-  // Takes over a preset file; 96 for a file whose extension is not that of one. It is parsed when it is first needed.
+  // Takes over a preset file; 96 for a file whose extension is not that of one.
   ZelError SetSource(CZelStream& stream);
 
-  // Parses the file once and keeps the result, also that of a failure. 6 for a version that contradicts itself.
-  ZelError ReadCustomPresetFile();
+  // What parsing the file answered: 6 for a version that contradicts itself.
+  ZelError ReadCustomPresetFile() const;
   // The name of the preset; on failure the text stays as it is.
-  ZelError GetName(CZelString* text);
+  ZelError GetName(CZelString* text) const;
   // A field of the parsed file; empty where it has none, and for presets of version 1.
   zel::ByteView GetBlock(uint32_t tag) const;
 
@@ -54,7 +54,6 @@ class CZelCustomLKData : public CZelObject {
  private:
   ZelError ParseFile();
 
-  bool read_ = false;
-  ZelError readResult_ = kZelError_None;
+  ZelError readResult_ = kZelError_DataMissing;
   std::shared_ptr<const zel::PresetFile> parsed_;  // never changed either
 };

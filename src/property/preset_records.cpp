@@ -1,6 +1,7 @@
 #include "property/preset_records.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/numbers.h"
 #include "property/process_wide.h"
@@ -42,6 +43,12 @@ ZelError ReadField(const ZelPresetBlock& block, const BlockField& field, void* d
 }
 
 }  // namespace
+
+bool ZelIsSameLevels(const ZelPresetLevels& a, const ZelPresetLevels& b, bool withMiddle) {
+  const auto same = [](double p, double q) { return std::round(p) == std::round(q); };
+  return same(a.level1, b.level1) && same(a.white, b.white) && (!withMiddle || same(a.middle, b.middle)) &&
+         same(a.level4, b.level4) && same(a.level5, b.level5);
+}
 
 bool ZelIsPresetParameterId(ZelPropertyID id) { return id == kZelPropertyLevelRecord || FindField(id); }
 

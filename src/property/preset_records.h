@@ -44,6 +44,9 @@ static_assert(sizeof(ZelLevelRecord) == 312 && offsetof(ZelLevelRecord, points) 
 
 inline constexpr ZelPresetLevels kZelDefaultPresetLevels{14.0, 0.0, 16383.0, 1200.0, 0.0, 16383.0};
 
+// Levels count as whole numbers, and their bit depth not at all.
+bool ZelIsSameLevels(const ZelPresetLevels& a, const ZelPresetLevels& b, bool withMiddle = true);
+
 // The Looksets that have a preset block, in the order in which all of them are gone through; 0xFFFFFFFF stands for the
 // current one.
 inline constexpr uint32_t kZelPresetOrder[] = {240, 135, 129, 130, 131, 136, 132, 133,       134,

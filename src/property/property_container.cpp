@@ -186,6 +186,11 @@ void* CZelPropertyContainer::EditValue(ZelPropertyID id) {
   return property ? property->value.Edit() : nullptr;
 }
 
+zel::ZelRef<CZelObject> CZelPropertyContainer::LendObject(ZelPropertyID id) {
+  CZelProperty* property = FindForWriting(id);
+  return property ? property->value.Lend() : nullptr;
+}
+
 ZelError CZelPropertyContainer::GetState2(ZelPropertyID id, uint32_t* word) {
   const CZelProperty* property = FindProperty(id);
   if (!property) return kZelError_NotSupported;

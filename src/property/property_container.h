@@ -125,6 +125,8 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   // The value for changing in place: its bytes, or the object of an object value. Neither state words nor the modified
   // flag change. Null where there is no value.
   void* EditValue(ZelPropertyID id);
+  // The object of an object value, for a host that may change it; null where there is none.
+  zel::ZelRef<CZelObject> LendObject(ZelPropertyID id);
   // As GetValuePointer, but null for a property that was set back.
   const void* GetUnrevertedValuePointer(ZelPropertyID id);
 

@@ -139,9 +139,12 @@ ZelError CZelRecipe::Read(CZelStream& stream) {
       }
       // The table of properties says what is an object, never the file.
       const bool isObject = ZelGetPropertyValueType(e.id) == CZelAnyValue::kObject;
-      if (!Exists(e.id) || (e.type == CZelAnyValue::kObject && !isObject)) continue;
+      const bool skipped = !Exists(e.id) || (e.type == CZelAnyValue::kObject && !isObject);
+      // The stream ends up behind the last value, also when that is one of a newer version.
+      const uint64_t place = start + e.offset + (skipped ? e.size : 0);
+      zel::Check(stream.Seek(static_cast<int64_t>(place), CZelStream::Origin::Begin));
+      if (skipped) continue;
       value.resize(e.size);
-      zel::Check(stream.Seek(static_cast<int64_t>(start + e.offset), CZelStream::Origin::Begin));
       zel::Check(zel::ReadExactly(stream, e.size, value.data()));
       if (!isObject) {
         (void)SetPropertyValue(e.id, state, e.size, value.data());

@@ -54,6 +54,12 @@ bool IsOnlyReference(CZelObject& object) {
   return count == 2;
 }
 
+zel::ZelRef<CZelObject> CloneOf(const CZelObject& object) {
+  auto clone = object.Clone();
+  if (!clone) throw CZelException(kZelError_OutOfMemory);
+  return clone;
+}
+
 }  // namespace
 
 CZelAnyValue CZelAnyValue::OfObject(zel::ZelRef<CZelObject> object) {
@@ -69,17 +75,27 @@ const void* CZelAnyValue::data() const {
   return block_ ? block_.get() : number_;
 }
 
+CZelAnyValue::CZelAnyValue(const CZelAnyValue& other)
+    : type_(other.type_),
+      size_(other.size_),
+      blockWords_(other.blockWords_),
+      number_{other.number_[0], other.number_[1]},
+      block_(other.block_),
+      object_(other.lent_ && other.object_ ? CloneOf(*other.object_) : other.object_) {}
+
+zel::ZelRef<CZelObject> CZelAnyValue::Lend() {
+  Edit();
+  lent_ = true;
+  return object_;
+}
+
 void* CZelAnyValue::Edit() {
   if (block_.use_count() > 1) {
     auto own = std::make_shared<uint64_t[]>(blockWords_);
     std::copy_n(block_.get(), blockWords_, own.get());
     block_ = std::move(own);
   }
-  if (object_ && !IsOnlyReference(*object_)) {
-    zel::ZelRef<CZelObject> own = object_->Clone();
-    if (!own) throw CZelException(kZelError_OutOfMemory);
-    object_ = std::move(own);
-  }
+  if (object_ && !lent_ && !IsOnlyReference(*object_)) object_ = CloneOf(*object_);
   return const_cast<void*>(data());
 }
 

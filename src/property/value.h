@@ -16,6 +16,10 @@ class CZelAnyValue {
 
   // No value.
   CZelAnyValue() = default;
+  CZelAnyValue(const CZelAnyValue& other);
+  CZelAnyValue(CZelAnyValue&&) = default;
+  CZelAnyValue& operator=(const CZelAnyValue& other) { return *this = CZelAnyValue(other); }
+  CZelAnyValue& operator=(CZelAnyValue&&) = default;
   // Takes the object over; callers that keep it hand in a clone.
   static CZelAnyValue OfObject(zel::ZelRef<CZelObject> object);
 
@@ -30,6 +34,8 @@ class CZelAnyValue {
   // The same for changing it in place: what is shared with another copy is copied first. Blocks are at least as long as
   // the record that belongs to their id, filled up with zeros. Null where there is nothing; throws without memory.
   void* Edit();
+  // The object for a host, who may change it at any time: from now on no copy of this value shares it.
+  zel::ZelRef<CZelObject> Lend();
 
  private:
   friend ZelError CreatePropertyValue(ZelPropertyID, uint64_t, const void*, CZelAnyValue&);
@@ -40,6 +46,7 @@ class CZelAnyValue {
   uint64_t number_[2] = {};            // numbers and small records
   std::shared_ptr<uint64_t[]> block_;  // everything longer
   zel::ZelRef<CZelObject> object_;
+  bool lent_ = false;
 };
 
 // Makes the value of property `id` from these bytes; its type is always the one of the property table. For an id that

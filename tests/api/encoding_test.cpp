@@ -51,6 +51,7 @@ TEST_F(Encoding, WritesExactlyTheNamedFile) {
   for (const auto& entry : fs::recursive_directory_iterator(folder)) files += entry.is_regular_file();
   EXPECT_EQ(files, 2u);
   EXPECT_EQ(ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_JPEG, 5, nullptr), kZelError_NullPointer);
+  EXPECT_EQ(ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_JPEG, 5, u""), kZelError_NotInitialized);
   EXPECT_EQ(ZelEncodeImageEx(nullptr, nullptr, nullptr, kZelEncodeFormat_JPEG, 5, 0, 0, nullptr, u"x"),
             kZelError_NotInitialized);
 }

@@ -164,3 +164,22 @@ TEST_F(PhotoKinds, ADamagedPreviewHarmsNothingElse) {
   photo.Open("photo.or2");
   EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1.5);
 }
+
+using Decoding = Started;
+TEST_F(Decoding, TheFilterAgainstBlocksChangesCoarseFilesOnly) {
+  for (const auto& [options, changes] : {std::pair{CompressOptions{.quality = 30}, true},
+                                         {{.quality = 98}, false},
+                                         {{.quality = 30, .scans = Scans::Progressive}, false}}) {
+    const Bytes file = CompressJpeg(PhotoPixels(160, 120), 160, 120, options);
+    const OpenedPhoto photo(file);
+    const auto plain = photo.Develop();
+    ASSERT_EQ(Set(photo.server, kZelPropertyDecodeOption, 16u), kZelError_None);
+    const auto filtered = photo.Develop();
+    ASSERT_TRUE(plain && filtered);
+    bool differs = false;
+    for (size_t y = 0; y < 120; ++y)
+      differs |=
+          std::memcmp(plain->planes[1] + y * plain->rowBytes, filtered->planes[1] + y * filtered->rowBytes, 160) != 0;
+    EXPECT_EQ(differs, changes) << options.quality;
+  }
+}

@@ -311,30 +311,51 @@ TEST_F(RawFiles, HaveThumbnailsThatFollowTheSettings) {
 
 // Cameras can store RAW data at a reduced size, as luminance and colour differences.
 TEST_F(RawFiles, OfReducedSizeDevelop) {
-  constexpr uint32_t kSmallWidth = 320, kSmallHeight = 240, kNeutral = 16384;
+  constexpr uint32_t kSmallWidth = 320, kSmallHeight = 240;
+  constexpr int kNeutral = 16384;
   const auto level = [](uint32_t x) { return 1500 + static_cast<int>(x / 40) * 1500; };
-  FrameWriter frame(15, kSmallWidth, kSmallHeight, {0x21, 0x11, 0x11}, 1, 0);
-  for (uint32_t y = 0; y < kSmallHeight; ++y)
-    for (uint32_t x = 0; x < kSmallWidth; ++x) {
-      frame.Difference(x > 0 ? level(x) - level(x - 1) : y > 0 ? 0 : level(0) - static_cast<int>(kNeutral));
-      if (x % 2 == 1) frame.Difference(0), frame.Difference(0);
+  const struct {
+    uint32_t camera, slices;
+  } cases[] = {{GetModelIndex(Sensor::kModelID), 1}, {GetModelIndex(Sensor::kModelID), 2}, {43, 2}};
+  for (const auto& [camera, slices] : cases) {
+    SCOPED_TRACE(testing::Message() << "camera " << camera << ", " << slices << " slices");
+    // The stream holds slice after slice, each from top to bottom.
+    const uint32_t sliceWidth = kSmallWidth / slices;
+    const auto streamed = [&](uint32_t i) {
+      return level(i / (sliceWidth * kSmallHeight) * sliceWidth + i % sliceWidth);
+    };
+    FrameWriter frame(15, kSmallWidth, kSmallHeight, {0x21, 0x11, 0x11}, 1, 0);
+    for (uint32_t i = 0; i < kSmallWidth * kSmallHeight; ++i) {
+      frame.Difference(streamed(i) - (i == 0 ? kNeutral : streamed(i % kSmallWidth ? i - 1 : i - kSmallWidth)));
+      if (i % 2 == 1) frame.Difference(0), frame.Difference(0);
     }
-  ShotOptions shot = ShotOf(kSmallWidth, kSmallHeight, {.red = 1024, .blue = 1024});
-  shot.frame = frame.Finish();
-  std::vector<uint32_t> settings(60);
-  settings[0] = 120, settings[46] = 1;
-  shot.moreMakerNote.Short(0x0001, settings);
-  const auto file = Or2Photo(shot).bytes;
-  const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
-  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyIsSmallRaw), 1u);
-  const auto image = photo.Develop();
-  ASSERT_TRUE(image);
-  ASSERT_EQ(image->ValidWidth(), kSmallWidth);
-  for (uint32_t c = 0; c < 3; ++c)
-    for (uint32_t x = 10; x < kSmallWidth; x += 20)
-      EXPECT_NEAR(image->Samples<uint16_t>(c)[100 + static_cast<int32_t>(image->ValidY())][x + image->ValidX()] / 256,
-                  255 * CodeOfLight(level(x) / 16383.0), 3)
-          << c << ": " << x;
+    ShotOptions shot = ShotOf(kSmallWidth, kSmallHeight, {.red = 1024, .blue = 1024});
+    shot.modelID = GetModelIdFromIndex(camera);
+    shot.frame = frame.Finish();
+    if (slices > 1) shot.rawTags.Short(50752, {slices - 1, 2 * sliceWidth, 2 * sliceWidth});
+    std::vector<uint32_t> settings(60);
+    settings[0] = 120, settings[46] = 1;
+    shot.moreMakerNote.Short(0x0001, settings);
+    PhotoFile file = Or2Photo(shot);
+    const OpenedPhoto photo({file.bytes.begin(), file.bytes.end()}, "photo.or2");
+    EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyIsSmallRaw), 1u);
+    const auto image = photo.Develop();
+    ASSERT_TRUE(image);
+    ASSERT_EQ(image->ValidWidth(), kSmallWidth);
+    for (const uint32_t c : {0u, 1u, 2u}) {
+      if (camera == 43 && c != 1) continue;  // its colour data are laid out otherwise
+      for (uint32_t x = 10; x < kSmallWidth; x += 20)
+        EXPECT_NEAR(image->Samples<uint16_t>(c)[50 + static_cast<int32_t>(image->ValidY())][x + image->ValidX()] / 256,
+                    255 * CodeOfLight(level(x) / 16383.0), 3)
+            << c << ": " << x;
+    }
+
+    // Such data that are no JPEG stream are found out when the file is read.
+    file.bytes[file.at("main").offset] = 0;
+    const OpenedPhoto damaged({file.bytes.begin(), file.bytes.end()}, "photo.or2");
+    uint32_t small = 0;
+    EXPECT_EQ(ZelGetPropertyData(damaged.server, kZelPropertyIsSmallRaw, 0, sizeof small, &small), 14);
+  }
 }
 
 // Work in stages that other pictures can be mixed into.

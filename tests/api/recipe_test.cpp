@@ -97,3 +97,44 @@ TEST_F(Recipes, WorkedOutProperties) {
   EXPECT_EQ(Set(recipe, kZelPropertyUserLooksetBaseID, 130u), kZelError_None);
   EXPECT_EQ(Get<uint32_t>(recipe, kZelPropertyResolvedLooksetID), 130u);
 }
+
+TEST_F(Recipes, AreComparedWithAndWithoutAList) {
+  Handle a, b;
+  ASSERT_EQ(ZelCreateRecipe(&a), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&b), kZelError_None);
+  uint32_t same = 7;
+  EXPECT_EQ(ZelIsSameRecipeWithComparisonArray(a, b, nullptr, &same), kZelError_NullPointer);
+  EXPECT_EQ(ZelIsSameRecipeWithNonComparisonArray(a, b, nullptr, &same), kZelError_None);
+  EXPECT_EQ(same, 1u);
+
+  // Levels count as whole numbers, curves by their bytes.
+  using Levels = std::array<double, 39>;
+  ASSERT_EQ(Set(a, kZelPropertyLevelRecord, Levels{14, 1.4, 16383}), kZelError_None);
+  ASSERT_EQ(Set(b, kZelPropertyLevelRecord, Levels{12, 0.6, 16383}), kZelError_None);
+  EXPECT_TRUE(Differences(a, b).empty());
+  ASSERT_EQ(Set(b, kZelPropertyLevelRecord, Levels{14, 1.6, 16383}), kZelError_None);
+  ASSERT_EQ(Set(a, kZelPropertyToneCurveSet, std::array<uint8_t, 616>{0, 1}), kZelError_None);
+  EXPECT_EQ(Differences(a, b), (std::vector<uint32_t>{kZelPropertyLevelRecord, kZelPropertyToneCurveSet}));
+  EXPECT_EQ(ZelIsSameRecipeWithNonComparisonArray(a, b, nullptr, &same), kZelError_None);
+  EXPECT_EQ(same, 0u);
+}
+
+TEST_F(Recipes, FollowEachOtherInAStreamAlsoBehindAnUnknownSetting) {
+  Handle recipe, back, stream;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&back), kZelError_None);
+  ASSERT_EQ(ZelCreateMemoryStream(0, &stream), kZelError_None);
+  for (const double exposure : {1.0, 2.0}) {
+    ASSERT_EQ(Set(recipe, kZelPropertyExposureCompensation, exposure), kZelError_None);
+    ASSERT_EQ(ZelSerialize(recipe, stream), kZelError_None);
+  }
+  const uint32_t ofNewerVersion = 0x2FFFF;
+  uint32_t done = 0;
+  ASSERT_EQ(ZelSeek(stream, 36, kZelSeekOrigin_Begin), kZelError_None);  // the id of the first one's only entry
+  ASSERT_EQ(ZelWrite(stream, 4, &ofNewerVersion, &done), kZelError_None);
+  ASSERT_EQ(ZelSeek(stream, 0, kZelSeekOrigin_Begin), kZelError_None);
+  ASSERT_EQ(ZelDeserialize(stream, back), kZelError_None);
+  EXPECT_FALSE(As<CZelRecipe>(ObjectOf(back))->HasValue(kZelPropertyExposureCompensation));
+  ASSERT_EQ(ZelDeserialize(stream, back), kZelError_None);
+  EXPECT_EQ(Get<double>(back, kZelPropertyExposureCompensation), 2);
+}

@@ -268,6 +268,43 @@ Bytes Changed(Bytes file, uint8_t marker, size_t offset, std::initializer_list<u
   return file;
 }
 
+TEST(JpegDecoder, ATableThatChangesBetweenScansCountsForTheScansBehindIt) {
+  const Bytes file =
+      CompressJpeg(test::SamplePicture(1800, 1200).Interleaved8(), 1800, 1200, {.scans = Scans::PerComponent});
+  // All components use slot 0, which gets the steps of the colours before their first scan.
+  constexpr uint8_t kSof0 = 0xC0;
+  Bytes changed = Changed(Changed(file, kSof0, 11, {0}), kSof0, 14, {0});
+  const Bytes colourTable{0xFF, 0xDB, 0, 67, 1}, scan{0xFF, 0xDA, 0, 8, 1, 2};
+  const auto found = std::search(file.begin(), file.end(), colourTable.begin(), colourTable.end());
+  Bytes table(found, found + 69);
+  table[4] = 0;
+  changed.insert(std::search(changed.begin(), changed.end(), scan.begin(), scan.end()), table.begin(), table.end());
+  const Picture expected = Decode(file);
+  for (const int workers : {1, 8})
+    EXPECT_TRUE(Decode(changed, {.workers = workers}).pixels == expected.pixels) << workers;
+}
+
+TEST(JpegDecoder, ExtendedSequentialFilesDecodeLikeBaselineOnes) {
+  Bytes file = CompressJpeg(test::SamplePicture(61, 45).Interleaved8(), 61, 45);
+  const Picture expected = Decode(file);
+  const Bytes frame{0xFF, 0xC0};
+  *(std::search(file.begin(), file.end(), frame.begin(), frame.end()) + 1) = 0xC1;
+  EXPECT_EQ(Decode(file).pixels, expected.pixels);
+}
+
+TEST(JpegDecoder, TheHostIsHeardBetweenScans) {
+  // Cut short: only a decoder that reads on finds the fault.
+  Bytes file = CompressJpeg(test::SamplePicture(61, 45).Interleaved8(), 61, 45, {.scans = Scans::Progressive});
+  file.resize(file.size() * 3 / 4);
+  JpegDecoder decoder;
+  ASSERT_EQ(JpegDecoderCreateFromMemory(file.data(), std::ssize(file), kJpegSkipEndSearch, decoder), kCodecOk);
+  Bytes planes(3 * 64 * 45);
+  int asked = 0;
+  const JpegPlanes picture{{&planes[0], &planes[64 * 45], &planes[2 * 64 * 45]}, 61, 45, 64};
+  EXPECT_EQ(JpegDecodePlanes(decoder.get(), picture, 3, [&](uint32_t) { return ++asked < 2; }), kCodecNothing);
+  EXPECT_EQ(asked, 2);
+}
+
 TEST(JpegDecoder, CraftedHeadersAreRefused) {
   constexpr uint8_t kDht = 0xC4, kSof0 = 0xC0, kSof2 = 0xC2, kSos = 0xDA;
   const Bytes pixels = test::SamplePicture(61, 45).Interleaved8();

@@ -150,6 +150,28 @@ TEST(TiffReader, JpegStripsShareTheirTables) {
   }
 }
 
+// Rows that nobody writes would go out with what the memory held before.
+TEST(TiffReader, RefusesStripsThatCannotFillTheirRows) {
+  const std::vector<uint16_t> samples(kWidth * kHeight * 3, 30000);
+  const auto replaced = [](Bytes file, const Bytes& old, const Bytes& fresh) {
+    const auto at = std::search(file.begin(), file.end(), old.begin(), old.end());
+    EXPECT_NE(at, file.end());
+    if (at != file.end()) std::copy(fresh.begin(), fresh.end(), at);
+    return file;
+  };
+  const Bytes jpeg = WriteTiff({"jpeg", 8, COMPRESSION_JPEG, 1, 32}, samples);
+  const std::tuple<const char*, Bytes, uint32_t, CodecStatus> cases[] = {
+      {"short frame", replaced(jpeg, {0xC0, 0, 17, 8, 0, 32}, {0xC0, 0, 17, 8, 0, 8}), 8, kCodecCorrupt},
+      {"16 bits in the tag", replaced(jpeg, {8, 0, 8, 0, 8, 0}, {16, 0, 16, 0, 16, 0}), 16, kCodecNotSupported},
+      {"12 bits without gaps", WriteTiff({"packed", 12, COMPRESSION_NONE, 1, 1}, samples), 12, kCodecNotSupported}};
+  for (const auto& [what, file, bits, status] : cases) {
+    ExifReader reader;
+    ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk) << what;
+    Buffer buffer(kWidth, kHeight, bits);
+    EXPECT_EQ(ReadAll(reader.get(), buffer, kHeight, 0), status) << what;
+  }
+}
+
 TEST(TiffReader, RefusesSeparatePlanes) {
   const test::SamplePicture picture(kWidth, kHeight);
   for (const uint16_t compression : {COMPRESSION_NONE, COMPRESSION_LZW}) {

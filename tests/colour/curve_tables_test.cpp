@@ -84,6 +84,11 @@ TEST(CurveTables, PointTablesFollowTheUsersCurve) {
   ZelCurveBlock line;
   ASSERT_TRUE(BuildToneCurveRecord(1, &curve, &line));
   EXPECT_NEAR(Build(kZelCurveKind_PointsWide, line, 65536)[16448], 8224, 70);  // half way to the middle point
+
+  line.points.count = 4;  // with a step in it
+  std::ranges::copy(std::array<uint16_t, 4>{0, 1000, 1000, 65535}, line.points.x);
+  std::ranges::copy(std::array<uint16_t, 4>{0, 1000, 30000, 65535}, line.points.y);
+  EXPECT_EQ(Build(kZelCurveKind_PointsWide, line, 65536)[1001], 30000);
 }
 
 TEST(CurveTables, DamagedBlocksLeaveTheTableOrARisingOne) {
@@ -93,7 +98,8 @@ TEST(CurveTables, DamagedBlocksLeaveTheTableOrARisingOne) {
     return !built && std::all_of(table.begin(), table.end(), [](int32_t v) { return v == -77; });
   };
   EXPECT_TRUE(refused(kZelCurveKind_12Bit, nullptr, 4096));
-  EXPECT_TRUE(refused(0x2E0504, nullptr, 4096));
+  const ZelCurveBlock sound = Identity();
+  EXPECT_TRUE(refused(0x2E0504, &sound, 4096));
   for (uint16_t count : {0, 1, 65, 65535}) {
     ZelCurveBlock block = Identity();
     block.points.count = count;
@@ -180,13 +186,29 @@ TEST(ToneLevels, CurvesStretchToALowerWhiteLevelAndMeetTheEnd) {
 }
 
 TEST(ToneLevels, CompensatedGain) {
-  for (int32_t mode : {0, 1}) {
+  const struct {
+    int32_t level, mode, flag, gain;
+  } cases[] = {{50, 1, 0, 2133}, {150, 1, 0, 2090}, {50, 0, 0, 2038}, {150, 0, 0, 1969}, {150, 0, 1, 1988}};
+  for (const auto& c : cases) {
     uint32_t value = 500;
-    EXPECT_EQ(ComputeCompensatedGain1024(&value, 1.0, 50, mode, 0), 1024);
+    EXPECT_EQ(ComputeCompensatedGain1024(&value, 1.0, c.level, c.mode, c.flag), 1024);
     EXPECT_EQ(value, 500u);
-    EXPECT_NEAR(ComputeCompensatedGain1024(&value, 0.5, 50, mode, 0), 2048, 100);
+    EXPECT_EQ(ComputeCompensatedGain1024(&value, 0.5, c.level, c.mode, c.flag), c.gain);
     EXPECT_EQ(value, 250u);
   }
+}
+
+TEST(ToneLevels, CompressedLevelsAndClampedRamps) {
+  for (const auto& [level, expected] : {std::pair{120.0, 105.0}, {50, 60}, {-20, 15}}) {
+    double forced = 0, left = 0;
+    CompressLevelAboveBase(0, level, 20, &forced, 1);
+    CompressLevelAboveBase(0, level, 20, &left, 0);
+    EXPECT_EQ(std::pair(forced, left), std::pair(expected, level));
+  }
+  uint16_t ramp[256];
+  BuildClampedRampTable256(ramp, {.p0 = 0, .start = 10, .floor = 5, .height = 20, .slope = 16, .shift = 1});
+  for (const auto& [i, expected] : {std::pair{0, 40}, {10, 40}, {20, 80}, {50, 200}, {255, 200}})
+    EXPECT_EQ(ramp[i], expected) << i;
 }
 
 }  // namespace

@@ -201,13 +201,13 @@ TEST_F(Profiles, ProfilesAreFoundByIdAndStyle) {
 }
 
 TEST_F(Profiles, TheHostsProfilesAreKeptByPath) {
-  const TemporaryFolder folder;
-  const auto write = [&](const char* name, int32_t space) {
+  const TemporaryFolder one, other;
+  const auto write = [&](const TemporaryFolder& folder, int32_t space) {
     const auto bytes = BytesOf(Space(space));
-    folder.Write(name, {bytes.begin(), bytes.end()});
-    return folder.wide(name);
+    folder.Write("screen.icc", {bytes.begin(), bytes.end()});
+    return folder.wide("screen.icc");
   };
-  const auto a = write("a.icc", 1), b = write("b.icc", 2);
+  const auto a = write(one, 1), b = write(other, 2);
   const auto first = manager->GetDeviceProfile(a);
   ASSERT_TRUE(first);
   EXPECT_EQ(manager->GetDeviceProfile(a), first);

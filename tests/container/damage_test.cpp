@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "container/jpeg_segments.h"
+#include "container/xmp_rating.h"
 #include "tests/container/file_metadata.h"
 
 using namespace zel;

@@ -12,11 +12,13 @@ Metadata Read(const HeifOptions& options) {
   return Metadata(*file.stream());
 }
 
-std::vector<uint8_t> CameraExif(ByteOrder order = ByteOrder::Little) {
+std::vector<uint8_t> CameraExif(ByteOrder order, ByteOrder noteOrder) {
   ShotOptions shot;
   shot.iso = 1600;
-  shot.order = shot.makerNoteOrder = order;
-  return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}, {order, order, {}}).bytes;
+  shot.order = order;
+  shot.makerNoteOrder = noteOrder;
+  return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}, {order, noteOrder, {}})
+      .bytes;
 }
 
 }  // namespace
@@ -36,18 +38,19 @@ TEST(HeifMetadata, BoxesTellSizeRatingModelAndPeak) {
 }
 
 TEST(HeifMetadata, ExifBlockIsReadLikeThatOfAnyFile) {
-  for (const auto order : {ByteOrder::Little, ByteOrder::Big})
+  using enum ByteOrder;
+  for (const auto& [order, noteOrder] : {std::pair{Little, Little}, {Big, Big}, {Big, Little}, {Little, Big}})
     for (const bool ofCamera : {false, true}) {
       HeifOptions options;
       options.withThumbnail = true;
-      (ofCamera ? options.cameraExif : options.exif) = CameraExif(order);
+      (ofCamera ? options.cameraExif : options.exif) = CameraExif(order, noteOrder);
       options.modelID = 0;  // the maker note names the model
       const Metadata read = Read(options);
       ASSERT_EQ(read.status, 0);
       EXPECT_EQ(read.Number(kZelPropertyFileKind), 18u);
       EXPECT_EQ(read.Number(kZelPropertyISOSpeed), 1600u);
       EXPECT_EQ(read.Number(kZelPropertyModelID), 0x80000424u);
-      EXPECT_EQ(read.Bytes(kZelPropertyExifData), CameraExif(order));
+      EXPECT_EQ(read.Bytes(kZelPropertyExifData), CameraExif(order, noteOrder));
       EXPECT_EQ(read.Image(kZelPropertyThumbnailImageArea).width, 16u);
     }
 }
@@ -58,6 +61,7 @@ TEST(HeifMetadata, WhatIsNoPhotoOfAKnownCameraStaysUnknown) {
   otherBrand.majorBrand = "heic";
   longRating.rating = "100";
   EXPECT_EQ(Read(noModel).Number(kZelPropertyFileKind), 0u);
+  EXPECT_EQ(Read(noModel).Number(kZelPropertyRating), 4u);  // what the boxes tell counts all the same
   EXPECT_EQ(Read(otherBrand).Number(kZelPropertyFileKind), 0u);
   const Metadata read = Read(longRating);
   EXPECT_EQ(read.Number(kZelPropertyFileKind), 18u);

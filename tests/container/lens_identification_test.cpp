@@ -52,6 +52,7 @@ TEST(LensIdentification, FromWhereTheCameraTellsIt) {
       {"position beyond the ring", kRecent,
        With(With(Lens(490), settings({{29, 31}, {28, 32}})), {{0x0002, Words(4, {{1, 9}})}}), focal, 9},
       {"teleconverter kind", kRecent, With(Lens(7), settings({{26, 2}})), type, 3},
+      {"kind not recorded", kRecent, With(Lens(137), settings({{26, 0xFFFF}})), type, 1},
       {"lens without type", kRecent, Lens(0x1001), type, kAbsent},
   };
   ExpectCases(cases);
@@ -90,7 +91,7 @@ TEST(Capabilities, FollowTheModel) {
       {"early", 0x80000287, {}, standard, 0},
       {"early, with an id of the other family", 0x1140000, {}, standard, 0},
       {"recent", kRecent, {}, standard, 1},
-      {"neutral colour", kRecent, {{0x4021, Longs(20, {{0, 80}, {1, 1}}, 1)}}, kZelPropertyOffersFineLookset, 1},
+      {"neutral colour", kRecent, {{0x4021, Longs(20, {{0, 80}, {1, 1}}, 1)}}, kZelPropertyOffersLookset135, 0},
       {"compact", 0x3970000, {}, standard, 1},
       {"one compact", 0x805, {}, standard, 0},
       {"recent compact", 0x804, {}, white, 1},

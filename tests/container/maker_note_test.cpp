@@ -215,6 +215,12 @@ TEST(MakerNote, CurvesOfTheLookset) {
   EXPECT_EQ(note.At<uint32_t>(kZelPropertyAsShotLooksetStrengths, 12), 93u);
   EXPECT_EQ(note.Value(kZelPropertyWhiteLevelBias), 0.25);
 
+  const NoteValues notRecorded = {{0x4005, block}, {0x0093, Words(70, {{45, 0x7FFF}})}};
+  EXPECT_EQ(ConvertedNote()
+                .Convert(notRecorded)
+                .At<uint16_t>(kZelPropertyAsShotLooksetCurves, offsetof(ZelPresetCurveBlock, tail)),
+            0);
+
   // A block that ends before its last word tells no curves at all.
   block.resize(0x4342 + 83);
   EXPECT_TRUE(ConvertedNote().Convert({{0x4005, block}}).Bytes(kZelPropertyAsShotLooksetCurves).empty());

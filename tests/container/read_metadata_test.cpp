@@ -6,6 +6,7 @@
 
 #include "container/or3_parse_record.h"
 #include "container/orw_heap.h"
+#include "tests/support/lossless_frame.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -146,6 +147,46 @@ TEST(ReadMetadata, TiffTellsItsStripsAndBits) {
       }
 }
 
+TEST(ReadMetadata, TagsOnWhichDevelopingDepends) {
+  const auto tiff = [](Ifd ifd) { return WriteTiff({ifd.Long(256, {8}).Long(257, {8})}).bytes; };
+  const auto or2 = [](auto change) {
+    ShotOptions shot;
+    change(shot);
+    return Or2Photo(shot).bytes;
+  };
+  const auto small = [&](uint8_t sampling) {
+    return or2([&](ShotOptions& shot) {
+      shot.frame = FrameWriter(15, 64, 48, {sampling, 0x11, 0x11}, 1, 0).Finish();
+      std::vector<uint32_t> settings(60);
+      settings[0] = 120, settings[46] = 1;
+      shot.moreMakerNote.Short(0x0001, settings);
+    });
+  };
+  const struct {
+    std::vector<uint8_t> file;
+    ZelPropertyID id;
+    std::vector<uint8_t> begins;
+  } cases[] = {
+      {tiff(Ifd().Long(258, {16, 16, 16})), kZelPropertyBitsPerSample, {16, 0, 0, 0}},
+      {tiff(Ifd().Long(339, {3, 3, 3})), kZelPropertySampleFormat, {3, 0, 0, 0}},
+      {tiff(Ifd().Sub(34665, Ifd().Text(0x9291, "  5 "))), kZelPropertyCaptureSubSecond, {5, 0, 0, 0}},
+      {or2([](ShotOptions& shot) {
+         shot.rawTags.Short(50752, {2, 20, 24});
+       }),
+       kZelPropertyRawSlices,
+       {2, 0, 20, 0, 24, 0}},
+      {or2([](ShotOptions& shot) { shot.orientation = 3; }), kZelPropertyOrientation, {180, 0}},
+      {or2([](ShotOptions& shot) { shot.orientation = 8; }), kZelPropertyOrientation, {14, 1}},
+      {small(0x21), kZelPropertyLosslessSampling, {1, 0}},
+      {small(0x22), kZelPropertyLosslessSampling, {2, 0}},
+  };
+  for (const auto& c : cases) {
+    auto bytes = Metadata(c.file).Bytes(c.id);
+    bytes.resize(c.begins.size(), 0xEE);
+    EXPECT_EQ(bytes, c.begins) << std::hex << c.id;
+  }
+}
+
 TEST(ReadMetadata, Or2DescribesFourImages) {
   for (const auto order : {ByteOrder::Little, ByteOrder::Big}) {
     const ShotOptions shot = TurnedShot(order);
@@ -207,7 +248,10 @@ TEST(ReadMetadata, Or3DescribesTheSelectedFrame) {
         options.shot = TurnedShot(order);
         options.frames = 5;
         options.sameSampleSizes = sameSizes;
-        const PhotoFile file = Or3Photo(options);
+        PhotoFile file = Or3Photo(options);
+        // The size table of the timed metadata, the last track, may be shorter than the series.
+        const size_t table = std::string(file.bytes.begin(), file.bytes.end()).rfind("stsz");
+        if (order == ByteOrder::Big) StoreAs<uint32_t>(&file.bytes[table + 12], 1, ByteOrder::Big);
         const auto selection = MakeZel<CZelPropertyContainer>();
         selection->AddProperty(kZelPropertyFrameSelection);
         const uint32_t record[] = {5, 0, 4, frame};

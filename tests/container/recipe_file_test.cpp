@@ -6,8 +6,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "base/owned_box.h"
 #include "container/or3_boxes.h"
 #include "tests/support/photo_files.h"
+#include "tests/support/stopped_file.h"
 #include "tests/support/temporary_folder.h"
 
 namespace {
@@ -222,6 +224,96 @@ TEST_F(RecipeFile, AKilledSaveLeavesOldOrNewSettings) {
     }
     EXPECT_GT(last, 1) << kind.name;  // otherwise no save was ever reached
   }
+}
+
+// Bytes that the user chose, in the settings box of a file: they must not pass for the boxes of a hidden picture.
+zel::ZelRef<CZelRecipe> NamedSettings(double value, int32_t rating) {
+  auto recipe = Settings(value);
+  EXPECT_EQ(recipe->SetPropertyData(kZelPropertyCustomLooksetName, 0, 16, "filmdata smoove"), 0);
+  EXPECT_EQ(recipe->Set(zel::prop::Rating, rating), 0);
+  return recipe;
+}
+
+std::pair<double, int32_t> ValueAndRating(const Bytes& file, uint32_t kind) {
+  zel::MemorySource source({file.data(), file.size()});
+  auto recipe = MakeZel<CZelRecipe>();
+  if (zel::ReadStoredRecipe(source, kind, *recipe) != 0) return {-1, 0};
+  return {recipe->GetOr(zel::prop::ExposureCompensation, -1), recipe->GetOr(zel::prop::Rating, 0)};
+}
+
+Bytes HeifWithRating(const std::string& rating) {
+  zel::test::HeifOptions options;
+  options.rating = rating;
+  return zel::test::HeifBoxes(options).bytes;
+}
+
+// First saves and later ones. A rating of -1 is longer than the packet has room for, so that the packet moves.
+TEST(StoredRecipe, AStopAtAnyByteLeavesAFileThatOpensAndSaves) {
+  const auto padded = [](Bytes photo, size_t size) {  // an ORW file ends with the place of its directory
+    photo.insert(photo.end() - 4, size - photo.size(), 0x11);
+    return photo;
+  };
+  const std::pair<uint32_t, Bytes> photos[] = {{kZelFileKind_JPEG, zel::test::JpegPhoto().bytes},
+                                               {kZelFileKind_ORW, zel::test::OrwPhoto().bytes},
+                                               {kZelFileKind_ORW, padded(zel::test::OrwPhoto().bytes, 3830)},
+                                               {kZelFileKind_OR3, zel::test::Or3Photo().bytes},
+                                               {kZelFileKind_HEIF, HeifWithRating("4")},
+                                               {kZelFileKind_HEIF, HeifWithRating("")}};
+  for (const auto& [kind, photo] : photos) {
+    for (const bool first : {true, false}) {
+      zel::test::StoppedFile prepared(photo);
+      if (!first) zel::StoreRecipe(prepared, kind, *NamedSettings(1, 3));
+      for (uint64_t stop = 0, stopped = 1; stopped; ++stop) {
+        zel::test::StoppedFile file(prepared.bytes(), stop);
+        try {
+          zel::StoreRecipe(file, kind, *NamedSettings(2, -1));
+          stopped = 0;
+        } catch (const zel::test::Stopped&) {
+        }
+        for (const Bytes& left : {file.bytes(), file.AfterPowerFailure(static_cast<uint32_t>(stop))}) {
+          SCOPED_TRACE(testing::Message() << "kind " << kind << (first ? ", first save" : "") << ", stop " << stop);
+          const double value = ValueAndRating(left, kind).first;
+          ASSERT_TRUE(value == 2 || (stopped && value == (first ? -1 : 1))) << value;
+          zel::test::StoppedFile again(left);
+          zel::StoreRecipe(again, kind, *NamedSettings(3, 5));
+          ASSERT_EQ(ValueAndRating(again.bytes(), kind), std::pair(3.0, kind == kZelFileKind_HEIF ? 5 : 0));
+          if (kind != kZelFileKind_HEIF) {
+            ASSERT_TRUE(std::equal(photo.begin(), photo.end(), again.bytes().begin()));
+          }
+          if (kind != kZelFileKind_ORW) continue;
+          for (const Bytes* bytes : {&left, &again.bytes()})
+            ASSERT_TRUE(std::equal(photo.end() - 4, photo.end(), bytes->end() - 4));
+          ASSERT_LT(again.length(), photo.size() + 400);
+        }
+      }
+    }
+  }
+}
+
+TEST(StoredRecipe, PaddingInTheSettingsBoxSwallowsNothing) {
+  for (const bool behindBlock : {false, true}) {
+    zel::test::StoppedFile file(zel::test::Or3Photo().bytes);
+    Bytes content;
+    if (behindBlock) {
+      zel::StoreRecipe(file, kZelFileKind_OR3, *Settings(1));
+      zel::EditableFileSource source(file);
+      const auto box = zel::FindOwnedBox(source, zel::kSettingsUserType);
+      content = source.ReadBlock(box->payload, box->payloadSize());
+    }
+    content.resize(content.size() + 24);
+    zel::ReplaceOwnedBox(file, zel::kSettingsUserType, content);
+    zel::StoreRecipe(file, kZelFileKind_OR3, *Settings(2));
+    EXPECT_EQ(ValueAndRating(file.bytes(), kZelFileKind_OR3).first, 2) << behindBlock;
+  }
+}
+
+TEST(StoredRecipe, ALongerRatingComesBackFromAFileWhoseLastBoxHasNoSize) {
+  Bytes photo = HeifWithRating("4");
+  const std::string text(photo.begin(), photo.end());
+  std::fill_n(photo.begin() + static_cast<ptrdiff_t>(text.rfind("mdat") - 4), 4, 0);
+  zel::test::StoppedFile file(photo);
+  zel::StoreRecipe(file, kZelFileKind_HEIF, *NamedSettings(1, -1));
+  EXPECT_EQ(ValueAndRating(file.bytes(), kZelFileKind_HEIF), std::pair(1.0, -1));
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "core/memory_stream.h"
 #include "engine/core.h"
 #include "image/image.h"
+#include "image/picture_operations.h"
 
 using zel::HandleOf;
 using zel::ObjectOf;
@@ -60,11 +61,33 @@ TEST(ImageOperations, RowsOfEveryTypeComeBackAsTheyWentIn) {
   }
 }
 
-TEST(ImageOperations, ShortRowsKeepWhatWasRead) {
-  std::vector<uint8_t> in(10, 7);
-  Held image, from(StreamOf(in)), black;
-  EXPECT_EQ(core.CreateImage(kZelImageType_Mono8, from, {6, 2}, 6, &image), kZelError_ShortRead);
-  ASSERT_NE(static_cast<ZelHandle>(image), nullptr);
+TEST(ImageOperations, ShortStreamsKeepWhatWasRead) {
+  const struct {
+    uint32_t rowLength, streamBytes;
+    ZelError answer;
+    int pixels;  // of 6 x 2 that come from the stream
+  } cases[] = {{6, 10, kZelError_ShortRead, 10}, {16, 22, kZelError_None, 12}, {16, 21, kZelError_ShortRead, 6}};
+  for (const auto& c : cases) {
+    std::vector<uint8_t> in(c.streamBytes, 7);
+    Held image, from(StreamOf(in));
+    EXPECT_EQ(core.CreateImage(kZelImageType_Mono8, from, {6, 2}, c.rowLength, &image), c.answer) << c.streamBytes;
+    ASSERT_NE(static_cast<ZelHandle>(image), nullptr);
+    const auto samples = zel::As<CZelImage>(ObjectOf(image))->Samples<uint8_t>(0);
+    for (int i = 0; i < 12; ++i) EXPECT_EQ(samples[i / 6][i % 6], i < c.pixels ? 7 : 0) << c.streamBytes << ": " << i;
+  }
+}
+
+TEST(ImageOperations, PicturesWithoutPixelsAnswerACode) {
+  Held empty;
+  EXPECT_EQ(core.CreateEmptyImage(nullptr, {4, 4}, &empty), kZelError_NullPointer);
+  for (const uint32_t order : {kZelPixelOrder_Planar, kZelPixelOrder_Interleaved}) {
+    const auto destination = CZelImage::Create({4, 4}, kZelColorModel_None, order, true, 8);
+    EXPECT_EQ(zel::MergeImage(*CZelImage::CreateNull(), {0, 0, 2, 2}, *destination, {}), kZelError_NullPointer);
+  }
+}
+
+TEST(ImageOperations, WithoutAStreamAPictureIsPlanar) {
+  Held black;
   ASSERT_EQ(core.CreateImage(kZelImageType_BGR8BottomUp, nullptr, {6, 2}, 0, &black), kZelError_None);
   ZelImageDetail detail;
   ASSERT_EQ(core.GetImageDetailInformation(black, &detail), kZelError_None);

@@ -100,4 +100,49 @@ TEST(PropertyAccess, WritesArriveInTheirStoredForm) {
   EXPECT_EQ(recipe->GetOr(zel::prop::TintShift, 0), 5);
 }
 
+TEST(PropertyAccess, AnswersFollowFromWhatIsStored) {
+  using Words = std::vector<uint32_t>;
+  const struct {
+    ZelPropertyID asked;
+    std::vector<std::pair<ZelPropertyID, uint32_t>> stored;
+    Words answer;
+  } cases[] = {
+      {kZelPropertyResolvedLooksetID, {}, {131}},
+      {kZelPropertyResolvedLooksetID, {{kZelPropertyLooksetID, 240}, {kZelPropertyAsShotLooksetID, 130}}, {130}},
+      {kZelPropertyResolvedLooksetID | kZelPropertyIDSystemFlag, {{kZelPropertyAsShotLooksetID, 132}}, {132}},
+      {kZelPropertyTeleconverterInfo, {}, {0, 1}},
+      {kZelPropertyTeleconverterInfo, {{kZelPropertyTeleconverterFactor, 20}, {kZelPropertyLensTypeCode, 0}}, {1, 2}},
+      {kZelPropertyIsRaw, {}, {1}},
+      {kZelPropertyIsRaw, {{kZelPropertyFileKind, kZelFileKind_JPEG}}, {0}},
+      {kZelPropertyRawDataKind, {{kZelPropertyRawSizeIndex, 2}, {kZelPropertyModelKey, 1}}, {2}},
+      {kZelPropertyRawDataKind, {{kZelPropertyIsMultiFrameRaw, 1}}, {0x80000000}},
+      {kZelPropertyRawDataKind, {{kZelPropertyFileKind, kZelFileKind_TIFF}}, {0xFFFFFFFF}},
+      {kZelPropertyHDRModeSupport, {{kZelPropertyModelID, 0x80000169}}, {kZelFileKind_OR3, 0x80000169, 0, 0}},
+      {kZelPropertyHDRModeSupport, {{kZelPropertyModelID, 0x80000421}}, {kZelFileKind_OR3, 0x80000421, 1, 1}},
+  };
+  for (const auto& c : cases) {
+    auto photo = Photo();
+    for (const auto& [id, value] : c.stored) {
+      if (!photo->Exists(id)) photo->AddProperty(id);
+      ASSERT_EQ(photo->SetPropertyData(id, 0, sizeof value, &value), 0) << std::hex << id;
+    }
+    Words answer(c.answer.size());
+    EXPECT_EQ(ZelGetPropertyDataImpl(*photo, c.asked, 0, static_cast<uint32_t>(4 * answer.size()), answer.data()), 0);
+    EXPECT_EQ(answer, c.answer) << std::hex << c.asked;
+  }
+}
+
+TEST(PropertyAccess, NamesAreUtf8OrLatin1) {
+  for (const auto& [stored, text] : {std::pair<std::string, std::u16string>{"Caf\xE9", u"Café"},
+                                     {"Caf\xC3\xA9", u"Café"},
+                                     {"\xF0\x9F\x92\xA1", u"\U0001F4A1"}}) {
+    auto photo = Photo();
+    ASSERT_EQ(photo->SetPropertyData(kZelPropertyCameraName, 0, static_cast<uint32_t>(stored.size()), stored.data()),
+              0);
+    char16_t name[16];
+    ASSERT_EQ(ZelGetPropertyDataImpl(*photo, kZelPropertyCameraName, 0, sizeof name, name), 0);
+    EXPECT_EQ(name, text);
+  }
+}
+
 }  // namespace

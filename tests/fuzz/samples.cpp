@@ -3,6 +3,9 @@
 #include <fstream>
 #include <string>
 
+#include "core/memory_stream.h"
+#include "image/image.h"
+#include "property/recipe.h"
 #include "tests/support/photo_files.h"
 
 int main(int count, char** arguments) {
@@ -56,5 +59,20 @@ int main(int count, char** arguments) {
   heif.exif = heif.cameraExif =
       WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}).bytes;
   write("heif", HeifBoxes(heif));
+
+  // What hosts keep in streams.
+  const auto store = [&](const std::string& name, CZelObject& object) {
+    const auto stream = zel::MakeZel<CZelMemoryStream>();
+    zel::Check(object.Write(*stream));
+    write(name.c_str(), {{stream->view().span().begin(), stream->view().span().end()}, {}});
+  };
+  for (const uint32_t model : {kZelColorModel_RGB, kZelColorModel_Mosaic, kZelColorModel_RGBPlus}) {
+    const auto image = CZelImage::Create({8, 6}, model, kZelPixelOrder_Planar, false, 16);
+    image->automaticEncoding = 1;
+    store("stored_picture_" + std::to_string(model), *image);
+  }
+  const auto recipe = zel::MakeZel<CZelRecipe>();
+  recipe->SetIfHeld(zel::prop::ExposureCompensation, 1);
+  store("stored_recipe", *recipe);
   return 0;
 }

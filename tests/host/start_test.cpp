@@ -94,3 +94,25 @@ TEST(Start, SetsTheVariableForTheThreadingRuntime) {
     })) << after;
   }
 }
+
+TEST(Start, FindsItsModulesAfterTheHostChangedItsDirectory) {
+  const Installation installation;
+  const fs::path before = fs::current_path();
+  fs::current_path(installation.library().parent_path());
+  EXPECT_TRUE(InChild("./libZelCore.so", [](void* library) {
+    fs::current_path("/");
+    return FROM(library, ZelInitializeSDK)() == kZelError_None &&
+           !dlopen((kBuilt / "Vcm32P.so").c_str(), RTLD_NOW | RTLD_NOLOAD);  // not those beside the program
+  }));
+  fs::current_path(before);
+}
+
+// The plug-ins were loaded later than the library, so their own objects are destroyed first.
+TEST(Start, AHostThatJustExitsCallsNoPlugIn) {
+  Installation installation;
+  fs::copy(kBuilt / "TestModel" / "recorder5.so", installation.library().parent_path() / "Model");
+  EXPECT_TRUE(InChild(installation.library(), [](void* library) {
+    if (FROM(library, ZelInitializeSDK)() == kZelError_None) std::exit(0);
+    return false;
+  }));
+}

@@ -62,7 +62,7 @@ Opened Open(const Bytes& file, uint32_t reduction = 0, const DecodeRequest& requ
 TEST(OpenPicture, JpegFilesOpenAtEverySize) {
   const Bytes file = GradientJpeg(1280, 800);
   DecodeRequest alone = kAnyPicture;
-  alone.decoder = 16;
+  alone.bitsPerSample = 16;
   for (const auto& [reduction, width, height] : {std::tuple{0u, 1280u, 800u}, {1u, 640u, 400u}, {3u, 160u, 100u}}) {
     for (const DecodeRequest& request : {kAnyPicture, alone}) {
       const Opened opened = Open(file, reduction, request);
@@ -192,6 +192,13 @@ TEST(OpenPicture, EmbeddedFramesComeOutAsTheirSamples) {
         for (int32_t x = 0; x < 4; ++x) EXPECT_EQ(opened.image->Samples<uint16_t>(plane)[y][x], value);
       }
     }
+  }
+  // The tags may name another size than the frame, but none that so few bytes cannot fill.
+  for (const auto& [side, error] : {std::pair{2u, kZelError_None}, {8000u, kZelError_NotAnImage}}) {
+    request.outputWidth = request.outputHeight = side;
+    const Opened opened = Open(file, 0, request);
+    EXPECT_EQ(opened.error, error);
+    EXPECT_EQ(opened.image ? opened.image->width : side, side);
   }
   request.frameOffset = 101 + frame.size();
   EXPECT_EQ(Open(file, 0, request).error, kZelError_NotAnImage);

@@ -163,6 +163,7 @@ TEST(Serialise, DamagedStreamsAreRefused) {
   constexpr size_t kBlock = 8444;
   for (const auto& [at, value] : std::initializer_list<std::pair<size_t, uint32_t>>{{12, 0xFFFFFFFF},
                                                                                     {16, 0xFFFFFFFF},
+                                                                                    {24, 0x100000},
                                                                                     {28, 1},
                                                                                     {36, 2},
                                                                                     {40, 0},
@@ -182,6 +183,30 @@ TEST(Serialise, DamagedStreamsAreRefused) {
   auto bytes = good;
   ASSERT_EQ(ReadInto(*back, bytes), kZelError_None);
   ExpectSameImage(*back, *image);
+}
+
+TEST(Serialise, HeadersThatLaterOperationsCouldNotFollowAreRefusedOrEmptied) {
+  const auto back = CZelImage::CreateNull();
+  auto tooManyChannels = Written(*SampleImage({64, 64}));
+  zel::StoreAs<uint32_t>(tooManyChannels.data() + 36, kZelColorModel_Mono);
+  EXPECT_EQ(ReadInto(*back, tooManyChannels), kZelError_InvalidObject);
+
+  std::vector<uint8_t> zeros(8444);
+  ASSERT_EQ(ReadInto(*back, zeros), kZelError_None);
+  EXPECT_EQ(back->bitsPerSample, CZelImage::CreateNull()->bitsPerSample);
+}
+
+TEST(Serialise, APackedPictureBringsNoStrayMemory) {
+  constexpr uint32_t kClaimed = 4 << 20;
+  const auto image = SampleImage({100, 100}, kZelColorModel_Mosaic);
+  image->automaticEncoding = 1;
+  auto bytes = Written(*image);
+  zel::StoreAs<uint32_t>(bytes.data() + 88, kClaimed);
+  std::fill_n(zel::MakePlaneBuffer<uint8_t>(kClaimed).get(), kClaimed, 0x5A);  // is kept for the next who asks
+  const auto back = CZelImage::CreateNull();
+  ASSERT_EQ(ReadInto(*back, bytes), kZelError_None);
+  EXPECT_TRUE(
+      std::all_of(back->planes[0] + image->planeSize, back->planes[0] + kClaimed, [](uint8_t b) { return b == 0; }));
 }
 
 }  // namespace

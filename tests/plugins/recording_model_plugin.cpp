@@ -1,4 +1,5 @@
 // A camera-model plug-in that writes down how it is called. PRIORITY and MODEL come from the build.
+#include <cstdlib>
 #include <string>
 
 #include "ZelCore.h"
@@ -6,7 +7,13 @@
 
 namespace {
 std::string calls;
+bool destroyed = false;
+const struct Lifetime {
+  ~Lifetime() { destroyed = true; }
+} lifetime;
+
 uint32_t Note(const char* call, uint32_t answer = 0) {
+  if (destroyed) std::abort();
   calls += call;
   calls += ' ';
   return answer;

@@ -123,3 +123,23 @@ TEST(ColorMoire, SameBytesForEveryThreadCountSizeAndPlace) {
     }
   }
 }
+
+TEST(ColorMoire, TheHighestLevelTakesWideStripesAndLeavesPlainGreyBesideThem) {
+  for (const auto& [level, reduction, block, low, high] :
+       {std::tuple{1, 1u, 16, 0.3, 1.0}, {3, 2u, 16, 0.225, 1.0}, {5, 1u, 64, 0.3, 4.0}, {2, 5u, 64, 1.2, 4.0}}) {
+    const MoireStrength strength = MoireStrengthOf(level, reduction);
+    EXPECT_EQ(std::tuple(strength.block, strength.low, strength.high), std::tuple(block, low, high));
+  }
+  const auto image = CZelImage::Create({512, 512}, kZelColorModel_RGB, kZelPixelOrder_Planar, false, 16);
+  for (int32_t y = 0; y < 512; ++y)
+    for (int32_t x = 0; x < 512; ++x) {
+      const double wave = y < 256 ? 0 : 3000 * std::sin(2 * M_PI * x / 6);
+      for (const uint32_t c : {0u, 1u, 2u})
+        image->Samples<uint16_t>(c)[y][x] = static_cast<uint16_t>(30000 + wave * (1.0 - c));
+    }
+  const auto reduced = Reduced(Level(5), *image);
+  for (uint32_t x = 200; x < 212; ++x) {
+    EXPECT_NEAR(SampleAt(*reduced, x, 400, 0), SampleAt(*reduced, x, 400, 1), 400);
+    EXPECT_EQ(SampleAt(*reduced, x, 232, 1), 30000u);
+  }
+}

@@ -126,6 +126,32 @@ TEST(WaveletNoise, TakesStripesOutOfAFlatPicture) {
   EXPECT_LT(Stripes(plane, 1), beforePlane * 0.8);
 }
 
+TEST(WaveletNoise, TakesOutFaintStripesAndNothingStronger) {
+  const struct {
+    bool raw;
+    int stripe, left;
+  } cases[] = {{true, 10, 0}, {false, 4, 2}, {false, 10, 10}};
+  for (const auto& c : cases) {
+    const int step = c.raw ? 2 : 1;
+    Mosaic mosaic(64 * step, 64 * step);
+    for (int y = 0; y < mosaic.height; ++y)
+      for (int x = 0; x < mosaic.width; ++x)
+        mosaic.At(x, y) = static_cast<uint16_t>(2000 + (x / step % 2 ? c.stripe : -c.stripe));
+    ASSERT_EQ(c.raw ? WaveletNoiseReduceRaw(mosaic.plane()) : WaveletNoiseReduce(mosaic.plane()), kZelError_None);
+    EXPECT_EQ(mosaic.At(33 * step, 40 * step), 2000 + c.left) << c.raw << ' ' << c.stripe;
+  }
+}
+
+TEST(WaveletNoise, ClippedPlacesStayBright) {
+  for (const auto reduce : {WaveletNoiseReduceRaw, WaveletNoiseReduce}) {
+    Mosaic ramp(256, 256);
+    for (int y = 0; y < 256; ++y)
+      for (int x = 0; x < 256; ++x) ramp.At(x, y) = static_cast<uint16_t>(std::min(65000 + 5 * x + x % 3, 65535));
+    ASSERT_EQ(reduce(ramp.plane()), kZelError_None);
+    EXPECT_GT(*std::ranges::min_element(ramp.samples), 64000);
+  }
+}
+
 TEST(WaveletNoise, KeepsWhatHasNoStripes) {
   for (const int width : {1, 3, 17, 250}) {
     for (const int height : {1, 2, 9, 401}) {

@@ -137,7 +137,7 @@ PhotoFile Or2Photo(const ShotOptions& shot, std::vector<uint16_t> mosaic, const 
     const auto* bytes = reinterpret_cast<const uint8_t*>(linear.data());
     reduced.Short(258, {16, 16, 16}).Data("reduced", 273, 279, {bytes, bytes + linear.size() * 2});
   }
-  Ifd raw;
+  Ifd raw = shot.rawTags;
   raw.Data("main", 273, 279, shot.frame.empty() ? LosslessJpeg(shot.width, shot.height, mosaic) : shot.frame);
   raw.Long(50656, {2});
   return WriteTiff({main, thumbnail, reduced, raw}, {shot.order, shot.makerNoteOrder, {'O', 'R', 2, 0, 0, 0, 0, 0}});

@@ -79,6 +79,9 @@ CodecStatus TiffStrips::Create(const TiffSource& source, const TiffPicture& pict
                                std::unique_ptr<TiffStrips>& out) {
   if (const CodecStatus status = CheckInterpretation(picture, wanted); Failed(status)) return status;
   if (picture.planar != 1 || picture.bits == 255) return kCodecNotSupported;
+  // Other depths are packed without gaps.
+  if (picture.bits > 8 && picture.bits != 16) return kCodecNotSupported;
+  if (picture.compression == kTiffJpegStrips && picture.bits != 8) return kCodecNotSupported;
   // Read as plain numbers these would give a picture, but not the one in the file. JPEG streams have their own order.
   if (picture.sample_format != 1 && picture.sample_format != 4) return kCodecNotSupported;
   if (picture.fill_order != 1 && picture.compression != kTiffJpegStrips) return kCodecNotSupported;
@@ -259,7 +262,9 @@ CodecStatus TiffStrips::OpenJpegStrip() {
   uint32_t components = 0;
   if (!Failed(status)) status = JpegGetImageSize(jpeg_.get(), size);
   if (!Failed(status)) status = JpegGetComponentCount(jpeg_.get(), components);
-  if (!Failed(status) && (size.width != picture_.width || components != picture_.samples)) status = kCodecCorrupt;
+  const uint32_t rows = std::min(picture_.rows_per_strip, picture_.height - next_row_);
+  if (!Failed(status) && (size.width != picture_.width || size.height < rows || components != picture_.samples))
+    status = kCodecCorrupt;
   if (!Failed(status) && picture_.photometric != kYcc && components == 3) {
     status = JpegSetRawComponentOutput(jpeg_.get());
   }

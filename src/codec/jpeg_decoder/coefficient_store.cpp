@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "codec/features.h"
 #include "codec/jpeg_decoder/block_decoding.h"
@@ -22,6 +23,16 @@ CoefficientStore::CoefficientStore(const JpegContext& context) : mcuRows_(contex
     memory_[static_cast<size_t>(i)].reset(static_cast<int16_t*>(AllocateClearedPlane(blocks * 128)));
     grid.blocks = memory_[static_cast<size_t>(i)].get();
     if (!grid.blocks) throw std::bad_alloc();
+  }
+}
+
+void CoefficientStore::KeepStepsOfScan(const JpegContext& context) {
+  for (int i = 0; i < context.scan.count; ++i) {
+    const auto component = static_cast<size_t>(context.scan.components[static_cast<size_t>(i)].frame);
+    Grid& grid = grids_[component];
+    if (std::exchange(grid.scanned, true)) continue;
+    const auto& steps = context.tables.quant[context.components[component].quantTable & 3];
+    for (size_t k = 0; k < 64; ++k) grid.steps[kZigzag[k]] = static_cast<int16_t>(steps[k]);
   }
 }
 
@@ -273,6 +284,7 @@ CodecStatus ReadAllScans(JpegContext& context) {
   ScanCount count;
   for (;;) {
     if (context.frameMarker == 0xFFC2 && !count.Add(context.scan)) return kCodecCorrupt;
+    context.store->KeepStepsOfScan(context);
     CodecStatus status = ScanReader(context).Read();
     if (Failed(status)) return status;
     const uint64_t place = (context.position.reader.Position(context.data.data()) + 7) / 8;
@@ -280,6 +292,9 @@ CodecStatus ReadAllScans(JpegContext& context) {
     const EntropyData::Marker* marker = context.data.MarkerAt(place);
     if (!marker) return kCodecNothing;
     if (marker->code == 0xFFD9) break;
+    if (context.scansGoOn &&
+        !context.scansGoOn(static_cast<double>(marker->raw) / static_cast<double>(context.source.size())))
+      return kCodecNothing;
     SegmentCursor cursor{marker->raw, marker->raw};
     status = JpegReadScanHeader(context, cursor);
     if (!Failed(status)) status = StartScanData(context, cursor.position);

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -117,7 +118,8 @@ struct JpegContext {
   uint32_t rowsWaiting = 0;  // decoded rows of the current MCU row that no call has taken yet
   std::unique_ptr<CoefficientStore> store;
   bool scansRead = false;
-  PlaneBuffer<uint16_t> losslessRow;  // the last row delivered
+  std::function<bool(double part)> scansGoOn;  // hears between two scans how much of the file is read
+  PlaneBuffer<uint16_t> losslessRow;           // the last row delivered
   uint64_t losslessRowSamples = 0;
 
   SegmentCursor query;  // of marker queries; decoding never uses it

@@ -39,6 +39,7 @@ struct JpegSize {
 CodecStatus JpegGetPrecision(const JpegContext* context, uint32_t& bits);
 CodecStatus JpegGetComponentCount(const JpegContext* context, uint32_t& count);
 CodecStatus JpegGetImageSize(const JpegContext* context, JpegSize& size);  // height 0 while a line count is pending
+uint64_t JpegGetSourceBytes(const JpegContext& context);
 enum : uint32_t { kJpegBaseline = 0x8000, kJpegExtended = 0x4000, kJpegProgressive = 0x2000, kJpegLossless = 0x1000 };
 CodecStatus JpegGetProcessType(const JpegContext* context, uint32_t& type);
 CodecStatus JpegGetRestartInterval(const JpegContext* context, uint32_t& mcus);
@@ -72,7 +73,7 @@ CodecStatus JpegDecodeBeyondEighth(JpegContext* context, const JpegImageDesc& ba
 
 // The whole picture from its first row on, with all workers and the same bytes for every number of them. `band` must
 // have the scaled size. `rowsDone` hears of finished rows in order, on the caller's thread; false stops the call, which
-// then answers kCodecNothing.
+// then answers kCodecNothing. Files of several scans tell the first half of their rows while they are being read.
 using JpegRowsDone = std::function<bool(uint32_t rows)>;
 CodecStatus JpegDecodePicture(JpegContext* context, const JpegImageDesc& band, int32_t scale,
                               const JpegRowsDone& rowsDone = {});

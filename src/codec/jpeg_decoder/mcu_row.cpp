@@ -6,6 +6,7 @@
 
 #include "codec/features.h"
 #include "codec/jpeg_decoder/block_decoding.h"
+#include "codec/jpeg_decoder/coefficient_store.h"
 
 namespace zel::codec {
 namespace {
@@ -177,6 +178,7 @@ void McuRowDecoder::Transform(int componentIndex, uint32_t blockRow, const int16
   component.lineRow = -1;
   const uint32_t blocks = context_.mcusPerRow * component.h;
   if (allLast_.size() < blocks) allLast_.assign(blocks, 63);
+  component.steps = context_.store->grid(componentIndex).steps;
   transform_({coefficients, allLast_.data(), static_cast<int>(blocks), component.steps.data(),
               component.samples.get() + ((uint64_t{blockRow} * component.rowBytes) << scale_), component.rowBytes});
 }

@@ -31,6 +31,12 @@ class RowReport {
     while (next_ < finished_.size() && finished_[next_].load(std::memory_order_acquire)) ++next_;
     Tell(next_ == finished_.size() ? height_ : static_cast<uint32_t>(next_) * mcuHeight_);
   }
+  // Reading all scans counts as the first half of the rows. The caller is asked also where that is no step further.
+  bool TellOfScans(double part) {
+    Tell(static_cast<uint32_t>(std::min(part, 1.0) * height_ / 2));
+    if (rowsDone_ && !stopped_ && !rowsDone_(told_)) stopped_ = true;
+    return !stopped_;
+  }
   void Tell(uint32_t rows) {
     rows = std::min(rows, height_);
     while (rowsDone_ && !stopped_ && told_ < height_) {
@@ -122,6 +128,8 @@ CodecStatus DecodeWhole(JpegContext* context, const RowTarget& target, int32_t s
   if (!context->IsDct() || (!context->IsSequential() && scale != 3)) return kCodecNotSupported;
   context->started = false;
   RowReport report(rowsDone, target.height, context->mcuRows, context->vMax << scale);
+  context->scansGoOn = [&report](double part) { return report.TellOfScans(part); };
+  const std::unique_ptr<JpegContext, void (*)(JpegContext*)> forget(context, [](JpegContext* c) { c->scansGoOn = {}; });
   WorkerScope workers;
   const uint64_t pixels = uint64_t{context->samplesPerLine} * context->lines;
   if (WorkerCount() > 1 && pixels >= kSmallPicture && !context->replaceableInput) {

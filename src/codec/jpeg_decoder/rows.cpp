@@ -121,6 +121,8 @@ void TransformStoredRow(McuRowDecoder& rows, const JpegContext& context, uint32_
   }
 }
 
+uint64_t JpegGetSourceBytes(const JpegContext& context) { return context.source.size(); }
+
 CodecStatus JpegGetScaledSize(const JpegContext* context, int32_t scale, JpegSize& size) {
   if (!IsValid(context)) return kCodecBadHandle;
   if (scale < 0 || scale > 3) return kCodecBadParameter;

@@ -122,7 +122,7 @@ void BuildPointTableLinear(const ZelCurvePoints& points, int32_t divisor, int32_
       if (k + 2 <= last && e > x(k + 1)) ++k;
       const int64_t width = x(k + 1) - x(k);
       const int64_t rise = (y(k + 1) - y(k)) * (e - x(k));
-      table[e] = Between(y(k) + (width == 0 ? 0 : rise / width), min, max);
+      table[e] = Between(y(k) + (width == 0 ? rise : rise / width), min, max);
     } else {
       table[e] = max;
     }

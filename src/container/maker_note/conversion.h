@@ -13,6 +13,7 @@ namespace zel {
 struct NoteWord {
   uint16_t tag;
   uint16_t index;
+  uint32_t notRecorded = 0x10000;  // the value with which the camera says so, where there is one
 };
 
 // Elements that steps of several files need.
@@ -23,10 +24,10 @@ inline constexpr NoteWord kCameraWhiteBalance{0x0004, 7};
 inline constexpr NoteWord kSubjectDistance{0x0004, 19};
 inline constexpr NoteWord kLegacyShiftSelector{0x0093, 3};
 inline constexpr NoteWord kLegacyWhiteBalanceShift{0x0093, 4};
-inline constexpr NoteWord kTeleconverterKind{0x0093, 26};
+inline constexpr NoteWord kTeleconverterKind{0x0093, 26, 0xFFFF};
 inline constexpr NoteWord kFocalPosition{0x0093, 28};
 inline constexpr NoteWord kLensState{0x0093, 29};
-inline constexpr NoteWord kCurveTail{0x0093, 45};
+inline constexpr NoteWord kCurveTail{0x0093, 45, 0x7FFF};
 inline constexpr NoteWord kLegacyWhiteBalanceMode{0x00A0, 8};  // in its low byte
 
 // What the steps of one conversion work on and hand on.
@@ -37,7 +38,8 @@ struct MakerNote {
   ByteView Tag(uint16_t tag) const { return setter.MakerNoteValue(tag); }
   // One element, or `otherwise` where the value ends before it or does not exist.
   uint16_t Word(NoteWord word, uint16_t otherwise = 0) const {
-    return Tag(word.tag).GetOr<uint16_t>(2 * size_t{word.index}, otherwise);
+    const uint16_t value = Tag(word.tag).GetOr<uint16_t>(2 * size_t{word.index}, otherwise);
+    return value == word.notRecorded ? otherwise : value;
   }
 
   CMetaDataSetter& setter;

@@ -52,10 +52,7 @@ bool IsNeutralCurveSet(ICZelPropertyContainer& settings) {
 bool IsSameLevels(ICZelPropertyContainer& a, ICZelPropertyContainer& b, bool withMiddle) {
   ZelLevelRecord x{}, y{};
   if (!ReadRecord(a, kZelPropertyLevelRecord, &x) || !ReadRecord(b, kZelPropertyLevelRecord, &y)) return false;
-  const auto same = [](double p, double q) { return std::round(p) == std::round(q); };
-  const ZelPresetLevels &p = x.levels, &q = y.levels;
-  return same(p.level1, q.level1) && same(p.white, q.white) && (!withMiddle || same(p.middle, q.middle)) &&
-         same(p.level4, q.level4) && same(p.level5, q.level5);
+  return ZelIsSameLevels(x.levels, y.levels, withMiddle);
 }
 
 bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelPropertyID id, uint32_t size) {

@@ -341,10 +341,8 @@ ZelError CZelImageServer::GetRetainedPropertyObject(ZelPropertyID id, uint32_t i
   uint32_t type = 0, size = 0;
   if (const ZelError error = GetPropertySize(id, index, &type, &size); error != kZelError_None) return error;
   if (type != CZelAnyValue::kObject) return kZelError_NotSupported;
-  auto* value = CZelCombinedRecipe(layers()).GetObject<CZelObject>(id);
-  if (!value) return kZelError_NotSupported;
-  object = ZelRef<CZelObject>::Retain(value);
-  return kZelError_None;
+  object = CZelCombinedRecipe(layers()).LendObject(id);
+  return object ? kZelError_None : kZelError_NotSupported;
 }
 
 ZelError CZelImageServer::HasPropertyData(ZelPropertyID id, uint32_t* has) {

@@ -3,16 +3,12 @@
 #include <algorithm>
 #include <optional>
 
-#include "base/owned_box.h"
 #include "platform/heif/codec_module.h"
 #include "platform/heif/heif_items.h"
+#include "platform/heif/heif_xmp.h"
 
 namespace zel {
 namespace {
-
-// The user type under which the XMP standard keeps a packet in files without items for it.
-constexpr BoxUserType kXmpUserType = {0xBE, 0x7A, 0xCF, 0xCB, 0x97, 0xA9, 0x42, 0xE8,
-                                      0x9C, 0x71, 0x99, 0x94, 0x91, 0xE3, 0xAF, 0xAC};
 
 // One entry of an IFD in a TIFF block that lies in memory: where its count begins.
 std::optional<uint64_t> FindTag(ByteView tiff, uint64_t ifd, uint16_t tag) {
@@ -35,7 +31,15 @@ bool HasKnownMakerNote(const std::vector<uint8_t>& block) {
   if (text.size() < 5 || std::memcmp(text.data(), "OSTRA", 5) != 0 || (text.size() > 5 && text.data()[5] != 0))
     return false;
   const auto note = FindTag(tiff, value(*exif), 0x927C);
-  return note && FindTag(tiff, value(*note), 0x0010);
+  if (!note) return false;
+  // A note that was moved into a block of the other byte order keeps its own, and names it in its last 8 bytes.
+  constexpr size_t kTrailer = 8;
+  const ByteView bytes = tiff.Part(value(*note), tiff.Get<uint32_t>(*note));
+  const uint16_t mark = bytes.size() >= kTrailer ? bytes.Get<uint16_t>(bytes.size() - kTrailer) : 0;
+  const ByteView ordered = mark == 0x4949   ? tiff.WithOrder(ByteOrder::Little)
+                           : mark == 0x4D4D ? tiff.WithOrder(ByteOrder::Big)
+                                            : tiff;
+  return FindTag(ordered, value(*note), 0x0010).has_value();
 }
 
 struct TakenPicture {
@@ -93,7 +97,7 @@ HeifPicture Blank(const HeifPicture& like, uint32_t width, uint32_t height) {
 }  // namespace
 
 struct HeifReader::Content {
-  static std::unique_ptr<Content> Open(const std::u16string& path) {
+  static std::unique_ptr<Content> Open(std::u16string_view path) {
     auto content = std::make_unique<Content>();
     if (content->file.Open(path, platform::FileAccess::Read) != platform::kSystemError_None) return nullptr;
     content->source.emplace(content->file);
@@ -113,7 +117,7 @@ struct HeifReader::Content {
   HeifItems items;
 };
 
-HeifReader::HeifReader(std::u16string_view path) : path_(path), content_(Content::Open(path_)) {}
+HeifReader::HeifReader(std::u16string_view path) : content_(Content::Open(path)) {}
 HeifReader::~HeifReader() = default;
 
 std::unique_ptr<HeifReader> HeifReader::Open(std::u16string_view path) {
@@ -222,120 +226,6 @@ bool HeifReader::HasCameraMakerNote() { return HasKnownMakerNote(CameraExifBlock
 
 std::vector<uint8_t> HeifReader::AttributeBlock() { return content_->Item(kHeifItem_Attributes); }
 
-std::vector<uint8_t> HeifReader::XmpPacket() {
-  std::vector<uint8_t> packet = content_->Item(kHeifItem_Mime, kXmpContentType);
-  if (!packet.empty()) return packet;
-  const auto box = FindOwnedBox(*content_->source, kXmpUserType);
-  return box ? content_->source->ReadBlock(box->payload, box->payloadSize()) : std::vector<uint8_t>();
-}
-
-std::vector<uint8_t> HeifReader::RecipeBlock() {
-  ByteSource& source = *content_->source;
-  std::vector<uint8_t> block;
-  if (const auto box = FindOwnedBox(source, kSettingsUserType))
-    ForEachBox(source, box->payload, box->end, [&](const Box& child) {
-      if (child.type == BoxType("VKOP")) block = source.ReadBlock(child.payload, child.payloadSize());
-      return block.empty();
-    });
-  return block;
-}
-
-namespace {
-
-// Puts the packet behind everything else and lets the item point there: one short write decides.
-bool MoveItem(EditableFile& file, const HeifItem::Place& place, ByteView packet) {
-  const uint64_t length = file.length(), start = length + 8;
-  uint64_t end = 0;
-  EditableFileSource source(file);
-  ForEachBox(source, 0, length, [&](const Box& box) {
-    end = box.sizeOpen ? 0 : box.end;
-    return true;
-  });
-  const uint64_t limit = place.offsetSize == 8 ? UINT64_MAX : UINT32_MAX;
-  if (end != length || start < place.base || start - place.base > limit || packet.size() > UINT32_MAX - 8 ||
-      !FitsOnePage(place.position, place.offsetSize + place.sizeSize))
-    return false;
-  ByteWriter box(ByteOrder::Big), extent(ByteOrder::Big);
-  box.Put(static_cast<uint32_t>(packet.size() + 8)).PutText("mdat").PutBytes(packet.span());
-  for (const auto& [bytes, value] :
-       {std::pair{place.offsetSize, start - place.base}, {place.sizeSize, packet.size()}}) {
-    if (bytes == 8) {
-      extent.Put(value);
-    } else {
-      extent.Put(static_cast<uint32_t>(value));
-    }
-  }
-  try {
-    file.Write(length, box.bytes());
-    file.Flush();
-  } catch (...) {
-    file.SetLength(length);
-    throw;
-  }
-  file.Write(place.position, extent.bytes());
-  file.Flush();
-  return true;
-}
-
-// The new packet in the place of the old one, filled up with spaces, when what changes is written wholly or not at all.
-// Often that is one digit. Otherwise false, and nothing has changed.
-bool ChangeInPlace(EditableFile& file, const HeifItem::Extent& place, ByteView packet) {
-  if (packet.size() > place.size || place.offset > file.length() || place.size > file.length() - place.offset)
-    return false;
-  std::vector<uint8_t> fresh(packet.data(), packet.data() + packet.size());
-  fresh.resize(place.size, ' ');
-  const std::vector<uint8_t> old = EditableFileSource(file).ReadBlock(place.offset, place.size);
-  const auto first = std::mismatch(fresh.begin(), fresh.end(), old.begin()).first - fresh.begin();
-  const auto last = fresh.rend() - std::mismatch(fresh.rbegin(), fresh.rend(), old.rbegin()).first;
-  if (first >= last) return true;
-  const auto at = static_cast<uint64_t>(first), count = static_cast<uint64_t>(last - first);
-  if (!FitsOnePage(place.offset + at, count)) return false;
-  file.Write(place.offset + at, ByteView(fresh).Part(at, count));
-  file.Flush();
-  return true;
-}
-
-}  // namespace
-
-// Edits need the file for themselves; afterwards the reader looks at it anew.
-template <class Edit>
-bool HeifReader::Change(Edit&& edit) {
-  const HeifItems items = std::move(content_->items);
-  content_.reset();
-  bool changed = false;
-  try {
-    SystemFile file;
-    changed = file.Open(path_, platform::FileAccess::ReadWrite) == platform::kSystemError_None && edit(file, items);
-  } catch (const CZelException&) {  // the file holds what it held
-  }
-  content_ = Content::Open(path_);
-  if (!content_) throw CZelException(kZelError_FileNotRead);
-  return changed;
-}
-
-bool HeifReader::ReplaceXmpPacket(ByteView packet) {
-  return Change([&](EditableFile& file, const HeifItems& items) {
-    const HeifItem* item = items.FindType(kHeifItem_Mime, kXmpContentType);
-    if (item) {
-      return (item->extents.size() == 1 && ChangeInPlace(file, item->extents.front(), packet)) ||
-             (item->place && MoveItem(file, *item->place, packet));
-    }
-    EditableFileSource source(file);
-    const auto box = FindOwnedBox(source, kXmpUserType);
-    if (!box || !ChangeInPlace(file, {box->payload, box->payloadSize()}, packet))
-      ReplaceOwnedBox(file, kXmpUserType, packet);
-    return true;
-  });
-}
-
-bool HeifReader::StoreRecipeBlock(ByteView block) {
-  if (block.size() > UINT32_MAX - 64) return false;
-  ByteWriter child(ByteOrder::Big);
-  child.Put(static_cast<uint32_t>(block.size() + 8)).PutText("VKOP").PutBytes(block.span());
-  return Change([&](EditableFile& file, const HeifItems&) {
-    ReplaceOwnedBox(file, kSettingsUserType, child.bytes());
-    return true;
-  });
-}
+std::vector<uint8_t> HeifReader::XmpPacket() { return ReadXmpPacket(*content_->source, content_->items); }
 
 }  // namespace zel

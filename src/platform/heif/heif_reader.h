@@ -1,5 +1,5 @@
-// Opens a HEIF file: sizes, metadata and stored settings come from its boxes, pictures from the codec module, which is
-// loaded when the first picture is asked for. Readers of metadata, recipes and pictures come here.
+// Opens a HEIF file: sizes and metadata come from its boxes, pictures from the codec module, which is
+// loaded when the first picture is asked for. Readers of metadata and pictures come here.
 #pragma once
 
 #include <memory>
@@ -35,13 +35,8 @@ class HeifReader {
   std::vector<uint8_t> CameraExifBlock();  // as the camera or host gave it, with its maker note
   std::vector<uint8_t> XmpPacket();
   std::vector<uint8_t> AttributeBlock();
-  std::vector<uint8_t> RecipeBlock();
   // Whether the camera's Exif block is of a camera that the engine knows: its make, and a maker note with a model id.
   bool HasCameraMakerNote();
-
-  // Change the file without touching its pictures. A failure leaves the old packet or block in it.
-  [[nodiscard]] bool ReplaceXmpPacket(ByteView packet);
-  [[nodiscard]] bool StoreRecipeBlock(ByteView block);
 
  private:
   struct Content;  // the open file and its items
@@ -49,10 +44,7 @@ class HeifReader {
   HeifPicture Decode(const HeifItem& item);
   HeifPicture DecodeCoded(const HeifItem& item);
   HeifPicture DecodeGrid(const HeifItem& item);
-  template <class Edit>
-  bool Change(Edit&& edit);
 
-  std::u16string path_;
   std::unique_ptr<Content> content_;
 };
 

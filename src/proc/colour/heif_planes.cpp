@@ -94,10 +94,11 @@ std::optional<HeifPicture> ToHeifPicture(const CZelImage& image) {
   if (image.bitsPerSample == 8) return ToHeifPicture(*image.CreateConverted16Bit());
   const uint32_t width = image.ValidWidth() & ~1u, height = image.ValidHeight();
   if (width < 2 || height < 1 || !image.planes[0]) return std::nullopt;
+  const bool grey = image.channels == 1;
+  if (!grey && !image.GetChannelPointerByCode(kZelChannel_Red)) return std::nullopt;
 
   const auto first = [&](uint32_t code) {
-    const uint8_t* start = image.GetChannelPointerByCode(code);
-    if (!start) start = image.GetPlanePointer(0);  // a picture with one channel is grey
+    const uint8_t* start = grey ? image.planes[0] : image.GetChannelPointerByCode(code);
     return start + size_t{image.ValidY()} * image.rowBytes + size_t{image.ValidX()} * image.GetBytesPerPixel();
   };
   const uint8_t *red = first(kZelChannel_Red), *green = first(kZelChannel_Green), *blue = first(kZelChannel_Blue);

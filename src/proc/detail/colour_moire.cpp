@@ -14,8 +14,7 @@ CZelColorMoireReductionProc::CZelColorMoireReductionProc(ZelRef<CZelPropertyServ
 
 int32_t CZelColorMoireReductionProc::LevelOfRun() const {
   if (fixedLevel != 0) return fixedLevel;
-  uint32_t state = 0;
-  if (run().GetPropertyState(kZelPropertyColorMoireReduction, &state) != kZelError_None || state != 1) return 0;
+  if (!run().IsOn(prop::ColorMoireReduction)) return 0;
   return static_cast<int32_t>(run().GetOr(prop::ColorMoireReduction, 0));
 }
 
@@ -28,16 +27,9 @@ ZelError CZelColorMoireReductionProc::Prepare(CZelImage* input) {
     SetOutputImage(ZelRef<CZelImage>::Retain(source));
     return kZelError_None;
   }
-  auto picture = PlanarPicture(*source);
-  inPlace_ = picture.get() != source || picture->workingCopy == 1;
-  const bool whole = picture->ValidWidth() == picture->width && picture->ValidHeight() == picture->height;
-  if (!inPlace_ && picture->channels == 3 && (whole || wholePicture)) {  // every sample will be written
-    picture = CZelImage::CreateLike(*source, source->colorModel, source->pixelOrder, true, source->bitsPerSample);
-  } else if (!inPlace_) {
-    picture = OwnPicture(*picture);
-    inPlace_ = true;
-  }
-  picture->workingCopy = 1;
+  const bool whole = source->ValidWidth() == source->width && source->ValidHeight() == source->height;
+  auto [picture, inPlace] = InPlaceOrCopy(*source, source->channels == 3 && (whole || wholePicture));
+  inPlace_ = inPlace;
   SetOutputImage(std::move(picture));
   return kZelError_None;
 }

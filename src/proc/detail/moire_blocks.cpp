@@ -88,16 +88,18 @@ inline void Blend(const ColourPlanes<const T>& from, const ColourPlanes<T>& to, 
     for (int32_t x = 0; x < width; ++x) {
       const auto r = static_cast<float>(red[x] << shift), g = static_cast<float>(green[x] << shift),
                  l = static_cast<float>(blue[x] << shift);
-      const auto part = [=](const ColourMix& mix, int channel, int32_t weight) {
+      // Only the change is blended, so that a pixel which no block moves stays exactly as it is.
+      const auto change = [=](const ColourMix& mix, int channel, float old, int32_t weight) {
         const float v = r * mix.m[0][channel] + g * mix.m[1][channel] + l * mix.m[2][channel];
-        return static_cast<int32_t>(v < 0 ? 0 : v < 65535 ? v : 65535) * weight >> 12;
+        return ((v < 0 ? 0 : v < 65535 ? v : 65535) - old) * static_cast<float>(weight);
       };
-      const auto all = [=](int channel) {
-        return static_cast<T>(
-            (part(a, channel, wa[x]) + part(b, channel, wb[x]) + part(c, channel, wc[x]) + part(d, channel, wd[x])) >>
-            shift);
+      const auto all = [=](int channel, float old) {
+        const float sum = change(a, channel, old, wa[x]) + change(b, channel, old, wb[x]) +
+                          change(c, channel, old, wc[x]) + change(d, channel, old, wd[x]);
+        const auto rounded = static_cast<int32_t>(old + sum / 4096 + (1 << shift) / 2.0f);
+        return static_cast<T>(std::clamp(rounded, 0, 65535) >> shift);
       };
-      const T newRed = all(0), newGreen = all(1), newBlue = all(2);
+      const T newRed = all(0, r), newGreen = all(1, g), newBlue = all(2, l);
       toRed[x] = newRed, toGreen[x] = newGreen, toBlue[x] = newBlue;
     }
   }

@@ -194,8 +194,7 @@ void FilterPieces(const Samples& samples, Filter&& filter) {
       for (int32_t y = piece.begin; y < piece.end; ++y) {
         const double* row = piece.region.plane[y - piece.first];
         uint16_t* out = samples.Row(y);
-        for (int32_t x = 0; x < samples.width(); ++x)
-          out[x * samples.step] = row[x] > 0 ? static_cast<uint16_t>(ToInt(row[x] + 0.5)) : uint16_t{0};
+        for (int32_t x = 0; x < samples.width(); ++x) out[x * samples.step] = Clamp16(ToInt(row[x] + 0.5));
       }
     }
   }));

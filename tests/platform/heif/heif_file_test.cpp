@@ -6,9 +6,12 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "base/owned_box.h"
 #include "platform/heif/heif_reader.h"
 #include "platform/heif/heif_writer.h"
+#include "platform/heif/heif_xmp.h"
 #include "tests/support/photo_files.h"
+#include "tests/support/stopped_file.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -127,41 +130,47 @@ TEST_F(HeifFile, MetadataComeFromTheBoxes) {
   EXPECT_FALSE(HeifReader::Open(wide()));
 }
 
-TEST_F(HeifFile, EditsLeaveEverythingElseWhereItWas) {
-  const PhotoFile file = HeifBoxes();
-  Put(file.bytes);
-  const auto reader = HeifReader::Open(wide());
-  ASSERT_TRUE(reader);
-  EXPECT_TRUE(reader->RecipeBlock().empty());
-  const std::string old = TextOf(reader->XmpPacket());
+TEST(HeifEdits, LeaveEverythingElseWhereItWas) {
+  const PhotoFile photo = HeifBoxes();
+  StoppedFile file(photo.bytes);
+  const auto items = [&] {
+    EditableFileSource source(file);
+    return HeifItems::Read(source).value();
+  };
+  const auto packet = [&] {
+    EditableFileSource source(file);
+    return TextOf(ReadXmpPacket(source, items()));
+  };
+  const auto block = [&] {
+    EditableFileSource source(file);
+    const auto child = FindSettingsChild(source);
+    return child ? TextOf(source.ReadBlock(child->payload, child->payloadSize())) : "none";
+  };
+  EXPECT_EQ(block(), "none");
   std::string recipe = "first recipe";
-  ASSERT_TRUE(reader->StoreRecipeBlock(BytesOf(recipe)));
+  ReplaceSettingsChild(file, BytesOf(recipe));
   // Shorter packets stay in their place, longer ones move behind everything else.
-  for (const std::string& packet : {std::string("<short/>"), old + std::string(100, 'x'), std::string("<last/>")}) {
-    ASSERT_TRUE(reader->ReplaceXmpPacket(BytesOf(packet)));
-    EXPECT_EQ(TextOf(reader->XmpPacket()).substr(0, packet.size()), packet);
-    EXPECT_EQ(TextOf(reader->RecipeBlock()), recipe);
+  for (const std::string& text : {std::string("<short/>"), packet() + std::string(100, 'x'), std::string("<last/>")}) {
+    ASSERT_TRUE(ReplaceXmpPacket(file, items(), BytesOf(text)));
+    EXPECT_EQ(packet().substr(0, text.size()), text);
+    EXPECT_EQ(block(), recipe);
     recipe += " and more";
-    ASSERT_TRUE(reader->StoreRecipeBlock(BytesOf(recipe)));
-    EXPECT_EQ(TextOf(reader->RecipeBlock()), recipe);
+    ReplaceSettingsChild(file, BytesOf(recipe));
+    EXPECT_EQ(block(), recipe);
   }
-  const auto now = Bytes();
   for (const char* name : {"main", "attributes"}) {
-    const Place place = file.at(name);
+    const Place place = photo.at(name);
     const auto part = [&](const std::vector<uint8_t>& bytes) { return ByteView(bytes).Part(place.offset, place.size); };
-    EXPECT_TRUE(std::ranges::equal(part(now).span(), part(file.bytes).span())) << name;
+    EXPECT_TRUE(std::ranges::equal(part(file.bytes()).span(), part(photo.bytes).span())) << name;
   }
-  EXPECT_EQ(HeifReader::Open(wide())->width(), 32u);
-}
+  EXPECT_EQ(items().Find(items().primary)->width, 32u);
 
-TEST_F(HeifFile, SavingAgainAndAgainDoesNotGrowTheFile) {
-  Put(HeifBoxes().bytes);
-  const auto reader = HeifReader::Open(wide());
+  // Saving again and again does not grow the file.
   size_t largest = 0;
   for (int i = 0; i < 20; ++i) {
-    ASSERT_TRUE(reader->StoreRecipeBlock(std::vector<uint8_t>(1000 + i % 3 * 10, static_cast<uint8_t>(i))));
-    EXPECT_EQ(reader->RecipeBlock().front(), i);
-    if (i == 4) largest = Bytes().size();
-    EXPECT_LE(Bytes().size(), i > 4 ? largest + 1100 : SIZE_MAX);
+    ReplaceSettingsChild(file, std::vector<uint8_t>(1000 + i % 3 * 10, static_cast<uint8_t>(i)));
+    EXPECT_EQ(block().front(), i);
+    if (i == 4) largest = file.length();
+    EXPECT_LE(file.length(), i > 4 ? largest + 1100 : SIZE_MAX);
   }
 }

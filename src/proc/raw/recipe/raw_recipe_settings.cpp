@@ -56,6 +56,7 @@ struct RawRecipeSettings::Facts {
   uint32_t black = 0, middle = 0, white = 0;  // of the level record, on 12 bits
   bool asksCameraTones;                       // tone tables made from the camera's own points, where
   bool cameraTones;                           // the camera has them
+  bool gamutTable;  // a RAW movie whose colours come from a table of their own: its levels do not count
   double exposure;
   CellValues gains;
   std::array<uint8_t, 1984> parameters;
@@ -71,6 +72,7 @@ struct RawRecipeSettings::Facts {
         iso(static_cast<int32_t>(run.GetOr(prop::ISOSpeed, 0))),
         asksCameraTones(run.GetOr(prop::CameraToneTables, 0) == 1 && run.GetOr(prop::LooksetID, 0) == 240),
         cameraTones(asksCameraTones && (index == 1 || index == 2)),
+        gamutTable(run.GetOr(prop::CachedImageLimitedMode, 0) != 0 && run.GetOr(prop::UseGamutTable, 0) != 0),
         gains(ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024))),
         parameters(Block<1984>(run, kZelPropertyModelParameters)),
         toneParameters(Block<112>(run, kZelPropertyModelToneParameters)) {
@@ -254,7 +256,7 @@ void RawRecipeSettings::SetChromaLimits(CZelPropertyServer& run, const Facts& fa
   for (uint32_t kind = 0; kind < 4; ++kind)
     params.exposurePercent =
         static_cast<int32_t>(SelectRawParamTable(static_cast<ZelRawParamKind>(kind), query, tables[kind]));
-  if (run.GetOr(prop::CachedImageLimitedMode, 0) != 0 && run.GetOr(prop::UseGamutTable, 0) != 0) {
+  if (facts.gamutTable) {
     white = kWhite12;
     query.limitedMode = true;
     query.limitedColourSpace = static_cast<int32_t>(run.GetOr(prop::GamutColorSpace, 0xFFFFFFFF));
@@ -336,11 +338,12 @@ void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& fa
   p.limits.rebuilt = kWhite14;
   const auto header = At<ZelToneHeader>(facts.toneParameters.data(), 0);
   const auto pivot = static_cast<int32_t>(run.GetOr(prop::ExposureBase, facts.middle));
+  const uint32_t black = facts.gamutTable ? 0 : facts.black, white = facts.gamutTable ? kWhite12 : facts.white;
   const auto make = [&](size_t offset) {
     std::vector<uint32_t> table(131072), inverse(131072);
-    ZelBuildToneTable(header, table.data(), 131072, curveAt(offset), facts.middle, facts.white, facts.black, 32767,
-                      65535, Real(run, kZelPropertyHighlight), Real(run, kZelPropertyShadow), pivot, inverse.data(), 1,
-                      0, 0xFFFFFFFF, 0, 0);
+    ZelBuildToneTable(header, table.data(), 131072, curveAt(offset), facts.middle, white, black, 32767, 65535,
+                      Real(run, kZelPropertyHighlight), Real(run, kZelPropertyShadow), pivot, inverse.data(), 1, 0,
+                      0xFFFFFFFF, 0, 0);
     return MakeRawToneTable(table);
   };
   redTone_ = make(822);
