@@ -97,20 +97,10 @@ class Or3Reader {
     Store(data_, prop::FileKind, kZelFileKind_RAWMovie);
     ReadTiff(record_->vmtaOffset, IfdGroup::MakerNote, kZelFileKind_RAWMovie);
     Store(data_, prop::ColorFilterPattern, tracks[0].pictureHeader.colorFilter + 1);
-    ZelImageAreaRecord main = DescribeSample(MainMovieTrack(), frame_, kZelImageDataFormat_OR3Track);
+    ZelImageAreaRecord main = DescribeSample(record_->MainMovieTrack(), frame_, kZelImageDataFormat_OR3Track);
     setter_.SetValidAreaFromSensor(main);
     StoreMain(main);
     Keep(CMetaDataSetter::Reduced, prop::ReducedImageArea, EighthOf(main));
-  }
-
-  const ZelOR3Track& MainMovieTrack() const {
-    for (uint32_t i = 0; i < std::min<uint32_t>(record_->vctpCount, std::size(record_->vcdt)); ++i) {
-      if ((record_->vcdt[i].a & 0xFFF) != 0) continue;
-      for (const ZelOR3Track& track : record_->tracks)
-        if (track.trackID != 0 && track.trackID == record_->vcdt[i].trackID) return track;
-      break;
-    }
-    return record_->tracks[0];
   }
 
   void DescribePhoto() {

@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 
 inline constexpr uint32_t kZelOR3TrackCount = 5;
 inline constexpr uint32_t kZelOR3InlineSamples = 1024;
@@ -113,6 +114,17 @@ struct ZelOR3ParseRecord {
   ZelOR3CodecEntry vcdt[5];
   uint32_t padding3;
   uint64_t vmtaOffset;
+
+  // The first entry without a kind names the track with the frames; without one it is the first track.
+  const ZelOR3Track& MainMovieTrack() const {
+    for (uint32_t i = 0; i < vctpCount && i < std::size(vcdt); ++i) {
+      if ((vcdt[i].a & 0xFFF) != 0) continue;
+      for (const ZelOR3Track& track : tracks)
+        if (track.trackID != 0 && track.trackID == vcdt[i].trackID) return track;
+      break;
+    }
+    return tracks[0];
+  }
 };
 static_assert(sizeof(ZelOR3ParseRecord) == 63736);
 static_assert(offsetof(ZelOR3ParseRecord, tracks) == 24);

@@ -1,5 +1,5 @@
 // From an opened picture file to a CZelImage: the roads that the decode entries choose between. They throw; a file that
-// does not decode is 44, whatever the codec's reason.
+// does not decode is 44, whatever the codec's reason; only lack of memory stays 3.
 #pragma once
 
 #include <string>
@@ -17,6 +17,7 @@ struct Source {
 };
 
 inline void Require(codec::CodecStatus status) {
+  if (status == codec::kCodecOutOfMemory) throw CZelException(kZelError_OutOfMemory);
   if (codec::Failed(status)) throw CZelException(kZelError_NotAnImage);
 }
 

@@ -8,6 +8,7 @@
 #include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "container/or3_parse_record.h"
+#include "image/resample.h"
 #include "modules/orx_decoder.h"
 #include "pipeline/codec_reports.h"
 #include "pipeline/decoding_server.h"
@@ -212,19 +213,8 @@ ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
 ZelError CZelImageDecodingServer::DecodeRawMovieFrame(Image& output) {
   const auto* file = static_cast<const ZelOR3ParseRecord*>(server_->GetValuePointer(kZelPropertyOR3ParseRecord));
   if (!file) return kZelError_DataMissing;
-  // The first entry without a kind names the track with the frames.
-  uint32_t id = 0;
-  for (uint32_t i = 0; i < std::min<uint32_t>(file->vctpCount, std::size(file->vcdt)); ++i) {
-    const ZelOR3CodecEntry& entry = file->vcdt[i];
-    if ((entry.a & 0xFFF) != 0) continue;
-    id = entry.trackID;
-    break;
-  }
-  const auto found = std::ranges::find(file->tracks, id, &ZelOR3Track::trackID);
-  const ZelOR3Track& track = found == std::end(file->tracks) ? file->tracks[0] : *found;
-  ZelImageAreaRecord area{};
-  if (server_->GetPropertyData(kZelPropertyFullImageArea, id, sizeof area, &area) != kZelError_None)
-    return kZelError_DataMissing;
+  const ZelOR3Track& track = file->MainMovieTrack();
+  const ZelImageAreaRecord area = AreaOf(kZelPropertyFullImageArea);
   if (const ZelError error = DecodeCodedTrack(track.pictureHeader, area, output); error != kZelError_None) return error;
   if (track.pictureHeader.depth >= kMovieDepth) {
     output = nullptr;
@@ -238,6 +228,6 @@ ZelError CZelImageDecodingServer::DecodeRawMovieFrame(Image& output) {
   if (scale != 1)
     output = output->CreateResizedImage(
         {std::max(ToInt<uint32_t>(output->width * scale), 1u), std::max(ToInt<uint32_t>(output->height * scale), 1u)},
-        0xFFFFFFFF);
+        kResample_Cubic);
   return kZelError_None;
 }

@@ -16,6 +16,7 @@ extern "C" {
 #endif
 
 enum {
+  kVcmNoMemory = 3,      /* the same call may succeed another time */
   kVcmNoModule = 1200,   /* a call although the module is not loaded */
   kVcmNullRecord = 1100, /* a call without its record */
 };

@@ -107,27 +107,25 @@ uint32_t ZelGetPropertyValueType(ZelPropertyID id) {
 ZelError CreatePropertyValue(ZelPropertyID id, uint64_t size, const void* data, CZelAnyValue& value) {
   if (!data) return kZelError_OutOfMemory;
   const uint32_t type = ZelGetPropertyValueType(id);
-  return zel::Guarded([&]() -> ZelError {
-    CZelAnyValue made;
-    made.type_ = type;
-    if (const uint32_t element = ElementSize(type)) {
-      if (size < element) return kZelError_SizeMismatch;
-      made.size_ = element;
-      std::memcpy(made.number_, data, element);
-    } else if (IsBlockType(type)) {
-      if (size > UINT32_MAX) return kZelError_OutOfMemory;
-      made.size_ = static_cast<uint32_t>(size);
-      made.blockWords_ = static_cast<uint32_t>((BlockCapacity(id, type, size) + 7) / 8);
-      made.block_ = std::make_shared<uint64_t[]>(made.blockWords_);
-      std::memcpy(made.block_.get(), data, size);
-    } else if (type == CZelAnyValue::kObject) {
-      auto clone = static_cast<const CZelObject*>(data)->Clone();
-      if (!clone) return kZelError_OutOfMemory;
-      made = CZelAnyValue::OfObject(std::move(clone));
-    } else {
-      return kZelError_OutOfMemory;
-    }
-    value = std::move(made);
-    return kZelError_None;
-  });
+  CZelAnyValue made;
+  made.type_ = type;
+  if (const uint32_t element = ElementSize(type)) {
+    if (size < element) return kZelError_SizeMismatch;
+    made.size_ = element;
+    std::memcpy(made.number_, data, element);
+  } else if (IsBlockType(type)) {
+    if (size > UINT32_MAX) return kZelError_OutOfMemory;
+    made.size_ = static_cast<uint32_t>(size);
+    made.blockWords_ = static_cast<uint32_t>((BlockCapacity(id, type, size) + 7) / 8);
+    made.block_ = std::make_shared<uint64_t[]>(made.blockWords_);
+    std::memcpy(made.block_.get(), data, size);
+  } else if (type == CZelAnyValue::kObject) {
+    auto clone = static_cast<const CZelObject*>(data)->Clone();
+    if (!clone) return kZelError_OutOfMemory;
+    made = CZelAnyValue::OfObject(std::move(clone));
+  } else {
+    return kZelError_OutOfMemory;
+  }
+  value = std::move(made);
+  return kZelError_None;
 }

@@ -51,7 +51,8 @@ class CZelAnyValue {
 
 // Makes the value of property `id` from these bytes; its type is always the one of the property table. For an id that
 // holds an object `data` is that object, which is cloned, and the size does not count. Answers 3 where the id can hold
-// no value or memory is short and 100 for fewer bytes than the number has; `value` is then unchanged.
+// no value and 100 for fewer bytes than the number has; `value` is then unchanged. Lack of memory is thrown: so it is
+// not lost where a caller does not look at the answer.
 ZelError CreatePropertyValue(ZelPropertyID id, uint64_t size, const void* data, CZelAnyValue& value);
 
 // The value type code of an id, 0 where no value can have it.

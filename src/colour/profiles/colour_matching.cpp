@@ -82,6 +82,7 @@ bool MatchPixels(const CZelImage& image, VcmTransformHandle transform, uint32_t 
     map.rowBytes = image.rowBytes;
     return VCMMatchPixmap(transform, &map, &map, 0, 0, selector) == 0 ? kZelError_None : kZelError_NotAnImage;
   });
+  if (failed == kZelError_OutOfMemory) throw CZelException(failed);
   return failed == kZelError_None;
 }
 

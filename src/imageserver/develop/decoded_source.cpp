@@ -18,7 +18,9 @@ struct Store {
   std::list<Entry> entries;  // the one used last comes first
 };
 Store& TheStore() {
-  static Store& store = *new Store;  // photos may outlive static objects
+  // Never destroyed, since photos may outlive static objects; never allocated, since a destructor may come here first.
+  alignas(Store) static std::byte place[sizeof(Store)];
+  static Store& store = *new (place) Store;
   return store;
 }
 

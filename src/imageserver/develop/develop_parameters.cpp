@@ -11,6 +11,7 @@
 #include "camera/request_names.h"
 #include "colour/curves/curve_records.h"
 #include "imageserver/develop/pipeline_runner.h"
+#include "imageserver/open/file_rules.h"
 #include "imageserver/open/vignetting_dump.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
@@ -169,8 +170,7 @@ void Builder::ApplyPackage() {
 }
 
 void Builder::ApplyLimitedMode() {
-  const auto system = ZelGetSystemRecipeObject();
-  const bool limited = (system && system->GetOr(prop::SystemLimitedMode, 0) != 0) || s.limitedMode != 0;
+  const bool limited = IsLimitedModeSet(s);
   gamutShot_ = run_->GetOr(prop::AsShotUseGamutTable, 0) != 0;
   gamutTable_ = limited && gamutShot_ && run_->GetOr(prop::UseGamutTable, 0) != 0;
   if (r.cloudImageMode == kCloudImage) {
@@ -342,7 +342,8 @@ void Builder::ApplyLinearTone(bool asShotSelected) {
 void Builder::ApplyColourSpace() {
   if (run_->GetOr(prop::ColorSpace, kNone) == 0) Set(prop::ColorSpace, run_->parseData()->GetOr(prop::ColorSpace, 0));
   if (s.rawSizeCode == 2 || s.rawSizeCode == 3) SetOff(prop::RestorationAmount, 0.0);
-  if (run_->GetOr(prop::RawSizeCode, 1) == 0 || !SupportsReducedRawSizes(s)) Set(prop::RawSizeCode, 1);
+  // The size that the parse data stand at, whatever a recipe for this request alone says.
+  Set(prop::RawSizeCode, SupportsReducedRawSizes(s) ? std::max(s.rawSizeCode, 1u) : 1);
 
   uint32_t space = run_->GetOr(prop::ColorSpace, kNone);
   Set(prop::RunColorSpace, static_cast<int32_t>(space));

@@ -18,8 +18,11 @@ struct ZelDevelopRequest {
   CZelObject* extra = nullptr;                 // a further input, for callers inside the engine
   ICZelImageServer::Images* images = nullptr;  // where an array of results goes
 
-  // Stands in the place of the photo's memory recipe, for this request only; null: the photo's own.
+  // Stands in the place of the memory recipe, the photo's or that of `info`, for this request only; may be null.
   CZelRecipe* recipe = nullptr;
+  bool withoutFileRecipe = false;
+  // Where the runner leaves the SourceKeyOf what it ran with; may be null.
+  std::vector<uint8_t>* sourceKey = nullptr;
 
   // What the runner works out.
   kZelProcessRatio ratio = kZelProcessRatio_Full;

@@ -9,6 +9,7 @@
 #include "camera/request_names.h"
 #include "container/image_area_record.h"
 #include "imageserver/develop/request_log.h"
+#include "imageserver/develop/source_key.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "pipeline/develop_server.h"
 #include "run/computed_properties.h"
@@ -139,7 +140,11 @@ void PipelineRun::ChooseQuality() {
 
 ZelError PipelineRun::BuildParameters() {
   ChooseQuality();
-  run_ = BuildDevelopParameters(s, r);
+  {
+    const LockScope scope(*s.lock);
+    if (r.sourceKey) *r.sourceKey = SourceKeyOf(LayersOf(s, r));
+    run_ = BuildDevelopParameters(s, r);
+  }
   const CZelProcessImageInfo::Values& wanted = r.info->values;
   RunValues& values = run_->values;
   values.eightBitOutput = wanted.imageMemoryMode != 0;
@@ -265,7 +270,7 @@ ZelError PipelineRun::Develop(Image& output) {
     if (prepareOnly && !(raw_ && r.source != kZelImageSrc_Thumbnail)) return kZelError_None;
     if (!r.info || r.rect.width == 0 || r.rect.height == 0 || r.outputSize.width == 0 || r.outputSize.height == 0)
       return kZelError_NullPointer;
-    r.prepare = !prepareOnly;
+    if (prepareOnly) r.prepare = false;
     decodedBefore_ = r.input != nullptr;
     Widen();
     ChooseSource();
@@ -305,11 +310,9 @@ int32_t ThreadCountOf(const CZelProcessImageInfo& info) {
 
 ZelLayers LayersOf(const CZelImageServer& server, const ZelDevelopRequest& request) {
   ZelLayers layers = server.layers();
-  if (request.info && request.info->recipe) {
-    layers.memory = request.info->recipe.get();
-  } else if (request.recipe) {
-    layers.memory = request.recipe;
-  }
+  if (request.info && request.info->recipe) layers.memory = request.info->recipe.get();
+  if (request.recipe) layers.memory = request.recipe;
+  if (request.withoutFileRecipe) layers.file = nullptr;
   return layers;
 }
 

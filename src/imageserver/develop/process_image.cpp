@@ -8,6 +8,7 @@
 #include "container/image_area_record.h"
 #include "core/weighted_progress.h"
 #include "imageserver/develop/pipeline_runner.h"
+#include "imageserver/develop/source_key.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/reduction.h"
@@ -27,7 +28,7 @@ bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.widt
 
 // The first level of a fast preview shows the picture as it lies on the sensor; the later ones correct it. The host's
 // own settings are never touched for that: edits made meanwhile would be lost.
-ZelRef<CZelRecipe> WithoutGeometry(const CZelRecipe& memory) {
+ZelRef<CZelRecipe> WithoutGeometry(const CZelPropertyContainer& memory) {
   const ZelRef<CZelObject> copy = memory.Clone();
   auto recipe = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
   (void)recipe->Set(prop::FineRotation, 0);
@@ -68,7 +69,6 @@ class ImageRequest {
   bool NeedsRestoration();
   ZelError Decode(const ProgressTarget& progress, Image& decoded);
   ZelError Restore(const ProgressTarget& progress, Image& restored);
-  std::vector<uint8_t> SourceKey();
 
   CZelImageServer& s;
   ZelDevelopRequest request_;
@@ -80,7 +80,7 @@ class ImageRequest {
 void ImageRequest::Complete() {
   const LockScope scope(*s.lock);
   if (ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
-    plainRecipe_ = WithoutGeometry(*s.memory);
+    plainRecipe_ = WithoutGeometry(*LayersOf(s, request_).memory);
     request_.recipe = plainRecipe_.get();
   }
   const bool whole = IsNothing(request_.rect), anySize = request_.outputSize.width == 0;
@@ -114,22 +114,6 @@ bool ImageRequest::NeedsSecondPhotodiodes() {
   return ZelIsDvSettingActive(view);
 }
 
-// What shapes the decoded picture beside the file itself.
-std::vector<uint8_t> ImageRequest::SourceKey() {
-  std::vector<uint8_t> key;
-  CZelCombinedRecipe view(s.layers());
-  for (const ZelPropertyID id : {kZelPropertyParsedFrameIndex, kZelPropertyRawSizeCode, kZelPropertyDecodeOption,
-                                 kZelPropertyImageArea, kZelPropertyFullImageArea}) {
-    uint32_t type = 0, size = 0;
-    if (view.GetPropertySize(id, 0, &type, &size) != kZelError_None) size = 0;
-    const size_t at = key.size();
-    key.resize(at + sizeof size + size);
-    StoreAs(key.data() + at, size);
-    if (size != 0) (void)view.GetPropertyData(id, 0, size, key.data() + at + sizeof size);
-  }
-  return key;
-}
-
 bool ImageRequest::NeedsDecoding() {
   return request_.source == kZelImageSrc_FullView && !request_.input && StartsFromSource(request_.sequence);
 }
@@ -140,8 +124,9 @@ bool ImageRequest::IsSmallWhole() {
   const bool first = ZelIsFastPreviewFirstLevel(request_.sequence, request_.level);
   if (request_.sequence != kZelProcessSequenceType_Normal && !first) return false;
   const LockScope scope(*s.lock);
-  return s.fileKind == kZelFileKind_JPEG && s.parse->HasValue(kZelPropertyImageArea) && request_.rect.x == 0 &&
-         request_.rect.y == 0 && IsSame(SizeOf(request_.rect), FullViewSize(LayersOf(s, request_))) &&
+  return s.fileKind == kZelFileKind_JPEG && s.developable && s.parse->HasValue(kZelPropertyImageArea) &&
+         request_.rect.x == 0 && request_.rect.y == 0 &&
+         IsSame(SizeOf(request_.rect), FullViewSize(LayersOf(s, request_))) &&
          uint64_t{2} * request_.outputSize.width <= static_cast<uint32_t>(request_.rect.width);
 }
 
@@ -151,8 +136,11 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
   decode.sourceHalvings = halvings;
   decode.sequence = kZelProcessSequenceType_Decode;
   decode.keepSourceDepth = true;
+  decode.withoutFileRecipe = true;
+  decode.prepare = false;
   std::shared_ptr<const DecodedSource> store;
   std::vector<uint8_t> key;
+  ZelRef<CZelRecipe> settings;
   {
     const LockScope scope(*s.lock);
     ZelImageAreaRecord area{};
@@ -160,10 +148,11 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
       return kZelError_NotAnImage;
     decode.outputSize = {area.validWidth, area.validHeight};
     decode.rect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)};
-    if (s.memoryCacheLevel != 0) {
-      store = s.decoded;
-      key = SourceKey();
-    }
+    settings = SettingsForDecoding(LayersOf(s, request_));
+    decode.recipe = settings.get();
+    // Without develop support the embedded thumbnail stands in, which is soon decoded again.
+    if (s.memoryCacheLevel != 0 && s.developable) store = s.decoded;
+    if (store) key = SourceKeyOf(LayersOf(s, decode));
   }
   if (store && (decoded = store->Find(key, halvings))) return kZelError_None;
   const auto info = request_.info->Clone();  // the usual picture, whatever form the host wants in the end
@@ -171,6 +160,7 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
   decode.info->values.imageMemoryMode = 0;
   decode.info->values.cloudImageMode = 0;
   decode.info->progress = progress;
+  decode.sourceKey = &key;  // another thread may choose another frame before the decode begins
   ZelError error = RunDevelopPipeline(s, decode, decoded);
   if (halvings != 0 && (error == kZelError_NotAnImage || error == kZelError_NotSupported)) {
     decode.sourceHalvings = 0;  // progressive files decode as a whole only
@@ -187,7 +177,8 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
 bool ImageRequest::NeedsRestoration() {
   constexpr uint32_t kRestored = 3;
   if (request_.source != kZelImageSrc_FullView || !StartsFromSource(request_.sequence) ||
-      (request_.input && request_.input->processedProcType == kRestored) ||
+      (request_.input &&
+       (request_.input->colorModel != kZelColorModel_Mosaic || request_.input->processedProcType == kRestored)) ||
       !IsSame(SizeOf(request_.rect), request_.outputSize))
     return false;
   const LockScope scope(*s.lock);

@@ -234,10 +234,9 @@ void Setup::SetUsualValues() {
 
 void Setup::SetRecordedValues() {
   if (!parse_) return;
-  if (uint32_t on = 0; parse_->Get(prop::AsShotAutoBrightnessOn, &on) == kZelError_None) {
-    if (uint32_t mode = 0; parse_->Get(prop::AutoBrightness, &mode) == kZelError_None) Set(prop::AutoBrightness, mode);
-    SetState(kZelPropertyAutoBrightness, on == 1);
-  }
+  // Also where the file says nothing of it: else there would be nothing to set it back to.
+  Set(prop::AutoBrightness, parse_->GetOr(prop::AutoBrightness, 1));
+  SetState(kZelPropertyAutoBrightness, parse_->GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
   for (const Property<uint32_t> property : {prop::ColorSpace, prop::Orientation})
     if (uint32_t value = 0; parse_->Get(property, &value) == kZelError_None) Set(property, value);
 }

@@ -8,6 +8,7 @@
 #include "camera/raw_levels.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/open/file_rules.h"
 #include "imageserver/open/lens_data.h"
 #include "property/process_wide.h"
 
@@ -96,9 +97,7 @@ class RawSettings {
 };
 
 void RawSettings::SetMovieSettings() {
-  const auto system = ZelGetSystemRecipeObject();
-  const bool limited = (system && system->GetOr(prop::SystemLimitedMode, 0) != 0) || s.limitedMode != 0;
-  if (s.fileKind != kZelFileKind_RAWMovie || !limited) return;
+  if (s.fileKind != kZelFileKind_RAWMovie || !IsLimitedModeSet(s)) return;
   if (const uint32_t gamut = parse_.GetOr(prop::AsShotUseGamutTable, 0); gamut != 0) {
     Set(prop::UseGamutTable, gamut);
     Set(prop::GamutColorSpace, parse_.GetOr(prop::AsShotGamutColorSpace, 1));

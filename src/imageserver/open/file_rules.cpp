@@ -96,8 +96,9 @@ bool IsUnsupported(const CZelImageServer& s, ZelPropertyID id) {
   return std::find(s.unsupportedIds.begin(), s.unsupportedIds.end(), id) != s.unsupportedIds.end();
 }
 
-bool IsInLimitedMode(const CZelImageServer& s) {
-  if (!ZelIsRawFileKind(s.fileKind)) return false;
+bool IsInLimitedMode(const CZelImageServer& s) { return ZelIsRawFileKind(s.fileKind) && IsLimitedModeSet(s); }
+
+bool IsLimitedModeSet(const CZelImageServer& s) {
   if (s.limitedMode != 0) return true;
   const auto system = ZelGetSystemRecipeObject();
   return system && system->GetOr(prop::SystemLimitedMode, 0) != 0;

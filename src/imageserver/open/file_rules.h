@@ -18,6 +18,8 @@ bool IsUnsupported(const CZelImageServer& server, ZelPropertyID id);
 
 // Limited mode: only some settings of a RAW photo exist.
 bool IsInLimitedMode(const CZelImageServer& server);
+// The library or the photo asks for that mode, whatever the kind of its file.
+bool IsLimitedModeSet(const CZelImageServer& server);
 struct ZelLimitedModeState {
   bool useGamutTable = false;
   bool shotForGamutTable = false;

@@ -13,6 +13,7 @@
 #include "imageserver/open/file_rules.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/settings/memory_recipe.h"
+#include "imageserver/settings/recipe_changes.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 
@@ -23,11 +24,6 @@ namespace {
 uint32_t SystemValue(Property<uint32_t> property) {
   const auto system = ZelGetSystemRecipeObject();
   return system ? system->GetOr(property, 0) : 0;
-}
-
-// Looksets that are not offered while a photo develops in HDR mode.
-bool IsOrdinaryLookset(uint32_t lookset) {
-  return lookset == 135 || (lookset >= 33 && lookset <= 35) || lookset == 255;
 }
 
 // The frame of a file with several that an edit asks for, when another one was read: a recipe with that selection.
@@ -260,17 +256,17 @@ ZelError Reader::Read(CZelRecipe* frame) {
   return kZelError_None;
 }
 
+// Only files of older versions hold presets without the levels of HDR developing; the others keep what was saved.
+void RefreshOlderPresetRecords(CZelImageServer& s) {
+  if (s.hdrMode > 0 && s.file && s.file->needsConversion()) RefreshPresetRecords(s, *s.file);
+}
+
 // HDR or ordinary developing, as the layers ask for it.
 void UpdateHDRMode(CZelImageServer& s) {
   if (!s.atCapture) return;
   if (s.hdrMode == -1) {
-    uint32_t mode = s.atCapture->GetOr(prop::HDRMode, 0);
-    if (s.file) mode = s.file->GetOr(prop::HDRMode, mode);
-    s.hdrMode = static_cast<int32_t>(mode);
-    if (s.hdrMode != 0) {
-      if (IsOrdinaryLookset(s.parse->GetOr(prop::RecordedLooksetID, 0))) (void)s.parse->Set(prop::AsShotLooksetID, 129);
-      if (s.file && s.file->needsConversion()) RefreshPresetRecords(s, *s.file);
-    }
+    FollowStoredHDRMode(s);
+    RefreshOlderPresetRecords(s);
   }
   if (!s.memory->HasValue(kZelPropertyHDRMode)) return;
   uint32_t mode = s.memory->GetOr(prop::HDRMode, 0);
@@ -333,11 +329,7 @@ void FollowRawSize(CZelImageServer& s) {
 
 ZelError Update(CZelImageServer& s, bool otherFrame) {
   UpdateHDRMode(s);
-  if (otherFrame && CZelCombinedRecipe(s.layers()).GetOr(prop::HDRMode, 0) == 1) {
-    if (IsOrdinaryLookset(s.parse->GetOr(prop::RecordedLooksetID, 0))) (void)s.parse->Set(prop::AsShotLooksetID, 129);
-    (void)s.parse->Set(prop::WhiteLevel, s.parse->GetOr(prop::HDRWhiteLevel, 4095));
-    (void)s.parse->Set(prop::ClipLevel, s.parse->GetOr(prop::HDRClipLevel, 4095));
-  }
+  if (otherFrame && CZelCombinedRecipe(s.layers()).GetOr(prop::HDRMode, 0) == 1) DescribeFileInHDRMode(s, 1);
   UpdateShotSetting(s);
   FollowRawSize(s);  // edits made before the file was read are meant for this size
   ZelError error = EnsureProcessData(s);
@@ -351,7 +343,7 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
   if (s.rereadFileRecipe) {
     const ZelError failed = Reader(s).ReadFileRecipe();
     if (error == kZelError_None) error = failed;
-    if (s.hdrMode == 1 && s.file) RefreshPresetRecords(s, *s.file);
+    RefreshOlderPresetRecords(s);
   }
   DropWhatDoesNotFit(s);
   FollowRawSize(s);

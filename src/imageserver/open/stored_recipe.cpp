@@ -4,6 +4,7 @@
 #include "core/file_stream.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/open/file_rules.h"
 #include "property/process_wide.h"
 #include "property/temporary_store.h"
 
@@ -19,8 +20,7 @@ constexpr uint32_t kCommitToFolder = 1;
 ZelError ReadStoredRecipe(CZelImageServer& s, CZelRecipe& recipe, bool beforeParsing) {
   const CZelPath* path = s.GetFilePath();
   if (!path || !(beforeParsing || s.developable)) return kZelError_NotSupported;
-  const auto system = ZelGetSystemRecipeObject();
-  if (s.limitedMode != 0 || (system && system->GetOr(prop::SystemLimitedMode, 0) != 0)) return kZelError_None;
+  if (IsLimitedModeSet(s)) return kZelError_None;
   ZelError error = kZelError_ModuleMissing;
   if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
     if (auto* store = CTempFileRecipeManager::GetInstance()) error = store->LoadRecipe(path, &recipe);

@@ -90,12 +90,12 @@ void MergeCustomPreset(CZelImageServer& s, ICZelPropertyContainer& stored) {
   (void)WriteRecord(*s.memory, kZelPropertyPresetBlockCustom, block);
 }
 
-void StoreEarlySettings(CZelImageServer& s, ICZelPropertyContainer& stored) {
+void StoreEarlySettings(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
     const ZelPropertyID place = PlaceOf(lookset, stored);
     ZelPresetBlock block;
     bool changed = false;
-    if (!ReadBlock(stored, place, &block)) continue;
+    if (!ReadBlock(view, place, &block)) continue;
     for (const ZelEarlyPresetValue& early : s.earlyPresets)
       if (static_cast<uint32_t>(early.lookset) == lookset)
         changed |= ZelSetPresetBlockField(block, early.id, static_cast<uint32_t>(early.bytes.size()),
@@ -121,5 +121,5 @@ void RefreshPresets(CZelImageServer& server, ICZelPropertyContainer& stored, ICZ
     RebasePastedLevels(server);
     MergeCustomPreset(server, stored);
   }
-  if (!server.earlyPresets.empty()) StoreEarlySettings(server, stored);
+  if (!server.earlyPresets.empty()) StoreEarlySettings(server, stored, view);
 }

@@ -110,6 +110,8 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
         target->process = CopyOf(process);
       }
     }
+    if (process && target->process && process->HasValue(prop::RunDecodeFailed))
+      Check(process->CopyPropertyTo(*target->process, prop::RunDecodeFailed));
     if (!wasParsed) {
       target->developable = developable;
       target->memory->SetModified(true);  // its settings have not met the file yet

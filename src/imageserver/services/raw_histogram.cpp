@@ -6,7 +6,7 @@
 
 #include "base/parallel.h"
 #include "imageserver/develop/develop_parameters.h"
-#include "property/process_wide.h"
+#include "imageserver/open/file_rules.h"
 #include "run/tables/preparation.h"
 
 using namespace zel;
@@ -22,7 +22,9 @@ struct Gains {
 
   int64_t Apply(int32_t sample, size_t colour) const {
     const int64_t balanced = (int64_t{sample} - black[colour]) * gains[colour] / 1024;
-    return std::max<int64_t>(ToInt<int64_t>(static_cast<double>(balanced) * exposure), 0);
+    // More than this gives the highest level in every mean of four, and the sums stay far from overflowing.
+    constexpr int64_t kMost = 4 * 65535;
+    return std::clamp<int64_t>(ToInt<int64_t>(static_cast<double>(balanced) * exposure), 0, kMost);
   }
 };
 
@@ -132,10 +134,9 @@ ZelError CZelImageServer::CalculateRawHistogram(CZelImage& image, std::span<doub
       if (white == 0) return kZelError_DataMissing;
       double stops = 0;
       Check(GetPropertyData(kZelPropertyExposureCompensation, 0, sizeof stops, &stops));
-      const auto system = ZelGetSystemRecipeObject();
+
       uint32_t gamut = 0;
-      if (limitedMode != 0 || (system && system->GetOr(prop::SystemLimitedMode, 0) != 0))
-        (void)GetPropertyData(kZelPropertyUseGamutTable, 0, sizeof gamut, &gamut);
+      if (IsLimitedModeSet(*this)) (void)GetPropertyData(kZelPropertyUseGamutTable, 0, sizeof gamut, &gamut);
       if (gamut == 0 && parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
       gains.exposure = std::exp2(stops);
     }

@@ -122,14 +122,10 @@ ZelError PropertyRead::ResolvedMovieFrame() {
   std::array<uint8_t, 1024> frames{};
   if (size != sizeof frames) return kZelError_SizeMismatch;
   CZelCombinedRecipe edits(s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr);
-  ZelError error = edits.GetPropertyData(kZelPropertyMovieFrameSelection, 0, sizeof frames, frames.data());
-  if (!IsInLimitedMode(s))
-    if (const auto embedded = CreateEmbeddedRecipe(s, edits)) {
-      const ZelError found =
-          embedded->GetPropertyData(kZelPropertyMovieFrameSelection, 0, sizeof frames, frames.data());
-      if (found == kZelError_None) error = found;
-    }
-  return error == kZelError_None ? Answer(frames) : error;
+  const auto embedded = IsInLimitedMode(s) ? nullptr : CreateEmbeddedRecipe(s, edits);
+  if (!embedded || !ReadRecord(*embedded, kZelPropertyMovieFrameSelection, &frames))
+    ReadRecord(edits, kZelPropertyMovieFrameSelection, &frames);  // zeros without any
+  return Answer(frames);
 }
 
 // Where the focal length that a correction uses lies in the range that the lens allows around the one as shot.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <optional>
+#include <utility>
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
@@ -16,6 +17,7 @@
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
 #include "imageserver/settings/recipe_changes.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 #include "run/computed_properties.h"
 #include "run/develop_predicates.h"
@@ -61,10 +63,6 @@ constexpr ZelPropertyID kWholeSteps[] = {kZelPropertyLooksetContrast,
                                          kZelPropertyOutputSharpness,
                                          kZelPropertyLuminanceNoiseReduction,
                                          kZelPropertyChrominanceNoiseReduction};
-
-bool IsOrdinaryLookset(uint32_t lookset) {
-  return lookset == 135 || (lookset >= 33 && lookset <= 35) || lookset == 255;
-}
 
 using Reply = std::optional<ZelError>;
 constexpr std::nullopt_t kGoOn = std::nullopt;
@@ -130,10 +128,12 @@ Reply PropertyWrite::SwitchDeveloping() {
     s.CleanUpParseData();
   } else if (s.developSwitchedOff) {
     // All settings went when it was switched off, so the file is read again.
+    const ZelRef<CZelRecipe> before = std::exchange(s.memory, s.CreateMemoryRecipe());
+    if (before->HasValue(prop::Orientation)) Check(before->CopyPropertyTo(*s.memory, prop::Orientation));
     s.developSwitchedOff = s.keepOrientation = s.parsed = false;
+    s.hdrMode = -1;
     s.unsupportedIds.clear();
     s.atCapture = s.defaults = s.file = nullptr;
-    s.memory = s.CreateMemoryRecipe();
   }
   return kZelError_None;
 }
@@ -190,7 +190,8 @@ Reply PropertyWrite::CheckLookset() {
   if (lookset >= 33 && lookset <= 35) offered = lookset == s.parse->GetOr(prop::AsShotLooksetID, 0xFFFFFFFF);
   if (lookset == 136) offered = s.parse->GetOr(prop::OffersFineLookset, 0) != 0;
   if (lookset == 135) offered = s.parse->GetOr(prop::OffersLookset135, 0) != 0;
-  if (IsOrdinaryLookset(lookset) && ZelIsModelInListB(s.modelID) && !s.smallRaw && view.GetOr(prop::HDRMode, 0) == 1)
+  if (IsLooksetWithoutHDRMode(lookset) && ZelIsModelInListB(s.modelID) && !s.smallRaw &&
+      view.GetOr(prop::HDRMode, 0) == 1)
     offered = false;
   if (!offered) return kIgnored;
   ZelPresetBlock block{};
@@ -451,13 +452,8 @@ void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
   for (const ZelPropertyID group : kZelPartAdjustmentHistories)
     SetEmptyPartAdjustmentHistory(group, parse.get(), *memory);
 
-  const uint32_t recorded = parse->GetOr(prop::RecordedLooksetID, 0xFFFFFFFF);
-  if (IsOrdinaryLookset(recorded)) (void)parse->Set(prop::AsShotLooksetID, hdr == 1 ? 129 : recorded);
+  DescribeFileInHDRMode(*this, hdr);
   ApplyHdrModeToMemoryRecipe(*this, hdr);
-  const Property<int32_t> white = hdr == 1 ? prop::HDRWhiteLevel : prop::StandardWhiteLevel;
-  const Property<int32_t> clip = hdr == 1 ? prop::HDRClipLevel : prop::StandardClipLevel;
-  (void)parse->Set(prop::WhiteLevel, parse->GetOr(white, 4095));
-  (void)parse->Set(prop::ClipLevel, parse->GetOr(clip, 4095));
   if (SupportsReducedRawSizes(*this)) {
     CZelCombinedRecipe view(memory.get(), file.get(), atCapture.get(), nullptr, nullptr);
     (void)ApplyRawSizeChange(*this, memory.get(), file.get(), view, view.GetOr(prop::RawSizeCode, 1), false);

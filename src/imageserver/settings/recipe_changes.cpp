@@ -12,6 +12,7 @@
 #include "imageserver/open/file_rules.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 
 using namespace zel;
@@ -91,6 +92,24 @@ void ResetMemoryRecipe(CZelImageServer& server) {
   server.earlyPresets.clear();
   server.convertToneCurve = server.convertGeometry = server.pastedPreset = false;
   server.pastedExposureBase = 0;
+  if (server.parsed && !server.developable) server.CleanUpParseData();  // such a photo has no settings
+}
+
+void DescribeFileInHDRMode(CZelImageServer& server, uint32_t mode) {
+  CZelParseData& parse = *server.parse;
+  const bool hdr = mode == 1;
+  if (const uint32_t recorded = parse.GetOr(prop::RecordedLooksetID, kNoLookset); IsLooksetWithoutHDRMode(recorded))
+    Check(parse.Set(prop::AsShotLooksetID, hdr ? uint32_t{kLooksetStandard} : recorded));
+  Check(parse.Set(prop::WhiteLevel, parse.GetOr(hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel, 4095)));
+  Check(parse.Set(prop::ClipLevel, parse.GetOr(hdr ? prop::HDRClipLevel : prop::StandardClipLevel, 4095)));
+}
+
+void FollowStoredHDRMode(CZelImageServer& server) {
+  if (!server.parsed || !server.atCapture) return;
+  CZelCombinedRecipe stored(nullptr, server.file.get(), server.atCapture.get(), nullptr, nullptr);
+  const uint32_t mode = stored.GetOr(prop::HDRMode, 0);
+  if (OffersHDRMode(server)) DescribeFileInHDRMode(server, mode);
+  server.hdrMode = static_cast<int32_t>(mode);
 }
 
 uint32_t DefaultRawSizeCode(const CZelImageServer& server) {
@@ -116,10 +135,11 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
     const LockScope scope(*lock);
     if (!given) {
       ResetMemoryRecipe(*this);
+      FollowStoredHDRMode(*this);
     } else {
       if (RawClassesDiffer(fileKind, given->fileKind())) return kZelError_NotCompatible;
       ZelRef<CZelRecipe> limited;  // the host's own recipe stays as it is
-      if (IsInLimitedMode(*this)) {
+      if (IsLimitedModeSet(*this)) {
         limited = MakeZel<CZelRecipe>();
         Check(limited->MergeFrom(given));
         ResetEditsForDevelopMode(*limited, given->GetOr(prop::UseGamutTable, 0) != 0, GetModelIndex(modelID));
@@ -162,7 +182,7 @@ ZelError CZelImageServer::ReplaceRecipe(CZelRecipe* given) {
     CZelCombinedRecipe view(given, file.get(), atCapture.get(), parse.get(), nullptr);
     const uint32_t mode = view.GetOr(prop::HDRMode, current);
     if (!given) {
-      hdrMode = static_cast<int32_t>(mode);
+      FollowStoredHDRMode(*this);
     } else {
       if (mode != current) ApplyHDRMode(mode);
       Check(memory->MergeFrom(given));
@@ -198,6 +218,11 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
                           id == kZelPropertySharpnessFineness || id == kZelPropertySharpnessThreshold ||
                           id == kZelPropertyOutputSharpness;
       const bool all = ZelGetSettingsPerLookset() == 0;
+      // Written before the file was read, it would come back with the first refresh.
+      const auto current = static_cast<int32_t>(memory->GetOr(prop::LooksetID, kNoLookset));
+      std::erase_if(earlyPresets, [&](const ZelEarlyPresetValue& early) {
+        return early.id == id && (all || early.lookset == current);
+      });
       if (detail) {  // the next refresh takes them from the presets as shot
         if (all) {
           revertedPresets.insert(revertedPresets.end(), std::begin(kZelPresetOrder), std::end(kZelPresetOrder));
@@ -301,11 +326,7 @@ ZelError CZelImageServer::RevertRecipeToLastSaved() {
     const FrameSelections frames(*memory, true);
     ResetMemoryRecipe(*this);
     frames.RestoreTo(*memory);
-    if (parsed && atCapture) {
-      uint32_t mode = atCapture->GetOr(prop::HDRMode, static_cast<uint32_t>(hdrMode));
-      if (file) mode = file->GetOr(prop::HDRMode, mode);
-      hdrMode = static_cast<int32_t>(mode);
-    }
+    FollowStoredHDRMode(*this);
     memory->SetModified(true);
     rereadFileRecipe = true;
     const uint32_t code = file ? file->GetOr(prop::RawSizeCode, DefaultRawSizeCode(*this)) : DefaultRawSizeCode(*this);

@@ -16,3 +16,8 @@ void ResetMemoryRecipe(CZelImageServer& server);
 ZelError RevertItem(CZelImageServer& server, ZelPropertyID id);
 // The RAW size that a photo has as long as nobody chose another.
 uint32_t DefaultRawSizeCode(const CZelImageServer& server);
+// What the parse data say differently in HDR mode: the levels of the sensor, and the Lookset as shot.
+void DescribeFileInHDRMode(CZelImageServer& server, uint32_t mode);
+// After the host's changes went: the photo takes the HDR mode of the layers that remain. Unlike ApplyHDRMode it changes
+// no setting.
+void FollowStoredHDRMode(CZelImageServer& server);

@@ -27,7 +27,7 @@ class OutputRecipe {
         view(&recipe, server.file.get(), server.atCapture.get(), server.parse.get(), nullptr) {}
 
   void Prepare() {
-    if (IsInLimitedMode(s)) KeepLimitedSettings();
+    if (IsLimitedModeSet(s)) KeepLimitedSettings();
     Reset(kZelPropertyEmbeddedRecipe);
     AttachUserLookset();
     AddWhatFilesKnow();

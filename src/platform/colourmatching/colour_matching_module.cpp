@@ -1,5 +1,6 @@
 #include "platform/colourmatching/colour_matching_module.h"
 
+#include <new>
 #include "os/module_table.h"
 
 namespace {
@@ -25,7 +26,10 @@ int32_t LoadColourMatchingModuleFile(std::u16string_view name, VcmTable& table) 
 template <class Entry, class... Args>
 uint32_t Call(uint32_t selector, Entry entry, Args... args) {
   const auto function = Choose(selector).table.*entry;
-  return function ? function(args..., selector) : uint32_t{kVcmNoModule};
+  const uint32_t answer = function ? function(args..., selector) : uint32_t{kVcmNoModule};
+  // Callers pass over profiles that do not work; this must not look like one.
+  if (answer == kVcmNoMemory) throw std::bad_alloc();
+  return answer;
 }
 
 }  // namespace

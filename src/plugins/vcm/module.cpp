@@ -60,6 +60,8 @@ template <class Work>
 uint32_t Guarded(Work&& work) noexcept {
   try {
     return work();
+  } catch (const std::bad_alloc&) {
+    return kVcmNoMemory;
   } catch (...) {
     return kRefused;
   }

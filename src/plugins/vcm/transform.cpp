@@ -1,4 +1,5 @@
 #include "plugins/vcm/transform.h"
+#include "plugins/vcm/cms_memory.h"
 
 #include <lcms2.h>
 
@@ -20,7 +21,7 @@ struct CloseProfile {
 using CmsProfile = std::unique_ptr<void, CloseProfile>;
 
 CmsProfile OpenWithLittleCms(const ProfileBytes& bytes) {
-  return CmsProfile(cmsOpenProfileFromMem(bytes->data(), static_cast<cmsUInt32Number>(bytes->size())));
+  return CmsProfile(cmsOpenProfileFromMemTHR(CmsContext(), bytes->data(), static_cast<cmsUInt32Number>(bytes->size())));
 }
 
 struct Matrix {
@@ -155,12 +156,12 @@ ProfileBytes OpenProfile(const void* data) {
   const uint32_t size = uint32_t{bytes[0]} << 24 | uint32_t{bytes[1]} << 16 | uint32_t{bytes[2]} << 8 | bytes[3];
   if (size < kShortest || std::memcmp(bytes + 36, "acsp", 4) != 0) return nullptr;
   auto profile = std::make_shared<const std::vector<uint8_t>>(bytes, bytes + size);
-  return OpenWithLittleCms(profile) ? profile : nullptr;
+  return UnlessMemoryWasShort([&] { return OpenWithLittleCms(profile) ? profile : nullptr; });
 }
 
 std::shared_ptr<const Transform> Transform::Find(std::span<const Link> chain) {
   if (auto found = FindKept(chain)) return found;
-  auto made = Make(chain);
+  auto made = UnlessMemoryWasShort([&] { return Make(chain); });
   if (!made) return nullptr;
   const std::lock_guard lock(keptMutex);
   kept.push_front({{chain.begin(), chain.end()}, made});
@@ -222,7 +223,7 @@ bool Transform::FillGrid(std::span<const Link> chain) {
     intents.push_back(link.rendering == 1 ? INTENT_PERCEPTUAL : INTENT_RELATIVE_COLORIMETRIC);
   }
   const cmsHTRANSFORM transform = cmsCreateExtendedTransform(
-      nullptr, static_cast<cmsUInt32Number>(profiles.size()), profiles.data(), blackPoint.data(), intents.data(),
+      CmsContext(), static_cast<cmsUInt32Number>(profiles.size()), profiles.data(), blackPoint.data(), intents.data(),
       adaptation.data(), nullptr, 0, TYPE_RGB_16, TYPE_RGB_16, cmsFLAGS_NOOPTIMIZE | cmsFLAGS_NOCACHE);
   if (!transform) return false;
 

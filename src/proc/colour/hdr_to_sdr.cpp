@@ -223,7 +223,7 @@ void CopyInto(CZelImage& image, const tagZelRect& rect, const CZelImage& source)
 // Very small scales carry too little detail for the tone mapping, so a larger copy goes through it.
 ZelError ConvertEnlarged(CZelImage& image, uint32_t mode) {
   const tagZelRect valid = ValidPixels(image);
-  if (valid.width <= 0 || valid.height <= 0) return kZelError_None;
+
   const auto width = static_cast<uint32_t>(valid.width), height = static_cast<uint32_t>(valid.height);
   const double factor = 0.25 / image.scale;
   tagZelRect part = valid;
@@ -247,6 +247,8 @@ ZelError ConvertHDRProcessMode(CZelImage* image, uint32_t target) {
     return kZelError_NotSupported;
   return Guarded([&] {
     const bool enlarge = image->scale > 0 && image->scale < 0.25;
+    if (const tagZelRect valid = ValidPixels(*image); enlarge && (valid.width <= 0 || valid.height <= 0))
+      return kZelError_None;  // nothing was converted, so nothing is marked
     const ZelError failed = enlarge ? ConvertEnlarged(*image, target) : Convert(*image, target);
     if (failed == kZelError_None) MarkAsConverted(*image, target);
     return failed;

@@ -42,6 +42,16 @@ bool SameColours(CZelProfile& a, CZelProfile& b) {
   return !x.empty() && x.size() == y.size() && std::memcmp(x.data(), y.data(), x.size()) == 0;
 }
 
+// Null unless the file holds one with a sound header.
+ZelRef<CZelProfile> EmbeddedProfileOf(CZelPropertyServer& run) {
+  uint32_t type = 0, size = 0;
+  if (run.GetPropertySize(kZelPropertyICCProfileData, 0, &type, &size) != kZelError_None || size == 0) return nullptr;
+  const auto data = CZelData::CreateFrom(run.GetValuePointer(kZelPropertyICCProfileData), size);
+  if (!data) throw CZelException(kZelError_OutOfMemory);
+  auto profile = MakeZel<CZelProfile>(data);
+  return IccBytes(*profile).empty() ? nullptr : profile;
+}
+
 }  // namespace
 
 CZelProfile* CZelProfileStep::Space(int32_t id) const {
@@ -84,7 +94,12 @@ ZelError CZelProfileStep::Prepare(CZelImage* input) {
     selector = ModelIndexOf(run()) >= 80 ? 1 : 0;
     Plan(*source);
   }
-  SetOutputImage(conversions_.empty() ? ZelRef<CZelImage>::Retain(source) : OwnPicture(*source));
+  auto output = conversions_.empty() ? ZelRef<CZelImage>::Retain(source) : OwnPicture(*source);
+  if (resultingSpace && output->colorSpace != *resultingSpace) {
+    if (output->workingCopy == 0) output = CZelImage::CreateView(*output);  // others keep their attributes
+    output->colorSpace = *resultingSpace;
+  }
+  SetOutputImage(std::move(output));
   return kZelError_None;
 }
 
@@ -112,6 +127,7 @@ CZelActualColorSpaceProfileProc::CZelActualColorSpaceProfileProc(ZelRef<CZelProp
 void CZelActualColorSpaceProfileProc::Plan(const CZelImage&) {
   const int32_t working = WorkingSpaceOf(run());
   const auto wanted = static_cast<int32_t>(run().GetOr(prop::RunColorSpace, 0xFFFFFFFF));
+  if ((wanted >= 1 && wanted <= 5) || wanted == kFixed) resultingSpace = static_cast<uint32_t>(wanted);
   if (working == wanted || wanted == -1) return;
   const uint32_t model = ModelIndexOf(run());
   const bool early = working == kAdobeRgb && wanted == kSrgb && model >= 1 && model <= 13;
@@ -165,15 +181,19 @@ void CZelProfileProc::Plan(const CZelImage& picture) {
 void CZelProfileProc::PlanSourceColours() {
   CZelPropertyServer& run = this->run();
   const int32_t working = WorkingSpaceOf(run);
-  uint32_t type = 0, size = 0;
-  if (run.GetPropertySize(kZelPropertyICCProfileData, 0, &type, &size) == kZelError_None && size != 0) {
-    if (const auto data = CZelData::CreateFrom(run.GetValuePointer(kZelPropertyICCProfileData), size)) {
-      const auto embedded = MakeZel<CZelProfile>(data);
-      if (!IccBytes(*embedded).empty()) return Match(embedded.get(), Space(working));
-    }
-  }
   const auto named = static_cast<int32_t>(run.GetOr(prop::SourceColorSpace, kSrgb));
-  if (run.GetOr(prop::DevelopSupported, 1) != 0 && named != working) Match(Space(named), Space(working));
+  CZelProfile* const fromNamed = run.GetOr(prop::DevelopSupported, 1) != 0 && named != working ? Space(named) : nullptr;
+  const ZelRef<CZelProfile> embedded = EmbeddedProfileOf(run);
+  if (!embedded) return Match(fromNamed, fromNamed ? Space(working) : nullptr);
+  CZelProfile* const destination = Space(working);
+  if (!destination || SameColours(*embedded, *destination)) return;
+  // Whether the tags of a profile can be used shows only now.
+  Do([embedded, from = ZelRef<CZelProfile>::Retain(fromNamed), to = ZelRef<CZelProfile>::Retain(destination),
+      format = Format(), module = selector](CZelImage& image) {
+    if (!MatchImageColours(&image, embedded.get(), to.get(), format, 0, module) && from)
+      MatchImageColours(&image, from.get(), to.get(), format, 0, module);
+    return kZelError_None;
+  });
 }
 
 // Presets meet in a fixed space, for the oldest cameras in one that the preset names.

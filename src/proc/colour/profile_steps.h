@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "colour/profiles/profile.h"
@@ -24,13 +25,14 @@ class CZelProfileStep : public CZelBaseProc {
   void MatchThrough(CZelProfile* source, CZelProfile* first, CZelProfile* second, CZelProfile* destination);
   void Do(std::function<ZelError(CZelImage&)> conversion) { conversions_.push_back(std::move(conversion)); }
 
-  uint32_t selector = 0;  // which colour-matching module: newer cameras have one of their own
+  uint32_t Format() const;
+
+  std::optional<uint32_t> resultingSpace;  // where Plan knows the colour space that the pixels end in
+  uint32_t selector = 0;                   // which colour-matching module: newer cameras have one of their own
 
  private:
   ZelError Prepare(CZelImage* input) final;
   ZelError Process(zel::Band& band) final;
-  uint32_t Format() const;
-
   std::vector<std::function<ZelError(CZelImage&)>> conversions_;
 };
 

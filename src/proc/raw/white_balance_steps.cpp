@@ -155,9 +155,8 @@ ZelError CZelRGBWbProc::Prepare(CZelImage* input) {
     return kZelError_NoInputImage;
   // Data of reduced size bring their white balance along.
   const CellValues unity = CellValues::Same(1024);
-  const CellValues gains =
-      run().GetOr(prop::IsSmallRaw, 0) == 1 ? unity : ReadCellValues(run(), kZelPropertyRunWhiteBalanceGains, unity);
-  gains_ = {Gain(gains.red), gains.green(), Gain(gains.blue)};
+  const CellValues gains = run().GetOr(prop::IsSmallRaw, 0) == 1 ? unity : ReadRunGains(run(), unity);
+  gains_ = {gains.red, gains.green(), gains.blue};
   clip_ = static_cast<uint32_t>(HighestRawValue(RaisedWhiteLevel(run())));
   SetOutputImage(OutputFor(*source));
   return kZelError_None;

@@ -138,13 +138,6 @@ int32_t OrientationOf(const ZelGeometryParam& record) {
   return record.orientation == 0xFFFFFFFF ? 0 : ZelNormalizeAngle360(static_cast<int32_t>(record.orientation));
 }
 
-tagZelRect TurnRecord(const ZelGeometryParam& record, int32_t orientation) {
-  const zel::Rect rect{record.rect.x, record.rect.y, static_cast<uint32_t>(record.rect.width),
-                       static_cast<uint32_t>(record.rect.height)};
-  const int32_t by = ZelNormalizeAngle360(orientation - OrientationOf(record));
-  return rect.Turned({record.rotatedSize.width, record.rotatedSize.height}, by).Record();
-}
-
 }  // namespace
 
 bool ZelIsSameGeometryParam(const ZelGeometryParam* a, const ZelGeometryParam* b) {
@@ -242,7 +235,13 @@ ZelError ZelFitRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessD
     return error;
   if (!std::isfinite(angle)) angle = 0;
 
-  const tagZelRect turned = TurnRecord(record, ZelNormalizeAngle360(static_cast<int32_t>(orientation)));
+  const int32_t turn =
+      ZelNormalizeAngle360(ZelNormalizeAngle360(static_cast<int32_t>(orientation)) - OrientationOf(record));
+  const zel::Size frame{record.rotatedSize.width, record.rotatedSize.height};
+  const tagZelRect turned = zel::Rect{record.rect.x, record.rect.y, static_cast<uint32_t>(record.rect.width),
+                                      static_cast<uint32_t>(record.rect.height)}
+                                .Turned(frame, turn)
+                                .Record();
   const double limitX = rotated.width, limitY = rotated.height;
   tagZelFRect r{static_cast<double>(turned.x), static_cast<double>(turned.y),
                 std::min<double>(static_cast<uint32_t>(turned.width), limitX),
@@ -263,7 +262,9 @@ ZelError ZelFitRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessD
 
   tagZelFPoint centre{r.x + r.width / 2, r.y + r.height / 2};
   if (record.fineAngle != angle) {
-    const double frameX = record.rotatedSize.width / 2, frameY = record.rotatedSize.height / 2;
+    const zel::Size turnedFrame = frame.Turned(turn);  // the rectangle lies in this one by now
+    const auto frameX = static_cast<double>(turnedFrame.width / 2),
+               frameY = static_cast<double>(turnedFrame.height / 2);
     const double from = ZelIsAngleSet(record.fineAngle) && std::isfinite(record.fineAngle) ? record.fineAngle : 0;
     tagZelFPoint moved;
     RotateFPoint(&moved, centre, {frameX, frameY}, angle - from);
@@ -338,7 +339,7 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
   now.fineAngle = angle;
   now.rect = {Rounded(centre.x - frame.x + size.width / 2.0 - width / 2),
               Rounded(centre.y - frame.y + size.height / 2.0 - height / 2), ToInt(width), ToInt(height)};
-  return ZelFitRectToRotatedImage(&view, process, now, result, false);
+  return ZelFitRectToRotatedImage(&view, process, now, result, true);
 }
 
 ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {

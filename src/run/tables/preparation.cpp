@@ -225,16 +225,17 @@ constexpr ModelBlock kOptionalBlocks[] = {
 constexpr ModelBlock kHDRTables{kZelPropertyModelHDRTables, 1453928};
 constexpr ModelBlock kSharpening{kZelPropertyModelSharpening, 170840};
 
-struct Fetched {
-  ZelError fetch = kZelError_None, store = kZelError_None;
-};
-Fetched Fetch(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model,
-              const ModelBlock& block) {
+ZelError Fetch(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model,
+               const ModelBlock& block) {
   std::vector<uint8_t> bytes(block.bytes);
-  if (const ZelError error = model.GetDevelopPropertyData(source, block.id, 0, block.bytes, bytes.data());
-      error != kZelError_None)
-    return {error, kZelError_None};
-  return {kZelError_None, process.SetPropertyData(block.id, 0, block.bytes, bytes.data())};
+  const ZelError error = model.GetDevelopPropertyData(source, block.id, 0, block.bytes, bytes.data());
+  return error != kZelError_None ? error : process.SetPropertyData(block.id, 0, block.bytes, bytes.data());
+}
+
+// A camera may lack such a block; one that it has must not get lost.
+void FetchOptional(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model,
+                   const ModelBlock& block) {
+  if (Fetch(process, source, model, block) == kZelError_OutOfMemory) throw CZelException(kZelError_OutOfMemory);
 }
 
 bool SharpensByModel(ICZelPropertyContainer& source) {
@@ -244,21 +245,18 @@ bool SharpensByModel(ICZelPropertyContainer& source) {
 }
 
 ZelError PrepareRaw(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model) {
-  for (const ModelBlock& block : kRequiredBlocks) {
-    const Fetched result = Fetch(process, source, model, block);
-    if (result.fetch != kZelError_None) return result.fetch;
-    if (result.store != kZelError_None) return result.store;
-  }
-  for (const ModelBlock& block : kOptionalBlocks) (void)Fetch(process, source, model, block);
+  for (const ModelBlock& block : kRequiredBlocks)
+    if (const ZelError error = Fetch(process, source, model, block); error != kZelError_None) return error;
+  for (const ModelBlock& block : kOptionalBlocks) FetchOptional(process, source, model, block);
 
   ZelHueAxisRecord axes[kHueAxisCount];
   InitEightAxisHueTable(axes);
   ZelError error = process.SetPropertyData(kZelPropertyRunHueAxisTable, 0, sizeof axes, axes);
-  if (source.GetOr(prop::HDRMode, 0) != 0) (void)Fetch(process, source, model, kHDRTables);
+  if (source.GetOr(prop::HDRMode, 0) != 0) FetchOptional(process, source, model, kHDRTables);
   if (error == kZelError_None) error = SetLensCacheKeys(process, source);
   if (error == kZelError_None) error = SetToneCacheKeys(process, source, &model, true);
   if (error == kZelError_None) SetColourCacheKeys(process, source, true);
-  if (SharpensByModel(source)) (void)Fetch(process, source, model, kSharpening);
+  if (SharpensByModel(source)) FetchOptional(process, source, model, kSharpening);
   return error;
 }
 

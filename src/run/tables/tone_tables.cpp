@@ -126,10 +126,10 @@ class ToneTableBuilder {
     }
     // Side by side; stored in the order in which they were asked for, up to the first that failed.
     std::vector<ZelError> errors(jobs_.size());
-    (void)ParallelRows(static_cast<int32_t>(jobs_.size()), [&](int32_t begin, int32_t end) {
+    Check(ParallelRows(static_cast<int32_t>(jobs_.size()), [&](int32_t begin, int32_t end) {
       for (int32_t i = begin; i < end; ++i)
         errors[i] = Guarded([&] { return jobs_[i].build(jobs_[i]), kZelError_None; });
-    });
+    }));
     for (size_t i = 0; i < jobs_.size(); ++i) {
       if (errors[i] != kZelError_None) return errors[i];
       for (const auto& [slot, table] : jobs_[i].tables) process_.slot(slot).SetObject(table.data());

@@ -5,10 +5,11 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/geometry.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "container/image_area_record.h"
-#include "proc/raw/decode/mosaic_finish.h"
+#include "proc/raw/demosaic/valid_area.h"
 #include "proc/raw/raw_values.h"
 
 using namespace zel;
@@ -77,7 +78,11 @@ ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
   }
   if (read != stored) return kZelError_ReadPastEnd;
 
-  Rect part = ValidAreaOf(area, area.width, area.height);
+  // A rectangle that reaches outside the block moves into it.
+  const tagZelFRect valid = FitValidArea({static_cast<double>(area.x), static_cast<double>(area.y),
+                                          static_cast<double>(area.validWidth), static_cast<double>(area.validHeight)},
+                                         area.width, area.height);
+  Rect part{ToInt(valid.x), ToInt(valid.y), ToInt(valid.width), ToInt(valid.height)};
   if (part.empty()) part = {0, 0, area.width, area.height};
   pixels_ = {out + (part.y * area.width + part.x) * 3, block_->rowBytes, static_cast<int32_t>(part.width * 3),
              static_cast<int32_t>(part.height)};

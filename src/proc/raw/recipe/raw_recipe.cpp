@@ -70,7 +70,8 @@ ZelError CZelRawRecipeProc::Prepare(CZelImage* input) {
     source_ = main->Duplicate();
     Check(source_->ConvertPixelOrder(kZelPixelOrder_Planar, 1));
   }
-  settings_ = std::make_unique<RawRecipeSettings>(run(), options_.extraGains);
+  settings_ = std::make_unique<RawRecipeSettings>(run(), options_.extraGains,
+                                                  tagZelFPoint{source_->validRect.x, source_->validRect.y});
   DumpToneTables(run());
 
   auto output = CZelImage::CreateLike(*source_, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);

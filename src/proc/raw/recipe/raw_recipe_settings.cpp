@@ -95,7 +95,7 @@ struct RawRecipeSettings::Facts {
   uint32_t Switch(size_t byte) const { return At<uint32_t>(parameters.data(), byte); }
 };
 
-RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains) {
+RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, tagZelFPoint validCorner) {
   const CZelProcessData* process = run.processData();
   if (!process) throw CZelException(kZelError_DataMissing);
   // HDR pictures have a way of their own that the engine lacks.
@@ -134,7 +134,7 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains) {
     SetColourMatrix(run, facts, extraGains);
   } else {
     kernel = vectors ? ZelRawRecipeMainKernel : ZelRawRecipeMainKernelScalar;
-    SetRadialLimits(run, facts);
+    SetRadialLimits(run, facts, validCorner);
   }
 }
 
@@ -288,12 +288,13 @@ void RawRecipeSettings::SetChromaLimits(CZelPropertyServer& run, const Facts& fa
   params.greenBlueLimit = greenBlueLimit_.data();
 }
 
-void RawRecipeSettings::SetRadialLimits(CZelPropertyServer& run, const Facts& facts) {
+void RawRecipeSettings::SetRadialLimits(CZelPropertyServer& run, const Facts& facts, tagZelFPoint validCorner) {
   const auto sequence = run.values.sequenceType;
   if (facts.index <= 77 || facts.compact || run.values.imageSource == kZelImageSrc_Thumbnail ||
       sequence == kZelProcessSequenceType_ExpComposite || sequence == kZelProcessSequenceType_HDRComposite)
     return;
-  if (ZelCalcLensCorrectionGeometry(run, {}, false, {}, &geometry_) != kZelError_None || !geometry_.lensTable) return;
+  if (ZelCalcLensCorrectionGeometry(run, validCorner, false, {}, &geometry_) != kZelError_None || !geometry_.lensTable)
+    return;
   if (geometry_.lensTable->size() < 14000 * sizeof(uint32_t) || !(geometry_.scale > 0)) return;
   RawRadialLimits& radial = params.radial;
   radial.blend = std::clamp(RoundToInt(geometry_.amount * 1024 / 100), 0, 1024);

@@ -11,7 +11,8 @@ namespace zel {
 
 struct RawRecipeSettings {
   // Throws the code of what is missing. `extraGains`: the two camera models with a second set of gains use it.
-  RawRecipeSettings(CZelPropertyServer& run, bool extraGains);
+  // `validCorner`: where the valid rectangle begins in the planes that the kernel gets.
+  RawRecipeSettings(CZelPropertyServer& run, bool extraGains, tagZelFPoint validCorner = {});
 
   using Kernel = void(const ZelRawRecipeKernelParams&, const ZelRawRecipePlanes&, const Rect&);
   Kernel* kernel = ZelRawRecipeMainKernel;
@@ -23,7 +24,7 @@ struct RawRecipeSettings {
   void SetLevels(CZelPropertyServer& run, const Facts& facts);
   void SetModelParameters(const Facts& facts);
   void SetChromaLimits(CZelPropertyServer& run, const Facts& facts);
-  void SetRadialLimits(CZelPropertyServer& run, const Facts& facts);
+  void SetRadialLimits(CZelPropertyServer& run, const Facts& facts, tagZelFPoint validCorner);
   void SetColourMatrix(CZelPropertyServer& run, const Facts& facts, bool extraGains);
 
   RawToneTables tones_;

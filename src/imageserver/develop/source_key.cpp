@@ -1,0 +1,26 @@
+#include "imageserver/develop/source_key.h"
+
+#include "base/bytes.h"
+
+namespace zel {
+
+ZelRef<CZelRecipe> SettingsForDecoding(const ZelLayers& layers) {
+  auto settings = MakeZel<CZelRecipe>();
+  CZelCombinedRecipe view(layers);
+  for (const auto property : {prop::DecodeOption})
+    if (view.HasValue(property)) Check(view.CopyPropertyTo(*settings, property));
+  return settings;
+}
+
+std::vector<uint8_t> SourceKeyOf(const ZelLayers& layers) {
+  ByteWriter key;
+  for (const CZelPropertyContainer* layer : {layers.memory, layers.parse})
+    for (const CZelProperty& property : layer->properties()) {
+      const CZelAnyValue& value = property.value;
+      if (!value.data() || value.IsObject()) continue;
+      key.Put(property.id).Put(value.size()).PutBytes({static_cast<const uint8_t*>(value.data()), value.size()});
+    }
+  return key.Take();
+}
+
+}  // namespace zel

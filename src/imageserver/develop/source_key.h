@@ -1,0 +1,19 @@
+// What a decoded source depends on beside the bytes of its file. Nothing can be forgotten here: the key holds all that
+// the file says about itself, and a decode sees no other setting of the host than those in the key.
+#pragma once
+
+#include <vector>
+
+#include "property/combined_recipe.h"
+#include "property/recipe.h"
+
+namespace zel {
+
+// The few settings that decoders read. A decode that is to be kept runs with these in the place of the memory recipe
+// and of the file recipe.
+ZelRef<CZelRecipe> SettingsForDecoding(const ZelLayers& layers);
+
+// Of the layers that such a decode runs with.
+std::vector<uint8_t> SourceKeyOf(const ZelLayers& layers);
+
+}  // namespace zel

@@ -1,0 +1,41 @@
+#include "plugins/vcm/cms_memory.h"
+
+#include <lcms2_plugin.h>
+
+#include <cstdlib>
+
+namespace zel::vcm {
+namespace {
+
+// As Little CMS has it by itself: more than this is asked for by damaged profiles only.
+constexpr cmsUInt32Number kLargestBlock = 512u << 20;
+
+void* Resize(cmsContext, void* block, cmsUInt32Number size) {
+  if (size == 0 || size > kLargestBlock) return nullptr;
+  void* resized = std::realloc(block, size);
+  if (!resized) cmsAllocationFailed = true;
+  return resized;
+}
+
+cmsContext CreateContext() {
+  static cmsPluginMemHandler memory{
+      {cmsPluginMagicNumber, 2060, cmsPluginMemHandlerSig, nullptr},
+      [](cmsContext context, cmsUInt32Number size) { return Resize(context, nullptr, size); },
+      [](cmsContext, void* block) { std::free(block); },
+      Resize,
+      nullptr,
+      nullptr,
+      nullptr};
+  const cmsContext context = cmsCreateContext(&memory, nullptr);
+  if (!context) throw std::bad_alloc();
+  return context;
+}
+
+}  // namespace
+
+cmsContext CmsContext() {
+  static const cmsContext context = CreateContext();  // the module stays mapped to the end
+  return context;
+}
+
+}  // namespace zel::vcm
