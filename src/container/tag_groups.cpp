@@ -7,6 +7,7 @@
 
 #include "container/ifd.h"
 #include "container/store.h"
+#include "lens/debug_config.h"
 
 namespace zel {
 namespace {
@@ -313,7 +314,8 @@ void SetMakerNote(Setter& setter, const IfdEntry& entry) {
   CZelPropertyContainer& data = setter.data();
   switch (entry.tag) {
     case 0x0010: {
-      const uint32_t recorded = entry.Value();
+      const auto debug = ActiveLensDebugSettings();
+      const uint32_t recorded = debug ? debug->ReplacedModelId(entry.Value()) : entry.Value();
       const uint32_t id = RemapModelId(recorded);
       Store(data, prop::RecordedModelID, recorded);
       Store(data, prop::ModelKey, id);

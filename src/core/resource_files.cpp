@@ -1,9 +1,9 @@
 #include "core/resource_files.h"
 
-#include <charconv>
 #include <vector>
 
 #include "core/path.h"
+#include "core/plain_text.h"
 #include "os/folder.h"
 #include "os/module.h"
 
@@ -33,26 +33,10 @@ std::optional<int32_t> ReadSwitch(std::u16string_view name, std::string_view key
 }
 
 std::optional<int32_t> ReadSwitchOf(std::u16string_view path, std::string_view key) {
-  platform::File file;
-  if (path.empty() || file.Open(path, platform::FileAccess::Read, platform::FileCreation::OpenExisting) !=
-                          platform::kSystemError_None) {
-    return std::nullopt;
-  }
-  std::string text(64 << 10, '\0');  // far more than anybody writes by hand
-  size_t size = 0;
-  if (!file.ReadAt(0, text.data(), text.size(), size)) return std::nullopt;
-  const std::string_view all = std::string_view(text).substr(0, size);
-  for (size_t start = 0; start < all.size(); start = all.find('\n', start) + 1) {
-    std::string_view line = all.substr(start, all.find('\n', start) - start);
-    if (line.starts_with(key) && line.substr(key.size()).starts_with('=')) {
-      line.remove_prefix(key.size() + 1);
-      line.remove_prefix(std::min(line.find_first_not_of(" \t+"), line.size()));
-      int32_t number = 0;
-      std::from_chars(line.data(), line.data() + line.size(), number);
-      return number;
-    }
-    if (all.find('\n', start) == all.npos) break;
-  }
+  const auto file = ReadWholeFile(path);
+  if (!file) return std::nullopt;
+  for (const std::string_view line : SplitLines(TextOf(*file)))
+    if (TextScanner text(line); text.Take(key) && text.Take("=")) return text.Integer().value_or(0);
   return std::nullopt;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/parameter_table.h"
 
-#include "base/editable_file.h"
+#include "base/debug_print.h"
+#include "core/plain_text.h"
 #include "core/resource_files.h"
 #include "lens/cvx_lens_params.h"
 #include "platform/lensresources/lens_resources.h"
@@ -13,12 +14,8 @@ constexpr uint32_t kParameterBlock = 14;     // value type of such blocks
 constexpr uint32_t kParameterDataMark = 48;  // big-endian in bytes 4 and 5
 
 ZelRef<CZelData> ReadTableFile() {
-  const std::u16string path = ResourceFile(u"bin", u"ZELData3.tbl");
-  SystemFile file;
-  if (path.empty() || file.Open(path, platform::FileAccess::Read) != platform::kSystemError_None) return nullptr;
-  const uint64_t size = file.length();
-  auto data = size < CZelData::kSizeLimit ? CZelData::Create(static_cast<uint32_t>(size), kParameterBlock) : nullptr;
-  return data && file.ReadAt(0, data->data(), data->size()) == size ? data : nullptr;
+  auto data = ReadWholeFile(ResourceFile(u"bin", u"ZELData3.tbl"), kParameterBlock);
+  return data && data->size() != 0 ? data : nullptr;
 }
 
 bool IsNewer(const CZelData& data, const CZelData& known) {
@@ -55,10 +52,10 @@ void ZelLoadParameterTable() {
 
   if (text && text->size()) {
     auto table = CZelData::Create(kZelLensParameterTableSize, kParameterBlock);
-    const std::string_view characters(reinterpret_cast<const char*>(text->data()), text->size());
+    if (!table) return;
     // A text with a fault counts up to there.
-    if (table && ReadCvxLensParams(characters, table->bytes()) != kZelError_NotSupported) {
-      values.lensParameterTable.Set(table);
-    }
+    if (ReadCvxLensParams(TextOf(*text), table->bytes()) != kZelError_None)
+      ZelDebugPrint("[Core] The text of lens parameters has a fault\n");
+    values.lensParameterTable.Set(table);
   }
 }

@@ -10,7 +10,8 @@
 #include "engine/core.h"
 #include "engine/handles.h"
 #include "engine/property_access.h"
-#include "lens/restoration_files.h"
+#include "imageserver/image_server.h"
+#include "lens/restoration/data_files.h"
 #include "property/process_wide.h"
 
 using namespace zel;
@@ -68,6 +69,12 @@ void FixValue(ICZelImageServer& server, ZelPropertyID id, uint32_t size) {
     (void)ZelSetPropertyDataImpl(server, id, 0, size, value);
 }
 
+// Null when there are none for the lens.
+ZelRef<CZelData> RestorationDataOf(ICZelImageServer& server) {
+  const auto* photo = As<CZelImageServer>(&server);
+  return photo && photo->parse ? SetupRestorationDataFile(*photo->parse) : nullptr;
+}
+
 ZelError SetLensData(Published<CZelData>& place, const void* data, uint32_t size) {
   if (!data && size) return kZelError_NullPointer;
   auto blob = size ? CZelData::CreateFrom(data, size, kZelValueType_Record) : CZelData::CreateEmpty();
@@ -90,7 +97,7 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
   uint32_t restoration = 0;
   (void)ZelGetPropertyStateImpl(*server, kZelPropertyRestorationAmount, &restoration);
   if (restoration == 1) {
-    if (const auto data = ::SetupQIPFile(*server)) {
+    if (const auto data = RestorationDataOf(*server)) {
       (void)SetObject(*server, kZelPropertyRestorationData, data.get());
     } else {
       (void)ZelSetPropertyStateImpl(*server, kZelPropertyRestorationAmount, 0);

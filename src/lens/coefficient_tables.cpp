@@ -27,11 +27,11 @@ struct Points {
   Spline ToSpline() const { return Spline(x, y); }
 };
 
-// The straight line through the last two points; the identity where they coincide.
+// The straight line through two points; where their radii coincide, the value of the second holds.
 struct Line {
-  double slope = 1, offset = 0;
+  double slope, offset;
   static Line Through(double x0, double y0, double x1, double y1) {
-    if (x0 == x1) return {};
+    if (x0 == x1) return {0, y1};
     const double slope = (y1 - y0) / (x1 - x0);
     return {slope, y0 - x0 * slope};
   }

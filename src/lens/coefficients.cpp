@@ -7,6 +7,9 @@
 #include "base/numbers.h"
 #include "camera/model_table.h"
 #include "lens/coefficient_tables.h"
+#include "lens/data/lens_entry.h"
+#include "lens/data/lens_grids.h"
+#include "lens/data/table_files.h"
 #include "lens/radial_distortion.h"
 
 using namespace zel;
@@ -47,6 +50,19 @@ bool TakeCompactVignetting(ICZelPropertyContainer& source, ZelLensEntry* entry) 
     entry->Vignetting[k] = static_cast<int16_t>(words[197 + k]);
   }
   return count > 0;
+}
+
+bool FillTable(ZelLensTable kind, const ZelLensEntry& entry, uint32_t model, std::span<int32_t> table) {
+  switch (kind) {
+    case ZelLensTable::Vignetting:
+      return BuildVignettingCoefficients(entry, table);
+    case ZelLensTable::Distortion:
+      return BuildDistortionCoefficients(entry, model, table);
+    case ZelLensTable::ChromaticAberration:
+      return BuildChromaticAberrationCoefficients(entry, ZelAberrationColour::Red, table) &&
+             BuildChromaticAberrationCoefficients(entry, ZelAberrationColour::Blue, table);
+  }
+  return false;
 }
 
 }  // namespace
@@ -96,12 +112,10 @@ bool BuildLensCorrectionParams(ICZelPropertyContainer& source, ZelLensTable kind
   ZelLensEntry entry{};
   entry.lensID = description.lensId;
   const bool compact = kind == ZelLensTable::Vignetting && TakeCompactVignetting(source, &entry);
-  ZelLensEntry found{};
-  if (GetStoredLensEntry(source, &found)) {
-    entry = found;
-  } else if (!compact) {
+  if (!GetStoredLensEntry(source, &entry) && !compact &&
+      !EvaluateLensCorrectionData(entry, BuildLensDataQuery(description),
+                                  {description.lensData, description.lensDataSize}))
     return false;
-  }
   if (!IsShiftLensEntryUsable(source, description.lensId)) return false;
 
   // Entries of older cameras do not count their points.
@@ -114,16 +128,12 @@ bool BuildLensCorrectionParams(ICZelPropertyContainer& source, ZelLensTable kind
 
   const uint32_t model = source.GetOr(prop::ModelID, 0);
   ExtendCorrectionPointsToImageCorner(source, kind, model, &entry);
-  switch (kind) {
-    case ZelLensTable::Vignetting:
-      return BuildVignettingCoefficients(entry, table);
-    case ZelLensTable::Distortion:
-      return BuildDistortionCoefficients(entry, model, table);
-    case ZelLensTable::ChromaticAberration:
-      return BuildChromaticAberrationCoefficients(entry, ZelAberrationColour::Red, table) &&
-             BuildChromaticAberrationCoefficients(entry, ZelAberrationColour::Blue, table);
-  }
-  return false;
+  table = table.first(ZelLensTableEntries(kind));
+  if (!FillTable(kind, entry, model, table)) return false;
+  const bool extrapolated =
+      kind == ZelLensTable::Distortion && entry.isUseLensEntry2 != 1 && IsLens13Or490(entry.lensID);
+  if (!extrapolated) OverrideAndDumpCoefficients(kind, table);
+  return true;
 }
 
 uint32_t SubtractClampU16(uint16_t* values, uint32_t count, uint16_t amount) {

@@ -12,9 +12,10 @@
 
 enum class ZelLensTable : uint32_t { Vignetting = 0xF0001, Distortion = 0xF0002, ChromaticAberration = 0xF0003 };
 
-// Entries of each table. Vignetting holds the relative illumination in millionths, the aberration the relative change
-// of the radius of red, then of blue. Distortion holds the relative change of an undistorted radius, and from entry
-// 14,000 on the undistorted radius that belongs to a distorted one, in 1/100,000 steps.
+// Entries of each table. Vignetting holds the relative illumination in millionths, the aberration how much farther
+// out red, then blue, was recorded, in millionths of a millimetre. Distortion holds the relative change of an
+// undistorted radius, and from entry 14,000 on the undistorted radius that belongs to a distorted one, in 1/100,000
+// steps.
 constexpr uint32_t ZelLensTableEntries(ZelLensTable kind) {
   return kind == ZelLensTable::Vignetting ? 14000 : kind == ZelLensTable::Distortion ? 26289 : 28000;
 }

@@ -125,6 +125,11 @@ double FillingFactor(std::span<const double> scales, const tagZelFPoint& half) {
 
 }  // namespace
 
+double ZelCalcBorderScale(std::span<const double> scales, const tagZelFPoint& half) {
+  const double filling = FillingFactor(scales, half);
+  return filling > 0.95 && filling < 1.0 ? filling : 1.0;
+}
+
 ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize corrected, tagZelSize captured,
                                  const tagZelFPoint& point, tagZelFPoint* result) {
   if (!result) return kZelError_NullPointer;
@@ -216,8 +221,7 @@ ZelError ZelMapRectByDistortionPair(std::span<const double> first, std::span<con
   *result = from;
   if (second.empty()) return kZelError_None;
   const tagZelFPoint half{captured.x / 2, captured.y / 2};
-  const double filling = FillingFactor(second, half);
-  const double factor = filling > 0.95 && filling < 1.0 ? filling : 1.0;
+  const double factor = ZelCalcBorderScale(second, half);
   const auto at = [factor](std::span<const double> table, double d) {
     return table.empty() ? factor : factor * EntryAt(table.data(), d, static_cast<int32_t>(table.size()) - 1);
   };

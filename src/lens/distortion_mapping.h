@@ -38,6 +38,10 @@ ZelError ZelMapRectByRadius(std::span<const double> scales, ZelRadiusUnit unit, 
 ZelError ZelMapRectByDistortionPair(std::span<const double> first, std::span<const double> second, double amount,
                                     const tagZelFRect& rect, const tagZelFPoint& captured, tagZelFRect* result);
 
+// What the scales of a picture with these half sides are multiplied by to keep its border filled; 1 where that would
+// take more than 5 %.
+double ZelCalcBorderScale(std::span<const double> scales, const tagZelFPoint& half);
+
 // The size that correction gives a picture; `scale` is what the frame changes by.
 ZelError ZelCalcDistortionCorrectedSize(const ZelLensMapping& lens, const tagZelFPoint& captured,
                                         ICZelPropertyContainer& settings, tagZelFPoint* corrected, double* scale);

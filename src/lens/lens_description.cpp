@@ -4,16 +4,26 @@
 
 #include "base/numbers.h"
 #include "camera/model_groups.h"
+#include "lens/restoration/file_ids.h"
+#include "property/process_wide.h"
 
 using namespace zel;
 
-namespace {
-
-uint32_t FNumber10(ICZelPropertyContainer& source) {
+uint32_t RecordedFNumber10(ICZelPropertyContainer& source) {
   uint32_t fraction[2] = {};
   if (source.GetPropertyData(kZelPropertyFNumber, 0, sizeof fraction, fraction) == kZelError_None)
     return fraction[1] == 0 ? 0 : static_cast<uint32_t>(uint64_t{fraction[0]} * 10 / fraction[1]);
   return ToInt<uint32_t>(source.GetOr(prop::FNumberTimesTen, 0));
+}
+
+namespace {
+
+uint32_t RestorationFileIdOf(ICZelPropertyContainer& source, const ZelLensDescription& d) {
+  const uint32_t fileId =
+      LookupRestorationLensFileId(d.lensId, ToInt<uint32_t>(d.focalLength), source.GetOr(prop::ShortestFocalLength, 0),
+                                  source.GetOr(prop::LongestFocalLength, 0))
+          .value_or(0);
+  return fileId == 0 && ZelGetSystemSettingF0522() != 0 ? ReadRestorationLensList(d.lensId, d.assumedLensType) : fileId;
 }
 
 }  // namespace
@@ -30,12 +40,11 @@ bool IsShiftLensEntryUsable(ICZelPropertyContainer& source, uint32_t lensId) {
   return !shifts || source.GetOr(prop::IsTiltShiftLens, 0) == 1;
 }
 
-bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensData, double distance,
-                          ZelLensDescription* description) {
+ZelLensDescription BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensData, double distance) {
   ZelLensDescription d{};
   d.modelId = source.GetOr(prop::ModelID, 0);
   d.lensId = source.GetOr(prop::LensID, 65535);
-  d.fNumber10 = FNumber10(source);
+  d.fNumber10 = RecordedFNumber10(source);
   d.focusPosition = ToInt((10 - (distance > 0 ? std::min(distance, 10.0) : 0)) * 1024 / 10);
   d.coarseDistance = source.GetOr(prop::CoarseSubjectDistance, 0);
   if (const auto divisor = static_cast<float>(source.GetOr(prop::FocalLengthDivisor, 0)); divisor != 0) {
@@ -48,9 +57,9 @@ bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensDa
   d.setAperture = source.GetOr(prop::ShotAperture, 0);
   d.lensDataSize = lensData.size();
   d.lensData = lensData.data();
-  d.word10060 = source.GetOr(prop::LensTypeCode, 0);
-  d.teleconverterIndex = source.GetOr(prop::AssumedLensType, 0);
-  d.word10065 = source.GetOr(prop::TeleconverterFactor, 65535);
+  d.lensTypeCode = source.GetOr(prop::LensTypeCode, 0);
+  d.assumedLensType = source.GetOr(prop::AssumedLensType, 0);
+  d.teleconverterFactor = source.GetOr(prop::TeleconverterFactor, 65535);
 
   ZelLensEntry stored;
   d.hasStoredEntry = GetStoredLensEntry(source, &stored) ? 1 : 0;
@@ -63,13 +72,13 @@ bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensDa
   if (d.isLens13Or490 && source.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
       state == 1)
     d.distortionMode = mode <= 4 ? mode : 1;
+  d.restorationFileId = RestorationFileIdOf(source, d);
   if (!ZelIsSystemCameraModel(d.modelId)) d.lensId = FixedLensId(d.modelId);
 
   const double focalLength = source.GetOr(prop::FocalLengthOverride, 0);
   if (mode == 1 && focalLength > 0 && d.shortestFocalLength > 0 && d.shortestFocalLength != d.longestFocalLength)
     d.focalLength = static_cast<float>(focalLength);
-  *description = d;
-  return true;
+  return d;
 }
 
 bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry) {
@@ -78,19 +87,5 @@ bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry) {
       stored.isUseLensEntry2 != 1)
     return false;
   *entry = stored;
-  return true;
-}
-
-// Lens data without a record for the lens, as ours are, leave only what the camera sent along.
-bool GetLensEntry(ICZelPropertyContainer& source, const CZelData&, const ZelLensDescription&, ZelLensEntry* entry) {
-  return GetStoredLensEntry(source, entry);
-}
-
-bool EvaluateLensDataDefaults(const CZelData&, bool hasStoredEntry, uint32_t recordedDistance,
-                              ZelLensDescription* description, ZelLensDataDefaults* defaults) {
-  description->focusPosition = hasStoredEntry ? ToInt(recordedDistance) : 0;
-  if (!defaults) return false;
-  *defaults = {};
-  defaults->availability[1] = hasStoredEntry ? 1 : 0;
   return true;
 }

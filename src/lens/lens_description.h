@@ -20,27 +20,16 @@ struct ZelLensDescription {
   uint32_t isLens13Or490;
   uint32_t distortionMode;
   uint32_t restorationFileId;
-  uint32_t word10060, teleconverterIndex, word10065;
+  uint32_t lensTypeCode, assumedLensType, teleconverterFactor;
   uint32_t hasStoredEntry;  // the camera brought the points itself
   uint32_t reciprocalDistance;
 };
 static_assert(sizeof(ZelLensDescription) == 88);
 
-// False when nothing is known about the lens. `distance` is the setting kZelPropertySubjectDistance.
-bool BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensData, double distance,
-                          ZelLensDescription* description);
-// The points for this lens, from the camera or from the lens data.
-bool GetLensEntry(ICZelPropertyContainer& source, const CZelData& lensData, const ZelLensDescription& description,
-                  ZelLensEntry* entry);
-
-// What a lens makes of the distance setting.
-struct ZelLensDataDefaults {
-  double distance = 10.0;         // where the setting starts
-  uint32_t availability[4] = {};  // kZelPropertyLensDataFlags
-};
-// False when the lens data say nothing about this lens. Also completes the description.
-bool EvaluateLensDataDefaults(const CZelData& lensData, bool hasStoredEntry, uint32_t recordedDistance,
-                              ZelLensDescription* description, ZelLensDataDefaults* defaults);
+// `distance` is the setting kZelPropertySubjectDistance. The description points into the lens data.
+ZelLensDescription BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensData, double distance);
+// Ten times the f-number of the shot; 0 when the file does not tell it.
+uint32_t RecordedFNumber10(ICZelPropertyContainer& source);
 
 // The points that the camera sent along, when it meant them to be used.
 bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry);

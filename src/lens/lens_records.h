@@ -4,6 +4,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "core/property_types.h"
+
 // kZelPropertyAsShotLensCorrections: what the camera corrected, and how much.
 struct ZelLensParam {
   int32_t bApplyVignetting, bChromaticAberration, bApplyBlot;
@@ -46,3 +48,25 @@ struct ZelLensManuCorrection {
   double G_H, G_V;  // shift of the light centre
 };
 static_assert(sizeof(ZelLensManuCorrection) == 104);
+
+// kZelPropertyVignettingCenterShift: in pixels; both count.
+struct ZelVignettingCenterShift {
+  struct {
+    int16_t x, y;
+  } pairs[2];
+};
+
+// What a restoration leaves in the cache of a photo: by how much it raises the finest detail, at equal steps from the
+// optical centre to `radius` millimetres.
+struct ZelRestorationProfile {
+  double gains[10] = {};
+  double radius = 0;
+};
+
+namespace zel::prop {
+inline constexpr auto LensEntry = RecordProperty<ZelLensEntry, kZelPropertyLensEntry>();
+inline constexpr auto LensManufacturingCorrection =
+    RecordProperty<ZelLensManuCorrection, kZelPropertyLensManufacturingCorrection>();
+inline constexpr auto VignettingCenterShift =
+    RecordProperty<ZelVignettingCenterShift, kZelPropertyVignettingCenterShift>();
+}  // namespace zel::prop

@@ -20,13 +20,14 @@ std::string ResolvedPath(const char* path) {
   return result;
 }
 
+std::u16string FolderOf(const std::string& path) { return WideFromBytes(path.substr(0, path.rfind('/') + 1)); }
+
 std::u16string FindOwnFolder() {
   Dl_info info{};
   // A program linked with the engine has its own command line here, which need not lead to a file.
   const bool isLibrary = ::dladdr(reinterpret_cast<const void*>(&OwnFolder), &info) != 0 && info.dli_fname &&
                          std::string_view(info.dli_fname).find(".so") != std::string_view::npos;
-  const std::string path = ResolvedPath(isLibrary ? info.dli_fname : "/proc/self/exe");
-  return WideFromBytes(path.substr(0, path.rfind('/') + 1));
+  return isLibrary ? FolderOf(ResolvedPath(info.dli_fname)) : ProgramFolder();
 }
 
 }  // namespace
@@ -51,6 +52,8 @@ Module Module::Load(std::u16string_view path) {
 Module Module::FindLoaded(const char* name) { return Module(::dlopen(name, RTLD_NOW | RTLD_NOLOAD)); }
 
 void* Module::Address(const char* name) const { return handle_ ? ::dlsym(handle_, name) : nullptr; }
+
+std::u16string ProgramFolder() { return FolderOf(ResolvedPath("/proc/self/exe")); }
 
 const std::u16string& OwnFolder() {
   static const auto* folder = new std::u16string(FindOwnFolder());

@@ -41,5 +41,7 @@ class Module {
 // The folder of the library's own file, ending in "/"; that of the program when the engine is linked into one. Empty
 // when the system does not tell; then nothing may be loaded from anywhere.
 const std::u16string& OwnFolder();
+// The same for the program that has loaded the library.
+std::u16string ProgramFolder();
 
 }  // namespace zel::platform

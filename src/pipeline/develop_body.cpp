@@ -7,6 +7,7 @@
 #include "pipeline/develop_server.h"
 #include "pipeline/finish_geometry.h"
 #include "pipeline/fixed_chains.h"
+#include "pipeline/lens_centre_marker.h"
 #include "proc/colour/hdr_levels.h"
 #include "proc/colour/image_conversions.h"
 #include "run/geometry/output_geometry.h"
@@ -204,6 +205,7 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
     if (const ZelError error = ZelConvertRGBYOutputToRGB(server_, *output, output); error != kZelError_None)
       return error;
   }
+  if (FinishOf(sequence, level) != Finish::None) MarkLensCentre(run(), output, work.area.trimFactor);
   if (decoded) decoded = nullptr, work.input = nullptr;
   if (const ZelError error = FinishDeveloped(sequence, work, output); error != kZelError_None) return error;
   if (wholeImage) {

@@ -1,12 +1,12 @@
 #include "pipeline/fixed_chains.h"
 
-#include "pipeline/step_stand_ins.h"
 #include "proc/colour/colour_models.h"
 #include "proc/colour/profile_steps.h"
 #include "proc/colour/rgb_recipe.h"
 #include "proc/detail/colour_moire.h"
 #include "proc/detail/jpeg_noise.h"
 #include "proc/detail/output_sharpness.h"
+#include "proc/lens/vignetting.h"
 #include "step/step_chain.h"
 
 using namespace zel;
@@ -52,7 +52,12 @@ ZelError ZelRunJpegNoiseReduction(const ZelRef<CZelPropertyServer>& run, CZelIma
 
 ZelError ZelConvertRGBYOutputToRGB(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
   StepChain chain(run);
-  chain.Add(MakeStandIn(GraphStep::VignettingCorrection, run));
+  chain.Add<CZelVignettingCorrectionProc>();
   chain.Add<CZelRGBY2RGBProc>();
-  return chain.Run(source, output);
+  // The host has heard the develop come to its end.
+  const bool wasOff = run->reports.off();
+  run->reports.SetOff(true);
+  const ZelError error = chain.Run(source, output);
+  run->reports.SetOff(wasOff);
+  return error;
 }

@@ -2,6 +2,8 @@
 #include "pipeline/finish_geometry.h"
 #include "pipeline/raw_develop_server.h"
 #include "pipeline/step_stand_ins.h"
+#include "proc/lens/distortion.h"
+#include "proc/lens/restoration.h"
 #include "proc/raw/small_raw_colours.h"
 #include "step/step_chain.h"
 
@@ -30,10 +32,11 @@ ZelError CZelDevelopServerRawFullview::Develop(const Work& work, bool composite,
 // The restoration of what the lens blurred works on the mosaic.
 ZelError CZelDevelopServerRawFullview::ProcessCVX(const Work& work, Image& output) {
   if (!work.input) return kZelError_None;
-  uint32_t state = 0;
-  if (run().GetPropertyState(kZelPropertyRestorationAmount, &state) == kZelError_None && state == 1 &&
-      run().GetOr(prop::RestorationAmount, 0) > 0)
-    return kZelError_NotSupported;  // the step does not exist yet
+  if (run().IsOn(prop::RestorationAmount) && run().GetOr(prop::RestorationAmount, 0) > 0) {
+    StepChain chain(server());
+    chain.Add<CZelCVXProc>(CZelDistortionCorrectionProc::AreaBehindLens(run()).value_or(work.area.rect));
+    return chain.Run(*work.input, output);
+  }
   output = CropDecodedImage(work.input, work.area);
   return output ? kZelError_None : kZelError_OutOfMemory;
 }

@@ -35,6 +35,11 @@ bool IsResampled(CZelPropertyServer& run) {
   return CZelDistortionCorrectionProc::IsNeeded(run, needed) == kZelError_None && needed;
 }
 
+tagZelFRect Around(const tagZelFRect& a, const tagZelFRect& b) {
+  const double left = std::min(a.x, b.x), top = std::min(a.y, b.y);
+  return {left, top, std::max(a.x + a.width, b.x + b.width) - left, std::max(a.y + a.height, b.y + b.height) - top};
+}
+
 // With the neighbours that the sampling looks at, along a grid that is one of whole pixels at every ratio, and never
 // empty: a part in an empty corner still needs a picture to be black beside.
 void GrowForSampling(double& start, double& length, uint32_t whole, double scale) {
@@ -77,6 +82,7 @@ CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) con
     Check(ZelCalcSourceRectForOutputRect(run(), ZelTrimIndexToPropertyId(values.imageSource), values.sourceRect,
                                          values.outputSize, &r, &area.size));
     if (IsResampled(run())) {
+      if (const auto sampled = CZelDistortionCorrectionProc::AreaBehindLens(run())) r = Around(r, *sampled);
       const tagZelSize stored = SourceSizeOf(run(), kZelSizeIndex_Stored);
       GrowForSampling(r.x, r.width, stored.width, area.scale);
       GrowForSampling(r.y, r.height, stored.height, area.scale);

@@ -11,6 +11,8 @@
 #include "proc/detail/output_sharpness.h"
 #include "proc/detail/sharpening/photodiode_sharpening.h"
 #include "proc/detail/sharpening/sharpening_steps.h"
+#include "proc/lens/colour_fringes.h"
+#include "proc/lens/vignetting.h"
 #include "proc/raw/demosaic/demosaic_fast.h"
 #include "proc/raw/demosaic/demosaic_full.h"
 #include "proc/raw/demosaic/demosaic_half.h"
@@ -78,13 +80,13 @@ constexpr Entry kCatalogue[] = {
     {GraphStep::InterpolateFullLowQuality, "L", MakeFast},
     {GraphStep::InterpolateHalf, "IH", MakeHalf},
     {GraphStep::SRAW2RGBY, "SY", Make<CZelSRAW2RGBYProc>},
-    {GraphStep::SRAWColorAberration, "SA", StandIn<GraphStep::SRAWColorAberration>},
+    {GraphStep::SRAWColorAberration, "SA", Make<CZelSRAWColorAberrationProc>},
     {GraphStep::SRAWNoiseReduction, "SN", StandIn<GraphStep::SRAWNoiseReduction>},
     {GraphStep::RGB2YUV, "Y1", Make<CZelRGB2YUVProc>},
     {GraphStep::Pony, "P", StandIn<GraphStep::Pony>},
     {GraphStep::YUV2RGBY, "Y2", Make<CZelYUV2RGBYProc>},
     {GraphStep::HighlightRangeCorrection, "H", MakeHighlightRange},
-    {GraphStep::VignettingCorrection, "V", StandIn<GraphStep::VignettingCorrection>},
+    {GraphStep::VignettingCorrection, "V", Make<CZelVignettingCorrectionProc>},
     {GraphStep::PreGammaSharp, "S", Make<CPreGammaSharpProc_forMXRAW>},
     {GraphStep::DebugMXRAW, "G", Make<CZelDebugMXRAWProc>},
     {GraphStep::KTO, "KT", MakeKTO},

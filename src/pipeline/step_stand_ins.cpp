@@ -35,10 +35,6 @@ struct StandIn {
 };
 
 constexpr StandIn kStandIns[] = {
-    {GraphStep::SRAWColorAberration,
-     kStepSRAWColorAberration,
-     Output::Input,
-     {{{kZelPropertyChromaticAberrationCorrection}}}},
     {GraphStep::SRAWNoiseReduction,
      kStepSRAWNoiseReduction,
      Output::WithLuminance,
@@ -48,7 +44,6 @@ constexpr StandIn kStandIns[] = {
      Output::LumaAndColour,
      {{{kZelPropertyLuminanceNoiseReduction}, {kZelPropertyChrominanceNoiseReduction}}}},
     {GraphStep::AfterGammaPony, kStepPony, Output::Input, {{{kZelPropertyChrominanceNoiseReduction, 10}}}},
-    {GraphStep::VignettingCorrection, kStepVignettingCorrection, Output::Input, {{{kZelPropertyVignettingCorrection}}}},
     {GraphStep::KTO, kStepKTO},
     {GraphStep::LiraCorrection, kStepLiraCorrection, Output::Input, {{{kZelPropertyAutoBrightness}}}},
     {GraphStep::Ohyear, kStepOhyear, Output::Nothing, {{{kZelPropertyShadow}, {kZelPropertyHighlight}}}},

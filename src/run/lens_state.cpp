@@ -2,6 +2,8 @@
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
+#include "lens/radial_distortion.h"
+#include "lens/restoration/data_files.h"
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
 
@@ -9,7 +11,7 @@ using zel::Property;
 
 ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* available) {
   if (!parseData || !available) return kZelError_NullPointer;
-  if (ZelGetCVXLensData() || ZelGetSystemSettingF0522() != 0) {
+  if (HostRestorationData() || ZelGetSystemSettingF0522() != 0) {
     *available = 1;
     return kZelError_None;
   }
@@ -18,7 +20,11 @@ ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* availa
   if (!ZelIsSystemCameraModel(parseData->GetOr(zel::prop::ModelID, 0)) || !ZelIsRawFileKind(kind))
     return kZelError_NotSupported;
   *available = 0;
-  if (!ZelIsLensResourceOpen()) return kZelError_NotSupported;
+  if (!ZelIsLensResourceOpen()) {
+    const auto file = RestorationDataPath(*parseData);
+    *available = file && file->FileExists();
+    return *available ? kZelError_None : kZelError_NotSupported;
+  }
 
   const uint32_t lens = parseData->GetOr(zel::prop::LensID, 0);
   const uint32_t shortest = parseData->GetOr(zel::prop::ShortestFocalLength, 0);
@@ -38,4 +44,14 @@ bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& p
   if (ZelCheckCVXLensData(&parseData, &available) == kZelError_None && available == 1) return true;
   const auto* filter = settings.GetObject<CZelData>(kZelPropertyRestorationFilter);
   return filter && !filter->view().empty();
+}
+
+tagZelFPoint RestorationCentreOffset(ICZelPropertyContainer& settings) {
+  if (int32_t offsets[8] = {}; zel::ReadLensCorrectionOffsets(settings, offsets))
+    return {static_cast<double>(offsets[6]), -static_cast<double>(offsets[7])};
+  return GetOpticalCenterOffset(settings, nullptr);
+}
+
+void SetLensState(ICZelPropertyContainer& settings, ZelPropertyID id, bool on) {
+  if (const ZelError error = settings.SetPropertyState(id, on); error != kZelError_NotSupported) zel::Check(error);
 }

@@ -8,3 +8,14 @@ bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& p
 
 // Whether there are restoration data for the photo's lens (1) or not (0); 7 for photos that cannot have any.
 ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* available);
+
+// How far the centre of the restoration lies from that of the photo: in pixels, to the right and upwards.
+tagZelFPoint RestorationCentreOffset(ICZelPropertyContainer& settings);
+
+// Passes over settings that do not have the correction.
+void SetLensState(ICZelPropertyContainer& settings, ZelPropertyID id, bool on);
+// What a layer further down says can only be covered by a value and a state together.
+template <class T>
+void SetLensSetting(ICZelPropertyContainer& settings, zel::Property<T> setting, T value, bool on) {
+  if (settings.Set(setting, value) == kZelError_None) SetLensState(settings, setting, on);
+}

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "colour/profiles/profile.h"
+#include "lens/lens_records.h"
 
 namespace {
 
@@ -94,10 +95,10 @@ ZelError CZelProcessData::GetPropertyData(ZelPropertyID id, uint32_t index, uint
   if (const auto* cached = SlotOfProperty(id))
     return cached->table().empty() ? kZelError_DataMissing : CopyOut(cached->table(), size, data);
   if (id == kRestorationProfile || id == kRestorationWord) {
-    const zel::ByteView filter = slot(Slot::RestorationFilter).table();
-    const zel::ByteView part = id == kRestorationProfile ? filter.Part(16, 80) : filter.Part(96, 8);
-    if (part.size() != (id == kRestorationProfile ? 80u : 8u)) return kZelError_DataMissing;
-    return CopyOut(part, size, data);
+    const zel::ByteView kept = slot(Slot::RestorationFilter).table();
+    if (kept.size() != sizeof(ZelRestorationProfile)) return kZelError_DataMissing;
+    constexpr size_t kRadius = offsetof(ZelRestorationProfile, radius);
+    return CopyOut(id == kRestorationProfile ? kept.Part(0, kRadius) : kept.Part(kRadius), size, data);
   }
   if (id == kPresetProfile) {
     const auto profile = PresetProfile();

@@ -8,6 +8,8 @@
 #include "property/recipe.h"
 #include "tests/support/photo_files.h"
 
+#include "tests/support/lens_shots.h"
+
 int main(int count, char** arguments) {
   using namespace zel::test;
   if (count != 2) {
@@ -29,6 +31,15 @@ int main(int count, char** arguments) {
   jpeg.components = 1;
   jpeg.frameSegmentFirst = true;
   write("jpeg_grey", JpegPhoto(jpeg));
+  // What fuzz_lens reads.
+  write("lens_block", {.bytes = LensDataBlock({LensDataRecord::Of({0.5, -0.06, 0.1, -0.1})}), .places = {}});
+  for (const auto& [name, text] : {
+           std::pair{"lens_parameters", R"({"version":1,"params":[{"Key_LensId":137,"Vignetting_Gain":80},{"a":2}]})"},
+           {"lens_list", "L1:LensID_174:FileID_77:Ext_0\nL2:LensID_61182:FileID_78:Ext_0:LensIDEx_5\n"},
+           {"lens_config", "[Common]\nModelID_Replace=[0x80000355=>0x412]\nReplaceLensId=1\n[CVX]\nGwmax=\"2.5\"\n"},
+           {"lens_blur", "ZELBLUR 1\n50 5.6 5 5 6 6 7 7 8 8 9 9\n"},
+       })
+    std::ofstream(folder + "/" + name, std::ios::binary) << text;
   write("tiff", TiffPicture({32, 24, 16, zel::ByteOrder::Big, 3, {1, 2, 3, 4, 5}}));
   write("tiff_raw", TiffRawPhoto(shot));
   write("or2", Or2Photo(shot));

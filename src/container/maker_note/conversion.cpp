@@ -127,6 +127,7 @@ void StoreImages(MakerNote& note) {
     ZelImageAreaRecord second = {};
     hasSecond = data.Get(prop::DualPhotodiodeImageArea, &second) == kZelError_None && second.present;
     Store(data, prop::HasUserData, HasUserData(note));
+    StorePixelPitch(data);
     ZelCalcTiltShiftGeometry(data);
     DumpLensData(note);
   }

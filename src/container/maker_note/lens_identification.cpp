@@ -12,7 +12,7 @@
 #include "lens/debug_config.h"
 #include "lens/extenders.h"
 #include "lens/lens_description.h"
-#include "lens/restoration_files.h"
+#include "lens/restoration/file_ids.h"
 
 namespace zel {
 namespace {
@@ -50,10 +50,10 @@ void TakeUpperLensID(MakerNote& note) {
 }
 
 void FindRestorationFile(MakerNote& note) {
-  uint32_t file = 0;
   const auto focalLength = ToInt<uint32_t>(note.data.GetOr(prop::FocalLength, 0));
-  if (LookupRestorationLensFileId(note.lensID, focalLength, note.shortFocalLength, note.longFocalLength, &file))
-    StoreBytes(note.data, kZelPropertyRestorationFileID, &file, sizeof file);
+  if (const auto file =
+          LookupRestorationLensFileId(note.lensID, focalLength, note.shortFocalLength, note.longFocalLength))
+    StoreBytes(note.data, kZelPropertyRestorationFileID, &*file, sizeof *file);
 }
 
 void TakeDustData(MakerNote& note) {
@@ -102,7 +102,6 @@ void PublishLens(MakerNote& note) {
   if (HasFixedLens(note)) {
     lens.lensId = FixedLensId(note.modelID);
     const bool isKnown = lens.lensId != kNoLens;
-    Store(note.data, prop::PixelPitch, isKnown ? note.data.GetOr(prop::RecordedPixelPitch, 0) : 0);
     Store(note.data, prop::RecordedSubjectDistance, isKnown ? note.Word(kSubjectDistance) : 0xFFFFFFFF);
   }
   Store(note.data, prop::LensID, lens.lensId);
@@ -111,9 +110,8 @@ void PublishLens(MakerNote& note) {
   Store(note.data, prop::FocalLength, lens.focalLength);
 
   const uint32_t typeCode = MapLensTypeCode(note.modelID, note.Word(kTeleconverterKind));
-  uint32_t factor = 0;
-  const bool extended =
-      DetectExtender(lens.lensId, ToInt<uint32_t>(lens.focalLength), lens.minFocal, lens.maxFocal, &factor);
+  const uint32_t factor = DetectExtender(lens.lensId, ToInt<uint32_t>(lens.focalLength), lens.minFocal, lens.maxFocal);
+  const bool extended = factor != 0;
   if (extended) Store(note.data, prop::TeleconverterFactor, factor);
   if (extended || (lens.lensId & 0xEEFE) != 0) Store(note.data, prop::LensTypeCode, typeCode);
 }

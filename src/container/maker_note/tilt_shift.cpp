@@ -23,6 +23,13 @@ uint32_t ReferenceWidth(CZelPropertyContainer& data, uint32_t width) {
   return reference != 0 ? reference : width;
 }
 
+// The pixels of RAW data that the camera reduced are larger than those of its sensor.
+uint32_t PitchOfStoredPixels(CZelPropertyContainer& data) {
+  const uint32_t pitch = data.GetOr(prop::RecordedPixelPitch, 0), width = WidthOf(data);
+  if (width == 0 || data.GetOr(prop::IsSmallRaw, 0) == 0) return pitch;
+  return static_cast<uint32_t>(uint64_t{ReferenceWidth(data, width)} * pitch / width);
+}
+
 void ApplyOverrides(CZelPropertyContainer& data, const ZelLensDebugSettings& settings) {
   const auto apply = [&data](Property<double> property, double value) {
     if (value != 0) Store(data, property, value);
@@ -49,15 +56,15 @@ double TiltShiftAberrationAmount(double radius, uint32_t lensId) {
   return (radius - kFirst - static_cast<double>(k)) * (curve[k + 1] - curve[k]) + curve[k];
 }
 
+void StorePixelPitch(CZelPropertyContainer& data) {
+  if (data.HasValue(prop::RecordedPixelPitch)) Store(data, prop::PixelPitch, PitchOfStoredPixels(data));
+}
+
 void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
   if (const auto settings = ActiveLensDebugSettings()) ApplyOverrides(data, *settings);
   double x = 0, y = 0;
   if (data.GetOr(prop::IsTiltShiftLens, 0) == 1) {
-    uint32_t pitch = data.GetOr(prop::RecordedPixelPitch, 0);
-    const uint32_t width = WidthOf(data);
-    if (width != 0 && data.GetOr(prop::IsSmallRaw, 0) != 0)
-      pitch = static_cast<uint32_t>(uint64_t{ReferenceWidth(data, width)} * pitch / width);
-
+    const uint32_t pitch = PitchOfStoredPixels(data);
     const double shift = data.GetOr(prop::LensShift, 0), tilt = data.GetOr(prop::LensTilt, 0);
     const double rotation = data.GetOr(prop::LensRotation, 0);
     const double across = Radians(data.GetOr(prop::LensTiltRotation, 0) + rotation + 90);

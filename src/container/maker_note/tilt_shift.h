@@ -15,3 +15,6 @@ void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor);
 
 // How much of the chromatic-aberration correction counts when the centre lies so far away, in percent.
 double TiltShiftAberrationAmount(double radius, uint32_t lensId);
+
+// kZelPropertyPixelPitch, once the size of the main image is known.
+void StorePixelPitch(CZelPropertyContainer& data);

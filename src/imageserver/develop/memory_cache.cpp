@@ -16,9 +16,8 @@ void CZelImageServer::ApplyMemoryCacheLevel() {
     shrinkImage = nullptr;
   }
   if (process) process->ReleaseCachedData(memoryCacheLevel);
-  if (memoryCacheLevel != 2)
-    for (CZelRecipe* recipe : {memory.get(), file.get()})
-      if (recipe) (void)recipe->ResetProperty(kZelPropertyRestorationFilter);
+  // The filter that the file holds stays: on a machine without restoration data nothing could make it again.
+  if (memoryCacheLevel != 2) memory->ResetIfHeld(kZelPropertyRestorationFilter);
 }
 
 // Releases as much as a cache level would, once.

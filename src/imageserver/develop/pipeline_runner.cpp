@@ -8,9 +8,11 @@
 #include "camera/raw_levels.h"
 #include "camera/request_names.h"
 #include "container/image_area_record.h"
+#include "imageserver/develop/lens_diagnostics.h"
 #include "imageserver/develop/request_log.h"
 #include "imageserver/develop/source_key.h"
 #include "imageserver/retouching/retouch_settings.h"
+#include "lens/restoration/lens_blur.h"
 #include "pipeline/develop_server.h"
 #include "run/computed_properties.h"
 #include "run/develop_predicates.h"
@@ -68,6 +70,7 @@ class PipelineRun {
   ZelError Measure();
   void ChooseQuality();
   ZelError BuildParameters();
+  ZelError PrepareLens();
   ZelError CheckRetouching() const;
   void HandObjectsTo(CZelDevelopServer& develop);
   ZelError TakeResults(ZelError result, Image& output);
@@ -224,6 +227,18 @@ void PipelineRun::HandObjectsTo(CZelDevelopServer& develop) {
   if (!s.shrinkImage) s.shrinkImage = std::move(shrunk);
 }
 
+ZelError PipelineRun::PrepareLens() {
+  ApplyLensDiagnostics(*run_);
+  if (!raw_ || r.sequence == kZelProcessSequenceType_Decode) return kZelError_None;
+  if (r.sequence == kZelProcessSequenceType_CVX)
+    return run_->IsOn(prop::RestorationAmount) ? AttachLensObject(*run_, *run_->parseData()) : kZelError_None;
+  // No step corrects diffraction. A photo that was shot with it still develops; a host that asks for it is told.
+  const auto corrects = [](ICZelPropertyContainer* settings) {
+    return settings && settings->GetOr(prop::DiffractionCorrection, 0) != 0;
+  };
+  return corrects(run_.get()) && !corrects(run_->layers().atCapture) ? kZelError_NotSupported : kZelError_None;
+}
+
 void PipelineRun::NarrowValidRect(CZelImage& image) const {
   tagZelFRect& v = image.validRect;
   const auto narrow = [](double& start, double& length, uint32_t before, uint32_t after, uint32_t size) {
@@ -246,6 +261,8 @@ ZelError PipelineRun::TakeResults(ZelError result, Image& output) {
   if (result != kZelError_None) {
     if (s.process && run_->GetOr(prop::RunDecodeFailed, 0) == 1) (void)s.process->Set(prop::RunDecodeFailed, 1);
   } else if (r.sequence == kZelProcessSequenceType_CVX) {
+    constexpr auto kProfile = ZelCacheSlot::RestorationFilter;
+    if (s.process && run_->processData()) s.process->slot(kProfile) = run_->processData()->slot(kProfile);
     if (const auto* analysis = run_->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
       (void)s.memory->SetPropertyData(kZelPropertyRestorationAnalysis, 0, 0, analysis);
   }
@@ -280,6 +297,7 @@ ZelError PipelineRun::Develop(Image& output) {
     if (const ZelError error = Measure(); error != kZelError_None) return error;
   }
   if (const ZelError error = BuildParameters(); error != kZelError_None) return error;
+  if (const ZelError error = PrepareLens(); error != kZelError_None) return error;
   if (const ZelError error = CheckRetouching(); error != kZelError_None) return error;
 
   ZelRef<CZelModelObject> model;

@@ -13,6 +13,7 @@
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/reduction.h"
 #include "run/lens_state.h"
+#include "step/step_kinds.h"
 
 using namespace zel;
 
@@ -175,10 +176,9 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
 
 // Lens aberrations are removed from the decoded source, before anything else is done with it.
 bool ImageRequest::NeedsRestoration() {
-  constexpr uint32_t kRestored = 3;
+  const CZelImage* input = request_.input;
   if (request_.source != kZelImageSrc_FullView || !StartsFromSource(request_.sequence) ||
-      (request_.input &&
-       (request_.input->colorModel != kZelColorModel_Mosaic || request_.input->processedProcType == kRestored)) ||
+      (input && (input->colorModel != kZelColorModel_Mosaic || input->processedProcType == kStepCVX)) ||
       !IsSame(SizeOf(request_.rect), request_.outputSize))
     return false;
   const LockScope scope(*s.lock);
@@ -191,40 +191,17 @@ bool ImageRequest::NeedsRestoration() {
 }
 
 ZelError ImageRequest::Restore(const ProgressTarget& progress, Image& restored) {
-  // On a copy of the photo, as it lies on the sensor.
-  const ZelRef<CZelObject> copy = s.Clone();
-  auto& photo = *As<CZelImageServer>(copy.get());
-  const double none = 0;
-  const int32_t upright = 0;
-  (void)photo.SetPropertyData(kZelPropertyDistortionCorrection, 0, sizeof none, &none);
-  (void)photo.SetPropertyData(kZelPropertyOrientation, 0, sizeof upright, &upright);
-  (void)photo.SetPropertyData(kZelPropertyFineRotation, 0, sizeof none, &none);
-
+  // With the rectangle and the settings of the request, so that both find the same area of the sensor.
   ZelDevelopRequest restore;
   restore.sequence = kZelProcessSequenceType_CVX;
   restore.input = request_.input;
-  {
-    const LockScope scope(*s.lock);
-    const ZelLayers layers = LayersOf(s, request_);
-    CZelCombinedRecipe view(layers);
-    ZelImageAreaRecord area{};
-    Check(s.parse->Get(prop::ImageArea, &area));
-    restore.outputSize = {area.validWidth, area.validHeight};
-    restore.rect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)};
-    if (!IsSame(SizeOf(request_.rect), FullViewSize(layers))) {
-      const tagZelFRect wanted{static_cast<double>(request_.rect.x), static_cast<double>(request_.rect.y),
-                               static_cast<double>(static_cast<uint32_t>(request_.rect.width)),
-                               static_cast<double>(static_cast<uint32_t>(request_.rect.height))};
-      tagZelFRect source{};
-      Check(ZelTransformRectToSource(&view, s.process.get(), wanted, &source));
-      restore.rect = {RoundToInt<int32_t>(source.x), RoundToInt<int32_t>(source.y), RoundToInt<int32_t>(source.width),
-                      RoundToInt<int32_t>(source.height)};
-    }
-  }
+  restore.recipe = request_.recipe;
+  restore.rect = request_.rect;
+  restore.outputSize = SizeOf(request_.rect);
   const auto info = request_.info->Clone();
   restore.info = As<CZelProcessImageInfo>(info.get());
   restore.info->progress = progress;
-  const ZelError error = RunDevelopPipeline(photo, restore, restored);
+  const ZelError error = RunDevelopPipeline(s, restore, restored);
   return error == kZelError_None && !restored ? kZelError_OutOfMemory : error;
 }
 

@@ -33,5 +33,3 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
 bool OffersHDRMode(const CZelImageServer& server);
 bool OffersDiffractionCorrection(const CZelImageServer& server);
 bool OffersLiraReference(const CZelImageServer& server);
-// There are data for the lens-aberration restoration of this photo.
-bool HasRestorationLensData(const CZelImageServer& server);

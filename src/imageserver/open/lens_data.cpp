@@ -5,8 +5,9 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "imageserver/settings/memory_recipe.h"
+#include "lens/data/lens_entry.h"
 #include "lens/debug_config.h"
-#include "lens/lens_description.h"
+#include "lens/restoration/file_ids.h"
 #include "run/geometry/reduction.h"
 
 using namespace zel;
@@ -66,22 +67,16 @@ bool FindLens(CZelImageServer& s, double* distance) {
   CZelParseData& parse = *s.parse;
   const CZelData& lensData = *s.cameraParameterData;
   CZelCombinedRecipe view(s.layersWithoutProcess());
-  ZelLensDescription description{};
-  bool available = false;
-  if (BuildLensDescription(view, lensData, *distance, &description)) {
-    ZelLensDataDefaults defaults;
-    if (EvaluateLensDataDefaults(lensData, HasValidLensEntry(&parse), parse.GetOr(prop::RecordedSubjectDistance, 0),
-                                 &description, &defaults)) {
-      (void)parse.SetPropertyData(kZelPropertyLensDataFlags, 0, sizeof defaults.availability, defaults.availability);
-      *distance = defaults.distance;
-    }
-    ZelLensEntry entry{};
-    available = GetLensEntry(parse, lensData, description, &entry) || ActiveLensDebugSettings();
-    (void)parse.Set(prop::LensDataFileID, description.restorationFileId);
-  }
+  ZelLensDescription description = BuildLensDescription(view, lensData, *distance);
+  const ZelLensDataDefaults defaults =
+      EvaluateLensDataDefaults(description, HasValidLensEntry(&parse), parse.GetOr(prop::RecordedSubjectDistance, 0));
+  *distance = defaults.distance;
   s.lensFlag = description.isLens13Or490 == 1;
-  (void)parse.Set(prop::HasDistortionModes, s.lensFlag);
-  return available;
+  parse.SetIfHeld(prop::LensDataFlags, defaults.flags);
+  parse.SetIfHeld(prop::LensDataFileID, description.restorationFileId);
+  parse.SetIfHeld(prop::HasDistortionModes, s.lensFlag);
+  ZelLensEntry entry{};
+  return GetLensEntry(parse, description, &entry) || ActiveLensDebugSettings();
 }
 
 }  // namespace
@@ -94,4 +89,14 @@ void PrepareLensData(CZelImageServer& server, ZelLensDataParts parts) {
   if (!available && server.cameraParameterData) available = FindLens(server, &distance);
   (void)server.parse->Set(prop::HasLensData, available);
   if (parts == ZelLensDataParts::All && server.atCapture) CapturedLensSettings(server).Write(distance);
+}
+
+std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {
+  return LookupRestorationLensFileId(parse.GetOr(prop::LensID, 0), ToInt<uint32_t>(parse.GetOr(prop::FocalLength, 0)),
+                                     parse.GetOr(prop::ShortestFocalLength, 0),
+                                     parse.GetOr(prop::LongestFocalLength, 0));
+}
+
+bool HasRestorationLensData(const CZelImageServer& server) {
+  return !server.parse || (ZelIsSystemCameraModel(server.modelID) && RestorationFileIdOf(*server.parse));
 }

@@ -11,9 +11,11 @@
 #include "imageserver/open/at_capture_recipe.h"
 #include "imageserver/open/captured_raw_settings.h"
 #include "imageserver/open/file_rules.h"
+#include "imageserver/open/lens_data.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/settings/memory_recipe.h"
 #include "imageserver/settings/recipe_changes.h"
+#include "lens/lens_records.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 
@@ -21,9 +23,9 @@ using namespace zel;
 
 namespace {
 
-uint32_t SystemValue(Property<uint32_t> property) {
+uint32_t SystemValue(Property<uint32_t> property, uint32_t unset = 0) {
   const auto system = ZelGetSystemRecipeObject();
-  return system ? system->GetOr(property, 0) : 0;
+  return system ? system->GetOr(property, unset) : unset;
 }
 
 // The frame of a file with several that an edit asks for, when another one was read: a recipe with that selection.
@@ -210,12 +212,10 @@ ZelError Reader::Read(CZelRecipe* frame) {
   s.rawSizes = s.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == 7;
   s.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
   if (parse.GetOr(prop::IsMultiFrameRaw, 0) != 0 || s.fileKind == kZelFileKind_RAWMovie) s.shrinkImage = nullptr;
-  if (SystemValue(prop::UseStoredLensEntry) == 0) {
-    std::array<uint8_t, 712> lens{};
-    if (ReadRecord(parse, kZelPropertyLensEntry, &lens)) {
-      StoreAs<uint16_t>(lens.data() + 708, 0);
-      (void)WriteRecord(parse, kZelPropertyLensEntry, lens);
-    }
+  if (ZelLensEntry lens{};
+      SystemValue(prop::UseStoredLensEntry, 1) == 0 && parse.Get(prop::LensEntry, &lens) == kZelError_None) {
+    lens.isUseLensEntry2 = 0;
+    parse.SetIfHeld(prop::LensEntry, lens);
   }
   (void)parse.Set(prop::CachedKeepCorrectionsInHDR, SystemValue(prop::KeepCorrectionsInHDR));
   if (s.fileKind == kZelFileKind_RAWMovie) {

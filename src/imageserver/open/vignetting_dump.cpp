@@ -8,6 +8,7 @@
 #include "container/image_area_record.h"
 #include "core/file_stream.h"
 #include "lens/coefficients.h"
+#include "lens/data/lens_entry.h"
 #include "property/parameter_dump.h"
 
 using namespace zel;
@@ -15,11 +16,9 @@ using namespace zel;
 void DumpVignettingTable(CZelPropertyServer& run) {
   double distance = 0;
   const auto& lensData = run.processData()->lensData();
-  ZelLensDescription description{};
   ZelLensEntry entry{};
   if (!lensData || run.Get(prop::SubjectDistance, &distance) != kZelError_None ||
-      !BuildLensDescription(run, *lensData, distance, &description) ||
-      !GetLensEntry(run, *lensData, description, &entry))
+      !GetLensEntry(run, BuildLensDescription(run, *lensData, distance), &entry))
     return;
 
   ZelImageAreaRecord area{};

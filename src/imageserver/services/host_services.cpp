@@ -44,6 +44,21 @@ void ShareSeriesLevels(CZelParseData& from, CZelParseData& to) {
   (void)WriteRecord(to, kZelPropertyWhiteBalanceRecord, target);
 }
 
+// The tables that were made from other lens data no longer hold.
+void RenewLensData(CZelProcessData& process, const ZelRef<CZelData>& lensData) {
+  if (process.lensData().get() == lensData.get()) return;
+  process.SetLensDataBlock(lensData);
+  for (const auto table : {ZelCacheSlot::DistortionTable, ZelCacheSlot::VignettingTable, ZelCacheSlot::AberrationTable})
+    process.slot(table).Clear();
+}
+
+void ShareRestoration(const CZelImageServer& from, CZelImageServer& to) {
+  CZelCombinedRecipe view(from.layersWithoutProcess());
+  for (const ZelPropertyID id : {kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter})
+    if (const auto* data = view.GetObject<CZelData>(id); data && to.memory->Exists(id))
+      Check(to.memory->SetPropertyData(id, 0, 0, data));
+}
+
 }  // namespace
 
 void CZelImageServer::TakeFileFacts(const CZelImageServer& other) {
@@ -98,6 +113,7 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
       target->parsed = true;
     }
     target->rereadFileRecipe = target->rereadFileRecipe || rereadFileRecipe;
+    ShareRestoration(*this, *target);
     if (target->parse && target->parse->GetOr(prop::IsMultiFrameRaw, 0) != 0) ShareSeriesLevels(*parse, *target->parse);
 
     const auto system = ZelGetSystemRecipeObject();
@@ -129,7 +145,7 @@ ZelError CZelImageServer::RefreshEachResourceData() {
     const LockScope scope(*lock);
     if (!ZelIsRawFileKind(fileKind)) return kZelError_None;
     cameraParameterData = ZelGetCameraParameterData();
-    if (process) process->SetLensDataBlock(cameraParameterData);
+    if (process) RenewLensData(*process, cameraParameterData);
     if (!parse) return kZelError_None;
     const bool hadData = parse->GetOr(prop::HasLensData, 0) != 0;
     PrepareLensData(*this, ZelLensDataParts::ParseData);
@@ -145,6 +161,8 @@ ZelError CZelImageServer::RefreshEachResourceData() {
     if (!atCapture) return kZelError_None;
     WriteDefaultLensSettings(*this, *atCapture);
     PrepareLensData(*this, ZelLensDataParts::All);
+    if (const auto file = RestorationFileIdOf(*parse))
+      return parse->SetPropertyData(kZelPropertyRestorationFileID, 0, sizeof *file, &*file);
     return kZelError_None;
   });
 }

@@ -6,17 +6,20 @@
 #include <cstring>
 #include <optional>
 
+#include "base/levels.h"
 #include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_sliders.h"
+#include "container/image_area_record.h"
 #include "core/memory_stream.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/file_rules.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/as_captured.h"
 #include "lens/lens_availability.h"
+#include "lens/lens_records.h"
 #include "property/process_wide.h"
 #include "run/computed_properties.h"
 #include "run/lens_state.h"
@@ -74,6 +77,7 @@ class PropertyRead {
   ZelError DustDeleteActive();
   ZelError ModelCodeText();
   ZelError RestorationActive();
+  ZelError RestorationGainTable();
 
   CZelImageServer& s;
   CZelCombinedRecipe view;
@@ -169,6 +173,27 @@ ZelError PropertyRead::RestorationActive() {
   const bool active = isRaw() && state == 1 && view.GetOr(prop::RestorationAmount, 0) > 0 && s.rawSizeCode != 2 &&
                       s.rawSizeCode != 3 && ZelIsCVXEnabled(view, *s.parse);
   return Answer(uint32_t{active});
+}
+
+// Of the last restoration, as long as the settings are still those that it was made with.
+ZelError PropertyRead::RestorationGainTable() {
+  std::array<int32_t, 33> table;
+  if (size != sizeof table) return kZelError_NullPointer;
+  if (!s.process) return kZelError_DataMissing;
+  if (!view.IsOn(prop::RestorationAmount)) return kZelError_NotSupported;
+  if (!s.process->IsLensCacheValid(view)) return kZelError_DataMissing;
+  ZelRestorationProfile profile;
+  ZelImageAreaRecord area{};
+  Check(s.process->GetPropertyData(kZelPropertyRunRestorationProfile, 0, sizeof profile.gains, profile.gains));
+  Check(s.process->GetPropertyData(kZelPropertyRunRestorationProfileRadius, 0, sizeof profile.radius, &profile.radius));
+  Check(view.Get(prop::ImageArea, &area));
+  const tagZelFPoint moved = RestorationCentreOffset(view);
+  double gains[33];
+  Check(BuildRadialGainTable33(
+      profile.gains, profile.radius, area.validWidth, area.validHeight, (area.validWidth - 1.0) / 2 + area.x + moved.x,
+      (area.validHeight - 1.0) / 2 + area.y - moved.y, ToInt(view.GetOr(prop::PixelPitch, 6400)), gains));
+  std::ranges::transform(gains, table.begin(), ToInt<int32_t>);
+  return Answer(table);
 }
 
 Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
@@ -276,6 +301,8 @@ Reply PropertyRead::Compute() {
     }
     case kZelPropertyRestorationActive:
       return RestorationActive();
+    case kZelPropertyRunRestorationGainTable:
+      return RestorationGainTable();
     case kZelPropertyToneCurveRow:
     case kZelPropertyColorMoireReduction:
       return RefuseUnless(!(isRaw() && s.hdrMode > 0));

@@ -2,6 +2,7 @@
 #include "camera/raw_levels.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/settings/as_captured.h"
+#include "lens/restoration/lens_blur.h"
 
 using namespace zel;
 
@@ -50,6 +51,9 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
     if (s.fileKind != kZelFileKind_HEIF) (void)recipe->ResetProperty(kZelPropertyRating);
     (void)recipe->ResetProperty(kZelPropertyFaceInfo);
     ClearPresetMarks(*recipe);
+    // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
+    if (recipe->IsOn(prop::RestorationAmount) && AttachLensObject(*recipe, *s.parse) == kZelError_OutOfMemory)
+      return kZelError_OutOfMemory;
 
     auto empty = s.CreateMemoryRecipe();  // before anything is written
     for (const ZelPropertyID id : s.unsupportedIds) empty->RemoveProperty(id);

@@ -8,6 +8,7 @@
 #include "camera/raw_levels.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/file_rules.h"
+#include "imageserver/open/lens_data.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/recipe_changes.h"

@@ -1,25 +1,12 @@
 // Brings a developed picture into its final form: for every new pixel the place in the source is worked out through
-// fine rotation, and the source is sampled there. Lens distortion is not corrected yet.
+// fine rotation and the distortion of the lens, and the source is sampled there.
 #pragma once
 
-#include "base/plane.h"
+#include <optional>
+
+#include "proc/lens/resampling.h"
+#include "run/geometry/lens_map.h"
 #include "step/step.h"
-
-namespace zel {
-
-// Where the pixels of a new picture lie in the old one: column x, row y at start + x * column + y * row.
-struct PictureMapping {
-  tagZelFPoint start, column, row;
-  tagZelFRect photo;  // the edges of the whole source in the same measure; the old picture may be a piece of it
-};
-
-// One row of up to four channels, columns 0 to `width`. Pixels outside the photo are black; those that only
-// lie outside the old picture repeat its edge.
-template <class T>
-void SampleMappedRow(const Plane<const T> (&from)[4], T* const (&to)[4], int32_t channels, int32_t y, int32_t width,
-                     const PictureMapping& mapping);
-
-}  // namespace zel
 
 class CZelDistortionCorrectionProc final : public CZelBaseProc {
  public:
@@ -29,8 +16,10 @@ class CZelDistortionCorrectionProc final : public CZelBaseProc {
     bands.banding = true;
   }
 
-  // Whether the settings ask for the step; 7 where they ask for more than it does.
+  // Whether the settings ask for the step; 7 where the file lacks what it takes.
   static ZelError IsNeeded(CZelPropertyServer& run, bool& needed);
+  // Where in the source the step will look for the requested rectangle; nothing while the lens moves no point.
+  static std::optional<tagZelFRect> AreaBehindLens(CZelPropertyServer& run);
 
  protected:
   ZelError Prepare(CZelImage* input) override;
@@ -43,5 +32,7 @@ class CZelDistortionCorrectionProc final : public CZelBaseProc {
 
   const tagZelFRect area_;
   zel::ZelRef<CZelImage> source_;
-  zel::PictureMapping mapping_{};
+  zel::LensMap lens_;
+  zel::PictureMapping mapping_{};  // looks into lens_
+  zel::Interpolation interpolation_ = zel::Interpolation::SixTaps;
 };

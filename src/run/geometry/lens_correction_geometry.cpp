@@ -23,6 +23,14 @@ double CentreOffset(double centre) {
   return -(static_cast<double>(n & 1) * 0.5 + static_cast<double>(n / 2));
 }
 
+// Of a place in the picture at its RAW size.
+tagZelFPoint PlaceOnSensor(CZelPropertyServer& run, const ZelImageAreaRecord& full, const tagZelFPoint& place) {
+  const ZelImageAreaRecord reduced = run.GetOr(prop::ImageArea, full);
+  if (reduced.validWidth == 0) return place;
+  const double enlarged = static_cast<double>(full.validWidth) / reduced.validWidth;
+  return {full.x + (place.x - reduced.x) * enlarged, full.y + (place.y - reduced.y) * enlarged};
+}
+
 void AdjustVignettingAmountForModel(ICZelPropertyContainer& run, uint32_t model, double* amount, uint32_t* isOn) {
   uint32_t record[sizeof(ZelLensParam) / sizeof(uint32_t)] = {};
   (void)run.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof record, record);
@@ -50,13 +58,8 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   if (!geometry) return kZelError_NullPointer;
   const uint32_t model = run.GetOr(prop::ModelID, 0);
   const bool system = ZelIsSystemCameraModel(model), recent = ZelIsGen100GroupModel(model);
-  std::array<uint8_t, 876> lens{};
-  if (!system && geometry->vignettingTable.empty() &&
-      run.GetPropertyData(kZelPropertyCompactLensEntry, 0, sizeof lens, lens.data()) == kZelError_None)
-    geometry->vignettingTable = BuildVignettingTable({lens.data(), lens.size()}, run.values.requestScale);
-
   double s = WorkingScale(run.values);
-  geometry->scale = run.values.requestScale;
+  geometry->scale = ScaleAgainstFullView(run);
   tagZelFPoint centre{}, origin{};
   (void)run.GetPropertyData(kZelPropertyRunCenter, 0, sizeof centre, &centre);
   (void)run.GetPropertyData(kZelPropertyRunOrigin, 0, sizeof origin, &origin);
@@ -73,7 +76,7 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   } else if (wholeArea) {
     if (!known) return kZelError_DataMissing;
     geometry->scale = 1.0;
-    origin = recent && s > 0 ? tagZelFPoint{origin.x / s, origin.y / s}
+    origin = recent && s > 0 ? PlaceOnSensor(run, area, {origin.x / s, origin.y / s})
                              : tagZelFPoint{static_cast<double>(area.x), static_cast<double>(area.y)};
     centre = {area.x - static_cast<double>(phase.column) + halfWidth,
               area.y - static_cast<double>(phase.row) + halfHeight};
@@ -87,7 +90,12 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   if (geometry->amount == 0) return kZelError_None;
   geometry->amount = WeightAmount(run, GetModelIndex(model), amount);
 
-  const bool sensorPitch = recent && run.values.imageSource == kZelImageSrc_FullView;
+  std::array<uint8_t, 876> lens{};
+  if (!system && geometry->vignettingTable.empty() &&
+      run.GetPropertyData(kZelPropertyCompactLensEntry, 0, sizeof lens, lens.data()) == kZelError_None)
+    geometry->vignettingTable = BuildVignettingTable({lens.data(), lens.size()}, geometry->scale);
+  // The mosaic always has the pixels of the sensor; what is made of it has those of the RAW size.
+  const bool sensorPitch = recent && (wholeArea || scale) && run.values.imageSource == kZelImageSrc_FullView;
   geometry->pitch = run.GetOr(sensorPitch ? prop::RecordedPixelPitch : prop::PixelPitch, 0) / 1000.0 / 1000.0;
   geometry->centre = {CentreOffset(centre.x), CentreOffset(centre.y)};
   geometry->origin = {origin.x - tileOrigin.x, origin.y - tileOrigin.y};
@@ -96,4 +104,27 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
         ZelRef<CZelData>::Retain(run.processData()->slot(ZelCacheSlot::VignettingTable).object<CZelData>());
   return geometry->lensTable || (!system && !geometry->vignettingTable.empty()) ? kZelError_None
                                                                                 : kZelError_NotInitialized;
+}
+
+double zel::ScaleAgainstFullView(CZelPropertyServer& run) {
+  const RunValues& values = run.values;
+  if (values.imageSource == kZelImageSrc_FullView) return values.requestScale;
+  const auto widthOf = [&run](ZelPropertyID id) {
+    tagZelSize size{};
+    const auto stored = static_cast<uint32_t>(kZelSizeIndex_Stored);
+    return run.GetPropertyData(id, stored, sizeof size, &size) == kZelError_None ? size.width : 0;
+  };
+  const double own = widthOf(ZelTrimIndexToPropertyId(values.imageSource)), full = widthOf(kZelPropertyTrimmedSize);
+  return own > 0 && full > 0 ? values.requestScale * own / full : values.requestScale;
+}
+
+tagZelFPoint zel::MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, double pitch,
+                                     ZelLensTable kind) {
+  if (int32_t offsets[8] = {}; ReadLensCorrectionOffsets(run, offsets)) {
+    if (run.GetOr(prop::DistortionMode, 0) == 1) return {};
+    const int32_t* pair = kind == ZelLensTable::Distortion ? offsets + 4 : offsets;
+    return MapPointThroughDistortion({pair[0], pair[1]}, lens.amount, pitch, lens.entries());
+  }
+  const tagZelFPoint offset = GetOpticalCenterOffset(run, lens.entries());
+  return {offset.x, -offset.y};
 }

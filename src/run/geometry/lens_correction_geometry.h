@@ -5,6 +5,8 @@
 #include <optional>
 #include <vector>
 
+#include "lens/coefficients.h"
+#include "run/geometry/output_geometry.h"
 #include "run/property_server.h"
 
 struct ZelLensCorrectionGeometry {
@@ -21,3 +23,14 @@ struct ZelLensCorrectionGeometry {
 // no table to correct with.
 ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint tileOrigin, bool wholeArea,
                                        std::optional<double> scale, ZelLensCorrectionGeometry* geometry);
+
+namespace zel {
+
+// Pixels of the picture under development for each of the full view; a thumbnail has fewer than its ratio says.
+double ScaleAgainstFullView(CZelPropertyServer& run);
+
+// Where the camera or a shift of the lens has moved the centre of the vignetting or of the distortion: in pixels of the
+// full view, to the right and downwards. `pitch` is in millimetres.
+tagZelFPoint MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, double pitch, ZelLensTable kind);
+
+}  // namespace zel

@@ -39,8 +39,7 @@ ZelError ReadArea(ICZelPropertyContainer& settings, const ZelImageAreaRecord* in
 }
 
 ZelLensMapping MappingOf(const zel::LensGeometry& lens) {
-  return {lens.pitch, lens.amount, 1.0, lens.table ? reinterpret_cast<const int32_t*>(lens.table->data()) : nullptr,
-          lens.curve};
+  return {lens.pitch, lens.amount, 1.0, lens.entries(), lens.curve};
 }
 
 tagZelFPoint RotatedSize(const tagZelFPoint& size, double degrees) {
@@ -55,14 +54,6 @@ std::vector<double> CurveOf(ICZelPropertyContainer& settings, ZelPropertyID id, 
   if (settings.GetPropertyData(id, 0, size, record.data()) != kZelError_None) return {};
   return build(zel::ByteView(record.data(), record.size()));
 }
-std::vector<double> RecordedDistortion(ICZelPropertyContainer& settings) {
-  return CurveOf<172>(settings, kZelPropertyCompactDistortionCurve,
-                      [](zel::ByteView record) { return BuildDistortionTable(record, 1.0); });
-}
-std::vector<double> RecordedAberration(ICZelPropertyContainer& settings, ZelAberrationColour colour) {
-  return CurveOf<876>(settings, kZelPropertyCompactLensEntry,
-                      [&](zel::ByteView record) { return BuildChromaticAberrationTable(record, colour, 1.0); });
-}
 
 // The captured area behind a rectangle of the corrected picture, by whatever the file tells about its lens.
 ZelError MapThroughLens(ICZelPropertyContainer& settings, const zel::LensGeometry& lens, double scale,
@@ -72,13 +63,13 @@ ZelError MapThroughLens(ICZelPropertyContainer& settings, const zel::LensGeometr
                         settings.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
                         state == 1;
   if (settings.GetValuePointer(kZelPropertyCompactLensEntry)) {
-    const auto red = RecordedAberration(settings, ZelAberrationColour::Red);
+    const auto red = zel::RecordedRadiusScales(settings, ZelAberrationColour::Red);
     if (!corrects) return ZelMapRectByRadius(red, ZelRadiusUnit::Pixel, tagZelFRect(*r), captured, r);
-    const auto blue = RecordedAberration(settings, ZelAberrationColour::Blue);
+    const auto blue = zel::RecordedRadiusScales(settings, ZelAberrationColour::Blue);
     return ZelMapRectByDistortionPair(red, blue, lens.amount / 100, tagZelFRect(*r), captured, r);
   }
   if (!corrects)
-    if (const auto curve = RecordedDistortion(settings); !curve.empty())
+    if (const auto curve = zel::RecordedDistortion(settings); !curve.empty())
       return ZelMapRectByRadius(curve, ZelRadiusUnit::TenthOfPixel, tagZelFRect(*r), captured, r);
   if (!lens.table) return kZelError_None;
   ZelLensMapping mapping = MappingOf(lens);
@@ -100,6 +91,16 @@ void KeepInside(tagZelFRect* r, const tagZelFPoint& frame) {
 }
 
 }  // namespace
+
+std::vector<double> zel::RecordedDistortion(ICZelPropertyContainer& settings) {
+  return CurveOf<172>(settings, kZelPropertyCompactDistortionCurve,
+                      [](ByteView record) { return BuildDistortionTable(record, 1.0); });
+}
+
+std::vector<double> zel::RecordedRadiusScales(ICZelPropertyContainer& settings, ZelAberrationColour colour) {
+  return CurveOf<876>(settings, kZelPropertyCompactLensEntry,
+                      [&](ByteView record) { return BuildChromaticAberrationTable(record, colour, 1.0); });
+}
 
 int32_t ZelNormalizeAngle360(int32_t degrees) {
   const int32_t rest = degrees % 360;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "container/image_area_record.h"
+#include "lens/coefficient_tables.h"
 #include "property/combined_recipe.h"
 #include "run/process_data.h"
 
@@ -63,6 +64,10 @@ ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyI
 
 namespace zel {
 
+// The curves that compact cameras record, for the full size; see lens/radius_tables.h.
+std::vector<double> RecordedDistortion(ICZelPropertyContainer& settings);
+std::vector<double> RecordedRadiusScales(ICZelPropertyContainer& settings, ZelAberrationColour colour);
+
 // The lens data that a geometry computation needs; without a table there is nothing to correct.
 struct LensGeometry {
   double amount = 0;  // percent
@@ -71,6 +76,7 @@ struct LensGeometry {
   uint32_t centreMode = 0;     // 0x20709
   ZelRef<CZelData> table;      // held, because the cache may drop it
   std::vector<double> curve;   // of cameras that bring one along
+  const int32_t* entries() const { return table ? reinterpret_cast<const int32_t*>(table->data()) : nullptr; }
   static LensGeometry Of(ICZelPropertyContainer& settings, CZelProcessData* process, uint32_t defaultPitch = 6550);
 };
 

@@ -3,8 +3,10 @@
 #include <cstring>
 
 #include "lens/coefficients.h"
+#include "lens/data/lens_entry.h"
 #include "lens/debug_config.h"
 #include "property/process_wide.h"
+#include "run/lens_state.h"
 #include "run/property_server.h"
 
 using namespace zel;
@@ -24,33 +26,30 @@ ZelRef<CZelData> MakeTable(ZelLensTable kind) {
 std::span<int32_t> Entries(CZelData& table) { return {reinterpret_cast<int32_t*>(table.data()), table.size() / 4}; }
 
 // Without data the corrections are off, so that no step looks for a table.
-void SwitchOff(ICZelPropertyContainer& source, ZelPropertyID id) { (void)source.SetPropertyState(id, 0); }
-void SwitchOffAndClear(ICZelPropertyContainer& source, ZelPropertyID id) {
-  SwitchOff(source, id);
-  constexpr double kNone = 0;
-  (void)source.SetPropertyData(id, 0, sizeof kNone, &kNone);
+template <class T>
+void SwitchOff(ICZelPropertyContainer& source, Property<T> setting) {
+  SetLensSetting(source, setting, T{}, false);
 }
 ZelError SwitchAllOff(ICZelPropertyContainer& source) {
-  SwitchOffAndClear(source, kZelPropertyDistortionCorrection);
-  SwitchOff(source, kZelPropertyPurpleFringeCorrection);
-  SwitchOff(source, kZelPropertyDiffractionCorrection);
-  SwitchOffAndClear(source, kZelPropertyVignettingCorrection);
-  SwitchOffAndClear(source, kZelPropertyChromaticAberrationCorrection);
+  SwitchOff(source, prop::DistortionCorrection);
+  SwitchOff(source, prop::PurpleFringeCorrection);
+  SwitchOff(source, prop::DiffractionCorrection);
+  SwitchOff(source, prop::VignettingCorrection);
+  SwitchOff(source, prop::ChromaticAberrationCorrection);
   return kZelError_None;
 }
 
 bool HasNoLensData(ICZelPropertyContainer& source) { return source.GetOr(prop::HasLensData, 1) == 0; }
 
 struct Lens {
-  ZelLensDescription description{};
-  bool isKnown = false;
+  const ZelLensDescription description;
   bool hasPoints = false;
 
-  Lens(CZelProcessData& process, ICZelPropertyContainer& source, double distance) {
+  Lens(CZelProcessData& process, ICZelPropertyContainer& source, double distance)
+      : description(BuildLensDescription(source, *process.lensData(), distance)) {
     ZelLensEntry entry{};
-    isKnown = BuildLensDescription(source, *process.lensData(), distance, &description);
-    hasPoints = GetLensEntry(source, *process.lensData(), description, &entry);
-    if (hasPoints) (void)process.SetPropertyData(kZelPropertyLensEntry, 0, sizeof entry, &entry);
+    hasPoints = GetLensEntry(source, description, &entry);
+    if (hasPoints) process.SetIfHeld(prop::LensEntry, entry);
   }
 };
 
@@ -82,14 +81,12 @@ ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& sourc
         process.slot(Slot::DistortionTable).SetObject(MakeTable(ZelLensTable::Distortion));
       return build(Slot::VignettingTable, ZelLensTable::Vignetting) ? kZelError_None : kZelError_DataMissing;
     }
-    if (!lens.isKnown || !(lens.hasPoints || ActiveLensDebugSettings())) return SwitchAllOff(source);
-    if (!build(Slot::DistortionTable, ZelLensTable::Distortion))
-      SwitchOffAndClear(source, kZelPropertyDistortionCorrection);
-    if (!build(Slot::VignettingTable, ZelLensTable::Vignetting))
-      SwitchOffAndClear(source, kZelPropertyVignettingCorrection);
+    if (!lens.hasPoints && !ActiveLensDebugSettings()) return SwitchAllOff(source);
+    if (!build(Slot::DistortionTable, ZelLensTable::Distortion)) SwitchOff(source, prop::DistortionCorrection);
+    if (!build(Slot::VignettingTable, ZelLensTable::Vignetting)) SwitchOff(source, prop::VignettingCorrection);
     if (RunValuesOf(source).imageSource == kZelImageSrc_FullView &&
         !build(Slot::AberrationTable, ZelLensTable::ChromaticAberration))
-      SwitchOffAndClear(source, kZelPropertyChromaticAberrationCorrection);
+      SwitchOff(source, prop::ChromaticAberrationCorrection);
     return kZelError_None;
   });
 }
@@ -104,12 +101,12 @@ ZelError PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContai
     if (!slot.empty()) return kZelError_None;
 
     const Lens lens(process, settings, key.distance);
-    if (!lens.isKnown || !lens.hasPoints) return kZelError_DataMissing;
+    if (!lens.hasPoints) return kZelError_DataMissing;
     const auto table = MakeTable(ZelLensTable::Distortion);
     if (BuildLensCorrectionParams(settings, ZelLensTable::Distortion, lens.description, Entries(*table))) {
       slot.SetObject(table);
     } else {
-      SwitchOff(settings, kZelPropertyDistortionCorrection);
+      SetLensState(settings, prop::DistortionCorrection, false);
     }
     return kZelError_None;
   });

@@ -19,6 +19,7 @@ enum Trait : uint32_t {
   kColourData = 1 << 2,  // the camera's levels for every kind of light
   kRawSizes = 1 << 3,
   kRawThumbnail = 1 << 4,  // shows the scene too
+  kLens = 1 << 5,          // brings the points of its lens, with the corrections off
 };
 
 struct Photo {

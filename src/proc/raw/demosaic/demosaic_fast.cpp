@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/vectorised.h"
+#include "proc/lens/colour_fringes.h"
 #include "proc/raw/demosaic/reduced_raw.h"
 #include "proc/raw/raw_values.h"
 
@@ -121,6 +122,11 @@ ZelError CZelInterpolateFullLowQualityProc::Process(Band& band) {
 }
 
 void CZelInterpolateFullLowQualityProc::Finish(CZelImage*) {
+  ReduceToRawSize();
+  if (outputImage()) Check(CorrectColourFringes(run(), *outputImage()));
+}
+
+void CZelInterpolateFullLowQualityProc::ReduceToRawSize() {
   CZelImage* output = outputImage();
   if (!options_.reduceToRawSize || !output) return;
   const uint32_t code = run().GetOr(prop::RawSizeCode, 1);

@@ -20,6 +20,8 @@ class CZelInterpolateFullLowQualityProc final : public CZelBaseProc {
   void Finish(CZelImage* input) override;
 
  private:
+  void ReduceToRawSize();
+
   const ZelFastDemosaicOptions options_;
 };
 

@@ -6,6 +6,7 @@
 #include "camera/request_names.h"
 #include "colour/white_balance/raw_clip_levels.h"
 #include "container/image_area_record.h"
+#include "proc/lens/colour_fringes.h"
 #include "proc/raw/decode/stored_planes.h"
 #include "proc/raw/demosaic/divided_raw.h"
 #include "proc/raw/demosaic/reduced_raw.h"
@@ -108,4 +109,9 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   outputImage()->workingCopy = 1;
   done_ = true;
   return result;
+}
+
+// Once for the whole picture, also when it was made in parts.
+void CZelInterpolateFullHQProc::Finish(CZelImage*) {
+  if (done_ && outputImage()->colorModel != kZelColorModel_Mosaic) Check(CorrectColourFringes(run(), *outputImage()));
 }

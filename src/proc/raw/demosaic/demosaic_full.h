@@ -14,6 +14,7 @@ class CZelInterpolateFullHQProc final : public CZelBaseProc {
  protected:
   ZelError Prepare(CZelImage* input) override;
   ZelError Process(zel::Band& band) override;
+  void Finish(CZelImage* input) override;
 
  private:
   zel::ZelRef<CZelImage> source_;

@@ -1,0 +1,20 @@
+#include "imageserver/develop/lens_diagnostics.h"
+
+#include "core/file_stream.h"
+#include "core/plain_text.h"
+#include "core/resource_files.h"
+#include "property/process_wide.h"
+#include "run/lens_state.h"
+
+namespace zel {
+
+void ApplyLensDiagnostics(CZelPropertyServer& run) {
+  if (ZelGetSystemSettingF0522() == 0) return;
+  const auto* file = As<CZelFileStream>(run.stream());
+  if (file && run.values.sequenceType == kZelProcessSequenceType_CVX && run.IsOn(prop::RestorationAmount))
+    AppendToTextFile(ResourceFile(u"prs", u"log.txt"), "File : " + Narrow(file->GetPath().view()) + "\n");
+  if (const auto purple = ReadSwitch(u"prs.ini", "PurpleFringeCorrection"))
+    SetLensSetting(run, prop::PurpleFringeCorrection, run.GetOr(prop::PurpleFringeCorrection, 0), *purple == 1);
+}
+
+}  // namespace zel

@@ -1,0 +1,14 @@
+// Correction tables as text files, for the people who measure lenses: read in the place of the tables that were built,
+// and written for looking at. The lens debug configuration names the files.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "lens/coefficients.h"
+
+// One number in a line, 1 for a million; a line without one counts as 0. Entries beyond the last line stay.
+void ReadScaledTable(std::string_view text, std::span<int32_t> table);
+
+// First the one, then the other, so that the dump shows what is used. Nothing happens without lens diagnostics.
+void OverrideAndDumpCoefficients(ZelLensTable kind, std::span<int32_t> table);

@@ -1,0 +1,28 @@
+// Brightens a picture towards its corners by as much as the lens darkened it. Works on linear light: colour planes with
+// or without luminance, or the balanced mosaic.
+#pragma once
+
+#include <optional>
+
+#include "lens/radial_table.h"
+#include "proc/raw/raw_values.h"
+#include "step/step.h"
+
+class CZelVignettingCorrectionProc final : public CZelBaseProc {
+ public:
+  // `scale` is for a picture of the whole photo in a size of its own: its pixels for each of the sensor.
+  explicit CZelVignettingCorrectionProc(zel::ZelRef<CZelPropertyServer> server, std::optional<double> scale = {});
+
+ protected:
+  ZelError Prepare(CZelImage* input) override;
+  ZelError Process(zel::Band& band) override;
+
+ private:
+  void CorrectRow(zel::Band& band, int32_t y, const float* gains) const;
+
+  const std::optional<double> scale_;
+  zel::RadialTable gain_;  // empty when there is nothing to correct
+  tagZelFPoint centre_{};  // in pixels of the planes
+  zel::CellValues black_{};
+  bool inPlace_ = false;
+};

@@ -1,0 +1,132 @@
+#include "run/geometry/lens_map.h"
+
+#include <algorithm>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/raw_levels.h"
+#include "core/resource_files.h"
+#include "lens/debug_config.h"
+#include "lens/distortion_mapping.h"
+#include "lens/radial_distortion.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+#include "run/geometry/lens_correction_geometry.h"
+#include "run/geometry/output_geometry.h"
+
+namespace zel {
+namespace {
+
+constexpr uint32_t kLegacyModelWithOwnCurves = 0x3340000;
+
+tagZelFPoint StoredSize(CZelPropertyServer& run, ZelPropertyID id) {
+  tagZelSize size{};
+  if (run.GetPropertyData(id, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof size, &size) != kZelError_None)
+    return {};
+  return {static_cast<double>(size.width), static_cast<double>(size.height)};
+}
+
+double PositiveOrOne(double value) { return std::isfinite(value) && value > 0 ? value : 1; }
+
+// ---- by the table of the lens ----
+
+double ZoomOf(CZelPropertyServer& run) {
+  double zoom = 1;
+  if (run.GetPropertyData(kZelPropertyDistortionScale, 0, sizeof zoom, &zoom) != kZelError_None) zoom = 1;
+  if (run.values.imageSource == kZelImageSrc_FullView) return PositiveOrOne(zoom);
+  const tagZelFPoint small = StoredSize(run, kZelPropertyThumbnailSize),
+                     full = StoredSize(run, kZelPropertyTrimmedSize);
+  const double across = small.x / full.x, down = small.y / full.y;
+  return PositiveOrOne(zoom) * PositiveOrOne(std::min(across, down) / std::max(across, down));
+}
+
+// In percent.
+double AdjustedAmount(CZelPropertyServer& run, double amount) {
+  const bool countsFromBase =
+      ZelIsRecentCompactModel(run.GetOr(prop::ModelID, 0)) || run.GetOr(prop::HasBaseDistortion, 0) != 0;
+  if (const double enlarged = run.GetOr(prop::DistortionEnlargement, 1);
+      countsFromBase && enlarged > 0.5 && enlarged < 2)
+    amount *= enlarged;
+  const bool expands =
+      ZelGetSystemSettingF0522() != 0 && ReadSwitch(u"LensSetting.ini", "DistortionSliderExpand").value_or(0) != 0;
+  return expands ? amount / 100 * 140 - 20 : amount;
+}
+
+tagZelFPoint OpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, double pitch) {
+  tagZelFPoint centre = MovedOpticalCentre(run, lens, pitch, ZelLensTable::Distortion);
+  if (const auto debug = ActiveLensDebugSettings())
+    centre.x += debug->shiftX / pitch, centre.y -= debug->shiftY / pitch;
+  return std::isfinite(centre.x) && std::isfinite(centre.y) ? centre : tagZelFPoint{};
+}
+
+// `plain`: as the legacy engine has it, about the middle of the picture and by the amount as it stands.
+LensMap MapOfLensTable(CZelPropertyServer& run, bool plain) {
+  const LensGeometry lens = LensGeometry::Of(run, run.processData());
+  if (!lens.table) return {};
+  const uint32_t nanometres = run.GetOr(prop::PixelPitch, 0);
+  const double pitch = PitchInMillimetres(nanometres != 0 ? nanometres : run.GetOr(prop::RecordedPixelPitch, 0));
+  if (!(pitch > 0)) throw CZelException(kZelError_NotSupported);
+  const double zoom = ZoomOf(run);  // this also works out the enlargement
+  const double amount = (plain ? lens.amount : AdjustedAmount(run, lens.amount)) / 100;
+  return {.scales = {kForwardEntries, LensSteps(pitch), [&](size_t i) { return 1 + lens.entries()[i] / 1e6 * amount; }},
+          .zoom = zoom,
+          .centre = plain ? tagZelFPoint{} : OpticalCentre(run, lens, pitch)};
+}
+
+// ---- by the curves of a compact camera ----
+
+// Some cameras enlarge the picture a little, so that its border stays filled.
+double BorderScale(CZelPropertyServer& run, std::span<const double> corrected, bool amountIsOn) {
+  constexpr uint32_t kListed[] = {25, 27, 31, 32, 35, 36, 37, 43, 44, 47, 48, 49, 55, 56, 65};
+  const uint32_t model = run.GetOr(prop::ModelID, 0);
+  const bool listed = std::ranges::count(kListed, GetModelIndex(model)) != 0,
+             early = ZelIsModelInCumulativeList(9, model);
+  if (!(listed && early) && !((listed || early) && amountIsOn)) return 1;
+  const tagZelFPoint size = StoredSize(run, kZelPropertyTrimmedSize);
+  const double scale = ScaleAgainstFullView(run);
+  return ZelCalcBorderScale(corrected, {std::trunc(size.x * scale) / 2, std::trunc(size.y * scale) / 2});
+}
+
+// The first curve is what the camera always corrects, the second the whole correction.
+LensMap MapOfTwoCurves(CZelPropertyServer& run, double amount) {
+  const std::vector<double> whole = RecordedRadiusScales(run, ZelAberrationColour::Blue);
+  if (whole.size() < 2) return {};
+  const std::vector<double> always = RecordedRadiusScales(run, ZelAberrationColour::Red);
+  const double border = BorderScale(run, whole, amount != 0);
+  const auto at = [](const std::vector<double>& curve, size_t i) {
+    return curve.size() < 2 ? 1 : curve[std::min(i, curve.size() - 1)];
+  };
+  return {.scales = {std::max(always.size(), whole.size()), 1.0,
+                     [&](size_t i) { return border * std::lerp(at(always, i), at(whole, i), amount / 100); }},
+          .fromCameraCurves = true};
+}
+
+LensMap MapOfOneCurve(CZelPropertyServer& run) {
+  constexpr double kEntriesPerPixel = 10;
+  const std::vector<double> curve = RecordedDistortion(run);
+  return {.scales = {curve.size(), kEntriesPerPixel, [&](size_t i) { return curve[i]; }}, .fromCameraCurves = true};
+}
+
+}  // namespace
+
+LensMap LensMap::Of(CZelPropertyServer& run) {
+  // Pictures that lie ready in a file come corrected from the camera.
+  if (!ZelIsRawFileKind(run.GetOr(prop::FileKind, 0)) || ZelIsEmbeddedImageSource(run.values.imageSource)) return {};
+  const uint32_t model = run.GetOr(prop::ModelID, 0);
+  const bool legacy = run.GetOr(prop::IsLegacyEngineModel, 0) == 1;
+  const bool plain = legacy && model != kLegacyModelWithOwnCurves;
+  if (ZelIsSystemCameraModel(model) || ZelIsRecentCompactModel(model)) return MapOfLensTable(run, plain);
+
+  const double amount = run.IsOn(prop::DistortionCorrection) ? run.GetOr(prop::DistortionCorrection, 0) : 0;
+  if (plain && amount != 0) return MapOfLensTable(run, plain);
+  if (run.HasValue(kZelPropertyCompactLensEntry)) {
+    const bool runs =
+        !plain || run.IsOn(prop::DistortionCorrection) || run.HasValue(kZelPropertyCompactDistortionCurve);
+    return runs ? MapOfTwoCurves(run, amount) : LensMap{};
+  }
+  LensMap recorded = MapOfOneCurve(run);
+  if (recorded.scales.empty() || (amount != 0 && !legacy)) return MapOfLensTable(run, plain);
+  return recorded;
+}
+
+}  // namespace zel
