@@ -30,7 +30,7 @@ constexpr Setting kSettings[] = {
     {"saturation", kZelPropertySaturation, 0, 200, 0, "percent, 100 as it is"},
     {"hue", kZelPropertyHueRotation, -30, 30, 0, "degrees"},
     {"sharpness", kZelPropertyOutputSharpness, 0, 10, 0, "0 to 10"},
-    {"noise", kZelPropertyLuminanceNoiseReduction, 0, 20, 0, "noise reduction, 0 to 20, not for RAW files"},
+    {"noise", kZelPropertyLuminanceNoiseReduction, 0, 20, 0, "noise reduction, 0 to 20"},
     {"colour-noise", kZelPropertyChrominanceNoiseReduction, 0, 20, 0, "the same for spots of colour"},
     {"exposure", kZelPropertyExposureCompensation, -2, 2, 0, "stops, RAW files"},
     {"temperature", kZelPropertyColorTemperature, 2500, 10000, 0, "white balance in kelvin, RAW files"},

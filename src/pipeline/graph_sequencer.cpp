@@ -98,11 +98,13 @@ CZelGraphSequencer::CZelGraphSequencer(ZelRef<CZelPropertyServer> server, CZelIm
   const auto make = [&](GraphStep place) -> CZelBaseProc& {
     CZelBaseProc*& step = at(made, place);
     if (!step) {
-      step = &AddProc(MakeGraphStep(place, {.run = this->server(),
-                                            .demosaicScale = graph.demosaicScale == 1 ? nullptr : &demosaicScale,
-                                            .balanced = at(made, GraphStep::Wb) != nullptr,
-                                            .reducesNoise = traits.Has(Trait::HalfSizeNoise),
-                                            .convertsColours = traits.Has(Trait::MultiFrame)}));
+      step =
+          &AddProc(MakeGraphStep(place, {.run = this->server(),
+                                         .demosaicScale = graph.demosaicScale == 1 ? nullptr : &demosaicScale,
+                                         .balanced = at(made, GraphStep::Wb) != nullptr,
+                                         .reducesNoise = traits.Has(Trait::HalfSizeNoise),
+                                         .convertsColours = traits.Has(Trait::MultiFrame),
+                                         .demosaicedFast = at(made, GraphStep::InterpolateFullLowQuality) != nullptr}));
       step->tag = static_cast<uint32_t>(place);
     }
     return *step;

@@ -1,7 +1,6 @@
 // RAW data at full size, and those that the camera stored at a reduced size.
 #include "pipeline/finish_geometry.h"
 #include "pipeline/raw_develop_server.h"
-#include "pipeline/step_stand_ins.h"
 #include "proc/lens/distortion.h"
 #include "proc/lens/restoration.h"
 #include "proc/raw/small_raw_colours.h"
@@ -19,9 +18,6 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerRawFullview::graphs() const
 }
 
 ZelError CZelDevelopServerRawFullview::Develop(const Work& work, bool composite, Image& output) {
-  // At this size noise is reduced while colours are made of the mosaic, which our demosaicing does not do.
-  for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction})
-    if (!IsNeutralOrAsShot(run(), id)) return kZelError_NotSupported;
   constexpr uint32_t kInfrared = 5;
   if (run().GetOr(prop::ColorFilterPattern, 0) != kInfrared)
     return CZelRawDevelopServer::Develop(work, composite, output);

@@ -9,6 +9,10 @@
 #include "proc/colour/rgb_recipe.h"
 #include "proc/detail/colour_moire.h"
 #include "proc/detail/output_sharpness.h"
+#include "proc/detail/raw_noise/after_gamma_pony.h"
+#include "proc/detail/raw_noise/colour_median.h"
+#include "proc/detail/raw_noise/pony.h"
+#include "proc/detail/raw_noise/small_raw_noise.h"
 #include "proc/detail/sharpening/photodiode_sharpening.h"
 #include "proc/detail/sharpening/sharpening_steps.h"
 #include "proc/lens/colour_fringes.h"
@@ -55,6 +59,10 @@ Step MakeHalf(const StepSetup& setup) {
                                         .colours = setup.reducesNoise ? Colours::YUV : Colours::RGBY});
 }
 
+Step MakePony(const StepSetup& setup) {
+  return MakeZel<CZelPonyProc>(setup.run, setup.demosaicedFast ? PonyOffsetAtFullSize(*setup.run) : 0.0);
+}
+
 Step MakeHighlightRange(const StepSetup& setup) {
   return MakeZel<CZelHighlightRangeCorrectionProc>(setup.run, setup.run->values.imageSource == kZelImageSrc_Thumbnail);
 }
@@ -81,9 +89,9 @@ constexpr Entry kCatalogue[] = {
     {GraphStep::InterpolateHalf, "IH", MakeHalf},
     {GraphStep::SRAW2RGBY, "SY", Make<CZelSRAW2RGBYProc>},
     {GraphStep::SRAWColorAberration, "SA", Make<CZelSRAWColorAberrationProc>},
-    {GraphStep::SRAWNoiseReduction, "SN", StandIn<GraphStep::SRAWNoiseReduction>},
+    {GraphStep::SRAWNoiseReduction, "SN", Make<CZelSRAWNoiseReductionProc>},
     {GraphStep::RGB2YUV, "Y1", Make<CZelRGB2YUVProc>},
-    {GraphStep::Pony, "P", StandIn<GraphStep::Pony>},
+    {GraphStep::Pony, "P", MakePony},
     {GraphStep::YUV2RGBY, "Y2", Make<CZelYUV2RGBYProc>},
     {GraphStep::HighlightRangeCorrection, "H", MakeHighlightRange},
     {GraphStep::VignettingCorrection, "V", Make<CZelVignettingCorrectionProc>},
@@ -99,10 +107,10 @@ constexpr Entry kCatalogue[] = {
     {GraphStep::RawRecipe, "R", Make<CZelRawRecipeProc>},
     {GraphStep::CompositeRecipe, "R", MakeCompositeRecipe},
     {GraphStep::Lipton, "Lp", Make<CZelLiptonProc>},
-    {GraphStep::Median, "Md", StandIn<GraphStep::Median>},
+    {GraphStep::Median, "Md", Make<CZelMedianProc>},
     {GraphStep::PostApc, "Pa", Make<CZelPostApcProc>},
     {GraphStep::RecipedYUV2RGB, "RY", Make<CZelRecipedYUV2RGBProc>},
-    {GraphStep::AfterGammaPony, "AG", StandIn<GraphStep::AfterGammaPony>},
+    {GraphStep::AfterGammaPony, "AG", Make<CZelAfterGammaPonyProc>},
     {GraphStep::Profile, "Pf", Make<CZelProfileProc>},
     {GraphStep::RGBRecipe, "Rg", Make<CZelRGBRecipeProc>},
     {GraphStep::EightAxisProfile, "A8", Make<CZel8AxisProfileProc>},

@@ -53,6 +53,7 @@ struct StepSetup {
   bool balanced = false;         // the mosaic has its white balance already
   bool reducesNoise = false;     // noise reduction follows a demosaicing at half size
   bool convertsColours = false;  // a conversion of colours follows a fast demosaicing
+  bool demosaicedFast = false;   // the colours come from that demosaicing
 };
 
 ZelRef<CZelBaseProc> MakeGraphStep(GraphStep step, const StepSetup& setup);

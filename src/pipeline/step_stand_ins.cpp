@@ -4,22 +4,14 @@
 #include <cstring>
 #include <vector>
 
-#include "base/parallel.h"
-#include "base/vectorised.h"
-#include "proc/colour/colour_models.h"
-#include "proc/step_pictures.h"
-#include "step/step_chain.h"
-
 namespace zel {
 namespace {
 
 // What a stand-in makes of its input.
 enum class Output {
   Input,
-  Nothing,        // as the real step does when it is switched off
-  Picture,        // of several inputs the one that is no correction
-  WithLuminance,  // the input, its fourth plane filled
-  LumaAndColour,  // where the next step wants luma and differences
+  Nothing,  // as the real step does when it is switched off
+  Picture,  // of several inputs the one that is no correction
 };
 
 struct Setting {
@@ -35,21 +27,11 @@ struct StandIn {
 };
 
 constexpr StandIn kStandIns[] = {
-    {GraphStep::SRAWNoiseReduction,
-     kStepSRAWNoiseReduction,
-     Output::WithLuminance,
-     {{{kZelPropertyLuminanceNoiseReduction}, {kZelPropertyChrominanceNoiseReduction}}}},
-    {GraphStep::Pony,
-     kStepPony,
-     Output::LumaAndColour,
-     {{{kZelPropertyLuminanceNoiseReduction}, {kZelPropertyChrominanceNoiseReduction}}}},
-    {GraphStep::AfterGammaPony, kStepPony, Output::Input, {{{kZelPropertyChrominanceNoiseReduction, 10}}}},
     {GraphStep::KTO, kStepKTO},
     {GraphStep::LiraCorrection, kStepLiraCorrection, Output::Input, {{{kZelPropertyAutoBrightness}}}},
     {GraphStep::Ohyear, kStepOhyear, Output::Nothing, {{{kZelPropertyShadow}, {kZelPropertyHighlight}}}},
     {GraphStep::OhyearMix, kStepOhyear, Output::Picture},
     {GraphStep::TkrCorrection, kStepTkrCorrection, Output::Nothing, {{{kZelPropertyAutoBrightness}}}},
-    {GraphStep::Median, kStepMedian},
 };
 
 std::vector<uint8_t> Read(ICZelPropertyContainer& settings, ZelPropertyID id) {
@@ -58,22 +40,6 @@ std::vector<uint8_t> Read(ICZelPropertyContainer& settings, ZelPropertyID id) {
   std::vector<uint8_t> bytes(size);
   if (settings.GetPropertyData(id, 0, size, bytes.data()) != kZelError_None) return {};
   return bytes;
-}
-
-ZEL_VECTORISED void LuminanceOf(const uint16_t* red, const uint16_t* green, const uint16_t* blue, uint16_t* out,
-                                int32_t width) {
-  for (int32_t x = 0; x < width; ++x)
-    out[x] = static_cast<uint16_t>((1224u * red[x] + 2404u * green[x] + 468u * blue[x]) >> 12);
-}
-
-// The output of one step that is run on a picture by itself.
-template <class Step>
-ZelRef<CZelImage> Convert(const ZelRef<CZelPropertyServer>& run, CZelImage& picture) {
-  StepChain chain(run);
-  chain.Add<Step>();
-  ZelRef<CZelImage> converted;
-  Check(chain.Run(picture, converted));
-  return converted;
 }
 
 class StandInStep final : public CZelBaseProc {
@@ -102,28 +68,10 @@ class StandInStep final : public CZelBaseProc {
     switch (standIn_.output) {
       case Output::Nothing:
         return nullptr;
-      case Output::WithLuminance:
-        return AddLuminance(picture);
-      case Output::LumaAndColour:
-        if (picture.colorModel != kZelColorModel_Three) return Convert<CZelRGB2YUVProc>(server(), picture);
-        break;
       default:
         break;
     }
     return ZelRef<CZelImage>::Retain(&picture);
-  }
-
-  static ZelRef<CZelImage> AddLuminance(CZelImage& picture) {
-    if (picture.channels != 4 || picture.bitsPerSample != 16 || !picture.IsPlanar())
-      throw CZelException(kZelError_NoInputImage);
-    auto output = OwnPicture(picture);
-    Plane<uint16_t> planes[4];
-    for (uint32_t c = 0; c < 4; ++c) planes[c] = output->Samples<uint16_t>(c);
-    Check(ParallelRows(planes[0].height(), [&](int32_t begin, int32_t end) {
-      for (int32_t y = begin; y < end; ++y)
-        LuminanceOf(planes[0][y], planes[1][y], planes[2][y], planes[3][y], planes[0].width());
-    }));
-    return output;
   }
 
   const StandIn& standIn_;

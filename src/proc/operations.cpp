@@ -1,5 +1,7 @@
 #include "proc/operations.h"
 
+#include "proc/detail/raw_noise/purple_fringes.h"
+#include "proc/detail/raw_noise/small_raw_noise.h"
 #include "proc/detail/sharpening/detail_operations.h"
 #include "proc/raw/demosaic/demosaic_operations.h"
 
@@ -14,6 +16,12 @@ constexpr Function Find(Operation operation) {
     case Operation::DemosaicFull:
     case Operation::DemosaicWithTrailer:
       return DemosaicFullOperation;
+    case Operation::PurpleFringes:
+      return PurpleFringeOperation;
+    case Operation::SmallRawNoise:
+      return SmallRawNoiseOperation;
+    case Operation::QuickSmallRawNoise:
+      return QuickSmallRawNoiseOperation;
     case Operation::DemosaicReduced:
       return DemosaicReducedOperation;
     case Operation::Lipton:

@@ -10,12 +10,12 @@ namespace zel {
 
 enum class Operation : uint32_t {
   DemosaicFull = 11,
-  SmallRawNoise1 = 34,
+  PurpleFringes = 34,
   Lira = 35,
   Tkr = 36,
   Ohyear = 37,
-  SmallRawNoise2 = 38,
-  SmallRawNoise3 = 39,
+  SmallRawNoise = 38,
+  QuickSmallRawNoise = 39,
   Kto = 40,
   ImageArray = 41,
   DemosaicReduced = 42,

@@ -177,7 +177,7 @@ TEST_F(RawFiles, FollowTheSettings) {
   ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, 255u), kZelError_None);
 
   // What the engine cannot do yet must not be left out silently.
-  for (const ZelPropertyID id : {kZelPropertyShadow, kZelPropertyLuminanceNoiseReduction}) {
+  for (const ZelPropertyID id : {kZelPropertyShadow}) {
     ASSERT_EQ(Set(photo.server, id, 4.0), kZelError_None);
     ZelError error = kZelError_None;
     EXPECT_FALSE(photo.Develop({}, nullptr, &error));

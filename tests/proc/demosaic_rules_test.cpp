@@ -124,13 +124,13 @@ TEST(DemosaicRules, ReducedPicturesFollowThemToTheLastBit) {
 }
 
 TEST(DemosaicRules, FullQualityIsTheSameOnEveryProcessor) {
-  const RandomMosaic mosaic(1301, 50);
+  const RandomMosaic mosaic(1001, 50);
   Planes out(mosaic.width, mosaic.height);
-  DemosaicDirectional(mosaic.plane(), out.planes, 0, mosaic.height);
+  DirectionalDemosaic().Fill(mosaic.plane(), {0, 0}, out.planes);
   uint32_t sum = 2166136261u;
   for (const auto& plane : out.memory)
     for (const uint16_t sample : plane) sum = (sum ^ sample) * 16777619u;
-  EXPECT_EQ(sum, 2449703857u);
+  EXPECT_EQ(sum, 2894113735u);
 }
 
 }  // namespace

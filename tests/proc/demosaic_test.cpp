@@ -105,19 +105,19 @@ TEST(Demosaic, FullQualityIsFarBetterThanFast) {
 }
 
 TEST(Demosaic, PartsAndTilesLeaveNoSeams) {
-  for (const tagZelSize size : {tagZelSize{2300, 90}, tagZelSize{1025, 41}, tagZelSize{7, 5}, tagZelSize{2, 2}}) {
-    const Scene scene(static_cast<int32_t>(size.width), static_cast<int32_t>(size.height));
+  for (const tagZelSize size : {tagZelSize{1050, 90}, tagZelSize{125, 41}, tagZelSize{7, 5}, tagZelSize{2, 2}}) {
+    const auto width = static_cast<int32_t>(size.width), height = static_cast<int32_t>(size.height);
+    const Scene scene(width, height);
     const auto whole = CZelImage::Create(size, 5, kZelPixelOrder_Planar, true, 16), parts = whole->Duplicate();
-    const auto planes = [](CZelImage& image, Plane<uint16_t>(&out)[4]) {
-      for (uint32_t c = 0; c < 4; ++c) out[c] = image.Samples<uint16_t>(c);
+    DirectionalDemosaic demosaic;
+    const auto fill = [&](CZelImage& image, int32_t x, int32_t y, int32_t columns, int32_t rows) {
+      const auto part = [&](uint32_t c) { return image.Samples<uint16_t>(c).Part(x, y, columns, rows); };
+      demosaic.Fill(scene.mosaic->Samples<const int16_t>(0), {x, y}, {part(0), part(1), part(2), part(3)});
     };
-    Plane<uint16_t> a[4], b[4];
-    planes(*whole, a), planes(*parts, b);
-    const auto height = static_cast<int32_t>(size.height);
-    const Plane<const int16_t> mosaic = scene.mosaic->Samples<const int16_t>(0);
-    DemosaicDirectional(mosaic, a, 0, height);
-    for (int32_t y = 0; y < height; y += 13) DemosaicDirectional(mosaic, b, y, std::min(y + 13, height));
-    for (int c = 0; c < 4; ++c) test::ExpectSamePicture(b[c], a[c]);
+    fill(*whole, 0, 0, width, height);
+    for (int32_t y = 0; y < height; y += 13)
+      for (int32_t x = 0; x < width; x += 48) fill(*parts, x, y, std::min(48, width - x), std::min(13, height - y));
+    for (uint32_t c = 0; c < 4; ++c) test::ExpectSamePicture(parts->Samples<uint16_t>(c), whole->Samples<uint16_t>(c));
   }
 }
 

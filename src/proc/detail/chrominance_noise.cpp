@@ -8,6 +8,7 @@
 #include "base/scratch.h"
 #include "base/vectorised.h"
 #include "proc/colour/luma_chroma.h"
+#include "proc/detail/colour_smoothing.h"
 #include "proc/detail/luminance_noise.h"
 #include "proc/detail/noise_strength.h"
 
@@ -24,20 +25,6 @@ Tolerance ToleranceOf(double strength) {
   constexpr double kChroma[21] = {0, 5, 10, 15, 20, 25, 30, 35, 40, 45, 50, 55, 60, 65, 70, 75, 80, 85, 90, 95, 100};
   const double s = strength <= 20 ? strength : strength <= 100 ? strength / 10 : 0;
   return {s >= 11 ? 13 : 11, ToInt(256 * BetweenLevels(kLuma, s)), ToInt(256 * BetweenLevels(kChroma, s))};
-}
-
-// Steps to a neighbour, in an order without a pattern: always the same one, so that results can be repeated.
-constexpr uint32_t kSteps = 8192;
-std::array<int8_t, kSteps + 1> MakeSteps(int32_t radius) {
-  std::array<int8_t, kSteps + 1> steps;
-  uint32_t x = 1;
-  for (uint32_t i = 0; i < kSteps; ++i) {
-    x = 214013 * x + 2531011;
-    const auto value = static_cast<int32_t>((x >> 16 & 0x7FFF) % 1024);
-    steps[i] = static_cast<int8_t>(value % (2 * radius + 1) - radius);
-  }
-  steps[kSteps] = steps[0];
-  return steps;
 }
 
 // Where a step from `at` ends; it turns back at the edges.
@@ -70,30 +57,26 @@ struct Differences {
 
 void PickColours(const Differences& picture, int32_t y, const Tolerance& tolerance, const int8_t* steps, int16_t* toU,
                  int16_t* toV) {
-  constexpr int32_t kRamp = 8;  // over which a neighbour of another brightness loses its say
   const int32_t width = picture.luma.width(), height = picture.luma.height();
   const uint16_t* luma = picture.luma[y];
   const int16_t *u = picture.u[y], *v = picture.v[y];
   uint32_t place = static_cast<uint32_t>(y) * static_cast<uint32_t>(width);
   for (int32_t x = 0; x < width; ++x, ++place) {
-    const int8_t* step = steps + place % kSteps;
+    const int8_t* step = steps + place % kRandomSteps;
     const int32_t column = Neighbour(x, step[0], tolerance.radius, width);
     const int32_t row = Neighbour(y, step[1], tolerance.radius, height);
     const int32_t otherU = picture.u[row][column], otherV = picture.v[row][column];
     toU[x] = u[x], toV[x] = v[x];
     if (std::abs(otherU - u[x]) + std::abs(otherV - v[x]) > tolerance.chroma) continue;
     const int32_t beyond = std::abs(picture.luma[row][column] - luma[x]) - tolerance.luma;
-    const int32_t own = std::clamp(beyond, 0, kRamp) * (1024 / kRamp);
-    toU[x] = Signed(((1024 - own) * otherU + own * u[x]) / 1024);
-    toV[x] = Signed(((1024 - own) * otherV + own * v[x]) / 1024);
+    toU[x] = Signed(TakeColour(u[x], otherU, beyond));
+    toV[x] = Signed(TakeColour(v[x], otherV, beyond));
   }
 }
 
 // Seven samples `step` apart, the middle one at `at`.
 inline int32_t Smooth(const int16_t* at, ptrdiff_t step) {
-  return (3 * (at[-3 * step] + at[3 * step]) + 8 * (at[-2 * step] + at[2 * step]) + 13 * (at[-step] + at[step]) +
-          16 * at[0]) /
-         64;
+  return SmoothSeven([=](int32_t i) { return at[i * step]; });
 }
 ZEL_VECTORISED void SmoothAlongRow(const int16_t* from, int16_t* to, int32_t width) {
   for (int32_t x = 3; x < width - 3; ++x) to[x] = static_cast<int16_t>(Smooth(from + x, 1));
@@ -117,7 +100,7 @@ ZelError ReduceChrominanceNoise(const ColourPlanes<uint16_t>& picture, double st
   const int32_t width = picture[0].width(), height = picture[0].height();
   if (width < kLeastNoiseSize || height < kLeastNoiseSize || !(strength > 0)) return kZelError_None;
   const Tolerance tolerance = ToleranceOf(strength);
-  const auto steps = MakeSteps(tolerance.radius);
+  const auto steps = MakeRandomSteps(tolerance.radius);
   const auto samples = static_cast<uint64_t>(width) * static_cast<uint64_t>(height);
   const auto memory = MakePlaneBuffer<int16_t>(2 * samples);  // before anything changes
   const Plane<int16_t> smoothU(memory.get(), ptrdiff_t{width} * 2, width, height);

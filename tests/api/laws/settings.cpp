@@ -33,6 +33,12 @@ const Exemption kExemptions[] = {
      {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction},
      [](const Photo& photo, const Request&) { return photo.Has(kPictureFile); },
      "a part of a picture file is cut without a margin for filters"},
+    {Law::Silence,
+     {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction},
+     [](const Photo& photo, const Request& request) {
+       return photo.Has(kRaw) && request.road == Request::Road::FastDemosaic && request.divisor == 1;
+     },
+     "the fast demosaicing has no filter against noise"},
     {Law::ExactPart, {kZelPropertyColorMoireReduction}, Always, "it works in blocks that begin with the part"},
     {Law::ExactPart, {kZelPropertyOutputSharpness}, Always, "it leaves out the outermost pixels of what it gets"},
     {Law::Reducing, {kZelPropertyOutputSharpness}, Always, "it is weaker in small pictures, and its overshoot clips"},
@@ -74,8 +80,8 @@ const std::vector<Setting>& Settings() {
       {SETTING(SharpnessThreshold), kRaw, {10.0, 2.0, 0.0}, {{kZelPropertySharpnessStrength, 10.0}}},
       {SETTING(OutputSharpness), kRaw, {8.0, 2.0}, {{kZelPropertySharpnessMode, 0u}}},
       {SETTING(OutputSharpness), kPictureFile, {300.0, 100.0, 0.0}},
-      {SETTING(LuminanceNoiseReduction), kPictureFile, {15.0, 4.0, 0.0}},
-      {SETTING(ChrominanceNoiseReduction), kPictureFile, {15.0, 4.0, 0.0}},
+      {SETTING(LuminanceNoiseReduction), kAnyPhoto, {15.0, 4.0, 0.0}},
+      {SETTING(ChrominanceNoiseReduction), kAnyPhoto, {15.0, 4.0, 0.0}},
       {SETTING(ColorMoireReduction), kAnyPhoto, {5u, 2u}, {}, kSwitched},
   };
   return settings;

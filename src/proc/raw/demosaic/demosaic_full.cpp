@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "colour/white_balance/raw_clip_levels.h"
 #include "container/image_area_record.h"
+#include "proc/detail/raw_noise/purple_fringes.h"
 #include "proc/lens/colour_fringes.h"
 #include "proc/raw/decode/stored_planes.h"
 #include "proc/raw/demosaic/divided_raw.h"
@@ -21,13 +21,6 @@ uint32_t SizeCode(CZelPropertyServer& run) { return run.GetOr(prop::RawSizeCode,
 tagZelRect RegionOf(CZelPropertyServer& run) {
   const tagZelFRect& r = run.values.sourceArea;
   return {ToInt(r.x + 0.5), ToInt(r.y + 0.5), ToInt(r.width + 0.5), ToInt(r.height + 0.5)};
-}
-
-// Purple fringes are removed on request, but not from cameras that avoid them themselves.
-bool WantsFringeCorrection(CZelPropertyServer& run) {
-  const bool wanted = run.GetOr(prop::PurpleFringeCorrection, 0) == 1;
-  if (SizeCode(run) != 1 || run.GetOr(prop::ShotSetting, 0) == 1) return wanted;
-  return wanted && run.GetOr(prop::UsesKTOStep, 0) == 0 && GetModelIndex(run.GetOr(prop::ModelID, 0)) < 90;
 }
 
 // The planes of a package file have gains and clip levels of their own.
@@ -86,7 +79,8 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   const tagZelRect region = RegionOf(run());
   if (CZelProcessData* process = run().processData()) (void)process->Set(prop::RunRegionRect, region);
 
-  OperationCall call{run(), {source.get(), nullptr, nullptr}, *outputImage(), {}, &band};
+  const bool fringes = WantsFringeCorrection(run());
+  OperationCall call{run(), {source.get(), nullptr, nullptr}, *outputImage(), {}, &band, 0, fringes ? 90.0 : 100.0};
   ZelError result = kZelError_None;
   uint32_t packaged = 0;
   if (SizeCode(run()) != 1) {
@@ -103,9 +97,8 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   } else {
     result = RunDividedRawOperation(Operation::DemosaicFull, call, region);
   }
-  if (result == kZelError_None && HasOperation(Operation::SmallRawNoise1) && WantsFringeCorrection(run()))
-    result =
-        RunOperation(Operation::SmallRawNoise1, {run(), {outputImage(), nullptr, nullptr}, *outputImage(), {}, &band});
+  if (result == kZelError_None && fringes)
+    result = RunOperation(Operation::PurpleFringes, {run(), {outputImage()}, *outputImage(), {}, &band, call.end, 100});
   outputImage()->workingCopy = 1;
   done_ = true;
   return result;

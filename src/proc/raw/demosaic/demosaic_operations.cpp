@@ -1,27 +1,37 @@
 #include "proc/raw/demosaic/demosaic_operations.h"
 
-#include <atomic>
 #include <optional>
 
-#include "base/parallel.h"
 #include "camera/model_groups.h"
 #include "image/resample.h"
+#include "proc/detail/raw_noise/linear_noise.h"
+#include "proc/operation_tiles.h"
 #include "proc/raw/demosaic/demosaic_directional.h"
 #include "proc/raw/highlight_range.h"
 
 namespace zel {
 namespace {
 
-bool IsFourPlanes(const CZelImage& image) {
-  return image.planeCount == 4 && image.bitsPerSample == 16 && image.planes[3];
-}
+static_assert(Tile::kWidth <= LinearNoiseFilter::kWidest &&
+              Tile::kWidth + 2 * LinearNoiseFilter::kMargin <= DirectionalDemosaic::kWidest);
 
 // Whole rows, because every caller wants them.
 Rect RowsOf(const OperationCall& call) {
-  const Rect all = Rect::Of({call.output.width, call.output.height});
-  const Rect area = Rect::From(call.area);
-  return area.empty() ? all : all.Intersect({0, area.y, all.width, area.height});
+  const Rect area = AreaOf(call);
+  return {0, area.y, call.output.width, area.height};
 }
+
+// White balance has multiplied the noise of each cell of the mosaic with its gain.
+LinearNoiseSettings NoiseSettingsOf(CZelPropertyServer& run) {
+  const CellValues gains = ReadRunGains(run, CellValues::Same(1024));
+  const double mean = (static_cast<double>(gains.red) + gains.green1 + gains.green2 + gains.blue) / 4 / 1024;
+  return {NoiseLevels::Of(run), SensorNoise::Of(run, std::clamp(mean, 0.25, 16.0))};
+}
+
+struct TileTools {
+  DirectionalDemosaic demosaic;
+  LinearNoiseFilter noise;
+};
 
 // Previews that are developed in stages have a step of their own for highlights, behind this one.
 bool RestoresHighlights(CZelPropertyServer& run) {
@@ -43,31 +53,33 @@ bool RestoresHighlights(CZelPropertyServer& run) {
 
 ZelError DemosaicFullOperation(const OperationCall& call) {
   const CZelImage* source = call.sources[0];
-  if (!source || source->planeCount == 0 || source->bitsPerSample != 16 || !IsFourPlanes(call.output) ||
+  if (!source || source->planeCount == 0 || source->bitsPerSample != 16 || !HasFourPlanes(call.output) ||
       source->width != call.output.width || source->height != call.output.height)
     return kZelError_NullPointer;
   const Plane<const int16_t> mosaic = source->Samples<const int16_t>(source->planeCount - 1);
   const Plane<uint16_t> out[4] = {call.output.Samples<uint16_t>(0), call.output.Samples<uint16_t>(1),
                                   call.output.Samples<uint16_t>(2), call.output.Samples<uint16_t>(3)};
-  const Rect rows = RowsOf(call);
-  const auto top = static_cast<int32_t>(rows.y), count = static_cast<int32_t>(rows.height);
+  const LinearNoiseSettings noise = NoiseSettingsOf(call.run);
   std::optional<HighlightRange> highlights;
   if (RestoresHighlights(call.run)) highlights.emplace(call.run, ReadRunGains(call.run, CellValues::Same(1024)), false);
   const Plane<const uint16_t> made[4] = {out[0], out[1], out[2], out[3]};
-  std::atomic<int32_t> done{0};
-  return ParallelRows(count,
-                      [&](int32_t first, int32_t last) -> ZelError {
-                        DemosaicDirectional(mosaic, out, top + first, top + last);
-                        if (highlights) highlights->Apply(made, out, {0, top + first, mosaic.width(), last - first});
-                        const int32_t finished = done += last - first;
-                        return call.Report(finished * 100.0 / count);
-                      },
-                      {.step = 64});
+  return ForEachTile<TileTools>(call, RowsOf(call), [&](const Tile& tile, TileTools& tools) {
+    const Plane<uint16_t> to[4] = {tile.Of(out[0]), tile.Of(out[1]), tile.Of(out[2]), tile.Of(out[3])};
+    if (noise.levels.any()) {
+      // Each tile makes the margin that the filter reads for itself. Mosaics are cut at even places only.
+      constexpr int32_t kMargin = LinearNoiseFilter::kMargin;
+      tools.demosaic.Fill(mosaic, {tile.x - kMargin, tile.y - kMargin}, tools.noise.Input(tile.width, tile.height));
+      tools.noise.Filter(noise, {tile.x, tile.y}, 32767, to);
+    } else {
+      tools.demosaic.Fill(mosaic, {tile.x, tile.y}, to);
+    }
+    if (highlights) highlights->Apply(made, out, {tile.x, tile.y, tile.width, tile.height});
+  });
 }
 
 ZelError DemosaicReducedOperation(const OperationCall& call) {
   const CZelImage* source = call.sources[0];
-  if (!source || !IsFourPlanes(call.output)) return kZelError_NullPointer;
+  if (!source || !HasFourPlanes(call.output)) return kZelError_NullPointer;
   const tagZelSize from{source->width, source->height}, to{call.output.width, call.output.height};
   const auto full = CZelImage::CreateUncleared(from, 5, kZelPixelOrder_Planar, true, 16);
   OperationCall inner{call.run, {source, nullptr, nullptr}, *full, {}, call.band, call.begin, call.end};

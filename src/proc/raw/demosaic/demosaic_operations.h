@@ -5,8 +5,8 @@
 
 namespace zel {
 
-// At full size. The mosaic is the last plane of the first source; the output has planes for red, green, blue and
-// luminance. Other sources are not needed.
+// At full size, with the noise reduction that the run asks for. The mosaic is the last plane of the first source; the
+// output has planes for red, green, blue and luminance. Other sources are not needed.
 ZelError DemosaicFullOperation(const OperationCall& call);
 // The same, reduced to the size of the output.
 ZelError DemosaicReducedOperation(const OperationCall& call);

@@ -52,8 +52,8 @@ ZelError RunDividedRawOperation(Operation operation, const OperationCall& call, 
     if (parts.size() > 1) {
       TellRegion(call.run, {region.x, region.y + part.top, region.width, part.height});
       one.area = {0, part.top, static_cast<int32_t>(source.width), part.height};
-      one.begin = part.begin;
-      one.end = part.end;
+      one.begin = call.begin + part.begin * (call.end - call.begin) / 100;
+      one.end = call.begin + part.end * (call.end - call.begin) / 100;
     }
     result = RunOperation(operation, one);
     if (result != kZelError_None) break;

@@ -5,7 +5,7 @@
 
 #include "base/error.h"
 #include "base/parallel.h"
-#include "base/vectorised.h"
+#include "proc/colour/luminance_rows.h"
 #include "proc/raw/recipe/tone_dump.h"
 #include "proc/side_inputs.h"
 
@@ -13,19 +13,13 @@ using namespace zel;
 
 namespace {
 
-ZEL_VECTORISED void LuminanceOf(const uint16_t* red, const uint16_t* green, const uint16_t* blue, uint16_t* out,
-                                int32_t width) {
-  for (int32_t i = 0; i < width; ++i)
-    out[i] = static_cast<uint16_t>((1224u * red[i] + 2404u * green[i] + 468u * blue[i]) >> 12);
-}
-
 ZelRef<CZelImage> MakeLuminance(const CZelImage& picture) {
   auto luminance = CZelImage::CreateLike(picture, kZelColorModel_Work, kZelPixelOrder_Planar, true, 16);
   const auto out = luminance->Samples<uint16_t>(0);
   const auto red = picture.Samples<const uint16_t>(0), green = picture.Samples<const uint16_t>(1),
              blue = picture.Samples<const uint16_t>(2);
   Check(ParallelRows(out.height(), [&](int32_t begin, int32_t end) {
-    for (int32_t y = begin; y < end; ++y) LuminanceOf(red[y], green[y], blue[y], out[y], out.width());
+    for (int32_t y = begin; y < end; ++y) FillLuminance(red[y], green[y], blue[y], out[y], out.width());
   }));
   return luminance;
 }
