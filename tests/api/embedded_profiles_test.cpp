@@ -60,15 +60,20 @@ TEST_F(EmbeddedProfiles, LeadToTheColourSpaceThatIsWanted) {
   ExpectColour(*image, kInAdobe);
 }
 
-TEST_F(EmbeddedProfiles, DamagedOnesDoNotStopADevelop) {
-  Bytes tooLong = AdobeProfile(), cut = tooLong, otherColours = tooLong;
+TEST_F(EmbeddedProfiles, DamagedOnesCountAsNone) {
+  Bytes tooLong = AdobeProfile(), cut = tooLong, otherColours = tooLong, noTags = tooLong;
   tooLong[0] = 0x7F;
   cut.resize(131);
+  ++cut[30];  // else its beginning alone tells the colour space
   std::copy_n("CMYK", 4, otherColours.begin() + 16);
-  for (const Bytes& profile : {tooLong, cut, otherColours, Bytes{}}) {
+  std::fill_n(noTags.begin() + 128, 4, 0);  // their count, behind the header
+  int count = 0;
+  for (const Bytes& profile : {tooLong, cut, otherColours, noTags, Bytes{}}) {
+    SCOPED_TRACE(count++);
     const OpenedPhoto photo(Jpeg(kInSrgb, profile));
+    ASSERT_EQ(Set(photo.server, kZelPropertyColorSpace, uint32_t{kZelColorSpace_AdobeRGB}), kZelError_None);
     const auto image = photo.Develop();
     ASSERT_TRUE(image) << profile.size();
-    ExpectColour(*image, kInSrgb);
+    ExpectColour(*image, kInAdobe);
   }
 }

@@ -101,7 +101,7 @@ TEST_F(PhotoKinds, ARatingThatAnotherProgramGaveMeanwhileStays) {
   EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
 }
 
-TEST_F(PhotoKinds, DevelopingCanBeSwitchedOffAndOn) {
+TEST_F(PhotoKinds, HaveTheirSettingsAgainWhenDevelopingIsSwitchedOn) {
   const Kind jpeg = All()[0];
   const OpenedPhoto photo(Text(jpeg.bytes), jpeg.name);
   const tagZelSize size = photo.Size();

@@ -95,6 +95,15 @@ TEST(RawHistogram, WhiteLiesElevenStopsAboveTheStart) {
   const double total = std::accumulate(bins.begin(), bins.end(), 0.0);
   EXPECT_GT(total, 0);
   EXPECT_GT(bins[10] + bins[11] + bins[12], total * 0.99);  // smoothing spreads one bin over its neighbours
+
+  // Nothing limits the exposure that a file brings along.
+  std::array<double, 17> highest{};
+  for (const double exposure : {20.0, 50.0, 53.0, 1e300}) {
+    Put(*photo->memory, kZelPropertyExposureCompensation, exposure);
+    ASSERT_EQ(photo->CalculateRawHistogram(*image, bins), kZelError_None);
+    if (exposure == 20) highest = bins;
+    EXPECT_EQ(bins, highest) << exposure;
+  }
 }
 
 TEST(Clicks, TurnAColourIntoSettings) {

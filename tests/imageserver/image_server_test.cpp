@@ -8,7 +8,9 @@
 #include "core/memory_stream.h"
 #include "imageserver/develop/request_log.h"
 #include "imageserver/open/file_rules.h"
+#include "property/preset_records.h"
 #include "tests/imageserver/read_photo.h"
+#include "tests/support/temporary_folder.h"
 
 using namespace zel;
 
@@ -16,6 +18,25 @@ namespace {
 
 ZelRef<CZelImageServer> Photo(std::u16string_view name) {
   return MakeZel<CZelImageServer>(ZelNewFileForReading(name).get());
+}
+
+template <class T>
+ZelError Write(CZelImageServer& photo, ZelPropertyID id, const T& value) {
+  return photo.SetPropertyData(id, 0, sizeof value, &value);
+}
+
+test::PhotoFile FileOfNewestCamera() {
+  test::Or3Options options;
+  options.shot.modelID = GetModelIdFromIndex(100);
+  return test::Or3Photo(options);
+}
+
+constexpr int32_t kHDRWhite = 3000;
+
+void OfferHDRMode(CZelImageServer& photo) {
+  test::Put(*photo.parse, kZelPropertyOffersHDRMode, 1);
+  test::Put(*photo.parse, kZelPropertyHDRWhiteLevel, kHDRWhite);
+  ASSERT_TRUE(OffersHDRMode(photo));
 }
 
 }  // namespace
@@ -79,18 +100,49 @@ TEST(ImageServer, QuarterTurnsAddUp) {
 }
 
 // Changing to HDR developing and back renews other settings, so it has to be noticed whatever brought it about.
-TEST(ImageServer, SettingEverythingBackLeavesHDRDeveloping) {
-  test::Or3Options options;
-  options.shot.modelID = GetModelIdFromIndex(100);
-  const auto photo = test::ReadPhoto(test::Or3Photo(options));
-  test::Put(*photo->parse, kZelPropertyOffersHDRMode, 1);
-  ASSERT_TRUE(OffersHDRMode(*photo));
-  const uint32_t on = 1;
-  ASSERT_EQ(photo->SetPropertyData(kZelPropertyHDRMode, 0, sizeof on, &on), kZelError_None);
-  EXPECT_EQ(photo->hdrMode, 1);
-  EXPECT_EQ(photo->RevertRecipeToCaptured(), kZelError_None);
-  EXPECT_EQ(test::Value<uint32_t>(*photo, kZelPropertyHDRMode), 0u);
-  EXPECT_EQ(photo->hdrMode, 0);
+TEST(ImageServer, EveryWayBackLeavesHDRDeveloping) {
+  using Way = ZelError (*)(CZelImageServer&);
+  const Way ways[] = {[](CZelImageServer& photo) { return Write(photo, kZelPropertyHDRMode, 0u); },
+                      [](CZelImageServer& photo) { return photo.RevertRecipeToCaptured(); },
+                      [](CZelImageServer& photo) { return photo.RevertRecipeToLastSaved(); },
+                      [](CZelImageServer& photo) { return photo.SetRecipe(nullptr); },
+                      [](CZelImageServer& photo) { return photo.ReplaceRecipe(nullptr); },
+                      [](CZelImageServer& photo) {
+                        Check(Write(photo, kZelPropertyDevelopSupported, 0u));
+                        return Write(photo, kZelPropertyDevelopSupported, 1u);
+                      }};
+  for (const Way& way : ways) {
+    SCOPED_TRACE(&way - ways);
+    const auto photo = test::ReadPhoto(FileOfNewestCamera());
+    OfferHDRMode(*photo);
+    ASSERT_EQ(Write(*photo, kZelPropertyHDRMode, 1u), kZelError_None);
+    EXPECT_EQ(photo->hdrMode, 1);
+    EXPECT_EQ(photo->parse->GetOr(prop::WhiteLevel, 0), kHDRWhite);
+    EXPECT_EQ(way(*photo), kZelError_None);
+    EXPECT_EQ(test::Value<uint32_t>(*photo, kZelPropertyHDRMode), 0u);
+    EXPECT_EQ(photo->hdrMode, 0);
+    EXPECT_NE(photo->parse->GetOr(prop::WhiteLevel, 0), kHDRWhite);
+  }
+}
+
+TEST(ImageServer, LevelsThatWereSavedInHDRModeAreReadAgain) {
+  const test::PhotoFile file = FileOfNewestCamera();
+  const TemporaryFolder folder;
+  folder.Write("a.or3", std::string(file.bytes.begin(), file.bytes.end()));
+  test::ReadPhoto(file);  // brings the camera
+  const auto photo = Photo(Widen((folder.path() / "a.or3").string()));
+  ASSERT_EQ(photo->Refresh(), kZelError_None);
+  OfferHDRMode(*photo);
+  ASSERT_EQ(Write(*photo, kZelPropertyHDRMode, 1u), kZelError_None);
+  auto record = test::Value<ZelLevelRecord>(*photo, kZelPropertyLevelRecord);
+  record.levels.white = 8000, record.levels.middle = 700;
+  ASSERT_EQ(Write(*photo, kZelPropertyLevelRecord, record), kZelError_None);
+  ASSERT_EQ(photo->CommitRecipe(), kZelError_None);
+  ASSERT_EQ(photo->RevertRecipeToLastSaved(), kZelError_None);
+  EXPECT_EQ(test::Value<uint32_t>(*photo, kZelPropertyHDRMode), 1u);
+  record = test::Value<ZelLevelRecord>(*photo, kZelPropertyLevelRecord);
+  EXPECT_EQ(record.levels.white, 8000);
+  EXPECT_EQ(record.levels.middle, 700);
 }
 
 TEST(DecodedSource, KeepsWhatFitsAndForgetsWithItsPhoto) {

@@ -133,6 +133,11 @@ TEST_F(ImageConversions, WhatCannotBeConvertedStaysAsItWas) {
   EXPECT_EQ(ConvertHDRProcessMode(large.get(), 0), kZelError_NotSupported);
   EXPECT_EQ(ColourAt<uint16_t>(*large), before);
   EXPECT_EQ(large->hdrMode, 1u);
+  const auto empty = Hdr16({6, 6}, 100, 600);
+  empty->scale = 0.125;
+  empty->SetValidRect(2.0, 2.0, 0.0, 0.0);
+  EXPECT_EQ(ConvertHDRProcessMode(empty.get(), 0), kZelError_None);
+  EXPECT_EQ(empty->hdrMode, 1u);
   EXPECT_EQ(ConvertHDRProcessMode(nullptr, 0), kZelError_NullPointer);
   const auto ordinary = Filled<uint8_t>({6, 6}, 1, 1, 2, 3);
   EXPECT_EQ(ConvertHDRProcessMode(ordinary.get(), 0), kZelError_None);

@@ -127,13 +127,20 @@ Reply PropertyWrite::SwitchDeveloping() {
     if (s.parse) (void)s.parse->Set(prop::DevelopSupported, 0);
     s.CleanUpParseData();
   } else if (s.developSwitchedOff) {
-    // All settings went when it was switched off, so the file is read again.
+    // All settings went when it was switched off, so the file is read again. The parse data go too: they stand at the
+    // RAW size and in the HDR mode of those settings.
     const ZelRef<CZelRecipe> before = std::exchange(s.memory, s.CreateMemoryRecipe());
     if (before->HasValue(prop::Orientation)) Check(before->CopyPropertyTo(*s.memory, prop::Orientation));
     s.developSwitchedOff = s.keepOrientation = s.parsed = false;
     s.hdrMode = -1;
+    s.rawSizeCode = 1;
+    s.shotSetting = 0;
+    s.rescaledEdits = {};
+    s.shrinkImage = nullptr;
     s.unsupportedIds.clear();
     s.atCapture = s.defaults = s.file = nullptr;
+    // At once, since the photo still knows facts of the file.
+    if (std::exchange(s.parse, nullptr)) return s.Refresh();
   }
   return kZelError_None;
 }

@@ -191,7 +191,7 @@ void DoAnything(Host& host, Dice& dice) {
     EXPECT_EQ(host.Note(name, answer), kZelError_None) << host.calls();
   };
   const Setting& setting = dice.SettingOf(host.photo);
-  switch (dice.Below(16)) {
+  switch (dice.Below(20)) {
     case 0:
     case 1:
     case 2: {
@@ -217,6 +217,13 @@ void DoAnything(Host& host, Dice& dice) {
     }
     case 7:
       return call("quarter turn", Set(host.server(), kZelPropertyQuarterTurn, dice.Below(2)));
+    case 8:
+      return dice.OneIn(2) ? call("set no recipe", ZelSetRecipe(nullptr, host.server()))
+                           : call("replace by no recipe", ZelReplaceRecipe(nullptr, host.server()));
+    case 9:
+      call("developing off", Set(host.server(), kZelPropertyDevelopSupported, 0u));
+      if (dice.OneIn(2)) host.Develop();
+      return call("developing on", Set(host.server(), kZelPropertyDevelopSupported, 1u));
     default:
       EXPECT_EQ(host.Write(setting, dice.From(setting.values)), kZelError_None) << host.calls();
   }

@@ -101,6 +101,10 @@ const std::vector<Photo>& Photos() {
   return photos;
 }
 
+const Photo& PhotoNamed(std::string_view name) {
+  return Photos().at(static_cast<size_t>(std::ranges::find(Photos(), name, &Photo::name) - Photos().begin()));
+}
+
 std::array<double, 3> Scene(double x, double y) {
   std::array<double, 3> colour{50 + 150 * x, 125 + 22 * std::sin(31 * x + 9 * y) + 18 * std::sin(23 * y - 7 * x),
                                50 + 150 * y};

@@ -32,6 +32,7 @@ struct Photo {
   bool Has(uint32_t wanted) const { return (traits & wanted) == wanted; }
 };
 const std::vector<Photo>& Photos();
+const Photo& PhotoNamed(std::string_view name);
 
 // Red, green and blue, coded from 0 to 255, at a place that runs from 0 to 1 across and down. Red grows with x, blue
 // with y; green has waves, and there is a dark, a bright and a striped spot for the settings that look for those.

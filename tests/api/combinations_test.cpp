@@ -1,0 +1,422 @@
+// Orders of calls in which a photo once lost a setting or showed the picture of another state. The laws do not reach
+// them: they need a certain file, a certain value, or a call that ends the ordinary life of a photo.
+
+#include <filesystem>
+#include <utility>
+
+#include "run/request_settings.h"
+#include "tests/api/laws/host.h"
+#include "tests/support/raw_photo.h"
+
+namespace zel::test::laws {
+namespace {
+
+using Road = Request::Road;
+
+struct Combinations : Started {
+  static Photo Or3With(const Or3Options& options) {
+    const PhotoFile file = Or3Photo(options);
+    return {"", "photo.or3", kRaw, {}, {file.bytes.begin(), file.bytes.end()}};
+  }
+  static Photo ThreeFrames() {
+    Or3Options options;
+    options.frames = 3;
+    options.shot.moreMakerNote.Long(0x403F, {12, 1, 3});  // the camera chose frame 1
+    return Or3With(options);
+  }
+  // Its stripes are one pixel of the thumbnail wide.
+  static Photo StripedMovie() {
+    Or3Options options;
+    options.shot = ShotOf(256, 192, {.black = 0});
+    options.movie = true;
+    options.depth = 12;
+    for (uint32_t i = 0; i < 256 * 192; ++i) options.mosaic.push_back(i / 8 % 2 == 0 ? 600 : 1800);
+    return Or3With(options);
+  }
+  static ZelError ChooseFrame(Host& host, uint32_t frame) {
+    return Set(host.server(), kZelPropertyFrameSelection, std::array<uint32_t, 4>{3, 0, 0, frame});
+  }
+  static void Save(Host& host) {
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    host.Reopen();
+  }
+};
+
+void ExpectNear(const tagZelRect& rect, const tagZelRect& expected) {
+  for (const auto member : {&tagZelRect::x, &tagZelRect::y, &tagZelRect::width, &tagZelRect::height})
+    EXPECT_NEAR(rect.*member, expected.*member, 1);
+}
+
+int LargestDifference(const Picture& a, const Picture& b) {
+  EXPECT_TRUE(a && b && a.samples.size() == b.samples.size());
+  int largest = 0;
+  for (size_t i = 0; i < std::min(a.samples.size(), b.samples.size()); ++i)
+    largest = std::max(largest, std::abs(a.samples[i] - b.samples[i]) / 257);
+  return largest;
+}
+
+TEST_F(Combinations, ASavedTrimmingShrinksIntoAStraightenedPicture) {
+  for (const double angle : {-10.0, 3.0, 30.0}) {
+    SCOPED_TRACE(angle);
+    Host saved(PhotoNamed("Jpeg")), unsaved(PhotoNamed("Jpeg"));
+    for (Host* host : {&saved, &unsaved}) {
+      host->Size();
+      ASSERT_EQ(Set(host->server(), kZelPropertyTrimRect, tagZelRect{5, 5, 310, 230}), kZelError_None);
+      if (host == &saved) Save(saved);
+      ASSERT_EQ(Set(host->server(), kZelPropertyFineRotation, angle), kZelError_None);
+    }
+    const auto rect = Get<tagZelRect>(saved.server(), kZelPropertyTrimRect);
+    EXPECT_LT(rect.width, 305);
+    ExpectNear(rect, Get<tagZelRect>(unsaved.server(), kZelPropertyTrimRect));
+  }
+}
+
+TEST_F(Combinations, ATrimmingStaysInPlaceWhetherTurnedOrStraightenedFirst) {
+  for (const bool turnFirst : {true, false}) {
+    Host host(PhotoNamed("Jpeg"));
+    host.Size();
+    ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{110, 80, 100, 80}), kZelError_None);
+    for (const bool turn : {turnFirst, !turnFirst})
+      ASSERT_EQ(
+          turn ? Set(host.server(), kZelPropertyOrientation, 90u) : Set(host.server(), kZelPropertyFineRotation, 1.0),
+          kZelError_None);
+    const tagZelSize size = host.Size();
+    ExpectNear(Get<tagZelRect>(host.server(), kZelPropertyTrimRect),
+               {static_cast<int32_t>(size.width - 80) / 2, static_cast<int32_t>(size.height - 100) / 2, 80, 100});
+  }
+}
+
+TEST_F(Combinations, TilesInTheEmptyCornersOfAStraightenedPictureAreBlack) {
+  for (const char* name : {"Jpeg", "Or3"}) {
+    Host host(PhotoNamed(name));
+    ASSERT_EQ(Set(host.server(), kZelPropertyFineRotation, -30.0), kZelError_None);
+    const tagZelSize size = host.Size();
+    for (const Road road : {Road::Normal, Road::Preview})
+      for (const uint32_t x : {0u, size.width - 16})
+        for (const uint32_t y : {0u, size.height - 16}) {
+          const Picture tile =
+              host.Develop({.road = road, .part = {static_cast<int32_t>(x), static_cast<int32_t>(y), 16, 16}});
+          ASSERT_TRUE(tile) << host.calls();
+          EXPECT_EQ(std::ranges::max(tile.samples), 0) << host.calls();
+        }
+  }
+}
+
+// Without develop support the embedded thumbnail stands in, which is grey in these files.
+TEST_F(Combinations, DevelopingCanBeSwitchedOffAndOn) {
+  const auto isGrey = [](const Picture& picture) { return picture && picture.samples[0] == picture.samples[1]; };
+  for (const char* name : {"Jpeg", "Or2", "Or3"})
+    for (const bool developFirst : {true, false}) {
+      Host host(PhotoNamed(name));
+      if (host.photo.Has(kRawSizes)) {
+        ASSERT_EQ(Set(host.server(), kZelPropertyRawSizeCode, 3u), kZelError_None);
+        Save(host);
+      }
+      const Picture expected = host.Develop();
+      if (!developFirst) host.Reopen();
+      ASSERT_FALSE(isGrey(expected));
+      ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 0u), kZelError_None);
+      EXPECT_TRUE(isGrey(host.Develop())) << name << host.calls();
+      ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 1u), kZelError_None);
+      EXPECT_TRUE(AreSame(host.Develop(), expected)) << name << host.calls();
+    }
+}
+
+TEST_F(Combinations, APhotoWithoutDevelopSupportKeepsItsOrientationAtMost) {
+  Host host(PhotoNamed("Jpeg"));
+  host.Size();
+  ASSERT_EQ(Set(host.server(), kZelPropertyOrientation, 90u), kZelError_None);
+  for (const uint32_t off : {1u, 0u}) {
+    ASSERT_EQ(Set(host.server(), kZelPropertyDevelopOffKeepOrientation, off), kZelError_None);
+    EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyOrientation), 90u);
+  }
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertySaturation, 150.0), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 0u), kZelError_None);
+  EXPECT_EQ(ZelReplaceRecipe(recipe, host.server()), kZelError_None);
+  double saturation = 0;
+  EXPECT_EQ(ZelGetPropertyData(host.server(), kZelPropertySaturation, 0, sizeof saturation, &saturation),
+            kZelError_NotSupported);
+  EXPECT_EQ(Set(host.server(), kZelPropertySaturation, 120.0), kZelError_NotSupported);
+}
+
+TEST_F(Combinations, TheColourFilterPatternCountsAfterADevelopToo) {
+  Host early(PhotoNamed("Or2")), late(PhotoNamed("Or2"));
+  const Picture before = late.Develop();
+  early.Size();
+  for (Host* host : {&early, &late}) ASSERT_EQ(Set(host->server(), kZelPropertyColorFilterPattern, 4u), kZelError_None);
+  EXPECT_FALSE(AreSame(early.Develop(), before));
+  EXPECT_TRUE(AreSame(late.Develop(), early.Develop()));
+}
+
+TEST_F(Combinations, AFileWithFramesOpensWithTheOneThatWasChosen) {
+  const Photo photo = ThreeFrames();
+  Host host(photo);
+  const Picture ofCamera = host.Develop();
+  EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyParsedFrameIndex), 1u);
+  ASSERT_EQ(ChooseFrame(host, 2), kZelError_None);
+  const Picture chosen = host.Develop();
+  EXPECT_FALSE(AreSame(chosen, ofCamera));
+  Save(host);
+  EXPECT_TRUE(AreSame(host.Develop(), chosen));
+}
+
+TEST_F(Combinations, AFrameThatIsChosenDuringADevelopDoesNotStandForAnother) {
+  // A request copies its settings after it has looked for a kept source, without the lock: here another thread gets in.
+  struct Interrupted : CZelProcessImageInfo {
+    ZelRef<CZelObject> Clone() const override {
+      if (host) {
+        EXPECT_EQ(ChooseFrame(*std::exchange(host, nullptr), 2), kZelError_None);
+      }
+      return CZelProcessImageInfo::Clone();
+    }
+    mutable Host* host = nullptr;
+  };
+  const Photo photo = ThreeFrames();
+  Host host(photo);
+  const Picture expected = host.Develop();
+  ASSERT_EQ(ZelReleaseCache(host.server(), 0), kZelError_None);
+  const auto info = MakeZel<Interrupted>();
+  info->host = &host;
+  EXPECT_FALSE(AreSame(host.Develop({}, HandleOf(info.get())), expected));
+  ASSERT_EQ(ChooseFrame(host, 1), kZelError_None);
+  EXPECT_TRUE(AreSame(host.Develop(), expected));
+}
+
+TEST_F(Combinations, EditsOfALooksetAreTheSameBeforeAndAfterTheFileIsRead) {
+  for (const bool read : {false, true}) {
+    SCOPED_TRACE(read);
+    Host edited(PhotoNamed("Or2")), reverted(PhotoNamed("Or2"));
+    for (Host* host : {&edited, &reverted}) {
+      if (read) host->Size();
+      ASSERT_EQ(Set(host->server(), kZelPropertyLooksetContrast, 3.0), kZelError_None);
+    }
+    ASSERT_EQ(Set(edited.server(), kZelPropertyLooksetID, 240u), kZelError_None);
+    ASSERT_EQ(Set(edited.server(), kZelPropertyLooksetColor1, 1.0), kZelError_None);
+    EXPECT_EQ(Get<double>(edited.server(), kZelPropertyLooksetColor1), 1);
+    ASSERT_EQ(ZelRevertRecipeItemToCaptured(reverted.server(), kZelPropertyLooksetContrast), kZelError_None);
+    EXPECT_EQ(Get<double>(reverted.server(), kZelPropertyLooksetContrast), 0);
+  }
+}
+
+TEST_F(Combinations, SavedAutomaticBrightnessGoesBackToAShotThatSaysNothingOfIt) {
+  Host host(PhotoNamed("Or2"));
+  host.Size();
+  ASSERT_EQ(Set(host.server(), kZelPropertyAutoBrightness, 2u), kZelError_None);
+  ASSERT_EQ(ZelSetPropertyState(host.server(), kZelPropertyAutoBrightness, 1), kZelError_None);
+  Save(host);
+  ASSERT_EQ(ZelRevertRecipeToCaptured(host.server()), kZelError_None);
+  uint32_t state = 1;
+  EXPECT_EQ(ZelGetPropertyState(host.server(), kZelPropertyAutoBrightness, &state), kZelError_None);
+  EXPECT_EQ(state, 0u);
+  EXPECT_TRUE(AreSame(host.Develop(), Host(host.photo).Develop()));
+}
+
+TEST_F(Combinations, TheRecipeOfARequestLeavesTheRawSizeAlone) {
+  Host host(PhotoNamed("Or3"));
+  host.Size();
+  ASSERT_EQ(Set(host.server(), kZelPropertyRawSizeCode, 3u), kZelError_None);
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(nullptr, info), kZelError_None);
+  ASSERT_EQ(Set(info, kZelPropertySaturation, 60.0), kZelError_None);
+  const Picture ofRequest = host.Develop({}, info);
+  ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 60.0), kZelError_None);
+  EXPECT_TRUE(AreSame(ofRequest, host.Develop()));
+}
+
+TEST_F(Combinations, PicturesNameTheirColourSpaceAndFindTheWayBack) {
+  for (const char* name : {"Jpeg", "Or2"}) {
+    Host host(PhotoNamed(name));
+    const Picture inSrgb = host.Develop();
+    for (const ZelColorSpace space : {kZelColorSpace_AdobeRGB, kZelColorSpace_WideGamutRGB, kZelColorSpace_sRGB}) {
+      SCOPED_TRACE(testing::Message() << name << ", colour space " << space);
+      ASSERT_EQ(Set(host.server(), kZelPropertyColorSpace, uint32_t{space}), kZelError_None);
+      Handle image;
+      ASSERT_EQ(ZelProcessImageEx(host.server(), kZelImageSrc_FullView, kZelProcessSequenceType_Normal,
+                                  kZelProcessLV_All, {}, {}, nullptr, &image),
+                kZelError_None);
+      EXPECT_EQ(Picture::Of(image).colorSpace, space);
+      ASSERT_EQ(ZelConvertImageColorSpace(image, kZelColorSpace_sRGB), kZelError_None);
+      EXPECT_LE(LargestDifference(Picture::Of(image), inSrgb), 4);
+    }
+  }
+}
+
+// The first level of a preview has the gains of the automatic white balance; the second must know which ones those
+// were.
+TEST_F(Combinations, WorkInTwoLevelsAppliesAChosenWhiteBalanceOnce) {
+  Host host(PhotoNamed("Or2"));
+  host.Size();
+  ASSERT_EQ(Set(host.server(), kZelPropertyWhiteBalanceMode, 9u), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertyColorTemperature, 3500.0), kZelError_None);
+  for (const auto& [source, divisor] :
+       {std::pair{kZelImageSrc_Thumbnail, 1u}, {kZelImageSrc_FullView, 1u}, {kZelImageSrc_FullView, 2u}}) {
+    const Picture expected = host.Develop({.divisor = divisor, .source = source});
+    const tagZelSize whole = host.Size(source), size{whole.width / divisor, whole.height / divisor};
+    const tagZelRect rect{0, 0, static_cast<int32_t>(whole.width), static_cast<int32_t>(whole.height)};
+    for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_ExpComposite}) {
+      SCOPED_TRACE(testing::Message() << "source " << source << " at 1/" << divisor << ", sequence " << sequence);
+      Handle first, second;
+      ASSERT_EQ(ZelProcessImageEx(host.server(), source, sequence, kZelProcessLV_1st, rect, size, nullptr, &first),
+                kZelError_None);
+      ASSERT_EQ(
+          ZelProcessImageWithImageEx(host.server(), first, sequence, kZelProcessLV_2nd, rect, size, nullptr, &second),
+          kZelError_None);
+      const Picture picture = Picture::Of(second);
+      for (int32_t c = 0; c < 3; ++c)
+        EXPECT_NEAR(picture.At(picture.width / 2, picture.height / 2, c),
+                    expected.At(picture.width / 2, picture.height / 2, c), 3);
+    }
+  }
+}
+
+// Hosts can make pictures of any layout by reading them from a stream.
+TEST_F(Combinations, APictureOfTheWrongKindIsRefusedAsAnInput) {
+  const struct {
+    uint32_t model, order;
+    kZelProcessSequenceType sequence;
+    kZelProcessLV level;
+    uint32_t divisor;
+    ZelError error;
+  } cases[] = {
+      {kZelColorModel_Three, kZelPixelOrder_Planar, kZelProcessSequenceType_ExpComposite, kZelProcessLV_2nd, 1,
+       kZelError_NotSupported},
+      {kZelColorModel_Three, kZelPixelOrder_Interleaved, kZelProcessSequenceType_ExpComposite, kZelProcessLV_2nd, 2,
+       kZelError_NotSupported},
+      {kZelColorModel_Three, kZelPixelOrder_Planar, kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd, 1,
+       kZelError_NotSupported},
+      {kZelColorModel_Three, kZelPixelOrder_Interleaved, kZelProcessSequenceType_Normal, kZelProcessLV_All, 2,
+       kZelError_NoInputImage},
+      {kZelColorModel_Three, kZelPixelOrder_Interleaved, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st, 2,
+       kZelError_NoInputImage},
+      {kZelColorModel_RGB, kZelPixelOrder_Planar, kZelProcessSequenceType_Normal, kZelProcessLV_All, 2,
+       kZelError_NoInputImage},
+      {kZelColorModel_RGB, kZelPixelOrder_Planar, kZelProcessSequenceType_Normal, kZelProcessLV_All, 1,
+       kZelError_NoInputImage},
+  };
+  Host host(PhotoNamed("Or2"));
+  const tagZelSize size = host.Size();
+  for (const auto& c : cases) {
+    const auto input = CZelImage::Create(size, c.model, c.order, true, 16);
+    input->imageSource = kZelImageSrc_FullView;
+    Handle image;
+    EXPECT_EQ(ZelProcessImageWithImageEx(host.server(), HandleOf(input.get()), c.sequence, c.level, {},
+                                         {size.width / c.divisor, size.height / c.divisor}, nullptr, &image),
+              c.error)
+        << "case " << &c - cases;
+  }
+}
+
+TEST_F(Combinations, StagesHaveTheDepthOfTheMemoryModeAndRecordTheirScale) {
+  const Photo& photo = PhotoNamed("Jpeg");
+  const OpenedPhoto opened(photo.bytes, photo.fileName);
+  const tagZelSize size{64, 48};
+  for (const uint32_t mode : {0u, 1u}) {
+    Handle info;
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelSetImageMemoryMode(info, mode), kZelError_None);
+    for (const auto sequence : {kZelProcessSequenceType_PartAdjustment, kZelProcessSequenceType_CopyStamp,
+                                kZelProcessSequenceType_ExpComposite, kZelProcessSequenceType_RGBHistogram,
+                                kZelProcessSequenceType_FastPreview})
+      for (const kZelProcessLV level : {kZelProcessLV_1st, kZelProcessLV_2nd}) {
+        if (level == kZelProcessLV_2nd && sequence == kZelProcessSequenceType_FastPreview) continue;
+        SCOPED_TRACE(testing::Message() << "mode " << mode << ", sequence " << sequence << ", level " << level);
+        const auto stage = opened.Develop(size, info, nullptr, sequence, level);
+        ASSERT_TRUE(stage);
+        // Part adjustments are replayed in 16 bits.
+        const bool replays = level == kZelProcessLV_1st ? sequence == kZelProcessSequenceType_ExpComposite ||
+                                                              sequence == kZelProcessSequenceType_RGBHistogram
+                                                        : sequence == kZelProcessSequenceType_CopyStamp;
+        EXPECT_EQ(stage->bitsPerSample, mode == 0 || replays ? 16u : 8u);
+        EXPECT_NEAR(stage->scale, stage->validRect.width / photo.size.width, 0.01);
+      }
+  }
+  // Embedded pictures are developed in 16 bits, and decoded as they are.
+  for (const auto& [sequence, bits] :
+       {std::pair{kZelProcessSequenceType_Normal, 16u}, {kZelProcessSequenceType_Decode, 8u}}) {
+    Handle image;
+    ASSERT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_DCFThumbnail, sequence, kZelProcessLV_All, {0, 0, 160, 120},
+                                {160, 120}, nullptr, &image),
+              kZelError_None);
+    EXPECT_EQ(As<CZelImage>(ObjectOf(image))->bitsPerSample, bits);
+  }
+}
+
+TEST_F(Combinations, TheThumbnailOfARawMovieAveragesItsPixels) {
+  const Photo photo = StripedMovie();
+  Host host(photo);
+  const Picture whole = host.Develop({.source = kZelImageSrc_Thumbnail});
+  const Picture half = host.Develop({.divisor = 2, .source = kZelImageSrc_Thumbnail});
+  ASSERT_TRUE(whole && half);
+  const double dark = std::min(whole.At(8, 8, 1), whole.At(9, 8, 1)),
+               bright = std::max(whole.At(8, 8, 1), whole.At(9, 8, 1));
+  EXPECT_GT(half.At(4, 4, 1), dark + 10);
+  EXPECT_LT(half.At(4, 4, 1), bright - 10);
+}
+
+TEST_F(Combinations, ARawMovieDevelopsWithoutItsListOfTracks) {
+  const Photo listed = StripedMovie();
+  Photo unlisted = listed;
+  unlisted.bytes.replace(unlisted.bytes.find("VCTP") + 12, 4, 4, '\0');  // the count, behind version and kind
+  const Picture expected = Host(listed).Develop();
+  ASSERT_EQ(expected.error, kZelError_None);
+  EXPECT_TRUE(AreSame(Host(unlisted).Develop(), expected));
+}
+
+TEST_F(Combinations, WithoutAChosenFrameTheFramesOfAMovieReadAsZeros) {
+  Host host(PhotoNamed("Or3"));
+  std::array<uint8_t, 1024> frames;
+  frames.fill(1);
+  EXPECT_EQ(std::ranges::max(Get(host.server(), kZelPropertyResolvedMovieFrameSelection, frames)), 0);
+}
+
+TEST_F(Combinations, LimitedModeLeavesSettingsOutOfTheRecipeOfEveryKindOfFile) {
+  for (const char* name : {"Jpeg", "Or2"})
+    for (const uint32_t limited : {1u, 0u}) {
+      Host host(PhotoNamed(name));
+      host.Size();
+
+      ASSERT_EQ(ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof limited, &limited), kZelError_None);
+      Handle recipe;
+      ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(host.server(), recipe), kZelError_None);
+      double strength = 0;
+      EXPECT_EQ(ZelGetPropertyData(recipe, kZelPropertyLuminanceNoiseReduction, 0, sizeof strength, &strength),
+                limited == 0 ? kZelError_None : kZelError_DataMissing)
+          << name;
+    }
+}
+
+TEST_F(Combinations, AFailedDecodeIsCopiedWithTheCaches) {
+  Or3Options options;
+  options.mosaic = {1, 2, 3};  // far too few samples
+  const Photo photo = Or3With(options);
+  Host source(photo), target(photo);
+  EXPECT_EQ(source.Develop().error, kZelError_NotAnImage);
+  EXPECT_EQ(Get<uint32_t>(source.server(), kZelPropertyRunDecodeFailed), 1u);
+  target.Size();
+  ASSERT_EQ(ZelCopyCacheData(source.server(), target.server()), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(target.server(), kZelPropertyRunDecodeFailed), 1u);
+}
+
+// Workers stay for the life of a process, so this needs a new one.
+TEST_F(Combinations, ADevelopWithOneThreadStartsNoOther) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto threads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
+  const auto threadsStarted = [&] {
+    const Bytes file = CompressJpeg(PhotoPixels(1280, 960), 1280, 960, {});
+    const Photo& raw = PhotoNamed("Or3");
+    const auto before = threads();
+    Handle info;
+    EXPECT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    EXPECT_EQ(ZelSetDevelopThreadCount(info, 1), kZelError_None);
+    const bool developed = OpenedPhoto(file).Develop({1000, 750}, info) && Host(raw).Develop({}, info);
+    return developed ? static_cast<int>(threads() - before) : 100;
+  };
+  EXPECT_EXIT(std::_Exit(threadsStarted()), testing::ExitedWithCode(0), "");
+}
+
+}  // namespace
+}  // namespace zel::test::laws

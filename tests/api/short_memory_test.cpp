@@ -1,0 +1,82 @@
+// When an allocation fails, a call answers so or does its work; it never hands out another picture, now or later.
+#include <utility>
+
+#include "tests/api/laws/host.h"
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#define ZEL_SANITIZED 1
+#elif defined(__has_feature)
+#define ZEL_SANITIZED (__has_feature(address_sanitizer) || __has_feature(thread_sanitizer))
+#else
+#define ZEL_SANITIZED 0
+#endif
+
+#if !ZEL_SANITIZED  // the sanitizers have an allocator of their own
+
+namespace {
+
+// How many allocations of this thread succeed before one fails; negative: all.
+thread_local int64_t allocationsLeft = -1;
+
+bool Fails() { return allocationsLeft >= 0 && allocationsLeft-- == 0; }
+
+}  // namespace
+
+// These stand in the place of the C library's for the whole program, modules and their libraries included.
+extern "C" {
+void* __libc_malloc(size_t);
+void* __libc_calloc(size_t, size_t);
+void* __libc_memalign(size_t, size_t);
+[[gnu::visibility("default")]] void* malloc(size_t size) noexcept { return Fails() ? nullptr : __libc_malloc(size); }
+[[gnu::visibility("default")]] void* calloc(size_t count, size_t size) noexcept {
+  return Fails() ? nullptr : __libc_calloc(count, size);
+}
+[[gnu::visibility("default")]] void* aligned_alloc(size_t alignment, size_t size) noexcept {
+  return Fails() ? nullptr : __libc_memalign(alignment, size);
+}
+}
+
+namespace zel::test::laws {
+namespace {
+
+struct ShortMemory : Started {};
+
+// Tries every 23rd allocation of a first develop; ZEL_EVERY_ALLOCATION=1 tries them all.
+TEST_F(ShortMemory, NeverGivesAnotherPicture) {
+  const int64_t stride = std::getenv("ZEL_EVERY_ALLOCATION") ? 1 : 23;
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetDevelopThreadCount(info, 1), kZelError_None);
+  for (const char* name : {"Jpeg", "Or2"}) {
+    // Answers whether an allocation failed.
+    const auto develop = [&](Host& host, int64_t failing, Picture& picture) {
+      EXPECT_EQ(Set(host.server(), kZelPropertyColorSpace, uint32_t{kZelColorSpace_WideGamutRGB}), kZelError_None);
+      Handle image;
+      allocationsLeft = failing;
+      const ZelError error = ZelProcessImageEx(host.server(), kZelImageSrc_FullView, kZelProcessSequenceType_Normal,
+                                               kZelProcessLV_All, {96, 64, 32, 32}, {32, 32}, info, &image);
+      const bool failed = std::exchange(allocationsLeft, -1) < 0;
+      picture = error == kZelError_None ? Picture::Of(image) : Picture{error, 0, 0, 0, {}};
+      return failed;
+    };
+    std::vector<std::pair<int64_t, Picture>> pictures;
+    for (int64_t failing = 0;; failing += stride) {
+      Host host(PhotoNamed(name));
+      Picture picture;
+      const bool failed = develop(host, failing, picture);
+      if (picture.error != kZelError_OutOfMemory) pictures.emplace_back(failing, picture);
+      if (!failed) break;
+      develop(host, -1, picture);
+      pictures.emplace_back(-failing, picture);
+    }
+    for (const auto& [failing, picture] : pictures)
+      EXPECT_TRUE(AreSame(picture, pictures.back().second))
+          << name << (failing < 0 ? ", after" : ", with") << " failed allocation " << std::abs(failing);
+    EXPECT_GT(pictures.size(), 3u);
+  }
+}
+
+}  // namespace
+}  // namespace zel::test::laws
+
+#endif
