@@ -99,10 +99,12 @@ void Tables() {
   block.points.outputHigh = 4095;
   std::vector<uint32_t> table(kEntries), inverse(kEntries);
   std::printf("tables of 131072 entries\n");
-  std::printf("  tone table with its inverse    %7.2f ms\n", BestTime(20, [&] {
-                ZelBuildToneTable({0, 100, 1, 1, 2, 0.3}, table.data(), kEntries, block.points, 350, 4095, 0, 32767,
-                                  65535, 1, -1, 1200, inverse.data(), 0, 0, 129, 0, 0);
-              }));
+  std::printf(
+      "  tone table with its inverse    %7.2f ms\n", BestTime(20, [&] {
+        ZelBuildToneTable(
+            {.header = {0, 100, 1, 1, 2, 0.3}, .points = block.points, .mid = 350, .highlight = 1, .shadow = -1}, table,
+            inverse.data());
+      }));
   std::printf("  curve table                    %7.2f ms\n", BestTime(20, [&] {
                 Must(ZelBuildCurveTable(0, kZelCurveKind_12BitWide, &block, reinterpret_cast<int32_t*>(table.data()),
                                         kEntries * 4));

@@ -30,24 +30,15 @@ void ClearOutput(const T& argument) {
 // 98, 96 or 0; on 0 the outputs are cleared. Outputs that answer 98 are cleared before the other tests.
 template <class... Args>
 ZelError TestArguments(const Export& row, const Args&... args) {
-  int place = 0;
-  const auto any = [&](uint16_t places) {
-    [[maybe_unused]] const auto refused = [&](const auto& argument) {
-      return (places >> ++place & 1) && IsNothing(argument);
-    };
-    place = 0;
-    return (refused(args) || ...);
+  const auto clear = [&]([[maybe_unused]] uint32_t places) {
+    (((places >>= 1) & 1 ? ClearOutput(args) : void()), ...);
   };
-  const auto clear = [&](uint16_t places) {
-    [[maybe_unused]] const auto clearOne = [&](const auto& argument) {
-      if (places >> ++place & 1) ClearOutput(argument);
-    };
-    place = 0;
-    (clearOne(args), ...);
-  };
-  if (any(row.refusedOutputs)) return kZelError_NullOutput;
+  uint32_t nulls = 0;
+  [[maybe_unused]] uint32_t place = 1;
+  ((place <<= 1, nulls |= IsNothing(args) ? place : 0), ...);
+  if (nulls & row.refusedOutputs) return kZelError_NullOutput;
   clear(row.outputs & row.refusedOutputs);
-  if (any(row.refused)) return kZelError_NullPointer;
+  if (nulls & row.refused) return kZelError_NullPointer;
   clear(row.outputs);
   return kZelError_None;
 }

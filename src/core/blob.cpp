@@ -108,41 +108,5 @@ ZelError CZelData::GetPropertyData(ZelPropertyID, uint32_t, uint32_t size, void*
 }
 
 zel::ZelRef<CZelData> CreateTypeData(uint32_t size, uint32_t typeCode, uint16_t byteOrder) {
-  const auto make = [&]<class T>(T*) {
-    return zel::ZelRef<CZelData>::Adopt(new CZelTypeData<T>(size, typeCode, byteOrder));
-  };
-  switch (typeCode) {
-    case 4:
-      return make(static_cast<int8_t*>(nullptr));
-    case 5:
-      return make(static_cast<uint8_t*>(nullptr));
-    case 6:
-      return make(static_cast<int16_t*>(nullptr));
-    case 7:
-      return make(static_cast<uint16_t*>(nullptr));
-    case 8:
-      return make(static_cast<int32_t*>(nullptr));
-    case 9:
-      return make(static_cast<uint32_t*>(nullptr));
-    case 10:
-      return make(static_cast<int64_t*>(nullptr));
-    case 11:
-      return make(static_cast<uint64_t*>(nullptr));
-    case 12:
-      return make(static_cast<float*>(nullptr));
-    case 13:
-      return make(static_cast<double*>(nullptr));
-    case 20:
-      return make(static_cast<tagZelRational*>(nullptr));
-    case 21:
-      return make(static_cast<tagZelPoint*>(nullptr));
-    case 22:
-      return make(static_cast<tagZelFPoint*>(nullptr));
-    case 23:
-      return make(static_cast<tagZelSize*>(nullptr));
-    case 24:
-      return make(static_cast<tagZelRect*>(nullptr));
-    default:
-      return make(static_cast<void**>(nullptr));
-  }
+  return zel::ZelRef<CZelData>::Adopt(new CZelData(size, typeCode, byteOrder));
 }

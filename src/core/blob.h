@@ -59,13 +59,6 @@ class CZelData : public CZelObject {
   std::unique_ptr<uint8_t, Free> block_;
 };
 
-// A blob that knows the type of its elements.
-template <class T>
-class CZelTypeData : public CZelData {
- public:
-  using CZelData::CZelData;
-};
-
-// A blob of the class that belongs to the value type; codes without one give untyped bytes (CZelTypeData<void*>).
+// A blob whose elements have this value type.
 // An impossible size gives an object that is not valid().
 zel::ZelRef<CZelData> CreateTypeData(uint32_t size, uint32_t typeCode, uint16_t byteOrder = CZelData::kLittleEndian);

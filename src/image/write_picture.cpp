@@ -49,25 +49,25 @@ void SetEncodeExifInfo(zel::codec::ExifWriterContext* writer, uint32_t colorSpac
   const bool srgb = colorSpace == 1, adobe = colorSpace == 2;
   IfdNode *root = nullptr, *exif = nullptr;
   CheckCodec(ExifGetRootIfd(writer, root));
-  CheckCodec(root->AddShort(274, 1));
-  CheckCodec(root->AddShort(262, 2));
+  root->AddShort(274, 1);
+  root->AddShort(262, 2);
   if (adobe) {
     constexpr uint32_t kWhite[] = {313, 1000, 329, 1000};
     constexpr uint32_t kPrimaries[] = {64, 100, 33, 100, 21, 100, 71, 100, 15, 100, 6, 100};
-    CheckCodec(root->AddEntry(318, 5, 2, kWhite));
-    CheckCodec(root->AddEntry(319, 5, 6, kPrimaries));
+    root->AddEntry(318, 5, 2, kWhite);
+    root->AddEntry(319, 5, 6, kPrimaries);
   }
   constexpr uint32_t kDots[] = {kResolution, 1};
-  CheckCodec(root->AddEntry(282, 5, 1, kDots));
-  CheckCodec(root->AddEntry(283, 5, 1, kDots));
+  root->AddEntry(282, 5, 1, kDots);
+  root->AddEntry(283, 5, 1, kDots);
   CheckCodec(root->GetSubIfd(34665, exif));
-  CheckCodec(exif->AddEntry(36864, 7, 4, srgb ? "0220" : "0221"));
-  CheckCodec(exif->AddShort(40961, srgb ? 1 : 65535));
+  exif->AddEntry(36864, 7, 4, srgb ? "0220" : "0221");
+  exif->AddShort(40961, srgb ? 1 : 65535);
   if (adobe) {
     constexpr uint32_t kGamma[] = {22, 10};
-    CheckCodec(exif->AddEntry(42240, 5, 1, kGamma));
+    exif->AddEntry(42240, 5, 1, kGamma);
   }
-  CheckCodec(exif->AddEntry(40960, 7, 4, "0100"));
+  exif->AddEntry(40960, 7, 4, "0100");
 }
 
 void WriteImage(const CZelImage& image, uint32_t colorSpace, bool jpeg, uint32_t quality, const std::u16string& path) {

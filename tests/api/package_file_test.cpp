@@ -24,8 +24,15 @@ TEST_F(PackageFiles, RestorationDataLieBehindTheCommittedFile) {
   const TemporaryFolder folder;
   folder.Write("photo.qip", Text(Or3Photo()));
   const std::u16string path = folder.wide("photo.qip");
+  std::string lensData(4000, '\0');
+  lensData[5] = 48;
+  std::ranges::copy(std::string_view("the host's lenses"), lensData.begin() + 50);
+  EXPECT_EQ(ZelSetQMLensData(lensData.data(), 0), kZelError_OutOfMemory);
+  EXPECT_EQ(ZelSetQMLensData(nullptr, 5), kZelError_NullPointer);
+  ASSERT_EQ(ZelSetQMLensData(lensData.data(), static_cast<uint32_t>(lensData.size())), kZelError_None);
   ASSERT_EQ(ZelSetupQIPFile(path.c_str()), kZelError_None);
   const std::string prepared = folder.Read("photo.qip");
+  EXPECT_NE(prepared.find(lensData), std::string::npos);
 
   std::string data(1000, 'r');
   Handle restoration, package;
@@ -35,6 +42,7 @@ TEST_F(PackageFiles, RestorationDataLieBehindTheCommittedFile) {
   ASSERT_EQ(ZelOutputQIPFromCVXData(0, restoration, package), kZelError_None);
   const std::string done = folder.Read("photo.qip");
   ASSERT_GT(done.size(), 1004u);
+  EXPECT_EQ(done.find(lensData), std::string::npos);
   EXPECT_EQ(done.substr(done.size() - 1004), data + std::string("\xE8\x03\0\0", 4));
   // What the photo was before is untouched up to its settings, and it still opens.
   EXPECT_EQ(done.substr(0, 64), prepared.substr(0, 64));

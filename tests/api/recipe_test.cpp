@@ -138,3 +138,19 @@ TEST_F(Recipes, FollowEachOtherInAStreamAlsoBehindAnUnknownSetting) {
   ASSERT_EQ(ZelDeserialize(stream, back), kZelError_None);
   EXPECT_EQ(Get<double>(back, kZelPropertyExposureCompensation), 2);
 }
+
+TEST_F(Recipes, GroupsCopyTheirOwnSettingsAndTheHDRMode) {
+  Handle recipe, groups, copy;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&copy), kZelError_None);
+  ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyExposureCompensation, 1.5), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyOrientation, 90), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyHDRMode, 1), kZelError_None);
+  for (const uint32_t group : {999u, uint32_t{kZelPropertyGroup_Exposure}})
+    ASSERT_EQ(ZelAddNumberArrayItem(groups, group), kZelError_None);
+  ASSERT_EQ(ZelGetGroupRecipe(recipe, groups, copy), kZelError_None);
+  EXPECT_EQ(Get<double>(copy, kZelPropertyExposureCompensation), 1.5);
+  EXPECT_EQ(Get<uint32_t>(copy, kZelPropertyHDRMode), 1u);
+  EXPECT_FALSE(As<CZelRecipe>(ObjectOf(copy))->HasValue(kZelPropertyOrientation));
+}

@@ -32,8 +32,10 @@ struct Request {
 std::vector<uint32_t> Build(const Request& r, std::vector<uint32_t>* inverse = nullptr) {
   std::vector<uint32_t> table(static_cast<size_t>(r.entries), 77);
   if (inverse) inverse->assign(table.size(), 77);
-  ZelBuildToneTable(r.header, table.data(), r.entries, r.points, r.mid, r.high, r.low, r.outputMax, r.lookupMax,
-                    r.highlight, r.shadow, r.pivot, inverse ? inverse->data() : nullptr, 0, r.topFlag, 129, 0, 0);
+  ZelToneRequest request{r.header,    r.points, r.low, r.mid,       r.high,     r.pivot,
+                         r.highlight, r.shadow, false, r.outputMax, r.lookupMax};
+  if (r.topFlag) request.style = {129, false, 0};
+  ZelBuildToneTable(request, table, inverse ? inverse->data() : nullptr);
   return table;
 }
 
@@ -102,7 +104,7 @@ TEST(ToneTable, DamagedSettingsStillGiveARisingTable) {
 
 TEST(ToneTable, TwelveBitFormEndsWhereTheCurveDoes) {
   std::vector<uint32_t> table(131072);
-  ZelBuildToneTable12To14(kNeutral, table.data(), 131072, Identity(), 300, 4095, 0, 0, 4095, 0, 0, 1200, 0);
+  ZelBuildToneTable12To14({kNeutral, Identity()}, table, 0, 4095);
   for (uint32_t e = 0; e <= 32766; ++e) ASSERT_NEAR(table[e], e, 1) << e;
   EXPECT_EQ(table.back(), table[32766]);
 }

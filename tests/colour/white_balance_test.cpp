@@ -6,6 +6,7 @@
 #include <array>
 #include <cstring>
 
+#include "camera/model_table.h"
 #include "colour/white_balance/white_balance_levels.h"
 
 namespace {
@@ -44,9 +45,7 @@ using Levels = std::array<uint16_t, 4>;
 Levels Compute(ZelWbRecord& record, uint32_t mode, uint32_t parameter = 0, std::array<int32_t, 4> clicks = {},
                ZelWbRecord* other = nullptr) {
   Levels levels{}, companion{};
-  const int16_t words[4] = {};
-  EXPECT_TRUE(ZelComputeWhiteBalance(levels.data(), companion.data(), &record, other, mode, parameter, clicks[0],
-                                     clicks[1], clicks[2], clicks[3], 0, 0, words));
+  EXPECT_TRUE(ZelComputeWhiteBalance(levels.data(), companion.data(), &record, other, {mode, parameter, clicks}));
   return levels;
 }
 
@@ -71,8 +70,7 @@ TEST(WhiteBalance, EveryModeTakesItsStoredSet) {
   EXPECT_EQ(record.brightness, 1024);  // 0 stands for it
   Levels levels{}, companion{};
   for (uint32_t mode : {10u, 14u, 0xFFFFFFFFu}) {
-    EXPECT_FALSE(
-        ZelComputeWhiteBalance(levels.data(), companion.data(), &record, nullptr, mode, 0, 0, 0, 0, 0, 0, 0, nullptr));
+    EXPECT_FALSE(ZelComputeWhiteBalance(levels.data(), companion.data(), &record, nullptr, {mode}));
   }
 }
 
@@ -118,21 +116,23 @@ TEST(WhiteBalance, ShiftsMoveAlongAndAcrossTheLocus) {
   const int32_t daylight[4] = {1664, 1024, 1024, 1272};
   const auto shift = [&](double tint, double temperature, bool legacy, uint32_t model) {
     std::array<int32_t, 4> out{};
-    const uint32_t done =
-        legacy ? ZelShiftWbLevelsLegacy(out.data(), daylight, &record, tint, temperature, model)
-               : ZelShiftWbLevels(out.data(), daylight, &record, record.shiftSteps[0], record.shiftSteps[1],
-                                  record.shiftSteps[2], 12800, 0, 12800, 0, tint, temperature);
+    const uint32_t done = legacy ? ZelShiftWbLevelsLegacy(out.data(), daylight, &record, tint, temperature, model)
+                                 : ZelShiftWbLevels(out.data(), daylight, &record, tint, temperature);
     EXPECT_EQ(done, 1u);
     return out;
   };
-  for (bool legacy : {false, true}) {
-    const auto still = shift(0, 0, legacy, 0);
+  for (const auto& [legacy, index] : {std::pair{false, 0u}, {true, 0u}, {true, 64u}, {true, 80u}}) {
+    const uint32_t model = GetModelIdFromIndex(index);
+    const auto still = shift(0, 0, legacy, model);
     EXPECT_NEAR(still[0] * 1024.0 / still[1], 1664, 20) << legacy;
     EXPECT_NEAR(still[3] * 1024.0 / still[1], 1272, 20) << legacy;
-    const auto up = shift(0, 5, legacy, 0), down = shift(0, -5, legacy, 0);
+    const auto up = shift(0, 5, legacy, model), down = shift(0, -5, legacy, model);
     EXPECT_GT(up[0] * down[1], down[0] * up[1]) << legacy;  // more red against colder light
     EXPECT_LT(up[3] * down[1], down[3] * up[1]) << legacy;
   }
+  // Towards green: less red and less blue.
+  EXPECT_EQ(shift(3, 0, false, 0), (std::array{1611, 1024, 1024, 1214}));
+  EXPECT_EQ(shift(3, 0, true, GetModelIdFromIndex(80)), (std::array{1604, 1024, 1024, 1214}));
   const auto one = shift(1, 0, false, 0), half = shift(1.5, 0, false, 0), two = shift(2, 0, false, 0);
   EXPECT_NEAR(half[0], (one[0] + two[0]) / 2, 2);
   // Values that no camera writes end at once and stay within the bounds.
@@ -161,15 +161,17 @@ TEST(WhiteBalance, RecordsOfRubbishDoNoHarm) {
     const int32_t click = static_cast<int32_t>(state);
     for (uint32_t mode = 0; mode <= 13; ++mode) {
       uint16_t levels[4] = {1, 2, 3, 4}, companion[4];
-      ZelComputeWhiteBalance(levels, companion, &record, &other, mode, state, click, -click / 2, 0, 7, 8, 5, nullptr);
+      ZelComputeWhiteBalance(levels, companion, &record, &other,
+                             {mode, state, {click, -click / 2, 0, 7}, 8, GetModelIdFromIndex(round % 4 ? 64 : 80)});
     }
     const int16_t values[4] = {static_cast<int16_t>(state), 0, -5, 3};
     uint16_t converted[4];
     ZelConvertWbLevels(converted, &record, values);
     int32_t out[4];
     const int32_t in[4] = {click, 0, -3, 70000};
-    ZelShiftWbLevels(out, in, &record, state & 0xFFFF, state >> 16, 0, 12800, 0, 12800, 0, 3.5, 11);
-    for (uint32_t model : {5u, 80u}) ZelShiftWbLevelsLegacy(out, in, &record, -2.5, 1e7, model);
+    ZelShiftWbLevels(out, in, &record, 3.5, 11);
+    for (uint32_t index : {5u, 64u, 80u})
+      ZelShiftWbLevelsLegacy(out, in, &record, -2.5, 1e7, GetModelIdFromIndex(index));
   }
 }
 

@@ -293,3 +293,30 @@ TEST(OldestWhiteBalance, ComesFromTheNote) {
     EXPECT_EQ(note.At<int32_t>(kZelPropertyRawBlackLevels, 0), 0);
   }
 }
+
+TEST(ColourData, HDRShotsHaveTheirOwnWhiteLevels) {
+  for (const uint32_t model : {0x80000421u, 0x80000428u}) {
+    for (const bool hdr : {false, true}) {
+      ConvertedNote note;
+      note.modelID = model;
+      note.Convert({{0x4001, CountedWords(2461)}, {0x0001, Words(53, {{52, hdr}}, 0)}});
+      ASSERT_NE(note.Value(kZelPropertyHDRWhiteLevel), note.Value(kZelPropertyStandardWhiteLevel));
+      EXPECT_EQ(note.Value(kZelPropertyWhiteLevel),
+                note.Value(hdr ? kZelPropertyHDRWhiteLevel : kZelPropertyStandardWhiteLevel));
+      EXPECT_EQ(note.Value(kZelPropertyClipLevel),
+                note.Value(hdr ? kZelPropertyHDRClipLevel : kZelPropertyStandardClipLevel));
+    }
+  }
+}
+
+TEST(ColourData, TheSeventhLayoutCorrectsGreenAndHasItsBrightnessSecond) {
+  for (const auto& [model, green] : {std::pair{0x80000175u, 2046}, {0x80000189u, 2037}}) {
+    std::vector<uint8_t> words = CountedWords(582);
+    StoreAs<uint16_t>(words.data() + 0x034, 2030);
+    ConvertedNote note;
+    note.modelID = model;
+    note.Convert({{0x4001, words}});
+    EXPECT_EQ(note.At<uint16_t>(kZelPropertyWhiteBalanceRecord, 0x002), green);
+    EXPECT_EQ(note.At<uint16_t>(kZelPropertyWhiteBalanceRecord, 0x0AC), 0x46C / 2);
+  }
+}

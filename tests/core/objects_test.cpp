@@ -38,7 +38,7 @@ TEST(Blob, KeepsItsLimitsAndItsZeroTail) {
   EXPECT_EQ(zel::As<CZelData>(clone.get())->typeCode(), 0u);
   EXPECT_EQ(blob->SetData(nullptr, CZelData::kSizeLimit), kZelError_OutOfMemory);
   EXPECT_EQ(blob->size(), 0u);
-  EXPECT_NE(dynamic_cast<CZelTypeData<double>*>(CreateTypeData(8, 13).get()), nullptr);
+  EXPECT_EQ(CreateTypeData(8, 13)->typeCode(), 13u);
 }
 
 // On a closed file, too, where every single read would start at the beginning.

@@ -106,15 +106,27 @@ TEST_F(SystemSettings, TheBestLensDataWin) {
   EXPECT_EQ(ZelGetLensParameterTable(), nullptr);
 }
 
-// Both files lie beside the folder of the library, not in it.
+TEST_F(SystemSettings, TheHostsWorkerCountArrives) {
+  EXPECT_EQ(Set(kZelPropertyWorkerCount, 3), 0);
+  EXPECT_EQ(zel::WorkerCount(), 3);
+}
+
+// Both files lie beside the folder of the library, not in it. Other tests share the built folder, so this one runs in a
+// copy of its program.
 TEST_F(SystemSettings, FilesBesideTheLibraryAreFound) {
+  if (!std::getenv("ZEL_IN_COPY")) {
+    const TemporaryFolder copy;
+    std::filesystem::create_directory(copy.path() / "lib");
+    std::filesystem::copy(std::filesystem::canonical("/proc/self/exe"), copy.path() / "lib" / "tests");
+    const std::string command =
+        "ZEL_IN_COPY=1 '" + copy.path().string() + "/lib/tests' --gtest_brief=1 --gtest_filter=*.FilesBeside*";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    return;
+  }
   const std::filesystem::path parent = zel::platform::BytesFromWide(ZelGetCoreParentFolder());
   ASSERT_EQ(parent, std::filesystem::canonical("/proc/self/exe").parent_path().parent_path());
   const auto table = parent / "bin" / "ZELData3.tbl", switches = parent / "prs" / "prs.ini";
-  for (const auto& file : {table, switches}) {
-    ASSERT_FALSE(std::filesystem::exists(file));
-    std::filesystem::create_directories(file.parent_path());
-  }
+  for (const auto& file : {table, switches}) std::filesystem::create_directories(file.parent_path());
   std::ofstream(table) << "1234567";
   std::ofstream(switches) << "first=2\nmodeRecovery=1\n";
   ZelLoadParameterTable();
@@ -125,11 +137,6 @@ TEST_F(SystemSettings, FilesBesideTheLibraryAreFound) {
   EXPECT_EQ(view->GetPropertyState(kZelPropertyRestorationAmount, &state), 0);
   EXPECT_EQ(state, 1u);
   const auto loaded = zel::GetProcessWide().parameterTableFile.Get();
-  for (const auto& file : {table, switches}) {
-    std::filesystem::remove(file);
-    std::error_code notEmpty;
-    std::filesystem::remove(file.parent_path(), notEmpty);
-  }
   ASSERT_TRUE(loaded);
   EXPECT_EQ(loaded->size(), 7u);
 }

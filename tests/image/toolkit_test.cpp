@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <functional>
 #include <random>
 
 #include "image/toolkit/exchange.h"
@@ -148,6 +149,46 @@ TEST(ToolkitResize, InterpolationFollowsItsRules) {
   }
   const ToolkitImage near = ResampleToolkitImageNearest(Random(8, 4, 1), 2, 1);
   EXPECT_EQ(Sample(near, 0, 0, 0), Sample(Random(8, 4, 1), 1, 0, 0));
+}
+
+TEST(ToolkitResize, GivesWhatWasWorkedOutByHand) {
+  using Line = std::vector<int>;
+  using Resize = std::function<ToolkitImage(const ToolkitImage&, uint32_t width, uint32_t height)>;
+  const Resize doubled = [](const ToolkitImage& image, uint32_t, uint32_t) { return UpscaleToolkitImage2x(image); };
+  const Resize halved = [](const ToolkitImage& image, uint32_t, uint32_t) {
+    return image.width > 1 ? HalveToolkitImageWidth(image) : HalveToolkitImageHeight(image);
+  };
+  const struct {
+    const char* what;
+    Resize resize;
+    uint16_t format;
+    Line from, to;
+    int tolerance;
+  } cases[] = {
+      {"bicubic",
+       ResampleToolkitImageBicubic,
+       2,
+       {27000, 27000, 54000, 54000},
+       {27000, 23000, 36000, 54000, 56000, 54000},
+       0},
+      {"bicubic", ResampleToolkitImageBicubic, 0, {54, 54, 108, 108}, {54, 46, 72, 108, 112, 108}, 1},
+      {"bilinear", ResampleToolkitImageBilinear, 2, {1000, 2000}, {1000, 1250, 1750, 2000}, 0},
+      {"doubled", doubled, 2, {800, 800, 1600, 1600}, {800, 700, 800, 1200, 1600, 1700, 1600, 1600}, 0},
+      {"halved", halved, 2, {10, 21, 30, 50, 7}, {15, 40, 7}, 0},
+  };
+  for (const auto& c : cases) {
+    for (const bool column : {false, true}) {
+      const auto from = static_cast<uint32_t>(c.from.size()), to = static_cast<uint32_t>(c.to.size());
+      const ToolkitImage image = CreateToolkitImage(c.format, column ? 1 : from, column ? from : 1);
+      for (uint32_t i = 0; i < from; ++i)
+        std::memcpy(image.data + i * (column ? image.stride : GetToolkitBytesPerPixel(c.format)), &c.from[i],
+                    c.format ? 2 : 1);
+      const ToolkitImage result = c.resize(image, column ? 1 : to, column ? to : 1);
+      for (uint32_t i = 0; i < to; ++i)
+        EXPECT_NEAR(Sample(result, column ? 0 : i, column ? i : 0, 0), c.to[i], c.tolerance)
+            << c.what << column << ": " << i;
+    }
+  }
 }
 
 TEST(ToolkitResize, ReachesEverySize) {

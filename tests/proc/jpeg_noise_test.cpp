@@ -151,17 +151,19 @@ class PlainLuminance {
 }  // namespace
 
 TEST(LuminanceNoise, EqualsItsDefinition) {
-  for (const int32_t noise : {1200, 9000}) {
+  for (const auto& [noise, strength, gain, percent] :
+       {std::tuple{1200, 10.0, 24.0, 100}, {9000, 10.0, 24.0, 100}, {9000, 3.7, 24.0, 37}, {9000, 15.5, 26.75, 100}}) {
     const auto image = Noisy({531, 103}, 20500, noise / 6, false);
-    const PlainLuminance plain(*image, 24);
+    const PlainLuminance plain(*image, gain);
     const auto smooth = image->Duplicate();
-    ASSERT_EQ(ReduceLuminanceNoise(PlanesOf(*smooth), 10), kZelError_None);
+    ASSERT_EQ(ReduceLuminanceNoise(PlanesOf(*smooth), strength), kZelError_None);
     int different = 0;
     for (int y = 0; y < 103; ++y)
-      for (int x = 0; x < 531; ++x)
-        different += std::abs(static_cast<int>(SampleAt(*smooth, static_cast<uint32_t>(x), static_cast<uint32_t>(y))) -
-                              plain.At(x, y)) > 2;
-    EXPECT_LE(different, 5);
+      for (int x = 0; x < 531; ++x) {
+        const int expected = (plain.At(x, y) * percent + image->Samples<uint16_t>(0)[y][x] * (100 - percent)) / 100;
+        different += std::abs(smooth->Samples<uint16_t>(0)[y][x] - expected) > 2;
+      }
+    EXPECT_LE(different, 5) << strength;
   }
 }
 
@@ -197,6 +199,21 @@ TEST(ChrominanceNoise, SmoothsColoursAndKeepsBrightness) {
   const auto flat = Noisy({100, 100}, 40000, 0, false);
   ASSERT_EQ(ReduceChrominanceNoise(PlanesOf(*flat), 25), kZelError_None);
   for (uint32_t c = 0; c < 3; ++c) EXPECT_NEAR(SampleAt(*flat, 50, 50, c), 40000, 30);
+}
+
+// Stripes of colour that are wider than the fixed smoothing: only neighbours within the tolerance can flatten them.
+TEST(ChrominanceNoise, TheStrengthSaysWhichColoursMix) {
+  // The stripe is 10 pixels wide, the window 23 or 27.
+  for (const auto& [strength, kept] : {std::pair{3.0, 1.0}, {10.0, 10.0 / 23}, {15.0, 10.0 / 27}}) {
+    const auto image = Noisy({200, 150}, 25000, 0, false);
+    for (int32_t y = 0; y < 150; ++y)
+      for (int32_t x = 0; x < 200; ++x) image->Samples<uint16_t>(0)[y][x] = x / 10 % 2 ? 35000 : 25000;
+    ASSERT_EQ(ReduceChrominanceNoise(PlanesOf(*image), strength), kZelError_None);
+    double redness = 0;  // in the middle of a red stripe
+    for (uint32_t y = 20; y < 130; ++y)
+      redness += (static_cast<double>(SampleAt(*image, 115, y, 0)) - SampleAt(*image, 115, y, 1)) / 110;
+    EXPECT_NEAR(redness, 10000 * kept, 350) << strength;
+  }
 }
 
 TEST(JpegNoise, FollowsTheSettingsForEveryDepthAndThreadCount) {

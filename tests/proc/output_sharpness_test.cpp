@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "camera/model_table.h"
 #include "proc/detail/luminance_sharpening.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_image.h"
@@ -126,6 +127,16 @@ TEST(OutputSharpness, AmountFollowsStrengthSizeAndSource) {
   EXPECT_EQ(OutputSharpnessAmount(*jpeg.server()), 0);
   const FakeRun raw{{kZelPropertySharpnessMode, 1u}, {kZelPropertySharpnessStrength, 1.0}, {kZelPropertyFileKind, 7u}};
   EXPECT_EQ(OutputSharpnessAmount(*raw.server()), 50);
+  const FakeRun older{{kZelPropertySharpnessMode, 0u},
+                      {kZelPropertyOutputSharpness, 1.0},
+                      {kZelPropertyModelID, GetModelIdFromIndex(27)}};
+  EXPECT_EQ(OutputSharpnessAmount(*older.server()), 40);
+  FakeRun extended{{kZelPropertySharpnessMode, 0u},
+                   {kZelPropertyOutputSharpness, 1.0},
+                   {kZelPropertyFileKind, 7u},
+                   {kZelPropertyISOSpeed, 204800u}};
+  extended.values().imageSource = kZelImageSrc_Thumbnail;
+  EXPECT_EQ(OutputSharpnessAmount(*extended.server()), 13);
 }
 
 TEST(OutputSharpness, SharpensTheValidPartOfItsOwnPicture) {

@@ -58,7 +58,7 @@ Mosaic PlainRangeFilter(Mosaic& in, const BayerNoiseCall& call) {
         for (const int row : rows)
           for (int j = -4; j <= 4; j += 2) counted.push_back(in.At(x + j, row));
       }
-      const int level = static_cast<int>(call.levels[2 * top + x % 2] * 0.8);
+      const int level = static_cast<int>(call.levels[(2 * top + x % 2) ^ (call.pattern - 1)] * 0.8);
       const auto tolerance = static_cast<int64_t>(std::max(1.0, std::max(0, mean - level) * a) * b);
       int close = 0, above = 0, below = 0;
       for (const int v : counted) ++(int64_t{v - c} * (v - c) < tolerance ? close : v > c ? above : below);
@@ -77,7 +77,8 @@ TEST(BayerNoise, EqualsThePlainRule) {
         BayerNoiseCall call;
         call.parameters.toleranceScale = tolerance;
         call.bits12 = bits12;
-        for (int i = 0; i < 4; ++i) call.levels[i] = static_cast<uint16_t>(1000 + 10 * i);
+        for (int i = 0; i < 4; ++i) call.levels[i] = static_cast<uint16_t>(1000 + 2000 * i);
+        call.pattern = 1 + static_cast<uint32_t>(width + bits12) % 4;
         const Mosaic expected = PlainRangeFilter(mosaic, call);
         ASSERT_EQ(BayerRangeFilterNR(mosaic.plane(), call), kZelError_None);
         ASSERT_EQ(mosaic.samples, expected.samples) << tolerance << " " << bits12 << " " << width;

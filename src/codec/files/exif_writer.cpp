@@ -46,18 +46,26 @@ CodecStatus EncodeRows(JpegEncoderContext* encoder, const ZelComplibPixelBuffer&
   return JpegEncoderWriteRows(encoder, narrow, rows);
 }
 
+// The tags behind their name, as a segment holds them.
+CodecStatus MakeExifBlock(ExifWriterContext& writer) {
+  std::vector<uint8_t> tags;
+  if (const CodecStatus status = ExifFlushRootIfd(writer, tags); Failed(status)) return status;
+  writer.exif_block.assign({'E', 'x', 'i', 'f', 0, 0});
+  writer.exif_block.insert(writer.exif_block.end(), tags.begin(), tags.end());
+  return kCodecOk;
+}
+
 CodecStatus WriteExifSegment(ExifWriterContext& writer) {
   IfdNode *root = nullptr, *exif = nullptr;
   CodecStatus status = ExifGetRootIfd(&writer, root);
-  if (!Failed(status)) status = root->AddShort(531, 1);
-  if (!Failed(status)) status = root->AddShort(296, 2);
-  if (!Failed(status)) status = root->GetSubIfd(kExifIfdTag, exif);
-  if (!Failed(status)) status = exif->AddEntry(37121, 7, 4, "\1\2\3");  // luma, two differences, nothing
-  std::vector<uint8_t> tags;
-  if (!Failed(status)) status = ExifFlushRootIfd(writer, tags);
   if (Failed(status)) return status;
-  writer.exif_block.assign({'E', 'x', 'i', 'f', 0, 0});
-  writer.exif_block.insert(writer.exif_block.end(), tags.begin(), tags.end());
+  root->AddShort(531, 1);
+  root->AddShort(296, 2);
+  status = root->GetSubIfd(kExifIfdTag, exif);
+  if (Failed(status)) return status;
+  exif->AddEntry(37121, 7, 4, "\1\2\3");  // luma, two differences, nothing
+  status = MakeExifBlock(writer);
+  if (Failed(status)) return status;
   return writer.exif_block.size() > 65533 ? kCodecCorrupt : kCodecOk;
 }
 
@@ -152,7 +160,8 @@ CodecStatus ExifSetPhotometric(ExifWriterContext* writer, uint32_t photometric, 
   if (index > 0) return kCodecFailed;
   IfdNode* root = nullptr;
   const CodecStatus status = ExifGetRootIfd(writer, root);
-  return Failed(status) ? status : root->AddShort(262, static_cast<uint16_t>(photometric));
+  if (!Failed(status)) root->AddShort(262, static_cast<uint16_t>(photometric));
+  return status;
 }
 
 CodecStatus ExifSetSampling(ExifWriterContext* writer, uint32_t packed, uint32_t index) {
@@ -199,10 +208,7 @@ CodecStatus ExifGetExifBlock(ExifWriterContext* writer, const std::vector<uint8_
   if (!IsWriter(writer)) return kCodecBadHandle;
   if (!writer->block_only) return kCodecWrongState;
   if (!writer->tags_written) {
-    std::vector<uint8_t> tags;
-    if (const CodecStatus status = ExifFlushRootIfd(*writer, tags); Failed(status)) return status;
-    writer->exif_block.assign({'E', 'x', 'i', 'f', 0, 0});
-    writer->exif_block.insert(writer->exif_block.end(), tags.begin(), tags.end());
+    if (const CodecStatus status = MakeExifBlock(*writer); Failed(status)) return status;
   }
   if (writer->exif_block.size() > 65536) return kCodecWriteFailed;  // no segment could hold it
   block = &writer->exif_block;
@@ -246,13 +252,14 @@ CodecStatus ExifEncodeThumbnail(ExifWriterContext* writer, const ZelComplibPixel
   status = ExifGetRootIfd(writer, root);
   if (!Failed(status)) status = root->GetNextIfd(ifd);
   constexpr uint32_t kDotsPerInch[2] = {720000, 10000};
-  if (!Failed(status)) status = ifd->AddShort(259, kJpeg);
-  if (!Failed(status)) status = ifd->AddEntry(282, 5, 1, kDotsPerInch);
-  if (!Failed(status)) status = ifd->AddEntry(283, 5, 1, kDotsPerInch);
-  if (!Failed(status)) status = ifd->AddShort(296, 2);
-  if (!Failed(status)) status = ifd->IfdAddDataEntry(513, static_cast<uint32_t>(stream.size()), stream.data());
-  if (!Failed(status)) status = ifd->AddLong(514, static_cast<uint32_t>(stream.size()));
-  return status;
+  if (Failed(status)) return status;
+  ifd->AddShort(259, kJpeg);
+  ifd->AddEntry(282, 5, 1, kDotsPerInch);
+  ifd->AddEntry(283, 5, 1, kDotsPerInch);
+  ifd->AddShort(296, 2);
+  ifd->IfdAddDataEntry(513, static_cast<uint32_t>(stream.size()), stream.data());
+  ifd->AddLong(514, static_cast<uint32_t>(stream.size()));
+  return kCodecOk;
 }
 
 }  // namespace zel::codec

@@ -32,14 +32,15 @@ CodecStatus WithinMemory(Work&& work) {
 
 struct IfdData {
   std::vector<uint8_t> bytes;
-  bool incomplete = false;  // a value found no room: what follows must not pass for the whole
+  CodecStatus failure = kCodecOk;  // an entry is missing: the others must not pass for the whole
 
+  void Note(CodecStatus status) {
+    if (!Failed(failure)) failure = status;
+  }
   uint32_t Append(const void* from, uint64_t count) {
     const size_t at = bytes.size();
-    const bool before = std::exchange(incomplete, true);
     if (count > UINT32_MAX - 16 - at) throw std::bad_alloc();
     bytes.resize(at + RoundUp(static_cast<uint32_t>(count), 4));
-    incomplete = before;
     if (count > 0) std::memcpy(bytes.data() + at, from, count);
     return static_cast<uint32_t>(at);
   }
@@ -61,11 +62,11 @@ void IfdNode::Insert(Entry entry) {
   }
 }
 
-CodecStatus IfdNode::AddEntry(uint16_t tag, uint16_t type, uint32_t count, const void* values) {
+void IfdNode::AddEntry(uint16_t tag, uint16_t type, uint32_t count, const void* values) {
   constexpr uint8_t kSizes[13] = {1, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8};
-  if (type > 12) return kCodecBadParameter;
-  if (!values && count > 0) return kCodecBadHandle;
-  return WithinMemory([&] {
+  if (type > 12) return data_->Note(kCodecBadParameter);
+  if (!values && count > 0) return data_->Note(kCodecBadHandle);
+  data_->Note(WithinMemory([&] {
     Entry entry{tag, type, count, Value::Inline, 0, nullptr};
     const uint64_t bytes = uint64_t{kSizes[type]} * count;
     if (bytes <= 4) {
@@ -76,22 +77,22 @@ CodecStatus IfdNode::AddEntry(uint16_t tag, uint16_t type, uint32_t count, const
     }
     Insert(std::move(entry));
     return kCodecOk;
-  });
+  }));
 }
 
-CodecStatus IfdNode::AddImageOffset(uint16_t tag, uint32_t offset) {
-  return WithinMemory([&] {
+void IfdNode::AddImageOffset(uint16_t tag, uint32_t offset) {
+  data_->Note(WithinMemory([&] {
     Insert({tag, kLong, 1, Value::Image, offset, nullptr});
     return kCodecOk;
-  });
+  }));
 }
 
-CodecStatus IfdNode::IfdAddDataEntry(uint16_t tag, uint32_t count, const void* bytes) {
-  if (!bytes) return kCodecBadHandle;
-  return WithinMemory([&] {
+void IfdNode::IfdAddDataEntry(uint16_t tag, uint32_t count, const void* bytes) {
+  if (!bytes) return data_->Note(kCodecBadHandle);
+  data_->Note(WithinMemory([&] {
     Insert({tag, kLong, 1, Value::Data, data_->Append(bytes, count), nullptr});
     return kCodecOk;
-  });
+  }));
 }
 
 CodecStatus IfdNode::GetNextIfd(IfdNode*& next) {
@@ -161,9 +162,11 @@ CodecStatus IfdTree::FlattenMakerNote(uint32_t data_start) {
     block.Put(entry.tag).Put(entry.type).Put(entry.count);
     block.Put(entry.kind == IfdNode::Value::Data ? values + entry.value : entry.value);
   }
+  if (Failed(ifd.data_->failure)) return ifd.data_->failure;
   block.PutZeros(2).PutBytes(ifd.data_->bytes);
   const std::vector<uint8_t> bytes = block.Take();
-  return exif->sub->AddEntry(kMakerNoteTag, kUndefined, static_cast<uint32_t>(bytes.size()), bytes.data());
+  exif->sub->AddEntry(kMakerNoteTag, kUndefined, static_cast<uint32_t>(bytes.size()), bytes.data());
+  return root_->data_->failure;
 }
 
 void IfdTree::Write(const IfdNode& node, uint32_t next, const Layout& layout, std::vector<uint8_t>& block) {
@@ -200,7 +203,7 @@ void IfdTree::Write(const IfdNode& node, uint32_t next, const Layout& layout, st
 }
 
 CodecStatus IfdTree::Serialise(std::vector<uint8_t>& block) {
-  if (root_->data_->incomplete) return kCodecOutOfMemory;
+  if (Failed(root_->data_->failure)) return root_->data_->failure;
   return WithinMemory([&] {
     const uint32_t first = TreeSize(*root_), second = root_->next_ ? TreeSize(*root_->next_) : 0;
     const uint32_t data = kHeaderSize + first + second;

@@ -14,14 +14,15 @@ struct IfdData;
 
 class IfdNode {
  public:
-  // Values are given in host order; an entry with the same tag is replaced.
-  CodecStatus AddEntry(uint16_t tag, uint16_t type, uint32_t count, const void* values);
-  CodecStatus AddShort(uint16_t tag, uint16_t value) { return AddEntry(tag, 3, 1, &value); }
-  CodecStatus AddLong(uint16_t tag, uint32_t value) { return AddEntry(tag, 4, 1, &value); }
+  // Values are given in host order; an entry with the same tag is replaced. The tree remembers the first entry that it
+  // could not take, and Serialise answers why.
+  void AddEntry(uint16_t tag, uint16_t type, uint32_t count, const void* values);
+  void AddShort(uint16_t tag, uint16_t value) { AddEntry(tag, 3, 1, &value); }
+  void AddLong(uint16_t tag, uint32_t value) { AddEntry(tag, 4, 1, &value); }
   // An offset that counts from the first byte behind the tag block.
-  CodecStatus AddImageOffset(uint16_t tag, uint32_t offset);
+  void AddImageOffset(uint16_t tag, uint32_t offset);
   // The entry becomes the place of these bytes, which travel with the tags.
-  CodecStatus IfdAddDataEntry(uint16_t tag, uint32_t count, const void* bytes);
+  void IfdAddDataEntry(uint16_t tag, uint32_t count, const void* bytes);
   // The IFD behind this one; kCodecFailed, with the IFD, when it existed already.
   CodecStatus GetNextIfd(IfdNode*& next);
   // The IFD that a tag points to, made on first use.

@@ -36,20 +36,19 @@ CodecStatus WriteTags(ExifWriterContext& writer, const ZelComplibPixelBuffer& im
   const bool large = image.width > 16383 || image.height > 16383;
   IfdNode* root = nullptr;
   CodecStatus status = ExifGetRootIfd(&writer, root);
-  if (!Failed(status)) status = root->AddLong(256, image.width);
-  if (!Failed(status)) status = root->AddLong(257, image.height);
-  if (!Failed(status)) status = root->AddEntry(258, 3, std::min(image.components, 4U), depths);
-  if (!Failed(status)) status = root->AddShort(259, 1);
-  if (!Failed(status)) status = root->AddImageOffset(273, 0);
-  if (!Failed(status)) status = root->AddShort(277, static_cast<uint16_t>(image.components));
-  if (!Failed(status)) {
-    status = root->AddLong(278, large ? static_cast<uint32_t>(UINT32_MAX / row_bytes) : image.height);
-  }
-  if (!Failed(status)) status = root->AddLong(279, static_cast<uint32_t>(bytes));
-  if (!Failed(status)) status = root->AddShort(296, 2);
-  if (!Failed(status)) status = root->AddShort(284, 1);
+  if (Failed(status)) return status;
+  root->AddLong(256, image.width);
+  root->AddLong(257, image.height);
+  root->AddEntry(258, 3, std::min(image.components, 4U), depths);
+  root->AddShort(259, 1);
+  root->AddImageOffset(273, 0);
+  root->AddShort(277, static_cast<uint16_t>(image.components));
+  root->AddLong(278, large ? static_cast<uint32_t>(UINT32_MAX / row_bytes) : image.height);
+  root->AddLong(279, static_cast<uint32_t>(bytes));
+  root->AddShort(296, 2);
+  root->AddShort(284, 1);
   std::vector<uint8_t> block;
-  if (!Failed(status)) status = ExifFlushRootIfd(writer, block);
+  status = ExifFlushRootIfd(writer, block);
   if (Failed(status)) return status;
   return writer.file.Write(block.data(), block.size()) == static_cast<int64_t>(block.size()) ? kCodecOk
                                                                                              : kCodecWriteFailed;
@@ -112,20 +111,21 @@ CodecStatus WriteTiffThumbnail(ExifWriterContext& writer, const ZelComplibPixelB
   IfdNode *root = nullptr, *ifd = nullptr;
   CodecStatus status = ExifGetRootIfd(&writer, root);
   if (!Failed(status)) status = root->GetNextIfd(ifd);
-  if (!Failed(status)) status = ifd->AddLong(256, image.width);
-  if (!Failed(status)) status = ifd->AddLong(257, image.height);
-  if (!Failed(status)) status = ifd->AddEntry(258, 3, image.components, depths);
-  if (!Failed(status)) status = ifd->AddShort(259, 1);
-  if (!Failed(status)) status = ifd->AddShort(262, image.components == 1 ? 1 : 2);
-  if (!Failed(status)) status = ifd->IfdAddDataEntry(273, static_cast<uint32_t>(bytes), pixels.data());
-  if (!Failed(status)) status = ifd->AddShort(277, static_cast<uint16_t>(image.components));
-  if (!Failed(status)) status = ifd->AddLong(278, image.height);
-  if (!Failed(status)) status = ifd->AddLong(279, static_cast<uint32_t>(bytes));
-  if (!Failed(status)) status = ifd->AddEntry(282, 5, 1, kDotsPerInch);
-  if (!Failed(status)) status = ifd->AddEntry(283, 5, 1, kDotsPerInch);
-  if (!Failed(status)) status = ifd->AddShort(284, 1);
-  if (!Failed(status)) status = ifd->AddShort(296, 2);
-  return status;
+  if (Failed(status)) return status;
+  ifd->AddLong(256, image.width);
+  ifd->AddLong(257, image.height);
+  ifd->AddEntry(258, 3, image.components, depths);
+  ifd->AddShort(259, 1);
+  ifd->AddShort(262, image.components == 1 ? 1 : 2);
+  ifd->IfdAddDataEntry(273, static_cast<uint32_t>(bytes), pixels.data());
+  ifd->AddShort(277, static_cast<uint16_t>(image.components));
+  ifd->AddLong(278, image.height);
+  ifd->AddLong(279, static_cast<uint32_t>(bytes));
+  ifd->AddEntry(282, 5, 1, kDotsPerInch);
+  ifd->AddEntry(283, 5, 1, kDotsPerInch);
+  ifd->AddShort(284, 1);
+  ifd->AddShort(296, 2);
+  return kCodecOk;
 }
 
 }  // namespace zel::codec

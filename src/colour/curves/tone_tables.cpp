@@ -217,21 +217,26 @@ int32_t FillTable(const PlacedCurve& curve, const Input& in, double top, Output 
   return end;
 }
 
+std::pair<double, double> Shaping(const ZelToneRequest& r) {
+  if (!r.oneWay) return {r.highlight, r.shadow};
+  return {r.highlight > 0 ? r.highlight : 0, r.shadow < 0 ? r.shadow : 0};
+}
+
 }  // namespace
 }  // namespace zel
 
 using namespace zel;
 
-void ZelBuildToneTable(const ZelToneHeader& header, uint32_t* table, int32_t n, const ZelCurvePoints& points,
-                       uint32_t mid, uint32_t high, uint32_t low, uint32_t outputMax, uint32_t lookupMax,
-                       double highlight, double shadow, int32_t pivot, uint32_t* inverse, uint32_t clipFlag,
-                       uint32_t topFlag, uint32_t styleId, uint32_t styleFlag, uint32_t level) {
+void ZelBuildToneTable(const ZelToneRequest& request, std::span<uint32_t> entries, uint32_t* inverse) {
+  const ZelCurvePoints& points = request.points;
+  uint32_t* const table = entries.data();
+  const auto n = static_cast<int32_t>(entries.size());
   if (n < 1) return;
-  const bool sixteenBits = topFlag != 0;
+  const bool sixteenBits = request.style.has_value();
   const double top = sixteenBits ? 65535 : 32767;
-  const int shift = outputMax == 511 ? 6 : 0;
-  const Input in = OrderedInput(header, mid, high, low, pivot);
-  const Knee knee = MakeKnee(header, in, top);
+  const int shift = request.outputMax == 511 ? 6 : 0;
+  const Input in = OrderedInput(request.header, request.mid, request.high, request.low, request.pivot);
+  const Knee knee = MakeKnee(request.header, in, top);
   const Curve curve = Densified(points, in.pivot);
 
   const double outLow = points.outputLow, outRange = static_cast<double>(points.outputHigh) - outLow;
@@ -245,25 +250,25 @@ void ZelBuildToneTable(const ZelToneHeader& header, uint32_t* table, int32_t n, 
   const Output out{outputWord(points.outputLow), outputWord(points.outputHigh), !sixteenBits, shift};
   const int32_t length = FillTable(placed, in, top, out, table, n);
 
-  if (clipFlag == 1) {
-    highlight = highlight > 0 ? highlight : 0;
-    shadow = shadow < 0 ? shadow : 0;
-  }
-  const auto lookupSize = static_cast<int32_t>(std::min(lookupMax, 65535u)) + 1;
+  const auto [highlight, shadow] = Shaping(request);
+  const auto lookupSize = static_cast<int32_t>(std::min(request.lookupMax, 65535u)) + 1;
   if (sixteenBits) {
-    ReshapeShadowHighlightByTables(table, highlight, shadow, length, lookupSize, styleId, styleFlag, level);
+    ReshapeShadowHighlightByTables(table, highlight, shadow, length, lookupSize, request.style->id,
+                                   request.style->extendedRange, request.style->modelIndex);
   } else {
     ReshapeShadowHighlight(reinterpret_cast<int32_t*>(table), highlight, shadow, length, lookupSize);
   }
 }
 
-void ZelBuildToneTable12To14(const ZelToneHeader& header, uint32_t* table, int32_t n, const ZelCurvePoints& points,
-                             uint32_t mid, uint32_t high, uint32_t low, uint32_t outputLow, uint32_t outputHigh,
-                             double highlight, double shadow, int32_t pivot, uint32_t clipFlag) {
+void ZelBuildToneTable12To14(const ZelToneRequest& request, std::span<uint32_t> entries, uint32_t outputLow,
+                             uint32_t outputHigh) {
+  const ZelCurvePoints& points = request.points;
+  uint32_t* const table = entries.data();
+  const auto n = static_cast<int32_t>(entries.size());
   if (n < 1) return;
   constexpr double kTop = 32767;
-  const Input in = OrderedInput(header, mid, high, low, pivot);
-  const Knee knee = MakeKnee(header, in, kTop);
+  const Input in = OrderedInput(request.header, request.mid, request.high, request.low, request.pivot);
+  const Knee knee = MakeKnee(request.header, in, kTop);
   const Curve curve = Densified(points, in.pivot);
 
   const double last = curve.y.back(), lowest = outputLow, range = static_cast<double>(outputHigh) - lowest;
@@ -275,10 +280,7 @@ void ZelBuildToneTable12To14(const ZelToneHeader& header, uint32_t* table, int32
   const auto limit = [&](double word) { return std::clamp(ToInt(word * end / k12), 0, 65535); };
   const int32_t length =
       FillTable(Placed(knee, curve, values), in, kTop, {limit(outputLow), limit(outputHigh), true, 0}, table, n);
-  if (clipFlag == 1) {
-    highlight = highlight > 0 ? highlight : 0;
-    shadow = shadow < 0 ? shadow : 0;
-  }
+  const auto [highlight, shadow] = Shaping(request);
   ReshapeShadowHighlight(reinterpret_cast<int32_t*>(table), highlight, shadow, length,
                          std::clamp(ToInt(end), 0, 65535) + 1);
 }

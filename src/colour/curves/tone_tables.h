@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <span>
 
 #include "colour/curves/curve_records.h"
 
@@ -20,19 +22,32 @@ static_assert(sizeof(ZelToneHeader) == 48);
 void ZelFillBaseToneCurve(uint32_t* table, int32_t n, uint32_t modelId);
 void ZelFillBaseToneGain(uint32_t* table, int32_t n, uint32_t modelId);
 
-// `mid`, `high` and `low` are the input points on 12 bits, `outputMax` is 511 or 32767 (positions; 511 divides
-// positions and values by 64), `lookupMax` 1023 or 65535. `inverse` (may be null) receives, for each entry, where it
-// came from. Clip flag 1 counts only a highlight above and a shadow below 0. Top flag 0: positions on 15 bits and
-// values cut at the output's high end; 1: positions on 16 bits and shaping by the tables of the style.
-void ZelBuildToneTable(const ZelToneHeader& header, uint32_t* table, int32_t n, const ZelCurvePoints& points,
-                       uint32_t mid, uint32_t high, uint32_t low, uint32_t outputMax, uint32_t lookupMax,
-                       double highlight, double shadow, int32_t pivot, uint32_t* inverse, uint32_t clipFlag,
-                       uint32_t topFlag, uint32_t styleId, uint32_t styleFlag, uint32_t level);
+struct ZelToneRequest {
+  ZelToneHeader header;
+  ZelCurvePoints points;
+  uint32_t low = 0, mid = 300, high = 4095;  // of the input, on 12 bits
+  int32_t pivot = 1200;                      // around which the exposure changes, on 14 bits
+  double highlight = 0, shadow = 0;
+  bool oneWay = false;  // only a highlight above and a shadow below 0 count
 
+  // The rest is for ZelBuildToneTable alone.
+  uint32_t outputMax = 32767;  // of positions; 511 divides positions and values by 64
+  uint32_t lookupMax = 65535;  // or 1023
+  // Without a style, positions are on 15 bits and values are cut at the output's high end. With one they are on 16
+  // bits, and shadows and highlights are shaped by its tables.
+  struct Style {
+    uint32_t id;
+    bool extendedRange;
+    uint32_t modelIndex;
+  };
+  std::optional<Style> style = {};
+};
+
+// `inverse` (may be null) receives, for each entry, where it came from.
+void ZelBuildToneTable(const ZelToneRequest& request, std::span<uint32_t> table, uint32_t* inverse = nullptr);
 // The same for 12-bit input and 15-bit output, whose range is given relative to the curve's last point.
-void ZelBuildToneTable12To14(const ZelToneHeader& header, uint32_t* table, int32_t n, const ZelCurvePoints& points,
-                             uint32_t mid, uint32_t high, uint32_t low, uint32_t outputLow, uint32_t outputHigh,
-                             double highlight, double shadow, int32_t pivot, uint32_t clipFlag);
+void ZelBuildToneTable12To14(const ZelToneRequest& request, std::span<uint32_t> table, uint32_t outputLow,
+                             uint32_t outputHigh);
 
 void ReshapeShadowHighlightByTables(uint32_t* table, double highlight, double shadow, int32_t length,
                                     int32_t lookupSize, uint32_t styleId, uint32_t styleFlag, uint32_t level);

@@ -215,13 +215,12 @@ const int16_t* StoredSet(const ZelWbRecord& record, uint32_t mode, uint32_t styl
 using namespace zel;
 
 bool ZelComputeWhiteBalance(uint16_t levels[4], uint16_t companion[4], ZelWbRecord* recordA, ZelWbRecord* recordB,
-                            uint32_t mode, uint32_t parameter, int32_t click0, int32_t click1, int32_t click2,
-                            int32_t click3, uint32_t styleCode, uint32_t modelId, const int16_t[4]) {
+                            const ZelWbRequest& request) {
   if (!recordA) return false;
+  const auto& [mode, parameter, clicked, styleCode, modelId] = request;
   const Output out{levels, companion};
   const uint32_t modelIndex = GetModelIndex(modelId);
   const bool olderOrHighBit = ZelIsHighBitSystemCameraModel(modelId) || modelIndex < 76;
-  const Levels clicked{click0, click1, click2, click3};
 
   Levels result{};
   ZelWbRecord* finisher = recordA;

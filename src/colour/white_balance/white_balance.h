@@ -3,6 +3,7 @@
 // The record is the caller's own copy: a brightness factor of 0 in it is replaced by 1024.
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "colour/white_balance/white_balance_record.h"
@@ -23,19 +24,25 @@ enum ZelWbMode : uint32_t {
   kZelWbMode_Correction = 13,
 };
 
+struct ZelWbRequest {
+  uint32_t mode;
+  uint32_t parameter = 0;
+  std::array<int32_t, 4> clicked = {};
+  uint32_t styleCode = 0;
+  uint32_t modelId = 0;
+};
+
 // False for a missing record, mode 10 and modes above 13.
 bool ZelComputeWhiteBalance(uint16_t levels[4], uint16_t companion[4], ZelWbRecord* recordA, ZelWbRecord* recordB,
-                            uint32_t mode, uint32_t parameter, int32_t click0, int32_t click1, int32_t click2,
-                            int32_t click3, uint32_t styleCode, uint32_t modelId, const int16_t clickValues[4]);
+                            const ZelWbRequest& request);
 
 void ZelColorWheelWb(uint16_t out[4], const uint16_t in[4], uint32_t hue, uint32_t amount, uint32_t strength);
 bool ZelKelvinToWbLevels(int32_t out[4], int32_t* temperature, const ZelWbRecord* record, uint32_t kelvin);
 void ZelWbLevelsToTemperature(int32_t out[4], int32_t* temperature, const ZelWbRecord* record, const int32_t values[4]);
 void ZelFinishWbLevels(uint16_t out[4], uint16_t companion[4], const int32_t levels[4], const ZelWbRecord* record);
 
-// Newer models. `shiftSteps` are those of the record; R and B end within their bounds. 0 for a missing argument.
-uint32_t ZelShiftWbLevels(int32_t out[4], const int32_t in[4], const ZelWbRecord* record, uint32_t mired, uint32_t red,
-                          uint32_t blue, int32_t redMax, int32_t redMin, int32_t blueMax, int32_t blueMin, double tint,
+// For newer models, and for the others. 0 for a missing argument.
+uint32_t ZelShiftWbLevels(int32_t out[4], const int32_t in[4], const ZelWbRecord* record, double tint,
                           double temperatureShift);
 uint32_t ZelShiftWbLevelsLegacy(int32_t out[4], const int32_t in[4], ZelWbRecord* record, double tint,
                                 double temperatureShift, uint32_t modelId);

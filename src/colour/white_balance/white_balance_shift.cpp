@@ -228,10 +228,10 @@ InnerGains ComputeWhiteBalanceGains(WbChroma chroma, const Frame& source, const 
 
 using namespace zel;
 
-uint32_t ZelShiftWbLevels(int32_t out[4], const int32_t in[4], const ZelWbRecord* record, uint32_t mired, uint32_t red,
-                          uint32_t blue, int32_t redMax, int32_t redMin, int32_t blueMax, int32_t blueMin, double tint,
+uint32_t ZelShiftWbLevels(int32_t out[4], const int32_t in[4], const ZelWbRecord* record, double tint,
                           double temperatureShift) {
   if (!out || !in || !record) return 0;
+  const uint32_t mired = record->shiftSteps[0], red = record->shiftSteps[1], blue = record->shiftSteps[2];
   int32_t levels[4], gains[4];
   std::copy(in, in + 4, levels);
   ZelLevelsToGains(levels, gains, 1024);
@@ -243,7 +243,7 @@ uint32_t ZelShiftWbLevels(int32_t out[4], const int32_t in[4], const ZelWbRecord
   }
   gains[0] = Tinted(gains[0], red, tint);
   gains[3] = Tinted(gains[3], blue, tint);
-  ZelGainsToLevelsBounded(gains, out, 1024, {redMax, redMin, blueMax, blueMin});
+  ZelGainsToLevelsBounded(gains, out, 1024, {12800, 0, 12800, 0});
   return 1;
 }
 

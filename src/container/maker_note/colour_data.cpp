@@ -132,8 +132,8 @@ void FinishLayout1(ZelWbRecord& record, const ColorDataWords& words, uint32_t mo
   if (std::ranges::count(kWithPreset, modelID)) return;
   ZelWbRecord copy = record;
   uint16_t levels[4], companion[4];
-  if (ZelComputeWhiteBalance(levels, companion, &copy, nullptr, kZelWbMode_Temperature, 7000, 0, 0, 0, 0, modelID,
-                             0x8000, nullptr))
+  if (ZelComputeWhiteBalance(levels, companion, &copy, nullptr,
+                             {.mode = kZelWbMode_Temperature, .parameter = 7000, .modelId = 0x8000}))
     std::ranges::copy(levels, record.sets[4]);
 }
 

@@ -83,7 +83,8 @@ std::vector<float> NoiseByBrightness(double strength) {
   return noise;
 }
 
-// What a size says about one pixel: how far its surroundings deviate, and two smoothed values.
+// What a size says about one pixel: how far its surroundings deviate, and two smoothed values. Entry i
+// belongs to column `start + i` of the block.
 constexpr int32_t kBlock = 256;
 struct Surroundings {
   float deviation[kBlock], near[kBlock], wide[kBlock];
@@ -213,6 +214,12 @@ CoarseRows RowsAround(const LumaLevel& level, int32_t y, int32_t phases) {
           (y + 1) % phases * (4 / phases)};
 }
 
+// The columns in front of the first coarse sample look at those behind it, as AnchorOf has it for rows.
+void TakeLeftEdgeFromFirstAnchor(Surroundings& first, int32_t phases) {
+  for (float* values : {first.deviation, first.near, first.wide})
+    for (int32_t x = 0; x < phases - 1; ++x) values[x + 1] = values[x + 1 + phases];
+}
+
 // The blocks begin one pixel left of the picture, where both coarser levels have a sample.
 void SmoothRow(const ColourPlanes<uint16_t>& picture, const LumaLevel& full, const LumaLevel& half,
                const LumaLevel& quarter, const float* noise, int32_t percent, int32_t y) {
@@ -224,10 +231,9 @@ void SmoothRow(const ColourPlanes<uint16_t>& picture, const LumaLevel& full, con
     LookAtHalf(halfRows, (start - 1) / 2, count, atHalf);
     LookAtQuarter(quarterRows, (start - 3) / 4, count, atQuarter);
     const int32_t skip = start < 0 ? 1 : 0;
-    if (skip) {  // what stands before the first coarse samples looks at those behind them
-      for (float* values : {atHalf.deviation, atHalf.near, atHalf.wide}) values[1] = values[3];
-      for (float* values : {atQuarter.deviation, atQuarter.near, atQuarter.wide})
-        std::copy_n(values + 5, 3, values + 1);
+    if (skip) {
+      TakeLeftEdgeFromFirstAnchor(atHalf, 2);
+      TakeLeftEdgeFromFirstAnchor(atQuarter, 4);
     }
     Block block{{}, count, noise, percent, &atHalf, &atQuarter};
     for (int32_t i = 0; i < 5; ++i) block.rows[i] = full.Row(y - 2 + i) + start;

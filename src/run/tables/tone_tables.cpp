@@ -206,12 +206,28 @@ class ToneTableBuilder {
     BuildCurve(job, kind);
   }
 
+  ZelToneRequest RequestFor(const Job& job, uint32_t white, uint32_t clipFlag) const {
+    return {.header = s.header,
+            .points = job.record.points,
+            .low = s.levels.black,
+            .mid = s.levels.middle,
+            .high = white,
+            .pivot = s.middle,
+            .highlight = s.highlight,
+            .shadow = s.shadow,
+            .oneWay = clipFlag == 1};
+  }
+  static std::span<uint32_t> SpanOf(const Table& table) {
+    return {table.entries(), static_cast<size_t>(table.count())};
+  }
+
   void BuildToneTable(Job& job, const Table& table, uint32_t white, uint32_t outputMax, uint32_t lookupMax,
                       uint32_t clipFlag) const {
-    const double highlight = s.gamutTable ? 0 : s.highlight, shadow = s.gamutTable ? 0 : s.shadow;
-    ZelBuildToneTable(s.header, table.entries(), table.count(), job.record.points, s.levels.middle, white,
-                      s.levels.black, outputMax, lookupMax, highlight, shadow, s.middle,
-                      job.tables.size() > 1 ? job.tables[1].table.entries() : nullptr, clipFlag, 0, 0, 0, 0);
+    ZelToneRequest request = RequestFor(job, white, clipFlag);
+    if (s.gamutTable) request.highlight = request.shadow = 0;
+    request.outputMax = outputMax;
+    request.lookupMax = lookupMax;
+    ZelBuildToneTable(request, SpanOf(table), job.tables.size() > 1 ? job.tables[1].table.entries() : nullptr);
   }
 
   void BuildMainTable(Job& job) const {
@@ -255,8 +271,7 @@ class ToneTableBuilder {
       outputLow = points.outputLow / 2u;
     }
     const auto build = [&](const Table& to, uint32_t white) {
-      ZelBuildToneTable12To14(s.header, to.entries(), to.count(), points, s.levels.middle, white, s.levels.black,
-                              outputLow, outputHigh, s.highlight, s.shadow, s.middle, s.clipFlag);
+      ZelBuildToneTable12To14(RequestFor(job, white, s.clipFlag), SpanOf(to), outputLow, outputHigh);
     };
     build(table, s.levels.white);
     if (!blends) return;
@@ -268,10 +283,11 @@ class ToneTableBuilder {
   }
 
   void BuildSecondTable(Job& job, uint32_t clipFlag) const {
-    const Table& table = job.tables[0].table;
-    ZelBuildToneTable(s.header, table.entries(), table.count(), job.record.points,
-                      static_cast<uint32_t>(std::max(s.middle, 0) / 4), 4095, 0, 65535, 65535, s.highlight, s.shadow,
-                      s.middle, nullptr, clipFlag, 1, s.style, s.extendedRange ? 1 : 0, s.modelIndex);
+    ZelToneRequest request = RequestFor(job, 4095, clipFlag);
+    request.low = 0;
+    request.mid = static_cast<uint32_t>(std::max(s.middle, 0) / 4);
+    request.style = {s.style, s.extendedRange, s.modelIndex};
+    ZelBuildToneTable(request, SpanOf(job.tables[0].table));
   }
 
   CZelProcessData& process_;

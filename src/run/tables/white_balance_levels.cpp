@@ -129,10 +129,10 @@ class WhiteBalance {
   std::optional<Levels> Compute(std::optional<ColourData>& data, uint32_t mode, uint32_t kelvin = 0,
                                 const Levels& clicked = {}) {
     uint16_t levels[4] = {}, companion[4] = {};
-    const int16_t words[4] = {static_cast<int16_t>(clicked[0]), static_cast<int16_t>(clicked[1]),
-                              static_cast<int16_t>(clicked[2]), static_cast<int16_t>(clicked[3])};
-    if (!data || !ZelComputeWhiteBalance(levels, companion, &data->record, nullptr, mode, kelvin, words[0], words[1],
-                                         words[2], words[3], style_, model_, words))
+    const std::array<int32_t, 4> words = {static_cast<int16_t>(clicked[0]), static_cast<int16_t>(clicked[1]),
+                                          static_cast<int16_t>(clicked[2]), static_cast<int16_t>(clicked[3])};
+    if (!data ||
+        !ZelComputeWhiteBalance(levels, companion, &data->record, nullptr, {mode, kelvin, words, style_, model_}))
       return {};
     companion_ = {companion[0], companion[1], companion[2], companion[3]};
     return Levels{levels[0], levels[1], levels[2], levels[3]};
@@ -197,9 +197,7 @@ class WhiteBalance {
     if (tint == 0 && temperature == 0) return;
     const Levels from = levels_;
     if (ZelIsHighBitSystemCameraModel(model_) || modelIndex_ > 93) {
-      const auto& steps = camera_->record.shiftSteps;
-      (void)ZelShiftWbLevels(levels_.data(), from.data(), &camera_->record, steps[0], steps[1], steps[2], 12800, 0,
-                             12800, 0, tint, temperature);
+      (void)ZelShiftWbLevels(levels_.data(), from.data(), &camera_->record, tint, temperature);
     } else {
       (void)ZelShiftWbLevelsLegacy(levels_.data(), from.data(), &camera_->record, tint, temperature, model_);
     }
@@ -249,9 +247,8 @@ ZelError ZelResolveWhiteBalanceValues(int32_t levels[4], const ZelWbRecord& reco
   uint16_t resolved[4] = {}, companion[4] = {};
   ZelWbRecord own = record;
   if (sample.IsAutomatic()) {
-    constexpr int16_t kNone[4] = {};
-    (void)ZelComputeWhiteBalance(resolved, companion, &own, nullptr, kZelWbMode_Stored1, 0, 0, 0, 0, 0, styleCode,
-                                 modelId, kNone);
+    (void)ZelComputeWhiteBalance(resolved, companion, &own, nullptr,
+                                 {.mode = kZelWbMode_Stored1, .styleCode = styleCode, .modelId = modelId});
   } else {
     int16_t values[4];
     for (int i = 0; i < 4; ++i) values[i] = static_cast<int16_t>(sample.values[i]);

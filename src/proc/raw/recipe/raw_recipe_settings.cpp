@@ -341,10 +341,17 @@ void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& fa
   const auto pivot = static_cast<int32_t>(run.GetOr(prop::ExposureBase, facts.middle));
   const uint32_t black = facts.gamutTable ? 0 : facts.black, white = facts.gamutTable ? kWhite12 : facts.white;
   const auto make = [&](size_t offset) {
-    std::vector<uint32_t> table(131072), inverse(131072);
-    ZelBuildToneTable(header, table.data(), 131072, curveAt(offset), facts.middle, white, black, 32767, 65535,
-                      Real(run, kZelPropertyHighlight), Real(run, kZelPropertyShadow), pivot, inverse.data(), 1, 0,
-                      0xFFFFFFFF, 0, 0);
+    std::vector<uint32_t> table(131072);
+    ZelBuildToneTable({.header = header,
+                       .points = curveAt(offset),
+                       .low = black,
+                       .mid = facts.middle,
+                       .high = white,
+                       .pivot = pivot,
+                       .highlight = run.GetOr(prop::Highlight, 0),
+                       .shadow = run.GetOr(prop::Shadow, 0),
+                       .oneWay = true},
+                      table);
     return MakeRawToneTable(table);
   };
   redTone_ = make(822);
