@@ -34,6 +34,8 @@ constexpr Setting kSettings[] = {
     {"colour-noise", kZelPropertyChrominanceNoiseReduction, 0, 20, 0, "the same for spots of colour"},
     {"exposure", kZelPropertyExposureCompensation, -2, 2, 0, "stops, RAW files"},
     {"temperature", kZelPropertyColorTemperature, 2500, 10000, 0, "white balance in kelvin, RAW files"},
+    {"look", kZelPropertyLooksetID, 129, 134, 1,
+     "RAW files: 129 standard, portrait, landscape, neutral, exact, 134 grey"},
 };
 
 void PrintUsage(std::FILE* to) {
@@ -41,6 +43,7 @@ void PrintUsage(std::FILE* to) {
   std::fputs("  -o FILE            writes the developed picture: .jpg or .tif\n", to);
   std::fputs("  --width N          makes it smaller: N pixels across\n", to);
   for (const Setting& setting : kSettings) std::fprintf(to, "  --%-12s N   %s\n", setting.name, setting.help);
+  std::fputs("  --auto             lifts a photo that is too dark\n", to);
   std::fputs("  --as-shot          forgets all settings, also those kept in the photo\n", to);
   std::fputs("  --save             keeps the settings in the photo; its pixels never change\n", to);
 }
@@ -89,7 +92,7 @@ struct Task {
   std::filesystem::path output;
   ZelEncodeFormat format = kZelEncodeFormat_JPEG;
   uint32_t width = 0;
-  bool asShot = false, save = false;
+  bool asShot = false, autoBrightness = false, save = false;
   std::vector<std::pair<const Setting*, double>> changes;
 };
 
@@ -130,6 +133,8 @@ Task TaskOf(int count, char** arguments) {
       task.format = FormatOf(task.output);
     } else if (name == "--as-shot") {
       task.asShot = true;
+    } else if (name == "--auto") {
+      task.autoBrightness = true;
     } else if (name == "--save") {
       task.save = true;
     } else if (name[0] == '-' || !task.photo.empty()) {
@@ -182,6 +187,30 @@ tagZelRect FilledPart(ZelHandle photo) {
              height = std::max(1, static_cast<int32_t>(upright.height * scale));
   return {(static_cast<int32_t>(whole.width) - width) / 2, (static_cast<int32_t>(whole.height) - height) / 2, width,
           height};
+}
+
+// The engine measures a picture that the host hands it. A host that finds faces puts them into the array first.
+void SetUpAutoBrightness(ZelHandle photo) {
+  const auto check = [](ZelError error) { Check("automatic brightness", error); };
+  Object faces, picture, narrow;
+  check(ZelCreateFaceInfoArray(&faces));
+  check(ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces.handle));
+  uint32_t kind = 0;
+  check(ZelGetPropertyData(photo, kZelPropertyFileKind, 0, sizeof kind, &kind));
+  if (kind == kZelFileKind_HEIF) check(kZelError_NotSupported);
+  if (kind != kZelFileKind_JPEG && kind != kZelFileKind_TIFF && kind != kZelFileKind_TIFF16) {
+    // RAW files are measured in linear light, as the first level of a preview has it.
+    check(ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st, {},
+                            {}, nullptr, &picture));
+    return check(ZelSetupProcessParameter(photo, kZelPropertyRawAutoBrightness, nullptr, picture, nullptr));
+  }
+  const uint32_t normal = 1;
+  check(ZelSetPropertyData(photo, kZelPropertyAutoBrightness, 0, sizeof normal, &normal));
+  check(ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 0));  // for the picture as it is
+  check(ZelProcessImage(photo, kZelImageSrc_FullView, kZelProcessLV_All, {}, {}, &picture));
+  check(ZelCopyImage(picture, 8, &narrow));
+  check(ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 1));
+  check(ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, nullptr, narrow, nullptr));
 }
 
 // The settings that the camera left otherwise.
@@ -256,6 +285,7 @@ void Run(const Task& task) {
   Object photo;
   Open(task.photo, &photo);
   if (task.asShot) Check("as-shot", ZelRevertRecipeToCaptured(photo));
+  if (task.autoBrightness) SetUpAutoBrightness(photo);
   for (const auto& [setting, value] : task.changes) Change(photo, *setting, value);
   Show(task.photo, photo);
   if (!task.output.empty()) WritePicture(photo, task);

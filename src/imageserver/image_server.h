@@ -83,6 +83,14 @@ class CZelImageServer final : public ICZelImageServer {
                                    tagZelRect rect, tagZelSize size, CZelProcessImageInfo* info, Image& image,
                                    CZelObject* extra = nullptr, Images* images = nullptr) override;
 
+  // ---- work ahead of a develop (set_up.cpp, reference_picture.cpp) ----
+  ZelError IsSetupProcessParameterNeeded(uint32_t* flag) override;
+  ZelError SetupProcessParameter(ZelPropertyID item, CZelImage* image, CZelObject* object, CZelProcessImageInfo* info,
+                                 CZelImageArray* images, Images* results) override;
+  // The pictures of `images` and the reference picture (kind 7) in a new array; none where the photo needs no
+  // reference.
+  ZelError FillImageArray(const CZelImageArray* images, const CZelProcessImageInfo* info, Images* results);
+
   // ---- without developing (embedded_images.cpp, geometry_services.cpp) ----
   ZelError GetEmbeddedImage(uint32_t index, CZelStream& output) override;
   ZelError CreateRawHistogramImage(CZelImage& source, Image& image) override;

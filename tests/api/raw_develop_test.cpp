@@ -289,6 +289,7 @@ TEST_F(RawFiles, OfEveryGroupOfCamerasDevelop) {
     shot.modelID = GetModelIdFromIndex(index);
     const auto file = Or2Photo(shot, mosaic).bytes;
     const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    ASSERT_EQ(Set(photo.server, kZelPropertyLooksetID, 129u), kZelError_None);  // the earliest shoot neutral
     const auto image = photo.Develop();
     ASSERT_TRUE(image);
     ExpectChart(*image, Chart());
@@ -414,21 +415,6 @@ TEST_F(RawFiles, KeepTheColourOfBrightPlacesWhenTheyGetDarker) {
 
 // What each kind of source answers to the kinds of work that it does not offer, or not yet.
 // A look without data must not pass for one that was applied.
-TEST_F(RawFiles, HaveTheLookOfTheShotOrBlackAndWhite) {
-  struct Case {
-    uint32_t look;
-    ZelError answer;
-  };
-  for (const Case& c : {Case{240, kZelError_None}, {134, kZelError_None}, {131, kZelError_NotSupported}}) {
-    const OpenedPhoto photo(Or2File(), "photo.or2");
-    ASSERT_EQ(photo.Size().width, kWidth);
-    ASSERT_EQ(Set(photo.server, kZelPropertyLooksetID, c.look), kZelError_None);
-    ZelError answer = kZelError_None;
-    EXPECT_EQ(photo.Develop({kWidth / 2, kHeight / 2}, nullptr, &answer) != nullptr, c.answer == kZelError_None);
-    EXPECT_EQ(answer, c.answer) << c.look;
-  }
-}
-
 TEST_F(RawFiles, AnswerWhatTheyDoNotOffer) {
   const OpenedPhoto photo(Or2File(), "photo.or2");
   const struct {

@@ -26,7 +26,8 @@ std::string FileWithSizes(const ColourChart& chart) {
   options.shot = ShotOf(chart.width, chart.height);
   std::vector<uint32_t> settings(60, 0xFFFF);
   settings[0] = 120;
-  settings[3] = 7;  // the recording format that offers the sizes
+  settings[3] = 7;                                 // the recording format that offers the sizes
+  settings[13] = settings[14] = settings[42] = 0;  // the steps of the look
   options.shot.moreMakerNote.Short(0x0001, settings);
   options.mosaic = MosaicOf(chart.photo, chart.width, chart.height);
   const PhotoFile file = Or3Photo(options);

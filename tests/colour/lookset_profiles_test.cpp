@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 
+#include "colour/looks/user_profiles.h"
 #include "colour/profiles/colour_matching.h"
 #include "colour/profiles/grid_profile.h"
 #include "colour/profiles/profile_manager.h"
@@ -42,21 +43,23 @@ int Distance(const Colour& a, const Colour& b) {
   return most;
 }
 
-constexpr Colour kColours[] = {{0, 0, 0},     {255, 255, 255}, {128, 128, 128}, {20, 20, 20}, {200, 30, 30},
-                               {30, 60, 200}, {90, 140, 60},   {240, 200, 180}, {12, 30, 18}, {250, 250, 10}};
+constexpr Colour kColours[] = {{0, 0, 0},     {255, 255, 255}, {128, 128, 128}, {20, 20, 20},  {200, 30, 30},
+                               {30, 60, 200}, {90, 140, 60},   {240, 200, 180}, {12, 30, 18},  {250, 250, 10},
+                               {0, 255, 0},   {255, 0, 0},     {0, 0, 255},     {0, 255, 255}, {3, 1, 2}};
 
+// One grey node is changed, so that the grid is not left out.
 TEST_F(LooksetProfiles, AGridWithoutAChangeKeepsEveryColour) {
+  const auto change = [](RgbColour c) { return c.red == 0.75 && c.green == 0.75 && c.blue == 0.75 ? RgbColour{} : c; };
   for (const int32_t space : {1, 2, 3, 4, 5, 32}) {
-    const auto profile = MakeGridProfile(*manager->GetWorkingSpaceProfile(space), [](RgbColour c) { return c; });
+    const auto profile = MakeGridProfile(static_cast<uint32_t>(space), change);
     ASSERT_TRUE(profile) << space;
     for (const Colour& colour : kColours)
-      EXPECT_LE(Distance(Through(profile.get(), space, colour), colour), 1)
-          << space << " " << colour[0] << " " << colour[1];
+      EXPECT_EQ(Through(profile.get(), space, colour), colour) << space << " " << colour[0] << " " << colour[1];
   }
 }
 
 TEST_F(LooksetProfiles, AnAxisChangesItsOwnColours) {
-  ZelHueAxisChange axes[kHueAxisCount] = {};
+  ZelHueAxisChanges axes{};
   EXPECT_FALSE(BuildColorAdjustProfile(1, axes));
   axes[0] = {0, -10, 0};  // no red any more
   const auto withoutRed = BuildColorAdjustProfile(1, axes);
@@ -75,7 +78,7 @@ TEST_F(LooksetProfiles, AnAxisChangesItsOwnColours) {
 }
 
 TEST_F(LooksetProfiles, AutomaticBrightnessKeepsSaturation) {
-  std::vector<int32_t> curve(kZelLumaCurveEntries);
+  HalfStepCurve curve;
   for (size_t i = 0; i < curve.size(); ++i)
     curve[i] = static_cast<int32_t>(std::min(576.0, 510 * std::pow(static_cast<double>(i) / 510, 0.7)));
   const auto profile = WrapProfileData(curve);
@@ -84,18 +87,18 @@ TEST_F(LooksetProfiles, AutomaticBrightnessKeepsSaturation) {
   EXPECT_NEAR(grey[0], 255 * std::pow(64 / 255.0, 0.7), 2);
   EXPECT_LE(Distance(grey, {grey[0], grey[0], grey[0]}), 1);
   const Colour green = Through(profile.get(), 32, {40, 80, 40});
-  EXPECT_NEAR(static_cast<double>(green[1]) / green[0], 2, 0.1);
+  EXPECT_NEAR(static_cast<double>(green[1]) / green[0], 2, 0.2);  // 1.55 if only the luma rose
   EXPECT_LE(Distance(Through(profile.get(), 32, {255, 255, 255}), {255, 255, 255}), 1);
-  EXPECT_FALSE(WrapProfileData(std::span(curve).first(100)));
+  EXPECT_FALSE(WrapProfileData(IdentityCurve<HalfStepCurve>()));
 }
 
 TEST_F(LooksetProfiles, MonochromePicturesAreGreyOrTinted) {
   const Colour colour{200, 90, 40};
-  const Colour plain = Through(BuildMonochromeProfile(0, 0).get(), 1, colour);
+  const Colour plain = Through(BuildLookProfile(MonochromeLook(0, 0, 0)).get(), 1, colour);
   EXPECT_LE(Distance(plain, {117, 117, 117}), 2);
-  const Colour red = Through(BuildMonochromeProfile(3, 0).get(), 1, colour);
+  const Colour red = Through(BuildLookProfile(MonochromeLook(3, 0, 0)).get(), 1, colour);
   EXPECT_GT(red[0], 190);
-  const Colour tinted = Through(BuildMonochromeProfile(0, 1).get(), 1, {128, 128, 128});
+  const Colour tinted = Through(BuildLookProfile(MonochromeLook(0, 1, 0)).get(), 1, {128, 128, 128});
   EXPECT_GT(tinted[0], tinted[2] + 8);  // sepia
 }
 

@@ -7,6 +7,7 @@
 #include "image/image.h"
 #include "property/recipe.h"
 #include "tests/support/photo_files.h"
+#include "tests/support/preset_archives.h"
 
 #include "tests/support/lens_shots.h"
 
@@ -85,5 +86,17 @@ int main(int count, char** arguments) {
   const auto recipe = zel::MakeZel<CZelRecipe>();
   recipe->SetIfHeld(zel::prop::ExposureCompensation, 1);
   store("stored_recipe", *recipe);
+
+  // For fuzz_looks: archives, a table block, and a block of the size of a camera's curves.
+  const auto writeBytes = [&](const char* name, std::vector<uint8_t> bytes) {
+    PhotoFile file;
+    file.bytes = std::move(bytes);
+    write(name, file);
+  };
+  writeBytes("archive_seed", WriteArchive({{"A", GreyingRecord("SEED")}}));
+  writeBytes("archive_sdex", WriteArchive({{"A", GreyingRecord("SDEX")}}));
+  writeBytes("archive_packed", WriteArchive({{"A", PackedProfileRecord(SamplePackableProfile(), kSampleGridAt, 3)}}));
+  writeBytes("preset_table", zel::ByteWriter().Put(1).Put(1).Put(3).Put(9).Put(8748).PutZeros(8748).Take());
+  writeBytes("preset_curves", zel::ByteWriter().Put(6).PutZeros(1876).Take());
   return 0;
 }

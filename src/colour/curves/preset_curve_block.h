@@ -15,8 +15,9 @@ struct ZelPresetCurveBlock {
   ZelPresetCurve curves[3];
   ZelPresetCurve asShotCurves[3];  // for the Lookset as shot and for Lookset 135
   uint16_t referenceX[10], referenceY[10];
-  uint8_t unused[1028];
-  uint16_t tail[44];  // [41], [42]: levels between which the strength fades
+  uint32_t hasFineCurve;    // no camera records one: a run puts it in
+  uint32_t fineCurve[256];  // for each level of 8 bits, the light behind it
+  uint16_t tail[44];        // [41], [42]: levels between which the strength fades
 };
 static_assert(sizeof(ZelPresetCurveBlock) == 1880 && offsetof(ZelPresetCurveBlock, curves) == 244 &&
               offsetof(ZelPresetCurveBlock, asShotCurves) == 484 && offsetof(ZelPresetCurveBlock, referenceX) == 724 &&

@@ -4,10 +4,21 @@
 #include <cstdint>
 
 #include "core/object.h"
+#include "property/looksets.h"
+
+namespace zel {
+
+// The Lookset that is chosen; for "as shot" the one that the camera recorded. kNoLookset where there is none.
+uint32_t LooksetInUse(CZelObject& source);
+// The built-in Lookset on which that one builds, or which counts in its place for a variant; kNoLookset where none is
+// told.
+uint32_t BaseLooksetInUse(CZelObject& source);
+
+}  // namespace zel
 
 // 96 for a missing argument, else the code of a property that could not be read.
 ZelError ZelResolveLooksetId(CZelObject* source, uint32_t* id);
-// The same for tables, where only the system's own form of "as shot" counts; -1 where nothing can be read.
+// BaseLooksetInUse without regard to variants; -1 where nothing can be read.
 int32_t ZelResolveBaseLooksetId(CZelObject* source);
 // Shots whose "as shot" stands for one of the variants with tables of their own.
 bool ZelIsAsShotLooksetVariant(CZelObject* source);

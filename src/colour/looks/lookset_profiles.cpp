@@ -1,153 +1,174 @@
 #include "colour/looks/lookset_profiles.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
-#include "colour/curves/curve_tables.h"
-#include "colour/looks/monochrome_look.h"
+#include "base/numbers.h"
+#include "camera/model_groups.h"
+#include "camera/model_set.h"
+#include "camera/model_table.h"
+#include "colour/looks/model_profiles.h"
 #include "colour/profiles/grid_profile.h"
+#include "colour/profiles/profile_files.h"
 #include "colour/profiles/profile_manager.h"
+#include "property/looksets.h"
 
 using namespace zel;
 
 namespace {
 
-// Where the curve leads a luma from 0 to 1.
-class LumaCurve {
- public:
-  explicit LumaCurve(std::span<const int32_t> entries) : entries_(entries) {}
-  double operator()(double luma) const {
-    const double place = std::clamp(luma, 0.0, 1.0) * kWhite;
-    const auto i = static_cast<size_t>(place);
-    return (entries_[i] + (place - static_cast<double>(i)) * (static_cast<double>(entries_[i + 1]) - entries_[i])) /
-           kWhite;
+constexpr double kWhite10 = 256, kWhite17 = 1023;
+
+// A built-in table holds whole numbers of luma and colour differences. Ours are made from a look when they are needed;
+// measured ones would be read here.
+ColourTable BuiltinTable(int32_t points, const ColourChange& look, const YuvCoding& coding = kLooksetYuv) {
+  const double white = points == 10 ? kWhite10 : kWhite17, top = points == 10 ? kGrid10Top : kWhite17;
+  return ColourTable::Of(points, [&](RgbColour colour) {
+    const auto [y, u, v] = coding.FromRgb(look(colour).Each([&](double value) { return value * white; }));
+    return coding.ToRgb({std::round(y), std::round(u), std::round(v)}).Each([&](double level) {
+      return std::round(std::clamp(level, 0.0, top)) / white;
+    });
+  });
+}
+
+// Cameras whose looks are tables in the engine; the others have archives.
+bool HasBuiltinTables(const ZelLooksetQuery& query) {
+  const uint32_t model = query.model, index = GetModelIndex(model);
+  if (ZelIsOtherIdSystemCameraModel(model)) return index >= 78 || query.style != kLooksetFine;
+  return (!ZelIsSystemCameraModel(model) && index >= 76) || ZelIsGen90Or77To87Model(model);
+}
+
+// The points of a camera's built-in tables; 0 where it has none.
+int32_t BuiltinPointsOf(const ZelLooksetQuery& query) {
+  constexpr ModelSet kForBothSpaces = {77, 83, 90, 91, 93, 95, 97, 98, 99, 101, 104};
+  constexpr ModelSet kForSrgb = {64, 72, 76, 78, 79, 80, 86, 87, 92, 94, 96};
+  const uint32_t index = GetModelIndex(query.model);
+  if (ZelIsGen100GroupModel(query.model)) return 17;
+  return kForBothSpaces.Has(index) || (kForSrgb.Has(index) && query.colourSpace == kSrgbSpace) ? 10 : 0;
+}
+
+ZelRef<CZelProfile> BuildModelBuiltinProfile(const ZelLooksetQuery& query) {
+  const OwnLook look(query.style);
+  const int32_t points = BuiltinPointsOf(query);
+  return points == 0 || look.ChangesNothing() ? nullptr : BuildLookProfile(BuiltinTable(points, look));
+}
+
+// The style's file; where that is missing or damaged, what it was made from.
+ZelRef<CZelProfile> StyleProfile(CZelColorProfileManager& manager, uint32_t style, uint32_t colourSpace) {
+  CZelProfile* file = manager.GetPresetProfile(static_cast<int32_t>(style), PresetSpaceOf(colourSpace));
+  if (file && !IccBytes(*file).empty()) return ZelRef<CZelProfile>::Retain(file);
+  const OwnLook look(style);
+  return look.ChangesNothing() ? ZelRef<CZelProfile>::Retain(manager.GetWorkingSpaceProfile(kSrgbSpace))
+                               : BuildLookProfile(look);
+}
+
+std::u16string ArchiveFolder() {
+  const ZelRef<CZelPath> folder = ZelFindIccFile(u"bin");
+  return folder ? std::u16string(folder->view()) : u"";
+}
+
+ZelRef<CZelProfile> LoadAndKeep(CZelColorProfileManager& manager, const ZelLooksetQuery& query, CZelProfile* base) {
+  const uint64_t key = ZelMakeProfileKey(query.model, query.style * PresetSpaceOf(query.colourSpace));
+  {
+    const LockScope scope(manager.lock());
+    if (const auto kept = manager.modelProfiles().FindByKey(key))
+      return ZelRef<CZelProfile>::Retain(As<CZelProfile>(kept.get()));
   }
-
- private:
-  static constexpr double kWhite = 510;
-  std::span<const int32_t> entries_;
-};
-
-// Hue in degrees, from red over green to blue.
-struct Hue {
-  double degrees = 0, saturation = 0;
-
-  explicit Hue(const RgbColour& c) {
-    const double most = std::max({c.red, c.green, c.blue}), chroma = most - std::min({c.red, c.green, c.blue});
-    if (chroma <= 0) return;
-    saturation = chroma / most;
-    const double sixth = most == c.red     ? (c.green - c.blue) / chroma
-                         : most == c.green ? (c.blue - c.red) / chroma + 2
-                                           : (c.red - c.green) / chroma + 4;
-    degrees = sixth < 0 ? sixth * 60 + 360 : sixth * 60;
-  }
-};
-
-RgbColour WithHue(const RgbColour& colour, double degrees) {
-  const double most = std::max({colour.red, colour.green, colour.blue});
-  const double chroma = most - std::min({colour.red, colour.green, colour.blue});
-  const auto channel = [&](double offset) {
-    const double k = std::fmod(offset + degrees / 60 + 12, 6.0);
-    return most - chroma * std::clamp(std::min(k, 4 - k), 0.0, 1.0);
-  };
-  return {channel(5), channel(3), channel(1)};
+  auto profile = LoadModelProfile(query, ArchiveFolder(), base);
+  const LockScope scope(manager.lock());
+  manager.modelProfiles().SetForKey(key, profile);
+  return profile;
 }
 
-// Between the middles of two neighbouring axes the one goes over into the other.
-ZelHueAxisChange ChangeAt(double degrees, std::span<const ZelHueAxisChange, kHueAxisCount> axes) {
-  constexpr double kMiddles[kHueAxisCount + 1] = {0, 30, 60, 120, 187.5, 232.5, 277.5, 322.5, 360};
-  const auto above = std::upper_bound(std::begin(kMiddles) + 1, std::end(kMiddles) - 1, degrees);
-  const auto i = static_cast<size_t>(above - std::begin(kMiddles));
-  const double t = (degrees - kMiddles[i - 1]) / (kMiddles[i] - kMiddles[i - 1]);
-  const ZelHueAxisChange &from = axes[i - 1], &to = axes[i % kHueAxisCount];
-  return {std::lerp(from.hue, to.hue, t), std::lerp(from.saturation, to.saturation, t),
-          std::lerp(from.luminance, to.luminance, t)};
+ZelRef<CZelProfile> RawTableProfile(std::span<const int32_t> planes, CZelProfile::Kind kind) {
+  ZelRef<CZelData> data = CZelData::CreateFrom(planes.data(), planes.size_bytes());
+  if (!data) throw CZelException(kZelError_OutOfMemory);
+  return MakeZel<CZelProfile>(std::move(data), kind);
 }
 
-RgbColour Adjusted(const RgbColour& colour, std::span<const ZelHueAxisChange, kHueAxisCount> axes) {
-  const Hue hue(colour);
-  if (hue.saturation == 0) return colour;
-  const ZelHueAxisChange change = ChangeAt(hue.degrees, axes);
-  const RgbColour turned = WithHue(colour, hue.degrees + change.hue);
-  // Hue and saturation keep the luma; pale colours follow a change of luminance less than strong ones.
-  const double luma = colour.Luma(), from = turned.Luma(), chroma = std::max(1 + change.saturation / 10, 0.0);
-  const double light = std::max(1 + change.luminance / 10 * hue.saturation / 2, 0.0);
-  const auto channel = [&](double value) { return (luma + (value - from) * chroma) * light; };
-  return {channel(turned.red), channel(turned.green), channel(turned.blue)};
+// On the way into the fixed space, which is Adobe RGB, such a profile is its table and nothing else.
+ZelRef<CZelProfile> NumberTableProfile(const std::optional<PresetTable10>& table) {
+  return table ? MakeGridProfile(kAdobeRgbSpace, table->AsChange()) : nullptr;
 }
 
-CZelProfile* SpaceOf(uint32_t colourSpace) {
-  auto* manager = CZelColorProfileManager::GetExisting();
-  return manager ? manager->GetWorkingSpaceProfile(static_cast<int32_t>(colourSpace)) : nullptr;
+std::optional<ColourTable> GamutTable(uint32_t matrixCode, uint32_t colourSpace) {
+  constexpr uint32_t kBt709Code = 80;
+  if (colourSpace != kSrgbSpace && colourSpace != kAdobeRgbSpace) return {};
+  const ColourChange conversion = FromSrgbInto(colourSpace);
+  if (!conversion) return {};
+  return BuiltinTable(17, conversion, matrixCode == kBt709Code ? kBt709Yuv : kBt2020Yuv);
 }
 
 }  // namespace
 
-ZelRef<CZelProfile> BuildLooksetProfileFromArchive(uint32_t colourSpace, uint32_t style) {
+ZelRef<CZelProfile> BuildLookProfile(const ColourChange& look) { return MakeGridProfile(kSrgbSpace, look); }
+
+ZelRef<CZelProfile> BuildLookGrid(uint32_t colourSpace, const ColourChange& look) {
+  const ColourChange conversion = FromSrgbInto(PresetSpaceOf(colourSpace));
+  return conversion ? MakeGrid33([&](RgbColour colour) { return conversion(look(colour)); }) : nullptr;
+}
+
+ZelRef<CZelProfile> BuildLooksetProfileFromArchive(const ZelLooksetQuery& query) {
   auto* manager = CZelColorProfileManager::GetExisting();
   if (!manager) return nullptr;
-  return ZelRef<CZelProfile>::Retain(manager->GetPresetProfile(static_cast<int32_t>(style), colourSpace == 1 ? 1 : 2));
-}
-
-ZelRef<CZelProfile> BuildMonochromeProfile(uint32_t filter, uint32_t toning) {
-  constexpr uint32_t kSrgb = 1;  // as all presets count their input
-  CZelProfile* space = SpaceOf(kSrgb);
-  if (!space) return nullptr;
-  const MonochromeWeights w = kMonochromeFilters[filter < std::size(kMonochromeFilters) ? filter : 0];
-  const MonochromeToning t = kMonochromeTonings[toning < std::size(kMonochromeTonings) ? toning : 0];
-  constexpr double kTop = 65535;
-  const double red = (1.402 * t.v + t.red) / kTop, blue = (1.772 * t.u + t.blue) / kTop;
-  const double green = (t.green - 0.344 * t.u - 0.714 * t.v) / kTop;
-  return MakeGridProfile(*space, [=](RgbColour c) -> RgbColour {
-    const double luma = (w.red * c.red + w.green * c.green + w.blue * c.blue) / 16384;
-    return {luma + red, luma + green, luma + blue};
-  });
-}
-
-ZelRef<CZelProfile> WrapProfileData(std::span<const int32_t> lumaCurve) {
-  constexpr uint32_t kFixedSpace = 32;
-  CZelProfile* space = SpaceOf(kFixedSpace);
-  if (!space || lumaCurve.size() < kZelLumaCurveEntries) return nullptr;
-  const LumaCurve curve(lumaCurve);
-  return MakeGridProfile(*space, [&](RgbColour c) -> RgbColour {
-    const double from = c.Luma(), to = curve(from);
-    if (from > 0 && to >= from) return {c.red * to / from, c.green * to / from, c.blue * to / from};
-    return {c.red + to - from, c.green + to - from, c.blue + to - from};
-  });
-}
-
-std::vector<int32_t> ZelCameraLumaCurve(std::span<const uint16_t, 940> block, uint32_t strength, bool secondGroup) {
-  constexpr uint32_t kMostPoints = 20;
-  const uint32_t count = block[0] | uint32_t{block[1]} << 16;
-  if (strength > 2 || count < 2 || count > kMostPoints) return {};
-  const size_t at = (secondGroup ? 202 : 82) + size_t{40} * (strength + 1);
-  std::vector<ZelCurvePoint32> points;
-  for (size_t i = 0; i < count; ++i) {
-    const auto level = [](int32_t value) { return value == 256 ? 255 : value == 288 ? 287 : value; };
-    const ZelCurvePoint32 point{2 * level(block[at + i]), 2 * level(block[at + kMostPoints + i])};
-    if (!points.empty() && points.back().x == point.x) {
-      points.back() = point;
-    } else {
-      points.push_back(point);
-    }
+  if (query.IsOfUser()) {
+    if (auto own = LoadModelProfile(query, ArchiveFolder(), nullptr)) return own;
+    const uint32_t base = IsBuiltInLookset(query.variant) ? query.variant : kLooksetStandard;
+    return BuildLooksetProfileFromArchive({query.model, query.colourSpace, base, base});
   }
-  if (points.size() < 2) return {};
-  std::vector<uint32_t> table(kZelLumaCurveEntries);
-  ZelBuildSplineCurveTable(points.data(), static_cast<uint32_t>(points.size()), table.data(), kZelLumaCurveEntries,
-                           kZelLumaCurveEntries, false);
-  return {table.begin(), table.end()};
+  const ZelRef<CZelProfile> style = StyleProfile(*manager, query.style, query.colourSpace);
+  auto own = HasBuiltinTables(query) ? BuildModelBuiltinProfile(query) : LoadAndKeep(*manager, query, style.get());
+  return own ? own : style;
 }
 
-ZelRef<CZelProfile> BuildColorAdjustProfile(uint32_t colourSpace, const ZelHueAxisChange (&axes)[kHueAxisCount]) {
-  const auto isNeutral = [](const ZelHueAxisChange& a) { return a.hue == 0 && a.saturation == 0 && a.luminance == 0; };
-  if (std::all_of(std::begin(axes), std::end(axes), isNeutral)) return nullptr;
-  CZelProfile* space = SpaceOf(colourSpace);
-  if (!space) return nullptr;
-  std::array<ZelHueAxisChange, kHueAxisCount> limited;
-  for (size_t i = 0; i < limited.size(); ++i) {
-    const auto within = [](double value, double most) { return value == value ? std::clamp(value, -most, most) : 0; };
-    limited[i] = {within(axes[i].hue, 180), within(axes[i].saturation, 100), within(axes[i].luminance, 100)};
-  }
-  return MakeGridProfile(*space, [&](const RgbColour& colour) { return Adjusted(colour, limited); });
+ZelRef<CZelProfile> BuildLooksetGridFromArchive(const ZelLooksetQuery& query) {
+  if (query.IsOfUser())
+    if (const auto formula = ReadPresetArchive(query, ArchiveFolder())) return MakeGrid33(*formula);
+  const OwnLook look(query.IsOfUser() ? query.variant : query.style);
+  return BuildLookGrid(query.colourSpace, look.ChangesNothing() ? ColourChange(look) : BuiltinTable(17, look));
+}
+
+ZelRef<CZelProfile> BuildLooksetProfileFromModelTables(const ModelTableRequest& request) {
+  constexpr ModelSet kWithRawTables = {64, 72, 76, 78, 79, 80, 86, 87, 90, 92}, kLegacy = {23, 26, 28, 33, 34, 40};
+  const uint32_t index = GetModelIndex(request.model);
+  const auto table = kLegacy.Has(index) ? BuildLegacyModelPresetTable(request) : ComputeModelPresetTable(request);
+  if (table && kWithRawTables.Has(index)) return RawTableProfile(table->planes, CZelProfile::Kind::Grid10);
+  return NumberTableProfile(table);
+}
+
+ZelRef<CZelProfile> BuildLooksetGridFromModelTables(const ModelTableRequest& request) {
+  const auto table = ComputeModelPresetTable(request);
+  return table ? MakeGrid33(table->AsChange()) : nullptr;
+}
+
+ZelRef<CZelProfile> WrapProfileData(const HalfStepCurve& curve) {
+  return NumberTableProfile(BuildToneChromaTable(curve));
+}
+
+ZelRef<CZelProfile> BuildLooksetProfileFromBuiltinTable(uint32_t matrixCode, uint32_t colourSpace) {
+  const auto table = GamutTable(matrixCode, colourSpace);
+  if (!table) return nullptr;
+  std::vector<int32_t> planes;
+  for (const auto channel : {&RgbColour::red, &RgbColour::green, &RgbColour::blue})
+    for (const RgbColour& node : table->nodes()) planes.push_back(RoundToInt(node.*channel * kWhite17) * 64);
+  return RawTableProfile(planes, CZelProfile::Kind::Grid17);
+}
+
+ZelRef<CZelProfile> BuildLooksetGridFromBuiltinTable(uint32_t matrixCode, uint32_t colourSpace) {
+  const auto table = GamutTable(matrixCode, colourSpace);
+  return table ? MakeGrid33(*table) : nullptr;
+}
+
+ZelRef<CZelProfile> SelectBuiltinProfileTable(uint32_t colourSpace, int32_t variant) {
+  const bool known = variant == 66 || variant == 68 || variant == 79 || (variant == 20 && colourSpace == kSrgbSpace);
+  return known ? MakeGridProfile(PresetSpaceOf(colourSpace), OwnLook(kLooksetStandard)) : nullptr;
+}
+
+ZelRef<CZelProfile> BuildColorGrid17(ByteView planes) {
+  constexpr size_t kNodes = 17 * 17 * 17;
+  if (!planes.Holds(0, kZelGrid17Bytes)) return nullptr;
+  const auto value = [&](size_t i) { return planes.Get<uint32_t>(i * sizeof(uint32_t)) / 65535.0; };
+  std::vector<RgbColour> nodes(kNodes);
+  for (size_t i = 0; i < kNodes; ++i) nodes[i] = {value(i), value(kNodes + i), value(2 * kNodes + i)};
+  return MakeGrid33(ColourTable(17, std::move(nodes)));
 }

@@ -1,27 +1,34 @@
-// Colour profiles of a develop run that are made from its settings: the preset, the automatic brightness, the eight hue
-// axes. All of them answer null when there is nothing to change.
+// The colours of the Looksets and of the automatic brightness, each in two forms: as a profile, and as the grid that
+// the limited mode and RAW movies take. Both read sRGB numbers; a grid for colour space 2 gives those of Adobe RGB.
+// Null where there is nothing to change, or no profile of the colour space.
 #pragma once
 
-#include <cstdint>
-#include <span>
-#include <vector>
-
-#include "colour/curves/curve_records.h"
+#include "colour/looks/model_tables.h"
+#include "colour/looks/own_looks.h"
+#include "colour/looks/preset_file_names.h"
 #include "colour/profiles/profile.h"
 
-// A luma curve over 0 to 576, twice the scale of 8 bits; 510 is white.
-constexpr uint32_t kZelLumaCurveEntries = 577;
+// A style of a camera: from its archive where there is one, else our own look; for a user's style that of its base.
+// A look that changes nothing is the profile of sRGB itself.
+zel::ZelRef<CZelProfile> BuildLooksetProfileFromArchive(const ZelLooksetQuery& query);
+zel::ZelRef<CZelProfile> BuildLooksetGridFromArchive(const ZelLooksetQuery& query);
 
-// The looks of the presets 129 to 136; null for others and without their profiles.
-zel::ZelRef<CZelProfile> BuildLooksetProfileFromArchive(uint32_t colourSpace, uint32_t style);
+// Any look.
+zel::ZelRef<CZelProfile> BuildLookProfile(const zel::ColourChange& look);
+zel::ZelRef<CZelProfile> BuildLookGrid(uint32_t colourSpace, const zel::ColourChange& look);
 
-// The preset 134, by the numbers of its filter and its toning.
-zel::ZelRef<CZelProfile> BuildMonochromeProfile(uint32_t filter, uint32_t toning);
+// The automatic brightness of a RAW file. These change numbers, whatever their space.
+zel::ZelRef<CZelProfile> BuildLooksetProfileFromModelTables(const zel::ModelTableRequest& request);
+zel::ZelRef<CZelProfile> BuildLooksetGridFromModelTables(const zel::ModelTableRequest& request);
+// That of a finished picture.
+zel::ZelRef<CZelProfile> WrapProfileData(const zel::HalfStepCurve& curve);
 
-// The automatic brightness: colours keep their saturation where the curve lifts them.
-zel::ZelRef<CZelProfile> WrapProfileData(std::span<const int32_t> lumaCurve);
-// One of the three luma curves that a camera sends with its preset (process property 0x1FF521); empty without one.
-std::vector<int32_t> ZelCameraLumaCurve(std::span<const uint16_t, 940> block, uint32_t strength, bool secondGroup);
+// What RAW movies take in the place of a look, for the colour spaces 1 and 2. Ours keep every colour.
+zel::ZelRef<CZelProfile> BuildLooksetProfileFromBuiltinTable(uint32_t matrixCode, uint32_t colourSpace);
+zel::ZelRef<CZelProfile> BuildLooksetGridFromBuiltinTable(uint32_t matrixCode, uint32_t colourSpace);
 
-// One change for each of the eight hue axes.
-zel::ZelRef<CZelProfile> BuildColorAdjustProfile(uint32_t colourSpace, const ZelHueAxisChange (&axes)[kHueAxisCount]);
+// What follows the look in shots of the variants 20, 66, 68 and 79. Ours keep every colour.
+zel::ZelRef<CZelProfile> SelectBuiltinProfileTable(uint32_t colourSpace, int32_t variant);
+
+// From three planes of 17 x 17 x 17 values of 32 bits, up to 65535; null when there are fewer.
+zel::ZelRef<CZelProfile> BuildColorGrid17(zel::ByteView planes);

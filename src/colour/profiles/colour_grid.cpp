@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/colour_cube.h"
 #include "base/levels.h"
 #include "base/numbers.h"
 #include "base/parallel.h"
@@ -164,6 +165,17 @@ void ApplyGrid17ToPlanes(const ZelRgbPlanes& p, const uint32_t* grid) {
   });
 }
 
+void ApplyGrid33ToPlanes(const ZelRgbPlanes& p, const uint16_t* grid) {
+  const ColourCube cube([&](int32_t r, int32_t g, int32_t b) {
+    const uint16_t* node = grid + 3 * ((b * ColourCube::kPoints + g) * ColourCube::kPoints + r);
+    return ColourCube::Colour{node[0], node[1], node[2]};
+  });
+  if (cube.ChangesNothing()) return;
+  Check(ParallelRows(p.r.height(), [&](int32_t begin, int32_t end) {
+    for (int32_t y = begin; y < end; ++y) cube.Convert(p.r[y], p.g[y], p.b[y], p.r.width());
+  }));
+}
+
 uint32_t ConvertPlanesThroughGridAndRange(CZelImage* image, const uint32_t* grid, int32_t lowInput, int32_t highInput,
                                           const ZelOutputRange& range) {
   uint8_t* samples[3];
@@ -203,7 +215,7 @@ ZelRef<CZelProfile> ZelConvertLutToGrid16(const ZelGridRecord33* record) {
   if (!record || record->channels != 3 || record->points != Record::kPoints || record->byteSize != Record::kBytes) {
     return nullptr;
   }
-  ZelRef<CZelData> data = CZelData::Create(Record::kNodes * 6);
+  ZelRef<CZelData> data = CZelData::Create(kZelGrid33Bytes);
   if (!data) return nullptr;
   constexpr uint32_t n = Record::kPoints;
   for (uint32_t node = 0; node < Record::kNodes; ++node) {

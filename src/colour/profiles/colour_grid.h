@@ -40,6 +40,9 @@ struct ZelGridRecord33 {
   uint32_t channels, points, byteSize, word12;
   double values[3][kNodes];  // 0 to 255
 };
+constexpr uint32_t kZelGrid33Bytes = 3 * ZelGridRecord33::kNodes * 2;
+// The bytes of such a profile, applied to whole planes on all workers.
+void ApplyGrid33ToPlanes(const ZelRgbPlanes& planes, const uint16_t* grid);
 // Null when the record is another one.
 zel::ZelRef<CZelProfile> ZelConvertLutToGrid16(const ZelGridRecord33* record);
 

@@ -127,21 +127,29 @@ bool ConvertThroughChain(const CZelImage& image, std::initializer_list<ChainLink
   return MatchPixels(image, transform.get(), selector);
 }
 
+bool IsGrid(const CZelProfile& profile) { return profile.kind != CZelProfile::Kind::Icc; }
+
 // A grid profile is a table of numbers and nothing else; a shorter one is no grid.
 bool ApplyGrid(const CZelImage& image, CZelProfile& source) {
-  const bool small = source.kind == CZelProfile::Kind::Grid10;
+  const bool small = source.kind == CZelProfile::Kind::Grid10, large = source.kind == CZelProfile::Kind::Grid33;
+  const uint32_t bytes = small ? kZelGrid10Bytes : large ? kZelGrid33Bytes : kZelGrid17Bytes;
   const ZelRef<CZelData> data = source.GetLoadedData();
   uint8_t* samples[3];
-  if (!data || data->size() < (small ? kZelGrid10Bytes : kZelGrid17Bytes) || !image.IsPlanar() ||
-      image.bitsPerSample != 16 || !ZelSelectRgbSamples(image, samples)) {
+  if (!data || data->size() < bytes || !image.IsPlanar() || image.bitsPerSample != 16 ||
+      !ZelSelectRgbSamples(image, samples)) {
     return false;
   }
   const auto plane = [&](int c) {
     return Plane<uint16_t>(reinterpret_cast<uint16_t*>(samples[c]), image.rowBytes, static_cast<int32_t>(image.width),
                            static_cast<int32_t>(image.height));
   };
-  const auto* grid = reinterpret_cast<const uint32_t*>(data->data());  // memory from malloc, host order
-  (small ? ApplyGrid10ToPlanes : ApplyGrid17ToPlanes)({plane(0), plane(1), plane(2)}, grid);
+  const ZelRgbPlanes planes{plane(0), plane(1), plane(2)};
+  const void* grid = data->data();  // memory from malloc, host order
+  if (large) {
+    ApplyGrid33ToPlanes(planes, static_cast<const uint16_t*>(grid));
+  } else {
+    (small ? ApplyGrid10ToPlanes : ApplyGrid17ToPlanes)(planes, static_cast<const uint32_t*>(grid));
+  }
   return true;
 }
 
@@ -153,9 +161,8 @@ using namespace zel;
 uint32_t MatchImageColours(CZelImage* image, CZelProfile* source, CZelProfile* destination, uint32_t format,
                            uint32_t rendering, uint32_t selector) {
   if (!image || !source || !destination) return 0;
-  const bool isGrid = source->kind == CZelProfile::Kind::Grid10 || source->kind == CZelProfile::Kind::Grid17;
-  return isGrid ? ApplyGrid(*image, *source)
-                : ConvertBetween(*image, *source, *destination, format, rendering, selector);
+  return IsGrid(*source) ? ApplyGrid(*image, *source)
+                         : ConvertBetween(*image, *source, *destination, format, rendering, selector);
 }
 
 uint32_t MatchImageColoursByMapping(CZelImage* image, CZelProfile* source, CZelProfile* firstMiddle,
@@ -164,6 +171,10 @@ uint32_t MatchImageColoursByMapping(CZelImage* image, CZelProfile* source, CZelP
   if (!image || !source || !firstMiddle || !destination) return 0;
   if (!image->IsPlanar()) return 1;
   constexpr uint32_t kRendering = kVcmRendering_Relative;
+  if (IsGrid(*source) || (secondMiddle && IsGrid(*secondMiddle))) {
+    return MatchImageColours(image, source, secondMiddle ? firstMiddle : destination, format, kRendering, selector) &&
+           (!secondMiddle || MatchImageColours(image, secondMiddle, destination, format, kRendering, selector));
+  }
   if (secondMiddle) {
     ConvertThroughChain(*image,
                         {{source, kVcmUse_Source, kRendering},

@@ -9,13 +9,13 @@
 
 // `format` is 1 for pictures from thumbnails. `rendering` 1 asks for perceptual colours, anything else for relative
 // colorimetric ones. `selector` chooses the module (0 or not).
-// 1 when the picture was converted, else 0. A source that is a 10- or 17-point grid is applied as such, to 16-bit
-// planes.
+// 1 when the picture was converted, else 0. A source that is a grid is applied as such, to 16-bit planes.
 uint32_t MatchImageColours(CZelImage* image, CZelProfile* source, CZelProfile* destination, uint32_t format,
                            uint32_t rendering, uint32_t selector);
 
 // Planar pictures only: from source to destination, or with a second middle profile from source to the first one, whose
 // numbers then count as colours of the second, to destination. 0 for a missing argument, else 1, whatever happened.
+// A grid in the place of the source or the second middle profile is applied as such; then 0 tells a failure.
 uint32_t MatchImageColoursByMapping(CZelImage* image, CZelProfile* source, CZelProfile* firstMiddle,
                                     CZelProfile* secondMiddle, CZelProfile* destination, uint32_t format,
                                     uint32_t selector);

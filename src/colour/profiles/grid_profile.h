@@ -1,21 +1,27 @@
-// Makes ICC profiles for changes of colour that no curve and matrix can tell: a grid of colours in the space of another
-// profile.
+// Changes of colour that no curve and matrix can tell, in the two forms that the profile steps apply.
 #pragma once
 
-#include <functional>
-
 #include "colour/profiles/profile.h"
+#include "platform/profiledata/colour_table.h"
 
 namespace zel {
 
-struct RgbColour {
-  double red, green, blue;  // as coded, 0 to 1
+// The two working spaces for which Looksets are made, and the one of them that stands for any.
+inline constexpr uint32_t kSrgbSpace = 1, kAdobeRgbSpace = 2;
+constexpr uint32_t PresetSpaceOf(uint32_t colourSpace) {
+  return colourSpace == kSrgbSpace ? kSrgbSpace : kAdobeRgbSpace;
+}
 
-  double Luma() const { return 0.299 * red + 0.587 * green + 0.114 * blue; }
-};
+// A profile in which every colour stands for what `change` makes of it in the working space. Null without the profile
+// of that space.
+ZelRef<CZelProfile> MakeGridProfile(uint32_t colourSpace, const ColourChange& change);
+// A table from numbers to numbers, of the kind Grid33.
+ZelRef<CZelProfile> MakeGrid33(const ColourChange& change);
 
-// A profile in which every colour stands for what `change` makes of it in the given space. Null when the space is not
-// one of three primaries with one tone curve.
-ZelRef<CZelProfile> MakeGridProfile(CZelProfile& space, const std::function<RgbColour(RgbColour)>& change);
+// From sRGB numbers to those of a working space; empty without their profiles.
+ColourChange FromSrgbInto(uint32_t colourSpace);
+
+// Null for bytes that are no ICC profile.
+ZelRef<CZelProfile> ProfileOfBytes(ByteView icc);
 
 }  // namespace zel

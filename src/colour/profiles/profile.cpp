@@ -2,24 +2,8 @@
 
 #include <cstring>
 
-#include "core/file_stream.h"
 #include "core/path.h"
-
-namespace {
-
-zel::ZelRef<CZelData> ReadWholeFile(std::u16string_view path) {
-  auto file =
-      zel::MakeZel<CZelWinFileStream>(path, CZelFileStream::Access::Read, CZelFileStream::Creation::OpenExisting);
-  zel::OpenScope open(*file);
-  uint64_t length = 0;
-  zel::Check(file->GetLength(&length));
-  if (length == 0 || length >= CZelData::kSizeLimit) return nullptr;
-  auto data = CZelData::Create(static_cast<uint32_t>(length));
-  if (data) zel::Check(zel::ReadExactly(*file, length, data->data()));
-  return data;
-}
-
-}  // namespace
+#include "core/plain_text.h"
 
 CZelProfile::CZelProfile(std::u16string_view file, Kind wantedKind)
     : CZelObject(kZelObjectType_Profile), kind(wantedKind), path(file), available_(CZelPath(file).FileExists()) {}
@@ -40,10 +24,10 @@ bool CZelProfile::LoadData() { return static_cast<bool>(GetLoadedData()); }
 zel::ZelRef<CZelData> CZelProfile::GetLoadedData() {
   const std::lock_guard lock(mutex_);
   if (!data_ && !path.empty()) {
-    (void)zel::Guarded([&] {
-      data_ = ReadWholeFile(path);
-      return kZelError_None;
-    });
+    try {
+      if (auto read = zel::ReadWholeFile(path); read && read->size() != 0) data_ = std::move(read);
+    } catch (const std::exception&) {  // the next call tries again
+    }
   }
   available_ = static_cast<bool>(data_);
   return data_;
@@ -51,8 +35,9 @@ zel::ZelRef<CZelData> CZelProfile::GetLoadedData() {
 
 zel::ZelRef<CZelObject> CZelProfile::Clone() const {
   const std::lock_guard lock(mutex_);
-  if (data_) return zel::MakeZel<CZelProfile>(data_, kind);
-  return zel::MakeZel<CZelProfile>(path, kind);
+  auto copy = data_ ? zel::MakeZel<CZelProfile>(data_, kind) : zel::MakeZel<CZelProfile>(path, kind);
+  copy->inputSpace = inputSpace;
+  return copy;
 }
 
 zel::ByteView zel::IccBytes(CZelProfile& profile) {

@@ -19,6 +19,8 @@ class CZelProfile final : public CZelObject {
 
   const Kind kind;
   const std::u16string path;
+  // The working space whose numbers the profile reads; 0 unless the engine built it. Set before it is shared.
+  uint32_t inputSpace = 0;
 
   // Whether there is anything to load: the file was there, or the data are.
   bool IsAvailable() const;

@@ -1,12 +1,14 @@
 #include "plugins/cameramodel/develop_blocks.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <cstring>
 #include <initializer_list>
 
 #include "ZelCore.h"
+#include "camera/auto_brightness_block.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
@@ -178,12 +180,21 @@ Block ChromaLimits(int32_t from, int32_t to) {
   return block;
 }
 
-Block AutoBrightness() {
-  Block block(160);
-  block.Put<double>(0, {1, -1, -1}).Put<int32_t>(24, {100, 400});
-  block.Put<int32_t>(32, {0, 16, 32, 48, 64, 80, 96, 112}).Put<int32_t>(64, {128, 144, 160, 176, 192, 208, 224, 240});
-  block.Put<int32_t>(96, {1, 1, 0, 64, 4095, 16383}).Put<int32_t>(136, {100000, 100001, 1, 1, 1});
-  return block;
+// A shot whose brightest places lie below three quarters of white gains up to a stop and a half; a good one stays, and
+// so do shadows and highlights.
+std::vector<uint8_t> AutoBrightness() {
+  BvxRawParams p{};
+  p.highestMiddle = 1, p.lowestMiddle = p.mostLift = -1;
+  p.spreadFrom = 100, p.spreadTo = 400;
+  for (int32_t i = 0; i < 8; ++i) p.lowTargets[i] = 16 * i, p.highTargets[i] = 128 + 16 * i;
+  p.shadowPerMille = p.highlightPerMille = 1;
+  p.highestShadow = 6;
+  p.whiteReference = p.highestWhite = 4095;
+  p.whitePullPercent = 100, p.lowestWhite = -150;
+  p.softenFrom = 100000, p.softenTo = 100001;
+  p.softenBase = p.softenedMiddle = p.softenedBlack = 1;
+  const auto bytes = std::bit_cast<std::array<uint8_t, sizeof p>>(p);
+  return {bytes.begin(), bytes.end()};
 }
 
 }  // namespace

@@ -62,40 +62,4 @@ void ConvertByMatrix(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, const
   }
 }
 
-ZEL_VECTORISED void ConvertByGrid(uint16_t* __restrict r, uint16_t* __restrict g, uint16_t* __restrict b, int32_t count,
-                                  const GridNode* nodes) {
-  typedef float Vector __attribute__((vector_size(16)));
-  constexpr int32_t kLast = kGridPoints - 2, kR = kGridPoints * kGridPoints, kG = kGridPoints, kB = 1;
-  constexpr float kScale = (kGridPoints - 1) / 65535.0f;
-  for (int32_t i = 0; i < count; ++i) {
-    const float pr = static_cast<float>(r[i]) * kScale, pg = static_cast<float>(g[i]) * kScale,
-                pb = static_cast<float>(b[i]) * kScale;
-    int32_t cr = static_cast<int32_t>(pr), cg = static_cast<int32_t>(pg), cb = static_cast<int32_t>(pb);
-    cr = cr < kLast ? cr : kLast;
-    cg = cg < kLast ? cg : kLast;
-    cb = cb < kLast ? cb : kLast;
-    const float fr = pr - static_cast<float>(cr), fg = pg - static_cast<float>(cg), fb = pb - static_cast<float>(cb);
-
-    // The largest fraction is walked first, the smallest last.
-    float f1 = fr, f2 = fg, f3 = fb;
-    int32_t s1 = kR, s2 = kG, s3 = kB;
-    const auto order = [](float& fa, float& fb, int32_t& sa, int32_t& sb) {
-      const bool swap = fa < fb;
-      const float high = swap ? fb : fa, low = swap ? fa : fb;
-      const int32_t first = swap ? sb : sa, second = swap ? sa : sb;
-      fa = high, fb = low, sa = first, sb = second;
-    };
-    order(f1, f2, s1, s2);
-    order(f2, f3, s2, s3);
-    order(f1, f2, s1, s2);
-
-    const GridNode* corner = nodes + cr * kR + cg * kG + cb;
-    const auto at = [&](int32_t offset) { return *reinterpret_cast<const Vector*>(corner[offset].value); };
-    const Vector sum = at(0) * (1 - f1) + at(s1) * (f1 - f2) + at(s1 + s2) * (f2 - f3) + at(kR + kG + kB) * f3 + 0.5f;
-    r[i] = static_cast<uint16_t>(static_cast<int32_t>(sum[0]));
-    g[i] = static_cast<uint16_t>(static_cast<int32_t>(sum[1]));
-    b[i] = static_cast<uint16_t>(static_cast<int32_t>(sum[2]));
-  }
-}
-
 }  // namespace zel::vcm

@@ -1,4 +1,4 @@
-// The two ways in which pixels are converted. Both work in place on three rows of 16-bit samples.
+// Converts pixels between two spaces, in place on three rows of 16-bit samples. All else is a base/colour_cube.h.
 #pragma once
 
 #include <cstdint>
@@ -19,12 +19,5 @@ struct MatrixStep {
   const Cell* encode[3];  // kEncodeCells + 1 of them
 };
 void ConvertByMatrix(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, const MatrixStep& step);
-
-// Everything else: a grid of colours, interpolated in tetrahedra. Node (r, g, b) is nodes[((r * 33) + g) * 33 + b].
-struct GridNode {
-  float value[4];  // r, g, b from 0 to 65535, and nothing
-};
-constexpr int32_t kGridPoints = 33;
-void ConvertByGrid(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, const GridNode* nodes);
 
 }  // namespace zel::vcm

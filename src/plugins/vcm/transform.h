@@ -5,9 +5,10 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <variant>
 #include <vector>
 
-#include "plugins/vcm/kernels.h"
+#include "plugins/vcm/shaped_space.h"
 
 namespace zel::vcm {
 
@@ -27,21 +28,20 @@ class Transform {
   // The last few transforms are kept.
   static std::shared_ptr<const Transform> Find(std::span<const Link> chain);
 
-  bool ChangesNothing() const { return steps_.empty() && grid_.empty(); }
+  bool ChangesNothing() const { return steps_.empty(); }
   void Convert(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count) const;
 
  private:
-  struct Step {
-    std::shared_ptr<const std::vector<float>> decode[3];
-    std::shared_ptr<const std::vector<MatrixStep::Cell>> encode[3];
-    float matrix[9];
+  using Cube = std::shared_ptr<const ColourCube>;
+  struct Shaping {
+    std::array<std::shared_ptr<const ToneTables>, 3> from, to;  // keep what the kernel points to
+    MatrixStep kernel;
   };
   static std::shared_ptr<const Transform> Make(std::span<const Link> chain);
-  static bool AddMatrixStep(const ProfileBytes& from, const ProfileBytes& to, Transform& transform);
+  bool AddSteps(const ProfileBytes& from, const ProfileBytes& to);
   bool FillGrid(std::span<const Link> chain);
 
-  std::vector<Step> steps_;
-  std::vector<GridNode> grid_;
+  std::vector<std::variant<Cube, Shaping>> steps_;
 };
 
 }  // namespace zel::vcm

@@ -19,7 +19,6 @@ using namespace zel;
 namespace {
 
 constexpr int32_t kSrgb = 1, kAdobeRgb = 2, kFixed = 32;
-constexpr uint32_t kLookset_Monochrome = 134, kLookset_135 = 135, kLookset_AsShot = 240, kLookset_Custom = 255;
 
 uint32_t State(CZelPropertyServer& run, ZelPropertyID id) {
   uint32_t state = 0;
@@ -77,7 +76,7 @@ void CZelProfileStep::Match(CZelProfile* source, CZelProfile* destination) {
 
 void CZelProfileStep::MatchThrough(CZelProfile* source, CZelProfile* first, CZelProfile* second,
                                    CZelProfile* destination) {
-  if (!source || !first || !destination) return;
+  if (!source || !first || !destination || (!second && SameColours(*source, *destination))) return;
   const auto keep = [](CZelProfile* profile) { return ZelRef<CZelProfile>::Retain(profile); };
   Do([from = keep(source), first = keep(first), second = keep(second), to = keep(destination), format = Format(),
       module = selector](CZelImage& image) {
@@ -159,10 +158,9 @@ void CZelProfileProc::Plan(const CZelImage& picture) {
     return;
   }
 
-  uint32_t lookset = run.GetOr(prop::LooksetID, 0xFFFFFFFF);
-  if (lookset == kLookset_AsShot) lookset = run.GetOr(prop::LooksetID.System(), lookset);
+  const uint32_t lookset = LooksetInUse(run);
   const CZelProcessData* process = run.processData();
-  const bool automatic = State(run, kZelPropertyAutoBrightness) == 1 || (raw && lookset == kLookset_135);
+  const bool automatic = State(run, kZelPropertyAutoBrightness) == 1 || (raw && lookset == kLookset135);
   if (!withoutPreset &&
       (run.GetOr(prop::IsSmallRaw, 0) == 1 || (process && process->looksetVariant) || (!linearTone && automatic))) {
     if (CZelProfile* input = InputProfile(picture)) Match(input, FixedSpace());
@@ -206,15 +204,16 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
   CZelProfile* const custom = ProfileIn(run, ZelCacheSlot::CustomLooksetProfile);
 
   CZelProfile* meeting = fixed;
-  if (((lookset >= 33 && lookset <= 35) || lookset == kLookset_Custom) && model < 22 && preset) {
+  if ((IsUserLookset(lookset) || lookset == kLooksetCustom) && model < 22 && preset) {
     uint32_t resolved = 0xFFFFFFFF;
     (void)ZelResolveLooksetId(&run, &resolved);
     if ((model >= 1 && model <= 13 && resolved != 136) || (model == 21 && resolved == 130)) meeting = Space(kAdobeRgb);
   }
   CZelProfile* const destination = working == kAdobeRgb ? fixed : Space(working);
 
-  const bool usesCustom = lookset == kLookset_Custom || (custom && run.values.userProfileFlag == 1);
-  if (!usesCustom && lookset == kLookset_Monochrome && ZelIsEarlyGenerationModel(id)) {
+  const bool usesCustom = lookset == kLooksetCustom || (custom && run.values.userProfileFlag == 1);
+  if (!usesCustom && lookset == kLooksetMonochrome && ZelIsEarlyGenerationModel(id)) {
+    Match(preset, destination);  // grey already, with its contrast; the toning is left to do
     return Do([server = server()](CZelImage& image) { return ZelRenderMonochrome(*server, image); });
   }
   CZelProfile* const last = usesCustom ? custom : ProfileIn(run, ZelCacheSlot::SecondLooksetProfile);
@@ -227,7 +226,10 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
     throughSrgb = throughSrgb && !usesCustom && !last;
   else if (!ZelIsGen90Or77To87Model(id) && (ZelIsSystemCameraModel(id) || model < 87) && model < 97)
     throughSrgb = false;
-  MatchThrough(preset, throughSrgb ? Space(kSrgb) : meeting, last, destination);
+  if (throughSrgb) meeting = Space(kSrgb);
+  // In any other space its numbers would stand for other colours.
+  if (last && last->inputSpace != 0) meeting = Space(static_cast<int32_t>(last->inputSpace));
+  MatchThrough(preset, meeting, last, destination);
 }
 
 // Through the colour grid of the camera, then onto the range of the output and from its codes to light.

@@ -2,38 +2,30 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
-#include <span>
-#include <vector>
+#include <string_view>
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "colour/looks/lookset_id.h"
 #include "colour/looks/lookset_profiles.h"
+#include "colour/looks/user_profiles.h"
+#include "colour/profiles/grid_profile.h"
 #include "colour/profiles/profile_manager.h"
+#include "property/preset_records.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/property_server.h"
+#include "run/tables/curve_segments.h"
 
 using namespace zel;
 
 namespace {
 
 using Slot = ZelCacheSlot;
+using Profile = ZelRef<CZelProfile>;
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
-constexpr uint32_t kMonochrome = 134, kAsShot = 240, kCustom = 255;
-constexpr bool IsUserSlot(uint32_t id) { return id >= 33 && id <= 35; }
-constexpr bool IsNestedUserSlot(uint32_t id) { return id >= 65 && id <= 67; }
-
-uint32_t StateOf(ICZelPropertyContainer& source, ZelPropertyID id) {
-  uint32_t state = 0;
-  return source.GetPropertyState(id, &state) == kZelError_None ? state : 0;
-}
-uint32_t LooksetOf(ICZelPropertyContainer& source) {
-  const uint32_t id = source.GetOr(prop::LooksetID, kNone);
-  return id == kAsShot ? source.GetOr(prop::LooksetID.System(), id) : id;
-}
+constexpr Slot kInputSlots[] = {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile};
 
 // From this sensitivity on, a camera's presets are another kind.
 struct HighIso {
@@ -45,174 +37,324 @@ constexpr HighIso kHighIso[] = {
     {94, 12800}, {95, 6400}, {96, 12800}, {97, 6400}, {98, 6400}, {99, 6400},  {101, 6400}, {104, 6400},
 };
 
-// The curve of the automatic brightness that the key of the slot names; empty when the photo has none.
-std::vector<int32_t> AutoBrightnessCurve(ICZelPropertyContainer& source, const CZelProcessCacheData& slot) {
-  uint32_t strength = kNone;
-  if (slot.key() && slot.key()->size() >= sizeof strength) std::memcpy(&strength, slot.key()->data(), sizeof strength);
-  if (strength == kNone) return {};
-  const ZelPropertyID id = strength == 0   ? kZelPropertyAutoBrightnessCurveWeak
-                           : strength == 2 ? kZelPropertyAutoBrightnessCurveStrong
-                                           : kZelPropertyAutoBrightnessCurveNormal;
-  uint32_t type = 0, size = 0;
-  if (source.GetPropertySize(id, 0, &type, &size) != kZelError_None || size < kZelLumaCurveEntries * 4) return {};
-  std::vector<int32_t> curve(size / 4 + 1);
-  if (source.GetPropertyData(id, 0, size, curve.data()) != kZelError_None) return {};
-  curve.resize(kZelLumaCurveEntries);
-  return curve;
+bool IsImageLimited(ICZelPropertyContainer& source) { return source.GetOr(prop::CachedImageLimitedMode, 0) != 0; }
+
+uint32_t SystemLimitedMode() {
+  const auto system = ZelGetSystemRecipeObject();
+  return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
 }
 
-class ProfileBuilder {
+bool TakesGrids(ICZelPropertyContainer& source) { return !IsImageLimited(source) && SystemLimitedMode() == 1; }
+
+// Empty without a value; good while nothing is written.
+ByteView BytesOf(ICZelPropertyContainer& source, ZelPropertyID id) {
+  uint32_t type = 0, size = 0;
+  return source.GetPropertySize(id, 0, &type, &size) == kZelError_None ? ByteView(source.GetValuePointer(id), size)
+                                                                       : ByteView();
+}
+
+// Stands in a key for bytes that are too many for it.
+uint64_t Fingerprint(ByteView bytes) {
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+// kNone while it is off.
+uint32_t AutoBrightnessOf(ICZelPropertyContainer& source) {
+  return source.IsOn(prop::AutoBrightness) ? source.GetOr(prop::AutoBrightness, kNone) : kNone;
+}
+
+// What the set-up of a finished picture left for the strength in use; empty before it.
+ByteView BrightnessCurveOf(ICZelPropertyContainer& source) {
+  const uint32_t strength = AutoBrightnessOf(source);
+  if (strength == kNone) return {};
+  return BytesOf(source, strength == 0   ? kZelPropertyAutoBrightnessCurveWeak
+                         : strength == 2 ? kZelPropertyAutoBrightnessCurveStrong
+                                         : kZelPropertyAutoBrightnessCurveNormal);
+}
+
+ZelHueAxisChanges HueAxesOf(ICZelPropertyContainer& source) {
+  ZelHueAxisChanges axes;
+  for (uint32_t i = 0; i < axes.size(); ++i)
+    axes[i] = source.GetOr(Property<ZelHueAxisChange>{kZelPropertyColorAdjustRed + i}, {});
+  return axes;
+}
+
+// The key of the slots that follow the look. A profile of the host is found again by it.
+struct PresetKey {
+  uint32_t lookset, space, hdrMode = 0;
+  uint32_t gamutTable = 0, gamutSpace = kNone, gamutMatrix = kNone;  // RAW movies in a limited mode
+
+  static PresetKey Of(ICZelPropertyContainer& source) {
+    PresetKey key{LooksetInUse(source), source.GetOr(prop::ColorSpace, kNone)};
+    if (IsImageLimited(source) || SystemLimitedMode() != 0) key.gamutTable = source.GetOr(prop::UseGamutTable, 0);
+    if (key.gamutTable == 0) {
+      key.hdrMode = source.GetOr(prop::HDRMode, 0);
+    } else {
+      key.gamutSpace = source.GetOr(prop::GamutColorSpace, kNone);
+      key.gamutMatrix = source.GetOr(prop::GamutMatrixCode, kNone);
+    }
+    return key;
+  }
+};
+
+// All that the look is made from, so it is also its key.
+struct Look {
+  PresetKey preset;
+  uint32_t base, style;  // the style is one of a user's where that may have tables of its own
+  uint32_t filter, toning;
+  uint32_t grid;
+  uint32_t model;
+  LookSteps steps;
+
+  Look(ICZelPropertyContainer& source, bool asGrid)
+      : preset(PresetKey::Of(source)),
+        base(BaseLooksetInUse(source)),
+        filter(source.GetOr(prop::MonochromeFilter, 0)),
+        toning(source.GetOr(prop::MonochromeToning, 0)),
+        grid(asGrid),
+        model(source.GetOr(prop::ModelKey, source.GetOr(prop::ModelID, 0))),
+        steps{source.GetOr(prop::LooksetContrast, 0), source.GetOr(prop::LooksetColor1, 0),
+              source.GetOr(prop::LooksetColor2, 0)} {
+    const bool hostsProfile = RunValuesOf(source).userProfileFlag == 1;
+    if (!IsBuiltInLookset(base) || base == kLookset135) base = kLooksetStandard;
+    style = HasStoredPreset(source) ? preset.lookset : base;
+    if (preset.lookset == kLooksetCustom || hostsProfile || ZelIsAsShotLooksetVariant(&source)) style = kLooksetCustom;
+    // The profile step tones the pictures of the earliest cameras itself.
+    if (preset.lookset == kLooksetMonochrome && !hostsProfile && ZelIsEarlyGenerationModel(model)) toning = 0;
+  }
+
+  static bool HasStoredPreset(ICZelPropertyContainer& source) {
+    return IsUserLookset(LooksetInUse(source)) && IsNestedLookset(source.GetOr(prop::UserLooksetBaseID, kNone));
+  }
+};
+static_assert(sizeof(Look) == 12 * sizeof(uint32_t) + sizeof(LookSteps), "a key has no gaps");
+
+// The camera's curves for the automatic brightness; ours where the file has none.
+ModelTableRequest ModelTableRequestOf(ICZelPropertyContainer& source) {
+  ModelTableRequest request;
+  request.model = source.GetOr(prop::ModelID, 0);
+  ReadRecord(source, kZelPropertyAsShotLooksetCurves, &request.curves);
+  if (const uint32_t strength = AutoBrightnessOf(source); strength < kPresetCurveStrengths) request.strength = strength;
+  request.secondGroup = LooksetInUse(source) == kLookset135;
+  request.series = source.GetOr(prop::IsMultiFrameRaw, 0) != 0;
+  return request;
+}
+
+class ColourBuilder {
  public:
-  ProfileBuilder(CZelProcessData& process, ICZelPropertyContainer& source, bool renew)
-      : process_(process), source_(source), renew_(renew), space_(source.GetOr(prop::ColorSpace, kNone)) {}
+  enum class Form { Profiles, MissingGrids, AllGrids };
+
+  ColourBuilder(CZelProcessData& process, ICZelPropertyContainer& source, Form form)
+      : process_(process),
+        source_(source),
+        grids_(form != Form::Profiles),
+        renew_(form == Form::AllGrids),
+        space_(source.GetOr(prop::ColorSpace, kNone)) {}
 
   void BuildForPicture() {
-    if (IsWanted(Slot::InputProfile) && process_.slot(Slot::InputProfile).key()) {
-      const auto curve = AutoBrightnessCurve(source_, process_.slot(Slot::InputProfile));
-      if (!curve.empty()) Store(Slot::InputProfile, WrapProfileData(curve));
-    }
+    Fill(Slot::InputProfile, [&]() -> Profile {
+      HalfStepCurve curve;
+      const ByteView stored = BrightnessCurveOf(source_);
+      if (!stored.Holds(0, sizeof curve)) return nullptr;
+      std::memcpy(curve.data(), stored.data(), sizeof curve);
+      return WrapProfileData(curve);
+    });
     BuildHueAxes();
   }
 
   void BuildForRaw() {
-    if (HasChosenLook()) throw CZelException(kZelError_NotSupported);
-    const bool preview = RunValuesOf(source_).imageSource != kZelImageSrc_FullView;
-    const Slot variant = preview ? Slot::InputEmbeddedProfile : Slot::InputProfile;
-    if (ZelIsLooksetVariantRequired(source_)) {
-      process_.looksetVariant = true;
-      if (IsWanted(variant)) Store(variant, CameraToneProfile());
-    }
-    if (IsWanted(Slot::LooksetProfile)) Store(Slot::LooksetProfile, PresetProfile());
-    if (IsWanted(Slot::CustomLooksetProfile) && LooksetOf(source_) == kCustom &&
-        source_.GetObject<CZelObject>(kZelPropertyCustomLookset))
-      throw CZelException(kZelError_NotSupported);  // what its blocks do to colours is not worked out
+    const Look look(source_, grids_);
+    Fill(Slot::LooksetProfile, [&] { return look.preset.gamutTable != 0 ? GamutTable(look.preset) : ColoursOf(look); });
+    if (grids_ && look.preset.gamutTable != 0) return;
+    grids_ ? BuildCameraToneGrid() : BuildCameraToneProfiles();
+    Fill(Slot::SecondLooksetProfile, [&] { return PresetOfShot(); });
+    const bool hostsProfile =
+        RunValuesOf(source_).userProfileFlag == 1 && !process_.slot(Slot::CustomLooksetProfile).empty();
+    if (look.preset.lookset == kLooksetCustom && !hostsProfile)
+      Fill(Slot::CustomLooksetProfile, [&] { return PresetOfFile(); });
     BuildHueAxes();
   }
 
-  void BuildHueAxes() {
-    if (!IsWanted(Slot::HueAxisProfile)) return;
-    ZelHueAxisChange axes[kHueAxisCount] = {};
-    for (uint32_t i = 0; i < kHueAxisCount; ++i)
-      (void)source_.GetPropertyData(kZelPropertyColorAdjustRed + i, 0, sizeof axes[i], &axes[i]);
-    Store(Slot::HueAxisProfile, BuildColorAdjustProfile(space_, axes));
-  }
-
  private:
-  // There are no data for the looks of the cameras. A shot comes out neutral with the look it was taken with; another
-  // one would give the same picture and not what the host asked for. Black and white is worked out, custom ones bring
-  // data.
-  bool HasChosenLook() const {
-    const uint32_t look = LooksetOf(source_);
-    if (look == kNone || look == kMonochrome || look == kCustom) return false;
-    uint32_t shot = source_.GetOr(prop::LooksetID.AtCapture(), look);
-    if (shot == kAsShot) shot = source_.GetOr(prop::LooksetID.System(), look);
-    return look != shot;
-  }
-  bool IsWanted(Slot slot) const { return renew_ || process_.slot(slot).empty(); }
-  void Store(Slot slot, ZelRef<CZelProfile> profile) {
-    if (profile || renew_) process_.slot(slot).SetObject(std::move(profile));
+  template <class Make>
+  void Fill(Slot slot, Make&& make) {
+    if (renew_ || process_.slot(slot).empty()) process_.slot(slot).SetObject(make());
   }
 
-  // The automatic brightness of the camera, as one of three curves that it sends along.
-  ZelRef<CZelProfile> CameraToneProfile() {
-    const uint32_t strength = source_.GetOr(prop::AutoBrightness, kNone);
-    if (StateOf(source_, kZelPropertyAutoBrightness) != 1 || source_.GetOr(prop::UsesKTOStep, 0) == 0 || strength > 2)
-      return nullptr;
-    std::array<uint16_t, 940> block{};
-    if (source_.GetPropertyData(kZelPropertyAsShotLooksetCurves, 0, sizeof block, block.data()) != kZelError_None)
-      return nullptr;
-    const bool second = LooksetOf(source_) == 135 || ZelIsAsShotLooksetVariant(&source_);
-    const auto curve = ZelCameraLumaCurve(block, strength, second);
-    return curve.empty() ? nullptr : WrapProfileData(curve);
+  void BuildHueAxes() {
+    Fill(Slot::HueAxisProfile, [&] {
+      const ZelHueAxisChanges axes = HueAxesOf(source_);
+      return grids_ ? BuildColorAdjustGrid(axes) : BuildColorAdjustProfile(space_, axes);
+    });
   }
 
-  ZelRef<CZelProfile> PresetProfile() {
-    uint32_t style = LooksetOf(source_);
-    if (source_.GetOr(prop::CachedImageLimitedMode, 0) != 0) return nullptr;
-    if (IsUserSlot(style)) style = source_.GetOr(prop::UserLooksetBaseID, kNone);
-    if (IsNestedUserSlot(style)) style = source_.GetOr(prop::NestedLooksetBaseID, kNone);
-    if (style == kCustom) style = source_.GetOr(prop::CustomLooksetBaseID, kNone);
-    if (style == kMonochrome)
-      return BuildMonochromeProfile(source_.GetOr(prop::MonochromeFilter, 0), source_.GetOr(prop::MonochromeToning, 0));
-    return BuildLooksetProfileFromArchive(space_, style);
+  Profile GamutTable(const PresetKey& key) const {
+    return (grids_ ? BuildLooksetGridFromBuiltinTable : BuildLooksetProfileFromBuiltinTable)(key.gamutMatrix,
+                                                                                             key.gamutSpace);
+  }
+
+  Profile OfChange(const ColourChange& change) const {
+    return grids_ ? BuildLookGrid(space_, change) : BuildLookProfile(change);
+  }
+
+  // No table knows the steps, nor black and white.
+  Profile ColoursOf(const Look& look) const {
+    if (look.base == kLooksetMonochrome) return OfChange(MonochromeLook(look.filter, look.toning, look.steps.contrast));
+    if (look.steps != LookSteps{}) return OfChange(OwnLook(look.base, look.steps));
+    if (grids_ && look.preset.hdrMode != 0) return HDRGrid();
+    const ZelLooksetQuery query{look.model, space_, look.style, look.base};
+    return grids_ ? BuildLooksetGridFromArchive(query) : BuildLooksetProfileFromArchive(query);
+  }
+
+  Profile HDRGrid() const {
+    constexpr size_t kGridOffset = 1394968;
+    return BuildColorGrid17(BytesOf(source_, kZelPropertyModelHDRTables).Part(kGridOffset));
+  }
+
+  void BuildCameraToneGrid() {
+    Fill(Slot::InputProfile, [&] {
+      return ZelIsLooksetVariantRequired(source_) ? BuildLooksetGridFromModelTables(ModelTableRequestOf(source_))
+                                                  : nullptr;
+    });
+  }
+
+  // Which of them a picture gets is known only when it has passed the KTO step, or has not.
+  void BuildCameraToneProfiles() {
+    using Stage = ModelTableRequest::Stage;
+    const bool fullView = RunValuesOf(source_).imageSource == kZelImageSrc_FullView;
+    const bool kto = source_.GetOr(prop::UsesKTOStep, 0) != 0;
+    ModelTableRequest request = ModelTableRequestOf(source_);
+    const auto build = [&](Slot slot, Stage stage) {
+      request.stage = stage;
+      Fill(slot, [&] { return BuildLooksetProfileFromModelTables(request); });
+    };
+    if (ZelIsLooksetVariantRequired(source_)) {
+      process_.looksetVariant = true;
+      build(fullView ? Slot::InputProfile : Slot::InputEmbeddedProfile, kto ? Stage::InsteadOfKto : Stage::Alone);
+      if (kto && fullView) build(Slot::InputAltProfile, Stage::BehindKto);
+    }
+    if (kto) StoreCurveSegments(process_, source_, request);
+  }
+
+  // A picture comes without a stored preset that is damaged, as it would without the data.
+  Profile PresetOfShot() const {
+    if (Look::HasStoredPreset(source_)) {
+      const ByteView block =
+          BytesOf(source_, space_ == kSrgbSpace ? kZelPropertyUserLooksetGridSRGB : kZelPropertyUserLooksetGridOther);
+      return grids_ ? ConvertPresetGrid17(block) : WrapPresetProfile(block);
+    }
+    if (grids_ || !ZelIsAsShotLooksetVariant(&source_)) return nullptr;
+    return SelectBuiltinProfileTable(space_, source_.GetOr(prop::AsShotLooksetVariant, 0));
+  }
+
+  // The host asked for this one, so there is no picture without it.
+  Profile PresetOfFile() const {
+    auto* preset = source_.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+    if (!preset) return nullptr;
+    Profile made = (grids_ ? BuildLooksetGridFromCustomPreset : BuildLooksetProfileFromCustomPreset)(space_, *preset);
+    if (!made) throw CZelException(kZelError_NotSupported);
+    return made;
   }
 
   CZelProcessData& process_;
   ICZelPropertyContainer& source_;
-  const bool renew_;
+  const bool grids_, renew_;
   const uint32_t space_;
 };
 
+ZelError Build(CZelProcessData& process, ICZelPropertyContainer& source, bool raw, ColourBuilder::Form form) {
+  return Guarded([&] {
+    if (!CZelColorProfileManager::GetExisting()) return kZelError_None;
+    ColourBuilder builder(process, source, form);
+    raw ? builder.BuildForRaw() : builder.BuildForPicture();
+    return kZelError_None;
+  });
+}
+
+// Every preset file has the same Lookset id.
+uint64_t PresetFileFingerprint(ICZelPropertyContainer& source) {
+  const auto* preset = source.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+  if (!preset || LooksetInUse(source) != kLooksetCustom) return 0;
+  uint64_t sum = 0;
+  for (const auto& bytes : {preset->file, preset->tables[0], preset->tables[1]})
+    sum = sum * 31 + (bytes ? Fingerprint(*bytes) : 0);
+  return sum;
+}
+
+void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, bool grids) {
+  const Look look(source, grids);
+  const uint64_t curves = Fingerprint(BytesOf(source, kZelPropertyAsShotLooksetCurves));
+  for (const Slot slot : kInputSlots)
+    process.slot(slot).SetKey(std::array<uint64_t, 4>{AutoBrightnessOf(source), look.preset.lookset, curves, grids});
+  process.slot(Slot::LooksetProfile).SetKey(look);
+  process.slot(Slot::SecondLooksetProfile).SetKey(std::array{look.preset.lookset, look.style, look.grid});
+  CZelProcessCacheData& custom = process.slot(Slot::CustomLooksetProfile);
+  if (RunValuesOf(source).userProfileFlag == 1) {
+    custom.SetKey(look.preset);
+  } else {
+    custom.SetKey(std::array<uint64_t, 2>{PresetFileFingerprint(source), grids});
+  }
+}
+
 }  // namespace
 
-bool ZelIsLooksetVariantRequired(ICZelPropertyContainer& source) {
-  uint32_t lookset = source.GetOr(prop::LooksetID, kNone);
-  if (lookset == kAsShot) {
-    lookset = LooksetOf(source);
-    if (ZelIsAsShotLooksetVariant(&source)) (void)ZelResolveLooksetId(&source, &lookset);
-    if (IsUserSlot(lookset)) {
-      const uint32_t base = source.GetOr(prop::UserLooksetBaseID, kNone);
-      if (!IsNestedUserSlot(base)) lookset = base;
-    }
+void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source, bool isRaw) {
+  const bool grids = TakesGrids(source);
+  if (isRaw) {
+    SetLooksetKeys(process, source, grids);
+  } else {
+    const std::array<uint64_t, 2> key{AutoBrightnessOf(source), Fingerprint(BrightnessCurveOf(source))};
+    for (const Slot slot : kInputSlots) process.slot(slot).SetKey(key);
   }
+  const struct {
+    ZelHueAxisChanges axes;
+    uint64_t grids;
+  } hueAxes{HueAxesOf(source), grids};
+  process.slot(Slot::HueAxisProfile).SetKey(hueAxes);
+}
+
+bool ZelIsLooksetVariantRequired(ICZelPropertyContainer& source) {
+  uint32_t lookset = LooksetInUse(source);
+  if (source.GetOr(prop::LooksetID, kNone) == kLooksetAsShot && !Look::HasStoredPreset(source))
+    lookset = BaseLooksetInUse(source);
   const uint32_t model = source.GetOr(prop::ModelID, 0), index = GetModelIndex(model);
   const uint32_t iso = source.GetOr(prop::ISOSpeed, 0);
-  if (lookset == 135 && source.GetOr(prop::IsNeutralColor, 0) == 0 && source.GetOr(prop::OffersLookset135, 0) != 0)
+  if (lookset == kLookset135 && source.GetOr(prop::IsNeutralColor, 0) == 0 &&
+      source.GetOr(prop::OffersLookset135, 0) != 0)
     return true;
-  if (lookset == 134 && ZelIsModelGenerationInListE(model)) return true;
-  if (source.GetOr(prop::LinearTone, 0) != 1 && StateOf(source, kZelPropertyAutoBrightness) == 1 &&
-      source.GetOr(prop::AutoBrightness, kNone) != kNone)
-    return true;
+  if (lookset == kLooksetMonochrome && ZelIsModelGenerationInListE(model)) return true;
+  if (source.GetOr(prop::LinearTone, 0) != 1 && AutoBrightnessOf(source) != kNone) return true;
   if (source.GetOr(prop::IsSmallRaw, 0) != 0 && index == 51 && iso >= 51200) return true;
   const auto row = std::ranges::find(kHighIso, index, &HighIso::modelIndex);
   return row != std::end(kHighIso) && iso >= row->iso;
 }
 
 ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind) {
-  return Guarded([&]() -> ZelError {
-    const bool limited = source.GetOr(prop::CachedImageLimitedMode, 0) != 0;
-    const auto system = ZelGetSystemRecipeObject();
-    if (!limited && system && system->GetOr(prop::SystemLimitedMode, 0) == 1)
-      return BuildColourGrids(process, source, fileKind, true);
-    if (limited)
-      for (const Slot slot :
-           {Slot::InputProfile, Slot::LooksetProfile, Slot::HueAxisProfile, Slot::SecondLooksetProfile})
-        process.slot(slot).SetObject(nullptr);
-    if (!CZelColorProfileManager::GetExisting()) return kZelError_None;
-
-    ProfileBuilder builder(process, source, false);
-    if (ZelIsCoreDevelopedRaw(fileKind, source.GetOr(prop::ModelID, 0)) ||
-        source.GetOr(prop::IsLegacyEngineModel, 0) != 0) {
-      builder.BuildForRaw();
-    } else {
-      builder.BuildForPicture();
-    }
-    return kZelError_None;
-  });
+  if (TakesGrids(source)) return BuildColourGrids(process, source, fileKind, false);
+  const bool raw = ZelIsCoreDevelopedRaw(fileKind, source.GetOr(prop::ModelID, 0)) ||
+                   source.GetOr(prop::IsLegacyEngineModel, 0) != 0;
+  return Build(process, source, raw, ColourBuilder::Form::Profiles);
 }
 
 ZelError BuildColourGrids(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind, bool renew) {
-  return Guarded([&]() -> ZelError {
-    if (!CZelColorProfileManager::GetExisting()) return kZelError_None;
-    if (ZelIsCoreDevelopedRaw(fileKind, source.GetOr(prop::ModelID, 0))) return kZelError_NotSupported;
-    if (source.GetOr(prop::UseGamutTable, 0) == 0) ProfileBuilder(process, source, renew).BuildHueAxes();
-    return kZelError_None;
-  });
+  const bool raw = ZelIsCoreDevelopedRaw(fileKind, source.GetOr(prop::ModelID, 0));
+  if (!raw && source.GetOr(prop::UseGamutTable, 0) != 0) return kZelError_None;
+  return Build(process, source, raw, renew ? ColourBuilder::Form::AllGrids : ColourBuilder::Form::MissingGrids);
 }
 
 ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& recipe, ZelRef<CZelProfile> profile) {
   if (!profile) return kZelError_NullPointer;
-  const uint32_t lookset = LooksetOf(recipe), model = recipe.GetOr(prop::ModelID, 0);
+  const uint32_t lookset = LooksetInUse(recipe), model = recipe.GetOr(prop::ModelID, 0);
   uint32_t space = recipe.GetOr(prop::ColorSpace, kNone);
   if (GetModelIndex(model) < 90 || ZelIsRecentCompactModel(model)) {
     if (!ZelIsHighBitSystemCameraModel(model) && space == 2) {
       space = 1;
-    } else if (ZelIsEarlyGenerationModel(model) && lookset != 136) {
+    } else if (ZelIsEarlyGenerationModel(model) && lookset != kLooksetFine) {
       space = 2;
     }
   }
   CZelProcessCacheData& slot = process.slot(Slot::CustomLooksetProfile);
-  slot.SetKey(std::array<uint32_t, 6>{lookset, space, 0, 0, kNone, kNone});
+  slot.SetKey(PresetKey{lookset, space});
   slot.SetObject(std::move(profile));
   return kZelError_None;
 }

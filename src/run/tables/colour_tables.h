@@ -4,6 +4,9 @@
 #include "colour/profiles/profile.h"
 #include "run/process_data.h"
 
+// What each of them is made from; one whose settings changed is dropped.
+void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source, bool isRaw);
+
 ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind);
 // `renew`: also those that are there.
 ZelError BuildColourGrids(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind, bool renew);

@@ -145,68 +145,9 @@ ZelError SetToneCacheKeys(CZelProcessData& process, ICZelPropertyContainer& sour
   return kZelError_None;
 }
 
-void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t autoBrightness) {
-  uint32_t lookset = source.GetOr(prop::LooksetID, kAbsent);
-  if (lookset == 240) {
-    const ZelPropertyID recorded = kZelPropertyLooksetID | kZelPropertyIDSystemFlag;
-    (void)source.GetPropertyData(recorded, 0, sizeof lookset, &lookset);
-  }
-  const uint32_t space = source.GetOr(prop::ColorSpace, kAbsent);
-
-  const struct {
-    uint32_t zero, autoBrightness, space, lookset;
-    double contrast, color1, color2;
-    uint32_t toning, filter;
-  } profile{0,
-            autoBrightness,
-            space,
-            lookset,
-            source.GetOr(prop::LooksetContrast, 0),
-            source.GetOr(prop::LooksetColor1, 0),
-            source.GetOr(prop::LooksetColor2, 0),
-            source.GetOr(prop::MonochromeToning, 0),
-            source.GetOr(prop::MonochromeFilter, 0)};
-  static_assert(sizeof profile == 48);
-  for (const Slot slot : {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile})
-    process.slot(slot).SetKey(profile);
-
-  std::array<uint32_t, 6> table{lookset, space, source.GetOr(prop::HDRMode, 0), 0, kAbsent, kAbsent};
-  if (IsInLimitedMode(source))
-    if (const uint32_t gamut = source.GetOr(prop::UseGamutTable, 0); gamut != 0)
-      table = {lookset,
-               space,
-               0,
-               gamut,
-               source.GetOr(prop::GamutColorSpace, kAbsent),
-               source.GetOr(prop::GamutMatrixCode, kAbsent)};
-  constexpr uint32_t kMonochrome = 134;
-  if (lookset == kMonochrome) table[4] = profile.toning, table[5] = profile.filter;
-  process.slot(Slot::LooksetProfile).SetKey(table);
-  process.slot(Slot::SecondLooksetProfile).SetKey(table);
-  if (RunValuesOf(source).userProfileFlag == 1) {
-    process.slot(Slot::CustomLooksetProfile).SetKey(table);
-  } else {
-    process.slot(Slot::CustomLooksetProfile).SetKey(uint32_t{1});
-  }
+void SetRestorationKey(CZelProcessData& process, ICZelPropertyContainer& source) {
   const double restoration[] = {source.GetOr(prop::SubjectDistance, 0), source.GetOr(prop::RestorationAmount, 0)};
   process.slot(Slot::RestorationFilter).SetKey(restoration);
-}
-
-void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source, bool isRaw) {
-  uint32_t state = 0, autoBrightness = kAbsent;
-  if (source.GetPropertyState(kZelPropertyAutoBrightness, &state) == kZelError_None && state == 1)
-    autoBrightness = source.GetOr(prop::AutoBrightness, kAbsent);
-  if (isRaw) {
-    SetLooksetKeys(process, source, autoBrightness);
-  } else {
-    for (const Slot slot : {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile})
-      process.slot(slot).SetKey(autoBrightness);
-  }
-  std::array<std::array<double, 3>, kHueAxisCount> axes{};
-  for (uint32_t i = 0; i < axes.size(); ++i)
-    (void)source.GetPropertyData(static_cast<ZelPropertyID>(kZelPropertyColorAdjustRed + i), 0, sizeof axes[i],
-                                 axes[i].data());
-  process.slot(Slot::HueAxisProfile).SetKey(axes);
 }
 
 struct ModelBlock {
@@ -256,6 +197,7 @@ ZelError PrepareRaw(CZelProcessData& process, ICZelPropertyContainer& source, CZ
   if (error == kZelError_None) error = SetLensCacheKeys(process, source);
   if (error == kZelError_None) error = SetToneCacheKeys(process, source, &model, true);
   if (error == kZelError_None) SetColourCacheKeys(process, source, true);
+  if (error == kZelError_None) SetRestorationKey(process, source);
   if (SharpensByModel(source)) FetchOptional(process, source, model, kSharpening);
   return error;
 }

@@ -12,6 +12,7 @@
 #include "camera/model_table.h"
 #include "colour/curves/curve_tables.h"
 #include "colour/curves/tone_tables.h"
+#include "colour/looks/lookset_id.h"
 #include "property/process_wide.h"
 #include "run/property_server.h"
 #include "run/tables/tone_blending.h"
@@ -37,25 +38,6 @@ class Table {
   ZelRef<CZelData> data_;
 };
 
-// The preset whose colour style the tables take.
-uint32_t StyleOf(ICZelPropertyContainer& source) {
-  constexpr ZelPropertyID kAsShot = kZelPropertyLooksetID | kZelPropertyIDSystemFlag;
-  uint32_t id = source.GetOr(prop::LooksetID, 0xFFFFFFFF);
-  const auto follow = [&](ZelPropertyID base) {
-    if (source.GetPropertyData(base, 0, sizeof id, &id) != kZelError_None) id = 0xFFFFFFFF;
-  };
-  if (id == 240) {
-    follow(kAsShot);
-    const int16_t variant = source.GetOr(prop::AsShotLooksetVariant, 0);
-    if (id == 135 && (variant == 20 || variant == 66 || variant == 68 || variant == 79))
-      id = static_cast<uint32_t>(source.GetOr(prop::AsShotLooksetOverride, 135));
-  }
-  if (id >= 33 && id <= 35) follow(kZelPropertyUserLooksetBaseID);
-  if (id >= 65 && id <= 67) follow(kZelPropertyNestedLooksetBaseID);
-  if (id == 255) follow(kZelPropertyCustomLooksetBaseID);
-  return id;
-}
-
 struct Settings {
   uint32_t model, modelIndex;
   uint32_t hdrMode, style;
@@ -79,7 +61,7 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   model = source.GetOr(prop::ModelID, 0);
   modelIndex = GetModelIndex(model);
   hdrMode = source.GetOr(prop::HDRMode, 0);
-  style = StyleOf(source);
+  style = BaseLooksetInUse(source);
   const uint32_t range = source.GetOr(prop::HighlightRangeMode, 0);
   extendedRange = range == 2;
   blends = hdrMode == 0 && (modelIndex > 90 || (modelIndex == 90 && range >= 2));

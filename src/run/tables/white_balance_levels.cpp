@@ -9,6 +9,7 @@
 #include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "colour/looks/lookset_id.h"
 #include "colour/white_balance/white_balance.h"
 #include "colour/white_balance/white_balance_levels.h"
 #include "run/property_server.h"
@@ -61,12 +62,7 @@ Levels Raised(Levels levels) {
 
 // Which style the stored levels belong to.
 uint32_t StyleCode(ICZelPropertyContainer& source) {
-  uint32_t lookset = source.GetOr(prop::LooksetID, 0xFFFFFFFF);
-  const auto follow = [&](ZelPropertyID id) { (void)source.GetPropertyData(id, 0, sizeof lookset, &lookset); };
-  if (lookset == 240) follow(kZelPropertyLooksetID | kZelPropertyIDSystemFlag);
-  if (lookset >= 33 && lookset <= 35) follow(kZelPropertyUserLooksetBaseID);
-  if (lookset >= 65 && lookset <= 67) follow(kZelPropertyNestedLooksetBaseID);
-  if (lookset == 255) follow(kZelPropertyCustomLooksetBaseID);
+  const auto lookset = static_cast<uint32_t>(ZelResolveBaseLooksetId(&source));
   switch (lookset) {
     case 130:
     case 131:

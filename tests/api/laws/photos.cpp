@@ -81,7 +81,8 @@ std::string Or3WithSizes(const Camera& camera) {
   options.mosaic = raw.mosaic;
   std::vector<uint32_t> settings(60, 0xFFFF);
   settings[0] = 120;
-  settings[3] = 7;  // the recording format that offers the sizes
+  settings[3] = 7;                                 // the recording format that offers the sizes
+  settings[13] = settings[14] = settings[42] = 0;  // the steps of the look
   options.shot.moreMakerNote.Short(0x0001, settings);
   return Text(Or3Photo(options).bytes);
 }

@@ -1,0 +1,12 @@
+// The automatic brightness (BVX) of JPEG and TIFF files: three curves, weak, normal and strong, from the picture's
+// histogram or, where it shows faces, from these.
+#pragma once
+
+#include <span>
+
+#include "image/image.h"
+#include "property/property_container.h"
+
+// Reads what the camera recorded from `settings` and stores the curves there, kZelPropertyAutoBrightnessCurveWeak
+// first. 96 for anything but 8 bits of red, green and blue; 2 for faces without a pixel.
+ZelError AnalyzeBVXJpeg(const CZelImage& image, std::span<const ZelFaceInfo> faces, ICZelPropertyContainer& settings);

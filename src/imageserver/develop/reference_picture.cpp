@@ -1,0 +1,110 @@
+// The reference picture of the newest cameras' automatic brightness: the shot developed plainly, whatever the host has
+// set, and sent through the picture operation for it.
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/develop/set_up.h"
+#include "imageserver/open/file_rules.h"
+#include "proc/operations.h"
+#include "property/looksets.h"
+#include "property/process_wide.h"
+
+using namespace zel;
+
+namespace {
+
+// Settings that a file does not have are passed over.
+class PlainSettings {
+ public:
+  explicit PlainSettings(CZelImageServer& photo) : photo_(photo) {}
+
+  void Write() {
+    for (const auto property : {prop::HDRMode, prop::ShotSetting, prop::WhiteBalanceMode, prop::DistortionMode})
+      Set(property, 0);
+    for (const auto property : {prop::RawSizeCode, prop::SharpnessMode, prop::ColorSpace}) Set(property, 1);
+    Set(prop::LooksetID, kLooksetStandard);
+    for (const auto property : {prop::LooksetContrast, prop::Shadow, prop::Highlight, prop::ExposureCompensation,
+                                prop::FocalLengthOverrideFraction})
+      Set(property, 0);
+    for (const auto property : {prop::OutputSharpness, prop::SharpnessStrength}) Set(property, 4);
+    for (const auto property : {prop::SharpnessFineness, prop::SharpnessThreshold}) Set(property, 2);
+    Set(prop::ToneCurveRow, 0);
+    Set(prop::Orientation, 0);
+    SetOff(prop::AutoBrightness, 0xFFFFFFFF);
+    for (const auto property : {prop::RestorationAmount, prop::ChromaticAberrationCorrection,
+                                prop::VignettingCorrection, prop::DistortionCorrection})
+      SetOff(property, 0);
+    for (const auto property : {prop::DiffractionCorrection, prop::PurpleFringeCorrection}) SetOff(property, 0);
+    WriteNoiseReduction();
+
+    ZelLevelRecord levels{.levels = kZelDefaultPresetLevels, .pointCount = 0, .points = {}};
+    levels.levels.middle = photo_.parse->GetOr(prop::ExposureBase, 0);
+    Pass(photo_.SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, &levels));
+    photo_.parse->SetIfHeld(prop::HasBaseDistortion, 0);
+  }
+
+ private:
+  static void Pass(ZelError error) {
+    if (error != kZelError_NotSupported) Check(error);
+  }
+  template <class T>
+  void Set(Property<T> property, const std::type_identity_t<T>& value) {
+    Pass(photo_.SetPropertyData(property, 0, sizeof value, &value));
+  }
+  template <class T>
+  void SetOff(Property<T> property, const std::type_identity_t<T>& value) {
+    Set(property, value);
+    Pass(photo_.SetPropertyState(property, 0));
+  }
+
+  void WriteNoiseReduction() {
+    CZelCombinedRecipe view(photo_.layersWithoutProcess());
+    double usual[2];
+    if (!photo_.model || photo_.model->GetDevelopPropertyData(view, kZelPropertyModelReferenceNoiseReduction, 0,
+                                                              sizeof usual, usual) != kZelError_None)
+      return;
+    Set(prop::LuminanceNoiseReduction, usual[0]);
+    Set(prop::ChrominanceNoiseReduction, usual[1]);
+  }
+
+  CZelImageServer& photo_;
+};
+
+ZelRef<CZelImage> MakeReferencePicture(CZelImageServer& photo, CZelProcessImageInfo& info) {
+  constexpr uint32_t kReferenceKind = 7;
+  const auto edited = BuildDefaultDevelopParameters(photo);
+  const auto copy = CopyOfPhoto(photo);
+  Check(copy->RevertRecipeToCaptured());
+  copy->imageArrayPass = 1;
+  PlainSettings(*copy).Write();
+  const auto plain = DevelopFullView(*copy, kZelProcessSequenceType_Normal, info);
+
+  // The operation lifts the plain picture by the curves of the edited one.
+  const auto run = BuildDefaultDevelopParameters(*copy);
+  for (const ZelPropertyID id : {kZelPropertyRunCurveSegments1, kZelPropertyRunCurveSegments2})
+    if (edited->processData()->HasValue(id)) Check(edited->processData()->CopyPropertyTo(*run->processData(), id));
+  auto reference = CZelImage::Create({plain->ValidWidth(), plain->ValidHeight()}, kZelColorModel_RGB,
+                                     kZelPixelOrder_Planar, false, 16);
+  Check(RunOperation(Operation::ImageArrayDevelop, {*run, {plain.get()}, *reference, {}}));
+  reference->imageKind = kReferenceKind;
+  return reference;
+}
+
+}  // namespace
+
+ZelError CZelImageServer::FillImageArray(const CZelImageArray* images, const CZelProcessImageInfo* info,
+                                         Images* results) {
+  if (!images || !results) return kZelError_NullPointer;
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    Check(Refresh());
+    const auto system = ZelGetSystemRecipeObject();
+    const bool lifts = CZelCombinedRecipe(layers()).StateOf(prop::AutoBrightness) != 0 ||
+                       (system && system->HasValue(prop::AutoBrightness) && system->StateOf(prop::AutoBrightness) != 0);
+    if (IsLimitedModeSet(*this) || !lifts) return kZelError_None;
+    if (!HasOperation(Operation::ImageArrayDevelop)) return kZelError_NotSupported;
+    auto filled = MakeZel<CZelImageArray>();
+    for (const auto& image : *images) filled->Append(image);
+    filled->Append(MakeReferencePicture(*this, *SetUpInformation(info)));
+    *results = std::move(filled);
+    return kZelError_None;
+  });
+}
