@@ -19,8 +19,8 @@ ZelError ZelApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint s
   return Forward(Row("ZelApplyCopyStamp"), &CZelCore::ApplyCopyStamp, imageServer, image, source, destination);
 }
 
-ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint start, tagZelPoint end) {
-  return Forward(Row("ZelApplyLineCopyStamp"), &CZelCore::ApplyLineCopyStamp, imageServer, image, start, end);
+ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source, tagZelPoint destination) {
+  return Forward(Row("ZelApplyLineCopyStamp"), &CZelCore::ApplyLineCopyStamp, imageServer, image, source, destination);
 }
 
 ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point) {
@@ -100,10 +100,10 @@ ZelError ZelApplyCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, Zel
 }
 
 ZelError ZelApplyLineCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, ZelHandle secondImage,
-                                         tagZelPoint start, tagZelPoint end) {
-  if (!secondImage) return ZelApplyLineCopyStamp(imageServer, image, start, end);
+                                         tagZelPoint source, tagZelPoint destination) {
+  if (!secondImage) return ZelApplyLineCopyStamp(imageServer, image, source, destination);
   return Forward(Row("ZelApplyLineCopyStampWith2Image"), &CZelCore::ApplyLineCopyStampWith2Image, imageServer, image,
-                 secondImage, start, end);
+                 secondImage, source, destination);
 }
 
 ZelError ZelGetPartAdjustmentGroupCount(ZelHandle imageServer, uint32_t* count) {

@@ -185,7 +185,7 @@ class CZelCore {
   ZelError EndCopyStampProcess(ZelHandle imageServer);
   ZelError SetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
   ZelError ApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source, tagZelPoint destination);
-  ZelError ApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint start, tagZelPoint end);
+  ZelError ApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source, tagZelPoint destination);
   ZelError ApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
   ZelError ApplyDustDeleteData(ZelHandle imageServer, ZelHandle image);
   ZelError GetCopyStampCapability(ZelHandle imageServer, uint32_t* canDeleteDust, uint32_t* canUndo,
@@ -208,7 +208,7 @@ class CZelCore {
   ZelError ApplyCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, ZelHandle secondImage, tagZelPoint source,
                                     tagZelPoint destination);
   ZelError ApplyLineCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, ZelHandle secondImage,
-                                        tagZelPoint start, tagZelPoint end);
+                                        tagZelPoint source, tagZelPoint destination);
   ZelError GetPartAdjustmentGroupCount(ZelHandle imageServer, uint32_t* count);
   ZelError SelectPartAdjustmentGroup(ZelHandle imageServer, uint32_t group);
   ZelError CropRotateCheckPosition(ZelHandle imageServer, tagZelPoint point, uint32_t* inside);

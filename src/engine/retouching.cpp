@@ -73,8 +73,9 @@ ZelError CZelCore::SetCopyStampMaskEx(ZelHandle imageServer, uint32_t shape, uin
 ZelError CZelCore::ApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source, tagZelPoint destination) {
   return TellWithImage(imageServer, image, &ICZelImageServer::ApplyCopyStamp, source, destination);
 }
-ZelError CZelCore::ApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint start, tagZelPoint end) {
-  return TellWithImage(imageServer, image, &ICZelImageServer::ApplyLineCopyStamp, start, end);
+ZelError CZelCore::ApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source,
+                                      tagZelPoint destination) {
+  return TellWithImage(imageServer, image, &ICZelImageServer::ApplyLineCopyStamp, source, destination);
 }
 ZelError CZelCore::ApplyCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, ZelHandle secondImage,
                                             tagZelPoint source, tagZelPoint destination) {
@@ -84,10 +85,10 @@ ZelError CZelCore::ApplyCopyStampWith2Image(ZelHandle imageServer, ZelHandle ima
   });
 }
 ZelError CZelCore::ApplyLineCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, ZelHandle secondImage,
-                                                tagZelPoint start, tagZelPoint end) {
+                                                tagZelPoint source, tagZelPoint destination) {
   return On<CZelImage>(secondImage, [&](CZelImage& second) {
-    return TellWithImage(imageServer, image, &ICZelImageServer::ApplyLineCopyStampWith2Image, std::ref(second), start,
-                         end);
+    return TellWithImage(imageServer, image, &ICZelImageServer::ApplyLineCopyStampWith2Image, std::ref(second), source,
+                         destination);
   });
 }
 

@@ -9,6 +9,7 @@
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/at_capture_recipe.h"
 #include "property/process_wide.h"
+#include "retouch/editing/copy_stamp_server.h"
 
 using namespace zel;
 
@@ -57,6 +58,8 @@ CZelImageServer::CZelImageServer(CZelStream* source) {
   cameraParameterData = ZelGetCameraParameterData();
   memory = CreateMemoryRecipe();
 }
+
+CZelImageServer::~CZelImageServer() = default;
 
 ZelRef<CZelObject> CZelImageServer::Clone() const {
   const LockScope scope(*lock);

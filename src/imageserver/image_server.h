@@ -18,6 +18,8 @@
 #include "run/model_object.h"
 #include "run/process_data.h"
 
+class CZelCopyStampServer;
+
 class CZelImageServer final : public ICZelImageServer {
  public:
   // Looks at the name of the file only. A null stream, or no memory, gives an object that is not valid.
@@ -94,7 +96,6 @@ class CZelImageServer final : public ICZelImageServer {
   // ---- without developing (embedded_images.cpp, geometry_services.cpp) ----
   ZelError GetEmbeddedImage(uint32_t index, CZelStream& output) override;
   ZelError CreateRawHistogramImage(CZelImage& source, Image& image) override;
-  ZelError GetProcessRectArrayForDisplayRect(tagZelFRect displayRect, CZelFRectArray& rects) override;
   ZelError CropRotateCheckPosition(tagZelPoint point, uint32_t* inside) override;
   ZelError CropRotateAdjustPosition(tagZelPoint* point) override;
   ZelError CropRotateAdjustXY(tagZelRect* rect) override;
@@ -103,6 +104,35 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError ConvertAtCapturePointToRecipePoint(tagZelFPoint point, tagZelFPoint* converted) override;
   ZelError ConvertRecipePointToAtCapturePoint(tagZelFPoint point, tagZelFPoint* converted) override;
   ZelError ConvertRecipeRectToAtCaptureRect(tagZelFRect rect, tagZelFRect* converted) override;
+
+  // ---- retouching (editing_mode.cpp, process_rects.cpp) ----
+  ZelError StartCopyStampProcess(uint32_t wanted) override;
+  ZelError StartCopyStampProcessEx(uint32_t wanted) override;
+  ZelError EndCopyStampProcess() override;
+  ZelError ResetCopyStampProcessStep1() override;
+  ZelError ResetCopyStampProcessStep2() override;
+  ZelError IsCopyStampMode(uint32_t* flag) override;
+  ZelError SetCopyStampMask(uint32_t shape, uint32_t size) override;
+  ZelError SetCopyStampMaskEx(uint32_t shape, uint32_t size, uint32_t strength) override;
+  ZelError ApplyCopyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination) override;
+  ZelError ApplyLineCopyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination) override;
+  ZelError ApplyCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source,
+                                    tagZelPoint destination) override;
+  ZelError ApplyLineCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source,
+                                        tagZelPoint destination) override;
+  ZelError ApplyPartStamp(CZelImageArray& images, Image& image, tagZelPoint offset, tagZelPoint point) override;
+  ZelError ApplyLinePartStamp(CZelImageArray& images, Image& image, tagZelPoint offset, tagZelPoint point) override;
+  ZelError ApplyDustReduction(CZelImage& image, uint32_t spot, tagZelPoint point) override;
+  ZelError GetCopyStampCapability(uint32_t* dust, uint32_t* undo, uint32_t* revert, uint32_t* redo,
+                                  uint32_t* applyAll) override;
+  ZelError RevertCopyStamp(CZelImage* image) override;
+  ZelError UndoCopyStamp(CZelImage* image) override;
+  ZelError RedoCopyStamp(CZelImage* image) override;
+  ZelError ApplyAllCopyStamp(CZelImage* image) override;
+  ZelError CommitCopyStamp() override;
+  ZelError GetPartAdjustmentGroupCount(uint32_t* count) override;
+  ZelError SelectPartAdjustmentGroup(uint32_t group) override;
+  ZelError GetProcessRectArrayForDisplayRect(tagZelFRect displayRect, CZelFRectArray& rects) override;
 
   // ---- clicks and histograms (click_colours.cpp, raw_histogram.cpp) ----
   ZelError CanClickWhiteBalance(uint32_t* flag) override;
@@ -152,8 +182,8 @@ class CZelImageServer final : public ICZelImageServer {
   zel::ZelRef<CZelModelObject> model;           // null without a known camera: then there is nothing to develop
   zel::ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
   zel::ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
-  zel::ZelRef<CZelObject> editingServer;        // while an editing mode is open
-  std::vector<ZelEarlyPresetValue> earlyPresets;  // preset settings written before the file was read
+  zel::ZelRef<CZelCopyStampServer> editingServer;  // while an editing mode is open
+  std::vector<ZelEarlyPresetValue> earlyPresets;   // preset settings written before the file was read
   std::shared_ptr<zel::DecodedSource> decoded = std::make_shared<zel::DecodedSource>();
   zel::ZelRef<CZelImage> shrinkImage;                // made by the first run that needs it, used by later ones
   zel::ZelRef<CZelObject> keptObject1, keptObject2;  // kZelPropertyKeptDevelopObject1 and 2
@@ -220,7 +250,7 @@ class CZelImageServer final : public ICZelImageServer {
   void ApplyHDRMode(uint32_t hdr);
 
  private:
-  ~CZelImageServer() override = default;
+  ~CZelImageServer() override;
   void TakeFileFacts(const CZelImageServer& other);  // what was learnt from the file
 
   ZelFunction eventHandler_ = nullptr;

@@ -104,11 +104,11 @@ class ICZelImageServer : public CZelObject {
   virtual ZelError SetCopyStampMask(uint32_t shape, uint32_t size);
   virtual ZelError SetCopyStampMaskEx(uint32_t shape, uint32_t size, uint32_t strength);
   virtual ZelError ApplyCopyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination);
-  virtual ZelError ApplyLineCopyStamp(CZelImage* image, tagZelPoint start, tagZelPoint end);
+  virtual ZelError ApplyLineCopyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination);
   virtual ZelError ApplyCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source,
                                             tagZelPoint destination);
-  virtual ZelError ApplyLineCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint start,
-                                                tagZelPoint end);
+  virtual ZelError ApplyLineCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source,
+                                                tagZelPoint destination);
   // `image` is made when it is null, else adjusted; `offset` is where it lies in the picture.
   virtual ZelError ApplyPartStamp(CZelImageArray& images, Image& image, tagZelPoint offset, tagZelPoint point);
   virtual ZelError ApplyLinePartStamp(CZelImageArray& images, Image& image, tagZelPoint offset, tagZelPoint point);

@@ -98,7 +98,7 @@ ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work&
   }
 }
 
-ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, const Work& work, Image& image) {
+ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, const Work& work, const Pass& pass, Image& image) {
   const Finish finish = FinishOf(sequence, work.level);
   if (finish == Finish::All || finish == Finish::Geometry) {
     if (const ZelError error = CorrectDistortionAndRotate(server_, image, run().values.sourceArea);
@@ -107,6 +107,9 @@ ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, const Work& work,
   }
   if (finish == Finish::All) {
     if (const ZelError error = ZelReplayPartAdjustments(server_, image, nullptr); error != kZelError_None) return error;
+  }
+  if (pass.stamps) {
+    if (const ZelError error = ReplayCopyStamps(image, pass.stamps); error != kZelError_None) return error;
   }
   if (finish == Finish::All || finish == Finish::Resize) ResizeToOutputSize(image);
   return kZelError_None;
@@ -160,7 +163,7 @@ void CZelDevelopServer::FinishHDR(Image& output, ZelRef<CZelImageArray>* images)
 }
 
 ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObject* extra,
-                                       ZelRef<CZelImageArray>* images, uint32_t gpuMode) {
+                                       ZelRef<CZelImageArray>* images, uint32_t gpuMode, const Pass& pass) {
   RunValues& values = run().values;
   const uint32_t sequence = values.sequenceType, level = values.level;
   Work work{.level = level, .input = input, .area = MeasureRequest(nullptr), .extra = extra};
@@ -170,11 +173,12 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   // Some hosts want the whole picture with the asked area marked in it.
   const tagZelRect asked = values.sourceRect;
   const tagZelSize askedSize = values.outputSize;
-  const bool wholeImage =
-      run().GetOr(prop::DevelopWholeImage, 0) != 0 && sequence == kZelProcessSequenceType_Normal &&
-      values.ratio == kZelProcessRatio_Full && static_cast<uint32_t>(asked.width) == askedSize.width &&
-      static_cast<uint32_t>(asked.height) == askedSize.height && values.imageSource != kZelImageSrc_Thumbnail &&
-      values.imageSource != kZelImageSrc_DCFThumbnail;
+  const bool wholeImage = !pass.makesStampSource && run().GetOr(prop::DevelopWholeImage, 0) != 0 &&
+                          sequence == kZelProcessSequenceType_Normal && values.ratio == kZelProcessRatio_Full &&
+                          static_cast<uint32_t>(asked.width) == askedSize.width &&
+                          static_cast<uint32_t>(asked.height) == askedSize.height &&
+                          values.imageSource != kZelImageSrc_Thumbnail &&
+                          values.imageSource != kZelImageSrc_DCFThumbnail;
   if (wholeImage) {
     const tagZelSize full = SourceSizeOf(run(), kZelSizeIndex_Full), source = SourceSizeOf(run(), kZelSizeIndex_Stored);
     values.sourceRect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
@@ -207,7 +211,8 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   }
   if (FinishOf(sequence, level) != Finish::None) MarkLensCentre(run(), output, work.area.trimFactor);
   if (decoded) decoded = nullptr, work.input = nullptr;
-  if (const ZelError error = FinishDeveloped(sequence, work, output); error != kZelError_None) return error;
+  if (const ZelError error = FinishDeveloped(sequence, work, pass, output); error != kZelError_None) return error;
+  if (pass.makesStampSource) return kZelError_None;
   if (wholeImage) {
     values.sourceRect = asked;
     values.outputSize = askedSize;

@@ -1,5 +1,4 @@
-// The entry for one request. Stamps may take their pixels from beside the asked area, so that a picture with active
-// ones needs more than one develop; the engine does not replay retouching yet and refuses such requests.
+// The entry for one request: decides whether it shows copy stamps, and keeps what others gave it as it was.
 #include <cmath>
 
 #include "camera/request_names.h"
@@ -52,12 +51,6 @@ class ValuesScope {
 
 }  // namespace
 
-bool CZelDevelopServer::HasRetouchingToReplay() const {
-  if (!ShowsRetouching(run().values)) return false;
-  return (run().values.imageSource == kZelImageSrc_FullView && HasActiveCopyStamps(run())) ||
-         HasActivePartAdjustments(run());
-}
-
 ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelObject* extra,
                                          ZelRef<CZelImageArray>* images, uint32_t gpuMode) {
   output = nullptr;
@@ -66,10 +59,14 @@ ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelOb
   const ValuesScope scope(server_->values);
   Image made;
   ZelError error = Guarded([&]() -> ZelError {
-    if (HasRetouchingToReplay()) return kZelError_NotSupported;
-    // Somebody else's picture keeps its pixels and attributes.
-    const Image source = input && input->workingCopy == 0 ? CZelImage::CreateView(*input) : Image::Retain(input);
-    if (const ZelError failed = RunDevelop(source.get(), made, extra, images, gpuMode); failed != kZelError_None)
+    const bool retouches = ShowsRetouching(run().values), stamps = retouches && HasActiveCopyStamps(run());
+    if (stamps || (retouches && HasActivePartAdjustments(run()))) gpuMode = 0;
+    // Somebody else's picture keeps its pixels and attributes, and so does one that stamps may need again.
+    const bool kept = input && (input->workingCopy == 0 || (stamps && !IsWholePictureAsked(run())));
+    const Image source = kept ? CZelImage::CreateView(*input) : Image::Retain(input);
+    const StampSources sources{input, extra, run().values};
+    if (const ZelError failed = RunDevelop(source.get(), made, extra, images, gpuMode, {stamps ? &sources : nullptr});
+        failed != kZelError_None)
       return failed;
     if (!made) return MayBeEmpty(run(), input) ? kZelError_None : kZelError_OutOfMemory;
     if (made->IsView()) made = made->Duplicate();

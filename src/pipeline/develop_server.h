@@ -6,6 +6,7 @@
 // Subclasses provide the operations.
 #pragma once
 
+#include "base/geometry.h"
 #include "image/image_array.h"
 #include "run/model_object.h"
 #include "run/property_server.h"
@@ -27,6 +28,9 @@ class CZelDevelopServer : public CZelObject {
   // picture when none is needed.
   ZelError MakeOhyearShrinkImage(CZelImage& input, Image& shrunk, bool forced);
 
+  // The size at which the request is developed and retouched, against the full one.
+  virtual double GetOutputScale() const;
+
  protected:
   ~CZelDevelopServer() override = default;
   CZelPropertyServer& run() const { return *server_; }
@@ -47,7 +51,6 @@ class CZelDevelopServer : public CZelObject {
   };
 
   // One for each kind of work; 1 where a kind of source does not offer it. Each puts its picture into `output`.
-  virtual double GetOutputScale() const;
   virtual ZelError Decode(Image& output);
   virtual ZelError ProcessCVX(const Work&, Image&) { return kZelError_NotProvided; }
   virtual ZelError ProcessFastPreview(const Work&, Image&) { return kZelError_NotProvided; }
@@ -78,21 +81,36 @@ class CZelDevelopServer : public CZelObject {
   struct StampStage {
     bool crops = false, adjustsParts = false;
   };
-  ZelError FinishStamped(const Work& work, StampStage how, Image& output) const;
+  ZelError FinishStamped(const Work& work, StampStage how, Image& output);
   ZelError AdjustParts(const Work& work, Image& output) const;
 
+  // ---- copy stamps (area_develop.cpp) ----
+  // What the request began with: areas beside it are developed from the same.
+  struct StampSources {
+    CZelImage* input;
+    CZelObject* extra;
+    zel::RunValues values;
+  };
+  // On the upright picture of the request, at the scale of the run. 13 when a stamp copies from an area that cannot be
+  // had.
+  ZelError ReplayCopyStamps(Image& image, const StampSources* sources = nullptr);
+
  private:
+  struct Pass {
+    const StampSources* stamps = nullptr;  // null: it shows none
+    bool makesStampSource = false;         // the picture is not the host's: it keeps its depth and gets no record
+  };
   ZelError RunDevelop(CZelImage* input, Image& output, CZelObject* extra, zel::ZelRef<CZelImageArray>* images,
-                      uint32_t gpuMode);
+                      uint32_t gpuMode, const Pass& pass);
+  Image DevelopArea(const StampSources* sources, const zel::Rect& area);
   ZelError DevelopBySequenceType(uint32_t sequence, const Work& work, Image& output, uint32_t gpuMode);
   // `given`: the area is known already, only what follows from it is worked out.
   Area MeasureRequest(const Area* given) const;
   ZelError DecodeSource(Image& output);
-  ZelError FinishDeveloped(uint32_t sequence, const Work& work, Image& image);
+  ZelError FinishDeveloped(uint32_t sequence, const Work& work, const Pass& pass, Image& image);
   void TellSourceArea(const tagZelFRect& rect, const Area& area) const;
   void FinishHDR(Image& output, zel::ZelRef<CZelImageArray>* images) const;
   void DescribeOutput(uint32_t sequence, uint32_t level, double inputScale, CZelImage& image) const;
-  bool HasRetouchingToReplay() const;
 
   const zel::ZelRef<CZelPropertyServer> server_;
 };

@@ -1,11 +1,15 @@
 #include "pipeline/finish_geometry.h"
 
-#include <array>
+#include <algorithm>
+#include <cmath>
 
 #include "pipeline/develop_server.h"
 #include "proc/lens/distortion.h"
 #include "proc/lens/quarter_turn.h"
+#include "proc/step_pictures.h"
 #include "property/retouching/stamp_history.h"
+#include "retouch/parts/part_applyer.h"
+#include "run/geometry/output_geometry.h"
 #include "step/step_chain.h"
 
 using namespace zel;
@@ -15,6 +19,17 @@ namespace {
 bool IsSwitchedOff(CZelPropertyServer& run, ZelPropertyID id) {
   uint32_t state = 1;
   return run.GetPropertyState(id, &state) == kZelError_None && state == 0;
+}
+
+CZelPartAdjustmentApplyer::Groups ShownGroups(CZelPropertyServer& run) {
+  CZelPartAdjustmentApplyer::Groups groups{};
+  ZelPartAdjustmentState state{};
+  if (run.GetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof state, state.data()) != kZelError_None)
+    return groups;
+  for (size_t group = 0; group < groups.size(); ++group)
+    if (ZelIsGroupShown(state, group))
+      groups[group] = run.GetObject<CZelPartAdjustmentHistoryData>(kZelRunPartAdjustmentHistories[group]);
+  return groups;
 }
 
 }  // namespace
@@ -42,16 +57,7 @@ bool zel::HasActiveCopyStamps(CZelPropertyServer& run) {
 }
 
 bool zel::HasActivePartAdjustments(CZelPropertyServer& run) {
-  constexpr size_t kGroups = 6;
-  std::array<uint32_t, 2 * kGroups> switches{};
-  if (run.GetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof switches, switches.data()) != kZelError_None)
-    return false;
-  bool any = false, history = false;
-  for (uint32_t group = 0; group < kGroups; ++group) {
-    any |= switches[group] != 0 && switches[group + kGroups] != 0;
-    history |= run.GetObject<CZelCopyStampHistoryData>(kZelPropertyRunPartAdjustmentHistory1 + group) != nullptr;
-  }
-  return any && history;
+  return ShownGroups(run) != CZelPartAdjustmentApplyer::Groups{};
 }
 
 bool zel::HasActiveDustDeletion(CZelPropertyServer& run) {
@@ -60,16 +66,33 @@ bool zel::HasActiveDustDeletion(CZelPropertyServer& run) {
   return history && (history->status() != 0 || history->HasDustDeleteRecord());
 }
 
-// The engine does not replay retouching yet; a picture without it would be wrong.
-ZelError ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image, CZelImage*) {
+bool zel::IsWholePictureAsked(CZelPropertyServer& run) {
+  const tagZelSize full = SourceSizeOf(run, kZelSizeIndex_Full);
+  return Rect::From(run.values.sourceRect) == Rect{0, 0, full.width, full.height};
+}
+
+// A corner between two pixels counts to the first.
+Point zel::ScaledCornerOf(const RunValues& values) {
+  const auto scaled = [&](int32_t at) { return ToInt<int64_t>(std::ceil(at * values.requestScale - 0.5)); };
+  return {scaled(values.sourceRect.x), scaled(values.sourceRect.y)};
+}
+
+ZelError ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image, CZelImage* reduced) {
   if (!run || !image) return kZelError_NullPointer;
   if (image->bitsPerSample != 16) {
     image = image->CreateConverted16Bit();
     image->workingCopy = 1;
   }
-  return HasActivePartAdjustments(*run) ? kZelError_NotSupported : kZelError_None;
+  if (!HasActivePartAdjustments(*run)) return kZelError_None;
+  image = OwnPicture(*PlanarPicture(*image));
+  const tagZelSize full = SourceSizeOf(*run, kZelSizeIndex_Full);
+  const Size whole = Rect{0, 0, full.width, full.height}.Scaled(std::min(run->values.requestScale, 1.0)).size();
+  return CZelPartAdjustmentApplyer().ApplyPartAdjustments(
+      {.image = *image, .offset = ScaledCornerOf(run->values), .whole = whole, .reduced = reduced, .run = run},
+      ShownGroups(*run));
 }
 
+// The engine does not repair dust; a picture without its stored repairs would be wrong.
 ZelError ZelReplayDustDeleteData(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>&, const tagZelFRect&) {
   return HasActiveDustDeletion(*run) ? kZelError_NotSupported : kZelError_None;
 }

@@ -2,6 +2,7 @@
 // photo's settings is played again.
 #pragma once
 
+#include "base/geometry.h"
 #include "image/image.h"
 #include "run/property_server.h"
 
@@ -16,11 +17,15 @@ bool HasActiveCopyStamps(CZelPropertyServer& run);
 bool HasActivePartAdjustments(CZelPropertyServer& run);
 bool HasActiveDustDeletion(CZelPropertyServer& run);
 
+bool IsWholePictureAsked(CZelPropertyServer& run);
+// Where the developed picture begins in the coordinates of the run's histories.
+Point ScaledCornerOf(const RunValues& values);
+
 }  // namespace zel
 
-// 96 without a picture. `mask` may be null.
+// Leaves a picture of 16 bits; 96 without one. `reduced` is the same picture without moire, or null.
 ZelError ZelReplayPartAdjustments(const zel::ZelRef<CZelPropertyServer>& run, zel::ZelRef<CZelImage>& image,
-                                  CZelImage* mask);
+                                  CZelImage* reduced);
 // `rect` is the area of the source that the picture shows. Only full views have such data.
 ZelError ZelReplayDustDeleteData(const zel::ZelRef<CZelPropertyServer>& run, zel::ZelRef<CZelImage>& image,
                                  const tagZelFRect& rect);

@@ -1,10 +1,11 @@
 // Pictures that a host has developed and shows while somebody works on their stamps or part adjustments.
 #include "pipeline/develop_server.h"
 #include "pipeline/finish_geometry.h"
+#include "retouch/stamps/undo_applyers.h"
 
 using namespace zel;
 
-ZelError CZelDevelopServer::FinishStamped(const Work& work, StampStage how, Image& output) const {
+ZelError CZelDevelopServer::FinishStamped(const Work& work, StampStage how, Image& output) {
   output = work.input->Duplicate();
   output->workingCopy = 1;
   if (const ZelError error = ZelReplayDustDeleteData(server_, output, run().values.sourceArea); error != kZelError_None)
@@ -19,7 +20,13 @@ ZelError CZelDevelopServer::FinishStamped(const Work& work, StampStage how, Imag
   if (how.adjustsParts)
     if (const ZelError error = ZelReplayPartAdjustments(server_, output, nullptr); error != kZelError_None)
       return error;
-  return HasActiveCopyStamps(run()) ? kZelError_NotSupported : kZelError_None;
+  // Edits are made, and taken back, on the whole picture at its full size.
+  if (!HasActiveCopyStamps(run()) || !IsWholePictureAsked(run()) || run().values.requestScale != 1.0)
+    return ReplayCopyStamps(output);
+  output = WithPlanes16(*output);
+  const CZelCopyStampCoordinateAxisConverter converter(server_, 1.0);
+  return CZelCopyStampApplyer2(*run().GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory), &converter)
+      .Apply(*output);
 }
 
 ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) const {
@@ -28,7 +35,7 @@ ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) const {
     output = work.input->Duplicate();
     return kZelError_None;
   }
-  // The picture and its mask are cut alike, so that both show the same place. Neither is changed.
+  // The picture and the one without moire are cut alike, so that both show the same place. Neither is changed.
   const auto cut = [&](CZelImage& picture) -> Image {
     const tagZelRect& asked = run().values.sourceRect;
     Area area = work.area;
@@ -42,6 +49,6 @@ ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) const {
   if (!output) return kZelError_OutOfMemory;
   const auto* images = As<CZelImageArray>(work.extra);
   const Image* first = images ? images->Item(0) : nullptr;
-  const Image mask = first && *first ? cut(**first) : nullptr;
-  return ZelReplayPartAdjustments(server_, output, mask.get());
+  const Image reduced = first && *first ? cut(**first) : nullptr;
+  return ZelReplayPartAdjustments(server_, output, reduced.get());
 }

@@ -12,6 +12,7 @@
 #include "imageserver/develop/request_log.h"
 #include "imageserver/develop/source_key.h"
 #include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/retouching/run_histories.h"
 #include "lens/restoration/lens_blur.h"
 #include "pipeline/develop_server.h"
 #include "run/computed_properties.h"
@@ -71,7 +72,6 @@ class PipelineRun {
   void ChooseQuality();
   ZelError BuildParameters();
   ZelError PrepareLens();
-  ZelError CheckRetouching() const;
   void HandObjectsTo(CZelDevelopServer& develop);
   ZelError TakeResults(ZelError result, Image& output);
   void NarrowValidRect(CZelImage& image) const;
@@ -194,25 +194,6 @@ ZelError PipelineRun::BuildParameters() {
                      : ZelCalcSourceRectForOutputRect(*run_, sizeId, r.rect, r.outputSize, nullptr, nullptr);
 }
 
-// Stamps and adjustments are stored in the coordinates of the whole picture and have to be carried over to those of the
-// output. Without that a picture would lack them, so there is none.
-ZelError PipelineRun::CheckRetouching() const {
-  if (r.source != kZelImageSrc_FullView || r.sequence == kZelProcessSequenceType_Decode) return kZelError_None;
-  const auto isOn = [this](ZelPropertyID id) {
-    uint32_t state = 1;
-    return run_->GetPropertyState(id, &state) != kZelError_None || state != 0;
-  };
-  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(*run_, run_->parseData());
-  if ((summary.copyStampActive && isOn(kZelPropertyCopyStampActive)) ||
-      (summary.dustDeleteActive && isOn(kZelPropertyDustDeleteActive)))
-    return kZelError_NotSupported;
-  if (!run_->HasValue(kZelPropertyPartAdjustmentState)) return kZelError_None;
-  const ZelPartAdjustmentState state = ZelCollectPartAdjustmentState(*run_);
-  for (size_t group = 0; group < state.size() / 2; ++group)
-    if (state[group] != 0 && state[group + state.size() / 2] != 0) return kZelError_NotSupported;
-  return kZelError_None;
-}
-
 void PipelineRun::HandObjectsTo(CZelDevelopServer& develop) {
   bool missing = false;
   {
@@ -266,6 +247,7 @@ ZelError PipelineRun::TakeResults(ZelError result, Image& output) {
     if (const auto* analysis = run_->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
       (void)s.memory->SetPropertyData(kZelPropertyRestorationAnalysis, 0, 0, analysis);
   }
+  if (result == kZelError_None) ZelHandOverSavedAreas(s, *run_);
   if (output && fullFrame_ && r.source == kZelImageSrc_FullView && ZelIsFastPreviewFirstLevel(r.sequence, r.level)) {
     const auto number = [](auto value) { return static_cast<double>(value); };
     const double record[] = {number(r.rect.x),      number(r.rect.y),           number(r.rect.width),
@@ -298,7 +280,6 @@ ZelError PipelineRun::Develop(Image& output) {
   }
   if (const ZelError error = BuildParameters(); error != kZelError_None) return error;
   if (const ZelError error = PrepareLens(); error != kZelError_None) return error;
-  if (const ZelError error = CheckRetouching(); error != kZelError_None) return error;
 
   ZelRef<CZelModelObject> model;
   {
@@ -307,6 +288,7 @@ ZelError PipelineRun::Develop(Image& output) {
   }
   const auto develop = ZelCreateDevelopServer(run_, model);
   if (!develop) return kZelError_OutOfMemory;
+  ZelConvertHistoriesForRun(*run_, r, develop->GetOutputScale());
   HandObjectsTo(*develop);
   if (prepareOnly) return TakeResults(kZelError_None, output);
 

@@ -8,13 +8,27 @@ using namespace zel;
 
 namespace {
 
-tagZelSize PictureSize(CZelPropertyContainer* parse) {
+const CZelCopyStampHistoryData* ActiveHistory(ICZelPropertyContainer& settings, ZelPropertyID active,
+                                              ZelPropertyID id) {
+  const auto* history = settings.GetObject<CZelCopyStampHistoryData>(id);
+  return history && !history->IsEmpty() && settings.IsOn(active) ? history : nullptr;
+}
+
+}  // namespace
+
+tagZelSize ZelHistorySizeOf(CZelPropertyContainer* parse) {
   ZelImageAreaRecord area{};
   if (parse) (void)parse->Get(prop::ImageArea, &area);
   return {area.validWidth, area.validHeight};
 }
 
-}  // namespace
+const CZelCopyStampHistoryData* ZelActiveStamps(ICZelPropertyContainer& settings) {
+  return ActiveHistory(settings, kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory);
+}
+
+const CZelCopyStampHistoryData* ZelActiveDustDeletion(ICZelPropertyContainer& settings) {
+  return ActiveHistory(settings, kZelPropertyDustDeleteActive, kZelPropertyDustDeleteHistory);
+}
 
 ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& settings) {
   ZelPartAdjustmentState state{};
@@ -45,7 +59,7 @@ void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& rec
     if (which.copyStamp) (void)recipe.ResetProperty(kZelPropertyCopyStampHistory);
     return;
   }
-  const auto history = MakeZel<CZelCopyStampHistoryData>(PictureSize(parse));
+  const auto history = MakeZel<CZelCopyStampHistoryData>(ZelHistorySizeOf(parse));
   if (which.dustDelete && parse->HasValue(kZelPropertyDustDeleteData))
     (void)recipe.SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, history.get());
   if (which.copyStamp) (void)recipe.SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, history.get());
@@ -60,6 +74,6 @@ void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& past
 }
 
 bool ZelHistoryFits(CZelPropertyContainer* parse, const CZelCopyStampHistoryData& history) {
-  const tagZelSize size = PictureSize(parse);
+  const tagZelSize size = ZelHistorySizeOf(parse);
   return history.imageSize().width == size.width && history.imageSize().height == size.height;
 }

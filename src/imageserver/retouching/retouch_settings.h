@@ -1,20 +1,16 @@
 // The retouching edits among the settings of a photo: histories, and the words that sum them up.
 #pragma once
 
-#include <array>
-
 #include "imageserver/image_server.h"
 #include "property/retouching/stamp_history.h"
-
-// Groups 1 to 6 have edits (words 0 to 5) and are switched on (words 6 to 11): kZelPropertyPartAdjustmentState.
-using ZelPartAdjustmentState = std::array<uint32_t, 12>;
-inline constexpr ZelPartAdjustmentState kZelNoPartAdjustments = {0, 0, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1};
-inline constexpr ZelPropertyID kZelPartAdjustmentHistories[] = {
-    kZelPropertyPartAdjustmentHistory1, kZelPropertyPartAdjustmentHistory2, kZelPropertyPartAdjustmentHistory3,
-    kZelPropertyPartAdjustmentHistory4, kZelPropertyPartAdjustmentHistory5, kZelPropertyPartAdjustmentHistory6};
+#include "retouch/parts/part_groups.h"
 
 // The stored words, brought up to date with the histories. Throws the code of a state that cannot be read.
 ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& settings);
+
+// The stamps and dust repairs, and the dust deletion; null when there are none or they are switched off.
+const CZelCopyStampHistoryData* ZelActiveStamps(ICZelPropertyContainer& settings);
+const CZelCopyStampHistoryData* ZelActiveDustDeletion(ICZelPropertyContainer& settings);
 
 bool ZelIsRetouchId(ZelPropertyID id);
 
@@ -32,5 +28,7 @@ struct ZelEmptyHistories {
 void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelEmptyHistories which);
 // Histories without edits in a pasted recipe empty those of the target.
 void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target);
+// The size that the histories of a photo carry: that of the captured picture.
+tagZelSize ZelHistorySizeOf(CZelPropertyContainer* parse);
 // Whether a history was made on a picture of the photo's size.
 bool ZelHistoryFits(CZelPropertyContainer* parse, const CZelCopyStampHistoryData& history);

@@ -3,9 +3,7 @@
 #include <cmath>
 
 #include "container/image_area_record.h"
-#include "core/arrays.h"
 #include "imageserver/image_server.h"
-#include "run/geometry/output_geometry.h"
 
 using namespace zel;
 
@@ -65,26 +63,6 @@ CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Grid& grid) {
   return image;
 }
 
-constexpr double kMargin = 100;  // retouching of dust looks so far
-
-void InflateWithin(tagZelFRect& rect, const tagZelSize& size) {
-  const double right = std::min<double>(rect.x + rect.width + kMargin, size.width);
-  const double bottom = std::min<double>(rect.y + rect.height + kMargin, size.height);
-  rect.x = std::max(rect.x - kMargin, 0.0);
-  rect.y = std::max(rect.y - kMargin, 0.0);
-  rect.width = right - rect.x;
-  rect.height = bottom - rect.y;
-}
-
-// The edits of one kind; null when there are none or they are switched off.
-const CZelCopyStampHistoryData* ActiveHistory(ICZelPropertyContainer& settings, ZelPropertyID active,
-                                              ZelPropertyID history) {
-  uint32_t state = 0;
-  if (settings.GetPropertyState(active, &state) != kZelError_None || state != 1) return nullptr;
-  const auto* edits = settings.GetObject<CZelCopyStampHistoryData>(history);
-  return edits && !edits->IsEmpty() ? edits : nullptr;
-}
-
 }  // namespace
 
 // The lock is held from opening the file to closing it, because all requests share its position.
@@ -123,33 +101,6 @@ ZelError CZelImageServer::CreateRawHistogramImage(CZelImage& source, Image& imag
     image = !small && source.colorModel == kZelColorModel_Mosaic
                 ? ThinOutMosaic(source, grid)
                 : ThinOut(source, grid, small ? std::min(source.channels, 3u) : source.channels);
-    return kZelError_None;
-  });
-}
-
-// Copy stamps show other parts of the picture; nobody finds these places yet.
-ZelError CZelImageServer::GetProcessRectArrayForDisplayRect(tagZelFRect displayRect, CZelFRectArray& rects) {
-  return Guarded([&] {
-    const LockScope scope(*lock);
-    if (const ZelError error = Refresh(); error != kZelError_None) return error;
-    CZelCombinedRecipe view(layers());
-    const auto* stamps = ActiveHistory(view, kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory);
-    const auto* dust = ActiveHistory(view, kZelPropertyDustDeleteActive, kZelPropertyDustDeleteHistory);
-    if (!process || (!stamps && !dust)) return kZelError_None;
-    if (stamps && stamps->HasCopyStamp()) return kZelError_NotSupported;
-
-    tagZelFRect source{};
-    if (const ZelError error = ZelTransformRectToSource(&view, process.get(), displayRect, &source);
-        error != kZelError_None)
-      return error;
-    if ((dust && dust->HasDustDeleteRecord()) || (stamps && stamps->HasDustReductionStamp())) {
-      tagZelSize size{};
-      const ZelError error =
-          GetPropertyData(kZelPropertyTrimmedSize, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof size, &size);
-      if (error != kZelError_None) return error;
-      InflateWithin(source, size);
-    }
-    rects.Append(source);
     return kZelError_None;
   });
 }

@@ -16,6 +16,7 @@
 #include "core/memory_stream.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/file_rules.h"
+#include "imageserver/retouching/editing_mode.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/as_captured.h"
 #include "lens/lens_availability.h"
@@ -347,12 +348,16 @@ ZelRef<CZelRecipe> CreateEmbeddedRecipe(CZelImageServer& server, ICZelPropertyCo
 
 ZelError CZelImageServer::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
   const LockScope scope(*lock);
+  const auto read = [&](CZelObject& group) { return group.GetPropertySize(id, index, valueType, size); };
+  if (const auto answer = ZelReadGroupSetting(*this, id, read)) return *answer;
   if (const ZelError error = Refresh(); error != kZelError_None) return error;
   return CZelCombinedRecipe(layers()).GetPropertySize(id, index, valueType, size);
 }
 
 ZelError CZelImageServer::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
   const LockScope scope(*lock);
+  const auto read = [&](CZelObject& group) { return group.GetPropertyData(id, index, size, data); };
+  if (const auto answer = ZelReadGroupSetting(*this, id, read)) return *answer;
   if (index == EditsOnly)
     return ZelGetComputedPropertyData(SelectLayers(layers(), index), id, static_cast<int32_t>(index), size, data);
   if (const ZelError error = Refresh(); error != kZelError_None) return error;
@@ -375,6 +380,8 @@ ZelError CZelImageServer::HasPropertyData(ZelPropertyID id, uint32_t* has) {
 
 ZelError CZelImageServer::GetPropertyState(ZelPropertyID id, uint32_t* state) {
   const LockScope scope(*lock);
+  const auto read = [&](CZelObject& group) { return group.GetPropertyState(id, state); };
+  if (const auto answer = ZelReadGroupSetting(*this, id, read)) return *answer;
   if (const ZelError error = Refresh(); error != kZelError_None) return error;
   if (IsUnsupported(*this, id) || (id == kZelPropertyDiffractionCorrection && !OffersDiffractionCorrection(*this)))
     return kZelError_NotSupported;

@@ -14,6 +14,7 @@
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/at_capture_recipe.h"
 #include "imageserver/open/file_rules.h"
+#include "imageserver/retouching/editing_mode.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
 #include "imageserver/settings/recipe_changes.h"
@@ -287,6 +288,7 @@ Reply PropertyWrite::QuarterTurn() {
   if (direction == 0) angle -= 90;
   if (direction == 1) angle += 90;
   const ZelError error = s.memory->Set(prop::PendingRotation, angle % 360);
+  ZelTurnEditingMode(s, direction);
   s.memory->SetModified(true);
   return error;
 }
@@ -404,12 +406,16 @@ ZelError PropertyWrite::Run() {
 ZelError CZelImageServer::SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) {
   return Guarded([&] {
     const LockScope scope(*lock);
+    const auto write = [&](CZelObject& group) { return group.SetPropertyData(id, index, size, data); };
+    if (const auto answer = ZelWriteGroupSetting(*this, id, write)) return *answer;
     return PropertyWrite(*this, id, index, size, data).Run();
   });
 }
 
 ZelError CZelImageServer::SetPropertyState(ZelPropertyID id, uint32_t state) {
   const LockScope scope(*lock);
+  const auto write = [&](CZelObject& group) { return group.SetPropertyState(id, state); };
+  if (const auto answer = ZelWriteGroupSetting(*this, id, write)) return *answer;
   if (id == kZelPropertyDiffractionCorrection && parsed && !OffersDiffractionCorrection(*this))
     return kZelError_NotSupported;
   return CZelCombinedRecipe(layers()).SetPropertyState(id, state);

@@ -10,6 +10,7 @@
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/at_capture_recipe.h"
 #include "imageserver/open/file_rules.h"
+#include "imageserver/retouching/editing_mode.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
 #include "property/looksets.h"
@@ -163,6 +164,7 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
       if (given->HasValue(kZelPropertyRawSizeCode))
         ApplyRawSize(*this, memory.get(), file.get(), view, given->GetOr(prop::RawSizeCode, 1));
       ZelClearEmptyPastedHistories(parse.get(), *given, *memory);
+      ZelFollowSetRecipe(*this, *given);
       if (memory->HasValue(kZelPropertyColorSpace) && memory->GetOr(prop::ColorSpace, 0) == 0)
         (void)memory->Set(prop::ColorSpace, DefaultColourSpace(*this, 0));
       memory->SetModified(true);
@@ -196,6 +198,7 @@ ZelError CZelImageServer::ReplaceRecipe(CZelRecipe* given) {
 ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
   return Guarded([&] {
     const LockScope scope(*lock);
+    if (const auto answer = ZelRevertGroupSetting(*this, id)) return *answer;
     if (id == kZelPropertyTrimRect) id = kZelPropertyGeometryRecord;
     if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
     if (package) {

@@ -207,16 +207,15 @@ zel::ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::CloneFull() cons
 void CZelCopyStampHistoryData::MergeRecordsInto(const CZelCopyStampHistoryData& edited,
                                                 CZelCopyStampHistoryData& merged) const {
   merged.imageSize_ = imageSize_.width && imageSize_.height ? imageSize_ : edited.imageSize_;
-  const size_t common = std::min(records_.size(), edited.records_.size());
-  size_t i = 0;
-  for (; i < common; ++i) {
+  bool common = true;
+  for (size_t i = 0; i < edited.records_.size(); ++i) {
     // A converted record that nobody touched stands for its original.
     const CCopyStampInfo* partner = edited.OriginalOf(i);
     if (!partner || partner->timeStamp != edited.records_[i].timeStamp) partner = &edited.records_[i];
-    if (!IsSameCopyStampInfo(records_[i], *partner)) break;
-    merged.AddRecord(records_[i]);
+    common = common && i < records_.size() && IsSameCopyStampInfo(records_[i], *partner);
+    merged.AddRecord(common ? records_[i] : *partner);
+    for (CCopyStampPositionInfo& position : merged.records_.back().positions) position.savedArea = nullptr;
   }
-  for (; i < edited.records_.size(); ++i) merged.AddRecord(edited.records_[i]);
   merged.current_ = edited.current_;
 }
 

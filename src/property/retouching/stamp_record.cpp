@@ -12,9 +12,8 @@
 namespace {
 
 constexpr uint32_t kSingleValueMark = 0xFFFFFFFF;
-constexpr uint32_t kMostPositions = 0x100000;
 constexpr double kFarthest = 1 << 24;  // no picture reaches so far
-constexpr uint32_t kLargestMaskRadius = 16383;
+constexpr uint32_t kLargestMaskRadius = 8191;
 
 double Coordinate(double value) { return value == value ? std::clamp(value, -kFarthest, kFarthest) : 0.0; }
 int32_t Coordinate(int32_t value) { return std::clamp(value, -(1 << 24), 1 << 24); }
@@ -22,6 +21,22 @@ int32_t Coordinate(int32_t value) { return std::clamp(value, -(1 << 24), 1 << 24
 tagZelFPoint Turned(const tagZelFPoint& p, ZelQuarterTurn direction, const tagZelSize& size) {
   return direction == ZelQuarterTurn::Clockwise ? tagZelFPoint{size.width - 1.0 - p.y, p.x}
                                                 : tagZelFPoint{p.y, size.height - 1.0 - p.x};
+}
+
+// Without its mask, which no speck of dust fills at such a size, the spot is found anew.
+void TurnMask(CCopyStampPositionInfo& position, ZelQuarterTurn direction) {
+  constexpr uint32_t kLargestTurnedRadius = 512;
+  std::vector<uint8_t> cells;
+  tagZelSize size{};
+  if (position.brushSize > kLargestTurnedRadius || position.DecodeBrushMask(cells, &size) != kZelError_None)
+    return position.mask.clear();
+  const size_t side = size.width, last = side - 1;
+  std::vector<uint8_t> turned(cells.size());
+  for (size_t y = 0; y < side; ++y)
+    for (size_t x = 0; x < side; ++x)
+      turned[direction == ZelQuarterTurn::Clockwise ? x * side + (last - y) : (last - x) * side + y] =
+          cells[y * side + x];
+  zel::Check(position.EncodeBrushMask(turned, size));
 }
 
 bool IsPossible(uint32_t kind, uint32_t brushShape) {
@@ -148,6 +163,7 @@ void TurnCopyStampPositions(CCopyStampInfo& record, ZelQuarterTurn direction, co
   for (CCopyStampPositionInfo& position : record.positions) {
     position.source = Turned(position.source, direction, newSize);
     position.destination = Turned(position.destination, direction, newSize);
+    if (!position.mask.empty()) TurnMask(position, direction);
     if (!position.savedArea) continue;
     zel::ZelRef<CZelImage> turned;
     if (position.savedArea->CreateRotatedImage(degrees, 0.0, nullptr, &turned) != kZelError_None) turned = nullptr;
@@ -220,7 +236,8 @@ CCopyStampInfo ReadStampRecord(StreamReader& in) {
   record.kind = bytes.Get<uint32_t>(48);
   record.brushShape = bytes.Get<uint32_t>(52);
   const auto count = bytes.Get<uint32_t>(56);
-  if (!IsPossible(record.kind, record.brushShape) || count == 0 || count > kMostPositions || count > in.left() / 64) {
+  if (!IsPossible(record.kind, record.brushShape) || count == 0 || count > CCopyStampInfo::kMostPositions ||
+      count > in.left() / 64) {
     throw CZelException(kZelError_ShortRead);
   }
   record.positions.reserve(count);

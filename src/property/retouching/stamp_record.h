@@ -55,6 +55,7 @@ struct CCopyStampInfo {
     kPartAdjustment = 4
   };
   static constexpr int64_t kNoTime = -1;
+  static constexpr uint32_t kMostPositions = 0x100000;  // that a file can hold
 
   ZelEditGeometry geometry;
   int64_t timeStamp = kNoTime;  // when the editing mode that made the record began, in seconds since 1970
@@ -62,6 +63,7 @@ struct CCopyStampInfo {
   uint32_t brushShape = 0;  // of copy stamps: 0 soft, 1 hard
   std::vector<CCopyStampPositionInfo> positions;
 
+  bool IsDustRepair() const { return kind == kDustRepair0 || kind == kDustRepair1; }
   // Only copy stamps can be scaled; false for every other kind.
   bool Scale(double factor);
 };

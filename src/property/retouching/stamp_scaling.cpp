@@ -8,11 +8,6 @@ using namespace zel;
 
 namespace {
 
-uint32_t ScaledBrush(uint32_t size, double factor) {
-  const auto scaled = ToInt<uint32_t>(size * factor);
-  return scaled + scaled % 2;
-}
-
 // The nearest cells of the old mask, around the same place of the picture. False leaves the position as it was.
 bool ScaleMask(CCopyStampPositionInfo& position, double factor) {
   std::vector<uint8_t> cells;
@@ -41,18 +36,45 @@ bool ScaleMask(CCopyStampPositionInfo& position, double factor) {
   return true;
 }
 
-}  // namespace
+// Stored masks and the factor both come from a file.
+class MaskLimit {
+ public:
+  MaskLimit(const tagZelSize& picture, double factor)
+      : longestSide_(std::max(picture.width, picture.height)),
+        factor_(std::max(factor, 1.0)),
+        cellsLeft_(kSpareCells + static_cast<double>(picture.width) * picture.height) {}
 
-void ScaleStampRecord(CCopyStampInfo& record, double factor) {
+  bool Allows(uint32_t radius) {
+    const double side = (2.0 * radius + 1) * factor_;
+    if (side > longestSide_ || side * side > cellsLeft_) return false;
+    cellsLeft_ -= side * side;
+    return true;
+  }
+
+ private:
+  static constexpr double kSpareCells = 1 << 26;
+  const double longestSide_, factor_;
+  double cellsLeft_;
+};
+
+void ScaleStampRecord(CCopyStampInfo& record, double factor, MaskLimit& limit) {
   tagZelSize& size = record.geometry.size;
   size = {RoundToInt<uint32_t>(size.width * factor), RoundToInt<uint32_t>(size.height * factor)};
   for (CCopyStampPositionInfo& position : record.positions) {
     position.SetSavedArea(nullptr, {});  // what was saved belongs to the old size
-    if (!position.mask.empty() && ScaleMask(position, factor)) continue;
+    if (!position.mask.empty() && limit.Allows(position.brushSize) && ScaleMask(position, factor)) continue;
+    position.mask.clear();  // a spot of dust is then found anew
     for (double* value : {&position.source.x, &position.source.y, &position.destination.x, &position.destination.y})
       *value *= factor;
-    if (position.mask.empty()) position.brushSize = ScaledBrush(position.brushSize, factor);
+    position.brushSize = ScaleBrushSize(position.brushSize, factor);
   }
+}
+
+}  // namespace
+
+uint32_t ScaleBrushSize(uint32_t size, double factor) {
+  const auto scaled = std::min(ToInt<uint32_t>(size * factor), UINT32_MAX - 1);
+  return scaled + scaled % 2;
 }
 
 ZelRef<CZelCopyStampHistoryData> ScaleStampHistory(const CZelCopyStampHistoryData& history,
@@ -61,7 +83,8 @@ ZelRef<CZelCopyStampHistoryData> ScaleStampHistory(const CZelCopyStampHistoryDat
   auto scaled = ZelRef<CZelCopyStampHistoryData>::Retain(As<CZelCopyStampHistoryData>(copy.get()));
   if (!scaled) throw CZelException(kZelError_OutOfMemory);
   const double factor = static_cast<double>(imageSize.width) / history.imageSize().width;
-  for (uint32_t i = 0; CCopyStampInfo* record = scaled->GetRecord(i); ++i) ScaleStampRecord(*record, factor);
+  MaskLimit limit(imageSize, factor);
+  for (uint32_t i = 0; CCopyStampInfo* record = scaled->GetRecord(i); ++i) ScaleStampRecord(*record, factor, limit);
   scaled->SetImageSize(imageSize);
   return scaled;
 }

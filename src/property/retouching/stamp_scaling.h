@@ -3,8 +3,8 @@
 
 #include "property/retouching/stamp_history.h"
 
-// Points, brushes and masks of a record for a picture whose sides are `factor` times as long.
-void ScaleStampRecord(CCopyStampInfo& record, double factor);
+// The size of a brush in a picture whose sides are `factor` times as long; always even.
+uint32_t ScaleBrushSize(uint32_t size, double factor);
 // A new history of the same kind with all records, also those that could be redone, for a picture of `imageSize`.
 zel::ZelRef<CZelCopyStampHistoryData> ScaleStampHistory(const CZelCopyStampHistoryData& history,
                                                         const tagZelSize& imageSize);

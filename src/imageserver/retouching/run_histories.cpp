@@ -1,0 +1,74 @@
+#include "imageserver/retouching/run_histories.h"
+
+#include "camera/request_names.h"
+#include "imageserver/retouching/retouch_settings.h"
+#include "pipeline/develop_server.h"
+#include "retouch/editing/copy_stamp_server.h"
+#include "retouch/history_conversion.h"
+
+using namespace zel;
+
+namespace {
+
+struct Shown {
+  bool stamps = false, parts = false, dust = false;
+};
+
+// Staged work plays each kind of edit at one of its levels.
+Shown ShownBy(const ZelDevelopRequest& request) {
+  const bool first = request.level == kZelProcessLV_1st;
+  switch (request.sequence) {
+    case kZelProcessSequenceType_Normal:
+    case kZelProcessSequenceType_LensPreview:
+    case kZelProcessSequenceType_CopyStamp:
+      return {!first, !first, !first};
+    case kZelProcessSequenceType_RGBHistogram:
+    case kZelProcessSequenceType_RAWHistogram:
+    case kZelProcessSequenceType_ExpComposite:
+      return {first, first, first};
+    case kZelProcessSequenceType_HDRComposite:
+      return {.stamps = !first, .parts = first, .dust = first};
+    case kZelProcessSequenceType_PartAdjustment:
+      return {.parts = !first, .dust = first};
+    default:
+      const bool later = ZelIsFastPreviewLaterLevel(request.sequence, request.level);
+      return {later, later, later};
+  }
+}
+
+}  // namespace
+
+void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest& request, double scale) {
+  CZelProcessData* process = run.processData();
+  if (!process || request.source != kZelImageSrc_FullView) return;
+  std::optional<CZelCopyStampCoordinateAxisConverter> made;  // most photos need none
+  const auto converter = [&]() -> auto& {
+    return made ? *made : made.emplace(ZelRef<CZelPropertyServer>::Retain(&run), scale);
+  };
+  // Not as a copy: the run leaves saved areas in it.
+  const auto keep = [&](ZelPropertyID id, ZelRef<CZelObject> history) {
+    Check(process->AdoptPropertyValue(id, {}, CZelAnyValue::OfObject(std::move(history))));
+  };
+
+  const Shown shown = ShownBy(request);
+  if (const auto* stamps = ZelActiveStamps(run); stamps && shown.stamps) {
+    // Dust was found in the picture as it is shown, which such a picture is far from.
+    const bool linear = request.sequence == kZelProcessSequenceType_ExpComposite && IsRawDevelop(run);
+    keep(kZelPropertyRunCopyStampHistory,
+         ConvertCopyStampHistory(*stamps, converter(), linear ? ZelDustRepairs::LeftOut : ZelDustRepairs::Kept));
+  }
+  if (const auto* dust = ZelActiveDustDeletion(run); dust && shown.dust)
+    keep(kZelPropertyRunDustDeleteHistory, ConvertDustDeleteHistory(*dust, converter()));
+  if (!shown.parts || !run.IsOn(kZelPropertyPartAdjustmentState)) return;
+  for (size_t group = 0; group < kZelPartGroupCount; ++group) {
+    const auto* strokes = run.GetObject<CZelPartAdjustmentHistoryData>(kZelPartAdjustmentHistories[group]);
+    if (strokes && !strokes->IsEmpty())
+      keep(kZelRunPartAdjustmentHistories[group], ConvertPartAdjustmentHistory(*strokes, converter()));
+  }
+}
+
+void ZelHandOverSavedAreas(CZelImageServer& server, CZelPropertyServer& run) {
+  if (!server.editingServer || run.values.sequenceType != kZelProcessSequenceType_CopyStamp) return;
+  if (const auto* played = run.GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory))
+    server.editingServer->TakeSavedAreas(*played);
+}

@@ -1,0 +1,116 @@
+// Copy stamps in a develop. A stamp may take its pixels from beside the asked rectangle: those areas are developed too
+// and laid on one canvas with it, the stamps are played there, and the rectangle is cut out again.
+#include <cmath>
+#include <cstring>
+
+#include "camera/request_names.h"
+#include "colour/curves/curve_tables.h"
+#include "image/picture_operations.h"
+#include "pipeline/develop_server.h"
+#include "pipeline/finish_geometry.h"
+#include "proc/step_pictures.h"
+#include "retouch/line_walk.h"
+#include "retouch/stamps/copy_stamp_applyer.h"
+
+using namespace zel;
+
+namespace {
+
+// A picture for a double exposure has not been through its tone curve; null for all others.
+std::unique_ptr<BlendCurve> CurveOfComposite(CZelPropertyServer& run) {
+  CZelProcessData* process = run.processData();
+  if (run.values.sequenceType != kZelProcessSequenceType_ExpComposite || !IsRawDevelop(run) || !process) return nullptr;
+  const auto& key = process->slot(ZelCacheSlot::ToneTable).key();
+  ZelCurveBlock block;
+  if (!key || key->size() != sizeof block) return nullptr;
+  std::memcpy(&block, key->data(), sizeof block);
+  std::vector<int32_t> table(65536);
+  if (!ZelBuildCurveTable(run.GetOr(prop::ModelID, 0), kZelCurveKind_12BitWide, &block, table.data(),
+                          static_cast<uint32_t>(table.size() * sizeof table[0])))
+    return nullptr;
+  auto curve = std::make_unique<BlendCurve>();
+  for (size_t sample = 0; sample < curve->size(); ++sample) (*curve)[sample] = Clamp16(table[2 * sample] / 4);
+  return curve;
+}
+
+// Each develop has a price of its own, so many small areas are cheaper as one.
+std::vector<Rect> AreasToDevelop(std::span<const Rect> areas) {
+  constexpr uint64_t kPixelsPerDevelop = 1 << 17;
+  Rect all;
+  uint64_t apart = 0;
+  for (const Rect& area : areas) {
+    all = Enclosing(all, area);
+    apart += WorkBudget::AreaOf(area.size()) + kPixelsPerDevelop;
+  }
+  return apart > WorkBudget::AreaOf(all.size()) + kPixelsPerDevelop ? std::vector{all}
+                                                                    : std::vector(areas.begin(), areas.end());
+}
+
+// The first level of a preview may show only a part of the source.
+bool HoldsRequest(const CZelImage& input, CZelPropertyServer& run) {
+  if (!ZelIsFastPreviewFirstLevel(input.processSequenceType, input.processLevel)) return true;
+  tagZelFRect needed{};
+  Check(ZelCalcSourceRectForOutputRect(run, kZelPropertyTrimmedSize, run.values.sourceRect, run.values.outputSize,
+                                       &needed, nullptr));
+  const auto whole = [](const tagZelFRect& r) { return Rect{ToInt(r.x), ToInt(r.y), ToInt(r.width), ToInt(r.height)}; };
+  return whole(needed).empty() || Grown(whole(input.develop.requestedRect), 2).Contains(whole(needed));
+}
+
+void Paste(const CZelImage& picture, const Rect& place, CZelImage& canvas, const Rect& bounds) {
+  const tagZelRect to = Rect{place.x - bounds.x, place.y - bounds.y, place.width, place.height}.Record();
+  Check(MergeImage(picture, {0, 0, to.width, to.height}, canvas, {to.x, to.y}));
+}
+
+}  // namespace
+
+// `area` counts in pixels of the developed picture.
+CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sources, const Rect& area) {
+  // The later level of a merged picture works on what it is given, whatever rectangle is asked for.
+  if (!sources || sources->values.sequenceType == kZelProcessSequenceType_HDRComposite)
+    throw CZelException(kZelError_DataMissing);
+  RunValues& values = run().values;
+  const RunValues developed = std::exchange(values, sources->values);
+  const tagZelSize full = SourceSizeOf(run(), kZelSizeIndex_Full);
+  const auto side = [&](int64_t start, int64_t end, uint32_t whole, int32_t& first, int32_t& length) {
+    const auto most = static_cast<int32_t>(whole);
+    first = std::min(RoundToInt(static_cast<double>(start) / developed.requestScale), most - 1);
+    length = std::clamp(RoundToInt(static_cast<double>(end) / developed.requestScale), first + 1, most) - first;
+  };
+  side(area.x, area.right(), full.width, values.sourceRect.x, values.sourceRect.width);
+  side(area.y, area.bottom(), full.height, values.sourceRect.y, values.sourceRect.height);
+  values.outputSize = {static_cast<uint32_t>(area.width), static_cast<uint32_t>(area.height)};
+  if (sources->input && !HoldsRequest(*sources->input, run())) throw CZelException(kZelError_DataMissing);
+
+  const Image input = sources->input ? CZelImage::CreateView(*sources->input) : nullptr;
+  Image picture;
+  Check(RunDevelop(input.get(), picture, sources->extra, nullptr, 0, {.makesStampSource = true}));
+  if (!picture) throw CZelException(kZelError_OutOfMemory);
+  values = developed;
+  return picture;
+}
+
+ZelError CZelDevelopServer::ReplayCopyStamps(Image& image, const StampSources* sources) {
+  if (!image || !HasActiveCopyStamps(run())) return kZelError_None;
+  const CZelCopyStampCoordinateAxisConverter converter(server_, run().values.requestScale);
+  const tagZelSize full = converter.outputGeometry().size;
+  if (!Rect{0, 0, full.width, full.height}.Contains(Rect::From(run().values.sourceRect))) return kZelError_None;
+
+  const Point corner = ScaledCornerOf(run().values);
+  const Rect request{corner.x, corner.y, image->ValidWidth(), image->ValidHeight()};
+  const Rect picture = IsWholePictureAsked(run()) ? request : Enclosing(Rect::Of(converter.scaledSize()), request);
+  CZelCopyStampApplyer applyer(picture.size(), request,
+                               *run().GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory), &converter);
+  const auto curve = CurveOfComposite(run());
+  applyer.SetCurve(curve.get());
+  image = OwnPicture(*WithPlanes16(*image));
+  const Rect bounds = applyer.GetBounds();
+  if (bounds == request) return applyer.ApplyToImage(*image, bounds);
+
+  const Image canvas = CZelImage::Create({static_cast<uint32_t>(bounds.width), static_cast<uint32_t>(bounds.height)},
+                                         image->colorModel, kZelPixelOrder_Planar, true, 16);
+  for (const Rect& area : AreasToDevelop(applyer.GetRects())) Paste(*DevelopArea(sources, area), area, *canvas, bounds);
+  Paste(*image, request, *canvas, bounds);
+  if (const ZelError error = applyer.ApplyToImage(*canvas, bounds); error != kZelError_None) return error;
+  return MergeImage(*canvas, Rect{request.x - bounds.x, request.y - bounds.y, request.width, request.height}.Record(),
+                    *image, {0, 0});
+}

@@ -1,0 +1,206 @@
+// All mapping is done on the middles of pixels, so that quarter turns take a pixel onto a pixel.
+#include "retouch/coordinate_converter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/rotation.h"
+#include "retouch/line_walk.h"
+
+using namespace zel;
+
+namespace {
+
+constexpr size_t kMostLensSettings = 200;  // each costs a table
+constexpr double kMostLensValue = 1000;
+
+// Clockwise, about the middle of a frame.
+struct Turn {
+  explicit Turn(double degrees) {
+    degrees = ZelNormalizeAngle360F(degrees);
+    c = std::cos(DegreesToRadians(degrees)), s = std::sin(DegreesToRadians(degrees));
+    if (std::fmod(degrees, 90) == 0) c = std::round(c), s = std::round(s);
+  }
+  tagZelFPoint operator()(double x, double y) const { return {c * x - s * y, c * y + s * x}; }
+  tagZelFPoint operator()(const tagZelFPoint& p, tagZelSize from, tagZelSize to) const {
+    const tagZelFPoint turned = (*this)(p.x - from.width * 0.5, p.y - from.height * 0.5);
+    return {turned.x + to.width * 0.5, turned.y + to.height * 0.5};
+  }
+  double c, s;
+};
+
+double Finite(double value) { return std::isfinite(value) ? value : 0; }
+
+ZelEditGeometry WithPlainValues(ZelEditGeometry geometry) {
+  geometry.orientation = ZelNormalizeAngle360(geometry.orientation);
+  geometry.rotation = Finite(geometry.rotation);
+  geometry.lensValue = std::clamp(Finite(geometry.lensValue), -kMostLensValue, kMostLensValue);
+  geometry.lensFactor = Finite(geometry.lensFactor);
+  return geometry;
+}
+
+ZelEditGeometry GeometryOf(CZelPropertyServer& run, tagZelSize size) {
+  ZelEditGeometry geometry;
+  geometry.size = size;
+  geometry.orientation = static_cast<int32_t>(run.GetOr(prop::Orientation, 0));
+  geometry.rotation = run.GetOr(prop::FineRotation, 0);
+  if (run.StateOf(prop::DistortionCorrection) != 0) {
+    geometry.lensValue = run.GetOr(prop::DistortionCorrection, 0);
+    geometry.lensVariant = static_cast<int32_t>(run.GetOr(prop::DistortionMode, UINT32_MAX));
+    geometry.lensFactor = run.GetOr(prop::FocalLengthOverride, 0);
+  }
+  return WithPlainValues(geometry);
+}
+
+bool IsSameLens(const ZelEditGeometry& a, const ZelEditGeometry& b) {
+  return a.lensValue == b.lensValue && a.lensVariant == b.lensVariant && a.lensFactor == b.lensFactor;
+}
+
+ZelRecipeGeometry TurnedTo(ZelRecipeGeometry frame, const ZelEditGeometry& geometry) {
+  frame.rotation = geometry.orientation + geometry.rotation;
+  double width = 0, height = 0;
+  GetRotatedBoundingSize(&width, &height, ToInt(frame.corrected.width), ToInt(frame.corrected.height), frame.rotation);
+  frame.output = {RoundToInt<uint32_t>(width), RoundToInt<uint32_t>(height)};
+  return frame;
+}
+
+// Narrows the columns to those where start + column * step lies between low and high.
+void KeepBetween(double start, double step, double low, double high, CZelCopyStampCoordinateAxisConverter::Span& span) {
+  if (step == 0) {
+    if (start < low || start > high) span.end = span.first;
+    return;
+  }
+  const double a = (low - start) / step, b = (high - start) / step;
+  span.first = std::max<int64_t>(span.first, ToInt(std::ceil(std::min(a, b))));
+  span.end = std::min(span.end, int64_t{ToInt(std::floor(std::max(a, b)))} + 1);
+}
+
+}  // namespace
+
+CZelCopyStampCoordinateAxisConverter::CZelCopyStampCoordinateAxisConverter(ZelRef<CZelPropertyServer> run, double scale)
+    : run_(std::move(run)),
+      scale_(scale),
+      output_(ZelGetRecipeGeometry(run_->layers())),
+      geometry_(GeometryOf(*run_, output_.output)),
+      edit_{output_} {}
+
+Size CZelCopyStampCoordinateAxisConverter::scaledSize() const {
+  return {std::max(RoundToInt(geometry_.size.width * scale_), 1),
+          std::max(RoundToInt(geometry_.size.height * scale_), 1)};
+}
+
+void CZelCopyStampCoordinateAxisConverter::RotateQuarterTurn(ZelQuarterTurn direction) {
+  geometry_.orientation = (geometry_.orientation + (direction == ZelQuarterTurn::Clockwise ? 90 : 270)) % 360;
+  std::swap(geometry_.size.width, geometry_.size.height);
+  output_.rotation = geometry_.orientation + geometry_.rotation;
+  output_.output = geometry_.size;
+}
+
+const ZelRecipeGeometry& CZelCopyStampCoordinateAxisConverter::FrameWithLens(const ZelEditGeometry& edit) {
+  for (const KnownLens& known : lenses_)
+    if (IsSameLens(known.settings, edit)) return known.frame;
+  if (lenses_.size() == kMostLensSettings) throw CZelException(kZelError_OutOfMemory);
+
+  // On copies: another setting of the lens takes the place of the run's table.
+  ZelLayers layers = run_->layers();
+  const auto settings = MakeZel<CZelRecipe>();
+  if (layers.memory) layers.memory->CopyAllTo(*settings);
+  const bool wasOn = edit.lensValue != 0 || edit.lensVariant != -1;
+  Check(settings->Set(prop::DistortionCorrection, edit.lensValue));
+  Check(settings->SetPropertyState(prop::DistortionCorrection, wasOn));
+  if (edit.lensVariant != -1) {
+    Check(settings->Set(prop::DistortionMode, static_cast<uint32_t>(edit.lensVariant)));
+    Check(settings->Set(prop::FocalLengthOverride, edit.lensFactor));
+  }
+  const auto process = layers.process ? layers.process->Clone() : nullptr;
+  layers.memory = settings.get();
+  layers.process = As<CZelPropertyContainer>(process.get());
+  lenses_.push_back({edit, ZelGetRecipeGeometry(layers)});
+  return lenses_.back().frame;
+}
+
+void CZelCopyStampCoordinateAxisConverter::SetEditGeometry(const ZelEditGeometry& stored) {
+  const ZelEditGeometry edit = WithPlainValues(stored);
+  edit_.otherLens = !IsSameLens(edit, geometry_);
+  edit_.otherAngle = edit.orientation != geometry_.orientation || edit.rotation != geometry_.rotation;
+  edit_.angle = (geometry_.orientation - edit.orientation) + (geometry_.rotation - edit.rotation);
+  edit_.frame = edit_.otherLens    ? TurnedTo(FrameWithLens(edit), edit)
+                : edit_.otherAngle ? TurnedTo(output_, edit)
+                                   : output_;
+}
+
+// At the full size.
+tagZelFPoint CZelCopyStampCoordinateAxisConverter::MapPoint(const tagZelFPoint& point) const {
+  tagZelFPoint middle{point.x + 0.5, point.y + 0.5};
+  if (edit_.otherLens) {
+    Check(ZelTransformPointToAtCapture(edit_.frame, middle, &middle));
+    Check(ZelTransformPointToRecipe(output_, middle, &middle));
+    return {std::floor(Finite(middle.x)), std::floor(Finite(middle.y))};
+  }
+  middle = Turn(edit_.angle)(middle, edit_.frame.output, output_.output);
+  return {middle.x - 0.5, middle.y - 0.5};
+}
+
+tagZelFPoint CZelCopyStampCoordinateAxisConverter::ConvertPoint(const tagZelFPoint& point) const {
+  const tagZelFPoint mapped = MapPoint(point);
+  return {(mapped.x + 0.5) * scale_ - 0.5, (mapped.y + 0.5) * scale_ - 0.5};
+}
+
+// Every new cell takes the old one under its middle. Across a speck of dust a lens bends nothing that would show.
+void CZelCopyStampCoordinateAxisConverter::ConvertMask(CCopyStampPositionInfo& position) const {
+  std::vector<uint8_t> cells;
+  tagZelSize size{};
+  const bool readable = position.DecodeBrushMask(cells, &size) == kZelError_None;
+  const int64_t oldRadius = position.brushSize;
+  const int64_t radius = ToInt<int64_t>(static_cast<double>(2 * oldRadius + 1) * scale_) / 2;
+  const tagZelFPoint centre = MapPoint(position.destination);
+  const tagZelFPoint pixel = ToFPoint(RoundFPoint(ConvertPoint(position.destination)));
+  position.destination = pixel;
+  position.brushSize = static_cast<uint32_t>(std::min<int64_t>(radius, UINT32_MAX));
+  position.mask.clear();
+  if (!readable) return;
+
+  const Turn back(-edit_.angle);
+  const auto cellAt = [&](double offset) { return RoundToInt<int64_t>(offset) + oldRadius; };
+  const auto side = static_cast<uint32_t>(2 * radius + 1);
+  std::vector<uint8_t> converted;
+  converted.reserve(size_t{side} * side);
+  for (int64_t y = -radius; y <= radius; ++y) {
+    for (int64_t x = -radius; x <= radius; ++x) {
+      const tagZelFPoint old = back((pixel.x + static_cast<double>(x) + 0.5) / scale_ - 0.5 - centre.x,
+                                    (pixel.y + static_cast<double>(y) + 0.5) / scale_ - 0.5 - centre.y);
+      const Rect cell{cellAt(old.x), cellAt(old.y), 1, 1};
+      const bool inside = Rect{0, 0, size.width, size.height}.Contains(cell);
+      converted.push_back(inside ? cells[static_cast<size_t>(cell.y * size.width + cell.x)] : 0);
+    }
+  }
+  Check(position.EncodeBrushMask(converted, {side, side}));
+}
+
+// Whether the lens brings something of the captured picture to this pixel.
+bool CZelCopyStampCoordinateAxisConverter::IsInValidArea(int64_t column, int64_t row) const {
+  constexpr double kSlack = 2;  // the corrected frame ends at the edge of the captured one, rounded
+  tagZelFPoint point{(static_cast<double>(column) + 0.5) / scale_, (static_cast<double>(row) + 0.5) / scale_};
+  if (ZelTransformPointToAtCapture(output_, point, &point) != kZelError_None) return false;
+  const tagZelFRect captured{0, 0, static_cast<double>(output_.captured.width),
+                             static_cast<double>(output_.captured.height)};
+  return DistanceToRectEdges(captured, point) >= -kSlack;
+}
+
+CZelCopyStampCoordinateAxisConverter::Span CZelCopyStampCoordinateAxisConverter::GetRowSpan(int64_t row,
+                                                                                            Span columns) const {
+  if (geometry_.rotation != 0) {
+    const double pixel = 1 / scale_;  // also the rim that stays free: its pixels are mixed with the black beside them
+    const Turn back(-output_.rotation);
+    const tagZelFPoint step = back(pixel, 0);
+    const tagZelFPoint start =
+        back({0.5 * pixel, (static_cast<double>(row) + 0.5) * pixel}, output_.output, output_.corrected);
+    KeepBetween(start.x, step.x, pixel, output_.corrected.width - pixel, columns);
+    KeepBetween(start.y, step.y, pixel, output_.corrected.height - pixel, columns);
+  }
+  if (output_.lensTable) {
+    while (columns.first < columns.end && !IsInValidArea(columns.first, row)) ++columns.first;
+    while (columns.first < columns.end && !IsInValidArea(columns.end - 1, row)) --columns.end;
+  }
+  return {columns.first, std::max(columns.first, columns.end)};
+}

@@ -1,0 +1,87 @@
+// The state of a photo while somebody retouches it: the history, the brush, and the geometry of the picture that the
+// host shows. Each edit is painted into that picture at once and recorded, so that it can be undone, redone and stored.
+// Calls come under the lock of the photo, and may throw what they do not answer.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "property/retouching/stamp_history.h"
+#include "retouch/stamps/stamp_pixels.h"
+
+class CZelCopyStampServer : public CZelObject {
+ public:
+  using History = CZelCopyStampHistoryData;
+
+  CZelCopyStampServer() : CZelObject(kZelObjectType_CopyStampServer) {}
+
+  // Edits go on from those in `settings`, on the full view of `run`.
+  void Start(zel::ZelRef<CZelPropertyServer> run, ICZelPropertyContainer& settings);
+  // The host has turned its picture.
+  void RotateQuarterTurn(ZelQuarterTurn direction);
+
+  // ---- painting: 96 without a picture, 7 for one that is no RgbView16 ----
+  virtual ZelError SetMaskParams(uint32_t shape, uint32_t size);
+  virtual ZelError SetMaskParamsEx(uint32_t shape, uint32_t size, uint32_t strength);
+  // The brush of a server that this one takes the place of.
+  virtual void TakeBrushFrom(const CZelCopyStampServer& other);
+  // Begins a stroke, also when nothing of it lies inside the picture (13).
+  virtual ZelError ApplyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination);
+  // Goes on with the current stroke; 12 without one.
+  virtual ZelError ApplyLineStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination);
+  // 7 when there is no spot.
+  virtual ZelError ApplyDustReduction(CZelImage& image, uint32_t mode, tagZelPoint point);
+
+  // ---- back and forth: 12 when there is nothing to move over ----
+  struct Capability {
+    bool deleteDust, undo, redo;
+  };
+  Capability GetCapability() const;
+  // Without a picture all edits are forgotten, also the dust deletion.
+  virtual ZelError Revert(CZelImage* image);
+  virtual ZelError Undo(CZelImage* image);
+  virtual ZelError Redo(CZelImage* image);
+  ZelError ApplyAll(CZelImage* image);
+  void DiscardRedo();
+  // From a history that was just played on the host's picture, for the records that both have.
+  void TakeSavedAreas(const History& played);
+
+  // ---- what the photo keeps ----
+  struct Edited {
+    ZelPropertyID id;
+    const History* history;  // to be merged into the stored one
+  };
+  // Forgets a last stroke that changed nothing.
+  virtual std::vector<Edited> Commit();
+  bool modified() const { return modified_; }
+  void MarkCommitted() { modified_ = false; }
+  // Null for servers that leave it alone.
+  const History* GetDustDeleteHistory() const { return dustHistory_.get(); }
+  void SetDustDeleteHistory(const History& history);
+
+ protected:
+  ~CZelCopyStampServer() override = default;
+
+  virtual void LoadHistories(ICZelPropertyContainer& settings);
+  virtual void TurnHistories(ZelQuarterTurn direction);
+  // Plays the record after the current one, which `next` holds.
+  virtual ZelError Replay(CZelImage& image, const History& next);
+
+  const ZelEditGeometry& geometry() const { return converter_->outputGeometry(); }
+  // The stroke that a line can go on with, or null. It then is the last record.
+  CCopyStampInfo* OpenStroke(uint32_t kind);
+  // Paints one position of `stroke`, or the first of a new one.
+  CCopyStampPositionInfo Paint(ZelStampCanvas canvas, tagZelPoint source, tagZelPoint destination,
+                               const CCopyStampInfo* stroke, ZelBrushMask& brush);
+  void Move(History::Move move);
+
+  std::optional<CZelCopyStampCoordinateAxisConverter> converter_;
+  zel::ZelRef<History> history_;
+  bool modified_ = false;
+
+ private:
+  ZelError TakeBack(CZelImage& image, const History& records, History::Move move);
+
+  CZelStampMask mask_;
+  zel::ZelRef<History> dustHistory_;
+};

@@ -1,0 +1,96 @@
+#include "retouch/history_conversion.h"
+
+#include "property/retouching/stamp_scaling.h"
+#include "retouch/work_budget.h"
+
+using namespace zel;
+
+namespace {
+
+using Converter = CZelCopyStampCoordinateAxisConverter;
+
+enum class Positions { Strokes, Repairs };
+
+class Conversion {
+ public:
+  Conversion(Converter& converter, CZelCopyStampHistoryData& target)
+      : converter_(converter),
+        target_(target),
+        fullSize_{converter.outputGeometry().size.width, converter.outputGeometry().size.height},
+        budget_(fullSize_) {}
+
+  void Append(const CCopyStampInfo& record, const ZelEditGeometry& from, Positions positions) {
+    converter_.SetEditGeometry(from);
+    if (!converter_.NeedsConversion()) return target_.AddRecord(record);
+    CCopyStampInfo converted = record;
+    for (CCopyStampPositionInfo& position : converted.positions)
+      positions == Positions::Strokes ? ConvertStroke(position) : ConvertRepair(position);
+    target_.AddConvertedRecord(std::move(converted), record);
+  }
+
+  // So many of the appended records were undone.
+  void Undo(size_t count) {
+    for (size_t i = 0; i < count; ++i) target_.MoveCurrent(CZelCopyStampHistoryData::Move::Undo);
+  }
+
+ private:
+  void ConvertStroke(CCopyStampPositionInfo& position) {
+    constexpr uint64_t kPointCost = 200;
+    budget_.SpendWork(2, kPointCost);
+    if (!position.isSingleValue) position.source = converter_.ConvertPoint(position.source);
+    position.destination = converter_.ConvertPoint(position.destination);
+    if (converter_.scale() != 1.0) position.brushSize = ScaleBrushSize(position.brushSize, converter_.scale());
+  }
+
+  void ConvertRepair(CCopyStampPositionInfo& position) {
+    constexpr uint64_t kCellCost = 16;
+    if (position.brushSize > LargestBrushRadius(fullSize_)) position.mask.clear();
+    if (!position.mask.empty()) {
+      const int64_t side = 2 * int64_t{position.brushSize} + 1;
+      budget_.SpendWork(WorkBudget::AreaOf({side, side}), kCellCost);
+    }
+    converter_.ConvertMask(position);
+  }
+
+  Converter& converter_;
+  CZelCopyStampHistoryData& target_;
+  const Size fullSize_;
+  WorkBudget budget_;
+};
+
+}  // namespace
+
+ZelRef<CZelCopyStampHistoryData> ConvertCopyStampHistory(const CZelCopyStampHistoryData& stored, Converter& converter,
+                                                         ZelDustRepairs repairs) {
+  auto history = MakeZel<CZelCopyStampHistoryData>(stored.imageSize());
+  Conversion conversion(converter, *history);
+  int64_t index = 0;
+  size_t undone = 0;
+  for (const CCopyStampInfo& record : stored.records()) {
+    const bool stamp = record.kind == CCopyStampInfo::kCopyStamp, counts = index++ <= stored.current();
+    if (!stamp && !(record.IsDustRepair() && repairs == ZelDustRepairs::Kept)) continue;
+    conversion.Append(record, record.geometry, stamp ? Positions::Strokes : Positions::Repairs);
+    undone += !counts;
+  }
+  conversion.Undo(undone);
+  return history;
+}
+
+ZelRef<CZelCopyStampHistoryData> ConvertDustDeleteHistory(const CZelCopyStampHistoryData& stored,
+                                                          Converter& converter) {
+  auto history = MakeZel<CZelCopyStampHistoryData>();
+  Conversion conversion(converter, *history);
+  for (const CCopyStampInfo& record : stored.records())
+    conversion.Append(record, converter.outputGeometry(), Positions::Repairs);
+  return history;
+}
+
+ZelRef<CZelPartAdjustmentHistoryData> ConvertPartAdjustmentHistory(const CZelPartAdjustmentHistoryData& stored,
+                                                                   Converter& converter) {
+  auto history = MakeZel<CZelPartAdjustmentHistoryData>(stored.imageSize());
+  Conversion conversion(converter, *history);
+  for (const CCopyStampInfo& record : stored.records()) conversion.Append(record, record.geometry, Positions::Strokes);
+  conversion.Undo(stored.records().size() - static_cast<size_t>(stored.current() + 1));
+  history->SetGroupRecipe(&stored.groupRecipe());
+  return history;
+}

@@ -1,0 +1,32 @@
+// Paints the groups of part adjustments onto a picture or a part of it: the moire group first, then the others in
+// their order. Develops use one for a request; editing keeps one, so that its tables serve every move of the brush.
+#pragma once
+
+#include "property/retouching/stamp_history.h"
+#include "retouch/parts/part_groups.h"
+#include "retouch/parts/part_tones.h"
+#include "run/property_server.h"
+
+class CZelPartAdjustmentApplyer {
+ public:
+  struct Canvas {
+    CZelImage& image;
+    zel::Point offset;  // of its valid rectangle, in the coordinates of the strokes
+    zel::Size whole;    // of the picture that it is a part of
+
+    // For the moire group, both of the size of `image`. Without the first it is `image` itself; without the second,
+    // `run` makes it.
+    CZelImage* unblended = nullptr;
+    CZelImage* reduced = nullptr;
+    zel::ZelRef<CZelPropertyServer> run = nullptr;
+  };
+  // Null for a group that does not show.
+  using Groups = std::array<const CZelPartAdjustmentHistoryData*, kZelPartGroupCount>;
+
+  // 7 for a picture without planes of 16 bits, 96 when the moire group lacks its pictures, 3 for strokes that would
+  // take too much time or memory.
+  ZelError ApplyPartAdjustments(const Canvas& canvas, const Groups& groups);
+
+ private:
+  std::array<ZelPartTones, kZelMoireGroup> tones_;
+};

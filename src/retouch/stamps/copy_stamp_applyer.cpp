@@ -1,0 +1,133 @@
+#include "retouch/stamps/copy_stamp_applyer.h"
+
+#include <algorithm>
+
+#include "retouch/dust/dust_reduction.h"
+#include "retouch/line_walk.h"
+
+using namespace zel;
+
+namespace {
+
+constexpr uint64_t kComparisonCost = 2, kWeightCost = 4;
+
+// Also when they only touch.
+bool ZelRectsMeet(const Rect& a, const Rect& b) {
+  return !a.empty() && !b.empty() && a.x <= b.right() && b.x <= a.right() && a.y <= b.bottom() && b.y <= a.bottom();
+}
+
+CopyStampArea AreaOfStroke(const CCopyStampInfo& record) {
+  CopyStampArea area;
+  std::optional<Point> previous;
+  for (const CCopyStampPositionInfo& position : record.positions) {
+    const Point source = PixelOf(position.source), destination = PixelOf(position.destination);
+    const int64_t radius = CZelStampMask::RadiusOf(position.brushSize);
+    const Rect written = SweptArea(previous.value_or(destination), destination, radius);
+    area.destination = Enclosing(area.destination, written);
+    area.source = Enclosing(area.source, {written.x + source.x - destination.x, written.y + source.y - destination.y,
+                                          written.width, written.height});
+    previous = destination;
+  }
+  return area;
+}
+
+}  // namespace
+
+CopyStampArea CopyStampArea::Of(const CCopyStampInfo& record) {
+  if (record.kind == CCopyStampInfo::kCopyStamp) return AreaOfStroke(record);
+  if (!record.IsDustRepair() || record.positions.empty()) return {};
+  const CCopyStampPositionInfo& spot = record.positions.back();
+  const Point centre = PixelOf(spot.destination);
+  return {SquareAround(centre, CZelStampMask::RadiusOf(spot.brushSize)),
+          SquareAround(centre, kDustReach * spot.brushSize)};
+}
+
+CZelCopyStampApplyer::CZelCopyStampApplyer(Size imageSize, const Rect& request, const CZelCopyStampHistoryData& history,
+                                           const CZelCopyStampCoordinateAxisConverter* converter)
+    : picture_(Rect::Of(imageSize)),
+      request_(request),
+      history_(history),
+      converter_(converter),
+      budget_(imageSize),
+      bounds_(request) {
+  SelectRecords();
+}
+
+// From the last record back: one counts when it writes where the request, or a later one that counts, reads.
+void CZelCopyStampApplyer::SelectRecords() {
+  std::vector<Rect> read;
+  std::vector<CopyStampArea> shown, copied;
+  for (auto index = static_cast<size_t>(history_.current() + 1); index-- > 0;) {
+    const CopyStampArea area = CopyStampArea::Of(history_.records()[index]);
+    const bool isShown = ZelRectsMeet(area.destination, request_);
+    if (!isShown) {
+      budget_.SpendWork(read.size(), kComparisonCost);
+      if (std::ranges::none_of(read, [&](const Rect& rect) { return ZelRectsMeet(area.destination, rect); })) continue;
+    }
+    selected_.push_back(index);
+    (isShown ? shown : copied).push_back(area);
+    if (const Rect source = area.source.Intersect(picture_); !request_.Contains(source)) read.push_back(source);
+  }
+  std::ranges::reverse(selected_);
+  std::for_each(shown.rbegin(), shown.rend(), [this](const CopyStampArea& area) { Register(area); });
+  for (const CopyStampArea& area : copied) Register(area);
+}
+
+void CZelCopyStampApplyer::Register(const CopyStampArea& area) {
+  const Rect source = area.source.Intersect(picture_);
+  bounds_ = Enclosing(Enclosing(bounds_, source), area.destination.Intersect(picture_));
+  if (source.empty() || request_.Contains(source)) return;
+  budget_.SpendWork(affected_.size(), kComparisonCost);
+  if (std::ranges::none_of(affected_, [&](const Rect& known) { return known.Contains(source); }))
+    affected_.push_back(source);
+}
+
+ZelStampCanvas CZelCopyStampApplyer::MakeCanvas(CZelImage& image, const CZelImage* second, Point origin) {
+  ZelStampCanvas canvas(image, second);
+  canvas.converter = converter_;
+  canvas.origin = origin;
+  canvas.curve = curve_;
+  canvas.budget = &budget_;
+  return canvas;
+}
+
+ZelError CZelCopyStampApplyer::Apply(CZelImage& image, const CZelImage* second, const Rect& rect) {
+  if (!rect.Contains(bounds_)) return kZelError_NullPointer;
+  return Guarded([&] {
+    const ZelStampCanvas canvas = MakeCanvas(image, second, {rect.x, rect.y});
+    for (const size_t index : selected_) ApplyRecord(canvas, history_.records()[index]);
+    return kZelError_None;
+  });
+}
+
+ZelBrushMask& CZelCopyStampApplyer::BrushOf(const CCopyStampInfo& record, const CCopyStampPositionInfo& position,
+                                            bool fromSecond) {
+  if (fromSecond) {
+    gainMask_.SetParams(position.brushSize, position.strength);
+    return gainMask_;
+  }
+  mask_.SetParams(record.brushShape, position.brushSize);
+  return mask_;
+}
+
+void CZelCopyStampApplyer::ApplyRecord(const ZelStampCanvas& canvas, const CCopyStampInfo& record) {
+  if (record.IsDustRepair()) {
+    ReplayDustReductionPosition({canvas.image, canvas.origin, picture_.size(), budget_}, record.positions.back(),
+                                record.kind);
+    return;
+  }
+  std::optional<Point> previous;
+  for (const CCopyStampPositionInfo& position : record.positions) {
+    const Point destination = PixelOf(position.destination, canvas.origin);
+    ZelBrushMask& brush = BrushOf(record, position, canvas.fromSecond);
+    // A brush that was too large to paint with has painted nothing.
+    if (brush.radius() <= (position.applied ? LargestReplayedRadius : LargestBrushRadius)(picture_.size())) {
+      if (!brush.HasWeights())
+        budget_.SpendWork(WorkBudget::AreaOf(SquareAround({}, brush.radius()).size()), kWeightCost);
+      ZelStampPosition(canvas, PixelOf(position.source, canvas.origin), destination, previous, brush);
+    } else if (position.applied) {
+      throw CZelException(kZelError_OutOfMemory);
+    }
+    previous = destination;
+  }
+}

@@ -1,0 +1,58 @@
+// Plays the stamps and dust repairs of a history on a picture, or on a part of it. A stamp may copy from beside that
+// part, and from what an earlier stamp left there: the applyer finds those records, and the areas that they read.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "property/retouching/stamp_history.h"
+#include "retouch/stamps/stamp_pixels.h"
+
+// What a stamp or a dust repair may write and read, uncut. Empty for other records.
+struct CopyStampArea {
+  zel::Rect destination, source;
+  static CopyStampArea Of(const CCopyStampInfo& record);
+};
+
+// Made for one replay, on one thread. History and converter have to outlive it.
+class CZelCopyStampApplyer {
+ public:
+  // `request` is the part that is wanted of a picture of `imageSize`. Undone records do not count. Throws 3 for a
+  // history that would take too long.
+  CZelCopyStampApplyer(zel::Size imageSize, const zel::Rect& request, const CZelCopyStampHistoryData& history,
+                       const CZelCopyStampCoordinateAxisConverter* converter);
+
+  // What has to be developed beside the request; none of them lies inside it or inside an earlier one.
+  std::span<const zel::Rect> GetRects() const { return affected_; }
+  // Around the request, those areas and all that is written.
+  const zel::Rect& GetBounds() const { return bounds_; }
+
+  void SetCurve(const zel::BlendCurve* curve) { curve_ = curve; }
+  // `image` shows `rect`, which has to contain the bounds (96). 7 for a picture that is no RgbView16.
+  ZelError ApplyToImage(CZelImage& image, const zel::Rect& rect) { return Apply(image, nullptr, rect); }
+  // The same for stamps that copy from a second picture; 96 when it is not like the first.
+  ZelError ApplyWith2Image(CZelImage& image, const CZelImage& second, const zel::Rect& rect) {
+    return Apply(image, &second, rect);
+  }
+
+ private:
+  friend class CZelCopyStampApplyer2;
+
+  void SelectRecords();
+  void Register(const CopyStampArea& area);
+  ZelError Apply(CZelImage& image, const CZelImage* second, const zel::Rect& rect);
+  ZelStampCanvas MakeCanvas(CZelImage& image, const CZelImage* second, zel::Point origin);
+  void ApplyRecord(const ZelStampCanvas& canvas, const CCopyStampInfo& record);
+  ZelBrushMask& BrushOf(const CCopyStampInfo& record, const CCopyStampPositionInfo& position, bool fromSecond);
+
+  const zel::Rect picture_, request_;
+  const CZelCopyStampHistoryData& history_;
+  const CZelCopyStampCoordinateAxisConverter* const converter_;
+  const zel::BlendCurve* curve_ = nullptr;
+  zel::WorkBudget budget_;
+  std::vector<size_t> selected_;  // in the order of the history
+  std::vector<zel::Rect> affected_;
+  zel::Rect bounds_;
+  CZelStampMask mask_;
+  CZelStampGainMask gainMask_;
+};

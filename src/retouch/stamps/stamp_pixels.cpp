@@ -1,0 +1,203 @@
+#include "retouch/stamps/stamp_pixels.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/parallel.h"
+#include "base/scratch.h"
+#include "base/vectorised.h"
+#include "retouch/line_walk.h"
+
+using namespace zel;
+
+namespace {
+
+// What things cost beside the plain blend of a pixel; see WorkBudget.
+constexpr uint64_t kRowCost = 64, kCurveCost = 128, kSegmentCost = 4;
+constexpr uint64_t kWorthWorkers = 1 << 18;
+
+Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
+Point CornerOf(const Rect& rect) { return {rect.x, rect.y}; }
+Rect Moved(const Rect& rect, Point by) { return {rect.x + by.x, rect.y + by.y, rect.width, rect.height}; }
+
+ZEL_VECTORISED void BlendRow(const uint16_t* __restrict source, const uint16_t* __restrict weights,
+                             uint16_t* __restrict destination, int64_t count) {
+  for (int64_t x = 0; x < count; ++x)
+    destination[x] = static_cast<uint16_t>(BlendByWeight(source[x], destination[x], weights[x]));
+}
+
+void BlendRowThroughCurve(const uint16_t* source, const uint16_t* weights, uint16_t* destination, int64_t count,
+                          const BlendCurve& curve) {
+  for (int64_t x = 0; x < count; ++x) {
+    const int32_t weight = ZelFindCurveBlendWeight(source[x], destination[x], weights[x], curve);
+    destination[x] = static_cast<uint16_t>(BlendByWeight(source[x], destination[x], weight));
+  }
+}
+
+// The part of a stamp whose source and destination both lie inside the picture.
+class Copy {
+ public:
+  Copy(const ZelStampCanvas& canvas, Point source, Point destination, const WeightGrid& weights)
+      : canvas_(canvas), weights_(weights), corner_(destination), offset_(source - destination) {
+    const Rect picture = Rect::Of(canvas.to.size());
+    if (offset_ != Point{} || canvas.fromSecond)
+      area_ = Moved(Rect::Of(weights.size()), corner_).Intersect(picture).Intersect(Moved(picture, Point{} - offset_));
+  }
+
+  const Rect& area() const { return area_; }
+
+  // False when there is nothing to do.
+  bool Run() const {
+    if (area_.empty()) return false;
+    const uint64_t cost = (WorkBudget::AreaOf(area_.size()) * (canvas_.curve ? kCurveCost : 1)) +
+                          static_cast<uint64_t>(area_.height) * kRowCost;
+    if (canvas_.budget) canvas_.budget->SpendWork(cost);
+    const bool overlaps = !Moved(area_, offset_).Intersect(area_).empty();
+    const auto rows = static_cast<int32_t>(area_.height);
+    Check(ParallelRows(rows, [&](int32_t begin, int32_t end) { BlendRows(begin, end, overlaps); },
+                       {.workers = overlaps || cost < kWorthWorkers ? 1 : 0}));
+    return true;
+  }
+
+ private:
+  // Away from the source, so that no row is read after it was written; within a row the source is set aside first.
+  void BlendRows(int32_t begin, int32_t end, bool overlaps) const {
+    Scratch<uint16_t> aside;
+    const bool limited = canvas_.converter && canvas_.converter->HasValidAreaLimits();
+    for (int32_t i = begin; i < end; ++i) {
+      const int64_t y = offset_.y < 0 ? area_.bottom() - 1 - i : area_.y + i;
+      int64_t x = area_.x, count = area_.width;
+      if (limited) {
+        const Point origin = canvas_.origin;
+        const auto span = canvas_.converter->GetRowSpan(origin.y + y, {origin.x + x, origin.x + x + count});
+        x = span.first - origin.x, count = span.end - span.first;
+        if (count == 0) continue;
+      }
+      const uint16_t* weights = weights_.Row(y - corner_.y) + (x - corner_.x);
+      for (size_t c = 0; c < 3; ++c) {
+        const uint16_t* source = canvas_.from.planes[c][static_cast<int32_t>(y + offset_.y)] + x + offset_.x;
+        uint16_t* destination = canvas_.to.planes[c][static_cast<int32_t>(y)] + x;
+        if (overlaps && offset_.y == 0)
+          source = std::copy_n(source, count, aside.Get(static_cast<uint64_t>(area_.width))) - count;
+        canvas_.curve ? BlendRowThroughCurve(source, weights, destination, count, *canvas_.curve)
+                      : BlendRow(source, weights, destination, count);
+      }
+    }
+  }
+
+  const ZelStampCanvas& canvas_;
+  const WeightGrid& weights_;
+  const Point corner_, offset_;
+  Rect area_;
+};
+
+// A stamp goes on without its saved area.
+ZelStampResult AboutToChange(const ZelStampCanvas& canvas, const Rect& rect) {
+  ZelStampResult result;
+  result.changed = rect.Intersect(Rect::Of(canvas.to.size()));
+  if (!canvas.savesAreas || result.changed.empty()) return result;
+  const ZelError error = Guarded([&] {
+    result.savedArea = CopyOfArea(canvas.image, result.changed);
+    return kZelError_None;
+  });
+  if (error != kZelError_OutOfMemory) Check(error);
+  return result;
+}
+
+// `offset` leads from the source to the destination.
+bool Dab(const ZelStampCanvas& canvas, Point centre, Point offset, const WeightGrid& brush) {
+  const Point corner = CornerOf(SquareAround(centre, brush.size().width / 2));
+  return Copy(canvas, corner - offset, corner, brush).Run();
+}
+
+ZelStampResult ZelStampLine(const ZelStampCanvas& canvas, Point from, Point to, Point offset, const WeightGrid& brush) {
+  const int64_t radius = brush.size().width / 2;
+  ZelStampResult result = AboutToChange(canvas, SweptArea(from, to, radius));
+  const LineWalk walk(from, to, radius);
+  for (int64_t dab = 0; dab < walk.count() && Dab(canvas, walk[dab], offset, brush); ++dab) result.done = true;
+  return result;
+}
+
+// The weights within `area` of a brush that is drawn from one point to another: its cross-section along the way, closed
+// by the whole brush at the end and open at the start.
+WeightGrid ZelBuildSegmentMask(const Rect& area, Point from, Point to, const WeightGrid& brush) {
+  const int64_t radius = brush.size().width / 2;
+  const uint16_t* section = brush.Row(radius) + radius;
+  const Point way = to - from;
+  const int64_t squared = way.x * way.x + way.y * way.y;
+  const double length = std::sqrt(static_cast<double>(squared)), end = std::floor(length + 0.5) * length;
+  // Pixels are squares: a slanted line meets them earlier than their middles.
+  const auto [less, more] = std::minmax({std::abs(way.x), std::abs(way.y)});
+  const double slant = 0.5 * static_cast<double>(less) / static_cast<double>(more);
+  const auto reach = ToInt<int64_t>((static_cast<double>(radius) + 1) * length);
+
+  WeightGrid mask(area.size());
+  for (int64_t y = area.y; y < area.bottom(); ++y) {
+    uint16_t* weights = mask.Row(y - area.y);
+    for (int64_t x = area.x; x < area.right(); ++x) {
+      const Point p = Point{x, y} - from;
+      const int64_t along = p.x * way.x + p.y * way.y, aside = std::abs(p.x * way.y - p.y * way.x);
+      if (aside > reach || along < 0 || along > squared || static_cast<double>(along) >= end) continue;
+      const double distance = std::max(static_cast<double>(aside) / length - slant, 0.0);
+      if (distance > static_cast<double>(radius)) continue;
+      const auto inner = static_cast<int64_t>(distance);
+      const double part = distance - static_cast<double>(inner);
+      weights[x - area.x] =
+          static_cast<uint16_t>(section[inner] * (1 - part) + section[std::min(inner + 1, radius)] * part + 0.5);
+    }
+  }
+  const Rect square = SquareAround(to, radius), cap = square.Intersect(area);
+  for (int64_t y = cap.y; y < cap.bottom(); ++y) {
+    const uint16_t* round = brush.Row(y - square.y) + (cap.x - square.x);
+    uint16_t* weights = mask.Row(y - area.y) + (cap.x - area.x);
+    for (int64_t x = 0; x < cap.width; ++x)
+      if (weights[x] == 0) weights[x] = round[x];
+  }
+  return mask;
+}
+
+ZelStampResult ZelStampLineWithSegmentMask(const ZelStampCanvas& canvas, Point from, Point to, Point offset,
+                                           const WeightGrid& brush) {
+  ZelStampResult result = AboutToChange(canvas, SweptArea(from, to, brush.size().width / 2));
+  if (result.changed.empty()) return result;
+  if (canvas.budget) canvas.budget->SpendWork(WorkBudget::AreaOf(result.changed.size()), kSegmentCost);
+  const WeightGrid segment = ZelBuildSegmentMask(result.changed, from, to, brush);
+  const Point corner = CornerOf(result.changed);
+  result.done = Copy(canvas, corner - offset, corner, segment).Run();
+  if (result.done) Dab(canvas, to, offset, brush);
+  return result;
+}
+
+RgbView16 ViewOf(const CZelImage& image, ZelError otherwise) {
+  const auto view = RgbView16::Of(image);
+  if (!view) throw CZelException(otherwise);
+  return *view;
+}
+
+}  // namespace
+
+ZelStampCanvas::ZelStampCanvas(CZelImage& picture, const CZelImage* second)
+    : image(picture),
+      to(ViewOf(picture, kZelError_NotSupported)),
+      from(second ? ViewOf(*second, kZelError_NullPointer) : to),
+      fromSecond(second != nullptr) {
+  if (from.size() != to.size()) throw CZelException(kZelError_NullPointer);
+}
+
+ZelStampResult ZelStampCopy(const ZelStampCanvas& canvas, Point source, Point destination, const WeightGrid& weights) {
+  const Copy copy(canvas, source, destination, weights);
+  ZelStampResult result = AboutToChange(canvas, copy.area());
+  result.done = copy.Run();
+  return result;
+}
+
+ZelStampResult ZelStampPosition(const ZelStampCanvas& canvas, Point source, Point destination,
+                                std::optional<Point> previous, ZelBrushMask& brush) {
+  const WeightGrid& weights = brush.Weights();
+  if (!previous || *previous == destination) {
+    const Point half{brush.radius(), brush.radius()};
+    return ZelStampCopy(canvas, source - half, destination - half, weights);
+  }
+  return (brush.IsHard() ? ZelStampLineWithSegmentMask : ZelStampLine)(canvas, *previous, destination,
+                                                                       destination - source, weights);
+}

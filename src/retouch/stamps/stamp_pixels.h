@@ -1,0 +1,44 @@
+// The pixel work of copy stamps: a dab, and lines of them. Editing and every later develop come through the same
+// functions, which is why they show the same pixels.
+#pragma once
+
+#include <optional>
+
+#include "retouch/coordinate_converter.h"
+#include "retouch/rgb_view.h"
+#include "retouch/stamps/curve_blend.h"
+#include "retouch/stamps/stamp_masks.h"
+#include "retouch/work_budget.h"
+
+// What is stamped on. Points count from the corner of its valid rectangle.
+struct ZelStampCanvas {
+  // Sources lie in `second` where there is one. Throws 7 for a picture that is no RgbView16, and 96 for a second one
+  // that is not like it.
+  explicit ZelStampCanvas(CZelImage& picture, const CZelImage* second = nullptr);
+
+  CZelImage& image;
+  zel::RgbView16 to, from;
+  bool fromSecond;
+
+  const CZelCopyStampCoordinateAxisConverter* converter = nullptr;  // keeps stamps out of empty corners
+  zel::Point origin;                                                // of the canvas in the converter's picture
+  const zel::BlendCurve* curve = nullptr;
+  zel::WorkBudget* budget = nullptr;
+  bool savesAreas = false;
+};
+
+struct ZelStampResult {
+  bool done = false;  // something of it lay inside the picture
+  zel::Rect changed;
+  CZelImage::Ref savedArea;  // that rectangle as it was, when the canvas saves areas and there was memory for it
+};
+
+// Blends the pixels from the corner `source` on over those from the corner `destination` on, as far as both lie inside
+// the picture. They may overlap.
+ZelStampResult ZelStampCopy(const ZelStampCanvas& canvas, zel::Point source, zel::Point destination,
+                            const zel::WeightGrid& weights);
+
+// One position of a stroke: a dab, or the line to it from the `previous` destination, along which the source keeps its
+// offset. A line of dabs ends at the first one that lies outside the picture.
+ZelStampResult ZelStampPosition(const ZelStampCanvas& canvas, zel::Point source, zel::Point destination,
+                                std::optional<zel::Point> previous, ZelBrushMask& brush);
