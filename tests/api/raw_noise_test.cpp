@@ -20,6 +20,7 @@ struct Shot {
   uint32_t camera = kSampleCamera;
   uint32_t width = 320, height = 240;
   bool noisy = true;
+  bool frames = false;  // one of several in its file
 };
 
 // The sensor's count with the noise of the light.
@@ -36,6 +37,7 @@ ShotOptions OptionsOf(const Shot& shot, bool small) {
   options.iso = kIso;
   if (shot.camera != kSampleCamera) options.modelID = GetModelIdFromIndex(shot.camera), options.moreMakerNote = {};
   LensRecord{.optics = {}, .smallRaw = small}.AddTo(options);  // fringes are removed only where the lens is known
+  if (shot.frames) options.moreMakerNote.Long(0x403F, {12, 0, 1});
   return options;
 }
 
@@ -268,6 +270,37 @@ TEST_F(RawNoise, FastPreviewsHaveLessOfItToo) {
     };
     EXPECT_LT(preview(15).luminanceNoise, preview(0).luminanceNoise * way.LuminanceNoiseLeft()) << way.name;
   }
+}
+
+TEST_F(RawNoise, FramesOfASeriesLoseItInTheFastQualityToo) {
+  const RawPhoto photo(MosaicFile(Edge, {.frames = true}));
+  Handle fast;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&fast), kZelError_None);
+  ASSERT_EQ(ZelSetDevelopQuality(fast, 1), kZelError_None);
+  const Measures before(*photo.With(0, 0, 1, fast)), after(*photo.With(0, 11, 1, fast));
+  EXPECT_LT(after.colourNoise, before.colourNoise / 3);
+  EXPECT_LT(after.luminanceNoise, before.luminanceNoise * 0.95);  // the colour level raises the other one
+  EXPECT_NEAR(after.brightness, before.brightness, 0.5);
+}
+
+TEST_F(RawNoise, ThumbnailsOfVeryHighSensitivityAreFilteredInPlace) {
+  constexpr uint32_t kWidth = 640, kHeight = 480;
+  const ColourChart chart(kWidth, kHeight);
+  const auto thumbnail = [&](uint32_t iso) {
+    ShotOptions shot = ShotOf(kWidth, kHeight);
+    shot.iso = iso;
+    const auto file = Or2Photo(shot, MosaicOf(chart.photo, kWidth, kHeight), ThumbnailOf(chart.photo, kWidth, kHeight));
+    const RawPhoto photo(std::string(file.bytes.begin(), file.bytes.end()));
+    EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyISOSpeed), iso);
+    ZelHandle image = nullptr;
+    Check(ZelProcessImage(photo.server, kZelImageSrc_Thumbnail, kZelProcessLV_All, {0, 0, 80, 60}, {80, 60}, &image));
+    return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+  };
+  const auto plain = thumbnail(100), filtered = thumbnail(204800);
+  ASSERT_EQ(filtered->ValidWidth(), 80u);
+  const auto change = [&](int32_t x, int32_t y) { return std::abs(At(*filtered, x, y)[0] - At(*plain, x, y)[0]); };
+  EXPECT_GT(MeanOver({0, 0, 80, 60}, change), 0.05);  // where four patches meet
+  EXPECT_LT(MeanOver({0, 0, 8, 6}, [&](int32_t x, int32_t y) { return change(10 * x + 1, 10 * y + 5); }), 1);
 }
 
 // A dark wall and a purple one against the sky; only the dark one has a seam.

@@ -106,7 +106,9 @@ inline void LoadRoots(Rings& r, Plane<const int16_t> mosaic, int32_t y, int32_t 
   };
   const int32_t begin = std::clamp(-left / 2, 0, entries), end = std::clamp((width - left) / 2, begin, entries);
   for (int32_t k = 0; k < begin; ++k) mirrored(k);
-  for (ptrdiff_t k = begin; k < end; ++k) load(static_cast<int32_t>(k), row[left + 2 * k], row[left + 2 * k + 1]);
+  const int16_t* inside = row + std::min(left + 2 * begin, width);
+#pragma GCC ivdep
+  for (int32_t k = 0; k < end - begin; ++k) load(begin + k, inside[2 * k], inside[2 * k + 1]);
   for (int32_t k = end; k < entries; ++k) mirrored(k);
 }
 
