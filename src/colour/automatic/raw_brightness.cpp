@@ -197,12 +197,18 @@ class RawAnalysis {
 
   // What a develop with the levels of the moment would make of the picture.
   std::vector<uint32_t> BuildToneTable() const {
-    constexpr int32_t kEntries = 131072;
+    constexpr size_t kEntries = 131072;
     const ZelCurvePoints points = CurvePoints();
     const auto word = [](int64_t level) { return static_cast<uint32_t>(std::max(Narrow(level), 0)); };
     std::vector<uint32_t> table(kEntries);
-    ZelBuildToneTable(tone_, table.data(), kEntries, points, word(l_.middle), word(l_.white), word(l_.black), 32767,
-                      65535, 0, 0, points.word272, nullptr, 1, 0, 0xFFFFFFFF, 0, 0);
+    ZelBuildToneTable({.header = tone_,
+                       .points = points,
+                       .low = word(l_.black),
+                       .mid = word(l_.middle),
+                       .high = word(l_.white),
+                       .pivot = points.word272,
+                       .oneWay = true},
+                      table);
     return table;
   }
 
