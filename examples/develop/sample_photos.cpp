@@ -5,8 +5,9 @@
 #include <cstdio>
 #include <string>
 
-#include "tests/support/raw_photo.h"
 #include "tests/support/sample_scene.h"
+
+#include "tests/support/lens_shots.h"
 
 namespace {
 
@@ -37,6 +38,16 @@ std::vector<uint16_t> OnItsSide(const std::vector<uint16_t>& photo, uint32_t wid
   return turned;
 }
 
+// What reaches the sensor of a view whose lens darkens the corners.
+std::vector<uint16_t> LightThrough(const LensRecord& lens, const std::vector<uint16_t>& photo, uint32_t width,
+                                   uint32_t height) {
+  const auto white = [](double, double) { return 1.0; };
+  auto light = LightBehind(lens.optics, white, width, height, width / 2.0, height / 2.0, lens.pitch / 1e6);
+  const auto view = LightOf(photo);
+  for (size_t i = 0; i < light.size(); ++i) light[i] = static_cast<uint16_t>(uint32_t{light[i]} * view[i] / 65535);
+  return light;
+}
+
 bool Save(const std::string& path, const PhotoFile& photo) {
   std::FILE* file = std::fopen(path.c_str(), "wb");
   const bool written = file && std::fwrite(photo.bytes.data(), 1, photo.bytes.size(), file) == photo.bytes.size();
@@ -59,9 +70,13 @@ int main(int argc, char** argv) {
   jpeg.thumbnail = CompressJpeg(OnItsSide(SampleScene(160, 120, 0), 160, 120), 120, 160);
   Or3Options or3;
   or3.shot = ShotOf(kWidth, kHeight);
-  or3.mosaic = MosaicOf(scene, kWidth, kHeight);
-  const bool saved = Save(folder + "sample.jpg", JpegPhoto(jpeg)) &&
-                     Save(folder + "sample.or2", Or2Photo(or3.shot, or3.mosaic, ThumbnailOf(scene, kWidth, kHeight))) &&
-                     Save(folder + "sample.or3", Or3Photo(or3));
+  const LensRecord lens{.optics = {.darkening = 0.4}, .pitch = 23400, .switchedOn = true};
+  lens.AddTo(or3.shot);
+  const auto light = LightThrough(lens, scene, kWidth, kHeight);
+  or3.mosaic = MosaicOfLight(light, kWidth, kHeight);
+  const bool saved =
+      Save(folder + "sample.jpg", JpegPhoto(jpeg)) &&
+      Save(folder + "sample.or2", Or2Photo(or3.shot, or3.mosaic, ThumbnailOfLight(light, kWidth, kHeight))) &&
+      Save(folder + "sample.or3", Or3Photo(or3));
   return saved ? 0 : 1;
 }

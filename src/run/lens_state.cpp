@@ -21,8 +21,7 @@ ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* availa
     return kZelError_NotSupported;
   *available = 0;
   if (!ZelIsLensResourceOpen()) {
-    const auto file = RestorationDataPath(*parseData);
-    *available = file && file->FileExists();
+    *available = static_cast<bool>(SetupRestorationDataFile(*parseData));  // from the folder of the host
     return *available ? kZelError_None : kZelError_NotSupported;
   }
 

@@ -1,6 +1,7 @@
 // Vignetting, distortion and colour fringes as a host gets them corrected. The truth is the scene in front of the lens.
 #include "base/rotation.h"
 #include "os/module.h"
+#include "platform/lensresources/lens_resources.h"
 #include "tests/api/lens_photo.h"
 #include "tests/support/lossless_frame.h"
 
@@ -246,6 +247,28 @@ TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   EXPECT_GT(Unevenness(flat.See()), 0.4);
 }
 
+TEST_F(LensCorrections, TablesFollowTheSettingsThatChooseThem) {
+  // Near by the lens darkens as the shot shows it; far away, and with its converter, it does not.
+  LensDataRecord plain = LensDataRecord::Of({.darkening = 0.5}), converted;
+  plain.key[0] = converted.key[0] = 166;
+  converted.marks[4] = 1;
+  plain.vignetting = [near = plain.vignetting](int focal, int distance, int aperture, int point) {
+    return distance == 0 ? near(focal, distance, aperture, point) : 8191;
+  };
+  const auto block = LensDataBlock({plain, converted});
+  ASSERT_EQ(ZelSetQMLensData(block.data(), static_cast<uint32_t>(block.size())), kZelError_None);
+  LensShot shot = AsCorrectedByCamera(FlatField, GetModelIndex(0x80000270));  // does not tell the type of its lens
+  shot.record.lensId = 166;
+  shot.record.withPoints = false;
+  const LensPhoto photo(shot);
+  for (const auto& [distance, type, even] :
+       {std::tuple{0.0, 3u, false}, {0.0, 1u, true}, {10.0, 1u, false}, {0.0, 1u, true}}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertySubjectDistance, distance), kZelError_None);
+    ASSERT_EQ(Set(photo.server, kZelPropertyAssumedLensType, type), kZelError_None);
+    EXPECT_EQ(Unevenness(photo.See()) < 0.02, even) << distance << ", type " << type;
+  }
+}
+
 TEST_F(LensCorrections, AHostCanRefuseThePointsOfFiles) {
   ASSERT_EQ(ZelSetSystemPropertyData(kZelPropertyUseStoredLensEntry, 0, 4, std::array{0u}.data()), kZelError_None);
   const LensPhoto photo(AsCorrectedByCamera(FlatField));
@@ -264,6 +287,9 @@ TEST_F(LensCorrections, WhatCannotBeDoneIsRefused) {
     photo.Switch(id, false);
     EXPECT_EQ(photo.Answer(), kZelError_None) << std::hex << id;
   }
+  const LensPhoto wild(LensShot{FlatField});
+  wild.Switch(kZelPropertyDistortionCorrection, true, 1e300);
+  EXPECT_LT(wild.Size().width, 2 * LensShot::kWidth);
   const LensPhoto newer(LensShot{.scene = FlatField, .camera = 100});
   ASSERT_EQ(Set(newer.server, kZelPropertyDiffractionCorrection, 1u), kZelError_None);
   EXPECT_EQ(newer.Answer(), kZelError_NotSupported);
@@ -333,6 +359,55 @@ TEST_F(LensCorrections, CompactCamerasBringTheirOwnCurves) {
   flat.Switch(kZelPropertyVignettingCorrection, true);
   EXPECT_LT(Unevenness(flat.See()), 0.02);
   EXPECT_LT(Unevenness(flat.See({1, kPart})), 0.02);
+  flat.Switch(kZelPropertyChromaticAberrationCorrection, true);
+  EXPECT_EQ(flat.Answer(), kZelError_NotSupported);
+}
+
+// They correct without being asked, and the settings count from there.
+TEST_F(LensCorrections, RecentCompactCamerasAlwaysCorrect) {
+  EXPECT_LT(Unevenness(LensPhoto(AsCorrectedByCamera(FlatField, 92)).See()), 0.02);
+  const LensPhoto dots(AsCorrectedByCamera(Dots, 92));
+  for (const Request& request : {Request{}, Request{1, kPart}, Request{2}})
+    EXPECT_LT(MissesOf(dots, request).place, 0.5);
+}
+
+// The frame of these lenses has no fixed proportions, and in some modes it reaches beyond what the sensor saw.
+TEST_F(LensCorrections, WideLensesLeaveTheEmptyPartsOfTheirFrameBlack) {
+  LensShot shot{FlatField, {.bulge = 0.08}};
+  shot.record.lensId = 13;
+  const LensPhoto photo(shot);
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyHasDistortionModes), 1u);
+  photo.Switch(kZelPropertyDistortionCorrection, true);
+  ASSERT_EQ(Set(photo.server, kZelPropertyDistortionMode, 0u), kZelError_None);
+  EXPECT_LT(Unevenness(photo.See()), 0.02);
+  ASSERT_EQ(Set(photo.server, kZelPropertyDistortionMode, 2u), kZelError_None);
+  const Light light = photo.See();
+  EXPECT_EQ(light.At(0, 0), 0);
+  EXPECT_NEAR(light.At(light.width / 2, 0), kGrey, 0.004);
+}
+
+TEST_F(LensCorrections, AStoreOfLensDataWeighsTheVignettingOfALens) {
+  struct Store : LensResources {
+    const std::string text = R"({"version":1,"params":[{"Key_LensId":166,"Vignetting_Gain":80},{"Key_LensId":200}]})";
+    bool GetSize(Kind kind, const Lens&, uint32_t* size) override {
+      *size = static_cast<uint32_t>(text.size());
+      return kind == kLensTable;
+    }
+    bool Get(Kind kind, const Lens&, uint32_t size, void* data) override {
+      return kind == kLensTable && text.copy(static_cast<char*>(data), size) == size;
+    }
+    bool Reload() override { return true; }
+  };
+  InstallLensResources(std::make_unique<Store>());
+  EXPECT_EQ(ZelRefreshResourceData(), kZelError_None);
+  InstallLensResources(nullptr);
+  LensShot shot{FlatField};
+  shot.record.lensId = 166;  // on a converter
+  shot.record.withPoints = false;
+  const LensPhoto photo(shot);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyVignettingWeight), 0.8);
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyTeleconverterFactor), 14u);
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyRestorationFileID), 4286u);
 }
 
 class LensDiagnostics : public Started {

@@ -105,6 +105,7 @@ TEST_F(LensRestoration, DataComeFromTheFolderAndWhatIsSavedDoesWithoutThem) {
   ASSERT_EQ(ZelSetClarivexDataPath(data.wide().c_str()), kZelError_None);
   EXPECT_EQ(GiveData(""), kZelError_OutOfMemory);  // leaves nothing that could hide the folder
   photo.Switch(kZelPropertyRestorationAmount, true);
+  data.Write("1074.bin", "");
   EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyRestorationDataMissing), 1u);
   ExpectContrast(photo.See(), sharp, 0.45, 0.65);
 
@@ -124,6 +125,22 @@ TEST_F(LensRestoration, DataComeFromTheFolderAndWhatIsSavedDoesWithoutThem) {
     ASSERT_EQ(Set(photo.server, kZelPropertyRating, saves + 1), kZelError_None);
     ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
   }
+}
+
+TEST_F(LensRestoration, AHostCanTakeItAsAStageOfItsOwn) {
+  ASSERT_EQ(GiveData(BlurData()), kZelError_None);
+  const LensPhoto photo(StripedShot(true));
+  photo.Switch(kZelPropertyRestorationAmount, true);
+  const tagZelRect whole{0, 0, LensShot::kWidth, LensShot::kHeight};
+  const auto decoded = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_Decode);
+  Handle restored, developed;
+  ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(decoded.get()), kZelProcessSequenceType_CVX,
+                                       kZelProcessLV_All, whole, photo.Size(), nullptr, &restored),
+            kZelError_None);
+  ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, restored, kZelProcessSequenceType_Normal, kZelProcessLV_All, whole,
+                                       photo.Size(), nullptr, &developed),
+            kZelError_None);
+  EXPECT_EQ(Light(*As<CZelImage>(ObjectOf(developed))), photo.See()) << "restored once, not twice";
 }
 
 TEST_F(LensRestoration, TakesOverTheCorrectionOfFringes) {

@@ -3,7 +3,7 @@
 
 #include <random>
 
-#include "base/parallel.h"
+#include "camera/model_table.h"
 #include "proc/lens/deconvolution.h"
 #include "proc/lens/radial_gain.h"
 #include "proc/lens/radial_shift.h"
@@ -130,6 +130,32 @@ TEST(Vignetting, LeavesWhatItsTableCallsDarkAndPicturesOfOthers) {
     EXPECT_EQ(step->outputImage()->Samples<uint16_t>(c)[0][60], 1000);
     EXPECT_EQ(picture->Samples<uint16_t>(c)[0][10], 1000);
   }
+}
+
+TEST(Vignetting, OfRecentCompactCamerasAddsTheirOwnGainsAboutTheirOwnCentre) {
+  std::array<double, 4096> gains;
+  for (size_t i = 0; i < gains.size(); ++i) gains[i] = 1 + static_cast<double>(i) / 1000;
+  FakeRun run{{kZelPropertyVignettingCorrection, 100.0},
+              {kZelPropertyModelID, GetModelIdFromIndex(92)},
+              {kZelPropertyFocalLength, 10.0},
+              {kZelPropertyPixelPitch, 52833u},  // ten steps of the tables
+              {kZelPropertyRunCenter, tagZelFPoint{9.5, 9.5}},
+              {kZelPropertyHasVignettingCurve, 1u},
+              {kZelPropertyVignettingGains, gains},
+              {kZelPropertyLensCorrectionOffsets, std::array{20, 4, 0, 0, 0, 0, 0, 0}},
+              {kZelPropertyVignettingCenterShift, std::array<int16_t, 4>{3, -1, 2, -2}}};
+  const std::vector<int32_t> light(14000, 500000);
+  run->processData()
+      ->slot(ZelCacheSlot::VignettingTable)
+      .SetObject(CZelData::CreateFrom(light.data(), 4 * light.size()));
+  const auto picture = CZelImage::Create({64, 32}, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
+  std::fill_n(picture->Samples<uint16_t>(0)[11], 64, 1000);
+  const auto step = MakeZel<CZelVignettingCorrectionProc>(run);
+  ASSERT_EQ(step->Execute(picture.get()), kZelError_None);
+  const uint16_t* row = step->outputImage()->Samples<uint16_t>(0)[11];
+  EXPECT_EQ(row[35], 2000);
+  EXPECT_EQ(row[15], 2400);
+  EXPECT_EQ(row[55], 2400);
 }
 
 TEST(Deconvolution, AnyAreaGetsTheSameSamplesAndFullOnesStay) {

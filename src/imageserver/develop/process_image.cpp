@@ -185,7 +185,7 @@ bool ImageRequest::NeedsRestoration() {
   CZelCombinedRecipe view(LayersOf(s, request_));
   uint32_t state = 0;
   if (view.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state == 0 ||
-      view.GetOr(prop::RestorationAmount, 0) == 0 || !ZelIsCVXEnabled(view, *s.parse))
+      !(view.GetOr(prop::RestorationAmount, 0) > 0) || !ZelIsCVXEnabled(view, *s.parse))
     return false;
   return s.fileKind != kZelFileKind_OR3 || view.GetOr(prop::RawSizeCode, 1) == 1;
 }

@@ -127,7 +127,8 @@ ZelError ZelGetDistortionAmount(ICZelPropertyContainer* settings, double* amount
     CompressLevelAboveBase(model, value, base, &compressed, countsFromBase);
     value = compressed;
   }
-  *amount = std::isfinite(value) ? value : 0;
+  constexpr double kMost = 200;  // far beyond any slider; the size of the picture grows with the amount
+  *amount = std::isfinite(value) ? std::clamp(value, -kMost, kMost) : 0;
   return kZelError_None;
 }
 

@@ -56,8 +56,10 @@ struct Lens {
 }  // namespace
 
 ZelDistortionKey ZelDistortionKey::Of(ICZelPropertyContainer& settings) {
-  return {settings.GetOr(prop::SubjectDistance, 0), settings.GetOr(prop::FocalLengthOverride, 0),
-          settings.GetOr(prop::DistortionMode, 0), 0};
+  return {settings.GetOr(prop::SubjectDistance, 0),
+          settings.GetOr(prop::DistortionMode, 0) == 1 ? settings.GetOr(prop::FocalLengthOverride, 0) : 0,
+          settings.IsOn(prop::DistortionCorrection) ? settings.GetOr(prop::DistortionMode, 0) : 0,
+          settings.GetOr(prop::AssumedLensType, 0)};
 }
 
 ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t) {

@@ -8,12 +8,12 @@ ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& sourc
 // Makes the distortion, vignetting and aberration tables that are missing. 13 when there are no lens data.
 ZelError PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContainer& settings);
 
-// What a distortion table was made for.
+// What the tables of a lens were made for: all settings that choose a record of the lens data, or a place in it.
 struct ZelDistortionKey {
   double distance;
   double focalLength;
   uint32_t distortionMode;
-  uint32_t zero;
+  uint32_t assumedLensType;
 
   static ZelDistortionKey Of(ICZelPropertyContainer& settings);
 };

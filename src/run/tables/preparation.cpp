@@ -51,9 +51,8 @@ ZelError SetLensCacheKeys(CZelProcessData& process, ICZelPropertyContainer& sour
   if (source.GetOr(prop::HasLensData, 1) == 0) return kZelError_None;
   if (!process.lensData() || !source.HasValue(kZelPropertySubjectDistance)) return kZelError_DataMissing;
   const auto key = ZelDistortionKey::Of(source);
-  process.slot(Slot::DistortionTable).SetKey(key);
-  process.slot(Slot::VignettingTable).SetKey(key.distance);
-  process.slot(Slot::AberrationTable).SetKey(key.distance);
+  for (const Slot slot : {Slot::DistortionTable, Slot::VignettingTable, Slot::AberrationTable})
+    process.slot(slot).SetKey(key);
   return kZelError_None;
 }
 

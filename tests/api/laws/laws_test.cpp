@@ -66,6 +66,13 @@ uint32_t FromEnvironment(const char* name, uint32_t otherwise) {
 
 class Laws : public Started, public testing::WithParamInterface<size_t> {
  protected:
+  void SetUp() override {
+    Started::SetUp();
+    constexpr std::string_view kBlur = "ZELBLUR 1\n50 5.6 40 42 44 46 48 50 52 54 56 58";
+    if (photo().Has(kLens)) {
+      ASSERT_EQ(ZelSetCVXLensData(kBlur.data(), kBlur.size()), kZelError_None);
+    }
+  }
   const Photo& photo() const { return Photos()[GetParam()]; }
 
   void ForSeeds(uint32_t usual, const std::function<void(Dice&)>& attempt) {

@@ -6,7 +6,7 @@
 
 #include "camera/model_table.h"
 #include "tests/codec/jpeg_files.h"
-#include "tests/support/raw_photo.h"
+#include "tests/support/lens_shots.h"
 
 namespace zel::test::laws {
 namespace {
@@ -44,6 +44,7 @@ std::string Tiff(tagZelSize size) {
 struct Camera {
   uint32_t index = 0;  // 0: the sample camera, the only one with colour data
   tagZelPoint border{};
+  bool withLens = false;
 };
 
 struct RawShot {
@@ -69,8 +70,16 @@ struct RawShot {
   }
 };
 
+// The scene does not go through this lens; the laws hold for whatever its corrections make of it.
+LensRecord Lens(uint32_t recordingFormat = 0xFFFF) {
+  return {.optics = {.darkening = 0.25, .bulge = -0.1, .redShift = 0.12, .blueShift = -0.1},
+          .pitch = 65000,
+          .recordingFormat = recordingFormat};
+}
+
 std::string Or2(const Camera& camera) {
-  const RawShot raw(camera, kSize);
+  RawShot raw(camera, kSize);
+  if (camera.withLens) Lens().AddTo(raw.shot);
   return Text(Or2Photo(raw.shot, raw.mosaic, raw.thumbnail).bytes);
 }
 
@@ -83,7 +92,11 @@ std::string Or3WithSizes(const Camera& camera) {
   settings[0] = 120;
   settings[3] = 7;                                 // the recording format that offers the sizes
   settings[13] = settings[14] = settings[42] = 0;  // the steps of the look
-  options.shot.moreMakerNote.Short(0x0001, settings);
+  if (camera.withLens) {
+    Lens(settings[3]).AddTo(options.shot);
+  } else {
+    options.shot.moreMakerNote.Short(0x0001, settings);
+  }
   return Text(Or3Photo(options).bytes);
 }
 
@@ -98,6 +111,9 @@ const std::vector<Photo>& Photos() {
       {"Or2OfCompactCamera", "photo.or2", kRaw | kRawThumbnail, kSize, Or2({.index = 43})},
       {"Or3", "photo.or3", kRaw | kColourData | kRawSizes, kSize, Or3WithSizes({.border = {156, 108}})},
       {"Or3OfNewestCamera", "photo.or3", kRaw | kRawSizes, kSize, Or3WithSizes({.index = 100, .border = {76, 58}})},
+      {"Or2WithLens", "photo.or2", kRaw | kColourData | kRawThumbnail | kLens, kSize, Or2({.withLens = true})},
+      {"Or3OfNewestCameraWithLens", "photo.or3", kRaw | kRawSizes | kLens, kSize,
+       Or3WithSizes({.index = 100, .border = {76, 58}, .withLens = true})},
   };
   return photos;
 }

@@ -28,7 +28,19 @@ struct Exemption {
 
 bool Always(const Photo&, const Request&) { return true; }
 
+bool IsReduced(const Photo&, const Request& request) {
+  return request.divisor != 1 || request.road == Request::Road::HalfPreview;
+}
+
 const Exemption kExemptions[] = {
+    {Law::Silence,
+     {kZelPropertyChromaticAberrationCorrection, kZelPropertyRestorationAmount},
+     IsReduced,
+     "small pictures go without them"},
+    {Law::Reducing,
+     {kZelPropertyChromaticAberrationCorrection, kZelPropertyRestorationAmount},
+     Always,
+     "small pictures go without them"},
     {Law::ExactPart,
      {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction},
      [](const Photo& photo, const Request&) { return photo.Has(kPictureFile); },
@@ -44,9 +56,7 @@ const Exemption kExemptions[] = {
     {Law::Reducing, {kZelPropertyOutputSharpness}, Always, "it is weaker in small pictures, and its overshoot clips"},
     {Law::Silence,
      {kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold},
-     [](const Photo&, const Request& request) {
-       return request.divisor != 1 || request.road == Request::Road::HalfPreview;
-     },
+     IsReduced,
      "below full size the finished picture is sharpened, by the strength alone"},
 };
 
@@ -86,6 +96,10 @@ const std::vector<Setting>& Settings() {
       {SETTING(LuminanceNoiseReduction), kAnyPhoto, {15.0, 4.0, 0.0}},
       {SETTING(ChrominanceNoiseReduction), kAnyPhoto, {15.0, 4.0, 0.0}},
       {SETTING(ColorMoireReduction), kAnyPhoto, {5u, 2u}, {}, kSwitched},
+      {SETTING(VignettingCorrection), kLens, {100.0, 40.0, 0.0}, {}, kSwitched},
+      {SETTING(DistortionCorrection), kLens, {100.0, 45.0, -20.0, 0.0}, {}, kSwitched},
+      {SETTING(ChromaticAberrationCorrection), kLens, {100.0, 30.0}, {}, kSwitched},
+      {SETTING(RestorationAmount), kLens, {100.0, 30.0}, {}, kSwitched},
   };
   return settings;
 }
