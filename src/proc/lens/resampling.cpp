@@ -35,7 +35,7 @@ ZEL_VECTORISED void MapRun(PictureMapping mapping, int32_t left, int32_t y, int3
     const double across = Within(place.x, lastColumn), along = Within(place.y, lastRow);
     const auto column = static_cast<int32_t>(across), row = static_cast<int32_t>(along);
     const bool framed = Holds(mapping.frame, q), seen = Holds(mapping.seen, place);
-    places.column[i] = static_cast<int32_t>(framed & seen ? across : Places::kBlack);
+    places.column[i] = static_cast<int32_t>((framed & seen) ? across : Places::kBlack);
     places.row[i] = row;
     places.right[i] = static_cast<float>(across - column);
     places.down[i] = static_cast<float>(along - row);
