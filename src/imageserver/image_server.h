@@ -51,7 +51,7 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError SetPropertyState(ZelPropertyID id, uint32_t state) override;
   ZelError SetImageType(uint32_t kind) override;
 
-  // ---- settings as a whole (recipe_output.cpp, recipe_paste.cpp, recipe_set.cpp, recipe_commit.cpp) ----
+  // ---- settings as a whole (recipe_output.cpp, recipe_paste.cpp, recipe_changes.cpp, recipe_commit.cpp) ----
   ZelError GetPartialRecipe(const CZelNumberArray& ids, CZelRecipe& recipe) override;
   ZelError GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) override;
   ZelError GetFullRecipe(CZelRecipe& recipe) override;

@@ -11,12 +11,11 @@
 #include "proc/colour/hdr_levels.h"
 #include "proc/colour/image_conversions.h"
 #include "run/geometry/output_geometry.h"
+#include "run/request_settings.h"
 
 using namespace zel;
 
 namespace {
-
-constexpr int32_t kWithoutFinish = 0x10001;  // value of kZelPropertyRunCloudImageMode
 
 // Kinds of work that begin with the decoded source and decode it themselves.
 bool DecodesByItself(uint32_t sequence) {
@@ -167,7 +166,7 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   RunValues& values = run().values;
   const uint32_t sequence = values.sequenceType, level = values.level;
   Work work{.level = level, .input = input, .area = MeasureRequest(nullptr), .extra = extra};
-  if (run().GetOr(prop::RunCloudImageMode, 0) == kWithoutFinish)
+  if (run().GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage)
     return DevelopBySequenceType(sequence, work, output, 0);
 
   // Some hosts want the whole picture with the asked area marked in it.

@@ -7,12 +7,11 @@
 #include "pipeline/graphs.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
+#include "run/request_settings.h"
 
 using namespace zel;
 
 namespace {
-
-constexpr uint32_t kCloudImage = 0x10001;
 
 // The noise that is left at half size is seen from an amount on that depends on the camera.
 bool ZelIsHalfSizeNoiseFilterNeeded(uint32_t model, double luminance, double chrominance) {
@@ -85,7 +84,7 @@ CZelGraphSequencer::CZelGraphSequencer(ZelRef<CZelPropertyServer> server, CZelIm
   std::span<const Link> links = graph.links;
   const auto asks = [&run](Property<uint32_t> property, uint32_t value) { return run.GetOr(property, 0) == value; };
   if (!graph.demosaicOnly.empty() &&
-      (asks(prop::RunDemosaicOnly, 1) || (graph.endsForCloud && asks(prop::RunCloudImageMode, kCloudImage)))) {
+      (asks(prop::RunDemosaicOnly, 1) || (graph.endsForCloud && asks(prop::RunCloudImageMode, kZelCloudImage)))) {
     links = graph.demosaicOnly;
     traits.Drop(Trait::HalfSizeNoise);
   }

@@ -61,14 +61,6 @@ ZelError Demosaic(const ZelRef<CZelPropertyServer>& server, const Options& optio
   return kZelError_None;
 }
 
-// Rows that a camera of this model leaves dark are repeated from those below them.
-void RepairFirstRows(CZelImage& mosaic) {
-  constexpr int32_t kBroken = 12;
-  const auto rows = mosaic.Samples<uint16_t>(0);
-  if (rows.height() < kBroken + 2) return;
-  for (int32_t y = 0; y < kBroken; ++y) std::copy_n(rows[kBroken + y % 2], rows.width(), rows[y]);
-}
-
 // Green beside red becomes the first cell.
 void AlignColourFilter(CZelImage& mosaic, uint32_t pattern, const ZelImageAreaRecord& area) {
   const CfaPhase phase = GetCfaPhase(pattern);
@@ -189,7 +181,7 @@ ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
       error != kZelError_None)
     return error;
   constexpr uint32_t kDarkRows = 93;
-  if (!thumbnail && GetModelIndex(ModelOf(*server_)) == kDarkRows) RepairFirstRows(*output);
+  if (!thumbnail && GetModelIndex(ModelOf(*server_)) == kDarkRows) RepairFirstRows(output->Samples<uint16_t>(0));
   uint32_t pattern = 0;
   (void)server_->GetPropertyData(thumbnail ? kZelPropertyReducedColorFilterPattern : kZelPropertyColorFilterPattern, 0,
                                  sizeof pattern, &pattern);

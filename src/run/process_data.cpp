@@ -50,6 +50,12 @@ ZelError CopyOut(zel::ByteView bytes, uint32_t size, void* data) {
   return kZelError_None;
 }
 
+constexpr auto kLastUserCurve = ZelCacheSlot(static_cast<int>(ZelCacheSlot::UserCurve) + 3);
+
+bool IsAmong(size_t index, ZelCacheSlot first, ZelCacheSlot last) {
+  return index >= static_cast<size_t>(first) && index <= static_cast<size_t>(last);
+}
+
 }  // namespace
 
 CZelProcessData::CZelProcessData(zel::ZelRef<CZelData> lensData)
@@ -128,7 +134,10 @@ void CZelProcessData::SetRawStageSetting(uint32_t setting) {
 
 void CZelProcessData::ClearDerivedCaches() {
   for (size_t i = 0; i < kZelCacheSlotCount; ++i)
-    if ((i >= 3 && i <= 7) || (i >= 12 && i <= 16) || (i >= 21 && i <= 27)) slots_[i].Clear();
+    if (IsAmong(i, Slot::PreviewToneTable, Slot::SecondPreviewToneTable) ||
+        IsAmong(i, Slot::ToneTable, Slot::SecondToneTable) ||
+        IsAmong(i, Slot::InputAltProfile, Slot::SecondLooksetProfile))
+      slots_[i].Clear();
 }
 
 void CZelProcessData::ClearCustomLooksetCaches() {
@@ -139,8 +148,10 @@ void CZelProcessData::ClearCustomLooksetCaches() {
 void CZelProcessData::ReleaseCachedData(uint32_t level) {
   if (level > 1) return;
   for (size_t i = 0; i < kZelCacheSlotCount; ++i) {
-    const bool toneTable = (i >= 12 && i <= 15) || (i >= 17 && i <= 20);
-    if (level == 1 ? toneTable : i != 4 && i != 16) slots_[i].Clear();
+    const bool toneTable =
+        IsAmong(i, Slot::ToneTable, Slot::ChromaTable) || IsAmong(i, Slot::UserCurve, kLastUserCurve);
+    const bool alwaysKept = Slot(i) == Slot::PreviewGainTable || Slot(i) == Slot::SecondToneTable;
+    if (level == 1 ? toneTable : !alwaysKept) slots_[i].Clear();
   }
   for (const ZelPropertyID id : kRetouchHistories) (void)ResetProperty(id);
 }

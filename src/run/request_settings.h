@@ -8,6 +8,9 @@
 #include "core/object.h"
 #include "property/recipe.h"
 
+// The cloud image mode in which a develop ends behind the demosaicing, with a white balance of its own.
+inline constexpr uint32_t kZelCloudImage = 0x10001;
+
 class CZelProcessImageInfo : public CZelObject {
  public:
   static constexpr uint32_t kAutomatic = 0xFFFFFFFF;

@@ -163,7 +163,7 @@ TEST_F(Combinations, AFileWithFramesOpensWithTheOneThatWasChosen) {
 }
 
 TEST_F(Combinations, AFrameThatIsChosenDuringADevelopDoesNotStandForAnother) {
-  // A request copies its settings after it has looked for a kept source, without the lock: here another thread gets in.
+  // A request copies its settings between reading the photo and decoding, without the lock: another thread can get in.
   struct Interrupted : CZelProcessImageInfo {
     ZelRef<CZelObject> Clone() const override {
       if (host) {
@@ -342,6 +342,17 @@ TEST_F(Combinations, StagesHaveTheDepthOfTheMemoryModeAndRecordTheirScale) {
               kZelError_None);
     EXPECT_EQ(As<CZelImage>(ObjectOf(image))->bitsPerSample, bits);
   }
+}
+
+TEST_F(Combinations, AFirstLevelCanBeReducedFromTheFullSize) {
+  Host host(PhotoNamed("Or2"));
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetImageReductionMode(info, 1), kZelError_None);
+  const Request request{.road = Road::Preview, .divisor = 2};
+  const Picture fromFullSize = host.Develop(request, info), usual = host.Develop(request);
+  EXPECT_FALSE(AreSame(fromFullSize, usual));
+  for (int32_t c = 0; c < 3; ++c) EXPECT_NEAR(fromFullSize.At(20, 100, c), usual.At(20, 100, c), 4);
 }
 
 TEST_F(Combinations, TheThumbnailOfARawMovieAveragesItsPixels) {

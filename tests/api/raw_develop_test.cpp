@@ -1,5 +1,6 @@
 // RAW files as a host develops them: the picture looks like the photo that their data were made from.
 #include "camera/model_table.h"
+#include "imageserver/image_server.h"
 #include "tests/api/opened_photo.h"
 #include "tests/support/lossless_frame.h"
 #include "tests/support/raw_photo.h"
@@ -291,6 +292,26 @@ TEST_F(RawFiles, OfEveryGroupOfCamerasDevelop) {
     const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
     ASSERT_EQ(Set(photo.server, kZelPropertyLooksetID, 129u), kZelError_None);  // the earliest shoot neutral
     const auto image = photo.Develop();
+    ASSERT_TRUE(image);
+    ExpectChart(*image, Chart());
+  }
+}
+
+// Some cameras have a step for the white balance that takes the black level off before the half-size demosaicing.
+TEST_F(RawFiles, LoseTheirBlackLevelOnceAtHalfSize) {
+  const Sensor sensor{.black = 2048};
+  for (const uint32_t index : {90u, 100u}) {
+    SCOPED_TRACE(index);
+    ShotOptions shot = ShotOf(kWidth, kHeight, sensor);
+    shot.modelID = GetModelIdFromIndex(index);
+    const auto file = Or2Photo(shot, MosaicOf(Chart().photo, kWidth, kHeight, sensor)).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    photo.Size();  // their colour data are laid out otherwise than those of the sample file
+    const int32_t levels[] = {2048, 2048, 2048, 2048};
+    ASSERT_EQ(As<CZelImageServer>(ObjectOf(photo.server))
+                  ->parse->SetPropertyData(kZelPropertyRawBlackLevels, 0, sizeof levels, levels),
+              kZelError_None);
+    const auto image = photo.Develop({kWidth / 2, kHeight / 2});
     ASSERT_TRUE(image);
     ExpectChart(*image, Chart());
   }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
 #include "tests/support/fake_run.h"
 
 namespace zel::test {
@@ -100,6 +102,28 @@ TEST(Graphs, RunTheirStepsInOrder) {
     EXPECT_EQ(run->reports.totalWeight(), c.total) << c.graph.name << ": " << c.order;
     EXPECT_EQ(sequencer->Run(), kZelError_NoInputImage) << c.graph.name;  // there is nothing to develop
   }
+}
+
+TEST(Graphs, AtHalfSizeFilterNoiseFromAStrengthThatGrowsWithTheCamera) {
+  const auto firstFrom = [](uint32_t index, bool system) {
+    while (ZelIsSystemCameraModel(GetModelIdFromIndex(index)) != system) ++index;
+    return GetModelIdFromIndex(index);
+  };
+  const auto orderOf = [](uint32_t model, const Setting& setting) {
+    FakeRun run{{kZelPropertyModelID, model}, setting};
+    run.values().ratio = kZelProcessRatio_Half;
+    return OrderOf(*MakeZel<CZelGraphSequencer>(run, nullptr, kRAWHalfFast1st));
+  };
+  for (const auto& [model, threshold] : {std::pair{firstFrom(14, true), 3.0},
+                                         {firstFrom(50, true), 5.0},
+                                         {firstFrom(63, true), 10.0},
+                                         {firstFrom(63, false), 3.0}})
+    for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction}) {
+      EXPECT_EQ(orderOf(model, {id, threshold}), "T IH") << GetModelIndex(model);
+      EXPECT_EQ(orderOf(model, {id, threshold + 1}), "T IH P Y2") << GetModelIndex(model);
+    }
+  EXPECT_EQ(orderOf(GetModelIdFromIndex(78), {kZelPropertyUsesKTOStep, 1u}), "T IH");
+  EXPECT_EQ(orderOf(GetModelIdFromIndex(79), {kZelPropertyUsesKTOStep, 1u}), "T W KT IH");
 }
 
 // What a step takes from which input follows from their order.

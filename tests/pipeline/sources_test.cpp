@@ -105,6 +105,20 @@ TEST(EmbeddedPictures, PreviewsAndThumbnailsOfRawFiles) {
   }
 }
 
+TEST(EmbeddedPictures, TheOldestRawFilesKeepPlainTriples) {
+  const PhotoFile file = TiffRawPhoto();
+  DevelopRun run(file.bytes);
+  run.values.imageSource = kZelImageSrc_Preview;
+  run.values.sequenceType = kZelProcessSequenceType_Decode;
+  Image image;
+  ASSERT_EQ(run.Process(image), kZelError_None);
+  ASSERT_EQ(image->width, 160u);
+  const uint8_t* stored = file.bytes.data() + file.at("preview").offset;
+  EXPECT_EQ(
+      Compare(*image, [&](uint32_t x, uint32_t y, uint32_t c) { return stored[(y * 160 + x) * 3 + 2 - c]; }).largest,
+      0);
+}
+
 // Places and sizes come from the file: any number must give a code or a picture, and no read beside the data.
 TEST(EmbeddedPictures, DamagedRecordsAreHarmless) {
   for (const PhotoFile& file : {Or2Photo(), Or3Photo(), JpegPhoto()}) {

@@ -41,6 +41,22 @@ class Model : public CZelModelObject {
 
 }  // namespace
 
+TEST(Preparation, LowerCacheLevelsKeepFewerTables) {
+  const auto keptAt = [](uint32_t level) {
+    const auto process = zel::MakeZel<CZelProcessData>();
+    for (size_t i = 0; i < kZelCacheSlotCount; ++i)
+      process->slot(static_cast<ZelCacheSlot>(i)).SetObject(zel::MakeZel<CZelObject>(kZelObjectType_Object));
+    process->ReleaseCachedData(level);
+    std::string kept;
+    for (size_t i = 0; i < kZelCacheSlotCount; ++i)
+      kept += process->slot(static_cast<ZelCacheSlot>(i)).empty() ? '.' : 'x';
+    return kept;
+  };
+  EXPECT_EQ(keptAt(2), "xxxxxxxxxxxxxxxxxxxxxxxxxxxxx");
+  EXPECT_EQ(keptAt(1), "xxxxxxxxxxxx....x....xxxxxxxx");
+  EXPECT_EQ(keptAt(0), "....x...........x............");
+}
+
 TEST(Preparation, PicturesKeepTablesUntilTheirSettingsChange) {
   FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_JPEG}}, {kZelPropertyToneCurveSet, NeutralCurves()}};
   const auto process = zel::MakeZel<CZelProcessData>();

@@ -142,10 +142,21 @@ TEST(ToneBlending, WeightsFallFromTheMiddleTonesToTheHighlights) {
   EXPECT_EQ(StretchedWhite(4095), 4095u);
   EXPECT_EQ(StretchedWhite(0), 0u);
   EXPECT_EQ(StretchedWhite(8190), 12242u);  // one stop above the scale: 0.58 stops more
-  const ToneLevels levels{0, 1200, 8190};
-  EXPECT_LE(LimitedWhite(levels, 1200, 92), levels.white);
-  EXPECT_LE(LimitedWhite({0, 0, 70000}, 0, 90), 70000u);
-  EXPECT_LE(LimitedWhite({0, 0, 70000}, 0, 95), 70000u);
+  const struct {
+    ToneLevels levels;
+    uint32_t modelIndex, limited;
+  } whites[] = {{{0, 1200, 4000}, 92, 4000}, {{0, 1200, 8190}, 92, 4095}, {{0, 1800, 8190}, 92, 6142},
+                {{0, 1800, 5000}, 92, 5000}, {{0, 3000, 8190}, 90, 4095}, {{0, 3600, 20000}, 90, 15273}};
+  for (const auto& c : whites) EXPECT_NEAR(LimitedWhite(c.levels, 4800, c.modelIndex), c.limited, 1) << &c - whites;
+  EXPECT_LE(LimitedWhite({0, 0, 70000}, 0, 90), 70000u);  // nothing to divide by
+
+  std::vector<uint32_t> tones(131072, 100), depths(131072, 200);
+  BlendToneTables(tones, std::vector<uint32_t>(131072, 200));
+  for (const auto& [input, value] : {std::pair{3199u, 100u}, {3456, 105}, {5760, 150}, {8320, 200}})
+    EXPECT_EQ(tones[4 * input], value);
+  BlendDepthTables(depths, std::vector<uint32_t>(131072, 100), {0, 1000, 2000});
+  for (const auto& [entry, value] : {std::pair{9199u, 100u}, {10900, 125}, {12600, 150}, {16000, 200}})
+    EXPECT_EQ(depths[entry], value);
 
   // Levels in the wrong order only come from damaged files.
   std::vector<uint32_t> first(131072, 100), second(131072, 200);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "colour/white_balance/white_balance.h"
 #include "tests/support/fake_run.h"
 
 using zel::test::FakeRun;
@@ -74,6 +75,29 @@ TEST(WhiteBalance, DamagedLevelsStayUsable) {
   const auto process = zel::MakeZel<CZelProcessData>();
   ASSERT_EQ(BuildWhiteBalance(*process, *run.server()), kZelError_None);
   for (const int32_t level : LevelsIn(*process)) EXPECT_GE(level, 1);
+}
+
+TEST(WhiteBalance, TheFineShiftCountsFromThatOfTheCameraOnlyAsShot) {
+  const ColourWords words;
+  ZelWbRecord record;
+  std::memcpy(&record, &words, sizeof record);
+  const struct {
+    uint32_t mode;
+    int place;
+    double tint, temperature;
+  } cases[] = {{1, 8, 5, -3}, {255, 0, 3, -4}};
+  for (const auto& [mode, place, tint, temperature] : cases) {
+    const FakeRun run{{kZelPropertyModelID, kSystemCamera},   {kZelPropertyWhiteBalanceMode, mode},
+                      {kZelPropertyTintShift, 5.0},           {kZelPropertyTemperatureShift, -3.0},
+                      {kZelPropertyAsShotTintShift, 2.0},     {kZelPropertyAsShotTemperatureShift, 1.0},
+                      {kZelPropertyWhiteBalanceRecord, words}};
+    const auto process = zel::MakeZel<CZelProcessData>();
+    ASSERT_EQ(BuildWhiteBalance(*process, *run.server()), kZelError_None);
+    Levels expected{};
+    ASSERT_TRUE(ZelShiftWbLevels(expected.data(), From(place).data(), &record, tint, temperature));
+    EXPECT_NE(expected, From(place));
+    EXPECT_EQ(LevelsIn(*process), expected) << mode;
+  }
 }
 
 TEST(WhiteBalance, AClickedGreyMakesEvenLevels) {

@@ -1,5 +1,7 @@
 #include "tests/support/photo_files.h"
 
+#include <numeric>
+
 namespace zel::test {
 
 Ifd MainIfd(const ShotOptions& shot) {
@@ -115,7 +117,9 @@ PhotoFile TiffRawPhoto(const ShotOptions& shot) {
   Ifd note = MakerNoteIfd(shot);
   note.Long(0x0081, {16});
   Ifd main = MainIfd(shot);
-  main.Long(256, {160}).Long(257, {120}).Data("preview", 273, 279, GreyJpeg(160, 120));
+  std::vector<uint8_t> triples(160 * 120 * 3);
+  std::iota(triples.begin(), triples.end(), uint8_t{0});
+  main.Long(256, {160}).Long(257, {120}).Data("preview", 273, 279, triples);
   main.Sub(34665, ExifIfd(shot).MakerNote(note, shot.makerNoteRecordedAt));
   PhotoFile file = WriteTiff({main}, {shot.order, shot.makerNoteOrder, extra});
   file.places["main"] = {16, raw.size()};

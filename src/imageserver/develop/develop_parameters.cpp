@@ -18,13 +18,13 @@
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/lens_state.h"
+#include "run/request_settings.h"
 #include "run/tables/preparation.h"
 
 using namespace zel;
 
 namespace {
 
-constexpr uint32_t kCloudImage = 0x10001;
 constexpr uint32_t kNone = 0xFFFFFFFF;
 
 // Levels of pasted records can still carry marks. Whatever is no bit depth counts as the usual one.
@@ -76,13 +76,17 @@ class Builder {
  private:
   void MakeRun(const ZelLayers& layers);
   void ApplyPackage();
+  void ApplyCloudMode();
   void ApplyLimitedMode();
   void ApplyClick();
   void ApplyLookset();
+  void ApplyHeif();
   void ApplyModelRules();
   void ApplyExposure();
   void ApplyLensRestoration(bool enabled);
+  void ApplyLiraReference();
   void ApplyLinearTone(bool asShotSelected);
+  void ApplyRawSize();
   void ApplyColourSpace();
   void Prepare();
 
@@ -162,23 +166,25 @@ void Builder::MakeRun(const ZelLayers& layers) {
 // The planes at the end of a package count only for a plain develop of the whole picture.
 void Builder::ApplyPackage() {
   if (!s.package || StateOf(kZelPropertyPackagePlanes) == 0) return;
-  const bool usable = r.cloudImageMode != kCloudImage && run_->GetOr(prop::PackageBlockLength, 0) != 0 &&
+  const bool usable = r.cloudImageMode != kZelCloudImage && run_->GetOr(prop::PackageBlockLength, 0) != 0 &&
                       r.ratio == kZelProcessRatio_Full && r.source == kZelImageSrc_FullView &&
                       sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
                       r.developQuality != 1;
   if (!usable) SetOff(prop::PackagePlanes, 0.0);
 }
 
+void Builder::ApplyCloudMode() {
+  if (r.cloudImageMode != kZelCloudImage) return;
+  Set(prop::WhiteBalanceMode, 23);
+  Set(prop::TintShift, 0.0);
+  Set(prop::TemperatureShift, 0.0);
+  SetOff(prop::VignettingCorrection, 0.0);
+}
+
 void Builder::ApplyLimitedMode() {
   const bool limited = IsLimitedModeSet(s);
   gamutShot_ = run_->GetOr(prop::AsShotUseGamutTable, 0) != 0;
   gamutTable_ = limited && gamutShot_ && run_->GetOr(prop::UseGamutTable, 0) != 0;
-  if (r.cloudImageMode == kCloudImage) {
-    Set(prop::WhiteBalanceMode, 23);
-    Set(prop::TintShift, 0.0);
-    Set(prop::TemperatureShift, 0.0);
-    SetOff(prop::VignettingCorrection, 0.0);
-  }
   if (!limited) return;
   const ZelLayers layers = run_->layers();
   for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture})
@@ -252,10 +258,12 @@ void Builder::ApplyLookset() {
     (void)run_->SetPropertyState(kZelPropertySharpnessMode, 1);
     Set(prop::SharpnessStrength, 0.0);
   }
-  if (s.fileKind == kZelFileKind_HEIF) {
-    Set(prop::HDRMode, 1);
-    Set(prop::ColorSpace, 1);
-  }
+}
+
+void Builder::ApplyHeif() {
+  if (s.fileKind != kZelFileKind_HEIF) return;
+  Set(prop::HDRMode, 1);
+  Set(prop::ColorSpace, 1);
 }
 
 void Builder::ApplyModelRules() {
@@ -320,11 +328,10 @@ void Builder::ApplyLensRestoration(bool enabled) {
       if (ZelGetSystemSettingF0522() != 0) (void)run_->SetPropertyState(kZelPropertyRestorationAmount, 1);
     }
   }
-  std::array<uint8_t, 274> reference{};
-  uint16_t available = 0;
-  if (ReadRecord(*run_, kZelPropertyLiraReferenceRecord, &reference))
-    std::memcpy(&available, reference.data() + 270, sizeof available);
-  if (StateOf(kZelPropertyAutoBrightness) == 0 || available == 0) SetOff(prop::UseLiraReference, 0);
+}
+
+void Builder::ApplyLiraReference() {
+  if (StateOf(kZelPropertyAutoBrightness) == 0 || !HasLiraReference(*run_)) SetOff(prop::UseLiraReference, 0);
 }
 
 void Builder::ApplyLinearTone(bool asShotSelected) {
@@ -339,19 +346,21 @@ void Builder::ApplyLinearTone(bool asShotSelected) {
     SwitchOffAutoBrightness();
 }
 
-void Builder::ApplyColourSpace() {
-  if (run_->GetOr(prop::ColorSpace, kNone) == 0) Set(prop::ColorSpace, run_->parseData()->GetOr(prop::ColorSpace, 0));
+void Builder::ApplyRawSize() {
   if (s.rawSizeCode == 2 || s.rawSizeCode == 3) SetOff(prop::RestorationAmount, 0.0);
   // The size that the parse data stand at, whatever a recipe for this request alone says.
-  Set(prop::RawSizeCode, SupportsReducedRawSizes(s) ? std::max(s.rawSizeCode, 1u) : 1);
+  const uint32_t size = SupportsReducedRawSizes(s) ? std::max(s.rawSizeCode, 1u) : 1;
+  Set(prop::RawSizeCode, size);
+  if (raw_ && s.fileKind == kZelFileKind_OR3 && size != 1)
+    Check(run_->processData()->Set(prop::RunRawSizeScale, ZelGetRawSizeScale256(size)));
+}
 
+void Builder::ApplyColourSpace() {
+  if (run_->GetOr(prop::ColorSpace, kNone) == 0) Set(prop::ColorSpace, run_->parseData()->GetOr(prop::ColorSpace, 0));
   uint32_t space = run_->GetOr(prop::ColorSpace, kNone);
   Set(prop::RunColorSpace, static_cast<int32_t>(space));
   bool wide = true, always = true;  // whether a wide space can be had; whether sRGB can be had beside it
   if (raw_) {
-    const uint32_t size = run_->GetOr(prop::RawSizeCode, 1);
-    if (s.fileKind == kZelFileKind_OR3 && size != 1)
-      (void)run_->processData()->Set(prop::RunRawSizeScale, ZelGetRawSizeScale256(size));
     if (ZelIsEarlyGenerationModel(model_)) {
       always = lookset_ == 136;
     } else if (ZelIsHighBitSystemCameraModel(model_)) {
@@ -425,13 +434,17 @@ ZelRef<CZelPropertyServer> Builder::Build() {
   index_ = GetModelIndex(model_);
 
   ApplyPackage();
+  ApplyCloudMode();
   ApplyLimitedMode();
   ApplyClick();
   ApplyLookset();
+  ApplyHeif();
   ApplyModelRules();
   ApplyExposure();
   ApplyLensRestoration(ZelIsCVXEnabled(settings, *s.parse));
+  ApplyLiraReference();
   ApplyLinearTone(settings.GetOr(prop::LooksetID, kNone) == 240);
+  ApplyRawSize();
   ApplyColourSpace();
   if (r.hdrSubMode == 2 && !HasDevelopEdits(*run_)) (void)run_->processData()->Set(prop::RunHDRFullScale, 1);
   if (s.developable) Prepare();

@@ -24,8 +24,6 @@ using namespace zel;
 
 namespace {
 
-constexpr uint32_t kCloudImage = 0x10001;
-
 // Neighbour pixels that a later level of a preview develops beside those that were asked for, so that filters see them.
 struct Margins {
   uint32_t left = 0, right = 0, top = 0, bottom = 0;
@@ -72,7 +70,7 @@ class PipelineRun {
   void ChooseQuality();
   ZelError BuildParameters();
   ZelError PrepareLens();
-  void HandObjectsTo(CZelDevelopServer& develop);
+  void KeepShrinkImage(CZelDevelopServer& develop);
   ZelError TakeResults(ZelError result, Image& output);
   void NarrowValidRect(CZelImage& image) const;
 
@@ -194,7 +192,7 @@ ZelError PipelineRun::BuildParameters() {
                      : ZelCalcSourceRectForOutputRect(*run_, sizeId, r.rect, r.outputSize, nullptr, nullptr);
 }
 
-void PipelineRun::HandObjectsTo(CZelDevelopServer& develop) {
+void PipelineRun::KeepShrinkImage(CZelDevelopServer& develop) {
   bool missing = false;
   {
     const LockScope scope(*s.lock);
@@ -237,7 +235,7 @@ void PipelineRun::NarrowValidRect(CZelImage& image) const {
 }
 
 ZelError PipelineRun::TakeResults(ZelError result, Image& output) {
-  if (r.info->values.cloudImageMode == kCloudImage) return result;
+  if (r.info->values.cloudImageMode == kZelCloudImage) return result;
   const LockScope scope(*s.lock);
   // A damaged preview or thumbnail, or a source that does not decode, says nothing against the settings of the photo.
   if (result == kZelError_NotAnImage && r.source == kZelImageSrc_FullView && decodedBefore_) {
@@ -294,7 +292,7 @@ ZelError PipelineRun::Develop(Image& output) {
   const auto develop = ZelCreateDevelopServer(run_, model);
   if (!develop) return kZelError_OutOfMemory;
   ZelConvertHistoriesForRun(*run_, r, develop->GetOutputScale());
-  HandObjectsTo(*develop);
+  KeepShrinkImage(*develop);
   if (prepareOnly) return TakeResults(kZelError_None, output);
 
   ZelError result =

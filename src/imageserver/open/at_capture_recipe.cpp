@@ -12,6 +12,7 @@
 #include "container/image_area_record.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/captured_raw_settings.h"
+#include "imageserver/open/file_rules.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "property/geometry_record.h"
 #include "property/process_wide.h"
@@ -142,12 +143,7 @@ void Setup::SetHDRMode() {
   if (ShotSettingCounts()) Set(prop::ShotSetting, 0);
   CZelCombinedRecipe view(s.layersWithoutProcess());
   if (view.GetOr(prop::ShotSetting, 0) != 0) Set(prop::RawSizeCode, 1);
-  std::array<uint8_t, 274> reference{};
-  uint16_t available = 0;
-  if (parse_ && ZelIsModelIndexAtLeast102(s.modelID) &&
-      ReadRecord(*parse_, kZelPropertyLiraReferenceRecord, &reference))
-    std::memcpy(&available, reference.data() + 270, sizeof available);
-  if (available != 0) Set(prop::UseLiraReference, 0);
+  if (parse_ && ZelIsModelIndexAtLeast102(s.modelID) && HasLiraReference(*parse_)) Set(prop::UseLiraReference, 0);
 }
 
 void Setup::SetLevels() {

@@ -154,8 +154,15 @@ bool OffersDiffractionCorrection(const CZelImageServer& s) {
   return ZelIsRawFileKind(s.fileKind) && s.offersDiffractionCorrection && s.systemModel && s.developable;
 }
 
+bool HasLiraReference(ICZelPropertyContainer& parse) {
+  struct {
+    uint8_t reference[270];
+    uint16_t available, unused;
+  } record{};
+  static_assert(sizeof record == 274);
+  return ReadRecord(parse, kZelPropertyLiraReferenceRecord, &record) && record.available != 0;
+}
+
 bool OffersLiraReference(const CZelImageServer& s) {
-  if (!ZelIsRawFileKind(s.fileKind) || !ZelIsModelIndexAtLeast102(s.modelID) || !s.parse) return false;
-  std::array<uint8_t, 274> record{};
-  return ReadRecord(*s.parse, kZelPropertyLiraReferenceRecord, &record) && LoadAs<uint16_t>(record.data() + 270) != 0;
+  return ZelIsRawFileKind(s.fileKind) && ZelIsModelIndexAtLeast102(s.modelID) && s.parse && HasLiraReference(*s.parse);
 }

@@ -1,6 +1,8 @@
 // Which settings the file of a photo can have.
 #pragma once
 
+#include <algorithm>
+
 #include "imageserver/image_server.h"
 
 // The lens corrections, in the order in which they are stored.
@@ -11,6 +13,15 @@ inline constexpr ZelPropertyID kZelLensSettings[] = {
     kZelPropertyRestorationAmount,      kZelPropertyDiffractionCorrection,   kZelPropertyRestorationAnalysis,
     kZelPropertyRestorationFilter,
 };
+
+// What the planes of a package file were made with: these stay as they are.
+inline constexpr ZelPropertyID kZelPackageSettings[] = {
+    kZelPropertyRestorationAmount,       kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
+    kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection,         kZelPropertyRawSizeCode,
+    kZelPropertySubjectDistance};
+inline bool IsFixedByPackage(const CZelImageServer& server, ZelPropertyID id) {
+  return server.package && std::ranges::count(kZelPackageSettings, id) != 0;
+}
 
 // Fills the photo's list of settings that its file does not have, once, and takes them out of its recipes.
 void SetupUnsupportedIds(CZelImageServer& server);
@@ -32,4 +43,6 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
 // The model offers HDR developing, and the file holds what it needs.
 bool OffersHDRMode(const CZelImageServer& server);
 bool OffersDiffractionCorrection(const CZelImageServer& server);
+// The file holds a reference for the automatic brightness; and its camera is one that can use it.
+bool HasLiraReference(ICZelPropertyContainer& parse);
 bool OffersLiraReference(const CZelImageServer& server);

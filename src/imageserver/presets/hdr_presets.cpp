@@ -6,6 +6,7 @@
 #include "camera/raw_levels.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/presets/preset_blocks.h"
 
 using namespace zel;
 
@@ -24,10 +25,7 @@ void TakeRange(ZelPresetLevels& to, const ZelPresetLevels& from) {
 }
 
 bool ReadBlock(ICZelPropertyContainer& view, uint32_t lookset, ZelPresetBlock* block) {
-  *block = {};
-  block->levels = kZelDefaultPresetLevels;
-  const ZelPropertyID place = PlaceOf(lookset);
-  return place != 0 && ReadRecord(view, place, block);
+  return ReadPresetBlock(view, PlaceOf(lookset), block);
 }
 
 ZelLevelRecord LevelsOf(ICZelPropertyContainer& recipe) {

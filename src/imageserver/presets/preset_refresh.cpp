@@ -5,6 +5,7 @@
 
 #include "camera/raw_levels.h"
 #include "imageserver/develop/develop_parameters.h"
+#include "imageserver/presets/preset_blocks.h"
 
 using namespace zel;
 
@@ -17,18 +18,12 @@ ZelPropertyID PlaceOf(uint32_t lookset, ICZelPropertyContainer& stored) {
   return ZelLooksetPropertyId(static_cast<int32_t>(lookset));
 }
 
-bool ReadBlock(ICZelPropertyContainer& settings, ZelPropertyID place, ZelPresetBlock* block) {
-  *block = {};
-  block->levels = kZelDefaultPresetLevels;
-  return place != 0 && ReadRecord(settings, place, block);
-}
-
 void RevertDetails(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
     if (std::find(s.revertedPresets.begin(), s.revertedPresets.end(), lookset) == s.revertedPresets.end()) continue;
     const ZelPropertyID place = PlaceOf(lookset, stored);
     ZelPresetBlock captured, own;
-    if (!ReadBlock(*s.atCapture, place, &captured) || !ReadBlock(view, place, &own)) continue;
+    if (!ReadPresetBlock(*s.atCapture, place, &captured) || !ReadPresetBlock(view, place, &own)) continue;
     own.sharpnessStrength = captured.sharpnessStrength;
     own.sharpnessFineness = captured.sharpnessFineness;
     own.sharpnessThreshold = captured.sharpnessThreshold;
@@ -59,7 +54,7 @@ void RebasePastedLevels(CZelImageServer& s) {
   for (const uint32_t lookset : kZelPresetOrder) {
     const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(lookset));
     ZelPresetBlock block;
-    if (!ReadBlock(*s.memory, place, &block)) continue;
+    if (!ReadPresetBlock(*s.memory, place, &block)) continue;
     RebaseLevels(block.levels, base, pastedBase);
     (void)WriteRecord(*s.memory, place, block);
   }
@@ -68,12 +63,12 @@ void RebasePastedLevels(CZelImageServer& s) {
 // A custom preset belongs to its photo: of a pasted one only some settings are taken over.
 void MergeCustomPreset(CZelImageServer& s, ICZelPropertyContainer& stored) {
   ZelPresetBlock block, own;
-  if (!ReadBlock(*s.memory, kZelPropertyPresetBlockCustom, &block)) return;
+  if (!ReadPresetBlock(*s.memory, kZelPropertyPresetBlockCustom, &block)) return;
   const bool replaced = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
   const bool pasted = std::exchange(s.pastedPreset, false);
   if (!replaced && !pasted) return;
   const ZelPresetBlock kept = block;
-  const bool hasOwn = ReadBlock(stored, kZelPropertyPresetBlockCustom, &own);
+  const bool hasOwn = ReadPresetBlock(stored, kZelPropertyPresetBlockCustom, &own);
   if (hasOwn && replaced) block = own;
   block.outputSharpness = kept.outputSharpness;
   block.contrast = kept.contrast;
@@ -95,7 +90,7 @@ void StoreEarlySettings(CZelImageServer& s, ICZelPropertyContainer& stored, ICZe
     const ZelPropertyID place = PlaceOf(lookset, stored);
     ZelPresetBlock block;
     bool changed = false;
-    if (!ReadBlock(view, place, &block)) continue;
+    if (!ReadPresetBlock(view, place, &block)) continue;
     for (const ZelEarlyPresetValue& early : s.earlyPresets)
       if (static_cast<uint32_t>(early.lookset) == lookset)
         changed |= ZelSetPresetBlockField(block, early.id, static_cast<uint32_t>(early.bytes.size()),

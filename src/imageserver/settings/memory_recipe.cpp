@@ -10,6 +10,7 @@
 #include "colour/curves/curve_sliders.h"
 #include "colour/whole_settings.h"
 #include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/file_rules.h"
 #include "imageserver/presets/preset_refresh.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/trim_conversion.h"
@@ -89,8 +90,7 @@ void DropWhatTheFileCannotHave(CZelImageServer& s) {
   if (!s.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == 23)
     Put(memory, kZelPropertyWhiteBalanceMode, 0);
   if (!s.asShotPreset) Reset(memory, {kZelPropertyCameraToneTables});
-  if (!(ZelIsRawFileKind(s.fileKind) && s.offersDiffractionCorrection && s.systemModel && s.developable))
-    Reset(memory, {kZelPropertyDiffractionCorrection});
+  if (!OffersDiffractionCorrection(s)) Reset(memory, {kZelPropertyDiffractionCorrection});
   DropLookset(s);
   if (!s.newGeneration) Reset(memory, {kZelPropertyAutoBrightness});
 }
@@ -118,12 +118,7 @@ void ApplyShotSetting(CZelImageServer& s) {
     if (wanted != s.shotSetting) s.SetShotSetting(wanted);
   }
 
-  std::array<uint8_t, 274> reference{};
-  uint16_t available = 0;
-  if (ReadRecord(*s.parse, kZelPropertyLiraReferenceRecord, &reference))
-    std::memcpy(&available, reference.data() + 270, sizeof available);
-  if (!ZelIsRawFileKind(s.fileKind) || !ZelIsModelIndexAtLeast102(s.modelID) || available == 0)
-    Reset(*s.memory, {kZelPropertyUseLiraReference});
+  if (!OffersLiraReference(s)) Reset(*s.memory, {kZelPropertyUseLiraReference});
 }
 
 // Retouching that was made on a picture of another size.

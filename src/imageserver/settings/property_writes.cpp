@@ -378,11 +378,7 @@ ZelError PropertyWrite::Run() {
       if (!data) return kZelError_NullPointer;
       if (size < width.bytes) return kZelError_SizeMismatch;
     }
-  if (s.package)
-    for (const ZelPropertyID fixed :
-         {kZelPropertyRawSizeCode, kZelPropertyChromaticAberrationCorrection, kZelPropertyRestorationAmount,
-          kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection})
-      if (id == fixed) return kIgnored;
+  if (IsFixedByPackage(s, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
 
   using Rule = Reply (PropertyWrite::*)();

@@ -201,12 +201,8 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
     if (const auto answer = ZelRevertGroupSetting(*this, id)) return *answer;
     if (id == kZelPropertyTrimRect) id = kZelPropertyGeometryRecord;
     if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
+    if (IsFixedByPackage(*this, id)) return kZelError_None;
     if (package) {
-      for (const ZelPropertyID fixed :
-           {kZelPropertySubjectDistance, kZelPropertyChromaticAberrationCorrection, kZelPropertyRestorationAmount,
-            kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection,
-            kZelPropertyRawSizeCode})
-        if (id == fixed) return kZelError_None;
       if (id == kZelPropertyPackagePlanes)
         return memory->SetPropertyValue(id, {.state = 0, .state2 = 0, .state3 = 0}, sizeof(double), "\0\0\0\0\0\0\0");
     }
@@ -266,15 +262,9 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
     CZelCombinedRecipe before(layers());
     const FrameSelections frames(before, fileKind == kZelFileKind_RAWMovie);
 
-    // A package file keeps what its planes were made with.
-    constexpr ZelPropertyID kOfPackage[] = {
-        kZelPropertyRestorationAmount,      kZelPropertyChromaticAberrationCorrection,
-        kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue,
-        kZelPropertyDiffractionCorrection,  kZelPropertyRawSizeCode,
-        kZelPropertySubjectDistance};
     auto keptOfPackage = MakeZel<CZelRecipe>();
     if (package)
-      for (const ZelPropertyID id : kOfPackage) (void)before.CopyPropertyTo(*keptOfPackage, id);
+      for (const ZelPropertyID id : kZelPackageSettings) (void)before.CopyPropertyTo(*keptOfPackage, id);
 
     ResetMemoryRecipe(*this);
     frames.RestoreTo(*memory);
@@ -315,7 +305,7 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
       (void)file->ResetProperty(id);
     }
     if (package) {
-      for (const ZelPropertyID id : kOfPackage)
+      for (const ZelPropertyID id : kZelPackageSettings)
         if (keptOfPackage->HasValue(id)) (void)keptOfPackage->CopyPropertyTo(*memory, id);
       (void)RevertRecipeItemToCaptured(kZelPropertyPackagePlanes);
     }

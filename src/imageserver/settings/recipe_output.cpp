@@ -141,10 +141,7 @@ void OutputRecipe::KeepLensSettings() {
 }
 
 void OutputRecipe::KeepTone() {
-  std::array<uint8_t, 274> lira{};
-  (void)ReadRecord(*s.parse, kZelPropertyLiraReferenceRecord, &lira);
-  if (StateOf(kZelPropertyAutoBrightness) == 0 || LoadAs<uint16_t>(lira.data() + 270) == 0)
-    Reset(kZelPropertyUseLiraReference);
+  if (StateOf(kZelPropertyAutoBrightness) == 0 || !HasLiraReference(*s.parse)) Reset(kZelPropertyUseLiraReference);
   const bool cameraTone = s.IsAsShotPresetSelected(view) && view.GetOr(prop::CameraToneTables, 0) == 1;
   if (view.GetOr(prop::LinearTone, 0) != 1 && !cameraTone) return;
   (void)recipe.SetPropertyState(kZelPropertyAutoBrightness, 0);

@@ -146,9 +146,7 @@ void Paste::DropLensSettings() {
 
 void Paste::DropWhatFileLacks() {
   if (s.package) {
-    Reset(kZelPropertyRestorationAmount, kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
-          kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection, kZelPropertyRawSizeCode,
-          kZelPropertySubjectDistance);
+    for (const ZelPropertyID id : kZelPackageSettings) Reset(id);
   } else {
     Reset(kZelPropertyPackagePlanes);
   }

@@ -6,6 +6,7 @@
 #include "camera/model_groups.h"
 #include "camera/request_names.h"
 #include "colour/white_balance/raw_clip_levels.h"
+#include "run/request_settings.h"
 
 namespace zel {
 namespace {
@@ -42,7 +43,7 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
 
   const auto sequence = static_cast<uint32_t>(run.values.sequenceType);
   const bool demosaicOnly = run.GetOr(prop::RunDemosaicOnly, 0) == 1;
-  const bool whole = run.GetOr(prop::RunCloudImageMode, 0) == 0x10001;
+  const bool whole = run.GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage;
   bool clipsByChannel = true;
   if ((!demosaicOnly && ZelIsScreenFastPreviewSequence(sequence)) || sequence == kZelProcessSequenceType_CVX) {
     balance.gains = ReadCellValues(run, kZelPropertyRunPreviewGains, balance.gains);

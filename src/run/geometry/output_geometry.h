@@ -72,10 +72,8 @@ std::vector<double> RecordedRadiusScales(ICZelPropertyContainer& settings, ZelAb
 struct LensGeometry {
   double amount = 0;  // percent
   uint32_t pitch = 6550;
-  uint32_t searchInverse = 0;  // kZelPropertyRestorationAvailable's neighbour 0x10F60
-  uint32_t centreMode = 0;     // 0x20709
-  ZelRef<CZelData> table;      // held, because the cache may drop it
-  std::vector<double> curve;   // of cameras that bring one along
+  ZelRef<CZelData> table;     // held, because the cache may drop it
+  std::vector<double> curve;  // of cameras that bring one along
   const int32_t* entries() const { return table ? reinterpret_cast<const int32_t*>(table->data()) : nullptr; }
   static LensGeometry Of(ICZelPropertyContainer& settings, CZelProcessData* process, uint32_t defaultPitch = 6550);
 };

@@ -51,21 +51,6 @@ tagZelPoint ZelCalcPaddedOrigin(const tagZelPoint& tile, const tagZelFPoint& poi
   return result;
 }
 
-tagZelPoint ZelCalcScaledPaddedOrigin(tagZelPoint* tile, tagZelFPoint* point, uint32_t pattern, uint32_t scale,
-                                      bool wide) {
-  const CfaPhase phase = GetCfaPhase(pattern);
-  tile->x -= static_cast<int32_t>(phase.column);
-  tile->y -= static_cast<int32_t>(phase.row);
-  const double factor = scale ? scale / 256.0 : 1.0;
-  point->x /= factor;
-  const int32_t margin = WindowMargin(wide);
-  auto axis = [&](int32_t origin, double at) {
-    const int64_t start = (int64_t{ToInt(at + 0.5)} - margin + origin) / 2 * 2;
-    return static_cast<int32_t>(std::clamp<int64_t>(start, 0, INT32_MAX));
-  };
-  return {axis(tile->x, point->x), axis(tile->y, point->y / factor)};
-}
-
 double ZelMapGainToPercent(int32_t gain, uint32_t modelIndex, uint32_t iso) {
   const double g = gain / 1024.0;
   const double limit = modelIndex >= 100 && iso >= 204800 ? 5 : 10;

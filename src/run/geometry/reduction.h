@@ -15,9 +15,5 @@ uint32_t ZelSelectReductionLevel(const zel::RunValues& run);
 // The origin of a processing window around `point`, with a margin; `clipped` receives what lies outside the picture.
 tagZelPoint ZelCalcPaddedOrigin(const tagZelPoint& tile, const tagZelFPoint& point, tagZelPoint* clipped, bool even,
                                 bool wide);
-// The same for a mosaic at another scale (in 1/256). `tile` and `point` are changed to that scale.
-tagZelPoint ZelCalcScaledPaddedOrigin(tagZelPoint* tile, tagZelFPoint* point, uint32_t pattern, uint32_t scale,
-                                      bool wide);
-
 // A gain in 1/1024 on a scale from 0 to 100.
 double ZelMapGainToPercent(int32_t gain, uint32_t modelIndex, uint32_t iso);

@@ -27,7 +27,7 @@ constexpr uint32_t kModeAsShot = 255, kModeTemperature = 9, kModeSample = 0xFFFF
 enum Place : size_t {
   kAsShot = 0,
   kAuto = 4,
-  kStyleOfGrains = 412,
+  kChannelGains = 412,
   kAutoAlternative = 417,
   kPackage = 426,
   kPackageAlternative = 430,
@@ -213,7 +213,7 @@ class WhiteBalance {
   void StoreCompanions() {
     const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? camera_->At(place) : kNeutral; };
     if (camera_ && error_ == kZelError_None && ZelIsHighBitSystemCameraModel(model_)) {
-      const Levels gains = camera_->At(kStyleOfGrains);
+      const Levels gains = camera_->At(kChannelGains);
       Store(kZelPropertyChannelGains, std::ranges::any_of(gains, [](int32_t g) { return g < 1; }) ? kNeutral : gains);
     }
     Store(kZelPropertyRunPreviewGains, Raised(set(kAuto)));

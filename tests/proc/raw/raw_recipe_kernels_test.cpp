@@ -278,14 +278,34 @@ TEST(RawRecipe, RadialLimitsHoldForAGroupOrForEachPixel) {
   EXPECT_LT(pixels.Out(0)[1], pixels.Out(7)[1]);
 }
 
-TEST(RawRecipe, OtherKernelsKeepGreyAndScale) {
+TEST(RawRecipe, LinearAndColourDifferenceKernelsToTheLastBit) {
+  Neutral camera;
+  camera.params.colourMatrix = {150, -14, -8, -10, 148, -10, 2, -22, 148};
+  camera.params.outputMix = {500, 20, -8, 6, 512, -6, -4, 16, 500};
+  const auto linear = ZelRawRecipeLinearKernel, differences = ZelRawRecipeChromaKernel;
+  const struct {
+    decltype(linear) kernel;
+    Pixel in, out;
+  } cases[] = {{linear, {8000, 4000, 2000}, {32014, 15997, 8032}},
+               {linear, {1500, 6000, 9000}, {5990, 24032, 35964}},
+               {linear, {300, 12000, 100}, {1260, 48023, 346}},
+               {differences, {8000, 4000, 2000}, {34823, 15546, 7045}},
+               {differences, {1500, 6000, 9000}, {2516, 23976, 37413}},
+               {differences, {10000, 8000, 7394}, {40625, 31720, 29707}},     // its colour begins to fade
+               {differences, {15000, 14000, 14500}, {57122, 57122, 57122}}};  // and is gone
+  for (const auto& c : cases) {
+    Pixels pixels(21, 1);
+    pixels.Fill(c.in);
+    c.kernel(camera.params, pixels.planes(), pixels.all());
+    EXPECT_EQ(pixels.Out(20), c.out) << &c - cases;
+  }
+}
+
+TEST(RawRecipe, ThePackedKernelWritesLuminanceAndDifferences) {
   Neutral camera;
   Pixels pixels(21, 1);
   pixels.Fill({8000, 4000, 2000});
-  ZelRawRecipeLinearKernel(camera.params, pixels.planes(), pixels.all());
-  for (size_t c = 0; c < 3; ++c) EXPECT_NEAR(pixels.Out(20)[c], 4 * pixels.in[c][0], 40);
-
-  // Luminance and differences; a record of zeros moves nothing.
+  // A record of zeros moves nothing.
   const std::array<int32_t, 65> regions{};
   std::vector<int32_t> unity(65536, 256);
   camera.params.regions = regions.data();
@@ -296,12 +316,6 @@ TEST(RawRecipe, OtherKernelsKeepGreyAndScale) {
   EXPECT_NEAR(out[0], (1224 * 32000 + 2404 * 16000 + 468 * 8000) / 4096, 20);
   EXPECT_NEAR(static_cast<int16_t>(out[1]), (2048 * 8000 - 1357 * 16000 - 691 * 32000) / 4096, 20);
   EXPECT_NEAR(static_cast<int16_t>(out[2]), (2048 * 32000 - 1715 * 16000 - 334 * 8000) / 4096, 20);
-
-  camera.params.colourMatrix = {128, 0, 0, 0, 128, 0, 0, 0, 128};
-  camera.params.outputMix = {512, 0, 0, 0, 512, 0, 0, 0, 512};
-  pixels.Fill({5000, 5000, 5000});
-  ZelRawRecipeChromaKernel(camera.params, pixels.planes(), pixels.all());
-  for (size_t c = 0; c < 3; ++c) EXPECT_NEAR(pixels.Out(0)[c], 20000, 100);
 }
 
 }  // namespace

@@ -23,12 +23,6 @@ bool IsOneOf(uint32_t index, const uint8_t (&list)[N]) {
   return std::find(std::begin(list), std::end(list), index) != std::end(list);
 }
 
-// This model delivers nothing of use in its first rows.
-void RepairFirstRows(Plane<uint16_t> mosaic) {
-  for (int32_t y = 0; y < 12 && mosaic.height() >= 14; ++y)
-    std::memcpy(mosaic[y], mosaic[12 + y % 2], static_cast<size_t>(mosaic.width()) * 2);
-}
-
 // Samples of `bits` bits on the 14-bit scale.
 void ScaleTo14Bits(CZelImage& mosaic, uint32_t bits) {
   if (bits < 14) mosaic.ShiftSamplesLeft(14 - bits);

@@ -70,4 +70,10 @@ ZelError ReduceMosaicNoise(CZelPropertyServer& run, CZelImage& mosaic, uint32_t 
                                                                                  : static_cast<ZelError>(2);
 }
 
+void RepairFirstRows(Plane<uint16_t> mosaic) {
+  constexpr int32_t kBroken = 12;
+  if (mosaic.height() < kBroken + 2) return;
+  for (int32_t y = 0; y < kBroken; ++y) std::copy_n(mosaic[kBroken + y % 2], mosaic.width(), mosaic[y]);
+}
+
 }  // namespace zel

@@ -24,4 +24,7 @@ Rect ValidAreaOf(const ZelImageAreaRecord& record, uint32_t width, uint32_t heig
 // without black levels.
 ZelError ReduceMosaicNoise(CZelPropertyServer& run, CZelImage& mosaic, uint32_t pattern, bool narrowTolerance);
 
+// Some cameras deliver nothing of use in their first rows: those are repeated from the rows below them.
+void RepairFirstRows(Plane<uint16_t> mosaic);
+
 }  // namespace zel

@@ -11,6 +11,7 @@
 #include "proc/raw/demosaic/divided_raw.h"
 #include "proc/raw/demosaic/reduced_raw.h"
 #include "proc/raw/raw_values.h"
+#include "run/request_settings.h"
 
 using namespace zel;
 
@@ -85,7 +86,7 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   uint32_t packaged = 0;
   if (SizeCode(run()) != 1) {
     result = RunOperation(Operation::DemosaicReduced, call);
-  } else if (run().GetOr(prop::RunCloudImageMode, 0) == 0x10001) {
+  } else if (run().GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage) {
     SetOutputCopy(*source);  // who asked for this wants the mosaic
     done_ = true;
     return kZelError_None;

@@ -1,0 +1,115 @@
+// What hosts do with all settings of a RAW photo at once: copy, paste, take back, and ask whether any was changed.
+#include <map>
+#include <optional>
+
+#include "tests/api/laws/host.h"
+
+namespace zel::test::laws {
+namespace {
+
+struct WholeRecipes : Started {
+  void SetUp() override {
+    Started::SetUp();
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    host.emplace(PhotoNamed("Or3"));
+    host->Size();
+  }
+  void TearDown() override {
+    host.reset();
+    ZelRelease(recipe);
+    Started::TearDown();
+  }
+
+  // Every setting of the laws that the photo has, at its strong value.
+  void EditEverything() {
+    for (const Setting& setting : Settings())
+      if (host->photo.Has(setting.photos)) {
+        EXPECT_EQ(host->Write(setting, setting.values.front()), kZelError_None) << host->calls();
+      }
+  }
+  static std::map<std::string, std::vector<uint8_t>> SettingsOf(Host& host) {
+    std::map<std::string, std::vector<uint8_t>> values;
+    for (const Setting& setting : Settings()) {
+      std::vector<uint8_t> bytes(setting.values.front().bytes.size());
+      if (ZelGetPropertyData(host.server(), setting.id, 0, static_cast<uint32_t>(bytes.size()), bytes.data()) ==
+          kZelError_None)
+        values[setting.name] = bytes;
+    }
+    return values;
+  }
+  bool DiffersFromShot() {
+    uint32_t differs = 9, embeddedWillDo = 9;
+    EXPECT_EQ(ZelIsRecipeModifiedEx(host->server(), 0, &differs), kZelError_None);
+    EXPECT_EQ(ZelCanUseEmbeddedJpegForPreview(host->server(), &embeddedWillDo), kZelError_None);
+    EXPECT_NE(differs, embeddedWillDo);
+    return differs != 0;
+  }
+
+  ZelHandle recipe = nullptr;
+  std::optional<Host> host;
+};
+
+TEST_F(WholeRecipes, APastedOneGivesThePictureOfItsPhoto) {
+  EditEverything();
+  ASSERT_EQ(ZelGetFullRecipe(host->server(), recipe), kZelError_None);
+  Host other(host->photo);
+  ASSERT_EQ(ZelPasteRecipe(recipe, other.server()), kZelError_None);
+  EXPECT_TRUE(AreSame(other.Develop(), host->Develop()));
+}
+
+TEST_F(WholeRecipes, ARefusedPasteChangesNothing) {
+  ASSERT_EQ(Set(host->server(), kZelPropertySaturation, 70.0), kZelError_None);
+  const auto before = SettingsOf(*host);
+  ASSERT_EQ(Set(recipe, kZelPropertySaturation, 130.0), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyHDRMode, 1u), kZelError_None);
+  EXPECT_EQ(ZelPasteRecipe(recipe, host->server()), kZelError_NotCompatible);
+  Handle ofJpeg;
+  ASSERT_EQ(ZelCreateRecipe(&ofJpeg), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(Host(PhotoNamed("Jpeg")).server(), ofJpeg), kZelError_None);
+  EXPECT_EQ(ZelPasteRecipe(ofJpeg, host->server()), kZelError_NotCompatible);
+  EXPECT_EQ(SettingsOf(*host), before);
+}
+
+TEST_F(WholeRecipes, SettingsThatAreTakenBackOneByOneLeaveThePhotoAsShot) {
+  const auto asShot = SettingsOf(*host);
+  EXPECT_FALSE(DiffersFromShot());
+  EditEverything();
+  EXPECT_TRUE(DiffersFromShot());
+  for (const Setting& setting : Settings())
+    EXPECT_EQ(ZelRevertRecipeItemToCaptured(host->server(), setting.id), kZelError_None) << setting.name;
+  for (const auto& [name, value] : SettingsOf(*host)) EXPECT_EQ(value, asShot.at(name)) << name;
+  EXPECT_TRUE(AreSame(host->Develop(), Host(host->photo).Develop()));
+}
+
+TEST_F(WholeRecipes, TheSizeGoesBackAlone) {
+  ASSERT_EQ(Set(host->server(), kZelPropertySaturation, 70.0), kZelError_None);
+  const Picture expected = host->Develop();
+  ASSERT_EQ(Set(host->server(), kZelPropertyOrientation, 90u), kZelError_None);
+  ASSERT_EQ(Set(host->server(), kZelPropertyFineRotation, 5.0), kZelError_None);
+  ASSERT_EQ(Set(host->server(), kZelPropertyTrimRect, tagZelRect{60, 60, 100, 80}), kZelError_None);
+  ASSERT_EQ(ZelRevertRecipeItemOfSizeToCaptured(host->server()), kZelError_None);
+  EXPECT_TRUE(AreSame(host->Develop(), expected));
+  EXPECT_EQ(Get<tagZelRect>(host->server(), kZelPropertyTrimRect).width, expected.width);
+}
+
+TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
+  ASSERT_EQ(Set(host->server(), kZelPropertyExposureCompensation, -1.0), kZelError_None);
+  const Picture expected = host->Develop();
+  ASSERT_EQ(Set(host->server(), kZelPropertyColorMoireReduction, 5u), kZelError_None);
+  ASSERT_EQ(ZelSetPropertyState(host->server(), kZelPropertyColorMoireReduction, 1), kZelError_None);
+  ASSERT_EQ(Set(host->server(), kZelPropertyImageLimitedMode, 1u), kZelError_None);
+  for (const ZelPropertyID id : {kZelPropertyColorMoireReduction, kZelPropertyLinearTone}) {
+    uint32_t value = 1;
+    EXPECT_EQ(Set(host->server(), id, value), kZelError_NotSupported);
+    EXPECT_EQ(ZelGetPropertyData(host->server(), id, 0, sizeof value, &value), kZelError_NotSupported);
+  }
+  EXPECT_EQ(Get<double>(host->server(), kZelPropertyExposureCompensation), -1);
+  Host unedited(host->photo);
+  ASSERT_EQ(Set(unedited.server(), kZelPropertyImageLimitedMode, 1u), kZelError_None);
+  ASSERT_EQ(Set(unedited.server(), kZelPropertyExposureCompensation, -1.0), kZelError_None);
+  EXPECT_TRUE(AreSame(host->Develop(), unedited.Develop()));
+  EXPECT_NEAR(host->Develop().At(160, 120, 1), expected.At(160, 120, 1), 3);
+}
+
+}  // namespace
+}  // namespace zel::test::laws
