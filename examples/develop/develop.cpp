@@ -189,27 +189,30 @@ tagZelRect FilledPart(ZelHandle photo) {
           height};
 }
 
-// The engine measures a picture that the host hands it. A host that finds faces puts them into the array first.
-void SetUpAutoBrightness(ZelHandle photo) {
+// The engine measures a picture that the host hands it. RAW files keep the levels that it finds; JPEG and TIFF files
+// keep the strength only, and are measured again when they are opened.
+void SetUpAutoBrightness(ZelHandle photo, bool asked) {
   const auto check = [](ZelError error) { Check("automatic brightness", error); };
-  Object faces, picture, narrow;
-  check(ZelCreateFaceInfoArray(&faces));
-  check(ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces.handle));
-  uint32_t kind = 0;
+  uint32_t kind = 0, on = 0;
   check(ZelGetPropertyData(photo, kZelPropertyFileKind, 0, sizeof kind, &kind));
+  const bool finished = kind == kZelFileKind_JPEG || kind == kZelFileKind_TIFF || kind == kZelFileKind_TIFF16;
+  if (!finished || ZelGetPropertyState(photo, kZelPropertyAutoBrightness, &on) != kZelError_None) on = 0;
+  if (!asked && on != 1) return;
   if (kind == kZelFileKind_HEIF) check(kZelError_NotSupported);
-  if (kind != kZelFileKind_JPEG && kind != kZelFileKind_TIFF && kind != kZelFileKind_TIFF16) {
-    // RAW files are measured in linear light, as the first level of a preview has it.
-    check(ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st, {},
-                            {}, nullptr, &picture));
+
+  Object faces, picture, narrow;
+  check(ZelCreateFaceInfoArray(&faces));  // a host that finds faces adds them here
+  check(ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces.handle));
+  // The first level of a preview has the picture without any setting; that of a RAW file is linear light.
+  check(ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st, {}, {},
+                          nullptr, &picture));
+  if (!finished)
     return check(ZelSetupProcessParameter(photo, kZelPropertyRawAutoBrightness, nullptr, picture, nullptr));
+  if (const uint32_t normal = 1; on != 1) {
+    check(ZelSetPropertyData(photo, kZelPropertyAutoBrightness, 0, sizeof normal, &normal));
+    check(ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 1));
   }
-  const uint32_t normal = 1;
-  check(ZelSetPropertyData(photo, kZelPropertyAutoBrightness, 0, sizeof normal, &normal));
-  check(ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 0));  // for the picture as it is
-  check(ZelProcessImage(photo, kZelImageSrc_FullView, kZelProcessLV_All, {}, {}, &picture));
   check(ZelCopyImage(picture, 8, &narrow));
-  check(ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 1));
   check(ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, nullptr, narrow, nullptr));
 }
 
@@ -285,7 +288,7 @@ void Run(const Task& task) {
   Object photo;
   Open(task.photo, &photo);
   if (task.asShot) Check("as-shot", ZelRevertRecipeToCaptured(photo));
-  if (task.autoBrightness) SetUpAutoBrightness(photo);
+  SetUpAutoBrightness(photo, task.autoBrightness);
   for (const auto& [setting, value] : task.changes) Change(photo, *setting, value);
   Show(task.photo, photo);
   if (!task.output.empty()) WritePicture(photo, task);

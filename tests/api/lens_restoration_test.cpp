@@ -81,6 +81,23 @@ TEST_F(LensRestoration, DetailComesBackInTheCentreAndInTheCorners) {
   }
 }
 
+TEST_F(LensRestoration, TheAnalysisCanBeSetUpAhead) {
+  ASSERT_EQ(GiveData(BlurData()), kZelError_None);
+  const LensPhoto photo(StripedShot(true)), unprepared(StripedShot(true));
+  const auto isDue = [&] {
+    uint32_t due = 9;
+    EXPECT_EQ(ZelIsSetupProcessParameterNeeded(photo.server, &due), kZelError_None);
+    return due;
+  };
+  photo.Switch(kZelPropertyRestorationAmount, true, 0);
+  EXPECT_EQ(isDue(), 1u);
+  ASSERT_EQ(ZelSetupProcessParameter(photo.server, 0, nullptr, nullptr, nullptr), kZelError_None);
+  EXPECT_EQ(isDue(), 0u);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyRestorationAmount), 0);
+  for (const LensPhoto* each : {&photo, &unprepared}) each->Switch(kZelPropertyRestorationAmount, true);
+  EXPECT_EQ(photo.See(), unprepared.See());
+}
+
 TEST_F(LensRestoration, APartOfATurnedAndCorrectedPictureIsThatPartOfTheWhole) {
   ASSERT_EQ(GiveData(BlurData()), kZelError_None);
   LensShot shot = StripedShot(true);

@@ -137,6 +137,14 @@ TEST_F(Looks, DoWhatTheirNamesSay) {
   });
 }
 
+TEST_F(Looks, AreTheSameAtFullSize) {
+  Scene scene;
+  for (const uint32_t look : {kLooksetPortrait, kLooksetLandscape, kLooksetNeutral, kLooksetExact, kLooksetFine}) {
+    const Colours half = scene.Look(look).Seen();
+    ExpectColours(PatchesOf(scene.Develop(), kScene.size()), half, 1.5);
+  }
+}
+
 TEST_F(Looks, FollowTheirSteps) {
   InEveryCase([](Scene& scene, const Colours& standard) {
     scene.Look(kLooksetStandard);

@@ -10,6 +10,7 @@
 #include "container/image_area_record.h"
 #include "imageserver/develop/lens_diagnostics.h"
 #include "imageserver/develop/request_log.h"
+#include "imageserver/develop/set_up.h"
 #include "imageserver/develop/source_key.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/retouching/run_histories.h"
@@ -294,6 +295,7 @@ ZelError PipelineRun::Develop(Image& output) {
   ZelConvertHistoriesForRun(*run_, r, develop->GetOutputScale());
   KeepShrinkImage(*develop);
   if (prepareOnly) return TakeResults(kZelError_None, output);
+  AddReferencePicture(s, *run_, r.info);
 
   ZelError result =
       Guarded([&] { return develop->ProcessImage(r.input, output, r.extra, r.images, run_->values.gpuMode); });

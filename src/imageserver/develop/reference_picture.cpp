@@ -1,5 +1,7 @@
 // The reference picture of the newest cameras' automatic brightness: the shot developed plainly, whatever the host has
 // set, and sent through the picture operation for it.
+#include <algorithm>
+
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/develop/set_up.h"
 #include "imageserver/open/file_rules.h"
@@ -10,6 +12,17 @@
 using namespace zel;
 
 namespace {
+
+constexpr uint32_t kReferenceKind = 7;
+
+// Kinds of work that develop RAW data from their start.
+bool TakesReference(const RunValues& values) {
+  constexpr uint32_t kByLevels[] = {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_ExpComposite,
+                                    kZelProcessSequenceType_HDRComposite, 15};
+  return values.imageSource == kZelImageSrc_FullView &&
+         (values.requestedSequenceType == kZelProcessSequenceType_Normal ||
+          (values.level == kZelProcessLV_1st && std::ranges::count(kByLevels, values.requestedSequenceType) != 0));
+}
 
 // Settings that a file does not have are passed over.
 class PlainSettings {
@@ -69,7 +82,6 @@ class PlainSettings {
 };
 
 ZelRef<CZelImage> MakeReferencePicture(CZelImageServer& photo, CZelProcessImageInfo& info) {
-  constexpr uint32_t kReferenceKind = 7;
   const auto edited = BuildDefaultDevelopParameters(photo);
   const auto copy = CopyOfPhoto(photo);
   Check(copy->RevertRecipeToCaptured());
@@ -107,4 +119,16 @@ ZelError CZelImageServer::FillImageArray(const CZelImageArray* images, const CZe
     *results = std::move(filled);
     return kZelError_None;
   });
+}
+
+void zel::AddReferencePicture(CZelImageServer& photo, CZelPropertyServer& run, const CZelProcessImageInfo* request) {
+  if (!TakesReference(run.values) || run.GetOr(prop::UseLiraReference, 0) != 1) return;
+  const CZelImageArray none;
+  const CZelImageArray* given = As<CZelImageArray>(run.imageArray.get());
+  if (given &&
+      std::ranges::any_of(*given, [](const auto& image) { return image && image->imageKind == kReferenceKind; }))
+    return;
+  ICZelImageServer::Images filled;
+  if (photo.FillImageArray(given ? given : &none, request, &filled) == kZelError_None && filled)
+    run.imageArray = std::move(filled);
 }
