@@ -19,7 +19,7 @@ test: build
 demo: PRESET = release
 demo: packages
 	@cmake --preset $(PRESET) >/dev/null
-	@ninja -C build/$(PRESET) -j$(JOBS) develop sample_photos
+	@ninja -C build/$(PRESET) -j$(JOBS) develop hdr sample_photos
 	@examples/develop/demo build/$(PRESET)/lib build/demo
 
 format: packages

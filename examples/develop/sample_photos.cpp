@@ -1,13 +1,13 @@
 // Writes the photos of the demo into a folder: the same view as a JPEG file and as two kinds of RAW files, as a camera
-// that never was would have taken it.
+// that never was would have taken it, and a bracket for examples/hdr.
 #include <turbojpeg.h>
 
 #include <cstdio>
 #include <string>
 
-#include "tests/support/sample_scene.h"
-
 #include "tests/support/lens_shots.h"
+#include "tests/support/sample_bracket.h"
+#include "tests/support/sample_scene.h"
 
 namespace {
 
@@ -56,6 +56,17 @@ bool Save(const std::string& path, const PhotoFile& photo) {
   return written && closed;
 }
 
+// Three hand-held shots of a room, two stops apart.
+bool SaveBracket(const std::string& folder, uint32_t width, uint32_t height) {
+  int number = 0;
+  for (const BracketShot& shot : kHandHeldBracket) {
+    const auto picture = CompressJpeg(CodesOf(RoomLight(width, height, shot, 1)), width, height);
+    if (!Save(folder + "bracket-" + std::to_string(++number) + ".jpg", BracketJpeg(picture, width, height, shot.stops)))
+      return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -78,5 +89,5 @@ int main(int argc, char** argv) {
       Save(folder + "sample.jpg", JpegPhoto(jpeg)) &&
       Save(folder + "sample.or2", Or2Photo(or3.shot, or3.mosaic, ThumbnailOfLight(light, kWidth, kHeight))) &&
       Save(folder + "sample.or3", Or3Photo(or3));
-  return saved ? 0 : 1;
+  return saved && SaveBracket(folder, kWidth, kHeight) ? 0 : 1;
 }

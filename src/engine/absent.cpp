@@ -4,22 +4,6 @@
 // System settings
 ZelError CZelCore::SetDDDLogFileOutputFolderpath(const ZelWChar*) { return kZelError_NotSupported; }
 
-// HDR, double exposures and merging
-ZelError CZelCore::CanRAWExpComposite(ZelHandle, ZelHandle, uint32_t*) { return kZelError_NotSupported; }
-ZelError CZelCore::ExpComposite(ZelHandle, ZelHandle, tagZelRect, tagZelPoint, uint32_t, uint32_t, double,
-                                ZelProgressCallback, void*, ZelHandle*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::CreateHDRServer(ZelHandle*) { return kZelError_NotSupported; }
-ZelError CZelCore::SetHDRImageServer(ZelHandle, ZelHandle, uint32_t*) { return kZelError_NotSupported; }
-ZelError CZelCore::CreateHDRImage(ZelHandle, uint32_t, ZelHDRProgressCallback, void*, uint32_t*) {
-  return kZelError_NotSupported;
-}
-ZelError CZelCore::HDRApplyToneMapping(ZelHandle, const ZelHDRToneParameter*, uint32_t, tagZelRect, tagZelSize,
-                                       ZelHandle*) {
-  return kZelError_NotSupported;
-}
-
 // Focus stacking
 ZelError CZelCore::CanFocusStacking(ZelHandle, ZelHandle, ZelProgressCallback, void*) { return kZelError_NotSupported; }
 ZelError CZelCore::FSImageRegistration(ZelHandle, ZelHandle, ZelFSHandler*, ZelHandle*, ZelHandle*, ZelProgressCallback,

@@ -31,6 +31,7 @@ class CZelImageServer final : public ICZelImageServer {
   uint32_t GetFileKind() const override;
   CZelLockObject& GetLockObject() override { return *lock; }
   bool IsParsed() const override;
+  bool IsPackage() const override { return package; }
   const CZelPath* GetFilePath() const override;
 
   // ---- getting ready (refresh.cpp) ----

@@ -26,6 +26,8 @@ class ICZelImageServer : public CZelObject {
   virtual CZelLockObject& GetLockObject() = 0;
   // Whether the file has been read.
   virtual bool IsParsed() const = 0;
+  // Whether it is a RAW file with planes of its own at the end.
+  virtual bool IsPackage() const { return false; }
   // The path of the file, or null when the photo comes from memory. Hold the lock while using it.
   virtual const CZelPath* GetFilePath() const = 0;
 

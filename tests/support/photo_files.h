@@ -15,6 +15,7 @@ struct ShotOptions {
   std::string date = "2020:01:02 03:04:05";
   uint32_t orientation = 1;
   uint32_t iso = 400;
+  uint32_t exposureTime[2] = {1, 250};  // seconds, as a fraction
   uint32_t modelID = 0x80000424;
   uint32_t width = 64;  // of the main image
   uint32_t height = 48;

@@ -1,4 +1,4 @@
-#include "hdr/tone_presets.h"
+#include "hdr/tone_mapping/tone_presets.h"
 
 #include <iterator>
 

@@ -1,0 +1,118 @@
+#include "hdr/alignment/align_frames.h"
+
+#include <cmath>
+
+#include "base/matrix.h"
+#include "base/vectorised.h"
+#include "hdr/alignment/block_matching.h"
+#include "hdr/alignment/byte_planes.h"
+#include "hdr/alignment/model_fitting.h"
+#include "hdr/alignment/warp.h"
+#include "image/rotate_plane.h"
+
+namespace zel::hdr {
+namespace {
+
+ZEL_VECTORISED void LuminanceRow(Rows3<const uint16_t> in, uint8_t* __restrict out, int32_t width) {
+  for (int32_t x = 0; x < width; ++x)
+    out[x] =
+        static_cast<uint8_t>(static_cast<int32_t>(0.587 * in.green[x] + 0.299 * in.red[x] + 0.114 * in.blue[x]) >> 8);
+}
+
+OwnedPlane<uint8_t> TurnClockwise(const OwnedPlane<uint8_t>& in) {
+  const auto side = [](const Plane<uint8_t>& plane) {
+    return ZelTurnPlane{plane[0],
+                        static_cast<size_t>(plane.rowBytes()),
+                        {static_cast<uint32_t>(plane.width()), static_cast<uint32_t>(plane.height())},
+                        {0, 0}};
+  };
+  OwnedPlane<uint8_t> out(in.height(), in.width());
+  Check(ZelRotatePlaneRightAngle(side(in), side(out), 90, 1));
+  return out;
+}
+
+// Frames that could not be developed to one brightness are brought to a common scale of radiance.
+void NormalizeHdrAlignFrames(std::span<const ZelHdrAlignFrame> frames) {
+  std::optional<Range<double>> all;
+  for (const ZelHdrAlignFrame& frame : frames) {
+    if (!frame.factor) continue;
+    const Range<uint8_t> levels = RangeOf(frame.luminance);
+    const Range<double> own{levels.least / *frame.factor, levels.most / *frame.factor};
+    all = Range<double>::Join(all.value_or(own), own);
+  }
+  for (const ZelHdrAlignFrame& frame : frames) {
+    if (!frame.factor) continue;
+    std::array<uint8_t, 256> table;
+    for (int level = 0; level < 256; ++level) {
+      const double share = (level / *frame.factor - all->least) / (all->most - all->least);
+      table[level] = ToInt<uint8_t>(std::pow(share, 0.45454545454545453) * 255);
+    }
+    ForEachRow(SizeOf(frame.luminance), [&](int32_t y) {
+      for (uint8_t& sample : std::span(frame.luminance[y], frame.luminance.width())) sample = table[sample];
+    });
+  }
+}
+
+// One for each frame but the reference; nothing where the reference has too little structure.
+std::optional<std::vector<ModelEstimate>> EstimateAlignModels(std::span<const ZelHdrAlignFrame> frames,
+                                                              const std::vector<ZelAlignCell>& grid,
+                                                              bool testsExposure) {
+  const PlaneLevels reference(frames[0].luminance);
+  std::vector<ZelAlignCell> cells = grid;
+  if (!SelectTexturedCells(ReducePlane(reference.quarter, 2), cells)) return std::nullopt;
+  std::vector<ModelEstimate> estimates;
+  for (const ZelHdrAlignFrame& frame : frames.subspan(1)) {
+    if (testsExposure) FilterCellsByExposure(frame.luminance, cells);  // what is lost stays lost for the next frame
+    estimates.push_back(FitAlignModels(MatchCells(reference, PlaneLevels(frame.luminance), cells), frame.role));
+  }
+  return estimates;
+}
+
+// One set for each frame but the reference, or none at all. Uses the frames up.
+std::vector<ModelEstimate> EstimateHdrAlignModels(std::vector<ZelHdrAlignFrame> frames) {
+  NormalizeHdrAlignFrames(frames);
+  const std::vector<ZelAlignCell> grid = BuildHdrAlignGrid(SizeOf(frames[0].luminance));
+  const auto byLuminance = EstimateAlignModels(frames, grid, true);
+  for (const ZelHdrAlignFrame& frame : frames) MakeMedianBitmap(frame.luminance);
+  auto best = EstimateAlignModels(frames, grid, false).value_or(std::vector<ModelEstimate>());
+  for (size_t i = 0; byLuminance && i < best.size(); ++i)
+    for (int region = 0; region < kRegionCount; ++region)
+      if ((*byLuminance)[i][region].error <= best[i][region].error) best[i][region] = (*byLuminance)[i][region];
+  return best;
+}
+
+// The model between two standing pictures, from that between the same two turned clockwise.
+ZelAlignModel ForStandingPictures(const ZelAlignModel& lying) {
+  constexpr double kTurn[9] = {0, -1, -1, 1, 0, 0, 0, 0, 1}, kTurnBack[9] = {0, 1, 0, -1, 0, -1, 0, 0, 1};
+  double turned[9];
+  ZelAlignModel standing{.valid = true};
+  MatrixMultiply3x3(lying.h.data(), kTurn, turned);
+  MatrixMultiply3x3(kTurnBack, turned, standing.h.data());
+  return standing;
+}
+
+}  // namespace
+
+ZelHdrAlignFrame CreateHdrAlignFrame(const ColourPicture& picture, AlignRole role, std::optional<double> factor) {
+  OwnedPlane<uint8_t> luminance(picture.width(), picture.height());
+  ForEachRow(picture.size(), [&](int32_t y) { LuminanceRow(picture[y], luminance[y], picture.width()); });
+  const bool standing = picture.width() < picture.height();
+  return {standing ? TurnClockwise(luminance) : std::move(luminance), standing, role, factor};
+}
+
+bool ZelAlignHdrImages(std::vector<ZelHdrAlignFrame> frames, std::span<ColourPicture* const> pictures) {
+  const bool turned = frames[0].turned;
+  if (std::ranges::any_of(frames, [&](const ZelHdrAlignFrame& frame) { return frame.turned != turned; })) return false;
+  const std::vector<ModelEstimate> estimates = EstimateHdrAlignModels(std::move(frames));
+  bool aligned = false;
+  for (size_t i = 0; i < estimates.size(); ++i) {
+    const ZelAlignModel& model = estimates[i][kWholeRegion].model;
+    if (!model.valid) continue;
+    ColourPicture& picture = *pictures[i + 1];
+    picture = WarpHdrFrame(picture, turned ? ForStandingPictures(model) : model, pictures[0]->size());
+    aligned = true;
+  }
+  return aligned;
+}
+
+}  // namespace zel::hdr

@@ -1,0 +1,20 @@
+// From matches to models: wrong matches are found by trying shifts, turns and scalings on samples of three, and a
+// projective map is fitted to the others.
+#pragma once
+
+#include <cmath>
+#include <vector>
+
+#include "hdr/alignment/align_model.h"
+
+namespace zel::hdr {
+
+struct RegionEstimate {
+  ZelAlignModel model;
+  double error = HUGE_VAL;  // the mean of the squared distances over all cells of the region; endless without any
+};
+using ModelEstimate = std::array<RegionEstimate, kRegionCount>;
+
+ModelEstimate FitAlignModels(std::vector<ZelAlignMatch> matches, AlignRole role);
+
+}  // namespace zel::hdr

@@ -1,0 +1,42 @@
+#include "hdr/merge/exposures.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "hdr/photo_values.h"
+
+namespace zel::hdr {
+namespace {
+
+// 0 when there is none.
+double ReadFraction(CZelObject& photo, Property<tagZelRational> property) {
+  const tagZelRational value = ReadOr(photo, property, {});
+  return value.denominator == 0 ? 0 : static_cast<double>(value.numerator) / static_cast<uint32_t>(value.denominator);
+}
+
+}  // namespace
+
+double ComputeHdrExposureValue(CZelObject& photo) {
+  constexpr double kMeterConstant = 12.07487964630127;
+  const double time = ReadFraction(photo, prop::ExposureTime), fNumber = ReadFraction(photo, prop::FNumber);
+  const uint32_t iso = ReadOr(photo, prop::ISOSpeed, 0);
+  return time > 0 && fNumber > 0 && iso >= 1 ? std::log2(iso * time / (fNumber * fNumber * kMeterConstant)) : 1.0;
+}
+
+ExposureRange FindHdrExposureRange(std::span<const double> values) {
+  const auto [darkest, brightest] = std::ranges::minmax(values);
+  ExposureRange range{darkest, brightest, brightest};
+  for (const double value : values)
+    if (value != darkest && value != brightest) range.middle = value;
+  return range;
+}
+
+double ComputeHdrExposureFactor(double value, const ExposureRange& range) {
+  constexpr double kLimit = 10;
+  const double shift = range.brightest > kLimit  ? range.brightest - kLimit
+                       : range.darkest < -kLimit ? range.darkest + kLimit
+                                                 : 0;
+  return std::exp2(value - shift);
+}
+
+}  // namespace zel::hdr

@@ -1,0 +1,81 @@
+#include <gtest/gtest.h>
+
+#include "hdr/alignment/block_matching.h"
+#include "hdr/alignment/model_fitting.h"
+#include "hdr/alignment/warp.h"
+#include "tests/support/sample_picture.h"
+
+namespace zel::hdr {
+namespace {
+
+TEST(HdrAlignment, LaysItsGridInsideMargins) {
+  const auto cells = BuildHdrAlignGrid({6000, 4000});
+  ASSERT_EQ(cells.size(), 117u);
+  EXPECT_EQ(cells[14].area, (Rect{183 + 433, 200 + 400, 433, 400}));
+  EXPECT_EQ(cells[14].regions, Regions("00011"));
+  EXPECT_EQ(cells[58].regions, Regions("00001"));
+  EXPECT_EQ(cells[116].regions, Regions("10001"));
+}
+
+// Whatever the place of a cell is modulo 4, and though the frame ends before some of them.
+TEST(HdrAlignment, FindsEveryCellToThePixel) {
+  const OwnedPlane<uint8_t> scene(1100, 760);
+  test::SamplePicture(1100, 760, 1).CopyChannel(0, scene);
+  const PlaneLevels reference(scene.Part(20, 20, 1030, 700));
+  for (const auto& [dx, dy] : {std::pair{0, 0}, {13, -6}, {-11, 9}}) {
+    const PlaneLevels frame(scene.Part(20 - dx, 20 - dy, 830, 700));
+    int found = 0;
+    for (const ZelAlignMatch& match : MatchCells(reference, frame, BuildHdrAlignGrid({1030, 700}))) {
+      if (match.from.x + 515 > 900) {
+        EXPECT_TRUE(match.regions.none());
+      }
+      found += match.regions.any() && match.to == Point{match.from.x + dx + 100, match.from.y + dy};
+    }
+    EXPECT_GE(found, 9 * 10) << dx;
+  }
+}
+
+std::vector<ZelAlignMatch> Shifted(int64_t dx, int columns = 5, int rows = 4) {
+  std::vector<ZelAlignMatch> matches;
+  for (int i = 0; i < columns * rows; ++i) {
+    const Point from{i % columns * 200 - 400, i / columns * 150 - 200};
+    matches.push_back({Regions(1), Regions(1), from, {from.x + dx, from.y}});
+  }
+  return matches;
+}
+
+TEST(HdrAlignment, FitsTheMatchesThatAgree) {
+  auto matches = Shifted(120);
+  for (const int wrong : {1, 7, 12, 13}) matches[wrong].to.y += 5 + wrong;
+  const ZelAlignModel model = FitAlignModels(matches, AlignRole::Middle)[kWholeRegion].model;
+  ASSERT_TRUE(model.valid);
+  EXPECT_NEAR(model.Map(900, -700).x, 1020, 1e-6);
+  EXPECT_NEAR(model.Map(900, -700).y, -700, 1e-6);
+  // Too far for this role, not moved, too few, and all on one line.
+  for (const auto& unfit : {matches, Shifted(0), Shifted(9, 1, 3), Shifted(9, 6, 1)})
+    EXPECT_FALSE(FitAlignModels(unfit, AlignRole::Other)[kWholeRegion].model.valid);
+  EXPECT_EQ(FitAlignModels(Shifted(0), AlignRole::Other)[kWholeRegion].error, 0);
+}
+
+TEST(HdrAlignment, WarpsBetweenPixelsAndLeavesBlackWhatItCannotSee) {
+  const ColourPicture frame = ColourPicture::Create({60, 40});
+  const auto ramp = [](double x, double y, int c) { return 2000 + 500 * x + 300 * y + 1000 * c; };
+  for (int32_t y = 0; y < 40; ++y)
+    for (int32_t x = 0; x < 60; ++x)
+      for (int c = 0; c < 3; ++c) frame[y][c][x] = ToCode(ramp(x, y, c));
+  // The second model sends a column to infinity.
+  for (const ZelAlignModel& model : {ZelAlignModel{true, {0.99, 0.1, 3.3, -0.1, 1.01, -2.6, 1e-4, 0, 1}},
+                                     ZelAlignModel{true, {1, 0, 0, 0, 1, 0, 0.125, 0, 1}}}) {
+    const ColourPicture warped = WarpHdrFrame(frame, model, {64, 36});
+    for (int32_t y = 0; y < 36; ++y) {
+      for (int32_t x = 0; x < 64; ++x) {
+        const auto [atX, atY] = model.Map(x - 32, y - 18);
+        const bool seen = atX > -31 && atX < 29 && atY > -21 && atY < 19;
+        ASSERT_NEAR(warped[y].blue[x], seen ? ramp(atX + 30, atY + 20, 2) : 0, 1.01) << x << ", " << y;
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace zel::hdr
