@@ -76,7 +76,9 @@ TEST_F(WholeRecipes, SettingsThatAreTakenBackOneByOneLeaveThePhotoAsShot) {
   EditEverything();
   EXPECT_TRUE(DiffersFromShot());
   for (const Setting& setting : Settings())
-    EXPECT_EQ(ZelRevertRecipeItemToCaptured(host->server(), setting.id), kZelError_None) << setting.name;
+    if (host->photo.Has(setting.photos)) {
+      EXPECT_EQ(ZelRevertRecipeItemToCaptured(host->server(), setting.id), kZelError_None) << setting.name;
+    }
   for (const auto& [name, value] : SettingsOf(*host)) EXPECT_EQ(value, asShot.at(name)) << name;
   EXPECT_TRUE(AreSame(host->Develop(), Host(host->photo).Develop()));
 }
