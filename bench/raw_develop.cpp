@@ -70,7 +70,7 @@ int main(int argc, char** argv) {
     const char* name;
     double aim, best = 1e9, processor = 1e9;
   } rows[] = {{"one thread copies four planes", 1},
-              {"open and develop at full size", 12},
+              {"open and develop at full size", 8},
               {"open and preview at half size", 6},
               {"preview after a change", 3}};
   Must(ZelInitializeSDK());

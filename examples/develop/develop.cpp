@@ -33,6 +33,9 @@ constexpr Setting kSettings[] = {
     {"noise", kZelPropertyLuminanceNoiseReduction, 0, 20, 0, "noise reduction, 0 to 20"},
     {"colour-noise", kZelPropertyChrominanceNoiseReduction, 0, 20, 0, "the same for spots of colour"},
     {"exposure", kZelPropertyExposureCompensation, -2, 2, 0, "stops, RAW files"},
+    {"shadows", kZelPropertyShadow, -5, 5, 0, "above 0 lifts them, RAW files"},
+    {"highlights", kZelPropertyHighlight, -5, 5, 0, "below 0 holds them back, RAW files"},
+    {"raw-sharpness", kZelPropertySharpnessStrength, 0, 10, 0, "0 to 10, RAW files, in the place of the other"},
     {"temperature", kZelPropertyColorTemperature, 2500, 10000, 0, "white balance in kelvin, RAW files"},
     {"look", kZelPropertyLooksetID, 129, 134, 1,
      "RAW files: 129 standard, portrait, landscape, neutral, exact, 134 grey"},
@@ -162,7 +165,8 @@ void Change(ZelHandle photo, const Setting& setting, double value) {
     ZelPropertyID id, modeID;
     uint32_t mode;
   } kModes[] = {{kZelPropertyColorTemperature, kZelPropertyWhiteBalanceMode, 9},
-                {kZelPropertyOutputSharpness, kZelPropertySharpnessMode, 0}};
+                {kZelPropertyOutputSharpness, kZelPropertySharpnessMode, 0},
+                {kZelPropertySharpnessStrength, kZelPropertySharpnessMode, 1}};
   for (const auto& [id, modeID, mode] : kModes)
     if (id == setting.id) Check(setting.name, ZelSetPropertyData(photo, modeID, 0, sizeof mode, &mode));
 }
@@ -243,15 +247,8 @@ uint32_t ShowProgress(uint32_t percent, void* context, uint32_t*) {
   return 0;
 }
 
-// Photos of HEIF files are HDR pictures, which other files cannot hold. They become ordinary ones with 8 bits.
-void MakeOrdinary(Object& picture) {
-  uint32_t hdr = 0;
-  if (ZelGetPropertyData(picture, kZelPropertyHDRMode, 0, sizeof hdr, &hdr) != kZelError_None || !hdr) return;
-  Object ordinary;
-  Check("HDR", ZelCopyImage(picture, 8, &ordinary));
-  Check("HDR", ZelConvertImageHDRProcessMode(ordinary, 0));
-  std::swap(picture.handle, ordinary.handle);
-}
+// Photos of HEIF files and of RAW files in HDR mode are HDR pictures, which other files cannot hold.
+void MakeOrdinary(Object& picture) { Check("HDR", ZelConvertImageHDRProcessMode(picture, 0)); }
 
 void WritePicture(ZelHandle photo, const Task& task) {
   const std::u16string path = task.output.u16string();

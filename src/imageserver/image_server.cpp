@@ -99,6 +99,7 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
   copy->specialPluginObject = CloneOf(specialPluginObject);
   copy->decoded = decoded;
   copy->shrinkImage = shrinkImage;
+  copy->shrinkKey = shrinkKey;
   copy->keptObject1 = keptObject1;
   copy->keptObject2 = keptObject2;
   copy->rescaledEdits = rescaledEdits;

@@ -187,6 +187,7 @@ class CZelImageServer final : public ICZelImageServer {
   std::vector<ZelEarlyPresetValue> earlyPresets;   // preset settings written before the file was read
   std::shared_ptr<zel::DecodedSource> decoded = std::make_shared<zel::DecodedSource>();
   zel::ZelRef<CZelImage> shrinkImage;                // made by the first run that needs it, used by later ones
+  std::vector<uint8_t> shrinkKey;                    // of the decoded source that it was made of
   zel::ZelRef<CZelObject> keptObject1, keptObject2;  // kZelPropertyKeptDevelopObject1 and 2
 
   std::optional<std::array<int32_t, 8>> recordedLensOffsets;  // kZelPropertyLensCorrectionOffsets as read

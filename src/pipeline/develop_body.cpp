@@ -66,6 +66,7 @@ ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work&
     (void)run().SetPropertyState(kZelPropertySharpnessMode, 0);
     (void)run().Set(prop::OutputSharpness, 0);
   }
+  if (const ZelError error = CacheOhyearShrinkImage(work.input); error != kZelError_None) return error;
   switch (sequence) {
     case kZelProcessSequenceType_Normal:
       // Without a graphics processor, the mode that insists on one has no result.
@@ -148,7 +149,7 @@ void CZelDevelopServer::FinishHDR(Image& output, ZelRef<CZelImageArray>* images)
   const bool heif = FileKindOf(run()) == kZelFileKind_HEIF;
   if (run().values.hdrSubMode == 1 && (output->hdrMode == 1 || heif)) {
     if (output->IsView()) output = output->Duplicate();
-    if (ConvertHDRProcessMode(output.get(), 0) == kZelError_None) output->hdrMode = 0;
+    Check(ConvertHDRProcessMode(output.get(), 0));
   }
   ZelHdrImageRecord record{};
   if (!images || run().values.hdrSubMode != 2 || !(IsRawDevelop(run()) || heif) ||

@@ -25,8 +25,8 @@ class CZelDevelopServer : public CZelObject {
                         uint32_t gpuMode);
 
   // A small picture of the source that some corrections compare with; kept by the photo for later requests. 0 without a
-  // picture when none is needed.
-  ZelError MakeOhyearShrinkImage(CZelImage& input, Image& shrunk, bool forced);
+  // picture when none is needed. The source is decoded unless `input` is all of it.
+  ZelError MakeOhyearShrinkImage(CZelImage* input, Image& shrunk, bool forced);
 
   // The size at which the request is developed and retouched, against the full one.
   virtual double GetOutputScale() const;
@@ -108,6 +108,8 @@ class CZelDevelopServer : public CZelObject {
   Area MeasureRequest(const Area* given) const;
   ZelError DecodeSource(Image& output);
   ZelError FinishDeveloped(uint32_t sequence, const Work& work, const Pass& pass, Image& image);
+  // Gives the run its shrink image, where it needs one and has none.
+  ZelError CacheOhyearShrinkImage(CZelImage* input);
   void TellSourceArea(const tagZelFRect& rect, const Area& area) const;
   void FinishHDR(Image& output, zel::ZelRef<CZelImageArray>* images) const;
   void DescribeOutput(uint32_t sequence, uint32_t level, double inputScale, CZelImage& image) const;

@@ -1,26 +1,68 @@
-// The small picture of the source that the steps for shadows and highlights compare with.
+// When a run needs the small picture of its source that the steps for lighting compare with, and what it is made of.
+#include "proc/detail/lighting/shrink_image.h"
+
+#include "container/image_area_record.h"
 #include "pipeline/develop_server.h"
+#include "proc/detail/lighting/automatic_lighting.h"
+#include "proc/detail/lighting/inner_steps.h"
+#include "proc/detail/lighting/shadows_highlights.h"
 
 using namespace zel;
 
 namespace {
 
 bool IsShrinkImageNeeded(CZelPropertyServer& run) {
-  if (run.GetOr(prop::Shadow, 0) > 0) return true;
-  if (run.GetOr(prop::Highlight, 0) < 0) return true;
-  if (run.GetOr(prop::UsesKTOStep, 0) == 0) return false;
-  uint32_t state = 0;
-  if (run.GetPropertyState(kZelPropertyAutoBrightness, &state) == kZelError_None && state == 1) return true;
-  return run.GetOr(prop::OffersToneCurveRow, 0) != 0 && run.GetOr(prop::ToneCurveRow, 0) != 0;
+  return IsRawDevelop(run) && run.values.imageSource == kZelImageSrc_FullView &&
+         run.GetOr(prop::RunDemosaicOnly, 0) != 1 && (AdjustsShadowsOrHighlights(run) || WantsAutomaticLighting(run));
+}
+
+// Kinds of work that end before the lighting, and levels that go on from a picture that has it.
+bool PassesLighting(const RunValues& values) {
+  switch (values.sequenceType) {
+    case kZelProcessSequenceType_Decode:
+    case kZelProcessSequenceType_CVX:
+      return false;
+    case kZelProcessSequenceType_ExpComposite:
+    case kZelProcessSequenceType_HDRComposite:
+    case kZelProcessSequenceType_CopyStamp:
+    case kZelProcessSequenceType_PartAdjustment:
+      return values.level == kZelProcessLV_1st;
+    default:
+      return true;
+  }
+}
+
+// A photo keeps what is made of it for all later requests, so it has to be all of the source, as it was decoded: no
+// part, and nothing that depends on a setting.
+bool IsWholeSource(CZelPropertyServer& run, const CZelImage& picture) {
+  constexpr uint32_t kDecoded = 4;
+  const bool small = run.GetOr(prop::IsSmallRaw, 0) == 1;
+  if (picture.processedProcType != kDecoded || (!small && picture.colorModel != kZelColorModel_Mosaic)) return false;
+  return std::ranges::any_of(std::array{prop::ImageArea, prop::FullImageArea}, [&](auto property) {
+    const ZelImageAreaRecord area = run.GetOr(property, {});
+    return picture.ValidWidth() == area.validWidth && picture.ValidHeight() == area.validHeight;
+  });
 }
 
 }  // namespace
 
-ZelError CZelDevelopServer::MakeOhyearShrinkImage(CZelImage&, Image& shrunk, bool forced) {
+ZelError CZelDevelopServer::MakeOhyearShrinkImage(CZelImage* input, Image& shrunk, bool forced) {
   shrunk = nullptr;
   if (!server_) return kZelError_PartMissing;
-  if (!forced &&
-      (!IsRawDevelop(run()) || run().values.imageSource != kZelImageSrc_FullView || !IsShrinkImageNeeded(run())))
+  if (!forced && !IsShrinkImageNeeded(run())) return kZelError_None;
+  return Guarded([&]() -> ZelError {
+    Image source = Image::Retain(input);
+    if (!source || !IsWholeSource(run(), *source)) {
+      const SilentProgress silent(run());
+      if (const ZelError error = Decode(source); error != kZelError_None) return error;
+      if (!source) return kZelError_NoInputImage;
+    }
+    shrunk = RunInnerStep<CZelOhyearShrinkProc>(run(), *source);
     return kZelError_None;
-  return kZelError_NotSupported;  // the step that makes it does not exist yet
+  });
+}
+
+ZelError CZelDevelopServer::CacheOhyearShrinkImage(CZelImage* input) {
+  if (run().shrinkImage || !PassesLighting(run().values)) return kZelError_None;
+  return MakeOhyearShrinkImage(input, run().shrinkImage, false);
 }

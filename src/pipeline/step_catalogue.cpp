@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "pipeline/debug_step.h"
-#include "pipeline/step_stand_ins.h"
 #include "proc/colour/colour_models.h"
 #include "proc/colour/profile_steps.h"
 #include "proc/colour/rgb_recipe.h"
 #include "proc/detail/colour_moire.h"
+#include "proc/detail/lighting/lighting_steps.h"
+#include "proc/detail/lighting/ohyear.h"
+#include "proc/detail/lighting/ohyear_mix.h"
 #include "proc/detail/output_sharpness.h"
 #include "proc/detail/raw_noise/after_gamma_pony.h"
 #include "proc/detail/raw_noise/colour_median.h"
@@ -34,14 +36,10 @@ template <class T>
 Step Make(const StepSetup& setup) {
   return MakeZel<T>(setup.run);
 }
-template <GraphStep kStep>
-Step StandIn(const StepSetup& setup) {
-  return MakeStandIn(kStep, setup.run);
-}
 
 Step MakeKTO(const StepSetup& setup) {
   const CZelProcScaleMul slow(4);
-  return MakeStandIn(GraphStep::KTO, setup.run, &slow);
+  return MakeZel<CZelKTOProc>(setup.run, &slow);
 }
 
 Step MakeFullHQ(const StepSetup& setup) { return MakeZel<CZelInterpolateFullHQProc>(setup.run, setup.demosaicScale); }
@@ -98,11 +96,11 @@ constexpr Entry kCatalogue[] = {
     {GraphStep::PreGammaSharp, "S", Make<CPreGammaSharpProc_forMXRAW>},
     {GraphStep::DebugMXRAW, "G", Make<CZelDebugMXRAWProc>},
     {GraphStep::KTO, "KT", MakeKTO},
-    {GraphStep::LiraCorrection, "Li", StandIn<GraphStep::LiraCorrection>},
-    {GraphStep::Ohyear, "O", StandIn<GraphStep::Ohyear>},
-    {GraphStep::OhyearMix, "M", StandIn<GraphStep::OhyearMix>},
+    {GraphStep::LiraCorrection, "Li", Make<CZelLiraCorrectionProc>},
+    {GraphStep::Ohyear, "O", Make<CZelOhyearProc>},
+    {GraphStep::OhyearMix, "M", Make<CZelOhyearMixProc>},
     {GraphStep::TkrRecipe, "R1", MakeTkrRecipe},
-    {GraphStep::TkrCorrection, "K", StandIn<GraphStep::TkrCorrection>},
+    {GraphStep::TkrCorrection, "K", Make<CZelTkrCorrectionProc>},
     {GraphStep::UnSharpMask, "U", Make<CZelUnSharpMaskProc>},
     {GraphStep::RawRecipe, "R", Make<CZelRawRecipeProc>},
     {GraphStep::CompositeRecipe, "R", MakeCompositeRecipe},

@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "base/parallel.h"
+#include "proc/detail/work_planes.h"
 #include "proc/operations.h"
 
 namespace zel {
@@ -18,10 +19,6 @@ struct Tile {
     return plane.Part(x, y, width, height);
   }
 };
-
-inline bool HasFourPlanes(const CZelImage& image) {
-  return image.planeCount == 4 && image.bitsPerSample == 16 && image.planes[3];
-}
 
 // What a call fills of its output.
 inline Rect AreaOf(const OperationCall& call) {

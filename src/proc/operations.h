@@ -1,5 +1,4 @@
-// The numbered picture operations that processing steps ask for. Not every one exists: a step asks HasOperation first,
-// and where one is missing it hands its input on, or leaves its output empty where that means "no correction".
+// The numbered picture operations that processing steps ask for. Not every one exists: HasOperation tells.
 #pragma once
 
 #include "image/image.h"

@@ -13,7 +13,7 @@ bool IsKeepAliveBeat(int32_t repeats) {
 
 void RunProgress::AddWeight(uint32_t weight) {
   std::lock_guard guard(lock_);
-  totalWeight_ += weight;
+  if (!off_) totalWeight_ += weight;  // steps that are made meanwhile will never be heard of
 }
 
 uint32_t RunProgress::totalWeight() const {

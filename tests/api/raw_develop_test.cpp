@@ -175,17 +175,6 @@ TEST_F(RawFiles, FollowTheSettings) {
     EXPECT_NEAR(red, kelvin == 5200 ? grey : WithLight(grey, 0.82), 3);
     EXPECT_NEAR(blue, kelvin == 5200 ? grey : WithLight(grey, 1 / 0.82), 3);
   }
-  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, 255u), kZelError_None);
-
-  // What the engine cannot do yet must not be left out silently.
-  for (const ZelPropertyID id : {kZelPropertyShadow}) {
-    ASSERT_EQ(Set(photo.server, id, 4.0), kZelError_None);
-    ZelError error = kZelError_None;
-    EXPECT_FALSE(photo.Develop({}, nullptr, &error));
-    EXPECT_EQ(error, kZelError_NotSupported);
-    ASSERT_EQ(Set(photo.server, id, 0.0), kZelError_None);
-    EXPECT_TRUE(photo.Develop());
-  }
 }
 
 // In the place of the sharpening of the RAW data, a host can choose that of the output.

@@ -65,7 +65,7 @@ std::string SmallRawFile(const Scene& scene, const Shot& shot) {
   for (int32_t y = 0; y < static_cast<int32_t>(shot.height); ++y) {
     before = above;
     for (int32_t x = 0; x < static_cast<int32_t>(shot.width); ++x) {
-      const Light light = scene(x, y);
+      const SceneLight light = scene(x, y);
       const auto write = [&](size_t component, double value, int offset) {
         const int sample = (shot.noisy ? Counted(value * 16383, random) : RoundToInt(value * 16383)) + offset;
         frame.Difference(sample - before[component]);
@@ -134,10 +134,10 @@ struct Measures {
   }
   double brightness, luminanceNoise, colourNoise, rise;
 };
-Light Edge(double x, double) { return Grey(x < 160 ? 0.1 : 0.3); }
+SceneLight Edge(double x, double) { return Grey(x < 160 ? 0.1 : 0.3); }
 
 // Threads that cross, in colours that change slowly; no two places look alike.
-Light Cloth(double x, double y) {
+SceneLight Cloth(double x, double y) {
   const double weave = 1 + 0.4 * std::sin(x * 1.3 + y * y * 0.002) * std::sin(y * 1.1 + x * x * 0.001);
   return {weave * (0.2 + 0.15 * std::sin(x * 0.05)), weave * 0.2, weave * (0.15 + 0.13 * std::cos(y * 0.04))};
 }
@@ -307,7 +307,7 @@ TEST_F(RawNoise, ThumbnailsOfVeryHighSensitivityAreFilteredInPlace) {
 TEST_F(RawNoise, PurpleFringesGoAndPurpleThingsStay) {
   const Scene scene = [](double x, double y) {
     if (x >= 160) return Grey(0.9);
-    return y >= 120 || x >= 156 ? Light{0.15, 0.05, 0.25} : Grey(0.05);
+    return y >= 120 || x >= 156 ? SceneLight{0.15, 0.05, 0.25} : Grey(0.05);
   };
   for (const Way& way : kWays) {
     if (way.divisor != 1) continue;

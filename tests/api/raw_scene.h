@@ -13,13 +13,13 @@ namespace zel::test {
 // Model indices: one camera of each way through the graphs.
 inline constexpr uint32_t kOlderCamera = 43, kToningCamera = 94, kNewestCamera = 102;
 
-using Light = std::array<double, 3>;  // 1 is white
-using Scene = std::function<Light(double x, double y)>;
-inline Light Grey(double light) { return {light, light, light}; }
+using SceneLight = std::array<double, 3>;  // 1 is white
+using Scene = std::function<SceneLight(double x, double y)>;
+inline SceneLight Grey(double light) { return {light, light, light}; }
 
 // Index 0 is the sample camera, which has colour data and a black level; the others have neither.
 inline std::string RawFileOf(const Scene& scene, uint32_t width, uint32_t height, uint32_t camera) {
-  const Sensor sensor = camera == 0 ? Sensor{} : Sensor{1024, 1024, 1024, 0};
+  const Sensor sensor = camera == 0 ? Sensor{} : Sensor{.black = 0};
   std::vector<uint16_t> light;
   for (uint32_t y = 0; y < height; ++y)
     for (uint32_t x = 0; x < width; ++x)

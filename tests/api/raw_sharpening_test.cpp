@@ -11,7 +11,7 @@ struct RawSharpening : Started {};
 constexpr uint32_t kWidth = 192, kHeight = 128, kEdge = 96;
 
 // A reddish area that gets brighter by half over a few pixels, as behind a lens.
-Light SoftEdge(double x, double) {
+SceneLight SoftEdge(double x, double) {
   const double light = 0.12 * (1.5 + 0.3 * std::erf((x + 0.5 - kEdge) / 1.6));
   return {1.3 * light, light, 0.8 * light};
 }

@@ -127,12 +127,29 @@ TEST_F(ImageConversions, SmallHdrPicturesBecomeOrdinaryOnes) {
   EXPECT_NE(ColourAt<uint16_t>(*window, 3, 3)[0], before);
 }
 
+TEST_F(ImageConversions, LargerHdrPicturesAgreeWithThemAndKeepTheirTexture) {
+  for (const auto& [light, code] : {std::pair{1.0, 19}, {18.0, 112}, {100.0, 152}, {1000.0, 254}}) {
+    for (const uint32_t side : {7u, 8u, 64u}) {
+      const auto image = Hdr16({side, side}, light, 1000);
+      ASSERT_EQ(ConvertHDRProcessMode(image.get(), 0), kZelError_None);
+      EXPECT_EQ(image->hdrMode, 0u);
+      for (const int sample : ColourAt<uint16_t>(*image, 5, 5))
+        EXPECT_NEAR(sample / 257.0, code, 1.5) << light << ", " << side;
+    }
+  }
+  // Stripes where the curve is flattest.
+  const auto contrast = [](uint32_t height) {
+    const auto image = Hdr16({64, height}, 95, 1000), bright = Hdr16({64, height}, 110, 1000);
+    for (uint32_t c = 0; c < 3; ++c)
+      for (uint32_t i = 0; i < 64 * height; i += 2)
+        image->Samples<uint16_t>(c)[0][i] = bright->Samples<uint16_t>(c)[0][i];
+    EXPECT_EQ(ConvertHDRProcessMode(image.get(), 0), kZelError_None);
+    return ColourAt<uint16_t>(*image, 30, 3)[1] - ColourAt<uint16_t>(*image, 31, 3)[1];
+  };
+  EXPECT_GT(contrast(64), 2 * contrast(7));
+}
+
 TEST_F(ImageConversions, WhatCannotBeConvertedStaysAsItWas) {
-  const auto large = Hdr16({64, 64}, 100, 600);
-  const auto before = ColourAt<uint16_t>(*large);
-  EXPECT_EQ(ConvertHDRProcessMode(large.get(), 0), kZelError_NotSupported);
-  EXPECT_EQ(ColourAt<uint16_t>(*large), before);
-  EXPECT_EQ(large->hdrMode, 1u);
   const auto empty = Hdr16({6, 6}, 100, 600);
   empty->scale = 0.125;
   empty->SetValidRect(2.0, 2.0, 0.0, 0.0);

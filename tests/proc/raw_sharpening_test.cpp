@@ -185,9 +185,10 @@ struct Formulas {
     // The output of the run spans 3000 of 4095 levels.
     const double gain = (d < 0 ? b.negativeLevelGain : b.positiveLevelGain)[m] * 3000 / 4095;
     const double amount = bp ? d : (d < 0 ? -1 : 1) * std::min(12 * std::min(std::abs(d) >> 4, 1023), 700);
-    const double share = bp ? 1 : d < 0 ? 1.3 : 0.8;
+    const double share = bp ? 1 : (d < 0 ? b.negativePercent : b.positivePercent) / 100.0;
     const int32_t c =
-        ToInt(amount * gain * (d < 0 ? 0.75 : 1.25) * RadialFactor(x, y) * share * 0.03125) >> (6 + 4 * bp + 4 * hdr);
+        ToInt(amount * gain * (d < 0 ? b.negativeGain : b.positiveGain) * RadialFactor(x, y) * share * 0.03125) >>
+        (6 + 4 * bp + 4 * hdr);
     return static_cast<int32_t>(std::clamp(c, bp ? -500 : -16384, bp ? 700 : 16383) * scale);
   }
 };
@@ -196,11 +197,13 @@ TEST(RawSharpeningKernels, FollowTheirFormulasAcrossTilesAndEdges) {
   struct Case {
     uint32_t rapc, bandPass, gainMapMode;
     bool hdr, radial, rowAbove, half;
+    bool plainGain = false;
   };
   constexpr tagZelSize kSize{1040, 70};
   const auto picture = NoisyPlanes(kSize, kZelColorModel_RGBPlus, 100, 500);
   const auto map = NoisyPlanes(kSize, kZelColorModel_Work, 9000, 3000);
   for (const Case c : {Case{0, 0, 0, false, false, false, false},
+                       {0, 0, 0, false, false, false, false, true},
                        {1, 0, 1, false, true, false, true},
                        {0, 0, 2, true, false, false, false},
                        {1, 1, 3, false, true, false, false},
@@ -208,6 +211,8 @@ TEST(RawSharpeningKernels, FollowTheirFormulasAcrossTilesAndEdges) {
     SCOPED_TRACE(testing::Message() << "RAPC " << c.rapc << ", curves " << c.bandPass << ", map " << c.gainMapMode);
     const auto block = BusyBlock();
     block->rapcSwitch = c.rapc, block->bandPassSwitch = c.bandPass, block->gainMapMode = c.gainMapMode;
+    if (c.plainGain)
+      block->positiveGain = block->negativeGain = 1, block->positivePercent = block->negativePercent = 100;
     Formulas formulas{*block, LuminancePlane(*picture), LuminancePlane(*map), c.hdr, c.rowAbove, c.half ? 0.5 : 1, {}};
     FakeRun run = RunWith(*block);
     const auto set = [&](const Setting& setting) { run->settings[setting.id] = setting.bytes; };

@@ -71,7 +71,8 @@ class PipelineRun {
   void ChooseQuality();
   ZelError BuildParameters();
   ZelError PrepareLens();
-  void KeepShrinkImage(CZelDevelopServer& develop);
+  void HandObjectsToRun();
+  ZelError PrepareShrinkImage(CZelDevelopServer& develop);
   ZelError TakeResults(ZelError result, Image& output);
   void NarrowValidRect(CZelImage& image) const;
 
@@ -82,6 +83,7 @@ class PipelineRun {
   bool fullFrame_ = false;  // the whole full view is asked for
   bool decodedBefore_ = false;
   ZelRef<CZelPropertyServer> run_;
+  std::vector<uint8_t> sourceKey_;
 };
 
 void PipelineRun::Widen() {
@@ -193,18 +195,21 @@ ZelError PipelineRun::BuildParameters() {
                      : ZelCalcSourceRectForOutputRect(*run_, sizeId, r.rect, r.outputSize, nullptr, nullptr);
 }
 
-void PipelineRun::KeepShrinkImage(CZelDevelopServer& develop) {
-  bool missing = false;
-  {
-    const LockScope scope(*s.lock);
-    missing = !s.shrinkImage;
-  }
-  if (!r.input || !missing || r.sequence == kZelProcessSequenceType_RGBClick || !raw_) return;
-  Image shrunk;
-  const bool forced = r.sequence == kZelProcessSequenceType_PrepareHilightShadowParameter;
-  if (develop.MakeOhyearShrinkImage(*r.input, shrunk, forced) != kZelError_None || !shrunk) return;
+// The shrink image holds for as long as a decoded source would.
+void PipelineRun::HandObjectsToRun() {
+  if (!raw_ || r.source != kZelImageSrc_FullView) return;
   const LockScope scope(*s.lock);
-  if (!s.shrinkImage) s.shrinkImage = std::move(shrunk);
+  ZelLayers layers = LayersOf(s, r);
+  const auto decoding = SettingsForDecoding(layers);
+  layers.memory = decoding.get();
+  sourceKey_ = SourceKeyOf(layers);
+  if (sourceKey_ == s.shrinkKey) run_->shrinkImage = s.shrinkImage;
+}
+
+// For hosts that want the first move of a slider to be as quick as the later ones.
+ZelError PipelineRun::PrepareShrinkImage(CZelDevelopServer& develop) {
+  if (!r.input || run_->shrinkImage) return kZelError_None;
+  return develop.MakeOhyearShrinkImage(r.input, run_->shrinkImage, true);
 }
 
 ZelError PipelineRun::PrepareLens() {
@@ -238,6 +243,7 @@ void PipelineRun::NarrowValidRect(CZelImage& image) const {
 ZelError PipelineRun::TakeResults(ZelError result, Image& output) {
   if (r.info->values.cloudImageMode == kZelCloudImage) return result;
   const LockScope scope(*s.lock);
+  if (run_->shrinkImage) s.shrinkImage = run_->shrinkImage, s.shrinkKey = sourceKey_;
   // A damaged preview or thumbnail, or a source that does not decode, says nothing against the settings of the photo.
   if (result == kZelError_NotAnImage && r.source == kZelImageSrc_FullView && decodedBefore_) {
     s.developable = false;
@@ -293,8 +299,8 @@ ZelError PipelineRun::Develop(Image& output) {
   const auto develop = ZelCreateDevelopServer(run_, model);
   if (!develop) return kZelError_OutOfMemory;
   ZelConvertHistoriesForRun(*run_, r, develop->GetOutputScale());
-  KeepShrinkImage(*develop);
-  if (prepareOnly) return TakeResults(kZelError_None, output);
+  HandObjectsToRun();
+  if (prepareOnly) return TakeResults(PrepareShrinkImage(*develop), output);
   AddReferencePicture(s, *run_, r.info);
 
   ZelError result =

@@ -118,7 +118,8 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
 
     const auto system = ZelGetSystemRecipeObject();
     const bool sameFrame = parse->GetOr(prop::ParsedFrameIndex, 0) == target->parse->GetOr(prop::ParsedFrameIndex, 0);
-    if (sameFrame && rawSizeCode == target->rawSizeCode) target->shrinkImage = shrinkImage;
+    if (sameFrame && rawSizeCode == target->rawSizeCode)
+      target->shrinkImage = shrinkImage, target->shrinkKey = shrinkKey;
     if (process && sameFrame && (!system || system->GetOr(prop::SystemLimitedMode, 0) == 0)) {
       if (target->process) {
         target->process->TakeCachesFrom(*process);

@@ -10,6 +10,7 @@
 #include "ZelCore.h"
 #include "camera/auto_brightness_block.h"
 #include "camera/model_groups.h"
+#include "camera/model_parameters.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "camera/sharpening_block.h"
@@ -36,6 +37,7 @@ constexpr BlockSize kSizes[] = {
     {kZelPropertyRunChromaLimitTable2, 2048},
     {kZelPropertyRunChromaLimitTable3, 2048},
     {kZelPropertyModelSharpening, sizeof(ZelSharpeningBlock)},
+    {kZelPropertyModelHDRTables, 1453928},
 };
 
 class Block {
@@ -146,6 +148,26 @@ Block Parameters() {
   block.Put<int16_t>(0, {721, -114, -303, 910, 303, 304, 114, 303});
   block.Put<int16_t>(24, {128, 128, 128, 128});
   block.Put<int16_t>(64, {1024, 1024, 1024, 1224, 2404, 468});
+
+  // HDR pictures reach 1000 cd/m2. The matrix undoes the luma and differences of their RAW stage.
+  block.Put<double>(offsetof(ZelModelParameters, hdrLuminance), {1224 / 4096.0, 2404 / 4096.0, 468 / 4096.0});
+  block.Put<double>(offsetof(ZelModelParameters, hdrColours), {1, -2 / 4096.0, 5742 / 4096.0,                  //
+                                                               4098 / 4096.0, -1412 / 4096.0, -2925 / 4096.0,  //
+                                                               4095 / 4096.0, 7254 / 4096.0, 0});
+  block.Put<int32_t>(offsetof(ZelModelParameters, hdrOutputHigh), {12288})
+      .Put<int32_t>(offsetof(ZelModelParameters, hdrGridHigh), {kTop});
+  return block;
+}
+
+// Of all its tables the engine reads the colour grid, and that leaves every colour as it is.
+Block HdrTables() {
+  constexpr size_t kGrid = 1394968;
+  constexpr uint32_t kPoints = 17, kNodes = kPoints * kPoints * kPoints;
+  Block block(NeutralDevelopBlockSize(kZelPropertyModelHDRTables));
+  size_t place = kGrid;
+  for (const uint32_t step : {kPoints * kPoints, kPoints, 1u})
+    for (uint32_t node = 0; node < kNodes; ++node, place += sizeof(uint32_t))
+      block.Put<uint32_t>(place, {node / step % kPoints * 4096});
   return block;
 }
 
@@ -215,6 +237,8 @@ std::vector<uint8_t> NeutralDevelopBlock(uint32_t property, const Shot& shot) {
       return ToneParameters(shot);
     case kZelPropertyModelShadowHighlight:
       return ShadowHighlight();
+    case kZelPropertyModelHDRTables:
+      return HdrTables();
     case kZelPropertyModelSharpening:
       return NeutralSharpening(shot);
     case kZelPropertyModelAutoBrightness:

@@ -31,39 +31,19 @@ double ThroughToneCurve(CZelPropertyServer& run, double code) {
 
 double NitsOf(double code) { return PqToLinear(ToInt<uint16_t>(code)); }
 
-// The tone tables of the run: 131072 entries, half a step of 16 bits apart.
-class ToneTable {
- public:
-  ToneTable(CZelPropertyServer& run, ZelCacheSlot slot) {
-    if (const CZelProcessData* process = run.processData()) table_ = process->slot(slot).table();
-  }
-  explicit operator bool() const { return table_.size() >= 65536 * sizeof(uint32_t); }
-  double operator[](int32_t index) const {
-    uint32_t value;
-    std::memcpy(&value, table_.data() + static_cast<size_t>(std::clamp(index, 0, 65535)) * sizeof value, sizeof value);
-    return std::min(value, 65535u);
-  }
-
- private:
-  ByteView table_;
-};
-
 std::optional<ZelHdrLevels> FromToneTables(CZelPropertyServer& run, bool fullScale) {
-  Levels shot, output;
-  if (!Read(run, kZelPropertyLevelRecord, shot) || !Read(run, kZelPropertyRunLevelRecord, output)) return {};
-  const ToneTable first(run, ZelCacheSlot::ToneTable);
-  ToneTable second(run, ZelCacheSlot::SecondToneTable);
-  if (!second) second = ToneTable(run, ZelCacheSlot::SecondPreviewToneTable);
-  if (!first || !second) return {};
+  Levels output;
+  const auto curves = ZelHdrToneCurves::Of(run);
+  if (!curves || !Read(run, kZelPropertyRunLevelRecord, output)) return {};
 
   double white = 14000;
   if (CZelPropertyContainer* parse = run.parseData())
     white = std::min(4.0 * parse->GetOr(prop::ClipLevel, parse->GetOr(prop::WhiteLevel, 14000 / 4)), 16383.0);
-  const int32_t top = std::min(ToInt(white * shot[2] / 16383), 32767);
+  const int32_t top = ToInt(white);  // at any exposure: the RAW stage stretches the light to this level
   const bool extended = run.GetOr(prop::HighlightRangeMode, 0) == 2;
   const double low = ToInt(output[4]), scale = (ToInt(output[5]) - low) / 16383, base = low / 16383 * kFull;
   const auto code = [&](int32_t index) {
-    const double value = second[static_cast<int32_t>(first[index])] * scale + base;
+    const double value = curves->At(index) * scale + base;
     return fullScale ? value : ThroughToneCurve(run, value);
   };
   ZelHdrLevels levels{};
@@ -79,6 +59,29 @@ std::optional<ZelHdrLevels> FromToneTables(CZelPropertyServer& run, bool fullSca
 }
 
 }  // namespace
+
+std::optional<ZelHdrToneCurves> ZelHdrToneCurves::Of(CZelPropertyServer& run) {
+  constexpr size_t kBytes = 65536 * sizeof(uint32_t);
+  const CZelProcessData* process = run.processData();
+  if (!process) return {};
+  ZelHdrToneCurves curves;
+  curves.first_ = process->slot(ZelCacheSlot::ToneTable).table();
+  // Thumbnails have a second table of their own.
+  const bool thumbnail = run.values.imageSource == kZelImageSrc_Thumbnail;
+  for (const bool preview : {thumbnail, !thumbnail})
+    if (curves.second_.size() < kBytes)
+      curves.second_ =
+          process->slot(preview ? ZelCacheSlot::SecondPreviewToneTable : ZelCacheSlot::SecondToneTable).table();
+  if (curves.first_.size() < kBytes || curves.second_.size() < kBytes) return {};
+  return curves;
+}
+
+double ZelHdrToneCurves::At(int32_t light) const {
+  const auto entry = [](ByteView table, size_t index) {
+    return std::min(LoadAs<uint32_t>(table.data() + index * sizeof(uint32_t)), 65535u);
+  };
+  return entry(second_, entry(first_, Clamp16(light)));
+}
 
 std::optional<ZelHdrLevels> ZelCalcHdrPqLevels(CZelPropertyServer& run) {
   if (!DevelopsRaw(run)) {

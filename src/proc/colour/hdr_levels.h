@@ -6,6 +6,17 @@
 
 #include "run/property_server.h"
 
+// The two tone tables through which the doubled light of RAW data becomes a code of 16 bits.
+class ZelHdrToneCurves {
+ public:
+  // Nothing while the run lacks one.
+  static std::optional<ZelHdrToneCurves> Of(CZelPropertyServer& run);
+  double At(int32_t light) const;
+
+ private:
+  zel::ByteView first_, second_;
+};
+
 struct ZelHdrLevels {
   double midCode, maxCode;  // 16-bit PQ codes
   double midNits, maxNits;  // cd/m2

@@ -7,9 +7,9 @@
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "base/vectorised.h"
-#include "colour/curves/curve_tables.h"
 #include "colour/profiles/colour_grid.h"
 #include "proc/colour/colour_channels.h"
+#include "proc/colour/hdr_compression.h"
 #include "proc/colour/hdr_tables.h"
 #include "proc/colour/image_conversions.h"
 #include "proc/operations.h"
@@ -69,34 +69,6 @@ ZEL_VECTORISED void DifferencesToRgb(ColourRow<uint16_t> in, ColourRow<uint16_t>
   }
 }
 
-// One curve for the whole picture, for those too small to tell bright regions from dark ones.
-void ApplyFixedCurve(CZelImage& differences, double peak) {
-  ZelHdrToneCurve curve;
-  ZelGetHdrToneCurvePoints(peak, &curve);
-  const auto coded = [](double v) {
-    const double code = v < 0.0031308 ? 12.92 * v : 1.055 * std::pow(v, 1 / 2.4) - 0.055;
-    return static_cast<int32_t>(std::clamp(code * 16383, 0.0, 16383.0) + 0.5);
-  };
-  ZelCurvePoint32 points[18];
-  for (int i = 0; i < 18; ++i) points[i] = {coded(curve.x[i]), coded(curve.y[i])};
-  std::vector<uint32_t> table(16384);
-  ZelBuildSplineCurveTable(points, 18, table.data(), 16384, 16384, true);
-
-  const auto channels = Channels16::Of(differences);
-  ForRows(differences, [&](int32_t y) {
-    const ColourRow<uint16_t> row = channels->Row(y);
-    for (int32_t x = 0; x < row.width; ++x) {
-      const uint32_t luma = std::min<uint32_t>(row.r[x], 16383), mapped = table[luma];
-      row.r[x] = static_cast<uint16_t>(mapped);
-      if (luma == 0) continue;
-      const double factor = static_cast<double>(mapped) / luma * 896 / 1024;
-      for (uint16_t* difference : {row.g + x, row.b + x}) {
-        *difference = static_cast<uint16_t>(ToInt<int16_t>(static_cast<int16_t>(*difference) * factor));
-      }
-    }
-  });
-}
-
 // The whole picture, whatever its valid rectangle is.
 CZelImage::Ref Reduced(const CZelImage& image, tagZelSize size) {
   tagZelRect whole{0, 0, static_cast<int32_t>(image.width), static_cast<int32_t>(image.height)};
@@ -104,14 +76,12 @@ CZelImage::Ref Reduced(const CZelImage& image, tagZelSize size) {
 }
 
 ZelError ToneMap16(CZelImage& image) {
-  const double peak = std::clamp(PqToLinear(static_cast<int32_t>(std::min(image.hdrPeakCode, 65535u))), 100.0, 2000.0);
-  const bool tooSmall = image.width < 8 || image.height < 8;
-  if (!tooSmall && !HasOperation(Operation::Kto)) return kZelError_NotSupported;
-  const CZelImage::Ref differences = ToDifferences(image, peak);
-  if (tooSmall) {
-    ApplyFixedCurve(*differences, peak);
+  const CZelImage::Ref differences = ToDifferences(image, HdrPeakOf(image));
+  if (image.width < 8 || image.height < 8) {
+    ApplyFixedCurve(*differences);
   } else {
-    const CZelImage::Ref reduced = Reduced(image, {std::max(image.width / 8, 8u), std::max(image.height / 8, 8u)});
+    const CZelImage::Ref reduced =
+        Reduced(*differences, {std::max(image.width / 8, 8u), std::max(image.height / 8, 8u)});
     const auto noSettings = MakeZel<CZelPropertyServer>();
     const ZelError failed =
         RunOperation(Operation::Kto, {*noSettings, {differences.get(), reduced.get(), nullptr}, *differences, {}});

@@ -256,7 +256,7 @@ void CZelProfileProc::PlanHDR() {
   const ZelOutputRange range{run.GetOr(prop::RunHDRFullScale, 0), output ? output->maxNits : 0,
                              ToInt<uint32_t>(levels[4]), ToInt<uint32_t>(levels[5])};
   Do([=, grid = std::move(grid)](CZelImage& image) {
-    (void)ConvertPlanesThroughGridAndRange(&image, grid.data(), low, high, range);
-    return kZelError_None;
+    return ConvertPlanesThroughGridAndRange(&image, grid.data(), low, high, range) ? kZelError_None
+                                                                                   : kZelError_NotInitialized;
   });
 }

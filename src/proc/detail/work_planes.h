@@ -18,8 +18,9 @@ CZelImage::Ref MakeWorkPlane(const CZelImage& like);
 inline bool IsPlanar16(const CZelImage& picture) {
   return picture.bitsPerSample == 16 && (picture.IsPlanar() || picture.channels == 1) && picture.planeCount > 0;
 }
-inline bool HasColoursAndLuminance(const CZelImage& picture) {
-  return picture.colorModel == kZelColorModel_RGBPlus && IsPlanar16(picture);
+// Red, green, blue and luminance.
+inline bool HasFourPlanes(const CZelImage& picture) {
+  return IsPlanar16(picture) && picture.planeCount == 4 && picture.planes[3];
 }
 inline bool HaveSameSize(const CZelImage& a, const CZelImage& b) { return a.width == b.width && a.height == b.height; }
 

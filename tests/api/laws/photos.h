@@ -20,6 +20,7 @@ enum Trait : uint32_t {
   kRawSizes = 1 << 3,
   kRawThumbnail = 1 << 4,  // shows the scene too
   kLens = 1 << 5,          // brings the points of its lens, with the corrections off
+  kHdrMode = 1 << 6,
 };
 
 struct Photo {

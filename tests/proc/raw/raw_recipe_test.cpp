@@ -157,7 +157,7 @@ TEST(RawRecipeStep, SaysWhatIsMissing) {
   EXPECT_EQ(Develop(run, *input), std::vector{-13});
   run = NeutralRun();
   run->settings[kZelPropertyHDRMode] = test::Setting(kZelPropertyHDRMode, 1u).bytes;
-  EXPECT_EQ(Develop(run, *input), std::vector{-10});
+  EXPECT_EQ(Develop(run, *input), std::vector{-224});  // without the second tone table
   EXPECT_EQ(Develop(NeutralRun(), *Flat({8, 8}, kZelColorModel_Mosaic, {1})), std::vector{-224});
 }
 

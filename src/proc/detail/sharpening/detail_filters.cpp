@@ -107,7 +107,10 @@ void CopyMirrored(Plane<const uint16_t> picture, int32_t left, int32_t top, Tile
 }  // namespace
 
 TilePlane TileMemory::Take(size_t which, int32_t width, int32_t height) {
-  uint16_t* start = planes_[which].Get(kTileStride * (kTileHeight + 2 * kReachY));
+  // Blocks of this size are kept for the next strip; smaller ones come from the system page by page every time.
+  constexpr size_t kSamples = 1 << 20, kPlane = kTileStride * (kTileHeight + 2 * kReachY);
+  static_assert((kSpare + 3) * kPlane <= kSamples);
+  uint16_t* start = planes_.Get(kSamples) + which * kPlane;
   return {start + kReachY * kTileStride + kReachX, kTileStride * sizeof(uint16_t), width, height};
 }
 

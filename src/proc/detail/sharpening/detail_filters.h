@@ -44,7 +44,7 @@ class TileMemory {
   TilePlane Take(size_t which, int32_t width, int32_t height);
 
  private:
-  Scratch<uint16_t> planes_[10];
+  Scratch<uint16_t> planes_;
 };
 
 class DetailFilters {

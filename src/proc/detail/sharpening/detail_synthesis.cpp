@@ -125,6 +125,12 @@ ZEL_VECTORISED void GainRow(const int32_t* __restrict amount, const int32_t* __r
   }
 }
 
+// The same where all factors are 1 and the products fit.
+ZEL_VECTORISED void PlainGainRow(const int32_t* __restrict amount, const int32_t* __restrict levelGain,
+                                 int32_t* __restrict out, int32_t count) {
+  for (int32_t x = 0; x < count; ++x) out[x] = amount[x] * levelGain[x] / 32;
+}
+
 ZEL_VECTORISED void LimitRow(int32_t* __restrict values, Shaping how, double scale, int16_t* __restrict out,
                              int32_t count) {
   for (int32_t x = 0; x < count; ++x) values[x] = std::clamp(values[x] >> how.shift, how.lowest, how.highest);
@@ -209,6 +215,10 @@ DetailSynthesis::DetailSynthesis(CZelPropertyServer& run, const ZelSharpeningBlo
     amounts_.push_back(static_cast<int32_t>(std::min<int64_t>(amount, std::max(block.upperLimit, 0))));
   BuildLevelGains(run);
   ReadRadial(run, picture);
+  const auto [leastGain, mostGain] = std::ranges::minmax(levelGains_);
+  plainGain_ = !byCurves_ && !radial_ && block.positiveGain == 1 && block.negativeGain == 1 &&
+               block.positivePercent == 100 && block.negativePercent == 100 && leastGain >= 0 &&
+               int64_t{std::ranges::max(amounts_)} * mostGain <= INT32_MAX;
 }
 
 // One entry alone stands for all levels.
@@ -390,7 +400,11 @@ void DetailSynthesis::Shape(Row& row, int16_t* out) const {
     AmountRow(detail, amounts_.data(), amount, row.count);
   }
   LevelGainRow(detail, levelGains_.data(), row.mean, row.count);
-  GainRow(amount, row.mean, row.radial, how, gained, row.count);
+  if (plainGain_) {
+    PlainGainRow(amount, row.mean, gained, row.count);
+  } else {
+    GainRow(amount, row.mean, row.radial, how, gained, row.count);
+  }
   Note(Logged::Detail, row, detail);
   const bool logs = log_.on() && !wideLevels_;
   if (logs) {

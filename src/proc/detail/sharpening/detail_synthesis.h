@@ -66,6 +66,7 @@ class DetailSynthesis {
   Table amounts_;
   Table levelGains_;  // for each level the positive one, then the negative one
   std::optional<Radial> radial_;
+  bool plainGain_ = false;  // nothing but the level decides the gain
 };
 
 }  // namespace zel::sharpening

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "camera/model_groups.h"
 #include "camera/request_names.h"
 #include "colour/white_balance/raw_clip_levels.h"
 #include "container/image_area_record.h"
+#include "proc/detail/lighting/automatic_lighting.h"
 #include "proc/detail/raw_noise/purple_fringes.h"
 #include "proc/lens/colour_fringes.h"
 #include "proc/raw/decode/stored_planes.h"
@@ -22,6 +24,11 @@ uint32_t SizeCode(CZelPropertyServer& run) { return run.GetOr(prop::RawSizeCode,
 tagZelRect RegionOf(CZelPropertyServer& run) {
   const tagZelFRect& r = run.values.sourceArea;
   return {ToInt(r.x + 0.5), ToInt(r.y + 0.5), ToInt(r.width + 0.5), ToInt(r.height + 0.5)};
+}
+
+// The graphs of the newest cameras have a step of their own for it.
+bool DoesAutomaticLighting(CZelPropertyServer& run) {
+  return WantsAutomaticLighting(run) && !ZelIsGen100GroupModel(run.GetOr(prop::ModelID, 0));
 }
 
 // The planes of a package file have gains and clip levels of their own.
@@ -100,6 +107,8 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   }
   if (result == kZelError_None && fringes)
     result = RunOperation(Operation::PurpleFringes, {run(), {outputImage()}, *outputImage(), {}, &band, call.end, 100});
+  if (result == kZelError_None && DoesAutomaticLighting(run()))
+    result = ApplyAutomaticLighting({run(), {outputImage()}, *outputImage(), {}, &band, 100, 100});
   outputImage()->workingCopy = 1;
   done_ = true;
   return result;

@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/parallel.h"
 #include "proc/colour/luminance_rows.h"
+#include "proc/detail/lighting/flare.h"
 #include "proc/raw/recipe/tone_dump.h"
 #include "proc/side_inputs.h"
 
@@ -41,14 +42,7 @@ CZelRawRecipeProc::CZelRawRecipeProc(ZelRef<CZelPropertyServer> server, Options 
   bands.banding = true;
 }
 
-bool CZelRawRecipeProc::IsWanted() const {
-  if (!options_.feedsTkr) return true;
-  uint32_t state = 0;
-  std::array<uint8_t, 84> record{};
-  if (run().GetPropertyState(kZelPropertyAutoBrightness, &state) != kZelError_None || state == 0) return false;
-  return run().GetPropertyData(kZelPropertyTkrRecord, 0, record.size(), record.data()) == kZelError_None &&
-         record[0] == 1 && record[1] == 0;
-}
+bool CZelRawRecipeProc::IsWanted() const { return !options_.feedsTkr || CameraRemovesFlare(run()); }
 
 ZelError CZelRawRecipeProc::Prepare(CZelImage* input) {
   settings_.reset();

@@ -31,6 +31,8 @@ struct RawRadialLimits {
   const uint32_t* gains = nullptr;  // 14000 entries, 1000000 is neutral
 };
 
+struct RawHdrTables;
+
 }  // namespace zel
 
 // Channels come in the order red, green, blue.
@@ -91,6 +93,8 @@ struct ZelRawRecipeKernelParams {
   // For ZelRawRecipePackedKernel.
   const int32_t* regions = nullptr;  // 65 words, see region_colours.h
   std::array<int32_t, 3> regionWeights{};
+
+  const zel::RawHdrTables* hdr = nullptr;  // for ZelRawRecipeHdrKernel
 
   // For ZelRawRecipeChromaKernel.
   std::array<int32_t, 9> colourMatrix{}, outputMix{};  // 1/128 and 1/512, row by row

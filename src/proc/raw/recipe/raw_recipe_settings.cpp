@@ -18,6 +18,7 @@
 #include "colour/looks/raw_parameter_tables.h"
 #include "colour/white_balance/raw_clip_levels.h"
 #include "proc/raw/raw_values.h"
+#include "property/looksets.h"
 
 namespace zel {
 namespace {
@@ -98,12 +99,19 @@ struct RawRecipeSettings::Facts {
 RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, tagZelFPoint validCorner) {
   const CZelProcessData* process = run.processData();
   if (!process) throw CZelException(kZelError_DataMissing);
-  // HDR pictures have a way of their own that the engine lacks.
-  if (run.GetOr(prop::HDRMode, 0) != 0) throw CZelException(kZelError_ModuleMissing);
 
   const Facts facts(run);
   const kZelImageSrc source = run.values.imageSource;
   params.whiteBalanceOnly = run.GetOr(prop::WhiteBalanceOnly, 0) == 1;
+  SetWhiteBalance(run, facts);
+  SetLevels(run, facts);
+  if (run.GetOr(prop::HDRMode, 0) != 0 && !params.whiteBalanceOnly) {
+    const bool grey = facts.lookset == kLooksetMonochrome || run.GetOr(prop::LooksetID, 0) == kLooksetMonochrome;
+    params.hdr = &hdr_.emplace(run, facts.newest, grey);
+    kernel = ZelRawRecipeHdrKernel;
+    return;
+  }
+
   tones_ = MakeRawToneTables(*process, {.preview = source != kZelImageSrc_FullView,
                                         .linear = run.GetOr(prop::LinearTone, 0) == 1,
                                         .withoutFirst = params.whiteBalanceOnly});
@@ -111,8 +119,6 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, t
   params.secondTone = tones_.second.get();
   params.chroma = tones_.chroma.data();
 
-  SetWhiteBalance(run, facts);
-  SetLevels(run, facts);
   SetModelParameters(facts);
   SetChromaLimits(run, facts);
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "colour/curves/curve_records.h"
+#include "proc/raw/recipe/raw_recipe_hdr.h"
 #include "proc/raw/recipe/raw_tone_tables.h"
 #include "run/geometry/lens_correction_geometry.h"
 #include "run/property_server.h"
@@ -28,6 +29,7 @@ struct RawRecipeSettings {
   void SetColourMatrix(CZelPropertyServer& run, const Facts& facts, bool extraGains);
 
   RawToneTables tones_;
+  std::optional<RawHdrTables> hdr_;
   std::unique_ptr<RawToneTable> redTone_, blueTone_;
   std::vector<uint16_t> saturation_;
   std::array<uint16_t, 1024> luminanceLimit_{}, greenBlueLimit_{};

@@ -1,0 +1,171 @@
+#include "proc/detail/lighting/ohyear_luminance.h"
+
+#include <cmath>
+
+#include "base/luminance.h"
+#include "base/scratch.h"
+#include "base/vectorised.h"
+#include "camera/model_parameters.h"
+#include "proc/detail/work_planes.h"
+#include "proc/raw/raw_values.h"
+#include "proc/reported_rows.h"
+#include "property/preset_records.h"
+
+namespace zel {
+namespace {
+
+using RowsOfColours = std::array<uint16_t*, 4>;
+
+// One pixel from the nine samples around it. Even rows hold green and red, odd ones blue and green.
+inline void Interpolate(const int16_t* above, const int16_t* row, const int16_t* below, int32_t left, int32_t x,
+                        int32_t right, bool oddRow, int32_t& own, int32_t& green, int32_t& other) {
+  // A mask, not a condition: that would keep the loop from using vectors.
+  const int32_t isGreen = ((x ^ oddRow) & 1) - 1;
+  const auto choose = [isGreen](int32_t atGreen, int32_t elsewhere) {
+    return std::max((atGreen & isGreen) | (elsewhere & ~isGreen), 0);
+  };
+  const int32_t centre = row[x], across = row[left] + row[right], down = above[x] + below[x];
+  const int32_t diagonal = above[left] + above[right] + below[left] + below[right];
+  own = choose(across >> 1, centre);
+  green = choose(centre, (across + down) >> 2);
+  other = choose(down >> 1, diagonal >> 2);
+}
+
+ZEL_VECTORISED void BilinearRow(Plane<const int16_t> mosaic, int32_t y, RowsOfColours out) {
+  const int16_t *above = mosaic.MirroredRow(y - 1), *row = mosaic[y], *below = mosaic.MirroredRow(y + 1);
+  const int32_t width = mosaic.width();
+  const bool oddRow = y & 1;
+  uint16_t *owns = out[oddRow ? 2 : 0], *greens = out[1], *others = out[oddRow ? 0 : 2], *luminance = out[3];
+  const int32_t ownWeight = oddRow ? kLuminanceBlue : kLuminanceRed,
+                otherWeight = oddRow ? kLuminanceRed : kLuminanceBlue;
+  const auto write = [&](int32_t left, int32_t x, int32_t right) {
+    int32_t own, green, other;
+    Interpolate(above, row, below, left, x, right, oddRow, own, green, other);
+    owns[x] = static_cast<uint16_t>(own), greens[x] = static_cast<uint16_t>(green);
+    others[x] = static_cast<uint16_t>(other);
+    luminance[x] = static_cast<uint16_t>((ownWeight * own + kLuminanceGreen * green + otherWeight * other) >> 12);
+  };
+#pragma GCC ivdep
+  for (int32_t x = 1; x < width - 1; ++x) write(x - 1, x, x + 1);
+  for (const int32_t x : {0, width - 1}) write(MirrorIndex(x - 1, width), x, MirrorIndex(x + 1, width));
+}
+
+// Above its knee a channel is taken to be cut off more and more, and moves towards a brighter one.
+struct Knee {
+  int32_t from;
+  double length;
+
+  Knee(int64_t gain = 0, int64_t sensorLevel = 0) {
+    const int64_t level = gain * sensorLevel * 2 / 1024 - 1, clip = level < 0 || level > 65535 ? 65534 : level;
+    from = clip == 0 ? INT32_MAX : static_cast<int32_t>((clip >> 10) * 700);
+    length = clip == 0 ? 1 : static_cast<double>(clip - from);
+  }
+  int32_t Raise(int32_t value, int32_t towards) const {
+    const double gap = std::max(towards - value, 0), beyond = std::max(value - from, 0);
+    return value + static_cast<int32_t>(std::min(gap * beyond / length, gap));
+  }
+};
+
+struct LuminanceRules {
+  int32_t limit, exposure;
+  std::array<size_t, 3> order;  // of the channels, the one with the highest gain, which clips last, first
+  std::array<int32_t, 3> weights;
+  Knee middle, lowest;
+
+  explicit LuminanceRules(CZelPropertyServer& run)
+      : limit(DoubledWhiteLevel(run, 65535)), exposure(std::min(ExposureFactor(run), 32767)) {
+    const CellValues cells = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
+    const int32_t gains[] = {cells.red, cells.green(), cells.blue};
+    constexpr size_t kRed = 0, kGreen = 1, kBlue = 2;
+    const auto [high, low] = gains[kBlue] < gains[kRed] ? std::pair{kRed, kBlue} : std::pair{kBlue, kRed};
+    order = gains[kGreen] < gains[low]    ? std::array{high, low, kGreen}
+            : gains[high] < gains[kGreen] ? std::array{kGreen, high, low}
+                                          : std::array{high, kGreen, low};
+    ZelModelParameters model{};
+    if (!ReadRecord(run, kZelPropertyModelParameters, &model)) throw CZelException(kZelError_DataMissing);
+    const bool hdr = run.GetOr(prop::HDRMode, 0) != 0;
+    for (size_t i = 0; i < 3; ++i)
+      weights[i] =
+          std::clamp<int32_t>(hdr ? ToInt(model.hdrLuminance[order[i]] * 4096) : model.luminance[order[i]], 0, 8192);
+    const int64_t sensor = run.GetOr(prop::RunSensorLevel, 0);
+    middle = {gains[order[1]], std::min<int64_t>(sensor, 65535)};
+    lowest = {gains[order[2]], std::min<int64_t>(sensor, 65535)};
+  }
+};
+
+ZEL_VECTORISED void LuminanceRow(RowsOfColours in, LuminanceRules rules, uint16_t* out, int32_t width) {
+  constexpr int32_t kBlock = 256;
+  int32_t channels[3][kBlock];
+  int32_t *high = channels[rules.order[0]], *middle = channels[rules.order[1]], *low = channels[rules.order[2]];
+  const auto exposed = [&](int32_t sum) {
+    return std::min(std::clamp(2 * (sum >> 12), 0, rules.limit) * rules.exposure >> 9, rules.limit);
+  };
+  for (int32_t start = 0; start < width; start += kBlock) {
+    const int32_t count = std::min(kBlock, width - start);
+    const uint16_t *red = in[0] + start, *green = in[1] + start, *blue = in[2] + start, *luminance = in[3] + start;
+    for (int32_t x = 0; x < count; ++x) {
+      const int32_t y = luminance[x];
+      const int32_t u = (2048 * blue[x] - 691 * red[x] - 1356 * green[x]) / 4096;
+      const int32_t v = (2048 * red[x] - 1714 * green[x] - 333 * blue[x]) / 4096;
+      channels[0][x] = exposed(2 * (2871 * v + 2048 * y - u) + 2048);
+      channels[1][x] = exposed(4098 * y - 2925 * v - 1412 * u + 2048);
+      channels[2][x] = exposed(4095 * y + 7254 * u + 2048);
+    }
+    int32_t beyond = 0;
+    for (int32_t x = 0; x < count; ++x)
+      beyond = std::max(beyond, std::max(middle[x] - rules.middle.from, low[x] - rules.lowest.from));
+    if (beyond > 0) {
+      for (int32_t x = 0; x < count; ++x) middle[x] = rules.middle.Raise(middle[x], high[x]);
+      for (int32_t x = 0; x < count; ++x) low[x] = rules.lowest.Raise(low[x], (middle[x] + high[x]) >> 1);
+    }
+    const auto [highWeight, middleWeight, lowWeight] = rules.weights;
+    for (int32_t x = 0; x < count; ++x)
+      out[start + x] = Clamp16((highWeight * high[x] + middleWeight * middle[x] + lowWeight * low[x]) >> 12);
+  }
+}
+
+RowsOfColours RowsOf(const CZelImage& picture, int32_t y) {
+  return {picture.Samples<uint16_t>(0)[y], picture.Samples<uint16_t>(1)[y], picture.Samples<uint16_t>(2)[y],
+          picture.Samples<uint16_t>(3)[y]};
+}
+
+}  // namespace
+
+int32_t DoubledWhiteLevel(CZelPropertyServer& run, int32_t most) {
+  ZelLevelRecord record{kZelDefaultPresetLevels, 0, {}};
+  ReadRecord(run, kZelPropertyLevelRecord, &record);
+  const int64_t white = ToInt(record.levels.white * 4096 / std::exp2(record.levels.bitDepth));
+  return static_cast<int32_t>(std::clamp<int64_t>(white * 32767 / 4095, 0, most));
+}
+
+int32_t ExposureFactor(CZelPropertyServer& run) {
+  return ToInt(std::exp2(run.GetOr(prop::ExposureCompensation, 0)) * 512);
+}
+
+ZelRef<CZelImage> DemosaicBilinear(const CZelImage& mosaic) {
+  auto colours = CZelImage::CreateLike(mosaic, kZelColorModel_RGBPlus, kZelPixelOrder_Planar, true, 16);
+  ForEachRow(static_cast<int32_t>(mosaic.height),
+             [&](int32_t y) { BilinearRow(mosaic.Samples<const int16_t>(0), y, RowsOf(*colours, y)); });
+  return colours;
+}
+
+ZelError FindOhyearLuminance(const OperationCall& call) {
+  const CZelImage& source = *call.sources[0];
+  const bool mosaic = source.colorModel == kZelColorModel_Mosaic;
+  if (!(mosaic ? IsPlanar16(source) : HasFourPlanes(source)) || !HaveSameSize(source, call.output))
+    return kZelError_NoInputImage;
+  const LuminanceRules rules(call.run);
+  const Plane<uint16_t> out = call.output.Samples<uint16_t>(0);
+  const auto width = static_cast<size_t>(out.width());
+  return ReportedRows(call, out.height(), 32, [&](int32_t begin, int32_t end) {
+    Scratch<uint16_t> lines;
+    uint16_t* line = lines.Get(4 * width);
+    const RowsOfColours interpolated{line, line + width, line + 2 * width, line + 3 * width};
+    for (int32_t y = begin; y < end; ++y) {
+      if (mosaic) BilinearRow(source.Samples<const int16_t>(0), y, interpolated);
+      LuminanceRow(mosaic ? interpolated : RowsOf(source, y), rules, out[y], out.width());
+    }
+  });
+}
+
+}  // namespace zel
