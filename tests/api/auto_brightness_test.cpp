@@ -186,7 +186,7 @@ TEST_F(AutoBrightness, LiftsRawFilesByItsStrength) {
       return PatchesOf(ZelRef<CZelImage>::Retain(As<CZelImage>(ObjectOf(image))), kDark.size());
     };
     const std::function<Colours()> ways[] = {[&] { return Seen(photo); }, [&] { return Seen(photo, 2); }, thumbnail};
-    for (size_t way = 2; way < std::size(ways); ++way) {
+    for (size_t way = 0; way < std::size(ways); ++way) {
       SCOPED_TRACE(testing::Message() << "camera " << camera << ", way " << way);
       ASSERT_EQ(ZelRevertRecipeToCaptured(photo.server), kZelError_None);
       const Colours before = ways[way]();
