@@ -106,14 +106,16 @@ const std::vector<Photo>& Photos() {
   static const std::vector<Photo> photos = {
       {"Jpeg", "photo.jpg", kPictureFile, kSize, Jpeg(kSize)},
       {"OddTiff", "photo.tif", kPictureFile, kOddSize, Tiff(kOddSize)},
-      {"Or2", "photo.or2", kRaw | kColourData | kRawThumbnail, kSize, Or2({})},
+      {"Or2", "photo.or2", kRaw | kAutoBrightness | kColourData | kRawThumbnail, kSize, Or2({})},
       {"Or2OfEarlyCamera", "photo.or2", kRaw, kSize, Or2({.index = 14, .border = {42, 18}})},
-      {"Or2OfCompactCamera", "photo.or2", kRaw | kRawThumbnail, kSize, Or2({.index = 43})},
-      {"Or3", "photo.or3", kRaw | kColourData | kRawSizes, kSize, Or3WithSizes({.border = {156, 108}})},
-      {"Or3OfNewestCamera", "photo.or3", kRaw | kRawSizes | kHdrMode, kSize,
+      {"Or2OfCompactCamera", "photo.or2", kRaw | kAutoBrightness | kRawThumbnail, kSize, Or2({.index = 43})},
+      {"Or3", "photo.or3", kRaw | kAutoBrightness | kColourData | kRawSizes, kSize,
+       Or3WithSizes({.border = {156, 108}})},
+      {"Or3OfNewestCamera", "photo.or3", kRaw | kAutoBrightness | kRawSizes | kHdrMode, kSize,
        Or3WithSizes({.index = 100, .border = {76, 58}})},
-      {"Or2WithLens", "photo.or2", kRaw | kColourData | kRawThumbnail | kLens, kSize, Or2({.withLens = true})},
-      {"Or3OfNewestCameraWithLens", "photo.or3", kRaw | kRawSizes | kLens, kSize,
+      {"Or2WithLens", "photo.or2", kRaw | kAutoBrightness | kColourData | kRawThumbnail | kLens, kSize,
+       Or2({.withLens = true})},
+      {"Or3OfNewestCameraWithLens", "photo.or3", kRaw | kAutoBrightness | kRawSizes | kLens, kSize,
        Or3WithSizes({.index = 100, .border = {76, 58}, .withLens = true})},
   };
   return photos;

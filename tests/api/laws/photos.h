@@ -21,6 +21,7 @@ enum Trait : uint32_t {
   kRawThumbnail = 1 << 4,  // shows the scene too
   kLens = 1 << 5,          // brings the points of its lens, with the corrections off
   kHdrMode = 1 << 6,
+  kAutoBrightness = 1 << 7,  // early cameras refuse it
 };
 
 struct Photo {

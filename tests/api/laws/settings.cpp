@@ -94,7 +94,7 @@ const std::vector<Setting>& Settings() {
       {SETTING(ColorAdjustBlue), kAnyPhoto, {Axis(-10, -6, -2), Axis(0, 0, 0)}},
       {SETTING(Shadow), kRaw, {4.0, 1.0, -3.0, 0.0}},
       {SETTING(Highlight), kRaw, {-4.0, -1.0, 3.0, 0.0}},
-      {SETTING(AutoBrightness), kRaw, {2u, 0u}, {}, kSwitched},
+      {SETTING(AutoBrightness), kAutoBrightness, {2u, 0u}, {}, kSwitched},
       {SETTING(SharpnessMode), kRaw, {0u, 1u}, {{kZelPropertyOutputSharpness, 8.0}}},
       {SETTING(SharpnessStrength), kRaw, {8.0, 1.0, 0.0}},
       {SETTING(SharpnessFineness), kRaw, {5.0, 1.0}, {{kZelPropertySharpnessStrength, 10.0}}},
