@@ -62,7 +62,9 @@ ZelError CZelCore::ProcessImageWithImageEx(ZelHandle imageServer, ZelHandle inpu
                                            tagZelSize size, ZelHandle infoHandle, ZelHandle* image) {
   const Given<CZelImage> input(inputHandle);
   const Given<CZelProcessImageInfo> info(infoHandle);
-  if (!input.object || info.wrong) return kZelError_NotAnImage;
+  if (input.wrong || info.wrong) return kZelError_NotAnImage;
+  if (!input.object)
+    return ProcessImageEx(imageServer, kZelImageSrc_Unknown, sequence, level, rect, size, infoHandle, image);
   return Process<CZelImage>(imageServer, image, [&](ICZelImageServer& server, ICZelImageServer::Image& made) {
     return server.ProcessImageWithImageEx(*input.object, sequence, level, rect, size, info.object, made);
   });
@@ -74,9 +76,10 @@ ZelError CZelCore::ProcessImageArrayWithImageArrayEx(ZelHandle imageServer, ZelH
                                                      ZelHandle* images) {
   const Given<CZelImageArray> inputs(inputsHandle);
   const Given<CZelProcessImageInfo> info(infoHandle);
-  if (!inputs.object || info.wrong) return kZelError_NotAnImage;
+  if (inputs.wrong || info.wrong) return kZelError_NotAnImage;
+  const auto given = inputs.object ? ZelRef<CZelImageArray>::Retain(inputs.object) : MakeZel<CZelImageArray>();
   return Process<CZelImageArray>(imageServer, images, [&](ICZelImageServer& server, ICZelImageServer::Images& made) {
-    return server.ProcessImageArrayWithImageArrayEx(*inputs.object, sequence, level, rect, size, info.object, made);
+    return server.ProcessImageArrayWithImageArrayEx(*given, sequence, level, rect, size, info.object, made);
   });
 }
 

@@ -1,8 +1,9 @@
-// Settings of one request, caches, and the GPU, which this engine does not use.
+// Settings of one request, caches, and the GPU.
 #include "run/request_settings.h"
 
 #include "engine/core.h"
 #include "engine/handles.h"
+#include "modules/gpu_module.h"
 
 using namespace zel;
 
@@ -67,8 +68,7 @@ ZelError CZelCore::SetCloudImageMode(ZelHandle info, uint32_t mode) {
   return SetValue(info, &CZelProcessImageInfo::Values::cloudImageMode, mode);
 }
 
-ZelError CZelCore::CanUseGPUAcceleration(uint32_t* flag) { return Answer(flag, 0); }
-ZelError CZelCore::IsSupportedGPU(uint32_t* flag) { return Answer(flag, 0); }
-// Nothing runs on the GPU that could be held up.
-ZelError CZelCore::SuspendGPUAcceleration() { return kZelError_None; }
-ZelError CZelCore::ResumeGPUAcceleration() { return kZelError_None; }
+ZelError CZelCore::CanUseGPUAcceleration(uint32_t* flag) { return Answer(flag, ZelCanUseGpuAcceleration()); }
+ZelError CZelCore::IsSupportedGPU(uint32_t* flag) { return Answer(flag, ZelIsSupportedGpu()); }
+ZelError CZelCore::SuspendGPUAcceleration() { return ZelSuspendGpuAcceleration(); }
+ZelError CZelCore::ResumeGPUAcceleration() { return ZelResumeGpuAcceleration(); }

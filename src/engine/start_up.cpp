@@ -8,9 +8,14 @@
 #include "camera/model_table.h"
 #include "colour/profiles/profile_manager.h"
 #include "engine/core.h"
+#include "engine/module_callbacks.h"
 #include "engine/parameter_table.h"
+#include "modules/analyzer.h"
+#include "modules/gpu_module.h"
+#include "modules/mask_engine.h"
 #include "modules/model_plugins.h"
 #include "modules/orx_decoder.h"
+#include "modules/special_plugin.h"
 #include "os/module.h"
 #include "platform/colourmatching/colour_matching_module.h"
 #include "platform/heif/heif_library.h"
@@ -30,6 +35,20 @@ struct StartStep {
 
 ZelError When(bool started, ZelError otherwise) { return started ? kZelError_None : otherwise; }
 
+// For what the library does without.
+template <void (*load)()>
+ZelError Optional() {
+  load();
+  return kZelError_None;
+}
+
+void LoadModels() {
+  ZelLoadModelModules();
+  GiveCallbacksToLegacyEngine();
+}
+
+void LoadGpuModule() { ZelLoadGpuPlugin(&GetPlainPropertyData); }
+
 // One model object stands for all cameras. Without it no plug-in was found, and no RAW file could be opened.
 ZelError LoadParameters() {
   const auto model = ZelCreateModelObject(CZelModelObject::kRaw, GetModelIdFromIndex(kStartUpModelIndex), nullptr);
@@ -44,12 +63,8 @@ constexpr StartStep kStartSteps[] = {
     {"system objects", CreateSystemObjects, ReleaseSystemObjects, 13},
     {"colour matching", [] { return When(LoadColourMatchingModule() == 0, kZelError_ModuleMissing); },
      UnloadColourMatchingModule, 12},
-    {"camera models",
-     [] {
-       ZelLoadModelModules();
-       return kZelError_None;
-     },
-     ZelUnloadModelModules, 4},
+    {"camera models", Optional<LoadModels>, ZelUnloadModelModules, 4},
+    {"analyzer", Optional<ZelLoadAnalyzerPlugin>, ZelUnloadAnalyzerPlugin, 5},
     {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); },
      CZelColorProfileManager::DestroyInstance, 8},
     {"recipes beside their pictures",
@@ -58,6 +73,9 @@ constexpr StartStep kStartSteps[] = {
        return kZelError_None;
      },
      CTempFileRecipeManager::DestroyInstance, 6},
+    {"special plug-in", Optional<ZelLoadSpecialPlugin>, ZelUnloadPlugins, 2},
+    {"GPU module", Optional<LoadGpuModule>, ZelUnloadGpuPlugin, 1},
+    {"mask engine", [] { return kZelError_None; }, ZelUnloadMaskEngine, 3},  // loaded at the first mask
     {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
     {"decoder of OR3 files",
      [] {

@@ -85,6 +85,15 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError ProcessImageWithImageEx(CZelImage& input, kZelProcessSequenceType sequence, kZelProcessLV level,
                                    tagZelRect rect, tagZelSize size, CZelProcessImageInfo* info, Image& image,
                                    CZelObject* extra = nullptr, Images* images = nullptr) override;
+  // image_arrays.cpp
+  ZelError ProcessImageArrayWithImageArrayEx(CZelImageArray& inputs, kZelProcessSequenceType sequence,
+                                             kZelProcessLV level, tagZelRect rect, tagZelSize size,
+                                             CZelProcessImageInfo* info, Images& images) override;
+
+  // ---- for players of RAW movies (refresh.cpp, raw_movie.cpp) ----
+  ZelError PrepareRawMovieFrame(uint32_t count, const uint32_t* types, const uint32_t* sizes,
+                                void* const* blocks) override;
+  ZelError CreateRawMovieParam(const ZelRawMovieFrame& frame, void** record, uint32_t* size) override;
 
   // ---- work ahead of a develop (set_up.cpp, reference_picture.cpp) ----
   ZelError IsSetupProcessParameterNeeded(uint32_t* flag) override;

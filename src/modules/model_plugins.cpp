@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/path.h"
+#include "modules/legacy_engine.h"
 #include "os/folder.h"
 #include "os/module_table.h"
 #include "run/model_object.h"
@@ -61,14 +62,22 @@ class CZelModelCom {
 // objects are gone before ours, and nobody may call them any more.
 auto& plugins = *new std::vector<std::unique_ptr<CZelModelCom>>;
 
-ZelRef<CZelModelObject> CreateFromPlugins(uint32_t kind, uint32_t model, CZelObject*) {
+ZelRef<CZelModelObject> CreateModel(uint32_t kind, uint32_t model, CZelObject* context) {
   ZelRef<CZelModelObject> object;
   for (const auto& plugin : plugins) {
     if (!plugin->Supports(kind, model)) continue;
     if (!object) object = MakeZel<CZelModelObject>(static_cast<int32_t>(kind), model);
     plugin->AddTo(*object);
   }
+  auto* stream = As<CZelStream>(context);
+  if (!object && stream && LegacyEngineSupports(model)) return MakeZel<CZel3EngineModel>(model, *stream);
   return object;
+}
+
+// As the model object will tell it: a plug-in goes before the legacy engine.
+uint32_t EngineKindOf(uint32_t model) {
+  const auto lists = [model](const auto& plugin) { return plugin->Supports(CZelModelObject::kRaw, model); };
+  return LegacyEngineSupports(model) && std::ranges::none_of(plugins, lists) ? 2 : 1;
 }
 
 }  // namespace
@@ -90,10 +99,12 @@ void LoadModelPlugins(std::u16string_view folder) {
 void ZelLoadModelModules() {
   const std::u16string& own = platform::OwnFolder();
   if (!own.empty()) LoadModelPlugins(own + u"Model");
-  SetModelFactory({&CreateFromPlugins, nullptr});
+  LoadLegacyEngine();
+  SetModelFactory({&CreateModel, &EngineKindOf});
 }
 
 void ZelUnloadModelModules() {
   SetModelFactory({});
+  UnloadLegacyEngine();
   plugins.clear();
 }

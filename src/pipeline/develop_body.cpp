@@ -2,7 +2,6 @@
 // made: upright, in the size and depth that were asked for, with a record of the request.
 #include <cstring>
 
-#include "camera/model_groups.h"
 #include "camera/request_names.h"
 #include "pipeline/develop_server.h"
 #include "pipeline/finish_geometry.h"
@@ -10,12 +9,19 @@
 #include "pipeline/lens_centre_marker.h"
 #include "proc/colour/hdr_levels.h"
 #include "proc/colour/image_conversions.h"
+#include "proc/detail/output_sharpness.h"
 #include "run/geometry/output_geometry.h"
 #include "run/request_settings.h"
+#include "step/step_chain.h"
 
 using namespace zel;
 
 namespace {
+
+void Append(ZelRef<CZelImageArray>& images, ZelRef<CZelImage> image) {
+  if (!images) images = MakeZel<CZelImageArray>();
+  images->Append(std::move(image));
+}
 
 // Kinds of work that begin with the decoded source and decode it themselves.
 bool DecodesByItself(uint32_t sequence) {
@@ -69,11 +75,7 @@ ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work&
   if (const ZelError error = CacheOhyearShrinkImage(work.input); error != kZelError_None) return error;
   switch (sequence) {
     case kZelProcessSequenceType_Normal:
-      // Without a graphics processor, the mode that insists on one has no result.
-      if (gpuMode == 1 && IsRawDevelop(run()) && run().GetOr(prop::HDRMode, 0) != 1 &&
-          !ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0)))
-        return kZelError_NotProvided;
-      return ProcessNormal(work, output);
+      return DevelopNormally(work, output, gpuMode);
     case kZelProcessSequenceType_Decode:
       if (const ZelError error = DecodeSource(output); error != kZelError_None) return error;
       if (!run().values.keepSourceDepth) ConvertOutputBitDepth(output);
@@ -104,6 +106,13 @@ ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, const Work& work,
     if (const ZelError error = CorrectDistortionAndRotate(server_, image, run().values.sourceArea);
         error != kZelError_None)
       return error;
+    // The legacy engine does not sharpen.
+    if (sequence != kZelProcessSequenceType_RGBHistogram && IsRawDevelop(run()) &&
+        run().GetOr(prop::IsLegacyEngineModel, 0) != 0) {
+      StepChain chain(server_);
+      chain.Add<CZelSharpnessProc>();
+      Check(chain.Run(*image, image));
+    }
   }
   if (finish == Finish::All) {
     if (const ZelError error = ZelReplayPartAdjustments(server_, image, nullptr); error != kZelError_None) return error;
@@ -158,8 +167,7 @@ void CZelDevelopServer::FinishHDR(Image& output, ZelRef<CZelImageArray>* images)
   auto carrier = CZelImage::Create({sizeof record, 1}, kZelColorModel_Mono, kZelPixelOrder_Planar, false, 8);
   carrier->attachedPropertyID = kZelPropertyRunHDRInformation;
   std::memcpy(carrier->planes[0], &record, sizeof record);
-  *images = MakeZel<CZelImageArray>();
-  (*images)->Append(std::move(carrier));
+  Append(*images, std::move(carrier));
 }
 
 ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObject* extra,
@@ -201,6 +209,8 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
     work.input = decoded.get();
   }
   const double inputScale = work.input ? work.input->scale : 1.0;
+  Images maps, mask;
+  if (wholeImage && images) Check(FindMapsForMask(work.input, maps));
   if (const ZelError error = DevelopBySequenceType(sequence, work, output, gpuMode); error != kZelError_None)
     return error;
   if (!output) return kZelError_None;
@@ -211,6 +221,7 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   }
   if (FinishOf(sequence, level) != Finish::None) MarkLensCentre(run(), output, work.area.trimFactor);
   if (decoded) decoded = nullptr, work.input = nullptr;
+  if (maps) Check(MakeMask(*maps, *output, mask));
   if (const ZelError error = FinishDeveloped(sequence, work, pass, output); error != kZelError_None) return error;
   if (pass.makesStampSource) return kZelError_None;
   if (wholeImage) {
@@ -222,5 +233,7 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
     ConvertOutputBitDepth(output);
   DescribeOutput(sequence, level, inputScale, *output);
   if (sequence == kZelProcessSequenceType_Normal) FinishHDR(output, images);
+  if (mask)
+    for (const Image& image : *mask) Append(*images, image);
   return kZelError_None;
 }

@@ -4,6 +4,7 @@
 #include "camera/request_names.h"
 #include "pipeline/decoding_server.h"
 #include "pipeline/jpeg_develop_server.h"
+#include "pipeline/legacy_develop_server.h"
 #include "pipeline/raw_develop_server.h"
 
 using namespace zel;
@@ -35,8 +36,9 @@ ZelError CZelDevelopServer::Decode(Image& output) {
 }
 
 ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const ZelRef<CZelPropertyServer>& server,
-                                                 const ZelRef<CZelModelObject>&) {
+                                                 const ZelRef<CZelModelObject>& model) {
   if (!server) return nullptr;
+  const bool legacy = model && server->GetOr(prop::IsLegacyEngineModel, 0) != 0;
   switch (FileKindOf(*server)) {
     case kZelFileKind_JPEG:
     case kZelFileKind_TIFF:
@@ -53,8 +55,10 @@ ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const ZelRef<CZelPropertyServer
         case kZelImageSrc_DCFThumbnail:
           return MakeZel<CZelDevelopServerJpeg>(server);
         case kZelImageSrc_Thumbnail:
+          if (legacy) return MakeZel<CZelDevelopServerZ3EThumbnail>(server, model);
           return MakeZel<CZelDevelopServerRawThumbnail>(server);
         case kZelImageSrc_FullView:
+          if (legacy) return MakeZel<CZelDevelopServerZ3E>(server, model);
           if (server->GetOr(prop::IsSmallRaw, 0) == 1) return MakeZel<CZelDevelopServerSmallRaw>(server);
           if (server->values.ratio == kZelProcessRatio_Full) return MakeZel<CZelDevelopServerRawFullview>(server);
           server->values.developQuality = 0;

@@ -14,6 +14,7 @@
 class CZelDevelopServer : public CZelObject {
  public:
   using Image = zel::ZelRef<CZelImage>;
+  using Images = zel::ZelRef<CZelImageArray>;
 
   explicit CZelDevelopServer(zel::ZelRef<CZelPropertyServer> server);
 
@@ -73,6 +74,8 @@ class CZelDevelopServer : public CZelObject {
   Image CropDecodedImage(CZelImage* image, const Area& area, double imageScale = 1) const;
   // The same of an earlier stage's picture, with mirrored pixels around it for filters; it may be changed.
   Image CropDecodedImageWithMargins(CZelImage& image, const Area& area) const;
+  static Image WithMargins(Image crop);
+  static tagZelSize ScaledSize(const tagZelRect& part, double scale);
   // The valid part alone, in the size that the request asks for.
   void ResizeToOutputSize(Image& image) const;
   void ConvertOutputBitDepth(Image& image) const;
@@ -113,6 +116,17 @@ class CZelDevelopServer : public CZelObject {
   void TellSourceArea(const tagZelFRect& rect, const Area& area) const;
   void FinishHDR(Image& output, zel::ZelRef<CZelImageArray>* images) const;
   void DescribeOutput(uint32_t sequence, uint32_t level, double inputScale, CZelImage& image) const;
+
+  // ---- with the GPU module (gpu_develop.cpp) ----
+  ZelError DevelopNormally(const Work& work, Image& output, uint32_t gpuMode);
+  ZelError DevelopOnGpu(const Work& work, Image& output);
+  Image DevelopSourceOnGpu(CZelImage& source, bool half);
+
+  // ---- the mask of a whole picture (special_processing.cpp); where there is none, the arrays stay null ----
+  ZelError FindMapsForMask(CZelImage* input, Images& maps);
+  // `made` receives the record of the shot and the mask.
+  ZelError MakeMask(const CZelImageArray& maps, CZelImage& developed, Images& made);
+  Image TransformMapImage(const CZelImage& map);
 
   const zel::ZelRef<CZelPropertyServer> server_;
 };

@@ -22,12 +22,15 @@ bool IsSize(const CZelImage& image, int32_t width, int32_t height) {
 
 }  // namespace
 
+tagZelSize CZelDevelopServer::ScaledSize(const tagZelRect& part, double scale) {
+  return {ScaledSide(part.width, scale), ScaledSide(part.height, scale)};
+}
+
 CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, const Area& area,
                                                              double imageScale) const {
   if (!image || image->ValidWidth() == 0 || image->ValidHeight() == 0) return nullptr;
   tagZelRect part = FindArea(*image, area, imageScale);
-  const double scale = area.scale / imageScale;
-  const tagZelSize size{ScaledSide(part.width, scale), ScaledSide(part.height, scale)};
+  const tagZelSize size = ScaledSize(part, area.scale / imageScale);
   const bool sameSize =
       size.width == static_cast<uint32_t>(part.width) && size.height == static_cast<uint32_t>(part.height);
   const Image whole = Image::Retain(image);
@@ -56,11 +59,14 @@ CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, c
 }
 
 CZelDevelopServer::Image CZelDevelopServer::CropDecodedImageWithMargins(CZelImage& image, const Area& area) const {
-  CZelImage::Margins margins{8, 8, 8, 8};
   Image crop = CropDecodedImage(&image, area, image.scale);
-  if (!crop) return nullptr;
   // The neighbours that the crop brought along stay: with mirrored ones in their place, sharpened parts would show
   // seams.
+  return crop ? WithMargins(std::move(crop)) : nullptr;
+}
+
+CZelDevelopServer::Image CZelDevelopServer::WithMargins(Image crop) {
+  CZelImage::Margins margins{8, 8, 8, 8};
   Image bordered = crop->CreateMirrorBorderedImage(margins);
   bordered->SetValidRect(crop->ValidX() + static_cast<uint32_t>(margins.left),
                          crop->ValidY() + static_cast<uint32_t>(margins.top), crop->ValidWidth(), crop->ValidHeight());

@@ -17,6 +17,7 @@
 #include "proc/raw/decode/lossless_mosaic.h"
 #include "proc/raw/decode/mosaic_finish.h"
 #include "proc/raw/decode/stored_colours.h"
+#include "proc/raw/decode/supplied_mosaic.h"
 #include "proc/raw/decode/tiff_raw_decode.h"
 #include "proc/raw/demosaic/demosaic_fast.h"
 #include "proc/raw/demosaic/demosaic_half.h"
@@ -175,11 +176,15 @@ ZelError CZelImageDecodingServer::DecodeCodedTrack(const ZelOR3PictureHeader& he
 ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
   const bool thumbnail = server_->values.imageSource == kZelImageSrc_Thumbnail;
   const auto* file = static_cast<const ZelOR3ParseRecord*>(server_->GetValuePointer(kZelPropertyOR3ParseRecord));
-  const ZelImageAreaRecord area = AreaOf(thumbnail ? kZelPropertyReducedImageArea : kZelPropertyFullImageArea);
+  const auto supplied = thumbnail ? std::nullopt : SuppliedMosaicArea(*server_);
+  const ZelImageAreaRecord area =
+      supplied.value_or(AreaOf(thumbnail ? kZelPropertyReducedImageArea : kZelPropertyFullImageArea));
   if (!file) return kZelError_DataMissing;
-  if (const ZelError error = DecodeCodedTrack(file->tracks[thumbnail ? 1 : 2].pictureHeader, area, output);
-      error != kZelError_None)
-    return error;
+  if (supplied) {
+    output = SuppliedMosaic(*server_);
+  } else {
+    Check(DecodeCodedTrack(file->tracks[thumbnail ? 1 : 2].pictureHeader, area, output));
+  }
   constexpr uint32_t kDarkRows = 93;
   if (!thumbnail && GetModelIndex(ModelOf(*server_)) == kDarkRows) RepairFirstRows(output->Samples<uint16_t>(0));
   uint32_t pattern = 0;

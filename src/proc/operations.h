@@ -1,4 +1,5 @@
 // The numbered picture operations that processing steps ask for. Not every one exists: HasOperation tells.
+// Number 41 works on arrays of pictures and stands in photodiode_operation.h.
 #pragma once
 
 #include "image/image.h"
@@ -16,7 +17,6 @@ enum class Operation : uint32_t {
   SmallRawNoise = 38,
   QuickSmallRawNoise = 39,
   Kto = 40,
-  ImageArray = 41,
   DemosaicReduced = 42,
   DecodedPicture = 43,
   Lipton = 44,

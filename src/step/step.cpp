@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/parallel.h"
+#include "modules/analyzer.h"
 
 namespace {
 
@@ -52,6 +53,7 @@ int32_t CZelBaseProc::WorkersOfRun() const {
 
 ZelError CZelBaseProc::Execute(CZelImage* input) {
   if (!server_) return kZelError_PartMissing;
+  ZelAnalyzerStartProcess(kind_, input);
   const zel::ZelRef<CZelImage> keepInput = zel::ZelRef<CZelImage>::Retain(input);
   const CZelImage* primary = inputImage();
   const zel::Size primarySize = primary ? zel::Size{primary->width, primary->height} : zel::Size{};
@@ -76,6 +78,7 @@ ZelError CZelBaseProc::Execute(CZelImage* input) {
     return kZelError_None;
   });
   if (result == kZelError_None) result = finished;
+  ZelAnalyzerEndProcess(kind_, output_.get());
   if (output_) output_->SetProcessedProcType(kind_);
   // Whichever of several consumers runs first must leave the picture as it is for the others.
   if (output_ && pendingConsumers_ > 1) output_->workingCopy = 0;

@@ -117,10 +117,14 @@ void PutTrack(BoxWriter& boxes, uint32_t id, Track& track, bool sameSizes) {
   });
 }
 
-std::vector<uint8_t> RawSample(const ShotOptions& shot, uint32_t frame) {
+std::vector<uint8_t> BytesOf(const std::vector<uint16_t>& mosaic) {
   ByteWriter out;
-  for (const uint16_t sample : SampleMosaic(shot.width, shot.height, frame)) out.Put(sample);
+  for (const uint16_t sample : mosaic) out.Put(sample);
   return out.Take();
+}
+
+std::vector<uint8_t> RawSample(const ShotOptions& shot, uint32_t frame) {
+  return BytesOf(SampleMosaic(shot.width, shot.height, frame));
 }
 
 }  // namespace
@@ -147,17 +151,15 @@ PhotoFile Or3Photo(const Or3Options& options) {
         [&](uint32_t) { return GreyJpeg(shot.width, shot.height); });
     add("reduced", Track::Codec::Raw, small.width, small.height, [&](uint32_t i) { return RawSample(small, i); });
   }
-  add("main", Track::Codec::Raw, shot.width, shot.height, [&](uint32_t i) {
-    if (options.mosaic.empty()) return RawSample(shot, i);
-    ByteWriter samples;
-    for (const uint16_t sample : options.mosaic) samples.Put(sample);
-    return samples.Take();
-  });
+  add("main", Track::Codec::Raw, shot.width, shot.height,
+      [&](uint32_t i) { return options.mosaic.empty() ? RawSample(shot, i) : BytesOf(options.mosaic); });
   if (options.timedMetadata) {
     constexpr uint32_t kNewestModels[] = {0x811, 0x812, 0x80000421, 0x80000428, 0x80000437, 0x80000453, 0x80000468};
     const bool longForm = std::ranges::find(kNewestModels, shot.modelID) != std::end(kNewestModels);
     add("metadata", Track::Codec::Metadata, 0, 0, [&](uint32_t) { return TimedMetadata(longForm); });
   }
+  if (!options.secondMosaic.empty())
+    add("second", Track::Codec::Raw, shot.width, shot.height, [&](uint32_t) { return BytesOf(options.secondMosaic); });
 
   PhotoFile file;
   BoxWriter boxes;

@@ -72,8 +72,9 @@ struct Or3Options {
   bool timedMetadata = true;
   bool sameSampleSizes = false;  // stored as one size for all samples of a track
   std::vector<std::string> brands = {"orx ", "isom"};
-  std::vector<uint16_t> mosaic;  // of the main picture; else one with soft changes
-  uint8_t depth = 14;            // bits of its samples
+  std::vector<uint16_t> mosaic;             // of the main picture; else one with soft changes
+  std::vector<uint16_t> secondMosaic = {};  // of the second photodiodes, in a fifth track
+  uint8_t depth = 14;                       // bits of its samples
 };
 PhotoFile Or3Photo(const Or3Options& options = {});
 

@@ -8,7 +8,7 @@ namespace {
 
 struct Entry {
   const DecodedSource* owner;
-  uint32_t halvings;
+  uint32_t place;
   std::vector<uint8_t> key;
   ZelRef<CZelImage> image;
 };
@@ -26,28 +26,28 @@ Store& TheStore() {
 
 }  // namespace
 
-ZelRef<CZelImage> DecodedSource::Find(const std::vector<uint8_t>& key, uint32_t halvings) const {
+ZelRef<CZelImage> DecodedSource::Find(const std::vector<uint8_t>& key, uint32_t place) const {
   Store& store = TheStore();
   const std::lock_guard guard(store.mutex);
   for (auto entry = store.entries.begin(); entry != store.entries.end(); ++entry)
-    if (entry->owner == this && entry->halvings == halvings && entry->key == key) {
+    if (entry->owner == this && entry->place == place && entry->key == key) {
       store.entries.splice(store.entries.begin(), store.entries, entry);
       return entry->image;
     }
   return nullptr;
 }
 
-void DecodedSource::Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t halvings) const {
+void DecodedSource::Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t place) const {
   if (image->GetMemorySize() > kLimit) return;
   std::list<Entry> dropped;  // their pictures are freed after the lock is given back
   Store& store = TheStore();
   const std::lock_guard guard(store.mutex);
   for (auto entry = store.entries.begin(); entry != store.entries.end();) {
     const auto next = std::next(entry);
-    if (entry->owner == this && entry->halvings == halvings) dropped.splice(dropped.end(), store.entries, entry);
+    if (entry->owner == this && entry->place == place) dropped.splice(dropped.end(), store.entries, entry);
     entry = next;
   }
-  store.entries.push_front({this, halvings, std::move(key), image});
+  store.entries.push_front({this, place, std::move(key), image});
   uint64_t bytes = 0;
   for (auto entry = store.entries.begin(); entry != store.entries.end(); ++entry) {
     bytes += entry->image->GetMemorySize();

@@ -16,12 +16,14 @@ class DecodedSource {
   DecodedSource& operator=(const DecodedSource&) = delete;
   ~DecodedSource() { Drop(); }
 
-  // `key` holds every setting that the decoded picture depends on. Null when there is none for these.
-  ZelRef<CZelImage> Find(const std::vector<uint8_t>& key, uint32_t halvings = 0) const;
+  // `key` holds every setting that the decoded picture depends on. Null when there is none for these. `place`:
+  // how often the picture was halved, or one of the maps that were measured on it.
+  ZelRef<CZelImage> Find(const std::vector<uint8_t>& key, uint32_t place = 0) const;
   // Nobody changes the picture from now on. Pictures beyond the limit are not kept.
-  void Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t halvings = 0) const;
+  void Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t place = 0) const;
   void Drop() const;
 
+  static constexpr uint32_t kCertaintyMap = 100, kShiftMap = 101;
   static constexpr uint64_t kLimit = 512u << 20;
 };
 

@@ -69,6 +69,7 @@ class PipelineRun {
   void ChooseSource();
   ZelError Measure();
   void ChooseQuality();
+  uint32_t GpuMode() const;
   ZelError BuildParameters();
   ZelError PrepareLens();
   void HandObjectsToRun();
@@ -142,6 +143,21 @@ void PipelineRun::ChooseQuality() {
   if (r.input && r.input->imageSource >= 0) r.source = static_cast<kZelImageSrc>(r.input->imageSource);
 }
 
+// What a GPU module cannot do is developed without it, also when the host insists on it.
+uint32_t PipelineRun::GpuMode() const {
+  const CZelProcessImageInfo::Values& wanted = r.info->values;
+  if (wanted.gpuAccelerationMode == 0 || wanted.imageReductionMode != 0 || r.source != kZelImageSrc_FullView ||
+      run_->GetOr(prop::RawSizeCode, 1) != 1 || run_->GetOr(prop::IsLegacyEngineModel, 0) != 0)
+    return 0;
+  ZelLevelRecord used{}, shot{};
+  CZelPropertyContainer* captured = run_->layers().atCapture;
+  const bool stretched = wanted.gpuAccelerationMode == 1 && captured &&
+                         ReadRecord(*run_, kZelPropertyLevelRecord, &used) &&
+                         ReadRecord(*captured, kZelPropertyLevelRecord, &shot) &&
+                         (used.levels.white > 2 * shot.levels.white || used.levels.middle > 2 * shot.levels.middle);
+  return stretched ? 0 : wanted.gpuAccelerationMode;
+}
+
 ZelError PipelineRun::BuildParameters() {
   ChooseQuality();
   {
@@ -155,7 +171,8 @@ ZelError PipelineRun::BuildParameters() {
   values.keepSourceDepth = r.keepSourceDepth;
   values.ownSource = r.ownSource;
   values.sourceHalvings = r.sourceHalvings;
-  values.gpuMode = wanted.gpuAccelerationMode;
+  values.gpuMode = GpuMode();
+  run_->imageArray = r.info->attachedInput;
   values.simdPriority = wanted.simdPriority;
   values.developThreadCount = ThreadCountOf(*r.info);
   {

@@ -7,6 +7,9 @@
 // `request.info` is required. `output` is empty on failure.
 ZelError RunDevelopPipeline(CZelImageServer& server, ZelDevelopRequest request, zel::ZelRef<CZelImage>& output);
 
+// The same with all that comes before it, from decoding on (process_image.cpp). `request.info` may be null.
+ZelError RunProcessImage(CZelImageServer& server, const ZelDevelopRequest& request, zel::ZelRef<CZelImage>& output);
+
 // The layers that a request is developed with. For the duration of the lock.
 ZelLayers LayersOf(const CZelImageServer& server, const ZelDevelopRequest& request);
 // The size of the full view with these; 13 for a photo without any.

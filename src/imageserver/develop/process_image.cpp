@@ -7,8 +7,10 @@
 #include "camera/request_names.h"
 #include "container/image_area_record.h"
 #include "core/weighted_progress.h"
+#include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/develop/source_key.h"
+#include "proc/photodiode_operation.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/reduction.h"
@@ -65,6 +67,7 @@ class ImageRequest {
  private:
   void Complete();
   bool NeedsSecondPhotodiodes();
+  void AttachPhotodiodeMaps(Image decoded);
   bool NeedsDecoding();
   bool IsSmallWhole();
   bool NeedsRestoration();
@@ -74,6 +77,8 @@ class ImageRequest {
   CZelImageServer& s;
   ZelDevelopRequest request_;
   ZelRef<CZelRecipe> plainRecipe_;
+  std::shared_ptr<const DecodedSource> store_;  // where Decode keeps the source, if anywhere, and under which key
+  std::vector<uint8_t> key_;
   tagZelSize fullSize_{};  // of the full view, where the request leaves something open or is a first level
 };
 
@@ -92,27 +97,32 @@ void ImageRequest::Complete() {
   }
 }
 
-// Settings that a second picture, of the other photodiodes, has to be made for. Fast developing does without them.
+// Settings that need the maps of the other photodiodes, unless the request brings them. Fast developing does without
+// them, and at half of the size nothing is sharpened with them.
 bool ImageRequest::NeedsSecondPhotodiodes() {
-  constexpr uint32_t kMadeFromThem = 4;
   if (request_.source != kZelImageSrc_FullView || request_.info->values.developQuality.value_or(2) == 1 ||
-      (request_.input && request_.input->imageKind == kMadeFromThem))
+      !UsesPhotodiodeMaps(request_.sequence))
     return false;
-  switch (static_cast<uint32_t>(request_.sequence)) {
-    case kZelProcessSequenceType_Normal:
-    case 15:
-      break;
-    case kZelProcessSequenceType_FastPreview:
-    case kZelProcessSequenceType_ExpComposite:
-    case kZelProcessSequenceType_HDRComposite:
-      if (request_.level != kZelProcessLV_1st) return false;
-      break;
-    default:
-      return false;
-  }
   const LockScope scope(*s.lock);
   CZelCombinedRecipe view(LayersOf(s, request_));
-  return ZelIsDvSettingActive(view);
+  if (!ZelIsDvSettingActive(view)) return false;
+  RefuseOtherPhotodiodeSettings(view);
+  const auto* brought = As<CZelImageArray>(request_.info->attachedInput.get());
+  const CZelImage* certainty = ZelFindImageInArray(brought, kImageKind_Certainty);
+  if (certainty && FocusRecord::Of(*certainty).version == FocusRecord::kVersion) return false;
+  uint32_t ratio = kZelProcessRatio_Full;
+  Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, true));
+  return ratio == kZelProcessRatio_Full;
+}
+
+// The maps are those of the file, whatever picture the host starts from. `decoded` is null when it starts from one.
+void ImageRequest::AttachPhotodiodeMaps(Image decoded) {
+  if (!decoded) Check(Decode({}, decoded));
+  const ICZelImageServer::Images staged = RunSubEngineStages(s, request_, *decoded, store_.get(), key_);
+  const auto maps = MakeZel<CZelImageArray>();  // without the main picture, which the develop may let go
+  for (const Image& image : *staged)
+    if (image->imageKind != kImageKind_Stage) maps->Append(image);
+  request_.info->attachedInput = maps;
 }
 
 bool ImageRequest::NeedsDecoding() {
@@ -139,8 +149,6 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
   decode.keepSourceDepth = true;
   decode.withoutFileRecipe = true;
   decode.prepare = false;
-  std::shared_ptr<const DecodedSource> store;
-  std::vector<uint8_t> key;
   ZelRef<CZelRecipe> settings;
   {
     const LockScope scope(*s.lock);
@@ -152,16 +160,16 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
     settings = SettingsForDecoding(LayersOf(s, request_));
     decode.recipe = settings.get();
     // Without develop support the embedded thumbnail stands in, which is soon decoded again.
-    if (s.memoryCacheLevel != 0 && s.developable) store = s.decoded;
-    if (store) key = SourceKeyOf(LayersOf(s, decode));
+    if (s.memoryCacheLevel != 0 && s.developable) store_ = s.decoded;
+    if (store_) key_ = SourceKeyOf(LayersOf(s, decode));
   }
-  if (store && (decoded = store->Find(key, halvings))) return kZelError_None;
+  if (store_ && (decoded = store_->Find(key_, halvings))) return kZelError_None;
   const auto info = request_.info->Clone();  // the usual picture, whatever form the host wants in the end
   decode.info = As<CZelProcessImageInfo>(info.get());
   decode.info->values.imageMemoryMode = 0;
   decode.info->values.cloudImageMode = 0;
   decode.info->progress = progress;
-  decode.sourceKey = &key;  // another thread may choose another frame before the decode begins
+  decode.sourceKey = &key_;  // another thread may choose another frame before the decode begins
   ZelError error = RunDevelopPipeline(s, decode, decoded);
   if (halvings != 0 && (error == kZelError_NotAnImage || error == kZelError_NotSupported)) {
     decode.sourceHalvings = 0;  // progressive files decode as a whole only
@@ -169,8 +177,8 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
   }
   if (error != kZelError_None) return error;
   if (!decoded) return kZelError_OutOfMemory;
-  decoded->workingCopy = store ? 0 : 1;  // a picture that is kept is not changed by this develop either
-  if (store) store->Keep(std::move(key), decoded, halvings);
+  decoded->workingCopy = store_ ? 0 : 1;  // a picture that is kept is not changed by this develop either
+  if (store_) store_->Keep(key_, decoded, halvings);
   return kZelError_None;
 }
 
@@ -221,7 +229,7 @@ ZelError ImageRequest::Run(Image& output) {
   }
   if (plainRecipe_ && ZelIsFastHalfPreviewSequence(request_.sequence))
     request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
-  if (NeedsSecondPhotodiodes()) return kZelError_NotSupported;  // nothing makes that picture yet
+  const bool measures = NeedsSecondPhotodiodes();
 
   // The wrapper sits on a copy of the host's information, which other threads may use at the same time.
   const auto info = request_.info->Clone();
@@ -248,6 +256,7 @@ ZelError ImageRequest::Run(Image& output) {
     request_.input = decoded.get();
     request_.ownSource = true;
   }
+  if (measures) AttachPhotodiodeMaps(decoded);
   if (restores) {
     ZelError error = tell(0);
     if (error == kZelError_None) error = Restore(info->progress, restored);
@@ -264,9 +273,8 @@ ZelError ImageRequest::Run(Image& output) {
     output->processRatio = ratio;
     output->scale = shrink;
   }
-  const bool keepsStage = request_.sequence == kZelProcessSequenceType_Decode ||
-                          request_.sequence == kZelProcessSequenceType_CVX ||
-                          (request_.sequence == 15 && (request_.level == 1 || request_.level == 2));
+  const bool keepsStage =
+      request_.sequence == kZelProcessSequenceType_Decode || request_.sequence == kZelProcessSequenceType_CVX;
   if (!keepsStage) output->imageKind = 0;
   output->workingCopy = 0;
   return kZelError_None;
@@ -303,6 +311,10 @@ ZelError Process(CZelImageServer& server, ZelDevelopRequest request, CZelProcess
 }
 
 }  // namespace
+
+ZelError RunProcessImage(CZelImageServer& server, const ZelDevelopRequest& request, Image& output) {
+  return Process(server, request, request.info, output);
+}
 
 ZelError CZelImageServer::ProcessImage(kZelImageSrc source, kZelProcessLV level, tagZelRect rect, tagZelSize size,
                                        Image& image) {

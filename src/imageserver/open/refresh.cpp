@@ -16,6 +16,7 @@
 #include "imageserver/settings/memory_recipe.h"
 #include "imageserver/settings/recipe_changes.h"
 #include "lens/lens_records.h"
+#include "modules/special_plugin.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 
@@ -88,6 +89,7 @@ class Reader {
   void ReadStoredFrame();
   void ApplyKind(uint32_t kindBefore);
   void MakeModel();
+  void AskSpecialPlugin();
   bool IsDevelopable();
   void LearnAboutModel();
 
@@ -136,7 +138,10 @@ void Reader::ApplyKind(uint32_t kindBefore) {
 }
 
 void Reader::MakeModel() {
-  if (!s.model) s.model = ZelCreateModelObject(ZelGetModelObjectKind(s.fileKind), s.modelID, s.stream.get());
+  // Without the legacy engine nobody reads the RAW data of an ORW file, whatever plug-in knows its camera.
+  const bool readable = s.parsed || s.fileKind != kZelFileKind_ORW;
+  if (!s.model && readable)
+    s.model = ZelCreateModelObject(ZelGetModelObjectKind(s.fileKind), s.modelID, s.stream.get());
   if (s.model) {
     (void)s.parse->Set(prop::IsLegacyEngineModel, s.model->engineKind() == 2);
     return;
@@ -145,6 +150,24 @@ void Reader::MakeModel() {
   if (s.parse->Get(prop::ThumbnailImageArea, &thumbnail) != kZelError_None) return;
   for (const ZelPropertyID id : {kZelPropertyImageArea, kZelPropertyFullImageArea, kZelPropertyReducedImageArea})
     (void)s.parse->SetPropertyData(id, 0, sizeof thumbnail, &thumbnail);
+}
+
+void Reader::AskSpecialPlugin() {
+  if (const CZelPath* path = s.GetFilePath())
+    if (auto fresh = CreateSpecialPluginObject(path->view(), s.parse->GetOr(prop::ImageArea, {})))
+      s.specialPluginObject = std::move(fresh);
+  auto* plugin = As<CZelSpecialPluginObject>(s.specialPluginObject.get());
+  if (!plugin) return;
+  // The decoders of other files would not take its mosaic, and their pictures would not fit what it tells.
+  const bool takesMosaic =
+      (s.fileKind == kZelFileKind_OR2 || s.fileKind == kZelFileKind_OR3) && s.parse->GetOr(prop::IsSmallRaw, 0) == 0;
+  if (const auto info = takesMosaic ? plugin->GetMainImageInfo() : std::nullopt) {
+    Check(s.parse->Set(prop::ImageArea, info->area));
+    Check(s.parse->Set(prop::ColorFilterPattern, info->pattern));
+  }
+  ZelLensEntry lens{};
+  if (ReadRecord(*s.parse, kZelPropertyLensEntry, &lens) && plugin->GetLensInfo(lens))
+    Check(WriteRecord(*s.parse, kZelPropertyLensEntry, lens));
 }
 
 bool Reader::IsDevelopable() {
@@ -225,6 +248,7 @@ ZelError Reader::Read(CZelRecipe* frame) {
   if (!s.atCapture) s.atCapture = s.CreateAtCaptureRecipe();
 
   MakeModel();
+  AskSpecialPlugin();
   s.developable = IsDevelopable();
   (void)parse.Set(prop::DevelopSupported, s.developable);
   if (!s.developable) {
@@ -372,6 +396,28 @@ ZelError CZelImageServer::Refresh() {
       if (!developable) return kZelError_None;
     }
     return Update(*this, frame && parsed);
+  });
+}
+
+ZelError CZelImageServer::PrepareRawMovieFrame(uint32_t count, const uint32_t* types, const uint32_t* sizes,
+                                               void* const* blocks) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (count == 0 || !parsed) Check(Refresh());
+    if (!parsed) return kZelError_NotInitialized;
+    if (fileKind != kZelFileKind_RAWMovie || !developable) return kZelError_NotSupported;
+    if (count == 0) return kZelError_None;
+    if (blocks && std::find(blocks, blocks + count, nullptr) != blocks + count) return kZelError_NullPointer;
+
+    const ValueScope<bool> nested(refreshing, true);
+    process = nullptr;  // its tables follow the levels of the last frame
+    shrinkImage = nullptr;
+    Check(EnsureProcessData(*this));
+    Check(ZelReadMetadataFromBuffer(count, types, sizes, blocks, parse.get()));
+    Check(SetupAtCaptureRecipe(*this));
+    atCapture->SetFileKind(fileKind);
+    atCapture->SetModelID(modelID);
+    return Update(*this, true);
   });
 }
 

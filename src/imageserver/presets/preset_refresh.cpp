@@ -6,6 +6,7 @@
 #include "camera/raw_levels.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/presets/preset_blocks.h"
+#include "run/develop_predicates.h"
 
 using namespace zel;
 
@@ -33,6 +34,13 @@ void RevertDetails(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelProp
   s.revertedPresets.clear();
 }
 
+// How many stops below the exposure base black lies.
+double LowestStop(double base) {
+  double stop = -5;
+  for (double limit = 128; base > limit && stop > -11; limit *= 2) --stop;
+  return stop;
+}
+
 // Levels count from the exposure base of the photo that they were made for.
 void RebaseLevels(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
   if (!ZelHasBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto)) return;
@@ -42,20 +50,53 @@ void RebaseLevels(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
   levels.bitDepth = ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
 
+// The legacy engine has no middle level of its own: it lies at a fixed share between black and white, and these give
+// way where it comes nearer to them than half a stop.
+void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
+  constexpr double kFull = 16383;
+  const double halfStop = std::sqrt(2.0);
+  const double base = kFull * exposureBase / (std::exp2(levels.bitDepth) - 1);
+  const double lowest = std::exp2(LowestStop(base)) * base;
+  const double share = base / (kFull - lowest);
+  double white = std::clamp(levels.white, 0.0, kFull), black = std::clamp(levels.level1, 0.0, kFull);
+  const bool hadBlack = black != 0;
+  const double start = hadBlack ? black : lowest;
+
+  double middle = (white - start) * share + start;
+  if (white < halfStop * std::max(start, middle)) {
+    middle = white / halfStop;
+    black = middle - (white - middle) * share / (1 - share);
+  }
+  if (const double floor = black != 0 ? black : lowest; middle < halfStop * floor) {
+    middle = halfStop * floor;
+    white = middle + (middle - (hadBlack ? black : lowest)) * (1 - share) / share;
+  }
+  const double shrink = std::min(kFull / white, 1.0);
+  if (!std::isfinite(black) || !std::isfinite(middle) || !std::isfinite(white)) return;
+  levels.level1 = std::max(black * shrink, 0.0);
+  levels.middle = middle * shrink;
+  levels.white = std::min(white, kFull);
+}
+
 void RebasePastedLevels(CZelImageServer& s) {
   const uint32_t pastedBase = std::exchange(s.pastedExposureBase, 0);
   uint32_t base = 0;
   if (pastedBase == 0 || !s.parse || s.parse->Get(prop::ExposureBase, &base) != kZelError_None) return;
+  const bool legacy = ZelIsLegacyEngineModel(s.parse->GetOr(prop::ModelKey, s.modelID));
+  const auto convert = [&](ZelPresetLevels& levels) {
+    RebaseLevels(levels, base, pastedBase);
+    if (legacy) FitLevelsToLegacyEngine(levels, base);
+  };
   ZelLevelRecord record{};
   if (ReadRecord(*s.memory, kZelPropertyLevelRecord, &record)) {
-    RebaseLevels(record.levels, base, pastedBase);
+    convert(record.levels);
     (void)WriteRecord(*s.memory, kZelPropertyLevelRecord, record);
   }
   for (const uint32_t lookset : kZelPresetOrder) {
     const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(lookset));
     ZelPresetBlock block;
     if (!ReadPresetBlock(*s.memory, place, &block)) continue;
-    RebaseLevels(block.levels, base, pastedBase);
+    convert(block.levels);
     (void)WriteRecord(*s.memory, place, block);
   }
 }
@@ -104,8 +145,7 @@ void StoreEarlySettings(CZelImageServer& s, ICZelPropertyContainer& stored, ICZe
 
 ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double white) {
   const double base = exposureBase;
-  double floor = -5;
-  for (uint32_t limit = 128; exposureBase > limit && floor > -11; limit *= 2) --floor;
+  const double floor = LowestStop(base);
   const double lowest = black > 0 ? std::max(std::log2(black / base), floor) : floor;
   return {std::exp2(lowest + 0.5) * base, white * std::exp2(-0.5)};
 }

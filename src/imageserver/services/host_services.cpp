@@ -101,6 +101,7 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
       target->TakeFileFacts(*this);
       if (!target->cameraParameterData) target->cameraParameterData = cameraParameterData;
       target->model = CopyOf(model);
+      target->specialPluginObject = CopyOf(specialPluginObject);
       target->defaults = CopyOf(defaults);
       target->atCapture = CopyOf(atCapture);
       target->parse = CopyOf(parse);

@@ -118,6 +118,19 @@ void Smooth(std::span<double> bins) {
   for (size_t i = 1; i + 1 < bins.size(); ++i) bins[i] = (before[i - 1] + before[i + 1]) / 2;
 }
 
+void ReadWhiteBalance(CZelImageServer& s, Gains& gains) {
+  constexpr ZelPropertyID id = kZelPropertyRunWhiteBalanceGains;
+  if (s.model && s.model->engineKind() == 2) {
+    CZelCombinedRecipe settings(s.layersWithoutProcess());
+    return Check(s.model->GetDevelopPropertyData(settings, id, 0, sizeof gains.gains, gains.gains.data()));
+  }
+  ZelDevelopRequest request;
+  request.prepare = false;  // the white balance is all that counts
+  const auto run = BuildDevelopParameters(s, request);
+  Check(PrepareWhiteBalance(*run->processData(), *run));
+  Check(run->GetPropertyData(id, 0, sizeof gains.gains, gains.gains.data()));
+}
+
 }  // namespace
 
 ZelError CZelImageServer::CalculateRawHistogram(CZelImage& image, std::span<double> bins) {
@@ -157,11 +170,7 @@ ZelError CZelImageServer::CalculateRawHistogram(CZelImage& image, std::span<doub
       if (!mosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
       const LockScope scope(*lock);
       Check(GetPropertyData(kZelPropertyRawBlackLevels, 0, sizeof gains.black, gains.black.data()));
-      ZelDevelopRequest request;
-      request.prepare = false;  // the white balance is all that counts
-      const auto run = BuildDevelopParameters(*this, request);
-      Check(PrepareWhiteBalance(*run->processData(), *run));
-      Check(run->GetPropertyData(kZelPropertyRunWhiteBalanceGains, 0, sizeof gains.gains, gains.gains.data()));
+      ReadWhiteBalance(*this, gains);
       levels = mosaic ? CountMosaic(image, gains) : CountColours(image, gains);
     }
     SortIntoStops(levels, white, bins);

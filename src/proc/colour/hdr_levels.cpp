@@ -9,6 +9,7 @@
 #include "camera/model_groups.h"
 #include "proc/colour/rgb_recipe.h"
 #include "proc/step_pictures.h"
+#include "property/preset_records.h"
 
 using namespace zel;
 
@@ -72,6 +73,18 @@ std::optional<ZelHdrToneCurves> ZelHdrToneCurves::Of(CZelPropertyServer& run) {
     if (curves.second_.size() < kBytes)
       curves.second_ =
           process->slot(preview ? ZelCacheSlot::SecondPreviewToneTable : ZelCacheSlot::SecondToneTable).table();
+
+  double levels[6] = {};
+  uint32_t black = 0, middle = 0, white = 0;
+  ReadRecord(run, kZelPropertyLevelRecord, &levels);
+  ConvertGainsToFixed12(levels, &black, &middle, &white);
+  const auto replace = [&](ByteView& table, GainTableFiles::Hdr kind) {
+    auto file = OwnGainTableFiles().Get(kind, run.GetOr(prop::HighlightRangeMode, 0) >= 2, white);
+    if (file) table = ByteView(file->data(), sizeof *file);
+    return file;
+  };
+  curves.firstFile_ = replace(curves.first_, GainTableFiles::Hdr::Luminance);
+  curves.secondFile_ = replace(curves.second_, GainTableFiles::Hdr::Second);
   if (curves.first_.size() < kBytes || curves.second_.size() < kBytes) return {};
   return curves;
 }

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "colour/curves/gain_table_files.h"
 #include "run/property_server.h"
 
 // The two tone tables through which the doubled light of RAW data becomes a code of 16 bits.
@@ -15,6 +16,7 @@ class ZelHdrToneCurves {
 
  private:
   zel::ByteView first_, second_;
+  zel::GainTableFiles::Table firstFile_, secondFile_;  // where files replace them
 };
 
 struct ZelHdrLevels {

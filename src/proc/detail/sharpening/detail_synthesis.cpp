@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "base/vectorised.h"
+#include "colour/curves/gain_table_files.h"
 #include "proc/detail/sharpening/sharp_parameters.h"
 #include "property/preset_records.h"
 #include "run/geometry/picture_window.h"
@@ -239,8 +240,15 @@ void DetailSynthesis::BuildLevelGains(CZelPropertyServer& run) {
   const bool builtIn = !wideLevels_ && run.GetOr(prop::LinearTone, 0) == 1;
   const auto range = static_cast<double>(OutputRange(run));
   const size_t levels = wideLevels_ ? block_.positiveLevelGain.size() : kLastEntry + 1;
+  GainTableFiles::Table positive, negative;
+  if (wideLevels_) {
+    const bool highlightRange = run.GetOr(prop::HighlightRangeMode, 0) >= 2;
+    positive = OwnGainTableFiles().Get(GainTableFiles::Sharpening::Gain, highlightRange);
+    negative = OwnGainTableFiles().Get(GainTableFiles::Sharpening::NegativeGain, highlightRange);
+  }
   for (size_t level = 0; level < levels; ++level) {
-    for (const uint32_t stored : {block_.positiveLevelGain[level], block_.negativeLevelGain[level]}) {
+    for (const uint32_t stored : {positive ? (*positive)[level] : block_.positiveLevelGain[level],
+                                  negative ? (*negative)[level] : block_.negativeLevelGain[level]}) {
       const double gain = builtIn ? LinearToneGain(static_cast<int32_t>(level)) : static_cast<double>(stored);
       levelGains_.push_back(ToInt(gain * range / 4095));
     }

@@ -1,10 +1,11 @@
 #include "proc/detail/sharpening/photodiode_sharpening.h"
 
-#include <bit>
 #include <cmath>
 
 #include "base/scratch.h"
+#include "container/image_area_record.h"
 #include "proc/detail/work_planes.h"
+#include "proc/photodiode_operation.h"
 #include "proc/reported_rows.h"
 #include "proc/step_pictures.h"
 #include "run/develop_predicates.h"
@@ -13,16 +14,7 @@ using namespace zel;
 
 namespace {
 
-constexpr uint32_t kCertaintyMap = 5, kShiftMap = 6;  // CZelImage::imageKind
 constexpr int32_t kReach = 2, kSide = 2 * kReach + 1;
-
-// CZelImage::processingRecord in the map of certainties; all in thousandths.
-struct FocusRecord {
-  uint32_t version, unused[2];
-  int32_t offset, gain, scale;
-  uint32_t others[27];
-};
-constexpr uint32_t kFocusRecordVersion = 4096;
 
 // The parts of the two maps that lie over the plane which is sharpened.
 struct FocusMaps {
@@ -111,11 +103,12 @@ ZelError CPreGammaSharpProc_forMXRAW::Prepare(CZelImage* input) {
   SetOutputImage(ZelRef<CZelImage>::Retain(source));
   if (!IsMXRAWSharpeningActive(run())) return kZelError_None;
   const auto* maps = As<CZelImageArray>(run().imageArray.get());
-  CZelImage *certainty = ZelFindImageInArray(maps, kCertaintyMap), *shift = ZelFindImageInArray(maps, kShiftMap);
+  CZelImage *certainty = ZelFindImageInArray(maps, kImageKind_Certainty),
+            *shift = ZelFindImageInArray(maps, kImageKind_Shift);
   if (!certainty || !shift) return DoesWithoutMaps(run().values) ? kZelError_None : kZelError_NotSupported;
   const auto isMap = [](const CZelImage& map) { return map.planeCount == 1 && map.GetBytesPerPixel() == 1; };
   if (!LuminancePlane(*source) || !isMap(*certainty) || !isMap(*shift) ||
-      certainty->processingRecord[0] != kFocusRecordVersion)
+      FocusRecord::Of(*certainty).version != FocusRecord::kVersion)
     return kZelError_DataMissing;
   certainty_ = ZelRef<CZelImage>::Retain(certainty);
   shift_ = ZelRef<CZelImage>::Retain(shift);
@@ -126,10 +119,12 @@ ZelError CPreGammaSharpProc_forMXRAW::Prepare(CZelImage* input) {
 ZelError CPreGammaSharpProc_forMXRAW::Process(Band& band) {
   if (!certainty_) return kZelError_None;
   CZelImage& picture = *outputImage();
-  const auto record = std::bit_cast<FocusRecord>(certainty_->processingRecord);
+  const auto record = FocusRecord::Of(*certainty_);
+  // The origin counts from the corner of the sensor, the place in the maps from that of their valid rectangle.
+  const ZelImageAreaRecord sensor = run().GetOr(prop::ImageArea, {});
   const tagZelFPoint origin = run().GetOr(prop::RunOrigin, {});
-  const int64_t x = int64_t{ToInt(origin.x + 0.5)} - picture.ValidX() + certainty_->ValidX();
-  const int64_t y = int64_t{ToInt(origin.y + 0.5)} - picture.ValidY() + certainty_->ValidY();
+  const int64_t x = int64_t{ToInt(origin.x + 0.5)} - sensor.x - picture.ValidX() + certainty_->ValidX();
+  const int64_t y = int64_t{ToInt(origin.y + 0.5)} - sensor.y - picture.ValidY() + certainty_->ValidY();
   const Rect inMaps = Rect{x, y, picture.width, picture.height}
                           .Intersect(Rect::Of({certainty_->width, certainty_->height}))
                           .Intersect(Rect::Of({shift_->width, shift_->height}));

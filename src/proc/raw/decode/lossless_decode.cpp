@@ -10,6 +10,7 @@
 #include "proc/detail/wavelet_noise.h"
 #include "proc/raw/decode/lossless_mosaic.h"
 #include "proc/raw/decode/mosaic_finish.h"
+#include "proc/raw/decode/supplied_mosaic.h"
 #include "property/process_wide.h"
 
 using namespace zel;
@@ -21,15 +22,6 @@ constexpr ZelError kNotDecoded = static_cast<ZelError>(2);
 template <size_t N>
 bool IsOneOf(uint32_t index, const uint8_t (&list)[N]) {
   return std::find(std::begin(list), std::end(list), index) != std::end(list);
-}
-
-// Samples of `bits` bits on the 14-bit scale.
-void ScaleTo14Bits(CZelImage& mosaic, uint32_t bits) {
-  if (bits < 14) mosaic.ShiftSamplesLeft(14 - bits);
-  if (bits <= 14 || bits > 30) return;
-  const Plane<uint16_t> rows = mosaic.Samples<uint16_t>(0);
-  for (int32_t y = 0; y < rows.height(); ++y)
-    for (int32_t x = 0; x < rows.width(); ++x) rows[y][x] = static_cast<uint16_t>(rows[y][x] >> (bits - 14));
 }
 
 // For looking for faults: the plain samples of a file that a host named take the place of the picture's.
@@ -51,13 +43,15 @@ ZelError CZelLosslessDecodeProc::Prepare(CZelImage*) {
   if (!stream || run().GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area) != kZelError_None ||
       !area.present || !area.width || !area.height)
     return kZelError_DataMissing;
+  size_ = {area.width, area.height};
+  supplied_ = SuppliedMosaicArea(run());
+  if (supplied_) return kZelError_None;
   const OpenScope open(*stream);
   uint64_t length = 0;
   Check(stream->GetLength(&length));
   if (area.offset > length || area.size > length - area.offset) return kZelError_ReadPastEnd;
   stream_ = MakePlaneBuffer<uint8_t>(std::max<uint64_t>(area.size, 1));
   streamBytes_ = area.size;
-  size_ = {area.width, area.height};
   Check(stream->Seek(static_cast<int64_t>(area.offset), CZelStream::Origin::Begin));
   uint64_t read = 0;
   Check(stream->ReadData(area.size, stream_.get(), &read));
@@ -71,6 +65,11 @@ ZelRef<CZelImage> CZelLosslessDecodeProc::Decode(Band& band, bool& fromLogFile) 
       fromLogFile = true;
       return image;
     }
+  }
+  if (supplied_) {
+    auto image = SuppliedMosaic(run());
+    ScaleTo14Bits(*image, run().GetOr(prop::RawBitsPerSample, 14));
+    return image;
   }
   MosaicRequest request;
   request.size = size_;
@@ -94,6 +93,7 @@ ZelError CZelLosslessDecodeProc::Process(Band& band) {
   bool fromLogFile = false;
   const ZelRef<CZelImage> mosaic = Decode(band, fromLogFile);
   stream_.reset();
+  if (supplied_ && !fromLogFile) area = *supplied_;
 
   const uint32_t index = GetModelIndex(model);
   if (index == 83) RepairFirstRows(mosaic->Samples<uint16_t>(0));

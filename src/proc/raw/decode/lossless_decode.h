@@ -1,6 +1,9 @@
 // The first step for OR2 files: their RAW data as one plane of samples on a 14-bit scale, green first in the first row.
 #pragma once
 
+#include <optional>
+
+#include "container/image_area_record.h"
 #include "step/step.h"
 
 class CZelLosslessDecodeProc final : public CZelBaseProc {
@@ -20,4 +23,5 @@ class CZelLosslessDecodeProc final : public CZelBaseProc {
   zel::PlaneBuffer<uint8_t> stream_;
   uint64_t streamBytes_ = 0;
   tagZelSize size_{};
+  std::optional<ZelImageAreaRecord> supplied_;  // a plug-in has the mosaic
 };

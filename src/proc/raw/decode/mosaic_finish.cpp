@@ -9,6 +9,14 @@
 
 namespace zel {
 
+void ScaleTo14Bits(CZelImage& mosaic, uint32_t bits) {
+  if (bits < 14) mosaic.ShiftSamplesLeft(14 - bits);
+  if (bits <= 14 || bits > 30) return;
+  const Plane<uint16_t> rows = mosaic.Samples<uint16_t>(0);
+  for (int32_t y = 0; y < rows.height(); ++y)
+    for (int32_t x = 0; x < rows.width(); ++x) rows[y][x] = static_cast<uint16_t>(rows[y][x] >> (bits - 14));
+}
+
 ZelError FillMosaicBottom(CZelImage& mosaic, uint32_t margin, int64_t validBottom) {
   margin = (margin + 1) & ~1u;
   const uint32_t height = mosaic.height;

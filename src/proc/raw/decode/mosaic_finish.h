@@ -9,6 +9,9 @@
 
 namespace zel {
 
+// Brings samples of `bits` bits to the 14-bit scale.
+void ScaleTo14Bits(CZelImage& mosaic, uint32_t bits);
+
 // Fills the rows below the valid area, and eight new ones, with the last rows of the sensor. `margin` is how many rows
 // at the edge the model leaves out. 2 for a mosaic without so many rows.
 ZelError FillMosaicBottom(CZelImage& mosaic, uint32_t margin, int64_t validBottom);

@@ -23,6 +23,15 @@ void Remember(CZelPropertyServer& run, ZelPropertyID id, const T& value) {
   Check(facts.SetPropertyData(id, 0, sizeof value, &value));
 }
 
+void FinishMosaic(CZelPropertyServer& run, CZelImage& mosaic, uint32_t model, uint32_t pattern, const Rect& valid) {
+  Check(FillMosaicBottom(mosaic, GetModelRawEdgeMargin(model), valid.bottom()));
+  Check(ReduceMosaicNoise(run, mosaic, pattern, true));
+  const CfaPhase phase = GetCfaPhase(pattern);
+  MoveMosaicPhase(mosaic.Samples<uint16_t>(0), phase.column, phase.row, false);
+  mosaic.SetValidRect(static_cast<double>(valid.x) - phase.column, static_cast<double>(valid.y) - phase.row,
+                      static_cast<double>(valid.width), static_cast<double>(valid.height));
+}
+
 }  // namespace
 
 ZelError CZelRawTiffDecodeProc::Prepare(CZelImage*) {
@@ -71,13 +80,7 @@ ZelError CZelRawTiffDecodeProc::Process(Band&) {
   if (mosaic->rowBytes != size.width * 2 ||
       codec::Failed(codec::JpegDecodeLosslessFrame(decoder.get(), rows, static_cast<int32_t>(frame_.height))))
     return kNotDecoded;
-  if (precision < 14) mosaic->ShiftSamplesLeft(14 - precision);
-  if (precision > 14) {
-    const Plane<uint16_t> samples = mosaic->Samples<uint16_t>(0);
-    for (int32_t y = 0; y < samples.height(); ++y)
-      for (int32_t x = 0; x < samples.width(); ++x)
-        samples[y][x] = static_cast<uint16_t>(samples[y][x] >> (precision - 14));
-  }
+  ScaleTo14Bits(*mosaic, precision);
 
   // These files do not tell which part of the sensor shows the picture; there are two sensors.
   constexpr uint32_t kPattern = 2;
@@ -92,18 +95,33 @@ ZelError CZelRawTiffDecodeProc::Process(Band&) {
   Remember(run(), kZelPropertyFullImageArea, area);
   Remember(run(), kZelPropertyColorFilterPattern, kPattern);
 
-  Check(FillMosaicBottom(*mosaic, GetModelRawEdgeMargin(model), valid.height + 6));
-  Check(ReduceMosaicNoise(run(), *mosaic, kPattern, true));
-  const CfaPhase phase = GetCfaPhase(kPattern);
-  MoveMosaicPhase(mosaic->Samples<uint16_t>(0), phase.column, phase.row, false);
-  mosaic->SetValidRect(static_cast<double>(valid.x) - phase.column, static_cast<double>(valid.y) - phase.row,
-                       static_cast<double>(valid.width), static_cast<double>(valid.height));
+  FinishMosaic(run(), *mosaic, model, kPattern, valid);
   SetOutputImage(mosaic);
   return kZelError_None;
 }
 
 ZelError CZelORWDecodeProc::Prepare(CZelImage*) {
   ZelImageAreaRecord area{};
-  return run().stream() && ReadArea(run(), area) ? kNoFileToDecode : kZelError_DataMissing;
+  if (!run().stream() || !ReadArea(run(), area)) return kZelError_DataMissing;
+  auto* file = As<CZelFileStream>(run().stream());
+  if (!file || file->GetPath().IsEmpty()) return kNoFileToDecode;
+  model_ = MakeZel<CZel3EngineModel>(run().GetOr(prop::ModelID, 0), *file);
+  size_ = {area.width, area.height};
+  return kZelError_None;
 }
-ZelError CZelORWDecodeProc::Process(Band&) { return kZelError_PartMissing; }
+
+ZelError CZelORWDecodeProc::Process(Band&) {
+  uint32_t model = 0, bits = 0;
+  ZelImageAreaRecord area{};
+  if (run().Get(prop::ModelID, &model) != kZelError_None ||
+      run().Get(prop::RawBitsPerSample, &bits) != kZelError_None || !ReadArea(run(), area))
+    return kZelError_DataMissing;
+  ZelRef<CZelImage> mosaic;
+  Check(model_->DecodeRawToImage(run(), size_, {size_.width + 32, size_.height + 32}, mosaic));
+  ScaleTo14Bits(*mosaic, bits);
+  const Rect valid = ValidAreaOf(area, size_.width, size_.height);
+  if (valid.empty()) return kNotDecoded;
+  FinishMosaic(run(), *mosaic, model, run().GetOr(prop::ColorFilterPattern, 2), valid);
+  SetOutputImage(mosaic);
+  return kZelError_None;
+}

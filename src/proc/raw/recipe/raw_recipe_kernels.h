@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 
 #include "base/geometry.h"
 #include "base/plane.h"
@@ -89,6 +90,11 @@ struct ZelRawRecipeKernelParams {
   const uint16_t* suppressionU = nullptr;   // 256 entries; null: highlights keep their luminance
   const uint16_t* suppressionV = nullptr;
   int32_t suppressionFromU = 1024, suppressionFromV = 1024;
+
+  // Offers a pixel to the special plug-in, see raw_recipe_hooks.h; false when that leaves it alone. The scalar, the
+  // linear and the packed kernel ask it where there is one.
+  std::function<bool(uint32_t stage, uint32_t column, uint32_t row, uint32_t* bitDepth, std::array<uint32_t, 3>& rgb)>
+      pixelHook;
 
   // For ZelRawRecipePackedKernel.
   const int32_t* regions = nullptr;  // 65 words, see region_colours.h

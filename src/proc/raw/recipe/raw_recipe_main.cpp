@@ -1,5 +1,5 @@
 #include "base/vectorised.h"
-#include "proc/raw/recipe/raw_recipe_stages.h"
+#include "proc/raw/recipe/raw_recipe_hooks.h"
 
 using namespace zel;
 using namespace zel::recipe;
@@ -8,7 +8,7 @@ namespace {
 
 constexpr int32_t kGroup = 8;
 
-template <bool kDown>
+template <bool kDown, bool kHooked = false>
 inline void Develop(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   if (p.whiteBalanceOnly) return WriteBalanced(p, b, at);
   Balance(p, b, at);
@@ -18,14 +18,18 @@ inline void Develop(const ZelRawRecipeKernelParams& p, Block& b, const Place& at
   BalanceJoined(p, b, at);
   ApplyGainPlane<kDown>(b, at);
   LimitRebuilt(b, at);
-  SubtractOffsets(b, at);
-  DevelopLuminance(p, b, at);
+  if constexpr (kHooked) {
+    DevelopLuminanceWithHook(p, b, at);
+  } else {
+    SubtractOffsets(b, at);
+    DevelopLuminance(p, b, at);
+  }
 
   FadeColours<kDown>(p, b, at);
   SubtractOffsets(b, at);
   ApplyGainPlane<kDown>(b, at);
   LimitFaded(b, at);
-  ApplySecondTone(p, b, at);
+  kHooked ? ApplySecondToneWithHook(p, b, at) : ApplySecondTone(p, b, at);
 
   TakeDifferences<kDown>(p, b, at);
   if (!p.chromaByMagnitude)
@@ -57,6 +61,7 @@ void ZelRawRecipeMainKernel(const ZelRawRecipeKernelParams& params, const ZelRaw
 
 void ZelRawRecipeMainKernelScalar(const ZelRawRecipeKernelParams& params, const ZelRawRecipePlanes& planes,
                                   const Rect& area) {
+  const auto develop = params.pixelHook ? Develop<false, true> : Develop<false>;
   ForBlocks(params, planes, area, static_cast<int32_t>(area.x), static_cast<int32_t>(area.right()), 1,
-            [&](Block& b, const Place& at) { Develop<false>(params, b, at); });
+            [&](Block& b, const Place& at) { develop(params, b, at); });
 }

@@ -17,6 +17,7 @@
 #include "colour/looks/lookset_id.h"
 #include "colour/looks/raw_parameter_tables.h"
 #include "colour/white_balance/raw_clip_levels.h"
+#include "modules/special_plugin.h"
 #include "proc/raw/raw_values.h"
 #include "property/looksets.h"
 
@@ -128,6 +129,9 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, t
   if (std::any_of(saturation_.begin(), saturation_.end(), [](uint16_t s) { return s != 128; }))
     params.saturation = saturation_.data();
 
+  if (const auto* plugin = As<CZelSpecialPluginObject>(run.attachedObject()); plugin && plugin->ProbeModifyPlanarRGB())
+    params.pixelHook = std::bind_front(&CZelSpecialPluginObject::ModifyPixelRGB, plugin);
+
   const bool vectors = source == kZelImageSrc_Thumbnail || source == kZelImageSrc_DCFThumbnail ||
                        ZelIsFastPreviewSequence(static_cast<uint32_t>(run.values.sequenceType)) ||
                        run.values.simdPriority != 1;
@@ -139,7 +143,7 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, t
     kernel = ZelRawRecipeChromaKernel;
     SetColourMatrix(run, facts, extraGains);
   } else {
-    kernel = vectors ? ZelRawRecipeMainKernel : ZelRawRecipeMainKernelScalar;
+    kernel = vectors && !params.pixelHook ? ZelRawRecipeMainKernel : ZelRawRecipeMainKernelScalar;
     SetRadialLimits(run, facts, validCorner);
   }
 }
@@ -258,7 +262,7 @@ void RawRecipeSettings::SetChromaLimits(CZelPropertyServer& run, const Facts& fa
                          .colourSpace = run.GetOr(prop::ColorSpace, 1),
                          .smallRaw = facts.smallRaw};
   auto white = static_cast<int32_t>(std::min<uint32_t>(facts.white, INT32_MAX));
-  uint16_t tables[4][1024];
+  auto& tables = cameraLimits;
   for (uint32_t kind = 0; kind < 4; ++kind)
     params.exposurePercent =
         static_cast<int32_t>(SelectRawParamTable(static_cast<ZelRawParamKind>(kind), query, tables[kind]));

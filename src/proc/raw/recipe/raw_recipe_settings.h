@@ -18,6 +18,7 @@ struct RawRecipeSettings {
   using Kernel = void(const ZelRawRecipeKernelParams&, const ZelRawRecipePlanes&, const Rect&);
   Kernel* kernel = ZelRawRecipeMainKernel;
   ZelRawRecipeKernelParams params;
+  uint16_t cameraLimits[4][1024];  // by ZelRawParamKind, before they are fitted to the white of the settings
 
  private:
   struct Facts;

@@ -1,6 +1,6 @@
 // The kernels for particular cameras and settings. All of them round towards zero.
 #include "base/vectorised.h"
-#include "proc/raw/recipe/raw_recipe_stages.h"
+#include "proc/raw/recipe/raw_recipe_hooks.h"
 #include "proc/raw/recipe/region_colours.h"
 
 using namespace zel;
@@ -61,7 +61,8 @@ void WriteBalancedDifferences(const ZelRawRecipeKernelParams& p, Block& b, const
   WriteDifferences(b, at);
 }
 
-inline void DevelopPacked(const ZelRawRecipeKernelParams& p, const RegionColours& regions, Block& b, const Place& at) {
+template <bool kHooked>
+void DevelopPacked(const ZelRawRecipeKernelParams& p, const RegionColours& regions, Block& b, const Place& at) {
   if (p.whiteBalanceOnly) return WriteBalancedDifferences(p, b, at);
   Balance(p, b, at);
   FindFade<false>(p, b, at);
@@ -69,11 +70,11 @@ inline void DevelopPacked(const ZelRawRecipeKernelParams& p, const RegionColours
   BalanceJoined(p, b, at);
   ApplyGainPlane<false>(b, at);
   LimitRebuilt(b, at);
-  DevelopLuminance(p, b, at);
+  kHooked ? DevelopLuminanceWithHook(p, b, at) : DevelopLuminance(p, b, at);
   FadeColours<false>(p, b, at);
   ApplyGainPlane<false>(b, at);
   LimitFaded(b, at);
-  ApplySecondTone(p, b, at);
+  kHooked ? ApplySecondToneWithHook(p, b, at) : ApplySecondTone(p, b, at);
   TakeDifferences<false>(p, b, at);
   GainChroma<false, 8>(p, b, at);
   CrossChroma<false>(p, b, at, 13);
@@ -82,16 +83,31 @@ inline void DevelopPacked(const ZelRawRecipeKernelParams& p, const RegionColours
   WriteDifferences(b, at);
 }
 
-inline void DevelopLinear(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
+// From 15 bits to 16, which is all the curve that the linear kernel has.
+template <bool kHooked>
+void Double(const ZelRawRecipeKernelParams& p, uint32_t stage, Block& b, const Place& at) {
+  const auto doubleAll = [&] {
+    for (auto& channel : b.c)
+      for (int32_t i = 0; i < at.count; ++i) channel[i] = std::min(2 * Limit(channel[i], 0, 32768), 65535);
+  };
+  if constexpr (kHooked) {
+    const Answers answers(p, stage, b, at);
+    doubleAll();
+    answers.ReplaceChannels(b, at);
+  } else {
+    doubleAll();
+  }
+}
+
+template <bool kHooked>
+void DevelopLinear(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   Balance(p, b, at);
   JoinLuminance<false>(b, at);
   BalanceJoined(p, b, at);
-  const auto doubled = [](int64_t value) { return static_cast<int32_t>(std::clamp<int64_t>(2 * value, 0, 65535)); };
+  Double<kHooked>(p, kZelSPStage_Luminance, b, at);
   const auto [yr, yg, yb] = p.luminance;
-  for (int32_t i = 0; i < at.count; ++i) {
-    const int32_t red = doubled(b.c[0][i]), green = doubled(b.c[1][i]), blue = doubled(b.c[2][i]);
-    b.luminance[i] = Limit((yr * red + yg * green + yb * blue + 2048) / 4096, 0, 65535);
-  }
+  for (int32_t i = 0; i < at.count; ++i)
+    b.luminance[i] = Limit((yr * b.c[0][i] + yg * b.c[1][i] + yb * b.c[2][i] + 2048) / 4096, 0, 65535);
   const auto [wr, wg, wb] = p.base;
   const auto [offsetRed, offsetGreen, offsetBlue] = p.addToneOffsets ? p.toneOffsets : std::array<int32_t, 3>{};
   for (int32_t i = 0; i < at.count; ++i) {
@@ -101,12 +117,13 @@ inline void DevelopLinear(const ZelRawRecipeKernelParams& p, Block& b, const Pla
     const int64_t c1 = limited((p.redFromRed * dr + p.redFromBlue * db) / 1024);
     const int64_t c2 = limited((p.blueFromRed * dr + p.blueFromBlue * db) / 1024);
     const int64_t base = (wb * blue + wg * green + wr * red) / 1024;
-    b.c[0][i] = doubled(base + c1) + offsetRed;
-    b.c[1][i] = doubled(((8 * base - c2) * 1536 - 4096 * (base + c1)) / 8192) + offsetGreen;
-    b.c[2][i] = doubled(base + c2) + offsetBlue;
+    b.c[0][i] = static_cast<int32_t>(limited(base + c1));
+    b.c[1][i] = static_cast<int32_t>(limited(((8 * base - c2) * 1536 - 4096 * (base + c1)) / 8192));
+    b.c[2][i] = static_cast<int32_t>(limited(base + c2));
   }
+  Double<kHooked>(p, kZelSPStage_Colour, b, at);
   for (int32_t i = 0; i < at.count; ++i) {
-    const int32_t red = b.c[0][i], green = b.c[1][i], blue = b.c[2][i];
+    const int32_t red = b.c[0][i] + offsetRed, green = b.c[1][i] + offsetGreen, blue = b.c[2][i] + offsetBlue;
     b.u[i] = Limit((blue * 2048 - 1360 * green - 688 * red) / 4096, -32768, 32767);
     b.v[i] = Limit((red * 2048 - 1712 * green - 336 * blue) / 4096, -32768, 32767);
   }
@@ -175,7 +192,7 @@ inline void DevelopByMatrix(const ZelRawRecipeKernelParams& p, const DifferenceM
 ZEL_VECTORISED void DevelopPackedArea(const ZelRawRecipeKernelParams& p, const ZelRawRecipePlanes& planes, Rect area,
                                       RegionColours regions) {
   ForBlocks(p, planes, area, static_cast<int32_t>(area.x), static_cast<int32_t>(area.right()), 0,
-            [&](Block& b, const Place& at) { DevelopPacked(p, regions, b, at); });
+            [&](Block& b, const Place& at) { DevelopPacked<false>(p, regions, b, at); });
 }
 
 }  // namespace
@@ -186,15 +203,20 @@ void ZelRawRecipePackedKernel(const ZelRawRecipeKernelParams& params, const ZelR
   p.exposurePercent = 100;
   ZelRawRecipePlanes read = planes;
   read.detail = {};
-  DevelopPackedArea(p, read, area, RegionColours(p.regions));
+  read.offset = {};
+  const RegionColours regions(p.regions);
+  if (!p.pixelHook) return DevelopPackedArea(p, read, area, regions);
+  ForBlocks(p, read, area, static_cast<int32_t>(area.x), static_cast<int32_t>(area.right()), 0,
+            [&](Block& b, const Place& at) { DevelopPacked<true>(p, regions, b, at); });
 }
 
 void ZelRawRecipeLinearKernel(const ZelRawRecipeKernelParams& params, const ZelRawRecipePlanes& planes,
                               const Rect& area) {
   ZelRawRecipeKernelParams p = params;
   p.limits = {.whiteBalance = INT32_MAX, .balanced = INT32_MAX, .rebuilt = INT32_MAX};
+  const auto develop = p.pixelHook ? DevelopLinear<true> : DevelopLinear<false>;
   ForBlocks(p, planes, area, static_cast<int32_t>(area.x), static_cast<int32_t>(area.right()), 0,
-            [&](Block& b, const Place& at) { DevelopLinear(p, b, at); });
+            [&](Block& b, const Place& at) { develop(p, b, at); });
 }
 
 void ZelRawRecipeChromaKernel(const ZelRawRecipeKernelParams& params, const ZelRawRecipePlanes& planes,

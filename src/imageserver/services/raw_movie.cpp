@@ -1,0 +1,217 @@
+// The record from which a player develops the frames of a RAW movie itself. It holds what a develop here would use.
+#include <cstdlib>
+#include <cstring>
+#include <vector>
+
+#include "base/levels.h"
+#include "colour/looks/lookset_id.h"
+#include "colour/looks/raw_parameter_tables.h"
+#include "colour/profiles/profile.h"
+#include "colour/white_balance/raw_clip_levels.h"
+#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/services/raw_movie_record.h"
+#include "proc/raw/raw_values.h"
+#include "proc/raw/recipe/raw_recipe_settings.h"
+#include "property/looksets.h"
+#include "run/tables/preparation.h"
+
+using namespace zel;
+
+static_assert(sizeof(ZelRawMovieParam) == 5280 && offsetof(ZelRawMovieParam, modelParameters) == 108);
+static_assert(offsetof(ZelRawMovieParam, colorLimitBytes) == 3316 &&
+              offsetof(ZelRawMovieParam, adjustmentGridBytes) == 5052);
+static_assert(offsetof(ZelRawMovieParam, lensTableBytes) == 5008 && offsetof(ZelRawMovieParam, colorLimits) == 5088);
+
+namespace {
+
+// kZelPropertyModelToneParameters and kZelPropertyModelMovieParameters, as far as a player gets them.
+struct ToneParameters {
+  double first;
+  uint8_t forEngine[68];
+  uint8_t flag;
+  double values[4];
+};
+static_assert(sizeof(ToneParameters) == 112 && offsetof(ToneParameters, flag) == 76);
+struct MovieParameters {
+  uint8_t forEngine[72], forPlayer[444], end[4];
+};
+static_assert(sizeof(MovieParameters) == 520);
+
+// ZelReleaseRawMovieParam frees the record and each of its blocks; until they are handed out, these do.
+class Allocations {
+ public:
+  ~Allocations() {
+    for (void* block : blocks_) std::free(block);
+  }
+
+  // A copy of the values as T; null for none.
+  template <class T, class From>
+  T* Copy(const From* values, size_t count, uint32_t* bytes = nullptr) {
+    if (!values || count == 0) return nullptr;
+    T* block = static_cast<T*>(Allocate(count * sizeof(T)));
+    std::copy_n(values, count, block);
+    if (bytes) *bytes = static_cast<uint32_t>(count * sizeof(T));
+    return block;
+  }
+  void* Copy(const CZelProcessCacheData& slot, uint32_t* bytes) {
+    auto* profile = slot.object<CZelProfile>();
+    const auto loaded = profile ? profile->GetLoadedData() : nullptr;
+    const ByteView view = loaded ? loaded->view() : slot.table();
+    return Copy<uint8_t>(view.data(), view.size(), bytes);
+  }
+  void HandOut() { blocks_.clear(); }
+
+ private:
+  void* Allocate(size_t bytes) {
+    void*& block = blocks_.emplace_back();
+    block = std::malloc(bytes);
+    if (!block) throw CZelException(kZelError_OutOfMemory);
+    return block;
+  }
+
+  std::vector<void*> blocks_;
+};
+
+float Real(ICZelPropertyContainer* settings, Property<double> property) {
+  constexpr double kLargest = std::numeric_limits<float>::max();
+  return settings ? static_cast<float>(std::clamp(settings->GetOr(property, 0), -kLargest, kLargest)) : 0;
+}
+
+void TellLens(CZelPropertyServer& run, ZelRawMovieParam& record) {
+  const auto settings = [&run](uint32_t locked) -> ICZelPropertyContainer* {
+    if (locked != 0) return run.layers().atCapture;
+    return &run;
+  };
+  record.vignettingLocked = run.GetOr(prop::VignettingLocked, 1);
+  ICZelPropertyContainer* from = settings(record.vignettingLocked);
+  record.vignettingOn = from && from->IsOn(prop::VignettingCorrection);
+  record.vignetting = Real(from, prop::VignettingCorrection);
+
+  record.aberrationLocked = run.GetOr(prop::ChromaticAberrationLocked, 1);
+  from = settings(record.aberrationLocked);
+  record.aberrationOn = from && from->IsOn(prop::ChromaticAberrationCorrection);
+  record.aberration = Real(from, prop::ChromaticAberrationCorrection);
+  record.aberrationRed = Real(from, prop::ChromaticAberrationRed);
+  record.aberrationBlue = Real(from, prop::ChromaticAberrationBlue);
+}
+
+void TellLevels(CZelPropertyServer& run, ZelRawMovieParam& record) {
+  const CellValues black = ReadCellValues(run, kZelPropertyRawBlackLevels, CellValues::Same(0));
+  const CellValues gains = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
+  std::memcpy(record.blackLevels, &black, sizeof black);
+  std::memcpy(record.gains, &gains, sizeof gains);
+  record.whiteLevel = run.GetOr(prop::WhiteLevel, 4095);
+  record.clipLevel = run.GetOr(prop::ClipLevel, 0);
+
+  double levels[6] = {};
+  ReadRecord(run, kZelPropertyLevelRecord, &levels);
+  ConvertGainsToFixed12(levels, &record.levels[0], &record.levels[1], &record.levels[2]);
+  uint32_t words[4];
+  std::memcpy(words, &gains, sizeof gains);
+  int64_t clip[3] = {16383, 16383, 16383};
+  ZelGetRawClipLevels(&clip[0], &clip[1], &clip[2], &run, words);
+  for (size_t c = 0; c < 3; ++c) record.channelClipLevels[c] = ToInt<uint32_t>(static_cast<double>(clip[c]));
+}
+
+void TellSettings(CZelPropertyServer& run, ZelRawMovieParam& record) {
+  record.exposure = Real(&run, prop::RunExposure);
+  record.luminanceNoiseReduction = Real(&run, prop::LuminanceNoiseReduction);
+  record.chrominanceNoiseReduction = Real(&run, prop::ChrominanceNoiseReduction);
+  record.modelID = run.GetOr(prop::ModelID, 0);
+  if (ZelResolveLooksetId(&run, &record.looksetID) != kZelError_None) record.looksetID = kLooksetStandard;
+  record.hdrMode = run.GetOr(prop::HDRMode, 0);
+  record.highlightRangeMode = run.GetOr(prop::HighlightRangeMode, 0);
+  record.isoSpeed = run.GetOr(prop::ISOSpeed, 0);
+  record.colorSpace = run.GetOr(prop::ColorSpace, 1);
+  record.linearTone = run.GetOr(prop::LinearTone, 0);
+  record.gamutColorSpace = run.GetOr(prop::GamutColorSpace, 0);
+  record.useGamutTable = run.GetOr(prop::UseGamutTable, 0);
+  record.gamutMatrixCode = run.GetOr(prop::GamutMatrixCode, 0);
+}
+
+void TellModel(CZelPropertyServer& run, ZelRawMovieParam& record) {
+  ToneParameters tone{};
+  ReadRecord(run, kZelPropertyModelToneParameters, &tone);
+  record.toneValue = static_cast<float>(tone.first);
+  record.toneSwitch = tone.flag;
+  for (size_t i = 0; i < 4; ++i) record.toneValues[i] = static_cast<float>(tone.values[i]);
+  MovieParameters movie{};
+  ReadRecord(run, kZelPropertyModelMovieParameters, &movie);
+  std::memcpy(record.modelParameters, movie.forPlayer, sizeof movie.forPlayer);
+}
+
+void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations& blocks) {
+  constexpr size_t kLimits = 1024, kSaturations = 32768, kDifferences = 65536, kSuppressions = 256;
+  // The stage of an HDR develop limits no colours and keeps its curves to itself; a player gets both all the same.
+  const bool hdr = record.hdrMode != 0;
+  if (hdr) Check(run.Set(prop::HDRMode, 0));
+  const RawRecipeSettings stage(run, false);
+  const ZelRawRecipeKernelParams& p = stage.params;
+  record.exposurePercent = static_cast<uint32_t>(p.exposurePercent);
+  std::ranges::copy(p.luminance, record.luminanceWeights);
+  std::ranges::copy(p.base, record.baseWeights);
+  std::ranges::copy(std::array{p.redFromRed, p.redFromBlue, p.blueFromRed, p.blueFromBlue}, record.differenceMatrix);
+
+  const uint16_t* greenRed = p.greenRedLimit + kLimits - 1;
+  std::array<uint16_t, kLimits> redGreen;
+  std::reverse_copy(p.greenRedLimit, greenRed + 1, redGreen.begin());
+  const uint16_t* const fitted[] = {greenRed, p.greenBlueLimit, p.luminanceLimit, redGreen.data()};
+  for (size_t kind = 0; kind < 4; ++kind) {
+    record.colorLimits[kind] = blocks.Copy<uint32_t>(fitted[kind], kLimits, &record.colorLimitBytes[kind]);
+    record.cameraLimits[kind] =
+        blocks.Copy<uint16_t>(stage.cameraLimits[kind], kLimits, &record.cameraLimitBytes[kind]);
+  }
+  const std::vector<uint16_t> neutral(kSaturations, 128);
+  record.saturation =
+      blocks.Copy<uint16_t>(p.saturation ? p.saturation : neutral.data(), kSaturations, &record.saturationBytes);
+  record.firstTone = blocks.Copy<int32_t>(p.firstTone->data(), kRawLevels, &record.firstToneBytes);
+  record.secondTone = hdr ? static_cast<int32_t*>(blocks.Copy(run.processData()->slot(ZelCacheSlot::SecondToneTable),
+                                                              &record.secondToneBytes))
+                          : blocks.Copy<int32_t>(p.secondTone->data(), kRawLevels, &record.secondToneBytes);
+  record.chroma = blocks.Copy<int32_t>(p.chroma, kDifferences, &record.chromaBytes);
+  record.highlightSuppression[0] = blocks.Copy<uint16_t>(p.suppressionU, kSuppressions);
+  record.highlightSuppression[1] = blocks.Copy<uint16_t>(p.suppressionV, kSuppressions);
+}
+
+void AddTables(CZelProcessData& process, ZelRawMovieParam& record, Allocations& blocks) {
+  for (size_t i = 0; i < 3; ++i)
+    record.lensTables[i] = blocks.Copy(process.curveSlot(ZelCacheSlot::DistortionTable, i), &record.lensTableBytes[i]);
+  for (size_t i = 0; i < 4; ++i)
+    record.userCurves[i] = blocks.Copy(process.curveSlot(ZelCacheSlot::UserCurve, i), &record.userCurveBytes[i]);
+  const bool custom = record.looksetID == kLooksetCustom;
+  record.looksetGrid = blocks.Copy(process.slot(ZelCacheSlot::LooksetProfile), &record.looksetGridBytes);
+  record.presetGrid =
+      blocks.Copy(process.slot(custom ? ZelCacheSlot::CustomLooksetProfile : ZelCacheSlot::SecondLooksetProfile),
+                  &record.presetGridBytes);
+  record.adjustmentGrid = blocks.Copy(process.slot(ZelCacheSlot::HueAxisProfile), &record.adjustmentGridBytes);
+}
+
+}  // namespace
+
+ZelError CZelImageServer::CreateRawMovieParam(const ZelRawMovieFrame&, void** made, uint32_t* size) {
+  return Guarded([&] {
+    const LockScope scope(*lock);
+    if (!developable) return kZelError_NotSupported;
+    ZelDevelopRequest request;
+    request.prepare = false;
+    const auto run = BuildDevelopParameters(*this, request);
+    CZelProcessData& tables = *run->processData();
+    Check(PrepareWhiteBalance(tables, *run));
+    Check(PrepareModelParameterTables(tables, *run, model.get()));
+    Check(PrepareDevelopParameters(tables, *run, true, true, ZelGridMode::None));
+    process->KeepCachesOf(tables);
+    Check(PrepareDevelopParameters(tables, *run, false, false, ZelGridMode::Renew));  // the photo keeps its profiles
+
+    ZelRawMovieParam record{};
+    Allocations blocks;
+    TellLevels(*run, record);
+    TellLens(*run, record);
+    TellSettings(*run, record);
+    TellModel(*run, record);
+    AddRawStage(*run, record, blocks);
+    AddTables(tables, record, blocks);
+    *made = blocks.Copy<ZelRawMovieParam>(&record, 1, size);
+    blocks.HandOut();
+    return kZelError_None;
+  });
+}

@@ -1,0 +1,42 @@
+#include "pipeline/photodiode_images.h"
+
+#include "pipeline/decoding_server.h"
+#include "proc/photodiode_operation.h"
+#include "run/develop_predicates.h"
+
+using namespace zel;
+
+namespace {
+
+// For the time of one decode the run believes that the second picture is the main one.
+ZelRef<CZelImage> DecodeSecondImage(const ZelRef<CZelPropertyServer>& run) {
+  CZelPropertyContainer& parse = *run->parseData();
+  ZelImageAreaRecord second{};
+  if (parse.Get(prop::DualPhotodiodeImageArea, &second) != kZelError_None) throw CZelException(kZelError_DataMissing);
+  const auto describe = [&parse](const ZelImageAreaRecord& area, const ZelImageAreaRecord& full) {
+    Check(parse.Set(prop::ImageArea, area));
+    Check(parse.Set(prop::FullImageArea, full));
+  };
+  const ZelImageAreaRecord area = parse.GetOr(prop::ImageArea, {}), full = parse.GetOr(prop::FullImageArea, {});
+  const bool silent = run->reports.off();
+  describe(second, second);
+  run->reports.SetOff(true);
+  ZelRef<CZelImage> image;
+  const ZelError error = CZelImageDecodingServer(run).DecodeSourceImage(image);
+  run->reports.SetOff(silent);
+  describe(area, full);
+  Check(error);
+  image->imageKind = kImageKind_SecondHalf;
+  return image;
+}
+
+}  // namespace
+
+ZelRef<CZelImageArray> BuildSpecialProcessingImages(const ZelRef<CZelPropertyServer>& run,
+                                                    const CZelImageArray& inputs) {
+  if (!ZelFindImageInArray(&inputs, kImageKind_Decoded)) throw CZelException(kZelError_DataMissing);
+  const auto all = MakeZel<CZelImageArray>();
+  all->Append(DecodeSecondImage(run));
+  for (const auto& image : inputs) all->Append(image);
+  return MeasurePhotodiodes(*run, *all);
+}

@@ -1,0 +1,10 @@
+// Decodes the second picture of a shot with dual photodiodes and has operation 41 measure it against the main one.
+#pragma once
+
+#include "image/image_array.h"
+#include "run/property_server.h"
+
+// `inputs` holds the decoded main picture, and may hold maps from an earlier time. Answers both halves of the light and
+// both maps (proc/photodiode_operation.h). Throws 13 without a main or a second picture, and the code of the decoder.
+zel::ZelRef<CZelImageArray> BuildSpecialProcessingImages(const zel::ZelRef<CZelPropertyServer>& run,
+                                                         const CZelImageArray& inputs);

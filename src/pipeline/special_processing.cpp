@@ -1,0 +1,154 @@
+// The mask that a mask engine makes of a whole developed picture and the maps of its second photodiodes. It goes the
+// way of the picture, so that both show the same place. Whatever fails here, the picture is developed without a mask.
+#include <cmath>
+#include <cstring>
+
+#include "base/parallel.h"
+#include "camera/model_table.h"
+#include "core/file_stream.h"
+#include "modules/mask_engine.h"
+#include "pipeline/develop_server.h"
+#include "pipeline/finish_geometry.h"
+#include "pipeline/photodiode_images.h"
+#include "proc/colour/hdr_levels.h"
+#include "proc/colour/image_conversions.h"
+#include "proc/detail/photodiode_maps.h"
+#include "proc/photodiode_operation.h"
+#include "run/develop_predicates.h"
+
+using namespace zel;
+
+namespace {
+
+using Image = ZelRef<CZelImage>;
+
+// The two halves of the light are as far apart as the opening of the lens is wide. Known for two cameras.
+uint32_t ApertureFactor(uint32_t model, tagZelRational fNumber) {
+  const uint32_t index = GetModelIndex(model);
+  if ((index != 77 && index != 91) || fNumber.numerator == 0) return 0;
+  return ToInt<uint32_t>(1e6 * fNumber.denominator / fNumber.numerator);
+}
+
+uint32_t FocusShift(const CZelImage& certainty) {
+  const FocusRecord record = FocusRecord::Of(certainty);
+  const double pixels = record.version == FocusRecord::kVersion ? record.offset / 1000.0 : 0;
+  return static_cast<uint32_t>(128 + std::clamp(RoundToInt(pixels * 127 / kLargestPhotodiodeShift), -128, 127));
+}
+
+// A picture that carries the record. The path in it lives as long as that picture.
+Image DescribeShot(CZelPropertyServer& run, const CZelImage& certainty, RMXShot& shot) {
+  Image carrier = CZelImage::Create({sizeof shot, 1}, kZelColorModel_Mono, kZelPixelOrder_Planar, false, 8);
+  carrier->attachedPropertyID = kZelPropertyRunSpecialProcessingRecord;
+  const auto* file = As<CZelFileStream>(run.stream());
+  if (file) carrier->sourcePath = file->GetPath();
+  const tagZelRational fNumber = run.GetOr(prop::FNumber, {});
+  shot = {.path = file ? carrier->sourcePath.GetString() : nullptr,
+          .constants = {1, 1, 7, 7, 38},
+          .focusShift = FocusShift(certainty),
+          .lowestShift = -ToInt(kLargestPhotodiodeShift),
+          .highestShift = ToInt(kLargestPhotodiodeShift),
+          .reserved40 = 0,
+          .highestMapValue = 255,
+          .apertureFactor = ApertureFactor(run.GetOr(prop::ModelID, 0), fNumber),
+          .pixelPitch = static_cast<uint32_t>(run.GetOr(prop::PixelPitch, 0)),
+          .fNumber = fNumber,
+          .iso = run.GetOr(prop::ISOSpeed, 0),
+          .reserved = {}};
+  std::memcpy(carrier->planes[0], &shot, sizeof shot);
+  return carrier;
+}
+
+// The steps that turn and bend pictures work on colours of 16 bits.
+Image ZelConvertMap8ToRGB16(const CZelImage& map) {
+  Image colours = CZelImage::CreateLike(map, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
+  colours->workingCopy = 1;
+  const auto in = map.Samples<const uint8_t>(0);
+  Check(ParallelRows(in.height(), [&](int32_t begin, int32_t end) {
+    for (uint32_t c = 0; c < 3; ++c)
+      for (int32_t y = begin; y < end; ++y)
+        std::transform(in[y], in[y] + in.width(), colours->Samples<uint16_t>(c)[y],
+                       [](uint8_t value) { return static_cast<uint16_t>(value << 8); });
+  }));
+  return colours;
+}
+
+Image ZelConvertRGB16ToMap8(const CZelImage& colours) {
+  Image map = CZelImage::CreateLike(colours, kZelColorModel_Mono, kZelPixelOrder_Interleaved, true, 8);
+  const auto in = colours.Samples<const uint16_t>(1);
+  Check(ParallelRows(in.height(), [&](int32_t begin, int32_t end) {
+    for (int32_t y = begin; y < end; ++y)
+      std::transform(in[y], in[y] + in.width(), map->Samples<uint8_t>(0)[y],
+                     [](uint16_t value) { return static_cast<uint8_t>(value >> 8); });
+  }));
+  return map;
+}
+
+// Answers 0 after any failure but the host's wish to stop.
+template <class Work>
+ZelError Optionally(Work&& work) {
+  const ZelError error = Guarded([&] {
+    work();
+    return kZelError_None;
+  });
+  return error == kZelError_Stopped ? error : kZelError_None;
+}
+
+}  // namespace
+
+// Before the develop, which may change its input.
+ZelError CZelDevelopServer::FindMapsForMask(CZelImage* input, Images& maps) {
+  constexpr uint32_t kDecoded = 4;
+  if (!IsRawDevelop(run()) || run().GetOr(prop::HasDualPhotodiodeImage, 0) == 0 || !EnsureMaskEngine())
+    return kZelError_None;
+  maps = Images::Retain(As<CZelImageArray>(run().imageArray.get()));
+  if (ZelFindImageInArray(maps.get(), kImageKind_Certainty) && ZelFindImageInArray(maps.get(), kImageKind_Shift))
+    return kZelError_None;
+  maps = nullptr;
+  return Optionally([&] {
+    Image main = Image::Retain(input);
+    if (!main || main->imageKind != kImageKind_Decoded || main->processedProcType != kDecoded) Check(Decode(main));
+    const auto inputs = MakeZel<CZelImageArray>();
+    inputs->Append(main);
+    maps = BuildSpecialProcessingImages(server_, *inputs);
+  });
+}
+
+CZelDevelopServer::Image CZelDevelopServer::TransformMapImage(const CZelImage& map) {
+  Image colours = ZelConvertMap8ToRGB16(map);
+  Check(CorrectDistortionAndRotate(server_, colours, run().values.sourceArea));
+  Check(ReplayCopyStamps(colours));
+  ResizeToOutputSize(colours);
+  Image turned = ZelConvertRGB16ToMap8(*colours);
+  tagZelRect trimmed{};
+  if (run().GetPropertyData(kZelPropertyTrimRect, 0, sizeof trimmed, &trimmed) != kZelError_None ||
+      trimmed.width == 0 || trimmed.height == 0)
+    return turned;
+  turned->SetValidRect(trimmed);
+  return turned->CreateValidRectImage();
+}
+
+ZelError CZelDevelopServer::MakeMask(const CZelImageArray& maps, CZelImage& developed, Images& made) {
+  return Optionally([&] {
+    Image picture = Image::Retain(&developed);
+    if (run().values.hdrSubMode == 1 && run().GetOr(prop::HDRMode, 0) == 1) {  // the engine sees what the host gets
+      picture = developed.Duplicate();
+      picture->hdrMode = 1;
+      Check(ConvertHDRProcessMode(picture.get(), 0));
+    }
+    const CZelImage& wholeCertainty = *ZelFindImageInArray(&maps, kImageKind_Certainty);
+    const Image certainty = wholeCertainty.CreateValidRectImage();
+    const Image shift = ZelFindImageInArray(&maps, kImageKind_Shift)->CreateValidRectImage();
+    const Image mask = certainty->Duplicate();
+    RMXShot shot;
+    const Image carrier = DescribeShot(run(), wholeCertainty, shot);
+    ZelHdrImageRecord hdr;
+    const bool isHdr = ZelBuildHdrImageRecord(run(), hdr);
+    Check(ZelCalculateMaskEngineMap(*mask, *picture, *shift, *certainty, shot, isHdr ? &hdr : nullptr));
+
+    mask->imageKind = 0;
+    const Image result = TransformMapImage(*mask);
+    made = MakeZel<CZelImageArray>();
+    made->Append(carrier);
+    made->Append(result);
+  });
+}

@@ -1,0 +1,118 @@
+// The record from which a player develops a RAW movie.
+#include "camera/model_table.h"
+#include "imageserver/services/raw_movie_record.h"
+#include "tests/support/host_photo.h"
+
+using namespace zel::test;
+
+namespace {
+
+class Record {
+ public:
+  // With the maker note of a frame, or with none.
+  explicit Record(ZelHandle movie, const Sensor* frame = nullptr) {
+    std::vector<uint8_t> note = WriteTiff({MakerNoteIfd(ShotOf(64, 48, frame ? *frame : Sensor()))}).bytes;
+    const uint32_t type = 2, bytes = static_cast<uint32_t>(note.size());
+    void* const block = note.data();
+    error = ZelCreateRawMovieParam(movie, {}, frame ? 1 : 0, &type, &bytes, &block, &record_, &size);
+  }
+  ~Record() { EXPECT_EQ(ZelReleaseRawMovieParam(record_, size) == kZelError_None, record_ != nullptr); }
+  const ZelRawMovieParam* operator->() const { return static_cast<ZelRawMovieParam*>(record_); }
+
+  ZelError error;
+  uint32_t size = 0;
+
+ private:
+  void* record_ = nullptr;
+};
+
+struct RawMovies : Started {
+  static PhotoFile File(uint32_t modelID = Sensor::kModelID) {
+    Or3Options options;
+    options.shot = ShotOf(64, 48);
+    options.shot.modelID = modelID;
+    options.movie = true;
+    options.depth = 12;
+    options.mosaic.assign(64 * 48, 1000);
+    return Or3Photo(options);
+  }
+};
+
+}  // namespace
+
+TEST_F(RawMovies, TheRecordHoldsTheTablesOfADevelop) {
+  const HostPhoto movie(File(), "movie.mov");
+  const Record record(movie);
+  ASSERT_EQ(record.error, kZelError_None);
+  EXPECT_EQ(record.size, 5280u);
+  EXPECT_EQ(record->modelID, Sensor::kModelID);
+  EXPECT_EQ(record->isoSpeed, 100u);
+  EXPECT_EQ(record->levels[2], 4095u);
+  ASSERT_EQ(record->firstToneBytes, 4 * 131072u);
+  for (const double light : {0.02, 0.18, 0.5})
+    EXPECT_NEAR(record->firstTone[static_cast<int>(light * 32767)] / 257.0, 255 * CodeOfLight(light), 2) << light;
+  for (size_t i = 0; i < 4; ++i) {
+    ASSERT_EQ(record->colorLimitBytes[i], 4096u);
+    ASSERT_EQ(record->cameraLimitBytes[i], 2048u);
+    EXPECT_EQ(record->colorLimits[i][100], 1024u);
+    EXPECT_EQ(record->cameraLimits[i][100], 1024);
+  }
+  ASSERT_EQ(record->saturationBytes, 65536u);
+  EXPECT_EQ(record->saturation[32767], 128);
+}
+
+TEST_F(RawMovies, TheRecordFollowsEachFrameAndTheSettings) {
+  const HostPhoto movie(File(), "movie.mov");
+  ASSERT_EQ(Set(movie, kZelPropertyLuminanceNoiseReduction, 7.0), kZelError_None);
+  ASSERT_EQ(Set(movie, kZelPropertyExposureCompensation, 0.5), kZelError_None);
+  std::vector<int32_t> brightTones;
+  for (const Sensor& frame : {Sensor{.red = 1800, .blue = 2000, .black = 2048}, Sensor{}}) {
+    const Record record(movie, &frame);
+    ASSERT_EQ(record.error, kZelError_None);
+    EXPECT_EQ(record->blackLevels[3], frame.black);
+    EXPECT_NEAR(record->gains[0], frame.red, 2);
+    EXPECT_NEAR(record->gains[3], frame.blue, 2);
+    EXPECT_EQ(record->luminanceNoiseReduction, 7);
+    EXPECT_EQ(record->exposure, 0.5);
+    EXPECT_EQ(Record(movie)->blackLevels[0], frame.black);  // without blocks the last frame counts
+    brightTones.push_back(record->firstTone[20000]);
+  }
+  EXPECT_GT(brightTones[0], brightTones[1] + 500);  // a sensor with a higher black level is full earlier
+
+  ASSERT_EQ(Set(movie, kZelPropertyWhiteBalanceMode, 9u), kZelError_None);
+  ASSERT_EQ(Set(movie, kZelPropertyColorTemperature, 3000.0), kZelError_None);
+  EXPECT_LT(Record(movie)->gains[0], Sensor().red * 0.9);
+}
+
+TEST_F(RawMovies, TheRecordHoldsColourGridsWhereColoursChange) {
+  const HostPhoto movie(File(), "movie.mov");
+  EXPECT_FALSE(Record(movie)->adjustmentGrid);
+  ASSERT_EQ(Set(movie, kZelPropertyColorAdjustRed, ZelHueAxisChange{10, 5, 0}), kZelError_None);
+  const HostPicture before = movie.Develop();
+  ASSERT_EQ(before.error, kZelError_None);
+  const Record record(movie);
+  EXPECT_TRUE(record->adjustmentGrid);
+  EXPECT_GT(record->adjustmentGridBytes, 10000u);
+  EXPECT_TRUE(movie.Develop().SameAs(before));
+}
+
+TEST_F(RawMovies, InHdrModeTheRecordHoldsTheCurvesOfHdr) {
+  const HostPhoto movie(File(GetModelIdFromIndex(91)), "movie.mov");
+  const Record ordinary(movie);
+  ASSERT_EQ(Set(movie, kZelPropertyHDRMode, 1u), kZelError_None);
+  const Record record(movie);
+  ASSERT_EQ(record.error, kZelError_None);
+  EXPECT_EQ(record->hdrMode, 1u);
+  ASSERT_GE(record->secondToneBytes, 4 * 65536u);
+  constexpr int kGrey = 32767 * 18 / 100;  // 90 cd/m2, which is the middle of the PQ codes
+  EXPECT_NEAR(0.75 * record->secondTone[record->firstTone[kGrey]] / 65535, 0.5, 0.02);
+}
+
+TEST_F(RawMovies, OtherFilesAndMissingBlocksGetNone) {
+  EXPECT_EQ(Record(HostPhoto(JpegPhoto(), "photo.jpg")).error, kZelError_NotSupported);
+  const uint32_t type = 2, bytes = 100;
+  void *none = nullptr, *record = nullptr;
+  uint32_t size = 0;
+  EXPECT_EQ(ZelCreateRawMovieParam(HostPhoto(File(), "movie.mov"), {}, 1, &type, &bytes, &none, &record, &size),
+            kZelError_NullPointer);
+}
