@@ -12,6 +12,7 @@
 #include "proc/raw/demosaic/demosaic_full.h"
 #include "proc/raw/demosaic/demosaic_half.h"
 #include "proc/raw/demosaic/divided_raw.h"
+#include "proc/raw/demosaic/reduced_raw.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_picture.h"
 
@@ -167,6 +168,16 @@ TEST(DemosaicFast, TakesTheBlackLevelOffAndWritesNoEdge) {
   EXPECT_EQ(developed->Samples<uint16_t>(1)[11][11], 476);
   EXPECT_EQ(developed->Samples<uint16_t>(2)[11][11], 0);  // below black
   for (const int32_t edge : {0, 1, 38, 39}) EXPECT_EQ(developed->Samples<uint16_t>(0)[10][edge], 0) << edge;
+}
+
+// Colour differences around grey change their sign from pixel to pixel.
+TEST(ReducedRawSizes, KeepSmallSignedSamplesSmall) {
+  const auto picture = CZelImage::Create({32, 32}, kZelColorModel_Three, kZelPixelOrder_Planar, true, 16);
+  for (int32_t y = 0; y < 32; ++y)
+    for (int32_t x = 0; x < 32; ++x) picture->Samples<int16_t>(1)[y][x] = x % 2 == 0 ? -3 : 3;
+  const auto reduced = ShrinkToRawSize(*picture, 2);
+  const auto differences = reduced->Samples<int16_t>(1);
+  for (int32_t x = 0; x < differences.width(); ++x) EXPECT_LE(std::abs(differences[5][x]), 3) << x;
 }
 
 TEST(DemosaicHalf, AppliesBlackLevelGainsAndSize) {

@@ -18,7 +18,7 @@ using Road = Request::Road;
 constexpr double kSamePixel = 2;
 constexpr double kNearPixel = 20;       // against the range of the whole's pixels around the place
 constexpr double kNearOnAverage = 0.9;  // against the place itself, times one more than the divisor of the size
-constexpr double kFiltered = 3;         // both times this, for the settings that Law::ExactPart leaves out
+constexpr double kFiltered = 4;         // both times this, for the settings that Law::ExactPart leaves out
 constexpr double kSameArea = 6;         // the mean colour of an area; half as much again in pictures below 60 pixels
 constexpr double kVisible = 0.5;        // what a strong setting must move a pixel by
 

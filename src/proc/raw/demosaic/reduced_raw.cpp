@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "base/parallel.h"
 #include "camera/raw_levels.h"
@@ -26,6 +27,17 @@ struct TiledSide {
     validStart = from - before;
   }
 };
+
+// Signed samples to unsigned ones in the same order, and back: the resampling knows only those.
+void FlipSignBits(CZelImage& picture) {
+  Check(ParallelRows(static_cast<int32_t>(picture.height), [&picture](int32_t begin, int32_t end) {
+    for (uint32_t p = 0; p < picture.planeCount; ++p) {
+      const Plane<uint16_t> plane = picture.Samples<uint16_t>(p);
+      for (int32_t y = begin; y < end; ++y)
+        for (uint16_t& sample : std::span(plane[y], picture.width)) sample ^= 0x8000;
+    }
+  }));
+}
 
 }  // namespace
 
@@ -68,11 +80,13 @@ ZelRef<CZelImage> CreateAtRawSize(const CZelImage& picture, uint32_t colorModel,
   return reduced;
 }
 
-ZelRef<CZelImage> ShrinkToRawSize(const CZelImage& picture, uint32_t sizeCode) {
+ZelRef<CZelImage> ShrinkToRawSize(CZelImage& picture, uint32_t sizeCode) {
+  FlipSignBits(picture);
   auto reduced = CreateAtRawSize(picture, picture.colorModel, sizeCode);
   for (uint32_t p = 0; p < picture.planeCount; ++p)
     Check(ResamplePlane(kResample_Linear, 1, 16, picture.planes[p], {picture.width, picture.height}, picture.rowBytes,
                         reduced->planes[p], {reduced->width, reduced->height}, reduced->rowBytes));
+  FlipSignBits(*reduced);
   return reduced;
 }
 

@@ -12,7 +12,7 @@ ZelRef<CZelImage> CutWholeTiles(const CZelImage& mosaic, const tagZelRect& area,
 
 // An uncleared picture with the attributes and the valid rectangle of `picture` at this RAW size.
 ZelRef<CZelImage> CreateAtRawSize(const CZelImage& picture, uint32_t colorModel, uint32_t sizeCode);
-// A picture with planes of 16 bits, shrunk to this RAW size.
-ZelRef<CZelImage> ShrinkToRawSize(const CZelImage& picture, uint32_t sizeCode);
+// A picture with planes of signed 16-bit samples, shrunk to this RAW size. The given one is of no use afterwards.
+ZelRef<CZelImage> ShrinkToRawSize(CZelImage& picture, uint32_t sizeCode);
 
 }  // namespace zel
