@@ -102,6 +102,18 @@ TEST_F(Combinations, TilesInTheEmptyCornersOfAStraightenedPictureAreBlack) {
   }
 }
 
+TEST_F(Combinations, TheSecondLevelOfAPreviewIsNotRestoredAgain) {
+  constexpr std::string_view kBlur = "ZELBLUR 1\n50 5.6 40 42 44 46 48 50 52 54 56 58";
+  ASSERT_EQ(ZelSetCVXLensData(kBlur.data(), kBlur.size()), kZelError_None);
+  Host host(PhotoNamed("Or2WithLens"));
+  const Picture plain = host.Develop({.road = Road::Preview});
+  ASSERT_EQ(Set(host.server(), kZelPropertyRestorationAmount, 100.0), kZelError_None);
+  ASSERT_EQ(ZelSetPropertyState(host.server(), kZelPropertyRestorationAmount, 1), kZelError_None);
+  const Picture preview = host.Develop({.road = Road::Preview}), normal = host.Develop();
+  EXPECT_FALSE(AreSame(preview, plain));
+  EXPECT_LE(LargestDifference(preview, normal), 6);
+}
+
 // Without develop support the embedded thumbnail stands in, which is grey in these files.
 TEST_F(Combinations, DevelopingCanBeSwitchedOffAndOn) {
   const auto isGrey = [](const Picture& picture) { return picture && picture.samples[0] == picture.samples[1]; };

@@ -99,6 +99,24 @@ TEST(RawRecipeStep, NeutralCameraKeepsColours) {
   EXPECT_EQ(Develop(run, *input), (std::vector{4000, 2000, 1000}));
 }
 
+TEST(RawRecipeStep, RadialLimitsCountFromTheValidRectangle) {
+  FakeRun run = NeutralRun();
+  for (const test::Setting& setting :
+       {test::Setting{kZelPropertyVignettingCorrection, 100.0}, {kZelPropertyPixelPitch, 5283u}})
+    run->settings[setting.id] = setting.bytes;  // one entry of the table for each pixel
+  run->processData()->slot(ZelCacheSlot::VignettingTable).SetObject(Table(14000, [](int32_t i) {
+    return i < 12 ? 1000000 : 4000000;
+  }));
+  const auto input = Flat({64, 8}, kZelColorModel_RGB, {12000, 12000, 12000});
+  input->SetValidRect(32.0, 0.0, 32.0, 8.0);  // the middle of the photo is its first pixel
+  const auto step = MakeZel<CZelRawRecipeProc>(run);
+  ASSERT_EQ(step->Execute(input.get()), kZelError_None);
+  const uint16_t* green = step->outputImage()->Samples<const uint16_t>(1)[2];
+  EXPECT_NEAR(green[32], 48000, 100);
+  EXPECT_LT(green[0], 24000);
+  EXPECT_LT(green[63], 24000);
+}
+
 // With the blocks of the neutral plug-in and the tables that a run makes from them.
 TEST(RawRecipeStep, PluginAndTablesOfARunKeepColours) {
   ZelLoadModelModules();
