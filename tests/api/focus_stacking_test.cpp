@@ -1,0 +1,216 @@
+// Focus stacking as a host does it, judged against the formula of the scene.
+#include "base/parallel.h"
+#include "hdr/stacking/series.h"
+#include "tests/api/opened_photo.h"
+#include "tests/support/focus_series.h"
+#include "tests/support/photo_files.h"
+#include "tests/support/sample_image.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+using Image = CZelImage::Ref;
+
+Image Taken(ZelHandle handle) { return Image::Adopt(As<CZelImage>(ObjectOf(handle))); }
+
+Image ImageOf(const FocusSeries& series, std::vector<uint16_t> pixels) {
+  Handle stream;
+  ZelHandle image = nullptr;
+  EXPECT_EQ(ZelCreateMemoryStreamFromPointer(pixels.data(), static_cast<uint32_t>(2 * pixels.size()), &stream), 0);
+  EXPECT_EQ(ZelCreateImage(kZelImageType_RGB16, stream, {series.width, series.height}, series.width * 6, &image), 0);
+  return Taken(image);
+}
+
+// The loop of a host. `calls` counts down the reports; the one at 0 stops.
+struct Stack {
+  Stack() { EXPECT_EQ(ZelFSinitHandler(handler.get(), nullptr, 0, 0), kZelError_None); }
+
+  ZelError Add(const Image& shot, const Image& reference = nullptr) {
+    const ZelProgressCallback count = [](uint32_t, void* left, uint32_t* stop) {
+      return *stop = (*static_cast<int*>(left))-- == 0, 0u;
+    };
+    ZelHandle out[2] = {};
+    const auto handle = [](const Image& image) { return HandleOf(image.get()); };
+    const auto failed = [&](ZelError error) {
+      EXPECT_TRUE(error == kZelError_None || (!out[0] && !out[1]));
+      return error != kZelError_None;
+    };
+    ZelError error = ZelFSImageRegistration(handle(reference ? reference
+                                                   : picture ? picture
+                                                             : shot),
+                                            handle(shot), handler.get(), &out[0], &out[1], count, &calls);
+    if (failed(error)) return error;
+    adjusted = Taken(out[0]), aligned = Taken(out[1]);
+    if (failed(error = ZelFSCreateCompositMask(handler.get(), handle(aligned), &out[0], handle(best), &out[1], count,
+                                               &calls)))
+      return error;
+    const Image mask = Taken(out[0]);
+    best = Taken(std::exchange(out[1], nullptr));
+    if (failed(error = ZelFSImageCombine(handler.get(), handle(mask), handle(picture), handle(aligned), &out[0], count,
+                                         &calls)))
+      return error;
+    picture = Taken(out[0]);
+    return kZelError_None;
+  }
+  Image Cropped(const Image& image) const {
+    ZelHandle cropped = nullptr;
+    EXPECT_EQ(ZelFSCropActiveArea(handler.get(), HandleOf(image.get()), &cropped), kZelError_None);
+    return Taken(cropped);
+  }
+
+  std::unique_ptr<ZelFSHandler> handler = std::make_unique<ZelFSHandler>();
+  Image picture, best, adjusted, aligned;
+  int calls = -1;
+};
+
+double Decibels(const CZelImage& a, const CZelImage& b) {
+  double squares = 0;
+  for (uint32_t c = 0; c < 3; ++c)
+    for (int32_t y = 0; y < a.Samples<uint16_t>(c).height(); ++y)
+      for (uint32_t x = 0; x < a.width; ++x) {
+        const double apart = a.Samples<uint16_t>(c)[y][x] - b.Samples<uint16_t>(c)[y][x];
+        squares += apart * apart;
+      }
+  return 10 * std::log10(65535.0 * 65535 * 3 * a.width * a.height / squares);
+}
+
+using FocusStacking = Started;
+
+}  // namespace
+
+TEST_F(FocusStacking, GivesTheSharpSceneWithEitherReference) {
+  for (const auto& [series, againstFirst] :
+       {std::pair{FocusSeries{}, true}, {{.shots = 6, .breathing = -0.03, .noise = 1}, false}}) {
+    Stack stack;
+    const Image first = ImageOf(series, series.Shot(0));
+    for (uint32_t i = 0; i < series.shots; ++i)
+      ASSERT_EQ(stack.Add(i == 0 ? first : ImageOf(series, series.Shot(i)), againstFirst ? first : nullptr),
+                kZelError_None)
+          << i;
+    const Image sharp = stack.Cropped(ImageOf(series, series.Sharp())), result = stack.Cropped(stack.picture);
+    EXPECT_LT(Decibels(*stack.Cropped(first), *sharp), 33);
+    EXPECT_GT(Decibels(*result, *sharp), 45);
+    // The last shot lacks 20 pixels on the left, and where it is larger 1 % on every side.
+    EXPECT_NEAR(RecordOf(*stack.handler, 0).left, series.breathing > 0 ? 30 : 6, 2);
+  }
+}
+
+TEST_F(FocusStacking, ASavedCacheGivesEachShotBackAsItWasAligned) {
+  const FocusSeries series;
+  Stack stack, later;
+  std::vector<Image> shots, aligned;
+  for (uint32_t i = 0; i < series.shots; ++i) {
+    shots.push_back(ImageOf(series, series.Shot(i)));
+    if (i == 1) Check(shots[i]->ConvertPixelOrder(kZelPixelOrder_Interleaved, 2));
+    ASSERT_EQ(stack.Add(shots[i]), kZelError_None);
+    aligned.push_back(stack.aligned);
+  }
+  Handle cache, read, stream;
+  ASSERT_EQ(ZelFSAllocCacheObject(&cache), kZelError_None);
+  ASSERT_EQ(ZelFSAllocCacheObject(&read), kZelError_None);
+  ASSERT_EQ(ZelFSSetCacheObjectParam(cache, stack.handler.get()), kZelError_None);
+  std::vector<uint8_t> saved(12 + 3 * 616);
+  ASSERT_EQ(ZelCreateMemoryStreamFromPointer(saved.data(), static_cast<uint32_t>(saved.size()), &stream), 0);
+  ASSERT_EQ(ZelSerialize(cache, stream), kZelError_None);
+
+  const Image result = stack.Cropped(stack.picture);
+  Image filled, again;
+  const auto retouch = [&](std::vector<uint8_t> bytes, uint32_t index) {
+    Handle from;
+    EXPECT_EQ(ZelCreateMemoryStreamFromPointer(bytes.data(), static_cast<uint32_t>(bytes.size()), &from), 0);
+    if (const ZelError error = ZelDeserialize(from, read); error != kZelError_None) return error;
+    EXPECT_EQ(ZelFSSetHandlerParam(later.handler.get(), read), kZelError_None);
+    ZelHandle out[2] = {};
+    const ZelError error = ZelFSRetouchRegistration(HandleOf(result.get()), HandleOf(shots[index % 3].get()),
+                                                    later.handler.get(), &out[0], &out[1], index, nullptr, nullptr);
+    filled = Taken(out[0]), again = Taken(out[1]);
+    EXPECT_EQ(error == kZelError_None, filled && again);
+    return error;
+  };
+  for (uint32_t i = 0; i < series.shots; ++i) {
+    ASSERT_EQ(retouch(saved, i), kZelError_None);
+    ExpectSameImage(*again, *stack.Cropped(aligned[i]));
+    EXPECT_EQ(filled, again);
+  }
+
+  const auto with = [&](size_t at, auto value) {
+    auto bytes = saved;
+    StoreAs(bytes.data() + at, value);
+    return bytes;
+  };
+  constexpr size_t kSecond = 12 + 616;
+  ASSERT_EQ(retouch(with(kSecond + 360, 500u), 1), kZelError_None);  // covers the right half only
+  EXPECT_EQ(SampleAt(*filled, 100, 100), SampleAt(*result, 100, 100));
+  EXPECT_EQ(SampleAt(*filled, 800, 100), SampleAt(*again, 800, 100));
+  EXPECT_NE(SampleAt(*filled, 100, 100), SampleAt(*again, 100, 100));
+  EXPECT_EQ(retouch(with(kSecond + 24, -9e8), 1), kZelError_None);  // far beside the shot
+  EXPECT_EQ(retouch(with(kSecond + 8, std::nan("")), 1), kZelError_NullPointer);
+  EXPECT_EQ(retouch(with(kSecond + 392, HUGE_VAL), 1), kZelError_NullPointer);
+  EXPECT_EQ(retouch(with(12 + 368, 5000u), 1), kZelError_NullPointer);
+  EXPECT_EQ(retouch(with(8, 1000u), 1), kZelError_InvalidObject);
+  EXPECT_EQ(retouch(with(8, 4u), 1), kZelError_ShortRead);
+  EXPECT_EQ(retouch(saved, 5), kZelError_NullPointer);
+  EXPECT_EQ(retouch(saved, 999), kZelError_IndexOutOfRange);
+}
+
+TEST_F(FocusStacking, StrangersAndStopsGiveACodeAndNoOutput) {
+  const FocusSeries series;
+  const Image first = ImageOf(series, series.Shot(0)), second = ImageOf(series, series.Shot(1));
+  const auto blank = [](tagZelSize size) {
+    return CZelImage::Create(size, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 8);
+  };
+  Stack stack;
+  ASSERT_EQ(stack.Add(first), kZelError_None);
+  EXPECT_EQ(stack.Add(ImageOf(series, FocusSeries{.scene = 2}.Shot(1))), kZelError_NotSupported);
+  EXPECT_EQ(stack.Add(blank({series.width, series.height})), kZelError_NotSupported);
+  EXPECT_EQ(stack.Add(blank({900, 900})), kZelError_NotCompatible);
+  for (const uint32_t side : {1u, 3u, 799u}) EXPECT_EQ(Stack().Add(blank({side, side})), kZelError_NotSupported);
+
+  const Image best = stack.best;
+  for (int stopAt = 0; stopAt < 7; ++stopAt) {
+    stack.calls = stopAt;
+    EXPECT_EQ(stack.Add(second), kZelError_Stopped) << stopAt;
+    stack.best = best;
+  }
+  // Nothing of all that has counted, and the number of workers does not either.
+  ASSERT_EQ(stack.Add(second), kZelError_None);
+  const WorkerLimit one(1);
+  Stack undisturbed;
+  for (const Image& shot : {first, second}) ASSERT_EQ(undisturbed.Add(shot), kZelError_None);
+  ExpectSameImage(*stack.picture, *undisturbed.picture);
+}
+
+TEST_F(FocusStacking, PhotosBelongTogetherWhenTheyWereShotAlike) {
+  const auto jpeg = [](uint32_t width, uint32_t model) {
+    JpegOptions options;
+    options.withScan = false;
+    options.shot.width = width, options.shot.height = 1600, options.shot.modelID = model;
+    options.shot.border[0] = options.shot.border[1] = options.shot.border[2] = options.shot.border[3] = 0;
+    std::vector<uint32_t> settings(53);
+    settings[0] = 106, settings[22] = 137;  // the lens
+    options.shot.moreMakerNote.Short(0x0001, settings);
+    return JpegPhoto(options).bytes;
+  };
+  const OpenedPhoto photo(jpeg(2000, 0x80000424));
+  for (const auto& [file, answer] : {std::pair{jpeg(2000, 0x80000424), kZelError_None},
+                                     {jpeg(2100, 0x80000424), kZelError_NotCompatible},
+                                     {jpeg(2000, 0x80000355), kZelError_NotCompatible},
+                                     {jpeg(1599, 0x80000424), kZelError_NotSupported}})
+    EXPECT_EQ(ZelCanFocusStacking(photo.server, OpenedPhoto(file).server, nullptr, nullptr), answer);
+}
+
+TEST_F(FocusStacking, TheSettingsOfTheResultLoseWhatDependsOnOneShot) {
+  const auto raw = Or2Photo().bytes;
+  const OpenedPhoto photo({raw.begin(), raw.end()}, "photo.or2");
+  for (const ZelPropertyID id : {kZelPropertyFineRotation, kZelPropertyShadow, kZelPropertyExposureCompensation})
+    ASSERT_EQ(Set(photo.server, id, 1.0), kZelError_None);
+  ASSERT_EQ(ZelFSAdjustRecipe(photo.server), kZelError_None);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyFineRotation), 0);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyShadow), 0);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1);
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  EXPECT_EQ(ZelFSAdjustRecipe(recipe), kZelError_NotSupported);
+}
