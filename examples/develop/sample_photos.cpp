@@ -70,7 +70,8 @@ bool SaveBracket(const std::string& folder, uint32_t width, uint32_t height) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc != 2) return std::fputs("sample_photos FOLDER\n", stderr), 1;
+  const bool plain = argc == 3 && std::string(argv[2]) == "--plain";
+  if (argc != 2 && !plain) return std::fputs("sample_photos FOLDER [--plain]\n", stderr), 1;
   constexpr uint32_t kWidth = 1536, kHeight = 1024;
   const auto scene = SampleScene(kWidth, kHeight);
   const std::string folder = std::string(argv[1]) + "/";
@@ -89,5 +90,5 @@ int main(int argc, char** argv) {
       Save(folder + "sample.jpg", JpegPhoto(jpeg)) &&
       Save(folder + "sample.or2", Or2Photo(or3.shot, or3.mosaic, ThumbnailOfLight(light, kWidth, kHeight))) &&
       Save(folder + "sample.or3", Or3Photo(or3));
-  return saved && SaveBracket(folder, kWidth, kHeight) ? 0 : 1;
+  return saved && (plain || SaveBracket(folder, kWidth, kHeight)) ? 0 : 1;
 }
