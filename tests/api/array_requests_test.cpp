@@ -80,6 +80,21 @@ TEST_F(Arrays, AddAPictureWithoutColourStripes) {
   EXPECT_EQ(photo.DevelopArray({.sequence = kColorMoire}, made.pictures).pictures.size(), 2u);
 }
 
+TEST_F(Arrays, AddItToEveryDevelopWhileTheLastGroupOfAdjustmentsIsOn) {
+  const HostPhoto photo(StripedFile(), "photo.or2");
+  Handle array, shown;
+  ASSERT_EQ(ZelCreateImageArray(&array), kZelError_None);
+  ASSERT_EQ(ZelAddImageArrayItem(array, photo.Develop()), kZelError_None);
+  ASSERT_EQ(ZelStartCopyStampProcessEx(photo, 1), kZelError_None);
+  ASSERT_EQ(ZelSelectPartAdjustmentGroup(photo, 6), kZelError_None);
+  ASSERT_EQ(ZelSetCopyStampMaskEx(photo, 0, 20, 0), kZelError_None);
+  ASSERT_EQ(ZelApplyPartStamp(photo, array, &shown, {}, {20, 20}), kZelError_None);
+  const HostPictures made = photo.DevelopArray({}, {photo.Decode()});
+  ASSERT_EQ(made.pictures.size(), 2u);
+  EXPECT_TRUE(made.pictures[0].SameAs(photo.Develop()));
+  EXPECT_LT(Colourfulness(made.pictures[1]), Colourfulness(made.pictures[0]) / 3);
+}
+
 TEST_F(Arrays, TakeMasksTheWayOfTheirPicture) {
   const HostPhoto photo(StripedFile(), "photo.or2");
   constexpr uint32_t kAdjust = kZelProcessSequenceType_PartAdjustment;

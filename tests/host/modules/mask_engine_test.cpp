@@ -49,6 +49,21 @@ TEST_F(MaskEngine, ItsMaskIsTurnedAndCutLikeThePicture) {
     for (uint32_t x = 0; x < 120; ++x) ASSERT_EQ(mask.At(x, y), picture.At(x, y, 1) >> 8) << x << ", " << y;
 }
 
+TEST_F(MaskEngine, ItsMaskIsStampedLikeThePicture) {
+  Install("mask_engine", "Masks/RMX.so");
+  Name("../Masks/");
+  const WholePhoto photo;
+  const int before = photo.Pictures().at(1).At(100, 100);
+  ASSERT_EQ(ZelStartCopyStampProcess(photo), kZelError_None);
+  ASSERT_EQ(ZelSetCopyStampMask(photo, 0, 30), kZelError_None);
+  ASSERT_EQ(ZelApplyCopyStamp(photo, photo.Develop(), {300, 225}, {100, 100}), kZelError_None);
+  ASSERT_EQ(ZelEndCopyStampProcess(photo), kZelError_None);
+  const auto made = photo.Pictures();
+  ASSERT_EQ(made.size(), 3u);
+  EXPECT_GT(made[1].At(100, 100), before + 50);
+  EXPECT_NEAR(made[1].At(100, 100), made[2].At(100, 100, 1) >> 8, 1);
+}
+
 TEST_F(MaskEngine, GetsTheMapsAndWhatIsMeantToBeSharp) {
   Install("mask_engine", "Extension/Masks/RMX.so");
   Name("Masks\\");
