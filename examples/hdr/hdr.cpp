@@ -67,7 +67,7 @@ void Merge(std::span<char*> shots, uint32_t preset, const std::filesystem::path&
 
 int main(int argc, char** argv) {
   if (argc < 4 || argc > 6 || argv[2][0] < '0' || argv[2][0] > '4' || argv[2][1] != '\0') {
-    std::fputs("hdr OUTPUT.jpg PRESET SHOT [SHOT [SHOT]]    PRESET is 0 (natural) to 4 (like a relief)\n", stderr);
+    std::fputs("hdr OUTPUT.jpg PRESET SHOT [SHOT [SHOT]]    PRESET is 0 (mild) to 4 (strong)\n", stderr);
     return 1;
   }
   if (ZelInitializeSDK() != kZelError_None) return std::fputs("hdr: the engine does not start\n", stderr), 1;
