@@ -11,6 +11,7 @@
 #include "proc/step_pictures.h"
 #include "retouch/line_walk.h"
 #include "retouch/stamps/copy_stamp_applyer.h"
+#include "run/geometry/output_geometry.h"
 
 using namespace zel;
 

@@ -6,6 +6,8 @@
 
 #include "base/rotation.h"
 #include "retouch/line_walk.h"
+#include "run/geometry/lens_map.h"
+#include "run/geometry/output_geometry.h"
 
 using namespace zel;
 
@@ -29,6 +31,12 @@ struct Turn {
   double c, s;
 };
 
+tagZelSize SizeOf(CZelPropertyServer& run, ZelSizeIndex index) {
+  tagZelSize size{};
+  Check(run.GetPropertyData(kZelPropertyTrimmedSize, static_cast<uint32_t>(index), sizeof size, &size));
+  return size;
+}
+
 double Finite(double value) { return std::isfinite(value) ? value : 0; }
 
 ZelEditGeometry WithPlainValues(ZelEditGeometry geometry) {
@@ -39,9 +47,9 @@ ZelEditGeometry WithPlainValues(ZelEditGeometry geometry) {
   return geometry;
 }
 
-ZelEditGeometry GeometryOf(CZelPropertyServer& run, tagZelSize size) {
+ZelEditGeometry GeometryOf(CZelPropertyServer& run) {
   ZelEditGeometry geometry;
-  geometry.size = size;
+  geometry.size = SizeOf(run, kZelSizeIndex_Full);
   geometry.orientation = static_cast<int32_t>(run.GetOr(prop::Orientation, 0));
   geometry.rotation = run.GetOr(prop::FineRotation, 0);
   if (run.StateOf(prop::DistortionCorrection) != 0) {
@@ -56,12 +64,28 @@ bool IsSameLens(const ZelEditGeometry& a, const ZelEditGeometry& b) {
   return a.lensValue == b.lensValue && a.lensVariant == b.lensVariant && a.lensFactor == b.lensFactor;
 }
 
-ZelRecipeGeometry TurnedTo(ZelRecipeGeometry frame, const ZelEditGeometry& geometry) {
-  frame.rotation = geometry.orientation + geometry.rotation;
+tagZelSize TurnedSize(tagZelSize size, double degrees) {
   double width = 0, height = 0;
-  GetRotatedBoundingSize(&width, &height, ToInt(frame.corrected.width), ToInt(frame.corrected.height), frame.rotation);
-  frame.output = {RoundToInt<uint32_t>(width), RoundToInt<uint32_t>(height)};
-  return frame;
+  GetRotatedBoundingSize(&width, &height, ToInt(size.width), ToInt(size.height), degrees);
+  return {RoundToInt<uint32_t>(width), RoundToInt<uint32_t>(height)};
+}
+
+// A run like this one, had the lens been corrected as it was for an edit.
+ZelRef<CZelPropertyServer> RunWithLens(const CZelPropertyServer& run, const ZelEditGeometry& edit) {
+  const ZelLayers layers = run.layers();
+  const auto settings = MakeZel<CZelRecipe>();
+  if (layers.memory) layers.memory->CopyAllTo(*settings);
+  Check(settings->Set(prop::DistortionCorrection, edit.lensValue));
+  Check(settings->SetPropertyState(prop::DistortionCorrection, edit.lensValue != 0 || edit.lensVariant != -1));
+  if (edit.lensVariant != -1) {
+    Check(settings->Set(prop::DistortionMode, static_cast<uint32_t>(edit.lensVariant)));
+    Check(settings->Set(prop::FocalLengthOverride, edit.lensFactor));
+  }
+  auto other = MakeZel<CZelPropertyServer>(CZelPropertyServer::Source{run.stream(), settings.get(), layers.file,
+                                                                      layers.atCapture, nullptr, layers.parse,
+                                                                      run.processData()->lensData()});
+  run.processData()->CopyAllTo(*other->processData());
+  return other;
 }
 
 // Narrows the columns to those where start + column * step lies between low and high.
@@ -77,12 +101,45 @@ void KeepBetween(double start, double step, double low, double high, CZelCopySta
 
 }  // namespace
 
+// The picture after the correction of its lens, by the very map that a develop corrects it with. Points count from the
+// middle of their picture.
+struct zel::LensFrame {
+  explicit LensFrame(CZelPropertyServer& run)
+      : map(LensMap::Of(run)), size(SizeOf(run, kZelSizeIndex_LensOnly)), captured(SizeOf(run, kZelSizeIndex_Stored)) {}
+
+  double ScaleAt(double radius) const { return map.scales.lookup().At(static_cast<float>(std::min(radius, 1e9))); }
+
+  tagZelFPoint ToCaptured(const tagZelFPoint& p) const {
+    if (map.scales.empty()) return p;
+    const tagZelFPoint q{p.x / map.zoom - map.centre.x, p.y / map.zoom - map.centre.y};
+    const double scale = ScaleAt(std::hypot(q.x, q.y));
+    return {q.x * scale + map.centre.x, q.y * scale + map.centre.y};
+  }
+
+  // Lenses keep the order of distances, so the one that leads to the point is found by halves.
+  tagZelFPoint FromCaptured(const tagZelFPoint& p) const {
+    if (map.scales.empty()) return p;
+    const tagZelFPoint drawn{p.x - map.centre.x, p.y - map.centre.y};
+    const double distance = std::hypot(drawn.x, drawn.y);
+    double factor = 1;
+    const auto isShort = [&] { return factor * ScaleAt(factor * distance) < 1; };
+    while (factor < 8 && isShort()) factor *= 1.25;
+    for (double step = factor / 2; step > 1e-6; step /= 2) factor += isShort() ? step : -step;
+    return {(drawn.x * factor + map.centre.x) * map.zoom, (drawn.y * factor + map.centre.y) * map.zoom};
+  }
+
+  const LensMap map;
+  const tagZelSize size, captured;
+};
+
 CZelCopyStampCoordinateAxisConverter::CZelCopyStampCoordinateAxisConverter(ZelRef<CZelPropertyServer> run, double scale)
     : run_(std::move(run)),
       scale_(scale),
-      output_(ZelGetRecipeGeometry(run_->layers())),
-      geometry_(GeometryOf(*run_, output_.output)),
-      edit_{output_} {}
+      lens_(std::make_shared<LensFrame>(*run_)),
+      lensLeavesGaps_(!lens_->map.scales.empty() && run_->GetOr(prop::HasDistortionModes, 0) == 1),
+      geometry_(GeometryOf(*run_)) {
+  SetEditGeometry(geometry_);
+}
 
 Size CZelCopyStampCoordinateAxisConverter::scaledSize() const {
   return {std::max(RoundToInt(geometry_.size.width * scale_), 1),
@@ -92,31 +149,14 @@ Size CZelCopyStampCoordinateAxisConverter::scaledSize() const {
 void CZelCopyStampCoordinateAxisConverter::RotateQuarterTurn(ZelQuarterTurn direction) {
   geometry_.orientation = (geometry_.orientation + (direction == ZelQuarterTurn::Clockwise ? 90 : 270)) % 360;
   std::swap(geometry_.size.width, geometry_.size.height);
-  output_.rotation = geometry_.orientation + geometry_.rotation;
-  output_.output = geometry_.size;
 }
 
-const ZelRecipeGeometry& CZelCopyStampCoordinateAxisConverter::FrameWithLens(const ZelEditGeometry& edit) {
+CZelCopyStampCoordinateAxisConverter::Lens CZelCopyStampCoordinateAxisConverter::LensOf(const ZelEditGeometry& edit) {
   for (const KnownLens& known : lenses_)
-    if (IsSameLens(known.settings, edit)) return known.frame;
+    if (IsSameLens(known.settings, edit)) return known.lens;
   if (lenses_.size() == kMostLensSettings) throw CZelException(kZelError_OutOfMemory);
-
-  // On copies: another setting of the lens takes the place of the run's table.
-  ZelLayers layers = run_->layers();
-  const auto settings = MakeZel<CZelRecipe>();
-  if (layers.memory) layers.memory->CopyAllTo(*settings);
-  const bool wasOn = edit.lensValue != 0 || edit.lensVariant != -1;
-  Check(settings->Set(prop::DistortionCorrection, edit.lensValue));
-  Check(settings->SetPropertyState(prop::DistortionCorrection, wasOn));
-  if (edit.lensVariant != -1) {
-    Check(settings->Set(prop::DistortionMode, static_cast<uint32_t>(edit.lensVariant)));
-    Check(settings->Set(prop::FocalLengthOverride, edit.lensFactor));
-  }
-  const auto process = layers.process ? layers.process->Clone() : nullptr;
-  layers.memory = settings.get();
-  layers.process = As<CZelPropertyContainer>(process.get());
-  lenses_.push_back({edit, ZelGetRecipeGeometry(layers)});
-  return lenses_.back().frame;
+  lenses_.push_back({edit, std::make_shared<LensFrame>(*RunWithLens(*run_, edit))});
+  return lenses_.back().lens;
 }
 
 void CZelCopyStampCoordinateAxisConverter::SetEditGeometry(const ZelEditGeometry& stored) {
@@ -124,20 +164,20 @@ void CZelCopyStampCoordinateAxisConverter::SetEditGeometry(const ZelEditGeometry
   edit_.otherLens = !IsSameLens(edit, geometry_);
   edit_.otherAngle = edit.orientation != geometry_.orientation || edit.rotation != geometry_.rotation;
   edit_.angle = (geometry_.orientation - edit.orientation) + (geometry_.rotation - edit.rotation);
-  edit_.frame = edit_.otherLens    ? TurnedTo(FrameWithLens(edit), edit)
-                : edit_.otherAngle ? TurnedTo(output_, edit)
-                                   : output_;
+  edit_.ownAngle = edit.orientation + edit.rotation;
+  edit_.lens = edit_.otherLens ? LensOf(edit) : lens_;
+  edit_.size = edit_.otherLens || edit_.otherAngle ? TurnedSize(edit_.lens->size, edit_.ownAngle) : geometry_.size;
 }
 
 // At the full size.
 tagZelFPoint CZelCopyStampCoordinateAxisConverter::MapPoint(const tagZelFPoint& point) const {
   tagZelFPoint middle{point.x + 0.5, point.y + 0.5};
   if (edit_.otherLens) {
-    Check(ZelTransformPointToAtCapture(edit_.frame, middle, &middle));
-    Check(ZelTransformPointToRecipe(output_, middle, &middle));
-    return {std::floor(Finite(middle.x)), std::floor(Finite(middle.y))};
+    const tagZelFPoint captured = edit_.lens->ToCaptured(Turn(-edit_.ownAngle)(middle, edit_.size, {}));
+    middle = Turn(OutputAngle())(lens_->FromCaptured(captured), {}, geometry_.size);
+  } else {
+    middle = Turn(edit_.angle)(middle, edit_.size, geometry_.size);
   }
-  middle = Turn(edit_.angle)(middle, edit_.frame.output, output_.output);
   return {middle.x - 0.5, middle.y - 0.5};
 }
 
@@ -179,26 +219,23 @@ void CZelCopyStampCoordinateAxisConverter::ConvertMask(CCopyStampPositionInfo& p
 
 // Whether the lens brings something of the captured picture to this pixel.
 bool CZelCopyStampCoordinateAxisConverter::IsInValidArea(int64_t column, int64_t row) const {
-  constexpr double kSlack = 2;  // the corrected frame ends at the edge of the captured one, rounded
-  tagZelFPoint point{(static_cast<double>(column) + 0.5) / scale_, (static_cast<double>(row) + 0.5) / scale_};
-  if (ZelTransformPointToAtCapture(output_, point, &point) != kZelError_None) return false;
-  const tagZelFRect captured{0, 0, static_cast<double>(output_.captured.width),
-                             static_cast<double>(output_.captured.height)};
-  return DistanceToRectEdges(captured, point) >= -kSlack;
+  const tagZelFPoint middle{(static_cast<double>(column) + 0.5) / scale_, (static_cast<double>(row) + 0.5) / scale_};
+  const tagZelFPoint point = lens_->ToCaptured(Turn(-OutputAngle())(middle, geometry_.size, {}));
+  return std::abs(point.x) <= lens_->captured.width / 2.0 && std::abs(point.y) <= lens_->captured.height / 2.0;
 }
 
 CZelCopyStampCoordinateAxisConverter::Span CZelCopyStampCoordinateAxisConverter::GetRowSpan(int64_t row,
                                                                                             Span columns) const {
   if (geometry_.rotation != 0) {
     const double pixel = 1 / scale_;  // also the rim that stays free: its pixels are mixed with the black beside them
-    const Turn back(-output_.rotation);
+    const Turn back(-OutputAngle());
     const tagZelFPoint step = back(pixel, 0);
     const tagZelFPoint start =
-        back({0.5 * pixel, (static_cast<double>(row) + 0.5) * pixel}, output_.output, output_.corrected);
-    KeepBetween(start.x, step.x, pixel, output_.corrected.width - pixel, columns);
-    KeepBetween(start.y, step.y, pixel, output_.corrected.height - pixel, columns);
+        back({0.5 * pixel, (static_cast<double>(row) + 0.5) * pixel}, geometry_.size, lens_->size);
+    KeepBetween(start.x, step.x, pixel, lens_->size.width - pixel, columns);
+    KeepBetween(start.y, step.y, pixel, lens_->size.height - pixel, columns);
   }
-  if (output_.lensTable) {
+  if (lensLeavesGaps_) {
     while (columns.first < columns.end && !IsInValidArea(columns.first, row)) ++columns.first;
     while (columns.first < columns.end && !IsInValidArea(columns.end - 1, row)) --columns.end;
   }

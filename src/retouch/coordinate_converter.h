@@ -3,12 +3,16 @@
 // pixels show the photo and which an empty corner.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "base/geometry.h"
 #include "property/retouching/stamp_record.h"
-#include "run/geometry/point_conversion.h"
 #include "run/property_server.h"
+
+namespace zel {
+struct LensFrame;
+}
 
 class CZelCopyStampCoordinateAxisConverter {
  public:
@@ -30,7 +34,7 @@ class CZelCopyStampCoordinateAxisConverter {
   void ConvertMask(CCopyStampPositionInfo& position) const;
 
   // ---- the part of the output that shows the photo ----
-  bool HasValidAreaLimits() const { return geometry_.rotation != 0 || output_.lensTable; }
+  bool HasValidAreaLimits() const { return geometry_.rotation != 0 || lensLeavesGaps_; }
   struct Span {
     int64_t first, end;
   };
@@ -38,22 +42,26 @@ class CZelCopyStampCoordinateAxisConverter {
   Span GetRowSpan(int64_t row, Span columns) const;
 
  private:
+  using Lens = std::shared_ptr<const zel::LensFrame>;
   struct EditSide {
-    ZelRecipeGeometry frame;
-    double angle = 0;  // from there to the output
+    Lens lens;
+    tagZelSize size{};
+    double ownAngle = 0, angle = 0;  // against the sensor, and from there to the output
     bool otherLens = false, otherAngle = false;
   };
   struct KnownLens {
     ZelEditGeometry settings;
-    ZelRecipeGeometry frame;
+    Lens lens;
   };
-  const ZelRecipeGeometry& FrameWithLens(const ZelEditGeometry& edit);
+  Lens LensOf(const ZelEditGeometry& edit);
+  double OutputAngle() const { return geometry_.orientation + geometry_.rotation; }
   tagZelFPoint MapPoint(const tagZelFPoint& point) const;
   bool IsInValidArea(int64_t column, int64_t row) const;
 
   zel::ZelRef<CZelPropertyServer> run_;
   double scale_;
-  ZelRecipeGeometry output_;
+  Lens lens_;
+  bool lensLeavesGaps_;
   ZelEditGeometry geometry_;
   EditSide edit_;
   std::vector<KnownLens> lenses_;

@@ -35,7 +35,7 @@ class Conversion {
 
  private:
   void ConvertStroke(CCopyStampPositionInfo& position) {
-    constexpr uint64_t kPointCost = 200;
+    constexpr uint64_t kPointCost = 500;
     budget_.SpendWork(2, kPointCost);
     if (!position.isSingleValue) position.source = converter_.ConvertPoint(position.source);
     position.destination = converter_.ConvertPoint(position.destination);

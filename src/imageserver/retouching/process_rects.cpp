@@ -8,6 +8,7 @@
 #include "imageserver/retouching/retouch_settings.h"
 #include "retouch/history_conversion.h"
 #include "retouch/stamps/copy_stamp_applyer.h"
+#include "run/geometry/output_geometry.h"
 
 using namespace zel;
 

@@ -71,7 +71,34 @@ ZelError Host::Write(const Setting& setting, const Value& value) {
   return Note("switch it on", ZelSetPropertyState(server(), setting.id, 1));
 }
 
+// Soft and gentle: at other sizes and angles an edge may lie a pixel further, and the laws compare pixels.
+void Host::Retouch() {
+  Handle picture, pictures, adjusted;
+  const auto call = [](ZelError answer) { EXPECT_EQ(answer, kZelError_None); };
+  call(ZelProcessImageEx(server(), kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
+                         nullptr, &picture));
+  call(ZelCreateImageArray(&pictures));
+  call(ZelAddImageArrayItem(pictures, picture));
+  call(ZelStartCopyStampProcessEx(server(), 1));
+  call(Set(server(), kZelPropertyPartAdjustmentBrightness, 25.0));
+  call(ZelApplyPartStamp(server(), pictures, &adjusted, {}, {230, 170}));
+  call(ZelEndCopyStampProcess(server()));
+  call(ZelStartCopyStampProcess(server()));
+  call(ZelSetCopyStampMask(server(), 0, 48));
+  call(ZelApplyCopyStamp(server(), picture, {240, 168}, {80, 160}));
+  call(ZelApplyCopyStamp(server(), picture, {80, 160}, {160, 80}));
+  call(ZelEndCopyStampProcess(server()));
+  call(ZelCommitRecipe(server()));
+  opened_.Open(photo.fileName);
+}
+
+void Host::DropRetouching() {
+  if (!photo.Has(kRetouched)) return;
+  EXPECT_EQ(Note("revert to captured", ZelRevertRecipeToCaptured(server())), kZelError_None);
+}
+
 void Host::TakeSettingsOf(Host& other) {
+  if (photo.Has(kRetouched) && Get<uint32_t>(other.server(), kZelPropertyCopyStampActive) == 0) DropRetouching();
   for (const Setting& setting : Settings()) {
     const auto wanted = photo.Has(setting.photos) ? Read(other.server(), setting) : std::nullopt;
     if (!wanted) continue;

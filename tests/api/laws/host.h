@@ -26,7 +26,9 @@ testing::AssertionResult AreSame(const Picture& a, const Picture& b);
 
 class Host {
  public:
-  explicit Host(const Photo& photo) : photo(photo), opened_(photo.bytes, photo.fileName) {}
+  explicit Host(const Photo& photo) : photo(photo), opened_(photo.bytes, photo.fileName) {
+    if (photo.Has(kRetouched)) Retouch();
+  }
 
   ZelHandle server() const { return opened_.server; }
   // Whatever else a test does with server() it tells here.
@@ -38,6 +40,8 @@ class Host {
   ZelError WriteNeeds(const Setting& setting);
   // Gives this photo every setting that the other one answers.
   void TakeSettingsOf(Host& other);
+  // Only a way back to the shot takes it off a retouched photo.
+  void DropRetouching();
   void Reopen();
 
   tagZelSize Size(kZelImageSrc source = kZelImageSrc_FullView);
@@ -47,6 +51,7 @@ class Host {
   const Photo& photo;
 
  private:
+  void Retouch();
   ZelError Write(ZelPropertyID id, const Value& value);
   Picture DevelopPreview(const Request& request, tagZelRect rect, tagZelSize size, ZelHandle info);
 

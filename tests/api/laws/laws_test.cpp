@@ -239,6 +239,7 @@ void DoAnything(Host& host, Dice& dice) {
 // The other laws compare develops with each other; this one ties them to the scene.
 TEST_P(Laws, AnUneditedPhotoShowsItsScene) {
   Host host(photo());
+  host.DropRetouching();
   if (photo().Has(kRaw)) {  // the grain at the rim would count twice
     ASSERT_EQ(Set(host.server(), kZelPropertySharpnessStrength, 0.0), kZelError_None);
   }
@@ -279,7 +280,9 @@ TEST_P(Laws, HistoryDoesNotMatter) {
         ASSERT_EQ(host.Note("commit", ZelCommitRecipe(host.server())), kZelError_None) << host.calls();
         host.Reopen();
       }
-      ASSERT_TRUE(AreSame(host.Develop(request), Host(photo()).Develop(request))) << host.calls();
+      Host shot(photo());
+      shot.DropRetouching();
+      ASSERT_TRUE(AreSame(host.Develop(request), shot.Develop(request))) << host.calls();
     }
   });
 }

@@ -117,6 +117,9 @@ const std::vector<Photo>& Photos() {
        Or2({.withLens = true})},
       {"Or3OfNewestCameraWithLens", "photo.or3", kRaw | kAutoBrightness | kRawSizes | kLens, kSize,
        Or3WithSizes({.index = 100, .border = {76, 58}, .withLens = true})},
+      {"RetouchedJpeg", "photo.jpg", kPictureFile | kRetouched, kSize, Jpeg(kSize)},
+      {"RetouchedOr3", "photo.or3", kRaw | kColourData | kRawSizes | kRetouched, kSize,
+       Or3WithSizes({.border = {156, 108}})},
   };
   return photos;
 }

@@ -22,6 +22,7 @@ enum Trait : uint32_t {
   kLens = 1 << 5,          // brings the points of its lens, with the corrections off
   kHdrMode = 1 << 6,
   kAutoBrightness = 1 << 7,  // early cameras refuse it
+  kRetouched = 1 << 8,       // each host begins by saving stamps and a local adjustment with it
 };
 
 struct Photo {

@@ -1,0 +1,133 @@
+// What somebody waits for who retouches a photo of 24 megapixels: a stamp, a move of the adjustment brush, and the
+// edits in a later develop. Beside it one thread's memcpy of the picture's three planes.
+#include <turbojpeg.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <random>
+#include <vector>
+
+#include "ZelCore.h"
+#include "bench/timing.h"
+#include "tests/support/sample_picture.h"
+
+namespace {
+
+constexpr int32_t kWidth = 6000, kHeight = 4000;
+constexpr tagZelRect kPhoto{0, 0, kWidth, kHeight}, kScreen{2000, 1200, 2560, 1440};
+
+void Must(ZelError error) {
+  if (error != kZelError_None) std::printf("failed with %u\n", static_cast<unsigned>(error)), std::exit(1);
+}
+
+std::vector<uint8_t> JpegFile() {
+  const std::vector<uint8_t> pixels = zel::test::SamplePicture(kWidth, kHeight).Interleaved8();
+  unsigned char* coded = nullptr;
+  unsigned long size = 0;
+  const tjhandle coder = tjInitCompress();
+  tjCompress2(coder, pixels.data(), kWidth, 0, kHeight, TJPF_BGR, &coded, &size, TJSAMP_420, 90, 0);
+  std::vector<uint8_t> file(coded, coded + size);
+  tjFree(coded);
+  tjDestroy(coder);
+  return file;
+}
+
+tagZelPoint Within(const tagZelRect& rect) {
+  static std::minstd_rand dice;
+  return {rect.x + static_cast<int32_t>(dice() % static_cast<uint32_t>(rect.width)),
+          rect.y + static_cast<int32_t>(dice() % static_cast<uint32_t>(rect.height))};
+}
+
+class Session {
+ public:
+  explicit Session(std::vector<uint8_t>& file) {
+    ZelHandle stream = nullptr;
+    Must(ZelCreateMemoryStreamFromPointer(file.data(), static_cast<uint32_t>(file.size()), &stream));
+    Must(ZelCreateImageServer(stream, &photo));
+    ZelRelease(stream);
+    picture = Develop(kPhoto);
+    Must(ZelCreateImageArray(&pictures_));
+    Must(ZelAddImageArrayItem(pictures_, picture));
+    Must(ZelCreateImage(kZelImageType_RGB16, nullptr, {1, 1}, 6, &dot_));
+  }
+  ~Session() {
+    for (const ZelHandle handle : {dot_, pictures_, picture, photo}) ZelRelease(handle);
+  }
+
+  ZelHandle Develop(const tagZelRect& rect) const {
+    ZelHandle image = nullptr;
+    Must(ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, rect, {},
+                           nullptr, &image));
+    return image;
+  }
+  double TimeDevelop(const tagZelRect& rect) const {
+    return BestTime(5, [&] { ZelRelease(Develop(rect)); });
+  }
+
+  // Strokes of twenty moves, which nobody looks at.
+  void Paint(int strokes, const tagZelRect& where) {
+    for (int stroke = 0; stroke < strokes; ++stroke) {
+      at_ = Within(where);
+      Must(ZelApplyPartStamp(photo, pictures_, &dot_, {}, at_));
+      for (int move = 1; move < 20; ++move) Must(ZelApplyLinePartStamp(photo, pictures_, &dot_, {}, Moved()));
+    }
+  }
+  // With the fresh cut-out that each move needs.
+  double TimeMove() {
+    return BestTime(9, [&] {
+      ZelHandle screen = nullptr;
+      Must(ZelPartialImage(picture, kScreen, &screen));
+      Must(ZelApplyLinePartStamp(photo, pictures_, &screen, kScreen, Moved()));
+      ZelRelease(screen);
+    });
+  }
+
+  ZelHandle photo = nullptr, picture = nullptr;
+
+ private:
+  tagZelPoint Moved() { return at_ = {at_.x + 12, at_.y + 5}; }
+
+  ZelHandle pictures_ = nullptr, dot_ = nullptr;
+  tagZelPoint at_{};
+};
+
+}  // namespace
+
+int main() {
+  std::vector<uint16_t> from(size_t{3} * kWidth * kHeight, 1), to(from.size(), 2);
+  const double copy = BestTime(5, [&] { std::memcpy(to.data(), from.data(), from.size() * sizeof from[0]); });
+  const auto report = [&](const char* name, double time) {
+    std::printf("%-52s %8.2f ms (%.3f)\n", name, time, time / copy);
+  };
+  report("memcpy of three planes", copy);
+
+  std::vector<uint8_t> file = JpegFile();
+  Must(ZelInitializeSDK());
+  {
+    Session s(file);
+    const double plain = s.TimeDevelop(kPhoto), plainScreen = s.TimeDevelop(kScreen);
+    Must(ZelStartCopyStampProcess(s.photo));
+    Must(ZelSetCopyStampMask(s.photo, 0, 100));
+    const auto stamp = [&] { Must(ZelApplyCopyStamp(s.photo, s.picture, Within(kScreen), Within(kPhoto))); };
+    report("a stamp of 100 pixels (at most 0.1)", BestTime(200, stamp));
+    Must(ZelEndCopyStampProcess(s.photo));
+
+    Must(ZelStartCopyStampProcessEx(s.photo, 1));
+    Must(ZelSetCopyStampMaskEx(s.photo, 0, 50, 100));
+    const double contrast = 30, saturation = 130;
+    Must(ZelSetPropertyData(s.photo, kZelPropertyPartAdjustmentContrast, 0, sizeof contrast, &contrast));
+    Must(ZelSetPropertyData(s.photo, kZelPropertyPartAdjustmentSaturation, 0, sizeof saturation, &saturation));
+    s.Paint(1, kScreen);
+    report("a move of the adjustment brush (at most 2)", s.TimeMove());
+    s.Paint(200, kScreen);
+    report("the same after 200 strokes (at most 2)", s.TimeMove());
+    Must(ZelSelectPartAdjustmentGroup(s.photo, 2));
+    s.Paint(50, kPhoto);
+    Must(ZelEndCopyStampProcess(s.photo));
+
+    report("200 stamps and two groups in a develop (at most 10)", s.TimeDevelop(kPhoto) - plain);
+    report("the same in a develop of the screen", s.TimeDevelop(kScreen) - plainScreen);
+  }
+  return ZelTerminateSDK();
+}

@@ -1,0 +1,88 @@
+// Histories on their way into another geometry.
+#include "base/fpoint.h"
+#include "container/image_area_record.h"
+#include "core/memory_stream.h"
+#include "property/retouching/stamp_scaling.h"
+#include "retouch/history_conversion.h"
+#include "tests/support/sample_image.h"
+
+using namespace zel;
+
+namespace {
+
+CZelCopyStampCoordinateAxisConverter ConverterTo(uint32_t orientation, double scale) {
+  const auto stream = MakeZel<CZelMemoryStream>();
+  const auto parse = MakeZel<CZelParseData>();
+  const auto settings = MakeZel<CZelRecipe>();
+  ZelImageAreaRecord area{};
+  area.validWidth = 300, area.validHeight = 200;
+  Check(parse->Set(prop::ImageArea, area));
+  Check(settings->Set(prop::Orientation, orientation));
+  CZelPropertyServer::Source layers;
+  layers.stream = stream.get(), layers.parse = parse.get(), layers.memory = settings.get();
+  return {MakeZel<CZelPropertyServer>(layers), scale};
+}
+
+// A spot of radius 4 whose mask covers its upper right corner.
+ZelRef<CZelCopyStampHistoryData> WithDustRepair() {
+  std::vector<uint8_t> cells(81);
+  for (size_t y = 0; y < 3; ++y) std::fill_n(&cells[y * 9 + 6], 3, 127);
+  auto spot = CCopyStampPositionInfo::Masked({100, 40}, 4, nullptr, {}, {});
+  Check(spot.EncodeBrushMask(cells, {9, 9}));
+  auto history = MakeZel<CZelCopyStampHistoryData>(tagZelSize{300, 200});
+  history->AddDustReductionRecord({.size = {300, 200}}, spot, 0);
+  return history;
+}
+
+std::string Drawn(const CCopyStampPositionInfo& spot) {
+  std::vector<uint8_t> cells;
+  tagZelSize size{};
+  EXPECT_EQ(spot.DecodeBrushMask(cells, &size), kZelError_None);
+  std::string text;
+  for (const uint8_t cell : cells) text += cell ? '#' : '.';
+  return text;
+}
+
+}  // namespace
+
+TEST(HistoryConversion, TurnsAndScalesTheMaskOfADustRepair) {
+  const auto stored = WithDustRepair();
+  auto half = ConverterTo(0, 0.5), turned = ConverterTo(90, 1);
+  const CCopyStampPositionInfo small = ConvertCopyStampHistory(*stored, half)->records()[0].positions[0];
+  EXPECT_TRUE(IsSameFPoint(small.destination, {50, 20}));
+  EXPECT_EQ(Drawn(small), "...#." + std::string(20, '.'));
+
+  const CCopyStampPositionInfo upright = ConvertCopyStampHistory(*stored, turned)->records()[0].positions[0];
+  EXPECT_TRUE(IsSameFPoint(upright.destination, {159, 100}));
+  EXPECT_EQ(Drawn(upright), std::string(54, '.') + "......###......###......###");
+  // The same as while somebody edits; and dust from the camera's list stays on the sensor.
+  EXPECT_TRUE(IsSameCopyStampInfo(ConvertDustDeleteHistory(*stored, turned)->records()[0], stored->records()[0]));
+  stored->RotateQuarterTurn(ZelQuarterTurn::Clockwise, {200, 300});
+  EXPECT_TRUE(IsSameCopyStampPosition(stored->records()[0].positions[0], upright));
+}
+
+TEST(HistoryConversion, DropsAMaskThatIsLargerThanThePictureAndStillMovesTheSpot) {
+  const auto stored = WithDustRepair();
+  stored->GetRecord(0)->positions[0].brushSize = 8000;
+  auto half = ConverterTo(0, 0.5);
+  for (const auto& history : {ConvertCopyStampHistory(*stored, half), ScaleStampHistory(*stored, {150, 100})}) {
+    const CCopyStampPositionInfo& spot = history->records()[0].positions[0];
+    EXPECT_TRUE(spot.mask.empty());
+    EXPECT_TRUE(IsSameFPoint(spot.destination, {50, 20}));
+    EXPECT_EQ(spot.brushSize, 4000u);
+  }
+}
+
+TEST(HistoryConversion, CountsOnlyTheRecordsThatItKeeps) {
+  const auto stored = WithDustRepair();
+  for (int i = 0; i < 2; ++i) stored->AddCopyStampRecord({}, 0, 31, {101, 40}, {9, 9}, nullptr, {}, 1);
+  stored->MoveCurrent(CZelCopyStampHistoryData::Move::Undo);
+  auto half = ConverterTo(0, 0.5);
+  const auto history = ConvertCopyStampHistory(*stored, half, ZelDustRepairs::LeftOut);
+  EXPECT_EQ(history->current(), 0);
+  ASSERT_EQ(history->records().size(), 2u);
+  EXPECT_EQ(history->records()[0].positions[0].brushSize, 16u);
+  // Whatever is stored by then, a converted record goes back as it was made.
+  EXPECT_TRUE(IsSameCopyStampInfo(MakeZel<CZelCopyStampHistoryData>()->MergeFrom(*history)->records()[0],
+                                  stored->records()[1]));
+}

@@ -1,0 +1,126 @@
+// Brushes, the pixel work of stamps, and the choice of records for a part of the picture.
+#include <random>
+
+#include "image/picture_operations.h"
+#include "retouch/line_walk.h"
+#include "retouch/stamps/copy_stamp_applyer.h"
+#include "tests/support/sample_image.h"
+
+using namespace zel;
+using namespace zel::test;
+
+namespace {
+
+constexpr tagZelSize kSize{200, 150};
+const Rect kWhole{0, 0, kSize.width, kSize.height};
+
+int WeightAt(ZelBrushMask& mask, int64_t x, int64_t y) {
+  return mask.Weights().Row(mask.radius() + y)[mask.radius() + x];
+}
+
+void AddStroke(CZelCopyStampHistoryData& history, uint32_t shape, uint32_t size,
+               const std::vector<std::pair<tagZelPoint, tagZelPoint>>& moves) {
+  history.AddCopyStampRecord({}, shape, size, moves[0].first, moves[0].second, nullptr, {}, 1);
+  for (size_t i = 1; i < moves.size(); ++i)
+    history.AddPosition(CCopyStampPositionInfo::Stamp(moves[i].first, moves[i].second, size, nullptr, {}, 1));
+}
+
+}  // namespace
+
+TEST(StampMasks, HaveTheirProfiles) {
+  CZelStampMask mask;
+  mask.SetParams(CZelStampMask::kSoft, 4);
+  EXPECT_EQ(mask.Weights().size(), (Size{13, 13}));
+  EXPECT_EQ((std::array{WeightAt(mask, 0, 0), WeightAt(mask, 0, 3), WeightAt(mask, -6, 0)}),
+            (std::array{16384, 2217, 5}));
+  mask.SetParams(CZelStampMask::kHard, 10);
+  EXPECT_EQ((std::array{WeightAt(mask, 8, -6), WeightAt(mask, -3, 10), WeightAt(mask, 0, 11)}),
+            (std::array{16384, 9170, 0}));
+
+  CZelStampGainMask gain;
+  gain.SetParams(20, 50);
+  EXPECT_EQ((std::array{WeightAt(gain, 20, 0), WeightAt(gain, 0, 25), WeightAt(gain, -30, 0), WeightAt(gain, 30, 1)}),
+            (std::array{16384, 8192, 109, 0}));
+}
+
+// Also where source and destination overlap, and across every edge.
+TEST(StampCopy, BlendsFromThePictureAsItWas) {
+  const auto image = SampleImage(kSize, kZelColorModel_BGR);
+  image->SetValidRect(7, 5, 180, 140);
+  const Rect valid{0, 0, 180, 140};
+  std::minstd_rand dice;
+  const auto between = [&](int64_t low, int64_t high) { return low + static_cast<int64_t>(dice()) % (high - low + 1); };
+  CZelStampMask mask;
+  for (uint32_t round = 0; round < 200; ++round) {
+    mask.SetParams(round % 2, static_cast<uint32_t>(between(1, 30)));
+    const int64_t far = round % 3 == 0 ? 100 : 2;
+    const Point to{between(-20, 200), between(-20, 160)}, by{between(-far, far), between(-far, far)};
+    const auto expected = image->Duplicate();
+    const RgbView16 before = *RgbView16::Of(*image), after = *RgbView16::Of(*expected);
+    const Rect square = SquareAround(to, mask.radius()).Intersect(valid);
+    for (auto y = static_cast<int32_t>(square.y); y < square.bottom(); ++y) {
+      for (int64_t x = square.x; x < square.right(); ++x) {
+        if (!valid.Contains({x + by.x, y + by.y, 1, 1})) continue;
+        const double share = WeightAt(mask, x - to.x, y - to.y) / 16384.0;
+        for (size_t c = 0; c < 3; ++c)
+          after.planes[c][y][x] =
+              RoundToInt<uint16_t>(before.planes[c][y + static_cast<int32_t>(by.y)][x + by.x] * share +
+                                   before.planes[c][y][x] * (1 - share));
+      }
+    }
+    ZelStampPosition(ZelStampCanvas(*image), {to.x + by.x, to.y + by.y}, to, std::nullopt, mask);
+    ASSERT_NO_FATAL_FAILURE(ExpectSameImage(*image, *expected)) << round;
+  }
+}
+
+TEST(CurveBlend, LooksLikeTheBlendOfTheCodedSamples) {
+  BlendCurve curve;
+  for (size_t i = 0; i < curve.size(); ++i)
+    curve[i] = RoundToInt<uint16_t>(16383 * std::sqrt(static_cast<double>(i) / 16383));
+  // Half way between the codes of 4000 and 12000 lies that of 7464, which is 56.7 % of the first.
+  EXPECT_NEAR(ZelFindCurveBlendWeight(4000, 12000, 8192, curve), 9289, 8);
+  EXPECT_EQ(ZelFindCurveBlendWeight(4000, 12000, 0, curve), 0);
+}
+
+TEST(CopyStampApplyer, PlaysAPartFromTheAreasThatItNames) {
+  const auto history = MakeZel<CZelCopyStampHistoryData>();
+  std::minstd_rand dice;
+  const auto anywhere = [&] {
+    return tagZelPoint{static_cast<int32_t>(dice() % 240) - 20, static_cast<int32_t>(dice() % 190) - 20};
+  };
+  for (uint32_t i = 0; i < 12; ++i) {  // the source does not keep its offset from one move to the next
+    const tagZelPoint to = anywhere();
+    AddStroke(*history, i % 2, 2 + i / 2, {{anywhere(), to}, {anywhere(), {to.x + 30, to.y - 9}}});
+  }
+  const auto plain = SampleImage(kSize), whole = plain->Duplicate();
+  ASSERT_EQ(CZelCopyStampApplyer(kWhole.size(), kWhole, *history, nullptr).ApplyToImage(*whole, kWhole),
+            kZelError_None);
+
+  for (int64_t tile = 0; tile < 48; ++tile) {
+    const Rect request{tile % 8 * 25, tile / 8 * 25, 25, 25};
+    CZelCopyStampApplyer applyer(kWhole.size(), request, *history, nullptr);
+    const auto known = CZelImage::Create(kSize, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
+    std::vector<Rect> areas(applyer.GetRects().begin(), applyer.GetRects().end());
+    areas.push_back(request);
+    for (const Rect& area : areas)
+      ASSERT_EQ(MergeImage(*plain, area.Record(), *known, {area.Record().x, area.Record().y}), kZelError_None);
+    const Rect bounds = applyer.GetBounds();
+    const auto canvas = CopyOfArea(*known, bounds);
+    EXPECT_EQ(applyer.ApplyToImage(*canvas, Grown(bounds, -1)), kZelError_NullPointer);
+    ASSERT_EQ(applyer.ApplyToImage(*canvas, bounds), kZelError_None);
+    ASSERT_NO_FATAL_FAILURE(ExpectSameImage(*CopyOfArea(*canvas, {request.x - bounds.x, request.y - bounds.y, 25, 25}),
+                                            *CopyOfArea(*whole, request)))
+        << tile;
+  }
+}
+
+TEST(CopyStampApplyer, NamesNothingForLaterOrUndoneRecords) {
+  const auto history = MakeZel<CZelCopyStampHistoryData>();
+  AddStroke(*history, 1, 4, {{{100, 100}, {20, 20}}});
+  AddStroke(*history, 1, 4, {{{180, 20}, {100, 100}}});  // over the source of the first, but after it
+  AddStroke(*history, 1, 4, {{{20, 120}, {22, 22}}});
+  history->MoveCurrent(CZelCopyStampHistoryData::Move::Undo);
+  const CZelCopyStampApplyer applyer(kWhole.size(), {0, 0, 40, 40}, *history, nullptr);
+  ASSERT_EQ(applyer.GetRects().size(), 1u);
+  EXPECT_EQ(applyer.GetRects()[0], (Rect{94, 94, 13, 13}));
+}
