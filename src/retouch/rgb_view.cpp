@@ -1,5 +1,6 @@
 #include "retouch/rgb_view.h"
 
+#include "base/parallel.h"
 #include "proc/step_pictures.h"
 
 namespace zel {
@@ -32,6 +33,8 @@ CZelImage::Ref WithPlanes16(CZelImage& image) {
 }
 
 CZelImage::Ref CopyOfArea(const CZelImage& image, const Rect& rect) {
+  constexpr int64_t kWorthWorkers = 1 << 19;  // under the mouse they would have to be started for this alone
+  const WorkerLimit limit(rect.width * rect.height < kWorthWorkers ? 1 : WorkerCount());
   tagZelRect area = rect.Record();
   return image.CreatePartialImage(area, 0, 0, true, false, false);
 }

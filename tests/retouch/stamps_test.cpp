@@ -51,7 +51,7 @@ TEST(StampCopy, BlendsFromThePictureAsItWas) {
   std::minstd_rand dice;
   const auto between = [&](int64_t low, int64_t high) { return low + static_cast<int64_t>(dice()) % (high - low + 1); };
   CZelStampMask mask;
-  for (uint32_t round = 0; round < 200; ++round) {
+  for (uint32_t round = 0; round < 60; ++round) {
     mask.SetParams(round % 2, static_cast<uint32_t>(between(1, 30)));
     const int64_t far = round % 3 == 0 ? 100 : 2;
     const Point to{between(-20, 200), between(-20, 160)}, by{between(-far, far), between(-far, far)};

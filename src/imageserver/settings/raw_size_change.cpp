@@ -148,7 +148,10 @@ ZelError ApplyRawSizeChange(CZelImageServer& s, CZelRecipe* memory, CZelRecipe* 
     tagZelSize size{};
     if (const ZelError error = ChangeParseData(s, code, size); error != kZelError_None) return error;
     s.shrinkImage = nullptr;
-    if (initial) return kZelError_None;
+    if (initial) {  // the host's edits are meant for this size, those in the file for the one that was saved with them
+      if (file) Edits(s.rescaledEdits, code, size).ChangeHistories(*file);
+      return kZelError_None;
+    }
     {
       Edits edits(s.rescaledEdits, code, size);
       if (memory) edits.ChangeTrimming(*memory, settings);

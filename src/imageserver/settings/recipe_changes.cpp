@@ -74,6 +74,26 @@ void ApplyRawSize(CZelImageServer& s, CZelRecipe* memory, CZelRecipe* file, ICZe
   if (SupportsReducedRawSizes(s)) (void)ApplyRawSizeChange(s, memory, file, settings, code, false);
 }
 
+// Nothing is taken from the file for retouching, so both recipes get empty histories.
+void ForgetRetouching(CZelImageServer& s) {
+  for (CZelRecipe* recipe : {s.memory.get(), s.file.get()}) {
+    if (!recipe) continue;
+    ZelStoreEmptyRetouchHistories(s.parse.get(), *recipe, {.copyStamp = true, .dustDelete = true});
+    if (recipe == s.memory.get() ? recipe->Exists(kZelPropertyPartAdjustmentState)
+                                 : recipe->HasValue(kZelPropertyPartAdjustmentState))
+      (void)recipe->SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof kZelNoPartAdjustments,
+                                    &kZelNoPartAdjustments);
+  }
+  for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
+    (void)s.memory->ResetProperty(id);
+    const auto* stored = s.file ? s.file->GetObject<CZelCopyStampHistoryData>(id) : nullptr;
+    if (!stored) continue;
+    const auto empty = MakeZel<CZelPartAdjustmentHistoryData>(stored->imageSize());
+    (void)s.memory->SetPropertyData(id, 0, 0, empty.get());
+    (void)s.file->ResetProperty(id);
+  }
+}
+
 }  // namespace
 
 void ResetPendingRotation(CZelPropertyContainer& recipe) {
@@ -287,23 +307,7 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
       ApplyRawSize(*this, nullptr, file.get(), view, code);
     }
 
-    // Nothing is taken from the file for retouching, so both recipes get empty histories.
-    for (CZelRecipe* recipe : {memory.get(), file.get()}) {
-      if (!recipe) continue;
-      ZelStoreEmptyRetouchHistories(parse.get(), *recipe, {.copyStamp = true, .dustDelete = true});
-      if (recipe == memory.get() ? recipe->Exists(kZelPropertyPartAdjustmentState)
-                                 : recipe->HasValue(kZelPropertyPartAdjustmentState))
-        (void)recipe->SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof kZelNoPartAdjustments,
-                                      &kZelNoPartAdjustments);
-    }
-    for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
-      (void)memory->ResetProperty(id);
-      const auto* stored = file ? file->GetObject<CZelCopyStampHistoryData>(id) : nullptr;
-      if (!stored) continue;
-      const auto empty = MakeZel<CZelPartAdjustmentHistoryData>(stored->imageSize());
-      (void)memory->SetPropertyData(id, 0, 0, empty.get());
-      (void)file->ResetProperty(id);
-    }
+    if (parsed) ForgetRetouching(*this);  // else the marks above bring the empty histories of the shot
     if (package) {
       for (const ZelPropertyID id : kZelPackageSettings)
         if (keptOfPackage->HasValue(id)) (void)keptOfPackage->CopyPropertyTo(*memory, id);

@@ -60,19 +60,26 @@ class Copy {
   }
 
  private:
+  using Span = CZelCopyStampCoordinateAxisConverter::Span;
+
+  // Those of the columns whose pixels, moved `by`, show the photo: an empty corner is neither painted nor copied.
+  Span Valid(int64_t y, Span columns, Point by) const {
+    const int64_t shift = canvas_.origin.x + by.x;
+    const Span valid =
+        canvas_.converter->GetRowSpan(canvas_.origin.y + by.y + y, {columns.first + shift, columns.end + shift});
+    return {valid.first - shift, valid.end - shift};
+  }
+
   // Away from the source, so that no row is read after it was written; within a row the source is set aside first.
   void BlendRows(int32_t begin, int32_t end, bool overlaps) const {
     Scratch<uint16_t> aside;
     const bool limited = canvas_.converter && canvas_.converter->HasValidAreaLimits();
     for (int32_t i = begin; i < end; ++i) {
       const int64_t y = offset_.y < 0 ? area_.bottom() - 1 - i : area_.y + i;
-      int64_t x = area_.x, count = area_.width;
-      if (limited) {
-        const Point origin = canvas_.origin;
-        const auto span = canvas_.converter->GetRowSpan(origin.y + y, {origin.x + x, origin.x + x + count});
-        x = span.first - origin.x, count = span.end - span.first;
-        if (count == 0) continue;
-      }
+      const Span columns{area_.x, area_.right()};
+      const auto [x, end] = limited ? Valid(y, Valid(y, columns, {}), offset_) : columns;
+      const int64_t count = end - x;
+      if (count == 0) continue;
       const uint16_t* weights = weights_.Row(y - corner_.y) + (x - corner_.x);
       for (size_t c = 0; c < 3; ++c) {
         const uint16_t* source = canvas_.from.planes[c][static_cast<int32_t>(y + offset_.y)] + x + offset_.x;

@@ -216,6 +216,8 @@ TEST_F(Stamping, LeavesEmptyCornersEmpty) {
     }
   }
   EXPECT_GT(std::min(empty, stamped), 1000);
+  photo.Stamp(picture, 1, 20, {-190, -280}, {{200, 290}});  // nor is anything copied from there
+  EXPECT_EQ(At(picture, 200, 290, 0), At(plain, 200, 290, 0));
   ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kOk);
   EXPECT_EQ(Farthest(photo.Develop(), picture), 0);
 }
