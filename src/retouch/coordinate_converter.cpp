@@ -171,7 +171,8 @@ void CZelCopyStampCoordinateAxisConverter::SetEditGeometry(const ZelEditGeometry
 
 // At the full size.
 tagZelFPoint CZelCopyStampCoordinateAxisConverter::MapPoint(const tagZelFPoint& point) const {
-  tagZelFPoint middle{point.x + 0.5, point.y + 0.5};
+  const tagZelPoint pixel = RoundFPoint(point);  // where it was painted
+  tagZelFPoint middle{pixel.x + 0.5, pixel.y + 0.5};
   if (edit_.otherLens) {
     const tagZelFPoint captured = edit_.lens->ToCaptured(Turn(-edit_.ownAngle)(middle, edit_.size, {}));
     middle = Turn(OutputAngle())(lens_->FromCaptured(captured), {}, geometry_.size);
