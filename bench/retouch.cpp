@@ -17,12 +17,20 @@ namespace {
 constexpr int32_t kWidth = 6000, kHeight = 4000;
 constexpr tagZelRect kPhoto{0, 0, kWidth, kHeight}, kScreen{2000, 1200, 2560, 1440};
 
+constexpr int32_t kSpecks = 100;
+constexpr tagZelPoint SpeckAt(int32_t number) { return {300 + number % 10 * 600, 200 + number / 10 * 400}; }
+
 void Must(ZelError error) {
   if (error != kZelError_None) std::printf("failed with %u\n", static_cast<unsigned>(error)), std::exit(1);
 }
 
 std::vector<uint8_t> JpegFile() {
-  const std::vector<uint8_t> pixels = zel::test::SamplePicture(kWidth, kHeight).Interleaved8();
+  std::vector<uint8_t> pixels = zel::test::SamplePicture(kWidth, kHeight).Interleaved8();
+  for (int32_t speck = 0; speck < kSpecks; ++speck)  // each in a patch of sky
+    for (int32_t y = -40; y < 40; ++y)
+      for (int32_t x = -40; x < 40; ++x)
+        std::memset(&pixels[(size_t{kWidth} * (SpeckAt(speck).y + y) + SpeckAt(speck).x + x) * 3],
+                    x * x + y * y < 64 ? 100 : 160, 3);
   unsigned char* coded = nullptr;
   unsigned long size = 0;
   const tjhandle coder = tjInitCompress();
@@ -98,7 +106,7 @@ int main() {
   std::vector<uint16_t> from(size_t{3} * kWidth * kHeight, 1), to(from.size(), 2);
   const double copy = BestTime(5, [&] { std::memcpy(to.data(), from.data(), from.size() * sizeof from[0]); });
   const auto report = [&](const char* name, double time) {
-    std::printf("%-52s %8.2f ms (%.3f)\n", name, time, time / copy);
+    std::printf("%-56s %8.2f ms (%.3f)\n", name, time, time / copy);
   };
   report("memcpy of three planes", copy);
 
@@ -108,6 +116,10 @@ int main() {
     Session s(file);
     const double plain = s.TimeDevelop(kPhoto), plainScreen = s.TimeDevelop(kScreen);
     Must(ZelStartCopyStampProcess(s.photo));
+    Must(ZelSetCopyStampMask(s.photo, 0, 30));
+    int32_t speck = 0;
+    report("a speck of dust",
+           BestTime(kSpecks, [&] { Must(ZelApplyDustReduction(s.photo, s.picture, 0, SpeckAt(speck++))); }));
     Must(ZelSetCopyStampMask(s.photo, 0, 100));
     const auto stamp = [&] { Must(ZelApplyCopyStamp(s.photo, s.picture, Within(kScreen), Within(kPhoto))); };
     report("a stamp of 100 pixels (at most 0.1)", BestTime(200, stamp));
@@ -126,7 +138,7 @@ int main() {
     s.Paint(50, kPhoto);
     Must(ZelEndCopyStampProcess(s.photo));
 
-    report("200 stamps and two groups in a develop (at most 10)", s.TimeDevelop(kPhoto) - plain);
+    report("200 stamps, 100 specks, 2 groups replayed (at most 10)", s.TimeDevelop(kPhoto) - plain);
     report("the same in a develop of the screen", s.TimeDevelop(kScreen) - plainScreen);
   }
   return ZelTerminateSDK();

@@ -8,6 +8,7 @@
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
 #include "property/temporary_store.h"
+#include "retouch/dust/dust_log.h"
 
 using namespace zel;
 
@@ -160,4 +161,8 @@ ZelError CZelCore::SetImageParameterLogFolder(uint32_t, const ZelWChar* path) {
     PublishPath(GetProcessWide().parameterLogFolder, path);
     return kZelError_None;
   });
+}
+
+ZelError CZelCore::SetDDDLogFileOutputFolderpath(const ZelWChar* path) {
+  return path ? WithSystemLock([&] { return SetDddLogFolder(path); }) : kZelError_NullPointer;
 }

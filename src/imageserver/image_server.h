@@ -133,6 +133,7 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError ApplyPartStamp(CZelImageArray& images, Image& image, tagZelPoint offset, tagZelPoint point) override;
   ZelError ApplyLinePartStamp(CZelImageArray& images, Image& image, tagZelPoint offset, tagZelPoint point) override;
   ZelError ApplyDustReduction(CZelImage& image, uint32_t spot, tagZelPoint point) override;
+  ZelError ApplyDustDeleteData(CZelImage& image) override;
   ZelError GetCopyStampCapability(uint32_t* dust, uint32_t* undo, uint32_t* revert, uint32_t* redo,
                                   uint32_t* applyAll) override;
   ZelError RevertCopyStamp(CZelImage* image) override;

@@ -8,6 +8,7 @@
 #include "proc/lens/quarter_turn.h"
 #include "proc/step_pictures.h"
 #include "property/retouching/stamp_history.h"
+#include "retouch/dust/dust_reduction.h"
 #include "retouch/parts/part_applyer.h"
 #include "run/geometry/output_geometry.h"
 #include "step/step_chain.h"
@@ -92,7 +93,19 @@ ZelError ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<
       ShownGroups(*run));
 }
 
-// The engine does not repair dust; a picture without its stored repairs would be wrong.
-ZelError ZelReplayDustDeleteData(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>&, const tagZelFRect&) {
-  return HasActiveDustDeletion(*run) ? kZelError_NotSupported : kZelError_None;
+ZelError ZelReplayDustDeleteData(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image,
+                                 const tagZelFRect& rect) {
+  if (!image || !HasActiveDustDeletion(*run)) return kZelError_None;
+  const double scale = run->values.requestScale;
+  const tagZelSize stored = SourceSizeOf(*run, kZelSizeIndex_Stored);
+  const Size whole = Rect{0, 0, stored.width, stored.height}.Scaled(scale).size();
+  // A later level may get the whole picture from the host, whatever it is asked for.
+  const auto corner = [&](double start, uint32_t length, int64_t all) {
+    return length >= all ? 0 : RoundToInt<int64_t>(start * scale);
+  };
+  image = OwnPicture(*WithPlanes16(*image));
+  return CZelDDDApplyer(*run->GetObject<CZelCopyStampHistoryData>(kZelPropertyRunDustDeleteHistory))
+      .Apply(*image,
+             {corner(rect.x, image->ValidWidth(), whole.width), corner(rect.y, image->ValidHeight(), whole.height)},
+             whole);
 }

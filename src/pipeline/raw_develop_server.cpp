@@ -145,7 +145,7 @@ ZelError CZelRawDevelopServer::ProcessPartAdjustment(const Work& work, Image& ou
                          work.input->processSequenceType == kZelProcessSequenceType_Decode;
     const ZelError error = RunBothStages(work, decoded, output);
     run().values.sequenceType = kZelProcessSequenceType_PartAdjustment;
-    return error;
+    return error == kZelError_None ? ZelReplayDustDeleteData(server(), output, run().values.sourceArea) : error;
   }
   return AdjustParts(work, output);
 }

@@ -14,7 +14,6 @@
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/open/file_rules.h"
-#include "imageserver/retouching/editing_mode.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "property/looksets.h"
 #include "property/parameter_dump.h"
@@ -220,7 +219,6 @@ class SetUp {
     if (starts) Check(s.StartCopyStampProcess(0));
     const ZelError applied = s.ApplyDustDeleteData(image);
     const ZelError ended = starts ? s.EndCopyStampProcess() : kZelError_None;
-    SetHistoryScaleTags(s);
     Check(applied);
     Check(ended);
   }

@@ -5,8 +5,11 @@
 #include "camera/raw_levels.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/settings/memory_recipe.h"
+#include "retouch/dust/dust_list.h"
 #include "retouch/editing/focus_stacking_server.h"
 #include "retouch/editing/part_adjustment_server.h"
+#include "run/tables/lens_tables.h"
 
 using namespace zel;
 
@@ -66,16 +69,31 @@ void Store(CZelImageServer& s, const CZelCopyStampServer::Edited& edited) {
                                      CZelAnyValue::OfObject(merged)));
 }
 
-ZelError Commit(CZelImageServer& s, CZelCopyStampServer& editing) {
-  for (const CZelCopyStampServer::Edited& edited : editing.Commit()) Store(s, edited);
-  if (const CZelCopyStampHistoryData* dust = editing.GetDustDeleteHistory()) {
+// Tells the stamp and dust histories of the memory recipe which RAW size they belong to.
+void SetHistoryScaleTags(CZelImageServer& s) {
+  if (!s.rawSizes) return;
+  for (const ZelPropertyID id : {kZelPropertyCopyStampHistory, kZelPropertyDustDeleteHistory})
+    if (auto* history = As<CZelCopyStampHistoryData>(static_cast<CZelObject*>(s.memory->EditValue(id))))
+      history->SetCoordinateScale(ZelGetRawSizeScale256(s.rawSizeCode));
+}
+
+// A photo without a list gets no empty history: it would count as edited.
+void StoreDustDeletion(CZelImageServer& s, const CZelCopyStampServer& editing) {
+  const CZelCopyStampHistoryData* dust = editing.GetDustDeleteHistory();
+  if (!dust) return;
+  const bool wasStored =
+      s.memory->HasValue(kZelPropertyDustDeleteHistory) || (s.file && s.file->HasValue(kZelPropertyDustDeleteHistory));
+  if (wasStored || s.parse->HasValue(kZelPropertyDustDeleteData)) {
     const auto stored = dust->CloneFull();
     stored->SetImageSize(ZelHistorySizeOf(s.parse.get()));
-    if (s.memory->Exists(kZelPropertyDustDeleteHistory) &&
-        (s.parse->HasValue(kZelPropertyDustDeleteData) || !dust->IsEmpty()))
-      Check(s.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, stored.get()));
-    SetHistoryScaleTags(s);
+    Check(s.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, stored.get()));
   }
+  SetHistoryScaleTags(s);
+}
+
+ZelError Commit(CZelImageServer& s, CZelCopyStampServer& editing) {
+  for (const CZelCopyStampServer::Edited& edited : editing.Commit()) Store(s, edited);
+  StoreDustDeletion(s, editing);
   if (PartsOf(s)) {
     CZelCombinedRecipe settings(s.layersWithoutProcess());
     const ZelPartAdjustmentState state = ZelCollectPartAdjustmentState(settings);
@@ -208,6 +226,19 @@ ZelError CZelImageServer::ApplyDustReduction(CZelImage& image, uint32_t spot, ta
   return WhileEditing(*this, [&](auto& editing) { return editing.ApplyDustReduction(image, spot, point); });
 }
 
+ZelError CZelImageServer::ApplyDustDeleteData(CZelImage& image) {
+  return WhileEditing(*this, [&](CZelCopyStampServer& editing) {
+    Check(EnsureProcessData(*this));
+    CZelCombinedRecipe settings(layers());
+    // Without data of the lens the spots are looked for where the list has them.
+    if (const ZelError error = PrepareLensCorrectionData(*process, settings); error != kZelError_DataMissing)
+      Check(error);
+    const ZelError error = editing.ApplyDustDeleteData(image, ZelDustDeleteParameters::Of(settings));
+    StoreDustDeletion(*this, editing);
+    return error;
+  });
+}
+
 ZelError CZelImageServer::ApplyPartStamp(CZelImageArray& images, Image& image, tagZelPoint offset, tagZelPoint point) {
   return PaintPart(*this, &CZelCopyStampServer::ApplyStamp, images, image, offset, point);
 }
@@ -278,11 +309,4 @@ void ZelTurnEditingMode(CZelImageServer& server, uint32_t direction) {
 void ZelFollowSetRecipe(CZelImageServer& server, CZelRecipe& given) {
   const auto* dust = given.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
   if (dust && server.editingServer) server.editingServer->SetDustDeleteHistory(*dust);
-}
-
-void SetHistoryScaleTags(CZelImageServer& server) {
-  if (!server.rawSizes) return;
-  for (const ZelPropertyID id : {kZelPropertyCopyStampHistory, kZelPropertyDustDeleteHistory})
-    if (auto* history = As<CZelCopyStampHistoryData>(static_cast<CZelObject*>(server.memory->EditValue(id))))
-      history->SetCoordinateScale(ZelGetRawSizeScale256(server.rawSizeCode));
 }

@@ -18,6 +18,3 @@ std::optional<ZelError> ZelRevertGroupSetting(CZelImageServer& server, ZelProper
 void ZelTurnEditingMode(CZelImageServer& server, uint32_t direction);
 // A recipe was set: the next commit must not put the earlier dust deletion back.
 void ZelFollowSetRecipe(CZelImageServer& server, CZelRecipe& given);
-
-// Tells the stamp and dust histories of the memory recipe which RAW size they belong to.
-void SetHistoryScaleTags(CZelImageServer& server);

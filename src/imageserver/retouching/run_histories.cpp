@@ -51,13 +51,13 @@ void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest&
   };
 
   const Shown shown = ShownBy(request);
+  // Dust was found in the picture as it is shown, which one of plain light is far from.
+  const bool linear = request.sequence == kZelProcessSequenceType_ExpComposite && IsRawDevelop(run);
   if (const auto* stamps = ZelActiveStamps(run); stamps && shown.stamps) {
-    // Dust was found in the picture as it is shown, which such a picture is far from.
-    const bool linear = request.sequence == kZelProcessSequenceType_ExpComposite && IsRawDevelop(run);
     keep(kZelPropertyRunCopyStampHistory,
          ConvertCopyStampHistory(*stamps, converter(), linear ? ZelDustRepairs::LeftOut : ZelDustRepairs::Kept));
   }
-  if (const auto* dust = ZelActiveDustDeletion(run); dust && shown.dust)
+  if (const auto* dust = ZelActiveDustDeletion(run); dust && shown.dust && !linear)
     keep(kZelPropertyRunDustDeleteHistory, ConvertDustDeleteHistory(*dust, converter()));
   if (!shown.parts || !run.IsOn(kZelPropertyPartAdjustmentState)) return;
   for (size_t group = 0; group < kZelPartGroupCount; ++group) {

@@ -1,9 +1,11 @@
-// Removes single specks of dust: where the user points, and again from the stored position in every develop.
+// Removes single specks of dust: where the user points or the camera's list says, and again from the stored positions
+// in every develop. Only the pixels around a spot are ever looked at.
 #pragma once
 
 #include <optional>
 
-#include "property/retouching/stamp_record.h"
+#include "property/retouching/stamp_history.h"
+#include "retouch/dust/dust_log.h"
 #include "retouch/work_budget.h"
 
 // A repair reads the square of so many times its radius.
@@ -14,6 +16,10 @@ inline constexpr int64_t kDustReach = 3;
 // RgbView16.
 std::optional<CCopyStampPositionInfo> CreateDustReductionPosition(CZelImage& image, tagZelPoint point, uint32_t radius,
                                                                   uint32_t mode);
+// The same for a place of the camera's list, where the dust may be gone or lie on detail. It is never undone alone, so
+// nothing is saved.
+std::optional<CCopyStampPositionInfo> CreateDustDeletePosition(CZelImage& image, tagZelPoint point, uint32_t radius,
+                                                               zel::dust::Log* log);
 
 // A part of the picture that stored positions belong to.
 struct ZelDustCanvas {
@@ -24,3 +30,14 @@ struct ZelDustCanvas {
 };
 // Repairs the spot of a record of `kind` again; false when nothing was repaired. Throws 3 without memory or budget.
 bool ReplayDustReductionPosition(const ZelDustCanvas& canvas, const CCopyStampPositionInfo& position, uint32_t kind);
+
+// Plays a dust-delete history: all its records, wherever its current position is.
+class CZelDDDApplyer {
+ public:
+  explicit CZelDDDApplyer(const CZelCopyStampHistoryData& history) : history_(history) {}
+  // 7 for a picture that is no RgbView16, 3 for a history that would take too long.
+  ZelError Apply(CZelImage& image, zel::Point origin, zel::Size whole) const;
+
+ private:
+  const CZelCopyStampHistoryData& history_;
+};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "retouch/dust/dust_list.h"
 #include "retouch/dust/dust_reduction.h"
 #include "retouch/history_conversion.h"
 #include "retouch/line_walk.h"
@@ -22,6 +23,7 @@ void CZelCopyStampServer::LoadHistories(ICZelPropertyContainer& settings) {
   history_->SetTimeStampNow();
   if (before) TakeSavedAreas(*before);
   dustHistory_ = MakeZel<History>();
+  hasDustList_ = settings.HasValue(kZelPropertyDustDeleteData);
   if (const auto* dust = settings.GetObject<History>(kZelPropertyDustDeleteHistory)) SetDustDeleteHistory(*dust);
 }
 
@@ -115,10 +117,25 @@ ZelError CZelCopyStampServer::ApplyDustReduction(CZelImage& image, uint32_t mode
   return kZelError_None;
 }
 
+ZelError CZelCopyStampServer::ApplyDustDeleteData(CZelImage& image, const ZelDustDeleteParameters& parameters) {
+  if (!dustHistory_) return kZelError_PartMissing;
+  if (!RgbView16::Of(image)) return kZelError_NotSupported;
+  const ZelError error = Guarded([&] {
+    if (!CanDeleteDust()) return hasDustList_ ? kZelError_PartMissing : kZelError_NotSupported;
+    auto spots = DetectDustDeleteData(image, parameters);
+    if (spots.empty()) return kZelError_DataMissing;
+    dustHistory_->SetDustDeleteRecords(geometry(), std::move(spots));
+    modified_ = true;
+    return kZelError_None;
+  });
+  dustHistory_->SetStatus(error);
+  return error;
+}
+
 // ---- back and forth ----
 
 CZelCopyStampServer::Capability CZelCopyStampServer::GetCapability() const {
-  return {.deleteDust = false, .undo = history_->CanUndo(), .redo = history_->CanRedo()};
+  return {.deleteDust = CanDeleteDust(), .undo = history_->CanUndo(), .redo = history_->CanRedo()};
 }
 
 void CZelCopyStampServer::Move(History::Move move) {

@@ -9,6 +9,8 @@
 #include "property/retouching/stamp_history.h"
 #include "retouch/stamps/stamp_pixels.h"
 
+struct ZelDustDeleteParameters;
+
 class CZelCopyStampServer : public CZelObject {
  public:
   using History = CZelCopyStampHistoryData;
@@ -31,6 +33,9 @@ class CZelCopyStampServer : public CZelObject {
   virtual ZelError ApplyLineStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination);
   // 7 when there is no spot.
   virtual ZelError ApplyDustReduction(CZelImage& image, uint32_t mode, tagZelPoint point);
+  // Repairs what the camera has listed. 7 without a list, 12 after any other edit, 13 when nothing was found; the
+  // dust-delete history keeps the code as its status.
+  ZelError ApplyDustDeleteData(CZelImage& image, const ZelDustDeleteParameters& parameters);
 
   // ---- back and forth: 12 when there is nothing to move over ----
   struct Capability {
@@ -80,8 +85,10 @@ class CZelCopyStampServer : public CZelObject {
   bool modified_ = false;
 
  private:
+  bool CanDeleteDust() const { return hasDustList_ && dustHistory_->IsEmpty() && history_->IsEmpty(); }
   ZelError TakeBack(CZelImage& image, const History& records, History::Move move);
 
   CZelStampMask mask_;
   zel::ZelRef<History> dustHistory_;
+  bool hasDustList_ = false;
 };

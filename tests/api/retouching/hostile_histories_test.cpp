@@ -91,6 +91,7 @@ TEST_F(HostileHistories, EndWithAPictureOrACode) {
   RetouchedPhoto photo;
   for (const auto& [kind, shape] : {std::pair{CCopyStampInfo::kCopyStamp, 0u},
                                     {CCopyStampInfo::kCopyStamp, 1},
+                                    {CCopyStampInfo::kDustRepair0, 2},
                                     {CCopyStampInfo::kPartAdjustment, 0}}) {
     for (const Case& spoilt : kCases) {
       SCOPED_TRACE(testing::Message() << spoilt.name << ", kind " << kind << ", shape " << shape);

@@ -40,7 +40,8 @@ class RetouchedPhoto : public OpenedPhoto {
  public:
   static constexpr int32_t kWidth = 480, kHeight = 320;
 
-  explicit RetouchedPhoto(FileKind kind = FileKind::Jpeg) : OpenedPhoto(File(kind), Name(kind)), kind_(kind) {}
+  explicit RetouchedPhoto(FileKind kind = FileKind::Jpeg) : RetouchedPhoto(kind, File(kind)) {}
+  RetouchedPhoto(FileKind kind, const Bytes& file) : OpenedPhoto({file.begin(), file.end()}, Name(kind)), kind_(kind) {}
 
   // Interleaved red, green and blue.
   static std::vector<uint16_t> Scene() {
@@ -51,6 +52,12 @@ class RetouchedPhoto : public OpenedPhoto {
              {0.2 + 0.6 * x / kWidth, 0.2 + 0.6 * y / kHeight, 0.5 + 0.2 * std::sin(x / 17.0) * std::cos(y / 13.0)})
           scene.push_back(static_cast<uint16_t>(value * 65535));
     return scene;
+  }
+
+  static Bytes JpegOf(const std::vector<uint16_t>& scene) {
+    Bytes blueFirst(scene.size());
+    for (size_t i = 0; i < scene.size(); ++i) blueFirst[i] = static_cast<uint8_t>(scene[i + 2 - 2 * (i % 3)] >> 8);
+    return CompressJpeg(blueFirst, kWidth, kHeight, {.quality = 97});
   }
 
   Picture Part(tagZelRect rect, tagZelSize size = {}, ZelError expected = kZelError_None) const {
@@ -104,17 +111,9 @@ class RetouchedPhoto : public OpenedPhoto {
 
  private:
   static const char* Name(FileKind kind) { return kind == FileKind::Jpeg ? "photo.jpg" : "photo.or2"; }
-  static std::string File(FileKind kind) {
-    const std::vector<uint16_t> scene = Scene();
-    Bytes file;
-    if (kind == FileKind::Raw) {
-      file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(scene, kWidth, kHeight)).bytes;
-    } else {
-      Bytes bgr(scene.size());
-      for (size_t i = 0; i < scene.size(); ++i) bgr[i] = static_cast<uint8_t>(scene[i + 2 - 2 * (i % 3)] >> 8);
-      file = CompressJpeg(bgr, kWidth, kHeight, {.quality = 97});
-    }
-    return {file.begin(), file.end()};
+  static Bytes File(FileKind kind) {
+    return kind == FileKind::Jpeg ? JpegOf(Scene())
+                                  : Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Scene(), kWidth, kHeight)).bytes;
   }
 
   const FileKind kind_;
