@@ -19,8 +19,8 @@ test: build
 demo: PRESET = release
 demo: packages
 	@cmake --preset $(PRESET) >/dev/null
-	@ninja -C build/$(PRESET) -j$(JOBS) develop hdr sample_photos
-	@examples/develop/demo build/$(PRESET)/lib build/demo
+	@ninja -C build/$(PRESET) -j$(JOBS) develop hdr retouch stack sample_photos
+	@examples/demo/demo build/$(PRESET)/lib build/demo
 
 format: packages
 	@echo $(SOURCES) | xargs -P$(JOBS) -n40 clang-format -i
