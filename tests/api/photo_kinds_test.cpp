@@ -183,3 +183,19 @@ TEST_F(Decoding, TheFilterAgainstBlocksChangesCoarseFilesOnly) {
     EXPECT_EQ(differs, changes) << options.quality;
   }
 }
+
+TEST_F(PhotoKinds, RawFilesGiveTheirEmbeddedPreview) {
+  for (const Kind& kind : All()) {
+    if (kind.kind != kZelFileKind_TIFFRAW && kind.kind != kZelFileKind_OR2 && kind.kind != kZelFileKind_OR3) continue;
+    SCOPED_TRACE(kind.name);
+    OpenedPhoto photo(Text(kind.bytes), kind.name);
+    Handle picture, stream;
+    const auto size = Get<tagZelSize>(photo.server, kZelPropertyPreviewSize);
+    const tagZelRect all{0, 0, static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
+    ASSERT_EQ(ZelProcessImage(photo.server, kZelImageSrc_Preview, kZelProcessLV_All, all, size, &picture),
+              kZelError_None);
+    EXPECT_EQ(As<CZelImage>(ObjectOf(picture))->ValidWidth(), size.width);
+    ASSERT_EQ(ZelCreateMemoryStream(0, &stream), kZelError_None);
+    EXPECT_EQ(ZelGetEmbeddedImage(photo.server, 2, stream), kZelError_None);
+  }
+}

@@ -272,10 +272,25 @@ TEST_F(RawLighting, TakesAnySettingAndAnySize) {
   }
 }
 
-TEST_F(RawLighting, RefusesARowOfCurvesThatItLacks) {
-  const OpenedPhoto photo(RawFileOf(Patchy, 64, 48, kNewestCamera), "photo.or2");
-  ASSERT_TRUE(photo.Develop());
-  ASSERT_EQ(Set(photo.server, kZelPropertyToneCurveRow, int16_t{2}), kZelError_None);
+TEST_F(RawLighting, ARowOfCurvesLiftsTheDarkTonesOfTheNewestCameras) {
+  const OpenedPhoto photo(RawFileOf(ShadowAndLight, kWidth, kHeight, kNewestCamera), "photo.or2");
+  SetLighting(photo, 0, 0);
+  // At 2.5 % of white the rows add 11.4 of their steps to a gain of 1024, at 75 % one.
+  for (const auto& [row, step] : {std::pair<int16_t, double>{0, 0}, {1, 16}, {2, 64}, {3, 96}, {4, 160}}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyToneCurveRow, row), kZelError_None);
+    for (const uint32_t divisor : {1u, 2u}) {
+      const auto image = photo.Develop({kWidth / divisor, kHeight / divisor});
+      ASSERT_TRUE(image);
+      EXPECT_NEAR(LightAt(*image, 200 / divisor, 80) / 0.025, 1 + 11.4 * step / 1024, 0.05) << row;
+      EXPECT_NEAR(LightAt(*image, 800 / divisor, 80) / 0.75, 1 + step / 1024, 0.05) << row;
+    }
+  }
+  SetAutomatic(photo, 1);
+  const double both = LightAt(*photo.Develop(), 200, 80);
+  ASSERT_EQ(Set(photo.server, kZelPropertyToneCurveRow, int16_t{0}), kZelError_None);
+  EXPECT_GT(both, 2 * LightAt(*photo.Develop(), 200, 80));
+
+  ASSERT_EQ(Set(photo.server, kZelPropertyToneCurveRow, int16_t{5}), kZelError_None);
   ZelError error = kZelError_None;
   EXPECT_FALSE(photo.Develop({}, nullptr, &error));
   EXPECT_EQ(error, kZelError_NotSupported);

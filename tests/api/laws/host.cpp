@@ -11,6 +11,11 @@ std::string NameOf(ZelPropertyID id) {
   return setting != Settings().end() ? setting->name : (testing::Message() << "0x" << std::hex << id).GetString();
 }
 
+bool IsSwitched(ZelPropertyID id) {
+  const auto setting = std::ranges::find(Settings(), id, &Setting::id);
+  return setting != Settings().end() && setting->switched;
+}
+
 std::optional<Value> Read(ZelHandle server, const Setting& setting) {
   Value value = setting.values.front();
   const auto size = static_cast<uint32_t>(value.bytes.size());
@@ -53,22 +58,21 @@ ZelError Host::Note(const std::string& call, ZelError answer) {
   return answer;
 }
 
-ZelError Host::Write(ZelPropertyID id, const Value& value) {
-  return Note(NameOf(id) + " = " + value.text,
+ZelError Host::Write(ZelPropertyID id, const Value& value, bool switchOn) {
+  const ZelError error = Note(NameOf(id) + " = " + value.text,
               ZelSetPropertyData(server(), id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data()));
+  return error != kZelError_None || !switchOn ? error : Note("switch it on", ZelSetPropertyState(server(), id, 1));
 }
 
 ZelError Host::WriteNeeds(const Setting& setting) {
   for (const auto& [id, value] : setting.needs)
-    if (const ZelError error = Write(id, value); error != kZelError_None) return error;
+    if (const ZelError error = Write(id, value, IsSwitched(id)); error != kZelError_None) return error;
   return kZelError_None;
 }
 
 ZelError Host::Write(const Setting& setting, const Value& value) {
-  ZelError error = WriteNeeds(setting);
-  if (error == kZelError_None) error = Write(setting.id, value);
-  if (error != kZelError_None || !setting.switched) return error;
-  return Note("switch it on", ZelSetPropertyState(server(), setting.id, 1));
+  const ZelError error = WriteNeeds(setting);
+  return error != kZelError_None ? error : Write(setting.id, value, setting.switched);
 }
 
 // Soft and gentle: at other sizes and angles an edge may lie a pixel further, and the laws compare pixels.

@@ -52,7 +52,7 @@ class Host {
 
  private:
   void Retouch();
-  ZelError Write(ZelPropertyID id, const Value& value);
+  ZelError Write(ZelPropertyID id, const Value& value, bool switchOn = false);
   Picture DevelopPreview(const Request& request, tagZelRect rect, tagZelSize size, ZelHandle info);
 
   OpenedPhoto opened_;

@@ -23,6 +23,7 @@ enum Trait : uint32_t {
   kHdrMode = 1 << 6,
   kAutoBrightness = 1 << 7,  // early cameras refuse it
   kRetouched = 1 << 8,       // each host begins by saving stamps and a local adjustment with it
+  kCurveRows = 1 << 9,
 };
 
 struct Photo {

@@ -41,7 +41,8 @@ class RetouchedPhoto : public OpenedPhoto {
   static constexpr int32_t kWidth = 480, kHeight = 320;
 
   explicit RetouchedPhoto(FileKind kind = FileKind::Jpeg) : RetouchedPhoto(kind, File(kind)) {}
-  RetouchedPhoto(FileKind kind, const Bytes& file) : OpenedPhoto({file.begin(), file.end()}, Name(kind)), kind_(kind) {}
+  RetouchedPhoto(FileKind kind, const Bytes& file) : RetouchedPhoto({file.begin(), file.end()}, Name(kind)) {}
+  RetouchedPhoto(const std::string& file, const char* name) : OpenedPhoto(file, name), name_(name) {}
 
   // Interleaved red, green and blue.
   static std::vector<uint16_t> Scene() {
@@ -76,7 +77,7 @@ class RetouchedPhoto : public OpenedPhoto {
 
   void SaveAndReopen() {
     ASSERT_EQ(ZelCommitRecipe(server), kZelError_None);
-    Open(Name(kind_));
+    Open(name_);
   }
   void Turn(uint32_t degrees, double angle = 0) const {
     ASSERT_EQ(Set(server, kZelPropertyOrientation, degrees), kZelError_None);
@@ -116,7 +117,7 @@ class RetouchedPhoto : public OpenedPhoto {
                                   : Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Scene(), kWidth, kHeight)).bytes;
   }
 
-  const FileKind kind_;
+  const char* const name_;
 };
 
 }  // namespace zel::test

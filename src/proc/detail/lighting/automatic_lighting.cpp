@@ -6,6 +6,7 @@
 #include "base/scratch.h"
 #include "base/vectorised.h"
 #include "camera/model_groups.h"
+#include "colour/profiles/colour_grid.h"
 #include "proc/detail/lighting/shrink_image.h"
 #include "proc/detail/lighting/stops.h"
 #include "proc/detail/work_planes.h"
@@ -25,6 +26,39 @@ struct Strength {
   double shadowStops;  // beyond that, at the most
 };
 constexpr Strength kStrengths[] = {{0.3, 0.2}, {0.45, 0.35}, {0.6, 0.5}};
+
+bool WantsAutomaticBrightness(CZelPropertyServer& run) {
+  return run.IsOn(kZelPropertyAutoBrightness) && run.GetOr(prop::AutoBrightness, UINT32_MAX) != UINT32_MAX;
+}
+
+Strength StrengthOf(CZelPropertyServer& run) {
+  return WantsAutomaticBrightness(run) ? kStrengths[std::min(run.GetOr(prop::AutoBrightness, 1), 2u)] : Strength{};
+}
+
+// One of the built-in rows of the newest cameras: what it adds to the gain falls from black to nothing at the top.
+class CurveRow {
+ public:
+  explicit CurveRow(CZelPropertyServer& run) {
+    const auto row = static_cast<uint16_t>(run.GetOr(prop::ToneCurveRow, 0));
+    exists_ = row != 0 && run.GetOr(prop::OffersToneCurveRow, 0) != 0 &&
+              ZelResampleCurveAtKnots(0, {}, {}, row, &knots_) == kZelError_None;
+  }
+  explicit operator bool() const { return exists_; }
+
+  // `part`: of the top level.
+  double GainAt(double part) const {
+    constexpr double kTop = 16383, kUnit = 1024 / 4;
+    const double level = part * kTop;
+    if (!exists_ || level >= kTop) return 1;
+    const auto above = std::ranges::upper_bound(knots_.x, level) - std::begin(knots_.x), below = above - 1;
+    const double way = (level - knots_.x[below]) / (knots_.x[above] - knots_.x[below]);
+    return 1 + std::lerp(knots_.quarterY[below], knots_.quarterY[above], way) / kUnit;
+  }
+
+ private:
+  ZelSegmentRecord knots_{};
+  bool exists_;
+};
 
 // The level that stays as it is: white with the exposure of the run, or what fills the sensor where that is less.
 // The first level of a preview has levels of its own in the run, so they are taken as they were set.
@@ -85,7 +119,7 @@ class GainGrid {
  public:
   static constexpr int32_t kRowNodes = kColumns * kLevels;
 
-  GainGrid(const CZelImage& shrunk, float unit, const Strength& strength) {
+  GainGrid(const CZelImage& shrunk, float unit, const Strength& strength, const CurveRow& row) {
     const double median = Gather(shrunk, unit);
     for (const auto& [step, count] : {std::pair{1, kLevels}, {kLevels, kColumns}, {kRowNodes, kRows}})
       Blur(step, count);
@@ -97,7 +131,8 @@ class GainGrid {
       const double level = (nodes_[i].sum + static_cast<double>(i % kLevels)) / (nodes_[i].count + 1);
       const double base = std::exp2(level - (kLevels - 1)), gain = overall / (1 + (overall - 1) * base);
       const double shadow = strength.shadowStops * Ramp(std::log2(base * gain), -2.5, -5.5);
-      gains_[i] = static_cast<float>(std::round(gain * std::exp2(shadow) * 4096) / 4096);
+      const double automatic = gain * std::exp2(shadow);
+      gains_[i] = static_cast<float>(std::round(automatic * row.GainAt(base * automatic) * 4096) / 4096);
     }
   }
 
@@ -193,7 +228,7 @@ ZelError Brighten(const OperationCall& call, const PictureWindow& window, double
   const CZelImage* picture = call.sources[0];
   const auto unit = static_cast<float>(1 / TopLevel(call.run));
   const auto sampleUnit = static_cast<float>(unit / scale);
-  const GainGrid grid(*call.sources[1], unit, kStrengths[std::min(call.run.GetOr(prop::AutoBrightness, 1), 2u)]);
+  const GainGrid grid(*call.sources[1], unit, StrengthOf(call.run), CurveRow(call.run));
   const auto width = static_cast<int32_t>(picture->width);
   std::vector<int32_t> nodes;
   std::vector<float> ways;
@@ -236,8 +271,14 @@ ZelError AutomaticLightingOperation(const OperationCall& call) {
 }
 
 bool WantsAutomaticLighting(CZelPropertyServer& run) {
-  return run.GetOr(prop::UsesKTOStep, 0) != 0 && run.IsOn(kZelPropertyAutoBrightness) &&
-         run.GetOr(prop::AutoBrightness, UINT32_MAX) != UINT32_MAX && run.GetOr(prop::RunDemosaicOnly, 0) != 1;
+  return run.GetOr(prop::UsesKTOStep, 0) != 0 && run.GetOr(prop::RunDemosaicOnly, 0) != 1 &&
+         (WantsAutomaticBrightness(run) || CurveRow(run));
+}
+
+bool HasChosenUnknownCurveRow(CZelPropertyServer& run) {
+  const int16_t row = run.GetOr(prop::ToneCurveRow, 0);
+  return run.GetOr(prop::OffersToneCurveRow, 0) != 0 && row != 0 && !CurveRow(run) &&
+         row != run.GetOr(prop::ToneCurveRow.AtCapture(), 0);
 }
 
 ZelError ApplyAutomaticLighting(OperationCall call) {

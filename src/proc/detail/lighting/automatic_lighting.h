@@ -1,6 +1,7 @@
 // Automatic brightness of RAW data. A photo whose middle tones are dark gets brighter as a whole, and what is dark
 // after that a little more; white stays. The gains lie in a bilateral grid (Chen, Paris and Durand 2007), by place and
-// level, which is built on the shrink image and read at any size.
+// level, which is built on the shrink image and read at any size. The newest cameras can lift the dark tones further,
+// or by that alone, with a row of built-in curves.
 #pragma once
 
 #include "proc/operations.h"
@@ -14,6 +15,8 @@ ZelError AutomaticLightingOperation(const OperationCall& call);
 
 // The settings ask for it, of a camera that has it done to its RAW data; for others it is a profile.
 bool WantsAutomaticLighting(CZelPropertyServer& run);
+// There is no such row; one that the camera recorded counts as none then.
+bool HasChosenUnknownCurveRow(CZelPropertyServer& run);
 // The operation for the first source of `call`, with the shrink image of the run. Marks the output.
 ZelError ApplyAutomaticLighting(OperationCall call);
 // What that would make of a work plane of luminance, whose samples are `scale` times those of RAW data. In place.

@@ -10,11 +10,6 @@ using namespace zel;
 
 namespace {
 
-bool HasChosenToneCurveRow(CZelPropertyServer& run) {
-  const int16_t row = run.GetOr(prop::ToneCurveRow, 0);
-  return run.GetOr(prop::OffersToneCurveRow, 0) != 0 && row != 0 && row != run.GetOr(prop::ToneCurveRow.AtCapture(), 0);
-}
-
 ZelRef<CZelImage> NewWorkingCopy(const CZelImage& like, uint32_t colorModel) {
   auto picture = CZelImage::CreateLike(like, colorModel, kZelPixelOrder_Planar, true, 16);
   picture->workingCopy = 1;
@@ -31,7 +26,7 @@ ZelError CZelKTOProc::Prepare(CZelImage* input) {
   if (!source) return kZelError_NoInputImage;
   const bool mosaic = source->colorModel == kZelColorModel_Mosaic;
   if (!mosaic && !HasFourPlanes(*source)) return kZelError_NoInputImage;
-  if (HasChosenToneCurveRow(run())) return kZelError_NotSupported;
+  if (HasChosenUnknownCurveRow(run())) return kZelError_NotSupported;
   if (!WantsAutomaticLighting(run())) {
     SetOutputImage(ZelRef<CZelImage>::Retain(source));
     return kZelError_None;
