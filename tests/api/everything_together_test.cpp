@@ -171,7 +171,8 @@ class EverythingTogether : public Started, public testing::WithParamInterface<Ca
   bool edited_ = false;
 };
 
-INSTANTIATE_TEST_SUITE_P(, EverythingTogether, testing::ValuesIn(kCases), [](const auto& row) { return row.param.name; });
+INSTANTIATE_TEST_SUITE_P(, EverythingTogether, testing::ValuesIn(kCases),
+                         [](const auto& row) { return row.param.name; });
 
 }  // namespace
 
@@ -221,10 +222,9 @@ TEST_P(EverythingTogether, IsTheSameSavedAndInTilesAndCanBeTakenBack) {
 TEST_P(EverythingTogether, LosesNoSettingAmongTheOthers) {
   photo_->SaveAndReopen();
   const Picture whole = photo_->Develop();
-  for (const ZelPropertyID id :
-       {kZelPropertyLooksetID, kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction,
-        kZelPropertyShadow, kZelPropertyAutoBrightness, kZelPropertyVignettingCorrection,
-        kZelPropertyChromaticAberrationCorrection}) {
+  for (const ZelPropertyID id : {kZelPropertyLooksetID, kZelPropertyLuminanceNoiseReduction,
+                                 kZelPropertyChrominanceNoiseReduction, kZelPropertyShadow, kZelPropertyAutoBrightness,
+                                 kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection}) {
     SCOPED_TRACE(testing::Message() << std::hex << id);
     ASSERT_EQ(ZelRevertRecipeItemToCaptured(photo_->server, id), kOk);
     EXPECT_GT(Farthest(photo_->Develop(), whole), 2 * 257);

@@ -423,7 +423,7 @@ TEST_F(RawFiles, KeepTheColourOfBrightPlacesWhenTheyGetDarker) {
   }
 }
 
-// What each kind of source answers to the kinds of work that it does not offer, or not yet.
+// What each kind of source answers to the kinds of work that it does not offer.
 // A look without data must not pass for one that was applied.
 TEST_F(RawFiles, AnswerWhatTheyDoNotOffer) {
   const OpenedPhoto photo(Or2File(), "photo.or2");

@@ -59,8 +59,9 @@ ZelError Host::Note(const std::string& call, ZelError answer) {
 }
 
 ZelError Host::Write(ZelPropertyID id, const Value& value, bool switchOn) {
-  const ZelError error = Note(NameOf(id) + " = " + value.text,
-              ZelSetPropertyData(server(), id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data()));
+  const ZelError error =
+      Note(NameOf(id) + " = " + value.text,
+           ZelSetPropertyData(server(), id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data()));
   return error != kZelError_None || !switchOn ? error : Note("switch it on", ZelSetPropertyState(server(), id, 1));
 }
 

@@ -295,7 +295,6 @@ TEST_P(Laws, APartIsThatPartOfTheWhole) {
       return IsExempt(Law::ExactPart, id, photo(), request);
     });
     const Picture whole = host.Develop(request);
-    if (whole.error == kZelError_NotSupported) return;
     ASSERT_TRUE(whole) << host.calls();
     const tagZelSize size = host.Size();
     for (int parts = 0; parts < 3; ++parts) {
@@ -313,7 +312,6 @@ TEST_P(Laws, TurningCommutesWithDeveloping) {
     const Request request = dice.Whole();
     Edit(host, dice, Law::Turning, request, {kZelPropertyOrientation, kZelPropertyFineRotation});
     const Picture upright = host.Develop(request);
-    if (upright.error == kZelError_NotSupported) return;
     ASSERT_TRUE(upright) << host.calls();
     const tagZelSize before = host.Size();
 
@@ -352,7 +350,6 @@ TEST_P(Laws, ReducingCommutesWithDeveloping) {
                 kZelError_None);
     }
     const Picture reduced = host.Develop(request);
-    if (full.error == kZelError_NotSupported || reduced.error == kZelError_NotSupported) return;
     ASSERT_TRUE(full && reduced) << host.calls();
     ASSERT_TRUE(Shows(reduced, TruthOf(full))) << host.calls();
   });
@@ -366,9 +363,9 @@ TEST_P(Laws, NoSettingIsSilent) {
       Host host(photo());
       EXPECT_EQ(host.WriteNeeds(setting), kZelError_None) << host.calls();
       const Picture before = host.Develop(request);
-      if (host.Write(setting, setting.values.front()) != kZelError_None) continue;
+      EXPECT_EQ(host.Write(setting, setting.values.front()), kZelError_None) << host.calls();
       const Picture after = host.Develop(request);
-      if (!after) continue;
+      EXPECT_TRUE(before && after) << host.calls();
       const auto near = [](int a, int b) { return std::abs(a - b) < kVisible * 257; };
       EXPECT_FALSE(std::ranges::equal(before.samples, after.samples, near)) << host.calls();
     }

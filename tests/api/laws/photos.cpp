@@ -108,7 +108,7 @@ const std::vector<Photo>& Photos() {
       {"OddTiff", "photo.tif", kPictureFile, kOddSize, Tiff(kOddSize)},
       {"Or2", "photo.or2", kRaw | kAutoBrightness | kColourData | kRawThumbnail, kSize, Or2({})},
       {"Or2OfEarlyCamera", "photo.or2", kRaw, kSize, Or2({.index = 14, .border = {42, 18}})},
-      {"Or2OfCompactCamera", "photo.or2", kRaw | kAutoBrightness | kRawThumbnail, kSize, Or2({.index = 43})},
+      {"Or2OfCompactCamera", "photo.or2", kRaw | kRawThumbnail, kSize, Or2({.index = 43})},
       {"Or3", "photo.or3", kRaw | kAutoBrightness | kColourData | kRawSizes, kSize,
        Or3WithSizes({.border = {156, 108}})},
       {"Or3OfNewestCamera", "photo.or3", kRaw | kAutoBrightness | kRawSizes | kHdrMode | kCurveRows, kSize,

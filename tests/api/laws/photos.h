@@ -21,7 +21,7 @@ enum Trait : uint32_t {
   kRawThumbnail = 1 << 4,  // shows the scene too
   kLens = 1 << 5,          // brings the points of its lens, with the corrections off
   kHdrMode = 1 << 6,
-  kAutoBrightness = 1 << 7,  // early cameras refuse it
+  kAutoBrightness = 1 << 7,  // early cameras and old compact ones refuse it
   kRetouched = 1 << 8,       // each host begins by saving stamps and a local adjustment with it
   kCurveRows = 1 << 9,
 };
