@@ -1,5 +1,5 @@
 // The one object behind the exported functions: one operation for each of them, in the order of ZelCore.h. It holds no
-// state. Each family has a file of its own here; what is not built yet answers in absent.cpp.
+// state. Each family has a file of its own here.
 #pragma once
 
 #include "ZelCore.h"

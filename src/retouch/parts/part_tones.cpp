@@ -1,10 +1,12 @@
 #include "retouch/parts/part_tones.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "base/parallel.h"
 #include "base/rotation.h"
+#include "base/vectorised.h"
 #include "colour/curves/curve_tables.h"
 #include "retouch/weight_grid.h"
 
@@ -65,29 +67,56 @@ ZelPartTones::ColourMatrix HueAndSaturationMatrix(double hue, double saturation,
   return matrix;
 }
 
-struct Pixel {
-  int32_t r, g, b;
+// A piece of a row. Each step is a loop of its own, so that only the look-ups go pixel by pixel.
+struct Pixels {
+  static constexpr int32_t kMost = 256;
+  using Samples = std::array<int32_t, kMost>;
+  Samples r, g, b, weight;
+  size_t count;
 };
 
-int32_t Towards(const uint16_t* table, int32_t value, int32_t weight) {
-  return value + ((table[value] - value) * weight >> kWeightBits);
+ZEL_VECTORISED void Load(const uint16_t* from, size_t count, Pixels::Samples& to) {
+  std::copy_n(from, count, to.begin());
+}
+
+ZEL_VECTORISED void MoveTowards(const uint16_t* table, const Pixels& p, Pixels::Samples& values) {
+  const size_t count = p.count;
+  Pixels::Samples goal;
+  for (size_t x = 0; x < count; ++x) goal[x] = table[values[x]];
+  for (size_t x = 0; x < count; ++x) values[x] += (goal[x] - values[x]) * p.weight[x] >> kWeightBits;
 }
 
 // Only the luminance follows the curve.
-Pixel WithContrast(Pixel p, const uint16_t* table, int32_t weight) {
-  const int32_t y = Towards(table, Clamp16((1224 * p.r + 2404 * p.g + 468 * p.b + 2048) >> 12), weight);
-  const int32_t u = std::clamp(((p.b + 1) * 2048 - 1357 * p.g - 691 * p.r) >> 12, -32768, 32767);
-  const int32_t v = std::clamp(((p.r + 1) * 2048 - 1715 * p.g - 334 * p.b) >> 12, -32768, 32767);
-  return {Clamp16((2 * (2871 * v + 2048 * y - u) + 2048) / 4096),
-          Clamp16((4098 * y - 2925 * v - 1412 * u + 2048) / 4096), Clamp16((4095 * y + 7254 * u + 2048) / 4096)};
+ZEL_VECTORISED void ApplyContrast(const uint16_t* table, Pixels& p) {
+  const size_t count = p.count;
+  Pixels::Samples luminance;
+  for (size_t x = 0; x < count; ++x)
+    luminance[x] = Clamp16((1224 * p.r[x] + 2404 * p.g[x] + 468 * p.b[x] + 2048) >> 12);
+  MoveTowards(table, p, luminance);
+  for (size_t x = 0; x < count; ++x) {
+    const int32_t y = luminance[x], r = p.r[x], g = p.g[x], b = p.b[x];
+    const int32_t u = std::clamp(((b + 1) * 2048 - 1357 * g - 691 * r) >> 12, -32768, 32767);
+    const int32_t v = std::clamp(((r + 1) * 2048 - 1715 * g - 334 * b) >> 12, -32768, 32767);
+    p.r[x] = Clamp16((2 * (2871 * v + 2048 * y - u) + 2048) / 4096);
+    p.g[x] = Clamp16((4098 * y - 2925 * v - 1412 * u + 2048) / 4096);
+    p.b[x] = Clamp16((4095 * y + 7254 * u + 2048) / 4096);
+  }
 }
 
-Pixel Mixed(Pixel p, const ZelPartTones::ColourMatrix& m) {
-  const auto row = [&](size_t first) {
-    const int64_t sum = int64_t{m[first]} * p.r + int64_t{m[first + 1]} * p.g + int64_t{m[first + 2]} * p.b;
-    return static_cast<int32_t>(std::clamp<int64_t>(sum >> 10, 0, kSamples - 1));
-  };
-  return {row(0), row(3), row(6)};
+void MixColours(const ZelPartTones::ColourMatrix* byWeight, Pixels& p) {
+  for (size_t x = 0; x < p.count; ++x) {
+    const ZelPartTones::ColourMatrix& m = byWeight[p.weight[x]];
+    const int64_t r = p.r[x], g = p.g[x], b = p.b[x];
+    const auto row = [&](size_t first) {
+      return static_cast<int32_t>(
+          std::clamp<int64_t>((m[first] * r + m[first + 1] * g + m[first + 2] * b) >> 10, 0, kSamples - 1));
+    };
+    p.r[x] = row(0), p.g[x] = row(3), p.b[x] = row(6);
+  }
+}
+
+ZEL_VECTORISED void StoreWherePainted(const Pixels& p, const Pixels::Samples& values, uint16_t* __restrict to) {
+  for (size_t x = 0; x < p.count; ++x) to[x] = static_cast<uint16_t>(p.weight[x] ? values[x] : to[x]);
 }
 
 }  // namespace
@@ -116,22 +145,21 @@ void ZelPartTones::Prepare(const ZelPartSettings& settings) {
 
 // All three samples are read before one is written: a grey picture has them in one place.
 void ZelPartTones::RunPartAdjustmentRows(const RgbView16& pixels, Plane<const uint16_t> weights) const {
-  const uint16_t* brightness = brightness_.empty() ? nullptr : brightness_.data();
-  const uint16_t* contrast = contrast_.empty() ? nullptr : contrast_.data();
-  const ColourMatrix* colours = colours_.empty() ? nullptr : colours_.data();
-  const int32_t width = weights.width();
+  Pixels p;
   for (int32_t y = 0; y < weights.height(); ++y) {
-    uint16_t *red = pixels.planes[0][y], *green = pixels.planes[1][y], *blue = pixels.planes[2][y];
     const uint16_t* row = weights[y];
-    for (int32_t x = 0; x < width; ++x) {
-      const int32_t weight = row[x];
-      if (weight == 0) continue;
-      Pixel p{red[x], green[x], blue[x]};
-      if (brightness)
-        p = {Towards(brightness, p.r, weight), Towards(brightness, p.g, weight), Towards(brightness, p.b, weight)};
-      if (contrast) p = WithContrast(p, contrast, weight);
-      if (colours) p = Mixed(p, colours[weight]);
-      red[x] = static_cast<uint16_t>(p.r), green[x] = static_cast<uint16_t>(p.g), blue[x] = static_cast<uint16_t>(p.b);
+    int32_t x = 0, end = weights.width();
+    while (x < end && row[x] == 0) ++x;
+    while (x < end && row[end - 1] == 0) --end;
+    for (; x < end; x += Pixels::kMost) {
+      uint16_t *red = pixels.planes[0][y] + x, *green = pixels.planes[1][y] + x, *blue = pixels.planes[2][y] + x;
+      p.count = static_cast<size_t>(std::min(end - x, Pixels::kMost));
+      Load(row + x, p.count, p.weight), Load(red, p.count, p.r), Load(green, p.count, p.g), Load(blue, p.count, p.b);
+      if (!brightness_.empty())
+        for (Pixels::Samples* values : {&p.r, &p.g, &p.b}) MoveTowards(brightness_.data(), p, *values);
+      if (!contrast_.empty()) ApplyContrast(contrast_.data(), p);
+      if (!colours_.empty()) MixColours(colours_.data(), p);
+      StoreWherePainted(p, p.r, red), StoreWherePainted(p, p.g, green), StoreWherePainted(p, p.b, blue);
     }
   }
 }
