@@ -13,6 +13,8 @@
 #include "property/parse_data.h"
 #include "tests/support/photo_files.h"
 
+using namespace zel;
+
 namespace {
 
 constexpr int kFiles = 1000;
@@ -39,15 +41,15 @@ void Measure(const char* what, Work&& work) {
   std::printf("%-28s %6.3f ms   %4.1f reads\n", what, milliseconds / kFiles, static_cast<double>(reads) / kFiles);
 }
 
-void MeasureFile(const char* what, const zel::test::PhotoFile& photo) {
+void MeasureFile(const char* what, const test::PhotoFile& photo) {
   const std::string name = "/tmp/zel_bench_" + std::to_string(getpid());
   std::ofstream(name, std::ios::binary)
       .write(reinterpret_cast<const char*>(photo.bytes.data()), std::ssize(photo.bytes));
   const std::u16string path(name.begin(), name.end());
   Measure(what, [&] {
     const auto stream =
-        zel::MakeZel<CZelWinFileStream>(path, CZelFileStream::Access::Read, CZelFileStream::Creation::OpenExisting);
-    const auto data = zel::MakeZel<CZelParseData>();
+        MakeZel<CZelWinFileStream>(path, CZelFileStream::Access::Read, CZelFileStream::Creation::OpenExisting);
+    const auto data = MakeZel<CZelParseData>();
     if (ZelReadFileMetadata(stream.get(), data.get(), nullptr) != kZelError_None) std::printf("not read\n");
   });
   std::vector<char> buffer(0x20000);
@@ -57,22 +59,22 @@ void MeasureFile(const char* what, const zel::test::PhotoFile& photo) {
 
 // The maker note alone, with all that one camera can record.
 void MeasureConversion() {
-  const auto data = zel::MakeZel<CZelParseData>();
-  zel::MemorySource source{zel::ByteView()};
+  const auto data = MakeZel<CZelParseData>();
+  MemorySource source{ByteView()};
   CMetaDataSetter setter;
-  setter.Setup(kZelFileKind_OR3, zel::ByteOrder::Little, 0, source, *data);
-  for (const uint16_t tag : zel::kMakerNoteTags) setter.KeepMakerNoteValue(tag, std::vector<uint8_t>(400, 1));
+  setter.Setup(kZelFileKind_OR3, ByteOrder::Little, 0, source, *data);
+  for (const uint16_t tag : kMakerNoteTags) setter.KeepMakerNoteValue(tag, std::vector<uint8_t>(400, 1));
   setter.KeepMakerNoteValue(0x4001, std::vector<uint8_t>(2 * 2461, 1));
   std::vector<uint8_t> presets(80'000, 1);
-  zel::StoreAs(presets.data() + 4, 0x2000000Eu);
+  StoreAs(presets.data() + 4, 0x2000000Eu);
   setter.KeepMakerNoteValue(0x4005, presets);
   std::vector<uint8_t> lens(1380, 1);
   for (const auto& [offset, value] : {std::pair{0, 0x3060}, {2, 1380}, {128, 115}, {1024, 1}})
-    zel::StoreAs(lens.data() + offset, static_cast<uint16_t>(value));
-  for (uint16_t i = 0; i < 115; ++i) zel::StoreAs<uint16_t>(lens.data() + 364 + 2 * i, 35 * i);
+    StoreAs(lens.data() + offset, static_cast<uint16_t>(value));
+  for (uint16_t i = 0; i < 115; ++i) StoreAs<uint16_t>(lens.data() + 364 + 2 * i, 35 * i);
   setter.KeepMakerNoteValue(0x4015, lens);
   for (const uint32_t model : {0x80000421u, 0x80000167u}) {
-    (void)data->Set(zel::prop::ModelID, model);
+    (void)data->Set(prop::ModelID, model);
     Measure(model == 0x80000421 ? "Maker note, newest camera" : "Maker note, oldest camera",
             [&] { SetMetadataProperties(setter); });
   }

@@ -11,6 +11,8 @@
 #include "image/toolkit/exchange.h"
 #include "tests/support/sample_image.h"
 
+using namespace zel;
+
 namespace {
 
 double memcpyTime = 0;
@@ -25,8 +27,8 @@ void Show(const char* name, double aim, Work&& work) {
 }  // namespace
 
 int main() {
-  const zel::CallScope call;
-  const auto image = zel::test::SampleImage({6000, 4000});
+  const CallScope call;
+  const auto image = test::SampleImage({6000, 4000});
   const auto copy = image->Duplicate();
   memcpyTime = BestTime(6, [&] {
     for (int p = 0; p < 3; ++p) std::memcpy(copy->planes[p], image->planes[p], image->planeSize);
@@ -45,14 +47,14 @@ int main() {
     (void)copy->ConvertPixelOrder(kZelPixelOrder_Interleaved, 0);
     (void)copy->ConvertPixelOrder(kZelPixelOrder_Planar, 0);
   });
-  const auto buffer = zel::MakePlaneBuffer<uint8_t>(6000 * 4000 * 6);
+  const auto buffer = MakePlaneBuffer<uint8_t>(6000 * 4000 * 6);
   Show("output as BGR with 8 bits", 0, [&] {
     (void)image->OutputToStream(kZelImageType_BGR8, 18000, ZelNewMemoryStream(18000 * 4000, buffer.get()).get());
   });
   Show("picture from rows of BGR with 8 bits", 0, [&] {
     CZelImage::Ref made;
-    (void)zel::CreateImage(kZelImageType_BGR8, ZelNewMemoryStream(18000 * 4000, buffer.get()).get(), {6000, 4000},
-                           18000, made);
+    (void)CreateImage(kZelImageType_BGR8, ZelNewMemoryStream(18000 * 4000, buffer.get()).get(), {6000, 4000}, 18000,
+                      made);
   });
   Show("to a toolkit picture and back", 0,
        [&] { (void)CopyToolkitImageIntoZelImage(CreateToolkitImageFromZelImage(*image), *copy); });

@@ -17,6 +17,8 @@
 #include "run/tables/preparation.h"
 #include "run/tables/tone_tables.h"
 
+using namespace zel;
+
 namespace {
 
 using namespace zel;

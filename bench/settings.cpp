@@ -13,6 +13,8 @@
 #include "property/parse_data.h"
 #include "property/recipe_ids.h"
 
+using namespace zel;
+
 namespace {
 
 // Microseconds for one call, of the best of three rounds.
@@ -28,11 +30,11 @@ double Microseconds(int calls, Work&& work) {
   return best;
 }
 
-zel::ZelRef<CZelRecipe> FullRecipe() {
-  auto recipe = zel::MakeZel<CZelRecipe>();
+ZelRef<CZelRecipe> FullRecipe() {
+  auto recipe = MakeZel<CZelRecipe>();
   const std::vector<uint8_t> pattern(4096, 1);
-  for (ZelPropertyID id : zel::kRecipeIDs) {
-    const uint32_t type = ZelGetPropertyValueType(id), bytes = zel::FindPropertyType(id)->bytes;
+  for (ZelPropertyID id : kRecipeIDs) {
+    const uint32_t type = ZelGetPropertyValueType(id), bytes = FindPropertyType(id)->bytes;
     if (type && type != CZelAnyValue::kObject) {
       (void)recipe->SetPropertyData(id, 0, bytes ? bytes : 1024, pattern.data());
     }
@@ -43,10 +45,10 @@ zel::ZelRef<CZelRecipe> FullRecipe() {
 }  // namespace
 
 int main() {
-  const auto full = FullRecipe(), empty = zel::MakeZel<CZelRecipe>();
-  const auto parse = zel::MakeZel<CZelParseData>();
-  (void)parse->Set(zel::prop::ISOSpeed, 400);
-  const auto view = zel::MakeZel<CZelCombinedRecipe>(empty.get(), empty.get(), empty.get(), parse.get(), empty.get());
+  const auto full = FullRecipe(), empty = MakeZel<CZelRecipe>();
+  const auto parse = MakeZel<CZelParseData>();
+  (void)parse->Set(prop::ISOSpeed, 400);
+  const auto view = MakeZel<CZelCombinedRecipe>(empty.get(), empty.get(), empty.get(), parse.get(), empty.get());
   uint64_t sum = 0;
   const double read = Microseconds(1000000, [&](int) {
     uint32_t iso = 0;
@@ -64,8 +66,7 @@ int main() {
     const std::vector<char> bytes(50 << 20, 'x');
     std::ofstream(photo, std::ios::binary).write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
   }
-  const auto file =
-      zel::MakeZel<CZelRecipeFileIO>(zel::platform::WideFromBytes(photo.string()), uint32_t{kZelFileKind_JPEG});
+  const auto file = MakeZel<CZelRecipeFileIO>(os::WideFromBytes(photo.string()), uint32_t{kZelFileKind_JPEG});
   const double save = Microseconds(5, [&](int) { sum += file->WriteRecipeBlock(*full); });
   const double copying = Microseconds(
       2, [&](int) { std::filesystem::copy_file(photo, copy, std::filesystem::copy_options::overwrite_existing); });

@@ -9,7 +9,7 @@
 namespace {
 
 void StandardSink(const char* text) {
-  static const bool wanted = zel::platform::GetEnvironment("ZELCORE_DEBUG").has_value();
+  static const bool wanted = zel::os::GetEnvironment("ZELCORE_DEBUG").has_value();
   if (wanted) std::fputs(text, stderr);
 }
 

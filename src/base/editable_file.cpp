@@ -2,8 +2,8 @@
 
 namespace zel {
 
-platform::SystemError SystemFile::Open(std::u16string_view path, platform::FileAccess access) {
-  return file_.Open(path, access, platform::FileCreation::OpenExisting);
+os::SystemError SystemFile::Open(std::u16string_view path, os::FileAccess access) {
+  return file_.Open(path, access, os::FileCreation::OpenExisting);
 }
 
 uint64_t SystemFile::length() const {
@@ -24,11 +24,11 @@ void SystemFile::Write(uint64_t at, ByteView bytes) {
 }
 
 void SystemFile::SetLength(uint64_t length) {
-  if (file_.SetSize(length) != platform::kSystemError_None) throw CZelException(kZelError_WriteFailed);
+  if (file_.SetSize(length) != os::kSystemError_None) throw CZelException(kZelError_WriteFailed);
 }
 
 void SystemFile::Flush() {
-  if (file_.Flush() != platform::kSystemError_None) throw CZelException(kZelError_WriteFailed);
+  if (file_.Flush() != os::kSystemError_None) throw CZelException(kZelError_WriteFailed);
 }
 
 }  // namespace zel

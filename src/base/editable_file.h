@@ -40,7 +40,7 @@ class EditableFileSource final : public ByteSource {
 // An existing file of the system.
 class SystemFile final : public EditableFile {
  public:
-  [[nodiscard]] platform::SystemError Open(std::u16string_view path, platform::FileAccess access);
+  [[nodiscard]] os::SystemError Open(std::u16string_view path, os::FileAccess access);
   void Close() { file_.Close(); }
 
   uint64_t length() const override;
@@ -50,7 +50,7 @@ class SystemFile final : public EditableFile {
   void Flush() override;
 
  private:
-  platform::File file_;
+  os::File file_;
 };
 
 }  // namespace zel

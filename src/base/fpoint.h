@@ -8,6 +8,8 @@
 #include "ZelCore.h"
 #include "base/numbers.h"
 
+namespace zel {
+
 // 0 when both are 0.
 inline double RelativeDifference(double a, double b) {
   const double larger = std::max(std::abs(a), std::abs(b));
@@ -57,10 +59,12 @@ inline double DistanceToRectEdges(const tagZelFRect& rect, const tagZelFPoint& p
 }
 
 // Halves go away from zero.
-inline int64_t RoundToInt64(double value) { return zel::ToInt<int64_t>(std::round(value)); }
+inline int64_t RoundToInt64(double value) { return ToInt<int64_t>(std::round(value)); }
 inline tagZelPoint RoundFPoint(const tagZelFPoint& point) {
-  return {zel::ToInt(std::round(point.x)), zel::ToInt(std::round(point.y))};
+  return {ToInt(std::round(point.x)), ToInt(std::round(point.y))};
 }
-inline int32_t ScaleRoundInt(int32_t value, double factor) { return zel::ToInt(std::round(value * factor)); }
+inline int32_t ScaleRoundInt(int32_t value, double factor) { return ToInt(std::round(value * factor)); }
 inline int64_t ScaleRoundUInt(uint32_t value, double factor) { return RoundToInt64(value * factor); }
 constexpr double ScaleValue(double value, double factor) { return value * factor; }
+
+}  // namespace zel

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 
+namespace zel {
 namespace {
 
 constexpr double m1 = 0.1593017578125, m2 = 78.84375, c1 = 0.8359375, c2 = 18.8515625, c3 = 18.6875;
@@ -40,7 +41,7 @@ void ConvertGainsToFixed12(const double (&gains)[6], uint32_t* first, uint32_t* 
                            uint32_t* fourth, uint32_t* fifth) {
   if (!first || !second || !third) return;
   const double scale = 4096 / std::exp2(gains[0]);
-  const auto fixed = [scale](double gain) { return zel::ToInt<uint32_t>(scale * gain); };
+  const auto fixed = [scale](double gain) { return ToInt<uint32_t>(scale * gain); };
   *first = fixed(gains[1]);
   *second = fixed(gains[3]);
   *third = fixed(gains[2]);
@@ -68,3 +69,5 @@ CfaPhase GetCfaPhase(uint32_t patternCode) {
   constexpr CfaPhase kPhases[] = {{1, 0}, {0, 0}, {1, 1}, {0, 1}};
   return patternCode >= 1 && patternCode <= 8 ? kPhases[(patternCode - 1) % 4] : CfaPhase{0, 0};
 }
+
+}  // namespace zel

@@ -5,6 +5,8 @@
 
 #include "ZelCore.h"
 
+namespace zel {
+
 // The published curve between light and its coded signal (SMPTE ST 2084). They fill tables; kernels read those.
 double PqToLinear(int32_t code);     // 16-bit code to cd/m2, 0 to 10000
 double LinearToPq(int32_t eighths);  // eighths of a cd/m2 (up to 80000) to a signal from 0 to 1
@@ -29,3 +31,5 @@ struct CfaPhase {
   uint32_t column, row;
 };
 CfaPhase GetCfaPhase(uint32_t patternCode);
+
+}  // namespace zel

@@ -5,6 +5,8 @@
 #include <cstddef>
 #include <optional>
 
+namespace zel {
+
 // c = a b; c must not be one of them.
 constexpr void MatrixMultiply3x3(const double* a, const double* b, double* c) {
   for (int i = 0; i < 3; ++i)
@@ -24,3 +26,5 @@ constexpr std::optional<std::array<double, 9>> MatrixInverse3x3(const std::array
     for (size_t c = 0; c < 3; ++c) inverse[c * 3 + r] = cofactor(r, c) / determinant;
   return inverse;
 }
+
+}  // namespace zel

@@ -40,8 +40,6 @@ constexpr uint64_t SaturatingProduct(uint64_t a, uint64_t b) {
   return __builtin_mul_overflow(a, b, &result) ? UINT64_MAX : result;
 }
 
-}  // namespace zel
-
 // The other number when one is 0.
 constexpr int32_t GreatestCommonDivisor(int32_t a, int32_t b) {
   while (b != 0) {
@@ -63,3 +61,5 @@ constexpr uint32_t LeastCommonMultiple(uint32_t a, uint32_t b) {
   const uint64_t multiple = x == 0 ? 0 : a / x * b;
   return multiple <= UINT32_MAX ? static_cast<uint32_t>(multiple) : 0;
 }
+
+}  // namespace zel

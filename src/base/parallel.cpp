@@ -133,7 +133,7 @@ Team& TheTeam() {
 
 int32_t WorkerCount() {
   const int32_t wanted = workerOverride.load(std::memory_order_relaxed);
-  return std::clamp(wanted != 0 ? wanted : platform::ProcessorCount(), 1, 64);
+  return std::clamp(wanted != 0 ? wanted : os::ProcessorCount(), 1, 64);
 }
 
 void SetWorkerCountOverride(int32_t count) { workerOverride.store(count, std::memory_order_relaxed); }

@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint64_t kLargestPlane = 1ull << 30;
 constexpr uint64_t kIdleLimit = 1ull << 30;  // of what is kept between calls
-using platform::kHugePage;
+using os::kHugePage;
 
 // With a sanitizer every plane is an allocation of exactly its own size, so that reading behind it is found.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
@@ -35,7 +35,7 @@ struct Block {
 };
 
 void Offer(Block& block) {
-  if (!block.offered) platform::OfferPages(block.start, block.size);
+  if (!block.offered) os::OfferPages(block.start, block.size);
   block.offered = true;
 }
 
@@ -57,10 +57,10 @@ class Cache {
       return used_.back().start;
     }
     isNew = true;
-    void* start = platform::MapPages(size);
+    void* start = os::MapPages(size);
     if (!start && !kept_.empty()) {  // what is kept may be what is missing
       ReturnAll(guard);
-      start = platform::MapPages(size);
+      start = os::MapPages(size);
     }
     if (start) used_.push_back({start, size});
     return start;
@@ -81,7 +81,7 @@ class Cache {
       return true;
     }
     guard.unlock();
-    platform::UnmapPages(block.start, block.size);
+    os::UnmapPages(block.start, block.size);
     return true;
   }
 
@@ -118,7 +118,7 @@ class Cache {
     }
     for (Block& block : kept_) Offer(block);  // most calls change nothing here and must stay cheap
     guard.unlock();
-    for (const Block& block : gone) platform::UnmapPages(block.start, block.size);
+    for (const Block& block : gone) os::UnmapPages(block.start, block.size);
     guard.lock();
   }
   void ReturnAll(std::unique_lock<std::mutex>& guard) {
@@ -126,14 +126,14 @@ class Cache {
     gone.swap(kept_);
     keptBytes_ = 0;
     guard.unlock();
-    for (const Block& block : gone) platform::UnmapPages(block.start, block.size);
+    for (const Block& block : gone) os::UnmapPages(block.start, block.size);
     guard.lock();
   }
 
   std::mutex lock_;
   std::vector<Block> used_, kept_;
   uint64_t keptBytes_ = 0;
-  const uint64_t limit_ = std::min<uint64_t>(platform::PhysicalMemory() / 8, 2ull << 30);
+  const uint64_t limit_ = std::min<uint64_t>(os::PhysicalMemory() / 8, 2ull << 30);
   int scopes_ = 0;
 };
 

@@ -4,6 +4,8 @@
 
 #include "base/levels.h"
 
+using namespace zel;
+
 namespace {
 
 std::vector<double> Fill(int32_t count, double (*value)(int32_t)) {

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 
+namespace zel {
 namespace {
 
 constexpr double kPi = 3.141592653;  // these digits decide where stored crops land
@@ -20,7 +21,7 @@ float IntersectDiagonalWithEdge(float slope, Corner p, Corner q) {
   return (p.y - edge * p.x) / (slope - edge);
 }
 
-int32_t Rounded(float value) { return zel::ToInt(static_cast<double>(value) + 0.5); }
+int32_t Rounded(float value) { return ToInt(static_cast<double>(value) + 0.5); }
 
 }  // namespace
 
@@ -95,3 +96,5 @@ void FitAspectRectInRotatedImage(tagZelRect* out, int32_t pictureWidth, int32_t 
   out->width = std::max(out->width, 8);
   out->height = std::max(out->height, 8);
 }
+
+}  // namespace zel

@@ -6,6 +6,8 @@
 
 #include "ZelCore.h"
 
+namespace zel {
+
 double DegreesToRadians(double degrees);
 
 // The size of the upright box around a turned picture; nothing for null outputs and negative sizes.
@@ -22,3 +24,5 @@ void RotateQuadBoundingBox(const tagZelFPoint (&points)[4], const tagZelFPoint& 
 // side gets shorter than 8.
 void FitAspectRectInRotatedImage(tagZelRect* out, int32_t pictureWidth, int32_t pictureHeight, double angle,
                                  const tagZelFPoint& aspect);
+
+}  // namespace zel

@@ -5,6 +5,8 @@
 #include <cstddef>
 #include <cstdint>
 
+namespace zel {
+
 struct BvxRawParams {
   // With faces, in EV: the middle level stays between the first two, counted from the middle of black and white, and
   // above the third, counted from where it was.
@@ -39,3 +41,5 @@ struct BvxRawThresholds {
   uint8_t behind[176];
 };
 static_assert(sizeof(BvxRawThresholds) == 1768 && offsetof(BvxRawThresholds, highlights) == 1412);
+
+}  // namespace zel

@@ -7,7 +7,7 @@
 #include "camera/model_set.h"
 #include "camera/model_table.h"
 
-using zel::ModelSet;
+using namespace zel;
 
 namespace {
 
@@ -44,72 +44,72 @@ constexpr ModelSet kEdgeMargin0 = {81, 82, 84, 91, 100, 102, 103};
 
 }  // namespace
 
-bool ZelIsHighBitSystemCameraModel(uint32_t modelId) {
+bool zel::ZelIsHighBitSystemCameraModel(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   return (modelId & 0x80000000) != 0 || index == 3 || index == 4;  // two early models have ids of the other family
 }
 
-bool ZelIsOtherIdSystemCameraModel(uint32_t modelId) { return kOtherIdSystemCameras.Has(GetModelIndex(modelId)); }
+bool zel::ZelIsOtherIdSystemCameraModel(uint32_t modelId) { return kOtherIdSystemCameras.Has(GetModelIndex(modelId)); }
 
-bool ZelIsSystemCameraModel(uint32_t modelId) {
+bool zel::ZelIsSystemCameraModel(uint32_t modelId) {
   return ZelIsHighBitSystemCameraModel(modelId) || ZelIsOtherIdSystemCameraModel(modelId);
 }
 
-bool ZelIsOldCompactModel(uint32_t modelId) {
+bool zel::ZelIsOldCompactModel(uint32_t modelId) {
   return !ZelIsHighBitSystemCameraModel(modelId) && GetModelIndex(modelId) < 76;
 }
 
-bool ZelIsRecentCompactModel(uint32_t modelId) {
+bool zel::ZelIsRecentCompactModel(uint32_t modelId) {
   return GetModelIndex(modelId) >= 92 && !ZelIsSystemCameraModel(modelId);
 }
 
-bool ZelIsGen100GroupModel(uint32_t modelId) { return kGen100Group.Has(GetModelIndex(modelId)); }
+bool zel::ZelIsGen100GroupModel(uint32_t modelId) { return kGen100Group.Has(GetModelIndex(modelId)); }
 
-bool ZelIsGen100GroupGeneration(uint32_t modelIndex) { return kGen100Group.Has(modelIndex); }
+bool zel::ZelIsGen100GroupGeneration(uint32_t modelIndex) { return kGen100Group.Has(modelIndex); }
 
-bool ZelIsGen90PlusModel(uint32_t modelId) {
+bool zel::ZelIsGen90PlusModel(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   return !kGen100Group.Has(index) && index >= (ZelIsHighBitSystemCameraModel(modelId) ? 91 : 90);
 }
 
-bool ZelIsGen90Or77To87Model(uint32_t modelId) {
+bool zel::ZelIsGen90Or77To87Model(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   const bool older = (index >= 77 && index <= 80) || index == 83 || (index >= 85 && index <= 87);
   return ZelIsHighBitSystemCameraModel(modelId) && (older || index >= 90);
 }
 
-bool ZelIsEarlyGenerationModel(uint32_t modelId) {
+bool zel::ZelIsEarlyGenerationModel(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   return index >= 1 && index <= 13;
 }
 
-bool ZelIsModelIndexAtLeast102(uint32_t modelId) { return GetModelIndex(modelId) >= 102; }
+bool zel::ZelIsModelIndexAtLeast102(uint32_t modelId) { return GetModelIndex(modelId) >= 102; }
 
-bool ZelIsModelIndexAtLeast29Except30(uint32_t modelId) {
+bool zel::ZelIsModelIndexAtLeast29Except30(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   return index >= 29 && index != 30;
 }
 
-bool ZelIsModelGeneration78Or80Or86(uint32_t modelId) {
+bool zel::ZelIsModelGeneration78Or80Or86(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   return index == 78 || index == 80 || index == 86;
 }
 
-bool ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId) {
+bool zel::ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId) {
   return GetModelIndex(modelId) >= GetModelIndex(referenceId);
 }
 
-bool ZelIsModelInListA(uint32_t modelId) { return kListA.Has(GetModelIndex(modelId)); }
-bool ZelIsModelInListB(uint32_t modelId) { return kListB.Has(GetModelIndex(modelId)); }
-bool ZelIsGen100GroupModelInListB(uint32_t modelId) {
+bool zel::ZelIsModelInListA(uint32_t modelId) { return kListA.Has(GetModelIndex(modelId)); }
+bool zel::ZelIsModelInListB(uint32_t modelId) { return kListB.Has(GetModelIndex(modelId)); }
+bool zel::ZelIsGen100GroupModelInListB(uint32_t modelId) {
   return GetModelIndex(modelId) >= 100 && ZelIsModelInListB(modelId);
 }
-bool ZelIsModelInListC(uint32_t modelId) { return kListC.Has(GetModelIndex(modelId)); }
-bool ZelIsModelInListD(uint32_t modelId) { return kListD.Has(GetModelIndex(modelId)); }
-bool ZelIsGenerationInListE(uint32_t modelIndex) { return kListE.Has(modelIndex); }
-bool ZelIsModelGenerationInListE(uint32_t modelId) { return ZelIsGenerationInListE(GetModelIndex(modelId)); }
+bool zel::ZelIsModelInListC(uint32_t modelId) { return kListC.Has(GetModelIndex(modelId)); }
+bool zel::ZelIsModelInListD(uint32_t modelId) { return kListD.Has(GetModelIndex(modelId)); }
+bool zel::ZelIsGenerationInListE(uint32_t modelIndex) { return kListE.Has(modelIndex); }
+bool zel::ZelIsModelGenerationInListE(uint32_t modelId) { return ZelIsGenerationInListE(GetModelIndex(modelId)); }
 
-bool ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId) {
+bool zel::ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   for (uint32_t i = 0; i < list && i < std::size(kCumulative); ++i) {
     if (kCumulative[i].Has(index)) return true;
@@ -117,27 +117,27 @@ bool ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId) {
   return false;
 }
 
-bool ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension) {
+bool zel::ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension) {
   return ZelIsGen100GroupModel(modelId) && iso < 819200 && fileKind == kZelFileKind_OR3 && secondExtension != 1;
 }
 
-uint32_t CheckModelIndexFeature(int32_t kind, uint16_t modelIndex) {
+uint32_t zel::CheckModelIndexFeature(int32_t kind, uint16_t modelIndex) {
   const uint32_t id = GetModelIdFromIndex(modelIndex);
   if (ZelIsGen90PlusModel(id) || modelIndex >= 100) return 1;
   if (kind == 1 || modelIndex < 53) return 0;
   return ZelIsOtherIdSystemCameraModel(id) ? 0 : 1;
 }
 
-uint32_t GetModelIndexGroup(uint32_t modelIndex) {
+uint32_t zel::GetModelIndexGroup(uint32_t modelIndex) {
   return kToneGroup3.Has(modelIndex) ? 3 : kToneGroup255.Has(modelIndex) ? 255 : 0;
 }
 
-uint32_t GetModelRawEdgeMargin(uint32_t modelId) {
+uint32_t zel::GetModelRawEdgeMargin(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   return kEdgeMargin2.Has(index) ? 2 : kEdgeMargin1.Has(index) ? 1 : kEdgeMargin0.Has(index) ? 0 : 4;
 }
 
-bool ZelIsModelWithValue11(double* value, uint32_t modelId) {
+bool zel::ZelIsModelWithValue11(double* value, uint32_t modelId) {
   constexpr uint32_t kWithout[] = {0x80000167, 0x80000168, 0x80000170, 0x80000174, 0x80000175,
                                    0x80000188, 0x80000189, 0x1140000,  0x1668000,  0x80000001,
                                    0x80000213, 0x80000232, 0x80000234, 0x80000520, 0x80000560};

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+namespace zel {
+
 // Families. Ids with bit 31 are cameras whose lens can be changed, known to the table or not.
 bool ZelIsHighBitSystemCameraModel(uint32_t modelId);
 bool ZelIsOtherIdSystemCameraModel(uint32_t modelId);
@@ -50,3 +52,5 @@ uint32_t GetModelRawEdgeMargin(uint32_t modelId);
 // Cameras with interchangeable lenses whose shots carry dust-delete data, with few exceptions. The value, for those
 // that take one, is 11.0.
 bool ZelIsModelWithValue11(double* value, uint32_t modelId);
+
+}  // namespace zel

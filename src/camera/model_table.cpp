@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+namespace zel {
 namespace {
 
 struct Row {
@@ -61,3 +62,5 @@ uint32_t GetModelIdFromIndex(uint32_t index) {
                                      [](const Row& a, uint32_t wanted) { return a.index < wanted; });
   return row != std::end(kModels) && row->index == index ? row->id : 0;
 }
+
+}  // namespace zel

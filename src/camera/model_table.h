@@ -4,12 +4,12 @@
 
 #include <cstdint>
 
+namespace zel {
+
 // 0 for a camera that is not in the table.
 uint32_t GetModelIndex(uint32_t modelId);
 // 0 for an index that no camera has.
 uint32_t GetModelIdFromIndex(uint32_t index);
-
-namespace zel {
 
 // The model that stands for all others at start-up.
 inline constexpr uint32_t kStartUpModelIndex = 95;

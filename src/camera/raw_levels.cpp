@@ -8,7 +8,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 
-using zel::ToInt;
+using namespace zel;
 
 bool ZelIsRawFileKind(uint32_t fileKind) {
   return fileKind == kZelFileKind_ORW || fileKind == kZelFileKind_TIFFRAW || fileKind == kZelFileKind_OR2 ||

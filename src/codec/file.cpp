@@ -7,7 +7,7 @@
 namespace zel::codec {
 
 struct CodecFile::Impl {
-  platform::File file;
+  os::File file;
 };
 
 CodecFile::CodecFile() = default;
@@ -18,12 +18,12 @@ CodecFile& CodecFile::operator=(CodecFile&&) noexcept = default;
 bool CodecFile::Open(const std::u16string& path, FileMode mode) {
   impl_ = std::make_unique<Impl>();
   position_ = 0;
-  using platform::FileAccess, platform::FileCreation;
+  using os::FileAccess, os::FileCreation;
   const FileAccess access = mode == FileMode::Read        ? FileAccess::Read
                             : mode == FileMode::ReadWrite ? FileAccess::ReadWrite
                                                           : FileAccess::Write;
   const FileCreation creation = mode == FileMode::Create ? FileCreation::CreateAlways : FileCreation::OpenExisting;
-  if (impl_->file.Open(path, access, creation) == platform::kSystemError_None) return true;
+  if (impl_->file.Open(path, access, creation) == os::kSystemError_None) return true;
   impl_.reset();
   return false;
 }
@@ -54,7 +54,7 @@ std::optional<uint64_t> CodecFile::Size() const {
 }
 
 CodecStatus CodecFile::Flush() {
-  return impl_ && impl_->file.Flush() == platform::kSystemError_None ? kCodecOk : kCodecFailed;
+  return impl_ && impl_->file.Flush() == os::kSystemError_None ? kCodecOk : kCodecFailed;
 }
 
 CodecStatus CodecFile::Close() {
@@ -69,11 +69,11 @@ std::optional<uint64_t> CodecFileSize(const std::u16string& path) {
 }
 
 CodecStatus CodecMoveFile(const std::u16string& from, const std::u16string& to) {
-  return platform::MoveFileOver(from, to) == platform::kSystemError_None ? kCodecOk : kCodecFailed;
+  return os::MoveFileOver(from, to) == os::kSystemError_None ? kCodecOk : kCodecFailed;
 }
 
 CodecStatus CodecDeleteFile(const std::u16string& path) {
-  return platform::DeleteFile(path) == platform::kSystemError_None ? kCodecOk : kCodecFailed;
+  return os::DeleteFile(path) == os::kSystemError_None ? kCodecOk : kCodecFailed;
 }
 
 CodecStatus CodecTempFileName(const std::u16string& reference, std::u16string& name) {
@@ -81,7 +81,7 @@ CodecStatus CodecTempFileName(const std::u16string& reference, std::u16string& n
   const std::u16string folder = reference.empty()                   ? u""
                                 : separator == std::u16string::npos ? u"./"
                                                                     : reference.substr(0, separator + 1);
-  return platform::MakeTemporaryFile(folder, name) == platform::kSystemError_None ? kCodecOk : kCodecFailed;
+  return os::MakeTemporaryFile(folder, name) == os::kSystemError_None ? kCodecOk : kCodecFailed;
 }
 
 }  // namespace zel::codec

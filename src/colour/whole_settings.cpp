@@ -3,9 +3,10 @@
 #include "base/bytes.h"
 #include "base/numbers.h"
 
+namespace zel {
 namespace {
 
-void TruncateAt(void* place) { zel::StoreAs<double>(place, zel::ToInt(zel::LoadAs<double>(place))); }
+void TruncateAt(void* place) { StoreAs<double>(place, ToInt(LoadAs<double>(place))); }
 
 uint32_t SizeOf(CZelPropertyContainer& container, ZelPropertyID id) {
   uint32_t type = 0, size = 0;
@@ -30,3 +31,5 @@ void TruncateAdjustmentRecords(CZelPropertyContainer& container) {
   for (ZelPropertyID id = kZelPropertyPresetBlockAsShot; id <= kZelPropertyPresetBlockCustom; ++id) truncate(id);
   truncate(kZelPropertyPresetBlockFine);
 }
+
+}  // namespace zel

@@ -44,6 +44,8 @@ inline constexpr auto DualPhotodiodeImageArea =
     RecordProperty<ZelImageAreaRecord, kZelPropertyDualPhotodiodeImageArea>();
 }  // namespace zel::prop
 
+namespace zel {
+
 // An image that is the whole file, all of it valid.
 inline ZelImageAreaRecord WholeFileImage(uint16_t format, uint64_t size, uint32_t width, uint32_t height) {
   return {1, format, 0, 0, size, width, height, 0, 0, width, height};
@@ -59,3 +61,5 @@ inline ZelImageAreaRecord EighthOf(ZelImageAreaRecord image) {
   image.validHeight /= 8;
   return image;
 }
+
+}  // namespace zel

@@ -4,9 +4,7 @@
 #include "container/maker_note/conversion.h"
 #include "container/store.h"
 
-using zel::Property;
-using zel::Store;
-using zel::StoreBytes;
+using namespace zel;
 
 namespace {
 
@@ -62,7 +60,7 @@ void ReduceMainImage(CMetaDataSetter& setter) {
   const uint32_t largest = std::max(thumbnail.validWidth, thumbnail.validHeight);
   uint32_t halvings = 0;
   while (halvings < 3 && largest >> (halvings + 1) >= kThumbnailWidth) ++halvings;
-  Store(setter.data(), zel::prop::ThumbnailReduction, halvings + 1);
+  Store(setter.data(), prop::ThumbnailReduction, halvings + 1);
   thumbnail.width >>= halvings;
   thumbnail.height >>= halvings;
   thumbnail.x /= 1 << halvings;
@@ -88,12 +86,12 @@ ZelError CMetaDataSetter::FinishBlockMetadata() {
 
 ZelError CMetaDataSetter::FinishMetadata() {
   if (!IsSetUp()) return kZelError_PartMissing;
-  Store(data(), zel::prop::FileKind, kind);
+  Store(data(), prop::FileKind, kind);
   if (resolutionUnit == 2 && xResolution > 0 && yResolution > 0) {
     const uint32_t resolution[] = {xResolution, yResolution};
     StoreBytes(data(), kZelPropertyResolution, resolution, sizeof resolution);
   }
-  const bool developForbidden = data().GetOr(zel::prop::DevelopForbidden, 0) != 0;
+  const bool developForbidden = data().GetOr(prop::DevelopForbidden, 0) != 0;
   switch (kind) {
     case kZelFileKind_OR2:
     case kZelFileKind_OR3:
@@ -109,10 +107,10 @@ ZelError CMetaDataSetter::FinishMetadata() {
       FinishTiffRaw();
       break;
     default:
-      Store(data(), zel::prop::AutoBrightness, 1);
+      Store(data(), prop::AutoBrightness, 1);
       (void)data().SetPropertyState(kZelPropertyAutoBrightness, 0);
-      Store(data(), zel::prop::AsShotAutoBrightnessOn, 0);
-      if (developForbidden || data().GetOr(zel::prop::IsMonochromeFrame, 0) != 0) {
+      Store(data(), prop::AsShotAutoBrightnessOn, 0);
+      if (developForbidden || data().GetOr(prop::IsMonochromeFrame, 0) != 0) {
         for (auto which : {Thumbnail, Preview, Reduced, Main}) images[which] = {};
         return kZelError_None;
       }
@@ -166,7 +164,7 @@ void CMetaDataSetter::FinishPicture() {
   bool replace = false;
   if (thumbnail.present) {
     SetEmbeddedJpeg(thumbnail, kThumbnailWidth, kThumbnailHeight);
-    if (const auto frame = zel::FindJpegFrame(source(), thumbnail.offset, thumbnail.offset + thumbnail.size))
+    if (const auto frame = FindJpegFrame(source(), thumbnail.offset, thumbnail.offset + thumbnail.size))
       SetEmbeddedJpeg(thumbnail, frame->width, frame->height);
     const bool common = thumbnail.width == kThumbnailWidth && thumbnail.height == kThumbnailHeight;
     // Files written by the host application have the thumbnail that belongs to them.
@@ -175,13 +173,13 @@ void CMetaDataSetter::FinishPicture() {
     if (kind != kZelFileKind_Unknown) images[Reduced].present = 0;
   }
   if (replace || (!images[Reduced].present && !thumbnail.present)) ReduceMainImage(*this);
-  if (kind == kZelFileKind_TIFF && data().GetOr(zel::prop::BitsPerSample, 0) == 16)
-    Store(data(), zel::prop::FileKind, kZelFileKind_TIFF16);
+  if (kind == kZelFileKind_TIFF && data().GetOr(prop::BitsPerSample, 0) == 16)
+    Store(data(), prop::FileKind, kZelFileKind_TIFF16);
 }
 
 bool CMetaDataSetter::TakeThumbnailArea() {
   if (thumbnailArea.width == 0 || thumbnailArea.height == 0) return false;
-  Store(data(), zel::prop::ThumbnailCropRect, thumbnailArea);
+  Store(data(), prop::ThumbnailCropRect, thumbnailArea);
   ZelImageAreaRecord& thumbnail = images[Thumbnail];
   thumbnail.x = thumbnailArea.x;
   thumbnail.y = thumbnailArea.y;

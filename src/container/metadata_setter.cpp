@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
-void CMetaDataSetter::Setup(ZelFileKind fileKind, zel::ByteOrder byteOrder, uint64_t base, zel::ByteSource& source,
+namespace zel {
+
+void CMetaDataSetter::Setup(ZelFileKind fileKind, ByteOrder byteOrder, uint64_t base, ByteSource& source,
                             CZelPropertyContainer& data) {
   if (source_ != &source) bytesRead_ = 0;
   kind = fileKind;
@@ -12,7 +14,7 @@ void CMetaDataSetter::Setup(ZelFileKind fileKind, zel::ByteOrder byteOrder, uint
   data_ = &data;
 }
 
-zel::ByteView CMetaDataSetter::MakerNoteValue(uint16_t tag) const {
+ByteView CMetaDataSetter::MakerNoteValue(uint16_t tag) const {
   if (!Keeps(tag)) return {};
   return makerNoteValues_[SlotOf(tag)];
 }
@@ -26,3 +28,5 @@ bool CMetaDataSetter::MayRead(uint64_t bytes) {
   bytesRead_ += std::min(bytes, source_->length() * kTimes + 1);
   return bytesRead_ <= source_->length() * kTimes;
 }
+
+}  // namespace zel

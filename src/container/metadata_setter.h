@@ -21,19 +21,16 @@ inline constexpr uint16_t kMakerNoteTags[] = {
     0x00AB, 0x00AC, 0x4001, 0x4002, 0x4003, 0x4005, 0x4008, 0x4009, 0x4015, 0x4016, 0x4018, 0x4021,
     0x4026, 0x402E, 0x403A, 0x4031, 0x4033, 0x403F, 0x4047, 0x4049, 0x404C, 0x404D};
 
-}  // namespace zel
-
 class CMetaDataSetter {
  public:
   // The images that a file may describe.
   enum Image { Thumbnail, Preview, Reduced, Main, Second, ImageCount };
 
   // Every TIFF block of a file sets its own place and order; what was read before stays.
-  void Setup(ZelFileKind kind, zel::ByteOrder order, uint64_t tiffBase, zel::ByteSource& source,
-             CZelPropertyContainer& data);
+  void Setup(ZelFileKind kind, ByteOrder order, uint64_t tiffBase, ByteSource& source, CZelPropertyContainer& data);
   bool IsSetUp() const { return source_ != nullptr; }
 
-  zel::ByteSource& source() const { return *source_; }
+  ByteSource& source() const { return *source_; }
   CZelPropertyContainer& data() const { return *data_; }
 
   // Turns the descriptions into those that image servers use, converts the maker note and stores everything.
@@ -43,8 +40,8 @@ class CMetaDataSetter {
   ZelError FinishBlockMetadata();
 
   // The value of a maker-note tag in little-endian order; empty when the file has none.
-  zel::ByteView MakerNoteValue(uint16_t tag) const;
-  static bool Keeps(uint16_t makerNoteTag) { return SlotOf(makerNoteTag) < std::size(zel::kMakerNoteTags); }
+  ByteView MakerNoteValue(uint16_t tag) const;
+  static bool Keeps(uint16_t makerNoteTag) { return SlotOf(makerNoteTag) < std::size(kMakerNoteTags); }
   // Takes over the value of a tag that is kept; a later value replaces an earlier one.
   void KeepMakerNoteValue(uint16_t tag, std::vector<uint8_t> value);
 
@@ -58,8 +55,8 @@ class CMetaDataSetter {
   bool MayRead(uint64_t bytes);
 
   ZelFileKind kind = kZelFileKind_Unknown;
-  zel::ByteOrder order = zel::ByteOrder::Little;
-  zel::ByteOrder makerNoteOrder = zel::ByteOrder::Little;
+  ByteOrder order = ByteOrder::Little;
+  ByteOrder makerNoteOrder = ByteOrder::Little;
   int64_t makerNoteCorrection = 0;  // added to the TIFF base for the values of a maker note that was moved
   uint64_t tiffBase = 0;            // offsets of IFDs and values count from here
 
@@ -80,15 +77,17 @@ class CMetaDataSetter {
 
  private:
   static size_t SlotOf(uint16_t makerNoteTag) {
-    return static_cast<size_t>(std::ranges::find(zel::kMakerNoteTags, makerNoteTag) - zel::kMakerNoteTags);
+    return static_cast<size_t>(std::ranges::find(kMakerNoteTags, makerNoteTag) - kMakerNoteTags);
   }
   void FinishRaw();
   void FinishTiffRaw();
   void FinishPicture();
   bool TakeThumbnailArea();  // false when the maker note tells none
 
-  zel::ByteSource* source_ = nullptr;
+  ByteSource* source_ = nullptr;
   CZelPropertyContainer* data_ = nullptr;
   uint64_t bytesRead_ = 0;
-  std::array<std::vector<uint8_t>, std::size(zel::kMakerNoteTags)> makerNoteValues_;
+  std::array<std::vector<uint8_t>, std::size(kMakerNoteTags)> makerNoteValues_;
 };
+
+}  // namespace zel

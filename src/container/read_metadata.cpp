@@ -16,6 +16,8 @@
 #include "core/file_stream.h"
 #include "image/open_picture.h"
 
+using namespace zel;
+
 namespace zel {
 namespace {
 
@@ -257,31 +259,31 @@ ZelError ReadBlock(CMetaDataSetter& setter, uint32_t type, ByteSource& source, C
 
 ZelError ZelReadFileMetadata(CZelStream* stream, CZelPropertyContainer* data, CZelPropertyContainer* options) {
   if (!stream || !data) return kZelError_NullPointer;
-  return zel::Guarded([&] {
-    const zel::OpenScope open(*stream);
-    const zel::PrefetchScope prefetch(*stream);
-    return zel::FileReader(*stream, *data, options).Read();
+  return Guarded([&] {
+    const OpenScope open(*stream);
+    const PrefetchScope prefetch(*stream);
+    return FileReader(*stream, *data, options).Read();
   });
 }
 
 ZelError ZelReadMetadataFromBuffer(uint32_t count, const uint32_t* types, const uint32_t* sizes, void* const* blocks,
                                    CZelPropertyContainer* data) {
   if (!data || (count != 0 && (!types || !sizes || !blocks))) return kZelError_NullPointer;
-  return zel::Guarded([&]() -> ZelError {
+  return Guarded([&]() -> ZelError {
     CMetaDataSetter setter;
-    std::deque<zel::MemorySource> sources;  // the setter looks back at the last one
+    std::deque<MemorySource> sources;  // the setter looks back at the last one
     ZelError status = kZelError_None;
     for (uint32_t i = 0; i < count; ++i)
-      status = zel::ReadBlock(setter, types[i], sources.emplace_back(zel::ByteView(blocks[i], sizes[i])), *data);
+      status = ReadBlock(setter, types[i], sources.emplace_back(ByteView(blocks[i], sizes[i])), *data);
     return status != kZelError_None ? status : setter.FinishBlockMetadata();
   });
 }
 
 ZelError ZelParseOR3Container(CZelStream* stream, ZelOR3ParseRecord* record) {
   if (!stream || !record) return kZelError_NullPointer;
-  return zel::Guarded([&] {
-    const zel::OpenScope open(*stream);
-    zel::StreamSource source(*stream);
-    return zel::ParseOr3Container(source, *record);
+  return Guarded([&] {
+    const OpenScope open(*stream);
+    StreamSource source(*stream);
+    return ParseOr3Container(source, *record);
   });
 }

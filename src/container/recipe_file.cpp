@@ -13,7 +13,7 @@
 namespace zel {
 namespace {
 
-using platform::FileAccess;
+using os::FileAccess;
 using Bytes = std::vector<uint8_t>;
 
 bool HasBoxes(uint32_t kind) { return kind == kZelFileKind_OR3 || kind == kZelFileKind_RAWMovie; }
@@ -21,8 +21,8 @@ bool HasAnyEnd(uint32_t kind) { return kind == kZelFileKind_ORW; }
 
 std::string_view TextOf(const Bytes& bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 
-void CheckSystem(platform::SystemError error, ZelError otherwise) {
-  if (error != platform::kSystemError_None) throw CZelException(MapWin32FileError(error, otherwise));
+void CheckSystem(os::SystemError error, ZelError otherwise) {
+  if (error != os::kSystemError_None) throw CZelException(MapWin32FileError(error, otherwise));
 }
 
 std::optional<SettingsBlock> BlockInBox(ByteSource& source) {
@@ -120,7 +120,7 @@ uint64_t EndWithout(const CZelData& package, ByteSource& source) {
 // whole file is written anew beside the old one.
 void RewritePackage(const std::u16string& path, const Bytes& photo, uint32_t kind, CZelRecipe& recipe,
                     const CZelData& package) {
-  platform::ReplacementFile replacement;
+  os::ReplacementFile replacement;
   CheckSystem(replacement.Begin(path), kZelError_WriteFailed);
   {
     SystemFile file;
@@ -134,11 +134,11 @@ void RewritePackage(const std::u16string& path, const Bytes& photo, uint32_t kin
 }
 
 void Open(SystemFile& file, const std::u16string& path, FileAccess access, uint32_t kind) {
-  const platform::SystemError error = file.Open(path, access);
+  const os::SystemError error = file.Open(path, access);
   if (kind != kZelFileKind_HEIF) return CheckSystem(error, kZelError_OpenFailed);
-  if (error == platform::kSystemError_None) return;
+  if (error == os::kSystemError_None) return;
   // HEIF files tell only whether they could not be read, or not be written.
-  const bool readable = file.Open(path, FileAccess::Read) == platform::kSystemError_None;
+  const bool readable = file.Open(path, FileAccess::Read) == os::kSystemError_None;
   throw CZelException(readable ? kZelError_WriteFailed : kZelError_ImageFileNotOpened);
 }
 

@@ -4,24 +4,26 @@
 
 #include "core/stream.h"
 
+using namespace zel;
+
 CZelData::CZelData(uint32_t size, uint32_t typeCode, uint16_t byteOrder)
     : CZelObject(kZelObjectType_Data), byteOrder_(byteOrder), typeCode_(typeCode) {
   if (size == 0 || size >= kSizeLimit || !Renew(size)) Invalidate();
 }
 
-zel::ZelRef<CZelData> CZelData::Create(uint32_t size, uint32_t typeCode, uint16_t byteOrder) {
-  auto blob = zel::ZelRef<CZelData>::Adopt(new CZelData(size, typeCode, byteOrder));
+ZelRef<CZelData> CZelData::Create(uint32_t size, uint32_t typeCode, uint16_t byteOrder) {
+  auto blob = ZelRef<CZelData>::Adopt(new CZelData(size, typeCode, byteOrder));
   return blob->valid() ? blob : nullptr;
 }
 
-zel::ZelRef<CZelData> CZelData::CreateFrom(const void* data, uint64_t size, uint32_t typeCode) {
+ZelRef<CZelData> CZelData::CreateFrom(const void* data, uint64_t size, uint32_t typeCode) {
   if (size >= kSizeLimit) return nullptr;
   auto blob = Create(static_cast<uint32_t>(size), typeCode);
   if (blob && data) std::memcpy(blob->data(), data, size);
   return blob;
 }
 
-zel::ZelRef<CZelData> CZelData::CreateEmpty() { return zel::ZelRef<CZelData>::Adopt(new CZelData(kEmpty)); }
+ZelRef<CZelData> CZelData::CreateEmpty() { return ZelRef<CZelData>::Adopt(new CZelData(kEmpty)); }
 
 // Any size that memory allows; the callers know their limits. An empty blob when there is none.
 bool CZelData::Renew(uint32_t size) {
@@ -47,7 +49,7 @@ ZelError CZelData::SetData(const void* data, uint32_t size, uint32_t typeCode, u
   return kZelError_None;
 }
 
-zel::ZelRef<CZelObject> CZelData::Clone() const {
+ZelRef<CZelObject> CZelData::Clone() const {
   auto clone = CreateEmpty();
   if (size_ == 0) return clone;
   if (!clone->Renew(size_)) return nullptr;
@@ -56,39 +58,39 @@ zel::ZelRef<CZelObject> CZelData::Clone() const {
 }
 
 ZelError CZelData::Write(CZelStream& stream) {
-  return zel::Guarded([&] {
-    zel::OpenScope open(stream);
+  return Guarded([&] {
+    OpenScope open(stream);
     uint8_t head[8];
-    zel::StoreAs<uint32_t>(head, size_);
-    zel::StoreAs<uint32_t>(head + 4, typeCode_);
-    zel::Check(zel::WriteExactly(stream, size_ == 0 ? 4 : 8, head));
-    return size_ == 0 ? kZelError_None : zel::WriteExactly(stream, size_, data());
+    StoreAs<uint32_t>(head, size_);
+    StoreAs<uint32_t>(head + 4, typeCode_);
+    Check(WriteExactly(stream, size_ == 0 ? 4 : 8, head));
+    return size_ == 0 ? kZelError_None : WriteExactly(stream, size_, data());
   });
 }
 
 ZelError CZelData::Read(CZelStream& stream) {
   block_.reset();
   size_ = 0;
-  return zel::Guarded([&]() -> ZelError {
-    zel::OpenScope open(stream);
+  return Guarded([&]() -> ZelError {
+    OpenScope open(stream);
     uint8_t word[4];
-    zel::Check(zel::ReadExactly(stream, 4, word));
-    const auto size = zel::LoadAs<uint32_t>(word);
+    Check(ReadExactly(stream, 4, word));
+    const auto size = LoadAs<uint32_t>(word);
     if (size == 0) return kZelError_None;
-    zel::Check(zel::ReadExactly(stream, 4, word));
+    Check(ReadExactly(stream, 4, word));
 
     // The size comes from outside: nothing is allocated before the stream was seen to hold that much.
     uint64_t position = 0, length = 0;
-    zel::Check(stream.GetPosition(&position));
-    zel::Check(stream.GetLength(&length));
+    Check(stream.GetPosition(&position));
+    Check(stream.GetLength(&length));
     if (length < position || length - position < size) return kZelError_ShortRead;
     if (!Renew(size)) return kZelError_OutOfMemory;
-    if (const ZelError error = zel::ReadExactly(stream, size, data()); error != kZelError_None) {
+    if (const ZelError error = ReadExactly(stream, size, data()); error != kZelError_None) {
       block_.reset();
       size_ = 0;
       return error;
     }
-    typeCode_ = zel::LoadAs<uint32_t>(word);
+    typeCode_ = LoadAs<uint32_t>(word);
     return kZelError_None;
   });
 }
@@ -107,6 +109,6 @@ ZelError CZelData::GetPropertyData(ZelPropertyID, uint32_t, uint32_t size, void*
   return kZelError_None;
 }
 
-zel::ZelRef<CZelData> CreateTypeData(uint32_t size, uint32_t typeCode, uint16_t byteOrder) {
-  return zel::ZelRef<CZelData>::Adopt(new CZelData(size, typeCode, byteOrder));
+ZelRef<CZelData> zel::CreateTypeData(uint32_t size, uint32_t typeCode, uint16_t byteOrder) {
+  return ZelRef<CZelData>::Adopt(new CZelData(size, typeCode, byteOrder));
 }

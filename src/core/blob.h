@@ -59,6 +59,10 @@ class CZelData : public CZelObject {
   std::unique_ptr<uint8_t, Free> block_;
 };
 
+namespace zel {
+
 // A blob whose elements have this value type.
 // An impossible size gives an object that is not valid().
-zel::ZelRef<CZelData> CreateTypeData(uint32_t size, uint32_t typeCode, uint16_t byteOrder = CZelData::kLittleEndian);
+ZelRef<CZelData> CreateTypeData(uint32_t size, uint32_t typeCode, uint16_t byteOrder = CZelData::kLittleEndian);
+
+}  // namespace zel

@@ -2,7 +2,9 @@
 
 #include "base/debug_print.h"
 
-using namespace zel::platform;
+namespace zel {
+
+using namespace zel::os;
 
 ZelError MapWin32FileError(SystemError error, ZelError otherwise) {
   switch (error) {
@@ -40,3 +42,5 @@ ZelError MapWin32PathError(SystemError error, ZelError otherwise) {
       return otherwise;
   }
 }
+
+}  // namespace zel

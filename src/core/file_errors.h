@@ -4,7 +4,11 @@
 #include "ZelCore.h"
 #include "os/file.h"
 
+namespace zel {
+
 // For streams; a failure without a code of its own is told to the debug output.
-ZelError MapWin32FileError(zel::platform::SystemError error, ZelError otherwise);
+ZelError MapWin32FileError(os::SystemError error, ZelError otherwise);
 // For paths and folders.
-ZelError MapWin32PathError(zel::platform::SystemError error, ZelError otherwise);
+ZelError MapWin32PathError(os::SystemError error, ZelError otherwise);
+
+}  // namespace zel

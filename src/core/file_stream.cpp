@@ -5,16 +5,18 @@
 
 #include "core/file_errors.h"
 
+using namespace zel;
+
 CZelWinFileStream::CZelWinFileStream(std::u16string_view path, Access access, Creation creation)
     : CZelFileStream(path, access, creation), created_(std::make_shared<std::atomic<bool>>(false)) {}
 
-zel::ZelRef<CZelFileStream> ZelNewFileStream(std::u16string_view path, CZelFileStream::Creation creation,
-                                             CZelFileStream::Access access) {
-  return zel::MakeZel<CZelWinFileStream>(path, access, creation);
+ZelRef<CZelFileStream> ZelNewFileStream(std::u16string_view path, CZelFileStream::Creation creation,
+                                        CZelFileStream::Access access) {
+  return MakeZel<CZelWinFileStream>(path, access, creation);
 }
 
-zel::ZelRef<CZelObject> CZelWinFileStream::Clone() const {
-  auto clone = zel::MakeZel<CZelWinFileStream>(GetPath().view(), access(), creation());
+ZelRef<CZelObject> CZelWinFileStream::Clone() const {
+  auto clone = MakeZel<CZelWinFileStream>(GetPath().view(), access(), creation());
   clone->CopySettingsFrom(*this);
   clone->created_ = created_;
   return clone;
@@ -49,8 +51,8 @@ ZelError CZelWinFileStream::ReadData(uint64_t count, void* buffer, uint64_t* rea
   if (read) *read = 0;
   if (!buffer) return kZelError_NullPointer;
   if (count > 0xFFFFFFFF) return kZelError_ReadPastEnd;
-  return zel::Guarded([&]() -> ZelError {
-    zel::OpenScope open(*this);
+  return Guarded([&]() -> ZelError {
+    OpenScope open(*this);
     size_t done = 0;
     if (buffered() && position_ <= head_.size() && count <= head_.size() - position_) {
       std::memcpy(buffer, head_.data() + position_, count);
@@ -68,8 +70,8 @@ ZelError CZelWinFileStream::WriteData(uint64_t count, const void* buffer, uint64
   if (written) *written = 0;
   if (!buffer && count > 0) return kZelError_NullPointer;
   if (count > 0xFFFFFFFF) return kZelError_WriteFailed;
-  return zel::Guarded([&] {
-    zel::OpenScope open(*this);
+  return Guarded([&] {
+    OpenScope open(*this);
     FreePrefetchBuffer();
     size_t done = 0;
     const bool all = file_.WriteAt(position_, buffer, count, done);
@@ -80,13 +82,13 @@ ZelError CZelWinFileStream::WriteData(uint64_t count, const void* buffer, uint64
 }
 
 ZelError CZelWinFileStream::Seek(int64_t offset, Origin origin) {
-  return zel::Guarded([&]() -> ZelError {
-    zel::OpenScope open(*this);
+  return Guarded([&]() -> ZelError {
+    OpenScope open(*this);
     uint64_t from = 0;
     if (origin == Origin::Current) {
       from = position_;
     } else if (origin == Origin::End) {
-      zel::Check(GetLength(&from));
+      Check(GetLength(&from));
     } else if (origin != Origin::Begin) {
       return kZelError_SeekFailed;
     }
@@ -100,8 +102,8 @@ ZelError CZelWinFileStream::Seek(int64_t offset, Origin origin) {
 ZelError CZelWinFileStream::GetPosition(uint64_t* position) {
   if (!position) return kZelError_NullPointer;
   *position = 0;
-  return zel::Guarded([&] {
-    zel::OpenScope open(*this);
+  return Guarded([&] {
+    OpenScope open(*this);
     *position = position_;
     return kZelError_None;
   });
@@ -110,16 +112,16 @@ ZelError CZelWinFileStream::GetPosition(uint64_t* position) {
 ZelError CZelWinFileStream::GetLength(uint64_t* length) {
   if (!length) return kZelError_NullPointer;
   *length = 0;
-  return zel::Guarded([&] {
-    zel::OpenScope open(*this);
+  return Guarded([&] {
+    OpenScope open(*this);
     if (!file_.GetSize(*length)) *length = 0;
     return kZelError_None;
   });
 }
 
 ZelError CZelWinFileStream::SetEndOfStream() {
-  return zel::Guarded([&] {
-    zel::OpenScope open(*this);
+  return Guarded([&] {
+    OpenScope open(*this);
     FreePrefetchBuffer();
     return MapWin32FileError(file_.SetSize(position_), kZelError_ImageFileNotOpened);
   });
@@ -128,10 +130,10 @@ ZelError CZelWinFileStream::SetEndOfStream() {
 ZelError CZelWinFileStream::Prefetch(uint64_t most) {
   FreePrefetchBuffer();
   SetBufferedMode(false);
-  return zel::Guarded([&] {
-    zel::OpenScope open(*this);
+  return Guarded([&] {
+    OpenScope open(*this);
     uint64_t length = 0;
-    zel::Check(GetLength(&length));
+    Check(GetLength(&length));
     head_.resize(std::min(most, length));
     size_t done = 0;
     if (!file_.ReadAt(0, head_.data(), head_.size(), done)) done = 0;

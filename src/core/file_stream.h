@@ -12,8 +12,8 @@
 
 class CZelFileStream : public CZelStream {
  public:
-  using Access = zel::platform::FileAccess;
-  using Creation = zel::platform::FileCreation;
+  using Access = zel::os::FileAccess;
+  using Creation = zel::os::FileCreation;
 
   const CZelPath& GetPath() const { return path_; }
   Access access() const { return access_; }
@@ -54,10 +54,10 @@ class CZelWinFileStream : public CZelFileStream {
  private:
   ZelError OpenWith(Creation creation);
 
-  zel::platform::File file_;
+  zel::os::File file_;
   uint64_t position_ = 0;
   std::vector<uint8_t> head_;  // the first bytes of the file, read ahead
-  zel::platform::FileStamp headStamp_;
+  zel::os::FileStamp headStamp_;
   std::shared_ptr<std::atomic<bool>> created_;  // shared by all clones: the file was created or emptied already
 };
 

@@ -3,33 +3,32 @@
 #include "core/file_errors.h"
 #include "os/folder.h"
 
-namespace platform = zel::platform;
+namespace zel {
 
 ZelError CreateFolder(const CZelPath& path) {
-  const auto error = platform::CreateFolder(path.view());
+  const auto error = os::CreateFolder(path.view());
   // A file of that name is no folder.
-  if (error == platform::kSystemError_AlreadyExists &&
-      (platform::GetAttributes(path.view()) & platform::kFileAttribute_Directory))
+  if (error == os::kSystemError_AlreadyExists && (os::GetAttributes(path.view()) & os::kFileAttribute_Directory))
     return kZelError_None;
   return MapWin32PathError(error, kZelError_NullPointer);
 }
 
 ZelError RemoveFolder(const CZelPath& path) {
-  return MapWin32PathError(platform::RemoveFolder(path.view()), kZelError_NullPointer);
+  return MapWin32PathError(os::RemoveFolder(path.view()), kZelError_NullPointer);
 }
 
 ZelError DeleteFileAtPath(const CZelPath& path) {
-  return MapWin32PathError(platform::DeleteFile(path.view()), kZelError_ImageFileNotOpened);
+  return MapWin32PathError(os::DeleteFile(path.view()), kZelError_ImageFileNotOpened);
 }
 
 ZelError MoveFileOver(const CZelPath& from, const CZelPath& to) {
-  return MapWin32PathError(platform::MoveFileOver(from.view(), to.view()), kZelError_WriteFailed);
+  return MapWin32PathError(os::MoveFileOver(from.view(), to.view()), kZelError_WriteFailed);
 }
 
 ZelError ProbePathExists(const CZelPath& path, uint32_t* exists) {
-  const auto error = platform::Probe(path.view());
-  const bool absent = error == platform::kSystemError_FileNotFound || error == platform::kSystemError_PathNotFound;
-  if (error != platform::kSystemError_None && !absent) return kZelError_FileOperationFailed;
+  const auto error = os::Probe(path.view());
+  const bool absent = error == os::kSystemError_FileNotFound || error == os::kSystemError_PathNotFound;
+  if (error != os::kSystemError_None && !absent) return kZelError_FileOperationFailed;
   if (exists) *exists = absent ? 0 : 1;
   return kZelError_None;
 }
@@ -38,7 +37,7 @@ ZelError ProbePathExists(const ZelWChar* path, uint32_t* exists) { return ProbeP
 
 ZelError GetFreeDiskSpaceForPath(const CZelPath& path, uint64_t* bytes) {
   if (!bytes) return kZelError_NullPointer;
-  return MapWin32PathError(platform::GetFreeSpace(path.view(), *bytes), kZelError_NullPointer);
+  return MapWin32PathError(os::GetFreeSpace(path.view(), *bytes), kZelError_NullPointer);
 }
 
 ZelError GetFreeDiskSpace(const ZelWChar* path, uint64_t* bytes) {
@@ -50,3 +49,5 @@ ZelError GetFreeDiskSpace(const ZelWChar* path, uint64_t* bytes) {
 ZelError GetFreeDiskSpaceChecked(const CZelPath* path, uint64_t* bytes) {
   return path ? GetFreeDiskSpaceForPath(*path, bytes) : kZelError_NullPointer;
 }
+
+}  // namespace zel

@@ -3,6 +3,8 @@
 
 #include "core/path.h"
 
+namespace zel {
+
 // Makes the last level only; a folder that is there already is no failure.
 ZelError CreateFolder(const CZelPath& path);
 // Removes an empty folder.
@@ -19,3 +21,5 @@ ZelError ProbePathExists(const CZelPath& path, uint32_t* exists);
 ZelError GetFreeDiskSpace(const ZelWChar* path, uint64_t* bytes);
 ZelError GetFreeDiskSpaceForPath(const CZelPath& path, uint64_t* bytes);
 ZelError GetFreeDiskSpaceChecked(const CZelPath* path, uint64_t* bytes);
+
+}  // namespace zel

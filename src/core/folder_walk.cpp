@@ -5,8 +5,8 @@
 CZelDirectoryEnumerator::CZelDirectoryEnumerator(std::u16string_view folder, size_t limit)
     : folder_(folder), limit_(limit) {
   if (folder.size() >= limit) return;
-  const auto error = zel::platform::ListFolder(folder, entries_);
-  if (error == zel::platform::kSystemError_None) return;
+  const auto error = zel::os::ListFolder(folder, entries_);
+  if (error == zel::os::kSystemError_None) return;
   std::fprintf(stderr, entries_.empty() ? "FindFirstFileW Error %u\n" : "FindNextFile Error %u\n", error);
 }
 
@@ -16,7 +16,7 @@ bool CZelDirectoryEnumerator::GetNextItem(zel::ZelRef<CZelDirectoryEnumeratedIte
     const auto& entry = entries_[next_++];
     const std::u16string path = zel::JoinPath(folder_, entry.name);
     if (path.size() >= limit_) continue;
-    if (zel::platform::Probe(path) != zel::platform::kSystemError_None) continue;  // gone since it was listed
+    if (zel::os::Probe(path) != zel::os::kSystemError_None) continue;  // gone since it was listed
     item = zel::MakeZel<CZelDirectoryEnumeratedItem>(path, entry.attributes);
     return true;
   }

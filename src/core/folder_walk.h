@@ -10,11 +10,11 @@
 class CZelDirectoryEnumeratedItem : public CZelPath {
  public:
   explicit CZelDirectoryEnumeratedItem(std::u16string_view path)
-      : CZelDirectoryEnumeratedItem(path, zel::platform::GetAttributes(path)) {}
+      : CZelDirectoryEnumeratedItem(path, zel::os::GetAttributes(path)) {}
   CZelDirectoryEnumeratedItem(std::u16string_view path, uint32_t attributes)
       : CZelPath(path), attributes_(attributes) {}
 
-  bool attributesKnown() const { return attributes_ != zel::platform::kFileAttribute_Unknown; }
+  bool attributesKnown() const { return attributes_ != zel::os::kFileAttribute_Unknown; }
   // These read the attribute word as it is: with unknown attributes every one but IsFile answers true.
   bool IsDirectory() const { return attributes_ & 0x10; }
   bool IsFile() const { return !IsDirectory(); }
@@ -38,6 +38,6 @@ class CZelDirectoryEnumerator {
  private:
   std::u16string folder_;
   size_t limit_;
-  std::vector<zel::platform::FolderEntry> entries_;
+  std::vector<zel::os::FolderEntry> entries_;
   size_t next_ = 0;
 };

@@ -12,7 +12,7 @@ class CZelLockObject : public CZelObject {
   void Unlock() { mutex_.Unlock(); }
 
  private:
-  zel::platform::Mutex mutex_;
+  zel::os::Mutex mutex_;
 };
 
 // The locks that the whole process shares; they live as long as the library.

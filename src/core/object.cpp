@@ -16,7 +16,7 @@ void zel::SetObjectMonitor(ObjectMonitor wanted) { monitor = wanted; }
 
 void ZelHookObjectRegistry() {
   if (monitor.added || monitor.removed) return;
-  auto module = zel::platform::Module::FindLoaded("ZelMWare.so");
+  auto module = zel::os::Module::FindLoaded("ZelMWare.so");
   if (!module) return;
   zel::SetObjectMonitor(
       {module.Entry<void(void*, uint32_t)>("AddZelObject"), module.Entry<void(void*)>("RemoveZelObject")});

@@ -51,9 +51,7 @@ std::optional<std::u16string_view> ParentOf(std::u16string_view path) {
 
 }  // namespace zel
 
-bool CZelPath::FileExists() const {
-  return !text_.empty() && zel::platform::Probe(text_) == zel::platform::kSystemError_None;
-}
+bool CZelPath::FileExists() const { return !text_.empty() && zel::os::Probe(text_) == zel::os::kSystemError_None; }
 
 zel::ZelRef<CZelPath> CZelPath::CreateAppended(std::u16string_view name) const {
   if (text_.size() >= zel::kMaxPath) return nullptr;

@@ -8,9 +8,9 @@
 namespace zel {
 namespace {
 
-using platform::File;
-using platform::FileAccess;
-using platform::FileCreation;
+using os::File;
+using os::FileAccess;
+using os::FileCreation;
 
 constexpr std::string_view kBlanks = " \t\r\n";
 
@@ -18,8 +18,8 @@ bool WriteAtEnd(std::u16string_view path, FileCreation creation, std::string_vie
   File file;
   uint64_t end = 0;
   size_t done = 0;
-  return !path.empty() && file.Open(path, FileAccess::Write, creation) == platform::kSystemError_None &&
-         file.GetSize(end) && file.WriteAt(end, text.data(), text.size(), done);
+  return !path.empty() && file.Open(path, FileAccess::Write, creation) == os::kSystemError_None && file.GetSize(end) &&
+         file.WriteAt(end, text.data(), text.size(), done);
 }
 
 }  // namespace
@@ -27,7 +27,7 @@ bool WriteAtEnd(std::u16string_view path, FileCreation creation, std::string_vie
 ZelRef<CZelData> ReadWholeFile(std::u16string_view path, uint32_t typeCode) {
   File file;
   uint64_t size = 0;
-  if (path.empty() || file.Open(path, FileAccess::Read, FileCreation::OpenExisting) != platform::kSystemError_None ||
+  if (path.empty() || file.Open(path, FileAccess::Read, FileCreation::OpenExisting) != os::kSystemError_None ||
       !file.GetSize(size) || size >= CZelData::kSizeLimit)
     return nullptr;
   if (size == 0) return CZelData::CreateEmpty();

@@ -11,9 +11,9 @@ namespace zel {
 
 std::u16string FindInFolder(std::u16string_view folder, std::u16string_view name) {
   std::u16string path = JoinPath(folder, name);
-  if (platform::Probe(path) == platform::kSystemError_None) return path;
-  std::vector<platform::FolderEntry> entries;
-  if (platform::ListFolder(folder, entries) == platform::kSystemError_None) {
+  if (os::Probe(path) == os::kSystemError_None) return path;
+  std::vector<os::FolderEntry> entries;
+  if (os::ListFolder(folder, entries) == os::kSystemError_None) {
     for (const auto& entry : entries) {
       if (EqualFolded(entry.name, name)) return JoinPath(folder, entry.name);
     }
@@ -22,7 +22,7 @@ std::u16string FindInFolder(std::u16string_view folder, std::u16string_view name
 }
 
 std::u16string ResourceFile(std::u16string_view folder, std::u16string_view name) {
-  const std::u16string& own = platform::OwnFolder();
+  const std::u16string& own = os::OwnFolder();
   if (own.empty()) return {};
   const auto above = ParentOf(std::u16string_view(own).substr(0, own.size() - 1));  // `own` ends in a separator
   return above ? FindInFolder(JoinPath(*above, folder), name) : std::u16string();

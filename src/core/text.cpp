@@ -27,8 +27,8 @@ int CompareExact(std::u16string_view a, std::u16string_view b) {
   return order < 0 ? -1 : order > 0 ? 1 : 0;
 }
 
-std::u16string Widen(std::string_view text) { return platform::WideFromBytes(text); }
-std::string Narrow(std::u16string_view text) { return platform::BytesFromWide(text); }
+std::u16string Widen(std::string_view text) { return os::WideFromBytes(text); }
+std::string Narrow(std::u16string_view text) { return os::BytesFromWide(text); }
 
 std::u16string WideNumber(int64_t number) {
   char digits[24];

@@ -2,6 +2,8 @@
 
 #include <bit>
 
+namespace zel {
+
 static_assert(std::endian::native == std::endian::little);  // units travel as they lie in memory
 
 namespace {
@@ -11,8 +13,7 @@ constexpr char16_t kByteOrderMark = 0xFEFF;
 
 bool CSimpleTextDataFile::OpenUtf16TextFileForRead(const CZelPath& path) {
   Close();
-  if (file_.Open(path.view(), zel::platform::FileAccess::Read, zel::platform::FileCreation::OpenExisting) !=
-      zel::platform::kSystemError_None) {
+  if (file_.Open(path.view(), os::FileAccess::Read, os::FileCreation::OpenExisting) != os::kSystemError_None) {
     return false;
   }
   char16_t first;
@@ -22,8 +23,7 @@ bool CSimpleTextDataFile::OpenUtf16TextFileForRead(const CZelPath& path) {
 
 bool CSimpleTextDataFile::OpenUtf16TextFileForWrite(const CZelPath& path) {
   Close();
-  if (file_.Open(path.view(), zel::platform::FileAccess::Write, zel::platform::FileCreation::CreateAlways) !=
-      zel::platform::kSystemError_None) {
+  if (file_.Open(path.view(), os::FileAccess::Write, os::FileCreation::CreateAlways) != os::kSystemError_None) {
     return false;
   }
   writing_ = true;
@@ -61,7 +61,7 @@ bool CSimpleTextDataFile::ReadUtf16TextLine(ZelWChar* buffer, int64_t capacity, 
   }
   if (!line.ends_with(u"\r\n")) return false;
   line.resize(line.size() - 2);
-  return zel::CopyText(line, buffer, static_cast<uint64_t>(capacity));
+  return CopyText(line, buffer, static_cast<uint64_t>(capacity));
 }
 
 bool CSimpleTextDataFile::WriteUtf16TextLine(std::u16string_view text) {
@@ -82,7 +82,7 @@ bool CSimpleTextDataFile::Flush() {
 
 bool CSimpleTextDataFile::Close() {
   if (!file_.IsOpen()) return false;
-  if (writing_ && Flush() && file_.Flush() != zel::platform::kSystemError_None) failed_ = true;
+  if (writing_ && Flush() && file_.Flush() != os::kSystemError_None) failed_ = true;
   const bool good = !failed_;
   file_.Close();
   buffer_.clear();
@@ -90,3 +90,5 @@ bool CSimpleTextDataFile::Close() {
   writing_ = failed_ = false;
   return good;
 }
+
+}  // namespace zel

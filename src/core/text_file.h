@@ -7,6 +7,8 @@
 #include "core/path.h"
 #include "os/file.h"
 
+namespace zel {
+
 class CSimpleTextDataFile {
  public:
   CSimpleTextDataFile() = default;
@@ -30,9 +32,11 @@ class CSimpleTextDataFile {
   bool Flush();
   bool NextUnit(char16_t& unit);
 
-  zel::platform::File file_;
+  os::File file_;
   uint64_t position_ = 0;         // what was read or written so far
   std::vector<char16_t> buffer_;  // read ahead, or not yet written
   size_t next_ = 0;
   bool writing_ = false, failed_ = false;
 };
+
+}  // namespace zel

@@ -7,6 +7,8 @@
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
 
+using namespace zel;
+
 namespace zel {
 namespace {
 

@@ -7,10 +7,11 @@
 #include "core/memory_stream.h"
 #include "image/picture_decoding.h"
 
-using zel::Guarded;
-using zel::codec::DecodeRequest;
-using zel::image::Source;
-using Image = zel::ZelRef<CZelImage>;
+using namespace zel;
+
+using codec::DecodeRequest;
+using image::Source;
+using Image = ZelRef<CZelImage>;
 
 namespace {
 
@@ -28,11 +29,11 @@ Source SourceFromStream(CZelStream* stream) {
 }
 
 // 1 for the JPEG family, 16 and 17 for TIFF with 8 and 16 bits.
-uint32_t ClassifyDcfSource(zel::codec::ExifReaderContext* reader, const DecodeRequest& request) {
+uint32_t ClassifyDcfSource(codec::ExifReaderContext* reader, const DecodeRequest& request) {
   using namespace zel::codec;
   uint32_t kind = 0, count = 0, bits = 0;
-  zel::image::Require(ExifGetKind(reader, kind));
-  zel::image::Require(ExifGetImageCount(reader, count));
+  image::Require(ExifGetKind(reader, kind));
+  image::Require(ExifGetImageCount(reader, count));
   if (kind == 2 || kind >= 6 || count > 2) throw CZelException(kZelError_NotAnImage);
   if (kind == kExifKindTiffWithExif || kind == kExifKindJpegWithExif) {
     // JPEG files may say in their tags that their samples are YCbCr, which they are.
@@ -40,25 +41,25 @@ uint32_t ClassifyDcfSource(zel::codec::ExifReaderContext* reader, const DecodeRe
     if (request.sampleFormat != 1 || !colour) throw CZelException(kZelError_NotAnImage);
   }
   if (kind != kExifKindTiff && kind != kExifKindTiffWithExif) return kJpeg;
-  zel::image::Require(ExifGetBitsPerSample(reader, 0, bits));
+  image::Require(ExifGetBitsPerSample(reader, 0, bits));
   return bits == 16 ? kTiff16 : kTiff8;
 }
 
 Image DecodeMainImage(ZelComplibCallbacks& holder, const Source& source, uint32_t reduction,
                       const DecodeRequest& request, uint32_t& kind) {
   if (request.mode == kEmbeddedFrameMode) {
-    Image image = zel::image::DecodeEmbeddedYcc(holder, source, request);
+    Image image = image::DecodeEmbeddedYcc(holder, source, request);
     kind = kEmbeddedFrame;
     return image;
   }
-  const auto reader = zel::image::OpenReader(source);
+  const auto reader = image::OpenReader(source);
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
   Image image;
   if (found == kJpeg && request.bitsPerSample == kJpegDecoderAlone) {
-    zel::image::Require(ExifCheckSourceSize(reader.get(), 0));
-    image = zel::image::DecodeJpegToImage(holder, source, reduction);
+    image::Require(ExifCheckSourceSize(reader.get(), 0));
+    image = image::DecodeJpegToImage(holder, source, reduction);
   } else {
-    image = zel::image::DecodeDcfImage(holder, reader.get(), 0, reduction);
+    image = image::DecodeDcfImage(holder, reader.get(), 0, reduction);
   }
   kind = found;
   return image;
@@ -66,11 +67,11 @@ Image DecodeMainImage(ZelComplibCallbacks& holder, const Source& source, uint32_
 
 Image DecodeSecondImage(ZelComplibCallbacks& holder, const Source& source, const DecodeRequest& request,
                         uint32_t& kind) {
-  const auto reader = zel::image::OpenReader(source);
+  const auto reader = image::OpenReader(source);
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
   // The JPEG decoder alone knows nothing of thumbnails.
   if (found == kJpeg && request.bitsPerSample == kJpegDecoderAlone) throw CZelException(kZelError_NotAnImage);
-  Image image = zel::image::DecodeDcfImage(holder, reader.get(), 1, 0);
+  Image image = image::DecodeDcfImage(holder, reader.get(), 1, 0);
   kind = found;
   return image;
 }
@@ -79,11 +80,11 @@ bool IsRaw(uint32_t kind) { return kind == 2 || kind == 6 || kind == 7; }
 
 }  // namespace
 
-void ZelComplibInitDecodeCallback(ZelComplibCallbacks& holder, ZelComplibProgress progress, uint64_t context) {
+void zel::ZelComplibInitDecodeCallback(ZelComplibCallbacks& holder, ZelComplibProgress progress, uint64_t context) {
   holder = {progress ? progress : ZelComplibNoProgress, context};
 }
 
-uint32_t GetFileKindByExtension(std::u16string_view path) {
+uint32_t zel::GetFileKindByExtension(std::u16string_view path) {
   struct Extension {
     std::u16string_view text;
     uint32_t kind;
@@ -101,24 +102,24 @@ uint32_t GetFileKindByExtension(std::u16string_view path) {
   return 0;
 }
 
-ZelError ZelComplibDecodeStream(ZelComplibCallbacks& holder, CZelStream* stream, uint32_t reduction,
-                                const DecodeRequest& request, Image& image, uint32_t& kind) {
+ZelError zel::ZelComplibDecodeStream(ZelComplibCallbacks& holder, CZelStream* stream, uint32_t reduction,
+                                     const DecodeRequest& request, Image& image, uint32_t& kind) {
   return Guarded([&] {
     image = DecodeMainImage(holder, SourceFromStream(stream), reduction, request, kind);
     return kZelError_None;
   });
 }
 
-ZelError ZelComplibDecodeMemory(ZelComplibCallbacks& holder, const void* data, uint64_t length, uint32_t reduction,
-                                const DecodeRequest& request, Image& image, uint32_t& kind) {
+ZelError zel::ZelComplibDecodeMemory(ZelComplibCallbacks& holder, const void* data, uint64_t length, uint32_t reduction,
+                                     const DecodeRequest& request, Image& image, uint32_t& kind) {
   return Guarded([&] {
     image = DecodeMainImage(holder, {{}, {data, length}}, reduction, request, kind);
     return kZelError_None;
   });
 }
 
-ZelError ZelComplibDecodeFile(ZelComplibCallbacks& holder, const std::u16string& path, uint32_t reduction,
-                              const DecodeRequest& request, Image& image, uint32_t& kind) {
+ZelError zel::ZelComplibDecodeFile(ZelComplibCallbacks& holder, const std::u16string& path, uint32_t reduction,
+                                   const DecodeRequest& request, Image& image, uint32_t& kind) {
   const uint32_t promised = GetFileKindByExtension(path);
   if (promised == 0) return kZelError_NotAnImage;
   uint32_t found = 0;
@@ -135,24 +136,24 @@ ZelError ZelComplibDecodeFile(ZelComplibCallbacks& holder, const std::u16string&
   return kZelError_None;
 }
 
-ZelError ZelComplibDecodeStreamDetectKind(ZelComplibCallbacks& holder, CZelStream* stream, const DecodeRequest& request,
-                                          Image& image, uint32_t& kind) {
+ZelError zel::ZelComplibDecodeStreamDetectKind(ZelComplibCallbacks& holder, CZelStream* stream,
+                                               const DecodeRequest& request, Image& image, uint32_t& kind) {
   return Guarded([&] {
     image = DecodeSecondImage(holder, SourceFromStream(stream), request, kind);
     return kZelError_None;
   });
 }
 
-ZelError ZelComplibDecodeMemoryDetectKind(ZelComplibCallbacks& holder, const void* data, uint64_t length,
-                                          const DecodeRequest& request, Image& image, uint32_t& kind) {
+ZelError zel::ZelComplibDecodeMemoryDetectKind(ZelComplibCallbacks& holder, const void* data, uint64_t length,
+                                               const DecodeRequest& request, Image& image, uint32_t& kind) {
   return Guarded([&] {
     image = DecodeSecondImage(holder, {{}, {data, length}}, request, kind);
     return kZelError_None;
   });
 }
 
-ZelError ZelComplibDecodeFileDetectKind(ZelComplibCallbacks& holder, const std::u16string& path,
-                                        const DecodeRequest& request, Image& image, uint32_t& kind) {
+ZelError zel::ZelComplibDecodeFileDetectKind(ZelComplibCallbacks& holder, const std::u16string& path,
+                                             const DecodeRequest& request, Image& image, uint32_t& kind) {
   const uint32_t promised = GetFileKindByExtension(path);
   if (promised != kJpeg && promised != kTiff8) {
     if (!IsRaw(promised)) return kZelError_NotAnImage;
@@ -169,20 +170,20 @@ ZelError ZelComplibDecodeFileDetectKind(ZelComplibCallbacks& holder, const std::
 ZelError ZelComplibReadImageInfo(CZelStream* stream, uint32_t index, ZelComplibImageInfo& info) {
   return Guarded([&]() -> ZelError {
     using namespace zel::codec;
-    const auto reader = zel::image::OpenReader(SourceFromStream(stream));
+    const auto reader = image::OpenReader(SourceFromStream(stream));
     DecodeRequest any;
     any.sampleFormat = 1;
     any.photometric = 2;
     if (ClassifyDcfSource(reader.get(), any) != kJpeg) return kZelError_NotSupported;
     uint32_t count = 0, compression = 0;
-    zel::image::Require(ExifGetImageCount(reader.get(), count));
+    image::Require(ExifGetImageCount(reader.get(), count));
     if (index > 1 || (index == 1 && count != 2)) return kZelError_NotAnImage;
     ZelComplibImageInfo found;
     JpegSize size;
-    zel::image::Require(ExifGetComponentCount(reader.get(), index, found.components));
-    zel::image::Require(ExifGetCompression(reader.get(), index, compression));
-    zel::image::Require(ExifGetImageSize(reader.get(), index, size));
-    zel::image::Require(ExifGetBitsPerSample(reader.get(), index, found.bits));
+    image::Require(ExifGetComponentCount(reader.get(), index, found.components));
+    image::Require(ExifGetCompression(reader.get(), index, compression));
+    image::Require(ExifGetImageSize(reader.get(), index, size));
+    image::Require(ExifGetBitsPerSample(reader.get(), index, found.bits));
     if (found.components != 3 || compression == kTiffDeflate) return kZelError_NotAnImage;
     found.width = size.width;
     found.height = size.height;

@@ -22,6 +22,9 @@ struct ZelComplibCallbacks {
   uint32_t postFilter = 0;  // non-zero: baseline pictures are decoded with the block-noise filter
   uint32_t sampling = 0;    // of the last embedded frame: 0x221111, 0x211111, or 0
 };
+
+namespace zel {
+
 void ZelComplibInitDecodeCallback(ZelComplibCallbacks& holder, ZelComplibProgress progress, uint64_t context);
 
 // The kind that a file name promises, 0 for none that we know.
@@ -30,24 +33,23 @@ uint32_t GetFileKindByExtension(std::u16string_view path);
 // `reduction` halves the sides that many times. `kind` is a ZelFileKind; 16 and 17 are TIFF with 8 and 16 bits. The
 // image is null when the source has none to offer.
 ZelError ZelComplibDecodeStream(ZelComplibCallbacks& holder, CZelStream* stream, uint32_t reduction,
-                                const zel::codec::DecodeRequest& request, zel::ZelRef<CZelImage>& image,
-                                uint32_t& kind);
+                                const codec::DecodeRequest& request, ZelRef<CZelImage>& image, uint32_t& kind);
 ZelError ZelComplibDecodeMemory(ZelComplibCallbacks& holder, const void* data, uint64_t length, uint32_t reduction,
-                                const zel::codec::DecodeRequest& request, zel::ZelRef<CZelImage>& image,
-                                uint32_t& kind);
+                                const codec::DecodeRequest& request, ZelRef<CZelImage>& image, uint32_t& kind);
 ZelError ZelComplibDecodeFile(ZelComplibCallbacks& holder, const std::u16string& path, uint32_t reduction,
-                              const zel::codec::DecodeRequest& request, zel::ZelRef<CZelImage>& image, uint32_t& kind);
+                              const codec::DecodeRequest& request, ZelRef<CZelImage>& image, uint32_t& kind);
 
 // The second picture of the source: the thumbnail.
 ZelError ZelComplibDecodeStreamDetectKind(ZelComplibCallbacks& holder, CZelStream* stream,
-                                          const zel::codec::DecodeRequest& request, zel::ZelRef<CZelImage>& image,
+                                          const codec::DecodeRequest& request, ZelRef<CZelImage>& image,
                                           uint32_t& kind);
 ZelError ZelComplibDecodeMemoryDetectKind(ZelComplibCallbacks& holder, const void* data, uint64_t length,
-                                          const zel::codec::DecodeRequest& request, zel::ZelRef<CZelImage>& image,
+                                          const codec::DecodeRequest& request, ZelRef<CZelImage>& image,
                                           uint32_t& kind);
 ZelError ZelComplibDecodeFileDetectKind(ZelComplibCallbacks& holder, const std::u16string& path,
-                                        const zel::codec::DecodeRequest& request, zel::ZelRef<CZelImage>& image,
-                                        uint32_t& kind);
+                                        const codec::DecodeRequest& request, ZelRef<CZelImage>& image, uint32_t& kind);
+
+}  // namespace zel
 
 struct ZelComplibImageInfo {
   uint32_t components = 0, width = 0, height = 0, bits = 0;

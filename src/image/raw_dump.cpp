@@ -9,11 +9,11 @@
 #include "core/text.h"
 #include "image/image.h"
 
+namespace zel {
 namespace {
 
 // "_size(WxH)_valid(X,Y)(WxH)"
 std::u16string Sizes(const CZelImage& image) {
-  using zel::WideNumber;
   return u"_size(" + WideNumber(image.allocatedWidth) + u"x" + WideNumber(image.allocatedHeight) + u")_valid(" +
          WideNumber(image.ValidX()) + u"," + WideNumber(image.ValidY()) + u")(" + WideNumber(image.ValidWidth()) +
          u"x" + WideNumber(image.ValidHeight()) + u")";
@@ -35,12 +35,12 @@ class DumpFile {
   }
 
  private:
-  zel::ZelRef<CZelFileStream> file_;
+  ZelRef<CZelFileStream> file_;
 };
 
 template <class Work>
 void Silently(Work&& work) {
-  (void)zel::Guarded([&] {
+  (void)Guarded([&] {
     work();
     return kZelError_None;
   });
@@ -56,7 +56,7 @@ const uint16_t* Row16(const CZelImage& image, uint32_t plane, uint32_t y) {
 void DumpSignedRawImage(const CZelImage& image, std::u16string_view folder, std::u16string_view name, bool isSigned) {
   if (image.channels != 1 || image.bitsPerSample != 16 || !image.planes[0]) return;
   Silently([&] {
-    const std::u16string path = zel::JoinPath(folder, name) + Sizes(image);
+    const std::u16string path = JoinPath(folder, name) + Sizes(image);
     std::vector<uint16_t> plus(image.allocatedWidth), minus(isSigned ? image.allocatedWidth : 0);
     DumpFile plusFile(path + u"_plus.raw");
     std::optional<DumpFile> minusFile;
@@ -102,3 +102,5 @@ void DumpRawImage(const CZelImage& image, std::u16string_view pathPrefix) {
     }
   });
 }
+
+}  // namespace zel

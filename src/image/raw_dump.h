@@ -6,9 +6,13 @@
 
 class CZelImage;
 
+namespace zel {
+
 // A picture with one channel of 16 bits: its rows as "..._plus.raw". Signed ones in two files, their positive values
 // and the magnitudes of their negative ones ("..._minus.raw").
 void DumpSignedRawImage(const CZelImage& image, std::u16string_view folder, std::u16string_view name, bool isSigned);
 
 // Any picture: grey with 8 bits as it is, others as samples of 16 bits, three side by side for three channels.
 void DumpRawImage(const CZelImage& image, std::u16string_view pathPrefix);
+
+}  // namespace zel

@@ -104,9 +104,9 @@ ZelError ZelComplibEncodeImage(const ZelComplibEncodeCallbacks&, const CZelImage
   if (!image) return kZelError_NullPointer;
   if (path.empty()) return kNotWritten;
   return zel::Guarded([&] {
-    zel::platform::ReplacementFile file;
-    if (file.Begin(path) != zel::platform::kSystemError_None) return kNotWritten;
+    zel::os::ReplacementFile file;
+    if (file.Begin(path) != zel::os::kSystemError_None) return kNotWritten;
     WriteImage(*image, colorSpace, outputFormat == kZelEncodeFormat_JPEG, std::min(qualityLevel, 10U), file.path());
-    return file.Commit() == zel::platform::kSystemError_None ? kZelError_None : kNotWritten;
+    return file.Commit() == zel::os::kSystemError_None ? kZelError_None : kNotWritten;
   });
 }

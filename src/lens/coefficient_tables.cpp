@@ -8,8 +8,7 @@
 #include "camera/model_table.h"
 #include "lens/radial_distortion.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr size_t kFirstGeneration = 6;  // points of a spline
@@ -211,3 +210,5 @@ bool BuildDistortionCoefficients(const ZelLensEntry& entry, uint32_t modelId, st
   for (size_t i = 0; i < table.size(); ++i) table[i] = Rounded(work[i] * (i < kForwardEntries ? 1e6 : 1e5));
   return true;
 }
+
+}  // namespace zel

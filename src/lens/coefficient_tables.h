@@ -7,6 +7,8 @@
 
 #include "lens/lens_records.h"
 
+namespace zel {
+
 // Straight lines between the points; the last one goes on to the end. Before the first point its value holds, or with
 // `fromOrigin` the line from 0.
 void FillPiecewiseLinearTable(std::span<const double> x, std::span<const double> y, std::span<double> table,
@@ -18,3 +20,5 @@ bool BuildDistortionCoefficients(const ZelLensEntry& entry, uint32_t modelId, st
 enum class ZelAberrationColour { Red, Blue };
 bool BuildChromaticAberrationCoefficients(const ZelLensEntry& entry, ZelAberrationColour colour,
                                           std::span<int32_t> table);
+
+}  // namespace zel

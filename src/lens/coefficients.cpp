@@ -12,8 +12,7 @@
 #include "lens/data/table_files.h"
 #include "lens/radial_distortion.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // One correction's part of a lens entry.
@@ -142,3 +141,5 @@ uint32_t SubtractClampU16(uint16_t* values, uint32_t count, uint16_t amount) {
   }
   return count != 0;
 }
+
+}  // namespace zel

@@ -12,6 +12,8 @@
 
 enum class ZelLensTable : uint32_t { Vignetting = 0xF0001, Distortion = 0xF0002, ChromaticAberration = 0xF0003 };
 
+namespace zel {
+
 // Entries of each table. Vignetting holds the relative illumination in millionths, the aberration how much farther
 // out red, then blue, was recorded, in millionths of a millimetre. Distortion holds the relative change of an
 // undistorted radius, and from entry 14,000 on the undistorted radius that belongs to a distorted one, in 1/100,000
@@ -33,3 +35,5 @@ void ExtendCorrectionPointsToImageCorner(ICZelPropertyContainer& source, ZelLens
 
 // Takes an amount off each value with 16-bit wrap-around; what lies above 16384 then becomes 16384. 0 without values.
 uint32_t SubtractClampU16(uint16_t* values, uint32_t count, uint16_t amount);
+
+}  // namespace zel

@@ -10,8 +10,7 @@
 #include "camera/model_table.h"
 #include "lens/radial_distortion.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr double kFrameLong = 6666, kFrameShort = 4444;
@@ -163,3 +162,5 @@ ZelCropScale ComputeDistortionCropScale(const ZelLensMapping& lens, const tagZel
   crop.width = width, crop.height = height;
   return crop;
 }
+
+}  // namespace zel

@@ -10,6 +10,9 @@ struct ZelCropScale {
   double scale;    // by which a picture that is too large was made smaller
   bool fitsFrame;  // for lenses with a choice of distortion modes: the size is cut to a fixed frame
 };
+
+namespace zel {
+
 // Cameras that record the size themselves: also notes in the settings by how much it exceeds the size found here.
 ZelCropScale ComputeDistortionCropScale(const ZelLensMapping& lens, const tagZelFPoint& captured,
                                         ICZelPropertyContainer& settings);
@@ -21,3 +24,5 @@ int32_t FindInverseTablePlateau(uint32_t width, uint32_t height, const int32_t* 
 // negative amount mirrored at the distorted one. `entries` of the inverse part count.
 int32_t ZelCalcDistortionShift(const int32_t* inverse, double x, double y, double millimetresPerPixel, int32_t entries,
                                double amount);
+
+}  // namespace zel

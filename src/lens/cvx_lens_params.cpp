@@ -8,8 +8,7 @@
 #include "core/plain_text.h"
 #include "property/process_wide.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // Hosts see the table as kZelPropertyLensParameterTable.
@@ -141,3 +140,5 @@ ZelCvxLensParams FindCvxLensParams(std::span<const uint8_t> bytes, uint32_t lens
   for (const Parameter& slot : (named != sets.end() ? *named : sets.back()).Filled()) TakeParameter(slot, params);
   return params;
 }
+
+}  // namespace zel

@@ -7,6 +7,8 @@
 
 #include "ZelCore.h"
 
+namespace zel {
+
 // Fills the cleared table of kZelLensParameterTableSize bytes. 39 for a text that does not parse; what was read before
 // the fault stays in the table.
 ZelError ReadCvxLensParams(std::string_view text, std::span<uint8_t> table);
@@ -19,3 +21,5 @@ struct ZelCvxLensParams {
 };
 // What the table says about a lens. Whatever it does not name has the value above.
 ZelCvxLensParams FindCvxLensParams(std::span<const uint8_t> table, uint32_t lensId);
+
+}  // namespace zel

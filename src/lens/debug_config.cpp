@@ -155,8 +155,8 @@ uint32_t ZelLensDebugSettings::ReplacedModelId(uint32_t recorded) const {
   return text.Hexadecimal().value_or(recorded);
 }
 
-std::optional<ZelLensDebugSettings> LoadLensDebugConfig() {
-  const std::u16string folder = platform::ProgramFolder();
+std::optional<ZelLensDebugSettings> zel::LoadLensDebugConfig() {
+  const std::u16string folder = os::ProgramFolder();
   auto file = folder.empty() ? std::nullopt : IniFile::Open(folder + u"LensDebugConfig.ini");
   if (!file) return std::nullopt;
   if (const auto other = file->Text("Common", "LensDebugConfigPath")) file = IniFile::Open(Widen(*other));

@@ -64,10 +64,10 @@ struct ZelLensDebugSettings {
   uint32_t ReplacedModelId(uint32_t recorded) const;
 };
 
+namespace zel {
+
 // Nothing when there is no such file, or not the one to which it points.
 std::optional<ZelLensDebugSettings> LoadLensDebugConfig();
-
-namespace zel {
 
 // Nothing unless lens diagnostics are switched on; no file is looked for then.
 std::optional<ZelLensDebugSettings> ActiveLensDebugSettings();

@@ -5,6 +5,7 @@
 
 #include "platform/lensresources/lens_resources.h"
 
+namespace zel {
 namespace {
 
 // Lenses that have an id of their own on a converter.
@@ -40,3 +41,5 @@ uint32_t DetectExtender(uint32_t lensId, uint32_t focalLength, uint32_t shortest
     return factor;
   return DetectExtenderFromLensTable(lensId, focalLength);
 }
+
+}  // namespace zel

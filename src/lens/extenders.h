@@ -4,6 +4,10 @@
 
 #include <cstdint>
 
+namespace zel {
+
 // Asks the store of lens data first.
 uint32_t DetectExtender(uint32_t lensId, uint32_t focalLength, uint32_t shortest, uint32_t longest);
 uint32_t DetectExtenderFromLensTable(uint32_t lensId, uint32_t focalLength);
+
+}  // namespace zel

@@ -5,6 +5,8 @@
 #include "camera/model_groups.h"
 #include "lens/lens_description.h"
 
+namespace zel {
+
 bool IsLensCorrectionAvailable(uint32_t modelId, uint32_t lensId) {
   if (ZelIsSystemCameraModel(modelId)) return !IsLens13Or490(lensId);
   constexpr uint32_t kWithout[] = {0x3540000, 0x3080000, 0x1370000, 0x2700000, 0x2720000, 0x2920000,
@@ -13,3 +15,5 @@ bool IsLensCorrectionAvailable(uint32_t modelId, uint32_t lensId) {
                                    0x3950000, 0x3970000, 0x4100000, 0x4180000};
   return std::ranges::find(kWithout, modelId) == std::end(kWithout);
 }
+
+}  // namespace zel

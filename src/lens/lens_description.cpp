@@ -7,7 +7,7 @@
 #include "lens/restoration/file_ids.h"
 #include "property/process_wide.h"
 
-using namespace zel;
+namespace zel {
 
 uint32_t RecordedFNumber10(ICZelPropertyContainer& source) {
   uint32_t fraction[2] = {};
@@ -89,3 +89,5 @@ bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry) {
   *entry = stored;
   return true;
 }
+
+}  // namespace zel

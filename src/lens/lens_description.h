@@ -26,6 +26,8 @@ struct ZelLensDescription {
 };
 static_assert(sizeof(ZelLensDescription) == 88);
 
+namespace zel {
+
 // `distance` is the setting kZelPropertySubjectDistance. The description points into the lens data.
 ZelLensDescription BuildLensDescription(ICZelPropertyContainer& source, const CZelData& lensData, double distance);
 // Ten times the f-number of the shot; 0 when the file does not tell it.
@@ -38,3 +40,5 @@ bool IsLens13Or490(uint32_t lensId);
 uint32_t FixedLensId(uint32_t modelId);
 // The data of tilt-shift lenses count only for shots that name the lens as one.
 bool IsShiftLensEntryUsable(ICZelPropertyContainer& source, uint32_t lensId);
+
+}  // namespace zel

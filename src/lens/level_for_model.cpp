@@ -2,6 +2,8 @@
 
 #include "camera/model_groups.h"
 
+namespace zel {
+
 void RemapLevelForModel(uint32_t modelId, double value, uint32_t base, double* out, double focalLength) {
   constexpr double kShortest = 6.1;  // below it less is corrected
   if (!ZelIsRecentCompactModel(modelId)) {
@@ -20,3 +22,5 @@ void UpdateLevelForModel(uint32_t modelId, const uint32_t lensRecord[4], uint32_
   RemapLevelForModel(modelId, *value, lensRecord[3], value, focalLength);
   *isSet = 1;
 }
+
+}  // namespace zel

@@ -10,14 +10,14 @@ bool zel::ReadLensCorrectionOffsets(ICZelPropertyContainer& settings, int32_t (&
          settings.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof offsets, offsets) == kZelError_None;
 }
 
-tagZelFPoint MapRadialDistortion(const tagZelFPoint& point, double amount, const int32_t* table) {
+tagZelFPoint zel::MapRadialDistortion(const tagZelFPoint& point, double amount, const int32_t* table) {
   if (!table) return point;
   const double scale = ForwardScale(table, LensSteps(std::hypot(point.x, point.y)), amount);
   return {scale * point.x, scale * point.y};
 }
 
-tagZelFPoint MapPointThroughDistortion(const tagZelPoint& point, double amount, double millimetresPerPixel,
-                                       const int32_t* table) {
+tagZelFPoint zel::MapPointThroughDistortion(const tagZelPoint& point, double amount, double millimetresPerPixel,
+                                            const int32_t* table) {
   const double u = millimetresPerPixel;
   const tagZelFPoint pixels{static_cast<double>(point.x), static_cast<double>(point.y)};
   if (amount == 0 || !table || !(u > 0)) return pixels;
@@ -25,7 +25,7 @@ tagZelFPoint MapPointThroughDistortion(const tagZelPoint& point, double amount, 
   return {moved.x / u, moved.y / u};
 }
 
-tagZelFPoint GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int32_t* table) {
+tagZelFPoint zel::GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int32_t* table) {
   if (settings.GetOr(prop::IsTiltShiftLens, 0) != 1) return {0, 0};
   const tagZelFPoint shift{settings.GetOr(prop::OpticalCenterOffsetX, 0),
                            settings.GetOr(prop::OpticalCenterOffsetY, 0)};

@@ -38,8 +38,6 @@ inline double UndistortedSteps(const int32_t* table, double steps, int32_t entri
 // Where the camera's own correction lies in the picture; false for files that do not tell.
 bool ReadLensCorrectionOffsets(ICZelPropertyContainer& settings, int32_t (&offsets)[8]);
 
-}  // namespace zel
-
 // Moves a point, given in millimetres from the optical centre. Without a table it stays.
 tagZelFPoint MapRadialDistortion(const tagZelFPoint& point, double amount, const int32_t* table);
 
@@ -50,3 +48,5 @@ tagZelFPoint MapPointThroughDistortion(const tagZelPoint& point, double amount, 
 // How far the optical centre of a tilt-shift lens lies from that of the picture, in pixels. After distortion correction
 // it lies elsewhere; that place is worked out once and kept in the settings.
 tagZelFPoint GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int32_t* table);
+
+}  // namespace zel

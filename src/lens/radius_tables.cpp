@@ -9,8 +9,7 @@
 #include "base/spline.h"
 #include "lens/vignetting_table.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr int32_t kMostPoints = 19;
@@ -183,3 +182,5 @@ bool BuildVignettingGainTableFromMakerNote(std::span<double, 4096> gains, ByteVi
   for (double& gain : gains) gain = gain > 0 ? std::max(1.0, (1 / gain - 1) * strength + 1) : 1.0;
   return true;
 }
+
+}  // namespace zel

@@ -5,5 +5,9 @@
 
 #include "base/bytes.h"
 
+namespace zel {
+
 // One entry for each pixel of radius at this scale; empty when the record has no such data.
-std::vector<double> BuildVignettingTable(zel::ByteView compactLensEntry, double scale);
+std::vector<double> BuildVignettingTable(ByteView compactLensEntry, double scale);
+
+}  // namespace zel

@@ -25,7 +25,7 @@ std::optional<Entries> analyzer;  // changes at start and end only
 void ZelLoadAnalyzerPlugin() {
   auto module = LoadOwnModule(u"ZelAnalyzer.so");
   Entries found;
-  if (!platform::FillTable(module, kNames, found)) return;
+  if (!os::FillTable(module, kNames, found)) return;
   module.Keep();
   found.initialize();
   analyzer = found;

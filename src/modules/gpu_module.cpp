@@ -99,7 +99,7 @@ uint32_t Ask(uint32_t (*question)(uint32_t*)) {
 void ZelLoadGpuPlugin(ZelCGGetData getData) {
   auto module = LoadOwnModule(u"Extension/ZelCoreG.so");
   Entries found;
-  if (!platform::FillTable(module, kNames, found)) return;
+  if (!os::FillTable(module, kNames, found)) return;
   module.Keep();  // it may start threads of its own, also when it fails
   if (found.initialize() == 0 &&
       found.setImageHandler(getData, &GetState, &GetDetail, &GetListItem, &CreateImage, &GetTables) == 0)

@@ -82,7 +82,7 @@ uint32_t RatioOfScale(double scale) {
 void zel::LoadLegacyEngine() {
   auto module = LoadOwnModule(u"Zel3Engine.so");
   Entries found;
-  if (!platform::FillTable(module, kNames, found)) return;
+  if (!os::FillTable(module, kNames, found)) return;
   module.Keep();
   found.initialize();
   engine = found;

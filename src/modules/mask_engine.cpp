@@ -8,8 +8,7 @@
 #include "os/module_table.h"
 #include "os/text.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr uint32_t kOldestVersion = 0x10000;
@@ -27,8 +26,8 @@ std::optional<Entries> engine;
 // Only who may put a module beside the library may say where this one lies: neither the environment nor the current
 // folder takes part. Empty when nobody says it.
 std::u16string GetMaskEngineFolder() {
-  if (platform::OwnFolder().empty()) return {};
-  const std::u16string extensions = platform::OwnFolder() + u"Extension/";
+  if (os::OwnFolder().empty()) return {};
+  const std::u16string extensions = os::OwnFolder() + u"Extension/";
   const auto key = ReadWholeFile(extensions + u"Wexo2Module.ini");
   std::string_view path;
   for (const std::string_view line : SplitLines(key ? TextOf(*key) : ""))
@@ -36,16 +35,16 @@ std::u16string GetMaskEngineFolder() {
   if (path.empty()) return {};
   path = path.substr(0, path.find_last_of("/\\"));
   const bool absolute = path.empty() || path.starts_with('/');
-  return (absolute ? u"" : extensions) + platform::WideFromBytes(path) + u"/";
+  return (absolute ? u"" : extensions) + os::WideFromBytes(path) + u"/";
 }
 
 bool LoadMaskEngine() {
   if (engine) return true;
   const std::u16string folder = GetMaskEngineFolder();
   if (folder.empty()) return false;
-  auto module = platform::Module::Load(folder + u"RMX.so");
+  auto module = os::Module::Load(folder + u"RMX.so");
   Entries found;
-  if (!platform::FillTable(module, kNames, found)) return false;
+  if (!os::FillTable(module, kNames, found)) return false;
   uint32_t version = 0;
   found.getVersion(&version);
   if (version < kOldestVersion) return false;
@@ -119,3 +118,5 @@ ZelError ZelCalculateMaskEngineMap(CZelImage& mask, const CZelImage& developed, 
                                                                                       : kZelError_NotInitialized;
   });
 }
+
+}  // namespace zel

@@ -4,6 +4,8 @@
 #include "image/image.h"
 #include "plugin_api/mask_engine.h"
 
+namespace zel {
+
 // Loads it unless it is there already. Each call after a failure looks again.
 bool EnsureMaskEngine();
 void ZelUnloadMaskEngine();
@@ -13,3 +15,5 @@ void ZelUnloadMaskEngine();
 // null. 10 without an engine, 2 when it fails.
 ZelError ZelCalculateMaskEngineMap(CZelImage& mask, const CZelImage& developed, CZelImage& shift,
                                    const CZelImage& certainty, const RMXShot& shot, const void* hdr);
+
+}  // namespace zel

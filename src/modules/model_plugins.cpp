@@ -12,8 +12,7 @@
 #include "os/module_table.h"
 #include "run/model_object.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 uint32_t GetContainerProperty(ZelMLContainer* container, uint32_t id, uint32_t index, uint32_t size, void* data) {
@@ -83,21 +82,20 @@ uint32_t EngineKindOf(uint32_t model) {
 }  // namespace
 
 void LoadModelPlugins(std::u16string_view folder) {
-  std::vector<platform::FolderEntry> entries;
-  if (platform::ListFolder(folder, entries) != platform::kSystemError_None) return;
-  for (const platform::FolderEntry& entry : entries) {
-    if (entry.attributes & platform::kFileAttribute_Directory || !EqualFolded(ExtensionOf(entry.name), u".so"))
-      continue;
-    auto module = platform::Module::Load(JoinPath(folder, entry.name));
+  std::vector<os::FolderEntry> entries;
+  if (os::ListFolder(folder, entries) != os::kSystemError_None) return;
+  for (const os::FolderEntry& entry : entries) {
+    if (entry.attributes & os::kFileAttribute_Directory || !EqualFolded(ExtensionOf(entry.name), u".so")) continue;
+    auto module = os::Module::Load(JoinPath(folder, entry.name));
     ZelMLTable functions;
-    if (!module || !platform::FillTable(module, kZelMLFunctionNames, functions)) continue;
+    if (!module || !os::FillTable(module, kZelMLFunctionNames, functions)) continue;
     module.Keep();
     plugins.push_back(std::make_unique<CZelModelCom>(functions));
   }
 }
 
 void ZelLoadModelModules() {
-  const std::u16string& own = platform::OwnFolder();
+  const std::u16string& own = os::OwnFolder();
   if (!own.empty()) LoadModelPlugins(own + u"Model");
   LoadLegacyEngine();
   SetModelFactory({&CreateModel, &EngineKindOf});
@@ -108,3 +106,5 @@ void ZelUnloadModelModules() {
   UnloadLegacyEngine();
   plugins.clear();
 }
+
+}  // namespace zel

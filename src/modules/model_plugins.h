@@ -4,8 +4,12 @@
 
 #include <string_view>
 
+namespace zel {
+
 // Loads every plug-in of the folder, in the order of their names; files that are none are passed over. The legacy
 // engine is loaded and ended with them.
 void ZelLoadModelModules();
 void LoadModelPlugins(std::u16string_view folder);
 void ZelUnloadModelModules();
+
+}  // namespace zel

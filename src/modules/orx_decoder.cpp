@@ -87,7 +87,7 @@ uint32_t RunOrxDecode(const OrxRecord& record, ByteView data, uint8_t* output, u
 ZelError ZelLoadOrxDecoder(std::u16string_view folder) {
   if (library.loaded) return kZelError_None;
   if (folder.empty()) return kZelError_NotInitialized;
-  auto module = platform::Module::Load(std::u16string(folder) + u"orxdec.so");
+  auto module = os::Module::Load(std::u16string(folder) + u"orxdec.so");
   const auto create = module ? module.Entry<OrxCreateObject>("CreateObject") : nullptr;
   if (!create) return kZelError_NotInitialized;
   Library found;

@@ -6,9 +6,9 @@
 namespace zel {
 
 // `name` counts from the folder of the library. Empty when there is no such module, or that folder is not known.
-inline platform::Module LoadOwnModule(std::u16string_view name) {
-  const std::u16string& folder = platform::OwnFolder();
-  return folder.empty() ? platform::Module() : platform::Module::Load(folder + std::u16string(name));
+inline os::Module LoadOwnModule(std::u16string_view name) {
+  const std::u16string& folder = os::OwnFolder();
+  return folder.empty() ? os::Module() : os::Module::Load(folder + std::u16string(name));
 }
 
 }  // namespace zel

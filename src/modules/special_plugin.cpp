@@ -70,8 +70,8 @@ void ZelUnloadPlugins() {
   OwnGainTableFiles().Forget();
 }
 
-ZelRef<CZelSpecialPluginObject> CreateSpecialPluginObject(std::u16string_view path,
-                                                          const ZelImageAreaRecord& mainImage) {
+ZelRef<CZelSpecialPluginObject> zel::CreateSpecialPluginObject(std::u16string_view path,
+                                                               const ZelImageAreaRecord& mainImage) {
   if (!plugin.createHandle || path.empty() || path.size() > kLongestPath) return nullptr;
   auto object = MakeZel<CZelSpecialPluginObject>(path, mainImage);
   return object->HasHandle() ? object : nullptr;

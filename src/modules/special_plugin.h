@@ -54,6 +54,10 @@ class CZelSpecialPluginObject final : public CZelObject {
   zel::ModuleHandle handle_;
 };
 
+namespace zel {
+
 // Null without a plug-in, and for a file that it does not know. `mainImage` is what the file itself tells.
-zel::ZelRef<CZelSpecialPluginObject> CreateSpecialPluginObject(std::u16string_view path,
-                                                               const ZelImageAreaRecord& mainImage);
+ZelRef<CZelSpecialPluginObject> CreateSpecialPluginObject(std::u16string_view path,
+                                                          const ZelImageAreaRecord& mainImage);
+
+}  // namespace zel

@@ -2,7 +2,7 @@
 
 #include <stdlib.h>
 
-namespace zel::platform {
+namespace zel::os {
 
 std::optional<std::string> GetEnvironment(const char* name) {
   const char* value = ::getenv(name);
@@ -11,4 +11,4 @@ std::optional<std::string> GetEnvironment(const char* name) {
 
 void SetEnvironment(const char* name, const char* value) { ::setenv(name, value, 1); }
 
-}  // namespace zel::platform
+}  // namespace zel::os

@@ -4,9 +4,9 @@
 #include <optional>
 #include <string>
 
-namespace zel::platform {
+namespace zel::os {
 
 std::optional<std::string> GetEnvironment(const char* name);
 void SetEnvironment(const char* name, const char* value);
 
-}  // namespace zel::platform
+}  // namespace zel::os

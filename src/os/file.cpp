@@ -11,7 +11,7 @@
 #include "os/system_error.h"
 #include "os/text.h"
 
-namespace zel::platform {
+namespace zel::os {
 namespace {
 
 bool Exists(const std::string& path) {
@@ -170,4 +170,4 @@ SystemError File::Flush() const {
   return SystemErrorFromErrno(errno, {}, kSystemError_FileExists);
 }
 
-}  // namespace zel::platform
+}  // namespace zel::os

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-namespace zel::platform {
+namespace zel::os {
 
 // Failures of files and folders, numbered as hosts know them from Windows; other numbers may occur.
 enum SystemError : uint32_t {
@@ -73,4 +73,4 @@ class File {
   int descriptor_ = -1;
 };
 
-}  // namespace zel::platform
+}  // namespace zel::os

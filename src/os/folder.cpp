@@ -13,7 +13,7 @@
 #include "os/system_error.h"
 #include "os/text.h"
 
-namespace zel::platform {
+namespace zel::os {
 namespace {
 
 SystemError Result(int result, const std::string& path, SystemError exists = kSystemError_AlreadyExists) {
@@ -111,4 +111,4 @@ SystemError ListFolder(std::u16string_view path, std::vector<FolderEntry>& entri
   return error;
 }
 
-}  // namespace zel::platform
+}  // namespace zel::os

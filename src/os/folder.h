@@ -8,7 +8,7 @@
 
 #include "os/file.h"
 
-namespace zel::platform {
+namespace zel::os {
 
 // Bits of an entry's attributes, numbered as hosts know them from Windows.
 enum FileAttribute : uint32_t {
@@ -41,4 +41,4 @@ uint32_t GetAttributes(std::u16string_view path);
 // The entries without "." and "..", in the order of their names with A-Z taken as a-z.
 [[nodiscard]] SystemError ListFolder(std::u16string_view path, std::vector<FolderEntry>& entries);
 
-}  // namespace zel::platform
+}  // namespace zel::os

@@ -3,7 +3,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
-namespace zel::platform {
+namespace zel::os {
 
 void* MapPages(uint64_t size) noexcept {
   const uint64_t rawSize = size + kHugePage;
@@ -27,4 +27,4 @@ uint64_t PhysicalMemory() noexcept {
   return static_cast<uint64_t>(::sysconf(_SC_PHYS_PAGES)) * static_cast<uint64_t>(::sysconf(_SC_PAGESIZE));
 }
 
-}  // namespace zel::platform
+}  // namespace zel::os

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-namespace zel::platform {
+namespace zel::os {
 
 inline constexpr uint64_t kHugePage = uint64_t{2} << 20;
 
@@ -16,4 +16,4 @@ void OfferPages(void* start, uint64_t size) noexcept;
 // The memory of the machine in bytes.
 uint64_t PhysicalMemory() noexcept;
 
-}  // namespace zel::platform
+}  // namespace zel::os

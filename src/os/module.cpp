@@ -10,7 +10,7 @@
 #include "os/file.h"
 #include "os/text.h"
 
-namespace zel::platform {
+namespace zel::os {
 namespace {
 
 std::string ResolvedPath(const char* path) {
@@ -60,4 +60,4 @@ const std::u16string& OwnFolder() {
   return *folder;
 }
 
-}  // namespace zel::platform
+}  // namespace zel::os

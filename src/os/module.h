@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-namespace zel::platform {
+namespace zel::os {
 
 // A loaded module. It stays in the process for good once Keep() was called, so that no pointer into it ever dangles;
 // one that proves to be no module of ours is let go by the destructor.
@@ -44,4 +44,4 @@ const std::u16string& OwnFolder();
 // The same for the program that has loaded the library.
 std::u16string ProgramFolder();
 
-}  // namespace zel::platform
+}  // namespace zel::os

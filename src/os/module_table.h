@@ -5,7 +5,7 @@
 
 #include "os/module.h"
 
-namespace zel::platform {
+namespace zel::os {
 
 // False, with the table unchanged, when the module lacks one of the functions.
 template <class Table, size_t count>
@@ -19,4 +19,4 @@ bool FillTable(const Module& module, const char* const (&names)[count], Table& t
   return true;
 }
 
-}  // namespace zel::platform
+}  // namespace zel::os

@@ -5,7 +5,7 @@
 #include <atomic>
 #include <cerrno>
 
-namespace zel::platform {
+namespace zel::os {
 
 // The owner is known here too, so that a wrong unlock never reaches the system.
 struct Mutex::Block {
@@ -53,4 +53,4 @@ void Mutex::Lock() { block_->Taken(pthread_mutex_lock(&block_->mutex)); }
 
 void Mutex::Unlock() { block_->GiveBack(); }
 
-}  // namespace zel::platform
+}  // namespace zel::os

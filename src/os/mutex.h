@@ -2,7 +2,7 @@
 // does nothing. A thread that ends while it holds the lock does not stop the others.
 #pragma once
 
-namespace zel::platform {
+namespace zel::os {
 
 class Mutex {
  public:
@@ -19,4 +19,4 @@ class Mutex {
   Block* block_;  // on its own, because it must outlive this object while another thread holds it
 };
 
-}  // namespace zel::platform
+}  // namespace zel::os

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <vector>
 
-namespace zel::platform {
+namespace zel::os {
 
 int32_t ProcessorCount() {
   static const int32_t count = [] {
@@ -31,4 +31,4 @@ bool HasAvx2() {
 #endif
 }
 
-}  // namespace zel::platform
+}  // namespace zel::os

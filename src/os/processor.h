@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-namespace zel::platform {
+namespace zel::os {
 
 // The processors that this process may use, at least 1.
 int32_t ProcessorCount();
@@ -11,4 +11,4 @@ int32_t ProcessorCount();
 // Whether wide vector code can run: the processor has it and the system saves its registers.
 bool HasAvx2();
 
-}  // namespace zel::platform
+}  // namespace zel::os

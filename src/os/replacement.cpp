@@ -13,7 +13,7 @@
 #include "os/system_error.h"
 #include "os/text.h"
 
-namespace zel::platform {
+namespace zel::os {
 namespace {
 
 std::string FolderOf(const std::string& path) {  // with its last separator; empty for a bare name
@@ -113,4 +113,4 @@ SystemError ReplacementFile::Commit() {
   return kSystemError_None;
 }
 
-}  // namespace zel::platform
+}  // namespace zel::os

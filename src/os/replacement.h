@@ -7,7 +7,7 @@
 
 #include "os/file.h"
 
-namespace zel::platform {
+namespace zel::os {
 
 // Makes an empty file "cmp..." in the folder, or in the system's temporary folder when none is named.
 [[nodiscard]] SystemError MakeTemporaryFile(std::u16string_view folder, std::u16string& path);
@@ -33,4 +33,4 @@ class ReplacementFile {
   std::u16string path_;
 };
 
-}  // namespace zel::platform
+}  // namespace zel::os

@@ -5,9 +5,9 @@
 
 #include "os/file.h"
 
-namespace zel::platform {
+namespace zel::os {
 
 // "Not found" becomes "path not found" when already the folder that should hold the path is missing.
 SystemError SystemErrorFromErrno(int number, const std::string& nativePath, SystemError exists);
 
-}  // namespace zel::platform
+}  // namespace zel::os

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-namespace zel::platform {
+namespace zel::os {
 namespace {
 
 constexpr char16_t kEscapedByte = 0xDC00;  // + 0x80..0xFF
@@ -81,4 +81,4 @@ std::string BytesFromWide(std::u16string_view wide) {
   return bytes;
 }
 
-}  // namespace zel::platform
+}  // namespace zel::os

@@ -5,10 +5,10 @@
 #include <string>
 #include <string_view>
 
-namespace zel::platform {
+namespace zel::os {
 
 // Bytes that are not UTF-8 travel as U+DC80..U+DCFF, so every name that a folder walk finds can be opened again.
 std::u16string WideFromBytes(std::string_view bytes);
 std::string BytesFromWide(std::u16string_view wide);
 
-}  // namespace zel::platform
+}  // namespace zel::os

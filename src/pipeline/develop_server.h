@@ -2,8 +2,8 @@
 // the factory chooses. The image server makes one for every request and lets it go afterwards.
 //
 // A request runs through three layers: ProcessImage looks at the retouching (develop_request.cpp), RunDevelop decodes,
-// develops and finishes the picture (develop_body.cpp), DevelopBySequenceType calls the operation for the kind of work.
-// Subclasses provide the operations.
+// develops and finishes the picture (develop_stages.cpp), DevelopBySequenceType calls the operation for the kind of
+// work. Subclasses provide the operations.
 #pragma once
 
 #include "base/geometry.h"

@@ -4,8 +4,7 @@
 #include "proc/photodiode_operation.h"
 #include "run/develop_predicates.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // For the time of one decode the run believes that the second picture is the main one.
@@ -40,3 +39,5 @@ ZelRef<CZelImageArray> BuildSpecialProcessingImages(const ZelRef<CZelPropertySer
   for (const auto& image : inputs) all->Append(image);
   return MeasurePhotodiodes(*run, *all);
 }
+
+}  // namespace zel

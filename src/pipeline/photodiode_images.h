@@ -4,7 +4,11 @@
 #include "image/image_array.h"
 #include "run/property_server.h"
 
+namespace zel {
+
 // `inputs` holds the decoded main picture, and may hold maps from an earlier time. Answers both halves of the light and
 // both maps (proc/photodiode_operation.h). Throws 13 without a main or a second picture, and the code of the decoder.
-zel::ZelRef<CZelImageArray> BuildSpecialProcessingImages(const zel::ZelRef<CZelPropertyServer>& run,
-                                                         const CZelImageArray& inputs);
+ZelRef<CZelImageArray> BuildSpecialProcessingImages(const ZelRef<CZelPropertyServer>& run,
+                                                    const CZelImageArray& inputs);
+
+}  // namespace zel

@@ -8,6 +8,8 @@
 #include "os/file.h"
 #include "property/process_wide.h"
 
+using namespace zel;
+
 namespace {
 
 constexpr size_t kLongestPath = 512;
@@ -22,7 +24,7 @@ std::string NumberText(uint32_t valueType, const void* values, size_t index) {
     std::snprintf(text, sizeof text, "%f", value);
     return std::string(text);
   };
-  const auto at = [&]<class T>(T) { return zel::LoadAs<T>(static_cast<const T*>(values) + index); };
+  const auto at = [&]<class T>(T) { return LoadAs<T>(static_cast<const T*>(values) + index); };
   switch (valueType) {
     case 4:
       return whole(at(int8_t{}));
@@ -52,15 +54,14 @@ void WriteDump(std::u16string_view subfolder, std::u16string_view fileName, cons
   if (!log || log->IsEmpty() || !log->FileExists()) return;
   std::u16string folder(log->view());
   if (!subfolder.empty()) {
-    folder = zel::JoinPath(folder, subfolder);
+    folder = JoinPath(folder, subfolder);
     (void)CreateFolder(CZelPath(folder));
   }
-  const std::u16string path = zel::JoinPath(folder, fileName);
+  const std::u16string path = JoinPath(folder, fileName);
   if (path.size() >= kLongestPath) return;
-  zel::platform::File file;
+  os::File file;
   size_t done = 0;
-  if (file.Open(path, zel::platform::FileAccess::Write, zel::platform::FileCreation::CreateAlways) ==
-      zel::platform::kSystemError_None) {
+  if (file.Open(path, os::FileAccess::Write, os::FileCreation::CreateAlways) == os::kSystemError_None) {
     (void)file.WriteAt(0, text.data(), text.size(), done);
   }
 }
@@ -81,7 +82,7 @@ void ZelDumpParameterArray(std::u16string_view subfolder, std::u16string_view fi
 void ZelDumpParameterTable(std::u16string_view subfolder, std::u16string_view fileName, std::u16string_view title,
                            uint32_t valueType, const void* first, const void* second, int32_t count) {
   if (!ZelIsImageParameterLogEnabled() || count <= 0) return;
-  std::string text = zel::Narrow(title) + "\n";
+  std::string text = Narrow(title) + "\n";
   for (size_t i = 0; i < static_cast<size_t>(count); ++i) {
     const std::string number = NumberText(valueType, first, i);
     if (!number.empty()) text += number + "\t\t" + NumberText(valueType, second, i) + "\n";

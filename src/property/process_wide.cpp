@@ -53,7 +53,7 @@ zel::ZelRef<CZelData> ZelGetLensParameterTable() {
 }
 
 std::u16string ZelGetCoreParentFolder() {
-  const auto own = zel::ParentOf(zel::platform::OwnFolder());  // takes away the separator at its end
+  const auto own = zel::ParentOf(zel::os::OwnFolder());  // takes away the separator at its end
   const auto parent = own ? zel::ParentOf(*own) : std::nullopt;
   return std::u16string(parent.value_or(std::u16string_view()));
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+using namespace zel;
+
 ZelError ICZelPropertyContainer::GetPropertySize(ZelPropertyID, uint32_t, uint32_t*, uint32_t*) {
   return kZelError_NotProvided;
 }
@@ -16,7 +18,7 @@ ZelError ICZelPropertyContainer::HasPropertyData(ZelPropertyID, uint32_t*) { ret
 ZelError ICZelPropertyContainer::GetPropertyState(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
 ZelError ICZelPropertyContainer::SetPropertyState(ZelPropertyID, uint32_t) { return kZelError_NotProvided; }
 ZelError ICZelPropertyContainer::IsPropertyDefaultValue(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
-ZelError ICZelPropertyContainer::GetPropertyObjectCopy(ZelPropertyID, uint32_t, zel::ZelRef<CZelObject>&) {
+ZelError ICZelPropertyContainer::GetPropertyObjectCopy(ZelPropertyID, uint32_t, ZelRef<CZelObject>&) {
   return kZelError_NotProvided;
 }
 bool ICZelPropertyContainer::HasValue(ZelPropertyID) { return false; }
@@ -26,14 +28,14 @@ uint32_t ICZelPropertyContainer::StateOf(ZelPropertyID id) {
   return GetPropertyState(id, &state) == kZelError_None ? state : 0;
 }
 void ICZelPropertyContainer::CheckUnlessNotHeld(ZelError error) {
-  if (error != kZelError_NotSupported) zel::Check(error);
+  if (error != kZelError_NotSupported) Check(error);
 }
 ZelError ICZelPropertyContainer::GetState2(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
 ZelError ICZelPropertyContainer::GetState3(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
 ZelError ICZelPropertyContainer::CopyPropertyTo(CZelPropertyContainer&, ZelPropertyID) { return kZelError_NotProvided; }
 
-zel::ZelRef<CZelObject> CZelPropertyContainer::Clone() const {
-  auto copy = zel::MakeZel<CZelPropertyContainer>();
+ZelRef<CZelObject> CZelPropertyContainer::Clone() const {
+  auto copy = MakeZel<CZelPropertyContainer>();
   CopyAllTo(*copy);
   copy->indexed_ = indexed_;
   return copy;
@@ -152,13 +154,13 @@ ZelError CZelPropertyContainer::IsPropertyDefaultValue(ZelPropertyID id, uint32_
   return error;
 }
 
-ZelError CZelPropertyContainer::GetPropertyObjectCopy(ZelPropertyID id, uint32_t, zel::ZelRef<CZelObject>& object) {
+ZelError CZelPropertyContainer::GetPropertyObjectCopy(ZelPropertyID id, uint32_t, ZelRef<CZelObject>& object) {
   const CZelProperty* property = FindProperty(id);
   if (!property) return kZelError_NotSupported;
   if (!property->value) return kZelError_DataMissing;
   if (!property->value.IsObject()) return kZelError_NotSupported;
   if (!property->value.object()) return kZelError_DataMissing;
-  return zel::Guarded([&] {
+  return Guarded([&] {
     auto copy = property->value.object()->Clone();
     if (!copy) return kZelError_OutOfMemory;
     object = std::move(copy);
@@ -186,7 +188,7 @@ void* CZelPropertyContainer::EditValue(ZelPropertyID id) {
   return property ? property->value.Edit() : nullptr;
 }
 
-zel::ZelRef<CZelObject> CZelPropertyContainer::LendObject(ZelPropertyID id) {
+ZelRef<CZelObject> CZelPropertyContainer::LendObject(ZelPropertyID id) {
   CZelProperty* property = FindForWriting(id);
   return property ? property->value.Lend() : nullptr;
 }

@@ -78,7 +78,7 @@ class ICZelPropertyContainer : public CZelObject {
   // The object that an object-valued property holds, when it is a T. Without a reference; not for changing.
   template <class T>
   T* GetObject(ZelPropertyID id) {
-    if (ZelGetPropertyValueType(id & 0x00FFFFFF) != CZelAnyValue::kObject) return nullptr;
+    if (zel::ZelGetPropertyValueType(id & 0x00FFFFFF) != CZelAnyValue::kObject) return nullptr;
     return zel::As<T>(static_cast<CZelObject*>(const_cast<void*>(GetValuePointer(id))));
   }
 

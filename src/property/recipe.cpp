@@ -8,6 +8,8 @@
 #include "property/geometry_record.h"
 #include "property/recipe_ids.h"
 
+using namespace zel;
+
 namespace {
 
 bool RawClassesDiffer(const CZelRecipe& a, const CZelRecipe& b) {
@@ -18,16 +20,16 @@ bool RawClassesDiffer(const CZelRecipe& a, const CZelRecipe& b) {
 
 CZelRecipe::CZelRecipe(IDs ids) : CZelPropertyContainer(kZelObjectType_Recipe) {
   if (ids == IDs::All) {
-    AddProperties(zel::kRecipeIDs);
+    AddProperties(kRecipeIDs);
   } else {
-    AddProperties(zel::kCommonRecipeIDs);
+    AddProperties(kCommonRecipeIDs);
   }
   BuildIndex();
   SetModified(true);
 }
 
-zel::ZelRef<CZelObject> CZelRecipe::Clone() const {
-  auto copy = zel::MakeZel<CZelRecipe>();
+ZelRef<CZelObject> CZelRecipe::Clone() const {
+  auto copy = MakeZel<CZelRecipe>();
   CopyAllTo(*copy);
   copy->fileKind_ = fileKind_;
   copy->modelID_ = modelID_;
@@ -35,7 +37,7 @@ zel::ZelRef<CZelObject> CZelRecipe::Clone() const {
 }
 
 ZelError CZelRecipe::GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) {
-  auto* destination = zel::As<CZelRecipe>(&recipe);
+  auto* destination = As<CZelRecipe>(&recipe);
   return destination ? CopyListedPropertiesTo(*this, groups.items(), *destination) : kZelError_NotSupported;
 }
 
@@ -125,7 +127,7 @@ ZelError CZelRecipe::ReplaceWith(const CZelRecipe* other) {
 }
 
 void CZelRecipe::ResetRawOnlyProperties() {
-  for (ZelPropertyID id : zel::kRawOnlyRecipeIDs) (void)ResetProperty(id);
+  for (ZelPropertyID id : kRawOnlyRecipeIDs) (void)ResetProperty(id);
 }
 
 ZelError CZelAtCaptureRecipe::GetState2(ZelPropertyID id, uint32_t* word) {
@@ -134,33 +136,33 @@ ZelError CZelAtCaptureRecipe::GetState2(ZelPropertyID id, uint32_t* word) {
   return error;
 }
 
-ZelError ZelGetGroupPropertyIds(uint32_t group, std::vector<ZelPropertyID>& ids) {
-  const auto members = zel::RecipeGroup(group);
+ZelError zel::ZelGetGroupPropertyIds(uint32_t group, std::vector<ZelPropertyID>& ids) {
+  const auto members = RecipeGroup(group);
   ids.insert(ids.end(), members.begin(), members.end());
   ids.push_back(kZelPropertyHDRMode);
   return members.empty() ? kZelError_NotSupported : kZelError_None;
 }
 
-ZelError CopyListedPropertiesTo(ICZelPropertyContainer& source, std::span<const uint32_t> groups,
-                                CZelPropertyContainer& destination) {
-  return zel::Guarded([&] {
+ZelError zel::CopyListedPropertiesTo(ICZelPropertyContainer& source, std::span<const uint32_t> groups,
+                                     CZelPropertyContainer& destination) {
+  return Guarded([&] {
     std::vector<ZelPropertyID> ids;
     for (uint32_t group : groups) {
       ids.clear();
       if (ZelGetGroupPropertyIds(group, ids) != kZelError_None) continue;
       for (ZelPropertyID id : ids) (void)source.CopyPropertyTo(destination, id);
     }
-    if (auto* recipe = zel::As<CZelRecipe>(&source)) {
+    if (auto* recipe = As<CZelRecipe>(&source)) {
       // A HEIF picture is always developed in HDR mode, whether or not anybody set it.
-      if (recipe->fileKind() == kZelFileKind_HEIF) (void)recipe->Set(zel::prop::HDRMode, 1);
+      if (recipe->fileKind() == kZelFileKind_HEIF) (void)recipe->Set(prop::HDRMode, 1);
       (void)destination.SetImageType(recipe->fileKind());
-      if (auto* target = zel::As<CZelRecipe>(&destination)) target->SetModelID(recipe->modelID());
+      if (auto* target = As<CZelRecipe>(&destination)) target->SetModelID(recipe->modelID());
     }
     return kZelError_None;
   });
 }
 
-bool ZelComparePropertyInContainers(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id) {
+bool zel::ZelComparePropertyInContainers(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id) {
   uint32_t stateA = 0, stateB = 0;
   const bool hasStateA = a.GetPropertyState(id, &stateA) == kZelError_None;
   const bool hasStateB = b.GetPropertyState(id, &stateB) == kZelError_None;
@@ -180,14 +182,14 @@ bool ZelComparePropertyInContainers(CZelPropertyContainer& a, CZelPropertyContai
   return valueA.object()->IsEqual(*valueB.object(), &equal) != kZelError_None || equal != 0;
 }
 
-bool ZelIsSameRecipeWithComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
-                                            std::span<const ZelPropertyID> compared) {
+bool zel::ZelIsSameRecipeWithComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
+                                                 std::span<const ZelPropertyID> compared) {
   return std::all_of(compared.begin(), compared.end(),
                      [&](ZelPropertyID id) { return id == 0 || ZelComparePropertyInContainers(a, b, id); });
 }
 
-bool ZelIsSameRecipeWithNonComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
-                                               std::span<const ZelPropertyID> leftOut) {
+bool zel::ZelIsSameRecipeWithNonComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
+                                                    std::span<const ZelPropertyID> leftOut) {
   return std::all_of(a.properties().begin(), a.properties().end(), [&](const CZelProperty& property) {
     return std::find(leftOut.begin(), leftOut.end(), property.id) != leftOut.end() ||
            ZelComparePropertyInContainers(a, b, property.id);

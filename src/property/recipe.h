@@ -60,6 +60,8 @@ class CZelAtCaptureRecipe : public CZelRecipe {
   ZelError GetState2(ZelPropertyID id, uint32_t* word) override;
 };
 
+namespace zel {
+
 // Appends the ids of a group (1 to 20) and always the HDR mode, which travels with every group. 7 for an unknown group.
 ZelError ZelGetGroupPropertyIds(uint32_t group, std::vector<ZelPropertyID>& ids);
 
@@ -74,3 +76,5 @@ bool ZelIsSameRecipeWithComparisonArrayImpl(CZelPropertyContainer& a, CZelProper
                                             std::span<const ZelPropertyID> compared);
 bool ZelIsSameRecipeWithNonComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
                                                std::span<const ZelPropertyID> leftOut);
+
+}  // namespace zel

@@ -9,6 +9,8 @@
 #include "property/recipe.h"
 #include "property/stream_reader.h"
 
+using namespace zel;
+
 namespace {
 
 constexpr uint32_t kSignature = 0x49494949;  // "IIII"
@@ -38,24 +40,24 @@ bool HasNothingToWrite(ZelPropertyID id, ZelError error) {
   return id == kZelPropertyCustomLookset && (error == kZelError_NotInitialized || error == kZelError_DataMissing);
 }
 
-void PutValue(zel::ByteWriter& out, const CZelProperty& property) {
+void PutValue(ByteWriter& out, const CZelProperty& property) {
   const CZelAnyValue& value = property.value;
   if (!value.data()) return;
   if (!value.IsObject()) {
     out.PutBytes(value.data(), value.size());
     return;
   }
-  auto memory = zel::MakeZel<CZelMemoryStream>();
+  auto memory = MakeZel<CZelMemoryStream>();
   const ZelError error = value.object()->Write(*memory);
   if (HasNothingToWrite(property.id, error)) return;
-  zel::Check(error);
+  Check(error);
   out.PutBytes(memory->view().span());
 }
 
-zel::ZelRef<CZelObject> ReadObject(ZelPropertyID id, std::vector<uint8_t>& bytes) {
+ZelRef<CZelObject> ReadObject(ZelPropertyID id, std::vector<uint8_t>& bytes) {
   if (depth >= kDeepestRecipe) return nullptr;
-  auto object = zel::CreateObjectForProperty(id);
-  if (object && object->Read(*zel::MakeZel<CZelMemoryStream>(bytes.size(), bytes.data())) != kZelError_None) {
+  auto object = CreateObjectForProperty(id);
+  if (object && object->Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data())) != kZelError_None) {
     return nullptr;
   }
   return object;
@@ -64,7 +66,7 @@ zel::ZelRef<CZelObject> ReadObject(ZelPropertyID id, std::vector<uint8_t>& bytes
 }  // namespace
 
 ZelError CZelRecipe::Write(CZelStream& stream) {
-  return zel::Guarded([&] {
+  return Guarded([&] {
     std::vector<const CZelProperty*> stored;
     for (const CZelProperty& property : properties()) {
       if (property.value || !property.WasNeverSet()) stored.push_back(&property);
@@ -72,14 +74,14 @@ ZelError CZelRecipe::Write(CZelStream& stream) {
     const auto count = static_cast<uint32_t>(stored.size() + 1);
     const size_t directorySize = kHeaderSize + kEntrySize * count;
 
-    zel::ByteWriter values, out;
+    ByteWriter values, out;
     const auto put = [&](const Entry& e) {
       if (directorySize + values.size() > UINT32_MAX) throw CZelException(kZelError_WriteFailed);
       out.Put(e.id).Put(e.type).Put(e.state).Put(e.state2).Put(e.state3).Put(e.offset).Put(e.size);
     };
     const auto end = [&] { return static_cast<uint32_t>(directorySize + values.size()); };
 
-    const bool isHDR = GetOr(zel::prop::HDRMode, 0) != 0;
+    const bool isHDR = GetOr(prop::HDRMode, 0) != 0;
     out.Put(kSignature).Put(isHDR ? kVersionHDR : kVersion).Put(fileKind_).Put(modelID_);
     out.Put<uint32_t>(3).Put<uint32_t>(4).Put<uint32_t>(5).Put(count).Put<uint32_t>(0);
     for (const CZelProperty* property : stored) {
@@ -92,31 +94,31 @@ ZelError CZelRecipe::Write(CZelStream& stream) {
     out.Patch<uint32_t>(kHeaderSize - 4, end() - static_cast<uint32_t>(kHeaderSize));
     out.PutBytes(values.bytes());
 
-    zel::OpenScope open(stream);
-    return zel::WriteExactly(stream, out.size(), out.bytes().data());
+    OpenScope open(stream);
+    return WriteExactly(stream, out.size(), out.bytes().data());
   });
 }
 
 ZelError CZelRecipe::Read(CZelStream& stream) {
-  return zel::Guarded([&] {
-    zel::OpenScope open(stream);
+  return Guarded([&] {
+    OpenScope open(stream);
     uint64_t start = 0;
-    zel::Check(stream.GetPosition(&start));
-    zel::StreamReader in(stream);
+    Check(stream.GetPosition(&start));
+    StreamReader in(stream);
     const uint64_t length = in.left();
 
     if (in.Get<uint32_t>() != kSignature) return kZelError_BadSignature;
     const auto version = in.Get<uint32_t>();
     if (version != kVersion && version != kVersionHDR) return kZelError_BadSignature;
     const auto header = in.GetRecord<kHeaderSize - 8>();
-    const zel::ByteView words(header);
+    const ByteView words(header);
     const auto count = words.Get<uint32_t>(20);
 
     // The whole directory has to be possible before any of it counts. Values never overlap, so together they cannot be
     // longer than the stream.
     if (count > in.left() / kEntrySize) return kZelError_ReadPastEnd;
     const auto directory = in.GetBlock(uint64_t{count} * kEntrySize);
-    const zel::ByteView bytes(directory);
+    const ByteView bytes(directory);
     std::vector<Entry> entries(count);
     uint64_t total = 0;
     for (uint32_t i = 0; i < count; ++i) {
@@ -142,17 +144,17 @@ ZelError CZelRecipe::Read(CZelStream& stream) {
       const bool skipped = !Exists(e.id) || (e.type == CZelAnyValue::kObject && !isObject);
       // The stream ends up behind the last value, also when that is one of a newer version.
       const uint64_t place = start + e.offset + (skipped ? e.size : 0);
-      zel::Check(stream.Seek(static_cast<int64_t>(place), CZelStream::Origin::Begin));
+      Check(stream.Seek(static_cast<int64_t>(place), CZelStream::Origin::Begin));
       if (skipped) continue;
       value.resize(e.size);
-      zel::Check(zel::ReadExactly(stream, e.size, value.data()));
+      Check(ReadExactly(stream, e.size, value.data()));
       if (!isObject) {
         (void)SetPropertyValue(e.id, state, e.size, value.data());
       } else if (auto object = ReadObject(e.id, value)) {
         (void)AdoptPropertyValue(e.id, state, CZelAnyValue::OfObject(std::move(object)));
       }
     }
-    if (version == kVersion && GetOr(zel::prop::HDRMode, 0) != 0) needsConversion_ = true;
+    if (version == kVersion && GetOr(prop::HDRMode, 0) != 0) needsConversion_ = true;
     return kZelError_None;
   });
 }

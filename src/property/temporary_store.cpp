@@ -13,6 +13,7 @@
 #include "core/text.h"
 #include "os/replacement.h"
 
+namespace zel {
 namespace {
 
 constexpr std::u16string_view kListName = u"TempFileRecipeMasterData.txt";
@@ -29,7 +30,7 @@ std::u16string NewRecipeName() {
   char text[40];
   std::snprintf(text, sizeof text, "{%08X-%04X-%04X-%04X-%04X%08X}", a, b >> 16, (b & 0x0FFF) | 0x4000,
                 (c >> 16 & 0x3FFF) | 0x8000, c & 0xFFFF, d);
-  return std::u16string(kPrefix) + zel::Widen(text) + std::u16string(kSuffix);
+  return std::u16string(kPrefix) + Widen(text) + std::u16string(kSuffix);
 }
 
 // The list is a file that anybody could change, and the names in it become paths.
@@ -45,16 +46,16 @@ bool IsRecipeName(std::u16string_view name) {
 }
 
 // Writes a whole file beside the one it replaces.
-ZelError SaveWhole(const std::u16string& path, zel::ByteView bytes) {
-  zel::platform::ReplacementFile replacement;
+ZelError SaveWhole(const std::u16string& path, ByteView bytes) {
+  os::ReplacementFile replacement;
   auto error = replacement.Begin(path);
-  if (error == zel::platform::kSystemError_None) {
-    zel::SystemFile file;
-    error = file.Open(replacement.path(), zel::platform::FileAccess::Write);
-    if (error == zel::platform::kSystemError_None) file.Write(0, bytes);
+  if (error == os::kSystemError_None) {
+    SystemFile file;
+    error = file.Open(replacement.path(), os::FileAccess::Write);
+    if (error == os::kSystemError_None) file.Write(0, bytes);
   }
-  if (error == zel::platform::kSystemError_None) error = replacement.Commit();
-  return error == zel::platform::kSystemError_None ? kZelError_None : MapWin32FileError(error, kZelError_OpenFailed);
+  if (error == os::kSystemError_None) error = replacement.Commit();
+  return error == os::kSystemError_None ? kZelError_None : MapWin32FileError(error, kZelError_OpenFailed);
 }
 
 }  // namespace
@@ -68,11 +69,11 @@ CTempFileRecipeManager* CTempFileRecipeManager::GetInstance() { return instance.
 CTempFileRecipeManager::~CTempFileRecipeManager() { (void)WriteList(); }
 
 std::u16string CTempFileRecipeManager::RecipePath(std::u16string_view name) const {
-  return zel::JoinPath(zel::JoinPath(folder_, kFolderName), name);
+  return JoinPath(JoinPath(folder_, kFolderName), name);
 }
 
 ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
-  return zel::Guarded([&] {
+  return Guarded([&] {
     const std::lock_guard lock(mutex_);
     if (folder.view() != folder_) {
       (void)WriteList();
@@ -87,13 +88,13 @@ ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
 ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* picture, CZelRecipe* recipe) {
   if (!picture || picture->view().find_first_of(u"\r\n") != std::u16string_view::npos) return kZelError_NullPointer;
   if (!recipe) return kZelError_None;
-  return zel::Guarded([&] {
-    auto stream = zel::MakeZel<CZelMemoryStream>();
-    zel::Check(recipe->Write(*stream));
+  return Guarded([&] {
+    auto stream = MakeZel<CZelMemoryStream>();
+    Check(recipe->Write(*stream));
 
     const std::lock_guard lock(mutex_);
     if (folder_.empty()) return kZelError_OutOfMemory;
-    (void)CreateFolder(CZelPath(zel::JoinPath(folder_, kFolderName)));
+    (void)CreateFolder(CZelPath(JoinPath(folder_, kFolderName)));
     const auto known = names_.find(picture->view());
     if (known != names_.end()) return SaveWhole(RecipePath(known->second), stream->view());
 
@@ -101,7 +102,7 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* picture, CZelRecipe*
     for (int attempt = 0; CZelPath(RecipePath(name)).FileExists(); name = NewRecipeName()) {
       if (++attempt == 100) return kZelError_OutOfMemory;
     }
-    zel::Check(SaveWhole(RecipePath(name), stream->view()));
+    Check(SaveWhole(RecipePath(name), stream->view()));
     const auto added = names_.emplace(picture->view(), name).first;
     const ZelError error = WriteList();
     if (error != kZelError_None) names_.erase(added);
@@ -111,7 +112,7 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* picture, CZelRecipe*
 
 ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* picture, CZelRecipe* recipe) {
   if (!picture || !recipe) return kZelError_NullPointer;
-  return zel::Guarded([&] {
+  return Guarded([&] {
     const std::lock_guard lock(mutex_);
     const auto known = names_.find(picture->view());
     if (known == names_.end()) return kZelError_None;
@@ -121,9 +122,8 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* picture, CZelRecipe*
 
 // Lines of "picture,recipe file" in UTF-16. Of two for one picture the later one counts.
 void CTempFileRecipeManager::ReadList() {
-  zel::SystemFile file;
-  if (folder_.empty() || file.Open(zel::JoinPath(folder_, kListName), zel::platform::FileAccess::Read) !=
-                             zel::platform::kSystemError_None) {
+  SystemFile file;
+  if (folder_.empty() || file.Open(JoinPath(folder_, kListName), os::FileAccess::Read) != os::kSystemError_None) {
     return;
   }
   std::u16string text(file.length() / 2, u'\0');
@@ -142,7 +142,7 @@ void CTempFileRecipeManager::ReadList() {
 
 ZelError CTempFileRecipeManager::WriteList() {
   if (folder_.empty() || names_.empty()) return kZelError_None;
-  return zel::Guarded([&] {
+  return Guarded([&] {
     // Another program may have added pictures to the same list; its lines stay, and for our pictures ours count.
     auto ours = names_;
     ReadList();
@@ -150,6 +150,8 @@ ZelError CTempFileRecipeManager::WriteList() {
 
     std::u16string text(1, kByteOrderMark);
     for (const auto& [picture, name] : names_) text.append(picture).append(u",").append(name).append(u"\r\n");
-    return SaveWhole(zel::JoinPath(folder_, kListName), {text.data(), text.size() * 2});
+    return SaveWhole(JoinPath(folder_, kListName), {text.data(), text.size() * 2});
   });
 }
+
+}  // namespace zel

@@ -11,6 +11,8 @@
 #include "core/path.h"
 #include "property/recipe.h"
 
+namespace zel {
+
 class CTempFileRecipeManager {
  public:
   // One for the process, from start to stop.
@@ -38,3 +40,5 @@ class CTempFileRecipeManager {
   // By the exact path: a.jpg and A.jpg are two pictures.
   std::map<std::u16string, std::u16string, std::less<>> names_;
 };
+
+}  // namespace zel

@@ -5,6 +5,8 @@
 
 #include "core/property_types.h"
 
+using namespace zel;
+
 namespace {
 
 // Bytes of a number or geometric record that is held in place; 0 for every other type.
@@ -43,7 +45,7 @@ constexpr bool IsBlockType(uint32_t type) {
 
 // Records are read and changed as structures later, whatever length a file gave them; texts end with a zero character.
 size_t BlockCapacity(ZelPropertyID id, uint32_t type, uint64_t size) {
-  const zel::PropertyType* known = zel::FindPropertyType(id);
+  const PropertyType* known = FindPropertyType(id);
   const uint64_t text = type == 2 || type == 3 ? 2 : 0;
   return static_cast<size_t>(std::max<uint64_t>(size + text, known ? known->bytes : 0));
 }
@@ -54,7 +56,7 @@ bool IsOnlyReference(CZelObject& object) {
   return count == 2;
 }
 
-zel::ZelRef<CZelObject> CloneOf(const CZelObject& object) {
+ZelRef<CZelObject> CloneOf(const CZelObject& object) {
   auto clone = object.Clone();
   if (!clone) throw CZelException(kZelError_OutOfMemory);
   return clone;
@@ -62,7 +64,7 @@ zel::ZelRef<CZelObject> CloneOf(const CZelObject& object) {
 
 }  // namespace
 
-CZelAnyValue CZelAnyValue::OfObject(zel::ZelRef<CZelObject> object) {
+CZelAnyValue CZelAnyValue::OfObject(ZelRef<CZelObject> object) {
   CZelAnyValue value;
   value.type_ = kObject;
   value.object_ = std::move(object);
@@ -83,7 +85,7 @@ CZelAnyValue::CZelAnyValue(const CZelAnyValue& other)
       block_(other.block_),
       object_(other.lent_ && other.object_ ? CloneOf(*other.object_) : other.object_) {}
 
-zel::ZelRef<CZelObject> CZelAnyValue::Lend() {
+ZelRef<CZelObject> CZelAnyValue::Lend() {
   Edit();
   lent_ = true;
   return object_;
@@ -99,12 +101,12 @@ void* CZelAnyValue::Edit() {
   return const_cast<void*>(data());
 }
 
-uint32_t ZelGetPropertyValueType(ZelPropertyID id) {
-  const zel::PropertyType* type = zel::FindPropertyType(id);
+uint32_t zel::ZelGetPropertyValueType(ZelPropertyID id) {
+  const PropertyType* type = FindPropertyType(id);
   return type ? type->valueType : 0;
 }
 
-ZelError CreatePropertyValue(ZelPropertyID id, uint64_t size, const void* data, CZelAnyValue& value) {
+ZelError zel::CreatePropertyValue(ZelPropertyID id, uint64_t size, const void* data, CZelAnyValue& value) {
   if (!data) return kZelError_OutOfMemory;
   const uint32_t type = ZelGetPropertyValueType(id);
   CZelAnyValue made;

@@ -9,6 +9,21 @@
 #include "ZelCore.h"
 #include "core/object.h"
 
+class CZelAnyValue;
+
+namespace zel {
+
+// Makes the value of property `id` from these bytes; its type is always the one of the property table. For an id that
+// holds an object `data` is that object, which is cloned, and the size does not count. Answers 3 where the id can hold
+// no value and 100 for fewer bytes than the number has; `value` is then unchanged. Lack of memory is thrown: so it is
+// not lost where a caller does not look at the answer.
+ZelError CreatePropertyValue(ZelPropertyID id, uint64_t size, const void* data, CZelAnyValue& value);
+
+// The value type code of an id, 0 where no value can have it.
+uint32_t ZelGetPropertyValueType(ZelPropertyID id);
+
+}  // namespace zel
+
 class CZelAnyValue {
  public:
   static constexpr uint32_t kVariableBlock = 253;  // a read into a smaller buffer gets the first part of it
@@ -38,7 +53,7 @@ class CZelAnyValue {
   zel::ZelRef<CZelObject> Lend();
 
  private:
-  friend ZelError CreatePropertyValue(ZelPropertyID, uint64_t, const void*, CZelAnyValue&);
+  friend ZelError zel::CreatePropertyValue(ZelPropertyID, uint64_t, const void*, CZelAnyValue&);
 
   uint32_t type_ = 0;
   uint32_t size_ = 0;
@@ -48,12 +63,3 @@ class CZelAnyValue {
   zel::ZelRef<CZelObject> object_;
   bool lent_ = false;
 };
-
-// Makes the value of property `id` from these bytes; its type is always the one of the property table. For an id that
-// holds an object `data` is that object, which is cloned, and the size does not count. Answers 3 where the id can hold
-// no value and 100 for fewer bytes than the number has; `value` is then unchanged. Lack of memory is thrown: so it is
-// not lost where a caller does not look at the answer.
-ZelError CreatePropertyValue(ZelPropertyID id, uint64_t size, const void* data, CZelAnyValue& value);
-
-// The value type code of an id, 0 where no value can have it.
-uint32_t ZelGetPropertyValueType(ZelPropertyID id);

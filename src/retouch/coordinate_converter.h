@@ -23,7 +23,7 @@ class CZelCopyStampCoordinateAxisConverter {
   zel::Size scaledSize() const;
   double scale() const { return scale_; }
   // The output was turned.
-  void RotateQuarterTurn(ZelQuarterTurn direction);
+  void RotateQuarterTurn(zel::ZelQuarterTurn direction);
 
   // ---- from an edit to the output ----
   // Where the following points come from. Throws 3 for more settings of the lens than any history has seen.
@@ -31,7 +31,7 @@ class CZelCopyStampCoordinateAxisConverter {
   bool NeedsConversion() const { return edit_.otherLens || edit_.otherAngle || scale_ != 1.0; }
   tagZelFPoint ConvertPoint(const tagZelFPoint& point) const;
   // Point, radius and mask of a dust repair. A mask that cannot be read is dropped: the spot is then found anew.
-  void ConvertMask(CCopyStampPositionInfo& position) const;
+  void ConvertMask(zel::CCopyStampPositionInfo& position) const;
 
   // ---- the part of the output that shows the photo ----
   bool HasValidAreaLimits() const { return geometry_.rotation != 0 || lensLeavesGaps_; }

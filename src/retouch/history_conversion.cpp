@@ -3,8 +3,7 @@
 #include "property/retouching/stamp_scaling.h"
 #include "retouch/work_budget.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 using Converter = CZelCopyStampCoordinateAxisConverter;
@@ -94,3 +93,5 @@ ZelRef<CZelPartAdjustmentHistoryData> ConvertPartAdjustmentHistory(const CZelPar
   history->SetGroupRecipe(&stored.groupRecipe());
   return history;
 }
+
+}  // namespace zel

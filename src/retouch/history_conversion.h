@@ -7,13 +7,18 @@
 #include "retouch/coordinate_converter.h"
 
 enum class ZelDustRepairs { Kept, LeftOut };
-zel::ZelRef<CZelCopyStampHistoryData> ConvertCopyStampHistory(const CZelCopyStampHistoryData& stored,
-                                                              CZelCopyStampCoordinateAxisConverter& converter,
-                                                              ZelDustRepairs repairs = ZelDustRepairs::Kept);
+
+namespace zel {
+
+ZelRef<CZelCopyStampHistoryData> ConvertCopyStampHistory(const CZelCopyStampHistoryData& stored,
+                                                         CZelCopyStampCoordinateAxisConverter& converter,
+                                                         ZelDustRepairs repairs = ZelDustRepairs::Kept);
 
 // Dust lies on the sensor and is repaired before the picture is turned, so only the scale counts.
-zel::ZelRef<CZelCopyStampHistoryData> ConvertDustDeleteHistory(const CZelCopyStampHistoryData& stored,
-                                                               CZelCopyStampCoordinateAxisConverter& converter);
+ZelRef<CZelCopyStampHistoryData> ConvertDustDeleteHistory(const CZelCopyStampHistoryData& stored,
+                                                          CZelCopyStampCoordinateAxisConverter& converter);
 
-zel::ZelRef<CZelPartAdjustmentHistoryData> ConvertPartAdjustmentHistory(
-    const CZelPartAdjustmentHistoryData& stored, CZelCopyStampCoordinateAxisConverter& converter);
+ZelRef<CZelPartAdjustmentHistoryData> ConvertPartAdjustmentHistory(const CZelPartAdjustmentHistoryData& stored,
+                                                                   CZelCopyStampCoordinateAxisConverter& converter);
+
+}  // namespace zel

@@ -12,7 +12,7 @@
 #include "run/geometry/trimming.h"
 #include "run/lens_state.h"
 
-using zel::ToInt;
+using namespace zel;
 
 namespace {
 
@@ -132,7 +132,7 @@ ZelError UnrotatedFrame(const Request& request, tagZelRect* rect) {
   };
   keep(x, w, std::max<int64_t>(ToInt<int64_t>(full.width * sx + 0.5), 1));
   keep(y, h, std::max<int64_t>(ToInt<int64_t>(full.height * sy + 0.5), 1));
-  *rect = zel::Rect{x, y, w, h}.Record();
+  *rect = Rect{x, y, w, h}.Record();
   return kZelError_None;
 }
 
@@ -166,11 +166,11 @@ tagZelRect ZelRotateRectByOrientation(tagZelSize size, const tagZelRect& region,
   const int64_t x = in.x, y = in.y, w = in.width, h = in.height, sw = size.width, sh = size.height;
   switch (turn) {
     case 90:
-      return zel::Rect{y, sh - w - x, h, w}.Record();
+      return Rect{y, sh - w - x, h, w}.Record();
     case 180:
-      return zel::Rect{sw - w - x, sh - h - y, w, h}.Record();
+      return Rect{sw - w - x, sh - h - y, w, h}.Record();
     case 270:
-      return zel::Rect{sw - h - y, x, h, w}.Record();
+      return Rect{sw - h - y, x, h, w}.Record();
     default:
       return in;
   }
@@ -181,7 +181,7 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
   if (index == kMemoryOnlyIndex && layers.memory) return layers.memory->GetPropertyData(id, 0, size, data);
   if (!layers.parse) return kZelError_PartMissing;
   CZelCombinedRecipe view(layers);
-  const Request request{layers, view, zel::As<CZelProcessData>(layers.process), index};
+  const Request request{layers, view, As<CZelProcessData>(layers.process), index};
 
   ZelImageAreaRecord area;
   tagZelSize answer{};

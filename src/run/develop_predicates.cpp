@@ -7,6 +7,8 @@
 #include "camera/raw_levels.h"
 #include "run/model_object.h"
 
+using namespace zel;
+
 bool ZelIsLegacyEngineModel(uint32_t modelId) { return ZelGetModelEngineKind(modelId) == 2; }
 
 bool ZelIsCoreDevelopedRaw(uint32_t fileKind, uint32_t modelId) {
@@ -20,7 +22,7 @@ bool ZelIsModelIndexAtLeast23Or76(uint32_t modelId) {
 bool ZelIsModelIndexAtLeast79(uint32_t modelId, uint32_t flag) { return flag != 0 && GetModelIndex(modelId) >= 79; }
 
 bool ZelIsDvSettingActive(ICZelPropertyContainer& settings) {
-  if (settings.GetOr(zel::prop::HasDualPhotodiodeImage, 0) == 0) return false;
+  if (settings.GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return false;
   constexpr ZelPropertyID kSettings[] = {kZelPropertyDualPhotodiodeSharpening,
                                          kZelPropertyDualPhotodiodeSharpeningLevel, kZelPropertyDualPhotodiodeLevel,
                                          kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion};

@@ -7,9 +7,9 @@
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
 
-using zel::Property;
+using namespace zel;
 
-ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* available) {
+ZelError zel::ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* available) {
   if (!parseData || !available) return kZelError_NullPointer;
   if (HostRestorationData() || ZelGetSystemSettingF0522() != 0) {
     *available = 1;
@@ -17,7 +17,7 @@ ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* availa
   }
   uint32_t kind = 0;
   (void)parseData->GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind);
-  if (!ZelIsSystemCameraModel(parseData->GetOr(zel::prop::ModelID, 0)) || !ZelIsRawFileKind(kind))
+  if (!ZelIsSystemCameraModel(parseData->GetOr(prop::ModelID, 0)) || !ZelIsRawFileKind(kind))
     return kZelError_NotSupported;
   *available = 0;
   if (!ZelIsLensResourceOpen()) {
@@ -25,9 +25,9 @@ ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* availa
     return *available ? kZelError_None : kZelError_NotSupported;
   }
 
-  const uint32_t lens = parseData->GetOr(zel::prop::LensID, 0);
-  const uint32_t shortest = parseData->GetOr(zel::prop::ShortestFocalLength, 0);
-  const uint32_t longest = parseData->GetOr(zel::prop::LongestFocalLength, 0);
+  const uint32_t lens = parseData->GetOr(prop::LensID, 0);
+  const uint32_t shortest = parseData->GetOr(prop::ShortestFocalLength, 0);
+  const uint32_t longest = parseData->GetOr(prop::LongestFocalLength, 0);
   constexpr uint32_t kLensWithoutChip = 0xEEFE;
   uint32_t file = 0, found = 0;
   ZelError error = ZelLensResourceGetLensFileId(lens, shortest, longest, &file);
@@ -36,8 +36,8 @@ ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* availa
   return (lens & 0xFFFF) == kLensWithoutChip ? kZelError_None : error;
 }
 
-bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& parseData) {
-  if (settings.GetOr(zel::prop::RawSizeCode, 1) != 1) return false;
+bool zel::ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& parseData) {
+  if (settings.GetOr(prop::RawSizeCode, 1) != 1) return false;
   uint32_t state = 0, available = 0;
   if (settings.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state != 1) return false;
   if (ZelCheckCVXLensData(&parseData, &available) == kZelError_None && available == 1) return true;
@@ -45,12 +45,12 @@ bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& p
   return filter && !filter->view().empty();
 }
 
-tagZelFPoint RestorationCentreOffset(ICZelPropertyContainer& settings) {
-  if (int32_t offsets[8] = {}; zel::ReadLensCorrectionOffsets(settings, offsets))
+tagZelFPoint zel::RestorationCentreOffset(ICZelPropertyContainer& settings) {
+  if (int32_t offsets[8] = {}; ReadLensCorrectionOffsets(settings, offsets))
     return {static_cast<double>(offsets[6]), -static_cast<double>(offsets[7])};
   return GetOpticalCenterOffset(settings, nullptr);
 }
 
-void SetLensState(ICZelPropertyContainer& settings, ZelPropertyID id, bool on) {
-  if (const ZelError error = settings.SetPropertyState(id, on); error != kZelError_NotSupported) zel::Check(error);
+void zel::SetLensState(ICZelPropertyContainer& settings, ZelPropertyID id, bool on) {
+  if (const ZelError error = settings.SetPropertyState(id, on); error != kZelError_NotSupported) Check(error);
 }

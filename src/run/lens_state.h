@@ -3,6 +3,8 @@
 
 #include "property/property_container.h"
 
+namespace zel {
+
 // Whether the lens-aberration restoration is switched on, has its data and applies to the RAW size in use.
 bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& parseData);
 
@@ -16,6 +18,8 @@ tagZelFPoint RestorationCentreOffset(ICZelPropertyContainer& settings);
 void SetLensState(ICZelPropertyContainer& settings, ZelPropertyID id, bool on);
 // What a layer further down says can only be covered by a value and a state together.
 template <class T>
-void SetLensSetting(ICZelPropertyContainer& settings, zel::Property<T> setting, T value, bool on) {
+void SetLensSetting(ICZelPropertyContainer& settings, Property<T> setting, T value, bool on) {
   if (settings.Set(setting, value) == kZelError_None) SetLensState(settings, setting, on);
 }
+
+}  // namespace zel

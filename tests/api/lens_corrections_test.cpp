@@ -431,7 +431,7 @@ class LensDiagnostics : public Started {
   TemporaryFolder folder;
 
  private:
-  const std::string config_ = platform::BytesFromWide(platform::ProgramFolder()) + "LensDebugConfig.ini";
+  const std::string config_ = os::BytesFromWide(os::ProgramFolder()) + "LensDebugConfig.ini";
 };
 
 TEST_F(LensDiagnostics, TablesAreReplacedAndWritten) {

@@ -3,6 +3,8 @@
 #include "imageserver/services/raw_movie_record.h"
 #include "tests/support/host_photo.h"
 
+using namespace zel;
+
 using namespace zel::test;
 
 namespace {

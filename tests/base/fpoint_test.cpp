@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 TEST(FPoint, ComparesRelativelyAndRoundsHalvesAway) {
   EXPECT_TRUE(IsNearlyEqual(0, 0));
   EXPECT_TRUE(IsNearlyEqual(1, 1 + 0x1p-52));

@@ -10,6 +10,8 @@
 #include "base/numbers.h"
 #include "base/rotation.h"
 
+using namespace zel;
+
 TEST(Numbers, DivisorsAndMultiplesNeverDivideByZero) {
   EXPECT_EQ(GreatestCommonDivisor(12, 18), 6);
   EXPECT_EQ(GreatestCommonDivisor(7, 7), 7);
@@ -111,17 +113,17 @@ TEST(Bands, AreWorthTheirOverlap) {
 
 TEST(Workers, FollowTheHostsWishWithinLimits) {
   for (const auto& [wanted, count] : {std::pair{-5, 1}, {200, 64}, {3, 3}}) {
-    zel::SetWorkerCountOverride(wanted);
-    EXPECT_EQ(zel::WorkerCount(), count);
+    SetWorkerCountOverride(wanted);
+    EXPECT_EQ(WorkerCount(), count);
   }
-  zel::SetWorkerCountOverride(0);
-  EXPECT_GE(zel::WorkerCount(), 1);
+  SetWorkerCountOverride(0);
+  EXPECT_GE(WorkerCount(), 1);
 }
 
 TEST(DebugPrint, CutsLongLines) {
   static std::string heard;
-  const auto before = zel::SetDebugSink([](const char* text) { heard = text; });
+  const auto before = SetDebugSink([](const char* text) { heard = text; });
   ZelDebugPrint("%s", std::string(2000, 'x').c_str());
-  zel::SetDebugSink(before);
+  SetDebugSink(before);
   EXPECT_EQ(heard, std::string(1023, 'x'));
 }

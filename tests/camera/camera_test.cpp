@@ -8,6 +8,8 @@
 #include "camera/raw_levels.h"
 #include "camera/request_names.h"
 
+using namespace zel;
+
 namespace {
 
 constexpr uint32_t kUnknown = 0x00999999, kUnknownHighBit = 0x80999999;

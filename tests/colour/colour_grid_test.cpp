@@ -9,6 +9,8 @@
 #include "base/levels.h"
 #include "tests/support/sample_picture.h"
 
+using namespace zel;
+
 namespace {
 
 using namespace zel;

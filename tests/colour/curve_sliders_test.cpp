@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 TEST(CurveSliders, ACurveStandsForTheValueItWasMovedTo) {
   ZelToneCurve neutral;
   InitToneCurve(&neutral);

@@ -8,6 +8,8 @@
 
 #include "colour/curves/tone_levels.h"
 
+using namespace zel;
+
 namespace {
 
 ZelCurveBlock Identity(uint16_t top = 16383) {

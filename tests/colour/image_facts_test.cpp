@@ -9,6 +9,8 @@
 #include "colour/white_balance/raw_clip_levels.h"
 #include "colour/whole_settings.h"
 
+using namespace zel;
+
 namespace {
 
 class Settings : public CZelObject {
@@ -43,7 +45,7 @@ TEST(LooksetId, FollowsEveryKindOfReference) {
            {{{0x20301, 255}, {0x1FF541, 0}}, kZelError_NotSupported, 7, -1},
            {{{0x20301, 130}}, kZelError_NotSupported, 7, 130},
        }) {
-    const auto settings = zel::MakeZel<Settings>(c.settings);
+    const auto settings = MakeZel<Settings>(c.settings);
     uint32_t id = 7;
     EXPECT_EQ(ZelResolveLooksetId(settings.get(), &id), c.result) << c.settings.at(0x20301);
     EXPECT_EQ(id, c.id);
@@ -53,16 +55,16 @@ TEST(LooksetId, FollowsEveryKindOfReference) {
 }
 
 TEST(WholeSettings, OldValuesLoseTheirFractions) {
-  const auto recipe = zel::MakeZel<CZelPropertyContainer>();
+  const auto recipe = MakeZel<CZelPropertyContainer>();
   recipe->AddProperties(
       std::vector<ZelPropertyID>{kZelPropertyShadow, kZelPropertyHighlight, kZelPropertyPresetBlockFine});
-  ASSERT_EQ(recipe->Set(zel::prop::Shadow, -2.7), kZelError_None);
+  ASSERT_EQ(recipe->Set(prop::Shadow, -2.7), kZelError_None);
   double record[17];
   std::fill(std::begin(record), std::end(record), 1.5);
   ASSERT_EQ(recipe->SetPropertyData(kZelPropertyPresetBlockFine, 0, sizeof record, record), kZelError_None);
   for (ZelPropertyID id : {kZelPropertyShadow, kZelPropertyHighlight}) TruncatePropertyDouble(id, *recipe);
   TruncateAdjustmentRecords(*recipe);
-  EXPECT_EQ(recipe->GetOr(zel::prop::Shadow, 0), -2);
+  EXPECT_EQ(recipe->GetOr(prop::Shadow, 0), -2);
   EXPECT_FALSE(recipe->HasValue(kZelPropertyHighlight));
   ASSERT_EQ(recipe->GetPropertyData(kZelPropertyPresetBlockFine, 0, sizeof record, record), kZelError_None);
   for (int i = 0; i < 17; ++i) EXPECT_EQ(record[i], i >= 2 && i < 11 ? 1 : 1.5) << i;
@@ -84,7 +86,7 @@ TEST(RawClipLevels, ComeFromTheWhiteLevel) {
        }) {
     auto with = c.settings;
     with[0x10001] = camera;
-    const auto settings = zel::MakeZel<Settings>(with);
+    const auto settings = MakeZel<Settings>(with);
     int64_t r = 0, g = 0, b = 0;
     ASSERT_EQ(ZelGetRawClipLevels(&r, &g, &b, settings.get(), coefficients), 1u);
     EXPECT_EQ(r, c.red);

@@ -12,6 +12,8 @@
 #include "colour/profiles/profile_manager.h"
 #include "platform/colourmatching/colour_matching_module.h"
 
+using namespace zel;
+
 namespace {
 
 using namespace zel;

@@ -15,6 +15,8 @@
 #include "tests/support/sample_picture.h"
 #include "tests/support/temporary_folder.h"
 
+using namespace zel;
+
 namespace {
 
 using namespace zel;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace zel;
+
 namespace {
 
 constexpr uint32_t kRecent = 0x80000424, kEarly = 0x80000236, kCompact = 0x00000805;

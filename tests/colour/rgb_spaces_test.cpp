@@ -4,6 +4,8 @@
 
 #include <cstring>
 
+using namespace zel;
+
 namespace {
 
 ToolkitImage Pixels(uint16_t format, std::initializer_list<uint16_t> samples) {

@@ -6,6 +6,8 @@
 #include <cmath>
 #include <vector>
 
+using namespace zel;
+
 namespace {
 
 constexpr ZelToneHeader kNeutral{0, 100, 1, 1, 2, 0};

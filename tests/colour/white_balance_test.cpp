@@ -9,6 +9,8 @@
 #include "camera/model_table.h"
 #include "colour/white_balance/white_balance_levels.h"
 
+using namespace zel;
+
 namespace {
 
 // A camera's locus from 10900 to 2412 K: kelvin, ratio of R, ratio of B.
@@ -21,7 +23,7 @@ ZelWbRecord Camera(bool newForm = false) {
   ZelWbRecord record{};
   for (int i = 0; i < kZelWbTempRows; ++i) {
     const auto& [kelvin, r, b] = kLocus[i];
-    record.temperatures[i] = {zel::WbNormDiff(r, b), zel::WbNormSum(r, b), r, b, kelvin};
+    record.temperatures[i] = {WbNormDiff(r, b), WbNormSum(r, b), r, b, kelvin};
   }
   for (int set = 0; set < 8; ++set) {
     const int16_t levels[4] = {static_cast<int16_t>(1500 + set), 1024, 1024, static_cast<int16_t>(1400 - set)};

@@ -153,7 +153,7 @@ TEST(LensDumps, StandBesideRawFilesWhenWanted) {
     EXPECT_EQ(LensDumpPath(picture, u"_ILA.txt"), path);
 
   const TemporaryFolder folder;
-  const std::filesystem::path parent = platform::BytesFromWide(ZelGetCoreParentFolder());
+  const std::filesystem::path parent = os::BytesFromWide(ZelGetCoreParentFolder());
   const auto switches = parent / "prs" / "LensSetting.ini";
   std::filesystem::create_directories(switches.parent_path());
   std::vector<uint8_t> record(634);

@@ -6,6 +6,8 @@
 #include "os/module.h"
 #include "tests/support/temporary_folder.h"
 
+using namespace zel;
+
 TEST(Folder, AnswersWhatHappened) {
   const TemporaryFolder folder;
   folder.Write("file", "x");
@@ -45,9 +47,9 @@ TEST(TextFile, LinesComeBackAndTheEndIsTold) {
   uint32_t end = 0;
   ASSERT_TRUE(file.OpenUtf16TextFileForRead(path));
   EXPECT_TRUE(file.ReadUtf16TextLine(line, 8, &end));
-  EXPECT_EQ(zel::ViewOf(line), u"a,b");
+  EXPECT_EQ(ViewOf(line), u"a,b");
   EXPECT_TRUE(file.ReadUtf16TextLine(line, 8, &end));
-  EXPECT_EQ(zel::ViewOf(line), u"1234567");
+  EXPECT_EQ(ViewOf(line), u"1234567");
   EXPECT_EQ(end, 0u);
   EXPECT_TRUE(file.ReadUtf16TextLine(line, 8, &end));
   EXPECT_EQ(end, 1u);
@@ -70,15 +72,15 @@ TEST(TextFile, LinesThatAreTooLongOrBrokenAreFailures) {
 }
 
 TEST(ResourceFiles, LieBesideTheLibrarysFolderInAnyCase) {
-  const std::u16string_view own = zel::platform::OwnFolder();
-  const auto root = zel::ParentOf(own.substr(0, own.size() - 1));
-  EXPECT_EQ(zel::ResourceFile(u"bin", u"no such.tbl"), zel::JoinPath(*root, u"bin/no such.tbl"));
+  const std::u16string_view own = os::OwnFolder();
+  const auto root = ParentOf(own.substr(0, own.size() - 1));
+  EXPECT_EQ(ResourceFile(u"bin", u"no such.tbl"), JoinPath(*root, u"bin/no such.tbl"));
   const TemporaryFolder folder;
   folder.Write("Table.TBL", "x");
   folder.Write("b", "x");
   folder.Write("B", "x");
-  EXPECT_EQ(zel::FindInFolder(folder.wide(), u"table.tbl"), folder.wide("Table.TBL"));
-  EXPECT_EQ(zel::FindInFolder(folder.wide(), u"b"), folder.wide("b"));
+  EXPECT_EQ(FindInFolder(folder.wide(), u"table.tbl"), folder.wide("Table.TBL"));
+  EXPECT_EQ(FindInFolder(folder.wide(), u"b"), folder.wide("b"));
 }
 
 TEST(ResourceFiles, SwitchesAreReadFromTheFirstLineThatNamesThem) {
@@ -88,6 +90,6 @@ TEST(ResourceFiles, SwitchesAreReadFromTheFirstLineThatNamesThem) {
     const char* key;
     std::optional<int32_t> number;
   } cases[] = {{"mode", 1}, {"modeRecovery", 0}, {"last", -3}, {"Mode", {}}, {"missing", {}}};
-  for (const auto& one : cases) EXPECT_EQ(zel::ReadSwitchOf(folder.wide("prs.ini"), one.key), one.number) << one.key;
-  EXPECT_FALSE(zel::ReadSwitchOf(folder.wide("no.ini"), "mode"));
+  for (const auto& one : cases) EXPECT_EQ(ReadSwitchOf(folder.wide("prs.ini"), one.key), one.number) << one.key;
+  EXPECT_FALSE(ReadSwitchOf(folder.wide("no.ini"), "mode"));
 }

@@ -14,6 +14,8 @@
 #include "core/weighted_progress.h"
 #include "tests/support/temporary_folder.h"
 
+using namespace zel;
+
 namespace {
 
 CZelMemoryStream& Rewound(CZelMemoryStream& stream) {
@@ -35,7 +37,7 @@ TEST(Blob, KeepsItsLimitsAndItsZeroTail) {
   EXPECT_EQ(blob->GetPropertyData(0, 0, 16, buffer), kZelError_None);
   EXPECT_EQ(blob->GetPropertyData(0, 0, 15, buffer), kZelError_SizeMismatch);
   const auto clone = blob->Clone();
-  EXPECT_EQ(zel::As<CZelData>(clone.get())->typeCode(), 0u);
+  EXPECT_EQ(As<CZelData>(clone.get())->typeCode(), 0u);
   EXPECT_EQ(blob->SetData(nullptr, CZelData::kSizeLimit), kZelError_OutOfMemory);
   EXPECT_EQ(blob->size(), 0u);
   EXPECT_EQ(CreateTypeData(8, 13)->typeCode(), 13u);
@@ -97,18 +99,18 @@ TEST(Arrays, AreStoredAsCountAndElementsAndReadBehindWhatIsThere) {
   EXPECT_FALSE(numbers.Clone());
   CZelFaceInfoArray faces;
   faces.Append(ZelFaceInfo{});
-  EXPECT_EQ(zel::As<CZelFaceInfoArray>(faces.Clone().get())->Count(), 1u);
+  EXPECT_EQ(As<CZelFaceInfoArray>(faces.Clone().get())->Count(), 1u);
 }
 
 TEST(Lists, TakeOverReferencesAndDictionariesDropTheOldest) {
-  const auto object = zel::MakeZel<CZelString>(u"x");
+  const auto object = MakeZel<CZelString>(u"x");
   {
     CZelList list;
     list.Append(object);
     list.Append(nullptr);
     EXPECT_EQ(list.Count(), 1u);
     EXPECT_EQ(object->Retain(), 3u);
-    list.Append(zel::ZelRef<CZelObject>::Adopt(object.get()));
+    list.Append(ZelRef<CZelObject>::Adopt(object.get()));
     list.RemoveAt(0);
     EXPECT_EQ(object->Retain(), 3u);
     EXPECT_EQ(object->Release(), 2u);
@@ -117,7 +119,7 @@ TEST(Lists, TakeOverReferencesAndDictionariesDropTheOldest) {
   EXPECT_EQ(object->Release(), 1u);
 
   CZelDictionary cache(2);
-  for (const char16_t* name : {u"a", u"b", u"a", u"c"}) cache.SetForStringKey(name, zel::MakeZel<CZelString>(name));
+  for (const char16_t* name : {u"a", u"b", u"a", u"c"}) cache.SetForStringKey(name, MakeZel<CZelString>(name));
   EXPECT_EQ(cache.Count(), 2u);
   EXPECT_FALSE(cache.FindByStringKey(u"a"));
   EXPECT_TRUE(cache.FindByStringKey(u"b") && cache.FindByStringKey(u"c"));
@@ -125,7 +127,7 @@ TEST(Lists, TakeOverReferencesAndDictionariesDropTheOldest) {
 }
 
 TEST(Locks, AreRecursiveAndSurviveWrongUseAndDeadOwners) {
-  const auto lock = zel::MakeZel<CZelLockObject>();
+  const auto lock = MakeZel<CZelLockObject>();
   int counter = 0;
   lock->Lock();
   lock->Lock();
@@ -145,7 +147,7 @@ TEST(Locks, AreRecursiveAndSurviveWrongUseAndDeadOwners) {
   EXPECT_EQ(counter, 2);
   lock->Unlock();
   lock->Unlock();  // once too often
-  std::thread([&] { zel::LockScope held(*lock); }).join();
+  std::thread([&] { LockScope held(*lock); }).join();
 }
 
 TEST(PathProperty, NeedsRoomForTheTerminator) {
@@ -154,7 +156,7 @@ TEST(PathProperty, NeedsRoomForTheTerminator) {
   EXPECT_EQ(ZelSetPathPropertyData(nullptr, u"x"), kZelError_NullOutput);
   ZelWChar buffer[7];
   EXPECT_EQ(ZelGetPathPropertyData(&path, 14, buffer), kZelError_None);
-  EXPECT_EQ(zel::ViewOf(buffer), u"/a.jpg");
+  EXPECT_EQ(ViewOf(buffer), u"/a.jpg");
   EXPECT_EQ(ZelGetPathPropertyData(&path, 13, buffer), kZelError_SizeMismatch);
 }
 

@@ -13,18 +13,18 @@
 #include "property/temporary_store.h"
 #include "tests/support/temporary_folder.h"
 
-namespace {
+using namespace zel;
 
-using zel::MakeZel;
+namespace {
 
 class SystemSettings : public testing::Test {
  protected:
-  void SetUp() override { ASSERT_EQ(zel::CreateSystemObjects(), 0); }
+  void SetUp() override { ASSERT_EQ(CreateSystemObjects(), 0); }
   void TearDown() override {
     for (ZelPropertyID id : {kZelPropertyLensDiagnostics, kZelPropertyWorkerCount, kZelPropertyUseGPU}) {
       EXPECT_EQ(Set(id, 0), 0);
     }
-    zel::ReleaseSystemObjects();
+    ReleaseSystemObjects();
   }
   ZelError Set(ZelPropertyID id, uint32_t value, uint32_t size = 4) {
     const uint32_t data[2] = {value, 0};
@@ -59,15 +59,15 @@ TEST_F(SystemSettings, OtherPropertiesGoIntoTheSystemRecipe) {
   EXPECT_EQ(Set(kZelPropertyModelID, 1), 7);
 
   auto recipe = MakeZel<CZelRecipe>();
-  EXPECT_EQ(core_.GetSystemRecipe(zel::HandleOf(recipe.get())), 0);
+  EXPECT_EQ(core_.GetSystemRecipe(HandleOf(recipe.get())), 0);
   EXPECT_TRUE(recipe->HasValue(kZelPropertySystemLimitedMode));
-  ASSERT_EQ(recipe->Set(zel::prop::UseGPU, 3), 0);
-  EXPECT_EQ(core_.SetSystemRecipe(zel::HandleOf(recipe.get())), 0);
+  ASSERT_EQ(recipe->Set(prop::UseGPU, 3), 0);
+  EXPECT_EQ(core_.SetSystemRecipe(HandleOf(recipe.get())), 0);
   EXPECT_EQ(ZelGetSystemSettingC0001(), 3u);
-  EXPECT_EQ(core_.SetSystemRecipe(zel::HandleOf(MakeZel<CZelPath>().get())), 7);
-  zel::ReleaseSystemObjects();
-  EXPECT_EQ(core_.GetSystemRecipe(zel::HandleOf(recipe.get())), 2);
-  ASSERT_EQ(zel::CreateSystemObjects(), 0);
+  EXPECT_EQ(core_.SetSystemRecipe(HandleOf(MakeZel<CZelPath>().get())), 7);
+  ReleaseSystemObjects();
+  EXPECT_EQ(core_.GetSystemRecipe(HandleOf(recipe.get())), 2);
+  ASSERT_EQ(CreateSystemObjects(), 0);
 }
 
 TEST_F(SystemSettings, LogFoldersFollowTheMode) {
@@ -91,7 +91,7 @@ TEST_F(SystemSettings, LogFoldersFollowTheMode) {
 }
 
 TEST_F(SystemSettings, TheBestLensDataWin) {
-  zel::ProcessWide& values = zel::GetProcessWide();
+  ProcessWide& values = GetProcessWide();
   values.cameraParameterData.Set(CZelData::Create(1));
   EXPECT_EQ(ZelGetCameraParameterData()->size(), 1u);
   values.versionedParameterData.Set(CZelData::Create(2));
@@ -108,7 +108,7 @@ TEST_F(SystemSettings, TheBestLensDataWin) {
 
 TEST_F(SystemSettings, TheHostsWorkerCountArrives) {
   EXPECT_EQ(Set(kZelPropertyWorkerCount, 3), 0);
-  EXPECT_EQ(zel::WorkerCount(), 3);
+  EXPECT_EQ(WorkerCount(), 3);
 }
 
 // Both files lie beside the folder of the library, not in it. Other tests share the built folder, so this one runs in a
@@ -123,7 +123,7 @@ TEST_F(SystemSettings, FilesBesideTheLibraryAreFound) {
     EXPECT_EQ(std::system(command.c_str()), 0);
     return;
   }
-  const std::filesystem::path parent = zel::platform::BytesFromWide(ZelGetCoreParentFolder());
+  const std::filesystem::path parent = os::BytesFromWide(ZelGetCoreParentFolder());
   ASSERT_EQ(parent, std::filesystem::canonical("/proc/self/exe").parent_path().parent_path());
   const auto table = parent / "bin" / "ZELData3.tbl", switches = parent / "prs" / "prs.ini";
   for (const auto& file : {table, switches}) std::filesystem::create_directories(file.parent_path());
@@ -136,7 +136,7 @@ TEST_F(SystemSettings, FilesBesideTheLibraryAreFound) {
   EXPECT_EQ(Set(kZelPropertyLensDiagnostics, 1), 0);
   EXPECT_EQ(view->GetPropertyState(kZelPropertyRestorationAmount, &state), 0);
   EXPECT_EQ(state, 1u);
-  const auto loaded = zel::GetProcessWide().parameterTableFile.Get();
+  const auto loaded = GetProcessWide().parameterTableFile.Get();
   ASSERT_TRUE(loaded);
   EXPECT_EQ(loaded->size(), 7u);
 }
@@ -150,10 +150,10 @@ TEST_F(SystemSettings, ReadersAndSettersNeverMeet) {
   std::vector<std::thread> threads;
   for (int t = 0; t < 4; ++t) {
     threads.emplace_back([&, t] {
-      const CZelPath picture(u"picture" + zel::WideNumber(t % 2));
+      const CZelPath picture(u"picture" + WideNumber(t % 2));
       for (int i = 0; i < 10; ++i) {
         auto recipe = MakeZel<CZelRecipe>();
-        failures += core_.GetSystemRecipe(zel::HandleOf(recipe.get())) != 0;
+        failures += core_.GetSystemRecipe(HandleOf(recipe.get())) != 0;
         failures += CTempFileRecipeManager::GetInstance()->SaveRecipe(&picture, recipe.get()) != 0;
         failures += CTempFileRecipeManager::GetInstance()->LoadRecipe(&picture, recipe.get()) != 0;
         failures += ZelGetSystemTemporaryPath()->view().empty();

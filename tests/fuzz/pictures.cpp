@@ -9,6 +9,8 @@
 #include "image/image.h"
 #include "image/open_picture.h"
 
+using namespace zel;
+
 using namespace zel::codec;
 
 namespace {
@@ -53,16 +55,16 @@ void DecodeFrame(const uint8_t* data, size_t size) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  zel::SetWorkerCountOverride(1);
+  SetWorkerCountOverride(1);
   DecodeFrame(data, size);
   ZelComplibCallbacks holder;
   ZelComplibInitDecodeCallback(holder, nullptr, 0);
   holder.postFilter = size % 2;
-  zel::codec::DecodeRequest request;
+  codec::DecodeRequest request;
   request.sampleFormat = 1;
   request.photometric = 2;
   request.bitsPerSample = size % 3 == 0 ? 16 : 0;
-  zel::ZelRef<CZelImage> image;
+  ZelRef<CZelImage> image;
   uint32_t kind = 0;
   (void)ZelComplibDecodeMemory(holder, data, size, size % 5, request, image, kind);
   (void)ZelComplibDecodeMemoryDetectKind(holder, data, size, request, image, kind);

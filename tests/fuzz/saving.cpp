@@ -5,6 +5,8 @@
 #include "container/recipe_file.h"
 #include "tests/support/stopped_file.h"
 
+using namespace zel;
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   using namespace zel;
   for (const uint32_t kind :

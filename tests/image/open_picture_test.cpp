@@ -11,11 +11,13 @@
 #include "tests/support/sample_picture.h"
 #include "tests/support/temporary_folder.h"
 
+using namespace zel;
+
 namespace {
 
-using zel::codec::DecodeRequest;
+using codec::DecodeRequest;
 using Bytes = std::vector<uint8_t>;
-using Image = zel::ZelRef<CZelImage>;
+using Image = ZelRef<CZelImage>;
 
 constexpr DecodeRequest kAnyPicture{.sampleFormat = 1, .photometric = 2};
 
@@ -82,11 +84,11 @@ TEST(OpenPicture, JpegFilesOpenAtEverySize) {
 }
 
 Bytes Tiff(uint32_t width, uint32_t height, uint32_t bits) {
-  zel::test::TiffPictureOptions options;
+  test::TiffPictureOptions options;
   options.width = width;
   options.height = height;
   options.bits = bits;
-  return zel::test::TiffPicture(options).bytes;
+  return test::TiffPicture(options).bytes;
 }
 
 TEST(OpenPicture, ReductionsBeyondTheOfferedSizesAreDoneOnce) {
@@ -103,7 +105,7 @@ TEST(OpenPicture, ReductionsBeyondTheOfferedSizesAreDoneOnce) {
 }
 
 TEST(OpenPicture, ThumbnailsAndSizesOfPhotosWithExif) {
-  Bytes file = zel::test::JpegPhoto().bytes;
+  Bytes file = test::JpegPhoto().bytes;
   ZelComplibCallbacks holder;
   ZelComplibInitDecodeCallback(holder, nullptr, 0);
   const auto stream = ZelNewMemoryStream(file.size(), file.data());
@@ -149,8 +151,8 @@ TEST(OpenPicture, FilesGiveThePictureOfTheirBytes) {
     folder.Write(name, {bytes.begin(), bytes.end()});
     const std::u16string path = folder.wide(name);
     const auto stream =
-        zel::MakeZel<CZelWinFileStream>(path, CZelFileStream::Access::Read, CZelFileStream::Creation::OpenExisting);
-    zel::OpenScope open(*stream);
+        MakeZel<CZelWinFileStream>(path, CZelFileStream::Access::Read, CZelFileStream::Creation::OpenExisting);
+    OpenScope open(*stream);
     ZelComplibCallbacks holder;
     ZelComplibInitDecodeCallback(holder, nullptr, 0);
     const Opened expected = Open(bytes);
@@ -162,7 +164,7 @@ TEST(OpenPicture, FilesGiveThePictureOfTheirBytes) {
     EXPECT_EQ(kind, expected.kind);
     for (const Image& image : {byStream, byPath}) {
       for (uint32_t plane = 0; plane < 3; ++plane) {
-        zel::test::ExpectSamePicture(image->Samples<uint8_t>(plane), expected.image->Samples<uint8_t>(plane));
+        test::ExpectSamePicture(image->Samples<uint8_t>(plane), expected.image->Samples<uint8_t>(plane));
       }
     }
   }
@@ -170,7 +172,7 @@ TEST(OpenPicture, FilesGiveThePictureOfTheirBytes) {
 
 // A RAW file's small picture: luma and colour differences in a lossless frame somewhere in the file.
 TEST(OpenPicture, EmbeddedFramesComeOutAsTheirSamples) {
-  zel::test::FrameWriter writer(15, 4, 2, {0x21, 0x11, 0x11}, 1, 0);
+  test::FrameWriter writer(15, 4, 2, {0x21, 0x11, 0x11}, 1, 0);
   for (const int difference : {-384, 0, 616, -384}) writer.Difference(difference);  // from 16384: 16000, 17000, 16000
   for (int unit = 1; unit < 4; ++unit) {
     for (int sample = 0; sample < 4; ++sample) writer.Difference(0);

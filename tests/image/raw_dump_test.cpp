@@ -8,6 +8,8 @@
 #include "tests/support/sample_image.h"
 #include "tests/support/temporary_folder.h"
 
+using namespace zel;
+
 using namespace zel::test;
 
 TEST(RawDump, SignedPlanesAreTakenApart) {

@@ -11,6 +11,8 @@
 #include "tests/support/sample_image.h"
 #include "tests/support/temporary_folder.h"
 
+using namespace zel;
+
 using namespace zel::test;
 
 namespace {
@@ -217,11 +219,11 @@ TEST(ToolkitResize, ReachesEverySize) {
 TEST(ToolkitResize, ResultsDoNotDependOnTheWorkers) {
   const ToolkitImage image = Random(2, 301, 207);
   for (const auto& [w, h] : {std::pair{150u, 99u}, {400u, 300u}, {700u, 900u}}) {
-    zel::SetWorkerCountOverride(1);
+    SetWorkerCountOverride(1);
     const ToolkitImage alone = ResizeToolkitImage(image, w, h);
-    zel::SetWorkerCountOverride(8);
+    SetWorkerCountOverride(8);
     ExpectSame(ResizeToolkitImage(image, w, h), alone);
-    zel::SetWorkerCountOverride(0);
+    SetWorkerCountOverride(0);
   }
 }
 

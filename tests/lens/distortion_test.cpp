@@ -12,6 +12,8 @@
 #include "lens/radius_tables.h"
 #include "lens/vignetting_table.h"
 
+using namespace zel;
+
 namespace {
 
 using namespace zel;

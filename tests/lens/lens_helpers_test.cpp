@@ -4,6 +4,8 @@
 #include "lens/lens_data_path.h"
 #include "lens/level_for_model.h"
 
+using namespace zel;
+
 namespace {
 
 TEST(LensHelpers, RecentCompactsCountFromTheirBase) {
@@ -30,10 +32,10 @@ TEST(LensHelpers, RecentCompactsCountFromTheirBase) {
 }
 
 TEST(LensHelpers, DataFilesAreNamedByNumber) {
-  const auto folder = zel::MakeZel<CZelPath>(u"/lenses");
+  const auto folder = MakeZel<CZelPath>(u"/lenses");
   EXPECT_EQ(ZelGetLensDataFilePath(folder.get(), 123)->view(), u"/lenses/123.bin");
   EXPECT_FALSE(ZelGetLensDataFilePath(nullptr, 123));
-  EXPECT_FALSE(ZelGetLensDataFilePath(zel::MakeZel<CZelPath>().get(), 123));
+  EXPECT_FALSE(ZelGetLensDataFilePath(MakeZel<CZelPath>().get(), 123));
 }
 
 }  // namespace

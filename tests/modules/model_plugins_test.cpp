@@ -13,10 +13,10 @@ using namespace zel;
 
 namespace {
 
-const std::filesystem::path kRecorders = std::filesystem::path(Narrow(platform::OwnFolder())) / "TestModel";
+const std::filesystem::path kRecorders = std::filesystem::path(Narrow(os::OwnFolder())) / "TestModel";
 
 std::string Calls(const std::filesystem::path& file) {
-  auto module = platform::Module::Load(Widen(file.string()));
+  auto module = os::Module::Load(Widen(file.string()));
   return module ? module.Entry<const char*()>("RecordedCalls")() : "not loaded";
 }
 
@@ -30,7 +30,7 @@ TEST(ModelPlugins, HighestPriorityAnswersFirstAndEachIsInitialisedOnce) {
   const auto first = folder / "a5.so", second = folder / "b9.SO";
   std::filesystem::copy(kRecorders / "recorder5.so", first);
   std::filesystem::copy(kRecorders / "recorder9.so", second);
-  std::filesystem::copy(std::filesystem::path(Narrow(platform::OwnFolder())) / "Vcm32P.so", folder / "c.so");
+  std::filesystem::copy(std::filesystem::path(Narrow(os::OwnFolder())) / "Vcm32P.so", folder / "c.so");
   LoadModelPlugins(Widen(folder.string()));
 
   const uint32_t model = 0x12345678;

@@ -28,7 +28,7 @@ TEST(OrxDecoder, DecodesWholePicturesOrNothing) {
   std::vector<uint16_t> output(good.samples.size());
   EXPECT_EQ(good.DecodeInto(output), kZelError_NotAnImage) << "no decoder yet";
   EXPECT_EQ(ZelLoadOrxDecoder(u"/nowhere/"), kZelError_NotInitialized);
-  ASSERT_EQ(ZelLoadOrxDecoder(platform::OwnFolder()), kZelError_None);
+  ASSERT_EQ(ZelLoadOrxDecoder(os::OwnFolder()), kZelError_None);
   EXPECT_EQ(ZelLoadOrxDecoder(u"/nowhere/"), kZelError_None) << "loaded already";
 
   for (const int32_t workers : {1, 3, 16}) {

@@ -6,7 +6,7 @@
 #include "os/folder.h"
 #include "os/processor.h"
 
-using namespace zel::platform;
+using namespace zel::os;
 
 TEST(Module, OwnFolderHoldsTheProgram) {
   ASSERT_TRUE(OwnFolder().ends_with(u"/"));

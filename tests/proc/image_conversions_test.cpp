@@ -10,6 +10,8 @@
 #include "platform/colourmatching/colour_matching_module.h"
 #include "proc/colour/hdr_tables.h"
 
+using namespace zel;
+
 namespace {
 
 using namespace zel;

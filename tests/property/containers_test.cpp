@@ -4,10 +4,11 @@
 #include "property/parse_data.h"
 #include "property/recipe.h"
 
+using namespace zel;
+
 namespace {
 
-using zel::MakeZel;
-namespace prop = zel::prop;
+namespace prop = prop;
 
 struct Words {
   uint32_t state = 0, state2 = 0, state3 = 0;
@@ -79,7 +80,7 @@ TEST(PropertyContainer, ACopyKeepsItsOwnValuesWhenTheOtherIsEditedInPlace) {
   ASSERT_EQ(recipe->SetPropertyData(kZelPropertyPresetBlockStandard, 0, 88, record.data()), 0);
   ASSERT_EQ(recipe->Set(prop::ExposureCompensation, 1.0), 0);
   auto copy = recipe->Clone();
-  auto& other = *zel::As<CZelRecipe>(copy.get());
+  auto& other = *As<CZelRecipe>(copy.get());
 
   auto* block = static_cast<uint8_t*>(recipe->EditValue(kZelPropertyPresetBlockStandard));
   block[0] = 1;
@@ -165,7 +166,7 @@ TEST(ParseData, HoldsWhatFilesTellAsDefaults) {
   uint32_t isDefault = 0;
   EXPECT_EQ(parse->IsPropertyDefaultValue(kZelPropertyFileKind, &isDefault), 0);
   EXPECT_EQ(isDefault, 1u);
-  EXPECT_EQ(zel::As<CZelParseData>(parse->Clone().get())->GetIDsWithValue().size(), 1u);
+  EXPECT_EQ(As<CZelParseData>(parse->Clone().get())->GetIDsWithValue().size(), 1u);
 }
 
 // Which layer answers: each holds its own number.
@@ -191,7 +192,7 @@ TEST(CombinedRecipe, AnswersFromTheFirstLayerWithAValue) {
       {M, kID | kZelPropertyIDAtCaptureFlag, 0, 13, 0},
   };
   for (const auto& c : cases) {
-    zel::ZelRef<CZelPropertyContainer> layers[5];
+    ZelRef<CZelPropertyContainer> layers[5];
     for (int i = 0; i < 5; ++i) {
       layers[i] = MakeZel<CZelPropertyContainer>();
       layers[i]->AddProperties(std::array<ZelPropertyID, 2>{kID, kZelPropertyAsShotLooksetID});

@@ -10,9 +10,10 @@
 #include "property/recipe_ids.h"
 #include "property/retouching/stamp_history.h"
 
+using namespace zel;
+
 namespace {
 
-using zel::MakeZel;
 using Bytes = std::vector<uint8_t>;
 
 Bytes Stored(CZelObject& object) {
@@ -27,18 +28,18 @@ ZelError ReadFrom(CZelObject& object, Bytes bytes) {
 }
 
 // An object with something in it for every id that holds one.
-zel::ZelRef<CZelObject> SomeObject(ZelPropertyID id) {
-  auto object = zel::CreateObjectForProperty(id);
-  if (auto* blob = zel::As<CZelData>(object.get())) {
+ZelRef<CZelObject> SomeObject(ZelPropertyID id) {
+  auto object = CreateObjectForProperty(id);
+  if (auto* blob = As<CZelData>(object.get())) {
     EXPECT_EQ(blob->SetData("abc", 3, 14), 0);
   }
-  if (auto* faces = zel::As<CZelFaceInfoArray>(object.get())) faces->Append(ZelFaceInfo{1, {}, 2, 700, 10, 10});
-  if (auto* strokes = zel::As<CZelPartAdjustmentHistoryData>(object.get())) {
+  if (auto* faces = As<CZelFaceInfoArray>(object.get())) faces->Append(ZelFaceInfo{1, {}, 2, 700, 10, 10});
+  if (auto* strokes = As<CZelPartAdjustmentHistoryData>(object.get())) {
     strokes->AddPartAdjustmentRecord({}, {5, 6}, 30, 50, 1);
-  } else if (auto* history = zel::As<CZelCopyStampHistoryData>(object.get())) {
+  } else if (auto* history = As<CZelCopyStampHistoryData>(object.get())) {
     history->AddCopyStampRecord({}, 1, 9, {1, 2}, {3, 4}, nullptr, {0, 0, 19, 19}, 1);
   }
-  if (auto* preset = zel::As<CZelCustomLKData>(object.get())) {
+  if (auto* preset = As<CZelCustomLKData>(object.get())) {
     preset->version = 3;
     preset->file = std::make_shared<const Bytes>(Bytes{9, 8, 7});
   }
@@ -56,7 +57,7 @@ TEST(RecipeFormat, EverySettingComesBackAsItWas) {
   recipe->SetFileKind(kZelFileKind_OR3);
   recipe->SetModelID(0x80000421);
   uint32_t held = 0;
-  for (ZelPropertyID id : zel::kRecipeIDs) {
+  for (ZelPropertyID id : kRecipeIDs) {
     const uint32_t type = ZelGetPropertyValueType(id);
     if (!type) continue;
     ++held;
@@ -64,7 +65,7 @@ TEST(RecipeFormat, EverySettingComesBackAsItWas) {
       ASSERT_EQ(recipe->SetPropertyData(id, 0, 0, SomeObject(id).get()), 0) << std::hex << id;
       continue;
     }
-    const uint32_t known = zel::FindPropertyType(id)->bytes;
+    const uint32_t known = FindPropertyType(id)->bytes;
     Bytes pattern(known ? known : id == kZelPropertyEmbeddedRecipe ? 65537 : 65536);
     for (size_t i = 0; i < pattern.size(); ++i) pattern[i] = static_cast<uint8_t>(id * 7 + i % 13 + 1);
     ASSERT_EQ(recipe->SetPropertyData(id, 0, static_cast<uint32_t>(pattern.size()), pattern.data()), 0)
@@ -93,7 +94,7 @@ TEST(RecipeFormat, EverySettingComesBackAsItWas) {
 
 TEST(RecipeFormat, OnlyOldHDRRecipesNeedConversion) {
   auto recipe = MakeZel<CZelRecipe>(), back = MakeZel<CZelRecipe>();
-  ASSERT_EQ(recipe->Set(zel::prop::HDRMode, 1), 0);
+  ASSERT_EQ(recipe->Set(prop::HDRMode, 1), 0);
   Bytes bytes = Stored(*recipe);
   EXPECT_EQ(bytes[4], 5);
   ASSERT_EQ(ReadFrom(*back, bytes), 0);
@@ -111,7 +112,7 @@ TEST(RecipeFormat, WhatCannotBeStoredStopsTheWritingUnlessThereIsNothingToStore)
   EXPECT_EQ(Stored(*recipe).size(), 64u + 28u);  // a preset that was never read
 
   struct Broken : CZelCopyStampHistoryData {
-    zel::ZelRef<CZelObject> Clone() const override { return MakeZel<Broken>(); }
+    ZelRef<CZelObject> Clone() const override { return MakeZel<Broken>(); }
     ZelError Write(CZelStream&) override { return kZelError_WriteFailed; }
   };
   ASSERT_EQ(recipe->SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, MakeZel<Broken>().get()), 0);
@@ -121,7 +122,7 @@ TEST(RecipeFormat, WhatCannotBeStoredStopsTheWritingUnlessThereIsNothingToStore)
 }
 
 Bytes WithEntry(ZelPropertyID id, uint32_t type, uint32_t size, Bytes value, uint32_t count = 1) {
-  zel::ByteWriter out;
+  ByteWriter out;
   for (uint32_t word : {0x49494949u, 0x40004u, 0u, 0u, 3u, 4u, 5u, count, 0u}) out.Put(word);
   for (uint32_t word : {uint32_t{id}, type, 1u, 1u, 1u, 64u, size}) out.Put(word);
   return out.PutBytes(value).Take();
@@ -131,7 +132,7 @@ TEST(RecipeFormat, DamagedRecipesAreRefusedOrSkipped) {
   // Part adjustments that hold recipes that hold part adjustments ...
   Bytes nested = Stored(*MakeZel<CZelRecipe>());
   for (int i = 0; i < 200; ++i) {
-    zel::ByteWriter group;
+    ByteWriter group;
     const Bytes history = Stored(*MakeZel<CZelCopyStampHistoryData>());
     group.Put(static_cast<uint32_t>(history.size())).PutBytes(history);
     group.Put(static_cast<uint32_t>(nested.size())).PutBytes(nested);
@@ -152,17 +153,17 @@ TEST(RecipeFormat, DamagedRecipesAreRefusedOrSkipped) {
   };
   for (const auto& c : cases) {
     auto recipe = MakeZel<CZelRecipe>();
-    ASSERT_EQ(recipe->Set(zel::prop::ExposureCompensation, 1.5), 0);
+    ASSERT_EQ(recipe->Set(prop::ExposureCompensation, 1.5), 0);
     EXPECT_EQ(ReadFrom(*recipe, c.bytes), c.error) << c.what;
-    EXPECT_EQ(recipe->GetOr(zel::prop::ExposureCompensation, 0), 1.5) << c.what;
+    EXPECT_EQ(recipe->GetOr(prop::ExposureCompensation, 0), 1.5) << c.what;
     EXPECT_FALSE(recipe->HasValue(kZelPropertyCustomLookset)) << c.what;
   }
 }
 
 TEST(RecipeFormat, ACutRecipeNeverGivesHalfAValue) {
   auto recipe = MakeZel<CZelRecipe>();
-  ASSERT_EQ(recipe->Set(zel::prop::ExposureCompensation, 1.5), 0);
-  ASSERT_EQ(recipe->Set(zel::prop::HueRotation, 2.5), 0);
+  ASSERT_EQ(recipe->Set(prop::ExposureCompensation, 1.5), 0);
+  ASSERT_EQ(recipe->Set(prop::HueRotation, 2.5), 0);
   ASSERT_EQ(recipe->SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, SomeObject(kZelPropertyCopyStampHistory).get()),
             0);
   const Bytes whole = Stored(*recipe);

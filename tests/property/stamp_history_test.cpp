@@ -4,9 +4,10 @@
 #include "core/memory_stream.h"
 #include "property/retouching/stamp_history.h"
 
+using namespace zel;
+
 namespace {
 
-using zel::MakeZel;
 using Bytes = std::vector<uint8_t>;
 using History = CZelCopyStampHistoryData;
 
@@ -152,7 +153,7 @@ TEST(StampHistory, DamagedHistoriesAreRefusedAndSmallFaultsMended) {
   const auto patched = [&](size_t at, std::initializer_list<uint32_t> words) {
     Bytes bytes = whole;
     for (uint32_t word : words) {
-      zel::StoreAs(bytes.data() + at, word);
+      StoreAs(bytes.data() + at, word);
       at += 4;
     }
     return bytes;
@@ -173,33 +174,32 @@ TEST(StampHistory, DamagedHistoriesAreRefusedAndSmallFaultsMended) {
 
 TEST(PartAdjustmentHistory, CarriesItsSettings) {
   auto history = MakeZel<CZelPartAdjustmentHistoryData>();
-  EXPECT_EQ(history->groupRecipe().GetOr(zel::prop::PartAdjustmentBrightness, 0), 50);
+  EXPECT_EQ(history->groupRecipe().GetOr(prop::PartAdjustmentBrightness, 0), 50);
   history->AddPartAdjustmentRecord(kGeometry, {5, 5}, 30, 60, 1);
-  ASSERT_EQ(history->groupRecipe().Set(zel::prop::PartAdjustmentBrightness, -20), 0);
+  ASSERT_EQ(history->groupRecipe().Set(prop::PartAdjustmentBrightness, -20), 0);
   auto back = MakeZel<CZelPartAdjustmentHistoryData>();
   ASSERT_EQ(ReadFrom(*back, Stored(*history)), 0);
   EXPECT_EQ(back->records()[0].positions[0].strength, 60u);
   uint32_t equal = 0;
   EXPECT_EQ(back->IsEqual(*history, &equal), 0);
   EXPECT_EQ(equal, 1u);
-  ASSERT_EQ(back->groupRecipe().Set(zel::prop::PartAdjustmentBrightness, 7), 0);
+  ASSERT_EQ(back->groupRecipe().Set(prop::PartAdjustmentBrightness, 7), 0);
   EXPECT_EQ(back->IsEqual(*history, &equal), 0);
   EXPECT_EQ(equal, 0u);
   EXPECT_EQ(back->IsEqual(*MakeZel<History>(), &equal), 96);
-  EXPECT_EQ(zel::As<CZelPartAdjustmentHistoryData>(history->Clone().get())
-                ->groupRecipe()
-                .GetOr(zel::prop::PartAdjustmentBrightness, 0),
-            -20);
+  EXPECT_EQ(
+      As<CZelPartAdjustmentHistoryData>(history->Clone().get())->groupRecipe().GetOr(prop::PartAdjustmentBrightness, 0),
+      -20);
 }
 
 TEST(MaskRuns, KnownFormAndDamage) {
-  EXPECT_EQ(zel::EncodeMaskRuns(Bytes(9, 0)), (Bytes{0, 0, 0, 5, 9}));
-  EXPECT_EQ(zel::EncodeMaskRuns(Bytes(9, 127)), (Bytes{0, 0, 0, 6, 0, 9}));
+  EXPECT_EQ(EncodeMaskRuns(Bytes(9, 0)), (Bytes{0, 0, 0, 5, 9}));
+  EXPECT_EQ(EncodeMaskRuns(Bytes(9, 127)), (Bytes{0, 0, 0, 6, 0, 9}));
   Bytes large(61 * 61, 127);
   large[700] = 0;
-  EXPECT_EQ(zel::DecodeMaskRuns(zel::EncodeMaskRuns(large), 61), large);
-  EXPECT_EQ(zel::DecodeMaskRuns(Bytes{0, 0, 0, 5, 10}, 3), std::nullopt);
-  EXPECT_EQ(zel::DecodeMaskRuns(Bytes{0, 0, 0, 200, 9}, 3), Bytes(9, 0));
+  EXPECT_EQ(DecodeMaskRuns(EncodeMaskRuns(large), 61), large);
+  EXPECT_EQ(DecodeMaskRuns(Bytes{0, 0, 0, 5, 10}, 3), std::nullopt);
+  EXPECT_EQ(DecodeMaskRuns(Bytes{0, 0, 0, 200, 9}, 3), Bytes(9, 0));
 }
 
 }  // namespace

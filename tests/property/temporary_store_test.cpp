@@ -7,13 +7,13 @@
 #include "core/text.h"
 #include "tests/support/temporary_folder.h"
 
+using namespace zel;
+
 namespace {
 
-using zel::MakeZel;
-
-zel::ZelRef<CZelRecipe> Settings(double value) {
+ZelRef<CZelRecipe> Settings(double value) {
   auto recipe = MakeZel<CZelRecipe>();
-  EXPECT_EQ(recipe->Set(zel::prop::ExposureCompensation, value), 0);
+  EXPECT_EQ(recipe->Set(prop::ExposureCompensation, value), 0);
   return recipe;
 }
 
@@ -21,7 +21,7 @@ double Loaded(CTempFileRecipeManager& store, const std::u16string& picture) {
   auto recipe = MakeZel<CZelRecipe>();
   const CZelPath path(picture);
   const ZelError error = store.LoadRecipe(&path, recipe.get());
-  return error ? -static_cast<double>(error) : recipe->GetOr(zel::prop::ExposureCompensation, 0);
+  return error ? -static_cast<double>(error) : recipe->GetOr(prop::ExposureCompensation, 0);
 }
 
 ZelError Save(CTempFileRecipeManager& store, const std::u16string& picture, double value) {

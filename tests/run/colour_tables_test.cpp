@@ -9,7 +9,9 @@
 #include "platform/colourmatching/colour_matching_module.h"
 #include "tests/support/fake_run.h"
 
-using zel::test::FakeRun;
+using namespace zel;
+
+using test::FakeRun;
 
 TEST(ColourTables, SomeShotsNeedAProfileOfTheirOwn) {
   const struct {
@@ -29,9 +31,9 @@ TEST(ColourTables, SomeShotsNeedAProfileOfTheirOwn) {
 
 TEST(ColourTables, AProfileOfTheHostIsKeptForItsPreset) {
   const FakeRun run{{kZelPropertyModelID, GetModelIdFromIndex(95)}, {kZelPropertyLooksetID, uint32_t{129}}};
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   EXPECT_EQ(PrepareCustomLookset(*process, *run.server(), nullptr), kZelError_NullPointer);
-  const auto profile = zel::MakeZel<CZelProfile>(zel::ZelRef<CZelData>(CZelData::Create(128)));
+  const auto profile = MakeZel<CZelProfile>(ZelRef<CZelData>(CZelData::Create(128)));
   ASSERT_EQ(PrepareCustomLookset(*process, *run.server(), profile), kZelError_None);
   const CZelProcessCacheData& slot = process->slot(ZelCacheSlot::CustomLooksetProfile);
   EXPECT_EQ(slot.object(), profile.get());
@@ -63,7 +65,7 @@ class ColourSlots : public testing::Test {
   void TearDown() override { CZelColorProfileManager::DestroyInstance(); }
 
   void Build(const FakeRun& run, bool grids) {
-    process = zel::MakeZel<CZelProcessData>();
+    process = MakeZel<CZelProcessData>();
     ASSERT_EQ(grids ? BuildColourGrids(*process, *run.server(), kZelFileKind_OR3, true)
                     : BuildColourProfiles(*process, *run.server(), kZelFileKind_OR3),
               kZelError_None);
@@ -77,14 +79,14 @@ class ColourSlots : public testing::Test {
     for (uint32_t c = 0; c < 3; ++c) EXPECT_NEAR(image->Samples<uint16_t>(c)[0][0] / 257.0, to[c], 1.5) << c;
   }
 
-  zel::ZelRef<CZelProcessData> process;
-  const zel::test::Setting camera{kZelPropertyModelID, GetModelIdFromIndex(103)}, srgb{kZelPropertyColorSpace, 1u};
+  ZelRef<CZelProcessData> process;
+  const test::Setting camera{kZelPropertyModelID, GetModelIdFromIndex(103)}, srgb{kZelPropertyColorSpace, 1u};
 };
 
 }  // namespace
 
 TEST_F(ColourSlots, AStoredPresetFollowsTheLookThatItBuildsOn) {
-  zel::ByteWriter block;
+  ByteWriter block;
   block.Put(1).Put(1).Put(3).Put(10).Put(12000);
   for (const int axis : {1, 10, 100})  // red and blue change places
     for (int node = 0; node < 1000; ++node) block.Put(node / axis % 10 * 32);
@@ -130,7 +132,7 @@ TEST_F(ColourSlots, CamerasWithTheKtoStepGetTheirCurveInSegments) {
     EXPECT_FALSE(process->slot(ZelCacheSlot::InputProfile).empty());
     EXPECT_TRUE(process->slot(ZelCacheSlot::InputAltProfile).empty());
     for (const ZelPropertyID id : {kZelPropertyRunCurveSegments1, kZelPropertyRunCurveSegments2}) {
-      const auto segments = process->GetOr(zel::Property<ZelSegmentRecord>{id}, {});
+      const auto segments = process->GetOr(Property<ZelSegmentRecord>{id}, {});
       EXPECT_GT(segments.quarterY[2], row == 0 ? 200u : 400u);  // 128 changes nothing
     }
   }

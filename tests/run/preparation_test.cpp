@@ -8,7 +8,9 @@
 #include "run/develop_predicates.h"
 #include "tests/support/fake_run.h"
 
-using zel::test::FakeRun;
+using namespace zel;
+
+using test::FakeRun;
 
 namespace {
 
@@ -43,9 +45,9 @@ class Model : public CZelModelObject {
 
 TEST(Preparation, LowerCacheLevelsKeepFewerTables) {
   const auto keptAt = [](uint32_t level) {
-    const auto process = zel::MakeZel<CZelProcessData>();
+    const auto process = MakeZel<CZelProcessData>();
     for (size_t i = 0; i < kZelCacheSlotCount; ++i)
-      process->slot(static_cast<ZelCacheSlot>(i)).SetObject(zel::MakeZel<CZelObject>(kZelObjectType_Object));
+      process->slot(static_cast<ZelCacheSlot>(i)).SetObject(MakeZel<CZelObject>(kZelObjectType_Object));
     process->ReleaseCachedData(level);
     std::string kept;
     for (size_t i = 0; i < kZelCacheSlotCount; ++i)
@@ -59,12 +61,12 @@ TEST(Preparation, LowerCacheLevelsKeepFewerTables) {
 
 TEST(Preparation, PicturesKeepTablesUntilTheirSettingsChange) {
   FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_JPEG}}, {kZelPropertyToneCurveSet, NeutralCurves()}};
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   ASSERT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_None);
   EXPECT_EQ(KeyedSlots(*process), (std::set<size_t>{8, 9, 10, 11, 17, 18, 19, 20, 21, 22, 23, 25}));
   EXPECT_EQ(PrepareForImageServer(*process, *run.server()), kZelError_None);
 
-  const auto table = zel::MakeZel<CZelObject>(kZelObjectType_Object);
+  const auto table = MakeZel<CZelObject>(kZelObjectType_Object);
   const auto red = ZelCacheSlot::UserCurve, green = static_cast<ZelCacheSlot>(18);
   process->slot(red).SetObject(table);
   process->slot(green).SetObject(table);
@@ -73,7 +75,7 @@ TEST(Preparation, PicturesKeepTablesUntilTheirSettingsChange) {
 
   ZelToneCurveSet edited = NeutralCurves();
   edited.master.points[1].y = 200;
-  run->settings[kZelPropertyToneCurveSet] = zel::test::Setting(kZelPropertyToneCurveSet, edited).bytes;
+  run->settings[kZelPropertyToneCurveSet] = test::Setting(kZelPropertyToneCurveSet, edited).bytes;
   ASSERT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_None);
   EXPECT_TRUE(process->slot(red).empty());
   EXPECT_FALSE(process->slot(green).empty());
@@ -84,7 +86,7 @@ TEST(Preparation, StoredCurvesCanHoldAnything) {
   std::memset(&damaged, 0xFF, sizeof damaged);
   damaged.green.pointCount = 0;
   FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_JPEG}}, {kZelPropertyToneCurveSet, damaged}};
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   ASSERT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_None);
   const auto& key = process->slot(ZelCacheSlot::UserCurve).key();
   ASSERT_TRUE(key.has_value());
@@ -101,7 +103,7 @@ TEST(Preparation, LongCurvesKeepTheirUpperEnd) {
   set.master.pointCount = 16;
   for (uint32_t i = 0; i < 16; ++i) set.master.points[i] = {i * 17, i * 17};
   FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_JPEG}}, {kZelPropertyToneCurveSet, set}};
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   ASSERT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_None);
   const auto& key = process->slot(ZelCacheSlot::UserCurve).key();
   ASSERT_TRUE(key && key->size() == sizeof(ZelCurveBlock));
@@ -114,8 +116,8 @@ TEST(Preparation, LongCurvesKeepTheirUpperEnd) {
 
 TEST(Preparation, RawFilesNeedTheirCameraAndItsLensData) {
   const FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_OR3}}, {kZelPropertyModelID, kRawModel}};
-  const auto model = zel::MakeZel<Model>();
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto model = MakeZel<Model>();
+  const auto process = MakeZel<CZelProcessData>();
   EXPECT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_PartMissing);
   model->answers = 3;
   EXPECT_EQ(PrepareModelParameterTables(*process, *run.server(), model.get()), kZelError_NotSupported);
@@ -134,7 +136,7 @@ TEST(Preparation, RawFilesNeedTheirCameraAndItsLensData) {
 TEST(Preparation, EmbeddedPicturesNeedNothing) {
   FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_OR3}}, {kZelPropertyModelID, kRawModel}};
   run->values.imageSource = kZelImageSrc_Preview;
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   EXPECT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_None);
   EXPECT_EQ(PrepareWhiteBalance(*process, *run.server()), kZelError_None);
   EXPECT_EQ(PrepareForImageServer(*process, *run.server()), kZelError_None);

@@ -10,14 +10,16 @@
 #include "run/tables/tone_blending.h"
 #include "tests/support/fake_run.h"
 
-using zel::test::FakeRun;
+using namespace zel;
+
+using test::FakeRun;
 
 namespace {
 
 constexpr uint32_t kSystemCamera = 0x80000424;
 
 std::vector<uint32_t> TableIn(const CZelProcessData& process, size_t slot) {
-  const zel::ByteView bytes = process.slot(static_cast<ZelCacheSlot>(slot)).table();
+  const ByteView bytes = process.slot(static_cast<ZelCacheSlot>(slot)).table();
   std::vector<uint32_t> table(bytes.size() / 4);
   if (!table.empty()) std::memcpy(table.data(), bytes.data(), bytes.size());
   return table;
@@ -69,7 +71,7 @@ TEST(ToneTables, TheCurvesOfAPictureChangeOnlyWhatWasEdited) {
   set.red.points[1] = {128, 160};
   set.red.points[2] = {255, 255};
   FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_JPEG}}, {kZelPropertyToneCurveSet, set}};
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   ASSERT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_None);
   ASSERT_EQ(BuildToneTables(*process, *run.server()), kZelError_None);
   EXPECT_EQ(FilledSlots(*process), (std::vector<size_t>{17, 18, 19, 20}));
@@ -85,7 +87,7 @@ TEST(ToneTables, TheCurvesOfAPictureChangeOnlyWhatWasEdited) {
   // A second run finds them; after an edit only the edited one is made anew.
   const CZelObject* const before = process->slot(ZelCacheSlot::UserCurve).object();
   set.red.points[1] = {128, 100};
-  run->settings[kZelPropertyToneCurveSet] = zel::test::Setting(kZelPropertyToneCurveSet, set).bytes;
+  run->settings[kZelPropertyToneCurveSet] = test::Setting(kZelPropertyToneCurveSet, set).bytes;
   ASSERT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_None);
   ASSERT_EQ(BuildToneTables(*process, *run.server()), kZelError_None);
   EXPECT_EQ(process->slot(ZelCacheSlot::UserCurve).object(), before);
@@ -100,7 +102,7 @@ TEST(ToneTables, TheCurvesOfAPictureChangeOnlyWhatWasEdited) {
 
 TEST(ToneTables, RawPicturesGetAToneThatRises) {
   const FakeRun run = RawRun();
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   SetModelKeys(*process);
   ASSERT_EQ(BuildToneTables(*process, *run.server()), kZelError_None);
   EXPECT_EQ(FilledSlots(*process), (std::vector<size_t>{12, 13, 14, 15}));
@@ -115,7 +117,7 @@ TEST(ToneTables, RawPicturesGetAToneThatRises) {
 
 TEST(ToneTables, AStraightToneKeepsTheKeyOfItsSlot) {
   const FakeRun run = RawRun(1);
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   SetModelKeys(*process);
   const auto key = process->slot(ZelCacheSlot::ToneTable).key();
   ASSERT_EQ(BuildToneTables(*process, *run.server()), kZelError_None);
@@ -126,7 +128,7 @@ TEST(ToneTables, AStraightToneKeepsTheKeyOfItsSlot) {
 
 TEST(ToneTables, ACurveThatCannotBeBuiltEndsTheRun) {
   const FakeRun run = RawRun();
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   ZelCurveBlock damaged{};
   damaged.points.count = 60;
   process->slot(ZelCacheSlot::UserCurve).SetKey(damaged);

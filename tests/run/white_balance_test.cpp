@@ -5,8 +5,10 @@
 #include "colour/white_balance/white_balance.h"
 #include "tests/support/fake_run.h"
 
-using zel::test::FakeRun;
-using zel::test::Setting;
+using namespace zel;
+
+using test::FakeRun;
+using test::Setting;
 
 namespace {
 
@@ -43,7 +45,7 @@ TEST(WhiteBalance, EachModeTakesItsLevels) {
                       {kZelPropertyWhiteBalanceMode, mode},
                       {kZelPropertyLooksetID, lookset},
                       {kZelPropertyWhiteBalanceRecord, ColourWords()}};
-    const auto process = zel::MakeZel<CZelProcessData>();
+    const auto process = MakeZel<CZelProcessData>();
     ASSERT_EQ(BuildWhiteBalance(*process, *run.server()), kZelError_None);
     EXPECT_EQ(LevelsIn(*process), From(place)) << mode;
     EXPECT_EQ(LevelsIn(*process, kZelPropertyRunPreviewGains), From(4)) << mode;
@@ -53,7 +55,7 @@ TEST(WhiteBalance, EachModeTakesItsLevels) {
 
 TEST(WhiteBalance, WithoutColourDataThereIsAStart) {
   FakeRun run{{kZelPropertyModelID, kSystemCamera}};
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   ASSERT_EQ(BuildWhiteBalance(*process, *run.server()), kZelError_None);
   EXPECT_FALSE(process->HasValue(kZelPropertyRunWhiteBalanceGains));  // no mode
 
@@ -72,7 +74,7 @@ TEST(WhiteBalance, DamagedLevelsStayUsable) {
   const FakeRun run{{kZelPropertyModelID, kSystemCamera},   {kZelPropertyWhiteBalanceMode, uint32_t{1}},
                     {kZelPropertyIsSmallRaw, uint32_t{1}},  {kZelPropertyTintShift, 1e300},
                     {kZelPropertyTemperatureShift, -1e300}, {kZelPropertyWhiteBalanceRecord, words}};
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   ASSERT_EQ(BuildWhiteBalance(*process, *run.server()), kZelError_None);
   for (const int32_t level : LevelsIn(*process)) EXPECT_GE(level, 1);
 }
@@ -91,7 +93,7 @@ TEST(WhiteBalance, TheFineShiftCountsFromThatOfTheCameraOnlyAsShot) {
                       {kZelPropertyTintShift, 5.0},           {kZelPropertyTemperatureShift, -3.0},
                       {kZelPropertyAsShotTintShift, 2.0},     {kZelPropertyAsShotTemperatureShift, 1.0},
                       {kZelPropertyWhiteBalanceRecord, words}};
-    const auto process = zel::MakeZel<CZelProcessData>();
+    const auto process = MakeZel<CZelProcessData>();
     ASSERT_EQ(BuildWhiteBalance(*process, *run.server()), kZelError_None);
     Levels expected{};
     ASSERT_TRUE(ZelShiftWbLevels(expected.data(), From(place).data(), &record, tint, temperature));
@@ -106,7 +108,7 @@ TEST(WhiteBalance, AClickedGreyMakesEvenLevels) {
                     {kZelPropertyModelKey, 0xFFFF0000u},
                     {kZelPropertyWhiteBalanceMode, 0xFFFFFFFFu},
                     {kZelPropertyClickWhiteBalanceSample, ZelClickSample{14, {500, 1000, 1000, 2000}}}};
-  const auto process = zel::MakeZel<CZelProcessData>();
+  const auto process = MakeZel<CZelProcessData>();
   ASSERT_EQ(BuildWhiteBalance(*process, *run.server()), kZelError_None);
   EXPECT_EQ(LevelsIn(*process), (Levels{2048, 1024, 1024, 512}));
 }

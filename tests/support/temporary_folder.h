@@ -28,7 +28,7 @@ class TemporaryFolder {
   const std::filesystem::path& path() const { return path_; }
   // The folder, or a name in it, as the engine takes paths.
   std::u16string wide(const std::string& name = {}) const {
-    return zel::platform::WideFromBytes(name.empty() ? path_.string() : (path_ / name).string());
+    return zel::os::WideFromBytes(name.empty() ? path_.string() : (path_ / name).string());
   }
 
   std::string Read(const std::string& name) const {

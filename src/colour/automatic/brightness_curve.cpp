@@ -1,6 +1,6 @@
 #include "colour/automatic/brightness_curve.h"
 
-using namespace zel;
+namespace zel {
 
 BvxToneCurve BuildBvxCurve(const BvxLevels& levels, std::span<const ZelCurvePoint32> knots) {
   constexpr int32_t kWhite = 510;
@@ -29,3 +29,5 @@ void LimitBvxCurve(std::span<const ZelCurvePoint32> limits, BvxToneCurve& curve)
   }
   WeakenCurve(curve, share);
 }
+
+}  // namespace zel

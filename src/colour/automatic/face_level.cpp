@@ -6,8 +6,7 @@
 #include "base/luminance.h"
 #include "colour/automatic/analysed_picture.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // Clockwise, from the topmost corner on.
@@ -88,3 +87,5 @@ std::optional<int32_t> FaceLevel(const CZelImage& image, std::span<const ZelFace
 std::optional<int32_t> CollectFaceHistograms(const CZelImage& image, std::span<const ZelFaceInfo> faces) {
   return image.bitsPerSample == 16 ? FaceLevel<uint16_t>(image, faces) : FaceLevel<uint8_t>(image, faces);
 }
+
+}  // namespace zel

@@ -8,8 +8,7 @@
 #include "colour/automatic/picture_statistics.h"
 #include "colour/curves/fixed_blends.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 using Four = std::array<int32_t, 4>;
@@ -258,3 +257,5 @@ ZelError AnalyzeBVXJpeg(const CZelImage& image, std::span<const ZelFaceInfo> fac
     return kZelError_None;
   });
 }
+
+}  // namespace zel

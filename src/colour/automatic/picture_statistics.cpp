@@ -7,8 +7,7 @@
 #include "colour/automatic/brightness_curve.h"
 #include "colour/curves/fixed_blends.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr int32_t kLevels = 256, kTop = kLevels - 1;
@@ -166,3 +165,5 @@ BvxJpegStatistics ComputeBvxJpegStatistics(const CZelImage& image) {
   FindBvxLevels(bins(kLuminance), statistics);
   return statistics;
 }
+
+}  // namespace zel

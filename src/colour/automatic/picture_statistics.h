@@ -3,6 +3,8 @@
 
 #include "colour/automatic/analysed_picture.h"
 
+namespace zel {
+
 // Black and white are never nearer to each other than this.
 inline constexpr int32_t kBvxLeastRange = 30;
 // The levels of a picture that shows nothing to go by.
@@ -20,3 +22,5 @@ struct BvxJpegStatistics {
 BvxJpegStatistics ComputeBvxJpegStatistics(const CZelImage& image);
 
 int32_t EstimateSubjectLevel(std::span<const int64_t, 256> luminance);
+
+}  // namespace zel

@@ -11,8 +11,7 @@
 #include "colour/integer_division.h"
 #include "property/preset_records.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr int32_t kBins = 16384;       // two samples each
@@ -260,3 +259,5 @@ ZelError AnalyzeBVX(const CZelImage& image, std::span<const ZelFaceInfo> faces, 
     return kZelError_None;
   });
 }
+
+}  // namespace zel

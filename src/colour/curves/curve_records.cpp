@@ -2,16 +2,16 @@
 
 #include "base/numbers.h"
 
-using zel::ToInt;
+using namespace zel;
 
-void InitToneCurve(ZelToneCurve* curve) { *curve = {8, 0, 255, 0, 255, 2, {{0, 0}, {255, 255}}}; }
+void zel::InitToneCurve(ZelToneCurve* curve) { *curve = {8, 0, 255, 0, 255, 2, {{0, 0}, {255, 255}}}; }
 
-void InitToneCurveSet(ZelToneCurveSet* set) {
+void zel::InitToneCurveSet(ZelToneCurveSet* set) {
   *set = {};
   for (ZelToneCurve* curve : {&set->master, &set->red, &set->green, &set->blue}) InitToneCurve(curve);
 }
 
-bool ZelIsToneCurveDefault(const ZelToneCurve& curve) {
+bool zel::ZelIsToneCurveDefault(const ZelToneCurve& curve) {
   if (curve.bitDepth == 0 || curve.pointCount == 0) return true;
   const ZelToneCurvePoint &first = curve.points[0], &last = curve.points[1];
   return curve.bitDepth == 8 && curve.pointCount == 2 && curve.inputMin == 0 && curve.inputMax == 255 &&
@@ -19,13 +19,13 @@ bool ZelIsToneCurveDefault(const ZelToneCurve& curve) {
          last.y == 255;
 }
 
-bool ZelIsToneCurveSetDefault(const ZelToneCurveSet& set) {
+bool zel::ZelIsToneCurveSetDefault(const ZelToneCurveSet& set) {
   return ZelIsToneCurveDefault(set.master) && ZelIsToneCurveDefault(set.red) && ZelIsToneCurveDefault(set.green) &&
          ZelIsToneCurveDefault(set.blue);
 }
 
-void RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* target, double newOutputMax, double newOutputMin,
-                            double newInputMax, double newInputMin) {
+void zel::RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* target, double newOutputMax,
+                                 double newOutputMin, double newInputMax, double newInputMin) {
   const auto word = [](double value) { return static_cast<uint32_t>(ToInt<uint16_t>(value)); };
   const auto map = [](uint32_t value, uint32_t oldMin, uint32_t oldMax, double newMin, double newMax) {
     const double range = oldMax == oldMin ? 1.0 : static_cast<double>(oldMax) - oldMin;
@@ -48,7 +48,7 @@ void RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* target, do
   target->outputMax = word(newOutputMax);
 }
 
-void InitEightAxisHueTable(ZelHueAxisRecord table[kHueAxisCount]) {
+void zel::InitEightAxisHueTable(ZelHueAxisRecord table[kHueAxisCount]) {
   constexpr double kBounds[kHueAxisCount + 1] = {345, 15, 45, 75, 165, 210, 255, 300, 345};
   for (uint32_t axis = 0; axis < kHueAxisCount; ++axis) {
     table[axis] = {kBounds[axis], 0, kBounds[axis + 1], 0x20910 + axis, 0};

@@ -47,6 +47,8 @@ struct ZelCurveBlock {
 };
 static_assert(sizeof(ZelCurveBlock) == 352 && offsetof(ZelCurveBlock, points) == 64);
 
+namespace zel {
+
 // The identity on 0..255.
 void InitToneCurve(ZelToneCurve* curve);
 void InitToneCurveSet(ZelToneCurveSet* set);
@@ -61,3 +63,5 @@ void RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* target, do
 
 constexpr int kHueAxisCount = 8;
 void InitEightAxisHueTable(ZelHueAxisRecord table[kHueAxisCount]);
+
+}  // namespace zel

@@ -6,7 +6,7 @@
 
 #include "base/numbers.h"
 
-using zel::ToInt;
+using namespace zel;
 
 namespace {
 

@@ -177,8 +177,8 @@ bool UsesEvenCurve(uint32_t modelId, bool wide) {
 
 using namespace zel;
 
-bool ZelBuildCurveTable(uint32_t modelId, uint32_t kind, const ZelCurveBlock* block, int32_t* table,
-                        uint32_t tableBytes) {
+bool zel::ZelBuildCurveTable(uint32_t modelId, uint32_t kind, const ZelCurveBlock* block, int32_t* table,
+                             uint32_t tableBytes) {
   if (!block || !table) return false;
   const auto row = std::find_if(std::begin(kKinds), std::end(kKinds), [&](const KindRow& r) { return r.kind == kind; });
   if (row == std::end(kKinds)) return false;
@@ -233,7 +233,7 @@ bool ZelBuildCurveTable(uint32_t modelId, uint32_t kind, const ZelCurveBlock* bl
   return true;
 }
 
-void ReshapeShadowHighlight(int32_t* table, double highlight, double shadow, int32_t length, int32_t lookupSize) {
+void zel::ReshapeShadowHighlight(int32_t* table, double highlight, double shadow, int32_t length, int32_t lookupSize) {
   // Both rows rise by 5 a step around a middle that changes nothing.
   const auto row = [](double value, int32_t first) {
     const double index = std::clamp(value == value ? value + 5 : 5.0, 0.0, 10.0);
@@ -251,7 +251,7 @@ void ReshapeShadowHighlight(int32_t* table, double highlight, double shadow, int
   ApplyLut(lut, table, length);
 }
 
-bool BuildMonotoneSplineLut(const double* x, const double* y, int32_t pointCount, int32_t size, uint16_t* lut) {
+bool zel::BuildMonotoneSplineLut(const double* x, const double* y, int32_t pointCount, int32_t size, uint16_t* lut) {
   for (int32_t i = 1; i < pointCount; ++i) {
     if (!(x[i] > x[i - 1])) return false;
   }

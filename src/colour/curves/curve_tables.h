@@ -18,6 +18,8 @@ enum ZelCurveKind : uint32_t {
   kZelCurveKind_14Bit = 0x2E0505,        // 16384, 0..16383
 };
 
+namespace zel {
+
 // Builds the table of one curve. False leaves the table untouched: no block, an unknown kind, a point count that the
 // kind does not allow, or a table that is smaller than the kind needs.
 bool ZelBuildCurveTable(uint32_t modelId, uint32_t kind, const ZelCurveBlock* block, int32_t* table,
@@ -29,6 +31,8 @@ void ReshapeShadowHighlight(int32_t* table, double highlight, double shadow, int
 
 // A lookup of `size` entries through rising points that never falls; false when the points do not rise.
 bool BuildMonotoneSplineLut(const double* x, const double* y, int32_t pointCount, int32_t size, uint16_t* lut);
+
+}  // namespace zel
 
 // A table of `entries` values below `maximum` through (x, y) points, never falling. Rounds when asked, else truncates.
 struct ZelCurvePoint32 {

@@ -28,8 +28,7 @@ std::shared_ptr<GainTable> ReadIntegerTableFile(const std::u16string& path) {
 }
 
 bool Opens(const std::u16string& path) {
-  return platform::File().Open(path, platform::FileAccess::Read, platform::FileCreation::OpenExisting) ==
-         platform::kSystemError_None;
+  return os::File().Open(path, os::FileAccess::Read, os::FileCreation::OpenExisting) == os::kSystemError_None;
 }
 
 }  // namespace
@@ -93,7 +92,7 @@ void GainTableFiles::Forget() {
 }
 
 GainTableFiles& OwnGainTableFiles() {
-  static auto& files = *new GainTableFiles(platform::OwnFolder());
+  static auto& files = *new GainTableFiles(os::OwnFolder());
   return files;
 }
 

@@ -68,9 +68,6 @@ const IsoRow kIsoRows[] = {
 };
 
 }  // namespace
-}  // namespace zel
-
-using namespace zel;
 
 void FillRampTable(uint16_t* table, int32_t n, uint32_t a, int32_t k1, int32_t b, int32_t k2) {
   const int32_t first = std::clamp(k1, 0, std::max(n, 0)), second = std::clamp(k2, first, std::max(n, 0));
@@ -181,3 +178,5 @@ void BuildClampedRampTable256(uint16_t table[256], const ZelRampRecord& record) 
     table[i] = static_cast<uint16_t>(std::clamp(value, low, high));
   }
 }
+
+}  // namespace zel

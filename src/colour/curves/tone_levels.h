@@ -5,6 +5,8 @@
 
 #include "colour/curves/curve_records.h"
 
+namespace zel {
+
 // a up to entry k1, a ramp up to k2, b from there on.
 void FillRampTable(uint16_t* table, int32_t n, uint32_t a, int32_t k1, int32_t b, int32_t k2);
 
@@ -48,3 +50,5 @@ struct ZelRampRecord {
   uint16_t p0, start, floor, height, slope, shift;
 };
 void BuildClampedRampTable256(uint16_t table[256], const ZelRampRecord& record);
+
+}  // namespace zel

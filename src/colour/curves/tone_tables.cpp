@@ -223,9 +223,6 @@ std::pair<double, double> Shaping(const ZelToneRequest& r) {
 }
 
 }  // namespace
-}  // namespace zel
-
-using namespace zel;
 
 void ZelBuildToneTable(const ZelToneRequest& request, std::span<uint32_t> entries, uint32_t* inverse) {
   const ZelCurvePoints& points = request.points;
@@ -311,3 +308,5 @@ void ReshapeShadowHighlightByTables(uint32_t* table, double highlight, double sh
   if (!BuildMonotoneSplineLut(x, y, 17, lookupSize, lut.data())) return;
   ApplyLut(lut, reinterpret_cast<int32_t*>(table), length);
 }
+
+}  // namespace zel

@@ -43,6 +43,8 @@ struct ZelToneRequest {
   std::optional<Style> style = {};
 };
 
+namespace zel {
+
 // `inverse` (may be null) receives, for each entry, where it came from.
 void ZelBuildToneTable(const ZelToneRequest& request, std::span<uint32_t> table, uint32_t* inverse = nullptr);
 // The same for 12-bit input and 15-bit output, whose range is given relative to the curve's last point.
@@ -51,3 +53,5 @@ void ZelBuildToneTable12To14(const ZelToneRequest& request, std::span<uint32_t> 
 
 void ReshapeShadowHighlightByTables(uint32_t* table, double highlight, double shadow, int32_t length,
                                     int32_t lookupSize, uint32_t styleId, uint32_t styleFlag, uint32_t level);
+
+}  // namespace zel

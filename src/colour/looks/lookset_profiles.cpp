@@ -13,8 +13,7 @@
 #include "colour/profiles/profile_manager.h"
 #include "property/looksets.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr double kWhite10 = 256, kWhite17 = 1023;
@@ -172,3 +171,5 @@ ZelRef<CZelProfile> BuildColorGrid17(ByteView planes) {
   for (size_t i = 0; i < kNodes; ++i) nodes[i] = {value(i), value(kNodes + i), value(2 * kNodes + i)};
   return MakeGrid33(ColourTable(17, std::move(nodes)));
 }
+
+}  // namespace zel

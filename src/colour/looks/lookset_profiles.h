@@ -8,27 +8,31 @@
 #include "colour/looks/preset_file_names.h"
 #include "colour/profiles/profile.h"
 
+namespace zel {
+
 // A style of a camera: from its archive where there is one, else our own look; for a user's style that of its base.
 // A look that changes nothing is the profile of sRGB itself.
-zel::ZelRef<CZelProfile> BuildLooksetProfileFromArchive(const ZelLooksetQuery& query);
-zel::ZelRef<CZelProfile> BuildLooksetGridFromArchive(const ZelLooksetQuery& query);
+ZelRef<CZelProfile> BuildLooksetProfileFromArchive(const ZelLooksetQuery& query);
+ZelRef<CZelProfile> BuildLooksetGridFromArchive(const ZelLooksetQuery& query);
 
 // Any look.
-zel::ZelRef<CZelProfile> BuildLookProfile(const zel::ColourChange& look);
-zel::ZelRef<CZelProfile> BuildLookGrid(uint32_t colourSpace, const zel::ColourChange& look);
+ZelRef<CZelProfile> BuildLookProfile(const ColourChange& look);
+ZelRef<CZelProfile> BuildLookGrid(uint32_t colourSpace, const ColourChange& look);
 
 // The automatic brightness of a RAW file. These change numbers, whatever their space.
-zel::ZelRef<CZelProfile> BuildLooksetProfileFromModelTables(const zel::ModelTableRequest& request);
-zel::ZelRef<CZelProfile> BuildLooksetGridFromModelTables(const zel::ModelTableRequest& request);
+ZelRef<CZelProfile> BuildLooksetProfileFromModelTables(const ModelTableRequest& request);
+ZelRef<CZelProfile> BuildLooksetGridFromModelTables(const ModelTableRequest& request);
 // That of a finished picture.
-zel::ZelRef<CZelProfile> WrapProfileData(const zel::HalfStepCurve& curve);
+ZelRef<CZelProfile> WrapProfileData(const HalfStepCurve& curve);
 
 // What RAW movies take in the place of a look, for the colour spaces 1 and 2. Ours keep every colour.
-zel::ZelRef<CZelProfile> BuildLooksetProfileFromBuiltinTable(uint32_t matrixCode, uint32_t colourSpace);
-zel::ZelRef<CZelProfile> BuildLooksetGridFromBuiltinTable(uint32_t matrixCode, uint32_t colourSpace);
+ZelRef<CZelProfile> BuildLooksetProfileFromBuiltinTable(uint32_t matrixCode, uint32_t colourSpace);
+ZelRef<CZelProfile> BuildLooksetGridFromBuiltinTable(uint32_t matrixCode, uint32_t colourSpace);
 
 // What follows the look in shots of the variants 20, 66, 68 and 79. Ours keep every colour.
-zel::ZelRef<CZelProfile> SelectBuiltinProfileTable(uint32_t colourSpace, int32_t variant);
+ZelRef<CZelProfile> SelectBuiltinProfileTable(uint32_t colourSpace, int32_t variant);
 
 // From three planes of 17 x 17 x 17 values of 32 bits, up to 65535; null when there are fewer.
-zel::ZelRef<CZelProfile> BuildColorGrid17(zel::ByteView planes);
+ZelRef<CZelProfile> BuildColorGrid17(ByteView planes);
+
+}  // namespace zel

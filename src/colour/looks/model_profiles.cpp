@@ -17,8 +17,7 @@
 #include "property/looksets.h"
 #include "property/process_wide.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 std::mutex presetFileLock;
@@ -59,7 +58,7 @@ class DiskCache {
 
   // Other programs see the old file or the new one. Nothing is flushed: one that a crash tears is found out by its sum.
   bool Keep(ByteView profile) const {
-    using namespace platform;
+    using namespace os;
     if (path_.empty()) return false;
     const std::lock_guard lock(presetFileLock);
     const SystemError made = CreateFolder(folder_);
@@ -74,7 +73,7 @@ class DiskCache {
 
  private:
   static bool Write(std::u16string_view path, ByteView bytes) {
-    using namespace platform;
+    using namespace os;
     File file;
     size_t done = 0;
     return file.Open(path, FileAccess::Write, FileCreation::OpenExisting) == kSystemError_None &&
@@ -125,3 +124,5 @@ ZelRef<CZelProfile> LoadModelProfile(const ZelLooksetQuery& query, std::u16strin
   if (!merged.empty()) cache.Keep(merged);
   return ProfileOfBytes(merged);
 }
+
+}  // namespace zel

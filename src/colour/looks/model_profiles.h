@@ -10,8 +10,12 @@
 #include "colour/profiles/profile.h"
 #include "platform/profiledata/colour_formula.h"
 
+namespace zel {
+
 // What a record with two tables does to colours; nothing for any other, or without one.
-std::optional<zel::ColourFormula> ReadPresetArchive(const ZelLooksetQuery& query, std::u16string_view folder);
+std::optional<ColourFormula> ReadPresetArchive(const ZelLooksetQuery& query, std::u16string_view folder);
 
 // The tables of a built-in style act in front of `base`, those of a user's alone. Null without a sound record.
-zel::ZelRef<CZelProfile> LoadModelProfile(const ZelLooksetQuery& query, std::u16string_view folder, CZelProfile* base);
+ZelRef<CZelProfile> LoadModelProfile(const ZelLooksetQuery& query, std::u16string_view folder, CZelProfile* base);
+
+}  // namespace zel

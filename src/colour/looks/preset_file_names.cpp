@@ -108,7 +108,7 @@ class Namer {
 
 bool ZelLooksetQuery::IsOfUser() const { return IsUserLookset(style) || style == kLooksetCustom; }
 
-std::optional<std::string> BuildPresetTableFileName(const ZelLooksetQuery& query) {
+std::optional<std::string> zel::BuildPresetTableFileName(const ZelLooksetQuery& query) {
   uint32_t index = GetModelIndex(query.model);
   if (index == 0 || index >= std::size(kFileCodes)) return {};
   if (query.style == kLooksetFine || query.variant == kLooksetFine) index = index == 64 ? 66 : index == 72 ? 57 : index;

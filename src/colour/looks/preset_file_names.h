@@ -15,5 +15,9 @@ struct ZelLooksetQuery {
   bool IsOfUser() const;
 };
 
+namespace zel {
+
 // Nothing where the camera cannot have such a table. A name may be empty, or be that of a profile (".icc").
 std::optional<std::string> BuildPresetTableFileName(const ZelLooksetQuery& query);
+
+}  // namespace zel

@@ -7,9 +7,8 @@
 #include "camera/model_set.h"
 #include "camera/model_table.h"
 
+namespace zel {
 namespace {
-
-using zel::ModelSet;
 
 // ---- the bank ----
 constexpr int kKnots[] = {0, 64, 128, 256, 384, 512, 640, 768, 896, 1023};
@@ -265,3 +264,5 @@ uint32_t GetIsoStepClass(int32_t iso) {
   const bool upper = (iso >= 10000 && iso < 12800) || (iso >= 20000 && iso < 25600);
   return upper ? 5 : GetIsoStepClassShort(iso);
 }
+
+}  // namespace zel

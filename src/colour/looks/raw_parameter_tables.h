@@ -24,6 +24,8 @@ struct ZelRawParamQuery {
   bool asSystemCamera = false;  // whatever the model is
 };
 
+namespace zel {
+
 // 1024 gains in 1/1024. Answers the exposure in percent by which the tables are read, 95 or 100.
 uint32_t SelectRawParamTable(ZelRawParamKind kind, const ZelRawParamQuery& query, uint16_t table[1024]);
 
@@ -35,3 +37,5 @@ bool IsUpperHalfStopIso(int32_t iso);
 bool IsIsoAbove1599(int32_t iso);
 uint32_t GetIsoStepClass(int32_t iso);
 uint32_t GetIsoStepClassShort(int32_t iso);
+
+}  // namespace zel

@@ -7,8 +7,7 @@
 #include "colour/profiles/grid_profile.h"
 #include "platform/profiledata/colour_formula.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 using Preset = CZelCustomLKData;
@@ -84,3 +83,5 @@ ZelRef<CZelProfile> BuildColorAdjustGrid(const ZelHueAxisChanges& axes) {
   const auto table = HueTableOf(axes);
   return table ? MakeGrid33(*table) : nullptr;
 }
+
+}  // namespace zel

@@ -8,14 +8,18 @@
 #include "colour/profiles/profile.h"
 #include "property/custom_preset.h"
 
-zel::ZelRef<CZelProfile> BuildLooksetProfileFromCustomPreset(uint32_t colourSpace, CZelCustomLKData& preset);
-zel::ZelRef<CZelProfile> BuildLooksetGridFromCustomPreset(uint32_t colourSpace, CZelCustomLKData& preset);
+namespace zel {
+
+ZelRef<CZelProfile> BuildLooksetProfileFromCustomPreset(uint32_t colourSpace, CZelCustomLKData& preset);
+ZelRef<CZelProfile> BuildLooksetGridFromCustomPreset(uint32_t colourSpace, CZelCustomLKData& preset);
 
 // A table block; the grid takes those of 10 and 17 points only.
-zel::ZelRef<CZelProfile> WrapPresetProfile(zel::ByteView block);
-zel::ZelRef<CZelProfile> ConvertPresetGrid17(zel::ByteView block);
+ZelRef<CZelProfile> WrapPresetProfile(ByteView block);
+ZelRef<CZelProfile> ConvertPresetGrid17(ByteView block);
 
 // From red to magenta; null when all are zero. Hues count in whole degrees, the rest in tenths.
 using ZelHueAxisChanges = std::array<ZelHueAxisChange, 8>;
-zel::ZelRef<CZelProfile> BuildColorAdjustProfile(uint32_t colourSpace, const ZelHueAxisChanges& axes);
-zel::ZelRef<CZelProfile> BuildColorAdjustGrid(const ZelHueAxisChanges& axes);
+ZelRef<CZelProfile> BuildColorAdjustProfile(uint32_t colourSpace, const ZelHueAxisChanges& axes);
+ZelRef<CZelProfile> BuildColorAdjustGrid(const ZelHueAxisChanges& axes);
+
+}  // namespace zel

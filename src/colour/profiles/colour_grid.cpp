@@ -124,10 +124,6 @@ bool ZelSelectRgbSamples(const CZelImage& image, uint8_t* (&samples)[3]) {
   return samples[0] && samples[1] && samples[2];
 }
 
-}  // namespace zel
-
-using namespace zel;
-
 void LookupGrid10(uint16_t& r, uint16_t& g, uint16_t& b, const uint32_t* grid) {
   int32_t out[3];
   LookUp(out, Locate(r >> 7, g >> 7, b >> 7, 10, 6, 7), grid, 10, 4, 1, kZero, kFull);
@@ -270,3 +266,5 @@ ZelError ZelResampleCurveAtKnots(uint32_t mode, const ZelSegmentRecord& a, const
   }
   return kZelError_None;
 }
+
+}  // namespace zel

@@ -12,6 +12,8 @@
 constexpr uint32_t kZelGrid10Bytes = 3 * 10 * 10 * 10 * 4;
 constexpr uint32_t kZelGrid17Bytes = 3 * 17 * 17 * 17 * 4;
 
+namespace zel {
+
 // One colour. The 10-point grid takes 9 bits of 16; the signed one takes 15 bits and gives a luma and two differences.
 void LookupGrid10(uint16_t& r, uint16_t& g, uint16_t& b, const uint32_t* grid);
 void LookupGrid17U16(int32_t& r, int32_t& g, int32_t& b, const uint32_t* grid);
@@ -19,7 +21,7 @@ void ZelInterpolateColorGrid17(int32_t& r, int32_t& g, int32_t& b, const int32_t
 
 // Whole planes of 16-bit samples, on all workers.
 struct ZelRgbPlanes {
-  zel::Plane<uint16_t> r, g, b;
+  Plane<uint16_t> r, g, b;
 };
 void ApplyGrid10ToPlanes(const ZelRgbPlanes& planes, const uint32_t* grid);
 void ApplyGrid17ToPlanes(const ZelRgbPlanes& planes, const uint32_t* grid);
@@ -44,7 +46,7 @@ constexpr uint32_t kZelGrid33Bytes = 3 * ZelGridRecord33::kNodes * 2;
 // The bytes of such a profile, applied to whole planes on all workers.
 void ApplyGrid33ToPlanes(const ZelRgbPlanes& planes, const uint16_t* grid);
 // Null when the record is another one.
-zel::ZelRef<CZelProfile> ZelConvertLutToGrid16(const ZelGridRecord33* record);
+ZelRef<CZelProfile> ZelConvertLutToGrid16(const ZelGridRecord33* record);
 
 // Seventeen knots of a curve with the slopes between them, as process property 0x2E0700 holds them.
 struct ZelSegmentRecord {
@@ -60,8 +62,6 @@ static_assert(sizeof(ZelSegmentRecord) == 288);
 // 96 without an output record or for a row above 4; nothing is written then.
 ZelError ZelResampleCurveAtKnots(uint32_t mode, const ZelSegmentRecord& a, const ZelSegmentRecord& b, uint16_t row,
                                  ZelSegmentRecord* out);
-
-namespace zel {
 
 // Where the red, green and blue samples of a picture start; false for layouts without them. One-channel pictures give
 // their plane three times.

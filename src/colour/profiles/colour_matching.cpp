@@ -154,9 +154,6 @@ bool ApplyGrid(const CZelImage& image, CZelProfile& source) {
 }
 
 }  // namespace
-}  // namespace zel
-
-using namespace zel;
 
 uint32_t MatchImageColours(CZelImage* image, CZelProfile* source, CZelProfile* destination, uint32_t format,
                            uint32_t rendering, uint32_t selector) {
@@ -214,3 +211,5 @@ uint32_t MatchImageColoursWithSimulation(CZelImage* image, CZelProfile* source, 
                               {destination, kVcmUse_Destination, kVcmRendering_Relative}},
                              format, selector);
 }
+
+}  // namespace zel

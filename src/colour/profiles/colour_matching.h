@@ -7,6 +7,8 @@
 #include "colour/profiles/profile.h"
 #include "image/image.h"
 
+namespace zel {
+
 // `format` is 1 for pictures from thumbnails. `rendering` 1 asks for perceptual colours, anything else for relative
 // colorimetric ones. `selector` chooses the module (0 or not).
 // 1 when the picture was converted, else 0. A source that is a grid is applied as such, to 16-bit planes.
@@ -24,3 +26,5 @@ uint32_t MatchImageColoursByMapping(CZelImage* image, CZelProfile* source, CZelP
 uint32_t MatchImageColoursWithSimulation(CZelImage* image, CZelProfile* source, CZelProfile* destination,
                                          CZelProfile* simulation, uint32_t format, uint32_t rendering,
                                          uint32_t selector);
+
+}  // namespace zel

@@ -7,15 +7,14 @@
 #include "os/module.h"
 
 ZelError ZelGetIccFolder(zel::ZelRef<CZelPath>* folder) {
-  const std::u16string& own = zel::platform::OwnFolder();
+  const std::u16string& own = zel::os::OwnFolder();
   if (own.empty()) return kZelError_NotInitialized;
   const auto parent = zel::ParentOf(std::u16string_view(own).substr(0, own.size() - 1));
   for (const auto& place : {std::optional<std::u16string_view>(own), parent}) {
     if (!place) continue;
     const std::u16string candidate = zel::JoinPath(*place, u"icc");
-    const uint32_t attributes = zel::platform::GetAttributes(candidate);
-    if (attributes == zel::platform::kFileAttribute_Unknown ||
-        !(attributes & zel::platform::kFileAttribute_Directory)) {
+    const uint32_t attributes = zel::os::GetAttributes(candidate);
+    if (attributes == zel::os::kFileAttribute_Unknown || !(attributes & zel::os::kFileAttribute_Directory)) {
       continue;
     }
     *folder = zel::MakeZel<CZelPath>(std::u16string_view(candidate));

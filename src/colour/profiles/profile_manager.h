@@ -50,5 +50,5 @@ class CZelColorProfileManager {
 
   zel::ZelRef<CZelLockObject> lock_;
   zel::ZelRef<CZelDictionary> profiles_, modelProfiles_, simulationProfiles_, deviceProfiles_;
-  ZelHueAxisRecord hueAxes_[kHueAxisCount];
+  ZelHueAxisRecord hueAxes_[zel::kHueAxisCount];
 };

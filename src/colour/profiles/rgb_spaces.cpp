@@ -161,8 +161,8 @@ const ZelRgbToneTables& ZelGetRgbToneTables() {
   return tables;
 }
 
-bool ConvertColorSpaceRgbTo(ToolkitImage& destination, const ToolkitImage& source, uint16_t conversion, bool fast,
-                            ZelRgbArea area, const ZelRgbToneTables* tables) {
+bool zel::ConvertColorSpaceRgbTo(ToolkitImage& destination, const ToolkitImage& source, uint16_t conversion, bool fast,
+                                 ZelRgbArea area, const ZelRgbToneTables* tables) {
   if (conversion >= std::size(kConversions) || kConversions[conversion].from == kSpaces) return false;
   if (!IsInside(source, area) || !HasColours(source.format) || !destination.data ||
       destination.format != source.format || destination.width != source.width || destination.height != source.height)
@@ -175,11 +175,11 @@ bool ConvertColorSpaceRgbTo(ToolkitImage& destination, const ToolkitImage& sourc
   return true;
 }
 
-bool ConvertColorSpaceRgb(ToolkitImage& image, uint16_t conversion, bool fast, ZelRgbArea area) {
+bool zel::ConvertColorSpaceRgb(ToolkitImage& image, uint16_t conversion, bool fast, ZelRgbArea area) {
   return ConvertColorSpaceRgbTo(image, image, conversion, fast, area, fast ? nullptr : &ZelGetRgbToneTables());
 }
 
-uint16_t ZelFindRgbConversion(uint32_t sourceCode, uint32_t destinationCode) {
+uint16_t zel::ZelFindRgbConversion(uint32_t sourceCode, uint32_t destinationCode) {
   if (sourceCode == 0x8001) sourceCode = kSrgb;
   for (size_t i = 0; i < std::size(kConversions); ++i)
     if (kConversions[i].from != kSpaces && static_cast<uint32_t>(kConversions[i].from) == sourceCode &&

@@ -33,6 +33,8 @@ struct ZelRgbArea {
   int32_t x, y, width, height;
 };
 
+namespace zel {
+
 // The rectangle in place; `fast` takes shorter tables, as pictures with 8 bits always do. False, with nothing changed,
 // for other formats than BGR and RGB, a rectangle that is not inside the picture, or an unknown conversion.
 bool ConvertColorSpaceRgb(ToolkitImage& image, uint16_t conversion, bool fast, ZelRgbArea area);
@@ -43,3 +45,5 @@ bool ConvertColorSpaceRgbTo(ToolkitImage& destination, const ToolkitImage& sourc
 // The conversion between two spaces: 0 or 0x8001 sRGB, 1 Adobe RGB, 2 Wide Gamut RGB, 3 Apple RGB, 4 ColorMatch RGB.
 // 0xFFFF, which nothing converts, for pairs without one.
 uint16_t ZelFindRgbConversion(uint32_t sourceCode, uint32_t destinationCode);
+
+}  // namespace zel

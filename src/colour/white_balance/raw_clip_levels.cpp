@@ -6,6 +6,8 @@
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 
+using namespace zel;
+
 namespace {
 
 constexpr uint32_t kTop12 = 4095, kTop14 = 16383;

@@ -8,8 +8,7 @@
 #include "container/store.h"
 #include "lens/lens_records.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 enum Version : uint32_t { kPointsOnly = 0x8001, kShortWords, kLongWords, kMoreParameters, kTellsDiffraction };
@@ -275,3 +274,5 @@ ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView re
   if (version >= kLongWords) StoreLongTables(data, record, modelID, version);
   return geometry;
 }
+
+}  // namespace zel

@@ -6,6 +6,10 @@
 
 #include "container/maker_note/lens_info_record.h"
 
+namespace zel {
+
 // `sensor` holds the words of the sensor information. A record may end anywhere: points that it lacks are left out.
-ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, zel::ByteView record, bool isOldCompact,
+ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView record, bool isOldCompact,
                                         const std::array<uint16_t, 17>& sensor);
+
+}  // namespace zel

@@ -143,8 +143,6 @@ MakerNote::MakerNote(CMetaDataSetter& of)
       modelKey(data.GetOr(prop::ModelKey, modelID)),
       modelIndex(GetModelIndex(modelID)) {}
 
-}  // namespace zel
-
 void SetMetadataProperties(CMetaDataSetter& setter) {
   using namespace zel;
   MakerNote note(setter);
@@ -169,3 +167,5 @@ void SetMetadataProperties(CMetaDataSetter& setter) {
   const uint32_t margins[] = {note.cropTop, note.cropBottom, note.cropLeft, note.cropRight};
   StoreBytes(note.data, kZelPropertyCropMargins, margins, sizeof margins);
 }
+
+}  // namespace zel

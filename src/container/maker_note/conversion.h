@@ -4,10 +4,10 @@
 
 #include "container/metadata_setter.h"
 
+namespace zel {
+
 // The last step of every metadata read. `setter` is set up.
 void SetMetadataProperties(CMetaDataSetter& setter);
-
-namespace zel {
 
 // A 16-bit element of a maker-note value.
 struct NoteWord {

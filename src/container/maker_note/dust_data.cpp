@@ -4,8 +4,7 @@
 
 #include "container/maker_note/shot_values.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // Where a record keeps its fields, in bytes.
@@ -63,3 +62,5 @@ std::vector<uint8_t> BuildTag0097Packet(ByteView record, uint32_t focusDistance)
   packet.PutZeros(size - packet.size());
   return packet.Take();
 }
+
+}  // namespace zel

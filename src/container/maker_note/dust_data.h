@@ -6,7 +6,11 @@
 
 #include "base/bytes.h"
 
+namespace zel {
+
 // 0 when the record holds no spots or ends before its list of them.
-uint32_t GetTag0097PacketSize(zel::ByteView record);
+uint32_t GetTag0097PacketSize(ByteView record);
 // Empty when there is nothing to tell. `focusDistance` comes from the file settings of the shot.
-std::vector<uint8_t> BuildTag0097Packet(zel::ByteView record, uint32_t focusDistance);
+std::vector<uint8_t> BuildTag0097Packet(ByteView record, uint32_t focusDistance);
+
+}  // namespace zel

@@ -90,10 +90,9 @@ constexpr size_t RecordSize() {
 static_assert(RecordSize() == 590);
 
 void Write(const std::u16string& path, const std::string& text) {
-  platform::File file;
+  os::File file;
   size_t done = 0;
-  if (!path.empty() &&
-      file.Open(path, platform::FileAccess::Write, platform::FileCreation::CreateAlways) == platform::kSystemError_None)
+  if (!path.empty() && file.Open(path, os::FileAccess::Write, os::FileCreation::CreateAlways) == os::kSystemError_None)
     (void)file.WriteAt(0, text.data(), text.size(), done);
 }
 
@@ -108,13 +107,13 @@ std::u16string PicturePath(CZelPropertyContainer& data) {
 
 }  // namespace
 
-std::u16string LensDumpPath(std::u16string_view picture, std::u16string_view suffix) {
+std::u16string zel::LensDumpPath(std::u16string_view picture, std::u16string_view suffix) {
   constexpr size_t kEnding = 4;
   if (picture.size() <= kEnding || !picture.substr(picture.size() - kEnding).starts_with(u".OR")) return {};
   return std::u16string(picture.substr(0, picture.size() - kEnding)).append(suffix);
 }
 
-std::string DescribeLensPacket(CZelPropertyContainer& data, const ZelLensParam& param) {
+std::string zel::DescribeLensPacket(CZelPropertyContainer& data, const ZelLensParam& param) {
   Text text;
   text.Print("\n\n[LensParam]\n");
   text.Print("lensParam.bApplyVignetting: %d\n", param.bApplyVignetting);
@@ -171,7 +170,7 @@ std::string DescribeLensPacket(CZelPropertyContainer& data, const ZelLensParam& 
   return text.Take();
 }
 
-std::string DescribeLensManufactData(ByteView record) {
+std::string zel::DescribeLensManufactData(ByteView record) {
   if (record.size() < RecordSize()) return {};
   Text text;
   size_t offset = 0;

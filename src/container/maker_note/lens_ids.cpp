@@ -6,6 +6,7 @@
 #include "container/maker_note/capabilities.h"
 #include "platform/lensresources/lens_resources.h"
 
+namespace zel {
 namespace {
 
 struct SharedId {
@@ -74,7 +75,7 @@ void ResolveLensVariant(ZelShotLens& lens, uint32_t modelId, uint16_t apertureCo
 
 uint32_t MapLensTypeCode(uint32_t modelId, uint16_t code) {
   constexpr uint32_t kTold[] = {0x80000287, 0x80000288};
-  const bool early = zel::IsEarlyLensModel(modelId) && !std::ranges::count(kTold, modelId);
+  const bool early = IsEarlyLensModel(modelId) && !std::ranges::count(kTold, modelId);
   if (!ZelIsSystemCameraModel(modelId) || early) return 0;
   switch (code) {
     case 0:
@@ -89,3 +90,5 @@ uint32_t MapLensTypeCode(uint32_t modelId, uint16_t code) {
       return 0;
   }
 }
+
+}  // namespace zel

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+namespace zel {
+
 // Focal lengths in mm; the shorter one is 0 for a lens that has only one.
 uint32_t RemapLensId(uint32_t lensId, uint16_t minFocal, uint16_t maxFocal, uint32_t modelId);
 
@@ -19,3 +21,5 @@ void ResolveLensVariant(ZelShotLens& lens, uint32_t modelId, uint16_t apertureCo
 
 // 1, 3, 5 or 6; 0 for an unknown one.
 uint32_t MapLensTypeCode(uint32_t modelId, uint16_t code);
+
+}  // namespace zel

@@ -9,8 +9,7 @@
 #include "lens/lens_records.h"
 #include "lens/radius_tables.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // Where the versions keep their fields, in 16-bit words; 0: nowhere. The switches always start at word 2. The points
@@ -213,3 +212,5 @@ ZelLensGeometry DecodeLensInfoRecord(CZelPropertyContainer& data, ByteView recor
       version >= kTellsLength && (record.size() < kExtension1 || record.Get<uint16_t>(2) < kExtension1);
   return layout && !tooShort ? LensInfo(data, record, *layout).Take(isOldCompact) : ZelLensGeometry{};
 }
+
+}  // namespace zel

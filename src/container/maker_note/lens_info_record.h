@@ -12,5 +12,9 @@ struct ZelLensGeometry {
   uint32_t third = 0;
 };
 
+namespace zel {
+
 // Stores everything but the geometry. A record may end anywhere: what it lacks counts as 0.
-ZelLensGeometry DecodeLensInfoRecord(CZelPropertyContainer& data, zel::ByteView record, bool isOldCompact);
+ZelLensGeometry DecodeLensInfoRecord(CZelPropertyContainer& data, ByteView record, bool isOldCompact);
+
+}  // namespace zel

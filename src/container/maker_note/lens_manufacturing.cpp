@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr size_t kShortest = 634;
@@ -60,3 +59,5 @@ void ApplyManufacturingOverrides(const ZelLensDebugSettings& settings, ZelLensMa
   for (const auto& [value, field] : values)
     if (value != 0) *field = value;
 }
+
+}  // namespace zel

@@ -5,7 +5,11 @@
 #include "lens/debug_config.h"
 #include "lens/lens_records.h"
 
+namespace zel {
+
 // False for a record that is too short; the correction is then not written.
-bool DecodeLensManufactData(zel::ByteView record, ZelLensManuCorrection* out);
+bool DecodeLensManufactData(ByteView record, ZelLensManuCorrection* out);
 // Values that a lens developer set take the place of the recorded ones.
 void ApplyManufacturingOverrides(const ZelLensDebugSettings& settings, ZelLensManuCorrection* out);
+
+}  // namespace zel

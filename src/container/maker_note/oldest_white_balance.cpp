@@ -191,18 +191,17 @@ bool Build(const OldestWhiteBalance& from, bool calibrated, ZelWbRecord& record)
 }
 
 }  // namespace
-}  // namespace zel
 
-bool BuildLegacyWbRecord(const zel::OldestWhiteBalance& from, ZelWbRecord& record) {
-  return zel::Build(from, false, record);
-}
-bool BuildLegacyWbRecordCalibrated(const zel::OldestWhiteBalance& from, ZelWbRecord& record) {
-  return zel::Build(from, true, record);
+bool BuildLegacyWbRecord(const OldestWhiteBalance& from, ZelWbRecord& record) { return Build(from, false, record); }
+bool BuildLegacyWbRecordCalibrated(const OldestWhiteBalance& from, ZelWbRecord& record) {
+  return Build(from, true, record);
 }
 
 uint16_t ShiftLegacyRLevel(const uint16_t presets[24][24], uint16_t level, int32_t step, int32_t steps) {
-  return zel::ShiftLevel(presets, 0, level, step, steps);
+  return ShiftLevel(presets, 0, level, step, steps);
 }
 uint16_t ShiftLegacyBLevel(const uint16_t presets[24][24], uint16_t level, int32_t step, int32_t steps) {
-  return zel::ShiftLevel(presets, 2, level, step, steps);
+  return ShiftLevel(presets, 2, level, step, steps);
 }
+
+}  // namespace zel

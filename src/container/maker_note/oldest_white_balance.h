@@ -20,12 +20,12 @@ struct OldestWhiteBalance {
   uint16_t shiftSelector = 0;
 };
 
-}  // namespace zel
-
 // False when the mode asks for a temperature outside 2500 to 10600 K; the shot then has no record.
-bool BuildLegacyWbRecord(const zel::OldestWhiteBalance& from, ZelWbRecord& record);
-bool BuildLegacyWbRecordCalibrated(const zel::OldestWhiteBalance& from, ZelWbRecord& record);
+bool BuildLegacyWbRecord(const OldestWhiteBalance& from, ZelWbRecord& record);
+bool BuildLegacyWbRecordCalibrated(const OldestWhiteBalance& from, ZelWbRecord& record);
 
 // Moves a level along the colour temperature, by `steps` of `step` in 10^8 / kelvin.
 uint16_t ShiftLegacyRLevel(const uint16_t presets[24][24], uint16_t level, int32_t step, int32_t steps);
 uint16_t ShiftLegacyBLevel(const uint16_t presets[24][24], uint16_t level, int32_t step, int32_t steps);
+
+}  // namespace zel

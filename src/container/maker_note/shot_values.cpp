@@ -5,6 +5,8 @@
 
 #include "colour/white_balance/white_balance_levels.h"
 
+namespace zel {
+
 void LookupFNumber(uint32_t* num, uint32_t* den, int32_t code) {
   struct Row {
     int16_t below;  // the row holds for codes below this
@@ -81,3 +83,5 @@ void ColourDataWordPositions(uint32_t modelId, int16_t firstWord, uint32_t* grou
     if (row.onlyForFirstWord < 0 || row.onlyForFirstWord == firstWord) *second = row.second;
   }
 }
+
+}  // namespace zel

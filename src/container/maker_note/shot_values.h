@@ -5,6 +5,8 @@
 
 #include "base/bytes.h"
 
+namespace zel {
+
 // The f-number of an aperture code as a fraction; 0/1 for codes from 1000 on.
 void LookupFNumber(uint32_t* num, uint32_t* den, int32_t code);
 
@@ -18,3 +20,5 @@ int32_t GainToExposureStops(uint32_t highlightRange, int16_t contrast, uint32_t 
 // Where the colour data of cameras without a layout of their own keep white-balance rows, in words; 0xFFFFFFFF:
 // nowhere. `firstWord` is that of the colour data.
 void ColourDataWordPositions(uint32_t modelId, int16_t firstWord, uint32_t* groupStart, uint32_t* second);
+
+}  // namespace zel

@@ -9,8 +9,7 @@
 #include "lens/debug_config.h"
 #include "lens/lens_records.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 double Radians(double degrees) { return degrees / 180 * std::numbers::pi; }
@@ -102,3 +101,5 @@ void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor) {
   for (int32_t& value : area) value = ToInt(value * scale);
   StoreBytes(data, kZelPropertyLensCorrectionOffsets, area, sizeof area);
 }
+
+}  // namespace zel

@@ -6,6 +6,8 @@
 
 #include "property/property_container.h"
 
+namespace zel {
+
 // Stores the offset of the optical centre in pixels and what depends on it.
 void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data);
 
@@ -18,3 +20,5 @@ double TiltShiftAberrationAmount(double radius, uint32_t lensId);
 
 // kZelPropertyPixelPitch, once the size of the main image is known.
 void StorePixelPitch(CZelPropertyContainer& data);
+
+}  // namespace zel

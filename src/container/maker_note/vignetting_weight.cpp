@@ -8,8 +8,7 @@
 #include "lens/cvx_lens_params.h"
 #include "property/process_wide.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 uint32_t WeightOf(uint32_t lensId) {
@@ -50,3 +49,5 @@ void WeighVignettingByModel(CZelPropertyContainer& data, ZelLensParam& param) {
   const uint32_t index = GetModelIndex(data.GetOr(prop::ModelID, 0));
   if (index == 46 || index == 57 || index == 64) ScaleVignettingAmount(&param.vignettingValue, 65);
 }
+
+}  // namespace zel

@@ -8,6 +8,8 @@
 #include "image/toolkit/pixel_kind.h"
 #include "image/toolkit/resize.h"
 
+namespace zel {
+
 using namespace zel::toolkit;
 
 namespace {
@@ -52,11 +54,11 @@ ToolkitImage Enlarge(const ToolkitImage& source) {
   ToolkitImage result = CreateToolkitImage(source.format, source.width * 2, source.height * 2);
   const auto in = source.Samples<const Sample>(S);
   const auto out = result.Samples<Sample>(S);
-  zel::Check(zel::ParallelRows(
+  Check(ParallelRows(
       in.height(),
       [&](int32_t begin, int32_t end) {
         // The four doubled rows around the one that is made; each is used four times.
-        zel::Scratch<int32_t> scratch;
+        Scratch<int32_t> scratch;
         const auto count = static_cast<size_t>(out.width());
         int32_t* memory = scratch.Get(4 * count);
         std::array<int32_t*, 4> rows{memory, memory + count, memory + 2 * count, memory + 3 * count};
@@ -71,7 +73,7 @@ ToolkitImage Enlarge(const ToolkitImage& source) {
           std::rotate(rows.begin(), rows.begin() + 1, rows.end());
         }
       },
-      zel::RowsFor(uint64_t(out.width()) * out.height())));
+      RowsFor(uint64_t(out.width()) * out.height())));
   result.CopyAttributes(source);
   return result;
 }
@@ -82,3 +84,5 @@ ToolkitImage UpscaleToolkitImage2x(const ToolkitImage& source) {
   RefuseEmpty(source);
   return WithKind(source.format, [&]<class Kind>(Kind) { return Enlarge<Kind>(source); });
 }
+
+}  // namespace zel

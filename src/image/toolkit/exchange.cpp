@@ -9,6 +9,7 @@
 #include "image/picture_operations.h"
 #include "image/rows.h"
 
+namespace zel {
 namespace {
 
 struct Pair {
@@ -20,19 +21,19 @@ constexpr Pair kPairs[] = {{kToolkitPixelFormat_BGR8, kZelImageType_BGR8},
                            {kToolkitPixelFormat_RGB8, kZelImageType_RGB8},
                            {kToolkitPixelFormat_RGB16, kZelImageType_RGB16}};
 
-zel::ZelRef<CZelMemoryStream> StreamOver(uint8_t* data, uint64_t size) {
+ZelRef<CZelMemoryStream> StreamOver(uint8_t* data, uint64_t size) {
   auto stream = ZelNewMemoryStream(size, data);
   if (!stream) throw CZelException(kZelError_OutOfMemory);
   return stream;
 }
 
 constexpr size_t kInfoHeader = 40;
-using InfoSize = zel::Field<uint32_t, 0>;
-using InfoWidth = zel::Field<int32_t, 4>;
-using InfoHeight = zel::Field<int32_t, 8>;
-using InfoPlanes = zel::Field<uint16_t, 12>;
-using InfoBits = zel::Field<uint16_t, 14>;
-using InfoCompression = zel::Field<uint32_t, 16>;
+using InfoSize = Field<uint32_t, 0>;
+using InfoWidth = Field<int32_t, 4>;
+using InfoHeight = Field<int32_t, 8>;
+using InfoPlanes = Field<uint16_t, 12>;
+using InfoBits = Field<uint16_t, 14>;
+using InfoCompression = Field<uint32_t, 16>;
 
 uint64_t BitmapRow(uint64_t width) { return (3 * width + 3) / 4 * 4; }
 
@@ -59,7 +60,7 @@ ZelDib Export(const ToolkitImage& image, bool bottomUp) {
 
 template <class Sample>
 ToolkitImage Import(const ZelDib& dib, uint16_t format) {
-  const zel::ByteView block(dib);
+  const ByteView block(dib);
   const int32_t width = InfoWidth::Read(block), height = InfoHeight::Read(block);
   if (width <= 0 || height <= 0 || InfoBits::Read(block) != 24 || InfoCompression::Read(block) != 0 ||
       !block.Holds(kInfoHeader, BitmapRow(width) * height))
@@ -94,7 +95,7 @@ ToolkitImage CreateToolkitImageFromZelImage(const CZelImage& image) {
   ToolkitImage toolkit =
       CreateToolkitImageWithStride(kToolkitPixelFormat_RGB16, width, height, static_cast<int32_t>(stride));
   const auto stream = StreamOver(toolkit.data, stride * height);
-  zel::Check(image.OutputToStream(kZelImageType_RGB16, static_cast<uint32_t>(stride), stream.get()));
+  Check(image.OutputToStream(kZelImageType_RGB16, static_cast<uint32_t>(stride), stream.get()));
   return toolkit;
 }
 
@@ -104,7 +105,7 @@ CZelImage::Ref CreateZelImageFromToolkitImage(const ToolkitImage& toolkit) {
   const auto stride = static_cast<uint32_t>(toolkit.stride);
   const auto stream = StreamOver(toolkit.data, uint64_t{stride} * toolkit.height);
   CZelImage::Ref image;
-  zel::Check(zel::CreateImage(type, stream.get(), {toolkit.width, toolkit.height}, stride, image));
+  Check(CreateImage(type, stream.get(), {toolkit.width, toolkit.height}, stride, image));
   return image;
 }
 
@@ -118,7 +119,7 @@ bool CopyToolkitImageIntoZelImage(const ToolkitImage& toolkit, CZelImage& image)
   GetToolkitChannelOrder(toolkit.format, order[0], order[1], order[2]);
   if (image.colorModel == kZelColorModel_BGR) std::swap(order[0], order[2]);
   const auto step = static_cast<int32_t>(GetToolkitPixelSize(toolkit.format) / 2);
-  return zel::ParallelRows(
+  return ParallelRows(
              static_cast<int32_t>(toolkit.height),
              [&](int32_t begin, int32_t end) {
                for (int32_t y = begin; y < end; ++y) {
@@ -130,11 +131,11 @@ bool CopyToolkitImageIntoZelImage(const ToolkitImage& toolkit, CZelImage& image)
                  }
                }
              },
-             zel::RowsFor(uint64_t{toolkit.width} * toolkit.height * 6)) == kZelError_None;
+             RowsFor(uint64_t{toolkit.width} * toolkit.height * 6)) == kZelError_None;
 }
 
 ZelDib CreateDib24(uint32_t width, uint32_t height) {
-  const uint64_t bytes = kInfoHeader + zel::SaturatingProduct(BitmapRow(width), height);
+  const uint64_t bytes = kInfoHeader + SaturatingProduct(BitmapRow(width), height);
   if (width > INT32_MAX || height > INT32_MAX || bytes > INT32_MAX) throw CZelException(kZelError_OutOfMemory);
   ZelDib dib(bytes);
   WriteInfoHeader(dib, static_cast<int32_t>(width), static_cast<int32_t>(height));
@@ -149,21 +150,23 @@ ToolkitImage ImportDibAsToolkitImageBGR16(const ZelDib& dib) {
 }
 
 ZelError WriteZelImageBmpFile(const CZelImage& image, std::u16string_view path) {
-  return zel::Guarded([&]() -> ZelError {
+  return Guarded([&]() -> ZelError {
     const uint32_t width = image.ValidWidth(), height = image.ValidHeight();
     const uint64_t row = BitmapRow(width), bytes = row * height;
-    const auto pixels = zel::MakePlaneBuffer<uint8_t>(bytes);
+    const auto pixels = MakePlaneBuffer<uint8_t>(bytes);
     const auto stream = StreamOver(pixels.get(), bytes);
-    zel::Check(image.OutputToStream(kZelImageType_BGR8, static_cast<uint32_t>(row), stream.get()));
+    Check(image.OutputToStream(kZelImageType_BGR8, static_cast<uint32_t>(row), stream.get()));
 
     std::array<uint8_t, 58> header{'B', 'M'};  // four spare bytes stand between header and pixels
-    zel::StoreAs<uint32_t>(header.data() + 2, static_cast<uint32_t>(bytes + header.size()));
-    zel::StoreAs<uint32_t>(header.data() + 10, header.size());
+    StoreAs<uint32_t>(header.data() + 2, static_cast<uint32_t>(bytes + header.size()));
+    StoreAs<uint32_t>(header.data() + 10, header.size());
     WriteInfoHeader(std::span(header).subspan(14), static_cast<int32_t>(width), -static_cast<int32_t>(height));
     const auto file = ZelNewFileStream(path, CZelFileStream::Creation::CreateAlways, CZelFileStream::Access::Write);
     if (!file) return kZelError_OutOfMemory;
-    zel::OpenScope open(*file);
-    zel::Check(zel::WriteExactly(*file, header.size(), header.data()));
-    return zel::WriteExactly(*file, bytes, pixels.get());
+    OpenScope open(*file);
+    Check(WriteExactly(*file, header.size(), header.data()));
+    return WriteExactly(*file, bytes, pixels.get());
   });
 }
+
+}  // namespace zel

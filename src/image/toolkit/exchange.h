@@ -7,6 +7,8 @@
 #include "image/image.h"
 #include "image/toolkit/toolkit_image.h"
 
+namespace zel {
+
 // The valid rectangle as RGB with 16 bits. Throws the code of what failed.
 ToolkitImage CreateToolkitImageFromZelImage(const CZelImage& image);
 // A planar picture of formats 0, 2, 8 and 10.
@@ -31,3 +33,5 @@ ToolkitImage ImportDibAsToolkitImageBGR16(const ZelDib& dib);
 
 // The valid rectangle as a bitmap file, to look at while hunting a fault.
 ZelError WriteZelImageBmpFile(const CZelImage& image, std::u16string_view path);
+
+}  // namespace zel

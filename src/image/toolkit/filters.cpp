@@ -7,6 +7,7 @@
 #include "image/rotate_plane.h"
 #include "image/rows.h"
 
+namespace zel {
 namespace {
 
 // One pass of the blur. `step` leads from a sample to its neighbour in the line, `lines` and `length` are the sizes
@@ -36,12 +37,12 @@ void Blur(ToolkitImage& image, int32_t radius) {
   const ToolkitImage work = CopyToolkitImage(image);
   const auto result = image.Samples<Sample>(), middle = work.Samples<Sample>();
   const auto width = static_cast<int32_t>(image.width), height = static_cast<int32_t>(image.height);
-  zel::Check(zel::ParallelRows(height, [&](int32_t begin, int32_t end) {
+  Check(ParallelRows(height, [&](int32_t begin, int32_t end) {
     for (int32_t y = begin; y < end; ++y)
       for (int c = 0; c < 3; ++c) BlurLine(result[y] + c, middle[y] + c, 3, width, radius, kernel.data());
   }));
   const ptrdiff_t down = image.stride / static_cast<ptrdiff_t>(sizeof(Sample));
-  zel::Check(zel::ParallelRows(3 * width, [&](int32_t begin, int32_t end) {
+  Check(ParallelRows(3 * width, [&](int32_t begin, int32_t end) {
     for (int32_t x = begin; x < end; ++x) BlurLine(middle[0] + x, result[0] + x, down, height, radius, kernel.data());
   }));
 }
@@ -80,7 +81,7 @@ ToolkitImage RotateToolkitImage(const ToolkitImage& source, uint32_t quarters) {
       sideways && source.stride % 4 != 0 && pixel == 3
           ? CreateToolkitImageWithStride(source.format, width, height, static_cast<int32_t>(3 * width))
           : CreateToolkitImage(source.format, width, height);
-  zel::Check(
+  Check(
       ZelRotatePlaneRightAngle({source.data, static_cast<size_t>(source.stride), {source.width, source.height}, {0, 0}},
                                {result.data, static_cast<size_t>(result.stride), {width, height}, {0, 0}},
                                static_cast<int32_t>(quarters) * 90, pixel));
@@ -108,3 +109,5 @@ ToolkitImage SmoothToolkitImage5Point(const ToolkitImage& source) {
   result.CopyAttributes(source);
   return result;
 }
+
+}  // namespace zel

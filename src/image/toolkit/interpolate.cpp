@@ -9,6 +9,8 @@
 #include "image/toolkit/pixel_kind.h"
 #include "image/toolkit/resize.h"
 
+namespace zel {
+
 using namespace zel::toolkit;
 
 namespace {
@@ -50,8 +52,8 @@ ToolkitImage Linear(const ToolkitImage& source, uint32_t width, uint32_t height)
   const auto across = LinearTaps(source.width, width), down = LinearTaps(source.height, height);
   const auto in = source.Samples<const Sample>(S);
   const auto middle = wide.Samples<Sample>(S), out = result.Samples<Sample>(S);
-  const auto options = zel::RowsFor(uint64_t(middle.width()) * std::max(middle.height(), out.height()));
-  zel::Check(zel::ParallelRows(
+  const auto options = RowsFor(uint64_t(middle.width()) * std::max(middle.height(), out.height()));
+  Check(ParallelRows(
       in.height(),
       [&](int32_t begin, int32_t end) {
         for (int32_t y = begin; y < end; ++y) {
@@ -64,7 +66,7 @@ ToolkitImage Linear(const ToolkitImage& source, uint32_t width, uint32_t height)
         }
       },
       options));
-  zel::Check(zel::ParallelRows(
+  Check(ParallelRows(
       out.height(),
       [&](int32_t begin, int32_t end) {
         for (int32_t y = begin; y < end; ++y) {
@@ -108,7 +110,7 @@ struct Cubic {
         for (int k = 0; k < 4; ++k) weights[k] = k == (t <= 0 ? 1 : 2);
       }
       for (int k = 0; k < 4; ++k) {
-        taps[x].place[k] = zel::ClampIndex(i - 1 + k, static_cast<int32_t>(from));
+        taps[x].place[k] = ClampIndex(i - 1 + k, static_cast<int32_t>(from));
         taps[x].weight[k] = static_cast<Weight>(sizeof(Sample) == 1 ? weights[k] * 4194304 : weights[k]);
       }
     }
@@ -134,8 +136,8 @@ ToolkitImage ResampleCubic(const ToolkitImage& source, uint32_t width, uint32_t 
   const auto across = Cubic<Kind>::Taps(source.width, width), down = Cubic<Kind>::Taps(source.height, height);
   const auto in = source.Samples<const Sample>(S);
   const auto middle = wide.Samples<Sample>(S), out = result.Samples<Sample>(S);
-  const auto options = zel::RowsFor(uint64_t(middle.width()) * std::max(middle.height(), out.height()));
-  zel::Check(zel::ParallelRows(
+  const auto options = RowsFor(uint64_t(middle.width()) * std::max(middle.height(), out.height()));
+  Check(ParallelRows(
       in.height(),
       [&](int32_t begin, int32_t end) {
         for (int32_t y = begin; y < end; ++y) {
@@ -149,7 +151,7 @@ ToolkitImage ResampleCubic(const ToolkitImage& source, uint32_t width, uint32_t 
         }
       },
       options));
-  zel::Check(zel::ParallelRows(
+  Check(ParallelRows(
       out.height(),
       [&](int32_t begin, int32_t end) {
         for (int32_t y = begin; y < end; ++y) {
@@ -206,3 +208,5 @@ ToolkitImage ResampleToolkitImageNearest(const ToolkitImage& source, uint32_t wi
   result.CopyAttributes(source);
   return result;
 }
+
+}  // namespace zel

@@ -9,6 +9,8 @@
 #include "image/rows.h"
 #include "image/toolkit/pixel_kind.h"
 
+namespace zel {
+
 using namespace zel::toolkit;
 
 namespace {
@@ -69,19 +71,19 @@ ToolkitImage Reduce(const ToolkitImage& source, uint32_t width, uint32_t height)
   const auto in = source.Samples<const Sample>(S);
   const auto middle = narrow.Samples<Sample>(S), out = result.Samples<Sample>(S);
   const auto count = static_cast<int32_t>(width);
-  const auto options = zel::RowsFor(uint64_t{source.width} * source.height * S);
-  zel::Check(zel::ParallelRows(
+  const auto options = RowsFor(uint64_t{source.width} * source.height * S);
+  Check(ParallelRows(
       in.height(),
       [&](int32_t begin, int32_t end) {
-        zel::Scratch<double> scratch;
+        Scratch<double> scratch;
         double* sums = scratch.Get(uint64_t{width} * S);
         for (int32_t y = begin; y < end; ++y) ReduceRow<Kind>(in[y], across, sums, middle[y], count);
       },
       options));
-  zel::Check(zel::ParallelRows(
+  Check(ParallelRows(
       out.height(),
       [&](int32_t begin, int32_t end) {
-        zel::Scratch<double> scratch;
+        Scratch<double> scratch;
         double* sums = scratch.Get(uint64_t{width} * S);
         for (int32_t y = begin; y < end; ++y) {
           std::fill_n(sums, size_t{width} * S, 0.0);
@@ -221,3 +223,5 @@ ToolkitImage ShrinkToolkitImageByHalving(const ToolkitImage& source, uint32_t wi
   HalveTowards(work, w, h);
   return work->width == w && work->height == h ? work.Take() : ReduceToolkitImageByArea(*work, w, h);
 }
+
+}  // namespace zel

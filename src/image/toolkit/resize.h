@@ -3,6 +3,8 @@
 
 #include "image/toolkit/toolkit_image.h"
 
+namespace zel {
+
 // Any size: averages areas where both sides shrink, else doubles and halves until one last interpolation is enough.
 ToolkitImage ResizeToolkitImage(const ToolkitImage& source, uint32_t width, uint32_t height);
 
@@ -22,3 +24,5 @@ ToolkitImage ResampleToolkitImageNearest(const ToolkitImage& source, uint32_t wi
 // ---- to a size that is not larger on either side ----
 ToolkitImage ShrinkToolkitImage(const ToolkitImage& source, uint32_t width, uint32_t height);
 ToolkitImage ShrinkToolkitImageByHalving(const ToolkitImage& source, uint32_t width, uint32_t height);
+
+}  // namespace zel

@@ -8,6 +8,7 @@
 #include "base/vectorised.h"
 #include "image/rows.h"
 
+namespace zel {
 namespace {
 
 struct FormatRow {
@@ -33,7 +34,7 @@ const FormatRow* FindFormat(uint16_t format) {
 ToolkitImage Make(uint16_t format, uint32_t width, uint32_t height, uint64_t stride, uint64_t bytes) {
   if (stride > INT32_MAX || bytes > INT32_MAX) throw CZelException(kZelError_OutOfMemory);
   ToolkitImage image;
-  image.buffer = zel::MakePlaneBuffer<uint8_t>(bytes);
+  image.buffer = MakePlaneBuffer<uint8_t>(bytes);
   image.data = image.buffer.get();
   image.width = width, image.height = height;
   image.stride = static_cast<int32_t>(stride);
@@ -61,7 +62,7 @@ template <class From, class To>
 void ConvertRows(const ToolkitImage& from, ToolkitImage& to, bool reverse) {
   const auto in = from.Samples<const From>();
   const auto out = to.Samples<To>();
-  zel::Check(zel::ParallelRows(
+  Check(ParallelRows(
       in.height(),
       [&](int32_t begin, int32_t end) {
         for (int32_t y = begin; y < end; ++y) {
@@ -72,7 +73,7 @@ void ConvertRows(const ToolkitImage& from, ToolkitImage& to, bool reverse) {
           }
         }
       },
-      zel::RowsFor(uint64_t{from.width} * from.height * 3 * sizeof(From))));
+      RowsFor(uint64_t{from.width} * from.height * 3 * sizeof(From))));
 }
 
 uint8_t* At(const ToolkitImage& image, uint64_t x, uint64_t y, uint32_t pixel) {
@@ -112,7 +113,7 @@ ToolkitImage CreateToolkitImage(uint16_t format, uint32_t width, uint32_t height
   if (pixel == 0) throw CZelException(kZelError_OutOfMemory);
   // Kernels may write whole groups of four pixels and read one row too many.
   const uint64_t stride = ((uint64_t{width} + 3) / 4 * 4 * pixel + 15) / 16 * 16;
-  return Make(format, width, height, stride, zel::SaturatingProduct((uint64_t{height} + 4) / 4 * 4, stride) + 28);
+  return Make(format, width, height, stride, SaturatingProduct((uint64_t{height} + 4) / 4 * 4, stride) + 28);
 }
 
 ToolkitImage CreateToolkitImageWithStride(uint16_t format, uint32_t width, uint32_t height, int32_t stride) {
@@ -224,3 +225,5 @@ bool BlitToolkitImageDouble(ToolkitImage& destination, uint32_t toX, uint32_t to
   destination.CopyAttributes(source);
   return true;
 }
+
+}  // namespace zel

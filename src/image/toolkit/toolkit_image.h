@@ -9,6 +9,8 @@
 #include "base/plane.h"
 #include "base/plane_memory.h"
 
+namespace zel {
+
 // Samples in memory order; X is one that nothing reads or writes.
 enum ToolkitPixelFormat : uint16_t {
   kToolkitPixelFormat_BGR8 = 0,
@@ -24,8 +26,8 @@ enum ToolkitPixelFormat : uint16_t {
 };
 
 struct ToolkitImage {
-  uint8_t* data = nullptr;           // row 0
-  zel::PlaneBuffer<uint8_t> buffer;  // holds the pixels; empty when they belong to somebody else
+  uint8_t* data = nullptr;      // row 0
+  PlaneBuffer<uint8_t> buffer;  // holds the pixels; empty when they belong to somebody else
   uint32_t width = 0, height = 0;
   int32_t stride = 0;    // bytes from row to row
   uint16_t format = 0;   // ToolkitPixelFormat
@@ -34,7 +36,7 @@ struct ToolkitImage {
 
   // Every sample of a row side by side.
   template <class T>
-  zel::Plane<T> Samples(uint32_t perPixel = 3) const {
+  Plane<T> Samples(uint32_t perPixel = 3) const {
     return {reinterpret_cast<T*>(data), stride, static_cast<int32_t>(width * perPixel), static_cast<int32_t>(height)};
   }
   void CopyAttributes(const ToolkitImage& source) { auxWord = source.auxWord, aux1 = source.aux1, aux2 = source.aux2; }
@@ -79,3 +81,5 @@ bool BlitToolkitImageHalf(ToolkitImage& destination, uint32_t toX, uint32_t toY,
                           const ToolkitImage& source, uint32_t x, uint32_t y);
 bool BlitToolkitImageDouble(ToolkitImage& destination, uint32_t toX, uint32_t toY, uint32_t width, uint32_t height,
                             const ToolkitImage& source, uint32_t x, uint32_t y);
+
+}  // namespace zel

@@ -21,8 +21,7 @@
 #include "run/request_settings.h"
 #include "run/tables/preparation.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
@@ -517,3 +516,5 @@ bool ZelAllowsWideColourSpaceModel(uint32_t model) {
   return ZelIsHighBitSystemCameraModel(model) || (ZelIsGen90PlusModel(model) && !ZelIsRecentCompactModel(model)) ||
          GetModelIndex(model) >= 100;
 }
+
+}  // namespace zel

@@ -38,11 +38,13 @@ struct ZelDevelopRequest {
   zel::ProgressTarget progress;
 };
 
+namespace zel {
+
 // The property server for a request. Throws 12 when the photo was not read, and the code of a preparation that fails.
 // Takes the lock of the photo for the whole build.
-zel::ZelRef<CZelPropertyServer> BuildDevelopParameters(CZelImageServer& server, const ZelDevelopRequest& request);
+ZelRef<CZelPropertyServer> BuildDevelopParameters(CZelImageServer& server, const ZelDevelopRequest& request);
 // For a develop of the whole picture with the photo's settings: what operations ask that need values, not a picture.
-zel::ZelRef<CZelPropertyServer> BuildDefaultDevelopParameters(CZelImageServer& server);
+ZelRef<CZelPropertyServer> BuildDefaultDevelopParameters(CZelImageServer& server);
 
 // Whether the settings differ from those as shot in a way that shows.
 bool HasDevelopEdits(CZelPropertyServer& parameters);
@@ -57,3 +59,5 @@ bool ZelAllowsWideColourSpaceModel(uint32_t model);
 void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex);
 void ResetFeatureC4Settings(CZelPropertyContainer& layer);
 void ResetPresetSettings(CZelPropertyContainer& layer);
+
+}  // namespace zel

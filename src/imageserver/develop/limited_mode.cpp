@@ -1,8 +1,7 @@
 // What limited mode and a look from the camera's own tables take out of the settings of one layer.
 #include "imageserver/develop/develop_parameters.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 void Reset(CZelPropertyContainer& layer, std::initializer_list<ZelPropertyID> ids) {
@@ -48,3 +47,5 @@ void ResetPresetSettings(CZelPropertyContainer& layer) {
                 kZelPropertyShadow, kZelPropertyHighlight, kZelPropertyLevelRecord});
   ResetRange(layer, kZelPropertyLooksetContrast, kZelPropertySharpnessThreshold);
 }
+
+}  // namespace zel

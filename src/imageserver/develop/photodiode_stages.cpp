@@ -5,8 +5,7 @@
 #include "proc/photodiode_operation.h"
 #include "run/develop_predicates.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 using Images = ICZelImageServer::Images;
@@ -55,3 +54,5 @@ Images RunSubEngineStages(CZelImageServer& server, const ZelDevelopRequest& requ
   inputs->Append(shift);
   return RunSubEngineStage(server, request, *inputs);
 }
+
+}  // namespace zel

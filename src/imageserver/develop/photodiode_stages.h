@@ -4,6 +4,8 @@
 
 #include "imageserver/develop/develop_parameters.h"
 
+namespace zel {
+
 // The kinds of work that sharpen with them.
 constexpr bool UsesPhotodiodeMaps(uint32_t sequence) {
   return sequence == kZelProcessSequenceType_Normal || sequence == kZelProcessSequenceType_FastPreview ||
@@ -20,4 +22,6 @@ ICZelImageServer::Images RunSubEngineStage(CZelImageServer& server, const ZelDev
 // Both, for `main`, the decoded picture of the photo. Where there is a `store`, the maps stay in it under `key`, so
 // that a changed setting neither decodes nor measures again.
 ICZelImageServer::Images RunSubEngineStages(CZelImageServer& server, const ZelDevelopRequest& request, CZelImage& main,
-                                            const zel::DecodedSource* store, const std::vector<uint8_t>& key);
+                                            const DecodedSource* store, const std::vector<uint8_t>& key);
+
+}  // namespace zel

@@ -21,8 +21,7 @@
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/reduction.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // Neighbour pixels that a later level of a preview develops beside those that were asked for, so that filters see them.
@@ -354,3 +353,5 @@ tagZelSize FullViewSize(const ZelLayers& layers) {
 ZelError RunDevelopPipeline(CZelImageServer& server, ZelDevelopRequest request, ZelRef<CZelImage>& output) {
   return Guarded([&] { return PipelineRun(server, request).Run(output); });
 }
+
+}  // namespace zel

@@ -4,11 +4,13 @@
 
 #include "imageserver/develop/develop_parameters.h"
 
+namespace zel {
+
 // `request.info` is required. `output` is empty on failure.
-ZelError RunDevelopPipeline(CZelImageServer& server, ZelDevelopRequest request, zel::ZelRef<CZelImage>& output);
+ZelError RunDevelopPipeline(CZelImageServer& server, ZelDevelopRequest request, ZelRef<CZelImage>& output);
 
 // The same with all that comes before it, from decoding on (process_image.cpp). `request.info` may be null.
-ZelError RunProcessImage(CZelImageServer& server, const ZelDevelopRequest& request, zel::ZelRef<CZelImage>& output);
+ZelError RunProcessImage(CZelImageServer& server, const ZelDevelopRequest& request, ZelRef<CZelImage>& output);
 
 // The layers that a request is developed with. For the duration of the lock.
 ZelLayers LayersOf(const CZelImageServer& server, const ZelDevelopRequest& request);
@@ -16,3 +18,5 @@ ZelLayers LayersOf(const CZelImageServer& server, const ZelDevelopRequest& reque
 tagZelSize FullViewSize(const ZelLayers& layers);
 // Below 0: automatic.
 int32_t ThreadCountOf(const CZelProcessImageInfo& info);
+
+}  // namespace zel

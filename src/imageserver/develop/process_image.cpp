@@ -312,7 +312,7 @@ ZelError Process(CZelImageServer& server, ZelDevelopRequest request, CZelProcess
 
 }  // namespace
 
-ZelError RunProcessImage(CZelImageServer& server, const ZelDevelopRequest& request, Image& output) {
+ZelError zel::RunProcessImage(CZelImageServer& server, const ZelDevelopRequest& request, Image& output) {
   return Process(server, request, request.info, output);
 }
 

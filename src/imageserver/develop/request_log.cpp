@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "camera/request_names.h"
 
+namespace zel {
 namespace {
 
 std::atomic<bool> timing{false};
@@ -33,12 +34,14 @@ void LogProcessRequest(const CZelImageServer& server, const ZelDevelopRequest& r
   char image[128] = "";
   if (input)
     std::snprintf(image, sizeof image, "] preImage=[size (%ux%u):valid (%d,%d)-(%dx%d)", input->width, input->height,
-                  zel::ToInt(input->validRect.x), zel::ToInt(input->validRect.y), zel::ToInt(input->validRect.width),
-                  zel::ToInt(input->validRect.height));
-  const int whole = zel::ToInt(seconds);
+                  ToInt(input->validRect.x), ToInt(input->validRect.y), ToInt(input->validRect.width),
+                  ToInt(input->validRect.height));
+  const int whole = ToInt(seconds);
   ZelDebugPrint("[Core] is=0x%x sq=[%s] lv=[%s] srcRect=[(%d,%d)-(%dx%d) ] dstSize=[(%dx%d)%s] devTime=[%d.%d(sec)]",
                 static_cast<uint32_t>(reinterpret_cast<uintptr_t>(&server)), SequenceName(request.sequence),
                 LevelName(request.level), request.rect.x, request.rect.y, static_cast<int>(request.rect.width),
                 static_cast<int>(request.rect.height), static_cast<int>(request.outputSize.width),
-                static_cast<int>(request.outputSize.height), image, whole, zel::ToInt((seconds - whole) * 100));
+                static_cast<int>(request.outputSize.height), image, whole, ToInt((seconds - whole) * 100));
 }
+
+}  // namespace zel

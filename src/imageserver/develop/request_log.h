@@ -3,6 +3,8 @@
 
 #include "imageserver/develop/develop_parameters.h"
 
+namespace zel {
+
 // Off at first.
 void SetRequestTiming(bool on);
 bool IsRequestTimingOn();
@@ -10,3 +12,5 @@ bool IsRequestTimingOn();
 // `input` may be null.
 void LogProcessRequest(const CZelImageServer& server, const ZelDevelopRequest& request, const CZelImage* input,
                        double seconds);
+
+}  // namespace zel

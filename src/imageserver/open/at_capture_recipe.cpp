@@ -17,8 +17,7 @@
 #include "property/geometry_record.h"
 #include "property/process_wide.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr Property<double> kZeroDoubles[] = {prop::ExposureCompensation,
@@ -316,3 +315,5 @@ void SetEmptyPartAdjustmentHistory(ZelPropertyID group, CZelParseData* parse, CZ
   const auto history = MakeZel<CZelPartAdjustmentHistoryData>(tagZelSize{area.validWidth, area.validHeight});
   (void)recipe.SetPropertyData(group, 0, 0, history.get());
 }
+
+}  // namespace zel

@@ -5,6 +5,8 @@
 
 #include "imageserver/image_server.h"
 
+namespace zel {
+
 // Fills the photo's at-capture recipe and makes its default recipe. 12 without an at-capture recipe.
 ZelError SetupAtCaptureRecipe(CZelImageServer& server);
 
@@ -21,3 +23,5 @@ void RevertPresetsToCaptured(CZelImageServer& server, uint32_t hdr);
 
 // The levels into which presets develop. `settings` answers exposure base and highlight range mode.
 ZelLevelRecord BuildPresetLevelRecord(CZelImageServer& server, ICZelPropertyContainer& settings, uint32_t hdr);
+
+}  // namespace zel

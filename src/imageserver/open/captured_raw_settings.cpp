@@ -12,8 +12,7 @@
 #include "imageserver/open/lens_data.h"
 #include "property/process_wide.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 bool ReadFrameCount(CZelParseData& parse, uint32_t* frames) {
@@ -279,3 +278,5 @@ std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& par
 }
 
 void SetCapturedRawSettings(CZelImageServer& server, bool hdr) { RawSettings(server).Run(hdr); }
+
+}  // namespace zel

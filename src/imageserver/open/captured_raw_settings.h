@@ -7,6 +7,8 @@
 
 #include "imageserver/image_server.h"
 
+namespace zel {
+
 // The photo has parse data and an at-capture recipe. `hdr`: shot in HDR mode.
 void SetCapturedRawSettings(CZelImageServer& server, bool hdr);
 
@@ -15,3 +17,5 @@ std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& par
 
 // Switches a setting on or off without making it an edit.
 void SetCapturedState(CZelPropertyContainer& recipe, ZelPropertyID id, uint32_t state);
+
+}  // namespace zel

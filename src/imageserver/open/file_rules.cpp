@@ -8,8 +8,7 @@
 #include "camera/raw_levels.h"
 #include "property/process_wide.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 bool IsOneOf(ZelPropertyID id, std::initializer_list<uint32_t> ids) {
@@ -166,3 +165,5 @@ bool HasLiraReference(ICZelPropertyContainer& parse) {
 bool OffersLiraReference(const CZelImageServer& s) {
   return ZelIsRawFileKind(s.fileKind) && ZelIsModelIndexAtLeast102(s.modelID) && s.parse && HasLiraReference(*s.parse);
 }
+
+}  // namespace zel

@@ -19,6 +19,9 @@ inline constexpr ZelPropertyID kZelPackageSettings[] = {
     kZelPropertyRestorationAmount,       kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
     kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection,         kZelPropertyRawSizeCode,
     kZelPropertySubjectDistance};
+
+namespace zel {
+
 inline bool IsFixedByPackage(const CZelImageServer& server, ZelPropertyID id) {
   return server.package && std::ranges::count(kZelPackageSettings, id) != 0;
 }
@@ -46,3 +49,5 @@ bool OffersDiffractionCorrection(const CZelImageServer& server);
 // The file holds a reference for the automatic brightness; and its camera is one that can use it.
 bool HasLiraReference(ICZelPropertyContainer& parse);
 bool OffersLiraReference(const CZelImageServer& server);
+
+}  // namespace zel

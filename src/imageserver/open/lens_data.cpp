@@ -10,8 +10,7 @@
 #include "lens/restoration/file_ids.h"
 #include "run/geometry/reduction.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 class CapturedLensSettings {
@@ -100,3 +99,5 @@ std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {
 bool HasRestorationLensData(const CZelImageServer& server) {
   return !server.parse || (ZelIsSystemCameraModel(server.modelID) && RestorationFileIdOf(*server.parse));
 }
+
+}  // namespace zel

@@ -5,9 +5,14 @@
 
 // Only the parse data, or also the settings as shot.
 enum class ZelLensDataParts { All, ParseData };
+
+namespace zel {
+
 void PrepareLensData(CZelImageServer& server, ZelLensDataParts parts);
 
 // The number of the file that would hold restoration data for the lens of a photo.
 std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse);
 // The lens is one for which such data are made, whether or not they are at hand.
 bool HasRestorationLensData(const CZelImageServer& server);
+
+}  // namespace zel

@@ -8,8 +8,7 @@
 #include "property/process_wide.h"
 #include "property/temporary_store.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // Recipes go to the temporary folder of the host instead of into the files.
@@ -93,3 +92,5 @@ void RefreshPresetRecords(CZelImageServer& server, CZelRecipe& recipe) {
   }
   recipe.SetNeedsConversion(false);
 }
+
+}  // namespace zel

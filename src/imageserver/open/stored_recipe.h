@@ -4,6 +4,8 @@
 
 #include "imageserver/image_server.h"
 
+namespace zel {
+
 // Only files keep settings (else 7). `beforeParsing`: although it is not known yet whether the photo can be developed.
 ZelError ReadStoredRecipe(CZelImageServer& server, CZelRecipe& recipe, bool beforeParsing);
 // Stores them with the file of `stream`, which may be a copy of the photo's own. A failure leaves what was stored.
@@ -14,3 +16,5 @@ uint32_t PackageBlockLength(CZelStream& stream);
 
 // Recipes stored in the older HDR form have levels that belong to no preset: works them out anew.
 void RefreshPresetRecords(CZelImageServer& server, CZelRecipe& recipe);
+
+}  // namespace zel

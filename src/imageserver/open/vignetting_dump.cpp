@@ -11,7 +11,7 @@
 #include "lens/data/lens_entry.h"
 #include "property/parameter_dump.h"
 
-using namespace zel;
+namespace zel {
 
 void DumpVignettingTable(CZelPropertyServer& run) {
   double distance = 0;
@@ -39,3 +39,5 @@ void DumpVignettingTable(CZelPropertyServer& run) {
   ZelDumpParameterTable(file ? FileNameOf(file->GetPath().view()) : std::u16string_view(), u"VignettingTable.txt",
                         u"増高(%)\t\tゲイン", kDouble, height.data(), gain.data(), static_cast<int32_t>(count));
 }
+
+}  // namespace zel

@@ -4,4 +4,8 @@
 
 #include "run/property_server.h"
 
+namespace zel {
+
 void DumpVignettingTable(CZelPropertyServer& run);
+
+}  // namespace zel

@@ -8,8 +8,7 @@
 #include "imageserver/open/at_capture_recipe.h"
 #include "imageserver/presets/preset_blocks.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // Those that exist in both modes.
@@ -184,3 +183,5 @@ void RevertPresetsToCaptured(CZelImageServer& server, uint32_t hdr) {
   UseLevelsOf(*server.memory, view, 240);
   (void)server.memory->Set(prop::LooksetID, 240);
 }
+
+}  // namespace zel

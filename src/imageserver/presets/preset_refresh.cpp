@@ -150,7 +150,7 @@ ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double 
   return {std::exp2(lowest + 0.5) * base, white * std::exp2(-0.5)};
 }
 
-void RefreshPresets(CZelImageServer& server, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
+void zel::RefreshPresets(CZelImageServer& server, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
   if (ZelIsRawFileKind(server.fileKind)) {
     RevertDetails(server, stored, view);
     RebasePastedLevels(server);

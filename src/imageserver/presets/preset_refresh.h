@@ -4,8 +4,12 @@
 
 #include "imageserver/image_server.h"
 
+namespace zel {
+
 // `stored` answers what holds without the host's changes, `view` what holds with them.
 void RefreshPresets(CZelImageServer& server, ICZelPropertyContainer& stored, ICZelPropertyContainer& view);
+
+}  // namespace zel
 
 // The middle level stays half a stop away from black and white.
 struct ZelLevelRange {

@@ -67,7 +67,7 @@ bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelProper
 
 }  // namespace
 
-bool IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparison how) {
+bool zel::IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparison how) {
   if (id == kZelPropertyTrimRect || id == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(s);
   if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
   bool byValue = true, byState = id == kZelPropertyAutoBrightness || id == kZelPropertyColorMoireReduction;
@@ -131,7 +131,7 @@ bool IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparison ho
   return same;
 }
 
-bool IsRecipeAsCaptured(CZelImageServer& s, CZelRecipe* recipe, bool strict) {
+bool zel::IsRecipeAsCaptured(CZelImageServer& s, CZelRecipe* recipe, bool strict) {
   if (!recipe) return true;
   CZelCombinedRecipe view(recipe, nullptr, nullptr, s.parse.get(), nullptr);
   const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, s.parse.get());
@@ -171,7 +171,7 @@ bool IsRecipeAsCaptured(CZelImageServer& s, CZelRecipe* recipe, bool strict) {
   return true;
 }
 
-bool HasEdits(CZelImageServer& s, CZelRecipe* recipe) {
+bool zel::HasEdits(CZelImageServer& s, CZelRecipe* recipe) {
   if (!recipe) return false;
   CZelCombinedRecipe view(recipe, nullptr, nullptr, s.parse.get(), nullptr);
   const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, s.parse.get());

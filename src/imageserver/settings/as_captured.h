@@ -8,6 +8,9 @@ struct ZelComparison {
   bool values = false;  // lens corrections by value and state instead of whether they are switched on
   bool strict = false;  // for settings that are stored: value and state count
 };
+
+namespace zel {
+
 bool IsPropertyAsCaptured(CZelImageServer& server, ZelPropertyID id, ZelComparison how);
 // The same for everything that a recipe of this photo holds and that shows in the picture.
 bool IsRecipeAsCaptured(CZelImageServer& server, CZelRecipe* recipe, bool strict);
@@ -16,4 +19,6 @@ bool IsRecipeAsCaptured(CZelImageServer& server, CZelRecipe* recipe, bool strict
 bool HasEdits(CZelImageServer& server, CZelRecipe* recipe);
 
 // The recipe that a movie frame was saved with, inside the settings; null without one.
-zel::ZelRef<CZelRecipe> CreateEmbeddedRecipe(CZelImageServer& server, ICZelPropertyContainer& settings);
+ZelRef<CZelRecipe> CreateEmbeddedRecipe(CZelImageServer& server, ICZelPropertyContainer& settings);
+
+}  // namespace zel

@@ -18,8 +18,7 @@
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // ---- settings that were set back: their value or state comes from another layer ----
@@ -254,3 +253,5 @@ bool HasValidLensEntry(CZelPropertyContainer* parse) {
   return parse && ReadRecord(*parse, kZelPropertyLensEntry, &entry) &&
          (entry.isUseLensEntry2 == 1 || (entry.lensID == kLensWithFlag && entry.isLensCommunicationCamera == 1));
 }
+
+}  // namespace zel

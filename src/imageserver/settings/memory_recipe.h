@@ -5,6 +5,8 @@
 
 #include "imageserver/image_server.h"
 
+namespace zel {
+
 // 0 and nothing done for a memory recipe without changes; 12 without an at-capture recipe. After a failure the recipe
 // stays marked as modified, so that the next call tries again.
 ZelError NormalizeMemoryRecipe(CZelImageServer& server);
@@ -19,3 +21,5 @@ bool HasValidLensEntry(CZelPropertyContainer* parse);
 // holds while `code` is applied; `initial` is true right after the file was read.
 ZelError ApplyRawSizeChange(CZelImageServer& server, CZelRecipe* memory, CZelRecipe* file,
                             ICZelPropertyContainer& settings, uint32_t code, bool initial);
+
+}  // namespace zel

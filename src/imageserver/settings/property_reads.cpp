@@ -336,7 +336,7 @@ Reply PropertyRead::Compute() {
 
 }  // namespace
 
-ZelRef<CZelRecipe> CreateEmbeddedRecipe(CZelImageServer& server, ICZelPropertyContainer& settings) {
+ZelRef<CZelRecipe> zel::CreateEmbeddedRecipe(CZelImageServer& server, ICZelPropertyContainer& settings) {
   uint32_t type = 0, size = 0;
   if (settings.GetPropertySize(kZelPropertyEmbeddedRecipe, 0, &type, &size) != kZelError_None || size == 0)
     return nullptr;

@@ -14,8 +14,7 @@
 #include "imageserver/settings/trim_conversion.h"
 #include "property/retouching/stamp_scaling.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr uint32_t kFullSize = 1;
@@ -162,3 +161,5 @@ ZelError ApplyRawSizeChange(CZelImageServer& s, CZelRecipe* memory, CZelRecipe* 
     return SetupAtCaptureRecipe(s);
   });
 }
+
+}  // namespace zel

@@ -96,16 +96,16 @@ void ForgetRetouching(CZelImageServer& s) {
 
 }  // namespace
 
-void ResetPendingRotation(CZelPropertyContainer& recipe) {
+void zel::ResetPendingRotation(CZelPropertyContainer& recipe) {
   if (recipe.HasValue(kZelPropertyPendingRotation))
     if (void* value = recipe.EditValue(kZelPropertyPendingRotation)) std::memset(value, 0, sizeof(int32_t));
 }
 
-uint32_t DefaultColourSpace(const CZelImageServer& server, uint32_t space) {
+uint32_t zel::DefaultColourSpace(const CZelImageServer& server, uint32_t space) {
   return space == 0 && server.parse ? server.parse->GetOr(prop::ColorSpace, 1) : space;
 }
 
-void ResetMemoryRecipe(CZelImageServer& server) {
+void zel::ResetMemoryRecipe(CZelImageServer& server) {
   auto recipe = server.CreateMemoryRecipe();  // before the old one goes
   if (server.parsed)
     for (const ZelPropertyID id : server.unsupportedIds) recipe->RemoveProperty(id);
@@ -116,7 +116,7 @@ void ResetMemoryRecipe(CZelImageServer& server) {
   if (server.parsed && !server.developable) server.CleanUpParseData();  // such a photo has no settings
 }
 
-void DescribeFileInHDRMode(CZelImageServer& server, uint32_t mode) {
+void zel::DescribeFileInHDRMode(CZelImageServer& server, uint32_t mode) {
   CZelParseData& parse = *server.parse;
   const bool hdr = mode == 1;
   if (const uint32_t recorded = parse.GetOr(prop::RecordedLooksetID, kNoLookset); IsLooksetWithoutHDRMode(recorded))
@@ -125,7 +125,7 @@ void DescribeFileInHDRMode(CZelImageServer& server, uint32_t mode) {
   Check(parse.Set(prop::ClipLevel, parse.GetOr(hdr ? prop::HDRClipLevel : prop::StandardClipLevel, 4095)));
 }
 
-void FollowStoredHDRMode(CZelImageServer& server) {
+void zel::FollowStoredHDRMode(CZelImageServer& server) {
   if (!server.parsed || !server.atCapture) return;
   CZelCombinedRecipe stored(nullptr, server.file.get(), server.atCapture.get(), nullptr, nullptr);
   const uint32_t mode = stored.GetOr(prop::HDRMode, 0);
@@ -133,13 +133,13 @@ void FollowStoredHDRMode(CZelImageServer& server) {
   server.hdrMode = static_cast<int32_t>(mode);
 }
 
-uint32_t DefaultRawSizeCode(const CZelImageServer& server) {
+uint32_t zel::DefaultRawSizeCode(const CZelImageServer& server) {
   if (!SupportsReducedRawSizes(server)) return 1;
   const auto system = ZelGetSystemRecipeObject();
   return system ? system->GetOr(prop::RawSizeCode, 1) : 1;
 }
 
-ZelError RevertItem(CZelImageServer& s, ZelPropertyID id) {
+ZelError zel::RevertItem(CZelImageServer& s, ZelPropertyID id) {
   ZelError error = s.memory->ResetProperty(id);
   if (error == kZelError_None) error = s.memory->SetState3(id, CZelProperty::kRevertedToCapture);
   if (error == kZelError_None) error = s.memory->SetState2(id, CZelProperty::kRevertedToCapture);

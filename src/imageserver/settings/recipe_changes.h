@@ -4,6 +4,8 @@
 
 #include "imageserver/image_server.h"
 
+namespace zel {
+
 // A quarter turn that was not applied yet counts no more once the orientation itself is set.
 void ResetPendingRotation(CZelPropertyContainer& recipe);
 // The colour space that 0 stands for: that of the file.
@@ -21,3 +23,5 @@ void DescribeFileInHDRMode(CZelImageServer& server, uint32_t mode);
 // After the host's changes went: the photo takes the HDR mode of the layers that remain. Unlike ApplyHDRMode it changes
 // no setting.
 void FollowStoredHDRMode(CZelImageServer& server);
+
+}  // namespace zel

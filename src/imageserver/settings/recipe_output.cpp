@@ -175,7 +175,7 @@ ZelError Fill(CZelImageServer& s, CZelRecipe& recipe, std::initializer_list<cons
 
 }  // namespace
 
-void PrepareOutputRecipe(CZelImageServer& server, CZelRecipe& recipe) {
+void zel::PrepareOutputRecipe(CZelImageServer& server, CZelRecipe& recipe) {
   OutputRecipe(server, recipe).Prepare();
   recipe.SetFileKind(server.fileKind);
 }

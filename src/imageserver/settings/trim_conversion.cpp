@@ -9,8 +9,7 @@
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
@@ -128,3 +127,5 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
   s.convertGeometry = false;
   return kZelError_None;
 }
+
+}  // namespace zel

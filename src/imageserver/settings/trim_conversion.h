@@ -4,6 +4,8 @@
 #include "imageserver/image_server.h"
 #include "property/geometry_record.h"
 
+namespace zel {
+
 // The record for a picture of another size; 96 for a size without pixels.
 ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record);
 // Brings a rectangle into a picture of this size.
@@ -12,3 +14,5 @@ void ClampTrimRect(tagZelRect& rect, tagZelSize size);
 // `stored` answers what holds without the host's changes. Leaves the photo's mark set while there is nothing to carry
 // over yet. A failure changes nothing.
 ZelError ConvertTrimming(CZelImageServer& server, ICZelPropertyContainer& stored);
+
+}  // namespace zel

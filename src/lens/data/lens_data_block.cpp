@@ -6,8 +6,7 @@
 #include "base/numbers.h"
 #include "lens/lens_description.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 enum RecordPart { kHead, kVignetting, kOpenAperture, kDistortion, kAberration, kBlot, kPartCount };
@@ -114,3 +113,5 @@ std::optional<ZelLensDataRecordContext> FindLensDataRecord(ByteView block, const
   }
   return std::nullopt;
 }
+
+}  // namespace zel

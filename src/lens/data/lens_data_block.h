@@ -35,5 +35,9 @@ struct ZelLensDataRecordContext {
   zel::ByteView vignetting, openAperture, distortion, aberration, blot;
 };
 
+namespace zel {
+
 // The first record whose key fits the lens. Nothing without one, and for a block whose sizes do not add up.
-std::optional<ZelLensDataRecordContext> FindLensDataRecord(zel::ByteView block, const ZelLensDataQuery& query);
+std::optional<ZelLensDataRecordContext> FindLensDataRecord(ByteView block, const ZelLensDataQuery& query);
+
+}  // namespace zel

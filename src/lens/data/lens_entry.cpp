@@ -7,8 +7,7 @@
 #include "lens/data/lens_grids.h"
 #include "lens/debug_config.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 ByteView BlockOf(const ZelLensDescription& description) { return {description.lensData, description.lensDataSize}; }
@@ -109,3 +108,5 @@ ZelLensDataDefaults EvaluateLensDataDefaults(ZelLensDescription& description, bo
   defaults.distance = (1024 - description.focusPosition) * 10.0 / 1024;
   return defaults;
 }
+
+}  // namespace zel

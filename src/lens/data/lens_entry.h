@@ -5,6 +5,8 @@
 #include "lens/data/lens_data_block.h"
 #include "lens/lens_description.h"
 
+namespace zel {
+
 ZelLensDataQuery BuildLensDataQuery(const ZelLensDescription& description);
 
 // False when there are none that count; the entry is then not to be used.
@@ -17,9 +19,13 @@ struct ZelLensDataFlags {
   uint32_t specialWords[2] = {};
 };
 
+}  // namespace zel
+
 namespace zel::prop {
 inline constexpr auto LensDataFlags = RecordProperty<ZelLensDataFlags, kZelPropertyLensDataFlags>();
 }
+
+namespace zel {
 
 struct ZelLensDataDefaults {
   double distance = 10.0;  // where kZelPropertySubjectDistance starts
@@ -28,3 +34,5 @@ struct ZelLensDataDefaults {
 // Also puts the focus position that belongs to that distance into the description.
 ZelLensDataDefaults EvaluateLensDataDefaults(ZelLensDescription& description, bool hasStoredEntry,
                                              uint32_t recordedDistance);
+
+}  // namespace zel

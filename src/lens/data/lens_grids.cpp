@@ -6,8 +6,7 @@
 
 #include "base/numbers.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr size_t kZones = 4, kLastZone = kZones - 1, kPoints = 6;
@@ -223,3 +222,5 @@ bool EvaluateLensCorrectionData(ZelLensEntry& entry, const ZelLensDataQuery& que
   EvaluateBlotSwitch(entry, record->blot, shot);
   return true;
 }
+
+}  // namespace zel

@@ -5,6 +5,10 @@
 #include "lens/data/lens_data_block.h"
 #include "lens/lens_records.h"
 
+namespace zel {
+
 // Writes the points and the two blot bytes, and leaves the rest of the entry. False without a usable record; the entry
 // may be written in part then.
-bool EvaluateLensCorrectionData(ZelLensEntry& entry, const ZelLensDataQuery& query, zel::ByteView block);
+bool EvaluateLensCorrectionData(ZelLensEntry& entry, const ZelLensDataQuery& query, ByteView block);
+
+}  // namespace zel

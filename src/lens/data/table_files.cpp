@@ -5,8 +5,7 @@
 #include "core/text.h"
 #include "lens/debug_config.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 void WriteTableFile(const std::string& path, std::span<const int32_t> table) {
@@ -43,3 +42,5 @@ void OverrideAndDumpCoefficients(ZelLensTable kind, std::span<int32_t> table) {
       return Exchange(input.blue, output.blue, table.last(kForwardEntries));
   }
 }
+
+}  // namespace zel

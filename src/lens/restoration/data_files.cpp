@@ -7,8 +7,7 @@
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 ZelRef<CZelData> UnlessEmpty(ZelRef<CZelData> data) { return data && data->size() != 0 ? data : nullptr; }
@@ -55,3 +54,5 @@ ZelRef<CZelData> SetupRestorationDataFile(ICZelPropertyContainer& parseData) {
   }
   return ZelIsLensResourceOpen() ? FetchFromStore(parseData) : ReadDataFile(RestorationDataPath(parseData));
 }
+
+}  // namespace zel

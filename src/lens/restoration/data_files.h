@@ -6,10 +6,14 @@
 #include "core/path.h"
 #include "property/property_container.h"
 
+namespace zel {
+
 // For the lens that the parse data of a photo name; null when there are none. Never empty.
-zel::ZelRef<CZelData> SetupRestorationDataFile(ICZelPropertyContainer& parseData);
+ZelRef<CZelData> SetupRestorationDataFile(ICZelPropertyContainer& parseData);
 
 // Null unless the host has handed over some bytes.
-zel::ZelRef<CZelData> HostRestorationData();
+ZelRef<CZelData> HostRestorationData();
 // Where the host's folder would have the data of that lens; null without a folder.
-zel::ZelRef<CZelPath> RestorationDataPath(ICZelPropertyContainer& parseData);
+ZelRef<CZelPath> RestorationDataPath(ICZelPropertyContainer& parseData);
+
+}  // namespace zel

@@ -9,8 +9,7 @@
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr ZelLensListEntry kBuiltIn[] = {
@@ -103,3 +102,5 @@ std::optional<uint32_t> LookupRestorationLensFileId(uint32_t lensId, uint32_t fo
     return fileId;
   return RemapRestorationLensKey(lensId, DetectExtenderFromLensTable(lensId, focalLength));
 }
+
+}  // namespace zel

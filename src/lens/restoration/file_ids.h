@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+namespace zel {
+
 // Focal lengths in mm; the shortest is 0 for a lens that has only one.
 std::optional<uint32_t> LookupRestorationLensFileId(uint32_t lensId, uint32_t focalLength, uint32_t shortest,
                                                     uint32_t longest);
@@ -20,3 +22,5 @@ struct ZelLensListEntry {
 };
 // Lines like "L3:LensID_174:FileID_77:Ext_0"; others are passed over.
 std::vector<ZelLensListEntry> ParseLensList(std::string_view text);
+
+}  // namespace zel

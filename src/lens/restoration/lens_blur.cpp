@@ -81,8 +81,6 @@ std::optional<LensBlur> LensBlur::FromFilterData(ByteView bytes) {
   return std::ranges::all_of(blur.sigmas, IsSigma) ? std::optional(blur) : std::nullopt;
 }
 
-}  // namespace zel
-
 ZelError AttachLensObject(ICZelPropertyContainer& target, ICZelPropertyContainer& parseData) {
   using namespace zel;
   const auto data = SetupRestorationDataFile(parseData);
@@ -92,3 +90,5 @@ ZelError AttachLensObject(ICZelPropertyContainer& target, ICZelPropertyContainer
   if (!blur) return kZelError_ReadPastEnd;
   return target.SetPropertyData(kZelPropertyRestorationFilter, 0, 0, blur->ToFilterData().get());
 }
+
+}  // namespace zel

@@ -27,8 +27,8 @@ struct LensBlur {
   static std::optional<LensBlur> FromFilterData(ByteView bytes);
 };
 
-}  // namespace zel
-
 // Makes kZelPropertyRestorationFilter of `target` from the restoration data of the photo; without any it stays what it
 // is. 39 for data that cannot be read.
 ZelError AttachLensObject(ICZelPropertyContainer& target, ICZelPropertyContainer& parseData);
+
+}  // namespace zel

@@ -3,6 +3,7 @@
 #include <new>
 #include "os/module_table.h"
 
+namespace zel {
 namespace {
 
 VcmTable tables[2];  // written by start and stop only
@@ -15,10 +16,10 @@ struct Build {
 Build Choose(uint32_t selector) { return selector ? Build{tables[0], 0x3020000} : Build{tables[1], 0x3010000}; }
 
 int32_t LoadColourMatchingModuleFile(std::u16string_view name, VcmTable& table) {
-  const std::u16string& folder = zel::platform::OwnFolder();
+  const std::u16string& folder = os::OwnFolder();
   if (folder.empty()) return -1;
-  auto module = zel::platform::Module::Load(folder + std::u16string(name));
-  if (!module || !zel::platform::FillTable(module, kVcmFunctionNames, table)) return -1;
+  auto module = os::Module::Load(folder + std::u16string(name));
+  if (!module || !os::FillTable(module, kVcmFunctionNames, table)) return -1;
   module.Keep();
   return 0;
 }
@@ -98,3 +99,5 @@ uint32_t VCMDisableCache(VcmTransformHandle transform, uint32_t selector) {
 uint32_t VCMDisposeXform(VcmTransformHandle transform, uint32_t selector) {
   return Call(selector, &VcmTable::DisposeXform, transform);
 }
+
+}  // namespace zel

@@ -4,6 +4,8 @@
 
 #include "plugin_api/vcm.h"
 
+namespace zel {
+
 // 0, or -1 when a module or one of its functions is missing; start-up then fails with 10.
 int32_t LoadColourMatchingModule();
 // Empties both tables first: a late call answers 1200. The modules stay mapped.
@@ -26,3 +28,5 @@ uint32_t VCMMatchPixmap(VcmTransformHandle transform, const VcmPixmap* source, c
                         uint64_t zero1, uint64_t zero2, uint32_t selector);
 uint32_t VCMDisableCache(VcmTransformHandle transform, uint32_t selector);
 uint32_t VCMDisposeXform(VcmTransformHandle transform, uint32_t selector);
+
+}  // namespace zel

@@ -12,7 +12,7 @@ namespace {
 constexpr std::u16string_view kModuleName = u"ZelHeif.so";
 
 const ZelHeifCodec* Load(const std::u16string& path) {
-  platform::Module module = platform::Module::Load(path);
+  os::Module module = os::Module::Load(path);
   const auto get = module.Entry<std::remove_pointer_t<ZelGetHeifCodecFunction>>("ZelGetHeifCodec");
   const ZelHeifCodec* codec = get ? get() : nullptr;
   if (!codec || codec->version != ZEL_HEIF_CODEC_VERSION) return nullptr;
@@ -34,7 +34,7 @@ class CodecPlace {
     const std::scoped_lock lock(mutex_);
     if (!codec_ && !path_.empty()) codec_ = Load(path_);
     if (!codec_ && !path_.empty()) codec_ = Load(path_ + u"/" + std::u16string(kModuleName));
-    if (!codec_ && !platform::OwnFolder().empty()) codec_ = Load(platform::OwnFolder() + std::u16string(kModuleName));
+    if (!codec_ && !os::OwnFolder().empty()) codec_ = Load(os::OwnFolder() + std::u16string(kModuleName));
     return codec_;
   }
 

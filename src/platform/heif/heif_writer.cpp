@@ -91,7 +91,7 @@ void TakeFile(void* context, const void* data, uint64_t size) {
 }
 
 bool Save(std::u16string_view path, const std::vector<uint8_t>& bytes) {
-  using namespace platform;
+  using namespace os;
   ReplacementFile replacement;
   if (replacement.Begin(path) != kSystemError_None) return false;
   {

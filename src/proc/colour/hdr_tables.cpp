@@ -111,7 +111,7 @@ Node WideToDifferences(const Node& code) {
 
 }  // namespace
 
-void ZelGetHdrToneCurvePoints(double peak, ZelHdrToneCurve* curve) {
+void zel::ZelGetHdrToneCurvePoints(double peak, ZelHdrToneCurve* curve) {
   const auto& curves = ToneCurves();
   const auto above = std::find_if(curves.begin(), curves.end(), [&](const auto& c) { return c.peak >= peak; });
   if (above == curves.end()) {
@@ -124,7 +124,7 @@ void ZelGetHdrToneCurvePoints(double peak, ZelHdrToneCurve* curve) {
   curve->peak = peak;
 }
 
-void ZelGetHdr8BitToneTable(uint32_t peakCode, int32_t table[kHdr8BitEntries]) {
+void zel::ZelGetHdr8BitToneTable(uint32_t peakCode, int32_t table[kHdr8BitEntries]) {
   const auto& tables = EightBitTables();
   constexpr size_t kCount = std::size(kEightBitKeys);
   size_t k = 0;

@@ -11,13 +11,14 @@ struct ZelHdrToneCurve {
   double peak;
   double x[18], y[18];
 };
+
+namespace zel {
+
 void ZelGetHdrToneCurvePoints(double peak, ZelHdrToneCurve* curve);
 
 // From 14-bit light to a value on 12 bits, for pictures with 8-bit samples and a 10-bit peak code.
 constexpr int kHdr8BitEntries = 16384;
 void ZelGetHdr8BitToneTable(uint32_t peakCode, int32_t table[kHdr8BitEntries]);
-
-namespace zel {
 
 // The 14-bit light of an 8-bit code.
 const std::array<int32_t, 256>& Hdr8BitLight();

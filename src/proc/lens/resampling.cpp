@@ -84,7 +84,7 @@ template <class T>
 void SampleRun(const MappedPlanes<T>& planes, const Places& places, Interpolation interpolation, int32_t count,
                T* const (&out)[4]) {
   const int32_t width = planes.from[0].width(), height = planes.from[0].height();
-  const bool wide = interpolation == Interpolation::SixTaps && platform::HasAvx2();
+  const bool wide = interpolation == Interpolation::SixTaps && os::HasAvx2();
   for (int32_t i = 0; i < count; ++i) {
     if (wide && (i = SampleInsideAvx2(planes, places, i, count, out)) == count) break;
     const int32_t x = places.column[i], y = places.row[i];

@@ -2,6 +2,8 @@
 #include "property/retouching/stamp_history.h"
 #include "property/stream_reader.h"
 
+using namespace zel;
+
 namespace {
 
 constexpr ZelPropertyID kGroupIDs[] = {kZelPropertyPartAdjustmentBrightness, kZelPropertyPartAdjustmentContrast,
@@ -9,20 +11,20 @@ constexpr ZelPropertyID kGroupIDs[] = {kZelPropertyPartAdjustmentBrightness, kZe
                                        kZelPropertyPartAdjustmentMoireReduction};
 
 // A block of the stored form: its length, then what the object writes.
-void PutObject(zel::ByteWriter& out, CZelObject& object, ZelError (*write)(CZelObject&, CZelStream&)) {
-  auto memory = zel::MakeZel<CZelMemoryStream>();
-  zel::Check(write(object, *memory));
+void PutObject(ByteWriter& out, CZelObject& object, ZelError (*write)(CZelObject&, CZelStream&)) {
+  auto memory = MakeZel<CZelMemoryStream>();
+  Check(write(object, *memory));
   if (memory->view().size() > UINT32_MAX) throw CZelException(kZelError_WriteFailed);
   out.Put(static_cast<uint32_t>(memory->view().size())).PutBytes(memory->view().span());
 }
 
 }  // namespace
 
-bool IsPartAdjustmentProperty(ZelPropertyID id) {
+bool zel::IsPartAdjustmentProperty(ZelPropertyID id) {
   return std::find(std::begin(kGroupIDs), std::end(kGroupIDs), id) != std::end(kGroupIDs);
 }
 
-void ResetGroupRecipeProperty(CZelRecipe* recipe, ZelPropertyID id, bool neutral) {
+void zel::ResetGroupRecipeProperty(CZelRecipe* recipe, ZelPropertyID id, bool neutral) {
   if (!recipe) return;
   const auto set = [&](double value) { (void)recipe->SetPropertyData(id, 0, sizeof value, &value); };
   switch (id) {
@@ -46,20 +48,20 @@ void ResetGroupRecipeProperty(CZelRecipe* recipe, ZelPropertyID id, bool neutral
 
 CZelPartAdjustmentHistoryData::CZelPartAdjustmentHistoryData(const tagZelSize& imageSize)
     : CZelCopyStampHistoryData(kZelObjectType_PartAdjustmentHistoryData, imageSize),
-      groupRecipe_(zel::MakeZel<CZelRecipe>()) {
+      groupRecipe_(MakeZel<CZelRecipe>()) {
   for (ZelPropertyID id : kGroupIDs) ResetGroupRecipeProperty(groupRecipe_.get(), id);
 }
 
-zel::ZelRef<CZelObject> CZelPartAdjustmentHistoryData::Clone() const {
-  auto copy = zel::MakeZel<CZelPartAdjustmentHistoryData>();
+ZelRef<CZelObject> CZelPartAdjustmentHistoryData::Clone() const {
+  auto copy = MakeZel<CZelPartAdjustmentHistoryData>();
   copy->TakeStoredPartsFrom(*this);
-  copy->groupRecipe_ = zel::ZelRef<CZelRecipe>::Retain(zel::As<CZelRecipe>(groupRecipe_->Clone().get()));
+  copy->groupRecipe_ = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(groupRecipe_->Clone().get()));
   return copy;
 }
 
-zel::ZelRef<CZelCopyStampHistoryData> CZelPartAdjustmentHistoryData::MergeFrom(
+ZelRef<CZelCopyStampHistoryData> CZelPartAdjustmentHistoryData::MergeFrom(
     const CZelCopyStampHistoryData& edited) const {
-  auto merged = zel::MakeZel<CZelPartAdjustmentHistoryData>();
+  auto merged = MakeZel<CZelPartAdjustmentHistoryData>();
   MergeRecordsInto(edited, *merged);
   const auto* other = dynamic_cast<const CZelPartAdjustmentHistoryData*>(&edited);
   merged->SetGroupRecipe((other ? other : this)->groupRecipe_.get());
@@ -78,29 +80,29 @@ ZelError CZelPartAdjustmentHistoryData::IsEqual(CZelObject& other, uint32_t* equ
 }
 
 ZelError CZelPartAdjustmentHistoryData::Write(CZelStream& stream) {
-  return zel::Guarded([&] {
-    zel::ByteWriter out;
+  return Guarded([&] {
+    ByteWriter out;
     PutObject(out, *this, [](CZelObject& object, CZelStream& to) {
       return static_cast<CZelPartAdjustmentHistoryData&>(object).CZelCopyStampHistoryData::Write(to);
     });
     PutObject(out, *groupRecipe_, [](CZelObject& object, CZelStream& to) { return object.Write(to); });
-    zel::OpenScope open(stream);
-    return zel::WriteExactly(stream, out.size(), out.bytes().data());
+    OpenScope open(stream);
+    return WriteExactly(stream, out.size(), out.bytes().data());
   });
 }
 
 ZelError CZelPartAdjustmentHistoryData::Read(CZelStream& stream) {
-  return zel::Guarded([&] {
-    zel::OpenScope open(stream);
-    zel::StreamReader in(stream);
+  return Guarded([&] {
+    OpenScope open(stream);
+    StreamReader in(stream);
     const auto block = [&] { return in.GetBlock(in.GetCount(1)); };
     auto history = block(), recipe = block();
 
-    auto settings = zel::MakeZel<CZelRecipe>();  // without the defaults of a new group
+    auto settings = MakeZel<CZelRecipe>();  // without the defaults of a new group
     if (!recipe.empty()) {
-      zel::Check(settings->Read(*zel::MakeZel<CZelMemoryStream>(recipe.size(), recipe.data())));
+      Check(settings->Read(*MakeZel<CZelMemoryStream>(recipe.size(), recipe.data())));
     }
-    zel::Check(CZelCopyStampHistoryData::Read(*zel::MakeZel<CZelMemoryStream>(history.size(), history.data())));
+    Check(CZelCopyStampHistoryData::Read(*MakeZel<CZelMemoryStream>(history.size(), history.data())));
     groupRecipe_ = std::move(settings);
     return kZelError_None;
   });

@@ -5,6 +5,8 @@
 
 #include "property/stream_reader.h"
 
+using namespace zel;
+
 // ---- adding ----
 
 void CZelCopyStampHistoryData::KeepRecords(size_t count) {
@@ -22,7 +24,7 @@ void CZelCopyStampHistoryData::AddEdit(CCopyStampInfo record) {
 
 void CZelCopyStampHistoryData::AddCopyStampRecord(const ZelEditGeometry& geometry, uint32_t brushShape,
                                                   uint32_t brushSize, const tagZelPoint& source,
-                                                  const tagZelPoint& destination, zel::ZelRef<CZelImage> savedArea,
+                                                  const tagZelPoint& destination, ZelRef<CZelImage> savedArea,
                                                   const tagZelRect& changedRect, uint32_t applied) {
   CCopyStampInfo record;
   record.geometry = geometry;
@@ -34,7 +36,7 @@ void CZelCopyStampHistoryData::AddCopyStampRecord(const ZelEditGeometry& geometr
 
 void CZelCopyStampHistoryData::AddTwoImageStampRecord(const ZelEditGeometry& geometry, uint32_t gainSize,
                                                       uint32_t gainStrength, const tagZelPoint& source,
-                                                      const tagZelPoint& destination, zel::ZelRef<CZelImage> savedArea,
+                                                      const tagZelPoint& destination, ZelRef<CZelImage> savedArea,
                                                       const tagZelRect& changedRect, uint32_t applied) {
   CCopyStampInfo record;
   record.geometry = geometry;
@@ -187,14 +189,14 @@ void CZelCopyStampHistoryData::TakeStoredPartsFrom(const CZelCopyStampHistoryDat
   timeStamp_ = other.timeStamp_;
 }
 
-zel::ZelRef<CZelObject> CZelCopyStampHistoryData::Clone() const {
-  auto copy = zel::MakeZel<CZelCopyStampHistoryData>();
+ZelRef<CZelObject> CZelCopyStampHistoryData::Clone() const {
+  auto copy = MakeZel<CZelCopyStampHistoryData>();
   copy->TakeStoredPartsFrom(*this);
   return copy;
 }
 
-zel::ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::CloneFull() const {
-  auto copy = zel::MakeZel<CZelCopyStampHistoryData>(imageSize_);
+ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::CloneFull() const {
+  auto copy = MakeZel<CZelCopyStampHistoryData>(imageSize_);
   copy->records_ = records_;
   copy->originals_ = originals_;
   copy->originalIndex_ = originalIndex_;
@@ -219,9 +221,8 @@ void CZelCopyStampHistoryData::MergeRecordsInto(const CZelCopyStampHistoryData& 
   merged.current_ = edited.current_;
 }
 
-zel::ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::MergeFrom(
-    const CZelCopyStampHistoryData& edited) const {
-  auto merged = zel::MakeZel<CZelCopyStampHistoryData>();
+ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::MergeFrom(const CZelCopyStampHistoryData& edited) const {
+  auto merged = MakeZel<CZelCopyStampHistoryData>();
   MergeRecordsInto(edited, *merged);
   return merged;
 }
@@ -251,7 +252,7 @@ bool CZelCopyStampHistoryData::HasSavedAreas() const {
 ZelError CZelCopyStampHistoryData::CompareRecords(CZelObject& other, uint32_t* equal) const {
   if (!equal) return kZelError_NullPointer;
   *equal = 0;
-  const auto* history = other.type() == type() ? zel::As<CZelCopyStampHistoryData>(&other) : nullptr;
+  const auto* history = other.type() == type() ? As<CZelCopyStampHistoryData>(&other) : nullptr;
   if (!history) return kZelError_NullPointer;
   *equal = current_ == history->current_ && std::equal(records_.begin(), records_.begin() + (current_ + 1),
                                                        history->records_.begin(), IsSameCopyStampInfo);
@@ -266,37 +267,37 @@ namespace {
 
 constexpr uint32_t kVersion = 1;
 
-void WriteRecords(zel::ByteWriter& out, const std::vector<CCopyStampInfo>& records) {
+void WriteRecords(ByteWriter& out, const std::vector<CCopyStampInfo>& records) {
   out.Put(static_cast<uint32_t>(records.size()));
-  for (const CCopyStampInfo& record : records) zel::WriteStampRecord(out, record);
+  for (const CCopyStampInfo& record : records) WriteStampRecord(out, record);
 }
 
-std::vector<CCopyStampInfo> ReadRecords(zel::StreamReader& in) {
-  std::vector<CCopyStampInfo> records(in.GetCount(zel::kSmallestStampRecord));
-  for (CCopyStampInfo& record : records) record = zel::ReadStampRecord(in);
+std::vector<CCopyStampInfo> ReadRecords(StreamReader& in) {
+  std::vector<CCopyStampInfo> records(in.GetCount(kSmallestStampRecord));
+  for (CCopyStampInfo& record : records) record = ReadStampRecord(in);
   return records;
 }
 
 }  // namespace
 
 ZelError CZelCopyStampHistoryData::Write(CZelStream& stream) {
-  return zel::Guarded([&] {
-    zel::ByteWriter out;
+  return Guarded([&] {
+    ByteWriter out;
     out.Put<uint32_t>(0xFFFFFFFF).Put(kVersion);
     WriteRecords(out, records_);
     out.Put(static_cast<uint32_t>(originalIndex_.size()));
     out.PutBytes(originalIndex_.data(), originalIndex_.size() * sizeof(uint32_t));
     WriteRecords(out, originals_);
     out.Put(current_).Put(imageSize_.width).Put(imageSize_.height);
-    zel::OpenScope open(stream);
-    return zel::WriteExactly(stream, out.size(), out.bytes().data());
+    OpenScope open(stream);
+    return WriteExactly(stream, out.size(), out.bytes().data());
   });
 }
 
 ZelError CZelCopyStampHistoryData::Read(CZelStream& stream) {
-  return zel::Guarded([&] {
-    zel::OpenScope open(stream);
-    zel::StreamReader in(stream);
+  return Guarded([&] {
+    OpenScope open(stream);
+    StreamReader in(stream);
     const auto scaleTag = in.Get<uint32_t>();
     if (in.Get<uint32_t>() != kVersion) return kZelError_ShortRead;
     auto records = ReadRecords(in);

@@ -36,18 +36,18 @@ class CZelCopyStampHistoryData : public CZelObject {
                               const tagZelPoint& source, const tagZelPoint& destination,
                               zel::ZelRef<CZelImage> savedArea, const tagZelRect& changedRect, uint32_t applied);
   // Modes 0 and 1; any other adds nothing.
-  void AddDustReductionRecord(const ZelEditGeometry& geometry, CCopyStampPositionInfo position, uint32_t mode);
+  void AddDustReductionRecord(const ZelEditGeometry& geometry, zel::CCopyStampPositionInfo position, uint32_t mode);
   void AddPartAdjustmentRecord(const ZelEditGeometry& geometry, const tagZelPoint& destination, uint32_t brushSize,
                                uint32_t strength, uint32_t applied);
   // To the current record, if there is one.
-  void AddPosition(CCopyStampPositionInfo position);
+  void AddPosition(zel::CCopyStampPositionInfo position);
   // Replaces everything by one record for each position.
-  void SetDustDeleteRecords(const ZelEditGeometry& geometry, std::vector<CCopyStampPositionInfo> positions);
+  void SetDustDeleteRecords(const ZelEditGeometry& geometry, std::vector<zel::CCopyStampPositionInfo> positions);
 
   // ---- adding records as they are: the current position moves on by one ----
-  void AddRecord(CCopyStampInfo record);
+  void AddRecord(zel::CCopyStampInfo record);
   // A record in other coordinates, together with the one it was made from.
-  void AddConvertedRecord(CCopyStampInfo converted, CCopyStampInfo original);
+  void AddConvertedRecord(zel::CCopyStampInfo converted, zel::CCopyStampInfo original);
 
   enum class Move : uint32_t { RevertAll = 0, Undo = 1, Redo = 2, ApplyAll = 3 };
   void MoveCurrent(Move move);
@@ -57,7 +57,7 @@ class CZelCopyStampHistoryData : public CZelObject {
   void TruncateAfterCurrent();
   // Every record with its geometry. Converted records turn with the picture instead, which has `newSize` afterwards,
   // and keep the geometry of their originals.
-  void RotateQuarterTurn(ZelQuarterTurn direction, const tagZelSize& newSize);
+  void RotateQuarterTurn(zel::ZelQuarterTurn direction, const tagZelSize& newSize);
   void SetTimeStampNow();
 
   // The edited copy of this history put back into it: what both share stays in its original form. The result is new.
@@ -80,13 +80,13 @@ class CZelCopyStampHistoryData : public CZelObject {
   bool HasDustDeleteRecord() const;
   bool HasSavedAreas() const;
 
-  const std::vector<CCopyStampInfo>& records() const { return records_; }
+  const std::vector<zel::CCopyStampInfo>& records() const { return records_; }
   int32_t current() const { return current_; }
   // Null without one. Good until records are added or dropped.
-  CCopyStampInfo* GetCurrentRecord() { return current_ < 0 ? nullptr : &records_[static_cast<size_t>(current_)]; }
-  CCopyStampInfo* GetRecord(uint32_t index) { return index < records_.size() ? &records_[index] : nullptr; }
+  zel::CCopyStampInfo* GetCurrentRecord() { return current_ < 0 ? nullptr : &records_[static_cast<size_t>(current_)]; }
+  zel::CCopyStampInfo* GetRecord(uint32_t index) { return index < records_.size() ? &records_[index] : nullptr; }
   // The record from which a converted one was made, or null.
-  const CCopyStampInfo* OriginalOf(size_t index) const;
+  const zel::CCopyStampInfo* OriginalOf(size_t index) const;
 
   const tagZelSize& imageSize() const { return imageSize_; }
   void SetImageSize(const tagZelSize& size) { imageSize_ = size; }
@@ -102,23 +102,23 @@ class CZelCopyStampHistoryData : public CZelObject {
   // Copies everything that is stored, and status and time stamp.
   void TakeStoredPartsFrom(const CZelCopyStampHistoryData& other);
   void MergeRecordsInto(const CZelCopyStampHistoryData& edited, CZelCopyStampHistoryData& merged) const;
-  virtual uint32_t StampKind() const { return CCopyStampInfo::kCopyStamp; }
+  virtual uint32_t StampKind() const { return zel::CCopyStampInfo::kCopyStamp; }
   ZelError CompareRecords(CZelObject& other, uint32_t* equal) const;
 
  private:
-  void AddEdit(CCopyStampInfo record);
+  void AddEdit(zel::CCopyStampInfo record);
   void KeepRecords(size_t count);  // the first ones
   bool CopyRange(CZelCopyStampHistoryData& target, int64_t first, int64_t end) const;
   bool AnyAppliedOf(std::initializer_list<uint32_t> kinds) const;
 
-  std::vector<CCopyStampInfo> records_;
+  std::vector<zel::CCopyStampInfo> records_;
   int32_t current_ = -1;  // the last record that counts
   // For each record the index of the one it was converted from, or kNoOriginal; may end before the records do.
   std::vector<uint32_t> originalIndex_;
-  std::vector<CCopyStampInfo> originals_;
+  std::vector<zel::CCopyStampInfo> originals_;
   tagZelSize imageSize_;
   uint32_t status_ = 0;
-  int64_t timeStamp_ = CCopyStampInfo::kNoTime;
+  int64_t timeStamp_ = zel::CCopyStampInfo::kNoTime;
   uint32_t scaleTag_ = kUnscaled;
 };
 
@@ -138,13 +138,17 @@ class CZelPartAdjustmentHistoryData : public CZelCopyStampHistoryData {
   void SetGroupRecipe(const CZelRecipe* recipe) { (void)groupRecipe_->MergeFrom(recipe); }
 
  protected:
-  uint32_t StampKind() const override { return CCopyStampInfo::kPartAdjustment; }
+  uint32_t StampKind() const override { return zel::CCopyStampInfo::kPartAdjustment; }
 
  private:
   zel::ZelRef<CZelRecipe> groupRecipe_;
 };
 
+namespace zel {
+
 // The five settings of a part-adjustment group.
 bool IsPartAdjustmentProperty(ZelPropertyID id);
 // Sets one of them to its default, with `neutral` to the value that changes nothing. Other ids are ignored.
 void ResetGroupRecipeProperty(CZelRecipe* recipe, ZelPropertyID id, bool neutral = false);
+
+}  // namespace zel

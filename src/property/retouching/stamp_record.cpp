@@ -9,6 +9,7 @@
 #include "base/mask_runs.h"
 #include "property/stream_reader.h"
 
+namespace zel {
 namespace {
 
 constexpr uint32_t kSingleValueMark = 0xFFFFFFFF;
@@ -36,7 +37,7 @@ void TurnMask(CCopyStampPositionInfo& position, ZelQuarterTurn direction) {
     for (size_t x = 0; x < side; ++x)
       turned[direction == ZelQuarterTurn::Clockwise ? x * side + (last - y) : (last - x) * side + y] =
           cells[y * side + x];
-  zel::Check(position.EncodeBrushMask(turned, size));
+  Check(position.EncodeBrushMask(turned, size));
 }
 
 bool IsPossible(uint32_t kind, uint32_t brushShape) {
@@ -54,7 +55,7 @@ bool IsPossible(uint32_t kind, uint32_t brushShape) {
   }
 }
 
-uint32_t ScaledSize(uint32_t value, double factor) { return zel::ToInt<uint32_t>(std::round(value * factor)); }
+uint32_t ScaledSize(uint32_t value, double factor) { return ToInt<uint32_t>(std::round(value * factor)); }
 
 bool IsSameGeometry(const ZelEditGeometry& a, const ZelEditGeometry& b) {
   return a.size.width == b.size.width && a.size.height == b.size.height &&
@@ -66,7 +67,7 @@ bool IsSameGeometry(const ZelEditGeometry& a, const ZelEditGeometry& b) {
 }  // namespace
 
 CCopyStampPositionInfo CCopyStampPositionInfo::Stamp(const tagZelPoint& source, const tagZelPoint& destination,
-                                                     uint32_t brushSize, zel::ZelRef<CZelImage> savedArea,
+                                                     uint32_t brushSize, ZelRef<CZelImage> savedArea,
                                                      const tagZelRect& changedRect, uint32_t applied,
                                                      uint32_t strength) {
   CCopyStampPositionInfo position;
@@ -91,7 +92,7 @@ CCopyStampPositionInfo CCopyStampPositionInfo::SingleValue(const tagZelPoint& de
 }
 
 CCopyStampPositionInfo CCopyStampPositionInfo::Masked(const tagZelPoint& destination, uint32_t brushSize,
-                                                      zel::ZelRef<CZelImage> savedArea, const tagZelRect& changedRect,
+                                                      ZelRef<CZelImage> savedArea, const tagZelRect& changedRect,
                                                       std::vector<uint8_t> mask) {
   CCopyStampPositionInfo position;
   position.destination = ToFPoint(destination);
@@ -102,7 +103,7 @@ CCopyStampPositionInfo CCopyStampPositionInfo::Masked(const tagZelPoint& destina
   return position;
 }
 
-void CCopyStampPositionInfo::SetSavedArea(zel::ZelRef<CZelImage> area, const tagZelRect& changed) {
+void CCopyStampPositionInfo::SetSavedArea(ZelRef<CZelImage> area, const tagZelRect& changed) {
   savedArea = std::move(area);
   changedRect = changed;
 }
@@ -113,8 +114,8 @@ ZelError CCopyStampPositionInfo::DecodeBrushMask(std::vector<uint8_t>& cells, ta
   cells.clear();
   if (mask.empty() || brushSize == 0) return kZelError_NotInitialized;
   if (brushSize > kLargestMaskRadius) return kZelError_OutOfMemory;
-  return zel::Guarded([&] {
-    auto decoded = zel::DecodeMaskRuns(mask, 2 * brushSize + 1);
+  return Guarded([&] {
+    auto decoded = DecodeMaskRuns(mask, 2 * brushSize + 1);
     if (!decoded) return kZelError_OutOfMemory;
     cells = std::move(*decoded);
     *size = {2 * brushSize + 1, 2 * brushSize + 1};
@@ -126,8 +127,8 @@ ZelError CCopyStampPositionInfo::EncodeBrushMask(std::span<const uint8_t> cells,
   if (size.width != size.height || size.width % 2 == 0 || cells.size() != uint64_t{size.width} * size.height) {
     return kZelError_NullPointer;
   }
-  return zel::Guarded([&] {
-    mask = zel::EncodeMaskRuns(cells);
+  return Guarded([&] {
+    mask = EncodeMaskRuns(cells);
     brushSize = (size.width - 1) / 2;
     return kZelError_None;
   });
@@ -159,15 +160,15 @@ bool IsSameCopyStampInfo(const CCopyStampInfo& a, const CCopyStampInfo& b) {
 
 void TurnCopyStampPositions(CCopyStampInfo& record, ZelQuarterTurn direction, const tagZelSize& newSize) {
   const int degrees = direction == ZelQuarterTurn::Clockwise ? 90 : 270;
-  const zel::Size before{newSize.height, newSize.width};
+  const Size before{newSize.height, newSize.width};
   for (CCopyStampPositionInfo& position : record.positions) {
     position.source = Turned(position.source, direction, newSize);
     position.destination = Turned(position.destination, direction, newSize);
     if (!position.mask.empty()) TurnMask(position, direction);
     if (!position.savedArea) continue;
-    zel::ZelRef<CZelImage> turned;
+    ZelRef<CZelImage> turned;
     if (position.savedArea->CreateRotatedImage(degrees, 0.0, nullptr, &turned) != kZelError_None) turned = nullptr;
-    position.SetSavedArea(std::move(turned), zel::Rect::From(position.changedRect).Turned(before, degrees).Record());
+    position.SetSavedArea(std::move(turned), Rect::From(position.changedRect).Turned(before, degrees).Record());
   }
 }
 
@@ -177,8 +178,6 @@ void TurnCopyStampInfo(CCopyStampInfo& record, ZelQuarterTurn direction) {
   geometry.orientation = (geometry.orientation % 360 + (direction == ZelQuarterTurn::Clockwise ? 90 : -90)) % 360;
   TurnCopyStampPositions(record, direction, geometry.size);
 }
-
-namespace zel {
 
 void WriteStampRecord(ByteWriter& out, const CCopyStampInfo& record) {
   const ZelEditGeometry& g = record.geometry;

@@ -19,10 +19,12 @@ struct ZelEditGeometry {
   double lensFactor = 0;
 };
 
+namespace zel {
+
 struct CCopyStampPositionInfo {
   tagZelFPoint source{};  // where a copy stamp takes its pixels from
   tagZelFPoint destination{};
-  zel::ZelRef<CZelImage> savedArea;  // what the edit changed, as it was before; in memory only
+  ZelRef<CZelImage> savedArea;  // what the edit changed, as it was before; in memory only
   tagZelRect changedRect{};
   uint32_t brushSize = 0;      // radius in pixels, also of the mask
   std::vector<uint8_t> mask;   // see base/mask_runs.h; often empty
@@ -31,15 +33,14 @@ struct CCopyStampPositionInfo {
   bool isSingleValue = false;  // has a strength and no mask, as part adjustments do
 
   static CCopyStampPositionInfo Stamp(const tagZelPoint& source, const tagZelPoint& destination, uint32_t brushSize,
-                                      zel::ZelRef<CZelImage> savedArea, const tagZelRect& changedRect, uint32_t applied,
+                                      ZelRef<CZelImage> savedArea, const tagZelRect& changedRect, uint32_t applied,
                                       uint32_t strength = 0);
   static CCopyStampPositionInfo SingleValue(const tagZelPoint& destination, uint32_t brushSize, uint32_t strength,
                                             uint32_t applied);
-  static CCopyStampPositionInfo Masked(const tagZelPoint& destination, uint32_t brushSize,
-                                       zel::ZelRef<CZelImage> savedArea, const tagZelRect& changedRect,
-                                       std::vector<uint8_t> mask);
+  static CCopyStampPositionInfo Masked(const tagZelPoint& destination, uint32_t brushSize, ZelRef<CZelImage> savedArea,
+                                       const tagZelRect& changedRect, std::vector<uint8_t> mask);
 
-  void SetSavedArea(zel::ZelRef<CZelImage> area, const tagZelRect& changed);
+  void SetSavedArea(ZelRef<CZelImage> area, const tagZelRect& changed);
   // The cells of the mask, 0 and 127, and its sides. 2 without a mask, 3 for one that does not fit its brush size.
   ZelError DecodeBrushMask(std::vector<uint8_t>& cells, tagZelSize* size) const;
   // 96 unless the mask is square with odd sides.
@@ -77,8 +78,6 @@ enum class ZelQuarterTurn : uint32_t { CounterClockwise = 0, Clockwise = 1 };
 void TurnCopyStampPositions(CCopyStampInfo& record, ZelQuarterTurn direction, const tagZelSize& newSize);
 // Positions and geometry, by the size that the record belongs to.
 void TurnCopyStampInfo(CCopyStampInfo& record, ZelQuarterTurn direction);
-
-namespace zel {
 
 class ByteWriter;
 class StreamReader;

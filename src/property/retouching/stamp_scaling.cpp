@@ -4,8 +4,7 @@
 
 #include "base/numbers.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // The nearest cells of the old mask, around the same place of the picture. False leaves the position as it was.
@@ -88,3 +87,5 @@ ZelRef<CZelCopyStampHistoryData> ScaleStampHistory(const CZelCopyStampHistoryDat
   scaled->SetImageSize(imageSize);
   return scaled;
 }
+
+}  // namespace zel

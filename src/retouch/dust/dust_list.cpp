@@ -142,7 +142,7 @@ ZelDustDeleteParameters ZelDustDeleteParameters::Of(ICZelPropertyContainer& sett
   return parameters;
 }
 
-std::vector<ZelDustDeleteEntry> ReadDustDeleteEntries(const ZelDustDeleteParameters& photo) {
+std::vector<ZelDustDeleteEntry> zel::ReadDustDeleteEntries(const ZelDustDeleteParameters& photo) {
   const Header h(photo.list);
   const Size shown{int64_t{h.sensorWidth} - photo.margins.left - photo.margins.right,
                    int64_t{h.sensorHeight} - photo.margins.top - photo.margins.bottom};
@@ -156,7 +156,8 @@ std::vector<ZelDustDeleteEntry> ReadDustDeleteEntries(const ZelDustDeleteParamet
   return entries;
 }
 
-std::vector<CCopyStampPositionInfo> DetectDustDeleteData(CZelImage& image, const ZelDustDeleteParameters& parameters) {
+std::vector<CCopyStampPositionInfo> zel::DetectDustDeleteData(CZelImage& image,
+                                                              const ZelDustDeleteParameters& parameters) {
   constexpr uint64_t kSearchCost = 100;  // of a cell; the list comes from a file
   const std::vector<ZelDustDeleteEntry> entries = ReadDustDeleteEntries(parameters);
   if (entries.empty()) return {};

@@ -31,9 +31,14 @@ struct ZelDustDeleteEntry {
   };
   Circle listed, onSensor, searched;  // the last in pixels of the photo
 };
+
+namespace zel {
+
 // From the last entry to the first. None for a list that makes no sense or ends early.
 std::vector<ZelDustDeleteEntry> ReadDustDeleteEntries(const ZelDustDeleteParameters& parameters);
 
 // Looks at each listed place outside the faces and repairs what it finds there; answers those spots in that order.
 // `image` is an RgbView16 of the photo as it lies on the sensor.
 std::vector<CCopyStampPositionInfo> DetectDustDeleteData(CZelImage& image, const ZelDustDeleteParameters& parameters);
+
+}  // namespace zel

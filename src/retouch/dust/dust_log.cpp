@@ -28,8 +28,8 @@ std::u16string Numbered(std::u16string_view before, uint32_t number, std::u16str
 
 }  // namespace
 
-ZelError SetDddLogFolder(std::u16string_view name) {
-  using namespace platform;
+ZelError zel::SetDddLogFolder(std::u16string_view name) {
+  using namespace os;
   const SystemError made = CreateFolder(name);
   if (made == kSystemError_PathNotFound) return kZelError_ParentMissing;
   if (made != kSystemError_None && made != kSystemError_AlreadyExists) return kZelError_FileOperationFailed;

@@ -8,8 +8,12 @@
 
 #include "ZelCore.h"
 
+namespace zel {
+
 // Makes the folder when its parent exists (else 66). 65 when no file can be written there.
 ZelError SetDddLogFolder(std::u16string_view folder);
+
+}  // namespace zel
 
 namespace zel::dust {
 

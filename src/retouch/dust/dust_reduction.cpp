@@ -136,17 +136,18 @@ size_t CountIndependent(std::span<const StoredSpot> spots) {
 
 }  // namespace
 
-std::optional<CCopyStampPositionInfo> CreateDustReductionPosition(CZelImage& image, tagZelPoint point, uint32_t radius,
-                                                                  uint32_t mode) {
+std::optional<CCopyStampPositionInfo> zel::CreateDustReductionPosition(CZelImage& image, tagZelPoint point,
+                                                                       uint32_t radius, uint32_t mode) {
   return FindAndRepair(image, point, radius, mode == 1 ? Spot::Bright : Spot::Dark, false, nullptr);
 }
 
-std::optional<CCopyStampPositionInfo> CreateDustDeletePosition(CZelImage& image, tagZelPoint point, uint32_t radius,
-                                                               Log* log) {
+std::optional<CCopyStampPositionInfo> zel::CreateDustDeletePosition(CZelImage& image, tagZelPoint point,
+                                                                    uint32_t radius, Log* log) {
   return FindAndRepair(image, point, radius, Spot::Dark, true, log);
 }
 
-bool ReplayDustReductionPosition(const ZelDustCanvas& canvas, const CCopyStampPositionInfo& position, uint32_t kind) {
+bool zel::ReplayDustReductionPosition(const ZelDustCanvas& canvas, const CCopyStampPositionInfo& position,
+                                      uint32_t kind) {
   return StoredSpot(canvas, position, kind).Repair();
 }
 

@@ -8,6 +8,8 @@
 #include "retouch/dust/dust_log.h"
 #include "retouch/work_budget.h"
 
+namespace zel {
+
 // A repair reads the square of so many times its radius.
 inline constexpr int64_t kDustReach = 3;
 
@@ -19,17 +21,19 @@ std::optional<CCopyStampPositionInfo> CreateDustReductionPosition(CZelImage& ima
 // The same for a place of the camera's list, where the dust may be gone or lie on detail. It is never undone alone, so
 // nothing is saved.
 std::optional<CCopyStampPositionInfo> CreateDustDeletePosition(CZelImage& image, tagZelPoint point, uint32_t radius,
-                                                               zel::dust::Log* log);
+                                                               dust::Log* log);
 
 // A part of the picture that stored positions belong to.
 struct ZelDustCanvas {
-  CZelImage& image;   // an RgbView16
-  zel::Point origin;  // of its valid rectangle
-  zel::Size whole;
-  zel::WorkBudget& budget;
+  CZelImage& image;  // an RgbView16
+  Point origin;      // of its valid rectangle
+  Size whole;
+  WorkBudget& budget;
 };
 // Repairs the spot of a record of `kind` again; false when nothing was repaired. Throws 3 without memory or budget.
 bool ReplayDustReductionPosition(const ZelDustCanvas& canvas, const CCopyStampPositionInfo& position, uint32_t kind);
+
+}  // namespace zel
 
 // Plays a dust-delete history: all its records, wherever its current position is.
 class CZelDDDApplyer {

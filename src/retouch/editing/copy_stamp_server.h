@@ -20,7 +20,7 @@ class CZelCopyStampServer : public CZelObject {
   // Edits go on from those in `settings`, on the full view of `run`.
   void Start(zel::ZelRef<CZelPropertyServer> run, ICZelPropertyContainer& settings);
   // The host has turned its picture.
-  void RotateQuarterTurn(ZelQuarterTurn direction);
+  void RotateQuarterTurn(zel::ZelQuarterTurn direction);
 
   // ---- painting: 96 without a picture, 7 for one that is no RgbView16 ----
   virtual ZelError SetMaskParams(uint32_t shape, uint32_t size);
@@ -68,16 +68,16 @@ class CZelCopyStampServer : public CZelObject {
   ~CZelCopyStampServer() override = default;
 
   virtual void LoadHistories(ICZelPropertyContainer& settings);
-  virtual void TurnHistories(ZelQuarterTurn direction);
+  virtual void TurnHistories(zel::ZelQuarterTurn direction);
   // Plays the record after the current one, which `next` holds.
   virtual ZelError Replay(CZelImage& image, const History& next);
 
   const ZelEditGeometry& geometry() const { return converter_->outputGeometry(); }
   // The stroke that a line can go on with, or null. It then is the last record.
-  CCopyStampInfo* OpenStroke(uint32_t kind);
+  zel::CCopyStampInfo* OpenStroke(uint32_t kind);
   // Paints one position of `stroke`, or the first of a new one.
-  CCopyStampPositionInfo Paint(ZelStampCanvas canvas, tagZelPoint source, tagZelPoint destination,
-                               const CCopyStampInfo* stroke, ZelBrushMask& brush);
+  zel::CCopyStampPositionInfo Paint(ZelStampCanvas canvas, tagZelPoint source, tagZelPoint destination,
+                                    const zel::CCopyStampInfo* stroke, ZelBrushMask& brush);
   void Move(History::Move move);
 
   std::optional<CZelCopyStampCoordinateAxisConverter> converter_;

@@ -18,8 +18,8 @@ class CZelFocusStackingServer final : public CZelCopyStampServer {
   ~CZelFocusStackingServer() override = default;
   void LoadHistories(ICZelPropertyContainer& settings) override;
   ZelError Replay(CZelImage& image, const History& next) override;
-  CCopyStampPositionInfo PaintFrom(CZelImage& image, CZelImage& second, tagZelPoint source, tagZelPoint destination,
-                                   const CCopyStampInfo* stroke);
+  zel::CCopyStampPositionInfo PaintFrom(CZelImage& image, CZelImage& second, tagZelPoint source,
+                                        tagZelPoint destination, const zel::CCopyStampInfo* stroke);
 
   CZelStampGainMask gainMask_;
   CZelImage::Ref second_;  // of the first stamp that changed something; what is redone copies from it

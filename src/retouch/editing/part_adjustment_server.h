@@ -41,7 +41,7 @@ class CZelPartAdjustmentServer final : public CZelCopyStampServer {
  private:
   ~CZelPartAdjustmentServer() override = default;
   void LoadHistories(ICZelPropertyContainer& settings) override;
-  void TurnHistories(ZelQuarterTurn direction) override;
+  void TurnHistories(zel::ZelQuarterTurn direction) override;
   ZelError MoveIf(bool possible, History::Move move);
   ZelError CheckStroke() const;
   CZelRecipe& Settings() const;

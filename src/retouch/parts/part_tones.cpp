@@ -164,8 +164,8 @@ void ZelPartTones::RunPartAdjustmentRows(const RgbView16& pixels, Plane<const ui
   }
 }
 
-void RunPartMoireBlendRows(const RgbView16& unblended, const RgbView16& reduced, const RgbView16& pixels,
-                           Plane<const uint16_t> weights, uint32_t level) {
+void zel::RunPartMoireBlendRows(const RgbView16& unblended, const RgbView16& reduced, const RgbView16& pixels,
+                                Plane<const uint16_t> weights, uint32_t level) {
   constexpr uint64_t kFifths = 5;
   const uint64_t taken = std::min<uint64_t>(level, kFifths);
   const size_t planes = pixels.planes[0][0] == pixels.planes[1][0] ? 1 : 3;

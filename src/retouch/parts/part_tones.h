@@ -31,6 +31,10 @@ class ZelPartTones {
   std::vector<ColourMatrix> colours_;            // by weight
 };
 
+namespace zel {
+
 // Blends `level` fifths of the way from `unblended` to `reduced` over the pixels.
-void RunPartMoireBlendRows(const zel::RgbView16& unblended, const zel::RgbView16& reduced, const zel::RgbView16& pixels,
-                           zel::Plane<const uint16_t> weights, uint32_t level);
+void RunPartMoireBlendRows(const RgbView16& unblended, const RgbView16& reduced, const RgbView16& pixels,
+                           Plane<const uint16_t> weights, uint32_t level);
+
+}  // namespace zel

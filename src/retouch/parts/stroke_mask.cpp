@@ -61,7 +61,7 @@ bool Meet(const Rect& a, const Rect& b) { return !a.Intersect(b).empty(); }
 
 int64_t ZelPartBrush::radius() const { return size + ToInt<int64_t>(strength / 100.0 * size); }
 
-WeightGrid BuildPartBrushDab(const ZelPartBrush& brush) {
+WeightGrid zel::BuildPartBrushDab(const ZelPartBrush& brush) {
   const double size = brush.size, soft = brush.strength / 100.0 * size;
   const double inner = std::max(std::trunc(size - brush.strength / 200.0 * size), 1.0);
   const double edge = std::trunc((soft + (size - inner)) / inner * 100) / 100 * inner;

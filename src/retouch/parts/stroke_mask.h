@@ -19,7 +19,12 @@ struct ZelPartBrush {
   int64_t radius() const;
   friend auto operator<=>(const ZelPartBrush&, const ZelPartBrush&) = default;
 };
-zel::WeightGrid BuildPartBrushDab(const ZelPartBrush& brush);
+
+namespace zel {
+
+WeightGrid BuildPartBrushDab(const ZelPartBrush& brush);
+
+}  // namespace zel
 
 class ZelPartAdjustmentMask {
  public:

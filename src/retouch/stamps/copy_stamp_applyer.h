@@ -8,11 +8,15 @@
 #include "property/retouching/stamp_history.h"
 #include "retouch/stamps/stamp_pixels.h"
 
+namespace zel {
+
 // What a stamp or a dust repair may write and read, uncut. Empty for other records.
 struct CopyStampArea {
-  zel::Rect destination, source;
+  Rect destination, source;
   static CopyStampArea Of(const CCopyStampInfo& record);
 };
+
+}  // namespace zel
 
 // Made for one replay, on one thread. History and converter have to outlive it.
 class CZelCopyStampApplyer {
@@ -39,11 +43,12 @@ class CZelCopyStampApplyer {
   friend class CZelCopyStampApplyer2;
 
   void SelectRecords();
-  void Register(const CopyStampArea& area);
+  void Register(const zel::CopyStampArea& area);
   ZelError Apply(CZelImage& image, const CZelImage* second, const zel::Rect& rect);
   ZelStampCanvas MakeCanvas(CZelImage& image, const CZelImage* second, zel::Point origin);
-  void ApplyRecord(const ZelStampCanvas& canvas, const CCopyStampInfo& record);
-  ZelBrushMask& BrushOf(const CCopyStampInfo& record, const CCopyStampPositionInfo& position, bool fromSecond);
+  void ApplyRecord(const ZelStampCanvas& canvas, const zel::CCopyStampInfo& record);
+  ZelBrushMask& BrushOf(const zel::CCopyStampInfo& record, const zel::CCopyStampPositionInfo& position,
+                        bool fromSecond);
 
   const zel::Rect picture_, request_;
   const CZelCopyStampHistoryData& history_;

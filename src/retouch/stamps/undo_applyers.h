@@ -28,4 +28,4 @@ class CZelUndoCopyStampApplyer {
 };
 
 // Before a record is played: all that it may change becomes its one saved area.
-void ZelSaveAreaOfRecord(CCopyStampInfo& record, const CZelImage& image, zel::WorkBudget* budget = nullptr);
+void ZelSaveAreaOfRecord(zel::CCopyStampInfo& record, const CZelImage& image, zel::WorkBudget* budget = nullptr);

@@ -16,7 +16,7 @@
 #include "run/property_server.h"
 #include "run/tables/lens_tables.h"
 
-using zel::ToInt;
+using namespace zel;
 
 namespace {
 
@@ -38,7 +38,7 @@ ZelError ReadArea(ICZelPropertyContainer& settings, const ZelImageAreaRecord* in
   return error;
 }
 
-ZelLensMapping MappingOf(const zel::LensGeometry& lens) {
+ZelLensMapping MappingOf(const LensGeometry& lens) {
   return {lens.pitch, lens.amount, 1.0, lens.entries(), lens.curve};
 }
 
@@ -52,24 +52,24 @@ template <size_t size>
 std::vector<double> CurveOf(ICZelPropertyContainer& settings, ZelPropertyID id, auto&& build) {
   std::array<uint8_t, size> record{};
   if (settings.GetPropertyData(id, 0, size, record.data()) != kZelError_None) return {};
-  return build(zel::ByteView(record.data(), record.size()));
+  return build(ByteView(record.data(), record.size()));
 }
 
 // The captured area behind a rectangle of the corrected picture, by whatever the file tells about its lens.
-ZelError MapThroughLens(ICZelPropertyContainer& settings, const zel::LensGeometry& lens, double scale,
+ZelError MapThroughLens(ICZelPropertyContainer& settings, const LensGeometry& lens, double scale,
                         const tagZelFPoint& captured, tagZelFRect* r) {
   uint32_t state = 0;
   const bool corrects = lens.amount != 0 &&
                         settings.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
                         state == 1;
   if (settings.GetValuePointer(kZelPropertyCompactLensEntry)) {
-    const auto red = zel::RecordedRadiusScales(settings, ZelAberrationColour::Red);
+    const auto red = RecordedRadiusScales(settings, ZelAberrationColour::Red);
     if (!corrects) return ZelMapRectByRadius(red, ZelRadiusUnit::Pixel, tagZelFRect(*r), captured, r);
-    const auto blue = zel::RecordedRadiusScales(settings, ZelAberrationColour::Blue);
+    const auto blue = RecordedRadiusScales(settings, ZelAberrationColour::Blue);
     return ZelMapRectByDistortionPair(red, blue, lens.amount / 100, tagZelFRect(*r), captured, r);
   }
   if (!corrects)
-    if (const auto curve = zel::RecordedDistortion(settings); !curve.empty())
+    if (const auto curve = RecordedDistortion(settings); !curve.empty())
       return ZelMapRectByRadius(curve, ZelRadiusUnit::TenthOfPixel, tagZelFRect(*r), captured, r);
   if (!lens.table) return kZelError_None;
   ZelLensMapping mapping = MappingOf(lens);
@@ -156,7 +156,7 @@ ZelError ZelCalcRotatedImageSize(tagZelSize* size, ICZelPropertyContainer* setti
   *size = {area.validWidth, area.validHeight};
 
   tagZelFPoint corrected{static_cast<double>(area.validWidth), static_cast<double>(area.validHeight)};
-  if (const auto lens = zel::LensGeometry::Of(*settings, process); lens.table) {
+  if (const auto lens = LensGeometry::Of(*settings, process); lens.table) {
     const ZelError error = ZelCalcDistortionCorrectedSize(MappingOf(lens), corrected, *settings, &corrected, scale);
     if (error != kZelError_None) return error;
   }
@@ -188,8 +188,7 @@ ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize b
   if (index == kZelSizeIndex_LensAndFineAngle || index == kZelSizeIndex_LensOnly) without.orientation = 0;
   if (index == kZelSizeIndex_LensAndOrientation || index == kZelSizeIndex_LensOnly) without.fineAngle = 0;
   tagZelSize full;
-  if (const ZelError error =
-          ZelCalcRotatedImageSize(&full, &view, zel::As<CZelProcessData>(layers.process), without, scale);
+  if (const ZelError error = ZelCalcRotatedImageSize(&full, &view, As<CZelProcessData>(layers.process), without, scale);
       error != kZelError_None)
     return error;
   if (area.validWidth == 0 || area.validHeight == 0) return kZelError_DataMissing;
@@ -258,7 +257,7 @@ ZelError ZelTransformRectToSource(ICZelPropertyContainer* settings, CZelProcessD
   const tagZelFPoint captured{static_cast<double>(area.validWidth), static_cast<double>(area.validHeight)};
   tagZelFPoint corrected = captured;
   double scale = 1.0;
-  const auto lens = zel::LensGeometry::Of(*settings, process, 6400);
+  const auto lens = LensGeometry::Of(*settings, process, 6400);
   if (lens.table) {
     const ZelError error = ZelCalcDistortionCorrectedSize(MappingOf(lens), captured, *settings, &corrected, &scale);
     if (error != kZelError_None) return error;

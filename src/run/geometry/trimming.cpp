@@ -10,7 +10,7 @@
 #include "base/numbers.h"
 #include "base/rotation.h"
 
-using zel::ToInt;
+using namespace zel;
 
 namespace {
 
@@ -237,9 +237,9 @@ ZelError ZelFitRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessD
 
   const int32_t turn =
       ZelNormalizeAngle360(ZelNormalizeAngle360(static_cast<int32_t>(orientation)) - OrientationOf(record));
-  const zel::Size frame{record.rotatedSize.width, record.rotatedSize.height};
-  const tagZelRect turned = zel::Rect{record.rect.x, record.rect.y, static_cast<uint32_t>(record.rect.width),
-                                      static_cast<uint32_t>(record.rect.height)}
+  const Size frame{record.rotatedSize.width, record.rotatedSize.height};
+  const tagZelRect turned = Rect{record.rect.x, record.rect.y, static_cast<uint32_t>(record.rect.width),
+                                 static_cast<uint32_t>(record.rect.height)}
                                 .Turned(frame, turn)
                                 .Record();
   const double limitX = rotated.width, limitY = rotated.height;
@@ -262,7 +262,7 @@ ZelError ZelFitRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessD
 
   tagZelFPoint centre{r.x + r.width / 2, r.y + r.height / 2};
   if (record.fineAngle != angle) {
-    const zel::Size turnedFrame = frame.Turned(turn);  // the rectangle lies in this one by now
+    const Size turnedFrame = frame.Turned(turn);  // the rectangle lies in this one by now
     const auto frameX = static_cast<double>(turnedFrame.width / 2),
                frameY = static_cast<double>(turnedFrame.height / 2);
     const double from = ZelIsAngleSet(record.fineAngle) && std::isfinite(record.fineAngle) ? record.fineAngle : 0;
@@ -344,7 +344,7 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
 
 ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
   CZelCombinedRecipe view(layers);
-  auto* process = zel::As<CZelProcessData>(layers.process);
+  auto* process = As<CZelProcessData>(layers.process);
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
   auto read = [&](ZelPropertyID id, auto* value) { return view.GetPropertyData(id, 0, sizeof *value, value); };

@@ -17,8 +17,7 @@
 #include "run/property_server.h"
 #include "run/tables/curve_segments.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 using Slot = ZelCacheSlot;
@@ -358,3 +357,5 @@ ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& 
   slot.SetObject(std::move(profile));
   return kZelError_None;
 }
+
+}  // namespace zel

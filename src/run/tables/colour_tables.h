@@ -4,6 +4,8 @@
 #include "colour/profiles/profile.h"
 #include "run/process_data.h"
 
+namespace zel {
+
 // What each of them is made from; one whose settings changed is dropped.
 void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source, bool isRaw);
 
@@ -12,8 +14,9 @@ ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& s
 ZelError BuildColourGrids(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind, bool renew);
 
 // A profile that the host chose for the preset of a picture.
-ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& recipe,
-                              zel::ZelRef<CZelProfile> profile);
+ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& recipe, ZelRef<CZelProfile> profile);
 
 // Shots whose preset needs a profile of its own: reduced RAW sizes, high sensitivities, automatic brightness.
 bool ZelIsLooksetVariantRequired(ICZelPropertyContainer& source);
+
+}  // namespace zel

@@ -9,8 +9,7 @@
 #include "colour/white_balance/white_balance_levels.h"
 #include "property/preset_records.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 // The entry of the tone table at which the sensor clips.
@@ -55,3 +54,5 @@ void StoreCurveSegments(CZelProcessData& process, ICZelPropertyContainer& source
   if (HasNewerPresetCurves(request.model))
     Check(process.SetPropertyData(kZelPropertyRunCurveSegments2, 0, sizeof segments, &segments));
 }
+
+}  // namespace zel

@@ -5,5 +5,9 @@
 #include "colour/looks/model_tables.h"
 #include "run/process_data.h"
 
+namespace zel {
+
 // The tone table of the run, where it has one by now, tells the light behind each level.
-void StoreCurveSegments(CZelProcessData& process, ICZelPropertyContainer& source, zel::ModelTableRequest request);
+void StoreCurveSegments(CZelProcessData& process, ICZelPropertyContainer& source, ModelTableRequest request);
+
+}  // namespace zel

@@ -62,7 +62,7 @@ ZelDistortionKey ZelDistortionKey::Of(ICZelPropertyContainer& settings) {
           settings.GetOr(prop::AssumedLensType, 0)};
 }
 
-ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t) {
+ZelError zel::BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t) {
   return Guarded([&]() -> ZelError {
     if (HasNoLensData(source)) return SwitchAllOff(source);
     if (!process.lensData()) return kZelError_DataMissing;
@@ -93,7 +93,7 @@ ZelError BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& sourc
   });
 }
 
-ZelError PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContainer& settings) {
+ZelError zel::PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContainer& settings) {
   return Guarded([&]() -> ZelError {
     if (HasNoLensData(settings)) return kZelError_None;
     if (!process.lensData() || !settings.HasValue(kZelPropertySubjectDistance)) return kZelError_DataMissing;

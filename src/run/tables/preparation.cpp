@@ -16,8 +16,7 @@
 #include "run/tables/tone_tables.h"
 #include "run/tables/white_balance_levels.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 using Slot = ZelCacheSlot;
@@ -260,3 +259,5 @@ ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContain
                    });
   });
 }
+
+}  // namespace zel

@@ -6,6 +6,8 @@
 #include "run/model_object.h"
 #include "run/process_data.h"
 
+namespace zel {
+
 // The model's blocks, and the keys of all tables: one whose settings changed is dropped. The model may be null for
 // files that are no RAW files.
 ZelError PrepareModelParameterTables(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model);
@@ -17,3 +19,5 @@ ZelError PrepareForImageServer(CZelProcessData& process, ICZelPropertyContainer&
 enum class ZelGridMode : uint32_t { None = 0, Renew = 1, Missing = 2 };
 ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContainer& source, bool lens, bool tone,
                                   ZelGridMode grids);
+
+}  // namespace zel

@@ -17,8 +17,7 @@
 #include "run/property_server.h"
 #include "run/tables/tone_blending.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 using Slot = ZelCacheSlot;
@@ -285,3 +284,5 @@ ZelError BuildToneTables(CZelProcessData& process, ICZelPropertyContainer& sourc
     return ToneTableBuilder(process, settings).Build();
   });
 }
+
+}  // namespace zel

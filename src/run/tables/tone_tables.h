@@ -3,4 +3,8 @@
 
 #include "run/process_data.h"
 
+namespace zel {
+
 ZelError BuildToneTables(CZelProcessData& process, ICZelPropertyContainer& source);
+
+}  // namespace zel

@@ -234,7 +234,7 @@ class WhiteBalance {
 
 }  // namespace
 
-ZelError BuildWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source) {
+ZelError zel::BuildWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source) {
   return Guarded([&] { return WhiteBalance(process, source).Build(); });
 }
 

@@ -4,8 +4,12 @@
 #include "colour/white_balance/white_balance_record.h"
 #include "run/process_data.h"
 
+namespace zel {
+
 // Stores the levels and their companions as properties of the process data. Without a mode nothing is written.
 ZelError BuildWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source);
+
+}  // namespace zel
 
 // A clicked sample as it is stored in a recipe (kZelPropertyClickWhiteBalanceSample).
 struct ZelClickSample {

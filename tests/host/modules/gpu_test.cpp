@@ -2,6 +2,8 @@
 #include "tests/host/modules/installation.h"
 #include "tests/support/lossless_frame.h"
 
+using namespace zel;
+
 using namespace zel::test;
 
 namespace {

@@ -3,6 +3,8 @@
 #include "camera/model_table.h"
 #include "tests/host/modules/installation.h"
 
+using namespace zel;
+
 using namespace zel::test;
 
 namespace {

@@ -13,13 +13,15 @@
 #include "platform/colourmatching/colour_matching_module.h"
 #include "tests/support/source_folder.h"
 
+using namespace zel;
+
 namespace {
 
 using Bytes = std::vector<uint8_t>;
 using Colour = std::array<uint16_t, 3>;
 
 Bytes ReadProfile(const std::string& name) {
-  std::ifstream file(zel::test::SourceFolder() + "/resources/icc/" + name, std::ios::binary);
+  std::ifstream file(test::SourceFolder() + "/resources/icc/" + name, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
 }
 

@@ -19,7 +19,7 @@ namespace {
 using Bytes = std::vector<uint8_t>;
 
 Bytes WorkingSpace(const std::string& name) {
-  std::ifstream file(platform::NativePath(platform::OwnFolder()) + "icc/" + name + ".icc", std::ios::binary);
+  std::ifstream file(os::NativePath(os::OwnFolder()) + "icc/" + name + ".icc", std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
 }
 

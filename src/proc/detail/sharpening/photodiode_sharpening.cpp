@@ -10,8 +10,7 @@
 #include "proc/step_pictures.h"
 #include "run/develop_predicates.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 constexpr int32_t kReach = 2, kSide = 2 * kReach + 1;
@@ -135,3 +134,5 @@ ZelError CPreGammaSharpProc_forMXRAW::Process(Band& band) {
   const Rect inPicture{inMaps.x - x, inMaps.y - y, inMaps.width, inMaps.height};
   return ApplyMXRAWSharpening({run(), {}, picture, {}, &band}, maps, PartOf(LuminancePlane(picture), inPicture));
 }
+
+}  // namespace zel

@@ -4,17 +4,21 @@
 
 #include "step/step.h"
 
+namespace zel {
+
 // Hands its input on unless the settings ask for it. 7 when they do and a develop in full quality has no maps, 13 for
 // maps of another version.
 class CPreGammaSharpProc_forMXRAW final : public CZelBaseProc {
  public:
-  explicit CPreGammaSharpProc_forMXRAW(zel::ZelRef<CZelPropertyServer> server);
+  explicit CPreGammaSharpProc_forMXRAW(ZelRef<CZelPropertyServer> server);
 
  private:
   ZelError Prepare(CZelImage* input) override;
-  ZelError Process(zel::Band& band) override;
+  ZelError Process(Band& band) override;
 
-  zel::ZelRef<CZelImage> certainty_, shift_;  // null: nothing to do
+  ZelRef<CZelImage> certainty_, shift_;  // null: nothing to do
 };
 
 bool IsMXRAWSharpeningActive(CZelPropertyServer& run);
+
+}  // namespace zel

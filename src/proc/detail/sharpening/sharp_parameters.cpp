@@ -32,7 +32,7 @@ int32_t InterpolateRounded(double x0, double y0, double x1, double y1, int32_t a
 
 }  // namespace
 
-std::unique_ptr<const ZelSharpeningBlock> LoadSharpParameters(CZelPropertyServer& run) {
+std::unique_ptr<const ZelSharpeningBlock> zel::LoadSharpParameters(CZelPropertyServer& run) {
   uint32_t type = 0, size = 0;
   const void* stored = run.GetValuePointer(kZelPropertyModelSharpening);
   if (!stored || run.GetPropertySize(kZelPropertyModelSharpening, 0, &type, &size) != kZelError_None ||
@@ -44,7 +44,7 @@ std::unique_ptr<const ZelSharpeningBlock> LoadSharpParameters(CZelPropertyServer
   return block;
 }
 
-void BuildSharpGainCurve(std::span<int32_t> table, const ZelSharpGainCurve& curve) {
+void zel::BuildSharpGainCurve(std::span<int32_t> table, const ZelSharpGainCurve& curve) {
   struct Piece {
     int64_t from, to, start, slope, unit;
     bool fine;
@@ -64,7 +64,7 @@ void BuildSharpGainCurve(std::span<int32_t> table, const ZelSharpGainCurve& curv
   }
 }
 
-void BuildSharpThresholdCurve(const ZelSharpThresholdCurve& curve, std::span<int32_t, 1024> table) {
+void zel::BuildSharpThresholdCurve(const ZelSharpThresholdCurve& curve, std::span<int32_t, 1024> table) {
   constexpr int32_t kPlaces[] = {0, 64, 256, 512, 1024};
   const double scale = curve.scale / 64.0;
   for (size_t piece = 0; piece < 4; ++piece) {

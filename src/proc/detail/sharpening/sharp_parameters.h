@@ -7,6 +7,8 @@
 #include "camera/sharpening_block.h"
 #include "run/property_server.h"
 
+namespace zel {
+
 // The block of the run; its limits are moved where an extended highlight range is in use. Throws 13 without one.
 std::unique_ptr<const ZelSharpeningBlock> LoadSharpParameters(CZelPropertyServer& run);
 
@@ -19,8 +21,6 @@ inline int32_t LookupCoredValue(int32_t value, std::span<const int32_t, 65536> c
   const int32_t found = curve[static_cast<size_t>(std::clamp<int64_t>(beyond, 0, 65535))];
   return value > 0 ? found : -found;
 }
-
-namespace zel {
 
 // The settings ask for the sharpening of RAW data, not for that of the finished picture.
 bool SharpensRawData(CZelPropertyServer& run);

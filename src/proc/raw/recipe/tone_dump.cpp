@@ -41,10 +41,9 @@ void DumpToneTables(CZelPropertyServer& run) {
       std::memcpy(&value, table.data() + size_t{4} * i, sizeof value);
       lines += std::to_string(i) + '\t' + std::to_string(value) + '\n';
     }
-    platform::File file;
+    os::File file;
     size_t written = 0;
-    if (file.Open(path->view(), platform::FileAccess::Write, platform::FileCreation::CreateAlways) ==
-        platform::kSystemError_None)
+    if (file.Open(path->view(), os::FileAccess::Write, os::FileCreation::CreateAlways) == os::kSystemError_None)
       (void)file.WriteAt(0, lines.data(), lines.size(), written);
   }
 }
