@@ -22,7 +22,7 @@ bool ZelIsHalfSizeNoiseFilterNeeded(uint32_t model, double luminance, double chr
   return most > (index < 63 ? 5 : 10);
 }
 
-class TraitsOfRun {
+class TraitsOfRun : public Traits {
  public:
   explicit TraitsOfRun(CZelPropertyServer& run) : run_(run), model_(run.GetOr(prop::ModelID, 0)) {
     const RunValues& values = run.values;
@@ -43,17 +43,11 @@ class TraitsOfRun {
     Set(Trait::OldestCamera, ZelIsModelInCumulativeList(1, model_));
     Set(Trait::NewestCamera, ZelIsGen100GroupModel(model_));
   }
-  uint32_t traits() const { return traits_; }
-  bool Has(Trait trait) const { return (traits_ & static_cast<uint32_t>(trait)) != 0; }
-  void Drop(Trait trait) { traits_ &= ~static_cast<uint32_t>(trait); }
 
  private:
   double Amount(ZelPropertyID id) {
     double value = 0;
     return run_.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : 0;
-  }
-  void Set(Trait trait, bool holds) {
-    if (holds) traits_ |= static_cast<uint32_t>(trait);
   }
   // Whether the white level is another one than as shot.
   void SetWhiteLevel() {
@@ -71,7 +65,6 @@ class TraitsOfRun {
 
   CZelPropertyServer& run_;
   const uint32_t model_;
-  uint32_t traits_ = 0;
 };
 
 }  // namespace
@@ -81,41 +74,33 @@ CZelGraphSequencer::CZelGraphSequencer(ZelRef<CZelPropertyServer> server, CZelIm
   if (!valid()) return;
   CZelPropertyServer& run = *this->server();
   TraitsOfRun traits(run);
-  std::span<const Link> links = graph.links;
+  auto wire = graph.wire;
   const auto asks = [&run](Property<uint32_t> property, uint32_t value) { return run.GetOr(property, 0) == value; };
-  if (!graph.demosaicOnly.empty() &&
+  if (graph.wireDemosaicOnly &&
       (asks(prop::RunDemosaicOnly, 1) || (graph.endsForCloud && asks(prop::RunCloudImageMode, kZelCloudImage)))) {
-    links = graph.demosaicOnly;
-    traits.Drop(Trait::HalfSizeNoise);
+    wire = graph.wireDemosaicOnly;
+    traits.Set(Trait::HalfSizeNoise, false);
   }
   const uint32_t slower = asks(prop::UsesKTOStep, 0) ? 1 : 4;
   const CZelProcScaleMul demosaicScale(graph.demosaicScale == 0 ? slower : graph.demosaicScale);
 
   std::array<CZelBaseProc*, kGraphStepCount> made{};
-  std::array<GraphStep, kGraphStepCount> feeds{};  // of steps left out: the one that would have fed them
-  const auto at = [](auto& table, GraphStep step) -> auto& { return table[static_cast<size_t>(step)]; };
+  const auto at = [&made](GraphStep step) -> auto& { return made[static_cast<size_t>(step)]; };
   const auto make = [&](GraphStep place) -> CZelBaseProc& {
-    CZelBaseProc*& step = at(made, place);
+    CZelBaseProc*& step = at(place);
     if (!step) {
-      step =
-          &AddProc(MakeGraphStep(place, {.run = this->server(),
-                                         .demosaicScale = graph.demosaicScale == 1 ? nullptr : &demosaicScale,
-                                         .balanced = at(made, GraphStep::Wb) != nullptr,
-                                         .reducesNoise = traits.Has(Trait::HalfSizeNoise),
-                                         .convertsColours = traits.Has(Trait::MultiFrame),
-                                         .demosaicedFast = at(made, GraphStep::InterpolateFullLowQuality) != nullptr}));
+      step = &AddProc(MakeGraphStep(place, {.run = this->server(),
+                                            .demosaicScale = graph.demosaicScale == 1 ? nullptr : &demosaicScale,
+                                            .balanced = at(GraphStep::Wb) != nullptr,
+                                            .reducesNoise = traits.Has(Trait::HalfSizeNoise),
+                                            .convertsColours = traits.Has(Trait::MultiFrame),
+                                            .demosaicedFast = at(GraphStep::InterpolateFullLowQuality) != nullptr}));
       step->tag = static_cast<uint32_t>(place);
     }
     return *step;
   };
   make(GraphStep::Through).SetOutputImage(ZelRef<CZelImage>::Retain(source));
-  for (const Link& link : links) {
-    if (!link.when.Holds(traits.traits())) {
-      at(feeds, link.to) = link.from;
-      continue;
-    }
-    GraphStep from = link.from;
-    while (!at(made, from)) from = at(feeds, from);
-    at(made, from)->LinkTo(&make(link.to));
-  }
+  Wiring wiring(traits);
+  wire(wiring);
+  for (const auto& [from, to] : wiring.links()) at(from)->LinkTo(&make(to));
 }

@@ -1,268 +1,310 @@
 #include "pipeline/graphs.h"
 
-#include <array>
-
 namespace zel {
 namespace {
 
 using enum GraphStep;
 using enum Trait;
 
-template <size_t... kCounts>
-constexpr auto Join(const std::array<Link, kCounts>&... parts) {
-  std::array<Link, (kCounts + ...)> all{};
-  size_t next = 0;
-  const auto add = [&](const auto& part) {
-    for (const Link& link : part) all[next++] = link;
-  };
-  (add(parts), ...);
-  return all;
-}
-template <size_t kCount>
-constexpr std::array<Link, kCount> Links(const Link (&links)[kCount]) {
-  return std::to_array(links);
-}
-constexpr Condition kNever = ImageLog && !ImageLog;
-
-// ---- pieces that several graphs share ----
+// ---- pieces that several graphs share; those that answer a step answer their last ----
 
 // From the colours that the camera means to those of the output.
-constexpr std::array<Link, 6> ColoursFrom(GraphStep last, Condition sharpness = {}) {
-  return {{{last, Profile},
-           {Profile, RGBRecipe},
-           {RGBRecipe, EightAxisProfile},
-           {EightAxisProfile, ActualColorSpaceProfile},
-           {ActualColorSpaceProfile, Sharpness, sharpness},
-           {Sharpness, ColorMoireReduction}}};
+void Colours(Wiring& w, GraphStep last, bool sharpens = true) {
+  last = w.Chain({last, Profile, RGBRecipe, EightAxisProfile, ActualColorSpaceProfile});
+  if (sharpens) last = w.Chain({last, Sharpness});
+  w.Chain({last, ColorMoireReduction});
 }
 
-constexpr auto kFullDemosaic = Links({{Through, Wb}, {Wb, InterpolateFullHQ}});
+// The recipe of the newest cameras leaves luminance and colour differences.
+GraphStep RecipeResult(Wiring& w) { return w.Has(NewestCamera) ? w.Chain({RawRecipe, RecipedYUV2RGB}) : RawRecipe; }
+
+GraphStep PhotodiodeSharpening(Wiring& w, GraphStep last) {
+  return w.Has(DualPhotodiodes) ? w.Chain({last, PreGammaSharp}) : last;
+}
 
 // Either demosaicing, and behind the fast one what the other does by itself. The Ohyear step looks at the mosaic, or at
 // the result where that is smaller.
-constexpr std::array<Link, 8> DemosaicFrom(GraphStep mosaic) {
-  const Condition converts = FastDemosaic && MultiFrame;
-  return {{{mosaic, InterpolateFullHQ, !FastDemosaic},
-           {InterpolateFullHQ, InterpolateFullLowQuality, FastDemosaic},
-           {Wb, Ohyear, FullRawSize},
-           {InterpolateFullLowQuality, Ohyear, !FullRawSize},
-           {InterpolateFullLowQuality, RGB2YUV, converts},
-           {RGB2YUV, Pony, converts},
-           {Pony, YUV2RGBY, converts},
-           {YUV2RGBY, HighlightRangeCorrection, FastDemosaic}}};
+GraphStep Demosaic(Wiring& w, GraphStep mosaic) {
+  GraphStep last = w.Chain({mosaic, w.Has(FastDemosaic) ? InterpolateFullLowQuality : InterpolateFullHQ});
+  w.Chain({w.Has(FullRawSize) ? Wb : last, Ohyear});
+  if (!w.Has(FastDemosaic)) return last;
+  if (w.Has(MultiFrame)) last = w.Chain({last, RGB2YUV, Pony, YUV2RGBY});
+  return w.Chain({last, HighlightRangeCorrection});
+}
+
+void Tkr(Wiring& w, GraphStep source) {
+  w.Chain({source, TkrRecipe});
+  w.Chain({source, TkrCorrection});
+  w.Chain({TkrRecipe, TkrCorrection});
 }
 
 // The RAW recipe with its two corrections, up to where the Ohyear step comes in.
-constexpr std::array<Link, 7> RecipeFrom(GraphStep source, GraphStep recipe, Condition when = {}) {
-  return {{{source, TkrRecipe, when},
-           {source, TkrCorrection, when},
-           {TkrRecipe, TkrCorrection, when},
-           {source, UnSharpMask, when},
-           {source, recipe, when},
-           {TkrCorrection, UnSharpMask, when},
-           {TkrCorrection, recipe, when}}};
+void Recipe(Wiring& w, GraphStep source, GraphStep recipe = RawRecipe) {
+  Tkr(w, source);
+  for (const GraphStep from : {source, TkrCorrection}) {
+    w.Chain({from, UnSharpMask});
+    w.Chain({from, recipe});
+  }
 }
-constexpr auto kOhyearInRecipe = Links({{Ohyear, UnSharpMask}, {UnSharpMask, RawRecipe}, {Ohyear, RawRecipe}});
 
-constexpr auto kMixWithVignetting = Links({{Ohyear, OhyearMix}, {VignettingCorrection, OhyearMix}});
-constexpr auto kMixWithLira = Links({{Ohyear, OhyearMix}, {LiraCorrection, OhyearMix}});
+void OhyearInRecipe(Wiring& w) {
+  w.Chain({Ohyear, UnSharpMask, RawRecipe});
+  w.Chain({Ohyear, RawRecipe});
+}
+
+// The same two for the newest cameras.
+void DvRecipe(Wiring& w, GraphStep source, GraphStep recipe = RawRecipe) {
+  w.Chain({source, Lipton});
+  w.Chain({source, Median, recipe});
+}
+
+void OhyearInDvRecipe(Wiring& w) {
+  w.Chain({Ohyear, Lipton});
+  w.Chain({Ohyear, RawRecipe});
+}
+
+void Mix(Wiring& w, GraphStep last) {
+  w.Chain({Ohyear, OhyearMix});
+  w.Chain({last, OhyearMix});
+}
 
 // ---- full size ----
 
-constexpr auto kFullStart =
-    Join(Links({{Through, Wb}}), DemosaicFrom(Wb), Links({{HighlightRangeCorrection, VignettingCorrection}}));
-constexpr auto kFull = Join(kFullStart,
-                            Links({{VignettingCorrection, DebugMXRAW, ImageLog},
-                                   {DebugMXRAW, UnSharpMask, ImageLog},
-                                   {DebugMXRAW, RawRecipe, ImageLog},
-                                   {VignettingCorrection, PreGammaSharp, DualPhotodiodes && !ImageLog}}),
-                            RecipeFrom(PreGammaSharp, RawRecipe, !ImageLog), kOhyearInRecipe, ColoursFrom(RawRecipe));
-constexpr auto kFullComposite1st = Join(kFullStart, kMixWithVignetting);
+void FullDemosaic(Wiring& w) { w.Chain({Through, Wb, InterpolateFullHQ}); }
 
-constexpr auto kFullDvStart =
-    Join(Links({{Through, Wb}, {Wb, VignettingCorrection}}), DemosaicFrom(VignettingCorrection),
-         Links({{HighlightRangeCorrection, KTO}, {KTO, LiraCorrection}}));
-constexpr auto kFullDv = Join(kFullDvStart,
-                              Links({{LiraCorrection, DebugMXRAW, ImageLog},
-                                     {DebugMXRAW, Lipton, ImageLog},
-                                     {DebugMXRAW, RawRecipe, ImageLog},
-                                     {LiraCorrection, PreGammaSharp, DualPhotodiodes && !ImageLog},
-                                     {PreGammaSharp, Lipton, !ImageLog},
-                                     {PreGammaSharp, Median, !ImageLog},
-                                     {Median, RawRecipe, !ImageLog},
-                                     {Ohyear, Lipton},
-                                     {Ohyear, RawRecipe},
-                                     {Lipton, PostApc},
-                                     {RawRecipe, PostApc}}),
-                              ColoursFrom(PostApc));
-constexpr auto kFullDvComposite1st = Join(kFullDvStart, kMixWithLira);
+GraphStep FullStart(Wiring& w) { return w.Chain({Demosaic(w, w.Chain({Through, Wb})), VignettingCorrection}); }
 
-constexpr auto kFullIR =
-    Join(Links({{Through, InterpolateFullHQ}, {InterpolateFullHQ, Ohyear}, {InterpolateFullHQ, VignettingCorrection}}),
-         RecipeFrom(VignettingCorrection, RawRecipe), kOhyearInRecipe,
-         Links({{RawRecipe, RecipedYUV2RGB, NewestCamera}}), ColoursFrom(RecipedYUV2RGB));
+void Full(Wiring& w) {
+  const GraphStep start = FullStart(w);
+  if (w.Has(ImageLog)) {
+    w.Chain({start, DebugMXRAW, UnSharpMask});
+    w.Chain({DebugMXRAW, RawRecipe});
+  } else {
+    Recipe(w, PhotodiodeSharpening(w, start));
+  }
+  OhyearInRecipe(w);
+  Colours(w, RawRecipe);
+}
 
-constexpr auto kFullDvFast1st = Links({{Through, Wb},
-                                       {Wb, VignettingCorrection},
-                                       {VignettingCorrection, InterpolateFullHQ},
-                                       {InterpolateFullHQ, KTO},
-                                       {KTO, LiraCorrection}});
-constexpr auto kFullFast2nd = Join(Links({{Through, HighlightRangeCorrection, !OldestCamera},
-                                          {HighlightRangeCorrection, VignettingCorrection},
-                                          {VignettingCorrection, Ohyear},
-                                          {VignettingCorrection, PreGammaSharp, DualPhotodiodes}}),
-                                   RecipeFrom(PreGammaSharp, RawRecipe), kOhyearInRecipe, ColoursFrom(RawRecipe));
-constexpr auto kFullDvFast2nd = Join(Links({{Through, HighlightRangeCorrection},
-                                            {HighlightRangeCorrection, Ohyear},
-                                            {HighlightRangeCorrection, PreGammaSharp, DualPhotodiodes},
-                                            {PreGammaSharp, Lipton},
-                                            {PreGammaSharp, Median},
-                                            {Median, RawRecipe},
-                                            {Ohyear, Lipton},
-                                            {Ohyear, RawRecipe},
-                                            {RawRecipe, PostApc},
-                                            {Lipton, PostApc}}),
-                                     ColoursFrom(PostApc));
-constexpr auto kFullComposite2nd =
-    Join(Links({{Through, PreGammaSharp, DualPhotodiodes}}), RecipeFrom(PreGammaSharp, CompositeRecipe),
-         Links({{UnSharpMask, CompositeRecipe}}), ColoursFrom(CompositeRecipe));
-constexpr auto kFullDvComposite2nd = Join(Links({{Through, PreGammaSharp, DualPhotodiodes},
-                                                 {PreGammaSharp, Lipton},
-                                                 {PreGammaSharp, Median},
-                                                 {Median, CompositeRecipe},
-                                                 {Lipton, PostApc},
-                                                 {CompositeRecipe, PostApc}}),
-                                          ColoursFrom(PostApc));
+void FullComposite1st(Wiring& w) { Mix(w, FullStart(w)); }
+
+GraphStep FullDvStart(Wiring& w) {
+  const GraphStep mosaic = w.Chain({Through, Wb, VignettingCorrection});
+  return w.Chain({Demosaic(w, mosaic), KTO, LiraCorrection});
+}
+
+void FullDv(Wiring& w) {
+  const GraphStep start = FullDvStart(w);
+  if (w.Has(ImageLog)) {
+    w.Chain({start, DebugMXRAW, Lipton});
+    w.Chain({DebugMXRAW, RawRecipe});
+  } else {
+    DvRecipe(w, PhotodiodeSharpening(w, start));
+  }
+  OhyearInDvRecipe(w);
+  w.Chain({Lipton, PostApc});
+  w.Chain({RawRecipe, PostApc});
+  Colours(w, PostApc);
+}
+
+void FullDvComposite1st(Wiring& w) { Mix(w, FullDvStart(w)); }
+
+void FullIR(Wiring& w) {
+  w.Chain({Through, InterpolateFullHQ, Ohyear});
+  Recipe(w, w.Chain({InterpolateFullHQ, VignettingCorrection}));
+  OhyearInRecipe(w);
+  Colours(w, RecipeResult(w));
+}
+
+void FullDvFast1st(Wiring& w) { w.Chain({Through, Wb, VignettingCorrection, InterpolateFullHQ, KTO, LiraCorrection}); }
+
+void FullFast2nd(Wiring& w) {
+  const GraphStep start = w.Has(OldestCamera) ? Through : w.Chain({Through, HighlightRangeCorrection});
+  w.Chain({start, VignettingCorrection, Ohyear});
+  Recipe(w, PhotodiodeSharpening(w, VignettingCorrection));
+  OhyearInRecipe(w);
+  Colours(w, RawRecipe);
+}
+
+void FullDvFast2nd(Wiring& w) {
+  w.Chain({Through, HighlightRangeCorrection, Ohyear});
+  DvRecipe(w, PhotodiodeSharpening(w, HighlightRangeCorrection));
+  OhyearInDvRecipe(w);
+  w.Chain({RawRecipe, PostApc});
+  w.Chain({Lipton, PostApc});
+  Colours(w, PostApc);
+}
+
+void FullComposite2nd(Wiring& w) {
+  Recipe(w, PhotodiodeSharpening(w, Through), CompositeRecipe);
+  Colours(w, w.Chain({UnSharpMask, CompositeRecipe}));
+}
+
+void FullDvComposite2nd(Wiring& w) {
+  DvRecipe(w, PhotodiodeSharpening(w, Through), CompositeRecipe);
+  w.Chain({Lipton, PostApc});
+  w.Chain({CompositeRecipe, PostApc});
+  Colours(w, PostApc);
+}
 
 // ---- half size and less ----
 
-constexpr auto kHalfDemosaicOnly = Links({{Through, InterpolateHalf}});
-constexpr auto kHalfNoise = Links({{InterpolateHalf, Pony, HalfSizeNoise}, {Pony, YUV2RGBY, HalfSizeNoise}});
-constexpr auto kHalfFast1st =
-    Join(Links({{Through, Wb, NeedsKTO}, {Wb, KTO, NeedsKTO}, {KTO, InterpolateHalf}}), kHalfNoise);
-constexpr auto kHalfStart = Join(
-    kHalfFast1st,
-    Links({{Pony, Ohyear}, {YUV2RGBY, HighlightRangeCorrection}, {HighlightRangeCorrection, VignettingCorrection}}));
-constexpr auto kHalfRecipe = Links({{VignettingCorrection, TkrRecipe},
-                                    {VignettingCorrection, TkrCorrection},
-                                    {TkrRecipe, TkrCorrection},
-                                    {VignettingCorrection, RawRecipe},
-                                    {TkrCorrection, RawRecipe},
-                                    {Ohyear, RawRecipe}});
-constexpr auto kHalf = Join(kHalfStart, kHalfRecipe, Links({{RawRecipe, AfterGammaPony}}), ColoursFrom(AfterGammaPony));
-constexpr auto kHalfComposite1st = Join(kHalfStart, kMixWithVignetting);
+void HalfDemosaicOnly(Wiring& w) { w.Chain({Through, InterpolateHalf}); }
 
-constexpr auto kHalfDvDemosaic =
-    Join(Links({{Through, Wb}, {Wb, VignettingCorrection}, {VignettingCorrection, InterpolateHalf}}), kHalfNoise);
-constexpr auto kHalfDvStart = Join(kHalfDvDemosaic, Links({{Pony, Ohyear},
-                                                           {YUV2RGBY, HighlightRangeCorrection},
-                                                           {HighlightRangeCorrection, KTO},
-                                                           {KTO, LiraCorrection}}));
-constexpr auto kHalfDv = Join(kHalfDvStart,
-                              Links({{LiraCorrection, RawRecipe},
-                                     {Ohyear, RawRecipe},
-                                     {RawRecipe, RecipedYUV2RGB},
-                                     {RecipedYUV2RGB, AfterGammaPony}}),
-                              ColoursFrom(AfterGammaPony));
-constexpr auto kHalfDvComposite1st = Join(kHalfDvStart, kMixWithLira);
-constexpr auto kHalfDvFast1st = Join(kHalfDvDemosaic, Links({{YUV2RGBY, KTO}, {KTO, LiraCorrection}}));
+GraphStep HalfDemosaic(Wiring& w, GraphStep mosaic) {
+  w.Chain({mosaic, InterpolateHalf});
+  return w.Has(HalfSizeNoise) ? w.Chain({InterpolateHalf, Pony, YUV2RGBY}) : InterpolateHalf;
+}
 
-constexpr auto kHalfFast2nd = Join(Links({{Through, HighlightRangeCorrection},
-                                          {HighlightRangeCorrection, VignettingCorrection},
-                                          {VignettingCorrection, Ohyear}}),
-                                   kHalfRecipe, ColoursFrom(RawRecipe));
-constexpr auto kHalfDvFast2nd = Join(Links({{Through, HighlightRangeCorrection},
-                                            {HighlightRangeCorrection, Ohyear},
-                                            {HighlightRangeCorrection, RawRecipe},
-                                            {Ohyear, RawRecipe},
-                                            {RawRecipe, RecipedYUV2RGB}}),
-                                     ColoursFrom(RecipedYUV2RGB));
-constexpr auto kHalfComposite2nd =
-    Join(Links({{Through, CompositeRecipe}, {CompositeRecipe, AfterGammaPony}}), ColoursFrom(AfterGammaPony));
-constexpr auto kHalfDvComposite2nd =
-    Join(Links({{Through, CompositeRecipe}, {CompositeRecipe, RecipedYUV2RGB}, {RecipedYUV2RGB, AfterGammaPony}}),
-         ColoursFrom(AfterGammaPony));
+// The Ohyear step looks at the picture before its colours are converted back.
+GraphStep HalfHighlights(Wiring& w, GraphStep mosaic) {
+  const GraphStep colours = HalfDemosaic(w, mosaic);
+  w.Chain({w.Has(HalfSizeNoise) ? Pony : InterpolateHalf, Ohyear});
+  return w.Chain({colours, HighlightRangeCorrection});
+}
+
+GraphStep HalfMosaic(Wiring& w) { return w.Has(NeedsKTO) ? w.Chain({Through, Wb, KTO}) : Through; }
+GraphStep HalfStart(Wiring& w) { return w.Chain({HalfHighlights(w, HalfMosaic(w)), VignettingCorrection}); }
+
+GraphStep HalfRecipe(Wiring& w, GraphStep source) {
+  Tkr(w, source);
+  for (const GraphStep from : {source, TkrCorrection, Ohyear}) w.Chain({from, RawRecipe});
+  return RawRecipe;
+}
+
+void Half(Wiring& w) { Colours(w, w.Chain({HalfRecipe(w, HalfStart(w)), AfterGammaPony})); }
+void HalfComposite1st(Wiring& w) { Mix(w, HalfStart(w)); }
+void HalfComposite2nd(Wiring& w) { Colours(w, w.Chain({Through, CompositeRecipe, AfterGammaPony})); }
+void HalfFast1st(Wiring& w) { HalfDemosaic(w, HalfMosaic(w)); }
+
+void HalfFast2nd(Wiring& w) {
+  w.Chain({Through, HighlightRangeCorrection, VignettingCorrection, Ohyear});
+  Colours(w, HalfRecipe(w, VignettingCorrection));
+}
+
+GraphStep HalfDvMosaic(Wiring& w) { return w.Chain({Through, Wb, VignettingCorrection}); }
+GraphStep HalfDvStart(Wiring& w) { return w.Chain({HalfHighlights(w, HalfDvMosaic(w)), KTO, LiraCorrection}); }
+
+GraphStep HalfDvRecipe(Wiring& w, GraphStep source) {
+  w.Chain({source, RawRecipe});
+  return w.Chain({Ohyear, RawRecipe, RecipedYUV2RGB});
+}
+
+void HalfDv(Wiring& w) { Colours(w, w.Chain({HalfDvRecipe(w, HalfDvStart(w)), AfterGammaPony})); }
+void HalfDvComposite1st(Wiring& w) { Mix(w, HalfDvStart(w)); }
+void HalfDvComposite2nd(Wiring& w) { Colours(w, w.Chain({Through, CompositeRecipe, RecipedYUV2RGB, AfterGammaPony})); }
+void HalfDvFast1st(Wiring& w) { w.Chain({HalfDemosaic(w, HalfDvMosaic(w)), KTO, LiraCorrection}); }
+
+void HalfDvFast2nd(Wiring& w) {
+  w.Chain({Through, HighlightRangeCorrection, Ohyear});
+  Colours(w, HalfDvRecipe(w, HighlightRangeCorrection));
+}
 
 // ---- thumbnails, which are in colour already ----
 
-constexpr auto kThumbnailBalance = Links({{Through, RGBWb}, {RGBWb, Pony, ExtendedISO}, {Pony, YUV2RGBY, ExtendedISO}});
-constexpr auto kThumbnailFast1st =
-    Join(kThumbnailBalance, Links({{YUV2RGBY, HighlightRangeCorrection, WhiteLevelMoved}}));
-constexpr auto kThumbnailRecipe = Join(
-    kThumbnailFast1st, Links({{HighlightRangeCorrection, VignettingCorrection}, {VignettingCorrection, RawRecipe}}));
-constexpr auto kThumbnail = Join(kThumbnailRecipe, ColoursFrom(RawRecipe, ExtendedISO));
-constexpr auto kThumbnailHistogram = Join(kThumbnailRecipe, Links({{RawRecipe, Profile}}));
-constexpr auto kRecipeToRGB = Links({{RawRecipe, RecipedYUV2RGB}});
-constexpr auto kDvThumbnail = Join(kThumbnailRecipe, kRecipeToRGB, ColoursFrom(RecipedYUV2RGB, ExtendedISO));
-constexpr auto kDvThumbnailHistogram = Join(kThumbnailRecipe, kRecipeToRGB, Links({{RecipedYUV2RGB, Profile}}));
-constexpr auto kThumbnailComposite1st =
-    Join(kThumbnailBalance, Links({{YUV2RGBY, HighlightRangeCorrection, WhiteLevelKnown},
-                                   {HighlightRangeCorrection, VignettingCorrection},
-                                   {VignettingCorrection, OhyearMix}}));
-constexpr auto kThumbnailFast2nd = Join(Links({{Through, VignettingCorrection}, {VignettingCorrection, RawRecipe}}),
-                                        ColoursFrom(RawRecipe, ExtendedISO));
-constexpr auto kDvThumbnailFast2nd = Join(Links({{Through, VignettingCorrection}, {VignettingCorrection, RawRecipe}}),
-                                          kRecipeToRGB, ColoursFrom(RecipedYUV2RGB, ExtendedISO));
-constexpr auto kThumbnailComposite2nd = Join(Links({{Through, CompositeRecipe}}), ColoursFrom(CompositeRecipe, kNever));
-constexpr auto kDvThumbnailComposite2nd =
-    Join(Links({{Through, CompositeRecipe}, {CompositeRecipe, RecipedYUV2RGB}}), ColoursFrom(RecipedYUV2RGB, kNever));
+GraphStep ThumbnailStart(Wiring& w, Trait correctsHighlights) {
+  GraphStep last = w.Chain({Through, RGBWb});
+  if (w.Has(ExtendedISO)) last = w.Chain({last, Pony, YUV2RGBY});
+  return w.Has(correctsHighlights) ? w.Chain({last, HighlightRangeCorrection}) : last;
+}
+
+GraphStep ThumbnailRecipe(Wiring& w) {
+  return w.Chain({ThumbnailStart(w, WhiteLevelMoved), VignettingCorrection, RawRecipe});
+}
+
+void ThumbnailColours(Wiring& w, GraphStep last) { Colours(w, last, w.Has(ExtendedISO)); }
+
+void Thumbnail(Wiring& w) { ThumbnailColours(w, ThumbnailRecipe(w)); }
+void DvThumbnail(Wiring& w) { ThumbnailColours(w, w.Chain({ThumbnailRecipe(w), RecipedYUV2RGB})); }
+void ThumbnailHistogram(Wiring& w) { w.Chain({ThumbnailRecipe(w), Profile}); }
+void DvThumbnailHistogram(Wiring& w) { w.Chain({ThumbnailRecipe(w), RecipedYUV2RGB, Profile}); }
+
+void ThumbnailFast1st(Wiring& w) { ThumbnailStart(w, WhiteLevelMoved); }
+void ThumbnailFast2nd(Wiring& w) { ThumbnailColours(w, w.Chain({Through, VignettingCorrection, RawRecipe})); }
+void DvThumbnailFast2nd(Wiring& w) {
+  ThumbnailColours(w, w.Chain({Through, VignettingCorrection, RawRecipe, RecipedYUV2RGB}));
+}
+
+void ThumbnailComposite1st(Wiring& w) {
+  w.Chain({ThumbnailStart(w, WhiteLevelKnown), VignettingCorrection, OhyearMix});
+}
+void ThumbnailComposite2nd(Wiring& w) { Colours(w, w.Chain({Through, CompositeRecipe}), /*sharpens=*/false); }
+void DvThumbnailComposite2nd(Wiring& w) {
+  Colours(w, w.Chain({Through, CompositeRecipe, RecipedYUV2RGB}), /*sharpens=*/false);
+}
 
 // ---- RAW data that cameras stored at a reduced size ----
 
-constexpr auto kSmallFast1st =
-    Links({{Through, SRAW2RGBY}, {SRAW2RGBY, SRAWColorAberration}, {SRAWColorAberration, SRAWNoiseReduction}});
-constexpr auto kSmallStart =
-    Join(kSmallFast1st, Links({{SRAWNoiseReduction, Ohyear}, {SRAWNoiseReduction, VignettingCorrection}}));
-constexpr auto kSmallEnd = Join(Links({{RawRecipe, RecipedYUV2RGB, NewestCamera}}), ColoursFrom(RecipedYUV2RGB));
-constexpr auto kSmallRecipe =
-    Join(Links({{VignettingCorrection, UnSharpMask}, {VignettingCorrection, RawRecipe}}), kOhyearInRecipe, kSmallEnd);
-constexpr auto kSmall = Join(kSmallStart, kSmallRecipe);
-constexpr auto kSmallComposite1st = Join(kSmallStart, kMixWithVignetting);
-constexpr auto kSmallFast2nd =
-    Join(Links({{Through, VignettingCorrection}, {VignettingCorrection, Ohyear}}), kSmallRecipe);
-constexpr auto kSmallComposite2nd =
-    Join(Links({{Through, UnSharpMask}, {Through, RawRecipe}, {UnSharpMask, RawRecipe}}), kSmallEnd);
+void SmallFast1st(Wiring& w) { w.Chain({Through, SRAW2RGBY, SRAWColorAberration, SRAWNoiseReduction}); }
+
+GraphStep SmallStart(Wiring& w) {
+  SmallFast1st(w);
+  w.Chain({SRAWNoiseReduction, Ohyear});
+  return w.Chain({SRAWNoiseReduction, VignettingCorrection});
+}
+
+void SmallRecipe(Wiring& w, GraphStep source) {
+  w.Chain({source, UnSharpMask});
+  w.Chain({source, RawRecipe});
+  OhyearInRecipe(w);
+  Colours(w, RecipeResult(w));
+}
+
+void Small(Wiring& w) { SmallRecipe(w, SmallStart(w)); }
+void SmallComposite1st(Wiring& w) { Mix(w, SmallStart(w)); }
+
+void SmallFast2nd(Wiring& w) {
+  w.Chain({Through, VignettingCorrection, Ohyear});
+  SmallRecipe(w, VignettingCorrection);
+}
+
+void SmallComposite2nd(Wiring& w) {
+  w.Chain({Through, UnSharpMask});
+  w.Chain({Through, RawRecipe});
+  w.Chain({UnSharpMask, RawRecipe});
+  Colours(w, RecipeResult(w));
+}
 
 }  // namespace
 
-constexpr Graph kRAWFullHQ{"RAWFullHQ", kFull, kFullDemosaic, 0};
-constexpr Graph kRAWFullDvHQ{"RAWFullDvHQ", kFullDv, kFullDemosaic, 4, true};
-constexpr Graph kRAWFullIR{"RAWFullIR", kFullIR};
-constexpr Graph kRAWFullExpComposite1st{"RAWFullExpComposite1st", kFullComposite1st, kFullDemosaic, 0};
-constexpr Graph kRAWFullDvExpComposite1st{"RAWFullDvExpComposite1st", kFullDvComposite1st, kFullDemosaic, 4, true};
-constexpr Graph kRAWFullFast1st{"RAWFullFast1st", kFullDemosaic, {}, 0};
-constexpr Graph kRAWFullDvFast1st{"RAWFullDvFast1st", kFullDvFast1st, {}, 4};
-constexpr Graph kRAWFullFast2nd{"RAWFullFast2nd", kFullFast2nd};
-constexpr Graph kRAWFullDvFast2nd{"RAWFullDvFast2nd", kFullDvFast2nd};
-constexpr Graph kRAWFullExpComposite2nd{"RAWFullExpComposite2nd", kFullComposite2nd};
-constexpr Graph kRAWFullDvExpComposite2nd{"RAWFullDvExpComposite2nd", kFullDvComposite2nd};
+constexpr Graph kRAWFullHQ{"RAWFullHQ", Full, FullDemosaic, 0};
+constexpr Graph kRAWFullDvHQ{"RAWFullDvHQ", FullDv, FullDemosaic, 4, true};
+constexpr Graph kRAWFullIR{"RAWFullIR", FullIR};
+constexpr Graph kRAWFullExpComposite1st{"RAWFullExpComposite1st", FullComposite1st, FullDemosaic, 0};
+constexpr Graph kRAWFullDvExpComposite1st{"RAWFullDvExpComposite1st", FullDvComposite1st, FullDemosaic, 4, true};
+constexpr Graph kRAWFullFast1st{"RAWFullFast1st", FullDemosaic, nullptr, 0};
+constexpr Graph kRAWFullDvFast1st{"RAWFullDvFast1st", FullDvFast1st, nullptr, 4};
+constexpr Graph kRAWFullFast2nd{"RAWFullFast2nd", FullFast2nd};
+constexpr Graph kRAWFullDvFast2nd{"RAWFullDvFast2nd", FullDvFast2nd};
+constexpr Graph kRAWFullExpComposite2nd{"RAWFullExpComposite2nd", FullComposite2nd};
+constexpr Graph kRAWFullDvExpComposite2nd{"RAWFullDvExpComposite2nd", FullDvComposite2nd};
 
-constexpr Graph kRAWHalf{"RAWHalf", kHalf, kHalfDemosaicOnly};
-constexpr Graph kRAWHalfDv{"RAWHalfDv", kHalfDv, kHalfDemosaicOnly};
-constexpr Graph kRAWHalfExpComposite1st{"RAWHalfExpComposite1st", kHalfComposite1st, kHalfDemosaicOnly};
-constexpr Graph kRAWHalfDvExpComposite1st{"RAWHalfDvExpComposite1st", kHalfDvComposite1st, kHalfDemosaicOnly};
-constexpr Graph kRAWHalfFast1st{"RAWHalfFast1st", kHalfFast1st};
-constexpr Graph kRAWHalfDvFast1st{"RAWHalfDvFast1st", kHalfDvFast1st};
-constexpr Graph kRAWHalfFast2nd{"RAWHalfFast2nd", kHalfFast2nd};
-constexpr Graph kRAWHalfDvFast2nd{"RAWHalfDvFast2nd", kHalfDvFast2nd};
-constexpr Graph kRAWHalfExpComposite2nd{"RAWHalfExpComposite2nd", kHalfComposite2nd};
-constexpr Graph kRAWHalfDvExpComposite2nd{"RAWHalfDvExpComposite2nd", kHalfDvComposite2nd};
+constexpr Graph kRAWHalf{"RAWHalf", Half, HalfDemosaicOnly};
+constexpr Graph kRAWHalfDv{"RAWHalfDv", HalfDv, HalfDemosaicOnly};
+constexpr Graph kRAWHalfExpComposite1st{"RAWHalfExpComposite1st", HalfComposite1st, HalfDemosaicOnly};
+constexpr Graph kRAWHalfDvExpComposite1st{"RAWHalfDvExpComposite1st", HalfDvComposite1st, HalfDemosaicOnly};
+constexpr Graph kRAWHalfFast1st{"RAWHalfFast1st", HalfFast1st};
+constexpr Graph kRAWHalfDvFast1st{"RAWHalfDvFast1st", HalfDvFast1st};
+constexpr Graph kRAWHalfFast2nd{"RAWHalfFast2nd", HalfFast2nd};
+constexpr Graph kRAWHalfDvFast2nd{"RAWHalfDvFast2nd", HalfDvFast2nd};
+constexpr Graph kRAWHalfExpComposite2nd{"RAWHalfExpComposite2nd", HalfComposite2nd};
+constexpr Graph kRAWHalfDvExpComposite2nd{"RAWHalfDvExpComposite2nd", HalfDvComposite2nd};
 
-constexpr Graph kRAWThumbnail{"RAWThumbnail", kThumbnail};
-constexpr Graph kRAWDvThumbnail{"RAWDvThumbnail", kDvThumbnail};
-constexpr Graph kRAWThumbnailHistogram{"RAWThumbnail for histograms", kThumbnailHistogram};
-constexpr Graph kRAWDvThumbnailHistogram{"RAWDvThumbnail for histograms", kDvThumbnailHistogram};
-constexpr Graph kRAWThumbnailExpComposite1st{"RAWThumbnailExpComposite1st", kThumbnailComposite1st};
-constexpr Graph kRAWThumbnailFast1st{"RAWThumbnailFast1st", kThumbnailFast1st};
-constexpr Graph kRAWThumbnailFast2nd{"RAWThumbnailFast2nd", kThumbnailFast2nd};
-constexpr Graph kRAWDvThumbnailFast2nd{"RAWDvThumbnailFast2nd", kDvThumbnailFast2nd};
-constexpr Graph kRAWThumbnailExpComposite2nd{"RAWThumbnailExpComposite2nd", kThumbnailComposite2nd};
-constexpr Graph kRAWDvThumbnailExpComposite2nd{"RAWDvThumbnailExpComposite2nd", kDvThumbnailComposite2nd};
+constexpr Graph kRAWThumbnail{"RAWThumbnail", Thumbnail};
+constexpr Graph kRAWDvThumbnail{"RAWDvThumbnail", DvThumbnail};
+constexpr Graph kRAWThumbnailHistogram{"RAWThumbnail for histograms", ThumbnailHistogram};
+constexpr Graph kRAWDvThumbnailHistogram{"RAWDvThumbnail for histograms", DvThumbnailHistogram};
+constexpr Graph kRAWThumbnailExpComposite1st{"RAWThumbnailExpComposite1st", ThumbnailComposite1st};
+constexpr Graph kRAWThumbnailFast1st{"RAWThumbnailFast1st", ThumbnailFast1st};
+constexpr Graph kRAWThumbnailFast2nd{"RAWThumbnailFast2nd", ThumbnailFast2nd};
+constexpr Graph kRAWDvThumbnailFast2nd{"RAWDvThumbnailFast2nd", DvThumbnailFast2nd};
+constexpr Graph kRAWThumbnailExpComposite2nd{"RAWThumbnailExpComposite2nd", ThumbnailComposite2nd};
+constexpr Graph kRAWDvThumbnailExpComposite2nd{"RAWDvThumbnailExpComposite2nd", DvThumbnailComposite2nd};
 
-constexpr Graph kSmallRAW{"SmallRAW", kSmall, kSmallFast1st};
-constexpr Graph kSmallRAWExpComposite1st{"SmallRAWExpComposite1st", kSmallComposite1st, kSmallFast1st};
-constexpr Graph kSmallRAWFast1st{"SmallRAWFast1st", kSmallFast1st};
-constexpr Graph kSmallRAWFast2nd{"SmallRAWFast2nd", kSmallFast2nd};
-constexpr Graph kSmallRAWExpComposite2nd{"SmallRAWExpComposite2nd", kSmallComposite2nd};
+constexpr Graph kSmallRAW{"SmallRAW", Small, SmallFast1st};
+constexpr Graph kSmallRAWExpComposite1st{"SmallRAWExpComposite1st", SmallComposite1st, SmallFast1st};
+constexpr Graph kSmallRAWFast1st{"SmallRAWFast1st", SmallFast1st};
+constexpr Graph kSmallRAWFast2nd{"SmallRAWFast2nd", SmallFast2nd};
+constexpr Graph kSmallRAWExpComposite2nd{"SmallRAWExpComposite2nd", SmallComposite2nd};
 
 }  // namespace zel

@@ -1,11 +1,12 @@
-// The graphs that develop RAW data: which steps a run has, and what each hands to which. They are lists of links in the
-// order in which they are made; the order of a step's inputs and the order in which steps run follow from it.
+// The graphs that develop RAW data: which steps a run has, and what each hands to which. Each is a function that makes
+// links; the order of a step's inputs and the order in which steps run follow from the order of these.
 //
 // Where the name of a graph has "Dv", it is that of the newest group of cameras. Those with "1st" and "2nd" are the
 // stages of work that the host sees, or combines with other pictures, in between.
 #pragma once
 
-#include <span>
+#include <initializer_list>
+#include <vector>
 
 #include "pipeline/step_catalogue.h"
 #include "step/sequencer.h"
@@ -28,35 +29,45 @@ enum class Trait : uint32_t {
   NewestCamera = 1 << 11,
 };
 
-struct Condition {
-  uint32_t with = 0, without = 0;
-
-  constexpr Condition() = default;
-  constexpr Condition(Trait trait) : with(static_cast<uint32_t>(trait)) {}
-  constexpr bool Holds(uint32_t traits) const { return (traits & with) == with && (traits & without) == 0; }
-  friend constexpr Condition operator&&(Condition a, Condition b) {
-    a.with |= b.with, a.without |= b.without;
-    return a;
+class Traits {
+ public:
+  bool Has(Trait trait) const { return (bits_ & static_cast<uint32_t>(trait)) != 0; }
+  void Set(Trait trait, bool holds) {
+    const auto bit = static_cast<uint32_t>(trait);
+    bits_ = holds ? bits_ | bit : bits_ & ~bit;
   }
-};
-constexpr Condition operator!(Trait trait) {
-  Condition none;
-  none.without = static_cast<uint32_t>(trait);
-  return none;
-}
-constexpr Condition operator&&(Trait a, Trait b) { return Condition(a) && Condition(b); }
 
-// Without its condition there is no link. A step that no link leads to is left out; links from it then start at the
-// step that would have fed it.
-struct Link {
-  GraphStep from, to;
-  Condition when{};
+ private:
+  uint32_t bits_ = 0;
+};
+
+// The links of one run, in the order in which they are made. Every graph starts at GraphStep::Through; a link starts
+// there or at a step that an earlier link led to.
+class Wiring {
+ public:
+  struct Link {
+    GraphStep from, to;
+  };
+
+  explicit Wiring(Traits traits) : traits_(traits) {}
+  bool Has(Trait trait) const { return traits_.Has(trait); }
+  const std::vector<Link>& links() const { return links_; }
+
+  // Each step hands its picture to the next one. Answers the last.
+  GraphStep Chain(std::initializer_list<GraphStep> steps) {
+    for (const GraphStep* step = steps.begin() + 1; step != steps.end(); ++step) links_.push_back({step[-1], *step});
+    return steps.end()[-1];
+  }
+
+ private:
+  Traits traits_;
+  std::vector<Link> links_;
 };
 
 struct Graph {
   const char* name;
-  std::span<const Link> links;
-  std::span<const Link> demosaicOnly{};  // for runs that end there
+  void (*wire)(Wiring&);
+  void (*wireDemosaicOnly)(Wiring&) = nullptr;  // for runs that end there
   // How many times longer than usual the demosaicing takes; 0: that depends on the file.
   uint32_t demosaicScale = 1;
   bool endsForCloud = false;  // runs for the cloud end after demosaicing too
