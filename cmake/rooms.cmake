@@ -30,7 +30,7 @@ function(zel_room name)
   endif()
 
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${name}/*.cpp)
-  if(tests)
+  if(tests AND BUILD_TESTING)
     add_executable(${room}_tests ${tests})
     target_include_directories(${room}_tests PRIVATE ${CMAKE_SOURCE_DIR})
     zel_precompile(${room}_tests tests)
@@ -64,17 +64,21 @@ function(zel_precompile target kind)
   target_compile_options(${target} PRIVATE -fPIC)  # as the header was, also in programs
 endfunction()
 
-# zel_module(NAME [FOLDER Model|Extension] SOURCES files... USES lower rooms...): a module that the engine loads at run
-# time, beside the library or in that folder there. It shows what it marks with ZEL_API.
+# zel_module(NAME [SHIPPED] [FOLDER Model|Extension] SOURCES files... USES lower rooms...): a module that the engine loads at run
+# time, beside the library or in that folder there. It shows what it marks with ZEL_API. SHIPPED: it is installed.
 function(zel_module name)
-  cmake_parse_arguments(MODULE "" "FOLDER" "SOURCES;USES;DEFINES" ${ARGN})
+  cmake_parse_arguments(MODULE "SHIPPED" "FOLDER" "SOURCES;USES;DEFINES" ${ARGN})
   list(TRANSFORM MODULE_USES REPLACE "/" "_")
   list(TRANSFORM MODULE_USES PREPEND zel_)
   add_library(${name} MODULE ${MODULE_SOURCES})
   target_link_libraries(${name} PRIVATE ${MODULE_USES} zel_options)
   target_link_options(${name} PRIVATE -Wl,--exclude-libs,ALL)
   target_compile_definitions(${name} PRIVATE ${MODULE_DEFINES})
-  set_target_properties(${name} PROPERTIES PREFIX "" LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib/${MODULE_FOLDER})
+  set_target_properties(${name} PROPERTIES PREFIX "" LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib/${MODULE_FOLDER}
+                                           ZEL_FOLDER "./${MODULE_FOLDER}")
+  if(MODULE_SHIPPED)
+    set_property(GLOBAL APPEND PROPERTY ZEL_SHIPPED_MODULES ${name})
+  endif()
 endfunction()
 
 # libZelCore.so from the objects of all rooms.
@@ -86,7 +90,8 @@ function(zel_library)
   # The library shows the functions of ZelCore.h and nothing else.
   set(exports ${CMAKE_SOURCE_DIR}/src/api/exports.map)
   target_link_options(ZelCore PRIVATE -Wl,--version-script=${exports} -Wl,--no-undefined-version)
-  set_target_properties(ZelCore PROPERTIES LINK_DEPENDS ${exports})
+  set_target_properties(ZelCore PROPERTIES LINK_DEPENDS ${exports} VERSION ${PROJECT_VERSION}
+                                           SOVERSION ${PROJECT_VERSION_MAJOR})
   if(NOT ZEL_SANITIZE)
     target_link_options(ZelCore PRIVATE -Wl,-z,defs)
   endif()

@@ -193,7 +193,9 @@ ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_FastHalfPreview = 12,
                                   kZelProcessSequenceType_ExpComposite = 13,
                                   kZelProcessSequenceType_HDRComposite = 14,
-                                  kZelProcessSequenceType_PartAdjustment = 16};
+                                  kZelProcessSequenceType_Photodiodes = 15, /* this and 17 for arrays of pictures */
+                                  kZelProcessSequenceType_PartAdjustment = 16,
+                                  kZelProcessSequenceType_ColorMoire = 17};
 
 ZEL_ENUM(kZelProcessLV){kZelProcessLV_All = 0, kZelProcessLV_1st = 1, kZelProcessLV_2nd = 2, kZelProcessLV_3rd = 3};
 
@@ -365,6 +367,65 @@ typedef struct ZelRawMovieFrame {
   uint32_t words[5];
 } ZelRawMovieFrame;
 
+/* clang-format off */
+/*
+ * What a player needs to develop the frames of a RAW movie itself. Colours come as red, green, blue, and the four
+ * cells of the filter as red, green, green, blue. A block belongs to the record; it is null when its size is 0.
+ */
+typedef struct ZelRawMovieParam {
+  int32_t blackLevels[4];    /* of this frame, on 14 bits */
+  int32_t gains[4];          /* of its white balance; 1024 is 1 */
+  uint32_t whiteLevel;       /* of the sensor, on 12 bits */
+  uint32_t vignettingLocked; /* not 0: the next two are as shot, whatever the settings say */
+  uint32_t vignettingOn;
+  float vignetting;          /* percent */
+  uint32_t clipLevel;        /* on 12 bits; 0 when the camera tells none */
+  float exposure;            /* EV; the levels and the tone tables hold it already */
+  float toneValue;           /* this and the next two from kZelPropertyModelToneParameters */
+  uint32_t toneSwitch;
+  float toneValues[4];
+  uint32_t aberrationLocked; /* not 0: the next four are as shot */
+  uint32_t aberrationOn;
+  float aberration, aberrationRed, aberrationBlue;
+  float luminanceNoiseReduction, chrominanceNoiseReduction;
+  uint8_t modelParameters[444]; /* bytes 72 to 515 of kZelPropertyModelMovieParameters */
+
+  /* The properties of these names; the Lookset as shot is resolved. */
+  uint32_t modelID, looksetID, hdrMode, highlightRangeMode, isoSpeed, colorSpace, linearTone;
+  uint32_t gamutColorSpace, useGamutTable, gamutMatrixCode;
+  uint32_t levels[3];            /* black, middle and white of the settings; 4095 is the white as shot */
+  uint32_t channelClipLevels[3]; /* where the balanced colours end, on 14 bits */
+  uint32_t exposurePercent;      /* by which the colour limits are read */
+  int32_t luminanceWeights[3];   /* 4096 is 1 */
+  int32_t baseWeights[3];        /* of the grey that the colour differences are added to; 1024 is 1 */
+  int32_t differenceMatrix[4];   /* red from red and from blue, blue from red and from blue; 1024 is 1 */
+  uint32_t unused1[664];
+
+  /* The sizes of the blocks below, in bytes. */
+  uint32_t colorLimitBytes[4], saturationBytes, cameraLimitBytes[4];
+  uint32_t firstToneBytes, looksetGridBytes, secondToneBytes, chromaBytes, presetGridBytes;
+  uint32_t unused2[409];
+  uint32_t lensTableBytes[3], unused3[2], userCurveBytes[4], unused4[2], adjustmentGridBytes, unused5[8];
+
+  /*
+   * How much colour stays, 1024 entries of which 1024 is all: by how far green lies above red, and above blue, by
+   * brightness, and by how far red lies above green. Fitted to the white of the settings, and as the camera has them.
+   */
+  uint32_t* colorLimits[4];
+  uint16_t* saturation; /* 32768 gains by the size of a colour difference; 128 is 1 */
+  uint16_t* cameraLimits[4];
+  int32_t* firstTone;   /* 131072 entries from linear light (32767 is white) to 16 bits; it makes the luminance */
+  void* looksetGrid;    /* a colour grid for behind the tones, where the Lookset changes colours */
+  int32_t* secondTone;  /* the same for the colour differences; in HDR mode from the first to 4/3 of a PQ code */
+  int32_t* chroma;      /* 65536 entries for the differences from -32768 on */
+  void* presetGrid;     /* the same of a preset that is stored in the file or comes from the host */
+  uint16_t* highlightSuppression[2]; /* 256 entries for each difference; both or none */
+  void* lensTables[3];  /* distortion, vignetting, chromatic aberration */
+  void* userCurves[4];  /* master, red, green, blue */
+  void* adjustmentGrid; /* the same of the colour adjustments */
+} ZelRawMovieParam;
+/* clang-format on */
+
 /* Working memory of one focus-stacking series: the host allocates it zeroed and hands it to every call. */
 typedef struct ZelFSHandler {
   uint64_t storage[78241];
@@ -510,9 +571,13 @@ ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
 /* Sets the quality of HDR work. */
 ZEL_API ZelError ZelSetHDRQuality(ZelHandle info, uint32_t quality);
-/* Tells whether pictures can be developed on the GPU now. */
+/* Tells whether pictures can be developed on the GPU now: that needs a GPU module and kZelPropertyUseGPU. */
 ZEL_API ZelError ZelCanUseGPUAcceleration(uint32_t* flag);
-/* Sets whether this request may use the GPU. */
+/*
+ * Sets whether this request uses the GPU: 0 no, 1 yes or no picture, 2 yes or else without it. It counts for ordinary
+ * develops of the full view of RAW files, but not in HDR mode, with retouching, at a RAW size or for the newest
+ * cameras.
+ */
 ZEL_API ZelError ZelSetGPUAccelerationMode(ZelHandle info, uint32_t mode);
 /* Tells whether the GPU of this machine is supported. */
 ZEL_API ZelError ZelIsSupportedGPU(uint32_t* flag);
@@ -569,7 +634,19 @@ ZEL_API ZelError ZelUnlock(ZelHandle lock);
 ZEL_API ZelError ZelGetLockObjectFromImageServer(ZelHandle imageServer, ZelHandle* lock);
 /* Notes which processing step a picture has been through. */
 ZEL_API ZelError ZelSetProcessedProcType(ZelHandle image, uint32_t type);
-/* As ZelProcessImageWithImageEx, for several images at once. */
+/*
+ * As ZelProcessImageWithImageEx with the first picture of `inputs`; without any, the full view is developed. `info` is
+ * required. In `images` the picture follows what comes with it: the record of HDR output, and with
+ * kZelPropertyDevelopWholeImage, a second picture in the file and a mask engine, the record of the shot and the mask.
+ * While the sixth group of adjustments is on, the same picture without colour stripes comes last.
+ *
+ * kZelProcessSequenceType_ColorMoire adds that to `inputs`, which holds one developed picture, and answers `inputs`.
+ * kZelProcessSequenceType_PartAdjustment takes the further pictures as masks. Levels 1 and 2 answer them turned like
+ * the picture, level 2 behind that.
+ * kZelProcessSequenceType_Photodiodes goes by ZelImageDetail.kind. Level 1 makes of the decoded picture (1) the two
+ * halves of the light (2, 3), a map of how far they lie apart (6: signed, 127 are 6 pixels) and one of how sure that is
+ * (5). Level 2 makes of 1, 5 and 6 and the settings the pictures 4, 5 and 6, which level 0 develops.
+ */
 ZEL_API ZelError ZelProcessImageArrayWithImageArrayEx(ZelHandle imageServer, ZelHandle inputs,
                                                       kZelProcessSequenceType sequence, kZelProcessLV level,
                                                       tagZelRect rect, tagZelSize size, ZelHandle info,
@@ -889,7 +966,11 @@ ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle imag
 
 /* ---- RAW movies, lens data, package files, cloud mode ------------------------------------------------------------ */
 
-/* Makes the record from which a player develops frames of a RAW movie itself; blocks are metadata of the frame. */
+/*
+ * Makes the ZelRawMovieParam from which a player develops a frame of a RAW movie itself; 7 for other files. The blocks
+ * are what the frame tells about itself, each a TIFF structure: type 0 the main tags, 1 Exif, 2 and 3 the maker note;
+ * type 4 holds metadata records. Without blocks the last frame counts.
+ */
 ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame frame, uint32_t blockCount,
                                         const uint32_t* blockTypes, const uint32_t* blockSizes, void* const* blocks,
                                         void** record, uint32_t* size);
@@ -1158,21 +1239,23 @@ enum {
       0x20916, /* hue, saturation and luminance change (doubles) of hues 255 to 300 degrees */
   kZelPropertyColorAdjustMagenta =
       0x20917, /* hue, saturation and luminance change (doubles) of hues 300 to 345 degrees */
-  kZelPropertyPresetBlockAsShot = 0x20A00,        /* preset settings of Lookset 240 (as shot) */
-  kZelPropertyPresetBlock135 = 0x20A01,           /* preset settings of Lookset 135 */
-  kZelPropertyPresetBlockStandard = 0x20A02,      /* preset settings of Lookset 129 (standard) */
-  kZelPropertyPresetBlockPortrait = 0x20A03,      /* preset settings of Lookset 130 (portrait) */
-  kZelPropertyPresetBlockLandscape = 0x20A04,     /* preset settings of Lookset 131 (landscape) */
-  kZelPropertyPresetBlockNeutral = 0x20A05,       /* preset settings of Lookset 132 (neutral) */
-  kZelPropertyPresetBlockExact = 0x20A06,         /* preset settings of Lookset 133 (exact) */
-  kZelPropertyPresetBlockMonochrome = 0x20A07,    /* preset settings of Lookset 134 (monochrome) */
-  kZelPropertyPresetBlockUser = 0x20A08,          /* preset settings of the user slots, Looksets 33 to 35 */
-  kZelPropertyPresetBlockCustom = 0x20A09,        /* preset settings of Lookset 255 (custom file) */
-  kZelPropertyPresetBlockFine = 0x20A20,          /* preset settings of Lookset 136 (fine) */
-  kZelPropertyDualPhotodiodeSharpening = 0x20B10, /* state 1 asks for dual-photodiode sharpening; 0.0 as shot */
+  kZelPropertyPresetBlockAsShot = 0x20A00,     /* preset settings of Lookset 240 (as shot) */
+  kZelPropertyPresetBlock135 = 0x20A01,        /* preset settings of Lookset 135 */
+  kZelPropertyPresetBlockStandard = 0x20A02,   /* preset settings of Lookset 129 (standard) */
+  kZelPropertyPresetBlockPortrait = 0x20A03,   /* preset settings of Lookset 130 (portrait) */
+  kZelPropertyPresetBlockLandscape = 0x20A04,  /* preset settings of Lookset 131 (landscape) */
+  kZelPropertyPresetBlockNeutral = 0x20A05,    /* preset settings of Lookset 132 (neutral) */
+  kZelPropertyPresetBlockExact = 0x20A06,      /* preset settings of Lookset 133 (exact) */
+  kZelPropertyPresetBlockMonochrome = 0x20A07, /* preset settings of Lookset 134 (monochrome) */
+  kZelPropertyPresetBlockUser = 0x20A08,       /* preset settings of the user slots, Looksets 33 to 35 */
+  kZelPropertyPresetBlockCustom = 0x20A09,     /* preset settings of Lookset 255 (custom file) */
+  kZelPropertyPresetBlockFine = 0x20A20,       /* preset settings of Lookset 136 (fine) */
+  kZelPropertyDualPhotodiodeSharpening =
+      0x20B10, /* double, -6 to 6, 0 as shot; RAW files with a second picture, above half size and at full quality. With
+                  state 1 what lies so many pixels apart in the two halves of the light gets sharper, the rest softer */
   kZelPropertyDualPhotodiodeSharpeningLevel =
-      0x20B12,                               /* state 1 asks for dual-photodiode sharpening too; 5.0 as shot */
-  kZelPropertyDualPhotodiodeLevel = 0x20B20, /* state 1 asks for dual-photodiode processing; 0.0 as shot */
+      0x20B12, /* double, 0 (nothing) to 100, 5 as shot: how much; its state 1 switches that sharpening on too */
+  kZelPropertyDualPhotodiodeLevel = 0x20B20, /* 0.0 as shot; with state 1 of this or the next two a develop answers 7 */
   kZelPropertyDualPhotodiodeLevelRegion =
       0x20B21, /* image area that belongs to the dual-photodiode level; (-1, -1, 0, 0) none */
   kZelPropertyDualPhotodiodeRegion =

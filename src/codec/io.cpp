@@ -5,6 +5,8 @@
 #include <new>
 #include <stdexcept>
 
+#include "base/error.h"
+
 namespace zel::codec {
 
 CodecStatus CodecIoOpenRead(CodecIo& io) {
@@ -21,7 +23,7 @@ CodecStatus CodecIoOpenRead(CodecIo& io) {
     return kCodecSourceNotOpened;
   }
   if (io.start > *size || *size > UINT32_MAX) {  // larger files are refused, not taken modulo 2^32
-    (void)io.file.Close();
+    BestEffort(io.file.Close());
     return kCodecSeekFailed;
   }
   io.end = *size - io.start;

@@ -50,7 +50,7 @@ class OrwHeap {
       if (record.type == kRecord_Preview) preview = block;
       if (record.type != kRecord_Properties) continue;
       if (block.size < 6 || block.end() > length) return kZelError_NotAnImage;
-      (void)WalkBlock(block, 0);  // a damaged one leaves the model unknown
+      BestEffort(WalkBlock(block, 0));  // a damaged one leaves the model unknown
       break;
     }
     return kZelError_None;

@@ -28,7 +28,7 @@ constexpr size_t kHeadSize = 20;
 class PrefetchScope {
  public:
   explicit PrefetchScope(CZelStream& stream) : stream_(stream) {
-    if (auto* file = As<CZelFileStream>(&stream)) (void)file->Prefetch(kPrefetch);
+    if (auto* file = As<CZelFileStream>(&stream)) BestEffort(file->Prefetch(kPrefetch));
   }
   ~PrefetchScope() {
     stream_.FreePrefetchBuffer();
@@ -239,7 +239,7 @@ enum BlockType : uint32_t {
 ZelError ReadBlock(CMetaDataSetter& setter, uint32_t type, ByteSource& source, CZelPropertyContainer& data) {
   if (type == kBlock_Records) {
     RecordsFound found;
-    (void)ReadMetadataRecords(setter, source, data, 0, source.length(), found);
+    IfPossible(ReadMetadataRecords(setter, source, data, 0, source.length(), found));
     return found.Check(data);
   }
   if (type > kBlock_Records) return kZelError_None;

@@ -60,7 +60,7 @@ bool CZelMemoryStream::Grow(uint64_t size) {
     for (const uint64_t capacity : {std::max(size, capacity_ + capacity_ / 2), size}) {
       auto* grown = static_cast<uint8_t*>(std::realloc(own_.get(), capacity));
       if (!grown) continue;
-      (void)own_.release();
+      own_.release();  // realloc has taken it
       own_.reset(grown);
       capacity_ = capacity;
       break;

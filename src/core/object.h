@@ -53,6 +53,13 @@ class CZelObject {
   virtual ZelError SetImageType(uint32_t imageType);
   virtual ZelError IsEqual(CZelObject& other, uint32_t* equal);
 
+  // Leaves `value` as it is where the property cannot be read.
+  template <class T>
+  void ReadIfPresent(ZelPropertyID id, T* value) {
+    static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
+    zel::IfPossible(GetPropertyData(id, 0, sizeof *value, value));
+  }
+
   // Both answer the new count and throw 208 for an object whose type code is none.
   uint32_t Retain();
   uint32_t Release();

@@ -62,7 +62,7 @@ class OpenScope {
     if (stream_) Check(stream_->OpenOnDemand());
   }
   ~OpenScope() {
-    if (stream_) (void)stream_->Close();
+    if (stream_) BestEffort(stream_->Close());
   }
   OpenScope(const OpenScope&) = delete;
   OpenScope& operator=(const OpenScope&) = delete;

@@ -103,13 +103,13 @@ ZelError RawDataKind(const Question& question) {
     error = Read(question, kZelPropertyRawSizeIndex, sizeIndex);
     if (error == kZelError_None) error = Read(question, kZelPropertyModelKey, model);
     if (error == kZelError_None) {
-      (void)Read(question, kZelPropertyHasDualPhotodiodeImage, dualPhotodiode);
+      IfPossible(Read(question, kZelPropertyHasDualPhotodiodeImage, dualPhotodiode));
       word = sizeIndex == 0 ? (dualPhotodiode ? kDualPhotodiode : 0) : sizeIndex <= 2 ? sizeIndex : 0;
     }
   }
   uint32_t lensDataFile = 0, multiFrame = 0;
-  (void)question.object.GetPropertyData(kZelPropertyLensDataFileID, 0, sizeof lensDataFile, &lensDataFile);
-  (void)question.object.GetPropertyData(kZelPropertyIsMultiFrameRaw, 0, sizeof multiFrame, &multiFrame);
+  question.object.ReadIfPresent(kZelPropertyLensDataFileID, &lensDataFile);
+  question.object.ReadIfPresent(kZelPropertyIsMultiFrameRaw, &multiFrame);
   if (lensDataFile == 7 && word != kDualPhotodiode) word = kOtherLensData;
   Store(question, multiFrame ? kMultiFrame : word);
   return error;
@@ -130,10 +130,10 @@ struct Aspect {
 
 ZelError ReadAspect(const Question& question, Aspect& aspect) {
   uint32_t orientation = 0;
-  (void)Read(question, kZelPropertyOrientation, orientation);
+  IfPossible(Read(question, kZelPropertyOrientation, orientation));
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
-  (void)Read(question, kZelPropertyGeometryRecord, geometry);
+  IfPossible(Read(question, kZelPropertyGeometryRecord, geometry));
   const auto upright = [](uint32_t degrees) { return degrees == 0 || degrees == 180; };
   const auto lying = [](uint32_t degrees) { return degrees == 90 || degrees == 270; };
   aspect.turned = geometry.valid == 1 && ((upright(orientation) && lying(geometry.orientation)) ||
@@ -190,8 +190,8 @@ ZelError HDRModeSupport(const Question& question) {
   std::array<uint32_t, 4> words;
   std::memcpy(words.data(), question.data, sizeof words);
   auto& [kind, model, supported, recent] = words;
-  if (!model) (void)Read(question, kZelPropertyModelID, model);
-  if (!kind) (void)Read(question, kZelPropertyFileKind, kind);
+  if (!model) IfPossible(Read(question, kZelPropertyModelID, model));
+  if (!kind) IfPossible(Read(question, kZelPropertyFileKind, kind));
   const bool movie = kind == kZelFileKind_MOV || kind == kZelFileKind_MP4;
   supported = movie ? ZelIsGen100GroupModelInListB(model) : ZelIsModelInListB(model);
   recent = supported && ZelIsGen100GroupModelInListB(model);

@@ -44,8 +44,8 @@ void ZelLoadParameterTable() {
   ProcessWide& values = GetProcessWide();
   ZelRef<CZelData> parameters, text;
   if (ZelIsLensResourceOpen()) {
-    (void)ZelLensResourceFetchParameterData(&parameters);
-    (void)ZelLensResourceFetchLensTable(&text);
+    IfPossible(ZelLensResourceFetchParameterData(&parameters));
+    IfPossible(ZelLensResourceFetchLensTable(&text));
   }
   const auto known = values.cameraParameterData.Get();
   if (parameters && known && IsNewer(*parameters, *known)) values.versionedParameterData.Set(parameters);

@@ -84,7 +84,7 @@ ZelError ZelGetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t*
 
 ZelError ZelSetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t state) {
   if (id != kZelPropertyWhiteBalanceShift) return object.SetPropertyState(id, state);
-  (void)object.SetPropertyState(kZelPropertyTemperatureShift, state);
+  IfPossible(object.SetPropertyState(kZelPropertyTemperatureShift, state));
   return object.SetPropertyState(kZelPropertyTintShift, state);
 }
 

@@ -22,8 +22,8 @@ struct Side {
 template <class Record>
 std::pair<Record, Record> ReadBoth(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id) {
   std::pair<Record, Record> records{};
-  (void)a.GetPropertyData(id, 0, sizeof(Record), &records.first);
-  (void)b.GetPropertyData(id, 0, sizeof(Record), &records.second);
+  IfPossible(a.GetPropertyData(id, 0, sizeof(Record), &records.first));
+  IfPossible(b.GetPropertyData(id, 0, sizeof(Record), &records.second));
   return records;
 }
 

@@ -70,13 +70,13 @@ ZelRef<CZelRecipe> ForOtherEngine(const CZelRecipe& recipe) {
   for (const ZelPropertyID id :
        {kZelPropertyTintShift, kZelPropertyTemperatureShift, kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory,
         kZelPropertyDustDeleteActive, kZelPropertyDustDeleteHistory})
-    (void)prepared->ResetProperty(id);
+    prepared->ResetIfHeld(id);
   return prepared;
 }
 
 bool NeedsOtherEngine(CZelObject& target) {
   uint32_t model = 0, kind = 0;
-  (void)target.GetPropertyData(kZelPropertyModelKey, 0, sizeof model, &model);
+  target.ReadIfPresent(kZelPropertyModelKey, &model);
   return target.GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind) == kZelError_None &&
          kind == kZelFileKind_OR2 && ZelGetModelEngineKind(model) == 2;
 }

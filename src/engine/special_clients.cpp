@@ -66,7 +66,7 @@ ZelError SetObject(ICZelImageServer& server, ZelPropertyID id, CZelObject* objec
 void FixValue(ICZelImageServer& server, ZelPropertyID id, uint32_t size) {
   uint8_t value[8];
   if (ZelGetPropertyDataImpl(server, id, 0, size, value) == kZelError_None)
-    (void)ZelSetPropertyDataImpl(server, id, 0, size, value);
+    IfPossible(ZelSetPropertyDataImpl(server, id, 0, size, value));
 }
 
 // Null when there are none for the lens.
@@ -92,15 +92,15 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
   Check(WaitForFile(*stream));
   const auto server = NewImageServer(*stream);
   if (const auto camera = ZelGetCameraParameterData())
-    (void)SetObject(*server, kZelPropertyCameraParameterData, camera.get());
+    IfHeld(SetObject(*server, kZelPropertyCameraParameterData, camera.get()));
 
   uint32_t restoration = 0;
-  (void)ZelGetPropertyStateImpl(*server, kZelPropertyRestorationAmount, &restoration);
+  IfPossible(ZelGetPropertyStateImpl(*server, kZelPropertyRestorationAmount, &restoration));
   if (restoration == 1) {
     if (const auto data = RestorationDataOf(*server)) {
-      (void)SetObject(*server, kZelPropertyRestorationData, data.get());
+      IfHeld(SetObject(*server, kZelPropertyRestorationData, data.get()));
     } else {
-      (void)ZelSetPropertyStateImpl(*server, kZelPropertyRestorationAmount, 0);
+      IfPossible(ZelSetPropertyStateImpl(*server, kZelPropertyRestorationAmount, 0));
     }
   }
   for (const ZelPropertyID id : {kZelPropertyColorSpace, kZelPropertySharpnessMode}) FixValue(*server, id, 4);
@@ -110,7 +110,7 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
     FixValue(*server, id, 8);
   Check(ZelSetPropertyStateImpl(*server, kZelPropertyPackagePlanes, 1));
   const uint32_t fullSize = 1;
-  (void)ZelSetPropertyDataImpl(*server, kZelPropertyRawSizeCode, 0, sizeof fullSize, &fullSize);
+  IfPossible(ZelSetPropertyDataImpl(*server, kZelPropertyRawSizeCode, 0, sizeof fullSize, &fullSize));
   return CommitPatiently(*server, *stream);
 }
 
@@ -122,8 +122,8 @@ ZelError CZelCore::OutputQIPFromCVXData(uint64_t, ZelHandle restorationHandle, Z
       const auto server = OpenPackage(package);
       if (!server) return kZelError_NoPackageServer;
       const auto nothing = CZelData::CreateEmpty();
-      (void)SetObject(*server, kZelPropertyCameraParameterData, nothing.get());
-      (void)SetObject(*server, kZelPropertyRestorationData, nothing.get());
+      IfHeld(SetObject(*server, kZelPropertyCameraParameterData, nothing.get()));
+      IfHeld(SetObject(*server, kZelPropertyRestorationData, nothing.get()));
       Check(CommitPatiently(*server, package));
 
       const OpenScope openPackage(package), openRestoration(restoration);

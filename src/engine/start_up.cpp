@@ -79,7 +79,7 @@ constexpr StartStep kStartSteps[] = {
     {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
     {"decoder of OR3 files",
      [] {
-       (void)ZelLoadOrxDecoder(os::OwnFolder());  // without it these files show their embedded previews
+       BestEffort(ZelLoadOrxDecoder(os::OwnFolder()));  // without it these files show their embedded previews
        return kZelError_None;
      },
      ZelUnloadOrxDecoder, 10},

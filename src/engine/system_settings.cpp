@@ -65,7 +65,7 @@ ZelError CZelCore::SetSystemPropertyData(ZelPropertyID id, uint32_t index, uint3
     ProcessWide& values = GetProcessWide();
     switch (id) {
       case kZelPropertyUseGPU:
-        (void)StoreNumber(size, data, [&](uint32_t value) { values.gpuSwitch = value; });
+        IfPossible(StoreNumber(size, data, [&](uint32_t value) { values.gpuSwitch = value; }));
         return SetSystemRecipeProperty(id, index, size, data);
       case kZelPropertyLensDiagnostics:
         return StoreNumber(size, data, [&](uint32_t value) { values.lensDiagnostics = value; });
@@ -114,7 +114,7 @@ ZelError CZelCore::SetSystemRecipe(ZelHandle handle) {
 ZelError CZelCore::SetSystemTemporaryPath(const ZelWChar* path) {
   return WithSystemLock([&] {
     PublishPath(GetProcessWide().temporaryPath, path);
-    if (auto* store = CTempFileRecipeManager::GetInstance()) (void)store->SetTemporaryPath(CZelPath(path));
+    if (auto* store = CTempFileRecipeManager::GetInstance()) BestEffort(store->SetTemporaryPath(CZelPath(path)));
     return kZelError_None;
   });
 }
@@ -139,7 +139,7 @@ ZelError CZelCore::SetClarivexDataPath(const ZelWChar* path) {
 ZelError CZelCore::RefreshResourceData() {
   return WithSystemLock([] {
     ZelLoadParameterTable();
-    if (ZelIsLensResourceOpen()) (void)ZelRefreshLensResource();
+    if (ZelIsLensResourceOpen()) BestEffort(ZelRefreshLensResource());
     return kZelError_None;
   });
 }

@@ -27,11 +27,11 @@ class DumpFile {
     if (file_ && file_->Open() != kZelError_None) file_ = nullptr;
   }
   ~DumpFile() {
-    if (file_) (void)file_->Close();
+    if (file_) BestEffort(file_->Close());
   }
   template <class T>
   void Write(const std::vector<T>& row) {
-    if (file_) (void)file_->WriteData(row.size() * sizeof(T), row.data(), nullptr);
+    if (file_) BestEffort(file_->WriteData(row.size() * sizeof(T), row.data(), nullptr));
   }
 
  private:
@@ -40,10 +40,10 @@ class DumpFile {
 
 template <class Work>
 void Silently(Work&& work) {
-  (void)Guarded([&] {
+  BestEffort(Guarded([&] {
     work();
     return kZelError_None;
-  });
+  }));
 }
 
 // The buffers hold allocatedHeight rows; their rows lie as far apart as those of the picture.

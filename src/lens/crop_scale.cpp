@@ -85,7 +85,7 @@ void TakeRecordedSize(ICZelPropertyContainer& settings, uint32_t* width, uint32_
   const uint32_t model = settings.GetOr(prop::ModelID, 0);
   if (!ZelIsRecentCompactModel(model) && settings.GetOr(prop::HasBaseDistortion, 0) != 1) return;
   uint32_t area[12] = {};
-  (void)settings.GetPropertyData(kZelPropertyImageArea, 0, sizeof area, area);
+  settings.ReadIfPresent(kZelPropertyImageArea, &area);
   const uint32_t recordedWidth = area[10], recordedHeight = area[11];
   double ratio = 1.0;
   const bool known = recordedWidth != 0 && recordedHeight != 0;
@@ -96,7 +96,7 @@ void TakeRecordedSize(ICZelPropertyContainer& settings, uint32_t* width, uint32_
     ratio = std::max(static_cast<double>(recordedWidth) / *width, static_cast<double>(recordedHeight) / *height);
     *width = recordedWidth, *height = recordedHeight;
   }
-  (void)settings.Set(prop::DistortionEnlargement, ratio);
+  settings.SetIfHeld(prop::DistortionEnlargement, ratio);
 }
 
 }  // namespace

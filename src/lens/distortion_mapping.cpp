@@ -34,7 +34,7 @@ tagZelFPoint SearchCorrectedPoint(const ZelLensMapping& lens, tagZelSize capture
   };
   const auto position = [&](int32_t n) {
     tagZelFPoint reached{};
-    (void)ZelMapPointByDistortion(lens, corrected, captured, trial(n), &reached);
+    IfPossible(ZelMapPointByDistortion(lens, corrected, captured, trial(n), &reached));
     return dx != 0 ? reached.x - point.x : reached.y - point.y;
   };
   const bool beyond = position(0) > 0;

@@ -40,10 +40,10 @@ tagZelFPoint zel::GetOpticalCenterOffset(ICZelPropertyContainer& settings, const
     if (!(pitch > 0)) return shift;
     const double amount = settings.GetOr(prop::DistortionCorrection, 1.0) / 100;
     const tagZelFPoint moved = MapRadialDistortion({shift.x * pitch, shift.y * pitch}, amount, table);
-    (void)settings.SetPropertyState(kZelPropertyCachedOpticalCenterX, 1);
-    (void)settings.SetPropertyState(kZelPropertyCachedOpticalCenterY, 1);
-    (void)settings.Set(prop::CachedOpticalCenterX, moved.x / pitch);
-    (void)settings.Set(prop::CachedOpticalCenterY, moved.y / pitch);
+    settings.SetStateIfHeld(kZelPropertyCachedOpticalCenterX, 1);
+    settings.SetStateIfHeld(kZelPropertyCachedOpticalCenterY, 1);
+    settings.SetIfHeld(prop::CachedOpticalCenterX, moved.x / pitch);
+    settings.SetIfHeld(prop::CachedOpticalCenterY, moved.y / pitch);
   }
   if (settings.GetOr(prop::AsShotDistortionOn, 0) != 1) return shift;
   return {settings.GetOr(prop::CachedOpticalCenterX, shift.x), settings.GetOr(prop::CachedOpticalCenterY, shift.y)};

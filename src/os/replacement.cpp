@@ -107,7 +107,7 @@ SystemError ReplacementFile::Commit() {
   const std::string folder = FolderOf(target_);
   const int descriptor = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (descriptor >= 0) {
-    (void)::fsync(descriptor);  // the file is complete either way; this only makes its name last
+    ::fsync(descriptor);  // the file is complete either way; this only makes its name last
     ::close(descriptor);
   }
   return kSystemError_None;

@@ -36,7 +36,7 @@ std::vector<uint16_t> ReadSamples(std::u16string_view path, size_t count) {
   if (file->Open() != kZelError_None) return {};
   const bool whole = file->GetLength(&length) == kZelError_None && length >= bytes &&
                      file->ReadData(bytes, samples.data(), &read) == kZelError_None && read == bytes;
-  (void)file->Close();
+  BestEffort(file->Close());
   return whole ? samples : std::vector<uint16_t>();
 }
 
@@ -47,7 +47,7 @@ void WritePlane(std::u16string_view path, Plane<uint16_t> plane) {
   for (int32_t y = 0; y < plane.height(); ++y)
     if (file->WriteData(static_cast<uint64_t>(plane.width()) * sizeof(uint16_t), plane[y], &written) != kZelError_None)
       break;
-  (void)file->Close();
+  BestEffort(file->Close());
 }
 
 }  // namespace

@@ -69,8 +69,8 @@ ZelError CZelDevelopServer::DecodeSource(Image& output) {
 ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work& work, Image& output,
                                                   uint32_t gpuMode) {
   if (run().values.imageSource == kZelImageSrc_Thumbnail) {  // too small for sharpening
-    (void)run().SetPropertyState(kZelPropertySharpnessMode, 0);
-    (void)run().Set(prop::OutputSharpness, 0);
+    run().SetStateIfHeld(kZelPropertySharpnessMode, 0);
+    run().SetIfHeld(prop::OutputSharpness, 0);
   }
   if (const ZelError error = CacheOhyearShrinkImage(work.input); error != kZelError_None) return error;
   switch (sequence) {

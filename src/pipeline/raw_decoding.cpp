@@ -169,7 +169,7 @@ ZelError CZelImageDecodingServer::DecodeCodedTrack(const ZelOR3PictureHeader& he
     return kZelError_None;
   }
   if (error == kZelError_OutOfMemory) return error;
-  (void)server_->Set(prop::RunDecodeFailed, 1);
+  server_->SetIfHeld(prop::RunDecodeFailed, 1);
   return kZelError_NotAnImage;  // a host then shows the embedded preview
 }
 
@@ -188,8 +188,7 @@ ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
   constexpr uint32_t kDarkRows = 93;
   if (!thumbnail && GetModelIndex(ModelOf(*server_)) == kDarkRows) RepairFirstRows(output->Samples<uint16_t>(0));
   uint32_t pattern = 0;
-  (void)server_->GetPropertyData(thumbnail ? kZelPropertyReducedColorFilterPattern : kZelPropertyColorFilterPattern, 0,
-                                 sizeof pattern, &pattern);
+  server_->ReadIfPresent(thumbnail ? kZelPropertyReducedColorFilterPattern : kZelPropertyColorFilterPattern, &pattern);
   AlignColourFilter(*output, pattern, area);
   if (thumbnail) {
     using Half = ZelHalfDemosaicOptions;

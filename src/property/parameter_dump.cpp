@@ -55,14 +55,14 @@ void WriteDump(std::u16string_view subfolder, std::u16string_view fileName, cons
   std::u16string folder(log->view());
   if (!subfolder.empty()) {
     folder = JoinPath(folder, subfolder);
-    (void)CreateFolder(CZelPath(folder));
+    BestEffort(CreateFolder(CZelPath(folder)));
   }
   const std::u16string path = JoinPath(folder, fileName);
   if (path.size() >= kLongestPath) return;
   os::File file;
   size_t done = 0;
   if (file.Open(path, os::FileAccess::Write, os::FileCreation::CreateAlways) == os::kSystemError_None) {
-    (void)file.WriteAt(0, text.data(), text.size(), done);
+    BestEffort(file.WriteAt(0, text.data(), text.size(), done));
   }
 }
 

@@ -82,14 +82,14 @@ void ZelApplyPresetBlockToRecipe(CZelPropertyContainer& recipe, const ZelPresetB
   for (const BlockField& field : kFields) {
     uint64_t value = 0;
     if (ReadField(block, field, &value) == kZelError_None)
-      (void)recipe.SetPropertyData(field.id, 0, field.size, &value);
+      IfHeld(recipe.SetPropertyData(field.id, 0, field.size, &value));
   }
   ZelLevelRecord record{};
-  (void)ReadRecord(recipe, kZelPropertyLevelRecord, &record);
+  ReadRecord(recipe, kZelPropertyLevelRecord, &record);
   const double bitDepth = record.levels.bitDepth;
   record.levels = block.levels;
   record.levels.bitDepth = bitDepth;
-  (void)recipe.SetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, &record);
+  recipe.SetIfHeld(kZelPropertyLevelRecord, record);
 }
 
 bool ZelStorePresetParametersInBlock(ICZelPropertyContainer& recipe, ZelPresetBlock& block) {

@@ -98,5 +98,9 @@ ZelError WriteRecord(CZelPropertyContainer& settings, ZelPropertyID id, const T&
   static_assert(std::is_trivially_copyable_v<T>);
   return settings.SetPropertyValue(id, {}, sizeof record, &record);
 }
+template <class T>
+void WriteRecordIfHeld(CZelPropertyContainer& settings, ZelPropertyID id, const T& record) {
+  IfHeld(WriteRecord(settings, id, record));
+}
 
 }  // namespace zel

@@ -27,9 +27,6 @@ uint32_t ICZelPropertyContainer::StateOf(ZelPropertyID id) {
   uint32_t state = 0;
   return GetPropertyState(id, &state) == kZelError_None ? state : 0;
 }
-void ICZelPropertyContainer::CheckUnlessNotHeld(ZelError error) {
-  if (error != kZelError_NotSupported) Check(error);
-}
 ZelError ICZelPropertyContainer::GetState2(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
 ZelError ICZelPropertyContainer::GetState3(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
 ZelError ICZelPropertyContainer::CopyPropertyTo(CZelPropertyContainer&, ZelPropertyID) { return kZelError_NotProvided; }
@@ -290,7 +287,7 @@ ZelError CZelPropertyContainer::CopyProperty(const CZelProperty& from, CZelPrope
 
 void CZelPropertyContainer::CopyAllTo(CZelPropertyContainer& destination) const {
   for (const CZelProperty& property : properties_) {
-    if (CZelProperty* to = destination.FindForWriting(property.id)) (void)CopyProperty(property, *to);
+    if (CZelProperty* to = destination.FindForWriting(property.id)) IfHeld(CopyProperty(property, *to));
   }
 }
 

@@ -70,7 +70,17 @@ class ICZelPropertyContainer : public CZelObject {
   // For a value that not every set has a place for: passes over a set that lacks the id, throws any other failure.
   template <class T>
   void SetIfHeld(zel::Property<T> property, const std::type_identity_t<T>& value) {
-    CheckUnlessNotHeld(Set(property, value));
+    zel::IfHeld(Set(property, value));
+  }
+  template <class Id, class T>
+  requires(!std::is_class_v<Id>) void SetIfHeld(Id id, const T& value) {
+    static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
+    zel::IfHeld(SetPropertyData(id, 0, sizeof value, &value));
+  }
+  void SetObjectIfHeld(ZelPropertyID id, const CZelObject* object) { zel::IfHeld(SetPropertyData(id, 0, 0, object)); }
+  void SetStateIfHeld(ZelPropertyID id, uint32_t state) { zel::IfHeld(SetPropertyState(id, state)); }
+  void CopyIfHeld(CZelPropertyContainer& destination, ZelPropertyID id) {
+    zel::IfHeld(CopyPropertyTo(destination, id));
   }
   // The state of a setting, 0 where there is none; and whether it is switched on.
   uint32_t StateOf(ZelPropertyID id);
@@ -81,9 +91,6 @@ class ICZelPropertyContainer : public CZelObject {
     if (zel::ZelGetPropertyValueType(id & 0x00FFFFFF) != CZelAnyValue::kObject) return nullptr;
     return zel::As<T>(static_cast<CZelObject*>(const_cast<void*>(GetValuePointer(id))));
   }
-
- protected:
-  static void CheckUnlessNotHeld(ZelError error);
 };
 
 // What SetPropertyValue changes beside the value; words that are left out keep what they are.
@@ -142,7 +149,7 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   ZelError SetState3(ZelPropertyID id, uint32_t word);
   // Drops the value and forgets that the property was ever set; its state stays.
   ZelError ResetProperty(ZelPropertyID id);
-  void ResetIfHeld(ZelPropertyID id) { CheckUnlessNotHeld(ResetProperty(id)); }
+  void ResetIfHeld(ZelPropertyID id) { zel::IfHeld(ResetProperty(id)); }
   void ResetAll();
   bool Exists(ZelPropertyID id) const { return FindProperty(id) != nullptr; }
 

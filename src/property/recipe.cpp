@@ -87,7 +87,7 @@ ZelError CZelRecipe::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefaul
       }
       ZelGeometryParam committed;
       ZelInitGeometryParam(&committed);
-      (void)GetPropertyData(kZelPropertyGeometryRecord, 0, sizeof committed, &committed);
+      ReadIfPresent(kZelPropertyGeometryRecord, &committed);
       const auto turned = [](double angle) { return ZelIsAngleSet(angle) && angle != 0.0; };
       if (committed.valid == 1 || turned(committed.fineAngle) || turned(rotation)) *isDefault = 0;
       return kZelError_None;
@@ -109,9 +109,9 @@ ZelError CZelRecipe::MergeFrom(const CZelRecipe* other) {
     for (const CZelProperty& from : other->properties()) {
       const ZelStateWords words{from.state, from.state2, from.state3};
       if (from.value.data()) {
-        (void)AdoptPropertyValue(from.id, words, from.value);
+        IfHeld(AdoptPropertyValue(from.id, words, from.value));
       } else if (from.value || from.state3 != CZelProperty::kNeverSet) {
-        (void)SetPropertyValue(from.id, words, 0, nullptr);  // set back, or only its state was set: our value stays
+        IfHeld(SetPropertyValue(from.id, words, 0, nullptr));  // set back, or only its state was set: our value stays
       }
     }
   }
@@ -127,7 +127,7 @@ ZelError CZelRecipe::ReplaceWith(const CZelRecipe* other) {
 }
 
 void CZelRecipe::ResetRawOnlyProperties() {
-  for (ZelPropertyID id : kRawOnlyRecipeIDs) (void)ResetProperty(id);
+  for (ZelPropertyID id : kRawOnlyRecipeIDs) ResetIfHeld(id);
 }
 
 ZelError CZelAtCaptureRecipe::GetState2(ZelPropertyID id, uint32_t* word) {
@@ -150,12 +150,12 @@ ZelError zel::CopyListedPropertiesTo(ICZelPropertyContainer& source, std::span<c
     for (uint32_t group : groups) {
       ids.clear();
       if (ZelGetGroupPropertyIds(group, ids) != kZelError_None) continue;
-      for (ZelPropertyID id : ids) (void)source.CopyPropertyTo(destination, id);
+      for (ZelPropertyID id : ids) source.CopyIfHeld(destination, id);
     }
     if (auto* recipe = As<CZelRecipe>(&source)) {
       // A HEIF picture is always developed in HDR mode, whether or not anybody set it.
-      if (recipe->fileKind() == kZelFileKind_HEIF) (void)recipe->Set(prop::HDRMode, 1);
-      (void)destination.SetImageType(recipe->fileKind());
+      if (recipe->fileKind() == kZelFileKind_HEIF) recipe->SetIfHeld(prop::HDRMode, 1);
+      IfHeld(destination.SetImageType(recipe->fileKind()));
       if (auto* target = As<CZelRecipe>(&destination)) target->SetModelID(recipe->modelID());
     }
     return kZelError_None;

@@ -136,7 +136,7 @@ ZelError CZelRecipe::Read(CZelStream& stream) {
     for (const Entry& e : entries) {
       const ZelStateWords state{e.state, e.state2, e.state3};
       if (!e.size) {
-        (void)SetPropertyValue(e.id, state, 0, nullptr);
+        IfHeld(SetPropertyValue(e.id, state, 0, nullptr));
         continue;
       }
       // The table of properties says what is an object, never the file.
@@ -149,9 +149,10 @@ ZelError CZelRecipe::Read(CZelStream& stream) {
       value.resize(e.size);
       Check(ReadExactly(stream, e.size, value.data()));
       if (!isObject) {
-        (void)SetPropertyValue(e.id, state, e.size, value.data());
+        BestEffort(
+            SetPropertyValue(e.id, state, e.size, value.data()));  // a value that does not fit its id is passed over
       } else if (auto object = ReadObject(e.id, value)) {
-        (void)AdoptPropertyValue(e.id, state, CZelAnyValue::OfObject(std::move(object)));
+        IfHeld(AdoptPropertyValue(e.id, state, CZelAnyValue::OfObject(std::move(object))));
       }
     }
     if (version == kVersion && GetOr(prop::HDRMode, 0) != 0) needsConversion_ = true;

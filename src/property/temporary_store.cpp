@@ -66,7 +66,7 @@ void CTempFileRecipeManager::CreateInstance() {
 void CTempFileRecipeManager::DestroyInstance() { instance.reset(); }
 CTempFileRecipeManager* CTempFileRecipeManager::GetInstance() { return instance.get(); }
 
-CTempFileRecipeManager::~CTempFileRecipeManager() { (void)WriteList(); }
+CTempFileRecipeManager::~CTempFileRecipeManager() { BestEffort(WriteList()); }
 
 std::u16string CTempFileRecipeManager::RecipePath(std::u16string_view name) const {
   return JoinPath(JoinPath(folder_, kFolderName), name);
@@ -76,7 +76,7 @@ ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
   return Guarded([&] {
     const std::lock_guard lock(mutex_);
     if (folder.view() != folder_) {
-      (void)WriteList();
+      BestEffort(WriteList());
       names_.clear();
       folder_ = std::u16string(folder.view());
     }
@@ -94,7 +94,7 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* picture, CZelRecipe*
 
     const std::lock_guard lock(mutex_);
     if (folder_.empty()) return kZelError_OutOfMemory;
-    (void)CreateFolder(CZelPath(JoinPath(folder_, kFolderName)));
+    BestEffort(CreateFolder(CZelPath(JoinPath(folder_, kFolderName))));
     const auto known = names_.find(picture->view());
     if (known != names_.end()) return SaveWhole(RecipePath(known->second), stream->view());
 

@@ -87,7 +87,7 @@ ZelError UnrotatedFrame(const Request& request, tagZelRect* rect) {
   double angle = 0;
   if (!request.Geometry(&orientation, &angle)) {
     tagZelSize size;
-    (void)request.SizeOf(reduced, &size);
+    IfPossible(request.SizeOf(reduced, &size));
     *rect = {0, 0, static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
     return kZelError_None;
   }
@@ -190,7 +190,7 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
       if (const ZelError error = request.FirstArea(kZelPropertyImageArea, kZelPropertyPreviewImageArea, &area);
           error != kZelError_None)
         return error;
-      (void)request.SizeOf(area, &answer);
+      IfPossible(request.SizeOf(area, &answer));
       return Answer(answer, size, data);
     case kZelPropertyThumbnailSize: {
       if (const ZelError error = request.FirstArea(kZelPropertyReducedImageArea, kZelPropertyThumbnailImageArea, &area);
@@ -202,26 +202,26 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
     }
     case kZelPropertyPreviewSize: {
       uint32_t kind = 0;
-      (void)layers.parse->GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind);
+      layers.parse->ReadIfPresent(kZelPropertyFileKind, &kind);
       if (kind == kZelFileKind_RAWMovie) return kZelError_NotSupported;
       if (const ZelError error = request.FirstArea(kZelPropertyPreviewImageArea, kZelPropertyImageArea, &area);
           error != kZelError_None)
         return error;
       if (area.validWidth == 0 || area.validHeight == 0) return kZelError_NotSupported;
-      (void)request.SizeOf(area, &answer);
+      IfPossible(request.SizeOf(area, &answer));
       return Answer(answer, size, data);
     }
     case kZelPropertyDCFThumbnailSize:
       if (const ZelError error = request.Area(kZelPropertyThumbnailImageArea, &area); error != kZelError_None)
         return error;
-      (void)request.SizeOf(area, &answer);
+      IfPossible(request.SizeOf(area, &answer));
       return Answer(answer, size, data);
     case kZelPropertyDistortionScale: {
       if (const ZelError error = request.FirstArea(kZelPropertyImageArea, kZelPropertyPreviewImageArea, &area);
           error != kZelError_None)
         return error;
       double scale = 1.0;
-      (void)request.SizeOf(area, &answer, &scale);
+      IfPossible(request.SizeOf(area, &answer, &scale));
       return Answer(scale, size, data);
     }
     case kZelPropertyTrimRect: {
@@ -240,10 +240,8 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
       return error != kZelError_None ? error : Answer(ZelNormalizeAngle360(orientation), size, data);
     }
     case kZelPropertyRestorationDataMissing: {
-      uint32_t sizeCode = 1, state = 0;
-      (void)view.GetPropertyData(kZelPropertyRawSizeCode, 0, sizeof sizeCode, &sizeCode);
-      (void)view.GetPropertyState(kZelPropertyRestorationAmount, &state);
-      const uint32_t missing = sizeCode == 1 && state == 1 && !ZelIsCVXEnabled(view, *layers.parse);
+      const uint32_t missing = view.GetOr(prop::RawSizeCode, 1) == 1 && view.IsOn(kZelPropertyRestorationAmount) &&
+                               !ZelIsCVXEnabled(view, *layers.parse);
       return Answer(missing, size, data);
     }
     case kZelPropertyDualPhotodiodeLevelRegion:
@@ -274,8 +272,8 @@ ZelError ZelLayersSetPropertyData(const ZelLayers& layers, ZelPropertyID id, int
       ZelGeometryParam record;
       ZelInitGeometryParam(&record);
       uint32_t orientation = 0;
-      (void)view.GetPropertyData(kZelPropertyGeometryRecord, 0, sizeof record, &record);
-      (void)view.GetPropertyData(kZelPropertyOrientation, 0, sizeof orientation, &orientation);
+      view.ReadIfPresent(kZelPropertyGeometryRecord, &record);
+      view.ReadIfPresent(kZelPropertyOrientation, &orientation);
       const int64_t turn = int64_t{static_cast<int32_t>(orientation)} - static_cast<int32_t>(record.orientation);
       if (record.valid == 0 || turn % 180 == 0)
         return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);
@@ -309,7 +307,7 @@ ZelError ZelLayersSetPropertyData(const ZelLayers& layers, ZelPropertyID id, int
     }
     case kZelPropertyRawBlackLevels:
     case kZelPropertyWhiteBalanceRecord:
-      if (layers.parse) (void)layers.parse->SetPropertyData(id, 0, size, data);
+      if (layers.parse) IfHeld(layers.parse->SetPropertyData(id, 0, size, data));
       return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);
     default:
       return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);

@@ -153,7 +153,7 @@ void CZelProcessData::ReleaseCachedData(uint32_t level) {
     const bool alwaysKept = Slot(i) == Slot::PreviewGainTable || Slot(i) == Slot::SecondToneTable;
     if (level == 1 ? toneTable : !alwaysKept) slots_[i].Clear();
   }
-  for (const ZelPropertyID id : kRetouchHistories) (void)ResetProperty(id);
+  for (const ZelPropertyID id : kRetouchHistories) ResetIfHeld(id);
 }
 
 bool CZelProcessData::SameTables(const CZelProcessData& other) const {

@@ -14,8 +14,7 @@ zel::ZelRef<CZelPropertyContainer> CloneLayer(const CZelPropertyContainer* layer
   auto copy = layer->Clone();
   auto* container = zel::As<CZelPropertyContainer>(copy.get());
   if (!container) throw CZelException(kZelError_OutOfMemory);
-  (void)copy.Detach();
-  return zel::ZelRef<CZelPropertyContainer>::Adopt(container);
+  return zel::ZelRef<CZelPropertyContainer>::Retain(container);
 }
 
 template <class T>
@@ -35,8 +34,7 @@ CZelPropertyServer::CZelPropertyServer(const Source& source) : ICZelPropertyCont
   }
   auto stream = source.stream->Clone();
   if (auto* cloned = zel::As<CZelStream>(stream.get())) {
-    (void)stream.Detach();
-    stream_ = zel::ZelRef<CZelStream>::Adopt(cloned);
+    stream_ = zel::ZelRef<CZelStream>::Retain(cloned);
   } else {
     Invalidate();
     return;

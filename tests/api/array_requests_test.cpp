@@ -6,7 +6,7 @@ using namespace zel::test;
 
 namespace {
 
-constexpr uint32_t kPhotodiodes = 15, kColorMoire = 17;
+constexpr uint32_t kPhotodiodes = kZelProcessSequenceType_Photodiodes, kColorMoire = kZelProcessSequenceType_ColorMoire;
 constexpr uint32_t kWidth = 192, kHeight = 128;
 
 struct Arrays : Started {

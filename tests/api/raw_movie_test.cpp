@@ -1,6 +1,5 @@
 // The record from which a player develops a RAW movie.
 #include "camera/model_table.h"
-#include "imageserver/services/raw_movie_record.h"
 #include "tests/support/host_photo.h"
 
 using namespace zel;

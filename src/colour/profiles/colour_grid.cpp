@@ -147,18 +147,18 @@ void ZelInterpolateColorGrid17(int32_t& r, int32_t& g, int32_t& b, const int32_t
 
 void ApplyGrid10ToPlanes(const ZelRgbPlanes& p, const uint32_t* grid) {
   const Nodes nodes = Interleave(grid, 10, kLimit10);
-  (void)ParallelRows(p.r.height(), [&](int32_t begin, int32_t end) {
+  Check(ParallelRows(p.r.height(), [&](int32_t begin, int32_t end) {
     for (int32_t y = begin; y < end; ++y) ApplyGrid10Row(p.r[y], p.g[y], p.b[y], p.r.width(), nodes.data());
-  });
+  }));
 }
 
 void ApplyGrid17ToPlanes(const ZelRgbPlanes& p, const uint32_t* grid) {
   const Nodes nodes = Interleave(grid, 17, kLimit17);
-  (void)ParallelRows(p.r.height(), [&](int32_t begin, int32_t end) {
+  Check(ParallelRows(p.r.height(), [&](int32_t begin, int32_t end) {
     for (int32_t y = begin; y < end; ++y) {
       ApplyGrid17Row(p.r[y], p.g[y], p.b[y], p.r.width(), nodes.data(), nullptr, nullptr);
     }
-  });
+  }));
 }
 
 void ApplyGrid33ToPlanes(const ZelRgbPlanes& p, const uint16_t* grid) {
@@ -194,7 +194,7 @@ uint32_t ConvertPlanesThroughGridAndRange(CZelImage* image, const uint32_t* grid
     after[static_cast<size_t>(v)] = static_cast<uint16_t>(value);
   }
   const Nodes nodes = Interleave(grid, 17, kLimit17);
-  (void)ParallelRows(static_cast<int32_t>(image->height), [&](int32_t begin, int32_t end) {
+  Check(ParallelRows(static_cast<int32_t>(image->height), [&](int32_t begin, int32_t end) {
     for (int32_t y = begin; y < end; ++y) {
       const auto row = [&](int c) {
         return reinterpret_cast<uint16_t*>(samples[c] + size_t{image->rowBytes} * static_cast<size_t>(y));
@@ -202,7 +202,7 @@ uint32_t ConvertPlanesThroughGridAndRange(CZelImage* image, const uint32_t* grid
       ApplyGrid17Row(row(0), row(1), row(2), static_cast<int32_t>(image->width), nodes.data(), before.data(),
                      after.data());
     }
-  });
+  }));
   return 1;
 }
 

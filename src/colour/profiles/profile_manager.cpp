@@ -30,10 +30,10 @@ constexpr StyleFiles kStyles[] = {
 
 CZelColorProfileManager* CZelColorProfileManager::GetInstance() {
   if (!instance) {
-    (void)Guarded([] {
+    BestEffort(Guarded([] {
       instance = std::make_unique<CZelColorProfileManager>();
       return kZelError_None;
-    });
+    }));
   }
   return instance.get();
 }

@@ -95,7 +95,7 @@ template <class T, class Kernel>
 void ForPixels(ToolkitImage& destination, const ToolkitImage& source, const ZelRgbArea& area, Kernel&& kernel) {
   int32_t red = 0, green = 0, blue = 0;
   GetToolkitChannelOrder(source.format, red, green, blue);
-  (void)ParallelRows(area.height, [&](int32_t begin, int32_t end) {
+  Check(ParallelRows(area.height, [&](int32_t begin, int32_t end) {
     for (int32_t y = area.y + begin; y < area.y + end; ++y) {
       const T* from = source.Samples<const T>()[y] + ptrdiff_t{area.x} * 3;
       T* to = destination.Samples<T>()[y] + ptrdiff_t{area.x} * 3;
@@ -106,7 +106,7 @@ void ForPixels(ToolkitImage& destination, const ToolkitImage& source, const ZelR
         to[red] = static_cast<T>(out[0]), to[green] = static_cast<T>(out[1]), to[blue] = static_cast<T>(out[2]);
       }
     }
-  });
+  }));
 }
 
 void ConvertExactly(ToolkitImage& destination, const ToolkitImage& source, const Pair& pair, const ZelRgbArea& area,

@@ -132,7 +132,7 @@ void TakeNeutralColor(MakerNote& note) {
   }
   for (const ZelPropertyID id :
        {kZelPropertyAsShotAutoBrightnessOn, kZelPropertyAutoBrightness, kZelPropertyAsShotToneCurveRow})
-    (void)note.data.ResetProperty(id);
+    note.data.ResetIfHeld(id);
 }
 
 void TakeBlock402E(MakerNote& note) {

@@ -182,7 +182,7 @@ class LensInfo {
       flag[4] = word(kExtension2 + 96);
       int32_t area[8];
       for (size_t i = 0; i < 8; ++i) area[i] = record_.GetOr<int32_t>(kExtension2 + 56 + 4 * i, 0);
-      (void)data_.SetPropertyState(kZelPropertyLensCorrectionOffsets, 1);
+      data_.SetStateIfHeld(kZelPropertyLensCorrectionOffsets, 1);
       store(kZelPropertyLensCorrectionOffsets, area);
       for (const Property<double> offset : {prop::OpticalCenterOffsetX, prop::OpticalCenterOffsetY,
                                             prop::CachedOpticalCenterX, prop::CachedOpticalCenterY})
@@ -205,7 +205,7 @@ class LensInfo {
 ZelLensGeometry DecodeLensInfoRecord(CZelPropertyContainer& data, ByteView record, bool isOldCompact) {
   Store(data, prop::VignettingWeight, 1.0);
   Store(data, prop::HasVignettingCurve, 0);
-  (void)data.SetPropertyState(kZelPropertyLensCorrectionOffsets, 0);
+  data.SetStateIfHeld(kZelPropertyLensCorrectionOffsets, 0);
   const auto version = record.GetOr<uint16_t>(0, 0);
   const Layout* layout = LayoutOf(version);
   const bool tooShort =

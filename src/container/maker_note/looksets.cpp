@@ -134,8 +134,8 @@ void TakeMovieLooksetDetails(MakerNote& note) {
   Store(data, prop::SharpnessThreshold, threshold);
   if (!note.combinedShot) return;
 
-  (void)data.ResetProperty(kZelPropertyAsShotAutoBrightnessOn);
-  (void)data.ResetProperty(kZelPropertyAutoBrightness);
+  data.ResetIfHeld(kZelPropertyAsShotAutoBrightnessOn);
+  data.ResetIfHeld(kZelPropertyAutoBrightness);
   Store(data, prop::RecordedHighlightRangeMode, 1);
   Store(data, prop::HighlightRangeMode, 2);
   StoreAsShotLookset(note, kLooksetStandard);

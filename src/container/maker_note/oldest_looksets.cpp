@@ -34,7 +34,7 @@ void ForgetOldestValues(MakerNote& note) {
        {kZelPropertyLooksetContrast, kZelPropertyLooksetColor1, kZelPropertyLooksetColor2,
         kZelPropertySharpnessStrength, kZelPropertyAsShotMonochromeMode, kZelPropertyAsShotMonochromeFilter,
         kZelPropertyAsShotMonochromeToning, kZelPropertyWhiteBalanceRecord})
-    (void)note.data.ResetProperty(id);
+    note.data.ResetIfHeld(id);
 }
 
 void TakeOldestLooksets(MakerNote& note) {

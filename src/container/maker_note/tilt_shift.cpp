@@ -73,7 +73,7 @@ void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
 
     const double amount = TiltShiftAberrationAmount(std::hypot(centerX, centerY), data.GetOr(prop::LensID, 0));
     ZelLensParam param = {};
-    (void)data.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof param, &param);
+    data.ReadIfPresent(kZelPropertyAsShotLensCorrections, &param);
     param.chromaticAberrationValue = ToInt(amount);
     StoreBytes(data, kZelPropertyAsShotLensCorrections, &param, sizeof param);
     if (pitch != 0) {
@@ -86,7 +86,7 @@ void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
   Store(data, prop::OpticalCenterOffsetY, y);
   // What was worked out from the old offsets no longer holds.
   for (const ZelPropertyID id : {kZelPropertyCachedOpticalCenterX, kZelPropertyCachedOpticalCenterY})
-    (void)data.SetPropertyState(id, 0);
+    data.SetStateIfHeld(id, 0);
 }
 
 void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor) {

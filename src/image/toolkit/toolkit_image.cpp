@@ -159,7 +159,7 @@ ToolkitImage CropToolkitImage(const ToolkitImage& source, uint32_t x, uint32_t y
   ToolkitImage part =
       CreateToolkitImage(source.format, std::min(width, source.width - x), std::min(height, source.height - y));
   part.CopyAttributes(source);
-  (void)BlitToolkitImage(part, 0, 0, part.width, part.height, source, x, y);
+  BlitToolkitImage(part, 0, 0, part.width, part.height, source, x, y);
   return part;
 }
 

@@ -59,8 +59,7 @@ ZelRef<CZelRecipe> RecipeForEmbeddedPicture(const ZelLayers& layers) {
     for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture}) {
       uint32_t value = 0;
       if (!layer || !layer->HasValue(id)) continue;
-      if (layer->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None)
-        (void)recipe->SetPropertyData(id, 0, sizeof value, &value);
+      if (layer->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe->SetIfHeld(id, value);
       break;
     }
   }
@@ -91,13 +90,13 @@ class Builder {
 
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value) {
-    (void)run_->Set(property, value);
+    run_->SetIfHeld(property, value);
   }
   // A setting that is off, whatever the layers say.
   template <class T>
   void SetOff(Property<T> property, const std::type_identity_t<T>& value) {
-    (void)run_->Set(property, value);
-    (void)run_->SetPropertyState(property.id, 0);
+    run_->SetIfHeld(property, value);
+    run_->SetStateIfHeld(property.id, 0);
   }
   // The same with the value that it has. Of a layer further down only value and state together can be covered.
   template <class T>
@@ -113,7 +112,7 @@ class Builder {
   // "As shot" as the file recorded it.
   uint32_t RecordedLookset(uint32_t lookset) const {
     constexpr auto kRecorded = static_cast<ZelPropertyID>(kZelPropertyLooksetID | kZelPropertyIDSystemFlag);
-    if (lookset == 240) (void)run_->GetPropertyData(kRecorded, 0, sizeof lookset, &lookset);
+    if (lookset == 240) run_->ReadIfPresent(kRecorded, &lookset);
     return lookset;
   }
 
@@ -196,8 +195,8 @@ void Builder::ApplyLimitedMode() {
   const bool hdr = run_->GetOr(prop::HDRMode, 0) != 0;
   const Property<int32_t> white = hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel;
   const Property<int32_t> clip = hdr ? prop::HDRClipLevel : prop::StandardClipLevel;
-  (void)layers.parse->Set(prop::WhiteLevel, run_->GetOr(white, 4095));
-  (void)layers.parse->Set(prop::ClipLevel, run_->GetOr(clip, 4095));
+  layers.parse->SetIfHeld(prop::WhiteLevel, run_->GetOr(white, 4095));
+  layers.parse->SetIfHeld(prop::ClipLevel, run_->GetOr(clip, 4095));
 }
 
 // Colours are clicked on a picture without the curves and colours of the host.
@@ -206,15 +205,15 @@ void Builder::ApplyClick() {
   if (r.sequence != kZelProcessSequenceType_RGBClick || r.level == kZelProcessLV_1st || !captured) return;
   ZelToneCurveSet curves;
   InitToneCurveSet(&curves);
-  (void)captured->GetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves);
-  (void)run_->SetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves);
+  captured->ReadIfPresent(kZelPropertyToneCurveSet, &curves);
+  run_->SetIfHeld(kZelPropertyToneCurveSet, curves);
   for (const Property<double> property : {prop::HueRotation, prop::Saturation}) {
     double value = 0;
     if (captured->Get(property, &value) == kZelError_None) Set(property, value);
   }
   constexpr std::array<uint8_t, 24> kNoAdjustment{};
   for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
-    (void)run_->SetPropertyData(static_cast<ZelPropertyID>(id), 0, sizeof kNoAdjustment, kNoAdjustment.data());
+    run_->SetIfHeld(static_cast<ZelPropertyID>(id), kNoAdjustment);
 }
 
 // The preset in use hands its settings over to those that the steps read.
@@ -241,20 +240,20 @@ void Builder::ApplyLookset() {
     Set(prop::Shadow, block.shadow);
     Set(prop::Highlight, block.highlight);
     ZelLevelRecord levels{};
-    (void)ReadRecord(*run_, kZelPropertyLevelRecord, &levels);
+    ReadRecord(*run_, kZelPropertyLevelRecord, &levels);
     levels.levels = block.levels;
     levels.levels.bitDepth = PlainBitDepth(block.levels.bitDepth);
-    (void)run_->SetPropertyData(kZelPropertyRunLevelRecord, 0, sizeof levels, &levels);
+    run_->SetIfHeld(kZelPropertyRunLevelRecord, levels);
     if (run_->GetOr(prop::HDRMode, 0) != 0) {
       levels.levels.level4 = 0.0;
       levels.levels.level5 = 16383.0;
       Set(prop::ColorSpace, 1);
     }
-    (void)run_->SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, &levels);
+    run_->SetIfHeld(kZelPropertyLevelRecord, levels);
   }
   if (raw_ && run_->GetOr(prop::SharpnessMode, 0) == 1 && StateOf(kZelPropertySharpnessMode) == 0) {
     Set(prop::SharpnessMode, 1);
-    (void)run_->SetPropertyState(kZelPropertySharpnessMode, 1);
+    run_->SetStateIfHeld(kZelPropertySharpnessMode, 1);
     Set(prop::SharpnessStrength, 0.0);
   }
 }
@@ -283,7 +282,7 @@ void Builder::ApplyModelRules() {
       levels.levels = kZelDefaultPresetLevels;
       const bool older = index_ < 92 && !ZelIsModelInCumulativeList(1, model_);
       if (!older) levels.levels.white = 65532.0;
-      if (older || scalesRamps) (void)run_->SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, &levels);
+      if (older || scalesRamps) run_->SetIfHeld(kZelPropertyLevelRecord, levels);
     }
     Set(prop::RunScalesHighlightRamps, scalesRamps);
   }
@@ -314,7 +313,7 @@ void Builder::ApplyExposure() {
   record.levels.level1 *= gain;
   record.levels.white *= gain;
   record.levels.middle *= gain;
-  (void)run_->SetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, &record);
+  run_->SetIfHeld(kZelPropertyLevelRecord, record);
 }
 
 void Builder::ApplyLensRestoration(bool enabled) {
@@ -324,7 +323,7 @@ void Builder::ApplyLensRestoration(bool enabled) {
       SetOff(prop::DiffractionCorrection, 0);
     } else {
       SwitchOff(prop::RestorationAmount);
-      if (ZelGetSystemSettingF0522() != 0) (void)run_->SetPropertyState(kZelPropertyRestorationAmount, 1);
+      if (ZelGetSystemSettingF0522() != 0) run_->SetStateIfHeld(kZelPropertyRestorationAmount, 1);
     }
   }
 }
@@ -407,7 +406,7 @@ void Builder::Prepare() {
     constexpr std::array<int32_t, 4> kNeutral = {1024, 1024, 1024, 1024};
     for (const ZelPropertyID id :
          {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains, kZelPropertyChannelGains})
-      (void)process.SetPropertyData(id, 0, sizeof kNeutral, kNeutral.data());
+      process.SetIfHeld(id, kNeutral);
   }
   if (ZelIsImageParameterLogEnabled()) DumpVignettingTable(*run_);
   s.process->KeepCachesOf(process);
@@ -446,7 +445,7 @@ ZelRef<CZelPropertyServer> Builder::Build() {
   ApplyLinearTone(settings.GetOr(prop::LooksetID, kNone) == 240);
   ApplyRawSize();
   ApplyColourSpace();
-  if (r.hdrSubMode == 2 && !HasDevelopEdits(*run_)) (void)run_->processData()->Set(prop::RunHDRFullScale, 1);
+  if (r.hdrSubMode == 2 && !HasDevelopEdits(*run_)) run_->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
   if (s.developable) Prepare();
   return std::move(run_);
 }
@@ -468,13 +467,13 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
   ZelToneCurveSet neutral, curves;
   InitToneCurveSet(&neutral);
   curves = neutral;
-  (void)settings.GetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves);
+  settings.ReadIfPresent(kZelPropertyToneCurveSet, &curves);
   if (std::memcmp(&curves, &neutral, sizeof curves) != 0) return true;
 
   const auto isCaptured = [&](ZelPropertyID id) {
     std::array<uint8_t, 24> value{}, original{};
-    (void)settings.GetPropertyData(id, 0, sizeof value, value.data());
-    (void)captured->GetPropertyData(id, 0, sizeof original, original.data());
+    settings.ReadIfPresent(id, &value);
+    captured->ReadIfPresent(id, &original);
     return value == original;
   };
   if (!isCaptured(kZelPropertyHueRotation) || !isCaptured(kZelPropertySaturation)) return true;

@@ -2,7 +2,6 @@
 // their masks, and the second picture without colour stripes that the last group of adjustments is painted from.
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
-#include "imageserver/develop/sequence_types.h"
 #include "proc/detail/colour_moire.h"
 #include "proc/photodiode_operation.h"
 #include "run/develop_predicates.h"

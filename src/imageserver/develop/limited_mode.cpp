@@ -5,33 +5,33 @@ namespace zel {
 namespace {
 
 void Reset(CZelPropertyContainer& layer, std::initializer_list<ZelPropertyID> ids) {
-  for (const ZelPropertyID id : ids) (void)layer.ResetProperty(id);
+  for (const ZelPropertyID id : ids) layer.ResetIfHeld(id);
 }
 
 void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID last) {
-  for (uint32_t id = first; id <= last; ++id) (void)layer.ResetProperty(static_cast<ZelPropertyID>(id));
+  for (uint32_t id = first; id <= last; ++id) layer.ResetIfHeld(static_cast<ZelPropertyID>(id));
 }
 
 }  // namespace
 
 void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex) {
   constexpr uint32_t kFirstWithAllCorrections = 103;
-  (void)layer.SetPropertyState(kZelPropertyColorMoireReduction, 0);
-  (void)layer.Set(prop::ToneCurveRow, 0);
-  (void)layer.Set(prop::LinearTone, 0);
-  (void)layer.SetPropertyState(kZelPropertyDiffractionCorrection, 0);
-  (void)layer.SetPropertyState(kZelPropertyRestorationAmount, 0);
-  (void)layer.Set(prop::PurpleFringeCorrection, 0);
+  layer.SetStateIfHeld(kZelPropertyColorMoireReduction, 0);
+  layer.SetIfHeld(prop::ToneCurveRow, 0);
+  layer.SetIfHeld(prop::LinearTone, 0);
+  layer.SetStateIfHeld(kZelPropertyDiffractionCorrection, 0);
+  layer.SetStateIfHeld(kZelPropertyRestorationAmount, 0);
+  layer.SetIfHeld(prop::PurpleFringeCorrection, 0);
   if (modelIndex < kFirstWithAllCorrections) {
-    (void)layer.Set(prop::HDRMode, 0);
-    (void)layer.SetPropertyState(kZelPropertyDistortionCorrection, 0);
+    layer.SetIfHeld(prop::HDRMode, 0);
+    layer.SetStateIfHeld(kZelPropertyDistortionCorrection, 0);
   }
   Reset(layer, {kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory, kZelPropertyDustDeleteActive,
                 kZelPropertyDustDeleteHistory, kZelPropertyPartAdjustmentState, kZelPropertyUseLiraReference,
                 kZelPropertyShotSetting});
   ResetRange(layer, kZelPropertyPartAdjustmentHistory1, kZelPropertyPartAdjustmentHistory6);
   if (!withCurves) return;
-  (void)layer.Set(prop::HDRMode, 0);
+  layer.SetIfHeld(prop::HDRMode, 0);
   Reset(layer, {kZelPropertyHueRotation, kZelPropertySaturation, kZelPropertyToneCurveSet});
   ResetRange(layer, kZelPropertyColorAdjustRed, kZelPropertyColorAdjustMagenta);
 }

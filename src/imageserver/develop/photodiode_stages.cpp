@@ -1,6 +1,5 @@
 #include "imageserver/develop/photodiode_stages.h"
 
-#include "imageserver/develop/sequence_types.h"
 #include "pipeline/photodiode_images.h"
 #include "proc/photodiode_operation.h"
 #include "run/develop_predicates.h"

@@ -181,9 +181,9 @@ ZelError PipelineRun::BuildParameters() {
   }
   if (CZelProcessData* process = run_->processData()) {
     if (wanted.cloudImageMode != 0)
-      (void)process->Set(prop::RunCloudImageMode, static_cast<int32_t>(wanted.cloudImageMode));
-    (void)process->Set(prop::RunSIMDPriority, static_cast<int32_t>(wanted.simdPriority));
-    (void)process->SetPropertyData(kZelPropertyRunProcessingRecord, 0, sizeof wanted.reserved, wanted.reserved.data());
+      process->SetIfHeld(prop::RunCloudImageMode, static_cast<int32_t>(wanted.cloudImageMode));
+    process->SetIfHeld(prop::RunSIMDPriority, static_cast<int32_t>(wanted.simdPriority));
+    process->SetIfHeld(kZelPropertyRunProcessingRecord, wanted.reserved);
   }
   const bool laterComposite =
       (r.sequence == kZelProcessSequenceType_ExpComposite || r.sequence == kZelProcessSequenceType_HDRComposite) &&
@@ -199,11 +199,11 @@ ZelError PipelineRun::BuildParameters() {
     for (const auto& [active, history] : kSwitches) {
       uint32_t state = 1;
       if (recipe->GetPropertyState(active, &state) != kZelError_None || state != 0) continue;
-      (void)run_->SetPropertyState(active, 0);
-      (void)run_->SetPropertyState(history, 0);
+      run_->SetStateIfHeld(active, 0);
+      run_->SetStateIfHeld(history, 0);
       const ZelLayers layers = run_->layers();
       for (CZelPropertyContainer* layer : {layers.memory, layers.file})
-        if (layer) (void)layer->ResetProperty(history);
+        if (layer) layer->ResetIfHeld(history);
     }
   }
   const ZelPropertyID sizeId = ZelTrimIndexToPropertyId(r.source);
@@ -266,12 +266,12 @@ ZelError PipelineRun::TakeResults(ZelError result, Image& output) {
     s.CleanUpParseData();
   }
   if (result != kZelError_None) {
-    if (s.process && run_->GetOr(prop::RunDecodeFailed, 0) == 1) (void)s.process->Set(prop::RunDecodeFailed, 1);
+    if (s.process && run_->GetOr(prop::RunDecodeFailed, 0) == 1) s.process->SetIfHeld(prop::RunDecodeFailed, 1);
   } else if (r.sequence == kZelProcessSequenceType_CVX) {
     constexpr auto kProfile = ZelCacheSlot::RestorationFilter;
     if (s.process && run_->processData()) s.process->slot(kProfile) = run_->processData()->slot(kProfile);
     if (const auto* analysis = run_->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
-      (void)s.memory->SetPropertyData(kZelPropertyRestorationAnalysis, 0, 0, analysis);
+      s.memory->SetObjectIfHeld(kZelPropertyRestorationAnalysis, analysis);
   }
   if (result == kZelError_None) ZelHandOverSavedAreas(s, *run_);
   if (output && fullFrame_ && r.source == kZelImageSrc_FullView && ZelIsFastPreviewFirstLevel(r.sequence, r.level)) {

@@ -34,12 +34,12 @@ bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.widt
 ZelRef<CZelRecipe> WithoutGeometry(const CZelPropertyContainer& memory) {
   const ZelRef<CZelObject> copy = memory.Clone();
   auto recipe = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
-  (void)recipe->Set(prop::FineRotation, 0);
-  (void)recipe->Set(prop::Orientation, 0);
-  (void)recipe->Set(prop::DistortionCorrection, 0);
-  (void)recipe->SetPropertyState(kZelPropertyDistortionCorrection, 0);
-  (void)recipe->Set(prop::FocalLengthOverrideFraction, 0);
-  (void)recipe->Set(prop::DistortionMode, 0);
+  recipe->SetIfHeld(prop::FineRotation, 0);
+  recipe->SetIfHeld(prop::Orientation, 0);
+  recipe->SetIfHeld(prop::DistortionCorrection, 0);
+  recipe->SetStateIfHeld(kZelPropertyDistortionCorrection, 0);
+  recipe->SetIfHeld(prop::FocalLengthOverrideFraction, 0);
+  recipe->SetIfHeld(prop::DistortionMode, 0);
   recipe->SetModified(false);
   return recipe;
 }

@@ -49,8 +49,8 @@ ZelRef<CZelRecipe> LibrarySettings(const CZelImageServer& s) {
          {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertySharpnessMode,
           kZelPropertyOutputSharpness, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
           kZelPropertySharpnessThreshold})
-      (void)settings->ResetProperty(id);
-  (void)settings->ResetProperty(kZelPropertyRawSizeCode);
+      settings->ResetIfHeld(id);
+  settings->ResetIfHeld(kZelPropertyRawSizeCode);
   return settings;
 }
 
@@ -88,11 +88,11 @@ class Setup {
 
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value) {
-    (void)to_.SetDefaultPropertyData(property.id, 0, sizeof value, &value);
+    IfHeld(to_.SetDefaultPropertyData(property.id, 0, sizeof value, &value));
   }
   template <class T>
   void SetRecord(ZelPropertyID id, const T& value) {
-    (void)to_.SetDefaultPropertyData(id, 0, sizeof value, &value);
+    IfHeld(to_.SetDefaultPropertyData(id, 0, sizeof value, &value));
   }
   void SetState(ZelPropertyID id, uint32_t state) { SetCapturedState(to_, id, state); }
 
@@ -123,9 +123,9 @@ void Setup::SetColourSpace() {
         size != 0)
       if (const int32_t known = manager->IdentifyWorkingSpace(profile, size); known >= 0) {
         space = static_cast<uint32_t>(known);
-        (void)parse_->Set(prop::ColorSpace, space);
+        parse_->SetIfHeld(prop::ColorSpace, space);
       }
-    (void)parse_->Set(prop::SourceColorSpace, space);
+    parse_->SetIfHeld(prop::SourceColorSpace, space);
   }
   Set(prop::ColorSpace, space);
 }
@@ -136,7 +136,7 @@ void Setup::SetHDRMode() {
   if (!raw_) return;
   if (parse_) {
     hdr_ = parse_->GetOr(prop::IsHDRShot, 0) == 1;
-    (void)to_.Set(prop::HDRMode, hdr_);
+    to_.SetIfHeld(prop::HDRMode, hdr_);
     if (hdr_) Set(prop::RawSizeCode, 1);
   }
   if (ShotSettingCounts()) Set(prop::ShotSetting, 0);
@@ -173,7 +173,7 @@ void Setup::SetLevels() {
     base = LoadAs<uint32_t>(curve.data() + 1092);
   }
   if (parse_) {
-    (void)parse_->Set(prop::ExposureBase, base);
+    parse_->SetIfHeld(prop::ExposureBase, base);
     const double bias = parse_->GetOr(prop::WhiteLevelBias, 0.0);
     if (bias != 0) {
       levels.levels.white *= std::exp2(bias);
@@ -216,13 +216,13 @@ void Setup::SetUsualValues() {
   std::array<double, 2> ratio{1.5, 1.0};
   if (parse_ && parse_->HasValue(kZelPropertyAspectSetting) && parse_->HasValue(kZelPropertyAspectRatio)) {
     aspect = parse_->GetOr(prop::AspectSetting, aspect);
-    (void)ReadRecord(*parse_, kZelPropertyAspectRatio, &ratio);
+    ReadRecord(*parse_, kZelPropertyAspectRatio, &ratio);
   }
   Set(prop::AspectSetting, aspect);
   SetRecord(kZelPropertyAspectRatio, ratio);
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
-  if (parse_) (void)ReadRecord(*parse_, kZelPropertyGeometryRecord, &geometry);
+  if (parse_) ReadRecord(*parse_, kZelPropertyGeometryRecord, &geometry);
   SetRecord(kZelPropertyGeometryRecord, geometry);
   SetRecord(kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});
 }
@@ -241,8 +241,8 @@ void Setup::MakeDefaults() {
   s.defaults = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
   if (!s.defaults) throw CZelException(kZelError_OutOfMemory);
   if (SupportsReducedRawSizes(s) || ShotSettingCounts()) {
-    (void)s.defaults->ResetProperty(kZelPropertyLuminanceNoiseReduction);
-    (void)s.defaults->ResetProperty(kZelPropertyChrominanceNoiseReduction);
+    s.defaults->ResetIfHeld(kZelPropertyLuminanceNoiseReduction);
+    s.defaults->ResetIfHeld(kZelPropertyChrominanceNoiseReduction);
   }
   s.defaults->SetModified(false);
 }
@@ -250,7 +250,7 @@ void Setup::MakeDefaults() {
 void Setup::TakeLibrarySettings() {
   const auto library = LibrarySettings(s);
   if (!library) return;
-  (void)to_.MergeFrom(library.get());
+  IfPossible(to_.MergeFrom(library.get()));
   const bool legacy = s.model && s.model->engineKind() == 2;
   if (legacy)
     for (const ZelPropertyID id :
@@ -273,7 +273,7 @@ void Setup::TakeLibrarySettings() {
     for (double* field :
          {&block.sharpnessStrength, &block.sharpnessFineness, &block.sharpnessThreshold, &block.outputSharpness})
       *field = std::trunc(*field);
-  (void)WriteRecord(to_, kZelPropertyPresetBlockAsShot, block);
+  WriteRecordIfHeld(to_, kZelPropertyPresetBlockAsShot, block);
 }
 
 }  // namespace
@@ -287,13 +287,13 @@ ZelError SetupAtCaptureRecipe(CZelImageServer& server) {
 }
 
 void SetCapturedState(CZelPropertyContainer& recipe, ZelPropertyID id, uint32_t state) {
-  (void)recipe.SetPropertyValue(
-      id, {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured}, 0, nullptr);
+  IfHeld(recipe.SetPropertyValue(
+      id, {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured}, 0, nullptr));
 }
 
 void WriteDefaultLensSettings(CZelImageServer& server, CZelRecipe& recipe) {
   const auto set = [&recipe]<class T>(Property<T> property, const std::type_identity_t<T>& value, uint32_t state = 1) {
-    (void)recipe.SetDefaultPropertyData(property.id, 0, sizeof value, &value);
+    IfHeld(recipe.SetDefaultPropertyData(property.id, 0, sizeof value, &value));
     if (state == 0) SetCapturedState(recipe, property.id, 0);
   };
   set(prop::SubjectDistance, 2.109375);
@@ -311,9 +311,9 @@ void WriteDefaultLensSettings(CZelImageServer& server, CZelRecipe& recipe) {
 
 void SetEmptyPartAdjustmentHistory(ZelPropertyID group, CZelParseData* parse, CZelRecipe& recipe) {
   ZelImageAreaRecord area{};
-  if (parse) (void)parse->Get(prop::ImageArea, &area);
+  if (parse) parse->ReadIfPresent(prop::ImageArea, &area);
   const auto history = MakeZel<CZelPartAdjustmentHistoryData>(tagZelSize{area.validWidth, area.validHeight});
-  (void)recipe.SetPropertyData(group, 0, 0, history.get());
+  recipe.SetObjectIfHeld(group, history.get());
 }
 
 }  // namespace zel

@@ -39,10 +39,10 @@ class RawSettings {
   void Run(bool hdr) {
     if (s.package) {
       SetCapturedState(to_, kZelPropertyPackagePlanes, 0);
-      (void)to_.Set(prop::PackagePlanes, 0.0);
+      to_.SetIfHeld(prop::PackagePlanes, 0.0);
     }
     if (legacy_)
-      for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) (void)to_.ResetProperty(id);
+      for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) to_.ResetIfHeld(id);
     SetMovieSettings();
     SetRecordedSettings();
     SetPresetBlocks();
@@ -65,7 +65,7 @@ class RawSettings {
 
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value) {
-    (void)to_.SetDefaultPropertyData(property.id, 0, sizeof value, &value);
+    IfHeld(to_.SetDefaultPropertyData(property.id, 0, sizeof value, &value));
   }
   template <class T>
   bool CopyWhenPresent(Property<T> from, Property<T> to) {
@@ -81,10 +81,10 @@ class RawSettings {
   // Older cameras know the details of each preset themselves.
   void TakeLegacyDetails(uint32_t lookset, ZelPresetBlock& block) {
     if (!legacy_) return;
-    (void)AskModel(kZelPropertyOutputSharpness, &block.outputSharpness, lookset);
-    (void)AskModel(kZelPropertySharpnessStrength, &block.sharpnessStrength, lookset);
-    (void)AskModel(kZelPropertySharpnessFineness, &block.sharpnessFineness, lookset);
-    (void)AskModel(kZelPropertySharpnessThreshold, &block.sharpnessThreshold, lookset);
+    AskModel(kZelPropertyOutputSharpness, &block.outputSharpness, lookset);
+    AskModel(kZelPropertySharpnessStrength, &block.sharpnessStrength, lookset);
+    AskModel(kZelPropertySharpnessFineness, &block.sharpnessFineness, lookset);
+    AskModel(kZelPropertySharpnessThreshold, &block.sharpnessThreshold, lookset);
   }
 
   CZelImageServer& s;
@@ -124,7 +124,7 @@ void RawSettings::SetRecordedSettings() {
   CopyWhenPresent(prop::AsShotToneCurveRow, prop::ToneCurveRow);
   CopyWhenPresent(prop::LooksetID, prop::LooksetID);
   if (parse_.GetOr(prop::AsShotCameraToneTables, 0) != 0) {
-    (void)to_.Set(prop::CameraToneTables, 1);
+    to_.SetIfHeld(prop::CameraToneTables, 1);
     s.asShotPreset = true;
   }
   for (const Property<double> property : {prop::LooksetContrast, prop::LooksetColor1, prop::LooksetColor2})
@@ -136,7 +136,7 @@ void RawSettings::SetRecordedSettings() {
   uint32_t type = 0, size = 0;
   const void* name = parse_.GetValuePointer(kZelPropertyUserLooksetName);
   if (name && parse_.GetPropertySize(kZelPropertyUserLooksetName, 0, &type, &size) == kZelError_None)
-    (void)to_.SetDefaultPropertyData(kZelPropertyUserLooksetName, 0, size, name);
+    IfHeld(to_.SetDefaultPropertyData(kZelPropertyUserLooksetName, 0, size, name));
 }
 
 void RawSettings::SetDetails() {
@@ -158,7 +158,7 @@ ZelPresetBlock RawSettings::TemplateBlock() {
   block.lookset = 0xFFFFFFFF;
   ZelLevelRecord levels{};
   levels.levels = kZelDefaultPresetLevels;
-  (void)ReadRecord(to_, kZelPropertyLevelRecord, &levels);
+  ReadRecord(to_, kZelPropertyLevelRecord, &levels);
   block.levels = levels.levels;
   return block;
 }
@@ -175,7 +175,7 @@ ZelPresetBlock RawSettings::BlockOf(uint32_t lookset, const ZelPresetBlock& empt
 void RawSettings::SetPresetBlocks() {
   const ZelPresetBlock empty = TemplateBlock();
   const auto store = [this](ZelPropertyID id, const ZelPresetBlock& block) {
-    (void)to_.SetDefaultPropertyData(id, 0, sizeof block, &block);
+    IfHeld(to_.SetDefaultPropertyData(id, 0, sizeof block, &block));
   };
   const uint32_t model = parse_.GetOr(prop::RecordedModelID, s.modelID);
   const uint32_t colorEdit = parse_.GetOr(prop::HasColorEdit, 0);
@@ -230,7 +230,7 @@ void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& stand
     Set(prop::SharpnessFineness, block.sharpnessFineness);
     Set(prop::SharpnessThreshold, block.sharpnessThreshold);
   }
-  (void)to_.SetDefaultPropertyData(kZelPropertyPresetBlockAsShot, 0, sizeof block, &block);
+  IfHeld(to_.SetDefaultPropertyData(kZelPropertyPresetBlockAsShot, 0, sizeof block, &block));
   if (!usualSettings) return;
   Set(prop::LooksetContrast, standard.contrast);
   Set(prop::LooksetColor1, standard.color1);
@@ -260,11 +260,11 @@ void RawSettings::SetDualPhotodiodeSettings() {
 
 void RawSettings::SetFrameSelection() {
   if (const auto selection = CapturedFrameSelection(parse_))
-    (void)to_.SetDefaultPropertyData(kZelPropertyFrameSelection, 0, sizeof *selection, selection->data());
+    IfHeld(to_.SetDefaultPropertyData(kZelPropertyFrameSelection, 0, sizeof *selection, selection->data()));
   uint32_t frames = 0;
   if (s.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
     const std::array<uint32_t, 256> selection{frames, 0, frames, 0};
-    (void)to_.SetDefaultPropertyData(kZelPropertyMovieFrameSelection, 0, sizeof selection, selection.data());
+    IfHeld(to_.SetDefaultPropertyData(kZelPropertyMovieFrameSelection, 0, sizeof selection, selection.data()));
   }
 }
 

@@ -122,7 +122,7 @@ bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeSta
 
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id) {
   std::array<uint8_t, 712> lens{};
-  (void)ReadRecord(settings, kZelPropertyLensEntry, &lens);
+  ReadRecord(settings, kZelPropertyLensEntry, &lens);
   const uint16_t word = LoadAs<uint16_t>(lens.data() + 8);
   const uint32_t code = LoadAs<uint32_t>(lens.data() + 704);
   switch (id) {

@@ -52,9 +52,9 @@ class CapturedLensSettings {
   }
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value, uint32_t state) {
-    (void)s.atCapture->SetPropertyValue(
+    IfHeld(s.atCapture->SetPropertyValue(
         property.id, {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured},
-        sizeof value, &value);
+        sizeof value, &value));
   }
 
   CZelImageServer& s;
@@ -86,7 +86,7 @@ void PrepareLensData(CZelImageServer& server, ZelLensDataParts parts) {
   // Files of some cameras bring the data of their lens along.
   bool available = server.parse->HasValue(kZelPropertyCompactLensEntry);
   if (!available && server.cameraParameterData) available = FindLens(server, &distance);
-  (void)server.parse->Set(prop::HasLensData, available);
+  server.parse->SetIfHeld(prop::HasLensData, available);
   if (parts == ZelLensDataParts::All && server.atCapture) CapturedLensSettings(server).Write(distance);
 }
 

@@ -49,7 +49,7 @@ ZelRef<CZelRecipe> RecipeWithSelection(ICZelPropertyContainer& settings, FrameSe
   auto recipe = MakeZel<CZelRecipe>();
   std::vector<uint8_t> bytes(selection.size);
   if (settings.GetPropertyData(selection.id, 0, selection.size, bytes.data()) == kZelError_None)
-    (void)recipe->SetPropertyData(selection.id, 0, selection.size, bytes.data());
+    IfHeld(recipe->SetPropertyData(selection.id, 0, selection.size, bytes.data()));
   return recipe;
 }
 
@@ -113,8 +113,7 @@ void Reader::ReadStoredFrame() {
   if (ReadStoredRecipe(s, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   const FrameSelection selection = kFrameSelections[movie];
   if (!movie && !stored->HasValue(selection.id))
-    if (const auto captured = CapturedFrameSelection(parse))
-      (void)stored->SetPropertyData(selection.id, 0, sizeof *captured, captured->data());
+    if (const auto captured = CapturedFrameSelection(parse)) stored->SetIfHeld(selection.id, *captured);
   if (!SelectsOtherFrame(*stored, selection, parse.GetOr(prop::ParsedFrameIndex, 0))) return;
   const ZelError error = ReadMetadata(RecipeWithSelection(*stored, selection).get());
   if (error != kZelError_None && error != kZelError_NotSupported) throw CZelException(error);
@@ -143,13 +142,13 @@ void Reader::MakeModel() {
   if (!s.model && readable)
     s.model = ZelCreateModelObject(ZelGetModelObjectKind(s.fileKind), s.modelID, s.stream.get());
   if (s.model) {
-    (void)s.parse->Set(prop::IsLegacyEngineModel, s.model->engineKind() == 2);
+    s.parse->SetIfHeld(prop::IsLegacyEngineModel, s.model->engineKind() == 2);
     return;
   }
   ZelImageAreaRecord thumbnail;
   if (s.parse->Get(prop::ThumbnailImageArea, &thumbnail) != kZelError_None) return;
   for (const ZelPropertyID id : {kZelPropertyImageArea, kZelPropertyFullImageArea, kZelPropertyReducedImageArea})
-    (void)s.parse->SetPropertyData(id, 0, sizeof thumbnail, &thumbnail);
+    s.parse->SetIfHeld(id, thumbnail);
 }
 
 void Reader::AskSpecialPlugin() {
@@ -192,9 +191,9 @@ void Reader::LearnAboutModel() {
   s.highlightRange = parse.GetOr(prop::HighlightRangeMode, 0) == 2;
   const bool highSensitivity =
       index == 100 && s.fileKind == kZelFileKind_OR3 && !s.neutralColor && parse.GetOr(prop::ISOSpeed, 0) >= 3200;
-  (void)parse.Set(prop::IsHighSensitivityShot, highSensitivity);
-  (void)s.model->SetupParseData(parse);  // files of most kinds have nothing to add
-  (void)parse.Set(prop::ExposureBase, 1200);
+  parse.SetIfHeld(prop::IsHighSensitivityShot, highSensitivity);
+  IfPossible(s.model->SetupParseData(parse));  // files of most kinds have nothing to add
+  parse.SetIfHeld(prop::ExposureBase, 1200);
 }
 
 ZelError Reader::ReadFileRecipe() {
@@ -210,7 +209,7 @@ ZelError Reader::ReadFileRecipe() {
   recipe->SetModelID(s.modelID);
   if (!s.savedFile) {
     s.savedFile = MakeZel<CZelRecipe>();
-    for (const ZelPropertyID id : kZelLensSettings) (void)recipe->CopyPropertyTo(*s.savedFile, id);
+    for (const ZelPropertyID id : kZelLensSettings) recipe->CopyIfHeld(*s.savedFile, id);
   }
   s.file = std::move(recipe);
   return kZelError_None;
@@ -220,7 +219,7 @@ ZelError Reader::Read(CZelRecipe* frame) {
   if (!s.parse) s.parse = MakeZel<CZelParseData>();
   if (frame) s.process = nullptr;
   const uint32_t kindBefore = s.fileKind;
-  (void)s.parse->Set(prop::FileKind, static_cast<int32_t>(kindBefore));
+  s.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
   const ZelError read = ReadMetadata(frame);
   if (read != kZelError_None && read != kZelError_NotSupported) return read;
   if (read == kZelError_None && !frame) ReadStoredFrame();
@@ -240,17 +239,17 @@ ZelError Reader::Read(CZelRecipe* frame) {
     lens.isUseLensEntry2 = 0;
     parse.SetIfHeld(prop::LensEntry, lens);
   }
-  (void)parse.Set(prop::CachedKeepCorrectionsInHDR, SystemValue(prop::KeepCorrectionsInHDR));
+  parse.SetIfHeld(prop::CachedKeepCorrectionsInHDR, SystemValue(prop::KeepCorrectionsInHDR));
   if (s.fileKind == kZelFileKind_RAWMovie) {
-    (void)parse.Set(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
-    (void)parse.Set(prop::CachedImageLimitedMode, s.limitedMode);
+    parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
+    parse.SetIfHeld(prop::CachedImageLimitedMode, s.limitedMode);
   }
   if (!s.atCapture) s.atCapture = s.CreateAtCaptureRecipe();
 
   MakeModel();
   AskSpecialPlugin();
   s.developable = IsDevelopable();
-  (void)parse.Set(prop::DevelopSupported, s.developable);
+  parse.SetIfHeld(prop::DevelopSupported, s.developable);
   if (!s.developable) {
     SetupUnsupportedIds(s);
     s.CleanUpParseData();
@@ -259,7 +258,7 @@ ZelError Reader::Read(CZelRecipe* frame) {
   LearnAboutModel();
   if (s.rawSizeCode != 1) {  // another frame was read, at full size as always
     CZelCombinedRecipe view(s.layers());
-    (void)ApplyRawSizeChange(s, nullptr, nullptr, view, s.rawSizeCode, true);
+    IfPossible(ApplyRawSizeChange(s, nullptr, nullptr, view, s.rawSizeCode, true));
   }
   const ZelError error = SetupAtCaptureRecipe(s);
   if (error != kZelError_None) return error;
@@ -269,8 +268,8 @@ ZelError Reader::Read(CZelRecipe* frame) {
   if (kindBefore == kZelFileKind_Unknown && s.fileKind == kZelFileKind_OR3 && s.file &&
       s.file->GetPropertyState(kZelPropertyPackagePlanes, &planes) == kZelError_None && planes == 1)
     s.package = true;
-  if (s.package) (void)parse.Set(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*s.stream)));
-  if (!HasRestorationLensData(s)) (void)s.memory->ResetProperty(kZelPropertyRestorationAmount);
+  if (s.package) parse.SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*s.stream)));
+  if (!HasRestorationLensData(s)) s.memory->ResetIfHeld(kZelPropertyRestorationAmount);
   SetupUnsupportedIds(s);
   for (CZelRecipe* recipe : {s.defaults.get(), s.atCapture.get(), s.file.get(), s.memory.get()})
     if (recipe) {
@@ -295,7 +294,7 @@ void UpdateHDRMode(CZelImageServer& s) {
   if (!s.memory->HasValue(kZelPropertyHDRMode)) return;
   uint32_t mode = s.memory->GetOr(prop::HDRMode, 0);
   if (mode != 0 && s.parse->GetOr(prop::OffersHDRMode, 0) == 0) {
-    (void)s.memory->ResetProperty(kZelPropertyHDRMode);
+    s.memory->ResetIfHeld(kZelPropertyHDRMode);
     mode = 0;
   }
   if (static_cast<int32_t>(mode) != s.hdrMode) s.ApplyHDRMode(mode);
@@ -303,7 +302,7 @@ void UpdateHDRMode(CZelImageServer& s) {
 
 void UpdateShotSetting(CZelImageServer& s) {
   if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.fileKind, s.package)) {
-    if (s.file) (void)s.file->ResetProperty(kZelPropertyShotSetting);
+    if (s.file) s.file->ResetIfHeld(kZelPropertyShotSetting);
     return;
   }
   int32_t setting = static_cast<int32_t>(s.shotSetting);
@@ -318,19 +317,19 @@ void ResetLensCorrectionSettings(CZelRecipe* recipe) {
        {kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection, kZelPropertyPurpleFringeCorrection,
         kZelPropertyDiffractionCorrection, kZelPropertyDistortionCorrection, kZelPropertyChromaticAberrationRed,
         kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction})
-    (void)recipe->ResetProperty(id);
-  if (ZelGetSystemSettingF0522() == 0) (void)recipe->ResetProperty(kZelPropertyRestorationAmount);
+    recipe->ResetIfHeld(id);
+  if (ZelGetSystemSettingF0522() == 0) recipe->ResetIfHeld(kZelPropertyRestorationAmount);
 }
 
 // What edits can have brought that this file cannot have.
 void DropWhatDoesNotFit(CZelImageServer& s) {
   if (!s.offersLookset135 && s.file && s.file->GetOr(prop::LooksetID, 0) == 135)
-    (void)s.file->Set(prop::LooksetID, 129);
+    s.file->SetIfHeld(prop::LooksetID, 129);
   if ((!ZelIsRawFileKind(s.fileKind) || s.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
       s.memory->Exists(kZelPropertyRestorationAmount)) {
-    (void)s.memory->SetPropertyValue(kZelPropertyRestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0,
-                                     nullptr);
-    (void)s.memory->ResetProperty(kZelPropertyRestorationAmount);
+    IfHeld(s.memory->SetPropertyValue(kZelPropertyRestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0,
+                                      nullptr));
+    s.memory->ResetIfHeld(kZelPropertyRestorationAmount);
   }
   if (s.memory->GetOption() == 1) {
     if (s.parse->GetOr(prop::HasLensData, 0) == 0) {
@@ -348,7 +347,7 @@ void FollowRawSize(CZelImageServer& s) {
   const uint32_t code = view.GetOr(prop::RawSizeCode, 1);
   if (code == s.rawSizeCode) return;
   s.rawSizeCode = code;
-  (void)ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true);
+  IfPossible(ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true));
 }
 
 ZelError Update(CZelImageServer& s, bool otherFrame) {
@@ -424,7 +423,7 @@ ZelError CZelImageServer::PrepareRawMovieFrame(uint32_t count, const uint32_t* t
 void CZelImageServer::CleanUpParseData() {
   const LockScope scope(*lock);
   if (parse) {
-    (void)parse->ResetProperty(kZelPropertyGeometryRecord);
+    parse->ResetIfHeld(kZelPropertyGeometryRecord);
     if (containerKind == kZelFileKind_MOV || containerKind == kZelFileKind_MP4)
       for (const ZelPropertyID id : unsupportedIds) parse->RemoveProperty(id);
   }

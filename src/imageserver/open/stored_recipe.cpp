@@ -26,13 +26,13 @@ ZelError ReadStoredRecipe(CZelImageServer& s, CZelRecipe& recipe, bool beforePar
   } else {
     error = MakeZel<CZelRecipeFileIO>(path->view(), s.fileKind)->ReadRecipeBlock(recipe);
   }
-  (void)recipe.ResetProperty(kZelPropertyFaceInfo);
+  recipe.ResetIfHeld(kZelPropertyFaceInfo);
   return error;
 }
 
 uint32_t PackageBlockLength(CZelStream& stream) {
   uint32_t length = 0;
-  (void)Guarded([&] {
+  BestEffort(Guarded([&] {
     const OpenScope open(stream);
     uint64_t end = 0;
     Check(stream.GetLength(&end));
@@ -43,7 +43,7 @@ uint32_t PackageBlockLength(CZelStream& stream) {
     const uint32_t stored = LoadAs<uint32_t>(bytes);
     if (stored <= end - sizeof bytes) length = stored;
     return kZelError_None;
-  });
+  }));
   return length;
 }
 
@@ -80,7 +80,7 @@ void RefreshPresetRecords(CZelImageServer& server, CZelRecipe& recipe) {
   if (!server.model) return;
   for (const uint32_t lookset : {240u, 130u, 131u, 132u, 133u, 136u, 134u}) {
     auto selected = MakeZel<CZelRecipe>();
-    (void)selected->Set(prop::LooksetID, lookset);
+    selected->SetIfHeld(prop::LooksetID, lookset);
     CZelCombinedRecipe view(selected.get(), &recipe, server.atCapture.get(), server.parse.get(), nullptr);
     const ZelPropertyID id = ZelLooksetPropertyId(static_cast<int32_t>(lookset));
     ZelPresetBlock block{};
@@ -88,7 +88,7 @@ void RefreshPresetRecords(CZelImageServer& server, CZelRecipe& recipe) {
     const double bitDepth = block.levels.bitDepth;
     block.levels = BuildPresetLevelRecord(server, view, 1).levels;
     block.levels.bitDepth = bitDepth;
-    (void)WriteRecord(recipe, id, block);
+    WriteRecordIfHeld(recipe, id, block);
   }
   recipe.SetNeedsConversion(false);
 }

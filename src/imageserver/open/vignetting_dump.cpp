@@ -22,7 +22,7 @@ void DumpVignettingTable(CZelPropertyServer& run) {
     return;
 
   ZelImageAreaRecord area{};
-  (void)run.Get(prop::ImageArea, &area);
+  run.ReadIfPresent(prop::ImageArea, &area);
   const double pitch = run.GetOr(prop::PixelPitch, 0) / 1000.0 / 1000.0;
   const double corner = std::hypot(area.validWidth / 2, area.validHeight / 2) * pitch;  // mm from the centre
   const auto& points = entry.Vignetting;

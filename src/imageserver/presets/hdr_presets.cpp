@@ -30,7 +30,7 @@ bool ReadBlock(ICZelPropertyContainer& view, uint32_t lookset, ZelPresetBlock* b
 ZelLevelRecord LevelsOf(ICZelPropertyContainer& recipe) {
   ZelLevelRecord record{};
   record.levels = kZelDefaultPresetLevels;
-  (void)ReadRecord(recipe, kZelPropertyLevelRecord, &record);
+  ReadRecord(recipe, kZelPropertyLevelRecord, &record);
   return record;
 }
 
@@ -41,7 +41,7 @@ void UseLevelsOf(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t look
   ZelLevelRecord record{};
   record.levels = kZelDefaultPresetLevels;
   TakeRange(record.levels, block.levels);
-  (void)recipe.SetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, &record);
+  recipe.SetIfHeld(kZelPropertyLevelRecord, record);
 }
 
 void StoreRange(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t lookset, const ZelPresetLevels& levels) {
@@ -49,21 +49,21 @@ void StoreRange(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t looks
   if (!ReadBlock(view, lookset, &block)) return;
   block.linearTone = 0;
   TakeRange(block.levels, levels);
-  (void)recipe.SetPropertyData(PlaceOf(lookset), 0, sizeof block, &block);
+  recipe.SetIfHeld(PlaceOf(lookset), block);
 }
 
 void ApplyHdrModeToPreset(CZelImageServer& s, uint32_t lookset, uint32_t hdr) {
   CZelRecipe& captured = *s.atCapture;
   CZelCombinedRecipe view(nullptr, nullptr, s.atCapture.get(), s.parse.get(), nullptr);
-  (void)captured.Set(prop::HDRMode, hdr);
-  (void)captured.Set(prop::LooksetID, lookset);
+  captured.SetIfHeld(prop::HDRMode, hdr);
+  captured.SetIfHeld(prop::LooksetID, lookset);
   if (s.model) StoreRange(captured, view, lookset, BuildPresetLevelRecord(s, view, hdr).levels);
 }
 
 void ApplyHdrModeToMemoryPreset(CZelImageServer& s, uint32_t lookset, uint32_t hdr) {
   CZelCombinedRecipe view(s.layersWithoutProcess());
-  (void)s.memory->Set(prop::HDRMode, hdr);
-  (void)s.memory->Set(prop::LooksetID, lookset);
+  s.memory->SetIfHeld(prop::HDRMode, hdr);
+  s.memory->SetIfHeld(prop::LooksetID, lookset);
   if (!s.model) return;
   const uint32_t captured = s.atCapture->GetOr(prop::HDRMode, 1);
   const bool renewed = captured == 1 || (captured == 0 && hdr != 0);
@@ -90,24 +90,24 @@ void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) 
     ZelGetLooksetDefaultDetailParams(s.modelID, lookset, 0, &values.sharpnessStrength, &values.sharpnessFineness,
                                      &values.sharpnessThreshold);
   }
-  (void)memory.Set(prop::HDRMode, hdr);
-  (void)memory.Set(prop::LooksetID, lookset);
+  memory.SetIfHeld(prop::HDRMode, hdr);
+  memory.SetIfHeld(prop::LooksetID, lookset);
   if (!s.model) return;
 
   CZelCombinedRecipe view(s.layersWithoutProcess());
   const ZelLevelRecord record = BuildPresetLevelRecord(s, view, hdr);
-  (void)memory.SetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, &record);
-  (void)memory.Set(prop::LinearTone, 0);
-  (void)memory.Set(prop::SharpnessStrength, values.sharpnessStrength);
-  (void)memory.Set(prop::SharpnessFineness, values.sharpnessFineness);
-  (void)memory.Set(prop::SharpnessThreshold, values.sharpnessThreshold);
-  (void)memory.Set(prop::LooksetContrast, values.contrast);
-  (void)memory.Set(prop::LooksetColor1, values.color1);
-  (void)memory.Set(prop::LooksetColor2, values.color2);
-  (void)memory.Set(prop::Shadow, values.shadow);
-  (void)memory.Set(prop::Highlight, values.highlight);
-  (void)memory.Set(prop::MonochromeToning, values.toning);
-  (void)memory.Set(prop::MonochromeFilter, values.filter);
+  memory.SetIfHeld(kZelPropertyLevelRecord, record);
+  memory.SetIfHeld(prop::LinearTone, 0);
+  memory.SetIfHeld(prop::SharpnessStrength, values.sharpnessStrength);
+  memory.SetIfHeld(prop::SharpnessFineness, values.sharpnessFineness);
+  memory.SetIfHeld(prop::SharpnessThreshold, values.sharpnessThreshold);
+  memory.SetIfHeld(prop::LooksetContrast, values.contrast);
+  memory.SetIfHeld(prop::LooksetColor1, values.color1);
+  memory.SetIfHeld(prop::LooksetColor2, values.color2);
+  memory.SetIfHeld(prop::Shadow, values.shadow);
+  memory.SetIfHeld(prop::Highlight, values.highlight);
+  memory.SetIfHeld(prop::MonochromeToning, values.toning);
+  memory.SetIfHeld(prop::MonochromeFilter, values.filter);
 
   ZelPresetBlock block;
   if (!ReadBlock(view, lookset, &block)) return;
@@ -115,7 +115,7 @@ void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) 
   values.outputSharpness = values.sharpnessStrength;
   values.levels = block.levels;
   TakeRange(values.levels, record.levels);
-  (void)memory.SetPropertyData(PlaceOf(lookset), 0, sizeof values, &values);
+  memory.SetIfHeld(PlaceOf(lookset), values);
 }
 
 }  // namespace
@@ -147,8 +147,8 @@ void ApplyHdrModeToAtCaptureRecipe(CZelImageServer& server, uint32_t hdr) {
     for (const uint32_t preset : {135u, 33u, 34u, 35u, 255u}) ApplyHdrModeToPreset(server, preset, hdr);
   CZelCombinedRecipe view(nullptr, nullptr, server.atCapture.get(), server.parse.get(), nullptr);
   UseLevelsOf(captured, view, lookset);
-  (void)captured.Set(prop::LooksetID, lookset);
-  (void)captured.Set(prop::HDRMode, mode);
+  captured.SetIfHeld(prop::LooksetID, lookset);
+  captured.SetIfHeld(prop::HDRMode, mode);
 }
 
 void ApplyHdrModeToMemoryRecipe(CZelImageServer& server, uint32_t hdr) {
@@ -167,21 +167,21 @@ void ApplyHdrModeToMemoryRecipe(CZelImageServer& server, uint32_t hdr) {
     lookset = 240;  // those are not offered in HDR mode
   }
   UseLevelsOf(*server.memory, view, lookset);
-  (void)server.memory->Set(prop::LooksetID, lookset);
-  (void)server.memory->Set(prop::HDRMode, mode);
+  server.memory->SetIfHeld(prop::LooksetID, lookset);
+  server.memory->SetIfHeld(prop::HDRMode, mode);
 }
 
 void RevertPresetsToCaptured(CZelImageServer& server, uint32_t hdr) {
   if (!server.memory) return;
   if (hdr != 0) {
-    (void)server.memory->Set(prop::RawSizeCode, 1);
+    server.memory->SetIfHeld(prop::RawSizeCode, 1);
     for (const uint32_t preset : kPresetsOfBothModes) RevertPresetToCaptured(server, preset, hdr);
   } else {
     RevertPresetToCaptured(server, 240, hdr);
   }
   CZelCombinedRecipe view(server.layersWithoutProcess());
   UseLevelsOf(*server.memory, view, 240);
-  (void)server.memory->Set(prop::LooksetID, 240);
+  server.memory->SetIfHeld(prop::LooksetID, 240);
 }
 
 }  // namespace zel

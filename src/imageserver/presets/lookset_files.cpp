@@ -61,7 +61,7 @@ ZelError CZelImageServer::SetLooksetFile(const CZelPath& path) {
     block.levels = kZelDefaultPresetLevels;
     block.levels.bitDepth = ZelSetBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
     if (parsed) {
-      (void)ReadRecord(view, kZelPropertyPresetBlockCustom, &block);
+      ReadRecord(view, kZelPropertyPresetBlockCustom, &block);
     } else {
       memory->SetModified(true);  // the levels come from the file
     }

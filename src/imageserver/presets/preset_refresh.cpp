@@ -29,7 +29,7 @@ void RevertDetails(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelProp
     own.sharpnessFineness = captured.sharpnessFineness;
     own.sharpnessThreshold = captured.sharpnessThreshold;
     own.outputSharpness = captured.outputSharpness;
-    (void)WriteRecord(*s.memory, place, own);
+    WriteRecordIfHeld(*s.memory, place, own);
   }
   s.revertedPresets.clear();
 }
@@ -90,14 +90,14 @@ void RebasePastedLevels(CZelImageServer& s) {
   ZelLevelRecord record{};
   if (ReadRecord(*s.memory, kZelPropertyLevelRecord, &record)) {
     convert(record.levels);
-    (void)WriteRecord(*s.memory, kZelPropertyLevelRecord, record);
+    WriteRecordIfHeld(*s.memory, kZelPropertyLevelRecord, record);
   }
   for (const uint32_t lookset : kZelPresetOrder) {
     const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(lookset));
     ZelPresetBlock block;
     if (!ReadPresetBlock(*s.memory, place, &block)) continue;
     convert(block.levels);
-    (void)WriteRecord(*s.memory, place, block);
+    WriteRecordIfHeld(*s.memory, place, block);
   }
 }
 
@@ -123,7 +123,7 @@ void MergeCustomPreset(CZelImageServer& s, ICZelPropertyContainer& stored) {
     block.sharpnessThreshold = own.sharpnessThreshold;
   }
   block.levels.bitDepth = ZelClearBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  (void)WriteRecord(*s.memory, kZelPropertyPresetBlockCustom, block);
+  WriteRecordIfHeld(*s.memory, kZelPropertyPresetBlockCustom, block);
 }
 
 void StoreEarlySettings(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
@@ -136,7 +136,7 @@ void StoreEarlySettings(CZelImageServer& s, ICZelPropertyContainer& stored, ICZe
       if (static_cast<uint32_t>(early.lookset) == lookset)
         changed |= ZelSetPresetBlockField(block, early.id, static_cast<uint32_t>(early.bytes.size()),
                                           early.bytes.data()) == kZelError_None;
-    if (changed) (void)s.memory->SetPropertyData(place, 0, sizeof block, &block);
+    if (changed) s.memory->SetIfHeld(place, block);
   }
   s.earlyPresets.clear();
 }

@@ -18,7 +18,7 @@ const CZelCopyStampHistoryData* ActiveHistory(ICZelPropertyContainer& settings, 
 
 tagZelSize ZelHistorySizeOf(CZelPropertyContainer* parse) {
   ZelImageAreaRecord area{};
-  if (parse) (void)parse->Get(prop::ImageArea, &area);
+  if (parse) parse->ReadIfPresent(prop::ImageArea, &area);
   return {area.validWidth, area.validHeight};
 }
 
@@ -55,14 +55,14 @@ ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings,
 
 void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelEmptyHistories which) {
   if (!parse) {
-    if (which.dustDelete) (void)recipe.ResetProperty(kZelPropertyDustDeleteHistory);
-    if (which.copyStamp) (void)recipe.ResetProperty(kZelPropertyCopyStampHistory);
+    if (which.dustDelete) recipe.ResetIfHeld(kZelPropertyDustDeleteHistory);
+    if (which.copyStamp) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
     return;
   }
   const auto history = MakeZel<CZelCopyStampHistoryData>(ZelHistorySizeOf(parse));
   if (which.dustDelete && parse->HasValue(kZelPropertyDustDeleteData))
-    (void)recipe.SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, history.get());
-  if (which.copyStamp) (void)recipe.SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, history.get());
+    recipe.SetObjectIfHeld(kZelPropertyDustDeleteHistory, history.get());
+  if (which.copyStamp) recipe.SetObjectIfHeld(kZelPropertyCopyStampHistory, history.get());
 }
 
 void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target) {

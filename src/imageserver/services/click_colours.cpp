@@ -118,7 +118,7 @@ class ClickedPlace {
  private:
   tagZelSize SizeOf(ZelPropertyID id) {
     tagZelSize size{};
-    (void)s.GetPropertyData(id, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof size, &size);
+    IfPossible(s.GetPropertyData(id, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof size, &size));
     return size;
   }
 
@@ -135,7 +135,7 @@ class ClickedPlace {
 
   ZelClickSample SampleSensor(const CZelImage& image, tagZelPoint point, ICZelPropertyContainer& view) {
     std::array<int32_t, 4> black{};
-    (void)s.GetPropertyData(kZelPropertyRawBlackLevels, 0, sizeof black, black.data());
+    s.ReadIfPresent(kZelPropertyRawBlackLevels, &black);
     tagZelSize full = SizeOf(kZelPropertyTrimmedSize);
     const tagZelSize shown = trimIndex_ == 1 ? SizeOf(ZelTrimIndexToPropertyId(1)) : tagZelSize{};
     const auto scale = [](int32_t value, uint32_t to, uint32_t from) {
@@ -198,19 +198,19 @@ ZelError CZelImageServer::GetClickWhiteBalanceRecipe(tagZelPoint point, uint32_t
     const ZelClickSample sample = ClickedPlace(*this, trimIndex).Sample(*displayed, point);
 
     recipe.SetFileKind(fileKind);
-    (void)recipe.Set(prop::WhiteBalanceMode, 0xFFFFFFFF);
-    (void)recipe.SetPropertyData(kZelPropertyClickWhiteBalanceSample, 0, sizeof sample, &sample);
+    recipe.SetIfHeld(prop::WhiteBalanceMode, 0xFFFFFFFF);
+    recipe.SetIfHeld(kZelPropertyClickWhiteBalanceSample, sample);
     uint32_t type = 0, size = 0;
     if (GetPropertySize(kZelPropertyWhiteBalanceRecord, 0, &type, &size) != kZelError_None || size == 0)
       return kZelError_None;
     std::vector<uint8_t> bytes(size);
     if (GetPropertyData(kZelPropertyWhiteBalanceRecord, 0, size, bytes.data()) != kZelError_None) return kZelError_None;
-    (void)recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, size, bytes.data());
+    IfHeld(recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, size, bytes.data()));
     ZelWbRecord record{};
     std::memcpy(&record, bytes.data(), std::min<size_t>(size, sizeof record));
     std::array<int32_t, 4> levels{1024, 1024, 1024, 1024};
     if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kNeutralStyle, modelID) == kZelError_None)
-      (void)recipe.SetPropertyData(kZelPropertyClickWhiteBalanceLevels, 0, sizeof levels, levels.data());
+      recipe.SetIfHeld(kZelPropertyClickWhiteBalanceLevels, levels);
     return kZelError_None;
   });
 }
@@ -236,12 +236,12 @@ ZelError CZelImageServer::GetPartialRecipe(const CZelNumberArray& ids, CZelRecip
       if (id & kSystem) continue;
       const auto plain = static_cast<ZelPropertyID>(id & ~kAsCaptured);
       if (id & kAsCaptured) {
-        if (atCapture) (void)atCapture->CopyPropertyTo(recipe, plain);
+        if (atCapture) atCapture->CopyIfHeld(recipe, plain);
         continue;
       }
       for (CZelRecipe* layer : {memory.get(), file.get(), atCapture.get()})
         if (layer && layer->HasValue(plain)) {
-          (void)layer->CopyPropertyTo(recipe, plain);
+          layer->CopyIfHeld(recipe, plain);
           break;
         }
     }

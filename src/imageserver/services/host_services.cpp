@@ -41,7 +41,7 @@ void ShareSeriesLevels(CZelParseData& from, CZelParseData& to) {
   for (const uint8_t byte : target.shared)
     if (byte != 0) return;
   std::memcpy(target.shared, source.shared, sizeof target.shared);
-  (void)WriteRecord(to, kZelPropertyWhiteBalanceRecord, target);
+  WriteRecordIfHeld(to, kZelPropertyWhiteBalanceRecord, target);
 }
 
 // The tables that were made from other lens data no longer hold.
@@ -135,7 +135,7 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
       target->memory->SetModified(true);  // its settings have not met the file yet
     } else if (!developable) {
       target->developable = false;
-      (void)target->parse->Set(prop::DevelopSupported, 0);
+      target->parse->SetIfHeld(prop::DevelopSupported, 0);
     }
     if (!target->developable) target->CleanUpParseData();
     return kZelError_None;
@@ -158,7 +158,7 @@ ZelError CZelImageServer::RefreshEachResourceData() {
       std::erase(unsupportedIds, id);
       for (CZelRecipe* recipe : {memory.get(), file.get(), atCapture.get()})
         if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
-      if (savedFile && file) (void)savedFile->CopyPropertyTo(*file, id);
+      if (savedFile && file) savedFile->CopyIfHeld(*file, id);
     }
     if (!atCapture) return kZelError_None;
     WriteDefaultLensSettings(*this, *atCapture);

@@ -149,7 +149,7 @@ ZelError CZelImageServer::CalculateRawHistogram(CZelImage& image, std::span<doub
       Check(GetPropertyData(kZelPropertyExposureCompensation, 0, sizeof stops, &stops));
 
       uint32_t gamut = 0;
-      if (IsLimitedModeSet(*this)) (void)GetPropertyData(kZelPropertyUseGamutTable, 0, sizeof gamut, &gamut);
+      if (IsLimitedModeSet(*this)) ReadIfPresent(kZelPropertyUseGamutTable, &gamut);
       if (gamut == 0 && parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
       gains.exposure = std::exp2(stops);
     }

@@ -9,7 +9,6 @@
 #include "colour/profiles/profile.h"
 #include "colour/white_balance/raw_clip_levels.h"
 #include "imageserver/develop/develop_parameters.h"
-#include "imageserver/services/raw_movie_record.h"
 #include "proc/raw/raw_values.h"
 #include "proc/raw/recipe/raw_recipe_settings.h"
 #include "property/looksets.h"

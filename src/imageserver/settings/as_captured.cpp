@@ -21,11 +21,11 @@ bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }
 
 bool IsGeometryAsCaptured(CZelImageServer& s) {
   double angle = 0;
-  (void)s.GetPropertyData(kZelPropertyFineRotation, 0, sizeof angle, &angle);
+  s.ReadIfPresent(kZelPropertyFineRotation, &angle);
   ZelGeometryParam used;
   ZelInitGeometryParam(&used);
   CZelCombinedRecipe view(s.layersWithoutProcess());
-  (void)ReadRecord(view, kZelPropertyGeometryRecord, &used);
+  ReadRecord(view, kZelPropertyGeometryRecord, &used);
   if (used.valid != 1 && !IsTurned(used.fineAngle) && !IsTurned(angle)) return true;
   ZelGeometryParam captured;
   ZelInitGeometryParam(&captured);
@@ -42,7 +42,7 @@ bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
 
 bool IsNeutralCurveSet(ICZelPropertyContainer& settings) {
   ZelToneCurveSet used{}, neutral;
-  (void)ReadRecord(settings, kZelPropertyToneCurveSet, &used);
+  ReadRecord(settings, kZelPropertyToneCurveSet, &used);
   InitToneCurveSet(&neutral);
   return IsSameCurve(used.master, neutral.master) && IsSameCurve(used.red, neutral.red) &&
          IsSameCurve(used.green, neutral.green) && IsSameCurve(used.blue, neutral.blue);
@@ -122,10 +122,8 @@ bool zel::IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparis
     same = IsSameValue(edits, *s.atCapture, id, size);
   }
   if (byState) {
-    uint32_t state = 0, captured = 0;
-    (void)edits.GetPropertyState(id, &state);
-    (void)s.atCapture->GetPropertyState(id, &captured);
-    if (state != captured) return false;
+    const uint32_t state = edits.StateOf(id);
+    if (state != s.atCapture->StateOf(id)) return false;
     if (how.strict && state == 0) return true;  // switched off in both, so the value does not count
   }
   return same;
@@ -146,7 +144,7 @@ bool zel::IsRecipeAsCaptured(CZelImageServer& s, CZelRecipe* recipe, bool strict
     switch (id) {
       case kZelPropertyPartAdjustmentState: {
         ZelPartAdjustmentState state{};
-        (void)ReadRecord(view, id, &state);
+        ReadRecord(view, id, &state);
         for (size_t group = 0; group < state.size() / 2; ++group)
           if (state[group] != 0 && state[group + state.size() / 2] != 0) return false;
         continue;
@@ -190,11 +188,11 @@ bool zel::HasEdits(CZelImageServer& s, CZelRecipe* recipe) {
       case kZelPropertyAspectSetting:
       case kZelPropertyAspectRatio: {  // a shape that nothing was trimmed to
         double angle = 0;
-        (void)s.GetPropertyData(kZelPropertyFineRotation, 0, sizeof angle, &angle);
+        s.ReadIfPresent(kZelPropertyFineRotation, &angle);
         ZelGeometryParam geometry;
         ZelInitGeometryParam(&geometry);
         CZelCombinedRecipe all(s.layersWithoutProcess());
-        (void)ReadRecord(all, kZelPropertyGeometryRecord, &geometry);
+        ReadRecord(all, kZelPropertyGeometryRecord, &geometry);
         return angle == 0 && geometry.valid == 0;
       }
       default:

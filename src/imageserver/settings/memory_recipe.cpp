@@ -27,7 +27,7 @@ void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRe
   uint32_t state = 1, valueMark = 0, stateMark = 0;
   if (memory.GetState2(id, &valueMark) != kZelError_None || memory.GetState3(id, &stateMark) != kZelError_None) return;
   if (!CZelProperty::IsReverted(valueMark) && !CZelProperty::IsReverted(stateMark)) return;
-  (void)memory.GetPropertyState(id, &state);
+  IfPossible(memory.GetPropertyState(id, &state));
 
   const auto stateOf = [id](CZelRecipe& layer) {
     uint32_t word = 1;
@@ -36,7 +36,7 @@ void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRe
   bool taken = false;
   if (stateMark == CZelProperty::kRevertedToSaved && file && file->HasValue(id)) {
     state = stateOf(*file);
-    (void)file->GetState3(id, &stateMark);
+    IfHeld(file->GetState3(id, &stateMark));
     taken = true;
   } else if (CZelProperty::IsReverted(stateMark) && captured.HasValue(id)) {
     state = stateOf(captured);
@@ -44,20 +44,20 @@ void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRe
     taken = true;
   }
   if (valueMark == CZelProperty::kRevertedToCapture) {
-    (void)captured.CopyPropertyTo(memory, id);
+    captured.CopyIfHeld(memory, id);
     valueMark = CZelProperty::kCaptured;
   } else if (valueMark == CZelProperty::kRevertedToSaved) {
     if (file && file->CopyPropertyTo(memory, id) == kZelError_None) {
-      (void)file->GetState2(id, &valueMark);
+      IfHeld(file->GetState2(id, &valueMark));
     } else if (!taken && captured.CopyPropertyTo(memory, id) == kZelError_None) {
       valueMark = CZelProperty::kCaptured;
     }
   }
-  (void)memory.SetPropertyValue(id, {.state = state, .state2 = valueMark, .state3 = stateMark}, 0, nullptr);
+  IfHeld(memory.SetPropertyValue(id, {.state = state, .state2 = valueMark, .state3 = stateMark}, 0, nullptr));
 }
 
 void Reset(CZelRecipe& recipe, std::initializer_list<ZelPropertyID> ids) {
-  for (const ZelPropertyID id : ids) (void)recipe.ResetProperty(id);
+  for (const ZelPropertyID id : ids) recipe.ResetIfHeld(id);
 }
 
 // Changes a number without making it an edit.
@@ -100,7 +100,7 @@ void ApplyFocalLengthFraction(CZelImageServer& s) {
   const double length =
       ZelFractionToRangeValue(s.parse->GetOr(prop::ShortestFocalLength, 0), s.parse->GetOr(prop::LongestFocalLength, 0),
                               s.parse->GetOr(prop::FocalLength, 0.0), fraction);
-  (void)s.memory->Set(prop::FocalLengthOverride, length);
+  s.memory->SetIfHeld(prop::FocalLengthOverride, length);
   Reset(*s.memory, {kZelPropertyFocalLengthOverrideFraction});
 }
 
@@ -113,7 +113,7 @@ void ApplyShotSetting(CZelImageServer& s) {
     const uint32_t wanted = s.memory->GetOr(prop::ShotSetting, 0);
     constexpr uint32_t kFullSize = 1;
     if (wanted != 0 && SupportsReducedRawSizes(s))
-      (void)s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof kFullSize, &kFullSize);
+      IfPossible(s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof kFullSize, &kFullSize));
     if (wanted != s.shotSetting) s.SetShotSetting(wanted);
   }
 
@@ -129,8 +129,7 @@ void DropHistoriesOfOtherSizes(CZelImageServer& s) {
   };
   if (!fits(kZelPropertyCopyStampHistory)) Reset(memory, {kZelPropertyCopyStampHistory});
   if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
-  (void)memory.SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof kZelNoPartAdjustments,
-                               kZelNoPartAdjustments.data());
+  memory.SetIfHeld(kZelPropertyPartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID group : kZelPartAdjustmentHistories) Reset(memory, {group});
 }
 
@@ -147,11 +146,11 @@ void ConvertToneCurve(CZelImageServer& s, ICZelPropertyContainer& view) {
 
   ZelToneCurveSet set;
   InitToneCurveSet(&set);
-  (void)ReadRecord(view, kZelPropertyToneCurveSet, &set);
+  ReadRecord(view, kZelPropertyToneCurveSet, &set);
   const auto follow = [&](bool moved) {
     if (!moved) return;
-    (void)memory.Set(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(set.master));
-    (void)memory.Set(prop::ToneCurveContrast, ZelCalcContrastFromLevels(set.master));
+    memory.SetIfHeld(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(set.master));
+    memory.SetIfHeld(prop::ToneCurveContrast, ZelCalcContrastFromLevels(set.master));
   };
   if (hasBrightness) follow(ZelApplyBrightnessToToneCurve(brightness, set.master));
   if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, set.master));
@@ -161,7 +160,7 @@ void ConvertToneCurve(CZelImageServer& s, ICZelPropertyContainer& view) {
     set.green = channels[1];
     set.blue = channels[2];
   }
-  (void)memory.SetPropertyData(kZelPropertyToneCurveSet, 0, sizeof set, &set);
+  memory.SetIfHeld(kZelPropertyToneCurveSet, set);
   Reset(memory, {kZelPropertyChannelToneCurves});
 }
 
@@ -172,7 +171,7 @@ void ApplyPendingRotation(CZelRecipe& memory, ICZelPropertyContainer& view) {
       view.Get(prop::Orientation, &orientation) != kZelError_None)
     return;
   const int64_t sum = int64_t{static_cast<int32_t>(orientation)} + turn;
-  (void)memory.Set(prop::Orientation, static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(sum % 360))));
+  memory.SetIfHeld(prop::Orientation, static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(sum % 360))));
   Put(memory, kZelPropertyPendingRotation, 0);
 }
 
@@ -200,7 +199,7 @@ ZelError Normalize(CZelImageServer& s) {
     ZelGeometryParam captured;
     ZelInitGeometryParam(&captured);
     if (ReadRecord(*s.atCapture, kZelPropertyGeometryRecord, &captured))
-      (void)WriteRecord(memory, kZelPropertyGeometryRecord, captured);
+      WriteRecordIfHeld(memory, kZelPropertyGeometryRecord, captured);
   }
   if (!memory.IsModified()) {
     stamp();
@@ -236,7 +235,7 @@ ZelError Normalize(CZelImageServer& s) {
 ZelError NormalizeMemoryRecipe(CZelImageServer& server) {
   if (!server.memory) return kZelError_None;
   if (!server.atCapture) return kZelError_PartMissing;
-  (void)EnsureProcessData(server);
+  IfPossible(EnsureProcessData(server));
   return Guarded([&] { return Normalize(server); });
 }
 

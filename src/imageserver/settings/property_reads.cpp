@@ -169,8 +169,7 @@ ZelError PropertyRead::ModelCodeText() {
 }
 
 ZelError PropertyRead::RestorationActive() {
-  uint32_t state = 0;
-  (void)view.GetPropertyState(kZelPropertyRestorationAmount, &state);
+  const uint32_t state = view.StateOf(kZelPropertyRestorationAmount);
   const bool active = isRaw() && state == 1 && view.GetOr(prop::RestorationAmount, 0) > 0 && s.rawSizeCode != 2 &&
                       s.rawSizeCode != 3 && ZelIsCVXEnabled(view, *s.parse);
   return Answer(uint32_t{active});
@@ -245,7 +244,7 @@ Reply PropertyRead::Compute() {
       return ResolvedMovieFrame();
     case kZelPropertySubjectDistance: {
       std::array<uint8_t, 712> lens{};
-      (void)ReadRecord(*s.parse, kZelPropertyLensEntry, &lens);
+      ReadRecord(*s.parse, kZelPropertyLensEntry, &lens);
       const auto word = [&lens](size_t offset) { return LoadAs<uint16_t>(lens.data() + offset); };
       const bool excluded = word(708) == 1 || (LoadAs<uint32_t>(lens.data() + 704) == 4154 && word(710) == 1);
       return RefuseUnless(!excluded && !s.neutralColor && s.parse->GetOr(prop::HasLensData, 0) != 0);
@@ -281,8 +280,7 @@ Reply PropertyRead::Compute() {
       return RefuseUnless(!isRaw() || (view.GetOr(prop::LinearTone, 0) != 1 &&
                                        !(s.highlightRange && ZelIsModelIndexAtLeast29Except30(s.modelID))));
     case kZelPropertyUseLiraReference: {
-      uint32_t state = 0;
-      (void)view.GetPropertyState(kZelPropertyAutoBrightness, &state);
+      const uint32_t state = view.StateOf(kZelPropertyAutoBrightness);
       return RefuseUnless(OffersLiraReference(s) && view.GetOr(prop::LinearTone, 0) != 1 && state != 0 &&
                           !(s.highlightRange && ZelIsModelIndexAtLeast29Except30(s.modelID)));
     }

@@ -125,7 +125,7 @@ Reply PropertyWrite::SwitchDeveloping() {
   if (off) {
     s.developSwitchedOff = true;
     s.developable = false;
-    if (s.parse) (void)s.parse->Set(prop::DevelopSupported, 0);
+    if (s.parse) s.parse->SetIfHeld(prop::DevelopSupported, 0);
     s.CleanUpParseData();
   } else if (s.developSwitchedOff) {
     // All settings went when it was switched off, so the file is read again. The parse data go too: they stand at the
@@ -166,7 +166,7 @@ Reply PropertyWrite::CheckRaw() {
                                                  s.parse->GetOr(prop::LongestFocalLength, 0),
                                                  s.parse->GetOr(prop::FocalLength, 0), Value<double>());
     const ZelError error = s.memory->Set(prop::FocalLengthOverride, value);
-    (void)s.memory->ResetProperty(id);
+    s.memory->ResetIfHeld(id);
     return error;
   }
   uint32_t model = s.parse->GetOr(prop::ModelID, 0);
@@ -247,7 +247,7 @@ Reply PropertyWrite::ImageLimitedMode() {
   if (!isRaw() || id != kZelPropertyImageLimitedMode) return kGoOn;
   s.limitedMode = Value<uint32_t>();
   if (!s.parsed) return kZelError_None;
-  (void)s.parse->Set(prop::CachedImageLimitedMode, s.limitedMode);
+  s.parse->SetIfHeld(prop::CachedImageLimitedMode, s.limitedMode);
   const ZelError error = SetupAtCaptureRecipe(s);
   if (s.file) s.file = s.CreateMemoryRecipe();
   return error;
@@ -261,7 +261,7 @@ Reply PropertyWrite::ToneCurveSliders() {
     const double brightness = ZelCalcBrightnessFromLevels(curves.master);
     const double contrast = ZelCalcContrastFromLevels(curves.master);
     if (Write(kZelPropertyToneCurveBrightness, sizeof brightness, &brightness) == kZelError_None)
-      (void)Write(kZelPropertyToneCurveContrast, sizeof contrast, &contrast);
+      IfPossible(Write(kZelPropertyToneCurveContrast, sizeof contrast, &contrast));
     return kGoOn;
   }
   if (!s.parsed) {
@@ -278,7 +278,7 @@ Reply PropertyWrite::ToneCurveSliders() {
   if (error != kZelError_None || !moved) return error != kZelError_None ? Reply(error) : kGoOn;
   const double brightness = ZelCalcBrightnessFromLevels(curves.master);
   const double contrast = ZelCalcContrastFromLevels(curves.master);
-  (void)Write(kZelPropertyToneCurveBrightness, sizeof brightness, &brightness);
+  IfPossible(Write(kZelPropertyToneCurveBrightness, sizeof brightness, &brightness));
   return Write(kZelPropertyToneCurveContrast, sizeof contrast, &contrast);
 }
 
@@ -361,7 +361,7 @@ ZelError PropertyWrite::Special() {
       if (error != kZelError_None || !s.parsed) return error;
       const uint32_t fullSize = 1, setting = Value<uint32_t>();
       if (setting != 0 && SupportsReducedRawSizes(s))
-        (void)s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof fullSize, &fullSize);
+        IfPossible(s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof fullSize, &fullSize));
       s.SetShotSetting(setting);
       return error;
     }
@@ -442,22 +442,21 @@ void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
   if (!OffersHDRMode(*this)) return;
   hdrMode = static_cast<int32_t>(hdr);
   if (hdr == 1) {
-    (void)memory->Set(prop::RawSizeCode, 1);
+    memory->SetIfHeld(prop::RawSizeCode, 1);
   } else {
-    (void)RevertRecipeItemToCaptured(kZelPropertyRawSizeCode);
+    IfPossible(RevertRecipeItemToCaptured(kZelPropertyRawSizeCode));
   }
-  (void)RevertRecipeItemToCaptured(kZelPropertyColorSpace);
-  (void)memory->Set(prop::LinearTone, 0);
+  IfPossible(RevertRecipeItemToCaptured(kZelPropertyColorSpace));
+  memory->SetIfHeld(prop::LinearTone, 0);
   for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast,
                                  kZelPropertyToneCurveSet, kZelPropertyHueRotation, kZelPropertySaturation})
-    (void)RevertRecipeItemToCaptured(id);
+    IfPossible(RevertRecipeItemToCaptured(id));
   for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
-    (void)RevertRecipeItemToCaptured(id);
+    IfPossible(RevertRecipeItemToCaptured(id));
 
   ZelStoreEmptyRetouchHistories(parse.get(), *memory, {.copyStamp = true, .dustDelete = true});
   if (memory->HasValue(kZelPropertyPartAdjustmentState))
-    (void)memory->SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof kZelNoPartAdjustments,
-                                  &kZelNoPartAdjustments);
+    memory->SetIfHeld(kZelPropertyPartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID group : kZelPartAdjustmentHistories)
     SetEmptyPartAdjustmentHistory(group, parse.get(), *memory);
 
@@ -465,6 +464,6 @@ void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
   ApplyHdrModeToMemoryRecipe(*this, hdr);
   if (SupportsReducedRawSizes(*this)) {
     CZelCombinedRecipe view(memory.get(), file.get(), atCapture.get(), nullptr, nullptr);
-    (void)ApplyRawSizeChange(*this, memory.get(), file.get(), view, view.GetOr(prop::RawSizeCode, 1), false);
+    IfPossible(ApplyRawSizeChange(*this, memory.get(), file.get(), view, view.GetOr(prop::RawSizeCode, 1), false));
   }
 }

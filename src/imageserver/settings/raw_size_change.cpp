@@ -47,10 +47,10 @@ ZelError ChangeParseData(const CZelImageServer& s, uint32_t code, tagZelSize& si
 
   uint64_t pitch = parse.GetOr(prop::RecordedPixelPitch, 0);
   if (full.validWidth != 0 && area.validWidth != 0) pitch = full.validWidth * pitch / area.validWidth;
-  (void)parse.Set(prop::PixelPitch, static_cast<uint32_t>(std::min<uint64_t>(pitch, UINT32_MAX)));
+  parse.SetIfHeld(prop::PixelPitch, static_cast<uint32_t>(std::min<uint64_t>(pitch, UINT32_MAX)));
 
   ZelCalcTiltShiftGeometry(parse);
-  (void)parse.Set(prop::RawSizeIndex, code == 2 || code == 3 ? code - 1 : 0);
+  parse.SetIfHeld(prop::RawSizeIndex, code == 2 || code == 3 ? code - 1 : 0);
   // Always from the offsets as recorded: rescaled ones would shrink with every change.
   if (s.recordedLensOffsets) {
     if (void* offsets = parse.EditValue(kZelPropertyLensCorrectionOffsets))
@@ -103,7 +103,7 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
   }
   const bool original = change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
   if (original && !change.edited) {
-    (void)memory.ResetProperty(kZelPropertyGeometryRecord);
+    memory.ResetIfHeld(kZelPropertyGeometryRecord);
     return;
   }
   if (!original) {
@@ -112,7 +112,7 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
     if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
     made_.trimming = change;
   }
-  (void)WriteRecord(memory, kZelPropertyGeometryRecord, change.after);
+  WriteRecordIfHeld(memory, kZelPropertyGeometryRecord, change.after);
 }
 
 void Edits::ChangeHistory(CZelRecipe& recipe, ZelPropertyID id) {
@@ -122,7 +122,7 @@ void Edits::ChangeHistory(CZelRecipe& recipe, ZelPropertyID id) {
   for (const auto& earlier : known_.histories)
     if (IsSame(*earlier.after, *current)) change.before = earlier.before;
   if (change.before->imageSize().width == size_.width) {
-    (void)recipe.SetPropertyValue(id, {}, 0, change.before.get());
+    IfHeld(recipe.SetPropertyValue(id, {}, 0, change.before.get()));
     return;
   }
   change.after = ScaleStampHistory(*change.before, size_);

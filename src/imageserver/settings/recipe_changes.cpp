@@ -35,7 +35,7 @@ class FrameSelections {
   }
   void RestoreTo(CZelRecipe& recipe) const {
     for (const auto& [id, bytes] : kept_)
-      (void)recipe.SetPropertyData(id, 0, static_cast<uint32_t>(bytes.size()), bytes.data());
+      IfHeld(recipe.SetPropertyData(id, 0, static_cast<uint32_t>(bytes.size()), bytes.data()));
   }
   bool Has(ZelPropertyID id) const {
     for (const auto& value : kept_)
@@ -71,7 +71,7 @@ constexpr ZelPropertyID kWrittenOneByOne[] = {
 
 void ApplyRawSize(CZelImageServer& s, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
                   uint32_t code) {
-  if (SupportsReducedRawSizes(s)) (void)ApplyRawSizeChange(s, memory, file, settings, code, false);
+  if (SupportsReducedRawSizes(s)) IfPossible(ApplyRawSizeChange(s, memory, file, settings, code, false));
 }
 
 // Nothing is taken from the file for retouching, so both recipes get empty histories.
@@ -81,16 +81,15 @@ void ForgetRetouching(CZelImageServer& s) {
     ZelStoreEmptyRetouchHistories(s.parse.get(), *recipe, {.copyStamp = true, .dustDelete = true});
     if (recipe == s.memory.get() ? recipe->Exists(kZelPropertyPartAdjustmentState)
                                  : recipe->HasValue(kZelPropertyPartAdjustmentState))
-      (void)recipe->SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof kZelNoPartAdjustments,
-                                    &kZelNoPartAdjustments);
+      recipe->SetIfHeld(kZelPropertyPartAdjustmentState, kZelNoPartAdjustments);
   }
   for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
-    (void)s.memory->ResetProperty(id);
+    s.memory->ResetIfHeld(id);
     const auto* stored = s.file ? s.file->GetObject<CZelCopyStampHistoryData>(id) : nullptr;
     if (!stored) continue;
     const auto empty = MakeZel<CZelPartAdjustmentHistoryData>(stored->imageSize());
-    (void)s.memory->SetPropertyData(id, 0, 0, empty.get());
-    (void)s.file->ResetProperty(id);
+    s.memory->SetObjectIfHeld(id, empty.get());
+    s.file->ResetIfHeld(id);
   }
 }
 
@@ -176,7 +175,7 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
         uint32_t type = 0, size = 0;
         const void* value = given->GetUnrevertedValuePointer(id);
         if (value && given->GetPropertySize(id, 0, &type, &size) == kZelError_None)
-          (void)SetPropertyData(id, 0, size, value);
+          IfPossible(SetPropertyData(id, 0, size, value));
       }
       CZelCombinedRecipe view = RecipesOf(*this);
       if (given->HasValue(kZelPropertyShotSetting))
@@ -186,7 +185,7 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
       ZelClearEmptyPastedHistories(parse.get(), *given, *memory);
       ZelFollowSetRecipe(*this, *given);
       if (memory->HasValue(kZelPropertyColorSpace) && memory->GetOr(prop::ColorSpace, 0) == 0)
-        (void)memory->Set(prop::ColorSpace, DefaultColourSpace(*this, 0));
+        memory->SetIfHeld(prop::ColorSpace, DefaultColourSpace(*this, 0));
       memory->SetModified(true);
     }
     if (process) process->ClearCustomLooksetCaches();
@@ -227,10 +226,10 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
         return memory->SetPropertyValue(id, {.state = 0, .state2 = 0, .state3 = 0}, sizeof(double), "\0\0\0\0\0\0\0");
     }
     if (id == kZelPropertyCopyStampActive) {
-      (void)RevertItem(*this, id);
+      IfPossible(RevertItem(*this, id));
       id = kZelPropertyCopyStampHistory;
     } else if (id == kZelPropertyDustDeleteActive) {
-      (void)RevertItem(*this, id);
+      IfPossible(RevertItem(*this, id));
       id = kZelPropertyDustDeleteHistory;
     } else if (ZelIsRawFileKind(fileKind) && (ZelIsPresetParameterId(id) || id == kZelPropertySharpnessMode)) {
       const bool detail = id == kZelPropertySharpnessMode || id == kZelPropertySharpnessStrength ||
@@ -249,10 +248,10 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
           revertedPresets.push_back(memory->GetOr(prop::LooksetID, 0xFFFFFFFF));
         }
       } else {
-        (void)RevertItem(*this, kZelPropertyPresetBlockAsShot);
+        IfPossible(RevertItem(*this, kZelPropertyPresetBlockAsShot));
         for (uint32_t block = kZelPropertyPresetBlock135; all && block <= kZelPropertyPresetBlockCustom; ++block)
-          (void)RevertItem(*this, block);
-        if (all) (void)RevertItem(*this, kZelPropertyPresetBlockFine);
+          IfPossible(RevertItem(*this, block));
+        if (all) IfPossible(RevertItem(*this, kZelPropertyPresetBlockFine));
         CZelCombinedRecipe view(layersWithoutProcess());
         const uint32_t mode = view.GetOr(prop::HDRMode, 0);
         if (parsed && atCapture && mode != atCapture->GetOr(prop::HDRMode, 0xFFFFFFFF))
@@ -284,7 +283,7 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
 
     auto keptOfPackage = MakeZel<CZelRecipe>();
     if (package)
-      for (const ZelPropertyID id : kZelPackageSettings) (void)before.CopyPropertyTo(*keptOfPackage, id);
+      for (const ZelPropertyID id : kZelPackageSettings) before.CopyIfHeld(*keptOfPackage, id);
 
     ResetMemoryRecipe(*this);
     frames.RestoreTo(*memory);
@@ -292,17 +291,17 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
     for (const CZelProperty& property : memory->properties())
       if (!frames.Has(property.id)) ids.push_back(property.id);
     for (const ZelPropertyID id : ids) {
-      (void)memory->SetState3(id, CZelProperty::kRevertedToCapture);
-      (void)memory->SetState2(id, CZelProperty::kRevertedToCapture);
+      IfHeld(memory->SetState3(id, CZelProperty::kRevertedToCapture));
+      IfHeld(memory->SetState2(id, CZelProperty::kRevertedToCapture));
     }
     memory->SetModified(true);
     memory->SetOption(1);
     if (shotSetting != 0) {
-      (void)memory->Set(prop::ShotSetting, 0);
+      memory->SetIfHeld(prop::ShotSetting, 0);
       SetShotSetting(0);
     }
     if (const uint32_t code = DefaultRawSizeCode(*this); code != rawSizeCode) {
-      (void)memory->Set(prop::RawSizeCode, code);
+      memory->SetIfHeld(prop::RawSizeCode, code);
       CZelCombinedRecipe view(nullptr, nullptr, atCapture.get(), nullptr, nullptr);
       ApplyRawSize(*this, nullptr, file.get(), view, code);
     }
@@ -310,8 +309,8 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
     if (parsed) ForgetRetouching(*this);  // else the marks above bring the empty histories of the shot
     if (package) {
       for (const ZelPropertyID id : kZelPackageSettings)
-        if (keptOfPackage->HasValue(id)) (void)keptOfPackage->CopyPropertyTo(*memory, id);
-      (void)RevertRecipeItemToCaptured(kZelPropertyPackagePlanes);
+        if (keptOfPackage->HasValue(id)) keptOfPackage->CopyIfHeld(*memory, id);
+      IfPossible(RevertRecipeItemToCaptured(kZelPropertyPackagePlanes));
     }
     return kZelError_None;
   });

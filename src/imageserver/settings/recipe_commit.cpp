@@ -17,7 +17,7 @@ void ClearPresetMarks(CZelRecipe& recipe) {
         ZelClearBitDepthFlag(ZelClearBitDepthFlag(bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
     if (cleared == bitDepth) return;
     bitDepth = cleared;
-    (void)WriteRecord(recipe, id, record);
+    WriteRecordIfHeld(recipe, id, record);
   };
   clear(kZelPropertyLevelRecord, ZelLevelRecord{});
   for (uint32_t id = kZelPropertyPresetBlockAsShot; id <= kZelPropertyPresetBlockCustom; ++id)
@@ -42,14 +42,14 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
     if (s.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(kZelPropertyRating)) {
       auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
       if (ReadStoredRecipe(s, *stored, false) == kZelError_None) {
-        (void)recipe->ResetProperty(kZelPropertyRating);
-        (void)stored->CopyPropertyTo(*recipe, kZelPropertyRating);
+        recipe->ResetIfHeld(kZelPropertyRating);
+        stored->CopyIfHeld(*recipe, kZelPropertyRating);
       }
     }
     int32_t rating = 0;
     const bool rated = recipe->Get(prop::Rating, &rating) == kZelError_None;
-    if (s.fileKind != kZelFileKind_HEIF) (void)recipe->ResetProperty(kZelPropertyRating);
-    (void)recipe->ResetProperty(kZelPropertyFaceInfo);
+    if (s.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(kZelPropertyRating);
+    recipe->ResetIfHeld(kZelPropertyFaceInfo);
     ClearPresetMarks(*recipe);
     // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
     if (recipe->IsOn(prop::RestorationAmount) && AttachLensObject(*recipe, *s.parse) == kZelError_OutOfMemory)
@@ -59,7 +59,7 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
     for (const ZelPropertyID id : s.unsupportedIds) empty->RemoveProperty(id);
     const ZelError error = WriteStoredRecipe(s, *recipe, target ? *target : *s.stream);
     if (error != kZelError_None) return error;
-    if (s.fileKind == kZelFileKind_HEIF && rated) (void)s.parse->Set(prop::Rating, rating);
+    if (s.fileKind == kZelFileKind_HEIF && rated) s.parse->SetIfHeld(prop::Rating, rating);
     s.file = std::move(recipe);
     s.memory = std::move(empty);
     return kZelError_None;

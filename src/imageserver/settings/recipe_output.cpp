@@ -37,7 +37,7 @@ class OutputRecipe {
     SumUpRetouching();
     if (!SupportsReducedRawSizes(s)) Reset(kZelPropertyRawSizeCode);
     if (recipe.GetOr(prop::HDRMode, 0) == 1)
-      (void)recipe.Set(prop::HDRMode, 1);  // as a setting, also when it was shot so
+      recipe.SetIfHeld(prop::HDRMode, 1);  // as a setting, also when it was shot so
     ResetPendingRotation(recipe);
     recipe.SetModelID(s.modelID);
     for (const ZelPropertyID id : s.unsupportedIds) recipe.RemoveProperty(id);
@@ -46,7 +46,7 @@ class OutputRecipe {
  private:
   template <class... IDs>
   void Reset(IDs... ids) {
-    ((void)recipe.ResetProperty(ids), ...);
+    (recipe.ResetIfHeld(ids), ...);
   }
   uint32_t StateOf(ZelPropertyID id) {
     uint32_t state = 0;
@@ -101,35 +101,32 @@ void OutputRecipe::AttachUserLookset() {
   custom->toneBlock = baseBytes;
   custom->tables[0] = first;
   custom->tables[1] = second;
-  (void)recipe.SetPropertyData(kZelPropertyCustomLookset, 0, 0, custom.get());
+  recipe.SetObjectIfHeld(kZelPropertyCustomLookset, custom.get());
   ZelPresetBlock block{};
-  if (ReadRecord(view, kZelPropertyPresetBlockUser, &block))
-    (void)recipe.SetPropertyData(kZelPropertyPresetBlockCustom, 0, sizeof block, &block);
+  if (ReadRecord(view, kZelPropertyPresetBlockUser, &block)) recipe.SetIfHeld(kZelPropertyPresetBlockCustom, block);
 }
 
 void OutputRecipe::AddWhatFilesKnow() {
   double fraction = 0;
   if (s.GetPropertyData(kZelPropertyFocalLengthOverrideFraction, 0, sizeof fraction, &fraction) == kZelError_None)
-    (void)recipe.Set(prop::FocalLengthOverrideFraction, fraction);
+    recipe.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
   for (const ZelPropertyID id :
        {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID}) {
     uint32_t value = 0;
-    if (s.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None)
-      (void)recipe.SetPropertyData(id, 0, sizeof value, &value);
+    if (s.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe.SetIfHeld(id, value);
   }
-  (void)recipe.Set(prop::PastedExposureBase, s.parse->GetOr(prop::ExposureBase, 1200));
+  recipe.SetIfHeld(prop::PastedExposureBase, s.parse->GetOr(prop::ExposureBase, 1200));
   uint32_t step = 0;
-  if (s.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) (void)recipe.Set(prop::PastedUsesKTOStep, step);
+  if (s.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
   const uint32_t offersRow = 1;
-  if (ZelIsGen100GroupModel(s.modelID))
-    (void)recipe.SetPropertyData(kZelPropertyPastedOffersToneCurveRow, 0, sizeof offersRow, &offersRow);
+  if (ZelIsGen100GroupModel(s.modelID)) recipe.SetIfHeld(kZelPropertyPastedOffersToneCurveRow, offersRow);
 }
 
 void OutputRecipe::KeepLensSettings() {
   if (!s.lensFlag) {
     Reset(kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction);
   } else if (StateOf(kZelPropertyDistortionCorrection) == 0) {
-    (void)recipe.Set(prop::DistortionMode, 0);
+    recipe.SetIfHeld(prop::DistortionMode, 0);
     Reset(kZelPropertyFocalLengthOverrideFraction);
   } else if (view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1) {
     Reset(kZelPropertyFocalLengthOverrideFraction);
@@ -144,18 +141,18 @@ void OutputRecipe::KeepTone() {
   if (StateOf(kZelPropertyAutoBrightness) == 0 || !HasLiraReference(*s.parse)) Reset(kZelPropertyUseLiraReference);
   const bool cameraTone = s.IsAsShotPresetSelected(view) && view.GetOr(prop::CameraToneTables, 0) == 1;
   if (view.GetOr(prop::LinearTone, 0) != 1 && !cameraTone) return;
-  (void)recipe.SetPropertyState(kZelPropertyAutoBrightness, 0);
+  recipe.SetStateIfHeld(kZelPropertyAutoBrightness, 0);
   for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight}) {
     const double none = 0;
-    (void)recipe.SetPropertyData(id, 0, sizeof none, &none);
+    recipe.SetIfHeld(id, none);
   }
 }
 
 void OutputRecipe::SumUpRetouching() {
   const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view, s.parse.get());
-  (void)recipe.Set(prop::CopyStampActive, summary.copyStampActive);
+  recipe.SetIfHeld(prop::CopyStampActive, summary.copyStampActive);
   if (summary.dustDeleteAvailable) {
-    (void)recipe.Set(prop::DustDeleteActive, summary.dustDeleteActive);
+    recipe.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
   } else {
     Reset(kZelPropertyDustDeleteActive);
   }

@@ -47,7 +47,7 @@ class Paste {
  private:
   template <class... IDs>
   void Reset(IDs... ids) {
-    ((void)pasted->ResetProperty(ids), ...);
+    (pasted->ResetIfHeld(ids), ...);
   }
   bool isRaw() const { return ZelIsRawFileKind(s.fileKind); }
 
@@ -109,7 +109,7 @@ void Paste::TakeLookset() {
   lookset_ = pasted->GetOr(prop::LooksetID, 0);
   if (*lookset_ >= 33 && *lookset_ <= 35) {  // another camera has other ones in these places
     lookset_ = kCustomLookset;
-    (void)pasted->Set(prop::LooksetID, kCustomLookset);
+    pasted->SetIfHeld(prop::LooksetID, kCustomLookset);
     Reset(kZelPropertyPresetBlockUser);
     return;
   }
@@ -137,8 +137,7 @@ void Paste::DropLensSettings() {
     return;
   }
   const double distortion = pasted->GetOr(prop::DistortionCorrection, 0);
-  uint32_t state = 0;
-  (void)pasted->GetPropertyState(kZelPropertyDistortionCorrection, &state);
+  const uint32_t state = pasted->StateOf(kZelPropertyDistortionCorrection);
   if (state == 1 && (distortion < 0 || distortion > 100) &&
       !IsLensCorrectionAvailable(s.modelID, s.parse->GetOr(prop::LensID, 0)))
     DropLensSetting(kZelPropertyDistortionCorrection);
@@ -163,7 +162,7 @@ void Paste::DropWhatFileLacks() {
   if (!s.newGeneration) Reset(kZelPropertyAutoBrightness);
   if (!s.lensFlag) Reset(kZelPropertyAsShotToneCurveRow, kZelPropertyToneCurveRow);
   if (pasted->GetOr(prop::WhiteBalanceMode, 0) == 23 && !s.offersWhiteBalance23)
-    (void)pasted->Set(prop::WhiteBalanceMode, 0);
+    pasted->SetIfHeld(prop::WhiteBalanceMode, 0);
   if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.fileKind, s.package))
     Reset(kZelPropertyShotSetting);
   if (!OffersLiraReference(s)) Reset(kZelPropertyUseLiraReference);
@@ -172,7 +171,7 @@ void Paste::DropWhatFileLacks() {
 void Paste::DropLookset() {
   CZelCombinedRecipe view(s.layersWithoutProcess());
   if (s.IsAsShotPresetSelected(view)) {
-    if (pasted->HasValue(kZelPropertyLinearTone)) (void)pasted->Set(prop::LinearTone, 0);
+    if (pasted->HasValue(kZelPropertyLinearTone)) pasted->SetIfHeld(prop::LinearTone, 0);
   } else if (pasted->HasValue(kZelPropertyCameraToneTables)) {
     Reset(kZelPropertyCameraToneTables, kZelPropertyLinearTone);
     if (block_) block_->linearTone = 0xFFFFFFFF;
@@ -192,7 +191,7 @@ void Paste::MarkLevels() {
   ZelLevelRecord record{};
   if (ReadRecord(*pasted, kZelPropertyLevelRecord, &record)) {
     record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
-    (void)WriteRecord(*pasted, kZelPropertyLevelRecord, record);
+    WriteRecordIfHeld(*pasted, kZelPropertyLevelRecord, record);
   }
   if (block_) block_->levels.bitDepth = ZelSetBitDepthFlag(block_->levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
@@ -246,7 +245,7 @@ void Paste::CompleteSharpness() {
   if (!s.parsed) s.pastedPreset = true;
   if (hadCustom_ && s.parsed) return;
   const auto complete = [this](Property<double> id, double value) {
-    if (!pasted->HasValue(id.id)) (void)s.memory->Set(id, value);
+    if (!pasted->HasValue(id.id)) s.memory->SetIfHeld(id, value);
   };
   complete(prop::SharpnessStrength, strength);
   complete(prop::OutputSharpness, strength);
@@ -276,19 +275,18 @@ ZelError Paste::Run() {
   if (retouchingOnly && s.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(s.modelID)) return kZelError_None;
   if (const ZelError error = s.SetRecipe(pasted.get()); error != kZelError_None) return error;
   for (const ZelPropertyID id : dropFromPhoto_) {
-    (void)s.memory->ResetProperty(id);
-    if (s.file) (void)s.file->ResetProperty(id);
+    s.memory->ResetIfHeld(id);
+    if (s.file) s.file->ResetIfHeld(id);
   }
   if (clearsDust) ZelStoreEmptyRetouchHistories(s.parse.get(), *s.memory, {.dustDelete = true});
   if (exposureBase != 0) s.pastedExposureBase = exposureBase;
   if (lookset_ == kCustomLookset && custom_) {
     if (custom_->name)
-      (void)s.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
-                                      custom_->name->data());
+      IfHeld(s.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
+                                       custom_->name->data()));
     if (custom_->toneBlock && custom_->toneBlock->size() == 4)
-      (void)s.memory->SetPropertyData(kZelPropertyCustomLooksetBaseID, 0, 4, custom_->toneBlock->data());
-    if (customBlock_)
-      (void)s.memory->SetPropertyData(kZelPropertyPresetBlockCustom, 0, sizeof *customBlock_, &*customBlock_);
+      IfHeld(s.memory->SetPropertyData(kZelPropertyCustomLooksetBaseID, 0, 4, custom_->toneBlock->data()));
+    if (customBlock_) s.memory->SetIfHeld(kZelPropertyPresetBlockCustom, *customBlock_);
   }
   CompleteSharpness();
   if (isRaw() && lookset_) {
@@ -296,7 +294,7 @@ ZelError Paste::Run() {
     ZelPresetBlock block{};
     if (place != 0 && s.memory->HasValue(place) && ReadRecord(*s.memory, place, &block) &&
         ZelStorePresetParametersInBlock(*s.memory, block))
-      (void)WriteRecord(*s.memory, place, block);
+      WriteRecordIfHeld(*s.memory, place, block);
   }
   s.memory->SetModified(true);
   return kZelError_None;

@@ -81,7 +81,7 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
   if (s.parse && ZelIsRecentCompactModel(s.parse->GetOr(prop::ModelID, 0)) &&
       ZelCalcRotatedImageSize(&turned, &view, process, {.orientation = 0, .fineAngle = 0.0}) == kZelError_None)
     base = turned;
-  (void)RescaleGeometryParam(base, &record);
+  IfPossible(RescaleGeometryParam(base, &record));
   if ((record.rotatedSize.width == 0 || record.rotatedSize.height == 0) &&
       ZelCalcRotatedImageSize(&turned, &view, process,
                               {.orientation = record.orientation, .fineAngle = record.fineAngle}) == kZelError_None)
@@ -106,7 +106,7 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
       uint32_t aspect = 0;
       std::array<double, 2> ratio{1.0, 1.0};
       if (const ZelError error = view.Get(prop::AspectSetting, &aspect); error != kZelError_None) return error;
-      (void)ReadRecord(view, kZelPropertyAspectRatio, &ratio);
+      ReadRecord(view, kZelPropertyAspectRatio, &ratio);
       std::swap(ratio[0], ratio[1]);
       if (const ZelError error = s.memory->Set(prop::AspectSetting, ZelTransposedAspect(aspect));
           error != kZelError_None)

@@ -65,8 +65,7 @@ uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const
   const Decoder decoder(de265_new_decoder());
   if (!decoder) return 0;
   // Without workers it decodes all the same.
-  (void)de265_start_worker_threads(decoder.get(),
-                                   static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u)));
+  de265_start_worker_threads(decoder.get(), static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u)));
   const uint32_t lengthBytes = PushParameterSets(decoder.get(), {configuration, configurationSize, ByteOrder::Big});
   if (lengthBytes == 0 || !PushPicture(decoder.get(), {data, size, ByteOrder::Big}, lengthBytes)) return 0;
   const de265_image* image = Run(decoder.get());

@@ -62,7 +62,7 @@ ZelError ZelRenderMonochrome(CZelPropertyServer& run, CZelImage& picture) {
         pixels[x * 3 + 1] = Clamp16((luma - 5638 * t.u - 11697 * t.v) / 16384 + t.green);
         pixels[x * 3 + 2] = Clamp16((luma + 29029 * t.u - 20 * t.v) / 16384 + t.blue);
       }
-      if (conversion) (void)ConvertColorSpaceRgb(row, *conversion, false, {0, 0, width, 1});
+      if (conversion) ConvertColorSpaceRgb(row, *conversion, false, {0, 0, width, 1});
       for (int32_t x = 0; x < width; ++x) r[x] = pixels[x * 3], g[x] = pixels[x * 3 + 1], b[x] = pixels[x * 3 + 2];
     }
   });

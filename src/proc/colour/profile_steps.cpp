@@ -65,11 +65,12 @@ uint32_t CZelProfileStep::Format() const {
   return source == kZelImageSrc_Thumbnail || ZelIsEmbeddedImageSource(source) ? 1 : 0;
 }
 
+// A profile that cannot convert this picture, a grey one in a colour file for instance, leaves it as it is.
 void CZelProfileStep::Match(CZelProfile* source, CZelProfile* destination) {
   if (!source || !destination || SameColours(*source, *destination)) return;
   Do([from = ZelRef<CZelProfile>::Retain(source), to = ZelRef<CZelProfile>::Retain(destination), format = Format(),
       module = selector](CZelImage& image) {
-    (void)MatchImageColours(&image, from.get(), to.get(), format, 0, module);
+    MatchImageColours(&image, from.get(), to.get(), format, 0, module);
     return kZelError_None;
   });
 }
@@ -80,7 +81,7 @@ void CZelProfileStep::MatchThrough(CZelProfile* source, CZelProfile* first, CZel
   const auto keep = [](CZelProfile* profile) { return ZelRef<CZelProfile>::Retain(profile); };
   Do([from = keep(source), first = keep(first), second = keep(second), to = keep(destination), format = Format(),
       module = selector](CZelImage& image) {
-    (void)MatchImageColoursByMapping(&image, from.get(), first.get(), second.get(), to.get(), format, module);
+    MatchImageColoursByMapping(&image, from.get(), first.get(), second.get(), to.get(), format, module);
     return kZelError_None;
   });
 }
@@ -206,7 +207,7 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
   CZelProfile* meeting = fixed;
   if ((IsUserLookset(lookset) || lookset == kLooksetCustom) && model < 22 && preset) {
     uint32_t resolved = 0xFFFFFFFF;
-    (void)ZelResolveLooksetId(&run, &resolved);
+    IfPossible(ZelResolveLooksetId(&run, &resolved));
     if ((model >= 1 && model <= 13 && resolved != 136) || (model == 21 && resolved == 130)) meeting = Space(kAdobeRgb);
   }
   CZelProfile* const destination = working == kAdobeRgb ? fixed : Space(working);
@@ -245,13 +246,13 @@ void CZelProfileProc::PlanHDR() {
   std::memcpy(grid.data(), tables + kGridOffset, kZelGrid17Bytes);
 
   uint8_t parameters[1984] = {};
-  (void)run.GetPropertyData(kZelPropertyModelParameters, 0, sizeof parameters, parameters);
+  run.ReadIfPresent(kZelPropertyModelParameters, &parameters);
   int32_t low = 0, high = 0;
   std::memcpy(&low, parameters + kLowOffset, sizeof low);
   std::memcpy(&high, parameters + kHighOffset, sizeof high);
 
   double levels[39] = {};  // the fifth and sixth are the ends of the output
-  (void)run.GetPropertyData(kZelPropertyRunLevelRecord, 0, sizeof levels, levels);
+  run.ReadIfPresent(kZelPropertyRunLevelRecord, &levels);
   const auto output = ZelCalcHdrPqLevels(run);
   const ZelOutputRange range{run.GetOr(prop::RunHDRFullScale, 0), output ? output->maxNits : 0,
                              ToInt<uint32_t>(levels[4]), ToInt<uint32_t>(levels[5])};

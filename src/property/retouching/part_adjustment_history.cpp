@@ -26,7 +26,7 @@ bool zel::IsPartAdjustmentProperty(ZelPropertyID id) {
 
 void zel::ResetGroupRecipeProperty(CZelRecipe* recipe, ZelPropertyID id, bool neutral) {
   if (!recipe) return;
-  const auto set = [&](double value) { (void)recipe->SetPropertyData(id, 0, sizeof value, &value); };
+  const auto set = [&](double value) { recipe->SetIfHeld(id, value); };
   switch (id) {
     case kZelPropertyPartAdjustmentBrightness:
       return set(neutral ? 0.0 : 50.0);
@@ -37,8 +37,8 @@ void zel::ResetGroupRecipeProperty(CZelRecipe* recipe, ZelPropertyID id, bool ne
       return set(100.0);
     case kZelPropertyPartAdjustmentMoireReduction: {
       const uint32_t fifths = 4;
-      (void)recipe->SetPropertyData(id, 0, sizeof fifths, &fifths);
-      (void)recipe->SetPropertyState(id, 1);
+      recipe->SetIfHeld(id, fifths);
+      recipe->SetStateIfHeld(id, 1);
       return;
     }
     default:

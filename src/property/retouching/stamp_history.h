@@ -135,7 +135,7 @@ class CZelPartAdjustmentHistoryData : public CZelCopyStampHistoryData {
 
   CZelRecipe& groupRecipe() const { return *groupRecipe_; }
   // Takes over the settings; null resets all of them.
-  void SetGroupRecipe(const CZelRecipe* recipe) { (void)groupRecipe_->MergeFrom(recipe); }
+  void SetGroupRecipe(const CZelRecipe* recipe) { zel::IfPossible(groupRecipe_->MergeFrom(recipe)); }
 
  protected:
   uint32_t StampKind() const override { return zel::CCopyStampInfo::kPartAdjustment; }

@@ -33,7 +33,7 @@ tagZelFPoint PlaceOnSensor(CZelPropertyServer& run, const ZelImageAreaRecord& fu
 
 void AdjustVignettingAmountForModel(ICZelPropertyContainer& run, uint32_t model, double* amount, uint32_t* isOn) {
   uint32_t record[sizeof(ZelLensParam) / sizeof(uint32_t)] = {};
-  (void)run.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof record, record);
+  run.ReadIfPresent(kZelPropertyAsShotLensCorrections, &record);
   UpdateLevelForModel(model, record, isOn, amount, run.GetOr(prop::FocalLength, 0));
 }
 
@@ -61,8 +61,8 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   double s = WorkingScale(run.values);
   geometry->scale = ScaleAgainstFullView(run);
   tagZelFPoint centre{}, origin{};
-  (void)run.GetPropertyData(kZelPropertyRunCenter, 0, sizeof centre, &centre);
-  (void)run.GetPropertyData(kZelPropertyRunOrigin, 0, sizeof origin, &origin);
+  run.ReadIfPresent(kZelPropertyRunCenter, &centre);
+  run.ReadIfPresent(kZelPropertyRunOrigin, &origin);
   ZelImageAreaRecord area{};
   const ZelPropertyID areaId = recent ? kZelPropertyFullImageArea : kZelPropertyImageArea;
   const bool known = run.GetPropertyData(areaId, 0, sizeof area, &area) == kZelError_None;

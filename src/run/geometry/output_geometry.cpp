@@ -135,7 +135,7 @@ ZelError ZelGetDistortionAmount(ICZelPropertyContainer* settings, double* amount
 zel::LensGeometry zel::LensGeometry::Of(ICZelPropertyContainer& settings, CZelProcessData* process,
                                         uint32_t defaultPitch) {
   LensGeometry lens;
-  (void)ZelGetDistortionAmount(&settings, &lens.amount);
+  IfPossible(ZelGetDistortionAmount(&settings, &lens.amount));
   lens.pitch = ReadOr<uint32_t>(settings, kZelPropertyPixelPitch, defaultPitch);
   if (lens.amount == 0 || !process || settings.GetValuePointer(kZelPropertyCompactLensEntry)) return lens;
   if (PrepareLensCorrectionData(*process, settings) != kZelError_None) return lens;

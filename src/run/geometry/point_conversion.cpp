@@ -18,18 +18,18 @@ ZelRecipeGeometry ZelGetRecipeGeometry(const ZelLayers& layers) {
   CZelCombinedRecipe view(layers);
   uint32_t orientation = 0;
   double angle = 0;
-  (void)view.GetPropertyData(kZelPropertyPixelPitch, 0, sizeof g.pitch, &g.pitch);
-  (void)view.GetPropertyData(kZelPropertyHasDistortionModes, 0, sizeof g.searchInverse, &g.searchInverse);
-  (void)view.GetPropertyData(kZelPropertyOrientation, 0, sizeof orientation, &orientation);
-  (void)view.GetPropertyData(kZelPropertyFineRotation, 0, sizeof angle, &angle);
+  view.ReadIfPresent(kZelPropertyPixelPitch, &g.pitch);
+  view.ReadIfPresent(kZelPropertyHasDistortionModes, &g.searchInverse);
+  view.ReadIfPresent(kZelPropertyOrientation, &orientation);
+  view.ReadIfPresent(kZelPropertyFineRotation, &angle);
   g.rotation = ZelNormalizeAngle360(static_cast<int32_t>(orientation)) + (std::isfinite(angle) ? angle : 0);
   auto size = [&](int32_t index, tagZelSize* out) {
-    (void)ZelGetComputedPropertyData(layers, kZelPropertyTrimmedSize, index, sizeof *out, out);
+    zel::IfPossible(ZelGetComputedPropertyData(layers, kZelPropertyTrimmedSize, index, sizeof *out, out));
   };
   size(kZelSizeIndex_Stored, &g.captured);
   size(kZelSizeIndex_Full, &g.output);
   size(kZelSizeIndex_LensOnly, &g.corrected);
-  (void)ZelGetComputedPropertyData(layers, kZelPropertyDistortionScale, 0, sizeof g.scale, &g.scale);
+  zel::IfPossible(ZelGetComputedPropertyData(layers, kZelPropertyDistortionScale, 0, sizeof g.scale, &g.scale));
   const auto lens = zel::LensGeometry::Of(view, zel::As<CZelProcessData>(layers.process));
   g.amount = lens.amount;
   g.lensTable = lens.table;

@@ -33,7 +33,7 @@ uint32_t ReadAspect(ICZelPropertyContainer& settings, double (&ratio)[2]) {
   uint32_t aspect = 0;
   if (settings.GetPropertyData(kZelPropertyAspectSetting, 0, sizeof aspect, &aspect) != kZelError_None) aspect = 0;
   ratio[0] = ratio[1] = 1.0;
-  (void)settings.GetPropertyData(kZelPropertyAspectRatio, 0, sizeof ratio, ratio);
+  settings.ReadIfPresent(kZelPropertyAspectRatio, &ratio);
   return aspect;
 }
 
@@ -304,7 +304,7 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
 
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
-  (void)view.GetPropertyData(kZelPropertyGeometryRecord, 0, sizeof record, &record);
+  view.ReadIfPresent(kZelPropertyGeometryRecord, &record);
   if (record.valid == 0 || record.valid == 2) {
     if (record.valid == 0 && angle == 0) {
       *result = {0, 0, static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
@@ -348,11 +348,11 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
   auto read = [&](ZelPropertyID id, auto* value) { return view.GetPropertyData(id, 0, sizeof *value, value); };
-  (void)read(kZelPropertyFineRotation, &record.fineAngle);
-  (void)read(kZelPropertyOrientation, &record.orientation);
-  (void)read(kZelPropertyDistortionCorrection, &record.distortionAmount);
-  (void)read(kZelPropertyDistortionMode, &record.distortionMode);
-  (void)read(kZelPropertyFocalLengthOverrideFraction, &record.focalLengthFraction);
+  view.ReadIfPresent(kZelPropertyFineRotation, &record.fineAngle);
+  view.ReadIfPresent(kZelPropertyOrientation, &record.orientation);
+  view.ReadIfPresent(kZelPropertyDistortionCorrection, &record.distortionAmount);
+  view.ReadIfPresent(kZelPropertyDistortionMode, &record.distortionMode);
+  view.ReadIfPresent(kZelPropertyFocalLengthOverrideFraction, &record.focalLengthFraction);
 
   // Everything that can fail comes before the first write.
   std::optional<uint32_t> turned;
@@ -383,7 +383,7 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
     if (const ZelError error = ZelCalcRotatedImageSize(&record.rotatedSize, &view, process, instead);
         error != kZelError_None)
       return error;
-    (void)read(kZelPropertyGeometryRecord, &before);
+    view.ReadIfPresent(kZelPropertyGeometryRecord, &before);
   }
   record.valid = 1;
   record.rect = rect;

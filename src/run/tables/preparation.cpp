@@ -70,7 +70,7 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
   const auto levels = std::span(record).first<6>();
   ZelInitLevelParams(levels);
   levels[3] = source.GetOr(prop::ExposureBase, 1200);
-  (void)source.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data());
+  source.ReadIfPresent(kZelPropertyLevelRecord, &record);
   uint32_t sensorLevel;
   std::memcpy(&sensorLevel, block.data() + 570, sizeof sensorLevel);
   if (const ZelError error = process.SetPropertyData(kZelPropertyRunSensorLevel, 0, sizeof sensorLevel, &sensorLevel);
@@ -204,7 +204,7 @@ ZelError PrepareRaw(CZelProcessData& process, ICZelPropertyContainer& source, CZ
 template <class... Builders>
 ZelError InOrder(Builders&&... builders) {
   ZelError error = kZelError_None;
-  (void)((error = builders(), error == kZelError_None) && ...);
+  ((error = error == kZelError_None ? builders() : error), ...);
   return error;
 }
 

@@ -68,13 +68,13 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   middle = ToInt(source.GetOr(prop::ExposureBase, 1200));
 
   std::array<double, 39> record{};
-  (void)source.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data());
+  source.ReadIfPresent(kZelPropertyLevelRecord, &record);
   const double gains[6] = {record[0], record[1], record[2], record[3], record[4], record[5]};
   ConvertGainsToFixed12(gains, &levels.black, &levels.middle, &levels.white);
 
   std::array<uint8_t, 112> tone{};
   if (process.GetPropertyData(kZelPropertyModelToneParameters, 0, sizeof tone, tone.data()) != kZelError_None)
-    (void)source.GetPropertyData(kZelPropertyModelToneParameters, 0, sizeof tone, tone.data());
+    source.ReadIfPresent(kZelPropertyModelToneParameters, &tone);
   std::memcpy(&header, tone.data(), sizeof header);
   shadow = source.GetOr(prop::Shadow, 0);
   highlight = source.GetOr(prop::Highlight, 0);

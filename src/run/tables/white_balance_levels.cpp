@@ -167,7 +167,7 @@ class WhiteBalance {
     auto clickedIn = ColourData::Read(source_, kZelPropertyClickWhiteBalanceRecord);
     auto& data = clickedIn ? clickedIn : camera_;
     ZelClickSample sample{};
-    (void)source_.GetPropertyData(kZelPropertyClickWhiteBalanceSample, 0, sizeof sample, &sample);
+    source_.ReadIfPresent(kZelPropertyClickWhiteBalanceSample, &sample);
     Levels clicked;
     std::copy(std::begin(sample.values), std::end(sample.values), clicked.begin());
     Take(sample.IsAutomatic() ? Compute(data, kZelWbMode_Stored1) : Compute(data, kZelWbMode_ClickSamples, 0, clicked));
@@ -193,9 +193,9 @@ class WhiteBalance {
     if (tint == 0 && temperature == 0) return;
     const Levels from = levels_;
     if (ZelIsHighBitSystemCameraModel(model_) || modelIndex_ > 93) {
-      (void)ZelShiftWbLevels(levels_.data(), from.data(), &camera_->record, tint, temperature);
+      ZelShiftWbLevels(levels_.data(), from.data(), &camera_->record, tint, temperature);
     } else {
-      (void)ZelShiftWbLevelsLegacy(levels_.data(), from.data(), &camera_->record, tint, temperature, model_);
+      ZelShiftWbLevelsLegacy(levels_.data(), from.data(), &camera_->record, tint, temperature, model_);
     }
     StoreExtra(levels_, kNeutral);
   }
@@ -220,7 +220,7 @@ class WhiteBalance {
     const bool package = run_.packageFile && camera_ && error_ == kZelError_None;
     const Levels stored = package ? Raised(camera_->At(kPackage)) : kNeutral;
     Store(kZelPropertyRunPackageGains, stored);
-    if (package) (void)source_.SetPropertyData(kZelPropertyRunPreviewGains, 0, sizeof stored, stored.data());
+    if (package) source_.SetIfHeld(kZelPropertyRunPreviewGains, stored);
   }
 
   CZelProcessData& process_;
@@ -243,8 +243,8 @@ ZelError ZelResolveWhiteBalanceValues(int32_t levels[4], const ZelWbRecord& reco
   uint16_t resolved[4] = {}, companion[4] = {};
   ZelWbRecord own = record;
   if (sample.IsAutomatic()) {
-    (void)ZelComputeWhiteBalance(resolved, companion, &own, nullptr,
-                                 {.mode = kZelWbMode_Stored1, .styleCode = styleCode, .modelId = modelId});
+    ZelComputeWhiteBalance(resolved, companion, &own, nullptr,
+                           {.mode = kZelWbMode_Stored1, .styleCode = styleCode, .modelId = modelId});
   } else {
     int16_t values[4];
     for (int i = 0; i < 4; ++i) values[i] = static_cast<int16_t>(sample.values[i]);

@@ -14,7 +14,8 @@ bool Passes(const std::string& test) {
   const fs::path folder = built.parent_path() / ("installation" + std::to_string(getpid()));
   fs::remove_all(folder);
   fs::create_directories(folder);
-  fs::create_hard_link(built / "libZelCore.so", folder / "libZelCore.so");  // it would follow a symbolic link home
+  // The library would follow a symbolic link home.
+  fs::create_hard_link(fs::canonical(built / "libZelCore.so"), folder / "libZelCore.so.1");
   for (const char* name : {"Vcm32P.so", "Vcm32P316.so", "orxdec.so", "Model", "icc"})
     fs::create_symlink(built / name, folder / name);
   const pid_t child = fork();

@@ -60,7 +60,7 @@ ZelRef<CZelImage> PackageSource(CZelPropertyServer& run, const ZelRef<CZelImage>
   const auto stored = run.stream() ? ReadStoredPlanes(*run.stream()) : std::nullopt;
   if (!stored) return mosaic;
   ZelImageAreaRecord area{};
-  (void)run.GetPropertyData(kZelPropertyImageArea, 0, sizeof area, &area);
+  run.ReadIfPresent(kZelPropertyImageArea, &area);
   const auto corner = [](int32_t start, int32_t offset, uint32_t valid) {
     return static_cast<int32_t>(std::clamp<int64_t>(int64_t{start} + offset - valid, -(1 << 24), 1 << 24));
   };
@@ -85,7 +85,7 @@ ZelError CZelInterpolateFullHQProc::Prepare(CZelImage* given) {
 ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   const ZelRef<CZelImage> source = std::move(source_);
   const tagZelRect region = RegionOf(run());
-  if (CZelProcessData* process = run().processData()) (void)process->Set(prop::RunRegionRect, region);
+  if (CZelProcessData* process = run().processData()) process->SetIfHeld(prop::RunRegionRect, region);
 
   const bool fringes = WantsFringeCorrection(run());
   OperationCall call{run(), {source.get(), nullptr, nullptr}, *outputImage(), {}, &band, 0, fringes ? 90.0 : 100.0};

@@ -19,7 +19,7 @@ bool MayDivide(CZelPropertyServer& run) {
 }
 
 void TellRegion(CZelPropertyServer& run, const tagZelRect& region) {
-  if (CZelProcessData* process = run.processData()) (void)process->Set(prop::RunRegionRect, region);
+  if (CZelProcessData* process = run.processData()) process->SetIfHeld(prop::RunRegionRect, region);
 }
 
 }  // namespace

@@ -143,7 +143,7 @@ struct DifferenceMatrix {
   }
 };
 
-inline void DevelopByMatrix(const ZelRawRecipeKernelParams& p, const DifferenceMatrix& m, Block& b, const Place& at) {
+inline void DevelopByMatrix(const ZelRawRecipeKernelParams& p, const DifferenceMatrix& m, Block&, const Place& at) {
   const int32_t cap = std::min(p.limits.rebuilt, 131072), chromaCap = p.limits.exposure[1];
   const auto dot = [](const int32_t(&row)[3], int64_t red, int64_t green, int64_t blue) {
     return red * row[0] + green * row[1] + blue * row[2] + 64;
@@ -186,7 +186,6 @@ inline void DevelopByMatrix(const ZelRawRecipeKernelParams& p, const DifferenceM
     if (u == 0 && v == 0) std::fill(out, out + 3, (out[0] + out[1] + out[2] + 1) / 3);
     for (size_t k = 0; k < 3; ++k) at.out[k][i] = static_cast<uint16_t>(std::clamp<int64_t>(out[k], 0, 65535));
   }
-  (void)b;
 }
 
 ZEL_VECTORISED void DevelopPackedArea(const ZelRawRecipeKernelParams& p, const ZelRawRecipePlanes& planes, Rect area,

@@ -44,7 +44,7 @@ void DumpToneTables(CZelPropertyServer& run) {
     os::File file;
     size_t written = 0;
     if (file.Open(path->view(), os::FileAccess::Write, os::FileCreation::CreateAlways) == os::kSystemError_None)
-      (void)file.WriteAt(0, lines.data(), lines.size(), written);
+      BestEffort(file.WriteAt(0, lines.data(), lines.size(), written));
   }
 }
 
