@@ -1,6 +1,7 @@
 #include "base/plane_memory.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
@@ -14,6 +15,10 @@ namespace {
 constexpr uint64_t kLargestPlane = 1ull << 30;
 constexpr uint64_t kIdleLimit = 1ull << 30;  // of what is kept between calls
 using os::kHugePage;
+// From this size on the C library would give a block back to the system and fetch new pages for the next one. That
+// costs a preview, with its many small planes, a fifth of its time.
+constexpr uint64_t kSmallestKept = 128u << 10;
+constexpr ptrdiff_t kSmallBlocksKept = 32;  // of each size below a huge page
 
 // With a sanitizer every plane is an allocation of exactly its own size, so that reading behind it is found.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
@@ -34,8 +39,13 @@ struct Block {
   bool offered = false;  // the system may take its pages
 };
 
+// Blocks below a huge page come in few sizes; pages that are never touched cost nothing.
+uint64_t BlockSize(uint64_t bytes) {
+  return bytes < kHugePage ? std::bit_ceil(bytes) : (bytes + kHugePage - 1) / kHugePage * kHugePage;
+}
+
 void Offer(Block& block) {
-  if (!block.offered) os::OfferPages(block.start, block.size);
+  if (!block.offered && block.size >= kHugePage) os::OfferPages(block.start, block.size);
   block.offered = true;
 }
 
@@ -45,7 +55,7 @@ class Cache {
  public:
   // Tells whether the block is new: fresh pages are clear.
   void* Allocate(uint64_t bytes, bool& isNew) {
-    const uint64_t size = (bytes + kHugePage - 1) / kHugePage * kHugePage;
+    const uint64_t size = BlockSize(bytes);
     std::unique_lock guard(lock_);
     used_.reserve(used_.size() + 1);
     kept_.reserve(used_.size() + kept_.size() + 1);  // so that freeing never needs memory
@@ -74,7 +84,7 @@ class Cache {
     Block block{found->start, found->size};
     *found = used_.back();
     used_.pop_back();
-    if (keptBytes_ + block.size <= (scopes_ > 0 ? limit_ : kIdleLimit) && kept_.size() < kept_.capacity()) {
+    if (HasRoomFor(block)) {
       if (scopes_ == 0) Offer(block);
       kept_.push_back(block);
       keptBytes_ += block.size;
@@ -99,6 +109,10 @@ class Cache {
   }
 
  private:
+  bool HasRoomFor(const Block& block) const {
+    return keptBytes_ + block.size <= (scopes_ > 0 ? limit_ : kIdleLimit) && kept_.size() < kept_.capacity() &&
+           (block.size >= kHugePage || std::ranges::count(kept_, block.size, &Block::size) < kSmallBlocksKept);
+  }
   // The smallest block that is large enough, unless it would waste a quarter.
   std::vector<Block>::iterator FindKept(uint64_t size) {
     auto best = kept_.end();
@@ -144,7 +158,7 @@ Cache& TheCache() {
 
 void* Allocate(uint64_t bytes, bool cleared) noexcept {
   if (bytes > kLargestPlane) return nullptr;
-  if (kWholePages && bytes >= kHugePage) {
+  if (kWholePages && bytes >= kSmallestKept) {
     try {
       bool isNew = false;
       void* block = TheCache().Allocate(bytes, isNew);
