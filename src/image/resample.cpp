@@ -125,6 +125,13 @@ ZEL_VECTORISED void StoreHalvedRow(const Real* acc, Sample* out, int32_t count) 
   for (int32_t x = 0; x < count; ++x) out[x] = Rounded<Sample>(acc[2 * x] * Real(0.5) + acc[2 * x + 1] * Real(0.5));
 }
 
+// What the sums come to where both sides are halved.
+template <class Sample>
+ZEL_VECTORISED void HalveRows(const Sample* upper, const Sample* lower, Sample* out, int32_t count) {
+  for (int32_t x = 0; x < count; ++x)
+    out[x] = static_cast<Sample>((upper[2 * x] + upper[2 * x + 1] + lower[2 * x] + lower[2 * x + 1] + 2) >> 2);
+}
+
 // Adds the taps up in order; kTaps 0 stands for any number.
 template <class Sample, class Real, int kChannels, int kTaps>
 ZEL_VECTORISED void StoreWeighedRow(const Real* acc, const int32_t* first, const Real* weights, int32_t anyTaps,
@@ -147,7 +154,7 @@ void StoreAcross(const Axis<Real>& across, const Real* acc, Sample* out) {
   const int32_t* first = across.first.data();
   const Real* weights = across.weights.data();
   if (across.same) return StoreRow(acc, out, count * kChannels);
-  if (kChannels == 1 && across.halves && across.first[0] == 0) return StoreHalvedRow(acc, out, count);
+  if (kChannels == 1 && across.halves) return StoreHalvedRow(acc + first[0], out, count);
   switch (across.taps) {
     case 2:
       return StoreWeighedRow<Sample, Real, kChannels, 2>(acc, first, weights, 2, out, count);
@@ -191,6 +198,13 @@ ZelError Run(Plane<const From> in, const tagZelRect& rect, Plane<Sample> out, bo
         if (!kWidens && across.same && down.taps == 1) {
           for (int32_t y = begin; y < end; ++y) std::memcpy(out[y], in[down.first[y]], out.width() * sizeof(Sample));
           return;
+        }
+        if constexpr (!kWidens && kChannels == 1) {
+          if (across.halves && down.halves) {
+            for (int32_t y = begin; y < end; ++y)
+              HalveRows(in[down.first[y]] + rect.x, in[down.first[y] + 1] + rect.x, out[y], out.width());
+            return;
+          }
         }
         Scratch<Real> scratch;
         Real* sums = scratch.Get(in.width());

@@ -46,12 +46,15 @@ void ExpectBothFormsAgree(int32_t width, int32_t height, int32_t count) {
   std::vector<Samples<T>> from, wide, plain;
   for (int32_t c = 0; c < count; ++c)
     from.emplace_back(width, height, c + 1), wide.emplace_back(301, 50, 9), plain.emplace_back(301, 50);
-  for (auto* to : {&wide, &plain}) {
-    MappedPlanes<T> planes{.from = {}, .to = {}, .count = count};
-    for (size_t c = 0; c < from.size(); ++c) planes.from[c] = from[c].plane(), planes.to[c] = (*to)[c].plane();
-    SampleMappedRows(planes, mapping, to == &wide ? Interpolation::SixTaps : Interpolation::SixTapsPlain, 0, 50);
+  using enum Interpolation;
+  for (const auto& [wideForm, plainForm] : {std::pair{SixTaps, SixTapsPlain}, {Bilinear, BilinearPlain}}) {
+    for (auto* to : {&wide, &plain}) {
+      MappedPlanes<T> planes{.from = {}, .to = {}, .count = count};
+      for (size_t c = 0; c < from.size(); ++c) planes.from[c] = from[c].plane(), planes.to[c] = (*to)[c].plane();
+      SampleMappedRows(planes, mapping, to == &wide ? wideForm : plainForm, 0, 50);
+    }
+    for (size_t c = 0; c < from.size(); ++c) EXPECT_EQ(wide[c].values, plain[c].values) << width << " x " << height;
   }
-  for (size_t c = 0; c < from.size(); ++c) EXPECT_EQ(wide[c].values, plain[c].values) << width << " x " << height;
 }
 
 TEST(Resampling, TheWideFormRepeatsThePlainOneAtAnySize) {

@@ -93,7 +93,10 @@ TEST(OhyearLuminance, GuessesChannelsThatTheSensorCutOff) {
     });
     const auto out = MakeWorkPlane(*mosaic), ofColours = MakeWorkPlane(*mosaic);
     EXPECT_EQ(FindOhyearLuminance({*run.server(), {mosaic.get()}, *out, {}}), kZelError_None);
-    EXPECT_EQ(FindOhyearLuminance({*run.server(), {DemosaicBilinear(*mosaic).get()}, *ofColours, {}}), kZelError_None);
+    red = std::max(red, 0), blue = std::max(blue, 0);
+    const auto colours =
+        Flat({9, 6}, kZelColorModel_RGBPlus, {red, green, blue, (1224 * red + 2404 * green + 468 * blue) >> 12});
+    EXPECT_EQ(FindOhyearLuminance({*run.server(), {colours.get()}, *ofColours, {}}), kZelError_None);
     ExpectSameImage(*out, *ofColours);
     ExpectSameImage(*out, *Flat({9, 6}, kZelColorModel_Work, At(*out, 4, 3)));
     return SampleAt(*out, 0, 0) / 2.0;

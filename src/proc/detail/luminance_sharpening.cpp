@@ -6,7 +6,7 @@
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "base/plane_memory.h"
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 
 namespace zel {
 namespace {
@@ -93,8 +93,8 @@ inline void Add(const T* from, T* to, const int32_t* corrections, int32_t count)
   }
 }
 
-ZEL_VECTORISED void Correct16(const uint16_t* above, const uint16_t* row, const uint16_t* below, int32_t* corrections,
-                              int32_t count, int32_t amount) {
+ZEL_VECTORISED_WIDEST void Correct16(const uint16_t* above, const uint16_t* row, const uint16_t* below,
+                                     int32_t* corrections, int32_t count, int32_t amount) {
   InnerCorrections<uint16_t>(above, row, below, corrections, count, amount);
 }
 ZEL_VECTORISED void Correct8(const uint16_t* above, const uint16_t* row, const uint16_t* below, int32_t* corrections,

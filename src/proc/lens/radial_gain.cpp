@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 
 namespace zel {
 
-ZEL_VECTORISED void RadialGainsOfRow(RadialLookup gain, float x, float y, float* gains, int32_t count) {
+ZEL_VECTORISED_WIDEST void RadialGainsOfRow(RadialLookup gain, float x, float y, float* gains, int32_t count) {
   for (int32_t i = 0; i < count; ++i) {
     const float across = x + static_cast<float>(i);
     gains[i] = std::sqrt(across * across + y * y);
@@ -14,7 +14,7 @@ ZEL_VECTORISED void RadialGainsOfRow(RadialLookup gain, float x, float y, float*
   for (int32_t i = 0; i < count; i += gain.kRun) gain.LookUp(gains + i, std::min(gain.kRun, count - i));
 }
 
-ZEL_VECTORISED void ApplyGains(const float* gains, const uint16_t* in, uint16_t* out, int32_t count) {
+ZEL_VECTORISED_WIDEST void ApplyGains(const float* gains, const uint16_t* in, uint16_t* out, int32_t count) {
 #pragma GCC ivdep
   for (int32_t i = 0; i < count; ++i) {
     const auto value = static_cast<int32_t>(static_cast<float>(in[i]) * gains[i] + 0.5f);

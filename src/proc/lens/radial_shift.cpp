@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 
 namespace zel {
 namespace {
@@ -23,8 +23,8 @@ inline Between Moved(int32_t index, float by, int32_t count) {
   return {std::min(std::max(first, 0), count - 2), part};
 }
 
-ZEL_VECTORISED void ShiftRun(RadialShift how, Plane<const uint16_t> from, int32_t left, int32_t y, int32_t count,
-                             uint16_t* out) {
+ZEL_VECTORISED_WIDEST void ShiftRun(RadialShift how, Plane<const uint16_t> from, int32_t left, int32_t y, int32_t count,
+                                    uint16_t* out) {
   const auto firstX = static_cast<float>(left - how.centre.x), dy = static_cast<float>(y - how.centre.y);
   float shift[kRun], perRadius[kRun];
   for (int32_t i = 0; i < count; ++i) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 #include "os/processor.h"
 #include "proc/lens/resampling_runs.h"
 
@@ -21,8 +21,8 @@ inline double Within(double value, double last) {
   return value < last ? value : last;
 }
 
-ZEL_VECTORISED void MapRun(PictureMapping mapping, int32_t left, int32_t y, int32_t count, double lastColumn,
-                           double lastRow, Places& places) {
+ZEL_VECTORISED_WIDEST void MapRun(PictureMapping mapping, int32_t left, int32_t y, int32_t count, double lastColumn,
+                                  double lastRow, Places& places) {
   float scales[kRun];
   if (mapping.scales) {
     for (int32_t i = 0; i < count; ++i) scales[i] = mapping.LengthOf(mapping.PointOf(left + i, y));
@@ -42,7 +42,7 @@ ZEL_VECTORISED void MapRun(PictureMapping mapping, int32_t left, int32_t y, int3
   }
 }
 
-ZEL_VECTORISED void WeighRows(Places& places, int32_t count) {
+ZEL_VECTORISED_WIDEST void WeighRows(Places& places, int32_t count) {
   for (int tap = 0; tap < 6; ++tap)
     for (int32_t i = 0; i < count; ++i) places.rowWeights[tap][i] = TapWeight(tap, places.down[i]);
 }
@@ -80,17 +80,22 @@ T Bilinear(const Plane<const T>& plane, const Places& places, int32_t i) {
   return Limited<T>(above + (mix(plane[std::min(top + 1, plane.height() - 1)]) - above) * places.down[i]);
 }
 
+bool IsBilinear(Interpolation how) { return how == Interpolation::Bilinear || how == Interpolation::BilinearPlain; }
+
 template <class T>
 void SampleRun(const MappedPlanes<T>& planes, const Places& places, Interpolation interpolation, int32_t count,
                T* const (&out)[4]) {
   const int32_t width = planes.from[0].width(), height = planes.from[0].height();
-  const bool wide = interpolation == Interpolation::SixTaps && os::HasAvx2();
+  const bool linear = IsBilinear(interpolation);
+  const bool wide =
+      (interpolation == Interpolation::SixTaps || interpolation == Interpolation::Bilinear) && os::HasAvx2();
+  const auto sampleInside = linear ? MixInsideAvx2<T> : SampleInsideAvx2<T>;
   for (int32_t i = 0; i < count; ++i) {
-    if (wide && (i = SampleInsideAvx2(planes, places, i, count, out)) == count) break;
+    if (wide && (i = sampleInside(planes, places, i, count, out)) == count) break;
     const int32_t x = places.column[i], y = places.row[i];
     if (x == Places::kBlack) {
       for (int32_t c = 0; c < planes.count; ++c) out[c][i] = 0;
-    } else if (interpolation != Interpolation::Bilinear && x >= 2 && y >= 2 && x + 3 < width && y + 3 < height) {
+    } else if (!linear && x >= 2 && y >= 2 && x + 3 < width && y + 3 < height) {
       for (int32_t c = 0; c < planes.count; ++c) out[c][i] = SixTaps(planes.from[c], places, i);
     } else {
       for (int32_t c = 0; c < planes.count; ++c) out[c][i] = Bilinear(planes.from[c], places, i);
@@ -109,7 +114,7 @@ void SampleMappedRows(const MappedPlanes<T>& planes, const PictureMapping& mappi
     const int32_t count = std::min(kRun, planes.to[0].width() - left);
     for (int32_t y = top; y < bottom; ++y) {
       MapRun(mapping, left, y, count, planes.from[0].width() - 1, planes.from[0].height() - 1, places);
-      if (interpolation != Interpolation::Bilinear) WeighRows(places, count);
+      if (!IsBilinear(interpolation)) WeighRows(places, count);
       T* out[4]{};
       for (int32_t c = 0; c < planes.count; ++c) out[c] = planes.to[c][y] + left;
       SampleRun(planes, places, interpolation, count, out);

@@ -29,8 +29,10 @@ struct PictureMapping {
 
 enum class Interpolation {
   Bilinear,
-  SixTaps,      // exact for smooth pictures, without the softness of a linear mix; linear in the outermost pixels
-  SixTapsPlain  // the same results without wide vectors
+  SixTaps,  // exact for smooth pictures, without the softness of a linear mix; linear in the outermost pixels
+  // The same results without wide vectors.
+  BilinearPlain,
+  SixTapsPlain
 };
 
 template <class T>

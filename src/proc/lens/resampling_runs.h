@@ -32,5 +32,9 @@ struct Places {
 template <class T>
 int32_t SampleInsideAvx2(const MappedPlanes<T>& planes, const Places& places, int32_t first, int32_t count,
                          T* const (&out)[4]);
+// The same for the linear mix, eight pixels at a time.
+template <class T>
+int32_t MixInsideAvx2(const MappedPlanes<T>& planes, const Places& places, int32_t first, int32_t count,
+                      T* const (&out)[4]);
 
 }  // namespace zel::resampling

@@ -92,31 +92,19 @@ bool HoldsLight(const CZelImage& picture) {
 
 }  // namespace
 
-CZelVignettingCorrectionProc::CZelVignettingCorrectionProc(ZelRef<CZelPropertyServer> server,
-                                                           std::optional<double> scale)
-    : CZelBaseProc(std::move(server), kStepVignettingCorrection), scale_(scale) {
-  bands.banding = true;
-}
-
-ZelError CZelVignettingCorrectionProc::Prepare(CZelImage* input) {
-  CZelImage* source = sourceImage(input);
-  if (!source) return kZelError_NoInputImage;
-  const bool mosaic = source->colorModel == kZelColorModel_Mosaic;
+VignettingGains::VignettingGains(CZelPropertyServer& run, tagZelFPoint corner, bool mosaic,
+                                 std::optional<double> scale) {
+  if (run.IsOn(kZelPropertyPackagePlanes)) return;  // those come corrected
   ZelLensCorrectionGeometry geometry;
-  if (!run().IsOn(kZelPropertyPackagePlanes))  // those come corrected
-    Check(ZelCalcLensCorrectionGeometry(run(), {source->validRect.x, source->validRect.y}, mosaic, scale_, &geometry));
-  if (geometry.amount == 0) {
-    SetOutputImage(ZelRef<CZelImage>::Retain(source));
-    return kZelError_None;
-  }
-  if (!HoldsLight(*source)) return kZelError_NotSupported;
+  Check(ZelCalcLensCorrectionGeometry(run, corner, mosaic, scale, &geometry));
+  if (geometry.amount == 0) return;
 
   const auto debug = ActiveLensDebugSettings();
   const double weight = debug && debug->vignettingDataWeight != 0 ? 100.0 / debug->vignettingDataWeight : 1;
-  gain_ = GainTable(run(), geometry, geometry.amount * weight);
+  table_ = GainTable(run, geometry, geometry.amount * weight);
 
-  tagZelFPoint shift = MovedCentre(run(), geometry.pitch);
-  if (const tagZelFPoint own = LightCentreOfLens(run(), debug); geometry.pitch > 0) {
+  tagZelFPoint shift = MovedCentre(run, geometry.pitch);
+  if (const tagZelFPoint own = LightCentreOfLens(run, debug); geometry.pitch > 0) {
     shift.x += own.x / geometry.pitch, shift.y -= own.y / geometry.pitch;
     if (ZelGetSystemSettingF0522() != 0)
       ZelDebugPrint("[LENS_MANU_DEBUG] VignettingCenterShift = (%lf, %lf)\n", own.x / geometry.pitch * geometry.scale,
@@ -128,6 +116,29 @@ ZelError CZelVignettingCorrectionProc::Prepare(CZelImage* input) {
     return std::isnan(place) ? 0 : std::clamp(place, -kFarOutside, kFarOutside);
   };
   centre_ = {axis(geometry.origin.x, geometry.centre.x, shift.x), axis(geometry.origin.y, geometry.centre.y, shift.y)};
+}
+
+void VignettingGains::FillRow(int32_t y, float* gains, int32_t width) const {
+  RadialGainsOfRow(table_.lookup(), static_cast<float>(-centre_.x), static_cast<float>(y - centre_.y), gains, width);
+}
+
+CZelVignettingCorrectionProc::CZelVignettingCorrectionProc(ZelRef<CZelPropertyServer> server,
+                                                           std::optional<double> scale)
+    : CZelBaseProc(std::move(server), kStepVignettingCorrection), scale_(scale) {
+  bands.banding = true;
+}
+
+ZelError CZelVignettingCorrectionProc::Prepare(CZelImage* input) {
+  CZelImage* source = sourceImage(input);
+  if (!source) return kZelError_NoInputImage;
+  const bool mosaic = source->colorModel == kZelColorModel_Mosaic;
+  gains_ = {run(), {source->validRect.x, source->validRect.y}, mosaic, scale_};
+  if (gains_.empty()) {
+    SetOutputImage(ZelRef<CZelImage>::Retain(source));
+    return kZelError_None;
+  }
+  if (!HoldsLight(*source)) return kZelError_NotSupported;
+
   // The newest cameras come here with their white balance, which took black off.
   if (mosaic && !ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0)))
     black_ = ReadCellValues(run(), kZelPropertyRawBlackLevels, {});
@@ -155,12 +166,11 @@ void CZelVignettingCorrectionProc::CorrectRow(Band& band, int32_t y, const float
 }
 
 ZelError CZelVignettingCorrectionProc::Process(Band& band) {
-  if (gain_.empty()) return kZelError_None;
+  if (gains_.empty()) return kZelError_None;
   Scratch<float> row;
   float* const gains = row.Get(static_cast<uint64_t>(band.right()));
   for (int32_t y = band.top(); y < band.bottom(); ++y) {
-    RadialGainsOfRow(gain_.lookup(), static_cast<float>(-centre_.x), static_cast<float>(y - centre_.y), gains,
-                     band.right());
+    gains_.FillRow(y, gains, band.right());
     CorrectRow(band, y, gains);
     if (const ZelError error = band.ReportRow(y); error != kZelError_None) return error;
   }

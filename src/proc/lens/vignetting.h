@@ -8,6 +8,25 @@
 #include "proc/raw/raw_values.h"
 #include "step/step.h"
 
+namespace zel {
+
+// The gains of the correction for the pixels of one picture.
+class VignettingGains {
+ public:
+  VignettingGains() = default;
+  // For a picture whose valid rectangle begins at `corner`; `scale` as for the step. Throws the code of a failure.
+  VignettingGains(CZelPropertyServer& run, tagZelFPoint corner, bool mosaic, std::optional<double> scale = {});
+
+  bool empty() const { return table_.empty(); }  // there is nothing to correct
+  void FillRow(int32_t y, float* gains, int32_t width) const;
+
+ private:
+  RadialTable table_;
+  tagZelFPoint centre_{};  // in pixels of the planes
+};
+
+}  // namespace zel
+
 class CZelVignettingCorrectionProc final : public CZelBaseProc {
  public:
   // `scale` is for a picture of the whole photo in a size of its own: its pixels for each of the sensor.
@@ -21,8 +40,7 @@ class CZelVignettingCorrectionProc final : public CZelBaseProc {
   void CorrectRow(zel::Band& band, int32_t y, const float* gains) const;
 
   const std::optional<double> scale_;
-  zel::RadialTable gain_;  // empty when there is nothing to correct
-  tagZelFPoint centre_{};  // in pixels of the planes
+  zel::VignettingGains gains_;
   zel::CellValues black_{};
   bool inPlace_ = false;
 };

@@ -58,14 +58,15 @@ bool CZelOhyearProc::IsFreeOfVignetting() const {
   return ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0)) && source_->colorModel != kZelColorModel_Mosaic;
 }
 
-// The source as the RAW stage will see it. A mosaic without vignetting to correct is read as it is.
-ZelRef<CZelImage> CZelOhyearProc::CorrectedSource() const {
+// Of the source as the RAW stage will see it.
+ZelError CZelOhyearProc::FindLuminance(Band& band, CZelImage& luminance, double share) const {
   ZelRef<CZelImage> picture = source_;
   if (picture->colorModel == kZelColorModel_Three) picture = RunInnerStep<CZelYUV2RGBYProc>(run(), *picture);
   if (picture->colorModel == kZelColorModel_RGB) picture = RunInnerStep<CZelRGB2RGBYProc>(run(), *picture);
-  if (IsFreeOfVignetting() || !CorrectsVignetting(run())) return picture;
-  if (picture->colorModel == kZelColorModel_Mosaic) picture = DemosaicBilinear(*picture);
-  return RunInnerStep<CZelVignettingCorrectionProc>(run(), *picture);
+  VignettingGains vignetting;
+  if (!IsFreeOfVignetting() && CorrectsVignetting(run()))
+    vignetting = {run(), {picture->validRect.x, picture->validRect.y}, false};
+  return FindOhyearLuminance({run(), {picture.get()}, luminance, {}, &band, 0, share}, vignetting);
 }
 
 ZelError CZelOhyearProc::Process(Band& band) {
@@ -74,8 +75,7 @@ ZelError CZelOhyearProc::Process(Band& band) {
   CZelImage& map = *outputImage();
   const auto coarse = CoarseLuminances(run());
   const auto luminance = MakeWorkPlane(map);
-  const ZelError found =
-      FindOhyearLuminance({run(), {CorrectedSource().get()}, *luminance, {}, &band, 0, kLuminanceShare});
+  const ZelError found = FindLuminance(band, *luminance, kLuminanceShare);
   source_ = nullptr;
   if (found != kZelError_None) return found;
 

@@ -14,7 +14,7 @@ class CZelOhyearProc final : public CZelBaseProc {
   ZelError Prepare(CZelImage* input) override;
   ZelError Process(zel::Band& band) override;
   bool IsFreeOfVignetting() const;
-  zel::ZelRef<CZelImage> CorrectedSource() const;
+  ZelError FindLuminance(zel::Band& band, CZelImage& luminance, double share) const;
 
   zel::ZelRef<CZelImage> source_;
 };

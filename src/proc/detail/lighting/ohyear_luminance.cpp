@@ -4,9 +4,10 @@
 
 #include "base/luminance.h"
 #include "base/scratch.h"
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 #include "camera/model_parameters.h"
 #include "proc/detail/work_planes.h"
+#include "proc/lens/radial_gain.h"
 #include "proc/raw/raw_values.h"
 #include "proc/reported_rows.h"
 #include "property/preset_records.h"
@@ -93,7 +94,7 @@ struct LuminanceRules {
   }
 };
 
-ZEL_VECTORISED void LuminanceRow(RowsOfColours in, LuminanceRules rules, uint16_t* out, int32_t width) {
+ZEL_VECTORISED_WIDEST void LuminanceRow(RowsOfColours in, LuminanceRules rules, uint16_t* out, int32_t width) {
   constexpr int32_t kBlock = 256;
   int32_t channels[3][kBlock];
   int32_t *high = channels[rules.order[0]], *middle = channels[rules.order[1]], *low = channels[rules.order[2]];
@@ -142,14 +143,7 @@ int32_t ExposureFactor(CZelPropertyServer& run) {
   return ToInt(std::exp2(run.GetOr(prop::ExposureCompensation, 0)) * 512);
 }
 
-ZelRef<CZelImage> DemosaicBilinear(const CZelImage& mosaic) {
-  auto colours = CZelImage::CreateLike(mosaic, kZelColorModel_RGBPlus, kZelPixelOrder_Planar, true, 16);
-  ForEachRow(static_cast<int32_t>(mosaic.height),
-             [&](int32_t y) { BilinearRow(mosaic.Samples<const int16_t>(0), y, RowsOf(*colours, y)); });
-  return colours;
-}
-
-ZelError FindOhyearLuminance(const OperationCall& call) {
+ZelError FindOhyearLuminance(const OperationCall& call, const VignettingGains& vignetting) {
   const CZelImage& source = *call.sources[0];
   const bool mosaic = source.colorModel == kZelColorModel_Mosaic;
   if (!(mosaic ? IsPlanar16(source) : HasFourPlanes(source)) || !HaveSameSize(source, call.output))
@@ -160,10 +154,18 @@ ZelError FindOhyearLuminance(const OperationCall& call) {
   return ReportedRows(call, out.height(), 32, [&](int32_t begin, int32_t end) {
     Scratch<uint16_t> lines;
     uint16_t* line = lines.Get(4 * width);
-    const RowsOfColours interpolated{line, line + width, line + 2 * width, line + 3 * width};
+    const RowsOfColours own{line, line + width, line + 2 * width, line + 3 * width};
+    Scratch<float> gainLine;
+    float* gains = gainLine.Get(width);
     for (int32_t y = begin; y < end; ++y) {
-      if (mosaic) BilinearRow(source.Samples<const int16_t>(0), y, interpolated);
-      LuminanceRow(mosaic ? interpolated : RowsOf(source, y), rules, out[y], out.width());
+      if (mosaic) BilinearRow(source.Samples<const int16_t>(0), y, own);
+      RowsOfColours colours = mosaic ? own : RowsOf(source, y);
+      if (!vignetting.empty()) {
+        vignetting.FillRow(y, gains, out.width());
+        for (size_t c = 0; c < own.size(); ++c) ApplyGains(gains, colours[c], own[c], out.width());
+        colours = own;
+      }
+      LuminanceRow(colours, rules, out[y], out.width());
     }
   });
 }

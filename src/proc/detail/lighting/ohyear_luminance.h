@@ -2,15 +2,14 @@
 // channels that the sensor cut off guessed from the others.
 #pragma once
 
+#include "proc/lens/vignetting.h"
 #include "proc/operations.h"
 
 namespace zel {
 
-// Red, green, blue and luminance of a balanced mosaic, by the plain mean of the nearest samples.
-ZelRef<CZelImage> DemosaicBilinear(const CZelImage& mosaic);
-
-// Of a balanced mosaic, or of red, green, blue and luminance: the first source of `call`, into its output.
-ZelError FindOhyearLuminance(const OperationCall& call);
+// Of a balanced mosaic, or of red, green, blue and luminance: the first source of `call`, into its output. The
+// colours take the gains of `vignetting` first.
+ZelError FindOhyearLuminance(const OperationCall& call, const VignettingGains& vignetting = {});
 
 // The highest doubled value of a channel that the levels of the run leave, at most `most`.
 int32_t DoubledWhiteLevel(CZelPropertyServer& run, int32_t most);

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <vector>
 
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 #include "proc/detail/lighting/ohyear_luminance.h"
 #include "proc/detail/lighting/shrink_image.h"
 #include "proc/detail/lighting/stops.h"
@@ -50,8 +50,9 @@ inline float BaseOf(float own, float coarse, float coarsest) {
   return own + Likeness(distance) * (first + 0.5f * Likeness(edge) * second);
 }
 
-ZEL_VECTORISED void GainRow(const uint16_t* fine, const uint16_t* coarse, const uint16_t* coarsest, Scales scales,
-                            const float* __restrict gains, uint16_t* __restrict out, int32_t width) {
+ZEL_VECTORISED_WIDEST void GainRow(const uint16_t* fine, const uint16_t* coarse, const uint16_t* coarsest,
+                                   Scales scales, const float* __restrict gains, uint16_t* __restrict out,
+                                   int32_t width) {
   for (int32_t x = 0; x < width; ++x) {
     const float base = BaseOf(Stops(fine[x] * scales.fine + kFloor), Stops(coarse[x] * scales.coarse + kFloor),
                               Stops(coarsest[x] * scales.coarse + kFloor));

@@ -4,7 +4,7 @@
 #include <new>
 
 #include "base/luminance.h"
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 #include "proc/colour/luminance_rows.h"
 #include "proc/detail/raw_noise/luminance_shrinkage.h"
 
@@ -63,7 +63,7 @@ ZEL_VECTORISED void LoadLuminance(Colours<const uint16_t> from, float* to, int32
   for (int32_t x = 0; x < width; ++x) to[x] = kRed * from.red[x] + kGreen * from.green[x] + kBlue * from.blue[x];
 }
 
-ZEL_VECTORISED void LoadRoots(Colours<const uint16_t> from, float pedestal, ColourRow& to, int32_t width) {
+ZEL_VECTORISED_WIDEST void LoadRoots(Colours<const uint16_t> from, float pedestal, ColourRow& to, int32_t width) {
 #pragma GCC ivdep
   for (int32_t x = 0; x < width; ++x) {
     const float red = std::sqrt(from.red[x] + pedestal), blue = std::sqrt(from.blue[x] + pedestal);
@@ -74,8 +74,8 @@ ZEL_VECTORISED void LoadRoots(Colours<const uint16_t> from, float pedestal, Colo
 
 // The colours of `roots`, made as bright as `light`. Multiplying keeps strong colours pure, where adding would carry
 // the grain of the luminance into their darkest channel.
-ZEL_VECTORISED void Store(const ColourRow& roots, const float* light, float pedestal, Colours<uint16_t> to,
-                          int32_t width, int32_t highest) {
+ZEL_VECTORISED_WIDEST void Store(const ColourRow& roots, const float* light, float pedestal, Colours<uint16_t> to,
+                                 int32_t width, int32_t highest) {
 #pragma GCC ivdep
   for (int32_t x = 0; x < width; ++x) {
     const int32_t at = kGuard + kMargin + x;
@@ -93,8 +93,8 @@ ZEL_VECTORISED void Store(const ColourRow& roots, const float* light, float pede
 
 // Each pixel trades a quarter of its difference with the two that lie `shift` before and behind it in these rows, less
 // where the square of that is more than `limit`. Both sides of a trade come to the same amount.
-ZEL_VECTORISED void Smooth(const ColourRow& before, const ColourRow& middle, const ColourRow& behind, int32_t shift,
-                           float limit, ColourRow& to, int32_t width) {
+ZEL_VECTORISED_WIDEST void Smooth(const ColourRow& before, const ColourRow& middle, const ColourRow& behind,
+                                  int32_t shift, float limit, ColourRow& to, int32_t width) {
   const float bound = limit * limit;
 #pragma GCC ivdep
   for (int32_t x = kGuard; x < kGuard + width; ++x) {

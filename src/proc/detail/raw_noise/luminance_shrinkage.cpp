@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 
 namespace zel {
 namespace {
@@ -73,7 +73,7 @@ inline void KeepNoise(LuminanceShrinkage& s, LuminanceShrinkage::SplitRow& row, 
 }
 
 // The blocks whose first row is `top`.
-ZEL_VECTORISED void ShrinkBlocks(LuminanceShrinkage& s, int32_t top, int32_t entries, SensorNoise limit) {
+ZEL_VECTORISED_WIDEST void ShrinkBlocks(LuminanceShrinkage& s, int32_t top, int32_t entries, SensorNoise limit) {
   for (int32_t half = 0; half < 2; ++half) {
 #pragma GCC ivdep
     for (int32_t k = 0; k < entries; ++k) {

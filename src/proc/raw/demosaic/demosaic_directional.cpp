@@ -4,7 +4,7 @@
 #include <cmath>
 #include <new>
 
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 #include "proc/colour/luminance_rows.h"
 
 // Rows flow through the stages below, each a few rows behind the one before it. They are kept as their even and their
@@ -260,8 +260,8 @@ inline void WriteRow(Rings& r, Row<kColour> row, ColourRows to, int32_t width) {
   to.red[width - 1] = red[0], to.green[width - 1] = green[0], to.blue[width - 1] = blue[0];
 }
 
-ZEL_VECTORISED void RunStages(Rings& r, Plane<const int16_t> mosaic, int32_t left, int32_t top,
-                              const Plane<uint16_t> (&out)[4]) {
+ZEL_VECTORISED_WIDEST void RunStages(Rings& r, Plane<const int16_t> mosaic, int32_t left, int32_t top,
+                                     const Plane<uint16_t> (&out)[4]) {
   constexpr int32_t kReach = DirectionalDemosaic::kReach;
   const int32_t width = out[0].width(), entries = ((width + 1) / 2 + 2 * kBorder + 7) / 8 * 8;
   for (int32_t loaded = top - kReach; loaded < top + out[0].height() + kReach; ++loaded) {

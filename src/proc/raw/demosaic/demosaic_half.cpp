@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "proc/raw/demosaic/reduced_raw.h"
@@ -97,8 +97,8 @@ inline void DemosaicRow(const int16_t* const (&from)[4], uint16_t* const (&out)[
   }
 }
 
-ZEL_VECTORISED void RowAtHalf(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
-                              const HalfDemosaic& how) {
+ZEL_VECTORISED_WIDEST void RowAtHalf(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
+                                     const HalfDemosaic& how) {
   DemosaicRow<2>(from, out, count, how);
 }
 ZEL_VECTORISED void RowAtQuarter(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,

@@ -1,4 +1,4 @@
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 #include "proc/raw/recipe/raw_recipe_hooks.h"
 
 using namespace zel;
@@ -43,7 +43,8 @@ inline void Develop(const ZelRawRecipeKernelParams& p, Block& b, const Place& at
   WriteColours(b, at);
 }
 
-ZEL_VECTORISED void DevelopGroups(const ZelRawRecipeKernelParams& p, const ZelRawRecipePlanes& planes, Rect area) {
+ZEL_VECTORISED_WIDEST void DevelopGroups(const ZelRawRecipeKernelParams& p, const ZelRawRecipePlanes& planes,
+                                         Rect area) {
   const auto left = static_cast<int32_t>(area.x), whole = static_cast<int32_t>(area.width) / kGroup * kGroup;
   ForBlocks(p, planes, area, left, left + whole, kGroup, [&](Block& b, const Place& at) { Develop<true>(p, b, at); });
 }
