@@ -11,8 +11,6 @@ struct Choice {
 };
 inline constexpr Choice kTurns[] = {{"0", 0}, {"90", 90}, {"180", 180}, {"270", 270}};
 inline constexpr Choice kOffOn[] = {{"off", 0}, {"on", 1}};
-inline constexpr Choice kColourSpaces[] = {
-    {"srgb", kZelColorSpace_sRGB}, {"adobe", kZelColorSpace_AdobeRGB}, {"wide", kZelColorSpace_WideGamutRGB}};
 inline constexpr Choice kLooks[] = {{"standard", 129}, {"portrait", 130}, {"landscape", 131},
                                     {"neutral", 132},  {"exact", 133},    {"monochrome", 134}};
 inline constexpr Choice kFilters[] = {{"none", 0}, {"yellow", 1}, {"orange", 2}, {"red", 3}, {"green", 4}};
@@ -45,7 +43,6 @@ inline constexpr Setting kSettingsOfAllFiles[] = {
   {.name = "colour-noise", .id = kZelPropertyChrominanceNoiseReduction, .help = "removes spots of colour", .most = 20},
   {.name = "moire",        .id = kZelPropertyColorMoireReduction,       .help = "removes false colours in fine patterns",
    .choices = kLevels, .switched = true},
-  {.name = "colour-space", .id = kZelPropertyColorSpace,                .help = "of the picture", .choices = kColourSpaces},
 };
 
 inline constexpr Setting kSettingsOfRawFiles[] = {
