@@ -1,14 +1,41 @@
 /*
  * ZelCore: a photo development engine behind a flat C interface.
  *
- * Everything a host needs stands in this file: result codes, enumerations, records, functions and property ids.
+ * Everything a host needs stands in this file: result codes, enumerations, records, functions, and at its end the
+ * properties, first of all the settings that a host changes. The usual way through it:
+ *
+ *   ZelInitializeSDK                                      once
+ *   ZelCreateFileStreamA, ZelCreateImageServer            open a photo; an "image server" is an opened photo
+ *   ZelSetPropertyData, ZelSetPropertyState               change its settings; a "recipe" is a set of settings
+ *   ZelProcessImageEx                                     develop a picture, an "image"
+ *   ZelGetImageBufferPointer or ZelEncodeImage            show it or write it
+ *   ZelCommitRecipe                                       keep the settings in the file, beside its pixels
+ *   ZelRelease, ZelTerminateSDK
+ *
  * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it with ZelRelease.
+ *
+ * Threads. The library spreads its work over threads of its own; none of them runs between calls.
+ * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
+ * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the settings, so
+ *   they can be changed meanwhile, and several develops can run at once. ZelGetLockObjectFromImageServer is for calls
+ *   that must not mix with others. Set a photo's progress callback before it is shared.
+ * - Pictures, recipes, arrays and the settings of a request have no lock: threads may read one together, but nobody may
+ *   change it meanwhile. A stream, an HDR server, a ZelFSHandler and the retouching of a photo serve one thread at a
+ *   time.
+ * - Callbacks may be called on any thread that takes part in the work.
+ *
+ * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment of the process, so that an optional module and
+ * the host can each bring a threading runtime. ZELCORE_DEBUG in the environment makes it print diagnostics.
  */
 #ifndef ZELCORE_H
 #define ZELCORE_H
 
 #include <stddef.h>
 #include <stdint.h>
+
+#define ZEL_VERSION_MAJOR 1
+#define ZEL_VERSION_MINOR 0
+#define ZEL_VERSION_PATCH 0
 
 #ifdef __cplusplus
 #define ZEL_ENUM(name) enum name : uint32_t
@@ -37,7 +64,7 @@ typedef uint_least16_t ZelWChar;
 ZEL_RESULT_ENUM(ZelError){
     kZelError_None = 0,                 /* success */
     kZelError_NotProvided = 1,          /* the operation is not provided */
-    kZelError_NotInitialized = 2,       /* the library is not initialised */
+    kZelError_NotInitialized = 2,       /* the library is not initialised, or a failure without a code of its own */
     kZelError_OutOfMemory = 3,          /* out of memory, or a required object was not created */
     kZelError_Stopped = 5,              /* stopped through the progress callback */
     kZelError_BadSignature = 6,         /* bad signature or version of serialised data */
@@ -161,14 +188,14 @@ typedef struct tagZelAFFrame {
 typedef struct ZelFaceInfo {
   uint32_t word0;
   tagZelPoint corners[4];
-  uint32_t word36;
+  uint32_t word36;                  /* the turn of the face in degrees, signed: 0, 45, 90, -45 or -90 */
   uint32_t score;                   /* faces below 500 do not count */
   uint32_t spaceWidth, spaceHeight; /* the size to which the corners belong */
 } ZelFaceInfo;
 
 /* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
-/* Which picture of a file is asked for. */
+/* Which picture of a file is asked for: the photo itself, or one of the smaller ones that the file holds. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
@@ -178,6 +205,9 @@ enum {
 };
 typedef int32_t kZelImageSrc;
 
+/* The kind of work. Normal with kZelProcessLV_All develops a finished picture. For sliders, FastPreview at the first
+   level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that with the
+   settings of the moment. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2,
@@ -274,6 +304,41 @@ ZEL_ENUM(ZelColorSpace){
 /* File formats of ZelEncodeImage and ZelEncodeImageEx; HEIF only in the latter. */
 ZEL_ENUM(ZelEncodeFormat){kZelEncodeFormat_JPEG = 1, kZelEncodeFormat_TIFF = 16, kZelEncodeFormat_HEIF = 18};
 
+/* The looks of a RAW photo: tone and colour presets (kZelPropertyLooksetID). They are our own, the same for every
+   camera. */
+ZEL_ENUM(ZelLookset){
+    kZelLookset_User1 = 33, /* the three slots that a camera's owner fills; a photo has the one that it was shot with */
+    kZelLookset_User2 = 34,
+    kZelLookset_User3 = 35,
+    kZelLookset_Standard = 129, /* the colours of the scene */
+    kZelLookset_Portrait = 130,
+    kZelLookset_Landscape = 131,
+    kZelLookset_Neutral = 132,
+    kZelLookset_Exact = 133, /* as standard, with less sharpening */
+    kZelLookset_Monochrome = 134,
+    kZelLookset_135 = 135,  /* as standard; only where ZelGetAdditionalLooksetArray lists it */
+    kZelLookset_Fine = 136, /* only where ZelGetAdditionalLooksetArray lists it */
+    kZelLookset_AsShot = 240,
+    kZelLookset_Custom = 255, /* from ZelSetLooksetFile */
+};
+
+/* Where the white balance of a RAW photo comes from (kZelPropertyWhiteBalanceMode). */
+/* clang-format off */
+ZEL_ENUM(ZelWhiteBalance){
+    kZelWhiteBalance_Auto = 0,    /* what the camera measured */
+    kZelWhiteBalance_Preset1 = 1, /* the levels that the camera stored for its kinds of light */
+    kZelWhiteBalance_Preset2 = 2,
+    kZelWhiteBalance_Preset3 = 3,
+    kZelWhiteBalance_Preset4 = 4,
+    kZelWhiteBalance_Preset5 = 5,
+    kZelWhiteBalance_Preset8 = 8,
+    kZelWhiteBalance_Temperature = 9, /* kZelPropertyColorTemperature */
+    kZelWhiteBalance_SecondAuto = 23, /* only where ZelGetAdditionalWhiteBalanceArray lists it */
+    kZelWhiteBalance_AsShot = 255,
+};
+/* clang-format on */
+#define kZelWhiteBalance_Clicked 0xFFFFFFFFu /* from ZelGetClickWhiteBalanceRecipe */
+
 /* Settings that are edited and copied together; see ZelGetGroupRecipe. */
 ZEL_ENUM(ZelPropertyGroup){kZelPropertyGroup_Exposure = 1,        kZelPropertyGroup_WhiteBalance = 2,
                            kZelPropertyGroup_Lookset = 3,         kZelPropertyGroup_Sharpness = 4,
@@ -357,7 +422,14 @@ typedef struct ZelCircularMask {
   uint32_t word;
 } ZelCircularMask;
 
-/* The six values of HDR tone mapping; ZelHDRInitializePresetParameter fills them. */
+/* The six values of HDR tone mapping, each 0 to 100; ZelHDRInitializePresetParameter fills them.
+ *   0 brightness    50 leaves it as it is
+ *   1 saturation    0 grey, 50 as it is; above 100 the tone mapping fails
+ *   2 contrast      0 adds none
+ *   3 compression   brings bright and dark places closer and keeps what is in them; 0 none. It fails on a picture
+ *                   that is equally bright everywhere
+ *   4 smoothness    of the compression: low values stress edges, high ones keep the light even and take longer
+ *   5 detail        raises the finest structure; 0 not at all */
 typedef struct ZelHDRToneParameter {
   uint16_t values[6];
 } ZelHDRToneParameter;
@@ -443,7 +515,8 @@ typedef void (*ZelFunction)(void);
 
 /* ---- Library start and end --------------------------------------------------------------------------------------- */
 
-/* Starts the library; every other function but the array functions and ZelCopyObject needs it. 2 when it runs. */
+/* Starts the library; every other function but the array functions and ZelCopyObject needs it. 2 when it runs already,
+   10 when the modules that belong beside it are missing. */
 ZEL_API ZelError ZelInitializeSDK(void);
 /* Ends the library. Release all objects first. */
 ZEL_API ZelError ZelTerminateSDK(void);
@@ -456,7 +529,8 @@ ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
 ZEL_API uint32_t ZelRetain(ZelHandle object);
 /* Gives a reference back and answers the new count; at 0 the object is gone. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
-/* Sets the callback to which long operations of this object report. */
+/* Sets the callback to which long operations of this object report. With a non-zero option a develop ends with a
+   further report of 100. */
 ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
 /* Makes a copy of an object, when its kind can be copied. */
 ZEL_API ZelError ZelCopyObject(ZelHandle object, ZelHandle* copy);
@@ -473,11 +547,12 @@ ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder in which settings of read-only pictures are kept. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
-/* Chooses where ZelCommitRecipe stores settings. */
+/* Chooses where ZelCommitRecipe stores settings: 0 in the file of the photo, 1 in the temporary folder. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Appends the looksets that a file offers beyond the standard ones: names to one array, ids to the other. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
-/* Gives a picture a lookset from a file. */
+/* Gives a RAW picture a lookset from a file; kZelLookset_Custom then chooses it. A develop answers 7 when the file is
+   damaged, or has no colours for the colour space. */
 ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 /* Keeps settings for each lookset apart (1) or shares them (0). */
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
@@ -485,7 +560,8 @@ ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
 ZEL_API ZelError ZelSetLooksetUserProfile(ZelHandle imageServer, ZelHandle profile);
 /* Appends the white-balance modes that a file offers beyond the standard ones. */
 ZEL_API ZelError ZelGetAdditionalWhiteBalanceArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
-/* Names the folder that holds the data for restoring lens aberrations. */
+/* Names the folder that holds the data for restoring lens aberrations: "ID.bin" for each lens, where ID is
+   kZelPropertyRestorationFileID. ZelSetCVXLensData describes their text. */
 ZEL_API ZelError ZelSetClarivexDataPath(const ZelWChar* path);
 /* Reads the camera and lens data again. */
 ZEL_API ZelError ZelRefreshResourceData(void);
@@ -503,7 +579,7 @@ ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar
 /* Tells the type (ZelValueType) and the byte size of a property. */
 ZEL_API ZelError ZelGetPropertySize(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t* valueType,
                                     uint32_t* size);
-/* Reads a property. */
+/* Reads a property; 7 when the object does not have it. The index is 0 unless the property says otherwise. */
 ZEL_API ZelError ZelGetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
 /* Changes a property. For one that holds an object `data` is the object's handle, of which a copy is kept. */
 ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size,
@@ -555,13 +631,13 @@ ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
 /* Sets the priority of the work: 1 to 7, 4 is normal. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
-/* Sets the quality of the work. */
+/* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction. */
 ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
 /* Sets the ratio at which a preview is developed. */
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
 /* Sets the number of threads; 0xFFFFFFFF lets the library choose. */
 ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
-/* Sets how pictures are held in memory. */
+/* Sets the depth of the developed picture: 0 gives 16 bits, as at first; any other mode 8, but not for RAW files. */
 ZEL_API ZelError ZelSetImageMemoryMode(ZelHandle info, uint32_t mode);
 /* Sets how a picture is reduced while it is developed; 1 lets the library choose by the size asked for. */
 ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
@@ -569,7 +645,8 @@ ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
 ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
 /* Sets the way in which vector instructions are preferred. */
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
-/* Sets the quality of HDR work. */
+/* Sets what becomes of an HDR picture: 0, as at first, leaves it to ZelConvertImageHDRProcessMode; 1 makes an ordinary
+   picture of it at once; 2 keeps it for HDR output, and it cannot be converted then. */
 ZEL_API ZelError ZelSetHDRQuality(ZelHandle info, uint32_t quality);
 /* Tells whether pictures can be developed on the GPU now: that needs a GPU module and kZelPropertyUseGPU. */
 ZEL_API ZelError ZelCanUseGPUAcceleration(uint32_t* flag);
@@ -588,11 +665,12 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* ---- Image servers and processing -------------------------------------------------------------------------------- */
 
-/* Opens the photo in a stream. The image server keeps a stream of its own. */
+/* Opens the photo in a stream. The image server keeps a stream of its own. The file is read by the first call that
+   needs it: one that is damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 there. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
-/* Develops a rectangle of the photo to a picture of the given size. */
+/* As ZelProcessImageEx for normal work, but it answers 96 for an empty rectangle or size. */
 ZEL_API ZelError ZelProcessImage(ZelHandle imageServer, kZelImageSrc source, kZelProcessLV level, tagZelRect rect,
                                  tagZelSize size, ZelHandle* image);
 /* Goes on from an image that an earlier level made. */
@@ -608,7 +686,13 @@ ZEL_API ZelError ZelCreateImageServerEx(ZelHandle stream, uint32_t reserved, Zel
 ZEL_API ZelError ZelSetObjectEventHandler(ZelHandle imageServer, ZelFunction callback, void* context);
 /* Answers what ZelSetObjectEventHandler kept; each output may be null. */
 ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* callback, void** context);
-/* As ZelProcessImage, with the kind of work and the settings of this request (or null). */
+/* Develops a rectangle of the photo to a picture of the given size; by default planar RGB of 16 bits.
+     rect  counts in pixels of the turned and straightened photo, whose size is kZelPropertyTrimmedSize. Four zeros mean
+           all of it; any other empty rectangle answers 96. The trimming does not count by itself: for that, pass the
+           value of kZelPropertyTrimRect.
+     size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
+           kept.
+     info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
                                    ZelHandle* image);
@@ -696,7 +780,7 @@ ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropert
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold yet. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
-/* Stores the settings of a photo in its file. */
+/* Stores the settings of a photo in its file, whose pixels stay as they are. Only HEIF files keep a rating. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
@@ -708,7 +792,7 @@ ZEL_API ZelError ZelCanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t
 ZEL_API ZelError ZelIsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag);
 /* Appends the ids of the settings in which two recipes differ to an existing number array. */
 ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t reserved, ZelHandle ids);
-/* Does nothing. */
+/* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
 /* Takes the value of a setting away. */
 ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
@@ -731,7 +815,7 @@ ZEL_API ZelError ZelCreateImage(ZelImageType type, ZelHandle stream, tagZelSize 
 ZEL_API ZelError ZelCreateNullImage(ZelHandle* image);
 /* Cuts a rectangle out of a picture. */
 ZEL_API ZelError ZelPartialImage(ZelHandle image, tagZelRect rect, ZelHandle* partial);
-/* Makes a copy of another size. */
+/* Makes a copy of another size. Method 0 enlarges by cubic interpolation, 2 by linear. */
 ZEL_API ZelError ZelResizeImage(ZelHandle image, tagZelSize size, uint32_t method, ZelHandle* resized);
 /* Makes a copy of another size from a rectangle of a picture. */
 ZEL_API ZelError ZelPartialImageWithResize(ZelHandle image, tagZelRect rect, tagZelSize size, ZelHandle* resized);
@@ -797,7 +881,17 @@ ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t re
 /* Counts the histogram of a RAW picture into the given number of bins. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
-/* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. */
+/* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. `image` is the decoded
+   full view and may be null. The photo stays locked meanwhile.
+   Both kinds of automatic brightness need a face array in kZelPropertyFaceInfo, empty or not (else 13), whose corners
+   count in pixels of `object`; they answer 96 for an `object` of other bits.
+   - kZelPropertyAutoBrightness, JPEG and TIFF: `object` is the picture without the correction, with 8 bits
+     (ZelCopyImage). Until this call the setting changes nothing; it is due again whenever the file is opened.
+   - kZelPropertyRawAutoBrightness, RAW files, never due: `object` is the first level of a fast preview, which is linear
+     light. Sets the levels, shadow and highlight of the Lookset, its contrast step to 0, and switches
+     kZelPropertyAutoBrightness off. A dark shot gains up to 1.5 EV, with faces up to 1. Does nothing in a limited mode.
+   - kZelPropertyRestorationAmount: the analysis of the lens restoration. kZelPropertyDustDeleteActive: deletes the dust
+     that the file's data tell in `object`. */
 ZEL_API ZelError ZelSetupProcessParameter(ZelHandle imageServer, ZelPropertyID item, ZelHandle image, ZelHandle object,
                                           ZelHandle info);
 /* As ZelSetupProcessParameter, for settings that need several images. */
@@ -808,26 +902,52 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 
 /* ---- Retouching and cropping ------------------------------------------------------------------------------------- */
 
-/* Starts retouching with the copy stamp. */
+/* Retouching happens in an editing mode. The host develops the whole photo at its full size, starts the mode, and hands
+   that picture to each edit: 16 bits in planes, as ZelProcessImageEx gives by default (else 7). Edits are recorded in
+   its pixels, counted from the corner of its valid rectangle. ZelEndCopyStampProcess or ZelCommitCopyStamp puts them
+   into the settings, ZelCommitRecipe into the file. From then on every develop of the full view shows them, in every
+   part, size and geometry: dust deletion first, then local adjustments, then stamps and dust repairs. Thumbnails and
+   embedded previews show none, and a rectangle that reaches outside the photo shows no stamps.
+
+   The mode keeps the geometry that the photo had at its start, and follows kZelPropertyQuarterTurn (turn the picture
+   too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
+
+   A develop answers 3 for stored edits that would take far more time or memory than painting by hand can cause, and 13
+   when a stamp copies from a place that the picture of an earlier level does not show. examples/retouch shows the
+   calls in their order. */
+
+/* Starts the mode for stamps and dust. In an open mode: commits, and goes on in the geometry that the photo has now. */
 ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
-/* Ends retouching and keeps what was done. */
+/* Ends the mode and commits; what was undone is forgotten. */
 ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
-/* Sets shape and size of the brush. */
+/* Sets the brush; a new mode has none. Shape 0 is soft and has all but faded at the radius `size`; shape 1 is hard with
+   that radius. Stamps answer 12 for other shapes. */
 ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
-/* Copies what lies at the source over the destination. */
+/* Begins a stroke: copies what lies at the source over the destination. 13 when nothing of it lies in the picture, or
+   the brush would cover the picture more than twice; the stroke can go on all the same. */
 ZEL_API ZelError ZelApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source, tagZelPoint destination);
-/* Goes on with the last stamp along a line. */
-ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint start, tagZelPoint end);
-/* Removes a speck of dust at a point: mode 0 or 1. */
+/* Goes on with the stroke, in a line from its last destination to this one; the source keeps its offset along it. 12
+   without a stroke, for another shape than it began with, and for a stroke from another geometry. */
+ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source,
+                                       tagZelPoint destination);
+/* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
+   radius that is searched, and has to lie well above the speck's. 7: nothing was found. */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
-/* Removes the dust that the camera has recorded. */
+/* Removes the dust that the camera has listed, once and before any stamp (else 12). The list belongs to the picture
+   before it is turned: that of kZelProcessSequenceType_CopyStamp at level 1. Faces in kZelPropertyFaceInfo are spared.
+   7: the file has no list; 13: nothing was found. Later develops show it only after
+   ZelSetPropertyState(imageServer, kZelPropertyDustDeleteActive, 1): that switch is off as shot, and is saved. */
 ZEL_API ZelError ZelApplyDustDeleteData(ZelHandle imageServer, ZelHandle image);
 /* Tells what can be done next; each output may be null. */
 ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canDeleteDust, uint32_t* canUndo,
                                            uint32_t* canRevert, uint32_t* canRedo, uint32_t* canApplyAll);
-/* Takes all retouching back; the image may be null. */
+/* Takes all strokes back. With a null image, in the mode for stamps, it forgets them and the dust deletion, and
+ * commits. */
 ZEL_API ZelError ZelRevertCopyStamp(ZelHandle imageServer, ZelHandle image);
-/* Takes the last edit back. */
+/* Takes the last stroke or repair back, and gives the picture its earlier pixels. Files do not hold those: for edits of
+   an earlier mode, start first, develop kZelProcessSequenceType_CopyStamp at level 1, and hand that picture to
+   ZelProcessImageWithImageEx at level 2, whole and at full size. Without this, undo and revert answer 0 and count for
+   later develops, but leave the host's picture as it is. */
 ZEL_API ZelError ZelUndoCopyStamp(ZelHandle imageServer, ZelHandle image);
 /* Repeats the edit that was taken back. */
 ZEL_API ZelError ZelRedoCopyStamp(ZelHandle imageServer, ZelHandle image);
@@ -841,27 +961,38 @@ ZEL_API ZelError ZelSetCopyStampHistoryData(ZelHandle imageServer, ZelHandle his
 ZEL_API ZelError ZelCommitCopyStamp(ZelHandle imageServer);
 /* Tells whether retouching is under way. */
 ZEL_API ZelError ZelIsCopyStampMode(ZelHandle imageServer, uint32_t* flag);
-/* Starts the running kind of retouching again. */
+/* Drops what was not committed and keeps the brush. Only after ZelStartCopyStampProcessEx with 0 or 1 (else 96). */
 ZEL_API ZelError ZelResetCopyStampProcess(ZelHandle imageServer);
-/* Starts retouching: 0 copy stamp, 1 local adjustments, 2 from a second image. */
+/* Starts a mode: 0 stamps and dust, 1 local adjustments, 2 stamps from a second image. An open mode keeps its kind. */
 ZEL_API ZelError ZelStartCopyStampProcessEx(ZelHandle imageServer, uint32_t mode);
-/* Sets the brush of the running kind of retouching. */
+/* Sets the brush of the open mode. In modes 1 and 2 the shape does not count: `size` is the radius (32 at first), and
+   `strength` the soft edge around it in percent of it (100 at first). */
 ZEL_API ZelError ZelSetCopyStampMaskEx(ZelHandle imageServer, uint32_t shape, uint32_t size, uint32_t strength);
-/* Brushes a local adjustment onto a point and renders it into the image. */
+/* Begins a stroke of the selected group of local adjustments, commits it, and renders all strokes of all groups onto
+   *image. Item 0 of `images` is the picture without adjustments. When *image is null it receives a copy of that; else
+   it is a fresh cut-out of it whose corner lies at offset.x, offset.y. Never pass the last result: it would be adjusted
+   twice. A changed setting or an undo (whose image may be null) shows with the next stroke or develop.
+
+   Groups 1 to 5 have brightness (50 in a new group), contrast, hue and saturation: in this mode the photo's
+   kZelPropertyPartAdjustment... settings are those of the selected group. Group 6 reduces moire. Develops do that by
+   themselves; under the brush it shows item 1 of `images`, the picture with its moire reduced. Once group 6 has strokes
+   that item has to be there (12), and both items need the size of *image (96). 3 for a brush that would cover the photo
+   more than twice. */
 ZEL_API ZelError ZelApplyPartStamp(ZelHandle imageServer, ZelHandle images, ZelHandle* image, tagZelRect offset,
                                    tagZelPoint point);
-/* Goes on with the last local adjustment along a line. */
+/* The same for a line from the last point of the stroke. */
 ZEL_API ZelError ZelApplyLinePartStamp(ZelHandle imageServer, ZelHandle images, ZelHandle* image, tagZelRect offset,
                                        tagZelPoint point);
-/* As ZelApplyCopyStamp, copying from a second image when there is one. */
+/* As ZelApplyCopyStamp, in mode 2, copying from a second image of the same size (else 96). It changes the host's
+   picture only; nothing is stored. Without a second image it is ZelApplyCopyStamp. */
 ZEL_API ZelError ZelApplyCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, ZelHandle secondImage,
                                              tagZelPoint source, tagZelPoint destination);
-/* As ZelApplyLineCopyStamp, copying from a second image when there is one. */
+/* The same for ZelApplyLineCopyStamp. */
 ZEL_API ZelError ZelApplyLineCopyStampWith2Image(ZelHandle imageServer, ZelHandle image, ZelHandle secondImage,
-                                                 tagZelPoint start, tagZelPoint end);
+                                                 tagZelPoint source, tagZelPoint destination);
 /* Tells how many groups of local adjustments there are. */
 ZEL_API ZelError ZelGetPartAdjustmentGroupCount(ZelHandle imageServer, uint32_t* count);
-/* Chooses the group that the next brush strokes belong to: 1 to 6. */
+/* Chooses the group that the next strokes, settings and undos belong to: 1 (as at the start) to 6. */
 ZEL_API ZelError ZelSelectPartAdjustmentGroup(ZelHandle imageServer, uint32_t group);
 /* Tells whether a point lies inside the straightened photo. */
 ZEL_API ZelError ZelCropRotateCheckPosition(ZelHandle imageServer, tagZelPoint point, uint32_t* inside);
@@ -882,7 +1013,8 @@ ZEL_API ZelError ZelCopyICCProfileDataFromImage(ZelHandle image, ZelHandle* stre
 ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, uint32_t bits1, uint32_t threshold1,
                                              const ZelWarningColor* color1, uint32_t enable2, uint32_t bits2,
                                              uint32_t threshold2, const ZelWarningColor* color2);
-/* Shows a picture as a printer with this profile would print it. */
+/* Shows a picture as a printer with this profile would print it. Here and below, intent 1 is perceptual and any other
+   relative colorimetric. */
 ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Brings a picture into the colours of an output device. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
@@ -894,15 +1026,18 @@ ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
 /* Brings a picture into the colours of a monitor. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* Turns an HDR picture (1) into an ordinary one (0). */
+/* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
 
-/* Writes a picture as JPEG (quality 0 to 10) or TIFF; the thumbnail may be null. */
+/* Writes a picture as JPEG or TIFF; the thumbnail may be null. JPEG quality is 1 to 10, more counts as 10, and 0
+   answers 2, as does a file that cannot be written. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
-/* As ZelEncodeImage and also as HEIF, with the rating and model of a photo and Exif data when exifFlag is 1. */
+/* As ZelEncodeImage, and also as HEIF. HEIF output is for HDR pictures: an ordinary one is not converted, and shows
+   wrong tones and colours. A HEIF file gets the rating and the model of the photo `source`, and Exif data when exifFlag
+   is 1. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
@@ -911,55 +1046,100 @@ ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle t
 
 /* Copies a rectangle of a picture into another one. */
 ZEL_API ZelError ZelMergeImage(ZelHandle source, tagZelRect rect, ZelHandle destination, tagZelPoint point);
-/* Tells whether two photos can be combined into a double exposure. */
+/* Tells whether two photos can be combined into a RAW double exposure: RAW photos, but no movies or .qip files, of one
+ * camera model, size and ISO speed. */
 ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, uint32_t* flag);
-/* Combines two pictures into a double exposure. */
+/* Lays `other` over a picture, with its top left corner at `offset`, and makes a picture of 16 bits of the rectangle,
+ * which must lie inside `image`. Where `other` does not reach the rectangle at all, that part is copied as it is.
+ *   mode    0 the sum, 1 the mean, 2 `weight` percent of `other` and the rest of `image`, 3 the brighter and 4 the
+ *           darker of each channel. The weight must be 0 to 100 in every mode.
+ *   flag    0 takes any pictures. 1 takes only those of a RAW double exposure, in which light adds up as in a camera:
+ *           develop both photos with ZelProcessImageEx (kZelProcessSequenceType_ExpComposite, kZelProcessLV_1st),
+ *           combine them, and finish with ZelProcessImageWithImageEx (first photo, same type, kZelProcessLV_2nd).
+ * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */
 ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
                                  uint32_t mode, double weight, ZelProgressCallback callback, void* context,
                                  ZelHandle* composite);
-/* Makes an HDR server, which merges up to three photos. */
+/* Makes an HDR server, which merges up to three shots of a bracket; one thread at a time may use it. After the merge
+ * its kZelPropertyTrimmedSize is the size of the merged picture. examples/hdr shows the whole way. */
 ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
-/* Adds a photo; sameSize (may be null) becomes 1 while all of them have one size. */
+/* Adds a photo, in any order; 96 for a fourth. sameSize (may be null) becomes 1 when there are two or three, all
+ * trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
-/* Merges the photos; aligned (may be null) becomes 1 when they could be aligned. */
+/* Merges the photos, once, as they are developed and trimmed; their exposure time, F-number and ISO speed tell how
+ * bright each is. A photo with another colour space than the first is set to that; nothing else of them changes.
+ * With `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and
+ * the picture then loses a 45th on every side. Otherwise shots of different sizes share their centre.
+ * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent
+ * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
-/* Makes an ordinary picture from the merged one. */
+/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size.
+ *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, and from what the last preview
+ *           left; 2 the same, but compression and detail are made anew. The rectangle counts in the full size always.
+ * It reports to the server's progress callback, and answers 2 when it is stopped or fails, 12 before the merge, and 3
+ * for a rectangle that reaches outside. */
 ZEL_API ZelError ZelHDRApplyToneMapping(ZelHandle hdrServer, const ZelHDRToneParameter* parameter, uint32_t preview,
                                         tagZelRect rect, tagZelSize size, ZelHandle* image);
-/* Fills the tone-mapping values with a preset: 0 to 4. */
+/* Fills the values of a preset: 0 only the global curve, 1 to 4 with detail and rising compression. Else 96. */
 ZEL_API ZelError ZelHDRInitializePresetParameter(uint32_t preset, ZelHDRToneParameter* parameter);
 
 /* ---- Focus stacking ---------------------------------------------------------------------------------------------- */
 
-/* Tells whether two photos can belong to one series: 0 yes, 81 no. */
+/* Shots of one view, each with its focus elsewhere, become one picture that is sharp throughout, as bright as the first
+   shot. The host hands in one developed shot after the other, up to 999, so memory does not grow with their number:
+
+     ZelFSinitHandler(handler, NULL, 0, 0);
+     stack = best = NULL;
+     for each shot, the first one too:
+       ZelFSImageRegistration(stack ? stack : shot, shot, handler, &adjusted, &aligned, NULL, NULL);
+       ZelFSCreateCompositMask(handler, aligned, &mask, best, &newBest, NULL, NULL);
+       ZelFSImageCombine(handler, mask, stack, aligned, &newStack, NULL, NULL);
+       release all but newBest and newStack, which become best and stack;
+     ZelFSCropActiveArea(handler, stack, &picture);
+     ZelFSterminateHandler(handler);
+
+   examples/stack does just that. Pictures count by their valid rectangle, have to be of one size (else 81), and come
+   back planar with 16 bits. Callbacks may be null; after a stop (5) or a failure all outputs are null. */
+
+/* Tells whether two photos were shot alike: 0 yes, 81 no. 7 unless both have 1600 to 6666 pixels on the shorter side
+   and less than 10000 on the longer, and a maker note that names the camera; 7 also for HEIF files, tilt-shift lenses,
+   and RAW files in HDR mode or of all but nine newer cameras. The other functions do not ask this: they take any
+   pictures. */
 ZEL_API ZelError ZelCanFocusStacking(ZelHandle imageServer, ZelHandle other, ZelProgressCallback callback,
                                      void* context);
-/* Aligns the next picture of the series to the reference. */
+/* Brings the next shot onto the reference, which is the first shot or the stack so far. `adjusted` is the shot with the
+   reference's brightness, `aligned` is also shifted, turned and scaled. 7 for a shot that shows something else. */
 ZEL_API ZelError ZelFSImageRegistration(ZelHandle reference, ZelHandle image, ZelFSHandler* handler,
                                         ZelHandle* adjusted, ZelHandle* aligned, ZelProgressCallback callback,
                                         void* context);
-/* Finds out where an aligned picture is the sharpest one so far. */
-ZEL_API ZelError ZelFSCreateCompositMask(ZelFSHandler* handler, ZelHandle image, ZelHandle* mask, ZelHandle givenMask,
-                                         ZelHandle* alignedMask, ZelProgressCallback callback, void* context);
-/* Puts the sharp parts of a picture into the stacked one. */
-ZEL_API ZelError ZelFSImageCombine(ZelFSHandler* handler, ZelHandle mask, ZelHandle source, ZelHandle reference,
+/* Finds where an aligned shot is the sharpest so far: `mask` is its weight, 0 to 65535. `best` is the greatest
+   sharpness before this shot, null for the first one, and `newBest` that with it. */
+ZEL_API ZelError ZelFSCreateCompositMask(ZelFSHandler* handler, ZelHandle image, ZelHandle* mask, ZelHandle best,
+                                         ZelHandle* newBest, ZelProgressCallback callback, void* context);
+/* Blends the aligned shot into the stack so far, null for the first shot, and goes on to the next one. 7 when less than
+   800 pixels each way are left that all shots cover. */
+ZEL_API ZelError ZelFSImageCombine(ZelFSHandler* handler, ZelHandle mask, ZelHandle stack, ZelHandle aligned,
                                    ZelHandle* combined, ZelProgressCallback callback, void* context);
-/* Starts a series; the array of its photos may be null. */
+/* Starts a series, also in a handler that was used before. The array of its photos may be null; the last two arguments
+   are not used. */
 ZEL_API ZelError ZelFSinitHandler(ZelFSHandler* handler, ZelHandle imageServers, uint64_t value, uint64_t reserved);
 /* Ends a series. */
 ZEL_API ZelError ZelFSterminateHandler(ZelFSHandler* handler);
-/* Keeps the alignment of a series in a cache object, which can be serialised. */
+/* Keeps the alignment of a series in a cache object, which ZelSerialize can write for another day. */
 ZEL_API ZelError ZelFSSetCacheObjectParam(ZelHandle cache, const ZelFSHandler* handler);
-/* Takes the alignment of a series back from a cache object. */
+/* Takes the alignment of a series back from a cache object, after ZelDeserialize and ZelFSinitHandler. */
 ZEL_API ZelError ZelFSSetHandlerParam(ZelFSHandler* handler, ZelHandle cache);
 /* Makes a cache object. */
 ZEL_API ZelError ZelFSAllocCacheObject(ZelHandle* cache);
-/* Aligns two pictures as one shot of the series was, for retouching. */
-ZEL_API ZelError ZelFSRetouchRegistration(ZelHandle image, ZelHandle other, ZelFSHandler* handler, ZelHandle* adjusted,
+/* For retouching: gives shot `index` (from 0) exactly as it was aligned and brightened, cut like the cropped stack. In
+   `adjusted` the stack fills what the shot lacks: that is the second image for ZelApplyCopyStampWith2Image. */
+ZEL_API ZelError ZelFSRetouchRegistration(ZelHandle stack, ZelHandle image, ZelFSHandler* handler, ZelHandle* adjusted,
                                           ZelHandle* aligned, uint32_t index, ZelProgressCallback callback,
                                           void* context);
-/* Adapts the settings of the photo that shows the stacked picture. */
+/* Takes out of a photo's settings what differs from shot to shot or depends on where things lie: retouching,
+   straightening, automatic brightness, shadows and highlights, moire reduction, changes of single hues, the RAW size.
+ */
 ZEL_API ZelError ZelFSAdjustRecipe(ZelHandle imageServer);
 /* Cuts a picture to the area that all shots cover. */
 ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle image, ZelHandle* cropped);
@@ -980,9 +1160,19 @@ ZEL_API ZelError ZelReleaseRawMovieParam(void* record, uint32_t size);
 ZEL_API ZelError ZelOutputQIPFromCVXData(uint64_t reserved, ZelHandle restorationStream, ZelHandle packageStream);
 /* Prepares a package file: stores camera and lens data and its settings in it. */
 ZEL_API ZelError ZelSetupQIPFile(const ZelWChar* path);
-/* Hands camera parameter data of the host to the library, which then prefers them. */
+/* Hands a block of lens data to the library, which then prefers it. It corrects the RAW files without points of their
+   own that are opened afterwards, and others after ZelRefreshEachResourceData. */
 ZEL_API ZelError ZelSetQMLensData(const void* data, uint32_t size);
-/* Hands lens restoration data of the host to the library. */
+/* Hands lens restoration data to the library; they count for every photo, before those of the folder. They are a text:
+
+     ZELBLUR 1
+     50 2.0  6 6 6.5 7 7.5 8.5 9.5 11 12 13
+     50 5.6  5 5 5   5 5.5 5.5 6   6.5 7 7.5
+
+   Each line is one setting of the lens: focal length in mm, f-number, and ten sigmas of a Gaussian blur in micrometres,
+   at equal steps from the optical centre to 21.635 mm. The line nearest to the shot counts; sigmas of more than 6.4
+   pixels count as that. With other bytes a develop that restores answers 39. Saved settings keep the ten sigmas, so the
+   photo is restored without the data too. */
 ZEL_API ZelError ZelSetCVXLensData(const void* data, uint32_t size);
 /* Sets the cloud mode of one request. */
 ZEL_API ZelError ZelSetCloudImageMode(ZelHandle info, uint32_t mode);
@@ -1051,33 +1241,260 @@ enum : uint32_t {
 #else
 enum {
 #endif
+  /* ==== The settings that a host changes ========================================================================== */
+
+  /* Each tells its type, its range, the value that leaves the picture alone, and the files that have it: "all",
+     "RAW", or "lens", which are the RAW files with kZelPropertyHasLensData. A photo answers 7 when it is asked for a
+     setting that it lacks. It starts with what its camera recorded, else with the neutral value, and then with what
+     ZelCommitRecipe has stored. Ranges are those that a slider should offer: the library stores values outside them
+     too. A value that a photo cannot have may be passed over with 0: read it back to know. A "switched" setting
+     counts only while ZelSetPropertyState has made its state 1; writing its value does not do that. */
+
+  /* -- Geometry -- */
+  /* uint32_t: 0, 90, 180 or 270 degrees clockwise; neutral 0; all. */
+  kZelPropertyOrientation = 0x10002,
+  /* uint32_t, only written: 0 turns the photo a quarter further to the left, 1 to the right; all. */
+  kZelPropertyQuarterTurn = 0x10015,
+  /* double, -45 to 45 degrees clockwise, beside the orientation; neutral 0; all. The photo grows by empty corners,
+     and the trimming shrinks to leave them out. */
+  kZelPropertyFineRotation = 0x10003,
+  /* tagZelRect within kZelPropertyTrimmedSize; neutral all of it; all. It follows later turns. The host passes it to
+     ZelProcessImageEx. */
+  kZelPropertyTrimRect = 0x30100,
+  /* uint32_t: the shape to which the ZelCropRotate functions keep the trimming. 0 free (neutral), 1
+     kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7, 7:6, 5:7, 7:5;
+     all. */
+  kZelPropertyAspectSetting = 0x30101,
+  /* Two doubles above 0: width and height of that shape; 1.5 and 1 at first; all. */
+  kZelPropertyAspectRatio = 0x30102,
+  /* uint32_t: 1 full size (neutral), 2 scaled by 0.8125, 3 by 0.5; OR3 files that offer RAW sizes, not in HDR mode. */
+  kZelPropertyRawSizeCode = 0x10400,
+  /* Four uint32_t: frame count, 0, last frame, selected frame. Read it, change the last, write it back; RAW files
+     with kZelPropertyIsMultiFrameRaw. */
+  kZelPropertyFrameSelection = 0x20C40,
+
+  /* -- Light -- */
+  /* double, -2 to 2 stops; neutral 0; RAW. */
+  kZelPropertyExposureCompensation = 0x20001,
+  /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
+     below 0 deepens them. */
+  kZelPropertyShadow = 0x2030B,
+  /* double, -5 to 5; neutral 0; RAW. Below 0 holds the highlights back and leaves what filled the sensor white,
+     above 0 raises them. */
+  kZelPropertyHighlight = 0x2030C,
+  /* uint32_t, switched: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; neutral off. JPEG and TIFF files, which need
+     ZelSetupProcessParameter too, and RAW files but those of the oldest cameras; not in HDR mode or with
+     kZelPropertyLinearTone. */
+  kZelPropertyAutoBrightness = 0x20500,
+  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. */
+  kZelPropertyRawAutoBrightness = 0x20350,
+  /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; RAW files of the newest cameras,
+     not in HDR mode. */
+  kZelPropertyToneCurveRow = 0x20C41,
+  /* uint32_t: 1 develops with a straight tone curve; neutral 0; RAW, not in HDR mode. */
+  kZelPropertyLinearTone = 0x20200,
+  /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
+  kZelPropertyToneCurveSet = 0x20400,
+  /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it. */
+  kZelPropertyToneCurveBrightness = 0x20410,
+  kZelPropertyToneCurveContrast = 0x20411,
+  /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
+     with kZelPropertyOffersHDRMode. Always 1 for HEIF files. A change takes colour space, tone curves, hue,
+     saturation and retouching back to how the photo was shot. */
+  kZelPropertyHDRMode = 0x10250,
+
+  /* -- White balance -- */
+  /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
+  kZelPropertyWhiteBalanceMode = 0x20101,
+  /* double, 2500 to 10000 kelvin: the light in kZelWhiteBalance_Temperature, so higher is warmer; at first that of
+     the shot, or 5200; RAW. */
+  kZelPropertyColorTemperature = 0x20102,
+  /* double, -9 (bluer) to 9 (warmer) steps, in every mode; neutral 0; RAW. */
+  kZelPropertyTemperatureShift = 0x20106,
+  /* double, -9 (magenta) to 9 (green) steps, in every mode; neutral 0; RAW. */
+  kZelPropertyTintShift = 0x20105,
+  /* Two doubles: those two at once, temperature first. */
+  kZelPropertyWhiteBalanceShift = 0x20108,
+
+  /* -- The look -- */
+  /* Each look has its own values of the settings in this group, of shadow, highlight and linear tone, and of the
+     amounts of sharpening: choose the look first. A change goes to all looks unless ZelSetSettingsPerLookset keeps
+     them apart. */
+
+  /* uint32_t, a ZelLookset; neutral kZelLookset_Standard; RAW. */
+  kZelPropertyLooksetID = 0x20301,
+  /* double, -4 to 4; neutral 0; RAW. */
+  kZelPropertyLooksetContrast = 0x20303,
+  /* Colour tone: double, -4 to 4, each step turns red and orange 2 degrees towards yellow; neutral 0; RAW, not in
+     black and white. */
+  kZelPropertyLooksetColor1 = 0x20304,
+  /* Saturation: double, -4 to 4, 8 percent for each step; neutral 0; RAW, not in black and white. */
+  kZelPropertyLooksetColor2 = 0x20305,
+  /* uint32_t: 0 none (neutral), 1 yellow, 2 orange, 3 red, 4 green; RAW, in kZelLookset_Monochrome. */
+  kZelPropertyMonochromeFilter = 0x20307,
+  /* uint32_t: 0 none (neutral), 1 sepia, 2 blue, 3 purple, 4 green; RAW, in kZelLookset_Monochrome. */
+  kZelPropertyMonochromeToning = 0x20306,
+
+  /* -- Colour -- */
+  /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
+     chooses; all, not in HDR mode. */
+  kZelPropertyColorSpace = 0x10200,
+  /* double, 0 (grey) to 200 percent; neutral 100; all. */
+  kZelPropertySaturation = 0x20901,
+  /* double, -30 to 30 degrees, above 0 from red towards yellow; neutral 0; all. */
+  kZelPropertyHueRotation = 0x20900,
+  /* ZelHueAxisChange, hue -30 to 30, the others -10 to 10; neutral zeros; all. The hues of each in degrees: */
+  kZelPropertyColorAdjustRed = 0x20910,     /* 345 to 15 */
+  kZelPropertyColorAdjustOrange = 0x20911,  /* 15 to 45 */
+  kZelPropertyColorAdjustYellow = 0x20912,  /* 45 to 75 */
+  kZelPropertyColorAdjustGreen = 0x20913,   /* 75 to 165 */
+  kZelPropertyColorAdjustAqua = 0x20914,    /* 165 to 210 */
+  kZelPropertyColorAdjustBlue = 0x20915,    /* 210 to 255 */
+  kZelPropertyColorAdjustPurple = 0x20916,  /* 255 to 300 */
+  kZelPropertyColorAdjustMagenta = 0x20917, /* 300 to 345 */
+
+  /* -- Detail -- */
+  /* uint32_t, switched, on at first: 0 sharpens the finished picture, for all files; 1 sharpens RAW data by
+     strength, fineness and threshold, as RAW files do at first. Neutral off. */
+  kZelPropertySharpnessMode = 0x20310,
+  /* double, 0 to 10; neutral 0; all, in sharpness mode 0. */
+  kZelPropertyOutputSharpness = 0x20311,
+  /* double, 0 to 10; neutral 0; RAW, in sharpness mode 1. At half size and less the finished picture is sharpened by
+     it. */
+  kZelPropertySharpnessStrength = 0x20308,
+  /* double, 1 to 5: the higher, the wider the edges that are sharpened; at first that of the look; RAW, in sharpness
+     mode 1 above half size. */
+  kZelPropertySharpnessFineness = 0x20309,
+  /* double, 0 to 10: weaker detail, such as noise, is not sharpened; neutral 0; RAW, in sharpness mode 1 above half
+     size. */
+  kZelPropertySharpnessThreshold = 0x2030A,
+  /* double, switched: either of them sharpens what the second photodiodes show to be in focus; neutral off; RAW
+     files with kZelPropertyHasDualPhotodiodeImage, above half size. */
+  kZelPropertyDualPhotodiodeSharpening = 0x20B10,      /* -6 to 6 pixels: moves that focus; 0 at first */
+  kZelPropertyDualPhotodiodeSharpeningLevel = 0x20B12, /* 0 to 100: the strength; 5 at first */
+  /* double, 0 to 20; neutral 0; all. One for grain, one for spots of colour. RAW data at full size are filtered by
+     the noise of their ISO speed: 5 halves it. At half size and less a simpler filter starts above 3, 5 or 10, by
+     the camera. The fast develop quality has none, except for frames of a series and RAW data that the camera
+     reduced. */
+  kZelPropertyLuminanceNoiseReduction = 0x20600,
+  kZelPropertyChrominanceNoiseReduction = 0x20601,
+  /* uint32_t, 1 to 5, switched; neutral off, or 0; all, not in HDR mode. */
+  kZelPropertyColorMoireReduction = 0x20670,
+  /* uint32_t: non-zero filters the blocks of coarse baseline JPEG files; neutral 0; JPEG. */
+  kZelPropertyDecodeOption = 0x20650,
+
+  /* -- The lens -- */
+  /* double, 0 to 100 percent (an even field), switched; neutral off; lens. A develop answers 7 when the file does
+     not tell its pixel pitch. */
+  kZelPropertyVignettingCorrection = 0x20702,
+  /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines, switched; neutral off;
+     lens. It changes the size of the photo. */
+  kZelPropertyDistortionCorrection = 0x20705,
+  /* uint32_t, 0 to 4, 0 at first; lens, with kZelPropertyHasDistortionModes. */
+  kZelPropertyDistortionMode = 0x20709,
+  /* double, 0 to 1: the focal length, within the range of the lens, that distortion mode 1 uses; at first that of
+     the shot. */
+  kZelPropertyFocalLengthOverrideFraction = 0x2070A,
+  /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
+     compact cameras a develop answers 7. */
+  kZelPropertyChromaticAberrationCorrection = 0x20703,
+  /* double, -10 to 10: by how many hundredths of a millimetre red, or blue, is moved further inwards at 21.635 mm
+     from the centre; neutral 0; lens, while that correction is on. */
+  kZelPropertyChromaticAberrationRed = 0x20707,
+  kZelPropertyChromaticAberrationBlue = 0x20708,
+  /* uint32_t: 1 removes purple seams beside very bright light; neutral 0; lens, in full quality and above half size.
+     RAW data that the camera reduced lose them at every size. */
+  kZelPropertyPurpleFringeCorrection = 0x20704,
+  /* double, 0 to 100 percent of the blur of the lens, switched; neutral off; lens, with restoration data
+     (ZelSetCVXLensData), at full RAW size and 1:1. It removes colour fringes too, and their three settings answer 7
+     meanwhile. kZelPropertyRestorationDataMissing tells when there are no data. */
+  kZelPropertyRestorationAmount = 0x20706,
+  /* double, 0 (nearest) to 10 (farthest): where the lens data are read; at first that of the shot; lens, unless the
+     file brings points of its own. */
+  kZelPropertySubjectDistance = 0x20701,
+  /* uint32_t: 1 asks for the correction of diffraction, and unless the photo was shot so a develop answers 7;
+     neutral 0; lens, for some cameras. */
+  kZelPropertyDiffractionCorrection = 0x2070B,
+
+  /* -- Retouching; its functions make the edits -- */
+  /* uint32_t, read: 1 when there are stamps. Switched, on at first: state 0 leaves them out; all. */
+  kZelPropertyCopyStampActive = 0x20800,
+  /* uint32_t, read: non-zero when dust was deleted by the list of the camera. Switched, off at first; all. */
+  kZelPropertyDustDeleteActive = 0x20801,
+  /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. */
+  kZelPropertyPartAdjustmentState = 0x20802,
+  /* The selected group 1 to 5, in the mode for local adjustments; double each; all. */
+  kZelPropertyPartAdjustmentBrightness = 0x20C10,  /* -100 to 100; neutral 0; 50 in a new group */
+  kZelPropertyPartAdjustmentContrast = 0x20C12,    /* -100 to 100; neutral 0 */
+  kZelPropertyPartAdjustmentHueRotation = 0x20C20, /* -30 to 30 degrees; neutral 0 */
+  kZelPropertyPartAdjustmentSaturation = 0x20C22,  /* 0 to 200 percent; neutral 100 */
+  /* Group 6: uint32_t, 0 to 5 fifths, switched; neutral 0; 4 and on in a new group; all. */
+  kZelPropertyPartAdjustmentMoireReduction = 0x20C30,
+
+  /* -- Others -- */
+  /* int32_t, 0 to 5 stars; none at first; all, but only HEIF files keep it. */
+  kZelPropertyRating = 0x10100,
+  /* A face array, for the automatic brightness; none at first, and never saved; all. */
+  kZelPropertyFaceInfo = 0xF0530,
+  /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in. A host may write 0
+     to switch developing off, which drops its settings; all. */
+  kZelPropertyDevelopSupported = 0x10F00,
+  /* For ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for each
+     processor. */
+  kZelPropertyWorkerCount = 0xF0523,
+
+  /* ==== What a host reads about a photo =========================================================================== */
+
+  /* 7 tells that the file does not say. Wide text needs twice the bytes that ZelGetPropertySize tells. */
+
+  kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
+  kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
+  /* tagZelSize of the whole photo, not trimmed: index 0 after distortion correction, orientation and fine rotation;
+     as int32_t, index -1 after distortion correction only, -2 without fine rotation, -3 as recorded. */
+  kZelPropertyTrimmedSize = 0x30002,
+  /* tagZelSize of the smaller pictures (kZelImageSrc), turned and corrected in the same way. */
+  kZelPropertyThumbnailSize = 0x30001,
+  kZelPropertyPreviewSize = 0x30003,
+  kZelPropertyDCFThumbnailSize = 0x30004,
+
+  kZelPropertyModelID = 0x10001,           /* uint32_t: the camera */
+  kZelPropertyCameraName = 0x10008,        /* wide text */
+  kZelPropertyLensName = 0x10009,          /* wide text */
+  kZelPropertyBodySerialNumber = 0x10023,  /* wide text */
+  kZelPropertyCaptureDateText = 0x10005,   /* 8-bit text of 20 bytes: date and time of the shot */
+  kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, made from local time */
+  kZelPropertyISOSpeed = 0x1000A,          /* uint32_t */
+  kZelPropertyExposureTime = 0x1000B,      /* tagZelRational, seconds */
+  kZelPropertyFNumber = 0x1000C,           /* tagZelRational */
+  kZelPropertyFocalLength = 0x1000D,       /* double, millimetres */
+  kZelPropertyResolvedLooksetID = 0x10016, /* uint32_t: the ZelLookset behind "as shot" and the user slots */
+  /* uint32_t each, 0 or 1. */
+  kZelPropertyOffersHDRMode = 0x1FF583,
+  kZelPropertyIsMultiFrameRaw = 0x10F07,        /* the file holds a series of frames */
+  kZelPropertyHasDualPhotodiodeImage = 0x10F03, /* it holds the picture of the second photodiodes */
+  kZelPropertyHasLensData = 0x10F50,            /* it brings the points of its lens, or the lens data know that */
+  kZelPropertyHasDistortionModes = 0x10F60,
+  kZelPropertyRestorationAvailable = 0x10F51,   /* there are restoration data for the lens */
+  kZelPropertyRestorationDataMissing = 0x10F52, /* restoration is on at full RAW size, but has no data */
+  /* uint32_t, although the type says text: the number of the restoration data of the lens. */
+  kZelPropertyRestorationFileID = 0x10050,
+  /* double each: the range of kZelPropertyDistortionCorrection, -20 to 120 or 0 to 100. */
+  kZelPropertyDistortionMinimum = 0x30302,
+  kZelPropertyDistortionMaximum = 0x30301,
+
+  /* ==== The engine's inner ids ==================================================================================== */
+
+  /* What files record, what recipes hold in their stored form, and the values of a develop run. Modules use some of
+     them; a host seldom needs one. */
+
   /* Image and shooting attributes */
-  kZelPropertyFileKind = 0x10000, /* kind of the image file: 1 JPEG, 2 ORW, 4 RAW in TIFF, 6 OR2, 7 OR3, 8 RAW movie, 16
-                                     TIFF, 17 TIFF with 16 bits, 18 HEIF, 0 unknown */
-  kZelPropertyModelID = 0x10001,  /* camera model id */
-  kZelPropertyOrientation = 0x10002,        /* clockwise turn in degrees: 0, 90, 180 or 270 */
-  kZelPropertyFineRotation = 0x10003,       /* fine rotation in degrees, added to the orientation */
-  kZelPropertyCaptureDateText = 0x10005,    /* date and time of the shot as text with its terminator */
-  kZelPropertyCaptureTime = 0x10007,        /* time of the shot in milliseconds since 1970, made from local time */
-  kZelPropertyCameraName = 0x10008,         /* camera model name, 8-bit text (hosts read it as wide text) */
-  kZelPropertyLensName = 0x10009,           /* lens name, 8-bit text (hosts read it as wide text) */
-  kZelPropertyISOSpeed = 0x1000A,           /* ISO speed of the shot */
-  kZelPropertyExposureTime = 0x1000B,       /* exposure time in seconds */
-  kZelPropertyFNumber = 0x1000C,            /* f-number of the shot */
-  kZelPropertyFocalLength = 0x1000D,        /* focal length of the shot in millimetres */
   kZelPropertyCaptureSubSecond = 0x1000E,   /* digits after the second of the time of the shot, as a whole number */
   kZelPropertyHighlightRangeMode = 0x10010, /* 1 normal shot, 2 shot with extended highlight range */
-  kZelPropertyQuarterTurn = 0x10015, /* unsigned 32-bit, only written: 0 turns the image a quarter to the left, 1 to the
-                                        right; goes into the pending rotation */
-  kZelPropertyResolvedLooksetID = 0x10016, /* unsigned 32-bit: the Lookset id, where as shot and the user slots are
-                                              replaced by the Lookset behind them; computed */
   kZelPropertyPendingRotation = 0x10018, /* quarter turns asked for and not yet added to the orientation, in degrees */
   kZelPropertyUserLooksetName =
       0x10020, /* name of the user Lookset stored in the file, 8-bit text (hosts read it as wide text) */
   kZelPropertyCustomLooksetName =
       0x10021, /* name of the custom Lookset read from a preset file, 8-bit text (hosts read it as wide text) */
-  kZelPropertyBodySerialNumber =
-      0x10023, /* serial number of the camera body, 8-bit text (hosts read it as wide text) */
   kZelPropertyRecordedISOSpeed = 0x10026,          /* ISO speed as first read from the file */
   kZelPropertyRecordedExposureTime = 0x10027,      /* exposure time in seconds as first read from the file */
   kZelPropertyRecordedFNumber = 0x10028,           /* f-number as first read from the file */
@@ -1087,51 +1504,33 @@ enum {
   kZelPropertyBitsPerSample = 0x10040,             /* bits per sample of a TIFF image */
   kZelPropertySampleFormat = 0x10041,              /* TIFF sample format; absent counts as 1 */
   kZelPropertyPhotometricInterpretation = 0x10042, /* TIFF photometric interpretation; absent counts as 2 */
-  kZelPropertyRestorationFileID = 0x10050, /* number of the lens-aberration restoration file of the lens, unsigned
-                                              32-bit although the type says text */
-  kZelPropertyLensTypeCode = 0x10060,      /* lens type: 1, 3, 5 or 6; 0 unknown; 3 allows a teleconverter */
+  kZelPropertyLensTypeCode = 0x10060,              /* lens type: 1, 3, 5 or 6; 0 unknown; 3 allows a teleconverter */
   kZelPropertyAssumedLensType = 0x10061,   /* lens type that counts while the lens type code is 0; as shot the lens type
                                               code, or 3 when that is 0 */
   kZelPropertyTeleconverterInfo = 0x10062, /* two unsigned 32-bit: 1 when the lens type is unknown; 1 for a 1.4x, 2 for
                                               a 2x teleconverter, 0 none; computed */
   kZelPropertyTeleconverterFactor =
-      0x10065,                  /* ten times the teleconverter's factor: 14 or 20; absent counts as 65535 */
-  kZelPropertyRating = 0x10100, /* rating in stars */
+      0x10065, /* ten times the teleconverter's factor: 14 or 20; absent counts as 65535 */
   kZelPropertyRatingCompanion =
       0x10101, /* signed word kept, copied and reset together with the rating; nothing interprets it */
-  kZelPropertyColorSpace =
-      0x10200, /* colour space id of the developed image: 1 sRGB, 2 to 5 further working spaces; 0 takes the file's */
   kZelPropertyUnused10201 = 0x10201, /* 0 as shot; kept in recipes, read by nothing */
   kZelPropertySourceColorSpace =
       0x10202, /* colour space id that the file's own pixels have; hosts read 48 when an ICC profile is embedded */
-  kZelPropertyHDRMode = 0x10250, /* 1 HDR development, 0 ordinary; always 1 for HEIF files */
   kZelPropertyDevelopWholeImage =
       0x10255, /* non-zero develops the whole image first and cuts the asked rectangle from it */
-  kZelPropertyImageFilePath = 0x10300,   /* path of the image file, wide text with its terminator */
-  kZelPropertyMainImageOffset = 0x10350, /* low 32 bits of the main image's position in the file, minus 1 */
-  kZelPropertyRawSizeCode = 0x10400,     /* RAW size to develop: 1 full, 2 scaled by 0.8125, 3 scaled by 0.5 */
-  kZelPropertyDevelopSupported =
-      0x10F00,                 /* 1 when the engine can develop the file; hosts may write 0 to switch development off */
-  kZelPropertyIsRaw = 0x10F01, /* unsigned 32-bit: 1 for RAW file kinds, else 0; computed */
-  kZelPropertyIsNeutralColor = 0x10F02, /* 1 when the camera marked the shot as neutral in colour; white balance and
-                                           lens corrections are then not offered */
-  kZelPropertyHasDualPhotodiodeImage =
-      0x10F03, /* 1 when the file holds a second main image from the sensor's second photodiodes */
+  kZelPropertyImageFilePath = 0x10300,    /* path of the image file, wide text with its terminator */
+  kZelPropertyMainImageOffset = 0x10350,  /* low 32 bits of the main image's position in the file, minus 1 */
+  kZelPropertyIsNeutralColor = 0x10F02,   /* 1 when the camera marked the shot as neutral in colour; white balance and
+                                             lens corrections are then not offered */
   kZelPropertyDevelopForbidden = 0x10F05, /* non-zero when the camera marked the file as not to be developed */
   kZelPropertyDevelopOffKeepOrientation =
       0x10F06, /* unsigned 32-bit, only written: 1 switches development off but keeps the orientation */
-  kZelPropertyIsMultiFrameRaw = 0x10F07, /* 1 when the RAW file holds a series of frames, one of which is selected */
   kZelPropertyShotSetting =
       0x10F08, /* setting of the newest cameras' RAW files below ISO 819200; non-zero forces full RAW size, 0 off */
   kZelPropertyUseLiraReference = 0x10F09,  /* 1 develops a reference image first and hands it to the Lira correction */
   kZelPropertyIsLooksetVariant1 = 0x10F10, /* 1 when the camera's variant code of the shot is 1 */
   kZelPropertyUnused10F20 = 0x10F20,       /* kept in recipes, read by nothing */
-  kZelPropertyHasLensData = 0x10F50,       /* 1 when lens-correction data exist for the lens */
-  kZelPropertyRestorationAvailable = 0x10F51, /* 1 when lens-aberration restoration data exist for the lens */
-  kZelPropertyRestorationDataMissing =
-      0x10F52,                         /* 1 when restoration is switched on at full RAW size but its data are missing */
-  kZelPropertyHasICCProfile = 0x10F55, /* 1 when the file embeds an ICC profile */
-  kZelPropertyHasDistortionModes = 0x10F60, /* 1 for the few lenses whose distortion correction has a choice of modes */
+  kZelPropertyHasICCProfile = 0x10F55,     /* 1 when the file embeds an ICC profile */
   kZelPropertyLensDataFlags =
       0x10F70, /* four unsigned 32-bit: special lens, distance matters, two further words of special lenses */
   kZelPropertyCameraVersionText = 0x10F80, /* version text of the camera's own software, 8-bit text */
@@ -1145,100 +1544,31 @@ enum {
   kZelPropertyImageLimitedMode = 0x10FF3, /* unsigned 32-bit: the limited mode for one image only */
 
   /* Development settings */
-  kZelPropertyExposureCompensation = 0x20001, /* exposure compensation in EV */
-  kZelPropertyWhiteBalanceMode = 0x20101, /* 255 as shot, 9 colour temperature, 0xFFFFFFFF clicked sample; 0 to 5, 8 and
-                                             23 use the camera's stored levels */
-  kZelPropertyColorTemperature = 0x20102, /* colour temperature in kelvin, used by white-balance mode 9 */
-  kZelPropertyTintShift = 0x20105,        /* fine shift of the white balance along the tint; 0 none */
-  kZelPropertyTemperatureShift = 0x20106, /* fine shift of the white balance along the colour temperature; 0 none */
   kZelPropertyClickWhiteBalanceLevels =
       0x20107, /* four signed 32-bit levels R, G1, G2, B worked out from the clicked sample, 1024 neutral */
-  kZelPropertyWhiteBalanceShift =
-      0x20108, /* two doubles, temperature shift then tint shift; stored as those two settings */
   kZelPropertyClickWhiteBalanceSample =
       0x20125, /* clicked sample: bit depth, then R, G1, G2, B, all unsigned 32-bit; four zeros mean automatic */
   kZelPropertyClickWhiteBalanceRecord = 0x20126, /* white-balance record of the image in which the sample was clicked */
-  kZelPropertyLinearTone = 0x20200,              /* 1 develops with a straight tone curve */
   kZelPropertyWhiteBalanceOnly = 0x20210, /* 1 makes the RAW stage apply white balance alone, without tone tables */
   kZelPropertyLinearRawStage = 0x20220,   /* non-zero makes the RAW stage use its linear kernel */
   kZelPropertyCameraToneTables =
       0x20221, /* 1 develops the as-shot Lookset with tone tables made from the camera's curve points */
-  kZelPropertyLooksetID = 0x20301, /* 129 standard, 130 portrait, 131 landscape, 132 neutral, 133 exact, 134 monochrome,
-                                      135, 136 fine, 240 as shot, 33 to 35 user slots, 255 custom file */
   kZelPropertyLevelRecord =
       0x20302, /* doubles: bit depth, black, white, middle, output low and high, point count, up to 16 curve points */
-  kZelPropertyLooksetContrast = 0x20303, /* contrast step of the Lookset, 0 normal */
-  kZelPropertyLooksetColor1 =
-      0x20304, /* first of two colour steps that go into the colour tables of the Lookset, 0 normal */
-  kZelPropertyLooksetColor2 =
-      0x20305, /* second of two colour steps that go into the colour tables of the Lookset, 0 normal */
-  kZelPropertyMonochromeToning = 0x20306,   /* toning of the monochrome Lookset: 0 none, 1 to 4 */
-  kZelPropertyMonochromeFilter = 0x20307,   /* colour filter of the monochrome Lookset: 0 none, 1 to 4 */
-  kZelPropertySharpnessStrength = 0x20308,  /* strength of the RAW sharpening (sharpness mode 1) */
-  kZelPropertySharpnessFineness = 0x20309,  /* fineness of the RAW sharpening */
-  kZelPropertySharpnessThreshold = 0x2030A, /* threshold of the RAW sharpening */
-  kZelPropertyShadow = 0x2030B,             /* above 0 lifts the shadows, 0 none */
-  kZelPropertyHighlight = 0x2030C,          /* below 0 holds the highlights back, 0 none */
-  kZelPropertySharpnessMode = 0x20310, /* 1 RAW sharpening by strength, fineness and threshold, 0 output sharpness only;
-                                          state 0 switches sharpening off */
-  kZelPropertyOutputSharpness = 0x20311, /* strength of the sharpening after development (sharpness mode 0) */
-  kZelPropertyRawAutoBrightness =
-      0x20350, /* names the automatic brightness and contrast analysis of a RAW image when a host asks for it */
-  kZelPropertyToneCurveSet = 0x20400, /* the tone curves, a ZelToneCurveSet */
   kZelPropertyModelLevelRecord =
       0x20401, /* level record with the camera model's curve points, from which automatic brightness starts */
   kZelPropertyChannelToneCurves =
       0x20407, /* red, green and blue tone curve of 152 bytes each; older layout, folded into the tone-curve set */
-  kZelPropertyToneCurveBrightness = 0x20410, /* brightness of the master tone curve, -100 to 100 */
-  kZelPropertyToneCurveContrast = 0x20411,   /* contrast of the master tone curve, -100 to 100 */
-  kZelPropertyAutoBrightness = 0x20500, /* automatic brightness and contrast: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF
-                                           none; state 1 switches it on */
-  kZelPropertyUnused20501 = 0x20501,    /* 1 as shot; kept in recipes, read by nothing */
-  kZelPropertyUnused20502 = 0x20502,    /* 0.0 as shot; kept in recipes, read by nothing */
-  kZelPropertyTkrRecord = 0x20505,  /* camera record of the Tkr correction; its first word 1 allows the correction */
-  kZelPropertyLiraRecord = 0x20506, /* camera record of the Lira correction; 1 at byte 288 allows the correction */
+  kZelPropertyUnused20501 = 0x20501, /* 1 as shot; kept in recipes, read by nothing */
+  kZelPropertyUnused20502 = 0x20502, /* 0.0 as shot; kept in recipes, read by nothing */
+  kZelPropertyTkrRecord = 0x20505,   /* camera record of the Tkr correction; its first word 1 allows the correction */
+  kZelPropertyLiraRecord = 0x20506,  /* camera record of the Lira correction; 1 at byte 288 allows the correction */
   kZelPropertyColorDataTable = 0x20507, /* 586 unsigned 16-bit words of the camera's colour data; a develop run answers
                                            its image-array flag (4 bytes) instead */
   kZelPropertyLiraReferenceRecord =
       0x20508, /* camera record of the Lira correction with reference image; non-zero at byte 270 allows it */
-  kZelPropertyLuminanceNoiseReduction = 0x20600,   /* strength 0 to 20 */
-  kZelPropertyChrominanceNoiseReduction = 0x20601, /* strength 0 to 20 */
   kZelPropertyPackagePlanes =
       0x20610, /* state 1 develops a package file from the planes stored at its end; the value itself stays 0.0 */
-  kZelPropertyDecodeOption = 0x20650,         /* option word handed to the decoder of the image file, 0 normal */
-  kZelPropertyColorMoireReduction = 0x20670,  /* level 1 to 5; -1 and 0 off; state 1 switches it on */
-  kZelPropertySubjectDistance = 0x20701,      /* subject distance of the lens corrections, 0 nearest to 10 farthest */
-  kZelPropertyVignettingCorrection = 0x20702, /* strength in percent; state 1 switches it on */
-  kZelPropertyChromaticAberrationCorrection = 0x20703, /* strength in percent; state 1 switches it on */
-  kZelPropertyPurpleFringeCorrection = 0x20704,        /* 1 removes purple fringes */
-  kZelPropertyDistortionCorrection = 0x20705,          /* strength in percent; state 1 switches it on */
-  kZelPropertyRestorationAmount =
-      0x20706, /* strength of the lens-aberration restoration, 0 to 100; state 1 switches it on */
-  kZelPropertyChromaticAberrationRed = 0x20707,  /* extra linear shift of red against green, 0 none */
-  kZelPropertyChromaticAberrationBlue = 0x20708, /* extra linear shift of blue against green, 0 none */
-  kZelPropertyDistortionMode =
-      0x20709, /* 0 to 4, only for lenses with a choice of modes; 1 uses the focal-length override */
-  kZelPropertyFocalLengthOverrideFraction =
-      0x2070A,                                 /* focal-length override as a fraction 0 to 1 of the allowed range */
-  kZelPropertyDiffractionCorrection = 0x2070B, /* 1 corrects diffraction */
-  kZelPropertyCopyStampActive =
-      0x20800, /* 1 when the copy-stamp history holds an active stamp; state 0 leaves stamps out */
-  kZelPropertyDustDeleteActive =
-      0x20801, /* non-zero when the dust-delete history has records; state 0 leaves dust deletion out */
-  kZelPropertyPartAdjustmentState =
-      0x20802, /* twelve unsigned 32-bit: groups 1 to 6 have edits, groups 1 to 6 are switched on */
-  kZelPropertyHueRotation = 0x20900,       /* hue rotation of the developed image in degrees */
-  kZelPropertySaturation = 0x20901,        /* saturation of the developed image in percent, 100 unchanged */
-  kZelPropertyColorAdjustRed = 0x20910,    /* a ZelHueAxisChange for hues 345 to 15 degrees */
-  kZelPropertyColorAdjustOrange = 0x20911, /* hue, saturation and luminance change (doubles) of hues 15 to 45 degrees */
-  kZelPropertyColorAdjustYellow = 0x20912, /* hue, saturation and luminance change (doubles) of hues 45 to 75 degrees */
-  kZelPropertyColorAdjustGreen = 0x20913, /* hue, saturation and luminance change (doubles) of hues 75 to 165 degrees */
-  kZelPropertyColorAdjustAqua = 0x20914, /* hue, saturation and luminance change (doubles) of hues 165 to 210 degrees */
-  kZelPropertyColorAdjustBlue = 0x20915, /* hue, saturation and luminance change (doubles) of hues 210 to 255 degrees */
-  kZelPropertyColorAdjustPurple =
-      0x20916, /* hue, saturation and luminance change (doubles) of hues 255 to 300 degrees */
-  kZelPropertyColorAdjustMagenta =
-      0x20917, /* hue, saturation and luminance change (doubles) of hues 300 to 345 degrees */
   kZelPropertyPresetBlockAsShot = 0x20A00,     /* preset settings of Lookset 240 (as shot) */
   kZelPropertyPresetBlock135 = 0x20A01,        /* preset settings of Lookset 135 */
   kZelPropertyPresetBlockStandard = 0x20A02,   /* preset settings of Lookset 129 (standard) */
@@ -1250,26 +1580,11 @@ enum {
   kZelPropertyPresetBlockUser = 0x20A08,       /* preset settings of the user slots, Looksets 33 to 35 */
   kZelPropertyPresetBlockCustom = 0x20A09,     /* preset settings of Lookset 255 (custom file) */
   kZelPropertyPresetBlockFine = 0x20A20,       /* preset settings of Lookset 136 (fine) */
-  kZelPropertyDualPhotodiodeSharpening =
-      0x20B10, /* double, -6 to 6, 0 as shot; RAW files with a second picture, above half size and at full quality. With
-                  state 1 what lies so many pixels apart in the two halves of the light gets sharper, the rest softer */
-  kZelPropertyDualPhotodiodeSharpeningLevel =
-      0x20B12, /* double, 0 (nothing) to 100, 5 as shot: how much; its state 1 switches that sharpening on too */
   kZelPropertyDualPhotodiodeLevel = 0x20B20, /* 0.0 as shot; with state 1 of this or the next two a develop answers 7 */
   kZelPropertyDualPhotodiodeLevelRegion =
       0x20B21, /* image area that belongs to the dual-photodiode level; (-1, -1, 0, 0) none */
   kZelPropertyDualPhotodiodeRegion =
       0x20B30, /* image area of a further dual-photodiode processing; (-1, -1, 0, 0) none */
-  kZelPropertyPartAdjustmentBrightness = 0x20C10,  /* brightness of a part-adjustment group, -100 to 100 */
-  kZelPropertyPartAdjustmentContrast = 0x20C12,    /* contrast of a part-adjustment group, -100 to 100 */
-  kZelPropertyPartAdjustmentHueRotation = 0x20C20, /* hue rotation of a part-adjustment group in degrees */
-  kZelPropertyPartAdjustmentSaturation = 0x20C22,  /* saturation of a part-adjustment group in percent, 100 unchanged */
-  kZelPropertyPartAdjustmentMoireReduction =
-      0x20C30, /* moire reduction of part-adjustment group 6 in fifths: 0 off, 5 full; state 1 switches it on */
-  kZelPropertyFrameSelection =
-      0x20C40, /* frame of a multi-frame RAW file, unsigned 32-bit: frame count, 0, last frame, selected frame */
-  kZelPropertyToneCurveRow =
-      0x20C41, /* row of the built-in curves mixed into the tone segments of the newest cameras, 0 none */
   kZelPropertyMovieFrameSelection = 0x20C42, /* eight records of 128 bytes; the first begins with frame count, 0, frame
                                                 count, selected frame of a RAW movie */
   kZelPropertyGamutColorSpace = 0x20C43,     /* colour space of the built-in gamut table for RAW movies: 1 or 2 */
@@ -1295,20 +1610,6 @@ enum {
   kZelPropertyGamutMatrixCode = 0x20C51, /* colour matrix of the gamut table: 80 BT.709, any other BT.2020 */
 
   /* Trimming and geometry */
-  kZelPropertyThumbnailSize = 0x30001, /* width and height (unsigned 32-bit) of the thumbnail image, turned and
-                                          corrected like the full image's size; computed */
-  kZelPropertyTrimmedSize = 0x30002, /* width and height (unsigned 32-bit) of the full image, not trimmed: index 0 after
-                                        distortion correction, orientation and fine rotation, -1 after distortion
-                                        correction only, -2 without fine rotation, -3 as recorded; computed */
-  kZelPropertyPreviewSize = 0x30003, /* width and height (unsigned 32-bit) of the preview image, turned and corrected
-                                        like the full image's size; computed */
-  kZelPropertyDCFThumbnailSize = 0x30004, /* width and height (unsigned 32-bit) of the embedded DCF thumbnail, turned
-                                             and corrected like the full image's size; computed */
-  kZelPropertyTrimRect = 0x30100,         /* trimming rectangle: x, y signed, width, height unsigned 32-bit; kept in the
-                                             geometry record, no recipe holds a value */
-  kZelPropertyAspectSetting =
-      0x30101, /* aspect ratio of the trimming: 0 free, 1 custom, 2 1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4 and so on to 16 */
-  kZelPropertyAspectRatio = 0x30102, /* width and height of the custom aspect ratio, two doubles */
   kZelPropertyRecipeEndEntry =
       0x30103, /* three unsigned 32-bit 0, 0, 8; its empty entry closes every serialised recipe */
   kZelPropertyUnrotatedFrame =
@@ -1318,10 +1619,6 @@ enum {
   kZelPropertyImageGeometryRect = 0x30202, /* rectangle attribute that an image carries along; nothing interprets it */
   kZelPropertyDistortionScale =
       0x30300, /* double: scale that distortion correction gives the image, 1.0 without correction; computed */
-  kZelPropertyDistortionMaximum =
-      0x30301, /* largest distortion strength offered: 120.0 with lens data, else 100.0; computed */
-  kZelPropertyDistortionMinimum =
-      0x30302, /* smallest distortion strength offered: -20.0 with lens data, else 0.0; computed */
 
   /* Single data blocks and requests */
   kZelPropertyIsHighSensitivityShot =
@@ -1350,14 +1647,12 @@ enum {
   kZelPropertyRestorationFilter = 0xF0521, /* filter data of the lens-aberration restoration, data object */
   kZelPropertyLensDiagnostics =
       0xF0522, /* system setting, unsigned 32-bit: non-zero switches lens debugging files on */
-  kZelPropertyWorkerCount =
-      0xF0523, /* system setting, unsigned 32-bit: number of worker threads, 0 as many as processors */
   kZelPropertyRestorationActive = 0xF0525, /* unsigned 32-bit: 1 when the lens-aberration restoration is on, above 0 and
                                               possible for the image; computed */
-  kZelPropertyFaceInfo = 0xF0530,          /* faces found in the image, face array object; never saved */
   kZelPropertyHDRModeSupport = 0xF0541, /* four unsigned 32-bit: file kind and model id asked about (0 the image's own),
                                            1 when the model has HDR mode, 1 when it is one of the newest; computed */
-  kZelPropertyUseStoredLensEntry = 0xF0550, /* system setting: 0 ignores the lens-correction entry stored in the file */
+  kZelPropertyUseStoredLensEntry = 0xF0550,     /* system setting: 0 ignores the lens points in files that are opened
+                                                   afterwards; they count while it is not set */
   kZelPropertyPartAdjustmentHistory1 = 0xF0561, /* edits of part-adjustment group 1, history object */
   kZelPropertyPartAdjustmentHistory2 = 0xF0562, /* edits of part-adjustment group 2, history object */
   kZelPropertyPartAdjustmentHistory3 = 0xF0563, /* edits of part-adjustment group 3, history object */
@@ -1642,7 +1937,6 @@ enum {
   kZelPropertyLensExtensionMode =
       0x1FF581, /* mode 0, 1, 2, 3 or 5 and two words of the extended lens data; read by nothing */
   kZelPropertyLensExtensionFlag = 0x1FF582, /* flag, value and two words of the extended lens data; read by nothing */
-  kZelPropertyOffersHDRMode = 0x1FF583,     /* 1 when the image can be developed in HDR mode */
   kZelPropertyLensCorrectionOffsets =
       0x1FF584, /* centre offsets x, y of the lens corrections in pixels, eight signed 32-bit; valid at state 1 */
   kZelPropertyUnused1FF585 = 0x1FF585,          /* never written, read by nothing */

@@ -11,8 +11,9 @@ struct Choice {
 };
 inline constexpr Choice kTurns[] = {{"0", 0}, {"90", 90}, {"180", 180}, {"270", 270}};
 inline constexpr Choice kOffOn[] = {{"off", 0}, {"on", 1}};
-inline constexpr Choice kLooks[] = {{"standard", 129}, {"portrait", 130}, {"landscape", 131},
-                                    {"neutral", 132},  {"exact", 133},    {"monochrome", 134}};
+inline constexpr Choice kLooks[] = {{"standard", kZelLookset_Standard},   {"portrait", kZelLookset_Portrait},
+                                    {"landscape", kZelLookset_Landscape}, {"neutral", kZelLookset_Neutral},
+                                    {"exact", kZelLookset_Exact},         {"monochrome", kZelLookset_Monochrome}};
 inline constexpr Choice kFilters[] = {{"none", 0}, {"yellow", 1}, {"orange", 2}, {"red", 3}, {"green", 4}};
 inline constexpr Choice kTonings[] = {{"none", 0}, {"sepia", 1}, {"blue", 2}, {"purple", 3}, {"green", 4}};
 inline constexpr Choice kLevels[] = {{"0", 0}, {"1", 1}, {"2", 2}, {"3", 3}, {"4", 4}, {"5", 5}};
@@ -48,7 +49,7 @@ inline constexpr Setting kSettingsOfAllFiles[] = {
 inline constexpr Setting kSettingsOfRawFiles[] = {
   {.name = "exposure",        .id = kZelPropertyExposureCompensation, .help = "stops", .least = -2, .most = 2},
   {.name = "temperature",     .id = kZelPropertyColorTemperature,     .help = "of the light, in kelvin", .least = 2500, .most = 10000,
-   .modeID = kZelPropertyWhiteBalanceMode, .mode = 9},
+   .modeID = kZelPropertyWhiteBalanceMode, .mode = kZelWhiteBalance_Temperature},
   {.name = "tint",            .id = kZelPropertyTintShift,            .help = "between green and magenta", .least = -9, .most = 9},
   {.name = "shadows",         .id = kZelPropertyShadow,               .help = "above 0 lifts them", .least = -5, .most = 5},
   {.name = "highlights",      .id = kZelPropertyHighlight,            .help = "below 0 holds them back", .least = -5, .most = 5},

@@ -13,16 +13,16 @@ ZelError ZelFSImageRegistration(ZelHandle reference, ZelHandle image, ZelFSHandl
                  aligned, callback, context);
 }
 
-ZelError ZelFSCreateCompositMask(ZelFSHandler* handler, ZelHandle image, ZelHandle* mask, ZelHandle givenMask,
-                                 ZelHandle* alignedMask, ZelProgressCallback callback, void* context) {
-  return Forward(Row("ZelFSCreateCompositMask"), &CZelCore::FSCreateCompositMask, handler, image, mask, givenMask,
-                 alignedMask, callback, context);
+ZelError ZelFSCreateCompositMask(ZelFSHandler* handler, ZelHandle image, ZelHandle* mask, ZelHandle best,
+                                 ZelHandle* newBest, ZelProgressCallback callback, void* context) {
+  return Forward(Row("ZelFSCreateCompositMask"), &CZelCore::FSCreateCompositMask, handler, image, mask, best, newBest,
+                 callback, context);
 }
 
-ZelError ZelFSImageCombine(ZelFSHandler* handler, ZelHandle mask, ZelHandle source, ZelHandle reference,
+ZelError ZelFSImageCombine(ZelFSHandler* handler, ZelHandle mask, ZelHandle stack, ZelHandle aligned,
                            ZelHandle* combined, ZelProgressCallback callback, void* context) {
-  return Forward(Row("ZelFSImageCombine"), &CZelCore::FSImageCombine, handler, mask, source, reference, combined,
-                 callback, context);
+  return Forward(Row("ZelFSImageCombine"), &CZelCore::FSImageCombine, handler, mask, stack, aligned, combined, callback,
+                 context);
 }
 
 ZelError ZelFSinitHandler(ZelFSHandler* handler, ZelHandle imageServers, uint64_t value, uint64_t reserved) {

@@ -255,9 +255,9 @@ class CZelCore {
   ZelError CanFocusStacking(ZelHandle imageServer, ZelHandle other, ZelProgressCallback callback, void* context);
   ZelError FSImageRegistration(ZelHandle reference, ZelHandle image, ZelFSHandler* handler, ZelHandle* adjusted,
                                ZelHandle* aligned, ZelProgressCallback callback, void* context);
-  ZelError FSCreateCompositMask(ZelFSHandler* handler, ZelHandle image, ZelHandle* mask, ZelHandle givenMask,
-                                ZelHandle* alignedMask, ZelProgressCallback callback, void* context);
-  ZelError FSImageCombine(ZelFSHandler* handler, ZelHandle mask, ZelHandle source, ZelHandle reference,
+  ZelError FSCreateCompositMask(ZelFSHandler* handler, ZelHandle image, ZelHandle* mask, ZelHandle best,
+                                ZelHandle* newBest, ZelProgressCallback callback, void* context);
+  ZelError FSImageCombine(ZelFSHandler* handler, ZelHandle mask, ZelHandle stack, ZelHandle aligned,
                           ZelHandle* combined, ZelProgressCallback callback, void* context);
   ZelError FSinitHandler(ZelFSHandler* handler, ZelHandle imageServers, uint64_t value, uint64_t reserved);
   ZelError FSterminateHandler(ZelFSHandler* handler);

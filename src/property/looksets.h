@@ -4,25 +4,27 @@
 
 #include <cstdint>
 
+#include "ZelCore.h"
+
 namespace zel {
 
 enum Lookset : uint32_t {
-  kLooksetUser1 = 33,  // the three slots that a camera's owner fills
-  kLooksetUser2 = 34,
-  kLooksetUser3 = 35,
+  kLooksetUser1 = kZelLookset_User1,  // the three slots that a camera's owner fills
+  kLooksetUser2 = kZelLookset_User2,
+  kLooksetUser3 = kZelLookset_User3,
   kLooksetNested1 = 65,  // what a user slot can build on beside the built-in ones
   kLooksetNested2 = 66,
   kLooksetNested3 = 67,
-  kLooksetStandard = 129,
-  kLooksetPortrait = 130,
-  kLooksetLandscape = 131,
-  kLooksetNeutral = 132,
-  kLooksetExact = 133,
-  kLooksetMonochrome = 134,
-  kLookset135 = 135,
-  kLooksetFine = 136,
-  kLooksetAsShot = 240,  // stands for the Lookset that the camera recorded
-  kLooksetCustom = 255,  // from a preset file
+  kLooksetStandard = kZelLookset_Standard,
+  kLooksetPortrait = kZelLookset_Portrait,
+  kLooksetLandscape = kZelLookset_Landscape,
+  kLooksetNeutral = kZelLookset_Neutral,
+  kLooksetExact = kZelLookset_Exact,
+  kLooksetMonochrome = kZelLookset_Monochrome,
+  kLookset135 = kZelLookset_135,
+  kLooksetFine = kZelLookset_Fine,
+  kLooksetAsShot = kZelLookset_AsShot,  // stands for the Lookset that the camera recorded
+  kLooksetCustom = kZelLookset_Custom,  // from a preset file
   kNoLookset = 0xFFFFFFFF,
 };
 

@@ -1,5 +1,5 @@
 // How much a lens blurs, from its centre outwards: what restoration data say about one shot, and the filter data in
-// which the settings of a photo keep that. The README describes the text of restoration data.
+// which the settings of a photo keep that. ZelCore.h describes the text of restoration data.
 #pragma once
 
 #include <array>

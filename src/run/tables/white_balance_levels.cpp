@@ -21,7 +21,6 @@ namespace {
 using Levels = std::array<int32_t, 4>;
 
 constexpr Levels kNeutral{1024, 1024, 1024, 1024}, kStart{2048, 1024, 1024, 1600};
-constexpr uint32_t kModeAsShot = 255, kModeTemperature = 9, kModeSample = 0xFFFFFFFF;
 
 // Level sets by their place in the record, counted in 16-bit words.
 enum Place : size_t {
@@ -84,10 +83,11 @@ struct ModeRow {
   size_t place;
   uint32_t code;  // of the same levels in ZelComputeWhiteBalance
 };
-constexpr ModeRow kModes[] = {{0, kAuto, kZelWbMode_Stored1}, {1, 8, kZelWbMode_Stored2},
-                              {2, 12, kZelWbMode_Stored3},    {3, 20, kZelWbMode_Stored5},
-                              {4, 24, kZelWbMode_Stored6},    {5, 28, kZelWbMode_Stored7},
-                              {8, 16, kZelWbMode_Stored4},    {23, kPackage, kZelWbMode_Stored1}};
+constexpr ModeRow kModes[] = {
+    {kZelWhiteBalance_Auto, kAuto, kZelWbMode_Stored1}, {kZelWhiteBalance_Preset1, 8, kZelWbMode_Stored2},
+    {kZelWhiteBalance_Preset2, 12, kZelWbMode_Stored3}, {kZelWhiteBalance_Preset3, 20, kZelWbMode_Stored5},
+    {kZelWhiteBalance_Preset4, 24, kZelWbMode_Stored6}, {kZelWhiteBalance_Preset5, 28, kZelWbMode_Stored7},
+    {kZelWhiteBalance_Preset8, 16, kZelWbMode_Stored4}, {kZelWhiteBalance_SecondAuto, kPackage, kZelWbMode_Stored1}};
 
 class WhiteBalance {
  public:
@@ -104,8 +104,8 @@ class WhiteBalance {
     uint32_t mode = 0;
     if (source_.Get(prop::WhiteBalanceMode, &mode) != kZelError_None) return kZelError_None;
     if (camera_) TakeStoredLevels(mode);
-    if (mode == kModeTemperature) TakeTemperature();
-    if (mode == kModeSample) TakeSample();
+    if (mode == kZelWhiteBalance_Temperature) TakeTemperature();
+    if (mode == kZelWhiteBalance_Clicked) TakeSample();
     Shift(mode);
     if (run_.imageSource != kZelImageSrc_Thumbnail && source_.GetOr(prop::IsSmallRaw, 0) == 1) CorrectForSmallRaw();
     if (error_ == kZelError_None) Store(kZelPropertyRunWhiteBalanceGains, Raised(levels_));
@@ -149,8 +149,9 @@ class WhiteBalance {
     const bool known = row != std::end(kModes);
     size_t place = known ? row->place : kAsShot;
     constexpr uint32_t kStyle135 = 9;
-    if (style_ == kStyle135 && mode == 0 && !ZelIsModelInCumulativeList(2, model_)) place = kAutoAlternative;
-    if (style_ == kStyle135 && mode == 23) place = kPackageAlternative;
+    if (style_ == kStyle135 && mode == kZelWhiteBalance_Auto && !ZelIsModelInCumulativeList(2, model_))
+      place = kAutoAlternative;
+    if (style_ == kStyle135 && mode == kZelWhiteBalance_SecondAuto) place = kPackageAlternative;
     levels_ = camera_->At(place);
     if (!NeedsExtraLevels()) return;
     if (const auto extra = Compute(camera_, known ? row->code : uint32_t{kZelWbMode_Stored0}))
@@ -185,7 +186,7 @@ class WhiteBalance {
     const bool hasTint = source_.Get(prop::TintShift, &tint) == kZelError_None;
     const bool hasTemperature = source_.Get(prop::TemperatureShift, &temperature) == kZelError_None;
     if (!camera_ || (!hasTint && !hasTemperature)) return;
-    if (mode == kModeAsShot) {
+    if (mode == kZelWhiteBalance_AsShot) {
       // The camera's own shift is in the levels already.
       tint -= source_.GetOr(prop::AsShotTintShift, 0);
       temperature -= source_.GetOr(prop::AsShotTemperatureShift, 0);
