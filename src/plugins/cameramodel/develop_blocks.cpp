@@ -16,6 +16,8 @@
 #include "camera/sharpening_block.h"
 #include "plugins/cameramodel/neutral_sharpening.h"
 
+using namespace zel;
+
 namespace {
 
 static_assert(std::endian::native == std::endian::little);

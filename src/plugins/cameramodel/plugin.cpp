@@ -9,6 +9,8 @@
 #include "plugin_api/model_plugin.h"
 #include "plugins/cameramodel/develop_blocks.h"
 
+using namespace zel;
+
 namespace {
 
 constexpr uint32_t kRawModel = 1;
