@@ -24,7 +24,6 @@ ZelError ToneOperation(const OperationCall& call) {
 constexpr Function Find(Operation operation) {
   switch (operation) {
     case Operation::DemosaicFull:
-    case Operation::DemosaicWithTrailer:
       return DemosaicFullOperation;
     case Operation::PurpleFringes:
       return PurpleFringeOperation;

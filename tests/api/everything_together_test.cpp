@@ -1,5 +1,6 @@
 // One photo with all that a host can do to it: a dark and noisy RAW file through a lens with faults gets its
-// corrections, a look, automatic brightness, shadows, stamps and a painted group, and is turned and straightened.
+// corrections, a look, automatic brightness, shadows, stamps, dust removal and a painted group, and is turned and
+// straightened.
 #include <random>
 
 #include "tests/api/lens_photo.h"
@@ -14,13 +15,13 @@ constexpr ZelError kOk = kZelError_None;
 
 // Places of the scene, in pixels from the optical axis. Bright dots lie at the first four.
 constexpr tagZelFPoint kBlemish{-190, -120}, kOriginal{170, -110}, kPainted{-150, 110}, kUntouched{200, 130};
-constexpr tagZelFPoint kClean{-100, -110}, kCopy{60, 120};
+constexpr tagZelFPoint kClean{-100, -110}, kCopy{60, 120}, kSpeck{40, -100};
 
 double DarkScene(double x, double y) {
   double light = 0.025 + 0.004 * std::sin(x / 47) * std::cos(y / 39);
   for (const tagZelFPoint& dot : {kBlemish, kOriginal, kPainted, kUntouched})
     light += 0.15 * std::exp(-std::pow(std::hypot(x - dot.x, y - dot.y) / 5, 2));
-  return light;
+  return light * (1 - 0.6 * std::clamp((7 - std::hypot(x - kSpeck.x, y - kSpeck.y)) / 2, 0.0, 1.0));
 }
 
 // Index 0 is the sample camera; the others have neither colour data nor a black level.
@@ -62,6 +63,8 @@ class EverythingTogether : public Started, public testing::WithParamInterface<Ca
  protected:
   void SetUp() override {
     Started::SetUp();
+    constexpr std::string_view kBlur = "ZELBLUR 1\n50 5.6 40 42 44 46 48 50 52 54 56 58";
+    ASSERT_EQ(ZelSetCVXLensData(kBlur.data(), kBlur.size()), kOk);
     photo_.emplace(NoisyFile(GetParam().camera, GetParam().or3), GetParam().or3 ? "photo.or3" : "photo.or2");
     unedited_ = photo_->Develop();
     if (GetParam().retouchedFirst) Retouch();
@@ -124,7 +127,7 @@ class EverythingTogether : public Started, public testing::WithParamInterface<Ca
       EXPECT_GT(spot.peak, 25) << dot.x;
       EXPECT_LT(spot.miss, dot.x == kCopy.x ? 2.5 : 1.5) << dot.x;  // a stamp moves by whole pixels
     }
-    EXPECT_NEAR(SpotAt(picture, kBlemish).peak, 0, 6);
+    for (const tagZelFPoint& gone : {kBlemish, kSpeck}) EXPECT_NEAR(SpotAt(picture, gone).peak, 0, 6) << gone.x;
     EXPECT_GT(SpotAt(picture, kPainted).ground, SpotAt(picture, kUntouched).ground + 25);
   }
 
@@ -162,6 +165,9 @@ class EverythingTogether : public Started, public testing::WithParamInterface<Ca
       const tagZelPoint from = pixel(source), to = pixel(target);
       photo_->Stamp(canvas, 1, 24, {from.x - to.x, from.y - to.y}, {to});
     }
+    ASSERT_LT(SpotAt(canvas, kSpeck).peak, -12);
+    ASSERT_EQ(ZelSetCopyStampMask(photo_->server, 0, 30), kOk);
+    ASSERT_EQ(ZelApplyDustReduction(photo_->server, H(canvas), 0, pixel(kSpeck)), kOk);
     ASSERT_EQ(ZelEndCopyStampProcess(photo_->server), kOk);
     ASSERT_EQ(ZelStartCopyStampProcessEx(photo_->server, 1), kOk);
     photo_->Brush({canvas}, 30, 0, {pixel(kPainted)});  // the first group brightens
@@ -217,6 +223,20 @@ TEST_P(EverythingTogether, IsTheSameSavedAndInTilesAndCanBeTakenBack) {
   EXPECT_EQ(Farthest(photo_->Develop(), unedited_), 0);
   ASSERT_EQ(ZelRevertRecipeToLastSaved(photo_->server), kOk);
   EXPECT_EQ(Farthest(photo_->Develop(), whole), 0);
+}
+
+TEST_P(EverythingTogether, AlsoWithTheBlurOfTheLensTakenOut) {
+  const Picture blurred = photo_->Develop();
+  Write(kZelPropertyRestorationAmount, 80.0);
+  Switch(kZelPropertyRestorationAmount, true);
+  photo_->SaveAndReopen();
+  const Picture whole = photo_->Develop();
+  ExpectTheRetouchedScene(whole);
+  EXPECT_GT(Farthest(whole, blurred), 2 * 257);
+  for (const tagZelFPoint& place : {kCopy, kSpeck}) {
+    const tagZelRect tile{ToInt(Shown(place).x) - 3, ToInt(Shown(place).y) - 40, 50, 45};
+    EXPECT_LE(Farthest(photo_->Part(tile), whole, {tile.x, tile.y}), 257) << place.x;
+  }
 }
 
 TEST_P(EverythingTogether, LosesNoSettingAmongTheOthers) {

@@ -5,6 +5,7 @@
 
 #include <chrono>
 
+#include "tests/api/lens_photo.h"
 #include "tests/api/started_library.h"
 #include "tests/support/photo_files.h"
 #include "tests/support/temporary_folder.h"
@@ -73,4 +74,31 @@ TEST_F(PackageFiles, AFileInUseIsAskedForTwoSeconds) {
   EXPECT_EQ(ZelSetupQIPFile(folder.wide("photo.qip").c_str()), kZelError_SharingViolation);
   EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
   ::close(other);
+}
+
+// The planes at its end are not read, so white balance and vignetting must not be left to them.
+TEST_F(PackageFiles, DevelopAsThePhotoThatTheyHold) {
+  const LensShot shot{.scene = [](double x, double) { return 0.2 + x / 2000; }, .or3 = true};
+  LensPhoto photo(shot.File(), "photo.qip");
+  photo.Switch(kZelPropertyVignettingCorrection, true);
+  const Light before = photo.See();
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Close();
+  const std::u16string path = photo.folder.wide("photo.qip");
+  ASSERT_EQ(ZelSetupQIPFile(path.c_str()), kZelError_None);
+  {
+    Handle restoration, package;
+    ASSERT_EQ(ZelCreateMemoryStream(64, &restoration), kZelError_None);
+    ASSERT_EQ(ZelCreateFileStream(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &package),
+              kZelError_None);
+    ASSERT_EQ(ZelOutputQIPFromCVXData(0, restoration, package), kZelError_None);
+  }
+  photo.Open("photo.qip");
+  uint32_t state = 0;
+  ASSERT_EQ(ZelGetPropertyState(photo.server, kZelPropertyPackagePlanes, &state), kZelError_None);
+  EXPECT_EQ(state, 1u);
+  const Light after = photo.See();
+  for (const tagZelPoint at : {tagZelPoint{256, 192}, {20, 20}, {490, 360}})
+    for (int32_t colour = 0; colour < 3; ++colour)
+      EXPECT_NEAR(after.At(at.x, at.y, colour), before.At(at.x, at.y, colour), 0.002) << at.x << ", colour " << colour;
 }

@@ -15,6 +15,7 @@
 #include "imageserver/open/vignetting_dump.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
+#include "proc/operations.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/lens_state.h"
@@ -161,13 +162,14 @@ void Builder::MakeRun(const ZelLayers& layers) {
   values.packageFile = s.package;
 }
 
-// The planes at the end of a package count only for a plain develop of the whole picture.
+// The planes at the end of a package count only for a plain develop of the whole picture. Their operation also
+// does the white balance and the vignetting, so without it the RAW data must take the usual road.
 void Builder::ApplyPackage() {
   if (!s.package || StateOf(kZelPropertyPackagePlanes) == 0) return;
-  const bool usable = r.cloudImageMode != kZelCloudImage && run_->GetOr(prop::PackageBlockLength, 0) != 0 &&
-                      r.ratio == kZelProcessRatio_Full && r.source == kZelImageSrc_FullView &&
-                      sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
-                      r.developQuality != 1;
+  const bool usable = HasOperation(Operation::DemosaicWithTrailer) && r.cloudImageMode != kZelCloudImage &&
+                      run_->GetOr(prop::PackageBlockLength, 0) != 0 && r.ratio == kZelProcessRatio_Full &&
+                      r.source == kZelImageSrc_FullView && sequence_ != kZelProcessSequenceType_Decode &&
+                      sequence_ != kZelProcessSequenceType_CVX && r.developQuality != 1;
   if (!usable) SetOff(prop::PackagePlanes, 0.0);
 }
 

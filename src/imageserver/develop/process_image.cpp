@@ -10,6 +10,7 @@
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/develop/source_key.h"
+#include "imageserver/retouching/retouch_settings.h"
 #include "proc/photodiode_operation.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
@@ -205,7 +206,11 @@ ZelError ImageRequest::Restore(const ProgressTarget& progress, Image& restored) 
   restore.input = request_.input;
   restore.recipe = request_.recipe;
   restore.rect = request_.rect;
-  restore.outputSize = SizeOf(request_.rect);
+  if (!request_.recipe) {  // stamps are played with the photo's own settings, and what they copy is restored too
+    const LockScope scope(*s.lock);
+    restore.rect = ZelWithSourcesOfStamps(s, request_.rect);
+  }
+  restore.outputSize = SizeOf(restore.rect);
   const auto info = request_.info->Clone();
   restore.info = As<CZelProcessImageInfo>(info.get());
   restore.info->progress = progress;

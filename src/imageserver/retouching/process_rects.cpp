@@ -7,6 +7,7 @@
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "retouch/history_conversion.h"
+#include "retouch/line_walk.h"
 #include "retouch/stamps/copy_stamp_applyer.h"
 #include "run/geometry/output_geometry.h"
 
@@ -35,6 +36,16 @@ std::vector<tagZelFRect> SourcesOfStamps(const ZelRef<CZelPropertyServer>& run, 
 }
 
 }  // namespace
+
+tagZelRect ZelWithSourcesOfStamps(CZelImageServer& photo, const tagZelRect& rect) {
+  CZelCombinedRecipe view(photo.layers());
+  const auto* stamps = ZelActiveStamps(view);
+  if (!stamps || !stamps->HasCopyStamp()) return rect;
+  Rect all = Rect::From(rect);
+  for (const tagZelFRect& source : SourcesOfStamps(BuildDefaultDevelopParameters(photo), *stamps, ToFRect(rect)))
+    all = Enclosing(all, {ToInt(source.x), ToInt(source.y), ToInt(source.width), ToInt(source.height)});
+  return all.Record();
+}
 
 ZelError CZelImageServer::GetProcessRectArrayForDisplayRect(tagZelFRect displayRect, CZelFRectArray& rects) {
   return Guarded([&] {

@@ -11,6 +11,8 @@ ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& set
 // The stamps and dust repairs, and the dust deletion; null when there are none or they are switched off.
 const CZelCopyStampHistoryData* ZelActiveStamps(ICZelPropertyContainer& settings);
 const CZelCopyStampHistoryData* ZelActiveDustDeletion(ICZelPropertyContainer& settings);
+// A rectangle of the full view, grown around the places from which the stamps in it copy. Under the lock of the photo.
+tagZelRect ZelWithSourcesOfStamps(CZelImageServer& photo, const tagZelRect& rect);
 
 bool ZelIsRetouchId(ZelPropertyID id);
 

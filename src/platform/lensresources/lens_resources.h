@@ -1,5 +1,5 @@
-// The store of lens data beside the engine: which data file belongs to a lens, its tables and flags. There is none yet,
-// and every question answers 10; the engine then uses its built-in tables.
+// The store of lens data beside the engine: which data file belongs to a lens, its tables and flags. None is shipped,
+// and without one every question answers 10; the engine then uses its built-in tables.
 #pragma once
 
 #include <cstdint>
