@@ -4,7 +4,7 @@ JOBS ?= $(shell n=$$(nproc); m=$$(awk '/MemAvailable/{print int($$2/1500000)}' /
 
 SOURCES = $$(find include src tests bench examples tools -name "*.cpp" -o -name "*.h" -o -name "*.c")
 
-.PHONY: test demo build packages format check clean
+.PHONY: test threads fuzz demo build packages format check clean
 
 packages:
 	@tools/install-packages
@@ -15,6 +15,20 @@ build: packages
 
 test: build
 	@ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 600
+
+# The tests in which several threads meet, under the thread sanitizer.
+threads: PRESET = thread
+threads: packages
+	@cmake --preset $(PRESET) >/dev/null
+	@ninja -C build/$(PRESET) -j$(JOBS) thread_tests
+	@ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 900 -R '^threads_' --no-tests=error
+
+# Each fuzz program over its samples; make fuzz FUZZ_SECONDS=600 searches for that long.
+fuzz: PRESET = fuzz
+fuzz: packages
+	@cmake --preset $(PRESET) >/dev/null
+	@ninja -C build/$(PRESET) -j$(JOBS) fuzz_programs
+	@tests/fuzz/run build/$(PRESET) $(FUZZ_SECONDS)
 
 demo: PRESET = release
 demo: packages
