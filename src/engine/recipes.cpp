@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "core/arrays.h"
+#include "core/clone.h"
 #include "engine/core.h"
 #include "engine/handles.h"
 #include "engine/recipe_differences.h"
@@ -35,7 +36,7 @@ ZelError CompareSets(ZelHandle first, ZelHandle second, uint32_t* flag, Compare&
 
 // Photos of some older cameras are developed by another engine, which knows whole steps only and no retouching.
 ZelRef<CZelRecipe> ForOtherEngine(const CZelRecipe& recipe) {
-  auto prepared = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(recipe.Clone().get()));
+  auto prepared = CloneOf(recipe);
   if (!prepared) throw CZelException(kZelError_OutOfMemory);
   constexpr ZelPropertyID kWholeSteps[] = {kZelPropertyLuminanceNoiseReduction,
                                            kZelPropertyChrominanceNoiseReduction,

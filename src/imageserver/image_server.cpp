@@ -4,6 +4,7 @@
 #include <span>
 
 #include "camera/raw_levels.h"
+#include "core/clone.h"
 #include "core/file_stream.h"
 #include "image/image.h"
 #include "imageserver/develop/develop_parameters.h"
@@ -28,13 +29,6 @@ constexpr Extension kExtensions[] = {
     {u".heic", kZelFileKind_HEIF, kZelFileKind_HEIF},  {u".hif", kZelFileKind_HEIF, kZelFileKind_HEIF},
 };
 
-template <class T>
-ZelRef<T> CloneOf(const ZelRef<T>& object) {
-  if (!object) return nullptr;
-  const ZelRef<CZelObject> copy = object->Clone();
-  return ZelRef<T>::Retain(As<T>(copy.get()));
-}
-
 }  // namespace
 
 CZelImageServer::CZelImageServer(CZelStream* source) {
@@ -50,9 +44,9 @@ CZelImageServer::CZelImageServer(CZelStream* source) {
     const std::u16string_view extension = ExtensionOf(path->view());
     for (const Extension& known : kExtensions)
       if (EqualFolded(extension, known.text)) {
-        fileKind = known.fileKind;
-        containerKind = known.containerKind;
-        package = known.text == u".qip";
+        facts.fileKind = known.fileKind;
+        facts.containerKind = known.containerKind;
+        facts.package = known.text == u".qip";
       }
   }
   cameraParameterData = ZelGetCameraParameterData();
@@ -65,26 +59,11 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
   const LockScope scope(*lock);
   auto copy = MakeZel<CZelImageServer>(stream.get());
   copy->progress = progress;
-  copy->TakeFileFacts(*this);
-  copy->parsed = parsed;
-  copy->developable = developable;
-  copy->developSwitchedOff = developSwitchedOff;
-  copy->keepOrientation = keepOrientation;
-  copy->rereadFileRecipe = rereadFileRecipe;
-
-  copy->userProfile = userProfile;
-
-  copy->hdrMode = hdrMode;
-  copy->shotSetting = shotSetting;
-  copy->limitedMode = limitedMode;
-  copy->memoryCacheLevel = memoryCacheLevel;
-
-  copy->convertToneCurve = convertToneCurve;
-  copy->convertGeometry = convertGeometry;
-  copy->pastedPreset = pastedPreset;
-  copy->pastedExposureBase = pastedExposureBase;
-  copy->earlyPresets = earlyPresets;
-  copy->revertedPresets = revertedPresets;
+  copy->facts = facts;
+  copy->status = status;
+  copy->modes = modes;
+  copy->pending = pending;
+  copy->kept = kept;
 
   copy->memory = CloneOf(memory);
   copy->memory->SetModified(memory->IsModified());
@@ -97,23 +76,17 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
   copy->model = CloneOf(model);  // none for files without a camera of their own, which do not ask it anything
   copy->cameraParameterData = cameraParameterData;
   copy->specialPluginObject = CloneOf(specialPluginObject);
-  copy->decoded = decoded;
-  copy->shrinkImage = shrinkImage;
-  copy->shrinkKey = shrinkKey;
-  copy->keptObject1 = keptObject1;
-  copy->keptObject2 = keptObject2;
-  copy->rescaledEdits = rescaledEdits;
   return copy;
 }
 
 uint32_t CZelImageServer::GetFileKind() const {
   const LockScope scope(*lock);
-  return fileKind;
+  return facts.fileKind;
 }
 
 bool CZelImageServer::IsParsed() const {
   const LockScope scope(*lock);
-  return parsed;
+  return status.parsed;
 }
 
 const CZelPath* CZelImageServer::GetFilePath() const {
@@ -122,27 +95,27 @@ const CZelPath* CZelImageServer::GetFilePath() const {
 }
 
 ZelRef<CZelRecipe> CZelImageServer::CreateMemoryRecipe() const {
-  const bool common = fileKind != kZelFileKind_Unknown && !ZelIsRawFileKind(fileKind);
+  const bool common = facts.fileKind != kZelFileKind_Unknown && !ZelIsRawFileKind(facts.fileKind);
   auto recipe = MakeZel<CZelRecipe>(common ? CZelRecipe::IDs::WithoutRawOnly : CZelRecipe::IDs::All);
-  recipe->SetFileKind(fileKind);
+  recipe->SetFileKind(facts.fileKind);
   recipe->SetModified(true);
   return recipe;
 }
 
 ZelRef<CZelAtCaptureRecipe> CZelImageServer::CreateAtCaptureRecipe() const {
   auto recipe = MakeZel<CZelAtCaptureRecipe>();
-  recipe->SetFileKind(fileKind);
+  recipe->SetFileKind(facts.fileKind);
   return recipe;
 }
 
 bool CZelImageServer::IsAsShotPresetSelected(ICZelPropertyContainer& settings) const {
-  return asShotPreset && settings.GetOr(prop::LooksetID, 129) == 240;
+  return facts.asShotPreset && settings.GetOr(prop::LooksetID, 129) == 240;
 }
 
 void CZelImageServer::SetShotSetting(uint32_t value) {
   const LockScope scope(*lock);
-  if (!parsed || shotSetting == value) return;
-  shotSetting = value;
+  if (!status.parsed || modes.shotSetting == value) return;
+  modes.shotSetting = value;
   Check(SetupAtCaptureRecipe(*this));
 }
 

@@ -1,26 +1,16 @@
 // CZelImageServer, one opened photo: its file, the layers of its settings, and what was worked out for developing it.
-// Hosts reach it through its operations; the functions of this room work on its fields.
+// Hosts reach it through its operations; the functions of this room work on its fields, whose groups stand in
+// photo_state.h. A function that needs one group only takes that.
 //
 // Whoever reads or writes a field holds the lock of the photo (LockScope), also while another field of the same photo
 // is worked out. Nobody holds it while a picture develops: a run works on copies (see develop_parameters.h).
 #pragma once
 
-#include <array>
-#include <memory>
-#include <optional>
-
-#include "imageserver/develop/decoded_source.h"
 #include "imageserver/image_server_interface.h"
-#include "imageserver/settings/rescaled_edits.h"
-#include "property/combined_recipe.h"
-#include "property/parse_data.h"
-#include "property/preset_records.h"
+#include "imageserver/photo_state.h"
 #include "run/model_object.h"
-#include "run/process_data.h"
 
-class CZelCopyStampServer;
-
-class CZelImageServer final : public ICZelImageServer {
+class CZelImageServer final : public ICZelImageServer, public zel::PhotoLayers {
  public:
   // Looks at the name of the file only. A null stream, or no memory, gives an object that is not valid.
   explicit CZelImageServer(CZelStream* stream);
@@ -31,7 +21,7 @@ class CZelImageServer final : public ICZelImageServer {
   uint32_t GetFileKind() const override;
   CZelLockObject& GetLockObject() override { return *lock; }
   bool IsParsed() const override;
-  bool IsPackage() const override { return package; }
+  bool IsPackage() const override { return facts.package; }
   const CZelPath* GetFilePath() const override;
 
   // ---- getting ready (refresh.cpp) ----
@@ -171,10 +161,6 @@ class CZelImageServer final : public ICZelImageServer {
   ZelError ReleaseCache(uint32_t level) override;
   void ApplyMemoryCacheLevel();
 
-  // ---- the layers as they count, for the duration of the lock ----
-  ZelLayers layers() const { return {memory.get(), file.get(), atCapture.get(), parse.get(), process.get()}; }
-  ZelLayers layersWithoutProcess() const { return {memory.get(), file.get(), atCapture.get(), parse.get(), nullptr}; }
-
   // ---- making layers ----
   zel::ZelRef<CZelAtCaptureRecipe> CreateAtCaptureRecipe() const;
   zel::ZelRef<CZelRecipe> CreateMemoryRecipe() const;  // without the settings that only RAW files have, for other files
@@ -183,76 +169,19 @@ class CZelImageServer final : public ICZelImageServer {
   const zel::ZelRef<CZelLockObject> lock = zel::MakeZel<CZelLockObject>();
 
   zel::ZelRef<CZelStream> stream;               // a copy of the one that the host gave
-  zel::ZelRef<CZelRecipe> memory;               // the host's changes since the photo was opened or saved
-  zel::ZelRef<CZelRecipe> file;                 // stored with the picture; null until the file was read, or without one
-  zel::ZelRef<CZelRecipe> savedFile;            // lens settings of the file recipe as first read
-  zel::ZelRef<CZelRecipe> atCapture;            // as shot; null until the file was read
-  zel::ZelRef<CZelRecipe> defaults;             // a copy of that before the settings of the library went into it
-  zel::ZelRef<CZelParseData> parse;             // null until the file was read
-  zel::ZelRef<CZelProcessData> process;         // null until a develop was prepared
   zel::ZelRef<CZelModelObject> model;           // null without a known camera: then there is nothing to develop
   zel::ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
   zel::ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
-  zel::ZelRef<CZelCopyStampServer> editingServer;  // while an editing mode is open
-  std::vector<ZelEarlyPresetValue> earlyPresets;   // preset settings written before the file was read
-  std::shared_ptr<zel::DecodedSource> decoded = std::make_shared<zel::DecodedSource>();
-  zel::ZelRef<CZelImage> shrinkImage;                // made by the first run that needs it, used by later ones
-  std::vector<uint8_t> shrinkKey;                    // of the decoded source that it was made of
-  zel::ZelRef<CZelObject> keptObject1, keptObject2;  // kZelPropertyKeptDevelopObject1 and 2
 
-  std::optional<std::array<int32_t, 8>> recordedLensOffsets;  // kZelPropertyLensCorrectionOffsets as read
-  ZelRescaledEdits rescaledEdits;
-
-  // What the file is: by its name at first, by its content once it was read.
-  uint32_t fileKind = kZelFileKind_Unknown;
-  uint32_t containerKind = kZelFileKind_Unknown;  // the same, or MOV or MP4
-  uint32_t modelID = 0;
-  bool package = false;  // a RAW file with planes of its own at the end
-
-  bool parsed = false;
-  bool refreshing = false;   // Refresh is at work, so its result is not there yet
-  bool developable = false;  // kZelPropertyDevelopSupported
-  bool developSwitchedOff = false;
-  bool keepOrientation = false;  // while developing is switched off
-  bool rereadFileRecipe = false;
-
-  // Learnt from the file.
-  bool neutralColor = false;       // kZelPropertyIsNeutralColor
-  bool newGeneration = true;       // false for RAW files of the first cameras
-  bool lensFlag = false;           // the lens takes its distortion setting with a focal length
-  bool smallRaw = false;           // kZelPropertyIsSmallRaw
-  bool offersLookset135 = true;    // kZelPropertyOffersLookset135
-  bool offersFineLookset = false;  // kZelPropertyOffersFineLookset
-  bool offersWhiteBalance23 = false;
-  bool offersDiffractionCorrection = false;
-  bool offersToneCurveRow = false;
-  bool highBitModel = true;     // the first model capability
-  bool systemModel = true;      // the second model capability
-  bool rawSizes = false;        // the recording format that offers RAW sizes
-  bool asShotPreset = false;    // the preset as shot is one of its own
-  uint32_t dualPhotodiode = 0;  // kZelPropertyHasDualPhotodiodeImage
-  bool highlightRange = false;  // kZelPropertyHighlightRangeMode is 2
-  bool userProfile = false;     // the host gave a profile for the custom Lookset
-
-  uint32_t rawSizeCode = 1;  // kZelPropertyRawSizeCode as last applied
-  int32_t hdrMode = -1;      // kZelPropertyHDRMode as last applied; -1 not yet known
-  uint32_t shotSetting = 0;  // kZelPropertyShotSetting as last applied
-  uint32_t limitedMode = 0;  // kZelPropertyImageLimitedMode
-  uint32_t memoryCacheLevel = 1;
+  zel::FileFacts facts;
+  zel::PhotoStatus status;
+  zel::PhotoModes modes;
+  zel::PendingWork pending;
+  zel::KeptResults kept;
+  zel::Editor editor;           // a copy of the photo starts without
   uint32_t imageArrayPass = 0;  // this photo is a copy that makes an array of images
-  uint32_t mode = 3;            // see editMode
 
-  // Work that edits left for the next Refresh (see memory_recipe.h).
-  bool convertToneCurve = false;
-  bool convertGeometry = false;
-  bool pastedPreset = false;
-  uint32_t pastedExposureBase = 0;
-
-  std::vector<uint32_t> revertedPresets;  // Lookset ids; 0xFFFFFFFF means the current one
-
-  std::vector<ZelPropertyID> unsupportedIds;  // settings that this file does not have
-
-  uint32_t editMode() const override { return mode; }
+  uint32_t editMode() const override { return editor.mode; }
 
   // Whether the preset in use is the one as shot.
   bool IsAsShotPresetSelected(ICZelPropertyContainer& settings) const;
@@ -263,8 +192,8 @@ class CZelImageServer final : public ICZelImageServer {
 
  private:
   ~CZelImageServer() override;
-  void TakeFileFacts(const CZelImageServer& other);  // what was learnt from the file
 
+  bool refreshing_ = false;  // Refresh is at work, so its result is not there yet
   ZelFunction eventHandler_ = nullptr;
   void* eventContext_ = nullptr;
 };

@@ -230,7 +230,7 @@ TEST(CopyCacheData, SparesTheOtherPhotoTheReading) {
   EXPECT_EQ(source->CopyCacheDataTo(*target), kZelError_None);
   EXPECT_TRUE(target->IsParsed());
   EXPECT_EQ(target->Refresh(), kZelError_None);
-  EXPECT_TRUE(target->developable);
+  EXPECT_TRUE(target->status.developable);
   EXPECT_EQ(target->GetFileKind(), source->GetFileKind());
   EXPECT_EQ(Value<tagZelSize>(*target, kZelPropertyTrimmedSize).width,
             Value<tagZelSize>(*source, kZelPropertyTrimmedSize).width);
@@ -291,5 +291,5 @@ TEST(LooksetFiles, BringTheirDetailSettings) {
   EXPECT_EQ(photo->SetLooksetFile(CZelPath(Widen((folder.path() / "b.pf3").string()))), kZelError_ReadPastEnd);
   EXPECT_FALSE(photo->memory->HasValue(kZelPropertyCustomLookset));
   EXPECT_EQ(photo->SetLooksetUserProfile(nullptr), kZelError_None);
-  EXPECT_FALSE(photo->userProfile);
+  EXPECT_FALSE(photo->status.userProfile);
 }

@@ -60,8 +60,8 @@ TEST(ImageServer, KnowsTheKindOfAFileByItsNameUntilItIsRead) {
   for (const auto& expected : cases) {
     const auto photo = Photo(expected.name);
     EXPECT_EQ(photo->GetFileKind(), expected.fileKind);
-    EXPECT_EQ(photo->containerKind, expected.containerKind);
-    EXPECT_EQ(photo->package, expected.package);
+    EXPECT_EQ(photo->facts.containerKind, expected.containerKind);
+    EXPECT_EQ(photo->facts.package, expected.package);
     EXPECT_FALSE(photo->IsParsed());
   }
   EXPECT_EQ(MakeZel<CZelImageServer>(MakeZel<CZelMemoryStream>().get())->GetFileKind(), kZelFileKind_Unknown);
@@ -116,11 +116,11 @@ TEST(ImageServer, EveryWayBackLeavesHDRDeveloping) {
     const auto photo = test::ReadPhoto(FileOfNewestCamera());
     OfferHDRMode(*photo);
     ASSERT_EQ(Write(*photo, kZelPropertyHDRMode, 1u), kZelError_None);
-    EXPECT_EQ(photo->hdrMode, 1);
+    EXPECT_EQ(photo->modes.hdr, 1);
     EXPECT_EQ(photo->parse->GetOr(prop::WhiteLevel, 0), kHDRWhite);
     EXPECT_EQ(way(*photo), kZelError_None);
     EXPECT_EQ(test::Value<uint32_t>(*photo, kZelPropertyHDRMode), 0u);
-    EXPECT_EQ(photo->hdrMode, 0);
+    EXPECT_EQ(photo->modes.hdr, 0);
     EXPECT_NE(photo->parse->GetOr(prop::WhiteLevel, 0), kHDRWhite);
   }
 }

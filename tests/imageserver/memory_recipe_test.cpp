@@ -75,9 +75,9 @@ TEST(MemoryRecipe, StoredRecordsCanBeShorterThanTheyShouldBe) {
       const std::vector<uint8_t> bytes(size, 1);
       ASSERT_EQ(photo->memory->SetPropertyData(id, 0, size, bytes.data()), kZelError_None);
     }
-    photo->convertGeometry = photo->convertToneCurve = photo->pastedPreset = true;
-    photo->pastedExposureBase = 600;
-    photo->revertedPresets = {129, 0xFFFFFFFF};
+    photo->pending.convertGeometry = photo->pending.convertToneCurve = photo->pending.pastedPreset = true;
+    photo->pending.pastedExposureBase = 600;
+    photo->pending.revertedPresets = {129, 0xFFFFFFFF};
     EXPECT_EQ(photo->Refresh(), kZelError_None);
     ZelDevelopRequest request;
     request.prepare = false;
@@ -93,7 +93,7 @@ TEST(MemoryRecipe, OlderToneCurveSettingsBecomeOneSet) {
   channels[1].points[1].y = 200;
   Put(*photo->memory, kZelPropertyChannelToneCurves, channels);
   Put(*photo->memory, kZelPropertyToneCurveBrightness, 50.0);
-  photo->convertToneCurve = true;
+  photo->pending.convertToneCurve = true;
   photo->memory->SetModified(true);
   ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
   const auto converted = Value<ZelToneCurveSet>(*photo->memory, kZelPropertyToneCurveSet);
@@ -101,12 +101,12 @@ TEST(MemoryRecipe, OlderToneCurveSettingsBecomeOneSet) {
   EXPECT_EQ(converted.red.points[1].y, 255u);
   EXPECT_GT(converted.master.outputMin + (converted.master.inputMax < 255), 0u);
   EXPECT_FALSE(photo->memory->HasValue(kZelPropertyChannelToneCurves));
-  EXPECT_FALSE(photo->convertToneCurve);
+  EXPECT_FALSE(photo->pending.convertToneCurve);
 }
 
 TEST(MemoryRecipe, LooksetsThatTheCameraLacksGoWithTheirSettings) {
   const auto photo = ReadPhoto(Or3Photo());
-  photo->offersFineLookset = false;
+  photo->facts.offersFineLookset = false;
   Put(*photo->memory, kZelPropertyLooksetID, 136u);
   Put(*photo->memory, kZelPropertyPresetBlockFine, ZelPresetBlock{});
   photo->memory->SetModified(true);
@@ -142,7 +142,7 @@ TEST(MemoryRecipe, TrimmingFollowsAQuarterTurnThatCameBeforeTheFileWasRead) {
   Put(*photo->memory, kZelPropertyOrientation, 0u);
   Put(*photo->memory, kZelPropertyAspectSetting, 5u);
   Put(*photo->memory, kZelPropertyAspectRatio, std::array{3.0, 2.0});
-  photo->convertGeometry = true;
+  photo->pending.convertGeometry = true;
   photo->memory->SetModified(true);
   ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
   const auto converted = Value<ZelGeometryParam>(*photo->memory, kZelPropertyGeometryRecord);
@@ -152,7 +152,7 @@ TEST(MemoryRecipe, TrimmingFollowsAQuarterTurnThatCameBeforeTheFileWasRead) {
   EXPECT_EQ(converted.rect.height, 20);
   EXPECT_EQ(Value<uint32_t>(*photo->memory, kZelPropertyAspectSetting), 6u);
   EXPECT_EQ((Value<std::array<double, 2>>(*photo->memory, kZelPropertyAspectRatio)), (std::array{2.0, 3.0}));
-  EXPECT_FALSE(photo->convertGeometry);
+  EXPECT_FALSE(photo->pending.convertGeometry);
 }
 
 TEST(TrimConversion, RecordsAreScaledAndStayInsideThePicture) {
@@ -176,11 +176,11 @@ TEST(PresetRefresh, SettingsWrittenBeforeTheFileWasReadLandInTheirPreset) {
   const auto photo = ReadPhoto(Or3Photo());
   const double contrast = 3.0;
   const auto* bytes = reinterpret_cast<const uint8_t*>(&contrast);
-  photo->earlyPresets = {{130, kZelPropertyLooksetContrast, {bytes, bytes + sizeof contrast}}};
+  photo->pending.earlyPresets = {{130, kZelPropertyLooksetContrast, {bytes, bytes + sizeof contrast}}};
   photo->memory->SetModified(true);
   ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
   EXPECT_EQ(Value<ZelPresetBlock>(*photo->memory, kZelPropertyPresetBlockPortrait).contrast, 3.0);
-  EXPECT_TRUE(photo->earlyPresets.empty());
+  EXPECT_TRUE(photo->pending.earlyPresets.empty());
 }
 
 TEST(PresetRefresh, PastedLevelsCountFromTheExposureBaseOfThisPhoto) {
@@ -193,7 +193,7 @@ TEST(PresetRefresh, PastedLevelsCountFromTheExposureBaseOfThisPhoto) {
   record.levels.bitDepth = ZelSetBitDepthFlag(14, kZelLevelsOfOtherPhoto);
   record.levels.middle = 600;
   Put(*photo->memory, kZelPropertyLevelRecord, record);
-  photo->pastedExposureBase = 600;
+  photo->pending.pastedExposureBase = 600;
   photo->memory->SetModified(true);
   ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
   const auto rebased = Value<ZelLevelRecord>(*photo->memory, kZelPropertyLevelRecord).levels;

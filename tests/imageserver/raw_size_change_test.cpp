@@ -23,14 +23,14 @@ ZelRef<CZelImageServer> PhotoWithRawSizes() {
   options.shot.border[2] = 639;
   options.shot.border[3] = 479;
   auto photo = ReadPhoto(Or3Photo(options));
-  photo->rawSizes = true;
+  photo->facts.rawSizes = true;
   return photo;
 }
 
 void SetRawSize(CZelImageServer& photo, uint32_t code) {
   ASSERT_EQ(photo.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof code, &code), kZelError_None);
   ASSERT_EQ(photo.Refresh(), kZelError_None);
-  ASSERT_EQ(photo.rawSizeCode, code);
+  ASSERT_EQ(photo.facts.rawSizeCode, code);
 }
 
 // Every value of a layer with its state, objects in their stored form.
@@ -69,7 +69,7 @@ TEST(RawSizeChange, ThereAndBackBringsEveryStoredValueBack) {
   photo->file = photo->CreateMemoryRecipe();
   const std::array<int32_t, 8> offsets{101, 203, 5, 7, 11, 13, 17, 19};
   Put(*photo->parse, kZelPropertyLensCorrectionOffsets, offsets);
-  photo->recordedLensOffsets = offsets;
+  photo->facts.recordedLensOffsets = offsets;
   Put(*photo->parse, kZelPropertyRecordedPixelPitch, uint32_t{4001});
 
   ZelGeometryParam trimming;
@@ -165,5 +165,5 @@ TEST(RawSizeChange, StrangeSizesGiveNoStrangeNumbers) {
 
   (void)photo->parse->ResetProperty(kZelPropertyFullImageArea);
   EXPECT_EQ(ApplyRawSizeChange(*photo, nullptr, nullptr, view, 2, false), kZelError_DataMissing);
-  EXPECT_EQ(photo->rawSizeCode, 3u);
+  EXPECT_EQ(photo->facts.rawSizeCode, 3u);
 }

@@ -54,7 +54,7 @@ inline ZelRef<CZelImageServer> ReadPhoto(const PhotoFile& file) {
   std::memcpy(stream->GetBuffer(), file.bytes.data(), file.bytes.size());
   auto photo = MakeZel<CZelImageServer>(stream.get());
   EXPECT_EQ(photo->Refresh(), kZelError_None);
-  EXPECT_TRUE(photo->developable);
+  EXPECT_TRUE(photo->status.developable);
   return photo;
 }
 

@@ -158,14 +158,14 @@ void Builder::MakeRun(const ZelLayers& layers) {
   values.developQuality = r.developQuality;
   values.hdrSubMode = r.hdrSubMode;
   values.threadPriority = r.threadPriority;
-  values.userProfileFlag = s.userProfile;
-  values.packageFile = s.package;
+  values.userProfileFlag = s.status.userProfile;
+  values.packageFile = s.facts.package;
 }
 
 // The planes at the end of a package count only for a plain develop of the whole picture. Their operation also
 // does the white balance and the vignetting, so without it the RAW data must take the usual road.
 void Builder::ApplyPackage() {
-  if (!s.package || StateOf(kZelPropertyPackagePlanes) == 0) return;
+  if (!s.facts.package || StateOf(kZelPropertyPackagePlanes) == 0) return;
   const bool usable = HasOperation(Operation::DemosaicWithTrailer) && r.cloudImageMode != kZelCloudImage &&
                       run_->GetOr(prop::PackageBlockLength, 0) != 0 && r.ratio == kZelProcessRatio_Full &&
                       r.source == kZelImageSrc_FullView && sequence_ != kZelProcessSequenceType_Decode &&
@@ -182,7 +182,7 @@ void Builder::ApplyCloudMode() {
 }
 
 void Builder::ApplyLimitedMode() {
-  const bool limited = IsLimitedModeSet(s);
+  const bool limited = IsLimitedModeSet(s.modes);
   gamutShot_ = run_->GetOr(prop::AsShotUseGamutTable, 0) != 0;
   gamutTable_ = limited && gamutShot_ && run_->GetOr(prop::UseGamutTable, 0) != 0;
   if (!limited) return;
@@ -221,7 +221,7 @@ void Builder::ApplyClick() {
 // The preset in use hands its settings over to those that the steps read.
 void Builder::ApplyLookset() {
   lookset_ = run_->GetOr(prop::LooksetID, kNone);
-  if (!s.offersLookset135 && lookset_ == 135) {
+  if (!s.facts.offersLookset135 && lookset_ == 135) {
     lookset_ = 129;
     Set(prop::LooksetID, lookset_);
   }
@@ -261,7 +261,7 @@ void Builder::ApplyLookset() {
 }
 
 void Builder::ApplyHeif() {
-  if (s.fileKind != kZelFileKind_HEIF) return;
+  if (s.facts.fileKind != kZelFileKind_HEIF) return;
   Set(prop::HDRMode, 1);
   Set(prop::ColorSpace, 1);
 }
@@ -336,22 +336,22 @@ void Builder::ApplyLiraReference() {
 
 void Builder::ApplyLinearTone(bool asShotSelected) {
   uint32_t linear = run_->GetOr(prop::LinearTone, 0);
-  if (s.asShotPreset && asShotSelected) Set(prop::LinearTone, linear = 0);
+  if (s.facts.asShotPreset && asShotSelected) Set(prop::LinearTone, linear = 0);
   s.process->SetRawStageSetting(linear);
   if (linear == 1) {
     for (const Property<double> property : {prop::LooksetContrast, prop::Shadow, prop::Highlight}) Set(property, 0.0);
     SwitchOffAutoBrightness();
   }
-  if (ZelIsRawFileKind(s.fileKind) && s.highlightRange && ZelIsModelIndexAtLeast29Except30(model_))
+  if (ZelIsRawFileKind(s.facts.fileKind) && s.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(model_))
     SwitchOffAutoBrightness();
 }
 
 void Builder::ApplyRawSize() {
-  if (s.rawSizeCode == 2 || s.rawSizeCode == 3) SetOff(prop::RestorationAmount, 0.0);
+  if (s.facts.rawSizeCode == 2 || s.facts.rawSizeCode == 3) SetOff(prop::RestorationAmount, 0.0);
   // The size that the parse data stand at, whatever a recipe for this request alone says.
-  const uint32_t size = SupportsReducedRawSizes(s) ? std::max(s.rawSizeCode, 1u) : 1;
+  const uint32_t size = SupportsReducedRawSizes(s.facts) ? std::max(s.facts.rawSizeCode, 1u) : 1;
   Set(prop::RawSizeCode, size);
-  if (raw_ && s.fileKind == kZelFileKind_OR3 && size != 1)
+  if (raw_ && s.facts.fileKind == kZelFileKind_OR3 && size != 1)
     Check(run_->processData()->Set(prop::RunRawSizeScale, ZelGetRawSizeScale256(size)));
 }
 
@@ -404,7 +404,7 @@ void Builder::Prepare() {
   Check(PrepareForImageServer(process, *run_));
   // The first level of a composite has balanced the white already, except in small RAW data.
   if ((sequence_ == kZelProcessSequenceType_ExpComposite || sequence_ == kZelProcessSequenceType_HDRComposite) &&
-      r.level != kZelProcessLV_1st && !s.smallRaw) {
+      r.level != kZelProcessLV_1st && !s.facts.smallRaw) {
     constexpr std::array<int32_t, 4> kNeutral = {1024, 1024, 1024, 1024};
     for (const ZelPropertyID id :
          {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains, kZelPropertyChannelGains})
@@ -422,7 +422,7 @@ ZelRef<CZelPropertyServer> Builder::Build() {
   const ZelLayers layers = LayersOf(s, r);
   CZelCombinedRecipe settings(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
   embedded_ = ZelIsEmbeddedImageSource(r.source);
-  raw_ = ZelIsRawFileKind(s.fileKind) && !embedded_;
+  raw_ = ZelIsRawFileKind(s.facts.fileKind) && !embedded_;
   sequence_ = r.sequence;
   if (sequence_ == kZelProcessSequenceType_RGBClick)
     sequence_ =
@@ -448,7 +448,7 @@ ZelRef<CZelPropertyServer> Builder::Build() {
   ApplyRawSize();
   ApplyColourSpace();
   if (r.hdrSubMode == 2 && !HasDevelopEdits(*run_)) run_->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
-  if (s.developable) Prepare();
+  if (s.status.developable) Prepare();
   return std::move(run_);
 }
 
@@ -509,8 +509,8 @@ ZelPropertyID ZelLooksetPropertyId(int32_t lookset) {
   return static_cast<ZelPropertyID>(0);
 }
 
-bool SupportsReducedRawSizes(const CZelImageServer& server) {
-  return server.fileKind == kZelFileKind_OR3 && server.rawSizes && server.dualPhotodiode == 0;
+bool SupportsReducedRawSizes(const FileFacts& facts) {
+  return facts.fileKind == kZelFileKind_OR3 && facts.rawSizes && facts.dualPhotodiode == 0;
 }
 
 bool ZelAllowsWideColourSpaceModel(uint32_t model) {

@@ -52,7 +52,7 @@ bool HasDevelopEdits(CZelPropertyServer& parameters);
 // The property that holds the preset block of a Lookset; 0 for ids without one.
 ZelPropertyID ZelLooksetPropertyId(int32_t lookset);
 // The file can be developed at the reduced RAW sizes.
-bool SupportsReducedRawSizes(const CZelImageServer& server);
+bool SupportsReducedRawSizes(const FileFacts& facts);
 bool ZelAllowsWideColourSpaceModel(uint32_t model);
 
 // What the settings of one layer lose when only few may be changed (see kZelPropertySystemLimitedMode).

@@ -153,7 +153,7 @@ Images ArrayRequest::Run() {
   {
     const LockScope scope(*s.lock);
     Check(s.Refresh());
-    secondPicture = s.dualPhotodiode;
+    secondPicture = s.facts.dualPhotodiode;
   }
   if (r.sequence == kZelProcessSequenceType_Photodiodes && secondPicture != 0) {
     RunPhotodiodeStage();

@@ -5,28 +5,28 @@ using namespace zel;
 
 ZelError CZelImageServer::SetMemoryCacheLevel(uint32_t level) {
   const LockScope scope(*lock);
-  memoryCacheLevel = level;
+  modes.memoryCacheLevel = level;
   return kZelError_None;
 }
 
 void CZelImageServer::ApplyMemoryCacheLevel() {
   const LockScope scope(*lock);
-  if (memoryCacheLevel == 0) {
-    decoded->Drop();
-    shrinkImage = nullptr;
+  if (modes.memoryCacheLevel == 0) {
+    kept.decoded->Drop();
+    kept.shrinkImage = nullptr;
   }
-  if (process) process->ReleaseCachedData(memoryCacheLevel);
+  if (process) process->ReleaseCachedData(modes.memoryCacheLevel);
   // The filter that the file holds stays: on a machine without restoration data nothing could make it again.
-  if (memoryCacheLevel != 2) memory->ResetIfHeld(kZelPropertyRestorationFilter);
+  if (modes.memoryCacheLevel != 2) memory->ResetIfHeld(kZelPropertyRestorationFilter);
 }
 
 // Releases as much as a cache level would, once.
 ZelError CZelImageServer::ReleaseCache(uint32_t level) {
   const LockScope scope(*lock);
-  const uint32_t kept = memoryCacheLevel;
-  if (level <= 2) memoryCacheLevel = level;
-  if (level < 2) decoded->Drop();
+  const uint32_t chosen = modes.memoryCacheLevel;
+  if (level <= 2) modes.memoryCacheLevel = level;
+  if (level < 2) kept.decoded->Drop();
   ApplyMemoryCacheLevel();
-  memoryCacheLevel = kept;
+  modes.memoryCacheLevel = chosen;
   return kZelError_None;
 }

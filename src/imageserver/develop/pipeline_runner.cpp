@@ -88,7 +88,7 @@ class PipelineRun {
 
 void PipelineRun::Widen() {
   const bool laterPreview = ZelIsFastPreviewLaterLevel(r.sequence, r.level);
-  const uint32_t model = s.parse->GetOr(prop::ModelKey, s.modelID);
+  const uint32_t model = s.parse->GetOr(prop::ModelKey, s.facts.modelID);
   if (!raw_ || !(laterPreview || (r.level != kZelProcessLV_1st && r.sequence == kZelProcessSequenceType_Normal &&
                                   !ZelIsLegacyEngineModel(model) && !ZelIsSystemCameraModel(model))))
     return;
@@ -106,9 +106,9 @@ void PipelineRun::Widen() {
 // A file that the engine cannot develop still shows its embedded thumbnail. A picture file whose thumbnail is made from
 // the main image shows that.
 void PipelineRun::ChooseSource() {
-  if (s.developable) return;
-  const bool picture =
-      s.fileKind == kZelFileKind_JPEG || s.fileKind == kZelFileKind_TIFF || s.fileKind == kZelFileKind_TIFF16;
+  if (s.status.developable) return;
+  const bool picture = s.facts.fileKind == kZelFileKind_JPEG || s.facts.fileKind == kZelFileKind_TIFF ||
+                       s.facts.fileKind == kZelFileKind_TIFF16;
   ZelImageAreaRecord thumbnail{}, main{};
   if (picture && s.parse->Get(prop::ThumbnailImageArea, &thumbnail) == kZelError_None &&
       s.parse->Get(prop::ImageArea, &main) == kZelError_None && thumbnail.format == main.format &&
@@ -135,7 +135,7 @@ ZelError PipelineRun::Measure() {
 void PipelineRun::ChooseQuality() {
   const CZelProcessImageInfo::Values& wanted = r.info->values;
   r.threadPriority = wanted.threadPriority.value_or(4);
-  r.developQuality = ZelIsRawFileKind(s.fileKind) ? wanted.developQuality.value_or(2) : 2;
+  r.developQuality = ZelIsRawFileKind(s.facts.fileKind) ? wanted.developQuality.value_or(2) : 2;
   r.hdrSubMode = r.input && r.input->hdrSubMode != 0 ? r.input->hdrSubMode : wanted.hdrQuality.value_or(0);
   r.cloudImageMode = wanted.cloudImageMode;
   r.progress = r.info->progress;
@@ -219,7 +219,7 @@ void PipelineRun::HandObjectsToRun() {
   const auto decoding = SettingsForDecoding(layers);
   layers.memory = decoding.get();
   sourceKey_ = SourceKeyOf(layers);
-  if (sourceKey_ == s.shrinkKey) run_->shrinkImage = s.shrinkImage;
+  if (sourceKey_ == s.kept.shrinkKey) run_->shrinkImage = s.kept.shrinkImage;
 }
 
 // For hosts that want the first move of a slider to be as quick as the later ones.
@@ -259,10 +259,10 @@ void PipelineRun::NarrowValidRect(CZelImage& image) const {
 ZelError PipelineRun::TakeResults(ZelError result, Image& output) {
   if (r.info->values.cloudImageMode == kZelCloudImage) return result;
   const LockScope scope(*s.lock);
-  if (run_->shrinkImage) s.shrinkImage = run_->shrinkImage, s.shrinkKey = sourceKey_;
+  if (run_->shrinkImage) s.kept.shrinkImage = run_->shrinkImage, s.kept.shrinkKey = sourceKey_;
   // A damaged preview or thumbnail, or a source that does not decode, says nothing against the settings of the photo.
   if (result == kZelError_NotAnImage && r.source == kZelImageSrc_FullView && decodedBefore_) {
-    s.developable = false;
+    s.status.developable = false;
     s.CleanUpParseData();
   }
   if (result != kZelError_None) {
@@ -291,7 +291,7 @@ ZelError PipelineRun::Develop(Image& output) {
   const bool prepareOnly = r.sequence == kZelProcessSequenceType_PrepareHilightShadowParameter;
   {
     const LockScope scope(*s.lock);
-    raw_ = ZelIsRawFileKind(s.fileKind) && !ZelIsEmbeddedImageSource(r.source);
+    raw_ = ZelIsRawFileKind(s.facts.fileKind) && !ZelIsEmbeddedImageSource(r.source);
     if (prepareOnly && !(raw_ && r.source != kZelImageSrc_Thumbnail)) return kZelError_None;
     if (!r.info || r.rect.width == 0 || r.rect.height == 0 || r.outputSize.width == 0 || r.outputSize.height == 0)
       return kZelError_NullPointer;
@@ -335,7 +335,7 @@ int32_t ThreadCountOf(const CZelProcessImageInfo& info) {
   return info.values.threadCount >> 28 == 0xF ? -1 : static_cast<int32_t>(info.values.threadCount);
 }
 
-ZelLayers LayersOf(const CZelImageServer& server, const ZelDevelopRequest& request) {
+ZelLayers LayersOf(const PhotoLayers& server, const ZelDevelopRequest& request) {
   ZelLayers layers = server.layers();
   if (request.info && request.info->recipe) layers.memory = request.info->recipe.get();
   if (request.recipe) layers.memory = request.recipe;

@@ -13,7 +13,7 @@ ZelError RunDevelopPipeline(CZelImageServer& server, ZelDevelopRequest request, 
 ZelError RunProcessImage(CZelImageServer& server, const ZelDevelopRequest& request, ZelRef<CZelImage>& output);
 
 // The layers that a request is developed with. For the duration of the lock.
-ZelLayers LayersOf(const CZelImageServer& server, const ZelDevelopRequest& request);
+ZelLayers LayersOf(const PhotoLayers& server, const ZelDevelopRequest& request);
 // The size of the full view with these; 13 for a photo without any.
 tagZelSize FullViewSize(const ZelLayers& layers);
 // Below 0: automatic.

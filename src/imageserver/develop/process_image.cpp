@@ -6,6 +6,7 @@
 #include "base/parallel.h"
 #include "camera/request_names.h"
 #include "container/image_area_record.h"
+#include "core/clone.h"
 #include "core/weighted_progress.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
@@ -136,7 +137,7 @@ bool ImageRequest::IsSmallWhole() {
   const bool first = ZelIsFastPreviewFirstLevel(request_.sequence, request_.level);
   if (request_.sequence != kZelProcessSequenceType_Normal && !first) return false;
   const LockScope scope(*s.lock);
-  return s.fileKind == kZelFileKind_JPEG && s.developable && s.parse->HasValue(kZelPropertyImageArea) &&
+  return s.facts.fileKind == kZelFileKind_JPEG && s.status.developable && s.parse->HasValue(kZelPropertyImageArea) &&
          request_.rect.x == 0 && request_.rect.y == 0 &&
          IsSame(SizeOf(request_.rect), FullViewSize(LayersOf(s, request_))) &&
          uint64_t{2} * request_.outputSize.width <= static_cast<uint32_t>(request_.rect.width);
@@ -161,12 +162,12 @@ ZelError ImageRequest::Decode(const ProgressTarget& progress, Image& decoded) {
     settings = SettingsForDecoding(LayersOf(s, request_));
     decode.recipe = settings.get();
     // Without develop support the embedded thumbnail stands in, which is soon decoded again.
-    if (s.memoryCacheLevel != 0 && s.developable) store_ = s.decoded;
+    if (s.modes.memoryCacheLevel != 0 && s.status.developable) store_ = s.kept.decoded;
     if (store_) key_ = SourceKeyOf(LayersOf(s, decode));
   }
   if (store_ && (decoded = store_->Find(key_, halvings))) return kZelError_None;
-  const auto info = request_.info->Clone();  // the usual picture, whatever form the host wants in the end
-  decode.info = As<CZelProcessImageInfo>(info.get());
+  const auto info = CloneOf(*request_.info);  // the usual picture, whatever form the host wants in the end
+  decode.info = info.get();
   decode.info->values.imageMemoryMode = 0;
   decode.info->values.cloudImageMode = 0;
   decode.info->progress = progress;
@@ -196,7 +197,7 @@ bool ImageRequest::NeedsRestoration() {
   if (view.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state == 0 ||
       !(view.GetOr(prop::RestorationAmount, 0) > 0) || !ZelIsCVXEnabled(view, *s.parse))
     return false;
-  return s.fileKind != kZelFileKind_OR3 || view.GetOr(prop::RawSizeCode, 1) == 1;
+  return s.facts.fileKind != kZelFileKind_OR3 || view.GetOr(prop::RawSizeCode, 1) == 1;
 }
 
 ZelError ImageRequest::Restore(const ProgressTarget& progress, Image& restored) {
@@ -211,8 +212,8 @@ ZelError ImageRequest::Restore(const ProgressTarget& progress, Image& restored) 
     restore.rect = ZelWithSourcesOfStamps(s, request_.rect);
   }
   restore.outputSize = SizeOf(restore.rect);
-  const auto info = request_.info->Clone();
-  restore.info = As<CZelProcessImageInfo>(info.get());
+  const auto info = CloneOf(*request_.info);
+  restore.info = info.get();
   restore.info->progress = progress;
   const ZelError error = RunDevelopPipeline(s, restore, restored);
   return error == kZelError_None && !restored ? kZelError_OutOfMemory : error;
@@ -237,8 +238,8 @@ ZelError ImageRequest::Run(Image& output) {
   const bool measures = NeedsSecondPhotodiodes();
 
   // The wrapper sits on a copy of the host's information, which other threads may use at the same time.
-  const auto info = request_.info->Clone();
-  request_.info = As<CZelProcessImageInfo>(info.get());
+  const auto info = CloneOf(*request_.info);
+  request_.info = info.get();
   const bool decodes = NeedsDecoding(), restores = NeedsRestoration();
   CZelPluralProgressWrapper progress;
   if (decodes || restores) {
@@ -288,7 +289,7 @@ ZelError ImageRequest::Run(Image& output) {
 // A file without a picture that can be developed may still have a thumbnail to show.
 bool HasPicture(CZelImageServer& server) {
   const LockScope scope(*server.lock);
-  if (server.developable && server.parse->HasValue(kZelPropertyImageArea)) return true;
+  if (server.status.developable && server.parse->HasValue(kZelPropertyImageArea)) return true;
   ZelImageAreaRecord thumbnail{};
   return server.parse->Get(prop::ThumbnailImageArea, &thumbnail) == kZelError_None && thumbnail.present != 0 &&
          thumbnail.validWidth != 0 && thumbnail.validHeight != 0;

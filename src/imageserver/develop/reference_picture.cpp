@@ -111,7 +111,7 @@ ZelError CZelImageServer::FillImageArray(const CZelImageArray* images, const CZe
     const auto system = ZelGetSystemRecipeObject();
     const bool lifts = CZelCombinedRecipe(layers()).StateOf(prop::AutoBrightness) != 0 ||
                        (system && system->HasValue(prop::AutoBrightness) && system->StateOf(prop::AutoBrightness) != 0);
-    if (IsLimitedModeSet(*this) || !lifts) return kZelError_None;
+    if (IsLimitedModeSet(modes) || !lifts) return kZelError_None;
     if (!HasOperation(Operation::ImageArrayDevelop)) return kZelError_NotSupported;
     auto filled = MakeZel<CZelImageArray>();
     for (const auto& image : *images) filled->Append(image);

@@ -10,6 +10,7 @@
 #include "colour/automatic/picture_brightness.h"
 #include "colour/automatic/raw_brightness.h"
 #include "colour/curves/fixed_spline.h"
+#include "core/clone.h"
 #include "core/path.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/develop/pipeline_runner.h"
@@ -60,15 +61,15 @@ class DueItems {
   explicit DueItems(const CZelImageServer& photo) : s(photo), view_(photo.layers()) {}
 
   bool PictureBrightness() {
-    return IsJpegOrTiff(s.fileKind) && view_.IsOn(prop::AutoBrightness) &&
+    return IsJpegOrTiff(s.facts.fileKind) && view_.IsOn(prop::AutoBrightness) &&
            !std::ranges::all_of(kCurves, [&](const BrightnessCurve& curve) { return view_.HasValue(curve.id); });
   }
   bool Restoration() {
-    return (s.fileKind == kZelFileKind_OR2 || IsOr3Kind(s.fileKind)) && view_.IsOn(prop::RestorationAmount) &&
-           !view_.HasValue(kZelPropertyRestorationAnalysis);
+    return (s.facts.fileKind == kZelFileKind_OR2 || IsOr3Kind(s.facts.fileKind)) &&
+           view_.IsOn(prop::RestorationAmount) && !view_.HasValue(kZelPropertyRestorationAnalysis);
   }
   bool ReferencePicture() {
-    return IsOr3Kind(s.fileKind) && s.parse && ZelIsModelIndexAtLeast102(s.parse->GetOr(prop::ModelID, 0)) &&
+    return IsOr3Kind(s.facts.fileKind) && s.parse && ZelIsModelIndexAtLeast102(s.parse->GetOr(prop::ModelID, 0)) &&
            view_.GetOr(prop::UseLiraReference, 0) != 0;
   }
   // `obstacle` is 12 where the file has no dust data, or where stamps lie on the picture already.
@@ -118,7 +119,7 @@ class SetUp {
   }
 
   void AnalysePicture() {
-    if (!IsJpegOrTiff(s.fileKind)) return;
+    if (!IsJpegOrTiff(s.facts.fileKind)) return;
     CZelCombinedRecipe view(s.layers());
     const auto faces = Faces();
     const ZelError error = AnalyzeBVXJpeg(GivenImage(), faces->items(), view);
@@ -135,9 +136,9 @@ class SetUp {
   }
 
   void AnalyseRaw() {
-    const bool hdr =
-        ZelIsModelInListB(s.modelID) && !s.smallRaw && CZelCombinedRecipe(s.layers()).GetOr(prop::HDRMode, 0) == 1;
-    if (IsLimitedModeSet(s) || !ZelIsRawFileKind(s.fileKind) || hdr) return;
+    const bool hdr = ZelIsModelInListB(s.facts.modelID) && !s.facts.smallRaw &&
+                     CZelCombinedRecipe(s.layers()).GetOr(prop::HDRMode, 0) == 1;
+    if (IsLimitedModeSet(s.modes) || !ZelIsRawFileKind(s.facts.fileKind) || hdr) return;
     const auto faces = Faces();
     if (!s.model) throw CZelException(kZelError_DataMissing);
     const auto blocks = MakeZel<CZelProcessData>(s.cameraParameterData);
@@ -154,7 +155,7 @@ class SetUp {
     Check(AnalyzeBVX(GivenImage(), faces->items(), view));
     StoreInPresets(view);
     SwitchOff(prop::AutoBrightness);  // it would come on top
-    if (!s.shrinkImage) Prime();
+    if (!s.kept.shrinkImage) Prime();
   }
 
   // Develops take these settings from the block of the Lookset.
@@ -193,8 +194,8 @@ class SetUp {
   }
 
   void AnalyseForRestoration() {
-    if (IsLimitedModeSet(s) || s.rawSizeCode == 2 || s.rawSizeCode == 3) return;
-    if (!ZelIsRawFileKind(s.fileKind) || s.smallRaw) {
+    if (IsLimitedModeSet(s.modes) || s.facts.rawSizeCode == 2 || s.facts.rawSizeCode == 3) return;
+    if (!ZelIsRawFileKind(s.facts.fileKind) || s.facts.smallRaw) {
       if (ZelGetSystemSettingF0522() != 0 || !s.memory->Exists(prop::RestorationAmount)) return;
       Check(s.memory->Set(prop::RestorationAmount, 0));
       return Check(s.memory->SetPropertyState(prop::RestorationAmount, 0));
@@ -215,7 +216,7 @@ class SetUp {
 
   void DeleteDust() {
     CZelImage& image = GivenImage();
-    const bool starts = !s.editingServer;
+    const bool starts = !s.editor.server;
     if (starts) Check(s.StartCopyStampProcess(0));
     const ZelError applied = s.ApplyDustDeleteData(image);
     const ZelError ended = starts ? s.EndCopyStampProcess() : kZelError_None;
@@ -248,9 +249,7 @@ class SetUp {
 
 }  // namespace
 
-ZelRef<CZelImageServer> zel::CopyOfPhoto(const CZelImageServer& photo) {
-  return ZelRef<CZelImageServer>::Retain(As<CZelImageServer>(photo.Clone().get()));
-}
+ZelRef<CZelImageServer> zel::CopyOfPhoto(const CZelImageServer& photo) { return CloneOf(photo); }
 
 ZelRef<CZelProcessImageInfo> zel::SetUpInformation(const CZelProcessImageInfo* request) {
   auto info = MakeZel<CZelProcessImageInfo>();

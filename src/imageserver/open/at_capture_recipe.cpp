@@ -38,13 +38,13 @@ constexpr Property<uint32_t> kZeroWords[] = {prop::Unused10201, prop::LinearTone
                                              prop::MonochromeFilter, prop::CopyStampActive};
 
 // The settings of the library that pictures of this kind can take over.
-ZelRef<CZelRecipe> LibrarySettings(const CZelImageServer& s) {
+ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
   const auto system = ZelGetSystemRecipeObject();
   if (!system) return nullptr;
   const auto copy = system->Clone();
   auto settings = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
   if (!settings) throw CZelException(kZelError_OutOfMemory);
-  if (!ZelIsRawFileKind(s.fileKind))
+  if (!ZelIsRawFileKind(facts.fileKind))
     for (const ZelPropertyID id :
          {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertySharpnessMode,
           kZelPropertyOutputSharpness, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
@@ -59,7 +59,7 @@ class Setup {
   explicit Setup(CZelImageServer& server) : s(server), to_(*server.atCapture), parse_(server.parse.get()) {}
 
   void Run() {
-    raw_ = ZelIsRawFileKind(s.fileKind);
+    raw_ = ZelIsRawFileKind(s.facts.fileKind);
     SetGeometry();
     SetColourSpace();
     SetHDRMode();
@@ -83,7 +83,7 @@ class Setup {
   void TakeLibrarySettings();
   bool ShotSettingCounts() const {
     const uint32_t iso = parse_ ? parse_->GetOr(prop::ISOSpeed, 100) : 100;
-    return ZelIsGen100GroupKind7Shot(s.modelID, iso, s.fileKind, s.package);
+    return ZelIsGen100GroupKind7Shot(s.facts.modelID, iso, s.facts.fileKind, s.facts.package);
   }
 
   template <class T>
@@ -107,7 +107,7 @@ void Setup::SetGeometry() {
   Set(prop::Orientation, 0);
   Set(prop::PendingRotation, 0);
   Set(prop::FineRotation, 0.0);
-  if (!SupportsReducedRawSizes(s)) return;
+  if (!SupportsReducedRawSizes(s.facts)) return;
   const auto system = ZelGetSystemRecipeObject();
   Set(prop::RawSizeCode, system ? system->GetOr(prop::RawSizeCode, 1) : 1);
 }
@@ -131,7 +131,7 @@ void Setup::SetColourSpace() {
 }
 
 void Setup::SetHDRMode() {
-  hdr_ = s.fileKind == kZelFileKind_HEIF;
+  hdr_ = s.facts.fileKind == kZelFileKind_HEIF;
   Set(prop::HDRMode, hdr_);
   if (!raw_) return;
   if (parse_) {
@@ -142,7 +142,7 @@ void Setup::SetHDRMode() {
   if (ShotSettingCounts()) Set(prop::ShotSetting, 0);
   CZelCombinedRecipe view(s.layersWithoutProcess());
   if (view.GetOr(prop::ShotSetting, 0) != 0) Set(prop::RawSizeCode, 1);
-  if (parse_ && ZelIsModelIndexAtLeast102(s.modelID) && HasLiraReference(*parse_)) Set(prop::UseLiraReference, 0);
+  if (parse_ && ZelIsModelIndexAtLeast102(s.facts.modelID) && HasLiraReference(*parse_)) Set(prop::UseLiraReference, 0);
 }
 
 void Setup::SetLevels() {
@@ -198,7 +198,7 @@ void Setup::SetUsualValues() {
   SetState(kZelPropertyColorMoireReduction, 0);
   Set(prop::DustDeleteActive, 0);
   SetState(kZelPropertyDustDeleteActive, 0);
-  if (s.package) Set(prop::PackagePlanes, 0.0);
+  if (s.facts.package) Set(prop::PackagePlanes, 0.0);
 
   ZelToneCurveSet curves;
   InitToneCurveSet(&curves);
@@ -240,7 +240,7 @@ void Setup::MakeDefaults() {
   const auto copy = to_.Clone();
   s.defaults = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
   if (!s.defaults) throw CZelException(kZelError_OutOfMemory);
-  if (SupportsReducedRawSizes(s) || ShotSettingCounts()) {
+  if (SupportsReducedRawSizes(s.facts) || ShotSettingCounts()) {
     s.defaults->ResetIfHeld(kZelPropertyLuminanceNoiseReduction);
     s.defaults->ResetIfHeld(kZelPropertyChrominanceNoiseReduction);
   }
@@ -248,7 +248,7 @@ void Setup::MakeDefaults() {
 }
 
 void Setup::TakeLibrarySettings() {
-  const auto library = LibrarySettings(s);
+  const auto library = LibrarySettings(s.facts);
   if (!library) return;
   IfPossible(to_.MergeFrom(library.get()));
   const bool legacy = s.model && s.model->engineKind() == 2;
@@ -291,7 +291,7 @@ void SetCapturedState(CZelPropertyContainer& recipe, ZelPropertyID id, uint32_t 
       id, {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured}, 0, nullptr));
 }
 
-void WriteDefaultLensSettings(CZelImageServer& server, CZelRecipe& recipe) {
+void WriteDefaultLensSettings(PhotoLayers& server, CZelRecipe& recipe) {
   const auto set = [&recipe]<class T>(Property<T> property, const std::type_identity_t<T>& value, uint32_t state = 1) {
     IfHeld(recipe.SetDefaultPropertyData(property.id, 0, sizeof value, &value));
     if (state == 0) SetCapturedState(recipe, property.id, 0);

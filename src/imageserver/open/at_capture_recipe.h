@@ -11,7 +11,7 @@ namespace zel {
 ZelError SetupAtCaptureRecipe(CZelImageServer& server);
 
 // The lens settings of a photo that nobody edited.
-void WriteDefaultLensSettings(CZelImageServer& server, CZelRecipe& recipe);
+void WriteDefaultLensSettings(PhotoLayers& server, CZelRecipe& recipe);
 // An empty history for one of the six groups of part adjustments (from kZelPropertyPartAdjustmentHistory1 on).
 void SetEmptyPartAdjustmentHistory(ZelPropertyID group, CZelParseData* parse, CZelRecipe& recipe);
 

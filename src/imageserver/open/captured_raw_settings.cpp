@@ -34,10 +34,10 @@ class RawSettings {
         parse_(*server.parse),
         view_(server.layersWithoutProcess()),
         legacy_(server.model && server.model->engineKind() == 2),
-        index_(GetModelIndex(server.modelID)) {}
+        index_(GetModelIndex(server.facts.modelID)) {}
 
   void Run(bool hdr) {
-    if (s.package) {
+    if (s.facts.package) {
       SetCapturedState(to_, kZelPropertyPackagePlanes, 0);
       to_.SetIfHeld(prop::PackagePlanes, 0.0);
     }
@@ -96,7 +96,7 @@ class RawSettings {
 };
 
 void RawSettings::SetMovieSettings() {
-  if (s.fileKind != kZelFileKind_RAWMovie || !IsLimitedModeSet(s)) return;
+  if (s.facts.fileKind != kZelFileKind_RAWMovie || !IsLimitedModeSet(s.modes)) return;
   if (const uint32_t gamut = parse_.GetOr(prop::AsShotUseGamutTable, 0); gamut != 0) {
     Set(prop::UseGamutTable, gamut);
     Set(prop::GamutColorSpace, parse_.GetOr(prop::AsShotGamutColorSpace, 1));
@@ -125,7 +125,7 @@ void RawSettings::SetRecordedSettings() {
   CopyWhenPresent(prop::LooksetID, prop::LooksetID);
   if (parse_.GetOr(prop::AsShotCameraToneTables, 0) != 0) {
     to_.SetIfHeld(prop::CameraToneTables, 1);
-    s.asShotPreset = true;
+    s.facts.asShotPreset = true;
   }
   for (const Property<double> property : {prop::LooksetContrast, prop::LooksetColor1, prop::LooksetColor2})
     CopyWhenPresent(property, property);
@@ -177,7 +177,7 @@ void RawSettings::SetPresetBlocks() {
   const auto store = [this](ZelPropertyID id, const ZelPresetBlock& block) {
     IfHeld(to_.SetDefaultPropertyData(id, 0, sizeof block, &block));
   };
-  const uint32_t model = parse_.GetOr(prop::RecordedModelID, s.modelID);
+  const uint32_t model = parse_.GetOr(prop::RecordedModelID, s.facts.modelID);
   const uint32_t colorEdit = parse_.GetOr(prop::HasColorEdit, 0);
   ZelPresetBlock standard{};
   for (const uint32_t lookset : {135u, 129u, 130u, 131u, 132u, 133u, 134u, 136u}) {
@@ -216,7 +216,7 @@ void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& stand
   // The first cameras recorded no details of their own.
   constexpr uint32_t kFirstWithDetails = 76;
   bool usualSettings = false;
-  if (!ZelIsSystemCameraModel(s.model ? s.model->GetModelId() : s.modelID) && index_ < kFirstWithDetails) {
+  if (!ZelIsSystemCameraModel(s.model ? s.model->GetModelId() : s.facts.modelID) && index_ < kFirstWithDetails) {
     ZelGetLooksetDefaultDetailParams(model, 129, 0, &block.sharpnessStrength, &block.sharpnessFineness,
                                      &block.sharpnessThreshold);
     block.outputSharpness = block.sharpnessStrength;
@@ -262,7 +262,7 @@ void RawSettings::SetFrameSelection() {
   if (const auto selection = CapturedFrameSelection(parse_))
     IfHeld(to_.SetDefaultPropertyData(kZelPropertyFrameSelection, 0, sizeof *selection, selection->data()));
   uint32_t frames = 0;
-  if (s.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
+  if (s.facts.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
     const std::array<uint32_t, 256> selection{frames, 0, frames, 0};
     IfHeld(to_.SetDefaultPropertyData(kZelPropertyMovieFrameSelection, 0, sizeof selection, selection.data()));
   }

@@ -58,12 +58,12 @@ constexpr ZelPropertyID kOnlyRawFiles[] = {
 }  // namespace
 
 void SetupUnsupportedIds(CZelImageServer& s) {
-  if (!s.unsupportedIds.empty()) return;
-  std::vector<ZelPropertyID>& ids = s.unsupportedIds;
+  if (!s.facts.unsupportedIds.empty()) return;
+  std::vector<ZelPropertyID>& ids = s.facts.unsupportedIds;
   const auto add = [&ids](std::initializer_list<uint32_t> more) {
     for (const uint32_t id : more) ids.push_back(static_cast<ZelPropertyID>(id));
   };
-  if (ZelIsRawFileKind(s.fileKind)) {
+  if (ZelIsRawFileKind(s.facts.fileKind)) {
     const auto addRestoration = [&] {
       if (ZelGetSystemSettingF0522() == 0) add({kZelPropertyRestorationAmount});
     };
@@ -74,14 +74,14 @@ void SetupUnsupportedIds(CZelImageServer& s) {
       add({kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode,
            kZelPropertyFocalLengthOverrideFraction, kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter});
     };
-    if (s.neutralColor) {
+    if (s.facts.neutralColor) {
       add({kZelPropertyWhiteBalanceMode, kZelPropertyColorTemperature, kZelPropertyTintShift,
            kZelPropertyTemperatureShift, kZelPropertyAutoBrightness});
       addLensCorrections();
     }
-    if (!s.newGeneration) add({kZelPropertyAutoBrightness});
-    if (!s.lensFlag) add({kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
-    if (s.smallRaw) addRestoration();
+    if (!s.facts.newGeneration) add({kZelPropertyAutoBrightness});
+    if (!s.facts.lensFlag) add({kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
+    if (s.facts.smallRaw) addRestoration();
     if (s.parse && s.parse->GetOr(prop::HasLensData, 0) == 0) addLensCorrections();
   } else {
     ids.assign(std::begin(kOnlyRawFiles), std::end(kOnlyRawFiles));
@@ -91,14 +91,16 @@ void SetupUnsupportedIds(CZelImageServer& s) {
       for (const ZelPropertyID id : ids) recipe->RemoveProperty(id);
 }
 
-bool IsUnsupported(const CZelImageServer& s, ZelPropertyID id) {
-  return std::find(s.unsupportedIds.begin(), s.unsupportedIds.end(), id) != s.unsupportedIds.end();
+bool IsUnsupported(const FileFacts& facts, ZelPropertyID id) {
+  return std::find(facts.unsupportedIds.begin(), facts.unsupportedIds.end(), id) != facts.unsupportedIds.end();
 }
 
-bool IsInLimitedMode(const CZelImageServer& s) { return ZelIsRawFileKind(s.fileKind) && IsLimitedModeSet(s); }
+bool IsInLimitedMode(const CZelImageServer& s) {
+  return ZelIsRawFileKind(s.facts.fileKind) && IsLimitedModeSet(s.modes);
+}
 
-bool IsLimitedModeSet(const CZelImageServer& s) {
-  if (s.limitedMode != 0) return true;
+bool IsLimitedModeSet(const PhotoModes& modes) {
+  if (modes.limited != 0) return true;
   const auto system = ZelGetSystemRecipeObject();
   return system && system->GetOr(prop::SystemLimitedMode, 0) != 0;
 }
@@ -145,12 +147,13 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
 }
 
 bool OffersHDRMode(const CZelImageServer& s) {
-  return ZelIsRawFileKind(s.fileKind) && ZelIsModelInListB(s.modelID) && !s.smallRaw && s.parse &&
+  return ZelIsRawFileKind(s.facts.fileKind) && ZelIsModelInListB(s.facts.modelID) && !s.facts.smallRaw && s.parse &&
          s.parse->GetOr(prop::OffersHDRMode, 0) != 0;
 }
 
 bool OffersDiffractionCorrection(const CZelImageServer& s) {
-  return ZelIsRawFileKind(s.fileKind) && s.offersDiffractionCorrection && s.systemModel && s.developable;
+  return ZelIsRawFileKind(s.facts.fileKind) && s.facts.offersDiffractionCorrection && s.facts.systemModel &&
+         s.status.developable;
 }
 
 bool HasLiraReference(ICZelPropertyContainer& parse) {
@@ -163,7 +166,8 @@ bool HasLiraReference(ICZelPropertyContainer& parse) {
 }
 
 bool OffersLiraReference(const CZelImageServer& s) {
-  return ZelIsRawFileKind(s.fileKind) && ZelIsModelIndexAtLeast102(s.modelID) && s.parse && HasLiraReference(*s.parse);
+  return ZelIsRawFileKind(s.facts.fileKind) && ZelIsModelIndexAtLeast102(s.facts.modelID) && s.parse &&
+         HasLiraReference(*s.parse);
 }
 
 }  // namespace zel

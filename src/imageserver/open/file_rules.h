@@ -22,18 +22,18 @@ inline constexpr ZelPropertyID kZelPackageSettings[] = {
 
 namespace zel {
 
-inline bool IsFixedByPackage(const CZelImageServer& server, ZelPropertyID id) {
-  return server.package && std::ranges::count(kZelPackageSettings, id) != 0;
+inline bool IsFixedByPackage(const FileFacts& facts, ZelPropertyID id) {
+  return facts.package && std::ranges::count(kZelPackageSettings, id) != 0;
 }
 
 // Fills the photo's list of settings that its file does not have, once, and takes them out of its recipes.
 void SetupUnsupportedIds(CZelImageServer& server);
-bool IsUnsupported(const CZelImageServer& server, ZelPropertyID id);
+bool IsUnsupported(const FileFacts& facts, ZelPropertyID id);
 
 // Limited mode: only some settings of a RAW photo exist.
 bool IsInLimitedMode(const CZelImageServer& server);
 // The library or the photo asks for that mode, whatever the kind of its file.
-bool IsLimitedModeSet(const CZelImageServer& server);
+bool IsLimitedModeSet(const PhotoModes& modes);
 struct ZelLimitedModeState {
   bool useGamutTable = false;
   bool shotForGamutTable = false;

@@ -31,7 +31,7 @@ class CapturedLensSettings {
         parse_.Get(prop::AsShotDistortionAmount, &amount) == kZelError_None)
       Set(prop::DistortionCorrection, std::min(amount, 100u), 1);
     uint32_t diffraction = 0;
-    if (s.offersDiffractionCorrection && parse_.HasValue(kZelPropertyMakerNote402EBlock) &&
+    if (s.facts.offersDiffractionCorrection && parse_.HasValue(kZelPropertyMakerNote402EBlock) &&
         parse_.Get(prop::AsShotDiffractionOn, &diffraction) == kZelError_None)
       Set(prop::DiffractionCorrection, diffraction, 1);
   }
@@ -70,10 +70,10 @@ bool FindLens(CZelImageServer& s, double* distance) {
   const ZelLensDataDefaults defaults =
       EvaluateLensDataDefaults(description, HasValidLensEntry(&parse), parse.GetOr(prop::RecordedSubjectDistance, 0));
   *distance = defaults.distance;
-  s.lensFlag = description.isLens13Or490 == 1;
+  s.facts.lensFlag = description.isLens13Or490 == 1;
   parse.SetIfHeld(prop::LensDataFlags, defaults.flags);
   parse.SetIfHeld(prop::LensDataFileID, description.restorationFileId);
-  parse.SetIfHeld(prop::HasDistortionModes, s.lensFlag);
+  parse.SetIfHeld(prop::HasDistortionModes, s.facts.lensFlag);
   ZelLensEntry entry{};
   return GetLensEntry(parse, description, &entry) || ActiveLensDebugSettings();
 }
@@ -97,7 +97,7 @@ std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {
 }
 
 bool HasRestorationLensData(const CZelImageServer& server) {
-  return !server.parse || (ZelIsSystemCameraModel(server.modelID) && RestorationFileIdOf(*server.parse));
+  return !server.parse || (ZelIsSystemCameraModel(server.facts.modelID) && RestorationFileIdOf(*server.parse));
 }
 
 }  // namespace zel

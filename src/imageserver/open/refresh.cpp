@@ -54,7 +54,7 @@ ZelRef<CZelRecipe> RecipeWithSelection(ICZelPropertyContainer& settings, FrameSe
 }
 
 // Null unless the settings select another frame than the one that was read.
-ZelRef<CZelRecipe> OtherFrame(const CZelImageServer& server) {
+ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& server) {
   if (!server.parse || !server.parse->HasValue(kZelPropertyParsedFrameIndex)) return nullptr;
   const uint32_t frame = server.parse->GetOr(prop::ParsedFrameIndex, 0);
   CZelCombinedRecipe view(server.layers());
@@ -130,17 +130,18 @@ void Reader::ApplyKind(uint32_t kindBefore) {
   } else if (!ZelIsRawFileKind(kind)) {
     s.memory->ResetRawOnlyProperties();
   }
-  if (s.containerKind == s.fileKind || s.containerKind == kZelFileKind_Unknown) s.containerKind = kind;
-  s.fileKind = kind;
-  s.modelID = s.parse->GetOr(prop::ModelID, 0);
+  if (s.facts.containerKind == s.facts.fileKind || s.facts.containerKind == kZelFileKind_Unknown)
+    s.facts.containerKind = kind;
+  s.facts.fileKind = kind;
+  s.facts.modelID = s.parse->GetOr(prop::ModelID, 0);
   s.memory->SetFileKind(kind);
 }
 
 void Reader::MakeModel() {
   // Without the legacy engine nobody reads the RAW data of an ORW file, whatever plug-in knows its camera.
-  const bool readable = s.parsed || s.fileKind != kZelFileKind_ORW;
+  const bool readable = s.status.parsed || s.facts.fileKind != kZelFileKind_ORW;
   if (!s.model && readable)
-    s.model = ZelCreateModelObject(ZelGetModelObjectKind(s.fileKind), s.modelID, s.stream.get());
+    s.model = ZelCreateModelObject(ZelGetModelObjectKind(s.facts.fileKind), s.facts.modelID, s.stream.get());
   if (s.model) {
     s.parse->SetIfHeld(prop::IsLegacyEngineModel, s.model->engineKind() == 2);
     return;
@@ -158,8 +159,8 @@ void Reader::AskSpecialPlugin() {
   auto* plugin = As<CZelSpecialPluginObject>(s.specialPluginObject.get());
   if (!plugin) return;
   // The decoders of other files would not take its mosaic, and their pictures would not fit what it tells.
-  const bool takesMosaic =
-      (s.fileKind == kZelFileKind_OR2 || s.fileKind == kZelFileKind_OR3) && s.parse->GetOr(prop::IsSmallRaw, 0) == 0;
+  const bool takesMosaic = (s.facts.fileKind == kZelFileKind_OR2 || s.facts.fileKind == kZelFileKind_OR3) &&
+                           s.parse->GetOr(prop::IsSmallRaw, 0) == 0;
   if (const auto info = takesMosaic ? plugin->GetMainImageInfo() : std::nullopt) {
     Check(s.parse->Set(prop::ImageArea, info->area));
     Check(s.parse->Set(prop::ColorFilterPattern, info->pattern));
@@ -170,27 +171,27 @@ void Reader::AskSpecialPlugin() {
 }
 
 bool Reader::IsDevelopable() {
-  return s.model && !s.developSwitchedOff && s.parse->GetOr(prop::DevelopForbidden, 0) == 0 &&
+  return s.model && !s.status.developSwitchedOff && s.parse->GetOr(prop::DevelopForbidden, 0) == 0 &&
          s.parse->GetOr(prop::IsMonochromeFrame, 0) == 0;
 }
 
 void Reader::LearnAboutModel() {
   CZelParseData& parse = *s.parse;
   const auto flag = [&parse](Property<uint32_t> property) { return parse.GetOr(property, 0) != 0; };
-  s.highBitModel = s.highBitModel && ZelIsHighBitSystemCameraModel(s.modelID);
-  s.systemModel = s.systemModel && ZelIsSystemCameraModel(s.modelID);
-  s.neutralColor = parse.GetOr(prop::IsNeutralColor, 0) != 0;
-  const uint32_t index = GetModelIndex(s.modelID);
-  s.newGeneration = !ZelIsRawFileKind(s.fileKind) || ZelIsModelIndexAtLeast23Or76(s.modelID);
-  s.smallRaw = flag(prop::IsSmallRaw);
-  s.offersLookset135 = flag(prop::OffersLookset135);
-  s.offersFineLookset = flag(prop::OffersFineLookset);
-  s.offersWhiteBalance23 = flag(prop::OffersWhiteBalance23);
-  s.offersDiffractionCorrection = flag(prop::OffersDiffractionCorrection);
-  s.offersToneCurveRow = flag(prop::OffersToneCurveRow);
-  s.highlightRange = parse.GetOr(prop::HighlightRangeMode, 0) == 2;
-  const bool highSensitivity =
-      index == 100 && s.fileKind == kZelFileKind_OR3 && !s.neutralColor && parse.GetOr(prop::ISOSpeed, 0) >= 3200;
+  s.facts.highBitModel = s.facts.highBitModel && ZelIsHighBitSystemCameraModel(s.facts.modelID);
+  s.facts.systemModel = s.facts.systemModel && ZelIsSystemCameraModel(s.facts.modelID);
+  s.facts.neutralColor = parse.GetOr(prop::IsNeutralColor, 0) != 0;
+  const uint32_t index = GetModelIndex(s.facts.modelID);
+  s.facts.newGeneration = !ZelIsRawFileKind(s.facts.fileKind) || ZelIsModelIndexAtLeast23Or76(s.facts.modelID);
+  s.facts.smallRaw = flag(prop::IsSmallRaw);
+  s.facts.offersLookset135 = flag(prop::OffersLookset135);
+  s.facts.offersFineLookset = flag(prop::OffersFineLookset);
+  s.facts.offersWhiteBalance23 = flag(prop::OffersWhiteBalance23);
+  s.facts.offersDiffractionCorrection = flag(prop::OffersDiffractionCorrection);
+  s.facts.offersToneCurveRow = flag(prop::OffersToneCurveRow);
+  s.facts.highlightRange = parse.GetOr(prop::HighlightRangeMode, 0) == 2;
+  const bool highSensitivity = index == 100 && s.facts.fileKind == kZelFileKind_OR3 && !s.facts.neutralColor &&
+                               parse.GetOr(prop::ISOSpeed, 0) >= 3200;
   parse.SetIfHeld(prop::IsHighSensitivityShot, highSensitivity);
   IfPossible(s.model->SetupParseData(parse));  // files of most kinds have nothing to add
   parse.SetIfHeld(prop::ExposureBase, 1200);
@@ -201,12 +202,12 @@ ZelError Reader::ReadFileRecipe() {
   auto recipe = s.CreateMemoryRecipe();
   const ZelError error = ReadStoredRecipe(s, *recipe, false);
   // While somebody holds the file its settings stay unknown. They are read before the next save, which would lose them.
-  s.rereadFileRecipe = error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
-                       error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
+  s.status.rereadFileRecipe = error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
+                              error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
   if (error != kZelError_None) return kZelError_None;
   recipe->SetModified(false);
-  recipe->SetFileKind(s.fileKind);
-  recipe->SetModelID(s.modelID);
+  recipe->SetFileKind(s.facts.fileKind);
+  recipe->SetModelID(s.facts.modelID);
   if (!s.savedFile) {
     s.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kZelLensSettings) recipe->CopyIfHeld(*s.savedFile, id);
@@ -218,76 +219,77 @@ ZelError Reader::ReadFileRecipe() {
 ZelError Reader::Read(CZelRecipe* frame) {
   if (!s.parse) s.parse = MakeZel<CZelParseData>();
   if (frame) s.process = nullptr;
-  const uint32_t kindBefore = s.fileKind;
+  const uint32_t kindBefore = s.facts.fileKind;
   s.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
   const ZelError read = ReadMetadata(frame);
   if (read != kZelError_None && read != kZelError_NotSupported) return read;
   if (read == kZelError_None && !frame) ReadStoredFrame();
   // From here on nested calls find a photo that was read.
-  s.parsed = read == kZelError_None;
+  s.status.parsed = read == kZelError_None;
   std::array<int32_t, 8> offsets{};
-  s.recordedLensOffsets =
+  s.facts.recordedLensOffsets =
       ReadRecord(*s.parse, kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
 
   ApplyKind(kindBefore);
   CZelParseData& parse = *s.parse;
-  s.rawSizes = s.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == 7;
-  s.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
-  if (parse.GetOr(prop::IsMultiFrameRaw, 0) != 0 || s.fileKind == kZelFileKind_RAWMovie) s.shrinkImage = nullptr;
+  s.facts.rawSizes = s.facts.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == 7;
+  s.facts.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
+  if (parse.GetOr(prop::IsMultiFrameRaw, 0) != 0 || s.facts.fileKind == kZelFileKind_RAWMovie)
+    s.kept.shrinkImage = nullptr;
   if (ZelLensEntry lens{};
       SystemValue(prop::UseStoredLensEntry, 1) == 0 && parse.Get(prop::LensEntry, &lens) == kZelError_None) {
     lens.isUseLensEntry2 = 0;
     parse.SetIfHeld(prop::LensEntry, lens);
   }
   parse.SetIfHeld(prop::CachedKeepCorrectionsInHDR, SystemValue(prop::KeepCorrectionsInHDR));
-  if (s.fileKind == kZelFileKind_RAWMovie) {
+  if (s.facts.fileKind == kZelFileKind_RAWMovie) {
     parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
-    parse.SetIfHeld(prop::CachedImageLimitedMode, s.limitedMode);
+    parse.SetIfHeld(prop::CachedImageLimitedMode, s.modes.limited);
   }
   if (!s.atCapture) s.atCapture = s.CreateAtCaptureRecipe();
 
   MakeModel();
   AskSpecialPlugin();
-  s.developable = IsDevelopable();
-  parse.SetIfHeld(prop::DevelopSupported, s.developable);
-  if (!s.developable) {
+  s.status.developable = IsDevelopable();
+  parse.SetIfHeld(prop::DevelopSupported, s.status.developable);
+  if (!s.status.developable) {
     SetupUnsupportedIds(s);
     s.CleanUpParseData();
     return kZelError_None;
   }
   LearnAboutModel();
-  if (s.rawSizeCode != 1) {  // another frame was read, at full size as always
+  if (s.facts.rawSizeCode != 1) {  // another frame was read, at full size as always
     CZelCombinedRecipe view(s.layers());
-    IfPossible(ApplyRawSizeChange(s, nullptr, nullptr, view, s.rawSizeCode, true));
+    IfPossible(ApplyRawSizeChange(s, nullptr, nullptr, view, s.facts.rawSizeCode, true));
   }
   const ZelError error = SetupAtCaptureRecipe(s);
   if (error != kZelError_None) return error;
   if (const ZelError failed = ReadFileRecipe(); failed != kZelError_None) return failed;
 
   uint32_t planes = 0;
-  if (kindBefore == kZelFileKind_Unknown && s.fileKind == kZelFileKind_OR3 && s.file &&
+  if (kindBefore == kZelFileKind_Unknown && s.facts.fileKind == kZelFileKind_OR3 && s.file &&
       s.file->GetPropertyState(kZelPropertyPackagePlanes, &planes) == kZelError_None && planes == 1)
-    s.package = true;
-  if (s.package) parse.SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*s.stream)));
+    s.facts.package = true;
+  if (s.facts.package) parse.SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*s.stream)));
   if (!HasRestorationLensData(s)) s.memory->ResetIfHeld(kZelPropertyRestorationAmount);
   SetupUnsupportedIds(s);
   for (CZelRecipe* recipe : {s.defaults.get(), s.atCapture.get(), s.file.get(), s.memory.get()})
     if (recipe) {
-      recipe->SetFileKind(s.fileKind);
-      recipe->SetModelID(s.modelID);
+      recipe->SetFileKind(s.facts.fileKind);
+      recipe->SetModelID(s.facts.modelID);
     }
   return kZelError_None;
 }
 
 // Only files of older versions hold presets without the levels of HDR developing; the others keep what was saved.
 void RefreshOlderPresetRecords(CZelImageServer& s) {
-  if (s.hdrMode > 0 && s.file && s.file->needsConversion()) RefreshPresetRecords(s, *s.file);
+  if (s.modes.hdr > 0 && s.file && s.file->needsConversion()) RefreshPresetRecords(s, *s.file);
 }
 
 // HDR or ordinary developing, as the layers ask for it.
 void UpdateHDRMode(CZelImageServer& s) {
   if (!s.atCapture) return;
-  if (s.hdrMode == -1) {
+  if (s.modes.hdr == -1) {
     FollowStoredHDRMode(s);
     RefreshOlderPresetRecords(s);
   }
@@ -297,15 +299,16 @@ void UpdateHDRMode(CZelImageServer& s) {
     s.memory->ResetIfHeld(kZelPropertyHDRMode);
     mode = 0;
   }
-  if (static_cast<int32_t>(mode) != s.hdrMode) s.ApplyHDRMode(mode);
+  if (static_cast<int32_t>(mode) != s.modes.hdr) s.ApplyHDRMode(mode);
 }
 
 void UpdateShotSetting(CZelImageServer& s) {
-  if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.fileKind, s.package)) {
+  if (!ZelIsGen100GroupKind7Shot(s.facts.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.facts.fileKind,
+                                 s.facts.package)) {
     if (s.file) s.file->ResetIfHeld(kZelPropertyShotSetting);
     return;
   }
-  int32_t setting = static_cast<int32_t>(s.shotSetting);
+  int32_t setting = static_cast<int32_t>(s.modes.shotSetting);
   for (CZelRecipe* recipe : {s.atCapture.get(), s.file.get(), s.memory.get()})
     if (recipe) setting = recipe->GetOr(prop::ShotSetting, setting);
   s.SetShotSetting(static_cast<uint32_t>(setting));
@@ -323,9 +326,9 @@ void ResetLensCorrectionSettings(CZelRecipe* recipe) {
 
 // What edits can have brought that this file cannot have.
 void DropWhatDoesNotFit(CZelImageServer& s) {
-  if (!s.offersLookset135 && s.file && s.file->GetOr(prop::LooksetID, 0) == 135)
+  if (!s.facts.offersLookset135 && s.file && s.file->GetOr(prop::LooksetID, 0) == 135)
     s.file->SetIfHeld(prop::LooksetID, 129);
-  if ((!ZelIsRawFileKind(s.fileKind) || s.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
+  if ((!ZelIsRawFileKind(s.facts.fileKind) || s.facts.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
       s.memory->Exists(kZelPropertyRestorationAmount)) {
     IfHeld(s.memory->SetPropertyValue(kZelPropertyRestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0,
                                       nullptr));
@@ -342,11 +345,11 @@ void DropWhatDoesNotFit(CZelImageServer& s) {
 
 // What the file says follows the RAW size that the settings choose.
 void FollowRawSize(CZelImageServer& s) {
-  if (!SupportsReducedRawSizes(s)) return;
+  if (!SupportsReducedRawSizes(s.facts)) return;
   CZelCombinedRecipe view(s.layers());
   const uint32_t code = view.GetOr(prop::RawSizeCode, 1);
-  if (code == s.rawSizeCode) return;
-  s.rawSizeCode = code;
+  if (code == s.facts.rawSizeCode) return;
+  s.facts.rawSizeCode = code;
   IfPossible(ApplyRawSizeChange(s, s.memory.get(), s.file.get(), view, code, true));
 }
 
@@ -359,11 +362,11 @@ ZelError Update(CZelImageServer& s, bool otherFrame) {
   if (error == kZelError_None) error = NormalizeMemoryRecipe(s);
   // Settings that were set back have their value only now.
   if (error == kZelError_None &&
-      s.memory->GetOr(prop::HDRMode, static_cast<uint32_t>(s.hdrMode)) != static_cast<uint32_t>(s.hdrMode)) {
+      s.memory->GetOr(prop::HDRMode, static_cast<uint32_t>(s.modes.hdr)) != static_cast<uint32_t>(s.modes.hdr)) {
     UpdateHDRMode(s);
     error = NormalizeMemoryRecipe(s);
   }
-  if (s.rereadFileRecipe) {
+  if (s.status.rereadFileRecipe) {
     const ZelError failed = Reader(s).ReadFileRecipe();
     if (error == kZelError_None) error = failed;
     RefreshOlderPresetRecords(s);
@@ -379,22 +382,22 @@ ZelError CZelImageServer::Refresh() {
   return Guarded([this] {
     const LockScope scope(*lock);
     if (!stream) return kZelError_ImageFileNotOpened;
-    if (refreshing) return kZelError_None;  // an operation that the refresh itself uses
-    const ValueScope<bool> nested(refreshing, true);
+    if (refreshing_) return kZelError_None;  // an operation that the refresh itself uses
+    const ValueScope<bool> nested(refreshing_, true);
     const auto frame = OtherFrame(*this);
-    if (parsed && !frame) {
-      if (!developable) return kZelError_None;
-      if (!memory->IsModified() && !rereadFileRecipe && memory->GetOption() == 0) return kZelError_None;
+    if (status.parsed && !frame) {
+      if (!status.developable) return kZelError_None;
+      if (!memory->IsModified() && !status.rereadFileRecipe && memory->GetOption() == 0) return kZelError_None;
     } else {
-      parsed = false;
+      status.parsed = false;
       const ZelError error = Guarded([&] { return Reader(*this).Read(frame.get()); });
       if (error != kZelError_None) {
-        parsed = false;  // the next call tries again
+        status.parsed = false;  // the next call tries again
         return error;
       }
-      if (!developable) return kZelError_None;
+      if (!status.developable) return kZelError_None;
     }
-    return Update(*this, frame && parsed);
+    return Update(*this, frame && status.parsed);
   });
 }
 
@@ -402,20 +405,20 @@ ZelError CZelImageServer::PrepareRawMovieFrame(uint32_t count, const uint32_t* t
                                                void* const* blocks) {
   return Guarded([&] {
     const LockScope scope(*lock);
-    if (count == 0 || !parsed) Check(Refresh());
-    if (!parsed) return kZelError_NotInitialized;
-    if (fileKind != kZelFileKind_RAWMovie || !developable) return kZelError_NotSupported;
+    if (count == 0 || !status.parsed) Check(Refresh());
+    if (!status.parsed) return kZelError_NotInitialized;
+    if (facts.fileKind != kZelFileKind_RAWMovie || !status.developable) return kZelError_NotSupported;
     if (count == 0) return kZelError_None;
     if (blocks && std::find(blocks, blocks + count, nullptr) != blocks + count) return kZelError_NullPointer;
 
-    const ValueScope<bool> nested(refreshing, true);
+    const ValueScope<bool> nested(refreshing_, true);
     process = nullptr;  // its tables follow the levels of the last frame
-    shrinkImage = nullptr;
+    kept.shrinkImage = nullptr;
     Check(EnsureProcessData(*this));
     Check(ZelReadMetadataFromBuffer(count, types, sizes, blocks, parse.get()));
     Check(SetupAtCaptureRecipe(*this));
-    atCapture->SetFileKind(fileKind);
-    atCapture->SetModelID(modelID);
+    atCapture->SetFileKind(facts.fileKind);
+    atCapture->SetModelID(facts.modelID);
     return Update(*this, true);
   });
 }
@@ -424,12 +427,12 @@ void CZelImageServer::CleanUpParseData() {
   const LockScope scope(*lock);
   if (parse) {
     parse->ResetIfHeld(kZelPropertyGeometryRecord);
-    if (containerKind == kZelFileKind_MOV || containerKind == kZelFileKind_MP4)
-      for (const ZelPropertyID id : unsupportedIds) parse->RemoveProperty(id);
+    if (facts.containerKind == kZelFileKind_MOV || facts.containerKind == kZelFileKind_MP4)
+      for (const ZelPropertyID id : facts.unsupportedIds) parse->RemoveProperty(id);
   }
   for (CZelRecipe* recipe : {defaults.get(), atCapture.get(), memory.get(), file.get()})
     if (recipe) {
-      if (keepOrientation) {
+      if (status.keepOrientation) {
         recipe->RemoveAllPropertiesExcept(kZelPropertyOrientation);
       } else {
         recipe->RemoveAllProperties();

@@ -18,13 +18,13 @@ constexpr uint32_t kCommitToFolder = 1;
 
 ZelError ReadStoredRecipe(CZelImageServer& s, CZelRecipe& recipe, bool beforeParsing) {
   const CZelPath* path = s.GetFilePath();
-  if (!path || !(beforeParsing || s.developable)) return kZelError_NotSupported;
-  if (IsLimitedModeSet(s)) return kZelError_None;
+  if (!path || !(beforeParsing || s.status.developable)) return kZelError_NotSupported;
+  if (IsLimitedModeSet(s.modes)) return kZelError_None;
   ZelError error = kZelError_ModuleMissing;
   if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
     if (auto* store = CTempFileRecipeManager::GetInstance()) error = store->LoadRecipe(path, &recipe);
   } else {
-    error = MakeZel<CZelRecipeFileIO>(path->view(), s.fileKind)->ReadRecipeBlock(recipe);
+    error = MakeZel<CZelRecipeFileIO>(path->view(), s.facts.fileKind)->ReadRecipeBlock(recipe);
   }
   recipe.ResetIfHeld(kZelPropertyFaceInfo);
   return error;
@@ -66,14 +66,14 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
 
 ZelError WriteStoredRecipe(CZelImageServer& s, CZelRecipe& recipe, CZelStream& stream) {
   const auto* file = As<CZelFileStream>(&stream);
-  if (!s.developable || !file) return kZelError_NotSupported;
+  if (!s.status.developable || !file) return kZelError_NotSupported;
   const CZelPath& path = file->GetPath();
   if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
     auto* store = CTempFileRecipeManager::GetInstance();
     return store ? store->SaveRecipe(&path, &recipe) : kZelError_ModuleMissing;
   }
-  const auto block = s.package ? ReadPackageBlock(stream) : nullptr;
-  return MakeZel<CZelRecipeFileIO>(path.view(), s.fileKind)->WriteRecipeBlock(recipe, block.get());
+  const auto block = s.facts.package ? ReadPackageBlock(stream) : nullptr;
+  return MakeZel<CZelRecipeFileIO>(path.view(), s.facts.fileKind)->WriteRecipeBlock(recipe, block.get());
 }
 
 void RefreshPresetRecords(CZelImageServer& server, CZelRecipe& recipe) {

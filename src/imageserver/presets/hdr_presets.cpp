@@ -87,7 +87,7 @@ void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) 
     values.toning = captured.GetOr(prop::MonochromeToning, 0);
     values.filter = captured.GetOr(prop::MonochromeFilter, 0);
   } else {
-    ZelGetLooksetDefaultDetailParams(s.modelID, lookset, 0, &values.sharpnessStrength, &values.sharpnessFineness,
+    ZelGetLooksetDefaultDetailParams(s.facts.modelID, lookset, 0, &values.sharpnessStrength, &values.sharpnessFineness,
                                      &values.sharpnessThreshold);
   }
   memory.SetIfHeld(prop::HDRMode, hdr);

@@ -60,7 +60,7 @@ ZelError CZelImageServer::SetLooksetFile(const CZelPath& path) {
     block.lookset = 0xFFFFFFFF;
     block.levels = kZelDefaultPresetLevels;
     block.levels.bitDepth = ZelSetBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-    if (parsed) {
+    if (status.parsed) {
       ReadRecord(view, kZelPropertyPresetBlockCustom, &block);
     } else {
       memory->SetModified(true);  // the levels come from the file
@@ -80,7 +80,7 @@ ZelError CZelImageServer::SetLooksetFile(const CZelPath& path) {
 ZelError CZelImageServer::SetLooksetUserProfile(CZelProfile* profile) {
   return Guarded([&] {
     const LockScope scope(*lock);
-    userProfile = false;
+    status.userProfile = false;
     if (!profile) return kZelError_None;
     if (profile->kind == CZelProfile::Kind::Grid17) return kZelError_NotSupported;
     const auto copy = profile->Clone();
@@ -90,7 +90,7 @@ ZelError CZelImageServer::SetLooksetUserProfile(CZelProfile* profile) {
           PrepareCustomLookset(*process, view, ZelRef<CZelProfile>::Retain(As<CZelProfile>(copy.get())));
       if (error != kZelError_None) return error;
     }
-    userProfile = true;
+    status.userProfile = true;
     return kZelError_None;
   });
 }

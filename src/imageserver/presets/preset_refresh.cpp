@@ -21,7 +21,9 @@ ZelPropertyID PlaceOf(uint32_t lookset, ICZelPropertyContainer& stored) {
 
 void RevertDetails(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
-    if (std::find(s.revertedPresets.begin(), s.revertedPresets.end(), lookset) == s.revertedPresets.end()) continue;
+    if (std::find(s.pending.revertedPresets.begin(), s.pending.revertedPresets.end(), lookset) ==
+        s.pending.revertedPresets.end())
+      continue;
     const ZelPropertyID place = PlaceOf(lookset, stored);
     ZelPresetBlock captured, own;
     if (!ReadPresetBlock(*s.atCapture, place, &captured) || !ReadPresetBlock(view, place, &own)) continue;
@@ -31,7 +33,7 @@ void RevertDetails(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelProp
     own.outputSharpness = captured.outputSharpness;
     WriteRecordIfHeld(*s.memory, place, own);
   }
-  s.revertedPresets.clear();
+  s.pending.revertedPresets.clear();
 }
 
 // How many stops below the exposure base black lies.
@@ -79,10 +81,10 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
 }
 
 void RebasePastedLevels(CZelImageServer& s) {
-  const uint32_t pastedBase = std::exchange(s.pastedExposureBase, 0);
+  const uint32_t pastedBase = std::exchange(s.pending.pastedExposureBase, 0);
   uint32_t base = 0;
   if (pastedBase == 0 || !s.parse || s.parse->Get(prop::ExposureBase, &base) != kZelError_None) return;
-  const bool legacy = ZelIsLegacyEngineModel(s.parse->GetOr(prop::ModelKey, s.modelID));
+  const bool legacy = ZelIsLegacyEngineModel(s.parse->GetOr(prop::ModelKey, s.facts.modelID));
   const auto convert = [&](ZelPresetLevels& levels) {
     RebaseLevels(levels, base, pastedBase);
     if (legacy) FitLevelsToLegacyEngine(levels, base);
@@ -106,7 +108,7 @@ void MergeCustomPreset(CZelImageServer& s, ICZelPropertyContainer& stored) {
   ZelPresetBlock block, own;
   if (!ReadPresetBlock(*s.memory, kZelPropertyPresetBlockCustom, &block)) return;
   const bool replaced = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  const bool pasted = std::exchange(s.pastedPreset, false);
+  const bool pasted = std::exchange(s.pending.pastedPreset, false);
   if (!replaced && !pasted) return;
   const ZelPresetBlock kept = block;
   const bool hasOwn = ReadPresetBlock(stored, kZelPropertyPresetBlockCustom, &own);
@@ -132,13 +134,13 @@ void StoreEarlySettings(CZelImageServer& s, ICZelPropertyContainer& stored, ICZe
     ZelPresetBlock block;
     bool changed = false;
     if (!ReadPresetBlock(view, place, &block)) continue;
-    for (const ZelEarlyPresetValue& early : s.earlyPresets)
+    for (const ZelEarlyPresetValue& early : s.pending.earlyPresets)
       if (static_cast<uint32_t>(early.lookset) == lookset)
         changed |= ZelSetPresetBlockField(block, early.id, static_cast<uint32_t>(early.bytes.size()),
                                           early.bytes.data()) == kZelError_None;
     if (changed) s.memory->SetIfHeld(place, block);
   }
-  s.earlyPresets.clear();
+  s.pending.earlyPresets.clear();
 }
 
 }  // namespace
@@ -151,10 +153,10 @@ ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double 
 }
 
 void zel::RefreshPresets(CZelImageServer& server, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
-  if (ZelIsRawFileKind(server.fileKind)) {
+  if (ZelIsRawFileKind(server.facts.fileKind)) {
     RevertDetails(server, stored, view);
     RebasePastedLevels(server);
     MergeCustomPreset(server, stored);
   }
-  if (!server.earlyPresets.empty()) StoreEarlySettings(server, stored, view);
+  if (!server.pending.earlyPresets.empty()) StoreEarlySettings(server, stored, view);
 }

@@ -30,13 +30,13 @@ ZelError WhenRefreshed(CZelImageServer& s, Work&& work) {
 template <class Server = CZelCopyStampServer, class Work>
 ZelError WhileEditing(CZelImageServer& s, Work&& work, ZelError otherKind = kZelError_NotSupported) {
   return WhenRefreshed(s, [&] {
-    if (!s.editingServer) return kZelError_PartMissing;
-    auto* editing = As<Server>(s.editingServer.get());
+    if (!s.editor.server) return kZelError_PartMissing;
+    auto* editing = As<Server>(s.editor.server.get());
     return editing ? work(*editing) : otherKind;
   });
 }
 
-CZelPartAdjustmentServer* PartsOf(CZelImageServer& s) { return As<CZelPartAdjustmentServer>(s.editingServer.get()); }
+CZelPartAdjustmentServer* PartsOf(CZelImageServer& s) { return As<CZelPartAdjustmentServer>(s.editor.server.get()); }
 
 ZelRef<CZelCopyStampServer> MakeEditingServer(uint32_t mode) {
   switch (mode) {
@@ -71,10 +71,10 @@ void Store(CZelImageServer& s, const CZelCopyStampServer::Edited& edited) {
 
 // Tells the stamp and dust histories of the memory recipe which RAW size they belong to.
 void SetHistoryScaleTags(CZelImageServer& s) {
-  if (!s.rawSizes) return;
+  if (!s.facts.rawSizes) return;
   for (const ZelPropertyID id : {kZelPropertyCopyStampHistory, kZelPropertyDustDeleteHistory})
     if (auto* history = As<CZelCopyStampHistoryData>(static_cast<CZelObject*>(s.memory->EditValue(id))))
-      history->SetCoordinateScale(ZelGetRawSizeScale256(s.rawSizeCode));
+      history->SetCoordinateScale(ZelGetRawSizeScale256(s.facts.rawSizeCode));
 }
 
 // A photo without a list gets no empty history: it would count as edited.
@@ -116,7 +116,7 @@ ZelError Restart(CZelImageServer& s, uint32_t mode) {
     const auto editing = MakeEditingServer(mode);
     editing->TakeBrushFrom(before);
     Start(s, *editing);
-    s.editingServer = editing;
+    s.editor.server = editing;
     return kZelError_None;
   });
 }
@@ -154,12 +154,12 @@ ZelError PaintPart(CZelImageServer& s, decltype(&CZelCopyStampServer::ApplyStamp
 // A mode that is open goes on, in the geometry that the photo has now.
 ZelError CZelImageServer::StartCopyStampProcess(uint32_t wanted) {
   return WhenRefreshed(*this, [&] {
-    if (editingServer && wanted == kParts && !PartsOf(*this)) return kZelError_NotSupported;
-    if (editingServer && editingServer->modified()) Check(Commit(*this, *editingServer));
-    const auto editing = editingServer ? editingServer : MakeEditingServer(wanted);
-    editingServer = nullptr;  // one that could not start has ended
+    if (editor.server && wanted == kParts && !PartsOf(*this)) return kZelError_NotSupported;
+    if (editor.server && editor.server->modified()) Check(Commit(*this, *editor.server));
+    const auto editing = editor.server ? editor.server : MakeEditingServer(wanted);
+    editor.server = nullptr;  // one that could not start has ended
     Start(*this, *editing);
-    editingServer = editing;
+    editor.server = editing;
     return kZelError_None;
   });
 }
@@ -167,7 +167,7 @@ ZelError CZelImageServer::StartCopyStampProcess(uint32_t wanted) {
 ZelError CZelImageServer::StartCopyStampProcessEx(uint32_t wanted) {
   if (wanted > kSecondImage) return kZelError_NullPointer;
   const LockScope scope(*lock);
-  mode = wanted;
+  editor.mode = wanted;
   return StartCopyStampProcess(wanted);
 }
 
@@ -175,7 +175,7 @@ ZelError CZelImageServer::EndCopyStampProcess() {
   return WhileEditing(*this, [&](CZelCopyStampServer& editing) {
     editing.DiscardRedo();
     const ZelError error = editing.modified() ? Guarded([&] { return Commit(*this, editing); }) : kZelError_None;
-    editingServer = nullptr;
+    editor.server = nullptr;
     return error;
   });
 }
@@ -186,7 +186,7 @@ ZelError CZelImageServer::ResetCopyStampProcessStep2() { return Restart(*this, k
 ZelError CZelImageServer::IsCopyStampMode(uint32_t* flag) {
   if (!flag) return kZelError_NullPointer;
   return WhenRefreshed(*this, [&] {
-    *flag = editingServer ? 1 : 0;
+    *flag = editor.server ? 1 : 0;
     return kZelError_None;
   });
 }
@@ -289,7 +289,7 @@ ZelError CZelImageServer::ApplyAllCopyStamp(CZelImage* image) {
 
 std::optional<ZelError> ZelReadGroupSetting(CZelImageServer& server, ZelPropertyID id, const ZelGroupCall& call) {
   if (!IsPartAdjustmentProperty(id) || !PartsOf(server)) return std::nullopt;
-  return call(*server.editingServer);
+  return call(*server.editor.server);
 }
 
 std::optional<ZelError> ZelWriteGroupSetting(CZelImageServer& server, ZelPropertyID id, const ZelGroupCall& call) {
@@ -302,11 +302,11 @@ std::optional<ZelError> ZelRevertGroupSetting(CZelImageServer& server, ZelProper
 }
 
 void ZelTurnEditingMode(CZelImageServer& server, uint32_t direction) {
-  if (server.editingServer && direction <= static_cast<uint32_t>(ZelQuarterTurn::Clockwise))
-    server.editingServer->RotateQuarterTurn(static_cast<ZelQuarterTurn>(direction));
+  if (server.editor.server && direction <= static_cast<uint32_t>(ZelQuarterTurn::Clockwise))
+    server.editor.server->RotateQuarterTurn(static_cast<ZelQuarterTurn>(direction));
 }
 
 void ZelFollowSetRecipe(CZelImageServer& server, CZelRecipe& given) {
   const auto* dust = given.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
-  if (dust && server.editingServer) server.editingServer->SetDustDeleteHistory(*dust);
+  if (dust && server.editor.server) server.editor.server->SetDustDeleteHistory(*dust);
 }

@@ -68,7 +68,7 @@ void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest&
 }
 
 void ZelHandOverSavedAreas(CZelImageServer& server, CZelPropertyServer& run) {
-  if (!server.editingServer || run.values.sequenceType != kZelProcessSequenceType_CopyStamp) return;
+  if (!server.editor.server || run.values.sequenceType != kZelProcessSequenceType_CopyStamp) return;
   if (const auto* played = run.GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory))
-    server.editingServer->TakeSavedAreas(*played);
+    server.editor.server->TakeSavedAreas(*played);
 }

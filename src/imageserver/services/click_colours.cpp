@@ -105,7 +105,7 @@ class ClickedPlace {
       Check(ZelTransformRectToSource(&view, s.process.get(), clicked, &source, hasArea ? &area : nullptr));
       point = {ToInt(source.x), ToInt(source.y)};
     }
-    if (s.smallRaw)
+    if (s.facts.smallRaw)
       return image.colorModel == kZelColorModel_BGR ? SampleSmallRaw(s, image, point) : SamplePixel(image, point);
     if (image.processSequenceType == kZelProcessSequenceType_FastHalfPreview && !IsOutside(point))
       point = {point.x / 2, point.y / 2};
@@ -142,7 +142,7 @@ class ClickedPlace {
       return to && from && value != -1 ? ToInt(static_cast<double>(value) * to / from) : value;
     };
     point = {scale(point.x, full.width, shown.width), scale(point.y, full.height, shown.height)};
-    if (s.fileKind == kZelFileKind_OR3 && !IsOutside(point)) {
+    if (s.facts.fileKind == kZelFileKind_OR3 && !IsOutside(point)) {
       const double size = ZelGetRawSizeScale(view.GetOr(prop::RawSizeCode, 1));
       point = {ToInt(point.x / size), ToInt(point.y / size)};
       full = {ToInt<uint32_t>(full.width / size), ToInt<uint32_t>(full.height / size)};
@@ -174,14 +174,14 @@ uint32_t GainTowardsGreen(uint32_t green, uint32_t value) {
 ZelError CZelImageServer::CanClickWhiteBalance(uint32_t* flag) {
   const LockScope scope(*lock);
   const ZelError error = Refresh();
-  if (error == kZelError_None) *flag = ZelIsRawFileKind(fileKind) && developable;
+  if (error == kZelError_None) *flag = ZelIsRawFileKind(facts.fileKind) && status.developable;
   return error;
 }
 
 ZelError CZelImageServer::CanClickRGBGamma(uint32_t* flag) {
   const LockScope scope(*lock);
   const ZelError error = Refresh();
-  if (error == kZelError_None) *flag = fileKind != kZelFileKind_Unknown && developable;
+  if (error == kZelError_None) *flag = facts.fileKind != kZelFileKind_Unknown && status.developable;
   return error;
 }
 
@@ -197,7 +197,7 @@ ZelError CZelImageServer::GetClickWhiteBalanceRecipe(tagZelPoint point, uint32_t
     if (!process) return kZelError_PartMissing;
     const ZelClickSample sample = ClickedPlace(*this, trimIndex).Sample(*displayed, point);
 
-    recipe.SetFileKind(fileKind);
+    recipe.SetFileKind(facts.fileKind);
     recipe.SetIfHeld(prop::WhiteBalanceMode, 0xFFFFFFFF);
     recipe.SetIfHeld(kZelPropertyClickWhiteBalanceSample, sample);
     uint32_t type = 0, size = 0;
@@ -209,7 +209,7 @@ ZelError CZelImageServer::GetClickWhiteBalanceRecipe(tagZelPoint point, uint32_t
     ZelWbRecord record{};
     std::memcpy(&record, bytes.data(), std::min<size_t>(size, sizeof record));
     std::array<int32_t, 4> levels{1024, 1024, 1024, 1024};
-    if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kNeutralStyle, modelID) == kZelError_None)
+    if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kNeutralStyle, facts.modelID) == kZelError_None)
       recipe.SetIfHeld(kZelPropertyClickWhiteBalanceLevels, levels);
     return kZelError_None;
   });
@@ -246,7 +246,7 @@ ZelError CZelImageServer::GetPartialRecipe(const CZelNumberArray& ids, CZelRecip
         }
     }
     if (parse) PrepareOutputRecipe(*this, recipe);
-    recipe.SetFileKind(fileKind);
+    recipe.SetFileKind(facts.fileKind);
     return kZelError_None;
   });
 }

@@ -5,6 +5,7 @@
 
 #include "camera/raw_levels.h"
 #include "core/arrays.h"
+#include "core/clone.h"
 #include "core/text.h"
 #include "imageserver/image_server.h"
 #include "imageserver/open/at_capture_recipe.h"
@@ -17,17 +18,11 @@ using namespace zel;
 
 namespace {
 
-template <class T>
-ZelRef<T> CopyOf(const ZelRef<T>& object) {
-  const auto copy = object ? object->Clone() : nullptr;
-  return ZelRef<T>::Retain(As<T>(copy.get()));
-}
-
 // The settings as shot were changed for another way of developing than the one that the file tells.
 bool DevelopsInAnotherMode(const CZelImageServer& s) {
   uint32_t mode = s.atCapture ? s.atCapture->GetOr(prop::HDRMode, 0) : 0;
   if (s.file) mode = s.file->GetOr(prop::HDRMode, mode);
-  return s.hdrMode >= 0 && static_cast<uint32_t>(s.hdrMode) != mode;
+  return s.modes.hdr >= 0 && static_cast<uint32_t>(s.modes.hdr) != mode;
 }
 
 // White-balance words that a series of frames has in common, for a frame that lacks them.
@@ -52,7 +47,7 @@ void RenewLensData(CZelProcessData& process, const ZelRef<CZelData>& lensData) {
     process.slot(table).Clear();
 }
 
-void ShareRestoration(const CZelImageServer& from, CZelImageServer& to) {
+void ShareRestoration(const PhotoLayers& from, PhotoLayers& to) {
   CZelCombinedRecipe view(from.layersWithoutProcess());
   for (const ZelPropertyID id : {kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter})
     if (const auto* data = view.GetObject<CZelData>(id); data && to.memory->Exists(id))
@@ -60,31 +55,6 @@ void ShareRestoration(const CZelImageServer& from, CZelImageServer& to) {
 }
 
 }  // namespace
-
-void CZelImageServer::TakeFileFacts(const CZelImageServer& other) {
-  fileKind = other.fileKind;
-  containerKind = other.containerKind;
-  modelID = other.modelID;
-  package = other.package;
-  neutralColor = other.neutralColor;
-  newGeneration = other.newGeneration;
-  lensFlag = other.lensFlag;
-  smallRaw = other.smallRaw;
-  offersLookset135 = other.offersLookset135;
-  offersFineLookset = other.offersFineLookset;
-  offersWhiteBalance23 = other.offersWhiteBalance23;
-  offersDiffractionCorrection = other.offersDiffractionCorrection;
-  offersToneCurveRow = other.offersToneCurveRow;
-  highBitModel = other.highBitModel;
-  systemModel = other.systemModel;
-  rawSizes = other.rawSizes;
-  asShotPreset = other.asShotPreset;
-  dualPhotodiode = other.dualPhotodiode;
-  highlightRange = other.highlightRange;
-  rawSizeCode = other.rawSizeCode;
-  unsupportedIds = other.unsupportedIds;
-  recordedLensOffsets = other.recordedLensOffsets;
-}
 
 ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
   auto* const target = As<CZelImageServer>(&other);
@@ -94,50 +64,50 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
     // Always in the same order, so that two copies in opposite directions never wait for each other.
     const bool first = std::less<>()(this, target);
     const LockScope outer(first ? *lock : *target->lock), inner(first ? *target->lock : *lock);
-    if (!parsed || !parse) return kZelError_None;
-    const bool wasParsed = target->parsed;
+    if (!status.parsed || !parse) return kZelError_None;
+    const bool wasParsed = target->status.parsed;
     if (!wasParsed) {
       if (DevelopsInAnotherMode(*this)) return kZelError_None;  // the other photo reads the file itself
-      target->TakeFileFacts(*this);
+      target->facts = facts;
       if (!target->cameraParameterData) target->cameraParameterData = cameraParameterData;
-      target->model = CopyOf(model);
-      target->specialPluginObject = CopyOf(specialPluginObject);
-      target->defaults = CopyOf(defaults);
-      target->atCapture = CopyOf(atCapture);
-      target->parse = CopyOf(parse);
-      if (!target->file) target->file = CopyOf(file);
-      target->memory->SetFileKind(fileKind);
-      target->memory->SetModelID(modelID);
-      if (!ZelIsRawFileKind(fileKind)) target->memory->ResetRawOnlyProperties();
-      for (const ZelPropertyID id : unsupportedIds) target->memory->RemoveProperty(id);
-      target->decoded = decoded;
-      target->parsed = true;
+      target->model = CloneOf(model);
+      target->specialPluginObject = CloneOf(specialPluginObject);
+      target->defaults = CloneOf(defaults);
+      target->atCapture = CloneOf(atCapture);
+      target->parse = CloneOf(parse);
+      if (!target->file) target->file = CloneOf(file);
+      target->memory->SetFileKind(facts.fileKind);
+      target->memory->SetModelID(facts.modelID);
+      if (!ZelIsRawFileKind(facts.fileKind)) target->memory->ResetRawOnlyProperties();
+      for (const ZelPropertyID id : facts.unsupportedIds) target->memory->RemoveProperty(id);
+      target->kept.decoded = kept.decoded;
+      target->status.parsed = true;
     }
-    target->rereadFileRecipe = target->rereadFileRecipe || rereadFileRecipe;
+    target->status.rereadFileRecipe = target->status.rereadFileRecipe || status.rereadFileRecipe;
     ShareRestoration(*this, *target);
     if (target->parse && target->parse->GetOr(prop::IsMultiFrameRaw, 0) != 0) ShareSeriesLevels(*parse, *target->parse);
 
     const auto system = ZelGetSystemRecipeObject();
     const bool sameFrame = parse->GetOr(prop::ParsedFrameIndex, 0) == target->parse->GetOr(prop::ParsedFrameIndex, 0);
-    if (sameFrame && rawSizeCode == target->rawSizeCode)
-      target->shrinkImage = shrinkImage, target->shrinkKey = shrinkKey;
+    if (sameFrame && facts.rawSizeCode == target->facts.rawSizeCode)
+      target->kept.shrinkImage = kept.shrinkImage, target->kept.shrinkKey = kept.shrinkKey;
     if (process && sameFrame && (!system || system->GetOr(prop::SystemLimitedMode, 0) == 0)) {
       if (target->process) {
         target->process->TakeCachesFrom(*process);
       } else {
-        target->process = CopyOf(process);
+        target->process = CloneOf(process);
       }
     }
     if (process && target->process && process->HasValue(prop::RunDecodeFailed))
       Check(process->CopyPropertyTo(*target->process, prop::RunDecodeFailed));
     if (!wasParsed) {
-      target->developable = developable;
+      target->status.developable = status.developable;
       target->memory->SetModified(true);  // its settings have not met the file yet
-    } else if (!developable) {
-      target->developable = false;
+    } else if (!status.developable) {
+      target->status.developable = false;
       target->parse->SetIfHeld(prop::DevelopSupported, 0);
     }
-    if (!target->developable) target->CleanUpParseData();
+    if (!target->status.developable) target->CleanUpParseData();
     return kZelError_None;
   });
 }
@@ -145,7 +115,7 @@ ZelError CZelImageServer::CopyCacheDataTo(ICZelImageServer& other) {
 ZelError CZelImageServer::RefreshEachResourceData() {
   return Guarded([&] {
     const LockScope scope(*lock);
-    if (!ZelIsRawFileKind(fileKind)) return kZelError_None;
+    if (!ZelIsRawFileKind(facts.fileKind)) return kZelError_None;
     cameraParameterData = ZelGetCameraParameterData();
     if (process) RenewLensData(*process, cameraParameterData);
     if (!parse) return kZelError_None;
@@ -155,7 +125,7 @@ ZelError CZelImageServer::RefreshEachResourceData() {
 
     // The lens can be corrected from now on.
     for (const ZelPropertyID id : kZelLensSettings) {
-      std::erase(unsupportedIds, id);
+      std::erase(facts.unsupportedIds, id);
       for (CZelRecipe* recipe : {memory.get(), file.get(), atCapture.get()})
         if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
       if (savedFile && file) savedFile->CopyIfHeld(*file, id);

@@ -149,13 +149,13 @@ ZelError CZelImageServer::CalculateRawHistogram(CZelImage& image, std::span<doub
       Check(GetPropertyData(kZelPropertyExposureCompensation, 0, sizeof stops, &stops));
 
       uint32_t gamut = 0;
-      if (IsLimitedModeSet(*this)) ReadIfPresent(kZelPropertyUseGamutTable, &gamut);
+      if (IsLimitedModeSet(modes)) ReadIfPresent(kZelPropertyUseGamutTable, &gamut);
       if (gamut == 0 && parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
       gains.exposure = std::exp2(stops);
     }
 
     Levels levels;
-    if (smallRaw) {
+    if (facts.smallRaw) {
       const tagZelRect rect{ToInt(image.validRect.x), ToInt(image.validRect.y), ToInt(image.validRect.width),
                             ToInt(image.validRect.height)};
       Image developed;

@@ -190,7 +190,7 @@ void AddTables(CZelProcessData& process, ZelRawMovieParam& record, Allocations& 
 ZelError CZelImageServer::CreateRawMovieParam(const ZelRawMovieFrame&, void** made, uint32_t* size) {
   return Guarded([&] {
     const LockScope scope(*lock);
-    if (!developable) return kZelError_NotSupported;
+    if (!status.developable) return kZelError_NotSupported;
     ZelDevelopRequest request;
     request.prepare = false;
     const auto run = BuildDevelopParameters(*this, request);

@@ -225,19 +225,19 @@ ZelError CZelImageServer::IsRecipeModifiedEx(uint32_t mode, uint32_t* flag) {
 ZelError CZelImageServer::CanUseEmbeddedJpegForPreview(uint32_t* flag) {
   *flag = 0;
   const LockScope scope(*lock);
-  if (Refresh() != kZelError_None || smallRaw) return kZelError_None;
-  if (!ZelIsRawFileKind(fileKind) && fileKind != kZelFileKind_JPEG && fileKind != kZelFileKind_TIFF &&
-      fileKind != kZelFileKind_TIFF16 && fileKind != kZelFileKind_HEIF)
+  if (Refresh() != kZelError_None || facts.smallRaw) return kZelError_None;
+  if (!ZelIsRawFileKind(facts.fileKind) && facts.fileKind != kZelFileKind_JPEG && facts.fileKind != kZelFileKind_TIFF &&
+      facts.fileKind != kZelFileKind_TIFF16 && facts.fileKind != kZelFileKind_HEIF)
     return kZelError_None;
-  if (fileKind == kZelFileKind_RAWMovie) return kZelError_None;
+  if (facts.fileKind == kZelFileKind_RAWMovie) return kZelError_None;
   tagZelSize full{}, preview{};
   constexpr auto kStored = static_cast<uint32_t>(kZelSizeIndex_Stored);
   if (GetPropertyData(kZelPropertyTrimmedSize, kStored, sizeof full, &full) != kZelError_None ||
       GetPropertyData(kZelPropertyPreviewSize, kStored, sizeof preview, &preview) != kZelError_None ||
       full.width > uint64_t{2} * preview.width || full.height > uint64_t{2} * preview.height)
     return kZelError_None;
-  const uint32_t index = GetModelIndex(modelID);
-  if (index < (systemModel ? 23u : 76u)) return kZelError_None;
+  const uint32_t index = GetModelIndex(facts.modelID);
+  if (index < (facts.systemModel ? 23u : 76u)) return kZelError_None;
   return Guarded([&] {
     CZelCombinedRecipe view(layersWithoutProcess());
     *flag = IsRecipeAsCaptured(*this, memory.get(), false) && IsRecipeAsCaptured(*this, file.get(), false) &&

@@ -71,7 +71,7 @@ void Put(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
 void DropLookset(CZelImageServer& s) {
   uint32_t lookset = 0;
   if (s.memory->Get(prop::LooksetID, &lookset) != kZelError_None) return;
-  if (!(lookset == 135 && !s.offersLookset135) && !(lookset == 136 && !s.offersFineLookset)) return;
+  if (!(lookset == 135 && !s.facts.offersLookset135) && !(lookset == 136 && !s.facts.offersFineLookset)) return;
   Reset(*s.memory,
         {kZelPropertyLooksetID, kZelPropertyLinearTone, kZelPropertyLooksetContrast, kZelPropertyLooksetColor1,
          kZelPropertyLooksetColor2, kZelPropertyMonochromeToning, kZelPropertyMonochromeFilter,
@@ -82,19 +82,19 @@ void DropLookset(CZelImageServer& s) {
 
 void DropWhatTheFileCannotHave(CZelImageServer& s) {
   CZelRecipe& memory = *s.memory;
-  if (!s.lensFlag)
+  if (!s.facts.lensFlag)
     Reset(memory,
           {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
   if (HasValidLensEntry(s.parse.get())) Reset(memory, {kZelPropertySubjectDistance});
-  if (!s.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == 23)
+  if (!s.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == 23)
     Put(memory, kZelPropertyWhiteBalanceMode, 0);
-  if (!s.asShotPreset) Reset(memory, {kZelPropertyCameraToneTables});
+  if (!s.facts.asShotPreset) Reset(memory, {kZelPropertyCameraToneTables});
   if (!OffersDiffractionCorrection(s)) Reset(memory, {kZelPropertyDiffractionCorrection});
   DropLookset(s);
-  if (!s.newGeneration) Reset(memory, {kZelPropertyAutoBrightness});
+  if (!s.facts.newGeneration) Reset(memory, {kZelPropertyAutoBrightness});
 }
 
-void ApplyFocalLengthFraction(CZelImageServer& s) {
+void ApplyFocalLengthFraction(PhotoLayers& s) {
   double fraction = 0;
   if (!s.parse || s.memory->Get(prop::FocalLengthOverrideFraction, &fraction) != kZelError_None) return;
   const double length =
@@ -107,21 +107,22 @@ void ApplyFocalLengthFraction(CZelImageServer& s) {
 void ApplyShotSetting(CZelImageServer& s) {
   if (!s.parse) return;
   const uint32_t iso = s.parse->GetOr(prop::ISOSpeed, 100);
-  if (!ZelIsRawFileKind(s.fileKind) || !ZelIsGen100GroupKind7Shot(s.modelID, iso, s.fileKind, s.package)) {
+  if (!ZelIsRawFileKind(s.facts.fileKind) ||
+      !ZelIsGen100GroupKind7Shot(s.facts.modelID, iso, s.facts.fileKind, s.facts.package)) {
     Reset(*s.memory, {kZelPropertyShotSetting});
   } else {
     const uint32_t wanted = s.memory->GetOr(prop::ShotSetting, 0);
     constexpr uint32_t kFullSize = 1;
-    if (wanted != 0 && SupportsReducedRawSizes(s))
+    if (wanted != 0 && SupportsReducedRawSizes(s.facts))
       IfPossible(s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof kFullSize, &kFullSize));
-    if (wanted != s.shotSetting) s.SetShotSetting(wanted);
+    if (wanted != s.modes.shotSetting) s.SetShotSetting(wanted);
   }
 
   if (!OffersLiraReference(s)) Reset(*s.memory, {kZelPropertyUseLiraReference});
 }
 
 // Retouching that was made on a picture of another size.
-void DropHistoriesOfOtherSizes(CZelImageServer& s) {
+void DropHistoriesOfOtherSizes(PhotoLayers& s) {
   CZelRecipe& memory = *s.memory;
   const auto fits = [&](ZelPropertyID id) {
     const auto* history = memory.GetObject<CZelCopyStampHistoryData>(id);
@@ -137,7 +138,7 @@ void DropHistoriesOfOtherSizes(CZelImageServer& s) {
 
 // Brightness, contrast and the curves of the channels were settings of their own.
 void ConvertToneCurve(CZelImageServer& s, ICZelPropertyContainer& view) {
-  s.convertToneCurve = false;
+  s.pending.convertToneCurve = false;
   CZelRecipe& memory = *s.memory;
   double brightness = 0, contrast = 0;
   const bool hasBrightness = memory.Get(prop::ToneCurveBrightness, &brightness) == kZelError_None;
@@ -192,10 +193,10 @@ void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
 ZelError Normalize(CZelImageServer& s) {
   CZelRecipe& memory = *s.memory;
   const auto stamp = [&] {
-    memory.SetFileKind(s.fileKind);
-    memory.SetModelID(s.modelID);
+    memory.SetFileKind(s.facts.fileKind);
+    memory.SetModelID(s.facts.modelID);
   };
-  if (s.parsed && !s.developable && memory.HasValue(kZelPropertyGeometryRecord)) {
+  if (s.status.parsed && !s.status.developable && memory.HasValue(kZelPropertyGeometryRecord)) {
     ZelGeometryParam captured;
     ZelInitGeometryParam(&captured);
     if (ReadRecord(*s.atCapture, kZelPropertyGeometryRecord, &captured))
@@ -215,12 +216,12 @@ ZelError Normalize(CZelImageServer& s) {
   ApplyShotSetting(s);
   DropHistoriesOfOtherSizes(s);
 
-  if (s.convertGeometry)
+  if (s.pending.convertGeometry)
     if (const ZelError error = ConvertTrimming(s, stored); error != kZelError_None) return error;
-  if (s.convertToneCurve) ConvertToneCurve(s, view);
+  if (s.pending.convertToneCurve) ConvertToneCurve(s, view);
   RefreshPresets(s, stored, view);
   ApplyPendingRotation(memory, view);
-  if (!ZelIsRawFileKind(s.fileKind)) {
+  if (!ZelIsRawFileKind(s.facts.fileKind)) {
     Put(memory, kZelPropertySharpnessMode, 0);
   } else if (s.parse) {
     ConvertForLegacyEngine(memory, *s.parse);

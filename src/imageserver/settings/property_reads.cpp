@@ -66,7 +66,7 @@ class PropertyRead {
     return kZelError_None;
   }
   static Reply RefuseUnless(bool offered) { return offered ? Reply() : Reply(kZelError_NotSupported); }
-  bool isRaw() const { return ZelIsRawFileKind(s.fileKind); }
+  bool isRaw() const { return ZelIsRawFileKind(s.facts.fileKind); }
 
   Reply CheckFile();
   Reply CheckLimitedMode();
@@ -89,10 +89,10 @@ class PropertyRead {
 };
 
 Reply PropertyRead::CheckFile() {
-  if (IsUnsupported(s, id)) return kZelError_NotSupported;
-  if (id == kZelPropertyRestorationDataMissing && s.package) return Answer(uint32_t{0});
+  if (IsUnsupported(s.facts, id)) return kZelError_NotSupported;
+  if (id == kZelPropertyRestorationDataMissing && s.facts.package) return Answer(uint32_t{0});
   if (id == kZelPropertyPackagePlanes)
-    return RefuseUnless(s.package && s.parse->GetOr(prop::PackageBlockLength, 0) != 0);
+    return RefuseUnless(s.facts.package && s.parse->GetOr(prop::PackageBlockLength, 0) != 0);
   return kAskLayers;
 }
 
@@ -100,7 +100,7 @@ Reply PropertyRead::CheckLimitedMode() {
   CZelCombinedRecipe all(s.layers());
   const ZelPropertyID plain = id & ~kZelPropertyIDSystemFlag;
   const ZelLimitedModeState state{all.GetOr(prop::UseGamutTable, 0) != 0, all.GetOr(prop::AsShotUseGamutTable, 0) != 0,
-                                  all.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(s.modelID)};
+                                  all.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(s.facts.modelID)};
   if (!ZelIsPropertyAllowedInLimitedMode(plain, state) || !ZelIsLensPropertyAvailable(all, plain))
     return kZelError_NotSupported;
   CZelCombinedRecipe edits(s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr);
@@ -164,14 +164,14 @@ ZelError PropertyRead::ModelCodeText() {
   uint16_t number = 0;  // at most 9999
   for (const char* c = digits; *c >= '0' && *c <= '9'; ++c) number = static_cast<uint16_t>(number * 10 + (*c - '0'));
   std::array<char, 8> text{};
-  std::snprintf(text.data(), text.size(), "%c%o", s.systemModel ? 's' : 'c', number);
+  std::snprintf(text.data(), text.size(), "%c%o", s.facts.systemModel ? 's' : 'c', number);
   return Answer(text);
 }
 
 ZelError PropertyRead::RestorationActive() {
   const uint32_t state = view.StateOf(kZelPropertyRestorationAmount);
-  const bool active = isRaw() && state == 1 && view.GetOr(prop::RestorationAmount, 0) > 0 && s.rawSizeCode != 2 &&
-                      s.rawSizeCode != 3 && ZelIsCVXEnabled(view, *s.parse);
+  const bool active = isRaw() && state == 1 && view.GetOr(prop::RestorationAmount, 0) > 0 && s.facts.rawSizeCode != 2 &&
+                      s.facts.rawSizeCode != 3 && ZelIsCVXEnabled(view, *s.parse);
   return Answer(uint32_t{active});
 }
 
@@ -229,7 +229,7 @@ Reply PropertyRead::PresetParameter() {
   if (const ZelError error = view.Get(prop::LooksetID, &lookset); error != kZelError_None) return error;
   ZelPresetBlock block{};
   if (!ReadRecord(view, ZelLooksetPropertyId(static_cast<int32_t>(lookset)), &block)) return kZelError_DataMissing;
-  const bool cameraTone = s.asShotPreset && lookset == 240 && view.GetOr(prop::CameraToneTables, 0) == 1;
+  const bool cameraTone = s.facts.asShotPreset && lookset == 240 && view.GetOr(prop::CameraToneTables, 0) == 1;
   const bool linear = view.GetOr(prop::LinearTone, 0) == 1;
   if (id == kZelPropertyLevelRecord) return LevelRecord(block, linear && !cameraTone);
   if ((linear || cameraTone) &&
@@ -247,14 +247,14 @@ Reply PropertyRead::Compute() {
       ReadRecord(*s.parse, kZelPropertyLensEntry, &lens);
       const auto word = [&lens](size_t offset) { return LoadAs<uint16_t>(lens.data() + offset); };
       const bool excluded = word(708) == 1 || (LoadAs<uint32_t>(lens.data() + 704) == 4154 && word(710) == 1);
-      return RefuseUnless(!excluded && !s.neutralColor && s.parse->GetOr(prop::HasLensData, 0) != 0);
+      return RefuseUnless(!excluded && !s.facts.neutralColor && s.parse->GetOr(prop::HasLensData, 0) != 0);
     }
     case kZelPropertyKeptDevelopObject1:
-      return Answer(HandleOf(s.keptObject1.get()));
+      return Answer(HandleOf(s.kept.object1.get()));
     case kZelPropertyKeptDevelopObject2:
-      return Answer(HandleOf(s.keptObject2.get()));
+      return Answer(HandleOf(s.kept.object2.get()));
     case kZelPropertyHDRMode:
-      if (s.fileKind == kZelFileKind_HEIF) return Answer(uint32_t{1});
+      if (s.facts.fileKind == kZelFileKind_HEIF) return Answer(uint32_t{1});
       return RefuseUnless(OffersHDRMode(s));
     case kZelPropertyPartAdjustmentState:
       return Answer(ZelCollectPartAdjustmentState(view));
@@ -264,7 +264,8 @@ Reply PropertyRead::Compute() {
     case kZelPropertyDistortionMinimum: {
       double amount = 0;
       if (const ZelError error = view.Get(prop::DistortionCorrection, &amount); error != kZelError_None) return error;
-      const bool more = !IsInLimitedMode(s) && IsLensCorrectionAvailable(s.modelID, s.parse->GetOr(prop::LensID, 0));
+      const bool more =
+          !IsInLimitedMode(s) && IsLensCorrectionAvailable(s.facts.modelID, s.parse->GetOr(prop::LensID, 0));
       return Answer(id == kZelPropertyDistortionMaximum ? (more ? 120.0 : 100.0) : (more ? -20.0 : 0.0));
     }
     case kZelPropertySourceColorSpace:
@@ -278,14 +279,14 @@ Reply PropertyRead::Compute() {
       return RefuseUnless(OffersDiffractionCorrection(s) && !ZelIsCVXEnabled(view, *s.parse));
     case kZelPropertyAutoBrightness:
       return RefuseUnless(!isRaw() || (view.GetOr(prop::LinearTone, 0) != 1 &&
-                                       !(s.highlightRange && ZelIsModelIndexAtLeast29Except30(s.modelID))));
+                                       !(s.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(s.facts.modelID))));
     case kZelPropertyUseLiraReference: {
       const uint32_t state = view.StateOf(kZelPropertyAutoBrightness);
       return RefuseUnless(OffersLiraReference(s) && view.GetOr(prop::LinearTone, 0) != 1 && state != 0 &&
-                          !(s.highlightRange && ZelIsModelIndexAtLeast29Except30(s.modelID)));
+                          !(s.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(s.facts.modelID)));
     }
     case kZelPropertyRestorationAvailable: {
-      if (s.smallRaw) return kZelError_NotSupported;
+      if (s.facts.smallRaw) return kZelError_NotSupported;
       uint32_t available = 0;
       const ZelError error = ZelCheckCVXLensData(s.parse.get(), &available);
       if (!data) return kAskLayers;
@@ -293,7 +294,7 @@ Reply PropertyRead::Compute() {
       return written != kZelError_None ? written : error;
     }
     case kZelPropertyRestorationAmount: {
-      if (s.smallRaw || s.rawSizeCode == 2 || s.rawSizeCode == 3) return kZelError_NotSupported;
+      if (s.facts.smallRaw || s.facts.rawSizeCode == 2 || s.facts.rawSizeCode == 3) return kZelError_NotSupported;
       uint32_t available = 0;
       const ZelError error = ZelCheckCVXLensData(s.parse.get(), &available);
       return RefuseUnless(ZelGetSystemSettingF0522() != 0 || (error == kZelError_None && available == 1));
@@ -304,13 +305,13 @@ Reply PropertyRead::Compute() {
       return RestorationGainTable();
     case kZelPropertyToneCurveRow:
     case kZelPropertyColorMoireReduction:
-      return RefuseUnless(!(isRaw() && s.hdrMode > 0));
+      return RefuseUnless(!(isRaw() && s.modes.hdr > 0));
     case kZelPropertyRestorationFileID:
-      return RefuseUnless(isRaw() && !s.neutralColor && !s.smallRaw && s.developable);
+      return RefuseUnless(isRaw() && !s.facts.neutralColor && !s.facts.smallRaw && s.status.developable);
     case kZelPropertyCameraToneTables:
-      return RefuseUnless(s.asShotPreset && view.GetOr(prop::LooksetID, 0) == 240);
+      return RefuseUnless(s.facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == 240);
     case kZelPropertyLensDataFileID:
-      if (s.rawSizes) return Answer(uint32_t{7});
+      if (s.facts.rawSizes) return Answer(uint32_t{7});
       return kAskLayers;
     case kZelPropertyDustDeleteActive:
       return DustDeleteActive();
@@ -322,7 +323,7 @@ Reply PropertyRead::Compute() {
       return Answer(uint32_t{history && history->HasActiveStamp()});
     }
     case kZelPropertyRawSizeCode:
-      return RefuseUnless(SupportsReducedRawSizes(s) && s.hdrMode <= 0 && s.shotSetting != 1);
+      return RefuseUnless(SupportsReducedRawSizes(s.facts) && s.modes.hdr <= 0 && s.modes.shotSetting != 1);
     case kZelPropertyHasEmbeddedRecipe:
       return Answer(uint32_t{CZelCombinedRecipe(s.layers()).HasValue(kZelPropertyEmbeddedRecipe)});
     case kZelPropertyModelCodeText:
@@ -381,7 +382,7 @@ ZelError CZelImageServer::GetPropertyState(ZelPropertyID id, uint32_t* state) {
   const auto read = [&](CZelObject& group) { return group.GetPropertyState(id, state); };
   if (const auto answer = ZelReadGroupSetting(*this, id, read)) return *answer;
   if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  if (IsUnsupported(*this, id) || (id == kZelPropertyDiffractionCorrection && !OffersDiffractionCorrection(*this)))
+  if (IsUnsupported(facts, id) || (id == kZelPropertyDiffractionCorrection && !OffersDiffractionCorrection(*this)))
     return kZelError_NotSupported;
   return CZelCombinedRecipe(layers()).GetPropertyState(id, state);
 }

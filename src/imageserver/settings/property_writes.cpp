@@ -76,7 +76,7 @@ class PropertyWrite {
   ZelError Run();
 
  private:
-  bool isRaw() const { return ZelIsRawFileKind(s.fileKind); }
+  bool isRaw() const { return ZelIsRawFileKind(s.facts.fileKind); }
   CZelCombinedRecipe recipes() const { return {s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr}; }
   ZelError Write(ZelPropertyID to, uint32_t bytes, const void* value) const {
     return ZelLayersSetPropertyData(s.layers(), to, static_cast<int32_t>(index), bytes, value);
@@ -119,26 +119,26 @@ Reply PropertyWrite::SwitchDeveloping() {
   if (id != kZelPropertyDevelopSupported && id != kZelPropertyDevelopOffKeepOrientation) return kGoOn;
   bool off = Value<uint32_t>() == 0;
   if (id == kZelPropertyDevelopOffKeepOrientation) {
-    s.keepOrientation = true;
+    s.status.keepOrientation = true;
     off = Value<uint32_t>() == 1;
   }
   if (off) {
-    s.developSwitchedOff = true;
-    s.developable = false;
+    s.status.developSwitchedOff = true;
+    s.status.developable = false;
     if (s.parse) s.parse->SetIfHeld(prop::DevelopSupported, 0);
     s.CleanUpParseData();
-  } else if (s.developSwitchedOff) {
+  } else if (s.status.developSwitchedOff) {
     // All settings went when it was switched off, so the file is read again. The parse data go too: they stand at the
     // RAW size and in the HDR mode of those settings.
     const ZelRef<CZelRecipe> before = std::exchange(s.memory, s.CreateMemoryRecipe());
     if (before->HasValue(prop::Orientation)) Check(before->CopyPropertyTo(*s.memory, prop::Orientation));
-    s.developSwitchedOff = s.keepOrientation = s.parsed = false;
-    s.hdrMode = -1;
-    s.rawSizeCode = 1;
-    s.shotSetting = 0;
-    s.rescaledEdits = {};
-    s.shrinkImage = nullptr;
-    s.unsupportedIds.clear();
+    s.status.developSwitchedOff = s.status.keepOrientation = s.status.parsed = false;
+    s.modes.hdr = -1;
+    s.facts.rawSizeCode = 1;
+    s.modes.shotSetting = 0;
+    s.kept.rescaledEdits = {};
+    s.kept.shrinkImage = nullptr;
+    s.facts.unsupportedIds.clear();
     s.atCapture = s.defaults = s.file = nullptr;
     // At once, since the photo still knows facts of the file.
     if (std::exchange(s.parse, nullptr)) return s.Refresh();
@@ -149,18 +149,18 @@ Reply PropertyWrite::SwitchDeveloping() {
 Reply PropertyWrite::CheckLimitedMode() {
   if (!IsInLimitedMode(s)) return kGoOn;
   ZelLimitedModeState state;
-  if (s.parsed) {
+  if (s.status.parsed) {
     CZelCombinedRecipe view(s.layers());
     if (!ZelIsLensPropertyAvailable(view, id)) return kZelError_NotSupported;
     state = {view.GetOr(prop::UseGamutTable, 0) != 0, view.GetOr(prop::AsShotUseGamutTable, 0) != 0,
-             view.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(s.modelID)};
+             view.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(s.facts.modelID)};
   }
   if (!ZelIsPropertyAllowedInLimitedMode(id, state)) return kZelError_NotSupported;
   return id == kZelPropertySharpnessMode && Value<uint32_t>() != 1 ? Reply(kIgnored) : kGoOn;
 }
 
 Reply PropertyWrite::CheckRaw() {
-  if (!isRaw() || !s.parsed || !s.parse) return kGoOn;
+  if (!isRaw() || !s.status.parsed || !s.parse) return kGoOn;
   if (id == kZelPropertyFocalLengthOverrideFraction) {
     const double value = ZelFractionToRangeValue(s.parse->GetOr(prop::ShortestFocalLength, 0),
                                                  s.parse->GetOr(prop::LongestFocalLength, 0),
@@ -183,7 +183,7 @@ Reply PropertyWrite::CheckRaw() {
   if (id == kZelPropertyWhiteBalanceMode && Value<uint32_t>() == 23 &&
       s.parse->GetOr(prop::OffersWhiteBalance23, 0) == 0)
     return kIgnored;
-  if (id == kZelPropertyLinearTone && ZelIsModelInListB(s.modelID) && !s.smallRaw &&
+  if (id == kZelPropertyLinearTone && ZelIsModelInListB(s.facts.modelID) && !s.facts.smallRaw &&
       recipes().GetOr(prop::HDRMode, 0) == 1)
     Replace(uint32_t{0});
   return id == kZelPropertyLooksetID ? CheckLookset() : kGoOn;
@@ -198,7 +198,7 @@ Reply PropertyWrite::CheckLookset() {
   if (lookset >= 33 && lookset <= 35) offered = lookset == s.parse->GetOr(prop::AsShotLooksetID, 0xFFFFFFFF);
   if (lookset == 136) offered = s.parse->GetOr(prop::OffersFineLookset, 0) != 0;
   if (lookset == 135) offered = s.parse->GetOr(prop::OffersLookset135, 0) != 0;
-  if (IsLooksetWithoutHDRMode(lookset) && ZelIsModelInListB(s.modelID) && !s.smallRaw &&
+  if (IsLooksetWithoutHDRMode(lookset) && ZelIsModelInListB(s.facts.modelID) && !s.facts.smallRaw &&
       view.GetOr(prop::HDRMode, 0) == 1)
     offered = false;
   if (!offered) return kIgnored;
@@ -212,17 +212,17 @@ Reply PropertyWrite::CheckLookset() {
 Reply PropertyWrite::PresetParameter() {
   if (!isRaw() || !ZelIsPresetParameterId(id)) return kGoOn;
   if (const ZelError error = Write(); error != kZelError_None) return error;
-  if (!s.parsed) {
+  if (!s.status.parsed) {
     const auto* bytes = static_cast<const uint8_t*>(data);
     for (const uint32_t lookset : ZelPresetTargetList(s.memory->GetOr(prop::LooksetID, 0xFFFFFFFF))) {
-      const auto known = std::find_if(s.earlyPresets.begin(), s.earlyPresets.end(), [&](const auto& value) {
-        return value.lookset == static_cast<int32_t>(lookset) && value.id == id;
-      });
+      const auto known = std::find_if(
+          s.pending.earlyPresets.begin(), s.pending.earlyPresets.end(),
+          [&](const auto& value) { return value.lookset == static_cast<int32_t>(lookset) && value.id == id; });
       std::vector<uint8_t> value(bytes, bytes + size);
-      if (known != s.earlyPresets.end()) {
+      if (known != s.pending.earlyPresets.end()) {
         known->bytes = std::move(value);
       } else {
-        s.earlyPresets.push_back({static_cast<int32_t>(lookset), id, std::move(value)});
+        s.pending.earlyPresets.push_back({static_cast<int32_t>(lookset), id, std::move(value)});
       }
     }
     return kZelError_None;
@@ -245,9 +245,9 @@ Reply PropertyWrite::PresetParameter() {
 
 Reply PropertyWrite::ImageLimitedMode() {
   if (!isRaw() || id != kZelPropertyImageLimitedMode) return kGoOn;
-  s.limitedMode = Value<uint32_t>();
-  if (!s.parsed) return kZelError_None;
-  s.parse->SetIfHeld(prop::CachedImageLimitedMode, s.limitedMode);
+  s.modes.limited = Value<uint32_t>();
+  if (!s.status.parsed) return kZelError_None;
+  s.parse->SetIfHeld(prop::CachedImageLimitedMode, s.modes.limited);
   const ZelError error = SetupAtCaptureRecipe(s);
   if (s.file) s.file = s.CreateMemoryRecipe();
   return error;
@@ -264,8 +264,8 @@ Reply PropertyWrite::ToneCurveSliders() {
       IfPossible(Write(kZelPropertyToneCurveContrast, sizeof contrast, &contrast));
     return kGoOn;
   }
-  if (!s.parsed) {
-    s.convertToneCurve = true;
+  if (!s.status.parsed) {
+    s.pending.convertToneCurve = true;
     return kGoOn;
   }
   CZelCombinedRecipe view(s.layers());
@@ -304,21 +304,21 @@ Reply PropertyWrite::CarryAlong() {
       return kGoOn;
     case kZelPropertyTrimRect:
     case kZelPropertyFineRotation:
-      s.convertGeometry = true;
+      s.pending.convertGeometry = true;
       s.memory->SetModified(true);
       return kGoOn;
     case kZelPropertyQuarterTurn:
       return QuarterTurn();
     case kZelPropertyDiffractionCorrection:
-      return s.parsed && !OffersDiffractionCorrection(s) ? Reply(kZelError_NotSupported) : kGoOn;
+      return s.status.parsed && !OffersDiffractionCorrection(s) ? Reply(kZelError_NotSupported) : kGoOn;
     default:
       return kGoOn;
   }
 }
 
 ZelError PropertyWrite::RawSize() {
-  if (s.parse && s.hdrMode == 1) return kIgnored;
-  if (s.parse && !SupportsReducedRawSizes(s)) return kZelError_NotSupported;
+  if (s.parse && s.modes.hdr == 1) return kIgnored;
+  if (s.parse && !SupportsReducedRawSizes(s.facts)) return kZelError_NotSupported;
   const ZelError error = Write();
   if (error != kZelError_None || !s.parse) return error;
   CZelCombinedRecipe view = recipes();
@@ -335,16 +335,17 @@ ZelError PropertyWrite::Special() {
       if (!OffersHDRMode(s)) return kIgnored;
       const uint32_t mode = Value<uint32_t>();
       const ZelError error = s.memory->Set(prop::HDRMode, mode);
-      if (error == kZelError_None && static_cast<int32_t>(mode) != s.hdrMode) s.ApplyHDRMode(mode);
+      if (error == kZelError_None && static_cast<int32_t>(mode) != s.modes.hdr) s.ApplyHDRMode(mode);
       return error;
     }
     case kZelPropertyAutoBrightness:
     case kZelPropertyToneCurveRow:
     case kZelPropertyColorMoireReduction:
-      return s.hdrMode > 0 ? kIgnored : Write();
+      return s.modes.hdr > 0 ? kIgnored : Write();
     case kZelPropertyColorSpace: {
       const uint32_t space = Value<uint32_t>();
-      if (space == 0xFFFFFFFF || (s.parse && (s.hdrMode == 1 || s.fileKind == kZelFileKind_HEIF))) return kIgnored;
+      if (space == 0xFFFFFFFF || (s.parse && (s.modes.hdr == 1 || s.facts.fileKind == kZelFileKind_HEIF)))
+        return kIgnored;
       if (space == 0) Replace(DefaultColourSpace(s, 0));
       return Write();
     }
@@ -354,19 +355,20 @@ ZelError PropertyWrite::Special() {
     case kZelPropertyRawSizeCode:
       return RawSize();
     case kZelPropertyShotSetting: {
-      if (s.parsed && !(isRaw() && ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.fileKind,
-                                                             s.package)))
+      if (s.status.parsed &&
+          !(isRaw() && ZelIsGen100GroupKind7Shot(s.facts.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.facts.fileKind,
+                                                 s.facts.package)))
         return kZelError_NotSupported;
       const ZelError error = Write();
-      if (error != kZelError_None || !s.parsed) return error;
+      if (error != kZelError_None || !s.status.parsed) return error;
       const uint32_t fullSize = 1, setting = Value<uint32_t>();
-      if (setting != 0 && SupportsReducedRawSizes(s))
+      if (setting != 0 && SupportsReducedRawSizes(s.facts))
         IfPossible(s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof fullSize, &fullSize));
       s.SetShotSetting(setting);
       return error;
     }
     case kZelPropertyUseLiraReference:
-      return s.parsed && !OffersLiraReference(s) ? kZelError_NotSupported : Write();
+      return s.status.parsed && !OffersLiraReference(s) ? kZelError_NotSupported : Write();
     default:
       return Write();
   }
@@ -378,7 +380,7 @@ ZelError PropertyWrite::Run() {
       if (!data) return kZelError_NullPointer;
       if (size < width.bytes) return kZelError_SizeMismatch;
     }
-  if (IsFixedByPackage(s, id) && id != kZelPropertySubjectDistance) return kIgnored;
+  if (IsFixedByPackage(s.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
 
   using Rule = Reply (PropertyWrite::*)();
@@ -391,7 +393,8 @@ ZelError PropertyWrite::Run() {
     id &= ~kZelPropertyIDAtCaptureFlag;
     if (id == kZelPropertyRating) {
       if (const ZelError error = s.Refresh(); error != kZelError_None) return error;
-      return s.atCapture && s.parsed ? s.atCapture->SetDefaultPropertyData(id, 0, size, data) : kZelError_PartMissing;
+      return s.atCapture && s.status.parsed ? s.atCapture->SetDefaultPropertyData(id, 0, size, data)
+                                            : kZelError_PartMissing;
     }
   }
   return Special();
@@ -412,7 +415,7 @@ ZelError CZelImageServer::SetPropertyState(ZelPropertyID id, uint32_t state) {
   const LockScope scope(*lock);
   const auto write = [&](CZelObject& group) { return group.SetPropertyState(id, state); };
   if (const auto answer = ZelWriteGroupSetting(*this, id, write)) return *answer;
-  if (id == kZelPropertyDiffractionCorrection && parsed && !OffersDiffractionCorrection(*this))
+  if (id == kZelPropertyDiffractionCorrection && status.parsed && !OffersDiffractionCorrection(*this))
     return kZelError_NotSupported;
   return CZelCombinedRecipe(layers()).SetPropertyState(id, state);
 }
@@ -420,7 +423,7 @@ ZelError CZelImageServer::SetPropertyState(ZelPropertyID id, uint32_t state) {
 ZelError CZelImageServer::SetImageType(uint32_t kind) {
   return Guarded([&] {
     const LockScope scope(*lock);
-    const bool changed = kind != fileKind;
+    const bool changed = kind != facts.fileKind;
     for (auto* layer : {&atCapture, &file, &memory}) {
       if (!*layer) continue;
       if (changed) {
@@ -432,7 +435,7 @@ ZelError CZelImageServer::SetImageType(uint32_t kind) {
       }
       (*layer)->SetFileKind(kind);
     }
-    fileKind = kind;
+    facts.fileKind = kind;
     return kZelError_None;
   });
 }
@@ -440,7 +443,7 @@ ZelError CZelImageServer::SetImageType(uint32_t kind) {
 // Everything that was worked out for the other mode goes back to how it was shot.
 void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
   if (!OffersHDRMode(*this)) return;
-  hdrMode = static_cast<int32_t>(hdr);
+  modes.hdr = static_cast<int32_t>(hdr);
   if (hdr == 1) {
     memory->SetIfHeld(prop::RawSizeCode, 1);
   } else {
@@ -462,7 +465,7 @@ void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
 
   DescribeFileInHDRMode(*this, hdr);
   ApplyHdrModeToMemoryRecipe(*this, hdr);
-  if (SupportsReducedRawSizes(*this)) {
+  if (SupportsReducedRawSizes(facts)) {
     CZelCombinedRecipe view(memory.get(), file.get(), atCapture.get(), nullptr, nullptr);
     IfPossible(ApplyRawSizeChange(*this, memory.get(), file.get(), view, view.GetOr(prop::RawSizeCode, 1), false));
   }

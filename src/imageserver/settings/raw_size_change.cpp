@@ -52,9 +52,9 @@ ZelError ChangeParseData(const CZelImageServer& s, uint32_t code, tagZelSize& si
   ZelCalcTiltShiftGeometry(parse);
   parse.SetIfHeld(prop::RawSizeIndex, code == 2 || code == 3 ? code - 1 : 0);
   // Always from the offsets as recorded: rescaled ones would shrink with every change.
-  if (s.recordedLensOffsets) {
+  if (s.facts.recordedLensOffsets) {
     if (void* offsets = parse.EditValue(kZelPropertyLensCorrectionOffsets))
-      std::memcpy(offsets, s.recordedLensOffsets->data(), sizeof *s.recordedLensOffsets);
+      std::memcpy(offsets, s.facts.recordedLensOffsets->data(), sizeof *s.facts.recordedLensOffsets);
     ZelRescaleAreaProperty(parse, ZelGetRawSizeScale(code));
   }
   return kZelError_None;
@@ -142,22 +142,22 @@ void Edits::ChangeHistories(CZelRecipe& recipe) {
 
 ZelError ApplyRawSizeChange(CZelImageServer& s, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
                             uint32_t code, bool initial) {
-  if (!s.parse || !SupportsReducedRawSizes(s)) return kZelError_None;
+  if (!s.parse || !SupportsReducedRawSizes(s.facts)) return kZelError_None;
   return Guarded([&] {
     tagZelSize size{};
     if (const ZelError error = ChangeParseData(s, code, size); error != kZelError_None) return error;
-    s.shrinkImage = nullptr;
+    s.kept.shrinkImage = nullptr;
     if (initial) {  // the host's edits are meant for this size, those in the file for the one that was saved with them
-      if (file) Edits(s.rescaledEdits, code, size).ChangeHistories(*file);
+      if (file) Edits(s.kept.rescaledEdits, code, size).ChangeHistories(*file);
       return kZelError_None;
     }
     {
-      Edits edits(s.rescaledEdits, code, size);
+      Edits edits(s.kept.rescaledEdits, code, size);
       if (memory) edits.ChangeTrimming(*memory, settings);
       for (CZelRecipe* recipe : {memory, file})
         if (recipe) edits.ChangeHistories(*recipe);
     }
-    s.rawSizeCode = code;
+    s.facts.rawSizeCode = code;
     return SetupAtCaptureRecipe(s);
   });
 }

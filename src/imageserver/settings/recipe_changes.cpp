@@ -20,7 +20,7 @@ using namespace zel;
 
 namespace {
 
-CZelCombinedRecipe RecipesOf(const CZelImageServer& s) {
+CZelCombinedRecipe RecipesOf(const PhotoLayers& s) {
   return {s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr};
 }
 
@@ -71,7 +71,7 @@ constexpr ZelPropertyID kWrittenOneByOne[] = {
 
 void ApplyRawSize(CZelImageServer& s, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
                   uint32_t code) {
-  if (SupportsReducedRawSizes(s)) IfPossible(ApplyRawSizeChange(s, memory, file, settings, code, false));
+  if (SupportsReducedRawSizes(s.facts)) IfPossible(ApplyRawSizeChange(s, memory, file, settings, code, false));
 }
 
 // Nothing is taken from the file for retouching, so both recipes get empty histories.
@@ -100,22 +100,22 @@ void zel::ResetPendingRotation(CZelPropertyContainer& recipe) {
     if (void* value = recipe.EditValue(kZelPropertyPendingRotation)) std::memset(value, 0, sizeof(int32_t));
 }
 
-uint32_t zel::DefaultColourSpace(const CZelImageServer& server, uint32_t space) {
+uint32_t zel::DefaultColourSpace(const PhotoLayers& server, uint32_t space) {
   return space == 0 && server.parse ? server.parse->GetOr(prop::ColorSpace, 1) : space;
 }
 
 void zel::ResetMemoryRecipe(CZelImageServer& server) {
   auto recipe = server.CreateMemoryRecipe();  // before the old one goes
-  if (server.parsed)
-    for (const ZelPropertyID id : server.unsupportedIds) recipe->RemoveProperty(id);
+  if (server.status.parsed)
+    for (const ZelPropertyID id : server.facts.unsupportedIds) recipe->RemoveProperty(id);
   server.memory = std::move(recipe);
-  server.earlyPresets.clear();
-  server.convertToneCurve = server.convertGeometry = server.pastedPreset = false;
-  server.pastedExposureBase = 0;
-  if (server.parsed && !server.developable) server.CleanUpParseData();  // such a photo has no settings
+  server.pending.earlyPresets.clear();
+  server.pending.convertToneCurve = server.pending.convertGeometry = server.pending.pastedPreset = false;
+  server.pending.pastedExposureBase = 0;
+  if (server.status.parsed && !server.status.developable) server.CleanUpParseData();  // such a photo has no settings
 }
 
-void zel::DescribeFileInHDRMode(CZelImageServer& server, uint32_t mode) {
+void zel::DescribeFileInHDRMode(PhotoLayers& server, uint32_t mode) {
   CZelParseData& parse = *server.parse;
   const bool hdr = mode == 1;
   if (const uint32_t recorded = parse.GetOr(prop::RecordedLooksetID, kNoLookset); IsLooksetWithoutHDRMode(recorded))
@@ -125,15 +125,15 @@ void zel::DescribeFileInHDRMode(CZelImageServer& server, uint32_t mode) {
 }
 
 void zel::FollowStoredHDRMode(CZelImageServer& server) {
-  if (!server.parsed || !server.atCapture) return;
+  if (!server.status.parsed || !server.atCapture) return;
   CZelCombinedRecipe stored(nullptr, server.file.get(), server.atCapture.get(), nullptr, nullptr);
   const uint32_t mode = stored.GetOr(prop::HDRMode, 0);
   if (OffersHDRMode(server)) DescribeFileInHDRMode(server, mode);
-  server.hdrMode = static_cast<int32_t>(mode);
+  server.modes.hdr = static_cast<int32_t>(mode);
 }
 
 uint32_t zel::DefaultRawSizeCode(const CZelImageServer& server) {
-  if (!SupportsReducedRawSizes(server)) return 1;
+  if (!SupportsReducedRawSizes(server.facts)) return 1;
   const auto system = ZelGetSystemRecipeObject();
   return system ? system->GetOr(prop::RawSizeCode, 1) : 1;
 }
@@ -157,20 +157,21 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
       ResetMemoryRecipe(*this);
       FollowStoredHDRMode(*this);
     } else {
-      if (RawClassesDiffer(fileKind, given->fileKind())) return kZelError_NotCompatible;
+      if (RawClassesDiffer(facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
       ZelRef<CZelRecipe> limited;  // the host's own recipe stays as it is
-      if (IsLimitedModeSet(*this)) {
+      if (IsLimitedModeSet(modes)) {
         limited = MakeZel<CZelRecipe>();
         Check(limited->MergeFrom(given));
-        ResetEditsForDevelopMode(*limited, given->GetOr(prop::UseGamutTable, 0) != 0, GetModelIndex(modelID));
+        ResetEditsForDevelopMode(*limited, given->GetOr(prop::UseGamutTable, 0) != 0, GetModelIndex(facts.modelID));
         given = limited.get();
       }
-      const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(hdrMode)));
-      if (mode != hdrMode) ApplyHDRMode(static_cast<uint32_t>(mode));
+      const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(modes.hdr)));
+      if (mode != modes.hdr) ApplyHDRMode(static_cast<uint32_t>(mode));
       if (const ZelError error = memory->MergeFrom(given); error != kZelError_None) return error;
       if (given->HasValue(kZelPropertyOrientation)) ResetPendingRotation(*memory);
-      convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
-      convertGeometry |= given->HasValue(kZelPropertyGeometryRecord) || given->HasValue(kZelPropertyFineRotation);
+      pending.convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
+      pending.convertGeometry |=
+          given->HasValue(kZelPropertyGeometryRecord) || given->HasValue(kZelPropertyFineRotation);
       for (const ZelPropertyID id : kWrittenOneByOne) {
         uint32_t type = 0, size = 0;
         const void* value = given->GetUnrevertedValuePointer(id);
@@ -196,10 +197,10 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
 ZelError CZelImageServer::ReplaceRecipe(CZelRecipe* given) {
   return Guarded([&] {
     const LockScope scope(*lock);
-    if (given && RawClassesDiffer(fileKind, given->fileKind())) return kZelError_NotCompatible;
+    if (given && RawClassesDiffer(facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
     const auto kept = ZelRef<CZelRecipe>::Retain(given);
     ResetMemoryRecipe(*this);
-    const auto current = static_cast<uint32_t>(hdrMode);
+    const auto current = static_cast<uint32_t>(modes.hdr);
     CZelCombinedRecipe view(given, file.get(), atCapture.get(), parse.get(), nullptr);
     const uint32_t mode = view.GetOr(prop::HDRMode, current);
     if (!given) {
@@ -207,7 +208,7 @@ ZelError CZelImageServer::ReplaceRecipe(CZelRecipe* given) {
     } else {
       if (mode != current) ApplyHDRMode(mode);
       Check(memory->MergeFrom(given));
-      convertGeometry |= given->HasValue(kZelPropertyGeometryRecord);
+      pending.convertGeometry |= given->HasValue(kZelPropertyGeometryRecord);
     }
     if (process) process->ClearCustomLooksetCaches();
     return kZelError_None;
@@ -220,8 +221,8 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
     if (const auto answer = ZelRevertGroupSetting(*this, id)) return *answer;
     if (id == kZelPropertyTrimRect) id = kZelPropertyGeometryRecord;
     if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
-    if (IsFixedByPackage(*this, id)) return kZelError_None;
-    if (package) {
+    if (IsFixedByPackage(facts, id)) return kZelError_None;
+    if (facts.package) {
       if (id == kZelPropertyPackagePlanes)
         return memory->SetPropertyValue(id, {.state = 0, .state2 = 0, .state3 = 0}, sizeof(double), "\0\0\0\0\0\0\0");
     }
@@ -231,21 +232,22 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
     } else if (id == kZelPropertyDustDeleteActive) {
       IfPossible(RevertItem(*this, id));
       id = kZelPropertyDustDeleteHistory;
-    } else if (ZelIsRawFileKind(fileKind) && (ZelIsPresetParameterId(id) || id == kZelPropertySharpnessMode)) {
+    } else if (ZelIsRawFileKind(facts.fileKind) && (ZelIsPresetParameterId(id) || id == kZelPropertySharpnessMode)) {
       const bool detail = id == kZelPropertySharpnessMode || id == kZelPropertySharpnessStrength ||
                           id == kZelPropertySharpnessFineness || id == kZelPropertySharpnessThreshold ||
                           id == kZelPropertyOutputSharpness;
       const bool all = ZelGetSettingsPerLookset() == 0;
       // Written before the file was read, it would come back with the first refresh.
       const auto current = static_cast<int32_t>(memory->GetOr(prop::LooksetID, kNoLookset));
-      std::erase_if(earlyPresets, [&](const ZelEarlyPresetValue& early) {
+      std::erase_if(pending.earlyPresets, [&](const ZelEarlyPresetValue& early) {
         return early.id == id && (all || early.lookset == current);
       });
       if (detail) {  // the next refresh takes them from the presets as shot
         if (all) {
-          revertedPresets.insert(revertedPresets.end(), std::begin(kZelPresetOrder), std::end(kZelPresetOrder));
+          pending.revertedPresets.insert(pending.revertedPresets.end(), std::begin(kZelPresetOrder),
+                                         std::end(kZelPresetOrder));
         } else {
-          revertedPresets.push_back(memory->GetOr(prop::LooksetID, 0xFFFFFFFF));
+          pending.revertedPresets.push_back(memory->GetOr(prop::LooksetID, 0xFFFFFFFF));
         }
       } else {
         IfPossible(RevertItem(*this, kZelPropertyPresetBlockAsShot));
@@ -254,7 +256,7 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
         if (all) IfPossible(RevertItem(*this, kZelPropertyPresetBlockFine));
         CZelCombinedRecipe view(layersWithoutProcess());
         const uint32_t mode = view.GetOr(prop::HDRMode, 0);
-        if (parsed && atCapture && mode != atCapture->GetOr(prop::HDRMode, 0xFFFFFFFF))
+        if (status.parsed && atCapture && mode != atCapture->GetOr(prop::HDRMode, 0xFFFFFFFF))
           RevertPresetsToCaptured(*this, mode);
       }
     }
@@ -267,7 +269,7 @@ ZelError CZelImageServer::RevertRecipeItemOfSizeToCaptured() {
   const double none = 0;
   const int32_t upright = 0;
   ZelError error = RevertRecipeItemToCaptured(kZelPropertyTrimRect);
-  if (error == kZelError_None && !IsUnsupported(*this, kZelPropertyDistortionCorrection) &&
+  if (error == kZelError_None && !IsUnsupported(facts, kZelPropertyDistortionCorrection) &&
       memory->Exists(kZelPropertyDistortionCorrection))
     error = SetPropertyData(kZelPropertyDistortionCorrection, 0, sizeof none, &none);
   if (error == kZelError_None) error = SetPropertyData(kZelPropertyOrientation, 0, sizeof upright, &upright);
@@ -279,10 +281,10 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
   return Guarded([&] {
     const LockScope scope(*lock);
     CZelCombinedRecipe before(layers());
-    const FrameSelections frames(before, fileKind == kZelFileKind_RAWMovie);
+    const FrameSelections frames(before, facts.fileKind == kZelFileKind_RAWMovie);
 
     auto keptOfPackage = MakeZel<CZelRecipe>();
-    if (package)
+    if (facts.package)
       for (const ZelPropertyID id : kZelPackageSettings) before.CopyIfHeld(*keptOfPackage, id);
 
     ResetMemoryRecipe(*this);
@@ -296,18 +298,18 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
     }
     memory->SetModified(true);
     memory->SetOption(1);
-    if (shotSetting != 0) {
+    if (modes.shotSetting != 0) {
       memory->SetIfHeld(prop::ShotSetting, 0);
       SetShotSetting(0);
     }
-    if (const uint32_t code = DefaultRawSizeCode(*this); code != rawSizeCode) {
+    if (const uint32_t code = DefaultRawSizeCode(*this); code != facts.rawSizeCode) {
       memory->SetIfHeld(prop::RawSizeCode, code);
       CZelCombinedRecipe view(nullptr, nullptr, atCapture.get(), nullptr, nullptr);
       ApplyRawSize(*this, nullptr, file.get(), view, code);
     }
 
-    if (parsed) ForgetRetouching(*this);  // else the marks above bring the empty histories of the shot
-    if (package) {
+    if (status.parsed) ForgetRetouching(*this);  // else the marks above bring the empty histories of the shot
+    if (facts.package) {
       for (const ZelPropertyID id : kZelPackageSettings)
         if (keptOfPackage->HasValue(id)) keptOfPackage->CopyIfHeld(*memory, id);
       IfPossible(RevertRecipeItemToCaptured(kZelPropertyPackagePlanes));
@@ -324,9 +326,9 @@ ZelError CZelImageServer::RevertRecipeToLastSaved() {
     frames.RestoreTo(*memory);
     FollowStoredHDRMode(*this);
     memory->SetModified(true);
-    rereadFileRecipe = true;
+    status.rereadFileRecipe = true;
     const uint32_t code = file ? file->GetOr(prop::RawSizeCode, DefaultRawSizeCode(*this)) : DefaultRawSizeCode(*this);
-    if (code != rawSizeCode) {
+    if (code != facts.rawSizeCode) {
       CZelCombinedRecipe view = RecipesOf(*this);
       ApplyRawSize(*this, nullptr, nullptr, view, code);
     }

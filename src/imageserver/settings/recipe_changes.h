@@ -9,7 +9,7 @@ namespace zel {
 // A quarter turn that was not applied yet counts no more once the orientation itself is set.
 void ResetPendingRotation(CZelPropertyContainer& recipe);
 // The colour space that 0 stands for: that of the file.
-uint32_t DefaultColourSpace(const CZelImageServer& server, uint32_t space);
+uint32_t DefaultColourSpace(const PhotoLayers& server, uint32_t space);
 // Makes a recipe of this photo ready for others.
 void PrepareOutputRecipe(CZelImageServer& server, CZelRecipe& recipe);
 // Forgets all changes of the host.
@@ -19,7 +19,7 @@ ZelError RevertItem(CZelImageServer& server, ZelPropertyID id);
 // The RAW size that a photo has as long as nobody chose another.
 uint32_t DefaultRawSizeCode(const CZelImageServer& server);
 // What the parse data say differently in HDR mode: the levels of the sensor, and the Lookset as shot.
-void DescribeFileInHDRMode(CZelImageServer& server, uint32_t mode);
+void DescribeFileInHDRMode(PhotoLayers& server, uint32_t mode);
 // After the host's changes went: the photo takes the HDR mode of the layers that remain. Unlike ApplyHDRMode it changes
 // no setting.
 void FollowStoredHDRMode(CZelImageServer& server);

@@ -30,16 +30,16 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
     const LockScope scope(*s.lock);
     if (!HasEdits(s, s.memory.get())) return kZelError_None;
     if (const ZelError error = s.Refresh(); error != kZelError_None) return error;
-    if (s.parsed && !s.developable) return kZelError_None;
-    if (s.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is not known yet
+    if (s.status.parsed && !s.status.developable) return kZelError_None;
+    if (s.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is not known yet
 
     auto recipe = s.CreateMemoryRecipe();
     for (const CZelRecipe* layer : {s.atCapture.get(), s.file.get(), s.memory.get()})
       if (layer)
         if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
-    recipe->SetFileKind(s.fileKind);
-    recipe->SetModelID(s.modelID);
-    if (s.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(kZelPropertyRating)) {
+    recipe->SetFileKind(s.facts.fileKind);
+    recipe->SetModelID(s.facts.modelID);
+    if (s.facts.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(kZelPropertyRating)) {
       auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
       if (ReadStoredRecipe(s, *stored, false) == kZelError_None) {
         recipe->ResetIfHeld(kZelPropertyRating);
@@ -48,7 +48,7 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
     }
     int32_t rating = 0;
     const bool rated = recipe->Get(prop::Rating, &rating) == kZelError_None;
-    if (s.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(kZelPropertyRating);
+    if (s.facts.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(kZelPropertyRating);
     recipe->ResetIfHeld(kZelPropertyFaceInfo);
     ClearPresetMarks(*recipe);
     // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
@@ -56,10 +56,10 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
       return kZelError_OutOfMemory;
 
     auto empty = s.CreateMemoryRecipe();  // before anything is written
-    for (const ZelPropertyID id : s.unsupportedIds) empty->RemoveProperty(id);
+    for (const ZelPropertyID id : s.facts.unsupportedIds) empty->RemoveProperty(id);
     const ZelError error = WriteStoredRecipe(s, *recipe, target ? *target : *s.stream);
     if (error != kZelError_None) return error;
-    if (s.fileKind == kZelFileKind_HEIF && rated) s.parse->SetIfHeld(prop::Rating, rating);
+    if (s.facts.fileKind == kZelFileKind_HEIF && rated) s.parse->SetIfHeld(prop::Rating, rating);
     s.file = std::move(recipe);
     s.memory = std::move(empty);
     return kZelError_None;

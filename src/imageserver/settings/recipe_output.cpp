@@ -27,7 +27,7 @@ class OutputRecipe {
         view(&recipe, server.file.get(), server.atCapture.get(), server.parse.get(), nullptr) {}
 
   void Prepare() {
-    if (IsLimitedModeSet(s)) KeepLimitedSettings();
+    if (IsLimitedModeSet(s.modes)) KeepLimitedSettings();
     Reset(kZelPropertyEmbeddedRecipe);
     AttachUserLookset();
     AddWhatFilesKnow();
@@ -35,12 +35,12 @@ class OutputRecipe {
     KeepLensSettings();
     KeepTone();
     SumUpRetouching();
-    if (!SupportsReducedRawSizes(s)) Reset(kZelPropertyRawSizeCode);
+    if (!SupportsReducedRawSizes(s.facts)) Reset(kZelPropertyRawSizeCode);
     if (recipe.GetOr(prop::HDRMode, 0) == 1)
       recipe.SetIfHeld(prop::HDRMode, 1);  // as a setting, also when it was shot so
     ResetPendingRotation(recipe);
-    recipe.SetModelID(s.modelID);
-    for (const ZelPropertyID id : s.unsupportedIds) recipe.RemoveProperty(id);
+    recipe.SetModelID(s.facts.modelID);
+    for (const ZelPropertyID id : s.facts.unsupportedIds) recipe.RemoveProperty(id);
   }
 
  private:
@@ -67,7 +67,7 @@ class OutputRecipe {
 void OutputRecipe::KeepLimitedSettings() {
   const bool gamutShot = s.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
   const bool gamut = gamutShot && recipe.GetOr(prop::UseGamutTable, 0) != 0;
-  ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(s.modelID));
+  ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(s.facts.modelID));
   if (!gamutShot) ResetFeatureC4Settings(recipe);
   if (gamut) ResetPresetSettings(recipe);
   Reset(kZelPropertyModelLevelRecord, kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction,
@@ -119,11 +119,11 @@ void OutputRecipe::AddWhatFilesKnow() {
   uint32_t step = 0;
   if (s.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
   const uint32_t offersRow = 1;
-  if (ZelIsGen100GroupModel(s.modelID)) recipe.SetIfHeld(kZelPropertyPastedOffersToneCurveRow, offersRow);
+  if (ZelIsGen100GroupModel(s.facts.modelID)) recipe.SetIfHeld(kZelPropertyPastedOffersToneCurveRow, offersRow);
 }
 
 void OutputRecipe::KeepLensSettings() {
-  if (!s.lensFlag) {
+  if (!s.facts.lensFlag) {
     Reset(kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction);
   } else if (StateOf(kZelPropertyDistortionCorrection) == 0) {
     recipe.SetIfHeld(prop::DistortionMode, 0);
@@ -165,7 +165,7 @@ ZelError Fill(CZelImageServer& s, CZelRecipe& recipe, std::initializer_list<cons
       if (layer)
         if (const ZelError error = recipe.MergeFrom(layer); error != kZelError_None) return error;
     OutputRecipe(s, recipe).Prepare();
-    recipe.SetFileKind(s.fileKind);
+    recipe.SetFileKind(s.facts.fileKind);
     return kZelError_None;
   });
 }
@@ -174,7 +174,7 @@ ZelError Fill(CZelImageServer& s, CZelRecipe& recipe, std::initializer_list<cons
 
 void zel::PrepareOutputRecipe(CZelImageServer& server, CZelRecipe& recipe) {
   OutputRecipe(server, recipe).Prepare();
-  recipe.SetFileKind(server.fileKind);
+  recipe.SetFileKind(server.facts.fileKind);
 }
 
 ZelError CZelImageServer::GetFullRecipe(CZelRecipe& recipe) {
@@ -211,7 +211,7 @@ ZelError CZelImageServer::GetFileRecipe(CZelRecipe& recipe) {
 ZelError CZelImageServer::GetMemoryRecipe(CZelRecipe& recipe) {
   const LockScope scope(*lock);
   const ZelError error = recipe.MergeFrom(memory.get());
-  recipe.SetFileKind(fileKind);
+  recipe.SetFileKind(facts.fileKind);
   return error;
 }
 
@@ -224,7 +224,7 @@ ZelError CZelImageServer::GetGroupRecipe(CZelNumberArray& groups, CZelObject& ob
     CZelCombinedRecipe view(memory.get(), file.get(), atCapture.get(), nullptr, nullptr);
     const ZelError error = CopyListedPropertiesTo(view, groups.items(), *recipe);
     if (error == kZelError_None) OutputRecipe(*this, *recipe).Prepare();
-    recipe->SetFileKind(fileKind);
+    recipe->SetFileKind(facts.fileKind);
     return error;
   });
 }

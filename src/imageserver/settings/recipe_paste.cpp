@@ -49,7 +49,7 @@ class Paste {
   void Reset(IDs... ids) {
     (pasted->ResetIfHeld(ids), ...);
   }
-  bool isRaw() const { return ZelIsRawFileKind(s.fileKind); }
+  bool isRaw() const { return ZelIsRawFileKind(s.facts.fileKind); }
 
   ZelError CheckHDRMode();
   bool IsRetouchingOnly() const;
@@ -139,17 +139,17 @@ void Paste::DropLensSettings() {
   const double distortion = pasted->GetOr(prop::DistortionCorrection, 0);
   const uint32_t state = pasted->StateOf(kZelPropertyDistortionCorrection);
   if (state == 1 && (distortion < 0 || distortion > 100) &&
-      !IsLensCorrectionAvailable(s.modelID, s.parse->GetOr(prop::LensID, 0)))
+      !IsLensCorrectionAvailable(s.facts.modelID, s.parse->GetOr(prop::LensID, 0)))
     DropLensSetting(kZelPropertyDistortionCorrection);
 }
 
 void Paste::DropWhatFileLacks() {
-  if (s.package) {
+  if (s.facts.package) {
     for (const ZelPropertyID id : kZelPackageSettings) Reset(id);
   } else {
     Reset(kZelPropertyPackagePlanes);
   }
-  if (s.neutralColor)
+  if (s.facts.neutralColor)
     Reset(kZelPropertyWhiteBalanceMode, kZelPropertyColorTemperature, kZelPropertyTintShift,
           kZelPropertyTemperatureShift, kZelPropertyClickWhiteBalanceSample, kZelPropertyClickWhiteBalanceRecord,
           kZelPropertyClickWhiteBalanceLevels, kZelPropertyAutoBrightness, kZelPropertyVignettingCorrection,
@@ -159,11 +159,12 @@ void Paste::DropWhatFileLacks() {
           kZelPropertyFocalLengthOverrideFraction);
   Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
         kZelPropertyMovieFrameSelection);
-  if (!s.newGeneration) Reset(kZelPropertyAutoBrightness);
-  if (!s.lensFlag) Reset(kZelPropertyAsShotToneCurveRow, kZelPropertyToneCurveRow);
-  if (pasted->GetOr(prop::WhiteBalanceMode, 0) == 23 && !s.offersWhiteBalance23)
+  if (!s.facts.newGeneration) Reset(kZelPropertyAutoBrightness);
+  if (!s.facts.lensFlag) Reset(kZelPropertyAsShotToneCurveRow, kZelPropertyToneCurveRow);
+  if (pasted->GetOr(prop::WhiteBalanceMode, 0) == 23 && !s.facts.offersWhiteBalance23)
     pasted->SetIfHeld(prop::WhiteBalanceMode, 0);
-  if (!ZelIsGen100GroupKind7Shot(s.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.fileKind, s.package))
+  if (!ZelIsGen100GroupKind7Shot(s.facts.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.facts.fileKind,
+                                 s.facts.package))
     Reset(kZelPropertyShotSetting);
   if (!OffersLiraReference(s)) Reset(kZelPropertyUseLiraReference);
 }
@@ -176,8 +177,8 @@ void Paste::DropLookset() {
     Reset(kZelPropertyCameraToneTables, kZelPropertyLinearTone);
     if (block_) block_->linearTone = 0xFFFFFFFF;
   }
-  const bool drop = lookset_ && ((*lookset_ == 135 && (!s.offersLookset135 || s.neutralColor)) ||
-                                 (*lookset_ == 136 && !s.offersFineLookset));
+  const bool drop = lookset_ && ((*lookset_ == 135 && (!s.facts.offersLookset135 || s.facts.neutralColor)) ||
+                                 (*lookset_ == 136 && !s.facts.offersFineLookset));
   if (!drop) return;
   for (const ZelPropertyID id : kLooksetSettings) Reset(id);
   lookset_.reset();
@@ -242,8 +243,8 @@ void Paste::CompleteSharpness() {
     if (base == 131) strength = 4.0;
     if (base == 132 || base == 133) strength = 0.0;
   }
-  if (!s.parsed) s.pastedPreset = true;
-  if (hadCustom_ && s.parsed) return;
+  if (!s.status.parsed) s.pending.pastedPreset = true;
+  if (hadCustom_ && s.status.parsed) return;
   const auto complete = [this](Property<double> id, double value) {
     if (!pasted->HasValue(id.id)) s.memory->SetIfHeld(id, value);
   };
@@ -272,14 +273,15 @@ ZelError Paste::Run() {
   const bool retouchingOnly = IsRetouchingOnly();  // what recipes carry along beside their settings is gone now
   if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
   // Stamps made for the other engine mean nothing to it without the rest of the recipe.
-  if (retouchingOnly && s.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(s.modelID)) return kZelError_None;
+  if (retouchingOnly && s.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(s.facts.modelID))
+    return kZelError_None;
   if (const ZelError error = s.SetRecipe(pasted.get()); error != kZelError_None) return error;
   for (const ZelPropertyID id : dropFromPhoto_) {
     s.memory->ResetIfHeld(id);
     if (s.file) s.file->ResetIfHeld(id);
   }
   if (clearsDust) ZelStoreEmptyRetouchHistories(s.parse.get(), *s.memory, {.dustDelete = true});
-  if (exposureBase != 0) s.pastedExposureBase = exposureBase;
+  if (exposureBase != 0) s.pending.pastedExposureBase = exposureBase;
   if (lookset_ == kCustomLookset && custom_) {
     if (custom_->name)
       IfHeld(s.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
@@ -306,8 +308,8 @@ ZelError CZelImageServer::PasteRecipe(CZelRecipe& recipe) {
   return Guarded([&] {
     const LockScope scope(*lock);
     if (const ZelError error = Refresh(); error != kZelError_None) return error;
-    if (fileKind != kZelFileKind_Unknown && recipe.fileKind() != kZelFileKind_Unknown &&
-        ZelIsRawFileKind(fileKind) != ZelIsRawFileKind(recipe.fileKind()))
+    if (facts.fileKind != kZelFileKind_Unknown && recipe.fileKind() != kZelFileKind_Unknown &&
+        ZelIsRawFileKind(facts.fileKind) != ZelIsRawFileKind(recipe.fileKind()))
       return kZelError_NotCompatible;
     const ZelRef<CZelObject> copy = recipe.Clone();
     auto pasted = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
@@ -320,7 +322,7 @@ ZelError CZelImageServer::PasteRecipe(CZelRecipe& recipe) {
 ZelError CZelImageServer::CanPasteRecipe(CZelRecipe& recipe, uint32_t id, uint32_t* flag) {
   if (id != kZelPropertyCopyStampHistory) return kZelError_NotSupported;
   const LockScope scope(*lock);
-  if (!parsed) return kZelError_FileNotRead;
+  if (!status.parsed) return kZelError_FileNotRead;
   const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
   *flag = !history || ZelHistoryFits(parse.get(), *history);
   return kZelError_None;

@@ -124,7 +124,7 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
   ClampTrimRect(record.rect, record.rotatedSize);
   if (const ZelError error = WriteRecord(*s.memory, kZelPropertyGeometryRecord, record); error != kZelError_None)
     return error;
-  s.convertGeometry = false;
+  s.pending.convertGeometry = false;
   return kZelError_None;
 }
 

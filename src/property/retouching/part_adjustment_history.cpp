@@ -1,3 +1,4 @@
+#include "core/clone.h"
 #include "core/memory_stream.h"
 #include "property/retouching/stamp_history.h"
 #include "property/stream_reader.h"
@@ -55,7 +56,7 @@ CZelPartAdjustmentHistoryData::CZelPartAdjustmentHistoryData(const tagZelSize& i
 ZelRef<CZelObject> CZelPartAdjustmentHistoryData::Clone() const {
   auto copy = MakeZel<CZelPartAdjustmentHistoryData>();
   copy->TakeStoredPartsFrom(*this);
-  copy->groupRecipe_ = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(groupRecipe_->Clone().get()));
+  copy->groupRecipe_ = CloneOf(*groupRecipe_);
   return copy;
 }
 
