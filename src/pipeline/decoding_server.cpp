@@ -53,9 +53,16 @@ ZelError CZelImageDecodingServer::DecodeSourceImage(Image& output) {
       case kZelFileKind_HEIF:
         return DecodeHeif(output);
       default:
-        return DecodeEmbedded(kind, output);
+        return DecodeRawFile(kind, output);
     }
   });
+}
+
+ZelError CZelImageDecodingServer::DecodeRawFile(uint32_t fileKind, Image& output) {
+  const kZelImageSrc source = server_->values.imageSource;
+  if (source < kZelImageSrc_FullView || source > kZelImageSrc_DCFThumbnail) return kZelError_NullPointer;
+  const bool embedded = source == kZelImageSrc_Preview || source == kZelImageSrc_DCFThumbnail;
+  return embedded ? DecodeEmbedded(fileKind, output) : DecodeRaw(fileKind, output);
 }
 
 ZelError CZelImageDecodingServer::DecodeJpegOrTiff(Image& output) {

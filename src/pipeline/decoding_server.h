@@ -22,6 +22,7 @@ class CZelImageDecodingServer {
  private:
   ZelError DecodeJpegOrTiff(Image& output);
   ZelError DecodeHeif(Image& output);
+  ZelError DecodeRawFile(uint32_t fileKind, Image& output);
   // The embedded pictures of RAW files (embedded_pictures.cpp).
   ZelError DecodeEmbedded(uint32_t fileKind, Image& output);
   ZelError DecodeEmbeddedPreview(Image& output);

@@ -89,10 +89,7 @@ ZelError CZelImageDecodingServer::CopyRgbThumbnail(Image& output) {
 }
 
 ZelError CZelImageDecodingServer::DecodeEmbedded(uint32_t fileKind, Image& output) {
-  const kZelImageSrc source = server_->values.imageSource;
-  if (source < kZelImageSrc_FullView || source > kZelImageSrc_DCFThumbnail) return kZelError_NullPointer;
-  const bool preview = source == kZelImageSrc_Preview, thumbnail = source == kZelImageSrc_DCFThumbnail;
-  if (!preview && !thumbnail) return DecodeRaw(fileKind, output);
+  const bool preview = server_->values.imageSource == kZelImageSrc_Preview;
   switch (fileKind) {
     case kZelFileKind_ORW:
       return DecodeScaledPreview(output);

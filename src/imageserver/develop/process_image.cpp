@@ -310,7 +310,7 @@ ZelError Process(CZelImageServer& server, ZelDevelopRequest request, CZelProcess
     const WorkerLimit limit(
         WorkersFor(info->values.threadPriority.value_or(request.threadPriority), ThreadCountOf(*info)));
     Image made;
-    const ZelError error = Guarded([&] { return ImageRequest(server, request).Run(made); });
+    const ZelError error = ImageRequest(server, request).Run(made);
     if (error == kZelError_None) output = std::move(made);
     return error;
   });
