@@ -7,6 +7,7 @@
 #include "camera/raw_levels.h"
 #include "core/text.h"
 #include "property/geometry_record.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 
 namespace zel {
@@ -45,18 +46,17 @@ ZelError StoredText(const Question& question) {
 
 // The preset that counts: "as shot" and the user's own presets are looked up.
 ZelError ResolvedLookset(const Question& question) {
-  constexpr uint32_t kAsShot = 240;
   const ZelPropertyID atCapture = question.id & kZelPropertyIDAtCaptureFlag;
   uint32_t value = 0xFFFFFFFF;
   ZelError error = Read(question, kZelPropertyLooksetID | atCapture, value);
   if (error != kZelError_None) return error;
-  if (question.id & (kZelPropertyIDAtCaptureFlag | kZelPropertyIDSystemFlag)) value = kAsShot;
-  if (value == kAsShot) {
+  if (question.id & (kZelPropertyIDAtCaptureFlag | kZelPropertyIDSystemFlag)) value = kLooksetAsShot;
+  if (value == kLooksetAsShot) {
     error = Read(question, kZelPropertyLooksetID | kZelPropertyIDSystemFlag, value);
     if (error != kZelError_None) error = Read(question, kZelPropertyAsShotLooksetID, value);
     if (error != kZelError_None) return error;
   }
-  if (value >= 33 && value <= 35) {
+  if (IsUserLookset(value)) {
     error = Read(question, kZelPropertyUserLooksetBaseID, value);
     if (error != kZelError_None) return error;
   }

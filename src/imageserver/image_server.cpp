@@ -9,6 +9,7 @@
 #include "image/image.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/at_capture_recipe.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 #include "retouch/editing/copy_stamp_server.h"
 
@@ -109,7 +110,7 @@ ZelRef<CZelAtCaptureRecipe> CZelImageServer::CreateAtCaptureRecipe() const {
 }
 
 bool CZelImageServer::IsAsShotPresetSelected(ICZelPropertyContainer& settings) const {
-  return facts.asShotPreset && settings.GetOr(prop::LooksetID, 129) == 240;
+  return facts.asShotPreset && settings.GetOr(prop::LooksetID, kLooksetStandard) == kLooksetAsShot;
 }
 
 void CZelImageServer::SetShotSetting(uint32_t value) {

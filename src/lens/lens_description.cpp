@@ -67,11 +67,8 @@ ZelLensDescription BuildLensDescription(ICZelPropertyContainer& source, const CZ
   if (d.hasStoredEntry && recorded >= 1 && recorded <= 65534) d.reciprocalDistance = 100000 / recorded;
 
   const uint32_t mode = source.GetOr(prop::DistortionMode, 0);
-  uint32_t state = 0;
   d.isLens13Or490 = IsLens13Or490(d.lensId);
-  if (d.isLens13Or490 && source.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
-      state == 1)
-    d.distortionMode = mode <= 4 ? mode : 1;
+  if (d.isLens13Or490 && source.IsOn(prop::DistortionCorrection)) d.distortionMode = mode <= 4 ? mode : 1;
   d.restorationFileId = RestorationFileIdOf(source, d);
   if (!ZelIsSystemCameraModel(d.modelId)) d.lensId = FixedLensId(d.modelId);
 

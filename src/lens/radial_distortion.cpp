@@ -5,8 +5,7 @@
 using namespace zel;
 
 bool zel::ReadLensCorrectionOffsets(ICZelPropertyContainer& settings, int32_t (&offsets)[8]) {
-  uint32_t state = 0;
-  return settings.GetPropertyState(kZelPropertyLensCorrectionOffsets, &state) == kZelError_None && state == 1 &&
+  return settings.IsOn(kZelPropertyLensCorrectionOffsets) &&
          settings.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof offsets, offsets) == kZelError_None;
 }
 
@@ -30,9 +29,7 @@ tagZelFPoint zel::GetOpticalCenterOffset(ICZelPropertyContainer& settings, const
   const tagZelFPoint shift{settings.GetOr(prop::OpticalCenterOffsetX, 0),
                            settings.GetOr(prop::OpticalCenterOffsetY, 0)};
   const auto isKnown = [&](Property<double> property) {
-    uint32_t state = 0;
-    return settings.GetPropertyState(property.id, &state) == kZelError_None && state == 1 &&
-           settings.HasValue(property.id);
+    return settings.IsOn(property.id) && settings.HasValue(property.id);
   };
   if (!isKnown(prop::CachedOpticalCenterX) || !isKnown(prop::CachedOpticalCenterY)) {
     if (!table) return shift;

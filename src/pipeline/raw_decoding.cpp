@@ -8,6 +8,7 @@
 #include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "container/or3_parse_record.h"
+#include "image/image_kind.h"
 #include "image/resample.h"
 #include "modules/orx_decoder.h"
 #include "pipeline/codec_reports.h"
@@ -202,7 +203,7 @@ ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
                                                 output);
     if (error != kZelError_None) return error;
   }
-  if (server_->GetOr(prop::HasDualPhotodiodeImage, 0) != 0) output->imageKind = 1;
+  if (server_->GetOr(prop::HasDualPhotodiodeImage, 0) != 0) output->imageKind = kImageKind_Decoded;
   return kZelError_None;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/luminance.h"
 #include "base/parallel.h"
 #include "base/vectorised.h"
 #include "camera/model_groups.h"
@@ -17,7 +18,7 @@ ZEL_VECTORISED void AddLuminance(const uint16_t* const (&in)[3], uint16_t* const
   for (int32_t x = 0; x < width; ++x) {
     const uint32_t r = red[x], g = green[x], b = blue[x];
     outRed[x] = static_cast<uint16_t>(r), outGreen[x] = static_cast<uint16_t>(g), outBlue[x] = static_cast<uint16_t>(b);
-    luminance[x] = static_cast<uint16_t>((1224 * r + 2404 * g + 468 * b) >> 12);
+    luminance[x] = static_cast<uint16_t>(LuminanceFloor(r, g, b));
   }
 }
 

@@ -6,6 +6,7 @@
 #include "base/parallel.h"
 #include "camera/model_table.h"
 #include "core/file_stream.h"
+#include "image/image_kind.h"
 #include "modules/mask_engine.h"
 #include "pipeline/develop_server.h"
 #include "pipeline/finish_geometry.h"
@@ -145,7 +146,7 @@ ZelError CZelDevelopServer::MakeMask(const CZelImageArray& maps, CZelImage& deve
     const bool isHdr = ZelBuildHdrImageRecord(run(), hdr);
     Check(ZelCalculateMaskEngineMap(*mask, *picture, *shift, *certainty, shot, isHdr ? &hdr : nullptr));
 
-    mask->imageKind = 0;
+    mask->imageKind = kImageKind_Main;
     const Image result = TransformMapImage(*mask);
     made = MakeZel<CZelImageArray>();
     made->Append(carrier);

@@ -3,19 +3,10 @@
 #pragma once
 
 #include "image/image_array.h"
+#include "image/image_kind.h"
 #include "run/property_server.h"
 
 namespace zel {
-
-// CZelImage::imageKind.
-enum PhotodiodeImageKind : uint32_t {
-  kImageKind_Decoded = 1,     // the main picture: the light of both photodiodes
-  kImageKind_SecondHalf = 2,  // the second picture of the file
-  kImageKind_FirstHalf = 3,   // the rest of the light
-  kImageKind_Stage = 4,       // the main picture, ready to be developed with the maps
-  kImageKind_Certainty = 5,   // the two maps of photodiode_maps.h, in the size of the main picture
-  kImageKind_Shift = 6,
-};
 
 // The start of CZelImage::processingRecord of the certainty map: what the sharpening does with the maps.
 struct FocusRecord {

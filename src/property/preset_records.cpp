@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 
 using namespace zel;
@@ -110,7 +111,9 @@ bool ZelStorePresetParametersInBlock(ICZelPropertyContainer& recipe, ZelPresetBl
 std::vector<uint32_t> ZelPresetTargetList(uint32_t lookset) {
   std::vector<uint32_t> targets{lookset};
   if (ZelGetSettingsPerLookset() == 0)
-    targets.insert(targets.end(), {240, 135, 129, 130, 131, 136, 132, 133, 134, 33, 34, 35, 255});
+    targets.insert(targets.end(), {kLooksetAsShot, kLookset135, kLooksetStandard, kLooksetPortrait, kLooksetLandscape,
+                                   kLooksetFine, kLooksetNeutral, kLooksetExact, kLooksetMonochrome, kLooksetUser1,
+                                   kLooksetUser2, kLooksetUser3, kLooksetCustom});
   return targets;
 }
 

@@ -68,8 +68,7 @@ ZelError CZelRecipe::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefaul
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyDistortionCorrection:
     case kZelPropertyRestorationAmount: {
-      uint32_t state = 0;
-      *isDefault = !(GetPropertyState(id, &state) == kZelError_None && state == 1);
+      *isDefault = !IsOn(id);
       return kZelError_None;
     }
     case kZelPropertyPurpleFringeCorrection:

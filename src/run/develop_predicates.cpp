@@ -26,10 +26,7 @@ bool ZelIsDvSettingActive(ICZelPropertyContainer& settings) {
   constexpr ZelPropertyID kSettings[] = {kZelPropertyDualPhotodiodeSharpening,
                                          kZelPropertyDualPhotodiodeSharpeningLevel, kZelPropertyDualPhotodiodeLevel,
                                          kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion};
-  return std::any_of(std::begin(kSettings), std::end(kSettings), [&](ZelPropertyID id) {
-    uint32_t state = 0;
-    return settings.GetPropertyState(id, &state) == kZelError_None && state == 1;
-  });
+  return std::any_of(std::begin(kSettings), std::end(kSettings), [&](ZelPropertyID id) { return settings.IsOn(id); });
 }
 
 CZelImage* ZelFindImageInArray(const CZelImageArray* images, uint32_t kind) {

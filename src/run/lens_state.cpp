@@ -38,8 +38,8 @@ ZelError zel::ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* a
 
 bool zel::ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& parseData) {
   if (settings.GetOr(prop::RawSizeCode, 1) != 1) return false;
-  uint32_t state = 0, available = 0;
-  if (settings.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state != 1) return false;
+  uint32_t available = 0;
+  if (!settings.IsOn(prop::RestorationAmount)) return false;
   if (ZelCheckCVXLensData(&parseData, &available) == kZelError_None && available == 1) return true;
   const auto* filter = settings.GetObject<CZelData>(kZelPropertyRestorationFilter);
   return filter && !filter->view().empty();

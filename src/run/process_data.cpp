@@ -10,22 +10,44 @@ namespace {
 using Slot = ZelCacheSlot;
 
 constexpr ZelPropertyID kIds[] = {
-    0x2E0F00, 0x2E0F06, 0x2E0F07, 0x2E0F08, 0x2E0F09, 0x2E0F0A, 0x2E0F0B, 0x2E0F0C, 0x2E0F0D, 0x2E0F0E,  // camera model
-    0x2E0276, 0x2E0275, 0x2EFF12,                                                                        //
-    0x2E0300, 0x2E0301,                                                                                  // lens
-    0x2E0200, 0x2E0201, 0x2E0202, 0x2E0212, 0x2E0213, 0x1E0023, 0x2E0216,            // white balance
-    0x2E0700, 0x2E0701, 0x2E0710, 0x2E0711, 0x2E0713,                                // colour
-    0x2E0101, 0x2E0103, 0x2E0109, 0x2E0111, 0x2E0112, 0x2E0110,                      // geometry
-    0x2E0510, 0x2E0511, 0x2E0551, 0x2E0552, 0x2E0553, 0x2E0554, 0x2E0555, 0x2E0556,  // retouching
-    0x2E0600, 0x2F0060, 0x2F0070, 0x2F0071, 0x2F0099, 0x3E0010,                      // run values
-    0x2EFF01, 0x2EFF02, 0x2EFF03, 0x2EFF04, 0x2EFF05, 0x2EFF06, 0x2EFF07, 0x2EFF11, 0x2EFF20, 0x2EFF21,  //
-    0x2EFF22, 0x2EFF23, 0x2EFF30, 0x2EFF31, 0x2EFF40,                                                    //
-    0x1FF560, 0x1FF561, 0x1FF562, 0x2E0F40, 0x2E0FF0, 0x2E0FF9, 0x2E0FFA,
-};
+    // camera model
+    kZelPropertyModelParameters, kZelPropertyModelRestorationValue, kZelPropertyModelSharpening,
+    kZelPropertyModelMovieParameters, kZelPropertyModelToneParameters, kZelPropertyModelShadowHighlight,
+    kZelPropertyModelAutoBrightness, kZelPropertyModelBlock0F0C, kZelPropertyModelBayerNoiseReduction,
+    kZelPropertyModelBlock0F0E, kZelPropertyRunHueAxisTable, kZelPropertyRunSensorLevel, kZelPropertyModelHDRTables,
+    // lens
+    kZelPropertyLensEntry, kZelPropertyCompactLensEntry,
+    // white balance
+    kZelPropertyRunWhiteBalanceGains, kZelPropertyRunExtraGains, kZelPropertyRunExtraCompanionGains,
+    kZelPropertyRunPreviewGains, kZelPropertyRunPackageGains, kZelPropertyChannelGains,
+    kZelPropertyRunPackageClipLevels,
+    // colour
+    kZelPropertyRunCurveSegments1, kZelPropertyRunCurveSegments2, kZelPropertyRunExposure, kZelPropertyRunColorSpace,
+    kZelPropertyUnused2E0713,
+    // geometry
+    kZelPropertyRunCenter, kZelPropertyRunPaddedOrigin, kZelPropertyRunClippedAmount, kZelPropertyRunAlignedOrigin,
+    kZelPropertyRunOrigin, kZelPropertyRunRegionRect,
+    // retouching
+    kZelPropertyRunCopyStampHistory, kZelPropertyRunDustDeleteHistory, kZelPropertyRunPartAdjustmentHistory1,
+    kZelPropertyRunPartAdjustmentHistory2, kZelPropertyRunPartAdjustmentHistory3, kZelPropertyRunPartAdjustmentHistory4,
+    kZelPropertyRunPartAdjustmentHistory5, kZelPropertyRunPartAdjustmentHistory6,
+    // run values
+    kZelPropertyUnused2E0600, kZelPropertyRunScalesHighlightRamps, kZelPropertyRunSIMDPriority,
+    kZelPropertyUnused2F0071, kZelPropertyRunDecodeFailed, kZelPropertyRunProcessingRecord,
+    // others
+    kZelPropertyUnused2EFF01, kZelPropertyUnused2EFF02, kZelPropertyUnused2EFF03, kZelPropertyUnused2EFF04,
+    kZelPropertyRunDumpFolder, kZelPropertyRunDumpMode, kZelPropertyRunDemosaicOnly, kZelPropertyUnused2EFF11,
+    kZelPropertyRunChromaLimitTable0, kZelPropertyRunChromaLimitTable1, kZelPropertyRunChromaLimitTable2,
+    kZelPropertyRunChromaLimitTable3, kZelPropertyRunHDRFullScale, kZelPropertyRunLevelRecord,
+    kZelPropertyRunCloudImageMode, kZelPropertyRunClipLevelRed, kZelPropertyRunClipLevelGreen,
+    kZelPropertyRunClipLevelBlue, kZelPropertyRunRawSizeScale, kZelPropertyRunHDRInformation, kZelPropertyUnused2E0FF9,
+    kZelPropertyRunSpecialProcessingRecord};
 static_assert(std::size(kIds) == 69);
 
-constexpr ZelPropertyID kRetouchHistories[] = {0x2E0510, 0x2E0511, 0x2E0551, 0x2E0552,
-                                               0x2E0553, 0x2E0554, 0x2E0555, 0x2E0556};
+constexpr ZelPropertyID kRetouchHistories[] = {
+    kZelPropertyRunCopyStampHistory,       kZelPropertyRunDustDeleteHistory,      kZelPropertyRunPartAdjustmentHistory1,
+    kZelPropertyRunPartAdjustmentHistory2, kZelPropertyRunPartAdjustmentHistory3, kZelPropertyRunPartAdjustmentHistory4,
+    kZelPropertyRunPartAdjustmentHistory5, kZelPropertyRunPartAdjustmentHistory6};
 
 struct TableProperty {
   ZelPropertyID id;
@@ -35,13 +57,11 @@ constexpr TableProperty kTableProperties[] = {
     {kZelPropertyRunDistortionTable, Slot::DistortionTable},
     {kZelPropertyRunVignettingTable, Slot::VignettingTable},
     {kZelPropertyRunToneTable, Slot::ToneTable},
-    {0x2E0504, Slot::GainTable},
-    {0x2E0501, Slot::DepthTable},
-    {0x2E0502, Slot::ChromaTable},
-    {0x2E0506, Slot::SecondToneTable},
+    {kZelPropertyRunToneGainTable, Slot::GainTable},
+    {kZelPropertyRunToneTable12To14, Slot::DepthTable},
+    {kZelPropertyRunChromaTable, Slot::ChromaTable},
+    {kZelPropertyRunHDRToneTable, Slot::SecondToneTable},
 };
-
-constexpr ZelPropertyID kRestorationProfile = 0x2E0302, kRestorationWord = 0x2E0303, kPresetProfile = 0x2E0712;
 
 ZelError CopyOut(zel::ByteView bytes, uint32_t size, void* data) {
   if (!data) return kZelError_NullPointer;
@@ -72,7 +92,7 @@ zel::ZelRef<CZelObject> CZelProcessData::Clone() const {
   copy->colorSpace_ = colorSpace_;
   copy->rawStageSetting_ = rawStageSetting_;
   copy->slots_ = slots_;
-  copy->rawDevelopBlock = rawDevelopBlock;
+  copy->modelCurves = modelCurves;
   return copy;
 }
 
@@ -88,7 +108,7 @@ zel::ZelRef<CZelData> CZelProcessData::PresetProfile() const {
 }
 
 ZelError CZelProcessData::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
-  if (id != kPresetProfile) return CZelPropertyContainer::GetPropertySize(id, index, valueType, size);
+  if (id != kZelPropertyRunLooksetProfile) return CZelPropertyContainer::GetPropertySize(id, index, valueType, size);
   const auto profile = PresetProfile();
   if (!profile) return kZelError_DataMissing;
   constexpr uint32_t kIccType = 31;
@@ -100,13 +120,13 @@ ZelError CZelProcessData::GetPropertySize(ZelPropertyID id, uint32_t index, uint
 ZelError CZelProcessData::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
   if (const auto* cached = SlotOfProperty(id))
     return cached->table().empty() ? kZelError_DataMissing : CopyOut(cached->table(), size, data);
-  if (id == kRestorationProfile || id == kRestorationWord) {
+  if (id == kZelPropertyRunRestorationProfile || id == kZelPropertyRunRestorationProfileRadius) {
     const zel::ByteView kept = slot(Slot::RestorationFilter).table();
     if (kept.size() != sizeof(ZelRestorationProfile)) return kZelError_DataMissing;
     constexpr size_t kRadius = offsetof(ZelRestorationProfile, radius);
-    return CopyOut(id == kRestorationProfile ? kept.Part(0, kRadius) : kept.Part(kRadius), size, data);
+    return CopyOut(id == kZelPropertyRunRestorationProfile ? kept.Part(0, kRadius) : kept.Part(kRadius), size, data);
   }
-  if (id == kPresetProfile) {
+  if (id == kZelPropertyRunLooksetProfile) {
     const auto profile = PresetProfile();
     return profile ? CopyOut(profile->view(), size, data) : kZelError_DataMissing;
   }
@@ -115,8 +135,11 @@ ZelError CZelProcessData::GetPropertyData(ZelPropertyID id, uint32_t index, uint
 
 bool CZelProcessData::HasValue(ZelPropertyID id) {
   // Whoever looks for these in the layers must end here and not in another layer, even when the answer is "missing".
-  constexpr ZelPropertyID kAlwaysHere[] = {0x2E0712, 0x2E0500, 0x2E0501, 0x2E0504, 0x2E0506, 0x2E0404,
-                                           0x2E0405, 0x2E0F08, 0x2E0F0A, 0x2E0F0B, 0x2E0F0E};
+  constexpr ZelPropertyID kAlwaysHere[] = {
+      kZelPropertyRunLooksetProfile,   kZelPropertyRunToneTable,         kZelPropertyRunToneTable12To14,
+      kZelPropertyRunToneGainTable,    kZelPropertyRunHDRToneTable,      kZelPropertyRunVignettingTable,
+      kZelPropertyRunDistortionTable,  kZelPropertyModelMovieParameters, kZelPropertyModelShadowHighlight,
+      kZelPropertyModelAutoBrightness, kZelPropertyModelBlock0F0E};
   return std::ranges::find(kAlwaysHere, id) != std::end(kAlwaysHere) || CZelPropertyContainer::HasValue(id);
 }
 
@@ -175,8 +198,8 @@ bool CZelProcessData::IsLensCacheValid(ICZelPropertyContainer& recipe) const {
   const CZelProcessCacheData& filter = slot(Slot::RestorationFilter);
   if (filter.empty() || !filter.key() || filter.key()->size() < 16) return false;
   double amounts[2] = {};
-  if (recipe.GetPropertyData(0x20701, 0, 8, &amounts[0]) != kZelError_None ||
-      recipe.GetPropertyData(0x20706, 0, 8, &amounts[1]) != kZelError_None)
+  if (recipe.GetPropertyData(kZelPropertySubjectDistance, 0, 8, &amounts[0]) != kZelError_None ||
+      recipe.GetPropertyData(kZelPropertyRestorationAmount, 0, 8, &amounts[1]) != kZelError_None)
     return false;
   return std::memcmp(amounts, filter.key()->data(), sizeof amounts) == 0;
 }

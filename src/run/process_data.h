@@ -5,6 +5,7 @@
 
 #include <array>
 
+#include "colour/curves/model_curves.h"
 #include "property/property_container.h"
 #include "run/process_cache.h"
 
@@ -75,7 +76,7 @@ class CZelProcessData : public CZelPropertyContainer {
 
   bool prepared = false;
   bool looksetVariant = false;  // a variant of the preset applies
-  std::array<uint8_t, 1918> rawDevelopBlock{};
+  ZelModelCurves modelCurves{};
 
  private:
   bool SameTables(const CZelProcessData& other) const;

@@ -9,6 +9,7 @@
 #include "base/spline.h"
 #include "colour/curves/curve_tables.h"
 #include "colour/curves/spline_sampling.h"
+#include "property/looksets.h"
 
 namespace zel {
 namespace {
@@ -288,7 +289,7 @@ void ReshapeShadowHighlightByTables(uint32_t* table, double highlight, double sh
   // same distances mirrored and scaled to the upper span.
   constexpr double kMiddle = 32892;
   constexpr double kDistances[9] = {0, 4112, 8223, 10409, 8704, 5166, 1706, 88, 0};
-  const bool calmStyle = styleId == 132 || styleId == 133 || styleId == 136;
+  const bool calmStyle = styleId == kLooksetNeutral || styleId == kLooksetExact || styleId == kLooksetFine;
   constexpr double kEnds[2][2] = {{46172, 44076}, {40516, 38936}};
   const double end = styleFlag == 0 ? 65535 : kEnds[level < 100 ? 0 : 1][calmStyle ? 1 : 0];
 

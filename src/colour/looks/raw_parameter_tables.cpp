@@ -6,6 +6,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_set.h"
 #include "camera/model_table.h"
+#include "property/looksets.h"
 
 namespace zel {
 namespace {
@@ -220,22 +221,22 @@ uint32_t SelectRawParamTable(ZelRawParamKind kind, const ZelRawParamQuery& q, ui
 
 uint32_t ZelLooksetIdToIndex(uint32_t looksetId) {
   switch (looksetId) {
-    case 129:
-    case 130:
-    case 131:
-    case 132:
-    case 133:
-    case 134:
-      return looksetId - 129;
-    case 136:
+    case kLooksetStandard:
+    case kLooksetPortrait:
+    case kLooksetLandscape:
+    case kLooksetNeutral:
+    case kLooksetExact:
+    case kLooksetMonochrome:
+      return looksetId - kLooksetStandard;
+    case kLooksetFine:
       return 6;
-    case 33:
-    case 34:
-    case 35:
+    case kLooksetUser1:
+    case kLooksetUser2:
+    case kLooksetUser3:
       return 7;
     case 255:
       return 8;
-    case 135:
+    case kLookset135:
       return 9;
     default:
       return 32768;

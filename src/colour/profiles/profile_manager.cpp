@@ -7,6 +7,7 @@
 
 #include "colour/profiles/profile_files.h"
 #include "platform/colourmatching/colour_matching_module.h"
+#include "property/looksets.h"
 
 using namespace zel;
 
@@ -21,9 +22,10 @@ struct StyleFiles {
   std::u16string_view files[2];  // for input that counts as sRGB and as Adobe RGB
 };
 constexpr StyleFiles kStyles[] = {
-    {129, {u"SS.ICC", u"SA.ICC"}},   {130, {u"PS.ICC", u"PA.ICC"}}, {131, {u"LS.ICC", u"LA.ICC"}},
-    {132, {u"NS.ICC", u"NA.ICC"}},   {133, {u"FS.ICC", u"FA.ICC"}}, {135, {u"SS.ICC", u"SA.ICC"}},
-    {136, {u"FDS.ICC", u"FDA.ICC"}},
+    {kLooksetStandard, {u"SS.ICC", u"SA.ICC"}},  {kLooksetPortrait, {u"PS.ICC", u"PA.ICC"}},
+    {kLooksetLandscape, {u"LS.ICC", u"LA.ICC"}}, {kLooksetNeutral, {u"NS.ICC", u"NA.ICC"}},
+    {kLooksetExact, {u"FS.ICC", u"FA.ICC"}},     {kLookset135, {u"SS.ICC", u"SA.ICC"}},
+    {kLooksetFine, {u"FDS.ICC", u"FDA.ICC"}},
 };
 
 }  // namespace

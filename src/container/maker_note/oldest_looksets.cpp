@@ -3,13 +3,13 @@
 
 #include "container/maker_note/steps.h"
 #include "container/maker_note/store_words.h"
+#include "property/looksets.h"
 
 namespace zel {
 namespace {
 
 constexpr uint32_t kModels[] = {0x80000001, 0x80000167, 0x80000168, 0x80000170, 0x80000174, 0x80000175,
                                 0x80000188, 0x80000189, 0x1140000,  0x1668000,  0x80000520, 0x80000560};
-constexpr uint32_t kLookset129 = 0x81, kLookset132 = 0x84, kLookset134 = 0x86;
 
 // A Lookset that the user set up in the camera: words of tag 0x4003, seven at most.
 struct UserSettings {
@@ -54,7 +54,7 @@ void TakeOldestLooksets(MakerNote& note) {
   switch (note.modelIndex) {
     case 1:
     case 2:
-      lookset = kLookset132;
+      lookset = kLooksetNeutral;
       contrast = 0;
       if (sharpness >= 10) sharpness = 0;
       if (style >= 1 && style <= 5) {
@@ -70,7 +70,7 @@ void TakeOldestLooksets(MakerNote& note) {
     case 10:
     case 11:
     case 13:
-      lookset = kLookset129;
+      lookset = kLooksetStandard;
       sharpness += 3;
       shifted = true;
       break;
@@ -85,14 +85,14 @@ void TakeOldestLooksets(MakerNote& note) {
       [[fallthrough]];
     case 8:
     case 9:
-      lookset = kLookset132;
+      lookset = kLooksetNeutral;
       if (sharpness < 0 || sharpness > 10) sharpness = 0;
       break;
     default:
       break;
   }
   if (monochrome == 1 || monochrome == 2) {
-    lookset = kLookset134;
+    lookset = kLooksetMonochrome;
     filter = 0;
     toning = monochrome - 1;
   } else if (shifted) {

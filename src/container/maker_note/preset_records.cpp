@@ -2,6 +2,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "property/looksets.h"
 
 namespace zel {
 namespace {
@@ -23,7 +24,7 @@ Payload PayloadOf(uint32_t version, uint32_t slot, uint32_t kind) {
 
 GridConversion ConversionOf(uint32_t points, uint32_t kind, uint32_t style, uint32_t modelID) {
   if (points == 9) return kP288;
-  const bool neutral = kind == 1 && (style == 129 || style == 132);
+  const bool neutral = kind == 1 && (style == kLooksetStandard || style == kLooksetNeutral);
   if (points == 17) return neutral ? kQ1023 : kP1023;
   const uint32_t g = GetModelIndex(modelID);
   const bool recent = ZelIsHighBitSystemCameraModel(modelID) ? g == 73 || (g >= 75 && g <= 87) || g >= 90

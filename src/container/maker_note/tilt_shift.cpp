@@ -90,10 +90,9 @@ void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
 }
 
 void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor) {
-  uint32_t state = 0;
   int32_t area[8];
   const uint32_t width = WidthOf(data);
-  if (data.GetPropertyState(kZelPropertyLensCorrectionOffsets, &state) != kZelError_None || state != 1 ||
+  if (!data.IsOn(kZelPropertyLensCorrectionOffsets) ||
       data.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof area, area) != kZelError_None ||
       data.GetOr(prop::RawSizeIndex, 0) == 0 || width == 0)
     return;

@@ -16,6 +16,7 @@
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
 #include "proc/operations.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/lens_state.h"
@@ -106,14 +107,10 @@ class Builder {
     if (run_->Get(property, &value) == kZelError_None) SetOff(property, value);
   }
   void SwitchOffAutoBrightness() { SetOff(prop::AutoBrightness, kNone); }
-  uint32_t StateOf(ZelPropertyID id) const {
-    uint32_t state = 0;
-    return run_->GetPropertyState(id, &state) == kZelError_None ? state : 0;
-  }
   // "As shot" as the file recorded it.
   uint32_t RecordedLookset(uint32_t lookset) const {
     constexpr auto kRecorded = static_cast<ZelPropertyID>(kZelPropertyLooksetID | kZelPropertyIDSystemFlag);
-    if (lookset == 240) run_->ReadIfPresent(kRecorded, &lookset);
+    if (lookset == kLooksetAsShot) run_->ReadIfPresent(kRecorded, &lookset);
     return lookset;
   }
 
@@ -165,7 +162,7 @@ void Builder::MakeRun(const ZelLayers& layers) {
 // The planes at the end of a package count only for a plain develop of the whole picture. Their operation also
 // does the white balance and the vignetting, so without it the RAW data must take the usual road.
 void Builder::ApplyPackage() {
-  if (!s.facts.package || StateOf(kZelPropertyPackagePlanes) == 0) return;
+  if (!s.facts.package || run_->StateOf(kZelPropertyPackagePlanes) == 0) return;
   const bool usable = HasOperation(Operation::DemosaicWithTrailer) && r.cloudImageMode != kZelCloudImage &&
                       run_->GetOr(prop::PackageBlockLength, 0) != 0 && r.ratio == kZelProcessRatio_Full &&
                       r.source == kZelImageSrc_FullView && sequence_ != kZelProcessSequenceType_Decode &&
@@ -221,8 +218,8 @@ void Builder::ApplyClick() {
 // The preset in use hands its settings over to those that the steps read.
 void Builder::ApplyLookset() {
   lookset_ = run_->GetOr(prop::LooksetID, kNone);
-  if (!s.facts.offersLookset135 && lookset_ == 135) {
-    lookset_ = 129;
+  if (!s.facts.offersLookset135 && lookset_ == kLookset135) {
+    lookset_ = kLooksetStandard;
     Set(prop::LooksetID, lookset_);
   }
   ZelPresetBlock block{};
@@ -253,7 +250,7 @@ void Builder::ApplyLookset() {
     }
     run_->SetIfHeld(kZelPropertyLevelRecord, levels);
   }
-  if (raw_ && run_->GetOr(prop::SharpnessMode, 0) == 1 && StateOf(kZelPropertySharpnessMode) == 0) {
+  if (raw_ && run_->GetOr(prop::SharpnessMode, 0) == 1 && run_->StateOf(kZelPropertySharpnessMode) == 0) {
     Set(prop::SharpnessMode, 1);
     run_->SetStateIfHeld(kZelPropertySharpnessMode, 1);
     Set(prop::SharpnessStrength, 0.0);
@@ -269,8 +266,8 @@ void Builder::ApplyHeif() {
 void Builder::ApplyModelRules() {
   if (raw_) {
     if (run_->GetOr(prop::HDRMode, 0) != 0) {
-      const bool keeps =
-          index_ < 100 && RecordedLookset(lookset_) == 129 && s.parse->GetOr(prop::CachedKeepCorrectionsInHDR, 0) == 1;
+      const bool keeps = index_ < 100 && RecordedLookset(lookset_) == kLooksetStandard &&
+                         s.parse->GetOr(prop::CachedKeepCorrectionsInHDR, 0) == 1;
       if (!keeps) {
         SwitchOffAutoBrightness();
         SwitchOff(prop::ColorMoireReduction);
@@ -319,7 +316,7 @@ void Builder::ApplyExposure() {
 }
 
 void Builder::ApplyLensRestoration(bool enabled) {
-  if (StateOf(kZelPropertyRestorationAmount) == 1) {
+  if (run_->StateOf(kZelPropertyRestorationAmount) == 1) {
     if (enabled) {
       SwitchOff(prop::ChromaticAberrationCorrection);
       SetOff(prop::DiffractionCorrection, 0);
@@ -331,7 +328,7 @@ void Builder::ApplyLensRestoration(bool enabled) {
 }
 
 void Builder::ApplyLiraReference() {
-  if (StateOf(kZelPropertyAutoBrightness) == 0 || !HasLiraReference(*run_)) SetOff(prop::UseLiraReference, 0);
+  if (run_->StateOf(kZelPropertyAutoBrightness) == 0 || !HasLiraReference(*run_)) SetOff(prop::UseLiraReference, 0);
 }
 
 void Builder::ApplyLinearTone(bool asShotSelected) {
@@ -362,13 +359,13 @@ void Builder::ApplyColourSpace() {
   bool wide = true, always = true;  // whether a wide space can be had; whether sRGB can be had beside it
   if (raw_) {
     if (ZelIsEarlyGenerationModel(model_)) {
-      always = lookset_ == 136;
+      always = lookset_ == kLooksetFine;
     } else if (ZelIsHighBitSystemCameraModel(model_)) {
       // both
     } else if (ZelIsSystemCameraModel(model_) || index_ >= 76) {
       wide = ZelAllowsWideColourSpaceModel(model_);
     } else {
-      wide = always = RecordedLookset(lookset_) == 129;
+      wide = always = RecordedLookset(lookset_) == kLooksetStandard;
     }
   }
   if (!embedded_) {
@@ -444,7 +441,7 @@ ZelRef<CZelPropertyServer> Builder::Build() {
   ApplyExposure();
   ApplyLensRestoration(ZelIsCVXEnabled(settings, *s.parse));
   ApplyLiraReference();
-  ApplyLinearTone(settings.GetOr(prop::LooksetID, kNone) == 240);
+  ApplyLinearTone(settings.GetOr(prop::LooksetID, kNone) == kLooksetAsShot);
   ApplyRawSize();
   ApplyColourSpace();
   if (r.hdrSubMode == 2 && !HasDevelopEdits(*run_)) run_->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
@@ -482,10 +479,8 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
   for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
     if (!isCaptured(static_cast<ZelPropertyID>(id))) return true;
 
-  uint32_t moireState = 0;
   if (settings.GetOr(prop::SharpnessMode, 0) == 0) return false;
-  if (settings.GetPropertyState(kZelPropertyColorMoireReduction, &moireState) == kZelError_None && moireState == 1)
-    return false;
+  if (settings.IsOn(prop::ColorMoireReduction)) return false;
   if (!settings.HasValue(kZelPropertyPartAdjustmentState)) return false;
   const ZelPartAdjustmentState groups = ZelCollectPartAdjustmentState(settings);
   for (size_t group = 0; group < groups.size() / 2; ++group)
@@ -497,13 +492,19 @@ ZelPropertyID ZelLooksetPropertyId(int32_t lookset) {
   constexpr struct {
     int32_t lookset;
     ZelPropertyID block;
-  } kBlocks[] = {{33, kZelPropertyPresetBlockUser},        {34, kZelPropertyPresetBlockUser},
-                 {35, kZelPropertyPresetBlockUser},        {129, kZelPropertyPresetBlockStandard},
-                 {130, kZelPropertyPresetBlockPortrait},   {131, kZelPropertyPresetBlockLandscape},
-                 {132, kZelPropertyPresetBlockNeutral},    {133, kZelPropertyPresetBlockExact},
-                 {134, kZelPropertyPresetBlockMonochrome}, {135, kZelPropertyPresetBlock135},
-                 {136, kZelPropertyPresetBlockFine},       {240, kZelPropertyPresetBlockAsShot},
-                 {255, kZelPropertyPresetBlockCustom}};
+  } kBlocks[] = {{kLooksetUser1, kZelPropertyPresetBlockUser},
+                 {kLooksetUser2, kZelPropertyPresetBlockUser},
+                 {kLooksetUser3, kZelPropertyPresetBlockUser},
+                 {kLooksetStandard, kZelPropertyPresetBlockStandard},
+                 {kLooksetPortrait, kZelPropertyPresetBlockPortrait},
+                 {kLooksetLandscape, kZelPropertyPresetBlockLandscape},
+                 {kLooksetNeutral, kZelPropertyPresetBlockNeutral},
+                 {kLooksetExact, kZelPropertyPresetBlockExact},
+                 {kLooksetMonochrome, kZelPropertyPresetBlockMonochrome},
+                 {kLookset135, kZelPropertyPresetBlock135},
+                 {kLooksetFine, kZelPropertyPresetBlockFine},
+                 {kLooksetAsShot, kZelPropertyPresetBlockAsShot},
+                 {kLooksetCustom, kZelPropertyPresetBlockCustom}};
   for (const auto& known : kBlocks)
     if (known.lookset == lookset) return known.block;
   return static_cast<ZelPropertyID>(0);

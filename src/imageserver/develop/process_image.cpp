@@ -8,6 +8,7 @@
 #include "container/image_area_record.h"
 #include "core/clone.h"
 #include "core/weighted_progress.h"
+#include "image/image_kind.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/develop/source_key.h"
@@ -193,9 +194,8 @@ bool ImageRequest::NeedsRestoration() {
     return false;
   const LockScope scope(*s.lock);
   CZelCombinedRecipe view(LayersOf(s, request_));
-  uint32_t state = 0;
-  if (view.GetPropertyState(kZelPropertyRestorationAmount, &state) != kZelError_None || state == 0 ||
-      !(view.GetOr(prop::RestorationAmount, 0) > 0) || !ZelIsCVXEnabled(view, *s.parse))
+  if (view.StateOf(prop::RestorationAmount) == 0 || !(view.GetOr(prop::RestorationAmount, 0) > 0) ||
+      !ZelIsCVXEnabled(view, *s.parse))
     return false;
   return s.facts.fileKind != kZelFileKind_OR3 || view.GetOr(prop::RawSizeCode, 1) == 1;
 }
@@ -281,7 +281,7 @@ ZelError ImageRequest::Run(Image& output) {
   }
   const bool keepsStage =
       request_.sequence == kZelProcessSequenceType_Decode || request_.sequence == kZelProcessSequenceType_CVX;
-  if (!keepsStage) output->imageKind = 0;
+  if (!keepsStage) output->imageKind = kImageKind_Main;
   output->workingCopy = 0;
   return kZelError_None;
 }

@@ -2,6 +2,7 @@
 // set, and sent through the picture operation for it.
 #include <algorithm>
 
+#include "image/image_kind.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/develop/set_up.h"
 #include "imageserver/open/file_rules.h"
@@ -12,8 +13,6 @@
 using namespace zel;
 
 namespace {
-
-constexpr uint32_t kReferenceKind = 7;
 
 // Kinds of work that develop RAW data from their start.
 bool TakesReference(const RunValues& values) {
@@ -96,7 +95,7 @@ ZelRef<CZelImage> MakeReferencePicture(CZelImageServer& photo, CZelProcessImageI
   auto reference = CZelImage::Create({plain->ValidWidth(), plain->ValidHeight()}, kZelColorModel_RGB,
                                      kZelPixelOrder_Planar, false, 16);
   Check(RunOperation(Operation::ImageArrayDevelop, {*run, {plain.get()}, *reference, {}}));
-  reference->imageKind = kReferenceKind;
+  reference->imageKind = kImageKind_Reference;
   return reference;
 }
 
@@ -126,7 +125,7 @@ void zel::AddReferencePicture(CZelImageServer& photo, CZelPropertyServer& run, c
   const CZelImageArray none;
   const CZelImageArray* given = As<CZelImageArray>(run.imageArray.get());
   if (given &&
-      std::ranges::any_of(*given, [](const auto& image) { return image && image->imageKind == kReferenceKind; }))
+      std::ranges::any_of(*given, [](const auto& image) { return image && image->imageKind == kImageKind_Reference; }))
     return;
   ICZelImageServer::Images filled;
   if (photo.FillImageArray(given ? given : &none, request, &filled) == kZelError_None && filled)

@@ -15,6 +15,7 @@
 #include "imageserver/open/file_rules.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "property/geometry_record.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 
 namespace zel {
@@ -156,7 +157,7 @@ void Setup::SetLevels() {
   const auto shift = [this](Property<int32_t> id) { return parse_ ? parse_->GetOr(id, 0) : 0; };
   Set(prop::TintShift, shift(prop::AsShotTintShift));
   Set(prop::TemperatureShift, shift(prop::AsShotTemperatureShift));
-  Set(prop::LooksetID, 129);
+  Set(prop::LooksetID, kLooksetStandard);
 
   ZelLevelRecord levels{};
   levels.levels = kZelDefaultPresetLevels;

@@ -10,6 +10,7 @@
 #include "imageserver/open/at_capture_recipe.h"
 #include "imageserver/open/file_rules.h"
 #include "imageserver/open/lens_data.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 
 namespace zel {
@@ -168,7 +169,7 @@ ZelPresetBlock RawSettings::BlockOf(uint32_t lookset, const ZelPresetBlock& empt
   ZelGetLooksetDefaultDetailParams(model, lookset, colorEdit, &block.sharpnessStrength, &block.sharpnessFineness,
                                    &block.sharpnessThreshold);
   block.outputSharpness = block.sharpnessStrength;
-  if (lookset != 136) TakeLegacyDetails(lookset, block);
+  if (lookset != kLooksetFine) TakeLegacyDetails(lookset, block);
   return block;
 }
 
@@ -182,13 +183,13 @@ void RawSettings::SetPresetBlocks() {
   ZelPresetBlock standard{};
   for (const uint32_t lookset : {135u, 129u, 130u, 131u, 132u, 133u, 134u, 136u}) {
     const ZelPresetBlock block = BlockOf(lookset, empty, model, colorEdit);
-    if (lookset == 129) standard = block;
+    if (lookset == kLooksetStandard) standard = block;
     store(ZelLooksetPropertyId(static_cast<int32_t>(lookset)), block);
   }
   uint32_t recorded = parse_.GetOr(prop::LooksetID, 0xFFFFFFFF);
-  if (recorded == 240) recorded = parse_.GetOr(prop::AsShotLooksetID, recorded);
+  if (recorded == kLooksetAsShot) recorded = parse_.GetOr(prop::AsShotLooksetID, recorded);
   ZelPresetBlock user = empty;
-  if (recorded >= 33 && recorded <= 35) {
+  if (IsUserLookset(recorded)) {
     user.contrast = to_.GetOr(prop::LooksetContrast, 0);
     user.color1 = to_.GetOr(prop::LooksetColor1, 0);
     user.color2 = to_.GetOr(prop::LooksetColor2, 0);
@@ -217,14 +218,14 @@ void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& stand
   constexpr uint32_t kFirstWithDetails = 76;
   bool usualSettings = false;
   if (!ZelIsSystemCameraModel(s.model ? s.model->GetModelId() : s.facts.modelID) && index_ < kFirstWithDetails) {
-    ZelGetLooksetDefaultDetailParams(model, 129, 0, &block.sharpnessStrength, &block.sharpnessFineness,
+    ZelGetLooksetDefaultDetailParams(model, kLooksetStandard, 0, &block.sharpnessStrength, &block.sharpnessFineness,
                                      &block.sharpnessThreshold);
     block.outputSharpness = block.sharpnessStrength;
     usualSettings = colorEdit != 1;
   }
   if (legacy_) {
     if (uint32_t mode = 0; AskModel(kZelPropertySharpnessMode, &mode)) Set(prop::SharpnessMode, mode);
-    TakeLegacyDetails(240, block);
+    TakeLegacyDetails(kLooksetAsShot, block);
     Set(prop::OutputSharpness, block.outputSharpness);
     Set(prop::SharpnessStrength, block.sharpnessStrength);
     Set(prop::SharpnessFineness, block.sharpnessFineness);

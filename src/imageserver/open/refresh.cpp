@@ -17,6 +17,7 @@
 #include "imageserver/settings/recipe_changes.h"
 #include "lens/lens_records.h"
 #include "modules/special_plugin.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 
@@ -266,9 +267,8 @@ ZelError Reader::Read(CZelRecipe* frame) {
   if (error != kZelError_None) return error;
   if (const ZelError failed = ReadFileRecipe(); failed != kZelError_None) return failed;
 
-  uint32_t planes = 0;
   if (kindBefore == kZelFileKind_Unknown && s.facts.fileKind == kZelFileKind_OR3 && s.file &&
-      s.file->GetPropertyState(kZelPropertyPackagePlanes, &planes) == kZelError_None && planes == 1)
+      s.file->IsOn(prop::PackagePlanes))
     s.facts.package = true;
   if (s.facts.package) parse.SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*s.stream)));
   if (!HasRestorationLensData(s)) s.memory->ResetIfHeld(kZelPropertyRestorationAmount);
@@ -326,8 +326,8 @@ void ResetLensCorrectionSettings(CZelRecipe* recipe) {
 
 // What edits can have brought that this file cannot have.
 void DropWhatDoesNotFit(CZelImageServer& s) {
-  if (!s.facts.offersLookset135 && s.file && s.file->GetOr(prop::LooksetID, 0) == 135)
-    s.file->SetIfHeld(prop::LooksetID, 129);
+  if (!s.facts.offersLookset135 && s.file && s.file->GetOr(prop::LooksetID, 0) == kLookset135)
+    s.file->SetIfHeld(prop::LooksetID, kLooksetStandard);
   if ((!ZelIsRawFileKind(s.facts.fileKind) || s.facts.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
       s.memory->Exists(kZelPropertyRestorationAmount)) {
     IfHeld(s.memory->SetPropertyValue(kZelPropertyRestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0,

@@ -7,12 +7,14 @@
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/at_capture_recipe.h"
 #include "imageserver/presets/preset_blocks.h"
+#include "property/looksets.h"
 
 namespace zel {
 namespace {
 
 // Those that exist in both modes.
-constexpr uint32_t kPresetsOfBothModes[] = {240, 129, 130, 131, 132, 133, 136, 134};
+constexpr uint32_t kPresetsOfBothModes[] = {kLooksetAsShot,  kLooksetStandard, kLooksetPortrait, kLooksetLandscape,
+                                            kLooksetNeutral, kLooksetExact,    kLooksetFine,     kLooksetMonochrome};
 
 ZelPropertyID PlaceOf(uint32_t lookset) { return ZelLooksetPropertyId(static_cast<int32_t>(lookset)); }
 
@@ -74,7 +76,7 @@ void ApplyHdrModeToMemoryPreset(CZelImageServer& s, uint32_t lookset, uint32_t h
 void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) {
   CZelRecipe& memory = *s.memory;
   ZelPresetBlock values{};
-  if (s.atCapture && lookset == 240) {
+  if (s.atCapture && lookset == kLooksetAsShot) {
     CZelRecipe& captured = *s.atCapture;
     values.sharpnessStrength = captured.GetOr(prop::SharpnessStrength, 0);
     values.sharpnessFineness = captured.GetOr(prop::SharpnessFineness, 0);
@@ -141,7 +143,8 @@ ZelLevelRecord BuildPresetLevelRecord(CZelImageServer& server, ICZelPropertyCont
 void ApplyHdrModeToAtCaptureRecipe(CZelImageServer& server, uint32_t hdr) {
   if (!server.atCapture) return;
   CZelRecipe& captured = *server.atCapture;
-  const uint32_t lookset = captured.GetOr(prop::LooksetID, 240), mode = captured.GetOr(prop::HDRMode, 0xFFFFFFFF);
+  const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot),
+                 mode = captured.GetOr(prop::HDRMode, 0xFFFFFFFF);
   for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToPreset(server, preset, hdr);
   if (hdr == 0)
     for (const uint32_t preset : {135u, 33u, 34u, 35u, 255u}) ApplyHdrModeToPreset(server, preset, hdr);
@@ -154,17 +157,16 @@ void ApplyHdrModeToAtCaptureRecipe(CZelImageServer& server, uint32_t hdr) {
 void ApplyHdrModeToMemoryRecipe(CZelImageServer& server, uint32_t hdr) {
   if (!server.memory || !server.atCapture) return;
   CZelCombinedRecipe view(server.layersWithoutProcess());
-  uint32_t lookset = view.GetOr(prop::LooksetID, 240);
+  uint32_t lookset = view.GetOr(prop::LooksetID, kLooksetAsShot);
   const uint32_t mode = view.GetOr(prop::HDRMode, 0xFFFFFFFF);
   for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToMemoryPreset(server, preset, hdr);
-  const auto isOwn = [](uint32_t preset) { return preset >= 33 && preset <= 35; };
   if (hdr == 0) {
-    ApplyHdrModeToMemoryPreset(server, 135, hdr);
+    ApplyHdrModeToMemoryPreset(server, kLookset135, hdr);
     const uint32_t recorded = server.parse ? server.parse->GetOr(prop::AsShotLooksetID, 0) : 0;
-    if (isOwn(recorded)) ApplyHdrModeToMemoryPreset(server, recorded, hdr);
-    if (view.HasValue(kZelPropertyCustomLookset)) ApplyHdrModeToMemoryPreset(server, 255, hdr);
-  } else if (isOwn(lookset) || lookset == 135 || lookset == 255) {
-    lookset = 240;  // those are not offered in HDR mode
+    if (IsUserLookset(recorded)) ApplyHdrModeToMemoryPreset(server, recorded, hdr);
+    if (view.HasValue(kZelPropertyCustomLookset)) ApplyHdrModeToMemoryPreset(server, kLooksetCustom, hdr);
+  } else if (IsLooksetWithoutHDRMode(lookset)) {
+    lookset = kLooksetAsShot;  // those are not offered in HDR mode
   }
   UseLevelsOf(*server.memory, view, lookset);
   server.memory->SetIfHeld(prop::LooksetID, lookset);
@@ -177,11 +179,11 @@ void RevertPresetsToCaptured(CZelImageServer& server, uint32_t hdr) {
     server.memory->SetIfHeld(prop::RawSizeCode, 1);
     for (const uint32_t preset : kPresetsOfBothModes) RevertPresetToCaptured(server, preset, hdr);
   } else {
-    RevertPresetToCaptured(server, 240, hdr);
+    RevertPresetToCaptured(server, kLooksetAsShot, hdr);
   }
   CZelCombinedRecipe view(server.layersWithoutProcess());
-  UseLevelsOf(*server.memory, view, 240);
-  server.memory->SetIfHeld(prop::LooksetID, 240);
+  UseLevelsOf(*server.memory, view, kLooksetAsShot);
+  server.memory->SetIfHeld(prop::LooksetID, kLooksetAsShot);
 }
 
 }  // namespace zel

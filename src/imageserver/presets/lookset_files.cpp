@@ -5,6 +5,7 @@
 #include "core/file_stream.h"
 #include "imageserver/image_server.h"
 #include "property/custom_preset.h"
+#include "property/looksets.h"
 #include "run/tables/colour_tables.h"
 
 using namespace zel;
@@ -24,7 +25,7 @@ constexpr uint32_t kDetailsTag = 0x4000100A;
 
 // Fineness and threshold where the file leaves them to the Lookset that it builds on.
 double DefaultFineness(uint32_t baseLookset) {
-  return baseLookset == 132 || baseLookset == 133 ? 2.0 : baseLookset == 136 ? 1.0 : 4.0;
+  return baseLookset == kLooksetNeutral || baseLookset == kLooksetExact ? 2.0 : baseLookset == kLooksetFine ? 1.0 : 4.0;
 }
 
 void Apply(const Details& details, uint32_t baseLookset, ZelPresetBlock& block) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/luminance.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
 #include "container/image_area_record.h"
@@ -9,6 +10,7 @@
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/settings/recipe_changes.h"
 #include "proc/raw/small_raw_colours.h"
+#include "property/looksets.h"
 #include "run/geometry/output_geometry.h"
 #include "run/tables/white_balance_levels.h"
 #include "step/step_chain.h"
@@ -19,7 +21,6 @@ namespace {
 
 constexpr uint32_t kSampleDepth = 14;
 constexpr ZelClickSample kAutomatic{kSampleDepth, {}};
-constexpr uint32_t kNeutralStyle = 129;
 
 bool IsOutside(const tagZelPoint& point) { return point.x == -1 || point.y == -1; }
 
@@ -209,7 +210,7 @@ ZelError CZelImageServer::GetClickWhiteBalanceRecipe(tagZelPoint point, uint32_t
     ZelWbRecord record{};
     std::memcpy(&record, bytes.data(), std::min<size_t>(size, sizeof record));
     std::array<int32_t, 4> levels{1024, 1024, 1024, 1024};
-    if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kNeutralStyle, facts.modelID) == kZelError_None)
+    if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kLooksetStandard, facts.modelID) == kZelError_None)
       recipe.SetIfHeld(kZelPropertyClickWhiteBalanceLevels, levels);
     return kZelError_None;
   });
@@ -218,7 +219,7 @@ ZelError CZelImageServer::GetClickWhiteBalanceRecipe(tagZelPoint point, uint32_t
 ZelError CZelImageServer::GetClickRGBGammaRecipe(const ZelClickedColor& color, CZelRecipe& recipe) {
   const LockScope scope(*lock);
   if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  const double light = 0.299 * color.red + 0.587 * color.green + 0.114 * color.blue;
+  const double light = Luminance(color.red, color.green, color.blue);
   const bool dark = light <= (color.bitsPerSample == 8 ? 10 : 2550);  // too dark to have a colour
   constexpr uint32_t kNoChange = 512;
   const std::array curves{MakeClickGammaCurve(dark ? kNoChange : GainTowardsGreen(color.green, color.red)),

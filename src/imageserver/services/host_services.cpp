@@ -12,6 +12,7 @@
 #include "imageserver/open/file_rules.h"
 #include "imageserver/open/lens_data.h"
 #include "property/custom_preset.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 
 using namespace zel;
@@ -151,13 +152,13 @@ ZelError CZelImageServer::GetAdditionalLooksetArray(CZelWCHARArray& names, CZelN
     };
     CZelCombinedRecipe view(layersWithoutProcess());
     const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
-    if (!hdr && view.GetOr(prop::OffersLookset135, 0) == 1) add({}, 135);
-    if (view.GetOr(prop::OffersFineLookset, 0) == 1) add({}, 136);
+    if (!hdr && view.GetOr(prop::OffersLookset135, 0) == 1) add({}, kLookset135);
+    if (view.GetOr(prop::OffersFineLookset, 0) == 1) add({}, kLooksetFine);
     if (hdr) return kZelError_None;
 
     const uint32_t recorded = parse ? parse->GetOr(prop::AsShotLooksetID, 0) : 0;
     uint32_t type = 0, size = 0;
-    if (recorded >= 33 && recorded <= 35 &&
+    if (IsUserLookset(recorded) &&
         view.GetPropertySize(kZelPropertyUserLooksetName, 0, &type, &size) == kZelError_None && size != 0) {
       std::string name(size, '\0');
       Check(view.GetPropertyData(kZelPropertyUserLooksetName, 0, size, name.data()));

@@ -15,6 +15,7 @@
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/trim_conversion.h"
 #include "lens/lens_records.h"
+#include "property/looksets.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
 
@@ -71,7 +72,9 @@ void Put(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
 void DropLookset(CZelImageServer& s) {
   uint32_t lookset = 0;
   if (s.memory->Get(prop::LooksetID, &lookset) != kZelError_None) return;
-  if (!(lookset == 135 && !s.facts.offersLookset135) && !(lookset == 136 && !s.facts.offersFineLookset)) return;
+  if (!(lookset == kLookset135 && !s.facts.offersLookset135) &&
+      !(lookset == kLooksetFine && !s.facts.offersFineLookset))
+    return;
   Reset(*s.memory,
         {kZelPropertyLooksetID, kZelPropertyLinearTone, kZelPropertyLooksetContrast, kZelPropertyLooksetColor1,
          kZelPropertyLooksetColor2, kZelPropertyMonochromeToning, kZelPropertyMonochromeFilter,

@@ -21,6 +21,7 @@
 #include "imageserver/settings/as_captured.h"
 #include "lens/lens_availability.h"
 #include "lens/lens_records.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 #include "run/computed_properties.h"
 #include "run/lens_state.h"
@@ -201,22 +202,21 @@ Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
   ZelLevelRecord record{kZelDefaultPresetLevels, 2.0, {{0, 0}, {16383, 16383}}};
   if (!linear) {
     if (!s.model) return kZelError_DataMissing;
-    std::array<uint8_t, 1918> curves{};
+    ZelModelCurves curves{};
     if (const ZelError error =
-            s.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, curves.data());
+            s.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves);
         error != kZelError_None)
       return error;
     if (!ReadRecord(view, kZelPropertyLevelRecord, &record)) return kZelError_DataMissing;
     // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
     // as many spread over an HDR curve, which has up to 64.
     const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
-    const size_t base = hdr ? 1648 : 552;
-    const auto word = [&](size_t offset) { return LoadAs<uint16_t>(curves.data() + base + offset); };
-    const uint32_t all = std::min<uint32_t>(word(0), hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
+    const ZelCurvePoints& curve = hdr ? curves.hdrLevels : curves.tone;
+    const uint32_t all = std::min<uint32_t>(curve.count, hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
     record.pointCount = count;
     for (uint32_t i = 0; i < count; ++i) {
       const uint32_t from = all <= 16 ? i : i * (all - 1) / 15;
-      record.points[i] = {static_cast<double>(word(2 + 2 * from)), static_cast<double>(word(130 + 2 * from))};
+      record.points[i] = {static_cast<double>(curve.x[from]), static_cast<double>(curve.y[from])};
     }
   }
   record.levels = block.levels;
@@ -229,7 +229,8 @@ Reply PropertyRead::PresetParameter() {
   if (const ZelError error = view.Get(prop::LooksetID, &lookset); error != kZelError_None) return error;
   ZelPresetBlock block{};
   if (!ReadRecord(view, ZelLooksetPropertyId(static_cast<int32_t>(lookset)), &block)) return kZelError_DataMissing;
-  const bool cameraTone = s.facts.asShotPreset && lookset == 240 && view.GetOr(prop::CameraToneTables, 0) == 1;
+  const bool cameraTone =
+      s.facts.asShotPreset && lookset == kLooksetAsShot && view.GetOr(prop::CameraToneTables, 0) == 1;
   const bool linear = view.GetOr(prop::LinearTone, 0) == 1;
   if (id == kZelPropertyLevelRecord) return LevelRecord(block, linear && !cameraTone);
   if ((linear || cameraTone) &&
@@ -309,7 +310,7 @@ Reply PropertyRead::Compute() {
     case kZelPropertyRestorationFileID:
       return RefuseUnless(isRaw() && !s.facts.neutralColor && !s.facts.smallRaw && s.status.developable);
     case kZelPropertyCameraToneTables:
-      return RefuseUnless(s.facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == 240);
+      return RefuseUnless(s.facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == kLooksetAsShot);
     case kZelPropertyLensDataFileID:
       if (s.facts.rawSizes) return Answer(uint32_t{7});
       return kAskLayers;

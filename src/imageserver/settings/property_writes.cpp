@@ -194,10 +194,10 @@ Reply PropertyWrite::CheckLookset() {
   const uint32_t lookset = Value<uint32_t>();
   CZelCombinedRecipe view = recipes();
   bool offered = true;
-  if (lookset == 255) offered = view.HasValue(kZelPropertyCustomLookset);
-  if (lookset >= 33 && lookset <= 35) offered = lookset == s.parse->GetOr(prop::AsShotLooksetID, 0xFFFFFFFF);
-  if (lookset == 136) offered = s.parse->GetOr(prop::OffersFineLookset, 0) != 0;
-  if (lookset == 135) offered = s.parse->GetOr(prop::OffersLookset135, 0) != 0;
+  if (lookset == kLooksetCustom) offered = view.HasValue(kZelPropertyCustomLookset);
+  if (IsUserLookset(lookset)) offered = lookset == s.parse->GetOr(prop::AsShotLooksetID, 0xFFFFFFFF);
+  if (lookset == kLooksetFine) offered = s.parse->GetOr(prop::OffersFineLookset, 0) != 0;
+  if (lookset == kLookset135) offered = s.parse->GetOr(prop::OffersLookset135, 0) != 0;
   if (IsLooksetWithoutHDRMode(lookset) && ZelIsModelInListB(s.facts.modelID) && !s.facts.smallRaw &&
       view.GetOr(prop::HDRMode, 0) == 1)
     offered = false;

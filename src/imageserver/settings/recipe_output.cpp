@@ -13,6 +13,7 @@
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/recipe_changes.h"
 #include "property/custom_preset.h"
+#include "property/looksets.h"
 #include "run/lens_state.h"
 
 using namespace zel;
@@ -48,10 +49,6 @@ class OutputRecipe {
   void Reset(IDs... ids) {
     (recipe.ResetIfHeld(ids), ...);
   }
-  uint32_t StateOf(ZelPropertyID id) {
-    uint32_t state = 0;
-    return view.GetPropertyState(id, &state) == kZelError_None ? state : 0;
-  }
   void KeepLimitedSettings();
   void AttachUserLookset();
   void AddWhatFilesKnow();
@@ -82,7 +79,7 @@ void OutputRecipe::KeepLimitedSettings() {
 // One of the camera's user Looksets travels with its tables, since other cameras do not have it.
 void OutputRecipe::AttachUserLookset() {
   const uint32_t lookset = recipe.GetOr(prop::LooksetID, 0);
-  if (lookset < 33 || lookset > 35) return;
+  if (!IsUserLookset(lookset)) return;
   const auto blob = [this](ZelPropertyID id) -> CZelCustomLKData::Bytes {
     uint32_t type = 0, size = 0;
     if (s.parse->GetPropertySize(id, 0, &type, &size) != kZelError_None || size == 0) return nullptr;
@@ -125,20 +122,20 @@ void OutputRecipe::AddWhatFilesKnow() {
 void OutputRecipe::KeepLensSettings() {
   if (!s.facts.lensFlag) {
     Reset(kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction);
-  } else if (StateOf(kZelPropertyDistortionCorrection) == 0) {
+  } else if (view.StateOf(kZelPropertyDistortionCorrection) == 0) {
     recipe.SetIfHeld(prop::DistortionMode, 0);
     Reset(kZelPropertyFocalLengthOverrideFraction);
   } else if (view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1) {
     Reset(kZelPropertyFocalLengthOverrideFraction);
   }
-  if (StateOf(kZelPropertyRestorationAmount) == 1 && ZelIsCVXEnabled(view, *s.parse))
+  if (view.StateOf(kZelPropertyRestorationAmount) == 1 && ZelIsCVXEnabled(view, *s.parse))
     Reset(kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
           kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection);
   if (!OffersDiffractionCorrection(s)) Reset(kZelPropertyDiffractionCorrection);
 }
 
 void OutputRecipe::KeepTone() {
-  if (StateOf(kZelPropertyAutoBrightness) == 0 || !HasLiraReference(*s.parse)) Reset(kZelPropertyUseLiraReference);
+  if (view.StateOf(kZelPropertyAutoBrightness) == 0 || !HasLiraReference(*s.parse)) Reset(kZelPropertyUseLiraReference);
   const bool cameraTone = s.IsAsShotPresetSelected(view) && view.GetOr(prop::CameraToneTables, 0) == 1;
   if (view.GetOr(prop::LinearTone, 0) != 1 && !cameraTone) return;
   recipe.SetStateIfHeld(kZelPropertyAutoBrightness, 0);

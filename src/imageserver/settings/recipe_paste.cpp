@@ -14,14 +14,13 @@
 #include "imageserver/settings/recipe_changes.h"
 #include "lens/lens_availability.h"
 #include "property/custom_preset.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 
 using namespace zel;
 
 namespace {
-
-constexpr uint32_t kCustomLookset = 255;
 
 constexpr ZelPropertyID kLooksetSettings[] = {kZelPropertyLooksetID,
                                               kZelPropertyLinearTone,
@@ -107,9 +106,9 @@ void Paste::TakeLookset() {
   custom_ = ZelRef<CZelCustomLKData>::Retain(pasted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset));
   if (!pasted->HasValue(kZelPropertyLooksetID)) return;
   lookset_ = pasted->GetOr(prop::LooksetID, 0);
-  if (*lookset_ >= 33 && *lookset_ <= 35) {  // another camera has other ones in these places
-    lookset_ = kCustomLookset;
-    pasted->SetIfHeld(prop::LooksetID, kCustomLookset);
+  if (IsUserLookset(*lookset_)) {  // another camera has other ones in these places
+    lookset_ = kLooksetCustom;
+    pasted->SetIfHeld(prop::LooksetID, kLooksetCustom);
     Reset(kZelPropertyPresetBlockUser);
     return;
   }
@@ -177,8 +176,8 @@ void Paste::DropLookset() {
     Reset(kZelPropertyCameraToneTables, kZelPropertyLinearTone);
     if (block_) block_->linearTone = 0xFFFFFFFF;
   }
-  const bool drop = lookset_ && ((*lookset_ == 135 && (!s.facts.offersLookset135 || s.facts.neutralColor)) ||
-                                 (*lookset_ == 136 && !s.facts.offersFineLookset));
+  const bool drop = lookset_ && ((*lookset_ == kLookset135 && (!s.facts.offersLookset135 || s.facts.neutralColor)) ||
+                                 (*lookset_ == kLooksetFine && !s.facts.offersFineLookset));
   if (!drop) return;
   for (const ZelPropertyID id : kLooksetSettings) Reset(id);
   lookset_.reset();
@@ -200,7 +199,7 @@ void Paste::MarkLevels() {
 void Paste::ReadCustomLookset() {
   if (!lookset_) return;
   if (block_) ZelApplyPresetBlockToRecipe(*pasted, *block_);
-  if (*lookset_ != kCustomLookset || !custom_) return;
+  if (*lookset_ != kLooksetCustom || !custom_) return;
   if (custom_->ReadCustomPresetFile() == kZelError_None) {
     ZelPresetBlock block{};
     if (ReadRecord(*pasted, kZelPropertyPresetBlockCustom, &block)) customBlock_ = block;
@@ -235,13 +234,13 @@ void Paste::ResetOwnOfOtherPhoto() {
 
 // A custom Lookset without sharpness takes that of the preset it was made from.
 void Paste::CompleteSharpness() {
-  if (lookset_ != kCustomLookset) return;
+  if (lookset_ != kLooksetCustom) return;
   double strength = 3.0;
   if (custom_ && custom_->toneBlock && custom_->toneBlock->size() == 4) {
     const uint32_t base = LoadAs<uint32_t>(custom_->toneBlock->data());
-    if (base == 130) strength = 2.0;
-    if (base == 131) strength = 4.0;
-    if (base == 132 || base == 133) strength = 0.0;
+    if (base == kLooksetPortrait) strength = 2.0;
+    if (base == kLooksetLandscape) strength = 4.0;
+    if (base == kLooksetNeutral || base == kLooksetExact) strength = 0.0;
   }
   if (!s.status.parsed) s.pending.pastedPreset = true;
   if (hadCustom_ && s.status.parsed) return;
@@ -282,7 +281,7 @@ ZelError Paste::Run() {
   }
   if (clearsDust) ZelStoreEmptyRetouchHistories(s.parse.get(), *s.memory, {.dustDelete = true});
   if (exposureBase != 0) s.pending.pastedExposureBase = exposureBase;
-  if (lookset_ == kCustomLookset && custom_) {
+  if (lookset_ == kLooksetCustom && custom_) {
     if (custom_->name)
       IfHeld(s.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
                                        custom_->name->data()));

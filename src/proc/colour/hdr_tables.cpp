@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/levels.h"
+#include "base/luminance.h"
 #include "base/numbers.h"
 #include "colour/curves/monotone_curve.h"
 
@@ -105,7 +106,7 @@ Node WideToDifferences(const Node& code) {
   const double nr = coded(1.660522 * r - 0.587646 * g - 0.072876 * b),
                ng = coded(-0.124512 * r + 1.132935 * g - 0.008301 * b),
                nb = coded(-0.018188 * r - 0.100586 * g + 1.118774 * b);
-  const double y = 0.299 * nr + 0.587 * ng + 0.114 * nb;
+  const double y = Luminance(nr, ng, nb);
   return {512 * y, 512 * (nb - y) / 1.772, 512 * (nr - y) / 1.402};
 }
 

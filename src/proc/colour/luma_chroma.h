@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/luminance.h"
 #include "base/numbers.h"
 
 namespace zel {
@@ -13,7 +14,7 @@ struct LumaChroma {
 };
 
 constexpr int32_t LumaOf(int32_t r, int32_t g, int32_t b) {
-  return std::min((1224 * r + 2404 * g + 468 * b + 2048) >> 12, 65535);
+  return std::min(LuminanceRounded<int32_t>(r, g, b), 65535);
 }
 
 constexpr LumaChroma ToLumaChroma(int32_t r, int32_t g, int32_t b) {

@@ -20,10 +20,6 @@ namespace {
 
 constexpr int32_t kSrgb = 1, kAdobeRgb = 2, kFixed = 32;
 
-uint32_t State(CZelPropertyServer& run, ZelPropertyID id) {
-  uint32_t state = 0;
-  return run.GetPropertyState(id, &state) == kZelError_None ? state : 0;
-}
 int32_t WorkingSpaceOf(CZelPropertyServer& run) {
   return static_cast<int32_t>(run.GetOr(prop::ColorSpace, 0xFFFFFFFF));
 }
@@ -161,7 +157,7 @@ void CZelProfileProc::Plan(const CZelImage& picture) {
 
   const uint32_t lookset = LooksetInUse(run);
   const CZelProcessData* process = run.processData();
-  const bool automatic = State(run, kZelPropertyAutoBrightness) == 1 || (raw && lookset == kLookset135);
+  const bool automatic = run.StateOf(kZelPropertyAutoBrightness) == 1 || (raw && lookset == kLookset135);
   if (!withoutPreset &&
       (run.GetOr(prop::IsSmallRaw, 0) == 1 || (process && process->looksetVariant) || (!linearTone && automatic))) {
     if (CZelProfile* input = InputProfile(picture)) Match(input, FixedSpace());
@@ -171,7 +167,7 @@ void CZelProfileProc::Plan(const CZelImage& picture) {
     PlanSourceColours();
   } else if (run.GetOr(prop::CachedImageLimitedMode, 0) != 0 && run.GetOr(prop::UseGamutTable, 0) != 0) {
     if (CZelProfile* preset = ProfileIn(run, ZelCacheSlot::LooksetProfile)) Match(preset, FixedSpace());
-  } else if (!withoutPreset && State(run, kZelPropertyLooksetID) == 1) {
+  } else if (!withoutPreset && run.StateOf(kZelPropertyLooksetID) == 1) {
     PlanPreset(lookset);
   }
 }

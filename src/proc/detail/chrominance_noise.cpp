@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "base/luminance.h"
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "base/plane_memory.h"
@@ -43,7 +44,7 @@ ZEL_VECTORISED void ToDifferences(uint16_t* r, uint16_t* g, uint16_t* b, int32_t
 #pragma GCC ivdep
   for (int32_t x = 0; x < width; ++x) {
     const int32_t red = r[x], green = g[x], blue = b[x];
-    const int32_t luma = (1224 * red + 2404 * green + 468 * blue) >> 12;
+    const int32_t luma = LuminanceFloor(red, green, blue);
     r[x] = static_cast<uint16_t>(luma < 65535 ? luma : 65535);
     g[x] = static_cast<uint16_t>(Signed((2048 * blue - 1356 * green - 691 * red) / 4096));
     b[x] = static_cast<uint16_t>(Signed((2048 * red - 1714 * green - 333 * blue) / 4096));

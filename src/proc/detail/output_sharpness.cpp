@@ -28,8 +28,7 @@ double ScaleOf(const RunValues& values) {
 }  // namespace
 
 int32_t zel::OutputSharpnessAmount(CZelPropertyServer& run) {
-  uint32_t state = 0;
-  if (run.GetPropertyState(kZelPropertySharpnessMode, &state) != kZelError_None || state == 0) return 0;
+  if (run.StateOf(prop::SharpnessMode) == 0) return 0;
   const RunValues& values = run.values;
   const bool raw = DevelopsRaw(run);
   const bool thumbnail =

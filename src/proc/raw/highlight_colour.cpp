@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/luminance.h"
 #include "base/parallel.h"
 #include "camera/model_table.h"
 #include "proc/raw/raw_values.h"
@@ -9,7 +10,7 @@
 using namespace zel;
 
 ZelRawPixel ZelCSupPixel(int32_t referenceIso, ZelRawPixel p) {
-  const int32_t y = (1224 * p.red + 2404 * p.green + 468 * p.blue) / 4096;
+  const int32_t y = LuminanceTruncated(p.red, p.green, p.blue);
   const int32_t u = (2048 * p.blue - 1356 * p.green - 691 * p.red) / 4096;
   const int32_t v = (2048 * p.red - 1714 * p.green - 333 * p.blue) / 4096;
   const auto back = [y](int32_t u, int32_t v, int32_t most) -> ZelRawPixel {

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/levels.h"
+#include "base/luminance.h"
 #include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
@@ -251,14 +252,14 @@ void HighlightRange::Apply(const Plane<const uint16_t> (&in)[4], const Plane<uin
       const Pixel stored{read(r), read(g), read(b)};
       const Pixel balanced{stored.red * redLevel_ / 1024, stored.green, stored.blue * blueLevel_ / 1024};
       const Pixel p = simple_ ? RestoreSimply(balanced) : Restore(balanced);
-      int64_t light = (int64_t{1224} * p.red + int64_t{2404} * p.green + int64_t{468} * p.blue) / 4096;
+      int64_t light = LuminanceTruncated<int64_t>(p.red, p.green, p.blue);
       if (lights) {
         // Exact, and much faster than dividing whole numbers.
         const auto ratio = [](int32_t now, int32_t before) -> int64_t {
           return before == 0 ? 1024 : static_cast<int64_t>(now * 1024.0 / before);
         };
-        light = (((468 * ratio(p.blue, stored.blue) + 2404 * ratio(p.green, stored.green) +
-                   1224 * ratio(p.red, stored.red)) >>
+        light = (((kLuminanceBlue * ratio(p.blue, stored.blue) + kLuminanceGreen * ratio(p.green, stored.green) +
+                   kLuminanceRed * ratio(p.red, stored.red)) >>
                   12) *
                  lights[x]) >>
                 10;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <string>
 
+#include "base/luminance.h"
 #include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_set.h"
@@ -22,7 +23,7 @@ struct Colours {
     return {std::clamp<int64_t>(red, 0, most), std::clamp<int64_t>(green, 0, most), std::clamp<int64_t>(blue, 0, most)};
   }
   Colours Times(int64_t r, int64_t g, int64_t b) const { return {red * r / 1024, green * g / 1024, blue * b / 1024}; }
-  int64_t Luminance() const { return (1224 * red + 2404 * green + 468 * blue) / 4096; }
+  int64_t Luminance() const { return LuminanceTruncated(red, green, blue); }
 };
 
 inline Colours FromDifferences(int64_t y, int64_t u, int64_t v, bool precise) {

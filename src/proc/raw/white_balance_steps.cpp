@@ -49,8 +49,7 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
     balance.gains = ReadCellValues(run, kZelPropertyRunPreviewGains, balance.gains);
     clipsByChannel = false;
   }
-  uint32_t state = 0;
-  const bool package = run.GetPropertyState(kZelPropertyPackagePlanes, &state) == kZelError_None && state == 1;
+  const bool package = run.IsOn(prop::PackagePlanes);
   if (package) {
     balance.gains = ReadCellValues(run, kZelPropertyRunPackageGains, balance.gains);
     clipsByChannel = false;

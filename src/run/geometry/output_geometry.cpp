@@ -58,10 +58,7 @@ std::vector<double> CurveOf(ICZelPropertyContainer& settings, ZelPropertyID id, 
 // The captured area behind a rectangle of the corrected picture, by whatever the file tells about its lens.
 ZelError MapThroughLens(ICZelPropertyContainer& settings, const LensGeometry& lens, double scale,
                         const tagZelFPoint& captured, tagZelFRect* r) {
-  uint32_t state = 0;
-  const bool corrects = lens.amount != 0 &&
-                        settings.GetPropertyState(kZelPropertyDistortionCorrection, &state) == kZelError_None &&
-                        state == 1;
+  const bool corrects = lens.amount != 0 && settings.IsOn(prop::DistortionCorrection);
   if (settings.GetValuePointer(kZelPropertyCompactLensEntry)) {
     const auto red = RecordedRadiusScales(settings, ZelAberrationColour::Red);
     if (!corrects) return ZelMapRectByRadius(red, ZelRadiusUnit::Pixel, tagZelFRect(*r), captured, r);

@@ -58,21 +58,18 @@ ZelError SetLensCacheKeys(CZelProcessData& process, ICZelPropertyContainer& sour
 // The curves of the camera model, shaped by the levels and the sliders for shadows and highlights.
 ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model) {
   if (!model) return kZelError_PartMissing;
-  auto& block = process.rawDevelopBlock;
-  std::array<uint8_t, std::tuple_size_v<std::remove_reference_t<decltype(block)>>> curves{};
-  if (const ZelError error =
-          model->GetDevelopPropertyData(source, kZelPropertyModelCurves, 0, sizeof curves, curves.data());
+  ZelModelCurves curves{};
+  if (const ZelError error = model->GetDevelopPropertyData(source, kZelPropertyModelCurves, 0, sizeof curves, &curves);
       error != kZelError_None)
     return error;
-  block = curves;
+  process.modelCurves = curves;
 
   std::array<double, 39> record{};  // levels first
   const auto levels = std::span(record).first<6>();
   ZelInitLevelParams(levels);
   levels[3] = source.GetOr(prop::ExposureBase, 1200);
   source.ReadIfPresent(kZelPropertyLevelRecord, &record);
-  uint32_t sensorLevel;
-  std::memcpy(&sensorLevel, block.data() + 570, sizeof sensorLevel);
+  const uint32_t sensorLevel = curves.tone.x[8] | uint32_t{curves.tone.x[9]} << 16;
   if (const ZelError error = process.SetPropertyData(kZelPropertyRunSensorLevel, 0, sizeof sensorLevel, &sensorLevel);
       error != kZelError_None)
     return error;
@@ -84,18 +81,18 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
   if (gamut != 0) ZelInitLevelParams(levels);
 
   const ZelGainLevels gains{levels[0], levels[1], levels[2], levels[3], levels[4], levels[5]};
-  const auto setKeys = [&](size_t offset, bool withSliders, uint32_t linearTone, std::initializer_list<Slot> slots) {
-    ZelCurvePoints curve;
-    std::memcpy(&curve, block.data() + offset, sizeof curve);
+  const auto setKeys = [&](const ZelCurvePoints& curve, bool withSliders, uint32_t linearTone,
+                           std::initializer_list<Slot> slots) {
     ZelCurveBlock key{};
     InitNormalizedGainRecord(gains, curve, withSliders ? shadow : 0, withSliders ? highlight : 0, linearTone, hdr,
                              gamut, &key);
     for (const Slot slot : slots) process.slot(slot).SetKey(key);
   };
-  setKeys(548, hdr == 0, linear, {Slot::PreviewToneTable, Slot::PreviewGainTable, Slot::ToneTable, Slot::GainTable});
-  setKeys(0, hdr == 0, linear, {Slot::GainRecordB, Slot::DepthTable});
-  setKeys(274, true, linear, {Slot::GainRecordC, Slot::ChromaTable});
-  if (hdr != 0) setKeys(1370, true, 0, {Slot::SecondPreviewToneTable, Slot::SecondToneTable});
+  setKeys(curves.tone, hdr == 0, linear,
+          {Slot::PreviewToneTable, Slot::PreviewGainTable, Slot::ToneTable, Slot::GainTable});
+  setKeys(curves.depth, hdr == 0, linear, {Slot::GainRecordB, Slot::DepthTable});
+  setKeys(curves.chroma, true, linear, {Slot::GainRecordC, Slot::ChromaTable});
+  if (hdr != 0) setKeys(curves.hdrTone, true, 0, {Slot::SecondPreviewToneTable, Slot::SecondToneTable});
   return kZelError_None;
 }
 
@@ -178,9 +175,7 @@ void FetchOptional(CZelProcessData& process, ICZelPropertyContainer& source, CZe
 }
 
 bool SharpensByModel(ICZelPropertyContainer& source) {
-  uint32_t state = 0;
-  return source.GetPropertyState(kZelPropertySharpnessMode, &state) == kZelError_None && state == 1 &&
-         source.GetOr(prop::SharpnessMode, 0) == 1;
+  return source.IsOn(prop::SharpnessMode) && source.GetOr(prop::SharpnessMode, 0) == 1;
 }
 
 ZelError PrepareRaw(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model) {

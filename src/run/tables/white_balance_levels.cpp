@@ -12,6 +12,7 @@
 #include "colour/looks/lookset_id.h"
 #include "colour/white_balance/white_balance.h"
 #include "colour/white_balance/white_balance_levels.h"
+#include "property/looksets.h"
 #include "run/property_server.h"
 
 using namespace zel;
@@ -63,15 +64,15 @@ Levels Raised(Levels levels) {
 uint32_t StyleCode(ICZelPropertyContainer& source) {
   const auto lookset = static_cast<uint32_t>(ZelResolveBaseLooksetId(&source));
   switch (lookset) {
-    case 130:
-    case 131:
-    case 132:
-    case 133:
-    case 134:
-      return lookset - 129;
-    case 135:
+    case kLooksetPortrait:
+    case kLooksetLandscape:
+    case kLooksetNeutral:
+    case kLooksetExact:
+    case kLooksetMonochrome:
+      return lookset - kLooksetStandard;
+    case kLookset135:
       return 9;
-    case 136:
+    case kLooksetFine:
       return 6;
     default:
       return 0;

@@ -7,6 +7,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "core/file_stream.h"
+#include "image/image_kind.h"
 #include "proc/detail/wavelet_noise.h"
 #include "proc/raw/decode/lossless_mosaic.h"
 #include "proc/raw/decode/mosaic_finish.h"
@@ -112,7 +113,7 @@ ZelError CZelLosslessDecodeProc::Process(Band& band) {
     MoveMosaicPhase(mosaic->Samples<uint16_t>(0), phase.column, phase.row, !ZelIsModelInCumulativeList(14, model));
     mosaic->SetValidRect(double{1} * area.x - phase.column, double{1} * area.y - phase.row, area.validWidth,
                          area.validHeight);
-    if (run().GetOr(prop::HasDualPhotodiodeImage, 0) != 0) mosaic->imageKind = 1;
+    if (run().GetOr(prop::HasDualPhotodiodeImage, 0) != 0) mosaic->imageKind = kImageKind_Decoded;
   }
   SetOutputImage(mosaic);
   return kZelError_None;

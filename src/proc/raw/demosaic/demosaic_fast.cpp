@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/luminance.h"
 #include "base/vectorised.h"
 #include "proc/lens/colour_fringes.h"
 #include "proc/raw/demosaic/reduced_raw.h"
@@ -20,9 +21,7 @@ inline void WriteRowPair(const int16_t* above, const int16_t* row, const int16_t
                          int32_t blackR, int32_t blackG, int32_t blackB) {
   // What lies below black ends at 0, so means may be rounded down.
   const auto light = [](int32_t value, int32_t black) { return value > black ? value - black : 0; };
-  const auto y = [](int32_t r, int32_t g, int32_t b) {
-    return static_cast<uint16_t>((1224 * r + 2404 * g + 468 * b) >> 12);
-  };
+  const auto y = [](int32_t r, int32_t g, int32_t b) { return static_cast<uint16_t>(LuminanceFloor(r, g, b)); };
 #pragma GCC ivdep
   for (int32_t x = left; x < right; x += 2) {
     const int32_t r0 = light((row[x - 1] + row[x + 1]) >> 1, blackR), g0 = light(row[x], blackG),

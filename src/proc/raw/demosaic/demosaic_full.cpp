@@ -90,14 +90,13 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   const bool fringes = WantsFringeCorrection(run());
   OperationCall call{run(), {source.get(), nullptr, nullptr}, *outputImage(), {}, &band, 0, fringes ? 90.0 : 100.0};
   ZelError result = kZelError_None;
-  uint32_t packaged = 0;
   if (SizeCode(run()) != 1) {
     result = RunOperation(Operation::DemosaicReduced, call);
   } else if (run().GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage) {
     SetOutputCopy(*source);  // who asked for this wants the mosaic
     done_ = true;
     return kZelError_None;
-  } else if (run().GetPropertyState(kZelPropertyPackagePlanes, &packaged) == kZelError_None && packaged == 1) {
+  } else if (run().IsOn(prop::PackagePlanes)) {
     const ZelRef<CZelImage> package = PackageSource(run(), source, region);
     call.sources[0] = package.get();
     TellPackageLevels(run());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/luminance.h"
 #include "base/vectorised_widest.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
@@ -24,7 +25,7 @@ inline int32_t Limit(int32_t value, int32_t low, int32_t high) {
 
 // Takes colour out of highlights, as old models need it.
 Pixel FadeHighlight(Pixel p, int32_t iso) {
-  const auto y = static_cast<int16_t>((1224 * p.r + 2404 * p.g + 468 * p.b) / 4096);
+  const auto y = static_cast<int16_t>(LuminanceTruncated(p.r, p.g, p.b));
   const auto u = static_cast<int16_t>((2048 * p.b - 1356 * p.g - 691 * p.r) / 4096);
   const auto v = static_cast<int16_t>((2048 * p.r - 1714 * p.g - 333 * p.b) / 4096);
   const auto back = [y](int32_t u1, int32_t v1) {

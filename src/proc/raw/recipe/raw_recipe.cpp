@@ -106,10 +106,9 @@ void CZelRawRecipeProc::Finish(CZelImage*) {
 
 // Sharpening with the second photodiodes moves the picture; its record tells how far.
 void CZelRawRecipeProc::MoveValidRect() {
-  uint32_t state = 0;
   std::array<uint8_t, 132> record{};
   if (run().GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return;
-  if (run().GetPropertyState(kZelPropertyDualPhotodiodeSharpening, &state) != kZelError_None || state == 0) return;
+  if (run().StateOf(prop::DualPhotodiodeSharpening) == 0) return;
   if (!run().processData() || run().processData()->GetPropertyData(kZelPropertyRunProcessingRecord, 0, record.size(),
                                                                    record.data()) != kZelError_None)
     return;

@@ -54,7 +54,7 @@ struct RawRecipeSettings::Facts {
   uint32_t model, index;
   bool newest, compact, smallRaw, highlightRange;
   int32_t iso;
-  uint32_t lookset = 129;
+  uint32_t lookset = kLooksetStandard;
   uint32_t black = 0, middle = 0, white = 0;  // of the level record, on 12 bits
   bool asksCameraTones;                       // tone tables made from the camera's own points, where
   bool cameraTones;                           // the camera has them
@@ -72,13 +72,13 @@ struct RawRecipeSettings::Facts {
         smallRaw(run.GetOr(prop::IsSmallRaw, 0) != 0),
         highlightRange(run.GetOr(prop::HighlightRangeMode, 0) > 1),
         iso(static_cast<int32_t>(run.GetOr(prop::ISOSpeed, 0))),
-        asksCameraTones(run.GetOr(prop::CameraToneTables, 0) == 1 && run.GetOr(prop::LooksetID, 0) == 240),
+        asksCameraTones(run.GetOr(prop::CameraToneTables, 0) == 1 && run.GetOr(prop::LooksetID, 0) == kLooksetAsShot),
         cameraTones(asksCameraTones && (index == 1 || index == 2)),
         gamutTable(run.GetOr(prop::CachedImageLimitedMode, 0) != 0 && run.GetOr(prop::UseGamutTable, 0) != 0),
         gains(ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024))),
         parameters(Block<1984>(run, kZelPropertyModelParameters)),
         toneParameters(Block<112>(run, kZelPropertyModelToneParameters)) {
-    if (ZelResolveLooksetId(&run, &lookset) != kZelError_None) lookset = 129;
+    if (ZelResolveLooksetId(&run, &lookset) != kZelError_None) lookset = kLooksetStandard;
     const auto record = Block<312>(run, kZelPropertyLevelRecord);
     double levels[6];
     std::memcpy(levels, record.data(), sizeof levels);
@@ -242,7 +242,7 @@ void RawRecipeSettings::SetModelParameters(const Facts& f) {
   p.boostU = f.Switch(88) != 0;
   p.chromaByMagnitude = f.index > 22;
   p.chromaTableIsGain = CheckModelIndexFeature(f.compact, static_cast<uint16_t>(f.index)) != 0;
-  p.addToneOffsets = f.lookset == 134;
+  p.addToneOffsets = f.lookset == kLooksetMonochrome;
   if (f.Switch(84) != 0) {
     BuildClampedRampTable256(suppressionU_.data(), At<ZelRampRecord>(f.parameters.data(), 40));
     BuildClampedRampTable256(suppressionV_.data(), At<ZelRampRecord>(f.parameters.data(), 52));
@@ -340,20 +340,18 @@ void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& fa
     p.chromaDivisor = 1024;
   }
 
-  const auto curveAt = [&](size_t offset) {
-    return At<ZelCurvePoints>(run.processData()->rawDevelopBlock.data(), offset);
-  };
   if (!facts.asksCameraTones)
-    p.limits.rebuilt = 4 * std::min(ZelFindToneCurveSaturation(curveAt(548), kWhite12), kWhite12);
+    p.limits.rebuilt =
+        4 * std::min(ZelFindToneCurveSaturation(run.processData()->modelCurves.tone, kWhite12), kWhite12);
   if (!facts.cameraTones) return;
   p.limits.rebuilt = kWhite14;
   const auto header = At<ZelToneHeader>(facts.toneParameters.data(), 0);
   const auto pivot = static_cast<int32_t>(run.GetOr(prop::ExposureBase, facts.middle));
   const uint32_t black = facts.gamutTable ? 0 : facts.black, white = facts.gamutTable ? kWhite12 : facts.white;
-  const auto make = [&](size_t offset) {
+  const auto make = [&](const ZelCurvePoints& curve) {
     std::vector<uint32_t> table(131072);
     ZelBuildToneTable({.header = header,
-                       .points = curveAt(offset),
+                       .points = curve,
                        .low = black,
                        .mid = facts.middle,
                        .high = white,
@@ -364,8 +362,8 @@ void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& fa
                       table);
     return MakeRawToneTable(table);
   };
-  redTone_ = make(822);
-  blueTone_ = make(1096);
+  redTone_ = make(run.processData()->modelCurves.redTone);
+  blueTone_ = make(run.processData()->modelCurves.blueTone);
   p.redTone = redTone_.get();
   p.blueTone = blueTone_.get();
 }

@@ -1,4 +1,5 @@
 // The kernels for particular cameras and settings. All of them round towards zero.
+#include "base/luminance.h"
 #include "base/vectorised.h"
 #include "proc/raw/recipe/raw_recipe_hooks.h"
 #include "proc/raw/recipe/region_colours.h"
@@ -54,7 +55,7 @@ void WriteBalancedDifferences(const ZelRawRecipeKernelParams& p, Block& b, const
   WriteBalanced(p, b, at);
   for (int32_t i = 0; i < at.count; ++i) {
     const int32_t red = at.out[0][i], green = at.out[1][i], blue = at.out[2][i];
-    b.luminance[i] = std::min((1224 * red + 2404 * green + 468 * blue + 2048) / 4096, 65535);
+    b.luminance[i] = std::min((LuminanceTimes4096(red, green, blue) + 2048) / 4096, 65535);
     b.u[i] = Limit(((blue + 1) * 2048 - 1357 * green - 691 * red) / 4096, -32768, 32767);
     b.v[i] = Limit(((red + 1) * 2048 - 1715 * green - 334 * blue) / 4096, -32768, 32767);
   }
