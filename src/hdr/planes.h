@@ -1,4 +1,4 @@
-// What merging, aligning and tone mapping all need of planes: one that owns its samples, loops over rows whose results
+// What merging, aligning and tone mapping all need of planes: loops over rows whose results
 // do not depend on the number of workers, and the one way from a real number to a sample.
 #pragma once
 
@@ -10,31 +10,10 @@
 
 #include "base/error.h"
 #include "base/geometry.h"
+#include "base/owned_plane.h"
 #include "base/parallel.h"
-#include "base/plane.h"
-#include "base/plane_memory.h"
 
 namespace zel::hdr {
-
-// Rows follow each other without padding. Samples hold anything at first; without memory it throws 3.
-template <class T>
-class OwnedPlane : public Plane<T> {
- public:
-  OwnedPlane() = default;
-  OwnedPlane(int32_t width, int32_t height)
-      : buffer_(MakePlaneBuffer<T>(std::max<uint64_t>(SaturatingProduct(width, height), 1))) {
-    Plane<T>::operator=({buffer_.get(), static_cast<ptrdiff_t>(width * sizeof(T)), width, height});
-  }
-  static OwnedPlane Filled(int32_t width, int32_t height, T value) {
-    OwnedPlane plane(width, height);
-    std::ranges::fill(plane.samples(), value);
-    return plane;
-  }
-  std::span<T> samples() const { return {buffer_.get(), static_cast<size_t>(this->width()) * this->height()}; }
-
- private:
-  PlaneBuffer<T> buffer_;
-};
 
 template <class T>
 Size SizeOf(const Plane<T>& plane) {

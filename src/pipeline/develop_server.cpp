@@ -6,6 +6,7 @@
 #include "pipeline/jpeg_develop_server.h"
 #include "pipeline/legacy_develop_server.h"
 #include "pipeline/raw_develop_server.h"
+#include "step/step_kinds.h"
 
 using namespace zel;
 
@@ -23,12 +24,11 @@ CZelDevelopServer::CZelDevelopServer(ZelRef<CZelPropertyServer> server)
 double CZelDevelopServer::GetOutputScale() const { return ZelProcessRatioScale(run().values.ratio); }
 
 ZelError CZelDevelopServer::Decode(Image& output) {
-  constexpr uint32_t kDecoded = 4;
   Image decoded;
   if (const ZelError error = CZelImageDecodingServer(server_).DecodeSourceImage(decoded); error != kZelError_None)
     return error;
   if (decoded) {
-    decoded->SetProcessedProcType(kDecoded);
+    decoded->SetProcessedProcType(kStepDecoded);
     decoded->workingCopy = 1;
   }
   output = std::move(decoded);

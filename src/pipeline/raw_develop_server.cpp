@@ -7,6 +7,7 @@
 #include "base/vectorised.h"
 #include "camera/model_groups.h"
 #include "pipeline/finish_geometry.h"
+#include "proc/step_pictures.h"
 
 using namespace zel;
 
@@ -42,8 +43,7 @@ ZelRef<CZelImage> WithSamplesAround(ZelRef<CZelImage> mosaic) {
 
 // The four planes that the RAW recipe works on, of a picture in colour.
 ZelRef<CZelImage> MakeCompositeInput(const CZelImage& picture) {
-  auto made = CZelImage::CreateLike(picture, kZelColorModel_RGBPlus, kZelPixelOrder_Planar, true, 16);
-  made->workingCopy = 1;
+  auto made = NewWorkingPicture(picture, kZelColorModel_RGBPlus);
   Plane<const uint16_t> in[3];
   for (uint32_t c = 0; c < 3; ++c)
     in[c] = {reinterpret_cast<const uint16_t*>(picture.GetChannelPointerByCode(kZelChannel_Red + c)), picture.rowBytes,

@@ -6,6 +6,7 @@
 #include "proc/detail/lighting/automatic_lighting.h"
 #include "proc/detail/lighting/inner_steps.h"
 #include "proc/detail/lighting/shadows_highlights.h"
+#include "step/step_kinds.h"
 
 using namespace zel;
 
@@ -35,9 +36,9 @@ bool PassesLighting(const RunValues& values) {
 // A photo keeps what is made of it for all later requests, so it has to be all of the source, as it was decoded: no
 // part, and nothing that depends on a setting.
 bool IsWholeSource(CZelPropertyServer& run, const CZelImage& picture) {
-  constexpr uint32_t kDecoded = 4;
   const bool small = run.GetOr(prop::IsSmallRaw, 0) == 1;
-  if (picture.processedProcType != kDecoded || (!small && picture.colorModel != kZelColorModel_Mosaic)) return false;
+  if (picture.processedProcType != kStepDecoded || (!small && picture.colorModel != kZelColorModel_Mosaic))
+    return false;
   return std::ranges::any_of(std::array{prop::ImageArea, prop::FullImageArea}, [&](auto property) {
     const ZelImageAreaRecord area = run.GetOr(property, {});
     return picture.ValidWidth() == area.validWidth && picture.ValidHeight() == area.validHeight;

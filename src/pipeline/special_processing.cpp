@@ -15,7 +15,9 @@
 #include "proc/colour/image_conversions.h"
 #include "proc/detail/photodiode_maps.h"
 #include "proc/photodiode_operation.h"
+#include "proc/step_pictures.h"
 #include "run/develop_predicates.h"
+#include "step/step_kinds.h"
 
 using namespace zel;
 
@@ -61,8 +63,7 @@ Image DescribeShot(CZelPropertyServer& run, const CZelImage& certainty, RMXShot&
 
 // The steps that turn and bend pictures work on colours of 16 bits.
 Image ZelConvertMap8ToRGB16(const CZelImage& map) {
-  Image colours = CZelImage::CreateLike(map, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
-  colours->workingCopy = 1;
+  Image colours = NewWorkingPicture(map, kZelColorModel_RGB);
   const auto in = map.Samples<const uint8_t>(0);
   Check(ParallelRows(in.height(), [&](int32_t begin, int32_t end) {
     for (uint32_t c = 0; c < 3; ++c)
@@ -98,7 +99,6 @@ ZelError Optionally(Work&& work) {
 
 // Before the develop, which may change its input.
 ZelError CZelDevelopServer::FindMapsForMask(CZelImage* input, Images& maps) {
-  constexpr uint32_t kDecoded = 4;
   if (!IsRawDevelop(run()) || run().GetOr(prop::HasDualPhotodiodeImage, 0) == 0 || !EnsureMaskEngine())
     return kZelError_None;
   maps = Images::Retain(As<CZelImageArray>(run().imageArray.get()));
@@ -107,7 +107,7 @@ ZelError CZelDevelopServer::FindMapsForMask(CZelImage* input, Images& maps) {
   maps = nullptr;
   return Optionally([&] {
     Image main = Image::Retain(input);
-    if (!main || main->imageKind != kImageKind_Decoded || main->processedProcType != kDecoded) Check(Decode(main));
+    if (!main || main->imageKind != kImageKind_Decoded || main->processedProcType != kStepDecoded) Check(Decode(main));
     const auto inputs = MakeZel<CZelImageArray>();
     inputs->Append(main);
     maps = BuildSpecialProcessingImages(server_, *inputs);

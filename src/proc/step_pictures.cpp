@@ -20,6 +20,12 @@ ZelRef<CZelImage> PlanarPicture(CZelImage& picture) {
   return own;
 }
 
+ZelRef<CZelImage> NewWorkingPicture(const CZelImage& like, uint32_t colorModel) {
+  auto picture = CZelImage::CreateLike(like, colorModel, kZelPixelOrder_Planar, true, 16);
+  picture->workingCopy = 1;
+  return picture;
+}
+
 StepOutput InPlaceOrCopy(CZelImage& source, bool writesEverySample) {
   const auto planar = PlanarPicture(source);
   if (planar->workingCopy == 1 || !writesEverySample) return {OwnPicture(*planar), true};

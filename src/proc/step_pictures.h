@@ -13,6 +13,9 @@ namespace zel {
 ZelRef<CZelImage> OwnPicture(CZelImage& picture);
 // The picture with a plane for each channel: itself, or an own one that was converted. Throws the code of a failure.
 ZelRef<CZelImage> PlanarPicture(CZelImage& picture);
+// Planar with 16 bits and not cleared, in the size and with the attributes of another; later steps may change it in
+// place.
+ZelRef<CZelImage> NewWorkingPicture(const CZelImage& like, uint32_t colorModel);
 
 // Where a step writes its planar result.
 struct StepOutput {

@@ -10,6 +10,7 @@ enum StepKind : uint32_t {
   kStepDummy = 1,
   kStepThrough = 2,
   kStepCVX = 3,
+  kStepDecoded = 4,  // no step: marks a picture that comes straight from its decoder
   kStepTwainDecode = 5,
   kStepLosslessDecode = 6,
   kStepInterpolateHalf = 7,

@@ -4,10 +4,11 @@
 #include <vector>
 
 #include "base/luminance.h"
+#include "base/owned_plane.h"
 #include "base/scratch.h"
 #include "base/vectorised.h"
 #include "platform/focusstacking/focus_stacking.h"
-#include "platform/focusstacking/work_plane.h"
+#include "platform/focusstacking/rows.h"
 
 namespace zel::stacking {
 namespace {
@@ -18,7 +19,7 @@ constexpr double kLeastCorrelation = 0.5;
 
 // One pixel stands for `step` by `step` of the picture.
 struct Level {
-  WorkPlane<float> light;
+  OwnedPlane<float> light;
   int32_t step;
   int32_t side() const { return std::max(light.width(), light.height()); }
 };
@@ -167,7 +168,7 @@ std::optional<std::array<double, kReference>> Solve(Products p) {
 // Improves the transform until it rests, and answers how alike both levels are then.
 std::optional<double> Refine(const Level& reference, const Level& shot, Size size, Transform& transform) {
   const Axis across(reference.step, size.width), down(reference.step, size.height);
-  const WorkPlane<float> moved(reference.light.width(), reference.light.height());
+  const OwnedPlane<float> moved(reference.light.width(), reference.light.height());
   const double radius = std::hypot(CentreOf(size.width), CentreOf(size.height));
   double correlation = 0;
   for (int round = reference.side() > kJudgedLevel ? 5 : 30; round > 0; --round) {

@@ -5,10 +5,11 @@
 #include <vector>
 
 #include "base/luminance.h"
+#include "base/owned_plane.h"
 #include "base/scratch.h"
 #include "base/vectorised.h"
 #include "platform/focusstacking/focus_stacking.h"
-#include "platform/focusstacking/work_plane.h"
+#include "platform/focusstacking/rows.h"
 
 namespace zel::stacking {
 namespace {
@@ -85,15 +86,15 @@ struct Line {
 };
 
 template <class T>
-T MeanAround(const WorkPlane<T>& cells, int32_t x, int32_t y) {
+T MeanAround(const OwnedPlane<T>& cells, int32_t x, int32_t y) {
   T mean;
   for (int32_t j = -1; j <= 1; ++j)
     for (int32_t i = -1; i <= 1; ++i) mean.Add(cells.ClampedRow(y + j)[ClampIndex(x + i, cells.width())], 1.0f / 9);
   return mean;
 }
 
-WorkPlane<Moments> MomentsOfCells(Map light, Map wins, int32_t cell) {
-  WorkPlane<Moments> cells((light.width() + cell - 1) / cell, (light.height() + cell - 1) / cell);
+OwnedPlane<Moments> MomentsOfCells(Map light, Map wins, int32_t cell) {
+  OwnedPlane<Moments> cells((light.width() + cell - 1) / cell, (light.height() + cell - 1) / cell);
   ForEachRow(cells.height(), [&](int32_t j) {
     const int32_t top = j * cell, bottom = std::min(top + cell, light.height());
     for (int32_t i = 0; i < cells.width(); ++i) {
@@ -113,9 +114,9 @@ WorkPlane<Moments> MomentsOfCells(Map light, Map wins, int32_t cell) {
   return cells;
 }
 
-WorkPlane<Line> FitLines(const WorkPlane<Moments>& cells) {
+OwnedPlane<Line> FitLines(const OwnedPlane<Moments>& cells) {
   constexpr float kFlat = 1e-3f;  // edges with less variance than this do not hold a seam
-  const WorkPlane<Line> fitted(cells.width(), cells.height());
+  const OwnedPlane<Line> fitted(cells.width(), cells.height());
   ForEachRow(cells.height(), [&](int32_t y) {
     for (int32_t x = 0; x < cells.width(); ++x) {
       const Moments m = MeanAround(cells, x, y);
@@ -123,7 +124,7 @@ WorkPlane<Line> FitLines(const WorkPlane<Moments>& cells) {
       fitted[y][x] = {slope, m.wins - slope * m.light};
     }
   });
-  WorkPlane<Line> lines(cells.width(), cells.height());
+  OwnedPlane<Line> lines(cells.width(), cells.height());
   ForEachRow(cells.height(), [&](int32_t y) {
     for (int32_t x = 0; x < cells.width(); ++x) lines[y][x] = MeanAround(fitted, x, y);
   });
@@ -143,7 +144,7 @@ struct Between {
 };
 
 void SmoothDecision(Map light, int32_t cell, const Rect& area, Plane<uint16_t> mask) {
-  const WorkPlane<Line> lines = FitLines(MomentsOfCells(light, mask, cell));
+  const OwnedPlane<Line> lines = FitLines(MomentsOfCells(light, mask, cell));
   std::vector<Between> columns;
   for (int32_t x = 0; x < mask.width(); ++x) columns.emplace_back(x, cell, lines.width());
   ForEachRow(mask.height(), [&](int32_t y) {
@@ -175,7 +176,7 @@ ZEL_VECTORISED void BlendRow(const uint16_t* mask, const uint16_t* stack, const 
 void SelectSharp(const Rgb& shot, const Rect& area, Map best, Plane<uint16_t> mask, Plane<uint16_t> newBest) {
   const int32_t width = mask.width(), height = mask.height();
   const int32_t radius = std::clamp(std::max(width, height) / 750, 4, 16);
-  const WorkPlane<uint16_t> light(width, height);
+  const OwnedPlane<uint16_t> light(width, height);
   ForEachRow(height, [&](int32_t y) { LuminanceRow(shot[0][y], shot[1][y], shot[2][y], light[y], width); });
   MeasureSharpness(light, radius, newBest);
   ForEachRow(height, [&](int32_t y) {

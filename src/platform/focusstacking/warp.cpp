@@ -4,7 +4,7 @@
 
 #include "base/vectorised.h"
 #include "platform/focusstacking/focus_stacking.h"
-#include "platform/focusstacking/work_plane.h"
+#include "platform/focusstacking/rows.h"
 
 namespace zel::stacking {
 namespace {

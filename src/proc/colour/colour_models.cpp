@@ -65,9 +65,7 @@ ZelError CZelColorModelStep::Prepare(CZelImage* input) {
   if (!source || (from_ != 0 && source->colorModel != from_) || !source->IsPlanar() || source->planeCount < 3)
     return kZelError_NoInputImage;
   if (source->bitsPerSample != 16) return kZelError_NotSupported;
-  auto output = CZelImage::CreateLike(*source, to_, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
-  SetOutputImage(std::move(output));
+  SetOutputImage(NewWorkingPicture(*source, to_));
   return kZelError_None;
 }
 

@@ -1,5 +1,7 @@
 #include "proc/detail/work_planes.h"
 
+#include "proc/step_pictures.h"
+
 namespace zel {
 
 Plane<uint16_t> LuminancePlane(const CZelImage& picture) {
@@ -8,10 +10,6 @@ Plane<uint16_t> LuminancePlane(const CZelImage& picture) {
   return picture.Samples<uint16_t>(picture.colorModel == kZelColorModel_RGBPlus ? 3 : 0);
 }
 
-CZelImage::Ref MakeWorkPlane(const CZelImage& like) {
-  auto plane = CZelImage::CreateLike(like, kZelColorModel_Work, kZelPixelOrder_Planar, true, 16);
-  plane->workingCopy = 1;
-  return plane;
-}
+CZelImage::Ref MakeWorkPlane(const CZelImage& like) { return NewWorkingPicture(like, kZelColorModel_Work); }
 
 }  // namespace zel

@@ -10,6 +10,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "proc/step_pictures.h"
 
 namespace zel {
 namespace {
@@ -299,9 +300,7 @@ ZelError CZelHighlightRangeCorrectionProc::Prepare(CZelImage* input) {
         return error;
   }
   range_ = std::make_unique<HighlightRange>(run(), gains, thumbnail_);
-  auto output = CZelImage::CreateLike(*source, kZelColorModel_RGBPlus, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
-  SetOutputImage(std::move(output));
+  SetOutputImage(NewWorkingPicture(*source, kZelColorModel_RGBPlus));
   return kZelError_None;
 }
 

@@ -10,6 +10,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_set.h"
 #include "camera/model_table.h"
+#include "proc/step_pictures.h"
 
 namespace zel {
 namespace {
@@ -169,9 +170,7 @@ ZelError CZelSRAW2RGBYProc::Prepare(CZelImage* input) {
                                               : Finish::None;
   }
   conversion_ = k;
-  auto output = CZelImage::CreateLike(*source, kZelColorModel_RGBPlus, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
-  SetOutputImage(std::move(output));
+  SetOutputImage(NewWorkingPicture(*source, kZelColorModel_RGBPlus));
   return kZelError_None;
 }
 

@@ -8,15 +8,7 @@
 
 using namespace zel;
 
-namespace {
-
-ZelRef<CZelImage> NewWorkingCopy(const CZelImage& like, uint32_t colorModel) {
-  auto picture = CZelImage::CreateLike(like, colorModel, kZelPixelOrder_Planar, true, 16);
-  picture->workingCopy = 1;
-  return picture;
-}
-
-}  // namespace
+namespace {}  // namespace
 
 CZelKTOProc::CZelKTOProc(ZelRef<CZelPropertyServer> server, const CZelProcScaleMul* scale)
     : CZelBaseProc(std::move(server), kStepKTO, scale) {}
@@ -32,7 +24,7 @@ ZelError CZelKTOProc::Prepare(CZelImage* input) {
     return kZelError_None;
   }
   source_ = ZelRef<CZelImage>::Retain(source);
-  SetOutputImage(mosaic ? NewWorkingCopy(*source, kZelColorModel_Mosaic) : InPlaceOrCopy(*source, true).picture);
+  SetOutputImage(mosaic ? NewWorkingPicture(*source, kZelColorModel_Mosaic) : InPlaceOrCopy(*source, true).picture);
   return kZelError_None;
 }
 
@@ -46,7 +38,7 @@ CZelTkrCorrectionProc::CZelTkrCorrectionProc(ZelRef<CZelPropertyServer> server)
 
 ZelError CZelTkrCorrectionProc::Prepare(CZelImage*) {
   if (!inputImage() || !PictureOfInput(*this, kStepRawRecipe)) return kZelError_NoInputImage;
-  if (CameraRemovesFlare(run())) SetOutputImage(NewWorkingCopy(*inputImage(), kZelColorModel_RGBPlus));
+  if (CameraRemovesFlare(run())) SetOutputImage(NewWorkingPicture(*inputImage(), kZelColorModel_RGBPlus));
   return kZelError_None;
 }
 

@@ -10,6 +10,7 @@
 #include "proc/detail/work_planes.h"
 #include "proc/raw/raw_values.h"
 #include "proc/side_inputs.h"
+#include "proc/step_pictures.h"
 #include "property/preset_records.h"
 
 using namespace zel;
@@ -101,9 +102,7 @@ ZelError CZelOhyearMixProc::Prepare(CZelImage* input) {
     return kZelError_NoInputImage;
   rules_ = RulesOf(run());
   source_ = ZelRef<CZelImage>::Retain(source);
-  auto output = CZelImage::CreateLike(*source, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
-  SetOutputImage(std::move(output));
+  SetOutputImage(NewWorkingPicture(*source, kZelColorModel_RGB));
   return kZelError_None;
 }
 

@@ -65,9 +65,7 @@ ZelError CZelAfterGammaPonyProc::Prepare(CZelImage* input) {
   }
   if (source->planeCount < 3 || source->bitsPerSample != 16 || !FindColourChannels(*source, channels_))
     return kZelError_NotSupported;
-  auto output = CZelImage::CreateLike(*source, source->colorModel, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
-  SetOutputImage(std::move(output));
+  SetOutputImage(NewWorkingPicture(*source, source->colorModel));
   bands.banding = true;
   return kZelError_None;
 }

@@ -18,9 +18,7 @@ ZelError CZelMedianProc::Prepare(CZelImage* input) {
     return kZelError_None;
   }
   if (!source->IsPlanar() || source->bitsPerSample != 16) return kZelError_NotSupported;
-  auto output = CZelImage::CreateLike(*source, source->colorModel, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
-  SetOutputImage(std::move(output));
+  SetOutputImage(NewWorkingPicture(*source, source->colorModel));
   bands.banding = true;
   return kZelError_None;
 }

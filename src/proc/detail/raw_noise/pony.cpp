@@ -4,6 +4,7 @@
 
 #include "base/parallel.h"
 #include "proc/colour/colour_models.h"
+#include "proc/step_pictures.h"
 #include "step/step_chain.h"
 
 using namespace zel;
@@ -98,9 +99,7 @@ ZelError CZelPonyProc::Prepare(CZelImage* input) {
   if (source_->colorModel != kZelColorModel_Three || !source_->IsPlanar() || source_->bitsPerSample != 16)
     return kZelError_NoInputImage;
   filters_.emplace(SettingsFor(run(), levels, *source_, thumbnail), static_cast<int32_t>(source_->width));
-  auto output = CZelImage::CreateLike(*source_, kZelColorModel_Three, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
-  SetOutputImage(std::move(output));
+  SetOutputImage(NewWorkingPicture(*source_, kZelColorModel_Three));
   return kZelError_None;
 }
 

@@ -70,9 +70,7 @@ ZelError CZelSRAWNoiseReductionProc::Prepare(CZelImage* input) {
     return kZelError_None;
   }
   noisy_ = ZelRef<CZelImage>::Retain(source);
-  auto output = CZelImage::CreateLike(*source, source->colorModel, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
-  SetOutputImage(std::move(output));
+  SetOutputImage(NewWorkingPicture(*source, source->colorModel));
   return kZelError_None;
 }
 

@@ -82,9 +82,7 @@ CZelPostApcProc::CZelPostApcProc(ZelRef<CZelPropertyServer> server) : CZelBasePr
 ZelError CZelPostApcProc::Prepare(CZelImage*) {
   const CZelImage* picture = PictureOfInput(*this, kStepRawRecipe);
   if (!picture) return kZelError_NoInputImage;
-  auto output = CZelImage::CreateLike(*picture, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
-  SetOutputImage(std::move(output));
+  SetOutputImage(NewWorkingPicture(*picture, kZelColorModel_RGB));
   return kZelError_None;
 }
 

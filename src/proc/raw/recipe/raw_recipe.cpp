@@ -9,6 +9,7 @@
 #include "proc/detail/lighting/flare.h"
 #include "proc/raw/recipe/tone_dump.h"
 #include "proc/side_inputs.h"
+#include "proc/step_pictures.h"
 
 using namespace zel;
 
@@ -63,8 +64,7 @@ ZelError CZelRawRecipeProc::Prepare(CZelImage* input) {
   if (run().attachedObject()) bands.banding = false;  // a handle of the special plug-in is for one thread
   DumpToneTables(run());
 
-  auto output = CZelImage::CreateLike(*source_, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
-  output->workingCopy = 1;
+  auto output = NewWorkingPicture(*source_, kZelColorModel_RGB);
   planes_ = {};
   for (uint32_t c = 0; c < 3; ++c) {
     planes_.in[c] = source_->Samples<const uint16_t>(c);
