@@ -212,6 +212,18 @@ TEST_F(Combinations, EditsOfALooksetAreTheSameBeforeAndAfterTheFileIsRead) {
   }
 }
 
+TEST_F(Combinations, EditsOfALooksetAreKeptWhileAStreamHasNotToldItsKind) {
+  for (const auto& [name, id] : {std::pair{"Or2", kZelPropertyShadow}, {"Jpeg", kZelPropertyOutputSharpness}}) {
+    std::string file = PhotoNamed(name).bytes;
+    Handle stream, photo;
+    ASSERT_EQ(ZelCreateMemoryStreamFromPointer(file.data(), static_cast<uint32_t>(file.size()), &stream),
+              kZelError_None);
+    ASSERT_EQ(ZelCreateImageServer(stream, &photo), kZelError_None);
+    ASSERT_EQ(Set(photo, id, 2.0), kZelError_None);
+    EXPECT_EQ(Get<double>(photo, id), 2) << name;
+  }
+}
+
 TEST_F(Combinations, SavedAutomaticBrightnessGoesBackToAShotThatSaysNothingOfIt) {
   Host host(PhotoNamed("Or2"));
   host.Size();

@@ -210,7 +210,9 @@ Reply PropertyWrite::CheckLookset() {
 
 // Settings of a Lookset go into its preset block, and into those of all others unless they are kept apart.
 Reply PropertyWrite::PresetParameter() {
-  if (!isRaw() || !ZelIsPresetParameterId(id)) return kGoOn;
+  // A stream without a name tells its kind only when it is read.
+  const bool mayBeRaw = isRaw() || (!s.status.parsed && s.facts.fileKind == kZelFileKind_Unknown);
+  if (!mayBeRaw || !ZelIsPresetParameterId(id)) return kGoOn;
   if (const ZelError error = Write(); error != kZelError_None) return error;
   if (!s.status.parsed) {
     const auto* bytes = static_cast<const uint8_t*>(data);
