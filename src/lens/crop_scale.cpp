@@ -1,9 +1,12 @@
 #include "lens/crop_scale.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
+#include <tuple>
 
 #include "base/numbers.h"
 #include "camera/model_groups.h"
@@ -40,6 +43,22 @@ HalfSides SearchQuarter(const Search& search, int32_t width, int32_t height) {
     half.height = std::min(half.height, std::abs(search.At(x, -height / 2.0)));
   for (int32_t y = -(height / 2); y <= 0; ++y) half.width = std::min(half.width, std::abs(search.At(y, -width / 2.0)));
   return half;
+}
+
+// Every question for a size asks for the same search again, more than a dozen times in one develop.
+HalfSides SearchQuarterOrRecall(const Search& search, int32_t width, int32_t height) {
+  static std::mutex mutex;
+  static std::tuple<double, double, int32_t, int32_t, int32_t> lastKey;
+  static std::array<int32_t, kInverseEntries> lastTable;
+  static HalfSides last;
+  const std::tuple key{search.pitch, search.amount, search.entries, width, height};
+  const std::lock_guard guard(mutex);
+  if (key != lastKey || !std::equal(search.inverse, search.inverse + search.entries, lastTable.begin())) {
+    lastKey = key;
+    std::copy_n(search.inverse, search.entries, lastTable.begin());
+    last = SearchQuarter(search, width, height);
+  }
+  return last;
 }
 
 HalfSides SearchAllSides(const Search& search, int32_t width, int32_t height, const tagZelFPoint& offset) {
@@ -136,7 +155,7 @@ ZelCropScale ComputeDistortionCropScale(const ZelLensMapping& lens, const tagZel
   const bool isElsewhere = centre.isTiltShift || (byCentres && centre.hasOffsets);
   const HalfSides half = isElsewhere ? SearchAllSides(search, imageWidth, imageHeight, centre.offset)
                          : byCentres ? SearchCentres(search, imageWidth, imageHeight)
-                                     : SearchQuarter(search, imageWidth, imageHeight);
+                                     : SearchQuarterOrRecall(search, imageWidth, imageHeight);
 
   const double margin = marginMode == 1 ? 0.95 : marginMode == 2 || marginMode == 3 ? 0.98 : 1.0;
   auto height = ToInt<uint32_t>(2.0 * half.height * margin), width = ToInt<uint32_t>(2.0 * half.width * margin);

@@ -31,4 +31,13 @@ bool HasAvx2() {
 #endif
 }
 
+bool HasAvx512() {
+#if defined(__x86_64__)
+  static const bool has = __builtin_cpu_supports("avx512bw") != 0;
+  return has;
+#else
+  return false;
+#endif
+}
+
 }  // namespace zel::os

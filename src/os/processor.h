@@ -10,5 +10,6 @@ int32_t ProcessorCount();
 
 // Whether wide vector code can run: the processor has it and the system saves its registers.
 bool HasAvx2();
+bool HasAvx512();  // with the instructions for bytes and words
 
 }  // namespace zel::os

@@ -33,11 +33,11 @@ struct Samples {
 constexpr tagZelFRect kEverywhere{-1e9, -1e9, 2e9, 2e9};
 
 template <class T>
-void ExpectBothFormsAgree(int32_t width, int32_t height, int32_t count) {
+void ExpectBothFormsAgree(int32_t width, int32_t height, int32_t count, double slope) {
   const RadialTable barrel(100, 0.5, [](size_t i) { return 1 - 1e-5 * static_cast<double>(i * i); });
   const PictureMapping mapping{.start = {-150, -40},
-                               .column = {0.99, 0.1},
-                               .row = {-0.1, 0.99},
+                               .column = {0.99, slope},
+                               .row = {-slope, 0.99},
                                .frame = {-140, -50, 280, 100},
                                .scales = barrel.lookup(),
                                .centre = {width / 2.0, height / 2.0},
@@ -59,9 +59,11 @@ void ExpectBothFormsAgree(int32_t width, int32_t height, int32_t count) {
 
 TEST(Resampling, TheWideFormRepeatsThePlainOneAtAnySize) {
   for (const auto& [width, height] : {std::pair{240, 60}, {8, 6}, {7, 40}, {5, 5}, {1, 1}}) {
-    ExpectBothFormsAgree<uint16_t>(width, height, 3);
-    ExpectBothFormsAgree<uint16_t>(width, height, 4);
-    ExpectBothFormsAgree<uint8_t>(width, height, 3);
+    for (const double slope : {0.0, -0.03, 0.1, 0.6}) {  // the wide forms fetch in other ways at steep ones
+      ExpectBothFormsAgree<uint16_t>(width, height, 3, slope);
+      ExpectBothFormsAgree<uint16_t>(width, height, 4, slope);
+      ExpectBothFormsAgree<uint8_t>(width, height, 3, slope);
+    }
   }
 }
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 
 namespace zel::vcm {
 namespace {
@@ -16,7 +16,7 @@ struct Block {
 };
 
 // The part that vectors can do; looking values up goes one by one, before and after it.
-ZEL_VECTORISED void FindPlaces(Block& block, int32_t count, MatrixStep step) {
+ZEL_VECTORISED_WIDEST void FindPlaces(Block& block, int32_t count, MatrixStep step) {
   const float* m = step.matrix;
   const float m0 = m[0], m1 = m[1], m2 = m[2], m3 = m[3], m4 = m[4], m5 = m[5], m6 = m[6], m7 = m[7], m8 = m[8];
   const float* __restrict lr = block.light[0], * __restrict lg = block.light[1], * __restrict lb = block.light[2];
@@ -40,6 +40,11 @@ ZEL_VECTORISED void FindPlaces(Block& block, int32_t count, MatrixStep step) {
   }
 }
 
+ZEL_VECTORISED_WIDEST void Encode(const MatrixStep::Cell* cells, const float* parts, uint16_t* codes, int32_t count) {
+  for (int32_t i = 0; i < count; ++i)
+    codes[i] = static_cast<uint16_t>(static_cast<int32_t>(cells[i].start + cells[i].rise * parts[i] + 0.5f));
+}
+
 }  // namespace
 
 void ConvertByMatrix(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, const MatrixStep& step) {
@@ -49,15 +54,16 @@ void ConvertByMatrix(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count, const
     uint16_t* const samples[3] = {r + first, g + first, b + first};
     for (int c = 0; c < 3; ++c) {
       const float* decode = step.decode[c];
+#pragma GCC unroll 8
       for (int32_t i = 0; i < n; ++i) block.light[c][i] = decode[samples[c][i]];
     }
     FindPlaces(block, n, step);
     for (int c = 0; c < 3; ++c) {
       const MatrixStep::Cell* encode = step.encode[c];
-      for (int32_t i = 0; i < n; ++i) {
-        const MatrixStep::Cell cell = encode[block.cell[c][i]];
-        samples[c][i] = static_cast<uint16_t>(static_cast<int32_t>(cell.start + cell.rise * block.part[c][i] + 0.5f));
-      }
+      MatrixStep::Cell cells[kBlock];
+#pragma GCC unroll 8
+      for (int32_t i = 0; i < n; ++i) cells[i] = encode[block.cell[c][i]];
+      Encode(cells, block.part[c], samples[c], n);
     }
   }
 }

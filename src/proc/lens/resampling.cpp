@@ -89,7 +89,10 @@ void SampleRun(const MappedPlanes<T>& planes, const Places& places, Interpolatio
   const bool linear = IsBilinear(interpolation);
   const bool wide =
       (interpolation == Interpolation::SixTaps || interpolation == Interpolation::Bilinear) && os::HasAvx2();
-  const auto sampleInside = linear ? MixInsideAvx2<T> : SampleInsideAvx2<T>;
+  auto sampleInside = linear ? MixInsideAvx2<T> : SampleInsideAvx2<T>;
+  if constexpr (sizeof(T) == 2) {
+    if (!linear && os::HasAvx512()) sampleInside = SampleInsideAvx512;
+  }
   for (int32_t i = 0; i < count; ++i) {
     if (wide && (i = sampleInside(planes, places, i, count, out)) == count) break;
     const int32_t x = places.column[i], y = places.row[i];

@@ -32,7 +32,10 @@ struct Places {
 template <class T>
 int32_t SampleInsideAvx2(const MappedPlanes<T>& planes, const Places& places, int32_t first, int32_t count,
                          T* const (&out)[4]);
-// The same for the linear mix, eight pixels at a time.
+// The same results, sixteen pixels at a time where the angle is small. Only for processors with AVX-512.
+int32_t SampleInsideAvx512(const MappedPlanes<uint16_t>& planes, const Places& places, int32_t first, int32_t count,
+                           uint16_t* const (&out)[4]);
+// As SampleInsideAvx2 for the linear mix, eight pixels at a time.
 template <class T>
 int32_t MixInsideAvx2(const MappedPlanes<T>& planes, const Places& places, int32_t first, int32_t count,
                       T* const (&out)[4]);

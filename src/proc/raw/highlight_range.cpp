@@ -7,6 +7,7 @@
 #include "base/levels.h"
 #include "base/luminance.h"
 #include "base/numbers.h"
+#include "base/vectorised.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
@@ -48,6 +49,28 @@ int32_t Knee(int32_t clip, int32_t white, bool simple) {
   int32_t reached = clip;
   if (simple || white >= clip) reached = ToInt(std::sqrt((clip + 1.0) / (white + 1.0)) * clip);
   return std::max(simple ? (clip >> 10) * 700 : (clip >> 8) * 175 + 128, reached);
+}
+
+constexpr int32_t kRun = 32;  // pixels that are judged together
+
+struct Highest {
+  uint16_t red, green, blue, spread;
+};
+
+// Copies a run as it stays if it is calm.
+ZEL_VECTORISED Highest CopyRun(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4], int32_t x,
+                               int32_t y) {
+  const uint16_t *reds = in[0][y] + x, *greens = in[1][y] + x, *blues = in[2][y] + x, *lights = in[3][y] + x;
+  uint16_t *outRed = out[0][y] + x, *outGreen = out[1][y] + x, *outBlue = out[2][y] + x, *outLight = out[3][y] + x;
+  uint16_t red = 0, green = 0, blue = 0, spread = 0;
+#pragma GCC ivdep
+  for (int32_t i = 0; i < kRun; ++i) {
+    const uint16_t r = reds[i], g = greens[i], b = blues[i];
+    outRed[i] = r, outGreen[i] = g, outBlue[i] = b, outLight[i] = std::min<uint16_t>(lights[i], kHighest);
+    red = std::max(red, r), green = std::max(green, g), blue = std::max(blue, b);
+    spread = std::max(spread, static_cast<uint16_t>(std::max(std::max(r, g), b) - std::min(std::min(r, g), b)));
+  }
+  return {red, green, blue, spread};
 }
 
 }  // namespace
@@ -101,7 +124,7 @@ HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applie
   blueFromGreen_ = weights(blue_.clip, 1);
   redFromGreen_ = weights(red_.clip, 2);
   const Ramp* ramps[] = {&red_, &green_, &blue_};
-  for (size_t c = 0; c < 3; ++c) MakeCalmTable(*ramps[c], calm_[c]);
+  for (size_t c = 0; c < 3; ++c) calm_[c] = MakeCalmTable(*ramps[c]);
 }
 
 void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& gains) {
@@ -158,8 +181,10 @@ void HighlightRange::MakeRamp(Ramp& ramp, double widthBlend, bool raised, double
 }
 
 // A change of less than one level is none.
-void HighlightRange::MakeCalmTable(const Ramp& ramp, std::vector<uint16_t>& calm) const {
-  calm.assign(65536, 0);
+PlaneBuffer<uint16_t> HighlightRange::MakeCalmTable(const Ramp& ramp) const {
+  constexpr size_t kValues = 65536;
+  auto calm = MakePlaneBuffer<uint16_t>(kValues);
+  std::fill_n(calm.get(), kValues, 0);
   const int32_t end = std::min(cap_, kHighest);
   for (int32_t v = 0; v <= end; ++v) {
     const double share = &ramp == &green_ ? GreenShare(v) : ramp.At(v);
@@ -167,6 +192,15 @@ void HighlightRange::MakeCalmTable(const Ramp& ramp, std::vector<uint16_t>& calm
     if (&ramp == &green_ && green_.clip >= white_ && v > green_.clip) break;
     calm[static_cast<size_t>(v)] = ToInt<uint16_t>(std::min(spread, static_cast<double>(kAboveGreen)));
   }
+  return calm;
+}
+
+bool HighlightRange::MayBeCalm(const Plane<const uint16_t> (&in)[4]) const {
+  return !simple_ && in[3] && redLevel_ == 1024 && blueLevel_ == 1024;
+}
+
+bool HighlightRange::IsCalm(int32_t red, int32_t green, int32_t blue, int32_t spread) const {
+  return spread < std::min(std::min(calm_[0][red], calm_[1][green]), calm_[2][blue]);
 }
 
 double HighlightRange::GreenShare(int32_t green) const {
@@ -233,41 +267,51 @@ HighlightRange::Pixel HighlightRange::RestoreSimply(Pixel p) const {
 void HighlightRange::Apply(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4],
                            const Rect& area) const {
   const auto left = static_cast<int32_t>(area.x), right = static_cast<int32_t>(area.right());
-  const bool mayBeCalm = !simple_ && in[3] && redLevel_ == 1024 && blueLevel_ == 1024;
+  for (auto y = static_cast<int32_t>(area.y); y < area.bottom(); ++y) {
+    int32_t x = left;
+    for (; MayBeCalm(in) && x + kRun <= right; x += kRun) {
+      const Highest most = CopyRun(in, out, x, y);
+      if (!IsCalm(most.red, most.green, most.blue, most.spread)) ApplyToEach(in, out, y, x, x + kRun);
+    }
+    ApplyToEach(in, out, y, x, right);
+  }
+}
+
+void HighlightRange::ApplyToEach(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4], int32_t y,
+                                 int32_t left, int32_t right) const {
+  const bool mayBeCalm = MayBeCalm(in);
   const auto read = [offset = offset_](int32_t word) { return word >= 65536 - offset ? word - 65536 : word; };
   const auto write = [](int32_t value) { return static_cast<uint16_t>(std::clamp(value, -32768, kHighest)); };
-  for (auto y = static_cast<int32_t>(area.y); y < area.bottom(); ++y) {
-    const uint16_t *reds = in[0][y], *greens = in[1][y], *blues = in[2][y], *lights = in[3] ? in[3][y] : nullptr;
-    uint16_t *outRed = out[0][y], *outGreen = out[1][y], *outBlue = out[2][y], *outLight = out[3][y];
-    for (int32_t x = left; x < right; ++x) {
-      const int32_t r = reds[x], g = greens[x], b = blues[x];
-      if (mayBeCalm) {
-        const int32_t spread = std::max(std::max(r, g), b) - std::min(std::min(r, g), b);
-        if (spread < std::min(std::min(calm_[0][r], calm_[1][g]), calm_[2][b])) {
-          const uint16_t light = lights[x];
-          outRed[x] = static_cast<uint16_t>(r), outGreen[x] = static_cast<uint16_t>(g);
-          outBlue[x] = static_cast<uint16_t>(b), outLight[x] = std::min<uint16_t>(light, kHighest);
-          continue;
-        }
+  const uint16_t *reds = in[0][y], *greens = in[1][y], *blues = in[2][y], *lights = in[3] ? in[3][y] : nullptr;
+  uint16_t *outRed = out[0][y], *outGreen = out[1][y], *outBlue = out[2][y], *outLight = out[3][y];
+  for (int32_t x = left; x < right; ++x) {
+    const int32_t r = reds[x], g = greens[x], b = blues[x];
+    if (mayBeCalm) {
+      const int32_t spread = std::max(std::max(r, g), b) - std::min(std::min(r, g), b);
+      if (IsCalm(r, g, b, spread)) {
+        const uint16_t light = lights[x];
+        outRed[x] = static_cast<uint16_t>(r), outGreen[x] = static_cast<uint16_t>(g);
+        outBlue[x] = static_cast<uint16_t>(b), outLight[x] = std::min<uint16_t>(light, kHighest);
+        continue;
       }
-      const Pixel stored{read(r), read(g), read(b)};
-      const Pixel balanced{stored.red * redLevel_ / 1024, stored.green, stored.blue * blueLevel_ / 1024};
-      const Pixel p = simple_ ? RestoreSimply(balanced) : Restore(balanced);
-      int64_t light = LuminanceTruncated<int64_t>(p.red, p.green, p.blue);
-      if (lights) {
-        // Exact, and much faster than dividing whole numbers.
-        const auto ratio = [](int32_t now, int32_t before) -> int64_t {
-          return before == 0 ? 1024 : static_cast<int64_t>(now * 1024.0 / before);
-        };
-        light = (((kLuminanceBlue * ratio(p.blue, stored.blue) + kLuminanceGreen * ratio(p.green, stored.green) +
-                   kLuminanceRed * ratio(p.red, stored.red)) >>
-                  12) *
-                 lights[x]) >>
-                10;
-      }
-      outRed[x] = write(p.red), outGreen[x] = write(p.green), outBlue[x] = write(p.blue);
-      outLight[x] = write(static_cast<int32_t>(std::clamp<int64_t>(light, -32768, kHighest)));
     }
+    const Pixel stored{read(r), read(g), read(b)};
+    const Pixel balanced{stored.red * redLevel_ / 1024, stored.green, stored.blue * blueLevel_ / 1024};
+    const Pixel p = simple_ ? RestoreSimply(balanced) : Restore(balanced);
+    int64_t light = LuminanceTruncated<int64_t>(p.red, p.green, p.blue);
+    if (lights) {
+      // Exact, and much faster than dividing whole numbers.
+      const auto ratio = [](int32_t now, int32_t before) -> int64_t {
+        return before == 0 ? 1024 : static_cast<int64_t>(now * 1024.0 / before);
+      };
+      light = (((kLuminanceBlue * ratio(p.blue, stored.blue) + kLuminanceGreen * ratio(p.green, stored.green) +
+                 kLuminanceRed * ratio(p.red, stored.red)) >>
+                12) *
+               lights[x]) >>
+              10;
+    }
+    outRed[x] = write(p.red), outGreen[x] = write(p.green), outBlue[x] = write(p.blue);
+    outLight[x] = write(static_cast<int32_t>(std::clamp<int64_t>(light, -32768, kHighest)));
   }
 }
 

@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "base/plane_memory.h"
 #include "proc/raw/raw_values.h"
 #include "step/step.h"
 
@@ -38,7 +39,11 @@ class HighlightRange {
   };
   void FindClipLevels(CZelPropertyServer& run, const CellValues& gains);
   void MakeRamp(Ramp& ramp, double widthBlend, bool raised, double strength) const;
-  void MakeCalmTable(const Ramp& ramp, std::vector<uint16_t>& calm) const;
+  PlaneBuffer<uint16_t> MakeCalmTable(const Ramp& ramp) const;
+  bool IsCalm(int32_t red, int32_t green, int32_t blue, int32_t spread) const;
+  void ApplyToEach(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4], int32_t y, int32_t left,
+                   int32_t right) const;
+  bool MayBeCalm(const Plane<const uint16_t> (&in)[4]) const;
   Pixel Restore(Pixel pixel) const;
   Pixel RestoreSimply(Pixel pixel) const;
   void Extend(Pixel& pixel) const;
@@ -53,8 +58,8 @@ class HighlightRange {
   std::vector<double> redFromGreen_, blueFromGreen_;
   bool blendsRatio_ = false;
   double redLed_[2]{}, blueLed_[2]{};  // upper and lower limit
-  // By stored value of each channel: pixels whose channels lie closer together keep their values.
-  std::vector<uint16_t> calm_[3];
+  // By stored value of each channel: pixels whose channels lie closer together keep their values. Entries never rise.
+  PlaneBuffer<uint16_t> calm_[3];
 };
 
 }  // namespace zel

@@ -143,7 +143,8 @@ TEST(HighlightRange, ShortCutChangesNothing) {
   const auto random = [&seed](uint32_t below) { return (seed = seed * 1664525 + 1013904223) / 65536 % below; };
   for (int32_t y = 0; y < 64; ++y)
     for (int32_t x = 0; x < 256; ++x) {
-      const uint32_t grey = random(18000), spread = 1 + random(random(2) ? 50 : 4000);
+      const bool even = y % 2 == 0;  // such rows have whole runs that are calm, and others that are nearly so
+      const uint32_t grey = even ? 280 * y + x : random(18000), spread = 1 + random(even || random(2) ? 50 : 4000);
       uint32_t light = 0;
       for (uint32_t c = 0; c < 3; ++c) {
         const uint32_t value = grey + random(spread);

@@ -118,7 +118,7 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, t
                                         .withoutFirst = params.whiteBalanceOnly});
   params.firstTone = tones_.first.get();
   params.secondTone = tones_.second.get();
-  params.chroma = tones_.chroma.data();
+  params.chroma = tones_.chroma.get();
 
   SetModelParameters(facts);
   SetChromaLimits(run, facts);

@@ -31,7 +31,7 @@ struct RawRecipeSettings {
 
   RawToneTables tones_;
   std::optional<RawHdrTables> hdr_;
-  std::unique_ptr<RawToneTable> redTone_, blueTone_;
+  OwnedToneTable redTone_, blueTone_;
   std::vector<uint16_t> saturation_;
   std::array<uint16_t, 1024> luminanceLimit_{}, greenBlueLimit_{};
   std::array<uint16_t, 2047> greenRedLimit_{};

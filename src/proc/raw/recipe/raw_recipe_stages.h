@@ -213,9 +213,13 @@ inline void BalanceJoined(const ZelRawRecipeKernelParams& p, Block& b, const Pla
 template <bool kDown>
 void ApplyGainPlane(Block& b, const Place& at) {
   if (!at.gain) return;
+  const auto gained = [](int32_t value, uint32_t gain) {
+    if (!kDown) return static_cast<int32_t>(Divide<kDown>(int64_t{value} * gain, 14));
+    // In two parts, so that vectors need no 64 bits.
+    return static_cast<int32_t>(static_cast<uint32_t>(value >> 14) * gain + ((value & 16383) * gain >> 14));
+  };
   for (auto& channel : b.c)
-    for (int32_t i = 0; i < at.count; ++i)
-      channel[i] = static_cast<int32_t>(Divide<kDown>(int64_t{channel[i]} * at.gain[i], 14));
+    for (int32_t i = 0; i < at.count; ++i) channel[i] = gained(channel[i], at.gain[i]);
 }
 
 inline void SubtractOffsets(Block& b, const Place& at) {

@@ -47,8 +47,8 @@ int32_t ReadBetween(const StoredTable& table, int32_t v) {
 }
 
 template <class Value>
-std::unique_ptr<RawToneTable> Fill(Value&& value) {
-  auto table = std::make_unique<RawToneTable>();
+OwnedToneTable Fill(Value&& value) {
+  OwnedToneTable table(MakePlaneBuffer<RawToneTable>(1).release());
   for (int32_t v = 0; v < kRawToneEntries; ++v) (*table)[static_cast<size_t>(v)] = value(v);
   return table;
 }
@@ -72,14 +72,14 @@ RawToneTables MakeRawToneTables(const CZelProcessData& process, const RawToneOpt
   tables.second = Fill([&](int32_t v) {
     return second.fine ? Limited(second.fine[v]) : Limited(int64_t{32} * second.coarse[(v + 1) / 32]);
   });
-  tables.chroma.resize(65536);
+  tables.chroma = MakePlaneBuffer<int32_t>(65536);
   for (int32_t i = 0; i < 65536; ++i)
     tables.chroma[static_cast<size_t>(i)] =
         chroma.fine ? Limited(chroma.fine[i]) : Limited(int64_t{32} * chroma.coarse[std::min((i + 1) / 32, 2047)]);
   return tables;
 }
 
-std::unique_ptr<RawToneTable> MakeRawToneTable(std::span<const uint32_t> values) {
+OwnedToneTable MakeRawToneTable(std::span<const uint32_t> values) {
   return Fill([&](int32_t v) {
     return values.empty() ? 2 * v : Limited(values[std::min(static_cast<size_t>(v), values.size() - 1)]);
   });

@@ -3,16 +3,19 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
+#include "base/plane_memory.h"
 #include "proc/raw/recipe/raw_recipe_kernels.h"
 #include "run/process_data.h"
 
 namespace zel {
 
+// Made for every run, so in memory that is kept between them.
+using OwnedToneTable = std::unique_ptr<RawToneTable, PlaneDeleter>;
+
 struct RawToneTables {
-  std::unique_ptr<RawToneTable> first, second;
-  std::vector<int32_t> chroma;  // 65536 entries
+  OwnedToneTable first, second;
+  PlaneBuffer<int32_t> chroma;  // 65536 entries
 };
 
 // How to read the tables, besides that a preview prefers the coarse ones.
@@ -26,6 +29,6 @@ struct RawToneOptions {
 RawToneTables MakeRawToneTables(const CZelProcessData& process, const RawToneOptions& options);
 
 // What kernels read for a table of `values` that ends early or is missing: the last entry, or twice the value.
-std::unique_ptr<RawToneTable> MakeRawToneTable(std::span<const uint32_t> values);
+OwnedToneTable MakeRawToneTable(std::span<const uint32_t> values);
 
 }  // namespace zel
