@@ -1,6 +1,7 @@
 # zel_room(NAME [KERNELS] USES lower rooms...): a static library zel_NAME from src/NAME, and NAME_tests from tests/NAME,
 # linked with the room and with what it uses, nothing above. KERNELS: rooms whose loops run over pixels are optimised in
 # every build type; without these options common loops run 8 to 10 times slower.
+# SHARDS N: the tests of the room run as N processes.
 # Without the two about floating point, limits such as x < 1 ? x : 1 keep a loop from using vectors.
 set(ZEL_KERNEL_OPTIONS -O3 -fno-math-errno -fno-trapping-math)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
@@ -8,7 +9,7 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
 endif()
 set(ZEL_OBJECTS "")
 function(zel_room name)
-  cmake_parse_arguments(ROOM "KERNELS" "" "USES" ${ARGN})
+  cmake_parse_arguments(ROOM "KERNELS" "SHARDS" "USES" ${ARGN})
   string(REPLACE "/" "_" room ${name})
   list(TRANSFORM ROOM_USES REPLACE "/" "_")
   list(TRANSFORM ROOM_USES PREPEND zel_)
@@ -35,9 +36,20 @@ function(zel_room name)
     target_include_directories(${room}_tests PRIVATE ${CMAKE_SOURCE_DIR})
     zel_precompile(${room}_tests tests)
     target_link_libraries(${room}_tests PRIVATE zel_${room} zel_test_support GTest::gtest_main)
-    add_test(NAME ${room} COMMAND ${room}_tests)
-    set_tests_properties(${room} PROPERTIES
-      ENVIRONMENT "LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/known_leaks.txt:print_suppressions=0")
+    if(NOT ROOM_SHARDS)
+      set(ROOM_SHARDS 1)
+    endif()
+    foreach(number RANGE 1 ${ROOM_SHARDS})
+      set(test ${room})
+      if(ROOM_SHARDS GREATER 1)
+        set(test ${room}_${number})
+      endif()
+      math(EXPR shard "${number} - 1")
+      add_test(NAME ${test} COMMAND ${room}_tests)
+      set_property(TEST ${test} PROPERTY ENVIRONMENT GTEST_TOTAL_SHARDS=${ROOM_SHARDS} GTEST_SHARD_INDEX=${shard}
+                   LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/known_leaks.txt:print_suppressions=0)
+      set_property(TEST ${test} PROPERTY COST ${ROOM_SHARDS})  # the long ones start first
+    endforeach()
   endif()
 endfunction()
 
