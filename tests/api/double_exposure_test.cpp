@@ -154,7 +154,7 @@ TEST_F(DoubleExposures, OfRawShotsAddTheirLight) {
   EXPECT_FALSE(IsEdited(first.server) || IsEdited(second.server));
 }
 
-// Small RAW data get their white balance only at the second level.
+// Small RAW data have no demosaic step to balance their white: that must happen once all the same.
 TEST_F(DoubleExposures, OfSmallRawShotsKeepTheirWhiteBalance) {
   constexpr uint32_t kWidth = 64, kHeight = 48;
   FrameWriter frame(15, kWidth, kHeight, {0x21, 0x11, 0x11}, 1, 0);

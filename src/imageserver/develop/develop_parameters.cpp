@@ -399,9 +399,9 @@ void Builder::Prepare() {
   if (run_->HasValue(kZelPropertyModelID) && !(ZelIsHighBitSystemCameraModel(model_) && index_ < 98))
     Check(PrepareModelParameterTables(process, *run_, s.model.get()));
   Check(PrepareForImageServer(process, *run_));
-  // The first level of a composite has balanced the white already, except in small RAW data.
+  // The first level of a composite has balanced the white already.
   if ((sequence_ == kZelProcessSequenceType_ExpComposite || sequence_ == kZelProcessSequenceType_HDRComposite) &&
-      r.level != kZelProcessLV_1st && !s.facts.smallRaw) {
+      r.level != kZelProcessLV_1st) {
     constexpr std::array<int32_t, 4> kNeutral = {1024, 1024, 1024, 1024};
     for (const ZelPropertyID id :
          {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains, kZelPropertyChannelGains})
