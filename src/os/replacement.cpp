@@ -99,12 +99,12 @@ SystemError ReplacementFile::Commit() {
     if (error == kSystemError_None) error = file.Flush();
     if (error != kSystemError_None) return error;
   }
+  const std::string folder = FolderOf(target_);  // nothing may fail once the file has its name
   if (::rename(made_.c_str(), target_.c_str()) != 0) {
     return SystemErrorFromErrno(errno, made_, kSystemError_FileExists);
   }
   made_.clear();
   old_.Close();
-  const std::string folder = FolderOf(target_);
   const int descriptor = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (descriptor >= 0) {
     ::fsync(descriptor);  // the file is complete either way; this only makes its name last

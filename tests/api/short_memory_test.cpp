@@ -41,9 +41,10 @@ namespace {
 
 struct ShortMemory : Started {};
 
-// Tries every 23rd allocation of a first develop; ZEL_EVERY_ALLOCATION=1 tries them all.
+// Every 23rd allocation is tried; ZEL_EVERY_ALLOCATION=1 tries them all.
+const int64_t stride = std::getenv("ZEL_EVERY_ALLOCATION") ? 1 : 23;
+
 TEST_F(ShortMemory, NeverGivesAnotherPicture) {
-  const int64_t stride = std::getenv("ZEL_EVERY_ALLOCATION") ? 1 : 23;
   Handle info;
   ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
   ASSERT_EQ(ZelSetDevelopThreadCount(info, 1), kZelError_None);
@@ -73,6 +74,60 @@ TEST_F(ShortMemory, NeverGivesAnotherPicture) {
       EXPECT_TRUE(AreSame(picture, pictures.back().second))
           << name << (failing < 0 ? ", after" : ", with") << " failed allocation " << std::abs(failing);
     EXPECT_GT(pictures.size(), 3u);
+  }
+}
+
+// What a host leaves on the disk that opens a photo, edits, develops, exports and saves it.
+struct Day {
+  Day(const Photo& photo, ZelHandle info, int64_t failing) {
+    const TemporaryFolder folder;
+    folder.Write(photo.fileName, photo.bytes);
+    const std::u16string path = folder.wide(photo.fileName), exportPath = folder.wide("export.jpg");
+    allocationsLeft = failing;
+    {
+      Handle stream, server, image;
+      error = ZelCreateFileStream(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &stream);
+      if (!error) error = ZelCreateImageServer(stream, &server);
+      if (!error) error = Set(server, kZelPropertySaturation, 140.0);
+      if (!error)
+        error = ZelProcessImageEx(server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                  {96, 64, 32, 32}, {32, 32}, info, &image);
+      if (!error) error = ZelEncodeImage(image, nullptr, kZelEncodeFormat_JPEG, 9, exportPath.c_str());
+      exported = !error;
+      if (!error) error = ZelCommitRecipe(server);
+    }
+    shortOfMemory = std::exchange(allocationsLeft, -1) < 0;
+    file = folder.Read(photo.fileName);
+    picture = folder.Read("export.jpg");
+    files = std::distance(std::filesystem::directory_iterator(folder.path()), {});
+  }
+
+  ZelError error = kZelError_None;
+  bool exported = false, shortOfMemory = false;
+  std::string file, picture;
+  ptrdiff_t files = 0;
+};
+
+TEST_F(ShortMemory, NeverHarmsAFile) {
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetDevelopThreadCount(info, 1), kZelError_None);
+  for (const char* name : {"Jpeg", "OddTiff", "Or2", "Or3"}) {
+    const Photo& photo = PhotoNamed(name);
+    const Day good(photo, info, -1);
+    ASSERT_EQ(good.error, kZelError_None);
+    ASSERT_TRUE(good.file != photo.bytes);
+    int refusals = 0;
+    for (int64_t failing = 0;; failing += stride) {
+      const Day day(photo, info, failing);
+      SCOPED_TRACE(testing::Message() << name << " with failed allocation " << failing << " answers " << day.error);
+      EXPECT_TRUE(day.file == good.file || (day.error && day.file == photo.bytes));
+      EXPECT_TRUE(day.picture == (day.exported ? good.picture : ""));
+      EXPECT_EQ(day.files, day.exported ? 2 : 1);
+      refusals += day.error != kZelError_None;
+      if (!day.shortOfMemory) break;
+    }
+    EXPECT_GT(refusals, 3);
   }
 }
 

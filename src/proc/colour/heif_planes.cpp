@@ -62,7 +62,7 @@ ZEL_VECTORISED void MergeRow(const uint16_t* luma, const double* blueDifference,
 
 ZelError FromHeifPicture(const HeifPicture& picture, CZelImage::Ref& image) {
   if (picture.bits != 10 || picture.chroma != HeifChroma::C422 || !picture.fullRange) return kZelError_NotSupported;
-  const auto& [luma, blueDifference, redDifference] = picture.planes;
+  const HeifPlane &luma = picture.planes[0], &blueDifference = picture.planes[1], &redDifference = picture.planes[2];
   const uint32_t stored = std::min(blueDifference.width, redDifference.width);
   const auto isWhole = [&](const HeifPlane& plane, uint32_t width) {
     return plane.width >= width && plane.height >= picture.height &&

@@ -257,7 +257,8 @@ ZelError ReduceLuminanceNoise(const ColourPlanes<uint16_t>& picture, double stre
     for (int32_t y = begin; y < end; ++y) FillLuma(picture[0][y], picture[1][y], picture[2][y], full.Row(y), width);
   });
   full.RepeatEdges();
-  for (const auto& [finer, coarser] : {std::pair{&full, &half}, {&half, &quarter}}) {
+  for (const auto& levels : {std::pair{&full, &half}, {&half, &quarter}}) {
+    auto *const finer = levels.first, *const coarser = levels.second;
     if (error != kZelError_None) return error;
     error = ParallelRows(coarser->height, [&](int32_t begin, int32_t end) {
       for (int32_t y = begin; y < end; ++y)
