@@ -95,6 +95,13 @@ bool HoldsPicture(ByteSource& source, uint64_t at, uint64_t end) {
   return false;
 }
 
+// Readers step over a box without a type. Items can have all their data inside the description that they find then.
+bool DescriptionFollows(ByteSource& source, uint64_t at) {
+  bool found = false;
+  ForEachBox(source, at, source.length(), [&](const Box& box) { return !(found = box.type == BoxType("meta")); });
+  return found;
+}
+
 // All boxes of the top level. Afterwards the file ends where the last one ends, so that a box can follow.
 std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& userType) {
   std::vector<Place> places;
@@ -110,6 +117,7 @@ std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& us
     if (doubtful && (!hasType || role != Role::Foreign) && HoldsPicture(source, at, hasType ? box->end : length))
       Refuse();
     if (!hasType) {
+      if (DescriptionFollows(source, at)) Refuse();
       if (IsUnfinished(source, at)) {
         file.SetLength(at);
       } else if (length - at >= kHead && length - at <= UINT32_MAX && IsHeadToFinish(source, at, length - at, kFree)) {

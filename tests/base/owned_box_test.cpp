@@ -156,6 +156,13 @@ TEST(OwnedBox, RefusesWhereABoxWouldLieInsideAnother) {
   StoppedFile third(note);
   EXPECT_THROW(Replace(third, Bytes(40, 1)), CZelException);
   EXPECT_EQ(third.bytes(), note);
+
+  Bytes typeless = MakeBox("ftyp", Bytes(16, 'x')) + MakeBox("meta", Bytes(207, 5));  // looks like an unfinished head
+  std::fill_n(typeless.begin() + 4, 4, 0);
+  typeless.resize(255);
+  StoppedFile fourth(typeless);
+  EXPECT_THROW(Replace(fourth, Bytes(40, 1)), CZelException);
+  EXPECT_EQ(fourth.bytes(), typeless);
 }
 
 }  // namespace

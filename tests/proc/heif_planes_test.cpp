@@ -53,6 +53,9 @@ TEST(HeifPlanes, TakeTheValidPartOnly) {
     for (uint32_t x = 0; x < 4; ++x) EXPECT_EQ(At(*picture, x, y), (Codes{1023, 512, 512}));
   image->SetValidRect(tagZelRect{0, 0, 1, 10});
   EXPECT_FALSE(ToHeifPicture(*image));
+  const auto empty = CZelImage::CreateNull();
+  empty->bitsPerSample = 8;
+  EXPECT_FALSE(ToHeifPicture(*empty));
   for (const uint32_t order : {kZelPixelOrder_Planar, kZelPixelOrder_Interleaved})  // three channels, but no colours
     EXPECT_FALSE(ToHeifPicture(*CZelImage::Create({4, 4}, kZelColorModel_Three, order, true, 16)));
   auto grey = CZelImage::Create({4, 4}, kZelColorModel_Mono, kZelPixelOrder_Interleaved, true, 8);

@@ -91,9 +91,9 @@ ZelError FromHeifPicture(const HeifPicture& picture, CZelImage::Ref& image) {
 }
 
 std::optional<HeifPicture> ToHeifPicture(const CZelImage& image) {
-  if (image.bitsPerSample == 8) return ToHeifPicture(*image.CreateConverted16Bit());
   const uint32_t width = image.ValidWidth() & ~1u, height = image.ValidHeight();
-  if (width < 2 || height < 1 || !image.planes[0]) return std::nullopt;
+  if (width < 2 || height < 1 || image.planeCount == 0 || !image.planes[0]) return std::nullopt;
+  if (image.bitsPerSample == 8) return ToHeifPicture(*image.CreateConverted16Bit());
   const bool grey = image.channels == 1;
   if (!grey && !image.GetChannelPointerByCode(kZelChannel_Red)) return std::nullopt;
 
