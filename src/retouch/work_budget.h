@@ -2,6 +2,7 @@
 // plays one pays for its work here first. The limits grow with the picture and lie far beyond what a hand paints.
 #pragma once
 
+#include <atomic>
 #include <cmath>
 #include <cstdint>
 
@@ -10,7 +11,7 @@
 
 namespace zel {
 
-// Each Spend throws 3 when too little is left. For one thread.
+// Each Spend throws 3 when too little is left. Workers may share one.
 class WorkBudget {
  public:
   // `picture` is the whole picture at the scale of the work, also where only a part of it is made.
@@ -27,12 +28,14 @@ class WorkBudget {
   }
 
  private:
-  static void Spend(uint64_t& left, uint64_t amount) {
-    if (amount > left) throw CZelException(kZelError_OutOfMemory);
-    left -= amount;
+  static void Spend(std::atomic<uint64_t>& left, uint64_t amount) {
+    uint64_t before = left;
+    do {
+      if (amount > before) throw CZelException(kZelError_OutOfMemory);
+    } while (!left.compare_exchange_weak(before, before - amount));
   }
 
-  uint64_t work_, memory_;
+  std::atomic<uint64_t> work_, memory_;
 };
 
 // The radius of the largest brush that can be painted with; it covers the picture twice.

@@ -114,6 +114,25 @@ TEST(CopyStampApplyer, PlaysAPartFromTheAreasThatItNames) {
   }
 }
 
+TEST(CopyStampApplyer, PlaysSideBySideWhatAHandDidInOrder) {
+  const auto history = MakeZel<CZelCopyStampHistoryData>();
+  const auto byHand = SampleImage(kSize), replayed = byHand->Duplicate();
+  std::minstd_rand dice;
+  const auto anywhere = [&] {
+    return tagZelPoint{static_cast<int32_t>(dice() % 200), static_cast<int32_t>(dice() % 150)};
+  };
+  CZelStampMask mask;
+  for (uint32_t i = 0; i < 600; ++i) {
+    const tagZelPoint from = anywhere(), to = anywhere();
+    AddStroke(*history, i % 2, 2 + i % 5, {{from, to}});
+    mask.SetParams(i % 2, 2 + i % 5);
+    ZelStampPosition(ZelStampCanvas(*byHand), {from.x, from.y}, {to.x, to.y}, std::nullopt, mask);
+  }
+  ASSERT_EQ(CZelCopyStampApplyer(kWhole.size(), kWhole, *history, nullptr).ApplyToImage(*replayed, kWhole),
+            kZelError_None);
+  ExpectSameImage(*replayed, *byHand);
+}
+
 TEST(CopyStampApplyer, NamesNothingForLaterOrUndoneRecords) {
   const auto history = MakeZel<CZelCopyStampHistoryData>();
   AddStroke(*history, 1, 4, {{{100, 100}, {20, 20}}});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/parallel.h"
 #include "retouch/dust/dust_reduction.h"
 #include "retouch/line_walk.h"
 
@@ -29,6 +30,36 @@ CopyStampArea AreaOfStroke(const CCopyStampInfo& record) {
     previous = destination;
   }
   return area;
+}
+
+// Sorts records into waves, to be played one after the other. Those of one wave keep clear of each other, so they give
+// the same pixels side by side as in the order of the history.
+std::vector<std::vector<size_t>> SortIntoWaves(const CZelCopyStampHistoryData& history,
+                                               std::span<const size_t> indices) {
+  constexpr uint64_t kLargeArea = 1 << 20;  // such a record has work, and needs memory, for all workers by itself
+  struct Placed {
+    CopyStampArea area;
+    bool large;
+    size_t wave;
+  };
+  std::vector<Placed> placed;
+  std::vector<std::vector<size_t>> waves;
+  for (const size_t index : indices) {
+    const CCopyStampInfo& record = history.records()[index];
+    CopyStampArea area = CopyStampArea::Of(record);
+    if (record.IsDustRepair()) area.destination = area.source;
+    const bool large = WorkBudget::AreaOf(area.destination.size()) > kLargeArea;
+    size_t wave = 0;
+    for (const Placed& earlier : placed) {
+      if (large || earlier.large || ZelRectsMeet(area.destination, earlier.area.destination) ||
+          ZelRectsMeet(area.destination, earlier.area.source) || ZelRectsMeet(area.source, earlier.area.destination))
+        wave = std::max(wave, earlier.wave + 1);
+    }
+    placed.push_back({area, large, wave});
+    if (wave == waves.size()) waves.emplace_back();
+    waves[wave].push_back(index);
+  }
+  return waves;
 }
 
 }  // namespace
@@ -95,22 +126,36 @@ ZelError CZelCopyStampApplyer::Apply(CZelImage& image, const CZelImage* second, 
   if (!rect.Contains(bounds_)) return kZelError_NullPointer;
   return Guarded([&] {
     const ZelStampCanvas canvas = MakeCanvas(image, second, {rect.x, rect.y});
-    for (const size_t index : selected_) ApplyRecord(canvas, history_.records()[index]);
+    constexpr size_t kSortedTogether = 256;  // each is compared with all before it
+    for (size_t first = 0; first < selected_.size(); first += kSortedTogether) {
+      const auto some = std::span(selected_).subspan(first, std::min(kSortedTogether, selected_.size() - first));
+      for (const auto& wave : SortIntoWaves(history_, some)) ApplyWave(canvas, wave);
+    }
     return kZelError_None;
   });
 }
 
-ZelBrushMask& CZelCopyStampApplyer::BrushOf(const CCopyStampInfo& record, const CCopyStampPositionInfo& position,
-                                            bool fromSecond) {
-  if (fromSecond) {
-    gainMask_.SetParams(position.brushSize, position.strength);
-    return gainMask_;
-  }
-  mask_.SetParams(record.brushShape, position.brushSize);
-  return mask_;
+void CZelCopyStampApplyer::ApplyWave(const ZelStampCanvas& canvas, std::span<const size_t> wave) {
+  if (wave.size() == 1) return ApplyRecord(canvas, history_.records()[wave[0]]);
+  Check(ParallelRows(static_cast<int32_t>(wave.size()), [&](int32_t begin, int32_t end) {
+    for (int32_t i = begin; i < end; ++i) {
+      Brushes brushes;  // new for each, so that what is paid does not depend on the workers
+      ApplyRecord(canvas, history_.records()[wave[static_cast<size_t>(i)]], brushes);
+    }
+  }));
 }
 
-void CZelCopyStampApplyer::ApplyRecord(const ZelStampCanvas& canvas, const CCopyStampInfo& record) {
+ZelBrushMask& CZelCopyStampApplyer::Brushes::Of(const CCopyStampInfo& record, const CCopyStampPositionInfo& position,
+                                                bool fromSecond) {
+  if (fromSecond) {
+    gain.SetParams(position.brushSize, position.strength);
+    return gain;
+  }
+  plain.SetParams(record.brushShape, position.brushSize);
+  return plain;
+}
+
+void CZelCopyStampApplyer::ApplyRecord(const ZelStampCanvas& canvas, const CCopyStampInfo& record, Brushes& brushes) {
   if (record.IsDustRepair()) {
     ReplayDustReductionPosition({canvas.image, canvas.origin, picture_.size(), budget_}, record.positions.back(),
                                 record.kind);
@@ -119,7 +164,7 @@ void CZelCopyStampApplyer::ApplyRecord(const ZelStampCanvas& canvas, const CCopy
   std::optional<Point> previous;
   for (const CCopyStampPositionInfo& position : record.positions) {
     const Point destination = PixelOf(position.destination, canvas.origin);
-    ZelBrushMask& brush = BrushOf(record, position, canvas.fromSecond);
+    ZelBrushMask& brush = brushes.Of(record, position, canvas.fromSecond);
     // A brush that was too large to paint with has painted nothing.
     if (brush.radius() <= (position.applied ? LargestReplayedRadius : LargestBrushRadius)(picture_.size())) {
       if (!brush.HasWeights())

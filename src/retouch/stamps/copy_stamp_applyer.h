@@ -42,13 +42,22 @@ class CZelCopyStampApplyer {
  private:
   friend class CZelCopyStampApplyer2;
 
+  // They keep their weights from one position to the next.
+  struct Brushes {
+    CZelStampMask plain;
+    CZelStampGainMask gain;
+    ZelBrushMask& Of(const zel::CCopyStampInfo& record, const zel::CCopyStampPositionInfo& position, bool fromSecond);
+  };
+
   void SelectRecords();
   void Register(const zel::CopyStampArea& area);
   ZelError Apply(CZelImage& image, const CZelImage* second, const zel::Rect& rect);
   ZelStampCanvas MakeCanvas(CZelImage& image, const CZelImage* second, zel::Point origin);
-  void ApplyRecord(const ZelStampCanvas& canvas, const zel::CCopyStampInfo& record);
-  ZelBrushMask& BrushOf(const zel::CCopyStampInfo& record, const zel::CCopyStampPositionInfo& position,
-                        bool fromSecond);
+  void ApplyWave(const ZelStampCanvas& canvas, std::span<const size_t> wave);
+  void ApplyRecord(const ZelStampCanvas& canvas, const zel::CCopyStampInfo& record) {
+    ApplyRecord(canvas, record, brushes_);
+  }
+  void ApplyRecord(const ZelStampCanvas& canvas, const zel::CCopyStampInfo& record, Brushes& brushes);
 
   const zel::Rect picture_, request_;
   const CZelCopyStampHistoryData& history_;
@@ -58,6 +67,5 @@ class CZelCopyStampApplyer {
   std::vector<size_t> selected_;  // in the order of the history
   std::vector<zel::Rect> affected_;
   zel::Rect bounds_;
-  CZelStampMask mask_;
-  CZelStampGainMask gainMask_;
+  Brushes brushes_;
 };
