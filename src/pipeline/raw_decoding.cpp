@@ -160,6 +160,8 @@ ZelError CZelImageDecodingServer::DecodeCodedTrack(const ZelOR3PictureHeader& he
                                                    Image& output) {
   const std::vector<uint8_t> block = ReadBlock(area);
   if (area.width == 0 || area.height == 0) return kZelError_DataMissing;
+  // The size of the sensor is the maker note's word; a damaged one would cost gigabytes for a track of any size.
+  if (uint64_t{area.width} * area.height / 4 > uint64_t{header.width} * header.height) return kZelError_NotAnImage;
   // Without room between the rows: the decoder writes them as they come. Samples that it does not write are 0.
   auto image =
       CZelImage::Create({area.width, area.height}, kZelColorModel_Mosaic, kZelPixelOrder_Interleaved, false, 16);

@@ -6,6 +6,7 @@
 
 #include "run/request_settings.h"
 #include "tests/api/laws/host.h"
+#include "tests/support/photo_files.h"
 #include "tests/support/raw_photo.h"
 
 namespace zel::test::laws {
@@ -451,6 +452,17 @@ TEST_F(Combinations, ADevelopWithOneThreadStartsNoOther) {
     return developed ? static_cast<int>(threads() - before) : 100;
   };
   EXPECT_EXIT(std::_Exit(threadsStarted()), testing::ExitedWithCode(0), "");
+}
+
+TEST_F(Combinations, ASensorFarLargerThanItsDataIsDamage) {
+  const std::vector<uint8_t> bytes = Or3Photo().bytes;
+  std::string file(bytes.begin(), bytes.end());
+  const size_t sensor = file.find(std::string_view("\x22\0\x40\0\x30\0", 6));  // the record's length, 64 by 48
+  ASSERT_NE(sensor, file.npos);
+  file[sensor + 5] = 0x7F;
+  ZelError error = kZelError_None;
+  OpenedPhoto(file, "photo.or3").Develop({}, nullptr, &error);
+  EXPECT_EQ(error, kZelError_NotAnImage);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "os/module.h"
 #include "platform/lensresources/lens_resources.h"
 #include "tests/api/lens_photo.h"
+#include "tests/support/diagnostics_turn.h"
 #include "tests/support/lossless_frame.h"
 
 using namespace zel;
@@ -431,6 +432,7 @@ class LensDiagnostics : public Started {
   TemporaryFolder folder;
 
  private:
+  const DiagnosticsTurn turn_;
   const std::string config_ = os::BytesFromWide(os::ProgramFolder()) + "LensDebugConfig.ini";
 };
 

@@ -7,6 +7,7 @@
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
 #include "tests/container/maker_note.h"
+#include "tests/support/diagnostics_turn.h"
 #include "tests/support/temporary_folder.h"
 
 using namespace zel;
@@ -155,6 +156,7 @@ TEST(LensDumps, StandBesideRawFilesWhenWanted) {
   const TemporaryFolder folder;
   const std::filesystem::path parent = os::BytesFromWide(ZelGetCoreParentFolder());
   const auto switches = parent / "prs" / "LensSetting.ini";
+  const zel::test::DiagnosticsTurn turn;
   std::filesystem::create_directories(switches.parent_path());
   std::vector<uint8_t> record(634);
   record[0] = 0x12;

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "colour/curves/curve_records.h"
+#include "colour/profiles/profile.h"
 #include "container/image_area_record.h"
 #include "core/arrays.h"
 #include "imageserver/retouching/retouch_settings.h"
@@ -290,6 +291,9 @@ TEST(LooksetFiles, BringTheirDetailSettings) {
   folder.Write("b.pf3", "no preset");
   EXPECT_EQ(photo->SetLooksetFile(CZelPath(Widen((folder.path() / "b.pf3").string()))), kZelError_ReadPastEnd);
   EXPECT_FALSE(photo->memory->HasValue(kZelPropertyCustomLookset));
+  const auto profile = MakeZel<CZelProfile>(ZelRef<CZelData>(CZelData::Create(128)));
+  ASSERT_EQ(photo->SetLooksetUserProfile(profile.get()), kZelError_None);
+  EXPECT_TRUE(photo->status.userProfile);
   EXPECT_EQ(photo->SetLooksetUserProfile(nullptr), kZelError_None);
   EXPECT_FALSE(photo->status.userProfile);
 }
