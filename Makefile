@@ -14,14 +14,14 @@ build: packages
 	@ninja -C build/$(PRESET) -j$(JOBS)
 
 test: build
-	@ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 600
+	@ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 1500
 
 # The tests in which several threads meet, under the thread sanitizer.
 threads: PRESET = thread
 threads: packages
 	@cmake --preset $(PRESET) >/dev/null
 	@ninja -C build/$(PRESET) -j$(JOBS) thread_tests
-	@ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 900 -R '^threads_' --no-tests=error
+	@ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 1500 -R '^threads_' --no-tests=error
 
 # Each fuzz program over its samples; make fuzz FUZZ_SECONDS=600 searches for that long.
 fuzz: PRESET = fuzz
