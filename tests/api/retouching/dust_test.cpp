@@ -168,6 +168,15 @@ TEST_P(Dust, GoesByTheCamerasList) {
   EXPECT_GT(Blemish(photo.Develop(), {100, 80}), kDusty);
 }
 
+TEST_P(Dust, GoesByTheListInOneCall) {
+  DustyPhoto photo(GetParam());
+  const Picture picture = photo.OnTheSensor();
+  ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyDustDeleteActive, 1), kOk);
+  ASSERT_EQ(ZelSetupProcessParameter(photo.server, kZelPropertyDustDeleteActive, nullptr, H(picture), nullptr), kOk);
+  photo.SaveAndReopen();
+  ExpectGone(photo, kListed, kUnlisted);
+}
+
 using DustList = Started;
 
 TEST_F(DustList, SparesFacesAndTellsWhatItDid) {
