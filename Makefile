@@ -2,6 +2,9 @@
 PRESET ?= dev
 JOBS ?= $(shell n=$$(nproc); m=$$(awk '/MemAvailable/{print int($$2/1500000)}' /proc/meminfo); [ $$m -lt 1 ] && m=1; [ $$m -lt $$n ] && echo $$m || echo $$n)
 
+# The thread sanitizer and the fuzz programs cannot start where the kernel scatters addresses very widely.
+FIXED_ADDRESSES = $(shell setarch -R true 2>/dev/null && echo setarch -R)
+
 SOURCES = $$(find include src tests bench examples tools -name "*.cpp" -o -name "*.h" -o -name "*.c")
 
 .PHONY: test threads fuzz demo build packages format check clean
@@ -21,14 +24,14 @@ threads: PRESET = thread
 threads: packages
 	@cmake --preset $(PRESET) >/dev/null
 	@ninja -C build/$(PRESET) -j$(JOBS) thread_tests
-	@ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 1500 -R '^threads_' --no-tests=error
+	@$(FIXED_ADDRESSES) ctest --test-dir build/$(PRESET) -j$(JOBS) --output-on-failure --timeout 1500 -R '^threads_' --no-tests=error
 
 # Each fuzz program over its samples; make fuzz FUZZ_SECONDS=600 searches for that long.
 fuzz: PRESET = fuzz
 fuzz: packages
 	@cmake --preset $(PRESET) >/dev/null
 	@ninja -C build/$(PRESET) -j$(JOBS) fuzz_programs
-	@tests/fuzz/run build/$(PRESET) $(FUZZ_SECONDS)
+	@$(FIXED_ADDRESSES) tests/fuzz/run build/$(PRESET) $(FUZZ_SECONDS)
 
 demo: PRESET = release
 demo: packages
