@@ -6,12 +6,12 @@
 
 #include "base/parallel.h"
 #include "bench/timing.h"
-#include "container/image_area_record.h"
 #include "lens/coefficients.h"
 #include "proc/lens/colour_fringes.h"
 #include "proc/lens/deconvolution.h"
 #include "proc/lens/distortion.h"
 #include "proc/lens/vignetting.h"
+#include "property/image_area_record.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_image.h"
 

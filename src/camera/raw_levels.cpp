@@ -59,7 +59,8 @@ namespace {
 struct Detail {
   double strength, fineness, threshold;
 };
-constexpr uint32_t kPresets[] = {135, 129, 130, 131, 136, 132, 133, 134};
+constexpr uint32_t kPresets[] = {kZelLookset_135,  kZelLookset_Standard, kZelLookset_Portrait, kZelLookset_Landscape,
+                                 kZelLookset_Fine, kZelLookset_Neutral,  kZelLookset_Exact,    kZelLookset_Monochrome};
 constexpr Detail kNewestSystemCameras[] = {{4, 2, 3}, {4, 2, 3}, {3, 2, 4}, {5, 2, 3},
                                            {4, 1, 1}, {0, 2, 2}, {0, 2, 2}, {4, 2, 3}};
 constexpr Detail kOlderCameras[] = {{3, 4, 4}, {3, 4, 4}, {2, 4, 4}, {4, 4, 4},

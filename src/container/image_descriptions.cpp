@@ -108,7 +108,7 @@ ZelError CMetaDataSetter::FinishMetadata() {
       break;
     default:
       Store(data(), prop::AutoBrightness, 1);
-      data().SetStateIfHeld(kZelPropertyAutoBrightness, 0);
+      data().SetStateIfHeld(prop::AutoBrightness, 0);
       Store(data(), prop::AsShotAutoBrightnessOn, 0);
       if (developForbidden || data().GetOr(prop::IsMonochromeFrame, 0) != 0) {
         for (auto which : {Thumbnail, Preview, Reduced, Main}) images[which] = {};

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/byte_source.h"
-#include "container/image_area_record.h"
+#include "property/image_area_record.h"
 
 class CZelPropertyContainer;
 

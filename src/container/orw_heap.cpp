@@ -111,10 +111,10 @@ ZelError SetupFromLegacyEngine(uint32_t modelID, CZelStream& stream, CZelPropert
     StoreAs<uint16_t>(whiteBalance + 846, 2081);
     StoreBytes(data, kZelPropertyWhiteBalanceRecord, whiteBalance, sizeof whiteBalance);
   }
-  CopyBytes(data, kZelPropertyFocalLength, kZelPropertyRecordedFocalLength, 8);
-  CopyBytes(data, kZelPropertyFNumber, kZelPropertyRecordedFNumber, 8);
-  CopyBytes(data, kZelPropertyExposureTime, kZelPropertyRecordedExposureTime, 8);
-  CopyBytes(data, kZelPropertyISOSpeed, kZelPropertyRecordedISOSpeed, 4);
+  CopyBytes(data, prop::FocalLength, prop::RecordedFocalLength, 8);
+  CopyBytes(data, prop::FNumber, prop::RecordedFNumber, 8);
+  CopyBytes(data, prop::ExposureTime, prop::RecordedExposureTime, 8);
+  CopyBytes(data, prop::ISOSpeed, prop::RecordedISOSpeed, 4);
   return status;
 }
 

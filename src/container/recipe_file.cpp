@@ -40,7 +40,7 @@ ZelError ReadInto(CZelRecipe& recipe, ByteSource& source, const std::optional<Se
 Bytes Serialise(const CZelRecipe& recipe, bool withRating) {
   auto copy = recipe.Clone();
   auto& stored = *As<CZelRecipe>(copy.get());
-  if (!withRating) stored.ResetIfHeld(kZelPropertyRating);
+  if (!withRating) stored.ResetIfHeld(prop::Rating);
   auto stream = MakeZel<CZelMemoryStream>();
   Check(stored.Write(*stream));
   const auto bytes = stream->view().span();

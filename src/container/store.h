@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/bytes.h"
-#include "container/image_area_record.h"
+#include "property/image_area_record.h"
 #include "property/property_container.h"
 
 namespace zel {

@@ -71,3 +71,8 @@ ZelError CZelObject::GetPropertyObjectCopy(ZelPropertyID, uint32_t, zel::ZelRef<
 ZelError CZelObject::CopyPropertyReference(ZelPropertyID, uint32_t, CZelObject&) { return kZelError_NotSupported; }
 ZelError CZelObject::SetImageType(uint32_t) { return kZelError_NotSupported; }
 ZelError CZelObject::IsEqual(CZelObject&, uint32_t*) { return kZelError_NotSupported; }
+
+uint32_t CZelObject::StateOf(ZelPropertyID id) {
+  uint32_t state = 0;
+  return GetPropertyState(id, &state) == kZelError_None ? state : 0;
+}

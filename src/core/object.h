@@ -3,11 +3,13 @@
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <type_traits>
 #include <utility>
 
 #include "ZelCore.h"
 #include "base/error.h"
+#include "core/property_types.h"
 
 class CZelNumberArray;
 class CZelObject;
@@ -53,12 +55,46 @@ class CZelObject {
   virtual ZelError SetImageType(uint32_t imageType);
   virtual ZelError IsEqual(CZelObject& other, uint32_t* equal);
 
-  // Leaves `value` as it is where the property cannot be read.
+  // Properties by their names in zel::prop, which know their types. `index` is that of GetPropertyData.
   template <class T>
-  void ReadIfPresent(ZelPropertyID id, T* value) {
+  ZelError Get(zel::Property<T> property, T* value, int32_t index = 0) {
+    return GetPropertyData(property.id, static_cast<uint32_t>(index), sizeof *value, value);
+  }
+  // Nothing, or `otherwise`, where the value cannot be read.
+  template <class T>
+  std::optional<T> TryGet(zel::Property<T> property, int32_t index = 0) {
+    T value{};
+    return Get(property, &value, index) == kZelError_None ? std::optional(value) : std::nullopt;
+  }
+  template <class T>
+  T GetOr(zel::Property<T> property, std::type_identity_t<T> otherwise) {
+    T value = otherwise;
+    return Get(property, &value) == kZelError_None ? value : otherwise;
+  }
+  // Throws the code of a read that failed.
+  template <class T>
+  T Require(zel::Property<T> property, int32_t index = 0) {
+    T value{};
+    zel::Check(Get(property, &value, index));
+    return value;
+  }
+  // Leaves `value` as it is where the property cannot be read. The second form is for blocks without a type.
+  template <class T>
+  void ReadIfPresent(zel::Property<T> property, T* value) {
+    zel::IfPossible(Get(property, value));
+  }
+  template <class Id, class T>
+  requires(!std::is_class_v<Id>) void ReadIfPresent(Id id, T* value) {
     static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
     zel::IfPossible(GetPropertyData(id, 0, sizeof *value, value));
   }
+  template <class T>
+  ZelError Set(zel::Property<T> property, const std::type_identity_t<T>& value) {
+    return SetPropertyData(property.id, 0, sizeof value, &value);
+  }
+  // The state of a setting, 0 where there is none; and whether it is switched on.
+  uint32_t StateOf(ZelPropertyID id);
+  bool IsOn(ZelPropertyID id) { return StateOf(id) == 1; }
 
   // Both answer the new count and throw 208 for an object whose type code is none.
   uint32_t Retain();

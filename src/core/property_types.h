@@ -82,6 +82,16 @@ namespace prop {
 #include "core/property_table.inc"
 #undef ZEL_VALUE
 #undef ZEL_BLOCK
+
+// The size of each picture in the file; the index says which steps count (ZelSizeIndex).
+inline constexpr auto TrimmedSize = RecordProperty<tagZelSize, kZelPropertyTrimmedSize>();
+inline constexpr auto ThumbnailSize = RecordProperty<tagZelSize, kZelPropertyThumbnailSize>();
+inline constexpr auto PreviewSize = RecordProperty<tagZelSize, kZelPropertyPreviewSize>();
+inline constexpr auto DCFThumbnailSize = RecordProperty<tagZelSize, kZelPropertyDCFThumbnailSize>();
+inline constexpr auto TrimRect = RecordProperty<tagZelRect, kZelPropertyTrimRect>();
+inline constexpr auto DistortionScale = RecordProperty<double, kZelPropertyDistortionScale>();
+inline constexpr auto RunRestorationProfileRadius = RecordProperty<double, kZelPropertyRunRestorationProfileRadius>();
+inline constexpr auto ToneCurveSet = RecordProperty<ZelToneCurveSet, kZelPropertyToneCurveSet>();
 }  // namespace prop
 
 }  // namespace zel

@@ -15,9 +15,9 @@ namespace {
 
 // Reads another property of the same object; the value stays what it is when that fails.
 template <class T>
-ZelError Read(const Question& question, ZelPropertyID id, T& value) {
+ZelError Read(const Question& question, Property<T> property, T& value) {
   T read = value;
-  const ZelError error = question.object.GetPropertyData(id, question.index, sizeof read, &read);
+  const ZelError error = question.object.Get(property, &read, static_cast<int32_t>(question.index));
   if (error == kZelError_None) value = read;
   return error;
 }
@@ -46,18 +46,18 @@ ZelError StoredText(const Question& question) {
 
 // The preset that counts: "as shot" and the user's own presets are looked up.
 ZelError ResolvedLookset(const Question& question) {
-  const ZelPropertyID atCapture = question.id & kZelPropertyIDAtCaptureFlag;
-  uint32_t value = 0xFFFFFFFF;
-  ZelError error = Read(question, kZelPropertyLooksetID | atCapture, value);
+  const bool atCapture = question.id & kZelPropertyIDAtCaptureFlag;
+  uint32_t value = kNoLookset;
+  ZelError error = Read(question, atCapture ? prop::LooksetID.AtCapture() : prop::LooksetID, value);
   if (error != kZelError_None) return error;
   if (question.id & (kZelPropertyIDAtCaptureFlag | kZelPropertyIDSystemFlag)) value = kLooksetAsShot;
   if (value == kLooksetAsShot) {
-    error = Read(question, kZelPropertyLooksetID | kZelPropertyIDSystemFlag, value);
-    if (error != kZelError_None) error = Read(question, kZelPropertyAsShotLooksetID, value);
+    error = Read(question, prop::LooksetID.System(), value);
+    if (error != kZelError_None) error = Read(question, prop::AsShotLooksetID, value);
     if (error != kZelError_None) return error;
   }
   if (IsUserLookset(value)) {
-    error = Read(question, kZelPropertyUserLooksetBaseID, value);
+    error = Read(question, prop::UserLooksetBaseID, value);
     if (error != kZelError_None) return error;
   }
   Store(question, value);
@@ -66,11 +66,11 @@ ZelError ResolvedLookset(const Question& question) {
 
 ZelError Teleconverter(const Question& question) {
   uint32_t model = 0, factor = 0, lens = 0;
-  ZelError error = Read(question, kZelPropertyModelID, model);
+  ZelError error = Read(question, prop::ModelID, model);
   if (error != kZelError_None) return error;
   if (!ZelIsSystemCameraModel(model)) return kZelError_NotSupported;
-  error = Read(question, kZelPropertyTeleconverterFactor, factor);
-  if (error == kZelError_None) error = Read(question, kZelPropertyLensTypeCode, lens);
+  error = Read(question, prop::TeleconverterFactor, factor);
+  if (error == kZelError_None) error = Read(question, prop::LensTypeCode, lens);
   if (error != kZelError_None) return error;
   Store(question, uint32_t{lens == 0}, uint32_t{factor == 14 ? 1u : factor == 20 ? 2u : 0u});
   return kZelError_None;
@@ -78,7 +78,7 @@ ZelError Teleconverter(const Question& question) {
 
 ZelError IsRaw(const Question& question) {
   uint32_t kind = 0;
-  const ZelError error = Read(question, kZelPropertyFileKind, kind);
+  const ZelError error = Read(question, prop::FileKind, kind);
   Store(question, uint32_t{error == kZelError_None && ZelIsRawFileKind(kind)});
   return error;
 }
@@ -87,7 +87,7 @@ ZelError RawDataKind(const Question& question) {
   constexpr uint32_t kNone = 0xFFFFFFFF, kDualPhotodiode = 0x20000000, kOtherLensData = 0x40000000,
                      kMultiFrame = 0x80000000, kMovie = 0x1000000;
   uint32_t kind = 0;
-  ZelError error = Read(question, kZelPropertyFileKind, kind);
+  ZelError error = Read(question, prop::FileKind, kind);
   if (error != kZelError_None) {
     Store(question, kNone);
     return error;
@@ -98,18 +98,18 @@ ZelError RawDataKind(const Question& question) {
     return kZelError_None;
   }
   uint32_t word = 0, has = 0;
-  if (question.object.HasPropertyData(kZelPropertyRawSizeIndex, &has) == kZelError_None && has) {
+  if (question.object.HasPropertyData(prop::RawSizeIndex, &has) == kZelError_None && has) {
     uint32_t sizeIndex = 0, model = 0, dualPhotodiode = 0;
-    error = Read(question, kZelPropertyRawSizeIndex, sizeIndex);
-    if (error == kZelError_None) error = Read(question, kZelPropertyModelKey, model);
+    error = Read(question, prop::RawSizeIndex, sizeIndex);
+    if (error == kZelError_None) error = Read(question, prop::ModelKey, model);
     if (error == kZelError_None) {
-      IfPossible(Read(question, kZelPropertyHasDualPhotodiodeImage, dualPhotodiode));
+      IfPossible(Read(question, prop::HasDualPhotodiodeImage, dualPhotodiode));
       word = sizeIndex == 0 ? (dualPhotodiode ? kDualPhotodiode : 0) : sizeIndex <= 2 ? sizeIndex : 0;
     }
   }
   uint32_t lensDataFile = 0, multiFrame = 0;
-  question.object.ReadIfPresent(kZelPropertyLensDataFileID, &lensDataFile);
-  question.object.ReadIfPresent(kZelPropertyIsMultiFrameRaw, &multiFrame);
+  question.object.ReadIfPresent(prop::LensDataFileID, &lensDataFile);
+  question.object.ReadIfPresent(prop::IsMultiFrameRaw, &multiFrame);
   if (lensDataFile == 7 && word != kDualPhotodiode) word = kOtherLensData;
   Store(question, multiFrame ? kMultiFrame : word);
   return error;
@@ -117,8 +117,8 @@ ZelError RawDataKind(const Question& question) {
 
 ZelError WhiteBalanceShift(const Question& question) {
   double temperature = 0, tint = 0;
-  ZelError error = Read(question, kZelPropertyTemperatureShift, temperature);
-  if (error == kZelError_None) error = Read(question, kZelPropertyTintShift, tint);
+  ZelError error = Read(question, prop::TemperatureShift, temperature);
+  if (error == kZelError_None) error = Read(question, prop::TintShift, tint);
   if (error == kZelError_None) Store(question, temperature, tint);
   return error;
 }
@@ -130,15 +130,15 @@ struct Aspect {
 
 ZelError ReadAspect(const Question& question, Aspect& aspect) {
   uint32_t orientation = 0;
-  IfPossible(Read(question, kZelPropertyOrientation, orientation));
+  IfPossible(Read(question, prop::Orientation, orientation));
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
-  IfPossible(Read(question, kZelPropertyGeometryRecord, geometry));
+  IfPossible(Read(question, prop::GeometryRecord, geometry));
   const auto upright = [](uint32_t degrees) { return degrees == 0 || degrees == 180; };
   const auto lying = [](uint32_t degrees) { return degrees == 90 || degrees == 270; };
   aspect.turned = geometry.valid == 1 && ((upright(orientation) && lying(geometry.orientation)) ||
                                           (lying(orientation) && upright(geometry.orientation)));
-  return Read(question, kZelPropertyAspectSetting, aspect.setting);
+  return Read(question, prop::AspectSetting, aspect.setting);
 }
 
 ZelError AspectSetting(const Question& question) {
@@ -159,14 +159,15 @@ ZelError AspectRatio(const Question& question) {
   Aspect aspect;
   ZelError error = ReadAspect(question, aspect);
   if (error != kZelError_None) return error;
-  std::array<double, 2> ratio{1, 1};
+  ZelAspectRatio ratio{1, 1};
   if (aspect.setting == 0) {
-    std::array<uint32_t, 4> trim{1, 1, 0, 0};
-    error = Read(question, kZelPropertyTrimRect, trim);
-    if (error == kZelError_None && trim[2] && trim[3]) ratio[0] = static_cast<double>(trim[2]) / trim[3];
+    tagZelRect trim{};
+    error = Read(question, prop::TrimRect, trim);
+    if (error == kZelError_None && trim.width && trim.height)
+      ratio[0] = static_cast<double>(static_cast<uint32_t>(trim.width)) / static_cast<uint32_t>(trim.height);
     aspect.turned = false;
   } else if (aspect.setting == 1) {
-    error = Read(question, kZelPropertyAspectRatio, ratio);
+    error = Read(question, prop::AspectRatio, ratio);
   } else if (aspect.setting <= 16) {
     ratio[0] = kRatios[aspect.setting - 2].width;
     ratio[1] = kRatios[aspect.setting - 2].height;
@@ -179,8 +180,8 @@ ZelError AspectRatio(const Question& question) {
 ZelError TotalRotation(const Question& question) {
   double angle = 0;
   uint32_t orientation = 0;
-  ZelError error = Read(question, kZelPropertyFineRotation, angle);
-  if (error == kZelError_None) error = Read(question, kZelPropertyOrientation, orientation);
+  ZelError error = Read(question, prop::FineRotation, angle);
+  if (error == kZelError_None) error = Read(question, prop::Orientation, orientation);
   Store(question, orientation + angle);
   return error;
 }
@@ -190,8 +191,8 @@ ZelError HDRModeSupport(const Question& question) {
   std::array<uint32_t, 4> words;
   std::memcpy(words.data(), question.data, sizeof words);
   auto& [kind, model, supported, recent] = words;
-  if (!model) IfPossible(Read(question, kZelPropertyModelID, model));
-  if (!kind) IfPossible(Read(question, kZelPropertyFileKind, kind));
+  if (!model) IfPossible(Read(question, prop::ModelID, model));
+  if (!kind) IfPossible(Read(question, prop::FileKind, kind));
   const bool movie = kind == kZelFileKind_MOV || kind == kZelFileKind_MP4;
   supported = movie ? ZelIsGen100GroupModelInListB(model) : ZelIsModelInListB(model);
   recent = supported && ZelIsGen100GroupModelInListB(model);

@@ -14,12 +14,6 @@ using namespace zel;
 
 namespace {
 
-template <class T>
-T PropertyOr(CZelObject* source, ZelPropertyID id, T value) {
-  if (source && source->GetPropertyData(id, 0, sizeof value, &value) != kZelError_None) value = {};
-  return value;
-}
-
 // What readers of this engine look up: keys with one number each, and a byte to end the list.
 std::vector<uint8_t> AttributeBlock(const CZelImage& image, uint32_t model) {
   ByteWriter out;
@@ -54,8 +48,8 @@ ZelError EncodeHeif(CZelObject* source, const CZelImage& image, const CZelImage*
                     std::u16string_view path) {
   constexpr uint32_t kThumbnailSide = 320, kPreviewSide = 1620;
   HeifContent content;
-  content.attributes = AttributeBlock(image, PropertyOr(source, kZelPropertyModelID, uint32_t{0}));
-  const std::string packet = ZelMakeXmpRatingPacket(PropertyOr(source, kZelPropertyRating, int32_t{0}));
+  content.attributes = AttributeBlock(image, source ? source->GetOr(prop::ModelID, 0) : 0);
+  const std::string packet = ZelMakeXmpRatingPacket(source ? source->GetOr(prop::Rating, 0) : 0);
   content.xmp.assign(packet.begin(), packet.end());
   if (!exif.empty()) {
     content.cameraExif.assign(exif.data(), exif.data() + exif.size());

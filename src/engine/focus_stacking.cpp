@@ -5,6 +5,7 @@
 #include "hdr/stacking/series_photos.h"
 #include "hdr/stacking/stacking_steps.h"
 #include "image/image_array.h"
+#include "retouch/parts/part_groups.h"
 
 using namespace zel;
 
@@ -115,7 +116,7 @@ ZelError CZelCore::FSAdjustRecipe(ZelHandle imageServer) {
 
   for (const ZelPropertyID id : {kZelPropertyCopyStampActive, kZelPropertyDustDeleteActive})
     Check(RevertRecipeItemToCaptured(imageServer, id));
-  Check(set(kZelPropertyPartAdjustmentState, std::array<uint32_t, 12>{}));
+  Check(set(prop::PartAdjustmentState, ZelPartAdjustmentState{}));
   Check(set(prop::FineRotation, 0.0));
   switchOff(prop::ColorMoireReduction);
   for (ZelPropertyID id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)

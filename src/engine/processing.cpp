@@ -11,8 +11,7 @@ template <class Result, class Operation>
 ZelError Process(ZelHandle handle, ZelHandle* out, Operation&& operation) {
   auto* server = As<ICZelImageServer>(ObjectOf(handle));
   uint32_t kind = 0;
-  if (server && server->GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind) == kZelError_OutOfMemory)
-    return kZelError_OutOfMemory;
+  if (server && server->Get(prop::FileKind, &kind) == kZelError_OutOfMemory) return kZelError_OutOfMemory;
   if (kind == kZelFileKind_Unknown) return kZelError_NotAnImage;
   ZelRef<Result> result;
   const ZelError error = operation(*server, result);

@@ -71,9 +71,9 @@ ZelError ZelSetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t i
   if (id == kZelPropertyWhiteBalanceShift) {
     if (size != 2 * sizeof(double)) return kZelError_NullPointer;
     const auto* bytes = static_cast<const uint8_t*>(data);
-    const ZelError error = object.SetPropertyData(kZelPropertyTemperatureShift, index, sizeof(double), bytes);
+    const ZelError error = object.SetPropertyData(prop::TemperatureShift, index, sizeof(double), bytes);
     if (error != kZelError_None) return error;
-    return object.SetPropertyData(kZelPropertyTintShift, index, sizeof(double), bytes + sizeof(double));
+    return object.SetPropertyData(prop::TintShift, index, sizeof(double), bytes + sizeof(double));
   }
   return object.SetPropertyData(id, index, size, data);
 }
@@ -84,8 +84,8 @@ ZelError ZelGetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t*
 
 ZelError ZelSetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t state) {
   if (id != kZelPropertyWhiteBalanceShift) return object.SetPropertyState(id, state);
-  IfPossible(object.SetPropertyState(kZelPropertyTemperatureShift, state));
-  return object.SetPropertyState(kZelPropertyTintShift, state);
+  IfPossible(object.SetPropertyState(prop::TemperatureShift, state));
+  return object.SetPropertyState(prop::TintShift, state);
 }
 
 ZelError ZelHasPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t* flag) {
@@ -104,8 +104,8 @@ ZelError ZelHasPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t* 
 ZelError ZelIsPropertyDefaultValueImpl(CZelObject& object, ZelPropertyID id, uint32_t* flag) {
   if (id != kZelPropertyWhiteBalanceShift) return object.IsPropertyDefaultValue(id, flag);
   uint32_t temperature = 1, tint = 1;
-  ZelError error = object.IsPropertyDefaultValue(kZelPropertyTemperatureShift, &temperature);
-  if (error == kZelError_None) error = object.IsPropertyDefaultValue(kZelPropertyTintShift, &tint);
+  ZelError error = object.IsPropertyDefaultValue(prop::TemperatureShift, &temperature);
+  if (error == kZelError_None) error = object.IsPropertyDefaultValue(prop::TintShift, &tint);
   *flag = temperature || tint;
   return error;
 }

@@ -9,6 +9,7 @@
 #include "engine/core.h"
 #include "engine/handles.h"
 #include "engine/recipe_differences.h"
+#include "property/preset_records.h"
 #include "run/model_object.h"
 
 using namespace zel;
@@ -58,9 +59,9 @@ ZelRef<CZelRecipe> ForOtherEngine(const CZelRecipe& recipe) {
     }
   uint32_t type = 0, size = 0;
   constexpr size_t kFirst = 40, kCount = 4;
-  if (prepared->GetPropertySize(kZelPropertyPresetBlockAsShot, 0, &type, &size) == kZelError_None &&
+  if (prepared->GetPropertySize(prop::PresetBlockAsShot, 0, &type, &size) == kZelError_None &&
       size >= kFirst + kCount * sizeof(double)) {
-    auto* block = static_cast<uint8_t*>(prepared->EditValue(kZelPropertyPresetBlockAsShot)) + kFirst;
+    auto* block = static_cast<uint8_t*>(prepared->EditValue(prop::PresetBlockAsShot)) + kFirst;
     for (size_t i = 0; i < kCount; ++i, block += sizeof(double)) {
       double step;
       std::memcpy(&step, block, sizeof step);
@@ -77,9 +78,9 @@ ZelRef<CZelRecipe> ForOtherEngine(const CZelRecipe& recipe) {
 
 bool NeedsOtherEngine(CZelObject& target) {
   uint32_t model = 0, kind = 0;
-  target.ReadIfPresent(kZelPropertyModelKey, &model);
-  return target.GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind) == kZelError_None &&
-         kind == kZelFileKind_OR2 && ZelGetModelEngineKind(model) == 2;
+  target.ReadIfPresent(prop::ModelKey, &model);
+  return target.Get(prop::FileKind, &kind) == kZelError_None && kind == kZelFileKind_OR2 &&
+         ZelGetModelEngineKind(model) == 2;
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ ZelRef<ICZelImageServer> OpenPackage(CZelStream& package) {
   uint32_t kind = kZelFileKind_Unknown;
   const ZelError error = Guarded([&] {
     server = NewImageServer(package);
-    return server->GetPropertyData(kZelPropertyFileKind, 0, sizeof kind, &kind);
+    return server->Get(prop::FileKind, &kind);
   });
   return error == kZelError_None && kind != kZelFileKind_Unknown ? server : nullptr;
 }
@@ -95,12 +95,12 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
     IfHeld(SetObject(*server, kZelPropertyCameraParameterData, camera.get()));
 
   uint32_t restoration = 0;
-  IfPossible(ZelGetPropertyStateImpl(*server, kZelPropertyRestorationAmount, &restoration));
+  IfPossible(ZelGetPropertyStateImpl(*server, prop::RestorationAmount, &restoration));
   if (restoration == 1) {
     if (const auto data = RestorationDataOf(*server)) {
       IfHeld(SetObject(*server, kZelPropertyRestorationData, data.get()));
     } else {
-      IfPossible(ZelSetPropertyStateImpl(*server, kZelPropertyRestorationAmount, 0));
+      IfPossible(ZelSetPropertyStateImpl(*server, prop::RestorationAmount, 0));
     }
   }
   for (const ZelPropertyID id : {kZelPropertyColorSpace, kZelPropertySharpnessMode}) FixValue(*server, id, 4);
@@ -108,9 +108,9 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
        {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertyOutputSharpness,
         kZelPropertySharpnessStrength, kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold})
     FixValue(*server, id, 8);
-  Check(ZelSetPropertyStateImpl(*server, kZelPropertyPackagePlanes, 1));
+  Check(ZelSetPropertyStateImpl(*server, prop::PackagePlanes, 1));
   const uint32_t fullSize = 1;
-  IfPossible(ZelSetPropertyDataImpl(*server, kZelPropertyRawSizeCode, 0, sizeof fullSize, &fullSize));
+  IfPossible(ZelSetPropertyDataImpl(*server, prop::RawSizeCode, 0, sizeof fullSize, &fullSize));
   return CommitPatiently(*server, *stream);
 }
 

@@ -38,7 +38,7 @@ ZelError CZelHDRServer::SetImageServer(ICZelImageServer& photo, uint32_t* sameSi
   return Guarded([&] {
     photos_.push_back(ZelRef<ICZelImageServer>::Retain(&photo));
     if (photos_.size() == 1) {
-      colorSpace_ = hdr::Read(photo, prop::ColorSpace);
+      colorSpace_ = photo.Require(prop::ColorSpace);
     } else if (sameSize) {
       const Size first = TrimRectOf(*photos_.front()).size();
       *sameSize = std::ranges::all_of(photos_, [&](const auto& other) { return TrimRectOf(*other).size() == first; });

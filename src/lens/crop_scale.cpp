@@ -12,6 +12,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "lens/radial_distortion.h"
+#include "property/image_area_record.h"
 
 namespace zel {
 namespace {
@@ -103,9 +104,9 @@ Centre FindCentre(const ZelLensMapping& lens, ICZelPropertyContainer& settings) 
 void TakeRecordedSize(ICZelPropertyContainer& settings, uint32_t* width, uint32_t* height) {
   const uint32_t model = settings.GetOr(prop::ModelID, 0);
   if (!ZelIsRecentCompactModel(model) && settings.GetOr(prop::HasBaseDistortion, 0) != 1) return;
-  uint32_t area[12] = {};
-  settings.ReadIfPresent(kZelPropertyImageArea, &area);
-  const uint32_t recordedWidth = area[10], recordedHeight = area[11];
+  ZelImageAreaRecord area{};
+  settings.ReadIfPresent(prop::ImageArea, &area);
+  const uint32_t recordedWidth = area.validWidth, recordedHeight = area.validHeight;
   double ratio = 1.0;
   const bool known = recordedWidth != 0 && recordedHeight != 0;
   if (known && recordedWidth < *width && recordedHeight < *height) {

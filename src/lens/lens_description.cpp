@@ -10,9 +10,11 @@
 namespace zel {
 
 uint32_t RecordedFNumber10(ICZelPropertyContainer& source) {
-  uint32_t fraction[2] = {};
-  if (source.GetPropertyData(kZelPropertyFNumber, 0, sizeof fraction, fraction) == kZelError_None)
-    return fraction[1] == 0 ? 0 : static_cast<uint32_t>(uint64_t{fraction[0]} * 10 / fraction[1]);
+  if (const auto fraction = source.TryGet(prop::FNumber)) {
+    const auto numerator = static_cast<uint32_t>(fraction->numerator),
+               denominator = static_cast<uint32_t>(fraction->denominator);
+    return denominator == 0 ? 0 : static_cast<uint32_t>(uint64_t{numerator} * 10 / denominator);
+  }
   return ToInt<uint32_t>(source.GetOr(prop::FNumberTimesTen, 0));
 }
 
@@ -80,9 +82,7 @@ ZelLensDescription BuildLensDescription(ICZelPropertyContainer& source, const CZ
 
 bool GetStoredLensEntry(ICZelPropertyContainer& source, ZelLensEntry* entry) {
   ZelLensEntry stored{};
-  if (source.GetPropertyData(kZelPropertyLensEntry, 0, sizeof stored, &stored) != kZelError_None ||
-      stored.isUseLensEntry2 != 1)
-    return false;
+  if (source.Get(prop::LensEntry, &stored) != kZelError_None || stored.isUseLensEntry2 != 1) return false;
   *entry = stored;
   return true;
 }

@@ -64,6 +64,7 @@ struct ZelRestorationProfile {
 };
 
 namespace zel::prop {
+inline constexpr auto AsShotLensCorrections = RecordProperty<ZelLensParam, kZelPropertyAsShotLensCorrections>();
 inline constexpr auto LensEntry = RecordProperty<ZelLensEntry, kZelPropertyLensEntry>();
 inline constexpr auto LensManufacturingCorrection =
     RecordProperty<ZelLensManuCorrection, kZelPropertyLensManufacturingCorrection>();

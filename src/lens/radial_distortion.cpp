@@ -37,8 +37,8 @@ tagZelFPoint zel::GetOpticalCenterOffset(ICZelPropertyContainer& settings, const
     if (!(pitch > 0)) return shift;
     const double amount = settings.GetOr(prop::DistortionCorrection, 1.0) / 100;
     const tagZelFPoint moved = MapRadialDistortion({shift.x * pitch, shift.y * pitch}, amount, table);
-    settings.SetStateIfHeld(kZelPropertyCachedOpticalCenterX, 1);
-    settings.SetStateIfHeld(kZelPropertyCachedOpticalCenterY, 1);
+    settings.SetStateIfHeld(prop::CachedOpticalCenterX, 1);
+    settings.SetStateIfHeld(prop::CachedOpticalCenterY, 1);
     settings.SetIfHeld(prop::CachedOpticalCenterX, moved.x / pitch);
     settings.SetIfHeld(prop::CachedOpticalCenterY, moved.y / pitch);
   }

@@ -5,11 +5,11 @@
 #include <array>
 #include <optional>
 
-#include "container/image_area_record.h"
 #include "image/image.h"
 #include "lens/lens_records.h"
 #include "modules/module_handle.h"
 #include "plugin_api/special_plugin.h"
+#include "property/image_area_record.h"
 
 void ZelLoadSpecialPlugin();
 // Also drops the gain tables that come with such a plug-in.

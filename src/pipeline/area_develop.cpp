@@ -51,8 +51,8 @@ std::vector<Rect> AreasToDevelop(std::span<const Rect> areas) {
 bool HoldsRequest(const CZelImage& input, CZelPropertyServer& run) {
   if (!ZelIsFastPreviewFirstLevel(input.processSequenceType, input.processLevel)) return true;
   tagZelFRect needed{};
-  Check(ZelCalcSourceRectForOutputRect(run, kZelPropertyTrimmedSize, run.values.sourceRect, run.values.outputSize,
-                                       &needed, nullptr));
+  Check(ZelCalcSourceRectForOutputRect(run, prop::TrimmedSize, run.values.sourceRect, run.values.outputSize, &needed,
+                                       nullptr));
   const auto whole = [](const tagZelFRect& r) { return Rect{ToInt(r.x), ToInt(r.y), ToInt(r.width), ToInt(r.height)}; };
   return whole(needed).empty() || Grown(whole(input.develop.requestedRect), 2).Contains(whole(needed));
 }

@@ -97,9 +97,9 @@ ZelError CZelImageDecodingServer::DecodeJpegOrTiff(Image& output) {
       error != kZelError_None)
     return error;
   ZelImageAreaRecord thumbnail, main;
-  const bool known = FindArea(kZelPropertyThumbnailImageArea, thumbnail);
+  const bool known = FindArea(prop::ThumbnailImageArea, thumbnail);
   if (!output) {
-    if (known && FindArea(kZelPropertyImageArea, main)) reduction = HalvingsFor(main.validWidth, thumbnail.validWidth);
+    if (known && FindArea(prop::ImageArea, main)) reduction = HalvingsFor(main.validWidth, thumbnail.validWidth);
     if (const ZelError error = decodeMain(); error != kZelError_None) return error;
     if (!output || !known || thumbnail.width == 0 || thumbnail.height == 0) return kZelError_None;
     tagZelRect valid{0, 0, static_cast<int32_t>(output->ValidWidth()), static_cast<int32_t>(output->ValidHeight())};

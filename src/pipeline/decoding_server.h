@@ -5,9 +5,9 @@
 
 #include <vector>
 
-#include "container/image_area_record.h"
 #include "container/or3_parse_record.h"
 #include "image/image.h"
+#include "property/image_area_record.h"
 #include "run/property_server.h"
 
 class CZelImageDecodingServer {

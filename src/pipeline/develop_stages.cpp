@@ -69,7 +69,7 @@ ZelError CZelDevelopServer::DecodeSource(Image& output) {
 ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work& work, Image& output,
                                                   uint32_t gpuMode) {
   if (run().values.imageSource == kZelImageSrc_Thumbnail) {  // too small for sharpening
-    run().SetStateIfHeld(kZelPropertySharpnessMode, 0);
+    run().SetStateIfHeld(prop::SharpnessMode, 0);
     run().SetIfHeld(prop::OutputSharpness, 0);
   }
   if (const ZelError error = CacheOhyearShrinkImage(work.input); error != kZelError_None) return error;

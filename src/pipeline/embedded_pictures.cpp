@@ -51,11 +51,11 @@ void CZelImageDecodingServer::CutThumbnail(Image& image, const ZelImageAreaRecor
 }
 
 ZelError CZelImageDecodingServer::DecodeEmbeddedPreview(Image& output) {
-  return DecodeBlock(*server_, ReadBlock(AreaOf(kZelPropertyPreviewImageArea)), output);
+  return DecodeBlock(*server_, ReadBlock(AreaOf(prop::PreviewImageArea)), output);
 }
 
 ZelError CZelImageDecodingServer::DecodeEmbeddedThumbnail(Image& output) {
-  const ZelImageAreaRecord area = AreaOf(kZelPropertyThumbnailImageArea);
+  const ZelImageAreaRecord area = AreaOf(prop::ThumbnailImageArea);
   const ZelError error = DecodeBlock(*server_, ReadBlock(area), output);
   if (error == kZelError_None && output) CutThumbnail(output, area);
   return error;
@@ -63,7 +63,7 @@ ZelError CZelImageDecodingServer::DecodeEmbeddedThumbnail(Image& output) {
 
 // Cameras of this kind store the preview larger than they mean it.
 ZelError CZelImageDecodingServer::DecodeScaledPreview(Image& output) {
-  const ZelImageAreaRecord area = AreaOf(kZelPropertyPreviewImageArea);
+  const ZelImageAreaRecord area = AreaOf(prop::PreviewImageArea);
   if (const ZelError error = DecodeBlock(*server_, ReadBlock(area), output); error != kZelError_None) return error;
   if (!output || area.width == 0 || area.height == 0) return kZelError_None;
   tagZelRect whole{0, 0, static_cast<int32_t>(output->width), static_cast<int32_t>(output->height)};
@@ -74,7 +74,7 @@ ZelError CZelImageDecodingServer::DecodeScaledPreview(Image& output) {
 }
 
 ZelError CZelImageDecodingServer::CopyRgbThumbnail(Image& output) {
-  const ZelImageAreaRecord area = AreaOf(kZelPropertyPreviewImageArea);
+  const ZelImageAreaRecord area = AreaOf(prop::PreviewImageArea);
   if (area.width == 0 || area.height == 0 || SaturatingProduct(uint64_t{area.width} * area.height, 3) > area.size)
     return kZelError_DataMissing;
   const std::vector<uint8_t> block = ReadBlock(area);

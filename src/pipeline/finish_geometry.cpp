@@ -25,8 +25,7 @@ bool IsSwitchedOff(CZelPropertyServer& run, ZelPropertyID id) {
 CZelPartAdjustmentApplyer::Groups ShownGroups(CZelPropertyServer& run) {
   CZelPartAdjustmentApplyer::Groups groups{};
   ZelPartAdjustmentState state{};
-  if (run.GetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof state, state.data()) != kZelError_None)
-    return groups;
+  if (run.Get(prop::PartAdjustmentState, &state) != kZelError_None) return groups;
   for (size_t group = 0; group < groups.size(); ++group)
     if (ZelIsGroupShown(state, group))
       groups[group] = run.GetObject<CZelPartAdjustmentHistoryData>(kZelRunPartAdjustmentHistories[group]);
@@ -54,7 +53,7 @@ ZelError zel::CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, 
 
 bool zel::HasActiveCopyStamps(CZelPropertyServer& run) {
   const auto* history = run.GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory);
-  return history && history->HasActiveStamp() && !IsSwitchedOff(run, kZelPropertyCopyStampActive);
+  return history && history->HasActiveStamp() && !IsSwitchedOff(run, prop::CopyStampActive);
 }
 
 bool zel::HasActivePartAdjustments(CZelPropertyServer& run) {
@@ -62,7 +61,7 @@ bool zel::HasActivePartAdjustments(CZelPropertyServer& run) {
 }
 
 bool zel::HasActiveDustDeletion(CZelPropertyServer& run) {
-  if (run.values.imageSource != kZelImageSrc_FullView || IsSwitchedOff(run, kZelPropertyDustDeleteActive)) return false;
+  if (run.values.imageSource != kZelImageSrc_FullView || IsSwitchedOff(run, prop::DustDeleteActive)) return false;
   const auto* history = run.GetObject<CZelCopyStampHistoryData>(kZelPropertyRunDustDeleteHistory);
   return history && (history->status() != 0 || history->HasDustDeleteRecord());
 }

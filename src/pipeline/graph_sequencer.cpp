@@ -5,6 +5,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "pipeline/graphs.h"
+#include "property/preset_records.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/request_settings.h"
@@ -35,8 +36,8 @@ class TraitsOfRun : public Traits {
     Set(Trait::HalfSizeNoise, values.imageSource == kZelImageSrc_Thumbnail ||
                                   values.imageSource == kZelImageSrc_DCFThumbnail ||
                                   values.ratio == kZelProcessRatio_Full ||
-                                  ZelIsHalfSizeNoiseFilterNeeded(model_, Amount(kZelPropertyLuminanceNoiseReduction),
-                                                                 Amount(kZelPropertyChrominanceNoiseReduction)));
+                                  ZelIsHalfSizeNoiseFilterNeeded(model_, run.GetOr(prop::LuminanceNoiseReduction, 0),
+                                                                 run.GetOr(prop::ChrominanceNoiseReduction, 0)));
     Set(Trait::NeedsKTO, ZelIsModelIndexAtLeast79(model_, run.GetOr(prop::UsesKTOStep, 0)));
     Set(Trait::ExtendedISO, ZelIsExtendedISO(run.GetOr(prop::ISOSpeed, 0)));
     SetWhiteLevel();
@@ -45,22 +46,15 @@ class TraitsOfRun : public Traits {
   }
 
  private:
-  double Amount(ZelPropertyID id) {
-    double value = 0;
-    return run_.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : 0;
-  }
   // Whether the white level is another one than as shot.
   void SetWhiteLevel() {
-    std::array<double, 39> used{}, shot{};
-    uint32_t linear = 0;
     CZelPropertyContainer* asShot = run_.layers().atCapture;
-    const auto read = [](ICZelPropertyContainer& from, std::array<double, 39>& record) {
-      return from.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data()) == kZelError_None;
-    };
-    if (!asShot || !read(run_, used) || !read(*asShot, shot) || run_.Get(prop::LinearTone, &linear) != kZelError_None)
-      return;
+    if (!asShot) return;
+    const auto used = run_.TryGet(prop::LevelRecord), shot = asShot->TryGet(prop::LevelRecord);
+    const auto linear = run_.TryGet(prop::LinearTone);
+    if (!used || !shot || !linear) return;
     Set(Trait::WhiteLevelKnown, true);
-    Set(Trait::WhiteLevelMoved, linear == 1 || used[2] != shot[2]);
+    Set(Trait::WhiteLevelMoved, *linear == 1 || used->levels.white != shot->levels.white);
   }
 
   CZelPropertyServer& run_;

@@ -2,10 +2,10 @@
 
 #include "base/levels.h"
 #include "camera/request_names.h"
-#include "container/image_area_record.h"
 #include "pipeline/fixed_chains.h"
 #include "proc/colour/profile_steps.h"
 #include "proc/detail/colour_moire.h"
+#include "property/image_area_record.h"
 #include "step/step_chain.h"
 
 using namespace zel;

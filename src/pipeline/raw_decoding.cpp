@@ -98,7 +98,7 @@ ZelError CZelImageDecodingServer::DecodeORW(Image& output) {
   if (const ZelError error = DecodeWith<CZelORWDecodeProc>(server_, output); error != kZelError_None) return error;
   if (server_->values.imageSource != kZelImageSrc_Thumbnail) return kZelError_None;
   ZelImageAreaRecord area;
-  if (!FindArea(kZelPropertyImageArea, area)) return kZelError_NotSupported;
+  if (!FindArea(prop::ImageArea, area)) return kZelError_NotSupported;
   output->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
   return ShrinkToThumbnail(output);
 }
@@ -113,7 +113,7 @@ ZelError CZelImageDecodingServer::ShrinkToThumbnail(Image& mosaic) const {
 // Luminance and two colour differences at full precision. Filters look past the edges, so these are repeated.
 ZelError CZelImageDecodingServer::DecodeSmallRaw(Image& output) {
   constexpr uint32_t kMargin = 64;
-  const ZelImageAreaRecord area = AreaOf(kZelPropertyImageArea);
+  const ZelImageAreaRecord area = AreaOf(prop::ImageArea);
   codec::DecodeRequest request{.sampleFormat = 1, .photometric = 2, .mode = 4};
   request.frameOffset = area.offset;
   request.frameLength = area.size;
@@ -191,7 +191,7 @@ ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
   constexpr uint32_t kDarkRows = 93;
   if (!thumbnail && GetModelIndex(ModelOf(*server_)) == kDarkRows) RepairFirstRows(output->Samples<uint16_t>(0));
   uint32_t pattern = 0;
-  server_->ReadIfPresent(thumbnail ? kZelPropertyReducedColorFilterPattern : kZelPropertyColorFilterPattern, &pattern);
+  server_->ReadIfPresent(thumbnail ? prop::ReducedColorFilterPattern : prop::ColorFilterPattern, &pattern);
   AlignColourFilter(*output, pattern, area);
   if (thumbnail) {
     using Half = ZelHalfDemosaicOptions;
@@ -213,7 +213,7 @@ ZelError CZelImageDecodingServer::DecodeRawMovieFrame(Image& output) {
   const auto* file = static_cast<const ZelOR3ParseRecord*>(server_->GetValuePointer(kZelPropertyOR3ParseRecord));
   if (!file) return kZelError_DataMissing;
   const ZelOR3Track& track = file->MainMovieTrack();
-  const ZelImageAreaRecord area = AreaOf(kZelPropertyFullImageArea);
+  const ZelImageAreaRecord area = AreaOf(prop::FullImageArea);
   if (const ZelError error = DecodeCodedTrack(track.pictureHeader, area, output); error != kZelError_None) return error;
   if (track.pictureHeader.depth >= kMovieDepth) {
     output = nullptr;

@@ -1,11 +1,11 @@
 // When a run needs the small picture of its source that the steps for lighting compare with, and what it is made of.
 #include "proc/detail/lighting/shrink_image.h"
 
-#include "container/image_area_record.h"
 #include "pipeline/develop_server.h"
 #include "proc/detail/lighting/automatic_lighting.h"
 #include "proc/detail/lighting/inner_steps.h"
 #include "proc/detail/lighting/shadows_highlights.h"
+#include "property/image_area_record.h"
 #include "step/step_kinds.h"
 
 using namespace zel;

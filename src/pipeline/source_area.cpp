@@ -5,9 +5,9 @@
 
 #include "camera/raw_levels.h"
 #include "camera/request_names.h"
-#include "container/image_area_record.h"
 #include "pipeline/develop_server.h"
 #include "proc/lens/distortion.h"
+#include "property/image_area_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/reduction.h"
 
@@ -61,11 +61,9 @@ void FitSide(double start, double length, uint32_t whole, int32_t& first, int32_
 }  // namespace
 
 tagZelSize zel::SourceSizeOf(CZelPropertyServer& run, int32_t sizeIndex) {
-  const ZelPropertyID id = ZelTrimIndexToPropertyId(run.values.imageSource);
-  if (id == 0) throw CZelException(kZelError_NullPointer);
-  tagZelSize size{};
-  Check(run.GetPropertyData(id, static_cast<uint32_t>(sizeIndex), sizeof size, &size));
-  return size;
+  const auto size = ZelTrimIndexToPropertyId(run.values.imageSource);
+  if (size.id == 0) throw CZelException(kZelError_NullPointer);
+  return run.Require(size, sizeIndex);
 }
 
 CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) const {
@@ -73,8 +71,7 @@ CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) con
   Area area = given ? *given : Area{};
   area.scale = values.requestScale = GetOutputScale();
   const tagZelSize shown = SourceSizeOf(run(), kZelSizeIndex_Full);
-  tagZelSize full{};
-  Check(run().GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof full, &full));
+  const tagZelSize full = run().Require(prop::TrimmedSize);
   if (full.width == 0) throw CZelException(kZelError_DataMissing);
   area.trimFactor = shown.width * area.scale / full.width;
   if (!given) {

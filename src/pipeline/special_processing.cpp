@@ -121,9 +121,7 @@ CZelDevelopServer::Image CZelDevelopServer::TransformMapImage(const CZelImage& m
   ResizeToOutputSize(colours);
   Image turned = ZelConvertRGB16ToMap8(*colours);
   tagZelRect trimmed{};
-  if (run().GetPropertyData(kZelPropertyTrimRect, 0, sizeof trimmed, &trimmed) != kZelError_None ||
-      trimmed.width == 0 || trimmed.height == 0)
-    return turned;
+  if (run().Get(prop::TrimRect, &trimmed) != kZelError_None || trimmed.width == 0 || trimmed.height == 0) return turned;
   turned->SetValidRect(trimmed);
   return turned->CreateValidRectImage();
 }

@@ -2,10 +2,12 @@
 // picture carries the rectangle over from here.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 
 #include "ZelCore.h"
+#include "core/property_types.h"
 
 struct ZelGeometryParam {
   uint32_t valid;          // 1 once a rectangle was committed
@@ -16,7 +18,7 @@ struct ZelGeometryParam {
   tagZelSize baseSize;  // of the main image area
   double distortionAmount;
   uint32_t distortionMode;
-  uint32_t pendingTurn;  // a quarter turn that was not yet applied
+  uint32_t pendingTurn;  // a quarter turn that was asked for and still has to be applied
   double focalLengthFraction;
 };
 static_assert(sizeof(ZelGeometryParam) == 72 && offsetof(ZelGeometryParam, rect) == 12 &&
@@ -24,6 +26,13 @@ static_assert(sizeof(ZelGeometryParam) == 72 && offsetof(ZelGeometryParam, rect)
               offsetof(ZelGeometryParam, baseSize) == 40 && offsetof(ZelGeometryParam, distortionAmount) == 48 &&
               offsetof(ZelGeometryParam, distortionMode) == 56 &&
               offsetof(ZelGeometryParam, focalLengthFraction) == 64);
+
+using ZelAspectRatio = std::array<double, 2>;  // of the trimming: width, height
+
+namespace zel::prop {
+inline constexpr auto GeometryRecord = RecordProperty<ZelGeometryParam, kZelPropertyGeometryRecord>();
+inline constexpr auto AspectRatio = RecordProperty<ZelAspectRatio, kZelPropertyAspectRatio>();
+}  // namespace zel::prop
 
 constexpr double ZelGetUnsetAngle() { return 9999.0; }
 constexpr bool ZelIsAngleSet(double angle) { return angle <= 999.0; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/levels.h"
 #include "base/numbers.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
@@ -45,6 +46,13 @@ ZelError ReadField(const ZelPresetBlock& block, const BlockField& field, void* d
 
 }  // namespace
 
+ZelLevels12 ZelLevelsOn12Bits(const ZelPresetLevels& levels) {
+  ZelLevels12 result;
+  ConvertGainsToFixed12({levels.bitDepth, levels.level1, levels.white, levels.middle, levels.level4, levels.level5},
+                        &result.black, &result.middle, &result.white);
+  return result;
+}
+
 bool ZelIsSameLevels(const ZelPresetLevels& a, const ZelPresetLevels& b, bool withMiddle) {
   const auto same = [](double p, double q) { return std::round(p) == std::round(q); };
   return same(a.level1, b.level1) && same(a.white, b.white) && (!withMiddle || same(a.middle, b.middle)) &&
@@ -86,11 +94,11 @@ void ZelApplyPresetBlockToRecipe(CZelPropertyContainer& recipe, const ZelPresetB
       IfHeld(recipe.SetPropertyData(field.id, 0, field.size, &value));
   }
   ZelLevelRecord record{};
-  ReadRecord(recipe, kZelPropertyLevelRecord, &record);
+  ReadRecord(recipe, prop::LevelRecord, &record);
   const double bitDepth = record.levels.bitDepth;
   record.levels = block.levels;
   record.levels.bitDepth = bitDepth;
-  recipe.SetIfHeld(kZelPropertyLevelRecord, record);
+  recipe.SetIfHeld(prop::LevelRecord, record);
 }
 
 bool ZelStorePresetParametersInBlock(ICZelPropertyContainer& recipe, ZelPresetBlock& block) {
@@ -101,7 +109,7 @@ bool ZelStorePresetParametersInBlock(ICZelPropertyContainer& recipe, ZelPresetBl
       any |= ZelSetPresetBlockField(block, field.id, field.size, &value) == kZelError_None;
   }
   ZelLevelRecord record{};
-  if (ReadRecord(recipe, kZelPropertyLevelRecord, &record)) {
+  if (ReadRecord(recipe, prop::LevelRecord, &record)) {
     block.levels = record.levels;
     any = true;
   }

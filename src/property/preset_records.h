@@ -7,6 +7,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "property/looksets.h"
 #include "property/property_container.h"
 
 struct ZelPresetLevels {
@@ -42,15 +43,31 @@ struct ZelLevelRecord {
 };
 static_assert(sizeof(ZelLevelRecord) == 312 && offsetof(ZelLevelRecord, points) == 56);
 
+namespace zel::prop {
+inline constexpr auto LevelRecord = RecordProperty<ZelLevelRecord, kZelPropertyLevelRecord>();
+inline constexpr auto ModelLevelRecord = RecordProperty<ZelLevelRecord, kZelPropertyModelLevelRecord>();
+inline constexpr auto RunLevelRecord = RecordProperty<ZelLevelRecord, kZelPropertyRunLevelRecord>();
+inline constexpr auto PresetBlockAsShot = RecordProperty<ZelPresetBlock, kZelPropertyPresetBlockAsShot>();
+inline constexpr auto PresetBlockCustom = RecordProperty<ZelPresetBlock, kZelPropertyPresetBlockCustom>();
+}  // namespace zel::prop
+
 inline constexpr ZelPresetLevels kZelDefaultPresetLevels{14.0, 0.0, 16383.0, 1200.0, 0.0, 16383.0};
+
+struct ZelLevels12 {
+  uint32_t black = 0, middle = 0, white = 0;
+};
+ZelLevels12 ZelLevelsOn12Bits(const ZelPresetLevels& levels);
 
 // Levels count as whole numbers, and their bit depth not at all.
 bool ZelIsSameLevels(const ZelPresetLevels& a, const ZelPresetLevels& b, bool withMiddle = true);
 
-// The Looksets that have a preset block, in the order in which all of them are gone through; 0xFFFFFFFF stands for the
+// The Looksets that have a preset block, in the order in which all of them are gone through; kNoLookset stands for the
 // current one.
-inline constexpr uint32_t kZelPresetOrder[] = {240, 135, 129, 130, 131, 136, 132, 133,       134,
-                                               33,  34,  35,  65,  66,  67,  255, 0xFFFFFFFF};
+inline constexpr uint32_t kZelPresetOrder[] = {
+    zel::kLooksetAsShot, zel::kLookset135,     zel::kLooksetStandard, zel::kLooksetPortrait,   zel::kLooksetLandscape,
+    zel::kLooksetFine,   zel::kLooksetNeutral, zel::kLooksetExact,    zel::kLooksetMonochrome, zel::kLooksetUser1,
+    zel::kLooksetUser2,  zel::kLooksetUser3,   zel::kLooksetNested1,  zel::kLooksetNested2,    zel::kLooksetNested3,
+    zel::kLooksetCustom, zel::kNoLookset};
 
 // Settings that belong to a Lookset instead of the photo.
 bool ZelIsPresetParameterId(ZelPropertyID id);

@@ -23,10 +23,6 @@ ZelError ICZelPropertyContainer::GetPropertyObjectCopy(ZelPropertyID, uint32_t, 
 }
 bool ICZelPropertyContainer::HasValue(ZelPropertyID) { return false; }
 const void* ICZelPropertyContainer::GetValuePointer(ZelPropertyID) { return nullptr; }
-uint32_t ICZelPropertyContainer::StateOf(ZelPropertyID id) {
-  uint32_t state = 0;
-  return GetPropertyState(id, &state) == kZelError_None ? state : 0;
-}
 ZelError ICZelPropertyContainer::GetState2(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
 ZelError ICZelPropertyContainer::GetState3(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
 ZelError ICZelPropertyContainer::CopyPropertyTo(CZelPropertyContainer&, ZelPropertyID) { return kZelError_NotProvided; }

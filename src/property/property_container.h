@@ -53,20 +53,6 @@ class ICZelPropertyContainer : public CZelObject {
   virtual ZelError GetState3(ZelPropertyID id, uint32_t* word);
   virtual ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id);
 
-  // The value as a T, or `otherwise` where it cannot be read.
-  template <class T>
-  T GetOr(zel::Property<T> property, std::type_identity_t<T> otherwise) {
-    T value = otherwise;
-    return GetPropertyData(property.id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-  }
-  template <class T>
-  ZelError Get(zel::Property<T> property, T* value) {
-    return GetPropertyData(property.id, 0, sizeof *value, value);
-  }
-  template <class T>
-  ZelError Set(zel::Property<T> property, const std::type_identity_t<T>& value) {
-    return SetPropertyData(property.id, 0, sizeof value, &value);
-  }
   // For a value that not every set has a place for: passes over a set that lacks the id, throws any other failure.
   template <class T>
   void SetIfHeld(zel::Property<T> property, const std::type_identity_t<T>& value) {
@@ -82,9 +68,6 @@ class ICZelPropertyContainer : public CZelObject {
   void CopyIfHeld(CZelPropertyContainer& destination, ZelPropertyID id) {
     zel::IfHeld(CopyPropertyTo(destination, id));
   }
-  // The state of a setting, 0 where there is none; and whether it is switched on.
-  uint32_t StateOf(ZelPropertyID id);
-  bool IsOn(ZelPropertyID id) { return StateOf(id) == 1; }
   // The object that an object-valued property holds, when it is a T. Without a reference; not for changing.
   template <class T>
   T* GetObject(ZelPropertyID id) {
@@ -124,6 +107,10 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
 
   // Writes the value as the camera's: the property then counts as having its default value.
   ZelError SetDefaultPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
+  template <class T>
+  void SetDefaultIfHeld(zel::Property<T> property, const std::type_identity_t<T>& value) {
+    zel::IfHeld(SetDefaultPropertyData(property.id, 0, sizeof value, &value));
+  }
   // Null data leaves the value and changes only the words.
   ZelError SetPropertyValue(ZelPropertyID id, const ZelStateWords& words, uint64_t size, const void* data);
   // Stores a value that exists already, without copying it. The caller answers for its type.

@@ -81,12 +81,12 @@ ZelError CZelRecipe::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefaul
     case kZelPropertyTrimRect: {  // computed from the rotation and the committed rectangle
       *isDefault = 1;
       double rotation = 0;
-      if (GetPropertyData(kZelPropertyFineRotation, 0, sizeof rotation, &rotation) != kZelError_None) {
+      if (Get(prop::FineRotation, &rotation) != kZelError_None) {
         return kZelError_DataMissing;
       }
       ZelGeometryParam committed;
       ZelInitGeometryParam(&committed);
-      ReadIfPresent(kZelPropertyGeometryRecord, &committed);
+      ReadIfPresent(prop::GeometryRecord, &committed);
       const auto turned = [](double angle) { return ZelIsAngleSet(angle) && angle != 0.0; };
       if (committed.valid == 1 || turned(committed.fineAngle) || turned(rotation)) *isDefault = 0;
       return kZelError_None;

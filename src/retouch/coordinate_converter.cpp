@@ -32,8 +32,7 @@ struct Turn {
 };
 
 tagZelSize SizeOf(CZelPropertyServer& run, ZelSizeIndex index) {
-  tagZelSize size{};
-  Check(run.GetPropertyData(kZelPropertyTrimmedSize, static_cast<uint32_t>(index), sizeof size, &size));
+  const tagZelSize size = run.Require(prop::TrimmedSize, index);
   return size;
 }
 

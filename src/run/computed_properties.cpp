@@ -50,8 +50,7 @@ struct Request {
   }
   bool Geometry(int32_t* orientation, double* angle) const {
     uint32_t stored = 0;
-    if (view.GetPropertyData(kZelPropertyOrientation, 0, sizeof stored, &stored) != kZelError_None ||
-        view.GetPropertyData(kZelPropertyFineRotation, 0, sizeof *angle, angle) != kZelError_None)
+    if (view.Get(prop::Orientation, &stored) != kZelError_None || view.Get(prop::FineRotation, angle) != kZelError_None)
       return false;
     *orientation = ZelNormalizeAngle360(static_cast<int32_t>(stored));
     if (!std::isfinite(*angle)) *angle = 0;
@@ -65,8 +64,7 @@ ZelError TrimRect(const Request& request, tagZelRect* rect) {
   if (request.index != kZelSizeIndex_StoredTurned && request.Geometry(&orientation, &angle))
     return ZelComputeTrimRectForAspect(rect, request.view, request.process, angle, orientation);
   ZelImageAreaRecord area;
-  if (const ZelError error = request.FirstArea(kZelPropertyImageArea, kZelPropertyPreviewImageArea, &area);
-      error != kZelError_None)
+  if (const ZelError error = request.FirstArea(prop::ImageArea, prop::PreviewImageArea, &area); error != kZelError_None)
     return error;
   tagZelSize size;
   const ZelError error = request.SizeOf(area, &size);
@@ -78,10 +76,10 @@ ZelError TrimRect(const Request& request, tagZelRect* rect) {
 // the trimming rectangle.
 ZelError UnrotatedFrame(const Request& request, tagZelRect* rect) {
   ZelImageAreaRecord reduced, main;
-  if (const ZelError error = request.FirstArea(kZelPropertyReducedImageArea, kZelPropertyThumbnailImageArea, &reduced);
+  if (const ZelError error = request.FirstArea(prop::ReducedImageArea, prop::ThumbnailImageArea, &reduced);
       error != kZelError_None)
     return error;
-  if (const ZelError error = request.Area(kZelPropertyImageArea, &main); error != kZelError_None) return error;
+  if (const ZelError error = request.Area(prop::ImageArea, &main); error != kZelError_None) return error;
   if (main.validWidth == 0 || main.validHeight == 0) return kZelError_DataMissing;
   int32_t orientation = 0;
   double angle = 0;
@@ -140,10 +138,8 @@ ZelError RegionInDisplayForm(const Request& request, ZelPropertyID id, uint32_t 
   uint32_t orientation = 0;
   ZelImageAreaRecord area;
   tagZelRect region;
-  if (const ZelError error = request.view.GetPropertyData(kZelPropertyOrientation, 0, 4, &orientation);
-      error != kZelError_None)
-    return error;
-  if (const ZelError error = request.Area(kZelPropertyImageArea, &area); error != kZelError_None) return error;
+  if (const ZelError error = request.view.Get(prop::Orientation, &orientation); error != kZelError_None) return error;
+  if (const ZelError error = request.Area(prop::ImageArea, &area); error != kZelError_None) return error;
   if (const ZelError error = request.view.GetPropertyData(id, static_cast<uint32_t>(request.index), 16, &region);
       error != kZelError_None)
     return error;
@@ -187,13 +183,13 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
   tagZelSize answer{};
   switch (id) {
     case kZelPropertyTrimmedSize:
-      if (const ZelError error = request.FirstArea(kZelPropertyImageArea, kZelPropertyPreviewImageArea, &area);
+      if (const ZelError error = request.FirstArea(prop::ImageArea, prop::PreviewImageArea, &area);
           error != kZelError_None)
         return error;
       IfPossible(request.SizeOf(area, &answer));
       return Answer(answer, size, data);
     case kZelPropertyThumbnailSize: {
-      if (const ZelError error = request.FirstArea(kZelPropertyReducedImageArea, kZelPropertyThumbnailImageArea, &area);
+      if (const ZelError error = request.FirstArea(prop::ReducedImageArea, prop::ThumbnailImageArea, &area);
           error != kZelError_None)
         return error;
       const ZelError computed = request.SizeOf(area, &answer);
@@ -202,9 +198,9 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
     }
     case kZelPropertyPreviewSize: {
       uint32_t kind = 0;
-      layers.parse->ReadIfPresent(kZelPropertyFileKind, &kind);
+      layers.parse->ReadIfPresent(prop::FileKind, &kind);
       if (kind == kZelFileKind_RAWMovie) return kZelError_NotSupported;
-      if (const ZelError error = request.FirstArea(kZelPropertyPreviewImageArea, kZelPropertyImageArea, &area);
+      if (const ZelError error = request.FirstArea(prop::PreviewImageArea, prop::ImageArea, &area);
           error != kZelError_None)
         return error;
       if (area.validWidth == 0 || area.validHeight == 0) return kZelError_NotSupported;
@@ -212,12 +208,11 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
       return Answer(answer, size, data);
     }
     case kZelPropertyDCFThumbnailSize:
-      if (const ZelError error = request.Area(kZelPropertyThumbnailImageArea, &area); error != kZelError_None)
-        return error;
+      if (const ZelError error = request.Area(prop::ThumbnailImageArea, &area); error != kZelError_None) return error;
       IfPossible(request.SizeOf(area, &answer));
       return Answer(answer, size, data);
     case kZelPropertyDistortionScale: {
-      if (const ZelError error = request.FirstArea(kZelPropertyImageArea, kZelPropertyPreviewImageArea, &area);
+      if (const ZelError error = request.FirstArea(prop::ImageArea, prop::PreviewImageArea, &area);
           error != kZelError_None)
         return error;
       double scale = 1.0;
@@ -240,7 +235,7 @@ ZelError ZelGetComputedPropertyData(const ZelLayers& layers, ZelPropertyID id, i
       return error != kZelError_None ? error : Answer(ZelNormalizeAngle360(orientation), size, data);
     }
     case kZelPropertyRestorationDataMissing: {
-      const uint32_t missing = view.GetOr(prop::RawSizeCode, 1) == 1 && view.IsOn(kZelPropertyRestorationAmount) &&
+      const uint32_t missing = view.GetOr(prop::RawSizeCode, 1) == 1 && view.IsOn(prop::RestorationAmount) &&
                                !ZelIsCVXEnabled(view, *layers.parse);
       return Answer(missing, size, data);
     }
@@ -272,8 +267,8 @@ ZelError ZelLayersSetPropertyData(const ZelLayers& layers, ZelPropertyID id, int
       ZelGeometryParam record;
       ZelInitGeometryParam(&record);
       uint32_t orientation = 0;
-      view.ReadIfPresent(kZelPropertyGeometryRecord, &record);
-      view.ReadIfPresent(kZelPropertyOrientation, &orientation);
+      view.ReadIfPresent(prop::GeometryRecord, &record);
+      view.ReadIfPresent(prop::Orientation, &orientation);
       const int64_t turn = int64_t{static_cast<int32_t>(orientation)} - static_cast<int32_t>(record.orientation);
       if (record.valid == 0 || turn % 180 == 0)
         return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);
@@ -293,12 +288,8 @@ ZelError ZelLayersSetPropertyData(const ZelLayers& layers, ZelPropertyID id, int
       if (const ZelError error = wrongSize(sizeof(tagZelRect)); error != kZelError_None) return error;
       uint32_t orientation = 0;
       ZelImageAreaRecord area{};
-      if (const ZelError error = view.GetPropertyData(kZelPropertyOrientation, 0, 4, &orientation);
-          error != kZelError_None)
-        return error;
-      if (const ZelError error = view.GetPropertyData(kZelPropertyImageArea, 0, sizeof area, &area);
-          error != kZelError_None)
-        return error;
+      if (const ZelError error = view.Get(prop::Orientation, &orientation); error != kZelError_None) return error;
+      if (const ZelError error = view.Get(prop::ImageArea, &area); error != kZelError_None) return error;
       tagZelRect region;
       std::memcpy(&region, data, sizeof region);
       region = ZelRotateRectByOrientation({area.validWidth, area.validHeight}, region,

@@ -16,7 +16,7 @@ ZelError zel::ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* a
     return kZelError_None;
   }
   uint32_t kind = 0;
-  parseData->ReadIfPresent(kZelPropertyFileKind, &kind);
+  parseData->ReadIfPresent(prop::FileKind, &kind);
   if (!ZelIsSystemCameraModel(parseData->GetOr(prop::ModelID, 0)) || !ZelIsRawFileKind(kind))
     return kZelError_NotSupported;
   *available = 0;

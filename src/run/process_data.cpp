@@ -5,6 +5,8 @@
 #include "colour/profiles/profile.h"
 #include "lens/lens_records.h"
 
+using namespace zel;
+
 namespace {
 
 using Slot = ZelCacheSlot;
@@ -63,7 +65,7 @@ constexpr TableProperty kTableProperties[] = {
     {kZelPropertyRunHDRToneTable, Slot::SecondToneTable},
 };
 
-ZelError CopyOut(zel::ByteView bytes, uint32_t size, void* data) {
+ZelError CopyOut(ByteView bytes, uint32_t size, void* data) {
   if (!data) return kZelError_NullPointer;
   if (size < bytes.size()) return kZelError_SizeMismatch;
   std::memcpy(data, bytes.data(), bytes.size());
@@ -78,14 +80,14 @@ bool IsAmong(size_t index, ZelCacheSlot first, ZelCacheSlot last) {
 
 }  // namespace
 
-CZelProcessData::CZelProcessData(zel::ZelRef<CZelData> lensData)
+CZelProcessData::CZelProcessData(ZelRef<CZelData> lensData)
     : CZelPropertyContainer(kZelObjectType_ProcessData), lensData_(std::move(lensData)) {
   AddProperties(kIds);
   BuildIndex();
 }
 
-zel::ZelRef<CZelObject> CZelProcessData::Clone() const {
-  auto copy = zel::MakeZel<CZelProcessData>(lensData_);
+ZelRef<CZelObject> CZelProcessData::Clone() const {
+  auto copy = MakeZel<CZelProcessData>(lensData_);
   CopyAllTo(*copy);
   copy->prepared = prepared;
   copy->looksetVariant = looksetVariant;
@@ -102,7 +104,7 @@ const CZelProcessCacheData* CZelProcessData::SlotOfProperty(ZelPropertyID id) co
   return nullptr;
 }
 
-zel::ZelRef<CZelData> CZelProcessData::PresetProfile() const {
+ZelRef<CZelData> CZelProcessData::PresetProfile() const {
   auto* profile = slot(Slot::CustomLooksetProfile).object<CZelProfile>();
   return profile ? profile->GetLoadedData() : nullptr;
 }
@@ -121,7 +123,7 @@ ZelError CZelProcessData::GetPropertyData(ZelPropertyID id, uint32_t index, uint
   if (const auto* cached = SlotOfProperty(id))
     return cached->table().empty() ? kZelError_DataMissing : CopyOut(cached->table(), size, data);
   if (id == kZelPropertyRunRestorationProfile || id == kZelPropertyRunRestorationProfileRadius) {
-    const zel::ByteView kept = slot(Slot::RestorationFilter).table();
+    const ByteView kept = slot(Slot::RestorationFilter).table();
     if (kept.size() != sizeof(ZelRestorationProfile)) return kZelError_DataMissing;
     constexpr size_t kRadius = offsetof(ZelRestorationProfile, radius);
     return CopyOut(id == kZelPropertyRunRestorationProfile ? kept.Part(0, kRadius) : kept.Part(kRadius), size, data);
@@ -198,8 +200,8 @@ bool CZelProcessData::IsLensCacheValid(ICZelPropertyContainer& recipe) const {
   const CZelProcessCacheData& filter = slot(Slot::RestorationFilter);
   if (filter.empty() || !filter.key() || filter.key()->size() < 16) return false;
   double amounts[2] = {};
-  if (recipe.GetPropertyData(kZelPropertySubjectDistance, 0, 8, &amounts[0]) != kZelError_None ||
-      recipe.GetPropertyData(kZelPropertyRestorationAmount, 0, 8, &amounts[1]) != kZelError_None)
+  if (recipe.Get(prop::SubjectDistance, &amounts[0]) != kZelError_None ||
+      recipe.Get(prop::RestorationAmount, &amounts[1]) != kZelError_None)
     return false;
   return std::memcmp(amounts, filter.key()->data(), sizeof amounts) == 0;
 }

@@ -7,10 +7,10 @@
 #include <fstream>
 #include <string>
 
-#include "container/image_area_record.h"
 #include "container/read_metadata.h"
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
+#include "property/image_area_record.h"
 #include "property/parse_data.h"
 #include "tests/support/photo_files.h"
 

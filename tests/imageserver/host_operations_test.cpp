@@ -4,9 +4,9 @@
 
 #include "colour/curves/curve_records.h"
 #include "colour/profiles/profile.h"
-#include "container/image_area_record.h"
 #include "core/arrays.h"
 #include "imageserver/retouching/retouch_settings.h"
+#include "property/image_area_record.h"
 #include "run/tables/white_balance_levels.h"
 #include "tests/imageserver/read_photo.h"
 #include "tests/support/preset_writer.h"

@@ -2,10 +2,10 @@
 #include <array>
 #include <map>
 
-#include "container/image_area_record.h"
 #include "imageserver/settings/memory_recipe.h"
 #include "imageserver/settings/trim_conversion.h"
 #include "property/combined_recipe.h"
+#include "property/image_area_record.h"
 #include "tests/imageserver/read_photo.h"
 
 using namespace zel;

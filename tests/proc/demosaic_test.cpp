@@ -3,7 +3,6 @@
 
 #include <cmath>
 
-#include "container/image_area_record.h"
 #include "core/memory_stream.h"
 #include "image/plane_codec.h"
 #include "proc/raw/decode/stored_planes.h"
@@ -13,6 +12,7 @@
 #include "proc/raw/demosaic/demosaic_half.h"
 #include "proc/raw/demosaic/divided_raw.h"
 #include "proc/raw/demosaic/reduced_raw.h"
+#include "property/image_area_record.h"
 #include "tests/support/fake_run.h"
 #include "tests/support/sample_picture.h"
 

@@ -1,12 +1,12 @@
 // The steps that read the RAW data of a file, on small files in memory and on disk.
 #include <gtest/gtest.h>
 
-#include "container/image_area_record.h"
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
 #include "proc/raw/decode/lossless_decode.h"
 #include "proc/raw/decode/mosaic_finish.h"
 #include "proc/raw/decode/tiff_raw_decode.h"
+#include "property/image_area_record.h"
 #include "property/process_wide.h"
 #include "tests/support/mosaic_frame.h"
 #include "tests/support/temporary_folder.h"

@@ -1,7 +1,7 @@
 // Histories on their way into another geometry.
 #include "base/fpoint.h"
-#include "container/image_area_record.h"
 #include "core/memory_stream.h"
+#include "property/image_area_record.h"
 #include "property/retouching/stamp_scaling.h"
 #include "retouch/history_conversion.h"
 #include "tests/support/sample_image.h"

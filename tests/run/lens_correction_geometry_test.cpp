@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "container/image_area_record.h"
+#include "property/image_area_record.h"
 #include "tests/support/fake_run.h"
 
 using zel::test::FakeRun;

@@ -55,7 +55,7 @@ class RawAnalysis {
       : p_(ReadBlock<BvxRawParams>(settings, kZelPropertyModelAutoBrightness)),
         thresholds_(ReadBlock<BvxRawThresholds>(settings, kZelPropertyModelShadowHighlight)),
         tone_(ReadBlock<ToneParameters>(settings, kZelPropertyModelToneParameters).header),
-        record_(ReadBlock<ZelLevelRecord>(settings, kZelPropertyModelLevelRecord)),
+        record_(ReadBlock<ZelLevelRecord>(settings, prop::ModelLevelRecord)),
         scale_(std::exp2(record_.levels.bitDepth)),
         usualMiddle_(Levels::Limited(record_.levels.middle / scale_ * 4096)) {
     if (!(record_.levels.bitDepth >= 1 && record_.levels.bitDepth <= 16) || usualMiddle_ < 1)
@@ -91,7 +91,7 @@ class RawAnalysis {
     record.levels.level1 = stored(std::max<int64_t>(l_.black - p_.blackReduction * l_.middle / 123, 0));
     record.levels.level4 = 0;
     record.levels.level5 = 16383;
-    Check(settings.SetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, &record));
+    Check(settings.Set(prop::LevelRecord, record));
   }
 
  private:

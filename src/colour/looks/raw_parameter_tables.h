@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "property/looksets.h"
+
 enum ZelRawParamKind : uint32_t {
   kZelRawParam_GreenRed = 0,          // by how far green lies above red
   kZelRawParam_GreenBlue = 1,         // by how far green lies above blue
@@ -13,8 +15,8 @@ enum ZelRawParamKind : uint32_t {
 
 struct ZelRawParamQuery {
   uint32_t modelId = 0;
-  bool highlightRange = false;  // 0x10010 is above 1
-  uint32_t looksetId = 129;     // resolved: see ZelResolveLooksetId
+  bool highlightRange = false;                 // 0x10010 is above 1
+  uint32_t looksetId = zel::kLooksetStandard;  // resolved: see ZelResolveLooksetId
   int32_t iso = 0;
   uint32_t colourSpace = 1;
   bool smallRaw = false;

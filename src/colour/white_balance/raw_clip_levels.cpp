@@ -12,32 +12,23 @@ namespace {
 
 constexpr uint32_t kTop12 = 4095, kTop14 = 16383;
 
-bool Read(CZelObject& source, ZelPropertyID id, uint32_t* value) {
-  uint32_t read = 0;
-  if (source.GetPropertyData(id, 0, sizeof read, &read) != kZelError_None) return false;
-  *value = read;
-  return true;
-}
-
 }  // namespace
 
 uint32_t ZelGetRawClipLevels(int64_t* red, int64_t* green, int64_t* blue, CZelObject* source,
                              const uint32_t coefficients[4]) {
   if (!red || !green || !blue || !source || !coefficients) return 0;
-  uint32_t model = 0, isSmall = 0, white = kTop12, iso = 0, ignored = 0;
-  Read(*source, kZelPropertyModelID, &model);
-  Read(*source, kZelPropertyIsSmallRaw, &isSmall);
-  Read(*source, kZelPropertyWhiteLevel, &white);
+  const uint32_t model = source->GetOr(prop::ModelID, 0);
+  uint32_t white = source->GetOr(prop::WhiteLevel, kTop12);
   if (!ZelIsSystemCameraModel(model)) {
-    Read(*source, kZelPropertyISOSpeed, &iso);
+    const uint32_t iso = source->GetOr(prop::ISOSpeed, 0);
     ZelLimitOldModelWhiteLevel(white, {coefficients[0], coefficients[1], coefficients[2], coefficients[3]}, iso,
                                GetModelIndex(model));
   }
-  if (isSmall) Read(*source, kZelPropertySmallRawWhiteLevel, &white);
+  if (source->GetOr(prop::IsSmallRaw, 0)) white = source->GetOr(prop::SmallRawWhiteLevel, white);
 
   int64_t levels[3];
   std::fill(levels, levels + 3, std::min(white, kTop12));
-  if (Read(*source, kZelPropertyClipLevel, &ignored)) {  // only that it is there counts
+  if (source->TryGet(prop::ClipLevel)) {  // only that it is there counts
     const uint32_t times = white / kTop12;
     levels[1] = kTop12;
     if (coefficients[0] < times) levels[0] = int64_t{coefficients[0]} * kTop12;

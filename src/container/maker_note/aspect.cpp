@@ -104,7 +104,7 @@ void PublishAspect(MakerNote& note) {
   if (rect[2] == 0 || rect[3] == 0) return;
   const double scales[] = {note.aspectScaleX, note.aspectScaleY};
   Store(note.data, prop::AspectSetting, note.aspectCode);
-  StoreBytes(note.data, kZelPropertyAspectRatio, scales, sizeof scales);
+  StoreBytes(note.data, prop::AspectRatio, scales, sizeof scales);
   if (!IsCrop(rect, image)) return;
 
   ZelGeometryParam trimming;
@@ -115,7 +115,7 @@ void PublishAspect(MakerNote& note) {
                    static_cast<int32_t>(rect[3])};
   trimming.orientation = 0;
   trimming.fineAngle = 0;
-  StoreBytes(note.data, kZelPropertyGeometryRecord, &trimming, sizeof trimming);
+  Store(note.data, prop::GeometryRecord, trimming);
 }
 
 tagZelRect CroppedRectangle(const MakerNote& note) {
@@ -129,7 +129,7 @@ tagZelRect CroppedRectangle(const MakerNote& note) {
 void PublishCropRectangle(MakerNote& note) {
   if (!note.hasCropMargins) return;
   const tagZelRect rect = CroppedRectangle(note);
-  StoreBytes(note.data, kZelPropertyTrimRect, &rect, sizeof rect);
+  Store(note.data, prop::TrimRect, rect);
 }
 
 }  // namespace zel

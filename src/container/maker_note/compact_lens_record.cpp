@@ -267,7 +267,7 @@ ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView re
     if (param.bApplyBlot) Store(data, prop::AsShotColorBlurOn, 1);
     if (version == kTellsDiffraction) Store(data, prop::AsShotDiffractionOn, number(76));
   }
-  StoreBytes(data, kZelPropertyAsShotLensCorrections, &param, sizeof param);
+  Store(data, prop::AsShotLensCorrections, param);
 
   if (version == kPointsOnly) StorePoints(data, record);
   if (version == kShortWords) StoreShortTables(data, record, modelID, sensor);

@@ -99,7 +99,7 @@ void StoreCapabilities(MakerNote& note) {
     const bool offers = capability.offers(note);
     Store(note.data, capability.property, offers);
     if (capability.property.id == kZelPropertyOffersToneCurveRow && !offers)
-      note.data.ResetIfHeld(kZelPropertyAsShotToneCurveRow);
+      note.data.ResetIfHeld(prop::AsShotToneCurveRow);
   }
 }
 

@@ -133,7 +133,7 @@ std::string zel::DescribeLensPacket(CZelPropertyContainer& data, const ZelLensPa
   text.Print("DistortionValue: %d\n", whole(prop::AsShotDistortionAmount));
 
   ZelLensEntry entry = {};
-  data.ReadIfPresent(kZelPropertyLensEntry, &entry);
+  data.ReadIfPresent(prop::LensEntry, &entry);
   const auto list = [&](const char* name, const int16_t* values, int count) {
     for (int i = 0; i < count; ++i) text.Print("lensEntry.%s[%d]: %d\n", name, i, values[i]);
   };
@@ -196,7 +196,7 @@ void zel::DumpLensData(MakerNote& note) {
   const std::u16string picture = PicturePath(note.data);
   if (const auto settings = ActiveLensDebugSettings(); settings && settings->loggingLensParams) {
     ZelLensParam param = {};
-    note.data.ReadIfPresent(kZelPropertyAsShotLensCorrections, &param);
+    note.data.ReadIfPresent(prop::AsShotLensCorrections, &param);
     if (const int32_t weight = settings->vignettingDataWeight; weight != 0 && weight != 100) {
       const double weighted = static_cast<double>(weight) * param.vignettingValue / 100;
       param.vignettingValue = weighted < 0 ? 120 : std::clamp(ToInt(weighted), 10, 120);

@@ -81,10 +81,10 @@ void ClearLensSwitchesForModel(MakerNote& note) {
   if (note.modelID != 0x80000349 && note.modelID != 0x412) return;
   ZelLensParam param;
   if (note.data.GetOr(prop::AsShotRestorationOn, 0) == 0 ||
-      note.data.GetPropertyData(kZelPropertyAsShotLensCorrections, 0, sizeof param, &param) != kZelError_None)
+      note.data.Get(prop::AsShotLensCorrections, &param) != kZelError_None)
     return;
   param.bChromaticAberration = param.bApplyDiffraction = 0;
-  StoreBytes(note.data, kZelPropertyAsShotLensCorrections, &param, sizeof param);
+  Store(note.data, prop::AsShotLensCorrections, param);
   Store(note.data, prop::AsShotDiffractionOn, 0);
 }
 
@@ -93,7 +93,7 @@ void TakeManufacturingData(MakerNote& note) {
   if (note.modelID != 0x80000406 && note.modelID != 0x80000417 && note.modelID != 0x412)
     DecodeLensManufactData(note.Tag(0x4033), &correction);
   if (const auto settings = ActiveLensDebugSettings()) ApplyManufacturingOverrides(*settings, &correction);
-  StoreBytes(note.data, kZelPropertyLensManufacturingCorrection, &correction, sizeof correction);
+  Store(note.data, prop::LensManufacturingCorrection, correction);
 }
 
 void PublishLens(MakerNote& note) {

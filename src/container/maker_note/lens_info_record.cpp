@@ -68,7 +68,7 @@ class LensInfo {
     if (layout_.tiltDistance != 0 && (sendsPoints || tellsLength_)) StoreTilt();
     if (!valid) WeighVignettingByLens(lensID_, param_, data_);
     if (lensID_ == kWeighedByModel) WeighVignettingByModel(data_, param_);
-    StoreBytes(data_, kZelPropertyAsShotLensCorrections, &param_, sizeof param_);
+    Store(data_, prop::AsShotLensCorrections, param_);
     if (tellsLength_) StoreExtensions();
     return {Word(layout_.geometry), Word(layout_.geometry + 1u), Word(layout_.geometry + 2u)};
   }
@@ -142,8 +142,7 @@ class LensInfo {
     const auto isSet = [&](const int16_t* values) {
       return std::any_of(values, values + entry.DistortionNum, [](int16_t value) { return value != 0; });
     };
-    if (isSet(entry.Distortion) || isSet(entry.DistortionBase))
-      StoreBytes(data_, kZelPropertyLensEntry, &entry, sizeof entry);
+    if (isSet(entry.Distortion) || isSet(entry.DistortionBase)) Store(data_, prop::LensEntry, entry);
   }
 
   void StoreTilt() {
@@ -159,7 +158,7 @@ class LensInfo {
       StoreBytes(data_, kZelPropertyVignettingGains, gains.data(), sizeof gains);
       Store(data_, prop::HasVignettingCurve, 1);
     }
-    StoreBytes(data_, kZelPropertyVignettingCenterShift, record_.Part(kCenterShift, 8));
+    StoreBytes(data_, prop::VignettingCenterShift, record_.Part(kCenterShift, 8));
 
     const uint16_t length = Word(1);
     if (version_ < kExtended || length <= kExtension1) return;

@@ -9,6 +9,7 @@
 #include "container/maker_note/shot_values.h"
 #include "container/maker_note/steps.h"
 #include "container/maker_note/store_words.h"
+#include "property/looksets.h"
 
 namespace zel {
 namespace {
@@ -19,7 +20,6 @@ constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr bool IsUserSlot(uint16_t lookset) { return (lookset & 0xFFF0) == 0x20; }
 constexpr bool IsNestedSlot(uint16_t lookset) { return (lookset & 0xFFF0) == 0x40; }
 constexpr bool IsKnownNestedSlot(uint32_t lookset) { return lookset >= 0x41 && lookset <= 0x43; }
-constexpr bool IsBuiltIn(uint32_t lookset) { return lookset >= 0x81 && lookset <= 0x88; }
 
 void StoreStandardAsShot(MakerNote& note) {
   StoreAsShotLookset(note, kLooksetStandard);
@@ -94,13 +94,13 @@ void StoreAsShotLookset(MakerNote& note, uint32_t lookset) {
 void TakeUserLooksetBase(MakerNote& note) {
   if (note.Tag(0x4008).size() / 2 != 3) return;
   const uint32_t base = SlotWord(note, 0x4008);
-  Store(note.data, prop::UserLooksetBaseID, IsKnownNestedSlot(base) || IsBuiltIn(base) ? base : kNone);
+  Store(note.data, prop::UserLooksetBaseID, IsKnownNestedSlot(base) || IsBuiltInLookset(base) ? base : kNone);
 }
 
 void TakeNestedLooksetBase(MakerNote& note) {
   if (note.Tag(0x4009).size() / 2 != 3) return;
   const uint32_t base = SlotWord(note, 0x4009);
-  Store(note.data, prop::NestedLooksetBaseID, IsBuiltIn(base) ? base : kNone);
+  Store(note.data, prop::NestedLooksetBaseID, IsBuiltInLookset(base) ? base : kNone);
 }
 
 void TakePresetBlock(MakerNote& note) {
@@ -134,8 +134,8 @@ void TakeMovieLooksetDetails(MakerNote& note) {
   Store(data, prop::SharpnessThreshold, threshold);
   if (!note.combinedShot) return;
 
-  data.ResetIfHeld(kZelPropertyAsShotAutoBrightnessOn);
-  data.ResetIfHeld(kZelPropertyAutoBrightness);
+  data.ResetIfHeld(prop::AsShotAutoBrightnessOn);
+  data.ResetIfHeld(prop::AutoBrightness);
   Store(data, prop::RecordedHighlightRangeMode, 1);
   Store(data, prop::HighlightRangeMode, 2);
   StoreAsShotLookset(note, kLooksetStandard);

@@ -5,6 +5,7 @@
 #include "container/maker_note/shot_values.h"
 #include "container/maker_note/steps.h"
 #include "container/maker_note/store_words.h"
+#include "property/looksets.h"
 
 namespace zel {
 namespace {
@@ -161,7 +162,7 @@ void TakeProcessingSettings(MakerNote& note) {
 
   if (const auto lookset = words.TryGet<uint16_t>(2 * 10)) {
     note.looksetID = *lookset;
-    const bool known = (*lookset >= 0x21 && *lookset <= 0x23) || (*lookset >= 0x81 && *lookset <= 0x88);
+    const bool known = IsUserLookset(*lookset) || IsBuiltInLookset(*lookset);
     StoreAsShotLookset(note, known ? *lookset : 0xFFFFFFFF);
     Store(note.data, prop::LooksetID, kLooksetAsShot);
   }

@@ -73,9 +73,9 @@ void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
 
     const double amount = TiltShiftAberrationAmount(std::hypot(centerX, centerY), data.GetOr(prop::LensID, 0));
     ZelLensParam param = {};
-    data.ReadIfPresent(kZelPropertyAsShotLensCorrections, &param);
+    data.ReadIfPresent(prop::AsShotLensCorrections, &param);
     param.chromaticAberrationValue = ToInt(amount);
-    StoreBytes(data, kZelPropertyAsShotLensCorrections, &param, sizeof param);
+    Store(data, prop::AsShotLensCorrections, param);
     if (pitch != 0) {
       constexpr double kNanometres = 1000.0 * 1000.0;  // in a millimetre
       x = -centerX * kNanometres / pitch;

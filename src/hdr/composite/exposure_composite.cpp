@@ -91,12 +91,13 @@ bool ZelCheckExpCompositeImages(ICZelImageServer& first, ICZelImageServer& secon
     const auto ofFirst = value(first);
     return ofFirst == value(second);
   };
-  return both(IsRaw) && both([](CZelObject& photo) { return Read(photo, prop::FileKind) != kZelFileKind_RAWMovie; }) &&
+  return both(IsRaw) &&
+         both([](CZelObject& photo) { return photo.Require(prop::FileKind) != kZelFileKind_RAWMovie; }) &&
          both([](ICZelImageServer& photo) { return !photo.IsPackage(); }) &&
-         same([](CZelObject& photo) { return Read(photo, prop::ModelID); }) &&
+         same([](CZelObject& photo) { return photo.Require(prop::ModelID); }) &&
          same([](CZelObject& photo) { return PictureSizeOf(photo, kSizeAsRecorded); }) &&
-         same([](CZelObject& photo) { return Read(photo, prop::ISOSpeed); }) &&
-         same([](CZelObject& photo) { return ReadOr(photo, prop::HighlightRangeMode, 0) != 0; });
+         same([](CZelObject& photo) { return photo.Require(prop::ISOSpeed); }) &&
+         same([](CZelObject& photo) { return photo.GetOr(prop::HighlightRangeMode, 0) != 0; });
 }
 
 CZelImage::Ref ZelExpCompositeImages(const CZelImage& first, const CZelImage& second, const DoubleExposure& request) {

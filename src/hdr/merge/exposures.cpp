@@ -10,7 +10,7 @@ namespace {
 
 // 0 when there is none.
 double ReadFraction(CZelObject& photo, Property<tagZelRational> property) {
-  const tagZelRational value = ReadOr(photo, property, {});
+  const tagZelRational value = photo.GetOr(property, {});
   return value.denominator == 0 ? 0 : static_cast<double>(value.numerator) / static_cast<uint32_t>(value.denominator);
 }
 
@@ -19,7 +19,7 @@ double ReadFraction(CZelObject& photo, Property<tagZelRational> property) {
 double ComputeHdrExposureValue(CZelObject& photo) {
   constexpr double kMeterConstant = 12.07487964630127;
   const double time = ReadFraction(photo, prop::ExposureTime), fNumber = ReadFraction(photo, prop::FNumber);
-  const uint32_t iso = ReadOr(photo, prop::ISOSpeed, 0);
+  const uint32_t iso = photo.GetOr(prop::ISOSpeed, 0);
   return time > 0 && fNumber > 0 && iso >= 1 ? std::log2(iso * time / (fNumber * fNumber * kMeterConstant)) : 1.0;
 }
 

@@ -127,8 +127,8 @@ ZelRef<CZelProcessImageInfo> Merge::InfoWithExposure(double stops) const {
 void Merge::AddFrame(const Shot& shot) {
   ICZelImageServer& photo = *shot.photo;
   // A photo that cannot take the colour space is merged in its own.
-  if (ReadOr(photo, prop::ColorSpace, 1) != request_.colorSpace)
-    std::ignore = photo.SetPropertyData(kZelPropertyColorSpace, 0, sizeof request_.colorSpace, &request_.colorSpace);
+  if (photo.GetOr(prop::ColorSpace, 1) != request_.colorSpace)
+    std::ignore = photo.Set(prop::ColorSpace, request_.colorSpace);
 
   const double factor = ComputeHdrExposureFactor(shot.exposure, range_);
   const CZelImage::Ref first = DevelopFirstLevel(photo);

@@ -58,7 +58,7 @@ Rect ZelFSRegistrationRecord::AreaIn(Size picture) const {
 
 namespace zel {
 
-SeriesState StateOf(const ZelFSHandler& handler) {
+SeriesState SeriesStateOf(const ZelFSHandler& handler) {
   SeriesState state;
   std::memcpy(&state, &handler, sizeof state);
   return state;
@@ -79,7 +79,7 @@ void Store(ZelFSHandler& handler, uint32_t index, const ZelFSRegistrationRecord&
 }  // namespace zel
 
 void CZelFocusStackingCache::SetParam(const ZelFSHandler& handler) {
-  const SeriesState state = StateOf(handler);
+  const SeriesState state = SeriesStateOf(handler);
   std::vector<ZelFSRegistrationRecord> records;
   for (uint32_t i = 0; i < state.index; ++i) records.push_back(RecordOf(handler, i));
   records_ = std::move(records);
@@ -87,7 +87,7 @@ void CZelFocusStackingCache::SetParam(const ZelFSHandler& handler) {
 }
 
 void CZelFocusStackingCache::GetParam(ZelFSHandler& handler) const {
-  SeriesState state = StateOf(handler);
+  SeriesState state = SeriesStateOf(handler);
   state.index = static_cast<uint32_t>(records_.size());
   state.adjustsGain = adjustsGain_;
   Store(handler, state);

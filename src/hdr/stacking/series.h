@@ -50,7 +50,7 @@ struct SeriesState {
 static_assert(offsetof(SeriesState, mode) == 10520 && offsetof(SeriesState, index) == 10528 &&
               sizeof(SeriesState) + kMostStackedShots * sizeof(ZelFSRegistrationRecord) == sizeof(ZelFSHandler));
 
-SeriesState StateOf(const ZelFSHandler& handler);
+SeriesState SeriesStateOf(const ZelFSHandler& handler);
 void Store(ZelFSHandler& handler, const SeriesState& state);
 // Both throw 99 for an index that no shot can have.
 ZelFSRegistrationRecord RecordOf(const ZelFSHandler& handler, uint32_t index);

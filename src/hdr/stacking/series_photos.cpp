@@ -9,16 +9,6 @@ namespace {
 
 constexpr std::array<uint32_t, 0> kExcludedLenses{};
 
-template <class T>
-std::optional<T> Read(CZelObject& photo, ZelPropertyID id) {
-  T value{};
-  return photo.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? std::optional(value) : std::nullopt;
-}
-template <class T>
-std::optional<T> Read(CZelObject& photo, Property<T> property) {
-  return Read<T>(photo, property.id);
-}
-
 struct ZelFocusStackingImageInfo {
   struct Shot {  // equal in a series
     uint32_t model, lens, kind;
@@ -35,25 +25,23 @@ bool IsStackableSize(int64_t width, int64_t height) {
 }
 
 std::optional<ZelFocusStackingImageInfo> ZelReadFocusStackingImageInfo(CZelObject& photo) {
-  const auto trim = Read<tagZelRect>(photo, kZelPropertyTrimRect);
-  const auto kind = Read(photo, prop::FileKind), model = Read(photo, prop::RecordedModelID),
-             lens = Read(photo, prop::LensID);
-  const auto aperture = Read(photo, prop::FNumberTimesTen), focalLength = Read(photo, prop::FocalLength);
-  const auto time = Read(photo, prop::ExposureTime);
+  const auto trim = photo.TryGet(prop::TrimRect);
+  const auto kind = photo.TryGet(prop::FileKind), model = photo.TryGet(prop::RecordedModelID),
+             lens = photo.TryGet(prop::LensID);
+  const auto aperture = photo.TryGet(prop::FNumberTimesTen), focalLength = photo.TryGet(prop::FocalLength);
+  const auto time = photo.TryGet(prop::ExposureTime);
   if (!trim || !kind || !model || !lens || !aperture || !focalLength || !time) return std::nullopt;
 
   const bool picture = kind == kZelFileKind_JPEG || kind == kZelFileKind_TIFF || kind == kZelFileKind_TIFF16;
   if (!IsStackableSize(trim->width, trim->height) || !(picture || ZelIsRawFileKind(*kind))) return std::nullopt;
-  if (std::ranges::count(kExcludedLenses, *lens) || Read(photo, prop::IsTiltShiftLens).value_or(0) != 0)
-    return std::nullopt;
+  if (std::ranges::count(kExcludedLenses, *lens) || photo.GetOr(prop::IsTiltShiftLens, 0) != 0) return std::nullopt;
   if (kind >= kZelFileKind_OR2 && kind <= kZelFileKind_RAWMovie &&
-      (!ZelIsModelInListA(*model) || Read(photo, prop::IsNeutralColor).value_or(0) != 0 ||
-       Read(photo, prop::HDRMode) == 1u))
+      (!ZelIsModelInListA(*model) || photo.GetOr(prop::IsNeutralColor, 0) != 0 || photo.TryGet(prop::HDRMode) == 1u))
     return std::nullopt;
 
   uint32_t state = 0;
   const bool corrects = photo.GetPropertyState(prop::DistortionCorrection, &state) == kZelError_None && state == 1 &&
-                        Read(photo, prop::DistortionCorrection).value_or(0) != 0;
+                        photo.GetOr(prop::DistortionCorrection, 0) != 0;
   return {{{*model, *lens, *kind, *aperture, *focalLength, {time->numerator, time->denominator}},
            trim->width,
            trim->height,
@@ -80,8 +68,8 @@ ZelError CanBeStackedTogether(CZelObject& photo, CZelObject& other) {
 bool AreOneSeries(std::span<const ZelRef<CZelObject>> photos) {
   using Mark = std::array<uint32_t, 8>;
   const auto markOf = [](const ZelRef<CZelObject>& photo) -> std::optional<Mark> {
-    if (!photo || Read(*photo, prop::IsSeriesShot) != 1u) return std::nullopt;
-    return Read<Mark>(*photo, kZelPropertySeriesMark).value_or(Mark{});
+    if (!photo || photo->TryGet(prop::IsSeriesShot) != 1u) return std::nullopt;
+    return photo->GetOr(RecordProperty<Mark, kZelPropertySeriesMark>(), {});
   };
   const auto mark = photos.empty() ? std::nullopt : markOf(photos.front());
   return mark && std::ranges::all_of(photos, [&](const auto& photo) { return markOf(photo) == mark; });

@@ -106,14 +106,14 @@ void StartSeries(ZelFSHandler& handler, SeriesState::Mode mode) {
 }
 
 void EndSeries(ZelFSHandler& handler) {
-  SeriesState state = StateOf(handler);
+  SeriesState state = SeriesStateOf(handler);
   state.width = state.height = 0;
   Store(handler, state);
 }
 
 RegisteredShot RegisterShot(ZelFSHandler& handler, CZelImage& givenReference, CZelImage& givenShot,
                             StackingProgress progress) {
-  const SeriesState state = StateOf(handler);
+  const SeriesState state = SeriesStateOf(handler);
   if (state.index >= kMostStackedShots) throw CZelException(kZelError_IndexOutOfRange);
   const Image reference = PlainColours(givenReference);
   const Size size = SizeOf(*reference);
@@ -145,7 +145,7 @@ RegisteredShot RegisterShot(ZelFSHandler& handler, CZelImage& givenReference, CZ
 
 SharpPlaces FindSharpPlaces(ZelFSHandler& handler, CZelImage& aligned, CZelImage* givenBest,
                             StackingProgress progress) {
-  SeriesState state = StateOf(handler);
+  SeriesState state = SeriesStateOf(handler);
   ZelFSRegistrationRecord record = RecordOf(handler, state.index);
   const Image shot = PlainColours(aligned);
   const Size size = SizeOf(*shot);
@@ -174,7 +174,7 @@ SharpPlaces FindSharpPlaces(ZelFSHandler& handler, CZelImage& aligned, CZelImage
 
 Image CombineShot(ZelFSHandler& handler, CZelImage& givenMask, CZelImage* givenStack, CZelImage& aligned,
                   StackingProgress progress) {
-  SeriesState state = StateOf(handler);
+  SeriesState state = SeriesStateOf(handler);
   ZelFSRegistrationRecord record = RecordOf(handler, state.index), first = RecordOf(handler, 0);
   progress.Tell(0);
   const Image shot = PlainColours(aligned), stack = givenStack ? PlainColours(*givenStack) : shot;
@@ -207,7 +207,7 @@ Image CropToCommonArea(const ZelFSHandler& handler, const CZelImage& image) {
 
 RegisteredShot RegisterShotAgain(ZelFSHandler& handler, uint32_t index, CZelImage& stack, CZelImage& givenShot,
                                  StackingProgress progress) {
-  SeriesState state = StateOf(handler);
+  SeriesState state = SeriesStateOf(handler);
   const ZelFSRegistrationRecord record = RecordOf(handler, index);
   ZelFSRegistrationRecord first = RecordOf(handler, 0);
   const Image shot = PlainColours(givenShot);

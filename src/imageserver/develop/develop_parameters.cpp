@@ -48,7 +48,7 @@ void ClearLevelMarks(CZelPropertyContainer* recipe) {
     const double plain = PlainBitDepth(bitDepth);
     std::memcpy(place + offset, &plain, sizeof plain);
   };
-  clear(kZelPropertyLevelRecord, 0);
+  clear(prop::LevelRecord, 0);
   clear(ZelLooksetPropertyId(static_cast<int32_t>(recipe->GetOr(prop::LooksetID, kNone))),
         offsetof(ZelPresetBlock, levels));
 }
@@ -109,7 +109,7 @@ class Builder {
   void SwitchOffAutoBrightness() { SetOff(prop::AutoBrightness, kNone); }
   // "As shot" as the file recorded it.
   uint32_t RecordedLookset(uint32_t lookset) const {
-    constexpr auto kRecorded = static_cast<ZelPropertyID>(kZelPropertyLooksetID | kZelPropertyIDSystemFlag);
+    constexpr auto kRecorded = prop::LooksetID.System();
     if (lookset == kLooksetAsShot) run_->ReadIfPresent(kRecorded, &lookset);
     return lookset;
   }
@@ -162,7 +162,7 @@ void Builder::MakeRun(const ZelLayers& layers) {
 // The planes at the end of a package count only for a plain develop of the whole picture. Their operation also
 // does the white balance and the vignetting, so without it the RAW data must take the usual road.
 void Builder::ApplyPackage() {
-  if (!s.facts.package || run_->StateOf(kZelPropertyPackagePlanes) == 0) return;
+  if (!s.facts.package || run_->StateOf(prop::PackagePlanes) == 0) return;
   const bool usable = HasOperation(Operation::DemosaicWithTrailer) && r.cloudImageMode != kZelCloudImage &&
                       run_->GetOr(prop::PackageBlockLength, 0) != 0 && r.ratio == kZelProcessRatio_Full &&
                       r.source == kZelImageSrc_FullView && sequence_ != kZelProcessSequenceType_Decode &&
@@ -204,8 +204,8 @@ void Builder::ApplyClick() {
   if (r.sequence != kZelProcessSequenceType_RGBClick || r.level == kZelProcessLV_1st || !captured) return;
   ZelToneCurveSet curves;
   InitToneCurveSet(&curves);
-  captured->ReadIfPresent(kZelPropertyToneCurveSet, &curves);
-  run_->SetIfHeld(kZelPropertyToneCurveSet, curves);
+  captured->ReadIfPresent(prop::ToneCurveSet, &curves);
+  run_->SetIfHeld(prop::ToneCurveSet, curves);
   for (const Property<double> property : {prop::HueRotation, prop::Saturation}) {
     double value = 0;
     if (captured->Get(property, &value) == kZelError_None) Set(property, value);
@@ -239,20 +239,20 @@ void Builder::ApplyLookset() {
     Set(prop::Shadow, block.shadow);
     Set(prop::Highlight, block.highlight);
     ZelLevelRecord levels{};
-    ReadRecord(*run_, kZelPropertyLevelRecord, &levels);
+    ReadRecord(*run_, prop::LevelRecord, &levels);
     levels.levels = block.levels;
     levels.levels.bitDepth = PlainBitDepth(block.levels.bitDepth);
-    run_->SetIfHeld(kZelPropertyRunLevelRecord, levels);
+    run_->SetIfHeld(prop::RunLevelRecord, levels);
     if (run_->GetOr(prop::HDRMode, 0) != 0) {
       levels.levels.level4 = 0.0;
       levels.levels.level5 = 16383.0;
       Set(prop::ColorSpace, 1);
     }
-    run_->SetIfHeld(kZelPropertyLevelRecord, levels);
+    run_->SetIfHeld(prop::LevelRecord, levels);
   }
-  if (raw_ && run_->GetOr(prop::SharpnessMode, 0) == 1 && run_->StateOf(kZelPropertySharpnessMode) == 0) {
+  if (raw_ && run_->GetOr(prop::SharpnessMode, 0) == 1 && run_->StateOf(prop::SharpnessMode) == 0) {
     Set(prop::SharpnessMode, 1);
-    run_->SetStateIfHeld(kZelPropertySharpnessMode, 1);
+    run_->SetStateIfHeld(prop::SharpnessMode, 1);
     Set(prop::SharpnessStrength, 0.0);
   }
 }
@@ -281,7 +281,7 @@ void Builder::ApplyModelRules() {
       levels.levels = kZelDefaultPresetLevels;
       const bool older = index_ < 92 && !ZelIsModelInCumulativeList(1, model_);
       if (!older) levels.levels.white = 65532.0;
-      if (older || scalesRamps) run_->SetIfHeld(kZelPropertyLevelRecord, levels);
+      if (older || scalesRamps) run_->SetIfHeld(prop::LevelRecord, levels);
     }
     Set(prop::RunScalesHighlightRamps, scalesRamps);
   }
@@ -307,28 +307,28 @@ void Builder::ApplyExposure() {
   if (composite || whiteBalanceOnly) return;
   Set(prop::ExposureCompensation, 0.0);
   ZelLevelRecord record{};
-  if (exposure == 0 || !ReadRecord(*run_, kZelPropertyLevelRecord, &record)) return;
+  if (exposure == 0 || !ReadRecord(*run_, prop::LevelRecord, &record)) return;
   const double gain = std::exp2(-exposure);
   record.levels.level1 *= gain;
   record.levels.white *= gain;
   record.levels.middle *= gain;
-  run_->SetIfHeld(kZelPropertyLevelRecord, record);
+  run_->SetIfHeld(prop::LevelRecord, record);
 }
 
 void Builder::ApplyLensRestoration(bool enabled) {
-  if (run_->StateOf(kZelPropertyRestorationAmount) == 1) {
+  if (run_->StateOf(prop::RestorationAmount) == 1) {
     if (enabled) {
       SwitchOff(prop::ChromaticAberrationCorrection);
       SetOff(prop::DiffractionCorrection, 0);
     } else {
       SwitchOff(prop::RestorationAmount);
-      if (ZelGetSystemSettingF0522() != 0) run_->SetStateIfHeld(kZelPropertyRestorationAmount, 1);
+      if (ZelGetSystemSettingF0522() != 0) run_->SetStateIfHeld(prop::RestorationAmount, 1);
     }
   }
 }
 
 void Builder::ApplyLiraReference() {
-  if (run_->StateOf(kZelPropertyAutoBrightness) == 0 || !HasLiraReference(*run_)) SetOff(prop::UseLiraReference, 0);
+  if (run_->StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*run_)) SetOff(prop::UseLiraReference, 0);
 }
 
 void Builder::ApplyLinearTone(bool asShotSelected) {
@@ -396,7 +396,7 @@ void Builder::Prepare() {
     break;
   }
   Check(PrepareWhiteBalance(process, *run_));
-  if (run_->HasValue(kZelPropertyModelID) && !(ZelIsHighBitSystemCameraModel(model_) && index_ < 98))
+  if (run_->HasValue(prop::ModelID) && !(ZelIsHighBitSystemCameraModel(model_) && index_ < 98))
     Check(PrepareModelParameterTables(process, *run_, s.model.get()));
   Check(PrepareForImageServer(process, *run_));
   // The first level of a composite has balanced the white already.
@@ -466,7 +466,7 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
   ZelToneCurveSet neutral, curves;
   InitToneCurveSet(&neutral);
   curves = neutral;
-  settings.ReadIfPresent(kZelPropertyToneCurveSet, &curves);
+  settings.ReadIfPresent(prop::ToneCurveSet, &curves);
   if (std::memcmp(&curves, &neutral, sizeof curves) != 0) return true;
 
   const auto isCaptured = [&](ZelPropertyID id) {
@@ -475,13 +475,13 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
     captured->ReadIfPresent(id, &original);
     return value == original;
   };
-  if (!isCaptured(kZelPropertyHueRotation) || !isCaptured(kZelPropertySaturation)) return true;
+  if (!isCaptured(prop::HueRotation) || !isCaptured(prop::Saturation)) return true;
   for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
     if (!isCaptured(static_cast<ZelPropertyID>(id))) return true;
 
   if (settings.GetOr(prop::SharpnessMode, 0) == 0) return false;
   if (settings.IsOn(prop::ColorMoireReduction)) return false;
-  if (!settings.HasValue(kZelPropertyPartAdjustmentState)) return false;
+  if (!settings.HasValue(prop::PartAdjustmentState)) return false;
   const ZelPartAdjustmentState groups = ZelCollectPartAdjustmentState(settings);
   for (size_t group = 0; group < groups.size() / 2; ++group)
     if (groups[group] != 0 && groups[group + groups.size() / 2] != 0) return true;

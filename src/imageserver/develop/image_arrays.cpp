@@ -4,6 +4,7 @@
 #include "imageserver/develop/pipeline_runner.h"
 #include "proc/detail/colour_moire.h"
 #include "proc/photodiode_operation.h"
+#include "retouch/parts/part_groups.h"
 #include "run/develop_predicates.h"
 #include "step/step_chain.h"
 
@@ -127,10 +128,8 @@ void ArrayRequest::AddMoirePicture() {
 }
 
 bool ArrayRequest::PaintsWithoutMoire() const {
-  constexpr size_t kGroups = 6;
-  std::array<uint32_t, 2 * kGroups> switches{};
-  return s.GetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof switches, switches.data()) == kZelError_None &&
-         switches[kGroups - 1] == 1 && switches[2 * kGroups - 1] == 1;
+  const ZelPartAdjustmentState switches = s.GetOr(prop::PartAdjustmentState, {});
+  return switches[kZelPartGroupCount - 1] == 1 && switches[2 * kZelPartGroupCount - 1] == 1;
 }
 
 void ArrayRequest::DevelopOne() {

@@ -16,15 +16,15 @@ void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID
 
 void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex) {
   constexpr uint32_t kFirstWithAllCorrections = 103;
-  layer.SetStateIfHeld(kZelPropertyColorMoireReduction, 0);
+  layer.SetStateIfHeld(prop::ColorMoireReduction, 0);
   layer.SetIfHeld(prop::ToneCurveRow, 0);
   layer.SetIfHeld(prop::LinearTone, 0);
-  layer.SetStateIfHeld(kZelPropertyDiffractionCorrection, 0);
-  layer.SetStateIfHeld(kZelPropertyRestorationAmount, 0);
+  layer.SetStateIfHeld(prop::DiffractionCorrection, 0);
+  layer.SetStateIfHeld(prop::RestorationAmount, 0);
   layer.SetIfHeld(prop::PurpleFringeCorrection, 0);
   if (modelIndex < kFirstWithAllCorrections) {
     layer.SetIfHeld(prop::HDRMode, 0);
-    layer.SetStateIfHeld(kZelPropertyDistortionCorrection, 0);
+    layer.SetStateIfHeld(prop::DistortionCorrection, 0);
   }
   Reset(layer, {kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory, kZelPropertyDustDeleteActive,
                 kZelPropertyDustDeleteHistory, kZelPropertyPartAdjustmentState, kZelPropertyUseLiraReference,
@@ -42,10 +42,10 @@ void ResetFeatureC4Settings(CZelPropertyContainer& layer) {
 }
 
 void ResetPresetSettings(CZelPropertyContainer& layer) {
-  ResetRange(layer, kZelPropertyPresetBlockAsShot, kZelPropertyPresetBlockCustom);
+  ResetRange(layer, prop::PresetBlockAsShot, prop::PresetBlockCustom);
   Reset(layer, {kZelPropertyLooksetID, kZelPropertyPresetBlockFine, kZelPropertyLinearTone, kZelPropertyOutputSharpness,
                 kZelPropertyShadow, kZelPropertyHighlight, kZelPropertyLevelRecord});
-  ResetRange(layer, kZelPropertyLooksetContrast, kZelPropertySharpnessThreshold);
+  ResetRange(layer, prop::LooksetContrast, prop::SharpnessThreshold);
 }
 
 }  // namespace zel

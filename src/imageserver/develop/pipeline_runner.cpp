@@ -7,7 +7,6 @@
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "camera/request_names.h"
-#include "container/image_area_record.h"
 #include "imageserver/develop/lens_diagnostics.h"
 #include "imageserver/develop/request_log.h"
 #include "imageserver/develop/set_up.h"
@@ -16,6 +15,7 @@
 #include "imageserver/retouching/run_histories.h"
 #include "lens/restoration/lens_blur.h"
 #include "pipeline/develop_server.h"
+#include "property/image_area_record.h"
 #include "run/computed_properties.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
@@ -150,9 +150,8 @@ uint32_t PipelineRun::GpuMode() const {
     return 0;
   ZelLevelRecord used{}, shot{};
   CZelPropertyContainer* captured = run_->layers().atCapture;
-  const bool stretched = wanted.gpuAccelerationMode == 1 && captured &&
-                         ReadRecord(*run_, kZelPropertyLevelRecord, &used) &&
-                         ReadRecord(*captured, kZelPropertyLevelRecord, &shot) &&
+  const bool stretched = wanted.gpuAccelerationMode == 1 && captured && ReadRecord(*run_, prop::LevelRecord, &used) &&
+                         ReadRecord(*captured, prop::LevelRecord, &shot) &&
                          (used.levels.white > 2 * shot.levels.white || used.levels.middle > 2 * shot.levels.middle);
   return stretched ? 0 : wanted.gpuAccelerationMode;
 }
@@ -345,7 +344,7 @@ ZelLayers LayersOf(const PhotoLayers& server, const ZelDevelopRequest& request) 
 
 tagZelSize FullViewSize(const ZelLayers& layers) {
   tagZelSize size{};
-  Check(ZelGetComputedPropertyData(layers, kZelPropertyTrimmedSize, 0, sizeof size, &size));
+  Check(ZelGetComputedPropertyData(layers, prop::TrimmedSize, 0, sizeof size, &size));
   if (size.width == 0 || size.height == 0) throw CZelException(kZelError_DataMissing);
   return size;
 }

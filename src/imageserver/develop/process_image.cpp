@@ -5,7 +5,6 @@
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "camera/request_names.h"
-#include "container/image_area_record.h"
 #include "core/clone.h"
 #include "core/weighted_progress.h"
 #include "image/image_kind.h"
@@ -14,6 +13,7 @@
 #include "imageserver/develop/source_key.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "proc/photodiode_operation.h"
+#include "property/image_area_record.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/reduction.h"
@@ -40,7 +40,7 @@ ZelRef<CZelRecipe> WithoutGeometry(const CZelPropertyContainer& memory) {
   recipe->SetIfHeld(prop::FineRotation, 0);
   recipe->SetIfHeld(prop::Orientation, 0);
   recipe->SetIfHeld(prop::DistortionCorrection, 0);
-  recipe->SetStateIfHeld(kZelPropertyDistortionCorrection, 0);
+  recipe->SetStateIfHeld(prop::DistortionCorrection, 0);
   recipe->SetIfHeld(prop::FocalLengthOverrideFraction, 0);
   recipe->SetIfHeld(prop::DistortionMode, 0);
   recipe->SetModified(false);
@@ -138,7 +138,7 @@ bool ImageRequest::IsSmallWhole() {
   const bool first = ZelIsFastPreviewFirstLevel(request_.sequence, request_.level);
   if (request_.sequence != kZelProcessSequenceType_Normal && !first) return false;
   const LockScope scope(*s.lock);
-  return s.facts.fileKind == kZelFileKind_JPEG && s.status.developable && s.parse->HasValue(kZelPropertyImageArea) &&
+  return s.facts.fileKind == kZelFileKind_JPEG && s.status.developable && s.parse->HasValue(prop::ImageArea) &&
          request_.rect.x == 0 && request_.rect.y == 0 &&
          IsSame(SizeOf(request_.rect), FullViewSize(LayersOf(s, request_))) &&
          uint64_t{2} * request_.outputSize.width <= static_cast<uint32_t>(request_.rect.width);
@@ -289,7 +289,7 @@ ZelError ImageRequest::Run(Image& output) {
 // A file without a picture that can be developed may still have a thumbnail to show.
 bool HasPicture(CZelImageServer& server) {
   const LockScope scope(*server.lock);
-  if (server.status.developable && server.parse->HasValue(kZelPropertyImageArea)) return true;
+  if (server.status.developable && server.parse->HasValue(prop::ImageArea)) return true;
   ZelImageAreaRecord thumbnail{};
   return server.parse->Get(prop::ThumbnailImageArea, &thumbnail) == kZelError_None && thumbnail.present != 0 &&
          thumbnail.validWidth != 0 && thumbnail.validHeight != 0;

@@ -49,7 +49,7 @@ class PlainSettings {
 
     ZelLevelRecord levels{.levels = kZelDefaultPresetLevels, .pointCount = 0, .points = {}};
     levels.levels.middle = photo_.parse->GetOr(prop::ExposureBase, 0);
-    Pass(photo_.SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, &levels));
+    Pass(photo_.Set(prop::LevelRecord, levels));
     photo_.parse->SetIfHeld(prop::HasBaseDistortion, 0);
   }
 
@@ -59,7 +59,7 @@ class PlainSettings {
   }
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value) {
-    Pass(photo_.SetPropertyData(property, 0, sizeof value, &value));
+    Pass(photo_.Set(property, value));
   }
   template <class T>
   void SetOff(Property<T> property, const std::type_identity_t<T>& value) {

@@ -164,7 +164,7 @@ class SetUp {
     ZelPresetBlock block{};
     ZelLevelRecord levels{};
     Check(view.GetPropertyData(ZelLooksetPropertyId(static_cast<int32_t>(lookset)), 0, sizeof block, &block));
-    Check(view.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, &levels));
+    Check(view.Get(prop::LevelRecord, &levels));
     Check(view.Get(prop::Shadow, &block.shadow));
     Check(view.Get(prop::Highlight, &block.highlight));
     block.levels = levels.levels;
@@ -187,8 +187,7 @@ class SetUp {
   // Makes what the new levels need, so that the next develop finds it.
   void Prime() {
     const auto copy = CopyOfPhoto(s);
-    tagZelRect trimmed{};
-    Check(copy->GetPropertyData(kZelPropertyTrimRect, 0, sizeof trimmed, &trimmed));
+    const tagZelRect trimmed = copy->Require(prop::TrimRect);
     DevelopWindow(*copy, decoded_, kZelProcessSequenceType_Normal, {trimmed.x, trimmed.y}, 64, *info_);
     Check(copy->CopyCacheDataTo(s));
   }
@@ -205,7 +204,7 @@ class SetUp {
     constexpr double kUsualAmount = 50;
     const auto copy = CopyOfPhoto(s);
     if (CZelCombinedRecipe(copy->layers()).GetOr(prop::RestorationAmount, kUsualAmount) == 0)
-      Check(copy->SetPropertyData(prop::RestorationAmount, 0, sizeof kUsualAmount, &kUsualAmount));
+      Check(copy->Set(prop::RestorationAmount, kUsualAmount));
     const auto decoded =
         decoded_ ? ZelRef<CZelImage>::Retain(decoded_) : DevelopFullView(*copy, kZelProcessSequenceType_Decode, *info_);
     DevelopWindow(*copy, decoded.get(), kZelProcessSequenceType_CVX, {256, 256}, 256, *info_);

@@ -7,14 +7,15 @@
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
+#include "colour/curves/model_curves.h"
 #include "colour/profiles/profile_manager.h"
 #include "colour/whole_settings.h"
-#include "container/image_area_record.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/captured_raw_settings.h"
 #include "imageserver/open/file_rules.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "property/geometry_record.h"
+#include "property/image_area_record.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 
@@ -51,7 +52,7 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
           kZelPropertyOutputSharpness, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
           kZelPropertySharpnessThreshold})
       settings->ResetIfHeld(id);
-  settings->ResetIfHeld(kZelPropertyRawSizeCode);
+  settings->ResetIfHeld(prop::RawSizeCode);
   return settings;
 }
 
@@ -89,7 +90,7 @@ class Setup {
 
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value) {
-    IfHeld(to_.SetDefaultPropertyData(property.id, 0, sizeof value, &value));
+    to_.SetDefaultIfHeld(property, value);
   }
   template <class T>
   void SetRecord(ZelPropertyID id, const T& value) {
@@ -163,15 +164,14 @@ void Setup::SetLevels() {
   levels.levels = kZelDefaultPresetLevels;
   ZelLevelRecord modelLevels = levels;
   uint32_t base = 1200;
-  std::array<uint8_t, 1918> curve{};
+  ZelModelLevelPoints model{};
   CZelCombinedRecipe view(s.layersWithoutProcess());
-  if (s.model && s.model->GetDevelopPropertyData(view, kZelPropertyModelLevelPoints, 0, sizeof curve, curve.data()) ==
-                     kZelError_None) {
-    const int32_t count = std::min(LoadAs<int32_t>(curve.data() + 824), 10);
+  if (s.model &&
+      s.model->GetDevelopPropertyData(view, kZelPropertyModelLevelPoints, 0, sizeof model, &model) == kZelError_None) {
+    const int32_t count = std::min(int32_t{model.pointCount}, 10);
     for (int32_t i = 0; i < count; ++i)
-      modelLevels.points[i] = {static_cast<double>(LoadAs<uint16_t>(curve.data() + 554 + 2 * i)),
-                               static_cast<double>(LoadAs<uint16_t>(curve.data() + 682 + 2 * i))};
-    base = LoadAs<uint32_t>(curve.data() + 1092);
+      modelLevels.points[i] = {static_cast<double>(model.curve.x[i]), static_cast<double>(model.curve.y[i])};
+    base = model.middleLevel;
   }
   if (parse_) {
     parse_->SetIfHeld(prop::ExposureBase, base);
@@ -183,8 +183,8 @@ void Setup::SetLevels() {
     }
   }
   levels.levels.middle = modelLevels.levels.middle = base;
-  SetRecord(kZelPropertyLevelRecord, levels);
-  SetRecord(kZelPropertyModelLevelRecord, modelLevels);
+  Set(prop::LevelRecord, levels);
+  Set(prop::ModelLevelRecord, modelLevels);
 }
 
 void Setup::SetUsualValues() {
@@ -196,35 +196,35 @@ void Setup::SetUsualValues() {
   Set(prop::SharpnessMode, raw_);
   Set(prop::Unused20501, 1);
   Set(prop::ColorMoireReduction, 2);
-  SetState(kZelPropertyColorMoireReduction, 0);
+  SetState(prop::ColorMoireReduction, 0);
   Set(prop::DustDeleteActive, 0);
-  SetState(kZelPropertyDustDeleteActive, 0);
+  SetState(prop::DustDeleteActive, 0);
   if (s.facts.package) Set(prop::PackagePlanes, 0.0);
 
   ZelToneCurveSet curves;
   InitToneCurveSet(&curves);
-  SetRecord(kZelPropertyToneCurveSet, curves);
+  Set(prop::ToneCurveSet, curves);
   constexpr std::array<uint8_t, 24> kNoAdjustment{};
   for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
     SetRecord(static_cast<ZelPropertyID>(id), kNoAdjustment);
 
   WriteDefaultLensSettings(s, to_);
-  SetRecord(kZelPropertyPartAdjustmentState, kZelNoPartAdjustments);
+  Set(prop::PartAdjustmentState, kZelNoPartAdjustments);
   ZelStoreEmptyRetouchHistories(parse_, to_, {.copyStamp = true, .dustDelete = true});
   for (const ZelPropertyID group : kZelPartAdjustmentHistories) SetEmptyPartAdjustmentHistory(group, parse_, to_);
 
   uint32_t aspect = 0;
   std::array<double, 2> ratio{1.5, 1.0};
-  if (parse_ && parse_->HasValue(kZelPropertyAspectSetting) && parse_->HasValue(kZelPropertyAspectRatio)) {
+  if (parse_ && parse_->HasValue(prop::AspectSetting) && parse_->HasValue(prop::AspectRatio)) {
     aspect = parse_->GetOr(prop::AspectSetting, aspect);
-    ReadRecord(*parse_, kZelPropertyAspectRatio, &ratio);
+    ReadRecord(*parse_, prop::AspectRatio, &ratio);
   }
   Set(prop::AspectSetting, aspect);
-  SetRecord(kZelPropertyAspectRatio, ratio);
+  Set(prop::AspectRatio, ratio);
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
-  if (parse_) ReadRecord(*parse_, kZelPropertyGeometryRecord, &geometry);
-  SetRecord(kZelPropertyGeometryRecord, geometry);
+  if (parse_) ReadRecord(*parse_, prop::GeometryRecord, &geometry);
+  Set(prop::GeometryRecord, geometry);
   SetRecord(kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});
 }
 
@@ -232,7 +232,7 @@ void Setup::SetRecordedValues() {
   if (!parse_) return;
   // Also where the file says nothing of it: else there would be nothing to set it back to.
   Set(prop::AutoBrightness, parse_->GetOr(prop::AutoBrightness, 1));
-  SetState(kZelPropertyAutoBrightness, parse_->GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
+  SetState(prop::AutoBrightness, parse_->GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
   for (const Property<uint32_t> property : {prop::ColorSpace, prop::Orientation})
     if (uint32_t value = 0; parse_->Get(property, &value) == kZelError_None) Set(property, value);
 }
@@ -242,8 +242,8 @@ void Setup::MakeDefaults() {
   s.defaults = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
   if (!s.defaults) throw CZelException(kZelError_OutOfMemory);
   if (SupportsReducedRawSizes(s.facts) || ShotSettingCounts()) {
-    s.defaults->ResetIfHeld(kZelPropertyLuminanceNoiseReduction);
-    s.defaults->ResetIfHeld(kZelPropertyChrominanceNoiseReduction);
+    s.defaults->ResetIfHeld(prop::LuminanceNoiseReduction);
+    s.defaults->ResetIfHeld(prop::ChrominanceNoiseReduction);
   }
   s.defaults->SetModified(false);
 }
@@ -261,7 +261,7 @@ void Setup::TakeLibrarySettings() {
   if (library->GetOr(prop::ColorSpace, 1) == 0) Set(prop::ColorSpace, parse_ ? parse_->GetOr(prop::ColorSpace, 1) : 1);
 
   ZelPresetBlock block{};
-  if (!library->HasValue(kZelPropertySharpnessMode) || !ReadRecord(to_, kZelPropertyPresetBlockAsShot, &block)) return;
+  if (!library->HasValue(prop::SharpnessMode) || !ReadRecord(to_, prop::PresetBlockAsShot, &block)) return;
   const auto take = [&](Property<double> property, double& field) { field = library->GetOr(property, field); };
   const uint32_t mode = library->GetOr(prop::SharpnessMode, 0);
   if (mode == 0) take(prop::OutputSharpness, block.outputSharpness);
@@ -274,7 +274,7 @@ void Setup::TakeLibrarySettings() {
     for (double* field :
          {&block.sharpnessStrength, &block.sharpnessFineness, &block.sharpnessThreshold, &block.outputSharpness})
       *field = std::trunc(*field);
-  WriteRecordIfHeld(to_, kZelPropertyPresetBlockAsShot, block);
+  WriteRecordIfHeld(to_, prop::PresetBlockAsShot, block);
 }
 
 }  // namespace
@@ -294,7 +294,7 @@ void SetCapturedState(CZelPropertyContainer& recipe, ZelPropertyID id, uint32_t 
 
 void WriteDefaultLensSettings(PhotoLayers& server, CZelRecipe& recipe) {
   const auto set = [&recipe]<class T>(Property<T> property, const std::type_identity_t<T>& value, uint32_t state = 1) {
-    IfHeld(recipe.SetDefaultPropertyData(property.id, 0, sizeof value, &value));
+    recipe.SetDefaultIfHeld(property, value);
     if (state == 0) SetCapturedState(recipe, property.id, 0);
   };
   set(prop::SubjectDistance, 2.109375);

@@ -39,7 +39,7 @@ class RawSettings {
 
   void Run(bool hdr) {
     if (s.facts.package) {
-      SetCapturedState(to_, kZelPropertyPackagePlanes, 0);
+      SetCapturedState(to_, prop::PackagePlanes, 0);
       to_.SetIfHeld(prop::PackagePlanes, 0.0);
     }
     if (legacy_)
@@ -66,7 +66,7 @@ class RawSettings {
 
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value) {
-    IfHeld(to_.SetDefaultPropertyData(property.id, 0, sizeof value, &value));
+    to_.SetDefaultIfHeld(property, value);
   }
   template <class T>
   bool CopyWhenPresent(Property<T> from, Property<T> to) {
@@ -82,10 +82,10 @@ class RawSettings {
   // Older cameras know the details of each preset themselves.
   void TakeLegacyDetails(uint32_t lookset, ZelPresetBlock& block) {
     if (!legacy_) return;
-    AskModel(kZelPropertyOutputSharpness, &block.outputSharpness, lookset);
-    AskModel(kZelPropertySharpnessStrength, &block.sharpnessStrength, lookset);
-    AskModel(kZelPropertySharpnessFineness, &block.sharpnessFineness, lookset);
-    AskModel(kZelPropertySharpnessThreshold, &block.sharpnessThreshold, lookset);
+    AskModel(prop::OutputSharpness, &block.outputSharpness, lookset);
+    AskModel(prop::SharpnessStrength, &block.sharpnessStrength, lookset);
+    AskModel(prop::SharpnessFineness, &block.sharpnessFineness, lookset);
+    AskModel(prop::SharpnessThreshold, &block.sharpnessThreshold, lookset);
   }
 
   CZelImageServer& s;
@@ -159,7 +159,7 @@ ZelPresetBlock RawSettings::TemplateBlock() {
   block.lookset = 0xFFFFFFFF;
   ZelLevelRecord levels{};
   levels.levels = kZelDefaultPresetLevels;
-  ReadRecord(to_, kZelPropertyLevelRecord, &levels);
+  ReadRecord(to_, prop::LevelRecord, &levels);
   block.levels = levels.levels;
   return block;
 }
@@ -198,7 +198,7 @@ void RawSettings::SetPresetBlocks() {
     user.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
   }
   store(kZelPropertyPresetBlockUser, user);
-  store(kZelPropertyPresetBlockCustom, empty);
+  store(prop::PresetBlockCustom, empty);
   SetUserBlock(empty, standard, model, colorEdit);
 }
 
@@ -224,14 +224,14 @@ void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& stand
     usualSettings = colorEdit != 1;
   }
   if (legacy_) {
-    if (uint32_t mode = 0; AskModel(kZelPropertySharpnessMode, &mode)) Set(prop::SharpnessMode, mode);
+    if (uint32_t mode = 0; AskModel(prop::SharpnessMode, &mode)) Set(prop::SharpnessMode, mode);
     TakeLegacyDetails(kLooksetAsShot, block);
     Set(prop::OutputSharpness, block.outputSharpness);
     Set(prop::SharpnessStrength, block.sharpnessStrength);
     Set(prop::SharpnessFineness, block.sharpnessFineness);
     Set(prop::SharpnessThreshold, block.sharpnessThreshold);
   }
-  IfHeld(to_.SetDefaultPropertyData(kZelPropertyPresetBlockAsShot, 0, sizeof block, &block));
+  to_.SetDefaultIfHeld(prop::PresetBlockAsShot, block);
   if (!usualSettings) return;
   Set(prop::LooksetContrast, standard.contrast);
   Set(prop::LooksetColor1, standard.color1);

@@ -6,6 +6,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "lens/lens_records.h"
 #include "property/process_wide.h"
 
 namespace zel {
@@ -124,7 +125,7 @@ bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeSta
 
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id) {
   std::array<uint8_t, 712> lens{};
-  ReadRecord(settings, kZelPropertyLensEntry, &lens);
+  ReadRecord(settings, prop::LensEntry, &lens);
   const uint16_t word = LoadAs<uint16_t>(lens.data() + 8);
   const uint32_t code = LoadAs<uint32_t>(lens.data() + 704);
   switch (id) {

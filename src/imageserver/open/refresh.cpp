@@ -4,7 +4,6 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
-#include "container/image_area_record.h"
 #include "container/or3_parse_record.h"
 #include "container/read_metadata.h"
 #include "imageserver/develop/develop_parameters.h"
@@ -17,6 +16,7 @@
 #include "imageserver/settings/recipe_changes.h"
 #include "lens/lens_records.h"
 #include "modules/special_plugin.h"
+#include "property/image_area_record.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
@@ -56,7 +56,7 @@ ZelRef<CZelRecipe> RecipeWithSelection(ICZelPropertyContainer& settings, FrameSe
 
 // Null unless the settings select another frame than the one that was read.
 ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& server) {
-  if (!server.parse || !server.parse->HasValue(kZelPropertyParsedFrameIndex)) return nullptr;
+  if (!server.parse || !server.parse->HasValue(prop::ParsedFrameIndex)) return nullptr;
   const uint32_t frame = server.parse->GetOr(prop::ParsedFrameIndex, 0);
   CZelCombinedRecipe view(server.layers());
   for (const FrameSelection selection : kFrameSelections)
@@ -108,7 +108,7 @@ void Reader::ReadStoredFrame() {
   CZelParseData& parse = *s.parse;
   const uint32_t kind = parse.GetOr(prop::FileKind, 0);
   const bool movie = kind == kZelFileKind_RAWMovie;
-  if (!parse.HasValue(kZelPropertyParsedFrameIndex)) return;
+  if (!parse.HasValue(prop::ParsedFrameIndex)) return;
   if (movie ? SystemValue(prop::SystemLimitedMode) != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
   auto stored = MakeZel<CZelRecipe>();
   if (ReadStoredRecipe(s, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
@@ -167,8 +167,8 @@ void Reader::AskSpecialPlugin() {
     Check(s.parse->Set(prop::ColorFilterPattern, info->pattern));
   }
   ZelLensEntry lens{};
-  if (ReadRecord(*s.parse, kZelPropertyLensEntry, &lens) && plugin->GetLensInfo(lens))
-    Check(WriteRecord(*s.parse, kZelPropertyLensEntry, lens));
+  if (ReadRecord(*s.parse, prop::LensEntry, &lens) && plugin->GetLensInfo(lens))
+    Check(WriteRecord(*s.parse, prop::LensEntry, lens));
 }
 
 bool Reader::IsDevelopable() {
@@ -271,7 +271,7 @@ ZelError Reader::Read(CZelRecipe* frame) {
       s.file->IsOn(prop::PackagePlanes))
     s.facts.package = true;
   if (s.facts.package) parse.SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*s.stream)));
-  if (!HasRestorationLensData(s)) s.memory->ResetIfHeld(kZelPropertyRestorationAmount);
+  if (!HasRestorationLensData(s)) s.memory->ResetIfHeld(prop::RestorationAmount);
   SetupUnsupportedIds(s);
   for (CZelRecipe* recipe : {s.defaults.get(), s.atCapture.get(), s.file.get(), s.memory.get()})
     if (recipe) {
@@ -293,10 +293,10 @@ void UpdateHDRMode(CZelImageServer& s) {
     FollowStoredHDRMode(s);
     RefreshOlderPresetRecords(s);
   }
-  if (!s.memory->HasValue(kZelPropertyHDRMode)) return;
+  if (!s.memory->HasValue(prop::HDRMode)) return;
   uint32_t mode = s.memory->GetOr(prop::HDRMode, 0);
   if (mode != 0 && s.parse->GetOr(prop::OffersHDRMode, 0) == 0) {
-    s.memory->ResetIfHeld(kZelPropertyHDRMode);
+    s.memory->ResetIfHeld(prop::HDRMode);
     mode = 0;
   }
   if (static_cast<int32_t>(mode) != s.modes.hdr) s.ApplyHDRMode(mode);
@@ -305,7 +305,7 @@ void UpdateHDRMode(CZelImageServer& s) {
 void UpdateShotSetting(CZelImageServer& s) {
   if (!ZelIsGen100GroupKind7Shot(s.facts.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.facts.fileKind,
                                  s.facts.package)) {
-    if (s.file) s.file->ResetIfHeld(kZelPropertyShotSetting);
+    if (s.file) s.file->ResetIfHeld(prop::ShotSetting);
     return;
   }
   int32_t setting = static_cast<int32_t>(s.modes.shotSetting);
@@ -321,7 +321,7 @@ void ResetLensCorrectionSettings(CZelRecipe* recipe) {
         kZelPropertyDiffractionCorrection, kZelPropertyDistortionCorrection, kZelPropertyChromaticAberrationRed,
         kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction})
     recipe->ResetIfHeld(id);
-  if (ZelGetSystemSettingF0522() == 0) recipe->ResetIfHeld(kZelPropertyRestorationAmount);
+  if (ZelGetSystemSettingF0522() == 0) recipe->ResetIfHeld(prop::RestorationAmount);
 }
 
 // What edits can have brought that this file cannot have.
@@ -329,10 +329,9 @@ void DropWhatDoesNotFit(CZelImageServer& s) {
   if (!s.facts.offersLookset135 && s.file && s.file->GetOr(prop::LooksetID, 0) == kLookset135)
     s.file->SetIfHeld(prop::LooksetID, kLooksetStandard);
   if ((!ZelIsRawFileKind(s.facts.fileKind) || s.facts.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
-      s.memory->Exists(kZelPropertyRestorationAmount)) {
-    IfHeld(s.memory->SetPropertyValue(kZelPropertyRestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0,
-                                      nullptr));
-    s.memory->ResetIfHeld(kZelPropertyRestorationAmount);
+      s.memory->Exists(prop::RestorationAmount)) {
+    IfHeld(s.memory->SetPropertyValue(prop::RestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0, nullptr));
+    s.memory->ResetIfHeld(prop::RestorationAmount);
   }
   if (s.memory->GetOption() == 1) {
     if (s.parse->GetOr(prop::HasLensData, 0) == 0) {
@@ -426,14 +425,14 @@ ZelError CZelImageServer::PrepareRawMovieFrame(uint32_t count, const uint32_t* t
 void CZelImageServer::CleanUpParseData() {
   const LockScope scope(*lock);
   if (parse) {
-    parse->ResetIfHeld(kZelPropertyGeometryRecord);
+    parse->ResetIfHeld(prop::GeometryRecord);
     if (facts.containerKind == kZelFileKind_MOV || facts.containerKind == kZelFileKind_MP4)
       for (const ZelPropertyID id : facts.unsupportedIds) parse->RemoveProperty(id);
   }
   for (CZelRecipe* recipe : {defaults.get(), atCapture.get(), memory.get(), file.get()})
     if (recipe) {
       if (status.keepOrientation) {
-        recipe->RemoveAllPropertiesExcept(kZelPropertyOrientation);
+        recipe->RemoveAllPropertiesExcept(prop::Orientation);
       } else {
         recipe->RemoveAllProperties();
       }

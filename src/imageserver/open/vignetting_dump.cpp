@@ -5,10 +5,10 @@
 #include <string_view>
 #include <vector>
 
-#include "container/image_area_record.h"
 #include "core/file_stream.h"
 #include "lens/coefficients.h"
 #include "lens/data/lens_entry.h"
+#include "property/image_area_record.h"
 #include "property/parameter_dump.h"
 
 namespace zel {

@@ -32,7 +32,7 @@ bool ReadBlock(ICZelPropertyContainer& view, uint32_t lookset, ZelPresetBlock* b
 ZelLevelRecord LevelsOf(ICZelPropertyContainer& recipe) {
   ZelLevelRecord record{};
   record.levels = kZelDefaultPresetLevels;
-  ReadRecord(recipe, kZelPropertyLevelRecord, &record);
+  ReadRecord(recipe, prop::LevelRecord, &record);
   return record;
 }
 
@@ -43,7 +43,7 @@ void UseLevelsOf(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t look
   ZelLevelRecord record{};
   record.levels = kZelDefaultPresetLevels;
   TakeRange(record.levels, block.levels);
-  recipe.SetIfHeld(kZelPropertyLevelRecord, record);
+  recipe.SetIfHeld(prop::LevelRecord, record);
 }
 
 void StoreRange(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t lookset, const ZelPresetLevels& levels) {
@@ -98,7 +98,7 @@ void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) 
 
   CZelCombinedRecipe view(s.layersWithoutProcess());
   const ZelLevelRecord record = BuildPresetLevelRecord(s, view, hdr);
-  memory.SetIfHeld(kZelPropertyLevelRecord, record);
+  memory.SetIfHeld(prop::LevelRecord, record);
   memory.SetIfHeld(prop::LinearTone, 0);
   memory.SetIfHeld(prop::SharpnessStrength, values.sharpnessStrength);
   memory.SetIfHeld(prop::SharpnessFineness, values.sharpnessFineness);

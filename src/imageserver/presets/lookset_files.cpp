@@ -54,7 +54,7 @@ ZelError CZelImageServer::SetLooksetFile(const CZelPath& path) {
     Check(memory->SetPropertyData(kZelPropertyCustomLookset, 0, 0, preset.get()));
     if (preset->name) Check(Store(*memory, kZelPropertyCustomLooksetName, *preset->name));
     if (preset->toneBlock && preset->toneBlock->size() >= sizeof(uint32_t))
-      Check(Store(*memory, kZelPropertyCustomLooksetBaseID, {preset->toneBlock->data(), sizeof(uint32_t)}));
+      Check(Store(*memory, prop::CustomLooksetBaseID, {preset->toneBlock->data(), sizeof(uint32_t)}));
 
     CZelCombinedRecipe view(layersWithoutProcess());
     ZelPresetBlock block{};
@@ -62,7 +62,7 @@ ZelError CZelImageServer::SetLooksetFile(const CZelPath& path) {
     block.levels = kZelDefaultPresetLevels;
     block.levels.bitDepth = ZelSetBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
     if (status.parsed) {
-      ReadRecord(view, kZelPropertyPresetBlockCustom, &block);
+      ReadRecord(view, prop::PresetBlockCustom, &block);
     } else {
       memory->SetModified(true);  // the levels come from the file
     }
@@ -72,7 +72,7 @@ ZelError CZelImageServer::SetLooksetFile(const CZelPath& path) {
       std::memcpy(&details, stored.data(), sizeof details);
       Apply(details, view.GetOr(prop::CustomLooksetBaseID, 0xFFFFFFFF), block);
     }
-    const ZelError error = memory->SetPropertyData(kZelPropertyPresetBlockCustom, 0, sizeof block, &block);
+    const ZelError error = memory->Set(prop::PresetBlockCustom, block);
     if (process) process->ClearCustomLooksetCaches();
     return error;
   });

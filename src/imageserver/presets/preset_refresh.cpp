@@ -90,9 +90,9 @@ void RebasePastedLevels(CZelImageServer& s) {
     if (legacy) FitLevelsToLegacyEngine(levels, base);
   };
   ZelLevelRecord record{};
-  if (ReadRecord(*s.memory, kZelPropertyLevelRecord, &record)) {
+  if (ReadRecord(*s.memory, prop::LevelRecord, &record)) {
     convert(record.levels);
-    WriteRecordIfHeld(*s.memory, kZelPropertyLevelRecord, record);
+    WriteRecordIfHeld(*s.memory, prop::LevelRecord, record);
   }
   for (const uint32_t lookset : kZelPresetOrder) {
     const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(lookset));
@@ -106,12 +106,12 @@ void RebasePastedLevels(CZelImageServer& s) {
 // A custom preset belongs to its photo: of a pasted one only some settings are taken over.
 void MergeCustomPreset(CZelImageServer& s, ICZelPropertyContainer& stored) {
   ZelPresetBlock block, own;
-  if (!ReadPresetBlock(*s.memory, kZelPropertyPresetBlockCustom, &block)) return;
+  if (!ReadPresetBlock(*s.memory, prop::PresetBlockCustom, &block)) return;
   const bool replaced = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
   const bool pasted = std::exchange(s.pending.pastedPreset, false);
   if (!replaced && !pasted) return;
   const ZelPresetBlock kept = block;
-  const bool hasOwn = ReadPresetBlock(stored, kZelPropertyPresetBlockCustom, &own);
+  const bool hasOwn = ReadPresetBlock(stored, prop::PresetBlockCustom, &own);
   if (hasOwn && replaced) block = own;
   block.outputSharpness = kept.outputSharpness;
   block.contrast = kept.contrast;
@@ -125,7 +125,7 @@ void MergeCustomPreset(CZelImageServer& s, ICZelPropertyContainer& stored) {
     block.sharpnessThreshold = own.sharpnessThreshold;
   }
   block.levels.bitDepth = ZelClearBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  WriteRecordIfHeld(*s.memory, kZelPropertyPresetBlockCustom, block);
+  WriteRecordIfHeld(*s.memory, prop::PresetBlockCustom, block);
 }
 
 void StoreEarlySettings(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {

@@ -6,6 +6,7 @@
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
+#include "property/image_area_record.h"
 #include "retouch/dust/dust_list.h"
 #include "retouch/editing/focus_stacking_server.h"
 #include "retouch/editing/part_adjustment_server.h"
@@ -52,9 +53,8 @@ ZelRef<CZelCopyStampServer> MakeEditingServer(uint32_t mode) {
 }
 
 void Start(CZelImageServer& s, CZelCopyStampServer& editing) {
-  tagZelSize size{};
-  Check(s.GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof size, &size));
-  if (!s.parse->HasValue(kZelPropertyImageArea)) throw CZelException(kZelError_DataMissing);
+  s.Require(prop::TrimmedSize);  // a photo without a size cannot be edited
+  if (!s.parse->HasValue(prop::ImageArea)) throw CZelException(kZelError_DataMissing);
   CZelCombinedRecipe settings(s.layersWithoutProcess());
   editing.Start(BuildDefaultDevelopParameters(s), settings);
 }
@@ -97,7 +97,7 @@ ZelError Commit(CZelImageServer& s, CZelCopyStampServer& editing) {
   if (PartsOf(s)) {
     CZelCombinedRecipe settings(s.layersWithoutProcess());
     const ZelPartAdjustmentState state = ZelCollectPartAdjustmentState(settings);
-    Check(s.memory->SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof state, state.data()));
+    Check(s.memory->Set(prop::PartAdjustmentState, state));
   }
   editing.MarkCommitted();
   return kZelError_None;

@@ -60,9 +60,7 @@ ZelError CZelImageServer::GetProcessRectArrayForDisplayRect(tagZelFRect displayR
       shown = SourcesOfStamps(BuildDefaultDevelopParameters(*this), *stamps, displayRect);
     shown.insert(shown.begin(), displayRect);
     const bool repairsDust = (dust && dust->HasDustDeleteRecord()) || (stamps && stamps->HasDustReductionStamp());
-    tagZelSize captured{};
-    Check(GetPropertyData(kZelPropertyTrimmedSize, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof captured,
-                          &captured));
+    const tagZelSize captured = Require(prop::TrimmedSize, kZelSizeIndex_Stored);
     for (const tagZelFRect& rect : shown) {
       tagZelFRect source{};
       Check(ZelTransformRectToSource(&view, process.get(), rect, &source));

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "container/image_area_record.h"
+#include "property/image_area_record.h"
 
 using namespace zel;
 
@@ -23,16 +23,15 @@ tagZelSize ZelHistorySizeOf(CZelPropertyContainer* parse) {
 }
 
 const CZelCopyStampHistoryData* ZelActiveStamps(ICZelPropertyContainer& settings) {
-  return ActiveHistory(settings, kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory);
+  return ActiveHistory(settings, prop::CopyStampActive, kZelPropertyCopyStampHistory);
 }
 
 const CZelCopyStampHistoryData* ZelActiveDustDeletion(ICZelPropertyContainer& settings) {
-  return ActiveHistory(settings, kZelPropertyDustDeleteActive, kZelPropertyDustDeleteHistory);
+  return ActiveHistory(settings, prop::DustDeleteActive, kZelPropertyDustDeleteHistory);
 }
 
 ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& settings) {
-  ZelPartAdjustmentState state{};
-  Check(settings.GetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof state, state.data()));
+  ZelPartAdjustmentState state = settings.Require(prop::PartAdjustmentState);
   for (size_t group = 0; group < std::size(kZelPartAdjustmentHistories); ++group)
     if (const auto* history = settings.GetObject<CZelCopyStampHistoryData>(kZelPartAdjustmentHistories[group]))
       state[group] = CZelCopyStampHistoryData::HasCurrent(history);
@@ -69,7 +68,7 @@ void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& past
   const ZelRetouchSummary summary = ZelSummariseRetouchHistories(pasted, parse);
   const ZelEmptyHistories which{pasted.HasValue(kZelPropertyCopyStampHistory) && !summary.copyStampActive,
                                 pasted.HasValue(kZelPropertyDustDeleteHistory) &&
-                                    pasted.HasValue(kZelPropertyDustDeleteActive) && !summary.dustDeleteActive};
+                                    pasted.HasValue(prop::DustDeleteActive) && !summary.dustDeleteActive};
   if (which.copyStamp || which.dustDelete) ZelStoreEmptyRetouchHistories(parse, target, which);
 }
 

@@ -59,7 +59,7 @@ void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest&
   }
   if (const auto* dust = ZelActiveDustDeletion(run); dust && shown.dust && !linear)
     keep(kZelPropertyRunDustDeleteHistory, ConvertDustDeleteHistory(*dust, converter()));
-  if (!shown.parts || !run.IsOn(kZelPropertyPartAdjustmentState)) return;
+  if (!shown.parts || !run.IsOn(prop::PartAdjustmentState)) return;
   for (size_t group = 0; group < kZelPartGroupCount; ++group) {
     const auto* strokes = run.GetObject<CZelPartAdjustmentHistoryData>(kZelPartAdjustmentHistories[group]);
     if (strokes && !strokes->IsEmpty())

@@ -5,11 +5,11 @@
 #include "base/luminance.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
-#include "container/image_area_record.h"
 #include "core/arrays.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/settings/recipe_changes.h"
 #include "proc/raw/small_raw_colours.h"
+#include "property/image_area_record.h"
 #include "property/looksets.h"
 #include "run/geometry/output_geometry.h"
 #include "run/tables/white_balance_levels.h"
@@ -137,7 +137,7 @@ class ClickedPlace {
   ZelClickSample SampleSensor(const CZelImage& image, tagZelPoint point, ICZelPropertyContainer& view) {
     std::array<int32_t, 4> black{};
     s.ReadIfPresent(kZelPropertyRawBlackLevels, &black);
-    tagZelSize full = SizeOf(kZelPropertyTrimmedSize);
+    tagZelSize full = SizeOf(prop::TrimmedSize);
     const tagZelSize shown = trimIndex_ == 1 ? SizeOf(ZelTrimIndexToPropertyId(1)) : tagZelSize{};
     const auto scale = [](int32_t value, uint32_t to, uint32_t from) {
       return to && from && value != -1 ? ToInt(static_cast<double>(value) * to / from) : value;

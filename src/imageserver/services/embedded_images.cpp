@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "container/image_area_record.h"
 #include "imageserver/image_server.h"
+#include "property/image_area_record.h"
 
 using namespace zel;
 

@@ -37,7 +37,7 @@ ZelError FitTrimming(CZelImageServer& s, tagZelRect* rect, bool limit) {
     ZelInitGeometryParam(&record);
     if (!s.parse) return kZelError_DataMissing;
     Check(s.parse->Get(prop::ImageArea, &area));
-    Check(s.GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof record.rotatedSize, &record.rotatedSize));
+    Check(s.Get(prop::TrimmedSize, &record.rotatedSize));
     CZelCombinedRecipe view(s.layersWithoutProcess());
     Check(view.Get(prop::Orientation, &record.orientation));
     Check(view.Get(prop::FineRotation, &record.fineAngle));

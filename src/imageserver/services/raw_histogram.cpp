@@ -143,13 +143,12 @@ ZelError CZelImageServer::CalculateRawHistogram(CZelImage& image, std::span<doub
       if (const ZelError error = Refresh(); error != kZelError_None) return error;
       if (!parse) return kZelError_DataMissing;
       std::ranges::fill(bins, 0.0);
-      Check(GetPropertyData(kZelPropertyExposureBase, 0, sizeof white, &white));
+      white = Require(prop::ExposureBase);
       if (white == 0) return kZelError_DataMissing;
-      double stops = 0;
-      Check(GetPropertyData(kZelPropertyExposureCompensation, 0, sizeof stops, &stops));
+      double stops = Require(prop::ExposureCompensation);
 
       uint32_t gamut = 0;
-      if (IsLimitedModeSet(modes)) ReadIfPresent(kZelPropertyUseGamutTable, &gamut);
+      if (IsLimitedModeSet(modes)) ReadIfPresent(prop::UseGamutTable, &gamut);
       if (gamut == 0 && parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
       gains.exposure = std::exp2(stops);
     }

@@ -103,7 +103,7 @@ void TellLevels(CZelPropertyServer& run, ZelRawMovieParam& record) {
   record.clipLevel = run.GetOr(prop::ClipLevel, 0);
 
   double levels[6] = {};
-  ReadRecord(run, kZelPropertyLevelRecord, &levels);
+  ReadRecord(run, prop::LevelRecord, &levels);
   ConvertGainsToFixed12(levels, &record.levels[0], &record.levels[1], &record.levels[2]);
   uint32_t words[4];
   std::memcpy(words, &gains, sizeof gains);

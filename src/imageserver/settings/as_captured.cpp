@@ -21,15 +21,15 @@ bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }
 
 bool IsGeometryAsCaptured(CZelImageServer& s) {
   double angle = 0;
-  s.ReadIfPresent(kZelPropertyFineRotation, &angle);
+  s.ReadIfPresent(prop::FineRotation, &angle);
   ZelGeometryParam used;
   ZelInitGeometryParam(&used);
   CZelCombinedRecipe view(s.layersWithoutProcess());
-  ReadRecord(view, kZelPropertyGeometryRecord, &used);
+  ReadRecord(view, prop::GeometryRecord, &used);
   if (used.valid != 1 && !IsTurned(used.fineAngle) && !IsTurned(angle)) return true;
   ZelGeometryParam captured;
   ZelInitGeometryParam(&captured);
-  return ReadRecord(*s.parse, kZelPropertyGeometryRecord, &captured) && ZelIsSameGeometryParam(&captured, &used);
+  return ReadRecord(*s.parse, prop::GeometryRecord, &captured) && ZelIsSameGeometryParam(&captured, &used);
 }
 
 bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
@@ -42,7 +42,7 @@ bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
 
 bool IsNeutralCurveSet(ICZelPropertyContainer& settings) {
   ZelToneCurveSet used{}, neutral;
-  ReadRecord(settings, kZelPropertyToneCurveSet, &used);
+  ReadRecord(settings, prop::ToneCurveSet, &used);
   InitToneCurveSet(&neutral);
   return IsSameCurve(used.master, neutral.master) && IsSameCurve(used.red, neutral.red) &&
          IsSameCurve(used.green, neutral.green) && IsSameCurve(used.blue, neutral.blue);
@@ -51,7 +51,7 @@ bool IsNeutralCurveSet(ICZelPropertyContainer& settings) {
 // Levels count as equal when they round to the same numbers. The middle level differs between engines.
 bool IsSameLevels(ICZelPropertyContainer& a, ICZelPropertyContainer& b, bool withMiddle) {
   ZelLevelRecord x{}, y{};
-  if (!ReadRecord(a, kZelPropertyLevelRecord, &x) || !ReadRecord(b, kZelPropertyLevelRecord, &y)) return false;
+  if (!ReadRecord(a, prop::LevelRecord, &x) || !ReadRecord(b, prop::LevelRecord, &y)) return false;
   return ZelIsSameLevels(x.levels, y.levels, withMiddle);
 }
 
@@ -188,11 +188,11 @@ bool zel::HasEdits(CZelImageServer& s, CZelRecipe* recipe) {
       case kZelPropertyAspectSetting:
       case kZelPropertyAspectRatio: {  // a shape that nothing was trimmed to
         double angle = 0;
-        s.ReadIfPresent(kZelPropertyFineRotation, &angle);
+        s.ReadIfPresent(prop::FineRotation, &angle);
         ZelGeometryParam geometry;
         ZelInitGeometryParam(&geometry);
         CZelCombinedRecipe all(s.layersWithoutProcess());
-        ReadRecord(all, kZelPropertyGeometryRecord, &geometry);
+        ReadRecord(all, prop::GeometryRecord, &geometry);
         return angle == 0 && geometry.valid == 0;
       }
       default:
@@ -232,9 +232,9 @@ ZelError CZelImageServer::CanUseEmbeddedJpegForPreview(uint32_t* flag) {
   if (facts.fileKind == kZelFileKind_RAWMovie) return kZelError_None;
   tagZelSize full{}, preview{};
   constexpr auto kStored = static_cast<uint32_t>(kZelSizeIndex_Stored);
-  if (GetPropertyData(kZelPropertyTrimmedSize, kStored, sizeof full, &full) != kZelError_None ||
-      GetPropertyData(kZelPropertyPreviewSize, kStored, sizeof preview, &preview) != kZelError_None ||
-      full.width > uint64_t{2} * preview.width || full.height > uint64_t{2} * preview.height)
+  if (Get(prop::TrimmedSize, &full, kStored) != kZelError_None ||
+      Get(prop::PreviewSize, &preview, kStored) != kZelError_None || full.width > uint64_t{2} * preview.width ||
+      full.height > uint64_t{2} * preview.height)
     return kZelError_None;
   const uint32_t index = GetModelIndex(facts.modelID);
   if (index < (facts.systemModel ? 23u : 76u)) return kZelError_None;

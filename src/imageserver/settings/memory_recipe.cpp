@@ -90,7 +90,7 @@ void DropWhatTheFileCannotHave(CZelImageServer& s) {
           {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
   if (HasValidLensEntry(s.parse.get())) Reset(memory, {kZelPropertySubjectDistance});
   if (!s.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == 23)
-    Put(memory, kZelPropertyWhiteBalanceMode, 0);
+    Put(memory, prop::WhiteBalanceMode, 0);
   if (!s.facts.asShotPreset) Reset(memory, {kZelPropertyCameraToneTables});
   if (!OffersDiffractionCorrection(s)) Reset(memory, {kZelPropertyDiffractionCorrection});
   DropLookset(s);
@@ -116,8 +116,7 @@ void ApplyShotSetting(CZelImageServer& s) {
   } else {
     const uint32_t wanted = s.memory->GetOr(prop::ShotSetting, 0);
     constexpr uint32_t kFullSize = 1;
-    if (wanted != 0 && SupportsReducedRawSizes(s.facts))
-      IfPossible(s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof kFullSize, &kFullSize));
+    if (wanted != 0 && SupportsReducedRawSizes(s.facts)) IfPossible(s.Set(prop::RawSizeCode, kFullSize));
     if (wanted != s.modes.shotSetting) s.SetShotSetting(wanted);
   }
 
@@ -133,7 +132,7 @@ void DropHistoriesOfOtherSizes(PhotoLayers& s) {
   };
   if (!fits(kZelPropertyCopyStampHistory)) Reset(memory, {kZelPropertyCopyStampHistory});
   if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
-  memory.SetIfHeld(kZelPropertyPartAdjustmentState, kZelNoPartAdjustments);
+  memory.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID group : kZelPartAdjustmentHistories) Reset(memory, {group});
 }
 
@@ -150,7 +149,7 @@ void ConvertToneCurve(CZelImageServer& s, ICZelPropertyContainer& view) {
 
   ZelToneCurveSet set;
   InitToneCurveSet(&set);
-  ReadRecord(view, kZelPropertyToneCurveSet, &set);
+  ReadRecord(view, prop::ToneCurveSet, &set);
   const auto follow = [&](bool moved) {
     if (!moved) return;
     memory.SetIfHeld(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(set.master));
@@ -164,7 +163,7 @@ void ConvertToneCurve(CZelImageServer& s, ICZelPropertyContainer& view) {
     set.green = channels[1];
     set.blue = channels[2];
   }
-  memory.SetIfHeld(kZelPropertyToneCurveSet, set);
+  memory.SetIfHeld(prop::ToneCurveSet, set);
   Reset(memory, {kZelPropertyChannelToneCurves});
 }
 
@@ -176,7 +175,7 @@ void ApplyPendingRotation(CZelRecipe& memory, ICZelPropertyContainer& view) {
     return;
   const int64_t sum = int64_t{static_cast<int32_t>(orientation)} + turn;
   memory.SetIfHeld(prop::Orientation, static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(sum % 360))));
-  Put(memory, kZelPropertyPendingRotation, 0);
+  Put(memory, prop::PendingRotation, 0);
 }
 
 void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
@@ -199,11 +198,11 @@ ZelError Normalize(CZelImageServer& s) {
     memory.SetFileKind(s.facts.fileKind);
     memory.SetModelID(s.facts.modelID);
   };
-  if (s.status.parsed && !s.status.developable && memory.HasValue(kZelPropertyGeometryRecord)) {
+  if (s.status.parsed && !s.status.developable && memory.HasValue(prop::GeometryRecord)) {
     ZelGeometryParam captured;
     ZelInitGeometryParam(&captured);
-    if (ReadRecord(*s.atCapture, kZelPropertyGeometryRecord, &captured))
-      WriteRecordIfHeld(memory, kZelPropertyGeometryRecord, captured);
+    if (ReadRecord(*s.atCapture, prop::GeometryRecord, &captured))
+      WriteRecordIfHeld(memory, prop::GeometryRecord, captured);
   }
   if (!memory.IsModified()) {
     stamp();
@@ -225,7 +224,7 @@ ZelError Normalize(CZelImageServer& s) {
   RefreshPresets(s, stored, view);
   ApplyPendingRotation(memory, view);
   if (!ZelIsRawFileKind(s.facts.fileKind)) {
-    Put(memory, kZelPropertySharpnessMode, 0);
+    Put(memory, prop::SharpnessMode, 0);
   } else if (s.parse) {
     ConvertForLegacyEngine(memory, *s.parse);
   }
@@ -253,7 +252,7 @@ ZelError EnsureProcessData(CZelImageServer& server) {
 bool HasValidLensEntry(CZelPropertyContainer* parse) {
   constexpr uint32_t kLensWithFlag = 4154;
   ZelLensEntry entry{};
-  return parse && ReadRecord(*parse, kZelPropertyLensEntry, &entry) &&
+  return parse && ReadRecord(*parse, prop::LensEntry, &entry) &&
          (entry.isUseLensEntry2 == 1 || (entry.lensID == kLensWithFlag && entry.isLensCommunicationCamera == 1));
 }
 

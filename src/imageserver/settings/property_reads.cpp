@@ -12,7 +12,6 @@
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_sliders.h"
-#include "container/image_area_record.h"
 #include "core/memory_stream.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/file_rules.h"
@@ -21,6 +20,7 @@
 #include "imageserver/settings/as_captured.h"
 #include "lens/lens_availability.h"
 #include "lens/lens_records.h"
+#include "property/image_area_record.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 #include "run/computed_properties.h"
@@ -170,7 +170,7 @@ ZelError PropertyRead::ModelCodeText() {
 }
 
 ZelError PropertyRead::RestorationActive() {
-  const uint32_t state = view.StateOf(kZelPropertyRestorationAmount);
+  const uint32_t state = view.StateOf(prop::RestorationAmount);
   const bool active = isRaw() && state == 1 && view.GetOr(prop::RestorationAmount, 0) > 0 && s.facts.rawSizeCode != 2 &&
                       s.facts.rawSizeCode != 3 && ZelIsCVXEnabled(view, *s.parse);
   return Answer(uint32_t{active});
@@ -186,7 +186,7 @@ ZelError PropertyRead::RestorationGainTable() {
   ZelRestorationProfile profile;
   ZelImageAreaRecord area{};
   Check(s.process->GetPropertyData(kZelPropertyRunRestorationProfile, 0, sizeof profile.gains, profile.gains));
-  Check(s.process->GetPropertyData(kZelPropertyRunRestorationProfileRadius, 0, sizeof profile.radius, &profile.radius));
+  Check(s.process->Get(prop::RunRestorationProfileRadius, &profile.radius));
   Check(view.Get(prop::ImageArea, &area));
   const tagZelFPoint moved = RestorationCentreOffset(view);
   double gains[33];
@@ -207,7 +207,7 @@ Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
             s.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves);
         error != kZelError_None)
       return error;
-    if (!ReadRecord(view, kZelPropertyLevelRecord, &record)) return kZelError_DataMissing;
+    if (!ReadRecord(view, prop::LevelRecord, &record)) return kZelError_DataMissing;
     // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
     // as many spread over an HDR curve, which has up to 64.
     const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
@@ -245,7 +245,7 @@ Reply PropertyRead::Compute() {
       return ResolvedMovieFrame();
     case kZelPropertySubjectDistance: {
       std::array<uint8_t, 712> lens{};
-      ReadRecord(*s.parse, kZelPropertyLensEntry, &lens);
+      ReadRecord(*s.parse, prop::LensEntry, &lens);
       const auto word = [&lens](size_t offset) { return LoadAs<uint16_t>(lens.data() + offset); };
       const bool excluded = word(708) == 1 || (LoadAs<uint32_t>(lens.data() + 704) == 4154 && word(710) == 1);
       return RefuseUnless(!excluded && !s.facts.neutralColor && s.parse->GetOr(prop::HasLensData, 0) != 0);
@@ -282,7 +282,7 @@ Reply PropertyRead::Compute() {
       return RefuseUnless(!isRaw() || (view.GetOr(prop::LinearTone, 0) != 1 &&
                                        !(s.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(s.facts.modelID))));
     case kZelPropertyUseLiraReference: {
-      const uint32_t state = view.StateOf(kZelPropertyAutoBrightness);
+      const uint32_t state = view.StateOf(prop::AutoBrightness);
       return RefuseUnless(OffersLiraReference(s) && view.GetOr(prop::LinearTone, 0) != 1 && state != 0 &&
                           !(s.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(s.facts.modelID)));
     }

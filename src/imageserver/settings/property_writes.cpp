@@ -230,7 +230,7 @@ Reply PropertyWrite::PresetParameter() {
     return kZelError_None;
   }
   uint32_t lookset = 0;
-  if (const ZelError error = ZelGetComputedPropertyData(s.layers(), kZelPropertyLooksetID, 0, sizeof lookset, &lookset);
+  if (const ZelError error = ZelGetComputedPropertyData(s.layers(), prop::LooksetID, 0, sizeof lookset, &lookset);
       error != kZelError_None)
     return error;
   for (const uint32_t target : ZelPresetTargetList(lookset)) {
@@ -262,8 +262,8 @@ Reply PropertyWrite::ToneCurveSliders() {
     const auto curves = Value<ZelToneCurveSet>();
     const double brightness = ZelCalcBrightnessFromLevels(curves.master);
     const double contrast = ZelCalcContrastFromLevels(curves.master);
-    if (Write(kZelPropertyToneCurveBrightness, sizeof brightness, &brightness) == kZelError_None)
-      IfPossible(Write(kZelPropertyToneCurveContrast, sizeof contrast, &contrast));
+    if (Write(prop::ToneCurveBrightness, sizeof brightness, &brightness) == kZelError_None)
+      IfPossible(Write(prop::ToneCurveContrast, sizeof contrast, &contrast));
     return kGoOn;
   }
   if (!s.status.parsed) {
@@ -272,16 +272,16 @@ Reply PropertyWrite::ToneCurveSliders() {
   }
   CZelCombinedRecipe view(s.layers());
   ZelToneCurveSet curves{};
-  if (!ReadRecord(view, kZelPropertyToneCurveSet, &curves)) return kGoOn;
+  if (!ReadRecord(view, prop::ToneCurveSet, &curves)) return kGoOn;
   const double value = Value<double>();
   const bool moved = id == kZelPropertyToneCurveBrightness ? ZelApplyBrightnessToToneCurve(value, curves.master)
                                                            : ZelApplyContrastToToneCurve(value, curves.master);
-  const ZelError error = Write(kZelPropertyToneCurveSet, sizeof curves, &curves);
+  const ZelError error = Write(prop::ToneCurveSet, sizeof curves, &curves);
   if (error != kZelError_None || !moved) return error != kZelError_None ? Reply(error) : kGoOn;
   const double brightness = ZelCalcBrightnessFromLevels(curves.master);
   const double contrast = ZelCalcContrastFromLevels(curves.master);
-  IfPossible(Write(kZelPropertyToneCurveBrightness, sizeof brightness, &brightness));
-  return Write(kZelPropertyToneCurveContrast, sizeof contrast, &contrast);
+  IfPossible(Write(prop::ToneCurveBrightness, sizeof brightness, &brightness));
+  return Write(prop::ToneCurveContrast, sizeof contrast, &contrast);
 }
 
 Reply PropertyWrite::QuarterTurn() {
@@ -364,8 +364,7 @@ ZelError PropertyWrite::Special() {
       const ZelError error = Write();
       if (error != kZelError_None || !s.status.parsed) return error;
       const uint32_t fullSize = 1, setting = Value<uint32_t>();
-      if (setting != 0 && SupportsReducedRawSizes(s.facts))
-        IfPossible(s.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof fullSize, &fullSize));
+      if (setting != 0 && SupportsReducedRawSizes(s.facts)) IfPossible(s.Set(prop::RawSizeCode, fullSize));
       s.SetShotSetting(setting);
       return error;
     }
@@ -449,9 +448,9 @@ void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
   if (hdr == 1) {
     memory->SetIfHeld(prop::RawSizeCode, 1);
   } else {
-    IfPossible(RevertRecipeItemToCaptured(kZelPropertyRawSizeCode));
+    IfPossible(RevertRecipeItemToCaptured(prop::RawSizeCode));
   }
-  IfPossible(RevertRecipeItemToCaptured(kZelPropertyColorSpace));
+  IfPossible(RevertRecipeItemToCaptured(prop::ColorSpace));
   memory->SetIfHeld(prop::LinearTone, 0);
   for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast,
                                  kZelPropertyToneCurveSet, kZelPropertyHueRotation, kZelPropertySaturation})
@@ -460,8 +459,7 @@ void CZelImageServer::ApplyHDRMode(uint32_t hdr) {
     IfPossible(RevertRecipeItemToCaptured(id));
 
   ZelStoreEmptyRetouchHistories(parse.get(), *memory, {.copyStamp = true, .dustDelete = true});
-  if (memory->HasValue(kZelPropertyPartAdjustmentState))
-    memory->SetIfHeld(kZelPropertyPartAdjustmentState, kZelNoPartAdjustments);
+  if (memory->HasValue(prop::PartAdjustmentState)) memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID group : kZelPartAdjustmentHistories)
     SetEmptyPartAdjustmentHistory(group, parse.get(), *memory);
 

@@ -5,13 +5,13 @@
 
 #include "base/levels.h"
 #include "camera/raw_levels.h"
-#include "container/image_area_record.h"
 #include "container/maker_note/tilt_shift.h"
 #include "imageserver/develop/develop_parameters.h"
 #include "imageserver/open/at_capture_recipe.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
 #include "imageserver/settings/trim_conversion.h"
+#include "property/image_area_record.h"
 #include "property/retouching/stamp_scaling.h"
 
 namespace zel {
@@ -93,17 +93,17 @@ class Edits {
 void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings) {
   ZelGeometryParam current;
   ZelInitGeometryParam(&current);
-  if (!ReadRecord(settings, kZelPropertyGeometryRecord, &current) || current.valid != 1 ||
+  if (!ReadRecord(settings, prop::GeometryRecord, &current) || current.valid != 1 ||
       (current.baseSize.width == size_.width && current.baseSize.height == size_.height))
     return;
-  ZelRescaledEdits::Trimming change{current, current, memory.HasValue(kZelPropertyGeometryRecord)};
+  ZelRescaledEdits::Trimming change{current, current, memory.HasValue(prop::GeometryRecord)};
   if (known_.trimming && IsSame(known_.trimming->after, current)) {
     change.before = change.after = known_.trimming->before;
     change.edited = known_.trimming->edited;
   }
   const bool original = change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
   if (original && !change.edited) {
-    memory.ResetIfHeld(kZelPropertyGeometryRecord);
+    memory.ResetIfHeld(prop::GeometryRecord);
     return;
   }
   if (!original) {
@@ -112,7 +112,7 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
     if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
     made_.trimming = change;
   }
-  WriteRecordIfHeld(memory, kZelPropertyGeometryRecord, change.after);
+  WriteRecordIfHeld(memory, prop::GeometryRecord, change.after);
 }
 
 void Edits::ChangeHistory(CZelRecipe& recipe, ZelPropertyID id) {

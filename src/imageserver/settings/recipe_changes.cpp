@@ -79,9 +79,9 @@ void ForgetRetouching(CZelImageServer& s) {
   for (CZelRecipe* recipe : {s.memory.get(), s.file.get()}) {
     if (!recipe) continue;
     ZelStoreEmptyRetouchHistories(s.parse.get(), *recipe, {.copyStamp = true, .dustDelete = true});
-    if (recipe == s.memory.get() ? recipe->Exists(kZelPropertyPartAdjustmentState)
-                                 : recipe->HasValue(kZelPropertyPartAdjustmentState))
-      recipe->SetIfHeld(kZelPropertyPartAdjustmentState, kZelNoPartAdjustments);
+    if (recipe == s.memory.get() ? recipe->Exists(prop::PartAdjustmentState)
+                                 : recipe->HasValue(prop::PartAdjustmentState))
+      recipe->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   }
   for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
     s.memory->ResetIfHeld(id);
@@ -96,8 +96,8 @@ void ForgetRetouching(CZelImageServer& s) {
 }  // namespace
 
 void zel::ResetPendingRotation(CZelPropertyContainer& recipe) {
-  if (recipe.HasValue(kZelPropertyPendingRotation))
-    if (void* value = recipe.EditValue(kZelPropertyPendingRotation)) std::memset(value, 0, sizeof(int32_t));
+  if (recipe.HasValue(prop::PendingRotation))
+    if (void* value = recipe.EditValue(prop::PendingRotation)) std::memset(value, 0, sizeof(int32_t));
 }
 
 uint32_t zel::DefaultColourSpace(const PhotoLayers& server, uint32_t space) {
@@ -168,10 +168,9 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
       const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(modes.hdr)));
       if (mode != modes.hdr) ApplyHDRMode(static_cast<uint32_t>(mode));
       if (const ZelError error = memory->MergeFrom(given); error != kZelError_None) return error;
-      if (given->HasValue(kZelPropertyOrientation)) ResetPendingRotation(*memory);
+      if (given->HasValue(prop::Orientation)) ResetPendingRotation(*memory);
       pending.convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
-      pending.convertGeometry |=
-          given->HasValue(kZelPropertyGeometryRecord) || given->HasValue(kZelPropertyFineRotation);
+      pending.convertGeometry |= given->HasValue(prop::GeometryRecord) || given->HasValue(prop::FineRotation);
       for (const ZelPropertyID id : kWrittenOneByOne) {
         uint32_t type = 0, size = 0;
         const void* value = given->GetUnrevertedValuePointer(id);
@@ -179,13 +178,12 @@ ZelError CZelImageServer::SetRecipe(CZelRecipe* given) {
           IfPossible(SetPropertyData(id, 0, size, value));
       }
       CZelCombinedRecipe view = RecipesOf(*this);
-      if (given->HasValue(kZelPropertyShotSetting))
-        SetShotSetting(static_cast<uint32_t>(view.GetOr(prop::ShotSetting, 0)));
-      if (given->HasValue(kZelPropertyRawSizeCode))
+      if (given->HasValue(prop::ShotSetting)) SetShotSetting(static_cast<uint32_t>(view.GetOr(prop::ShotSetting, 0)));
+      if (given->HasValue(prop::RawSizeCode))
         ApplyRawSize(*this, memory.get(), file.get(), view, given->GetOr(prop::RawSizeCode, 1));
       ZelClearEmptyPastedHistories(parse.get(), *given, *memory);
       ZelFollowSetRecipe(*this, *given);
-      if (memory->HasValue(kZelPropertyColorSpace) && memory->GetOr(prop::ColorSpace, 0) == 0)
+      if (memory->HasValue(prop::ColorSpace) && memory->GetOr(prop::ColorSpace, 0) == 0)
         memory->SetIfHeld(prop::ColorSpace, DefaultColourSpace(*this, 0));
       memory->SetModified(true);
     }
@@ -208,7 +206,7 @@ ZelError CZelImageServer::ReplaceRecipe(CZelRecipe* given) {
     } else {
       if (mode != current) ApplyHDRMode(mode);
       Check(memory->MergeFrom(given));
-      pending.convertGeometry |= given->HasValue(kZelPropertyGeometryRecord);
+      pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
     }
     if (process) process->ClearCustomLooksetCaches();
     return kZelError_None;
@@ -250,7 +248,7 @@ ZelError CZelImageServer::RevertRecipeItemToCaptured(ZelPropertyID id) {
           pending.revertedPresets.push_back(memory->GetOr(prop::LooksetID, 0xFFFFFFFF));
         }
       } else {
-        IfPossible(RevertItem(*this, kZelPropertyPresetBlockAsShot));
+        IfPossible(RevertItem(*this, prop::PresetBlockAsShot));
         for (uint32_t block = kZelPropertyPresetBlock135; all && block <= kZelPropertyPresetBlockCustom; ++block)
           IfPossible(RevertItem(*this, block));
         if (all) IfPossible(RevertItem(*this, kZelPropertyPresetBlockFine));
@@ -268,12 +266,12 @@ ZelError CZelImageServer::RevertRecipeItemOfSizeToCaptured() {
   const LockScope scope(*lock);
   const double none = 0;
   const int32_t upright = 0;
-  ZelError error = RevertRecipeItemToCaptured(kZelPropertyTrimRect);
-  if (error == kZelError_None && !IsUnsupported(facts, kZelPropertyDistortionCorrection) &&
-      memory->Exists(kZelPropertyDistortionCorrection))
-    error = SetPropertyData(kZelPropertyDistortionCorrection, 0, sizeof none, &none);
-  if (error == kZelError_None) error = SetPropertyData(kZelPropertyOrientation, 0, sizeof upright, &upright);
-  if (error == kZelError_None) error = SetPropertyData(kZelPropertyFineRotation, 0, sizeof none, &none);
+  ZelError error = RevertRecipeItemToCaptured(prop::TrimRect);
+  if (error == kZelError_None && !IsUnsupported(facts, prop::DistortionCorrection) &&
+      memory->Exists(prop::DistortionCorrection))
+    error = Set(prop::DistortionCorrection, none);
+  if (error == kZelError_None) error = Set(prop::Orientation, upright);
+  if (error == kZelError_None) error = Set(prop::FineRotation, none);
   return error;
 }
 
@@ -312,7 +310,7 @@ ZelError CZelImageServer::RevertRecipeToCaptured() {
     if (facts.package) {
       for (const ZelPropertyID id : kZelPackageSettings)
         if (keptOfPackage->HasValue(id)) keptOfPackage->CopyIfHeld(*memory, id);
-      IfPossible(RevertRecipeItemToCaptured(kZelPropertyPackagePlanes));
+      IfPossible(RevertRecipeItemToCaptured(prop::PackagePlanes));
     }
     return kZelError_None;
   });

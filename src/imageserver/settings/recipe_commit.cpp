@@ -19,7 +19,7 @@ void ClearPresetMarks(CZelRecipe& recipe) {
     bitDepth = cleared;
     WriteRecordIfHeld(recipe, id, record);
   };
-  clear(kZelPropertyLevelRecord, ZelLevelRecord{});
+  clear(prop::LevelRecord, ZelLevelRecord{});
   for (uint32_t id = kZelPropertyPresetBlockAsShot; id <= kZelPropertyPresetBlockCustom; ++id)
     clear(id, ZelPresetBlock{});
   clear(kZelPropertyPresetBlockFine, ZelPresetBlock{});
@@ -39,16 +39,16 @@ ZelError Commit(CZelImageServer& s, CZelStream* target) {
         if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
     recipe->SetFileKind(s.facts.fileKind);
     recipe->SetModelID(s.facts.modelID);
-    if (s.facts.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(kZelPropertyRating)) {
+    if (s.facts.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(prop::Rating)) {
       auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
       if (ReadStoredRecipe(s, *stored, false) == kZelError_None) {
-        recipe->ResetIfHeld(kZelPropertyRating);
-        stored->CopyIfHeld(*recipe, kZelPropertyRating);
+        recipe->ResetIfHeld(prop::Rating);
+        stored->CopyIfHeld(*recipe, prop::Rating);
       }
     }
     int32_t rating = 0;
     const bool rated = recipe->Get(prop::Rating, &rating) == kZelError_None;
-    if (s.facts.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(kZelPropertyRating);
+    if (s.facts.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(prop::Rating);
     recipe->ResetIfHeld(kZelPropertyFaceInfo);
     ClearPresetMarks(*recipe);
     // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.

@@ -32,11 +32,11 @@ class OutputRecipe {
     Reset(kZelPropertyEmbeddedRecipe);
     AttachUserLookset();
     AddWhatFilesKnow();
-    if (s.IsAsShotPresetSelected(view)) Reset(kZelPropertyLinearTone);
+    if (s.IsAsShotPresetSelected(view)) Reset(prop::LinearTone);
     KeepLensSettings();
     KeepTone();
     SumUpRetouching();
-    if (!SupportsReducedRawSizes(s.facts)) Reset(kZelPropertyRawSizeCode);
+    if (!SupportsReducedRawSizes(s.facts)) Reset(prop::RawSizeCode);
     if (recipe.GetOr(prop::HDRMode, 0) == 1)
       recipe.SetIfHeld(prop::HDRMode, 1);  // as a setting, also when it was shot so
     ResetPendingRotation(recipe);
@@ -67,13 +67,12 @@ void OutputRecipe::KeepLimitedSettings() {
   ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(s.facts.modelID));
   if (!gamutShot) ResetFeatureC4Settings(recipe);
   if (gamut) ResetPresetSettings(recipe);
-  Reset(kZelPropertyModelLevelRecord, kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction,
-        kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride);
+  Reset(prop::ModelLevelRecord, prop::LuminanceNoiseReduction, prop::ChrominanceNoiseReduction, prop::DistortionMode,
+        prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);
   const uint32_t locked = recipe.GetOr(prop::ChromaticAberrationLocked, 1);
   if (locked != 0)
-    Reset(kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
-          kZelPropertyChromaticAberrationBlue);
-  if (recipe.GetOr(prop::VignettingLocked, locked) != 0) Reset(kZelPropertyVignettingCorrection);
+    Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue);
+  if (recipe.GetOr(prop::VignettingLocked, locked) != 0) Reset(prop::VignettingCorrection);
 }
 
 // One of the camera's user Looksets travels with its tables, since other cameras do not have it.
@@ -100,12 +99,12 @@ void OutputRecipe::AttachUserLookset() {
   custom->tables[1] = second;
   recipe.SetObjectIfHeld(kZelPropertyCustomLookset, custom.get());
   ZelPresetBlock block{};
-  if (ReadRecord(view, kZelPropertyPresetBlockUser, &block)) recipe.SetIfHeld(kZelPropertyPresetBlockCustom, block);
+  if (ReadRecord(view, kZelPropertyPresetBlockUser, &block)) recipe.SetIfHeld(prop::PresetBlockCustom, block);
 }
 
 void OutputRecipe::AddWhatFilesKnow() {
   double fraction = 0;
-  if (s.GetPropertyData(kZelPropertyFocalLengthOverrideFraction, 0, sizeof fraction, &fraction) == kZelError_None)
+  if (s.Get(prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
     recipe.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
   for (const ZelPropertyID id :
        {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID}) {
@@ -116,29 +115,29 @@ void OutputRecipe::AddWhatFilesKnow() {
   uint32_t step = 0;
   if (s.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
   const uint32_t offersRow = 1;
-  if (ZelIsGen100GroupModel(s.facts.modelID)) recipe.SetIfHeld(kZelPropertyPastedOffersToneCurveRow, offersRow);
+  if (ZelIsGen100GroupModel(s.facts.modelID)) recipe.SetIfHeld(prop::PastedOffersToneCurveRow, offersRow);
 }
 
 void OutputRecipe::KeepLensSettings() {
   if (!s.facts.lensFlag) {
-    Reset(kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction);
-  } else if (view.StateOf(kZelPropertyDistortionCorrection) == 0) {
+    Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
+  } else if (view.StateOf(prop::DistortionCorrection) == 0) {
     recipe.SetIfHeld(prop::DistortionMode, 0);
-    Reset(kZelPropertyFocalLengthOverrideFraction);
+    Reset(prop::FocalLengthOverrideFraction);
   } else if (view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1) {
-    Reset(kZelPropertyFocalLengthOverrideFraction);
+    Reset(prop::FocalLengthOverrideFraction);
   }
-  if (view.StateOf(kZelPropertyRestorationAmount) == 1 && ZelIsCVXEnabled(view, *s.parse))
-    Reset(kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
-          kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection);
-  if (!OffersDiffractionCorrection(s)) Reset(kZelPropertyDiffractionCorrection);
+  if (view.StateOf(prop::RestorationAmount) == 1 && ZelIsCVXEnabled(view, *s.parse))
+    Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue,
+          prop::DiffractionCorrection);
+  if (!OffersDiffractionCorrection(s)) Reset(prop::DiffractionCorrection);
 }
 
 void OutputRecipe::KeepTone() {
-  if (view.StateOf(kZelPropertyAutoBrightness) == 0 || !HasLiraReference(*s.parse)) Reset(kZelPropertyUseLiraReference);
+  if (view.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*s.parse)) Reset(prop::UseLiraReference);
   const bool cameraTone = s.IsAsShotPresetSelected(view) && view.GetOr(prop::CameraToneTables, 0) == 1;
   if (view.GetOr(prop::LinearTone, 0) != 1 && !cameraTone) return;
-  recipe.SetStateIfHeld(kZelPropertyAutoBrightness, 0);
+  recipe.SetStateIfHeld(prop::AutoBrightness, 0);
   for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight}) {
     const double none = 0;
     recipe.SetIfHeld(id, none);
@@ -151,7 +150,7 @@ void OutputRecipe::SumUpRetouching() {
   if (summary.dustDeleteAvailable) {
     recipe.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
   } else {
-    Reset(kZelPropertyDustDeleteActive);
+    Reset(prop::DustDeleteActive);
   }
 }
 

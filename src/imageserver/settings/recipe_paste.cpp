@@ -78,7 +78,7 @@ ZelError Paste::CheckHDRMode() {
   const uint32_t mode = pasted->GetOr(prop::HDRMode, 0);
   if (mode != view.GetOr(prop::HDRMode, 0)) return kZelError_NotCompatible;
   if (mode != 0 && pasted->needsConversion()) RefreshPresetRecords(s, *pasted);
-  if (!OffersHDRMode(s)) Reset(kZelPropertyHDRMode);
+  if (!OffersHDRMode(s)) Reset(prop::HDRMode);
   return kZelError_None;
 }
 
@@ -95,7 +95,7 @@ ZelError Paste::CheckHistories(bool retouchingOnly) {
   if (retouchingOnly && !(fits(kZelPropertyCopyStampHistory) && fits(kZelPropertyPartAdjustmentHistory1)))
     return kZelError_NotCompatible;
   if (!fits(kZelPropertyPartAdjustmentHistory1)) {
-    Reset(kZelPropertyPartAdjustmentState);
+    Reset(prop::PartAdjustmentState);
     for (const ZelPropertyID id : kZelPartAdjustmentHistories) Reset(id);
   }
   return kZelError_None;
@@ -104,7 +104,7 @@ ZelError Paste::CheckHistories(bool retouchingOnly) {
 void Paste::TakeLookset() {
   hadCustom_ = s.memory->HasValue(kZelPropertyCustomLookset);
   custom_ = ZelRef<CZelCustomLKData>::Retain(pasted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset));
-  if (!pasted->HasValue(kZelPropertyLooksetID)) return;
+  if (!pasted->HasValue(prop::LooksetID)) return;
   lookset_ = pasted->GetOr(prop::LooksetID, 0);
   if (IsUserLookset(*lookset_)) {  // another camera has other ones in these places
     lookset_ = kLooksetCustom;
@@ -126,8 +126,8 @@ void Paste::DropLensSetting(ZelPropertyID id) {
 }
 
 void Paste::DropLensSettings() {
-  if (!HasRestorationLensData(s)) DropLensSetting(kZelPropertyRestorationAmount);
-  if (!s.parse->HasValue(kZelPropertyHasLensData)) return;
+  if (!HasRestorationLensData(s)) DropLensSetting(prop::RestorationAmount);
+  if (!s.parse->HasValue(prop::HasLensData)) return;
   if (s.parse->GetOr(prop::HasLensData, 0) == 0) {
     for (const ZelPropertyID id : kZelLensSettings)
       if (id != kZelPropertySubjectDistance && id != kZelPropertyRestorationAnalysis &&
@@ -136,44 +136,43 @@ void Paste::DropLensSettings() {
     return;
   }
   const double distortion = pasted->GetOr(prop::DistortionCorrection, 0);
-  const uint32_t state = pasted->StateOf(kZelPropertyDistortionCorrection);
+  const uint32_t state = pasted->StateOf(prop::DistortionCorrection);
   if (state == 1 && (distortion < 0 || distortion > 100) &&
       !IsLensCorrectionAvailable(s.facts.modelID, s.parse->GetOr(prop::LensID, 0)))
-    DropLensSetting(kZelPropertyDistortionCorrection);
+    DropLensSetting(prop::DistortionCorrection);
 }
 
 void Paste::DropWhatFileLacks() {
   if (s.facts.package) {
     for (const ZelPropertyID id : kZelPackageSettings) Reset(id);
   } else {
-    Reset(kZelPropertyPackagePlanes);
+    Reset(prop::PackagePlanes);
   }
   if (s.facts.neutralColor)
-    Reset(kZelPropertyWhiteBalanceMode, kZelPropertyColorTemperature, kZelPropertyTintShift,
-          kZelPropertyTemperatureShift, kZelPropertyClickWhiteBalanceSample, kZelPropertyClickWhiteBalanceRecord,
-          kZelPropertyClickWhiteBalanceLevels, kZelPropertyAutoBrightness, kZelPropertyVignettingCorrection,
-          kZelPropertyChromaticAberrationCorrection, kZelPropertyPurpleFringeCorrection,
-          kZelPropertyDistortionCorrection, kZelPropertyDiffractionCorrection, kZelPropertyRestorationAmount,
-          kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode,
-          kZelPropertyFocalLengthOverrideFraction);
+    Reset(prop::WhiteBalanceMode, prop::ColorTemperature, prop::TintShift, prop::TemperatureShift,
+          kZelPropertyClickWhiteBalanceSample, kZelPropertyClickWhiteBalanceRecord, kZelPropertyClickWhiteBalanceLevels,
+          prop::AutoBrightness, prop::VignettingCorrection, prop::ChromaticAberrationCorrection,
+          prop::PurpleFringeCorrection, prop::DistortionCorrection, prop::DiffractionCorrection,
+          prop::RestorationAmount, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue, prop::DistortionMode,
+          prop::FocalLengthOverrideFraction);
   Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
         kZelPropertyMovieFrameSelection);
-  if (!s.facts.newGeneration) Reset(kZelPropertyAutoBrightness);
-  if (!s.facts.lensFlag) Reset(kZelPropertyAsShotToneCurveRow, kZelPropertyToneCurveRow);
+  if (!s.facts.newGeneration) Reset(prop::AutoBrightness);
+  if (!s.facts.lensFlag) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
   if (pasted->GetOr(prop::WhiteBalanceMode, 0) == 23 && !s.facts.offersWhiteBalance23)
     pasted->SetIfHeld(prop::WhiteBalanceMode, 0);
   if (!ZelIsGen100GroupKind7Shot(s.facts.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.facts.fileKind,
                                  s.facts.package))
-    Reset(kZelPropertyShotSetting);
-  if (!OffersLiraReference(s)) Reset(kZelPropertyUseLiraReference);
+    Reset(prop::ShotSetting);
+  if (!OffersLiraReference(s)) Reset(prop::UseLiraReference);
 }
 
 void Paste::DropLookset() {
   CZelCombinedRecipe view(s.layersWithoutProcess());
   if (s.IsAsShotPresetSelected(view)) {
-    if (pasted->HasValue(kZelPropertyLinearTone)) pasted->SetIfHeld(prop::LinearTone, 0);
-  } else if (pasted->HasValue(kZelPropertyCameraToneTables)) {
-    Reset(kZelPropertyCameraToneTables, kZelPropertyLinearTone);
+    if (pasted->HasValue(prop::LinearTone)) pasted->SetIfHeld(prop::LinearTone, 0);
+  } else if (pasted->HasValue(prop::CameraToneTables)) {
+    Reset(prop::CameraToneTables, prop::LinearTone);
     if (block_) block_->linearTone = 0xFFFFFFFF;
   }
   const bool drop = lookset_ && ((*lookset_ == kLookset135 && (!s.facts.offersLookset135 || s.facts.neutralColor)) ||
@@ -186,12 +185,12 @@ void Paste::DropLookset() {
 
 // Levels refer to the exposure of the photo they come from; the next refresh brings them to that of this one.
 void Paste::MarkLevels() {
-  if (!pasted->HasValue(kZelPropertyPastedExposureBase)) return;
+  if (!pasted->HasValue(prop::PastedExposureBase)) return;
   if (pasted->GetOr(prop::PastedExposureBase, 0) == 0) return;
   ZelLevelRecord record{};
-  if (ReadRecord(*pasted, kZelPropertyLevelRecord, &record)) {
+  if (ReadRecord(*pasted, prop::LevelRecord, &record)) {
     record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
-    WriteRecordIfHeld(*pasted, kZelPropertyLevelRecord, record);
+    WriteRecordIfHeld(*pasted, prop::LevelRecord, record);
   }
   if (block_) block_->levels.bitDepth = ZelSetBitDepthFlag(block_->levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
@@ -202,10 +201,10 @@ void Paste::ReadCustomLookset() {
   if (*lookset_ != kLooksetCustom || !custom_) return;
   if (custom_->ReadCustomPresetFile() == kZelError_None) {
     ZelPresetBlock block{};
-    if (ReadRecord(*pasted, kZelPropertyPresetBlockCustom, &block)) customBlock_ = block;
+    if (ReadRecord(*pasted, prop::PresetBlockCustom, &block)) customBlock_ = block;
     return;
   }
-  Reset(kZelPropertyCustomLookset, kZelPropertyLooksetID);
+  Reset(kZelPropertyCustomLookset, prop::LooksetID);
   custom_ = nullptr;
 }
 
@@ -213,19 +212,19 @@ void Paste::ResetOwnOfOtherPhoto() {
   for (uint32_t id = kZelPropertyPresetBlockAsShot; id <= kZelPropertyPresetBlockCustom; ++id) Reset(id);
   Reset(kZelPropertyPresetBlockFine);
   for (const ZelPropertyID id : ZelGetResetPropertyIds()) Reset(id);
-  if (pasted->HasValue(kZelPropertyWhiteBalanceMode)) {
+  if (pasted->HasValue(prop::WhiteBalanceMode)) {
     const uint32_t mode = pasted->GetOr(prop::WhiteBalanceMode, 0);
-    if (mode != 9) Reset(kZelPropertyColorTemperature);
+    if (mode != 9) Reset(prop::ColorTemperature);
     if (mode != 0xFFFFFFFF)
       Reset(kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
             kZelPropertyClickWhiteBalanceRecord);
   }
   switch (pasted->GetOr(prop::SharpnessMode, 2)) {
     case 0:
-      Reset(kZelPropertySharpnessStrength, kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold);
+      Reset(prop::SharpnessStrength, prop::SharpnessFineness, prop::SharpnessThreshold);
       break;
     case 1:
-      Reset(kZelPropertyOutputSharpness);
+      Reset(prop::OutputSharpness);
       break;
     default:
       break;
@@ -264,8 +263,7 @@ ZelError Paste::Run() {
   MarkLevels();
   ReadCustomLookset();
   // Dust deletion belongs to its photo, but a recipe without any takes it away.
-  const bool clearsDust = pasted->HasValue(kZelPropertyDustDeleteHistory) &&
-                          pasted->HasValue(kZelPropertyDustDeleteActive) &&
+  const bool clearsDust = pasted->HasValue(kZelPropertyDustDeleteHistory) && pasted->HasValue(prop::DustDeleteActive) &&
                           !ZelSummariseRetouchHistories(*pasted, s.parse.get()).dustDeleteActive;
   ResetOwnOfOtherPhoto();
 
@@ -286,8 +284,8 @@ ZelError Paste::Run() {
       IfHeld(s.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
                                        custom_->name->data()));
     if (custom_->toneBlock && custom_->toneBlock->size() == 4)
-      IfHeld(s.memory->SetPropertyData(kZelPropertyCustomLooksetBaseID, 0, 4, custom_->toneBlock->data()));
-    if (customBlock_) s.memory->SetIfHeld(kZelPropertyPresetBlockCustom, *customBlock_);
+      IfHeld(s.memory->SetPropertyData(prop::CustomLooksetBaseID, 0, 4, custom_->toneBlock->data()));
+    if (customBlock_) s.memory->SetIfHeld(prop::PresetBlockCustom, *customBlock_);
   }
   CompleteSharpness();
   if (isRaw() && lookset_) {

@@ -5,7 +5,7 @@
 
 #include "base/numbers.h"
 #include "camera/model_groups.h"
-#include "container/image_area_record.h"
+#include "property/image_area_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
 
@@ -67,8 +67,8 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
   uint32_t type = 0, size = 0;
-  if (s.memory->GetPropertySize(kZelPropertyGeometryRecord, 0, &type, &size) != kZelError_None ||
-      size != sizeof record || !ReadRecord(*s.memory, kZelPropertyGeometryRecord, &record) || record.valid != 1)
+  if (s.memory->GetPropertySize(prop::GeometryRecord, 0, &type, &size) != kZelError_None || size != sizeof record ||
+      !ReadRecord(*s.memory, prop::GeometryRecord, &record) || record.valid != 1)
     return kZelError_None;
 
   CZelCombinedRecipe view(s.layersWithoutProcess());
@@ -106,14 +106,12 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
       uint32_t aspect = 0;
       std::array<double, 2> ratio{1.0, 1.0};
       if (const ZelError error = view.Get(prop::AspectSetting, &aspect); error != kZelError_None) return error;
-      ReadRecord(view, kZelPropertyAspectRatio, &ratio);
+      ReadRecord(view, prop::AspectRatio, &ratio);
       std::swap(ratio[0], ratio[1]);
       if (const ZelError error = s.memory->Set(prop::AspectSetting, ZelTransposedAspect(aspect));
           error != kZelError_None)
         return error;
-      if (const ZelError error = s.memory->SetPropertyData(kZelPropertyAspectRatio, 0, sizeof ratio, ratio.data());
-          error != kZelError_None)
-        return error;
+      if (const ZelError error = s.memory->Set(prop::AspectRatio, ratio); error != kZelError_None) return error;
     }
     record.rect = fitted;
     record.orientation = orientation;
@@ -122,7 +120,7 @@ ZelError ConvertTrimming(CZelImageServer& s, ICZelPropertyContainer& stored) {
     if (ZelFitRectToRotatedImage(&view, process, record, &fitted, true) == kZelError_None) record.rect = fitted;
   }
   ClampTrimRect(record.rect, record.rotatedSize);
-  if (const ZelError error = WriteRecord(*s.memory, kZelPropertyGeometryRecord, record); error != kZelError_None)
+  if (const ZelError error = WriteRecord(*s.memory, prop::GeometryRecord, record); error != kZelError_None)
     return error;
   s.pending.convertGeometry = false;
   return kZelError_None;

@@ -17,13 +17,6 @@ namespace {
 
 constexpr double kFull = 65535;
 
-// Bit depth, black, white, middle, then the ends of the output, all on 14 bits.
-using Levels = std::array<double, 39>;
-bool Read(CZelPropertyServer& run, ZelPropertyID id, Levels& levels) {
-  levels = {};
-  return run.GetPropertyData(id, 0, sizeof levels, levels.data()) == kZelError_None;
-}
-
 double ThroughToneCurve(CZelPropertyServer& run, double code) {
   if (!ZelIsToneCurveActive(run)) return code;
   const uint32_t value = ToInt<uint16_t>(code);
@@ -33,16 +26,17 @@ double ThroughToneCurve(CZelPropertyServer& run, double code) {
 double NitsOf(double code) { return PqToLinear(ToInt<uint16_t>(code)); }
 
 std::optional<ZelHdrLevels> FromToneTables(CZelPropertyServer& run, bool fullScale) {
-  Levels output;
   const auto curves = ZelHdrToneCurves::Of(run);
-  if (!curves || !Read(run, kZelPropertyRunLevelRecord, output)) return {};
+  const auto output = run.TryGet(prop::RunLevelRecord);
+  if (!curves || !output) return {};
 
   double white = 14000;
   if (CZelPropertyContainer* parse = run.parseData())
     white = std::min(4.0 * parse->GetOr(prop::ClipLevel, parse->GetOr(prop::WhiteLevel, 14000 / 4)), 16383.0);
   const int32_t top = ToInt(white);  // at any exposure: the RAW stage stretches the light to this level
   const bool extended = run.GetOr(prop::HighlightRangeMode, 0) == 2;
-  const double low = ToInt(output[4]), scale = (ToInt(output[5]) - low) / 16383, base = low / 16383 * kFull;
+  const double low = ToInt(output->levels.level4), scale = (ToInt(output->levels.level5) - low) / 16383,
+               base = low / 16383 * kFull;
   const auto code = [&](int32_t index) {
     const double value = curves->At(index) * scale + base;
     return fullScale ? value : ThroughToneCurve(run, value);
@@ -74,10 +68,9 @@ std::optional<ZelHdrToneCurves> ZelHdrToneCurves::Of(CZelPropertyServer& run) {
       curves.second_ =
           process->slot(preview ? ZelCacheSlot::SecondPreviewToneTable : ZelCacheSlot::SecondToneTable).table();
 
-  double levels[6] = {};
-  uint32_t black = 0, middle = 0, white = 0;
-  ReadRecord(run, kZelPropertyLevelRecord, &levels);
-  ConvertGainsToFixed12(levels, &black, &middle, &white);
+  ZelLevelRecord record{};
+  ReadRecord(run, prop::LevelRecord, &record);
+  const uint32_t white = ZelLevelsOn12Bits(record.levels).white;
   const auto replace = [&](ByteView& table, GainTableFiles::Hdr kind) {
     auto file = OwnGainTableFiles().Get(kind, run.GetOr(prop::HighlightRangeMode, 0) >= 2, white);
     if (file) table = ByteView(file->data(), sizeof *file);
@@ -99,15 +92,15 @@ double ZelHdrToneCurves::At(int32_t light) const {
 std::optional<ZelHdrLevels> ZelCalcHdrPqLevels(CZelPropertyServer& run) {
   if (!DevelopsRaw(run)) {
     uint32_t peak = 0;
-    if (run.GetPropertyData(kZelPropertyHDRPeakCode, 0, sizeof peak, &peak) != kZelError_None) return {};
+    if (run.Get(prop::HDRPeakCode, &peak) != kZelError_None) return {};
     const double code = ThroughToneCurve(run, std::min(peak, 65535u));
     return ZelHdrLevels{0, code, 0, NitsOf(code)};
   }
   const bool fullScale = run.GetOr(prop::RunHDRFullScale, 0) != 0;
   if (!ZelIsGen100GroupModel(run.GetOr(prop::ModelID, 0))) return FromToneTables(run, fullScale);
-  Levels output;
-  if (!Read(run, kZelPropertyRunLevelRecord, output)) return {};
-  double code = ToInt<uint16_t>(output[5] * 4);
+  const auto output = run.TryGet(prop::RunLevelRecord);
+  if (!output) return {};
+  double code = ToInt<uint16_t>(output->levels.level5 * 4);
   if (!fullScale) code = ThroughToneCurve(run, code);
   return ZelHdrLevels{0, fullScale ? kFull : code, 0, NitsOf(code)};
 }

@@ -12,6 +12,7 @@
 #include "proc/colour/hdr_levels.h"
 #include "proc/colour/monochrome.h"
 #include "proc/step_pictures.h"
+#include "property/preset_records.h"
 #include "run/develop_predicates.h"
 
 using namespace zel;
@@ -157,7 +158,7 @@ void CZelProfileProc::Plan(const CZelImage& picture) {
 
   const uint32_t lookset = LooksetInUse(run);
   const CZelProcessData* process = run.processData();
-  const bool automatic = run.StateOf(kZelPropertyAutoBrightness) == 1 || (raw && lookset == kLookset135);
+  const bool automatic = run.StateOf(prop::AutoBrightness) == 1 || (raw && lookset == kLookset135);
   if (!withoutPreset &&
       (run.GetOr(prop::IsSmallRaw, 0) == 1 || (process && process->looksetVariant) || (!linearTone && automatic))) {
     if (CZelProfile* input = InputProfile(picture)) Match(input, FixedSpace());
@@ -167,7 +168,7 @@ void CZelProfileProc::Plan(const CZelImage& picture) {
     PlanSourceColours();
   } else if (run.GetOr(prop::CachedImageLimitedMode, 0) != 0 && run.GetOr(prop::UseGamutTable, 0) != 0) {
     if (CZelProfile* preset = ProfileIn(run, ZelCacheSlot::LooksetProfile)) Match(preset, FixedSpace());
-  } else if (!withoutPreset && run.StateOf(kZelPropertyLooksetID) == 1) {
+  } else if (!withoutPreset && run.StateOf(prop::LooksetID) == 1) {
     PlanPreset(lookset);
   }
 }
@@ -247,11 +248,11 @@ void CZelProfileProc::PlanHDR() {
   std::memcpy(&low, parameters + kLowOffset, sizeof low);
   std::memcpy(&high, parameters + kHighOffset, sizeof high);
 
-  double levels[39] = {};  // the fifth and sixth are the ends of the output
-  run.ReadIfPresent(kZelPropertyRunLevelRecord, &levels);
+  ZelLevelRecord record{};  // its last two levels are the ends of the output
+  run.ReadIfPresent(prop::RunLevelRecord, &record);
   const auto output = ZelCalcHdrPqLevels(run);
   const ZelOutputRange range{run.GetOr(prop::RunHDRFullScale, 0), output ? output->maxNits : 0,
-                             ToInt<uint32_t>(levels[4]), ToInt<uint32_t>(levels[5])};
+                             ToInt<uint32_t>(record.levels.level4), ToInt<uint32_t>(record.levels.level5)};
   Do([=, grid = std::move(grid)](CZelImage& image) {
     return ConvertPlanesThroughGridAndRange(&image, grid.data(), low, high, range) ? kZelError_None
                                                                                    : kZelError_NotInitialized;

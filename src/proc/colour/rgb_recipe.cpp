@@ -16,7 +16,7 @@ constexpr int32_t kEntries = 65536;
 
 ZelToneCurveSet ToneCurvesOf(CZelPropertyServer& run) {
   ZelToneCurveSet set{};
-  if (run.GetPropertyData(kZelPropertyToneCurveSet, 0, sizeof set, &set) != kZelError_None) InitToneCurveSet(&set);
+  if (run.Get(prop::ToneCurveSet, &set) != kZelError_None) InitToneCurveSet(&set);
   return set;
 }
 double HueOf(CZelPropertyServer& run) { return run.GetOr(prop::HueRotation, 0.0); }

@@ -5,10 +5,10 @@
 
 #include "base/luminance.h"
 #include "base/parallel.h"
-#include "container/image_area_record.h"
 #include "lens/coefficients.h"
 #include "proc/lens/radial_shift.h"
 #include "proc/step_pictures.h"
+#include "property/image_area_record.h"
 
 using namespace zel;
 

@@ -12,9 +12,8 @@ using namespace zel;
 
 namespace {
 
-tagZelFPoint SizeOf(CZelPropertyServer& run, ZelPropertyID id, ZelSizeIndex index) {
-  tagZelSize size{};
-  Check(run.GetPropertyData(id, static_cast<uint32_t>(index), sizeof size, &size));
+tagZelFPoint SizeOf(CZelPropertyServer& run, Property<tagZelSize> property, ZelSizeIndex index) {
+  const tagZelSize size = run.Require(property, index);
   return {static_cast<double>(size.width), static_cast<double>(size.height)};
 }
 tagZelFPoint SizeAt(CZelPropertyServer& run, ZelSizeIndex index) {
@@ -40,8 +39,7 @@ PictureMapping MappingToSource(CZelPropertyServer& run, const LensMap& lens, con
                      corrected = SizeAt(run, kZelSizeIndex_LensOnly);
   const tagZelFPoint captured = SizeAt(run, kZelSizeIndex_Stored);
   // The lens counts in pixels of the full view, also where a thumbnail is developed.
-  const double enlarged =
-      lens.scales.empty() ? 1 : SizeOf(run, kZelPropertyTrimmedSize, kZelSizeIndex_Stored).x / captured.x;
+  const double enlarged = lens.scales.empty() ? 1 : SizeOf(run, prop::TrimmedSize, kZelSizeIndex_Stored).x / captured.x;
   const double k = enlarged / lens.zoom, t = DegreesToRadians(-FineRotationOf(run));
   const double c = std::cos(t) * k, s = std::sin(t) * k;
   const double stepX = static_cast<double>(asked.width) / size.width,

@@ -94,7 +94,7 @@ bool HoldsLight(const CZelImage& picture) {
 
 VignettingGains::VignettingGains(CZelPropertyServer& run, tagZelFPoint corner, bool mosaic,
                                  std::optional<double> scale) {
-  if (run.IsOn(kZelPropertyPackagePlanes)) return;  // those come corrected
+  if (run.IsOn(prop::PackagePlanes)) return;  // those come corrected
   ZelLensCorrectionGeometry geometry;
   Check(ZelCalcLensCorrectionGeometry(run, corner, mosaic, scale, &geometry));
   if (geometry.amount == 0) return;

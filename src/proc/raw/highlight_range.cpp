@@ -12,6 +12,7 @@
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "proc/step_pictures.h"
+#include "property/preset_records.h"
 
 namespace zel {
 namespace {
@@ -19,18 +20,9 @@ namespace {
 constexpr int32_t kAboveGreen = 16000;  // red and blue stay this close to green
 constexpr int32_t kHighest = 32767;
 
-std::array<double, 39> LevelRecord(CZelPropertyServer& run) {
-  std::array<double, 39> record{};
-  if (run.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data()) != kZelError_None) record.fill(0);
-  return record;
-}
-
 // The white level of the record on 12 bits.
 int32_t WhiteLevel(CZelPropertyServer& run) {
-  double levels[6];
-  std::copy_n(LevelRecord(run).begin(), 6, levels);
-  uint32_t black = 0, middle = 0, white = 0;
-  ConvertGainsToFixed12(levels, &black, &middle, &white);
+  const uint32_t white = ZelLevelsOn12Bits(run.GetOr(prop::LevelRecord, {}).levels).white;
   return static_cast<int32_t>(std::min(white, 131072u));
 }
 
@@ -75,7 +67,10 @@ ZEL_VECTORISED Highest CopyRun(const Plane<const uint16_t> (&in)[4], const Plane
 
 }  // namespace
 
-bool HighlightRange::IsNeeded(CZelPropertyServer& run) { return ZelIsLevelAbove12Bit(LevelRecord(run)); }
+bool HighlightRange::IsNeeded(CZelPropertyServer& run) {
+  const ZelPresetLevels levels = run.GetOr(prop::LevelRecord, {}).levels;
+  return ZelIsLevelAbove12Bit(std::array{levels.bitDepth, levels.level1, levels.white});
+}
 
 bool HighlightRange::IsSimple(CZelPropertyServer& run) {
   return run.values.imageSource == kZelImageSrc_Thumbnail || ZelIsModelInListD(run.GetOr(prop::ModelID, 0));
@@ -130,7 +125,7 @@ HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applie
 void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& gains) {
   const uint32_t model = run.GetOr(prop::ModelID, 0), index = GetModelIndex(model);
   int64_t reference = gains.green();
-  uint32_t white = run.GetOr(prop::WhiteLevel, 4095), fixed = 0;
+  uint32_t white = run.GetOr(prop::WhiteLevel, 4095);
   if (!ZelIsSystemCameraModel(model)) {
     const auto word = [](int32_t gain) { return static_cast<uint32_t>(gain); };
     ZelLimitOldModelWhiteLevel(white, {word(gains.red), word(gains.green1), word(gains.green2), word(gains.blue)},
@@ -148,7 +143,7 @@ void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& g
   }
   if (reference <= 0) reference = 1024;
   int64_t clip = To14Bits(white) - offset_;
-  if (run.GetPropertyData(kZelPropertyClipLevel, 0, sizeof fixed, &fixed) == kZelError_None) clip = To14Bits(fixed);
+  if (const auto fixed = run.TryGet(prop::ClipLevel)) clip = To14Bits(static_cast<uint32_t>(*fixed));
   clip = std::max<int64_t>(clip, 0);
   const auto level = [&](int64_t gain) {
     return static_cast<int32_t>(std::clamp<int64_t>(clip * gain / reference, 0, 65535));

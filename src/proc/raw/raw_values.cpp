@@ -6,6 +6,7 @@
 #include "base/levels.h"
 #include "base/numbers.h"
 #include "camera/request_names.h"
+#include "property/preset_records.h"
 
 namespace zel {
 
@@ -24,12 +25,9 @@ CellValues ReadRunGains(CZelPropertyServer& run, const CellValues& otherwise) {
 }
 
 int32_t RaisedWhiteLevel(CZelPropertyServer& run) {
-  std::array<double, 39> record{};
-  if (run.GetPropertyData(kZelPropertyLevelRecord, 0, sizeof record, record.data()) != kZelError_None) return 0;
-  double levels[6];
-  std::copy_n(record.begin(), 6, levels);
-  uint32_t black = 0, middle = 0, white = 0;
-  ConvertGainsToFixed12(levels, &black, &middle, &white);
+  const auto record = run.TryGet(prop::LevelRecord);
+  if (!record) return 0;
+  const uint32_t white = ZelLevelsOn12Bits(record->levels).white;
   const double exposure = run.GetOr(prop::ExposureCompensation, 0.0);
   const double factor = std::isfinite(exposure) ? std::clamp(std::exp2(exposure), 0.1, 1.0) : 1.0;
   return ToInt(white / factor);

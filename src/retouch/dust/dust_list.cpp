@@ -4,8 +4,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "container/image_area_record.h"
 #include "core/arrays.h"
+#include "property/image_area_record.h"
 #include "retouch/dust/dust_maps.h"
 #include "retouch/dust/dust_reduction.h"
 #include "retouch/rgb_view.h"

@@ -6,6 +6,7 @@
 #include <cstdint>
 
 #include "ZelCore.h"
+#include "core/property_types.h"
 
 inline constexpr size_t kZelPartGroupCount = 6;
 inline constexpr size_t kZelMoireGroup = 5;  // counted from 0; it reduces moire, the others change tone and colour
@@ -29,3 +30,7 @@ constexpr bool ZelIsGroupSwitchedOn(const ZelPartAdjustmentState& state, size_t 
 constexpr bool ZelIsGroupShown(const ZelPartAdjustmentState& state, size_t group) {
   return state[group] != 0 && ZelIsGroupSwitchedOn(state, group);
 }
+
+namespace zel::prop {
+inline constexpr auto PartAdjustmentState = RecordProperty<ZelPartAdjustmentState, kZelPropertyPartAdjustmentState>();
+}  // namespace zel::prop

@@ -1,16 +1,17 @@
 #include "run/geometry/lens_correction_geometry.h"
 
 #include <array>
+#include <bit>
 
 #include "base/levels.h"
 #include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/request_names.h"
-#include "container/image_area_record.h"
 #include "lens/lens_records.h"
 #include "lens/level_for_model.h"
 #include "lens/vignetting_table.h"
+#include "property/image_area_record.h"
 #include "run/geometry/picture_window.h"
 
 using namespace zel;
@@ -32,16 +33,17 @@ tagZelFPoint PlaceOnSensor(CZelPropertyServer& run, const ZelImageAreaRecord& fu
 }
 
 void AdjustVignettingAmountForModel(ICZelPropertyContainer& run, uint32_t model, double* amount, uint32_t* isOn) {
-  uint32_t record[sizeof(ZelLensParam) / sizeof(uint32_t)] = {};
-  run.ReadIfPresent(kZelPropertyAsShotLensCorrections, &record);
-  UpdateLevelForModel(model, record, isOn, amount, run.GetOr(prop::FocalLength, 0));
+  ZelLensParam record{};
+  run.ReadIfPresent(prop::AsShotLensCorrections, &record);
+  const auto words = std::bit_cast<std::array<uint32_t, sizeof record / sizeof(uint32_t)>>(record);
+  UpdateLevelForModel(model, words.data(), isOn, amount, run.GetOr(prop::FocalLength, 0));
 }
 
 // What the lens data say about a correction that the camera or the lens made itself.
 double WeightAmount(CZelPropertyServer& run, uint32_t modelIndex, double amount) {
   constexpr uint32_t kStrongerLens = 4153;
   ZelLensEntry entry{};
-  if (run.GetPropertyData(kZelPropertyLensEntry, 0, sizeof entry, &entry) != kZelError_None) return amount;
+  if (run.Get(prop::LensEntry, &entry) != kZelError_None) return amount;
   if (entry.version == 0) {
     const double weight = run.GetOr(prop::VignettingWeight, 1.0);
     return weight > 0 && weight <= 1 ? amount / weight : amount;
@@ -61,8 +63,8 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   double s = WorkingScale(run.values);
   geometry->scale = ScaleAgainstFullView(run);
   tagZelFPoint centre{}, origin{};
-  run.ReadIfPresent(kZelPropertyRunCenter, &centre);
-  run.ReadIfPresent(kZelPropertyRunOrigin, &origin);
+  run.ReadIfPresent(prop::RunCenter, &centre);
+  run.ReadIfPresent(prop::RunOrigin, &origin);
   ZelImageAreaRecord area{};
   const ZelPropertyID areaId = recent ? kZelPropertyFullImageArea : kZelPropertyImageArea;
   const bool known = run.GetPropertyData(areaId, 0, sizeof area, &area) == kZelError_None;
@@ -82,9 +84,9 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
               area.y - static_cast<double>(phase.row) + halfHeight};
   }
 
-  uint32_t isOn = 0;
+  uint32_t isOn = run.StateOf(prop::VignettingCorrection);
   double amount = run.GetOr(prop::VignettingCorrection, 0);
-  if (run.GetPropertyState(kZelPropertyVignettingCorrection, &isOn) != kZelError_None) isOn = 0;
+
   AdjustVignettingAmountForModel(run, model, &amount, &isOn);
   geometry->amount = isOn == 0 ? 0 : amount;
   if (geometry->amount == 0) return kZelError_None;
@@ -109,12 +111,10 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
 double zel::ScaleAgainstFullView(CZelPropertyServer& run) {
   const RunValues& values = run.values;
   if (values.imageSource == kZelImageSrc_FullView) return values.requestScale;
-  const auto widthOf = [&run](ZelPropertyID id) {
-    tagZelSize size{};
-    const auto stored = static_cast<uint32_t>(kZelSizeIndex_Stored);
-    return run.GetPropertyData(id, stored, sizeof size, &size) == kZelError_None ? size.width : 0;
+  const auto widthOf = [&run](Property<tagZelSize> size) {
+    return run.TryGet(size, kZelSizeIndex_Stored).value_or(tagZelSize{}).width;
   };
-  const double own = widthOf(ZelTrimIndexToPropertyId(values.imageSource)), full = widthOf(kZelPropertyTrimmedSize);
+  const double own = widthOf(ZelTrimIndexToPropertyId(values.imageSource)), full = widthOf(prop::TrimmedSize);
   return own > 0 && full > 0 ? values.requestScale * own / full : values.requestScale;
 }
 

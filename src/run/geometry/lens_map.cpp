@@ -32,10 +32,9 @@ double PositiveOrOne(double value) { return std::isfinite(value) && value > 0 ? 
 
 double ZoomOf(CZelPropertyServer& run) {
   double zoom = 1;
-  if (run.GetPropertyData(kZelPropertyDistortionScale, 0, sizeof zoom, &zoom) != kZelError_None) zoom = 1;
+  if (run.Get(prop::DistortionScale, &zoom) != kZelError_None) zoom = 1;
   if (run.values.imageSource == kZelImageSrc_FullView) return PositiveOrOne(zoom);
-  const tagZelFPoint small = StoredSize(run, kZelPropertyThumbnailSize),
-                     full = StoredSize(run, kZelPropertyTrimmedSize);
+  const tagZelFPoint small = StoredSize(run, prop::ThumbnailSize), full = StoredSize(run, prop::TrimmedSize);
   const double across = small.x / full.x, down = small.y / full.y;
   return PositiveOrOne(zoom) * PositiveOrOne(std::min(across, down) / std::max(across, down));
 }
@@ -82,7 +81,7 @@ double BorderScale(CZelPropertyServer& run, std::span<const double> corrected, b
   const bool listed = std::ranges::count(kListed, GetModelIndex(model)) != 0,
              early = ZelIsModelInCumulativeList(9, model);
   if (!(listed && early) && !((listed || early) && amountIsOn)) return 1;
-  const tagZelFPoint size = StoredSize(run, kZelPropertyTrimmedSize);
+  const tagZelFPoint size = StoredSize(run, prop::TrimmedSize);
   const double scale = ScaleAgainstFullView(run);
   return ZelCalcBorderScale(corrected, {std::trunc(size.x * scale) / 2, std::trunc(size.y * scale) / 2});
 }

@@ -20,12 +20,6 @@ using namespace zel;
 
 namespace {
 
-template <class T>
-T ReadOr(ICZelPropertyContainer& from, ZelPropertyID id, T otherwise) {
-  T value = otherwise;
-  return from.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None ? value : otherwise;
-}
-
 bool IsQuarterTurn(int32_t orientation) { return orientation == 90 || orientation == 270; }
 
 // 1 means that the size is 0 otherwise: no developed picture is empty.
@@ -33,7 +27,7 @@ uint32_t RoundedSide(double side) { return std::max(ToInt<uint32_t>(side + 0.5),
 
 ZelError ReadArea(ICZelPropertyContainer& settings, const ZelImageAreaRecord* instead, ZelImageAreaRecord* area) {
   *area = {};
-  const ZelError error = settings.GetPropertyData(kZelPropertyImageArea, 0, sizeof *area, area);
+  const ZelError error = settings.Get(prop::ImageArea, area);
   if (error == kZelError_None && instead) *area = *instead;
   return error;
 }
@@ -112,13 +106,13 @@ double ZelNormalizeAngle360F(double degrees) {
 
 ZelError ZelGetDistortionAmount(ICZelPropertyContainer* settings, double* amount) {
   if (!settings || !amount) return kZelError_NullPointer;
-  const auto model = ReadOr<uint32_t>(*settings, kZelPropertyModelID, 0);
+  const auto model = settings->GetOr(prop::ModelID, 0);
   double value = 0;
-  if (!ZelTryGetPropertyData(*settings, kZelPropertyDistortionCorrection, 0, sizeof value, &value)) value = 0;
-  const auto base = ReadOr<uint32_t>(*settings, kZelPropertyAsShotDistortionAmount, 0);
-  if (value != 0 && ReadOr<uint32_t>(*settings, kZelPropertyIsLegacyEngineModel, 0) == 1)
+  if (!ZelTryGetPropertyData(*settings, prop::DistortionCorrection, 0, sizeof value, &value)) value = 0;
+  const auto base = settings->GetOr(prop::AsShotDistortionAmount, 0);
+  if (value != 0 && settings->GetOr(prop::IsLegacyEngineModel, 0) == 1)
     value = ZelBlendAmountWithBase(value, base / 100.0);
-  const auto countsFromBase = ReadOr<uint16_t>(*settings, kZelPropertyHasBaseDistortion, 0);
+  const auto countsFromBase = settings->GetOr(prop::HasBaseDistortion, 0);
   if (ZelIsRecentCompactModel(model) || countsFromBase == 1) {
     double compressed = 100.0;
     CompressLevelAboveBase(model, value, base, &compressed, countsFromBase);
@@ -133,7 +127,7 @@ zel::LensGeometry zel::LensGeometry::Of(ICZelPropertyContainer& settings, CZelPr
                                         uint32_t defaultPitch) {
   LensGeometry lens;
   IfPossible(ZelGetDistortionAmount(&settings, &lens.amount));
-  lens.pitch = ReadOr<uint32_t>(settings, kZelPropertyPixelPitch, defaultPitch);
+  lens.pitch = settings.GetOr(prop::PixelPitch, defaultPitch);
   if (lens.amount == 0 || !process || settings.GetValuePointer(kZelPropertyCompactLensEntry)) return lens;
   if (PrepareLensCorrectionData(*process, settings) != kZelError_None) return lens;
   auto* table = process->slot(ZelCacheSlot::DistortionTable).object<CZelData>();
@@ -157,8 +151,8 @@ ZelError ZelCalcRotatedImageSize(tagZelSize* size, ICZelPropertyContainer* setti
     const ZelError error = ZelCalcDistortionCorrectedSize(MappingOf(lens), corrected, *settings, &corrected, scale);
     if (error != kZelError_None) return error;
   }
-  const double fine = instead.fineAngle.value_or(ReadOr<double>(*settings, kZelPropertyFineRotation, 0));
-  const auto orientation = instead.orientation.value_or(ReadOr<uint32_t>(*settings, kZelPropertyOrientation, 0));
+  const double fine = instead.fineAngle.value_or(settings->GetOr(prop::FineRotation, 0));
+  const auto orientation = instead.orientation.value_or(settings->GetOr(prop::Orientation, 0));
   const double angle = ZelNormalizeAngle360(static_cast<int32_t>(orientation)) + (std::isfinite(fine) ? fine : 0);
   const tagZelFPoint turned = RotatedSize(corrected, angle);
   *size = {ToInt<uint32_t>(turned.x + 0.5), ToInt<uint32_t>(turned.y + 0.5)};
@@ -173,8 +167,7 @@ ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize b
   if (const ZelError error = ReadArea(view, instead, &area); error != kZelError_None) return error;
 
   uint32_t stored = 0;
-  const bool hasOrientation =
-      view.GetPropertyData(kZelPropertyOrientation, 0, sizeof stored, &stored) == kZelError_None;
+  const bool hasOrientation = view.Get(prop::Orientation, &stored) == kZelError_None;
   const bool turned = hasOrientation && IsQuarterTurn(ZelNormalizeAngle360(static_cast<int32_t>(stored)));
   if (index == kZelSizeIndex_Stored || index == kZelSizeIndex_StoredTurned) {
     *size = index == kZelSizeIndex_StoredTurned && turned ? tagZelSize{base.height, base.width} : base;
@@ -196,10 +189,10 @@ ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize b
   return kZelError_None;
 }
 
-ZelPropertyID ZelTrimIndexToPropertyId(int32_t index) {
-  constexpr ZelPropertyID kIds[] = {kZelPropertyTrimmedSize, kZelPropertyThumbnailSize, kZelPropertyPreviewSize,
-                                    kZelPropertyDCFThumbnailSize};
-  return index >= 0 && index < 4 ? kIds[index] : 0;
+Property<tagZelSize> ZelTrimIndexToPropertyId(int32_t index) {
+  constexpr Property<tagZelSize> kSizes[] = {prop::TrimmedSize, prop::ThumbnailSize, prop::PreviewSize,
+                                             prop::DCFThumbnailSize};
+  return index >= 0 && index < 4 ? kSizes[index] : Property<tagZelSize>{0};
 }
 
 ZelError ZelMapPointThroughRotation(ICZelPropertyContainer* settings, CZelProcessData* process, tagZelPoint* point,
@@ -213,9 +206,7 @@ ZelError ZelMapPointThroughRotation(ICZelPropertyContainer* settings, CZelProces
     return error;
   if (const ZelError error = ZelCalcRotatedImageSize(&rotated, settings, process); error != kZelError_None)
     return error;
-  if (const ZelError error = settings->GetPropertyData(kZelPropertyFineRotation, 0, sizeof angle, &angle);
-      error != kZelError_None)
-    return error;
+  if (const ZelError error = settings->Get(prop::FineRotation, &angle); error != kZelError_None) return error;
 
   // Halves are whole numbers where a result starts from them, so that a point comes back to its pixel.
   auto turn = [](double x, double y, tagZelSize from, tagZelSize to, double degrees) {
@@ -260,8 +251,8 @@ ZelError ZelTransformRectToSource(ICZelPropertyContainer* settings, CZelProcessD
     if (error != kZelError_None) return error;
   }
 
-  const double fine = ReadOr<double>(*settings, kZelPropertyFineRotation, 0);
-  const auto orientation = ReadOr<uint32_t>(*settings, kZelPropertyOrientation, 0);
+  const double fine = settings->GetOr(prop::FineRotation, 0);
+  const auto orientation = settings->GetOr(prop::Orientation, 0);
   const double angle = ZelNormalizeAngle360(static_cast<int32_t>(orientation)) + (std::isfinite(fine) ? fine : 0);
   tagZelFRect r = rect;
   if (angle != 0) {
@@ -296,9 +287,7 @@ ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyI
   }
   constexpr auto kLensOnly = static_cast<uint32_t>(kZelSizeIndex_LensOnly);
   tagZelSize main{}, wanted{};
-  if (const ZelError error = server.GetPropertyData(kZelPropertyTrimmedSize, kLensOnly, sizeof main, &main);
-      error != kZelError_None)
-    return error;
+  if (const ZelError error = server.Get(prop::TrimmedSize, &main, kLensOnly); error != kZelError_None) return error;
   if (const ZelError error = server.GetPropertyData(sizeId, kLensOnly, sizeof wanted, &wanted); error != kZelError_None)
     return error;
   if (!main.width || !main.height || !wanted.width || !wanted.height) return kZelError_NullPointer;
@@ -308,9 +297,7 @@ ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyI
   const auto asked = server.values.requestedSequenceType;
   if (asked == kZelProcessSequenceType_RGBHistogram || asked == kZelProcessSequenceType_RAWHistogram) {
     tagZelSize whole{};
-    if (const ZelError error = server.GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof whole, &whole);
-        error != kZelError_None)
-      return error;
+    if (const ZelError error = server.Get(prop::TrimmedSize, &whole); error != kZelError_None) return error;
     r = {0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)};
   }
   const ZelLayers layers = server.layers();

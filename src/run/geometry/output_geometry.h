@@ -5,9 +5,9 @@
 #include <optional>
 #include <vector>
 
-#include "container/image_area_record.h"
 #include "lens/coefficient_tables.h"
 #include "property/combined_recipe.h"
+#include "property/image_area_record.h"
 #include "run/process_data.h"
 
 class CZelPropertyServer;
@@ -45,8 +45,8 @@ enum ZelSizeIndex : int32_t {
 ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize base, tagZelSize* size,
                             double* scale = nullptr, const ZelImageAreaRecord* area = nullptr);
 
-// The id of the n-th size: 0x30002, 0x30001, 0x30003, 0x30004; 0 for others.
-ZelPropertyID ZelTrimIndexToPropertyId(int32_t index);
+// The size of the main picture (0), the thumbnail, the preview or the DCF thumbnail; the id 0 for other indices.
+zel::Property<tagZelSize> ZelTrimIndexToPropertyId(int32_t index);
 
 // Brings a point of the rotated picture onto the picture itself: one that lies beside it moves to the nearest edge.
 ZelError ZelMapPointThroughRotation(ICZelPropertyContainer* settings, CZelProcessData* process, tagZelPoint* point,

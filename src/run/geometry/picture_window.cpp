@@ -12,8 +12,7 @@ double WorkingScale(const RunValues& values) {
 }
 
 tagZelSize PhotoSize(CZelPropertyServer& run) {
-  tagZelSize size{};
-  Check(run.GetPropertyData(kZelPropertyTrimmedSize, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof size, &size));
+  const tagZelSize size = run.Require(prop::TrimmedSize, kZelSizeIndex_Stored);
   return size;
 }
 

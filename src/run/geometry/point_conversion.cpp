@@ -5,6 +5,8 @@
 #include "lens/distortion_mapping.h"
 #include "run/computed_properties.h"
 
+using namespace zel;
+
 namespace {
 
 ZelLensMapping MappingOf(const ZelRecipeGeometry& g) {
@@ -18,19 +20,19 @@ ZelRecipeGeometry ZelGetRecipeGeometry(const ZelLayers& layers) {
   CZelCombinedRecipe view(layers);
   uint32_t orientation = 0;
   double angle = 0;
-  view.ReadIfPresent(kZelPropertyPixelPitch, &g.pitch);
-  view.ReadIfPresent(kZelPropertyHasDistortionModes, &g.searchInverse);
-  view.ReadIfPresent(kZelPropertyOrientation, &orientation);
-  view.ReadIfPresent(kZelPropertyFineRotation, &angle);
+  view.ReadIfPresent(prop::PixelPitch, &g.pitch);
+  view.ReadIfPresent(prop::HasDistortionModes, &g.searchInverse);
+  view.ReadIfPresent(prop::Orientation, &orientation);
+  view.ReadIfPresent(prop::FineRotation, &angle);
   g.rotation = ZelNormalizeAngle360(static_cast<int32_t>(orientation)) + (std::isfinite(angle) ? angle : 0);
   auto size = [&](int32_t index, tagZelSize* out) {
-    zel::IfPossible(ZelGetComputedPropertyData(layers, kZelPropertyTrimmedSize, index, sizeof *out, out));
+    IfPossible(ZelGetComputedPropertyData(layers, prop::TrimmedSize, index, sizeof *out, out));
   };
   size(kZelSizeIndex_Stored, &g.captured);
   size(kZelSizeIndex_Full, &g.output);
   size(kZelSizeIndex_LensOnly, &g.corrected);
-  zel::IfPossible(ZelGetComputedPropertyData(layers, kZelPropertyDistortionScale, 0, sizeof g.scale, &g.scale));
-  const auto lens = zel::LensGeometry::Of(view, zel::As<CZelProcessData>(layers.process));
+  IfPossible(ZelGetComputedPropertyData(layers, prop::DistortionScale, 0, sizeof g.scale, &g.scale));
+  const auto lens = LensGeometry::Of(view, As<CZelProcessData>(layers.process));
   g.amount = lens.amount;
   g.lensTable = lens.table;
   return g;

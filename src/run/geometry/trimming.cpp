@@ -29,16 +29,15 @@ constexpr AspectShape kAspects[] = {
     {5, 7, 4, 5.6}, {7, 5, 5.6, 4},
 };
 
-uint32_t ReadAspect(ICZelPropertyContainer& settings, double (&ratio)[2]) {
-  uint32_t aspect = 0;
-  if (settings.GetPropertyData(kZelPropertyAspectSetting, 0, sizeof aspect, &aspect) != kZelError_None) aspect = 0;
-  ratio[0] = ratio[1] = 1.0;
-  settings.ReadIfPresent(kZelPropertyAspectRatio, &ratio);
+uint32_t ReadAspect(ICZelPropertyContainer& settings, ZelAspectRatio& ratio) {
+  const uint32_t aspect = settings.GetOr(prop::AspectSetting, 0);
+  ratio = {1.0, 1.0};
+  settings.ReadIfPresent(prop::AspectRatio, &ratio);
   return aspect;
 }
 
 tagZelFPoint LeastHalfSize(ICZelPropertyContainer& settings) {
-  double ratio[2];
+  ZelAspectRatio ratio;
   const uint32_t aspect = ReadAspect(settings, ratio);
   if (aspect == 1) {
     const double a = ratio[0], b = ratio[1];
@@ -154,7 +153,7 @@ uint32_t ZelTransposedAspect(uint32_t aspect) {
   return aspect >= 3 && aspect <= 16 ? (aspect % 2 ? aspect + 1 : aspect - 1) : aspect;
 }
 
-void ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, double (*ratio)[2]) {
+void ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, ZelAspectRatio* ratio) {
   auto upright = [](int32_t o) { return o == 0 || o == 180; };
   auto sideways = [](int32_t o) { return o == 90 || o == 270; };
   const bool turned =
@@ -226,11 +225,8 @@ ZelError ZelFitRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessD
   if (const ZelError error = ZelCalcRotatedImageSize(&upright, settings, process, {.fineAngle = 0});
       error != kZelError_None)
     return error;
-  if (const ZelError error = settings->GetPropertyData(kZelPropertyOrientation, 0, 4, &orientation);
-      error != kZelError_None)
-    return error;
-  if (const ZelError error = settings->GetPropertyData(kZelPropertyFineRotation, 0, 8, &angle); error != kZelError_None)
-    return error;
+  if (const ZelError error = settings->Get(prop::Orientation, &orientation); error != kZelError_None) return error;
+  if (const ZelError error = settings->Get(prop::FineRotation, &angle); error != kZelError_None) return error;
   if (const ZelError error = ZelCalcRotatedImageSize(&rotated, settings, process); error != kZelError_None)
     return error;
   if (!std::isfinite(angle)) angle = 0;
@@ -304,13 +300,13 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
 
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
-  view.ReadIfPresent(kZelPropertyGeometryRecord, &record);
+  view.ReadIfPresent(prop::GeometryRecord, &record);
   if (record.valid == 0 || record.valid == 2) {
     if (record.valid == 0 && angle == 0) {
       *result = {0, 0, static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
       return kZelError_None;
     }
-    double ratio[2];
+    ZelAspectRatio ratio;
     const uint32_t aspect = ReadAspect(view, ratio);
     tagZelFPoint shape{};
     if (aspect == 0)
@@ -347,18 +343,17 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
   auto* process = As<CZelProcessData>(layers.process);
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
-  auto read = [&](ZelPropertyID id, auto* value) { return view.GetPropertyData(id, 0, sizeof *value, value); };
-  view.ReadIfPresent(kZelPropertyFineRotation, &record.fineAngle);
-  view.ReadIfPresent(kZelPropertyOrientation, &record.orientation);
-  view.ReadIfPresent(kZelPropertyDistortionCorrection, &record.distortionAmount);
-  view.ReadIfPresent(kZelPropertyDistortionMode, &record.distortionMode);
-  view.ReadIfPresent(kZelPropertyFocalLengthOverrideFraction, &record.focalLengthFraction);
+  view.ReadIfPresent(prop::FineRotation, &record.fineAngle);
+  view.ReadIfPresent(prop::Orientation, &record.orientation);
+  view.ReadIfPresent(prop::DistortionCorrection, &record.distortionAmount);
+  view.ReadIfPresent(prop::DistortionMode, &record.distortionMode);
+  view.ReadIfPresent(prop::FocalLengthOverrideFraction, &record.focalLengthFraction);
 
   // Everything that can fail comes before the first write.
   std::optional<uint32_t> turned;
   int32_t pending = 0;
-  if (layers.memory && layers.memory->HasValue(kZelPropertyPendingRotation) &&
-      layers.memory->GetPropertyData(kZelPropertyPendingRotation, 0, sizeof pending, &pending) == kZelError_None) {
+  if (layers.memory && layers.memory->HasValue(prop::PendingRotation) &&
+      layers.memory->Get(prop::PendingRotation, &pending) == kZelError_None) {
     if (layers.parse) {
       turned = static_cast<uint32_t>(ZelNormalizeAngle360(OrientationOf(record) + pending % 360));
       record.orientation = *turned;
@@ -370,32 +365,28 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
   ZelGeometryParam before;
   ZelInitGeometryParam(&before);
   uint32_t aspect = 0;
-  double ratio[2] = {1.0, 1.0};
+  ZelAspectRatio ratio = {1.0, 1.0};
   if (layers.parse) {
-    if (read(kZelPropertyAspectSetting, &aspect) != kZelError_None ||
-        view.GetPropertyData(kZelPropertyAspectRatio, 0, sizeof ratio, ratio) != kZelError_None)
+    if (view.Get(prop::AspectSetting, &aspect) != kZelError_None ||
+        view.Get(prop::AspectRatio, &ratio) != kZelError_None)
       return kZelError_PartMissing;
     ZelImageAreaRecord area{};
-    if (const ZelError error = read(kZelPropertyImageArea, &area); error != kZelError_None) return error;
+    if (const ZelError error = view.Get(prop::ImageArea, &area); error != kZelError_None) return error;
     record.baseSize = {area.validWidth, area.validHeight};
     ZelGeometryOverride instead{.orientation = turned};
     if (!process) instead.fineAngle = 0;
     if (const ZelError error = ZelCalcRotatedImageSize(&record.rotatedSize, &view, process, instead);
         error != kZelError_None)
       return error;
-    view.ReadIfPresent(kZelPropertyGeometryRecord, &before);
+    view.ReadIfPresent(prop::GeometryRecord, &before);
   }
   record.valid = 1;
   record.rect = rect;
 
   if (turned) {
     const int32_t none = 0;
-    if (const ZelError error = layers.memory->SetPropertyData(kZelPropertyPendingRotation, 0, sizeof none, &none);
-        error != kZelError_None)
-      return error;
-    if (const ZelError error = layers.memory->SetPropertyData(kZelPropertyOrientation, 0, sizeof *turned, &*turned);
-        error != kZelError_None)
-      return error;
+    if (const ZelError error = layers.memory->Set(prop::PendingRotation, none); error != kZelError_None) return error;
+    if (const ZelError error = layers.memory->Set(prop::Orientation, *turned); error != kZelError_None) return error;
   }
   if (layers.parse) {
     if (const ZelError error = ZelFitTrimRectToRotatedImage(&view, process, record, &record.rect, false);
@@ -403,14 +394,10 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
       return error;
     if (before.valid) {
       ZelSwapAspectForRotation(OrientationOf(record), OrientationOf(before), &aspect, &ratio);
-      if (const ZelError error = view.SetPropertyData(kZelPropertyAspectSetting, 0, sizeof aspect, &aspect);
-          error != kZelError_None)
-        return error;
-      if (const ZelError error = view.SetPropertyData(kZelPropertyAspectRatio, 0, sizeof ratio, ratio);
-          error != kZelError_None)
-        return error;
+      if (const ZelError error = view.Set(prop::AspectSetting, aspect); error != kZelError_None) return error;
+      if (const ZelError error = view.Set(prop::AspectRatio, ratio); error != kZelError_None) return error;
     }
   }
   if (layers.memory) layers.memory->SetModified(true);
-  return view.SetPropertyData(kZelPropertyGeometryRecord, 0, sizeof record, &record);
+  return view.Set(prop::GeometryRecord, record);
 }

@@ -10,7 +10,7 @@ bool ZelIsSameGeometryParam(const ZelGeometryParam* a, const ZelGeometryParam* b
 // The aspect setting that means the same after a quarter turn: 3:2 becomes 2:3.
 uint32_t ZelTransposedAspect(uint32_t aspect);
 // Transposes setting and ratio when a quarter turn lies between the two orientations.
-void ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, double (*ratio)[2]);
+void ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, ZelAspectRatio* ratio);
 
 // Brings a rectangle back into the picture as it is turned now. `limit` cuts it where it would else be moved.
 ZelError ZelFitTrimRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessData* process,

@@ -96,7 +96,7 @@ ZelError zel::BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& 
 ZelError zel::PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContainer& settings) {
   return Guarded([&]() -> ZelError {
     if (HasNoLensData(settings)) return kZelError_None;
-    if (!process.lensData() || !settings.HasValue(kZelPropertySubjectDistance)) return kZelError_DataMissing;
+    if (!process.lensData() || !settings.HasValue(prop::SubjectDistance)) return kZelError_DataMissing;
     const auto key = ZelDistortionKey::Of(settings);
     auto& slot = process.slot(Slot::DistortionTable);
     slot.SetKey(key);

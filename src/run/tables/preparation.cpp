@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <iterator>
 #include <span>
 #include <vector>
 
 #include "camera/raw_levels.h"
 #include "colour/curves/tone_levels.h"
+#include "property/preset_records.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/property_server.h"
@@ -32,9 +34,7 @@ struct Picture {
 
   explicit Picture(ICZelPropertyContainer& source)
       : embedded(ZelIsEmbeddedImageSource(RunValuesOf(source).imageSource)) {
-    Check(source.GetPropertyData(kZelPropertyFileKind, 0, sizeof fileKind, &fileKind) == kZelError_None
-              ? kZelError_None
-              : kZelError_DataMissing);
+    Check(source.Get(prop::FileKind, &fileKind) == kZelError_None ? kZelError_None : kZelError_DataMissing);
     model = source.GetOr(prop::ModelID, 0);
     isCoreRaw = ZelIsCoreDevelopedRaw(fileKind, model);
   }
@@ -48,7 +48,7 @@ bool IsInLimitedMode(ICZelPropertyContainer& source) {
 
 ZelError SetLensCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source) {
   if (source.GetOr(prop::HasLensData, 1) == 0) return kZelError_None;
-  if (!process.lensData() || !source.HasValue(kZelPropertySubjectDistance)) return kZelError_DataMissing;
+  if (!process.lensData() || !source.HasValue(prop::SubjectDistance)) return kZelError_DataMissing;
   const auto key = ZelDistortionKey::Of(source);
   for (const Slot slot : {Slot::DistortionTable, Slot::VignettingTable, Slot::AberrationTable})
     process.slot(slot).SetKey(key);
@@ -64,15 +64,13 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
     return error;
   process.modelCurves = curves;
 
-  std::array<double, 39> record{};  // levels first
-  const auto levels = std::span(record).first<6>();
-  ZelInitLevelParams(levels);
-  levels[3] = source.GetOr(prop::ExposureBase, 1200);
-  source.ReadIfPresent(kZelPropertyLevelRecord, &record);
+  ZelLevelRecord record{};
+  record.levels = kZelDefaultPresetLevels;
+  record.levels.middle = source.GetOr(prop::ExposureBase, 1200);
+  source.ReadIfPresent(prop::LevelRecord, &record);
+  auto levels = std::bit_cast<std::array<double, 6>>(record.levels);
   const uint32_t sensorLevel = curves.tone.x[8] | uint32_t{curves.tone.x[9]} << 16;
-  if (const ZelError error = process.SetPropertyData(kZelPropertyRunSensorLevel, 0, sizeof sensorLevel, &sensorLevel);
-      error != kZelError_None)
-    return error;
+  if (const ZelError error = process.Set(prop::RunSensorLevel, sensorLevel); error != kZelError_None) return error;
 
   const double shadow = source.GetOr(prop::Shadow, 0), highlight = source.GetOr(prop::Highlight, 0);
   const uint32_t linear = source.GetOr(prop::LinearTone, 0), hdr = source.GetOr(prop::HDRMode, 0);
@@ -115,7 +113,7 @@ ZelToneCurvePoints PointsOf(const ZelToneCurve& curve) {
 
 void SetUserCurveKeys(CZelProcessData& process, ICZelPropertyContainer& source) {
   ZelToneCurveSet set{};
-  if (source.GetPropertyData(kZelPropertyToneCurveSet, 0, sizeof set, &set) != kZelError_None) return;
+  if (source.Get(prop::ToneCurveSet, &set) != kZelError_None) return;
   const ZelToneCurve* const curves[] = {&set.master, &set.red, &set.green, &set.blue};
   for (size_t channel = 0; channel < std::size(curves); ++channel) {
     ZelToneCurvePoints points = PointsOf(*curves[channel]);
@@ -244,7 +242,7 @@ ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContain
                                   ZelGridMode grids) {
   return Guarded([&] {
     const Picture picture(source);
-    if (!source.HasValue(kZelPropertyModelID)) return kZelError_DataMissing;
+    if (!source.HasValue(prop::ModelID)) return kZelError_DataMissing;
     return InOrder([&] { return lens ? BuildLensTables(process, source, picture.fileKind) : kZelError_None; },
                    [&] { return tone ? BuildToneTables(process, source) : kZelError_None; },
                    [&] {

@@ -13,6 +13,7 @@
 #include "colour/curves/curve_tables.h"
 #include "colour/curves/tone_tables.h"
 #include "colour/looks/lookset_id.h"
+#include "property/preset_records.h"
 #include "property/process_wide.h"
 #include "run/property_server.h"
 #include "run/tables/tone_blending.h"
@@ -67,10 +68,10 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   straight = source.GetOr(prop::LinearTone, 0) == 1;
   middle = ToInt(source.GetOr(prop::ExposureBase, 1200));
 
-  std::array<double, 39> record{};
-  source.ReadIfPresent(kZelPropertyLevelRecord, &record);
-  const double gains[6] = {record[0], record[1], record[2], record[3], record[4], record[5]};
-  ConvertGainsToFixed12(gains, &levels.black, &levels.middle, &levels.white);
+  ZelLevelRecord record{};
+  source.ReadIfPresent(prop::LevelRecord, &record);
+  const ZelLevels12 on12Bits = ZelLevelsOn12Bits(record.levels);
+  levels.black = on12Bits.black, levels.middle = on12Bits.middle, levels.white = on12Bits.white;
 
   std::array<uint8_t, 112> tone{};
   if (process.GetPropertyData(kZelPropertyModelToneParameters, 0, sizeof tone, tone.data()) != kZelError_None)

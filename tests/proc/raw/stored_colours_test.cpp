@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "camera/model_table.h"
-#include "container/image_area_record.h"
 #include "proc/raw/raw_values.h"
+#include "property/image_area_record.h"
 #include "tests/support/fake_run.h"
 
 using namespace zel;

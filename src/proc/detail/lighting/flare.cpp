@@ -74,7 +74,7 @@ ZEL_VECTORISED void OffsetRow(Plane<const uint16_t> darkest, const uint16_t* dev
 
 bool CameraRemovesFlare(CZelPropertyServer& run) {
   uint16_t allowed = 0;  // the first word of the record
-  return run.StateOf(kZelPropertyAutoBrightness) != 0 && GetModelIndex(run.GetOr(prop::ModelID, 0)) >= 90 &&
+  return run.StateOf(prop::AutoBrightness) != 0 && GetModelIndex(run.GetOr(prop::ModelID, 0)) >= 90 &&
          ReadRecord(run, kZelPropertyTkrRecord, &allowed) && allowed == 1;
 }
 

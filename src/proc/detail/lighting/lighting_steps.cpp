@@ -55,7 +55,7 @@ CZelLiraCorrectionProc::CZelLiraCorrectionProc(ZelRef<CZelPropertyServer> server
 ZelError CZelLiraCorrectionProc::Prepare(CZelImage* input) {
   CZelImage* source = sourceImage(input);
   if (!source) return kZelError_NoInputImage;
-  if (run().StateOf(kZelPropertyAutoBrightness) != 0 && run().GetOr(prop::UseLiraReference, 0) == 1)
+  if (run().StateOf(prop::AutoBrightness) != 0 && run().GetOr(prop::UseLiraReference, 0) == 1)
     return kZelError_NotSupported;
   SetOutputImage(ZelRef<CZelImage>::Retain(source));
   return kZelError_None;

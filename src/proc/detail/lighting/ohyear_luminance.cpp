@@ -134,7 +134,7 @@ RowsOfColours RowsOf(const CZelImage& picture, int32_t y) {
 
 int32_t DoubledWhiteLevel(CZelPropertyServer& run, int32_t most) {
   ZelLevelRecord record{kZelDefaultPresetLevels, 0, {}};
-  ReadRecord(run, kZelPropertyLevelRecord, &record);
+  ReadRecord(run, prop::LevelRecord, &record);
   const int64_t white = ToInt(record.levels.white * 4096 / std::exp2(record.levels.bitDepth));
   return static_cast<int32_t>(std::clamp<int64_t>(white * 32767 / 4095, 0, most));
 }

@@ -2,7 +2,6 @@
 
 #include "base/luminance.h"
 #include "camera/model_groups.h"
-#include "container/image_area_record.h"
 #include "image/resample.h"
 #include "proc/colour/luminance_rows.h"
 #include "proc/detail/lighting/coarse_planes.h"
@@ -12,6 +11,7 @@
 #include "proc/raw/demosaic/demosaic_half.h"
 #include "proc/raw/small_raw_colours.h"
 #include "proc/reported_rows.h"
+#include "property/image_area_record.h"
 #include "property/preset_records.h"
 #include "run/geometry/lens_correction_geometry.h"
 

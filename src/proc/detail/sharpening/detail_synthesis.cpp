@@ -41,7 +41,7 @@ int32_t LinearToneGain(int32_t level) {
 // How many of 4095 levels the developed picture spans.
 int64_t OutputRange(CZelPropertyServer& run) {
   ZelLevelRecord record{};
-  if (!ReadRecord(run, kZelPropertyLevelRecord, &record)) return 4095;
+  if (!ReadRecord(run, prop::LevelRecord, &record)) return 4095;
   ZelPresetLevels& levels = record.levels;
   if (run.HasValue(kZelPropertyRunHDRInformation)) levels.level4 = 0, levels.level5 = 16383;
   const double highest = std::exp2(ToInt(levels.bitDepth) & 31) - 1;

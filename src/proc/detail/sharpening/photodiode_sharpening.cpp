@@ -3,11 +3,11 @@
 #include <cmath>
 
 #include "base/scratch.h"
-#include "container/image_area_record.h"
 #include "proc/detail/work_planes.h"
 #include "proc/photodiode_operation.h"
 #include "proc/reported_rows.h"
 #include "proc/step_pictures.h"
+#include "property/image_area_record.h"
 #include "run/develop_predicates.h"
 
 namespace zel {
@@ -90,7 +90,7 @@ Plane<T> PartOf(Plane<T> plane, const Rect& part) {
 
 bool IsMXRAWSharpeningActive(CZelPropertyServer& run) {
   return run.GetOr(prop::HasDualPhotodiodeImage, 0) != 0 &&
-         (run.IsOn(kZelPropertyDualPhotodiodeSharpening) || run.IsOn(kZelPropertyDualPhotodiodeSharpeningLevel));
+         (run.IsOn(prop::DualPhotodiodeSharpening) || run.IsOn(prop::DualPhotodiodeSharpeningLevel));
 }
 
 CPreGammaSharpProc_forMXRAW::CPreGammaSharpProc_forMXRAW(ZelRef<CZelPropertyServer> server)

@@ -41,8 +41,8 @@ tagZelSize CZelLosslessDecodeProc::GetOutputSize() const { return size_; }
 ZelError CZelLosslessDecodeProc::Prepare(CZelImage*) {
   CZelStream* stream = run().stream();
   ZelImageAreaRecord area{};
-  if (!stream || run().GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area) != kZelError_None ||
-      !area.present || !area.width || !area.height)
+  if (!stream || run().Get(prop::FullImageArea, &area) != kZelError_None || !area.present || !area.width ||
+      !area.height)
     return kZelError_DataMissing;
   size_ = {area.width, area.height};
   supplied_ = SuppliedMosaicArea(run());
@@ -87,7 +87,7 @@ ZelError CZelLosslessDecodeProc::Process(Band& band) {
   if (run().Get(prop::ModelID, &model) != kZelError_None ||
       run().Get(prop::ColorFilterPattern, &pattern) != kZelError_None ||
       run().Get(prop::RawBitsPerSample, &bits) != kZelError_None ||
-      run().GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area) != kZelError_None)
+      run().Get(prop::FullImageArea, &area) != kZelError_None)
     return kZelError_DataMissing;
   const auto log = ZelGetImageLogFolder513();
   const bool hasLogFile = log && !log->IsEmpty();

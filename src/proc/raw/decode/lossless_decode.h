@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "container/image_area_record.h"
+#include "property/image_area_record.h"
 #include "step/step.h"
 
 class CZelLosslessDecodeProc final : public CZelBaseProc {

@@ -8,9 +8,9 @@
 #include "base/geometry.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
-#include "container/image_area_record.h"
 #include "proc/raw/demosaic/valid_area.h"
 #include "proc/raw/raw_values.h"
+#include "property/image_area_record.h"
 
 using namespace zel;
 
@@ -53,8 +53,7 @@ bool ZelDecodesThumbnailReduced(uint32_t modelId) {
 ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
   ZelImageAreaRecord area{};
   CZelStream* stream = run().stream();
-  if (!stream || run().GetPropertyData(kZelPropertyReducedImageArea, 0, sizeof area, &area) != kZelError_None ||
-      area.width == 0 || area.height == 0)
+  if (!stream || run().Get(prop::ReducedImageArea, &area) != kZelError_None || area.width == 0 || area.height == 0)
     return kZelError_DataMissing;
 
   const bool bytes = area.format == 8;

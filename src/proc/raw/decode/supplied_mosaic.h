@@ -3,8 +3,8 @@
 
 #include <optional>
 
-#include "container/image_area_record.h"
 #include "image/image.h"
+#include "property/image_area_record.h"
 #include "run/property_server.h"
 
 namespace zel {

@@ -13,14 +13,14 @@ constexpr ZelError kNotDecoded = static_cast<ZelError>(2);
 constexpr ZelError kNoFileToDecode = static_cast<ZelError>(35);
 
 bool ReadArea(CZelPropertyServer& run, ZelImageAreaRecord& area) {
-  return run.GetPropertyData(kZelPropertyFullImageArea, 0, sizeof area, &area) == kZelError_None && area.present;
+  return run.Get(prop::FullImageArea, &area) == kZelError_None && area.present;
 }
 
 // What the file did not tell: later steps read it like everything that was learnt from the file.
 template <class T>
-void Remember(CZelPropertyServer& run, ZelPropertyID id, const T& value) {
+void Remember(CZelPropertyServer& run, Property<T> property, const std::type_identity_t<T>& value) {
   CZelObject& facts = run.parseData() ? static_cast<CZelObject&>(*run.parseData()) : run;
-  Check(facts.SetPropertyData(id, 0, sizeof value, &value));
+  Check(facts.Set(property, value));
 }
 
 void FinishMosaic(CZelPropertyServer& run, CZelImage& mosaic, uint32_t model, uint32_t pattern, const Rect& valid) {
@@ -48,7 +48,7 @@ ZelError CZelRawTiffDecodeProc::Prepare(CZelImage*) {
   }
   area.width = frame_.width;
   area.height = 2 * frame_.height;
-  Remember(run(), kZelPropertyFullImageArea, area);
+  Remember(run(), prop::FullImageArea, area);
   return kZelError_None;
 }
 
@@ -92,8 +92,8 @@ ZelError CZelRawTiffDecodeProc::Process(Band&) {
   if (valid.empty()) return kNotDecoded;
   area.validWidth = static_cast<uint32_t>(valid.width);
   area.validHeight = static_cast<uint32_t>(valid.height);
-  Remember(run(), kZelPropertyFullImageArea, area);
-  Remember(run(), kZelPropertyColorFilterPattern, kPattern);
+  Remember(run(), prop::FullImageArea, area);
+  Remember(run(), prop::ColorFilterPattern, kPattern);
 
   FinishMosaic(run(), *mosaic, model, kPattern, valid);
   SetOutputImage(mosaic);

@@ -5,7 +5,6 @@
 #include "camera/model_groups.h"
 #include "camera/request_names.h"
 #include "colour/white_balance/raw_clip_levels.h"
-#include "container/image_area_record.h"
 #include "proc/detail/lighting/automatic_lighting.h"
 #include "proc/detail/raw_noise/purple_fringes.h"
 #include "proc/lens/colour_fringes.h"
@@ -13,6 +12,7 @@
 #include "proc/raw/demosaic/divided_raw.h"
 #include "proc/raw/demosaic/reduced_raw.h"
 #include "proc/raw/raw_values.h"
+#include "property/image_area_record.h"
 #include "run/request_settings.h"
 
 using namespace zel;
@@ -60,7 +60,7 @@ ZelRef<CZelImage> PackageSource(CZelPropertyServer& run, const ZelRef<CZelImage>
   const auto stored = run.stream() ? ReadStoredPlanes(*run.stream()) : std::nullopt;
   if (!stored) return mosaic;
   ZelImageAreaRecord area{};
-  run.ReadIfPresent(kZelPropertyImageArea, &area);
+  run.ReadIfPresent(prop::ImageArea, &area);
   const auto corner = [](int32_t start, int32_t offset, uint32_t valid) {
     return static_cast<int32_t>(std::clamp<int64_t>(int64_t{start} + offset - valid, -(1 << 24), 1 << 24));
   };

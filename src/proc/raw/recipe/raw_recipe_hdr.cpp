@@ -22,7 +22,7 @@ constexpr std::array<float, 9> kGreys{0.2126f, 0.7152f, 0.0722f, 0.2126f, 0.7152
 
 std::vector<uint16_t> BuildRange(CZelPropertyServer& run) {
   ZelLevelRecord output{kZelDefaultPresetLevels, 0, {}};
-  ReadRecord(run, kZelPropertyRunLevelRecord, &output);
+  ReadRecord(run, prop::RunLevelRecord, &output);
   const double low = ToInt(output.levels.level4), scale = (ToInt(output.levels.level5) - low) / 16383;
   // At full scale the picture is light, with its peak as the highest value.
   const auto levels = run.GetOr(prop::RunHDRFullScale, 0) != 0 ? ZelCalcHdrPqLevels(run) : std::nullopt;
@@ -95,7 +95,7 @@ RawHdrTables::RawHdrTables(CZelPropertyServer& run, bool newestCamera, bool mono
   // The curves know no exposure, so the light is stretched. Nor do they end where the sensor is full: all three
   // channels have to, or such places turn pink.
   ZelLevelRecord record{kZelDefaultPresetLevels, 0, {}};
-  ReadRecord(run, kZelPropertyLevelRecord, &record);
+  ReadRecord(run, prop::LevelRecord, &record);
   const double white = std::clamp(ToInt(record.levels.white), 16, 16 * 16383) / 16383.0;
   for (float& weight : colours) weight = static_cast<float>(weight / white);
   limit = ToInt(2 * SensorLevel(run) * white);

@@ -20,6 +20,7 @@
 #include "modules/special_plugin.h"
 #include "proc/raw/raw_values.h"
 #include "property/looksets.h"
+#include "property/preset_records.h"
 
 namespace zel {
 namespace {
@@ -27,11 +28,7 @@ namespace {
 constexpr int32_t kMostGain = 16383;  // products of the kernels fit into 32 bits up to here
 constexpr int32_t kWhite12 = 4095, kWhite14 = 16383, kWhite15 = 32767;
 
-double Real(CZelPropertyServer& run, ZelPropertyID id) {
-  double value = 0;
-  const bool read = run.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None;
-  return read && std::isfinite(value) ? value : 0;
-}
+double FiniteOrZero(double value) { return std::isfinite(value) ? value : 0; }
 template <size_t n>
 std::array<uint8_t, n> Block(CZelPropertyServer& run, ZelPropertyID id) {
   std::array<uint8_t, n> bytes{};
@@ -79,12 +76,10 @@ struct RawRecipeSettings::Facts {
         parameters(Block<1984>(run, kZelPropertyModelParameters)),
         toneParameters(Block<112>(run, kZelPropertyModelToneParameters)) {
     if (ZelResolveLooksetId(&run, &lookset) != kZelError_None) lookset = kLooksetStandard;
-    const auto record = Block<312>(run, kZelPropertyLevelRecord);
-    double levels[6];
-    std::memcpy(levels, record.data(), sizeof levels);
-    ConvertGainsToFixed12(levels, &black, &middle, &white);
-    exposure =
-        Real(run, run.GetOr(prop::LinearRawStage, 0) != 0 ? kZelPropertyRunExposure : kZelPropertyExposureCompensation);
+    const ZelLevels12 levels = ZelLevelsOn12Bits(run.GetOr(prop::LevelRecord, {}).levels);
+    black = levels.black, middle = levels.middle, white = levels.white;
+    exposure = FiniteOrZero(
+        run.GetOr(run.GetOr(prop::LinearRawStage, 0) != 0 ? prop::RunExposure : prop::ExposureCompensation, 0));
   }
   int32_t White() const { return white < 1 ? kWhite12 : static_cast<int32_t>(std::min<uint32_t>(white, kRawLevels)); }
   int32_t Word(size_t word) const { return At<int16_t>(parameters.data(), 2 * word); }
