@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pipeline/develop_server.h"
+#include "pipeline/plain_light.h"
 #include "proc/lens/distortion.h"
 #include "proc/lens/quarter_turn.h"
 #include "proc/step_pictures.h"
@@ -30,6 +31,13 @@ CZelPartAdjustmentApplyer::Groups ShownGroups(CZelPropertyServer& run) {
     if (ZelIsGroupShown(state, group))
       groups[group] = run.GetObject<CZelPartAdjustmentHistoryData>(kZelRunPartAdjustmentHistories[group]);
   return groups;
+}
+
+// The first level of a RAW photo that is to be combined with others.
+bool DevelopsPlainLight(CZelPropertyServer& run) {
+  const uint32_t sequence = run.values.sequenceType;
+  return IsRawDevelop(run) &&
+         (sequence == kZelProcessSequenceType_ExpComposite || sequence == kZelProcessSequenceType_HDRComposite);
 }
 
 }  // namespace
@@ -87,9 +95,14 @@ ZelError ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<
   image = OwnPicture(*PlanarPicture(*image));
   const tagZelSize full = SourceSizeOf(*run, kZelSizeIndex_Full);
   const Size whole = Rect{0, 0, full.width, full.height}.Scaled(std::min(run->values.requestScale, 1.0)).size();
-  return CZelPartAdjustmentApplyer().ApplyPartAdjustments(
-      {.image = *image, .offset = ScaledCornerOf(run->values), .whole = whole, .reduced = reduced, .run = run},
-      ShownGroups(*run));
+  const auto adjust = [&](CZelImage& picture) {
+    return CZelPartAdjustmentApplyer().ApplyPartAdjustments(
+        {.image = picture, .offset = ScaledCornerOf(run->values), .whole = whole, .reduced = reduced, .run = run},
+        ShownGroups(*run));
+  };
+  if (!DevelopsPlainLight(*run)) return adjust(*image);
+  ChangeAsCoded(*image, [&](CZelImage& coded) { Check(adjust(coded)); });
+  return kZelError_None;
 }
 
 ZelError ZelReplayDustDeleteData(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image,

@@ -1,5 +1,6 @@
 // Double exposures as a host makes them.
 #include "tests/api/combined_pictures.h"
+#include "tests/api/retouching/retouched_photo.h"
 #include "tests/support/lossless_frame.h"
 
 namespace zel::test {
@@ -117,6 +118,19 @@ TEST_F(DoubleExposures, NeedTwoRawShotsOfOneCameraSizeAndSpeed) {
   EXPECT_EQ(can(Or2Photo(faster), "photo.or2"), 0u);
   EXPECT_EQ(can(Or2Photo(otherCamera), "photo.or2"), 0u);
   EXPECT_EQ(can(JpegPhoto(), "photo.jpg"), 0u);
+  ShotOptions withHighlightRange = ShotOf(64, 48);
+  withHighlightRange.moreMakerNote.Long(0x4018, {16, 0, 3, 1});
+  EXPECT_EQ(can(Or2Photo(withHighlightRange), "photo.or2"), 0u);
+
+  Or3Options still, movie;
+  movie.movie = true;
+  for (const auto& [options, name, expected] :
+       {std::tuple{still, "photo.or3", 1u}, {still, "photo.qip", 0u}, {movie, "movie.mov", 0u}}) {
+    const OpenedPhoto twice(text(Or3Photo(options)), name);
+    uint32_t flag = 9;
+    EXPECT_EQ(ZelCanRAWExpComposite(twice.server, twice.server, &flag), kZelError_None) << name;
+    EXPECT_EQ(flag, expected) << name;
+  }
   uint32_t flag = 9;
   EXPECT_EQ(ZelCanRAWExpComposite(photo.server, nullptr, &flag), kZelError_NullPointer);
   EXPECT_EQ(flag, 0u);
@@ -152,6 +166,28 @@ TEST_F(DoubleExposures, OfRawShotsAddTheirLight) {
   EXPECT_GT(Decibels(DevelopBoth(first, second, 0), truth), 45);
   EXPECT_LT(Decibels(DevelopBoth(first, second, 3), truth), 30);
   EXPECT_FALSE(IsEdited(first.server) || IsEdited(second.server));
+}
+
+// They are played on the linear picture, for which their curves are not made.
+TEST_F(DoubleExposures, OfRawShotsKeepTheirLocalAdjustments) {
+  for (const auto& [id, amount] : {std::pair{kZelPropertyPartAdjustmentContrast, 90.0},
+                                   {kZelPropertyPartAdjustmentBrightness, -50.0},
+                                   {kZelPropertyPartAdjustmentSaturation, 20.0}}) {
+    SCOPED_TRACE(testing::Message() << std::hex << id);
+    const RetouchedPhoto photo(FileKind::Raw);
+    const Picture plain = photo.Develop();
+    ASSERT_EQ(ZelStartCopyStampProcessEx(photo.server, 1), kZelError_None);
+    ASSERT_EQ(Set(photo.server, id, amount), kZelError_None);
+    photo.Brush({plain}, 100, 100, {{120, 100}, {400, 260}});
+    ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kZelError_None);
+
+    const Pixels alone(H(photo.Develop()));
+    EXPECT_LT(Decibels(Pixels(H(plain)), alone), 36);
+    EXPECT_GT(Decibels(DevelopBoth(photo, photo, 1), alone), 50);
+    constexpr auto kBracket = kZelProcessSequenceType_HDRComposite;
+    const Picture linear = photo.Develop({}, nullptr, nullptr, kBracket, kZelProcessLV_1st);
+    EXPECT_GT(Decibels(Pixels(H(photo.GoOn(linear, kBracket, kZelProcessLV_2nd))), alone), 50);
+  }
 }
 
 // Small RAW data have no demosaic step to balance their white: that must happen once all the same.

@@ -106,7 +106,6 @@ class Laws : public Started, public testing::WithParamInterface<size_t> {
     });
   }
 
- private:
   static bool IsGeometry(ZelPropertyID id) {
     return id == kZelPropertyOrientation || id == kZelPropertyFineRotation || id == kZelPropertyRawSizeCode;
   }
@@ -352,6 +351,39 @@ TEST_P(Laws, ReducingCommutesWithDeveloping) {
     const Picture reduced = host.Develop(request);
     ASSERT_TRUE(full && reduced) << host.calls();
     ASSERT_TRUE(Shows(reduced, TruthOf(full))) << host.calls();
+  });
+}
+
+// Brackets and double exposures develop a photo in two levels of their own, between which the pictures are combined.
+TEST_P(Laws, APhotoThatIsCombinedKeepsItsSettings) {
+  ForSeeds(2, [&](Dice& dice) {
+    Host host(photo());
+    // Local adjustments of a RAW photo come in front of its tones there, and the two do not commute.
+    Edit(host, dice, [&](ZelPropertyID id) {
+      return photo().Has(kRaw | kRetouched) ? IsGeometry(id) : !IsExempt(Law::Combining, id, photo(), {});
+    });
+    const auto sequence =
+        dice.From(std::array{kZelProcessSequenceType_ExpComposite, kZelProcessSequenceType_HDRComposite});
+    Handle first, second;
+    ASSERT_EQ(host.Note("first level of sequence " + std::to_string(sequence),
+                        ZelProcessImageEx(host.server(), kZelImageSrc_FullView, sequence, kZelProcessLV_1st, {}, {},
+                                          nullptr, &first)),
+              kZelError_None)
+        << host.calls();
+    ASSERT_EQ(ZelProcessImageWithImageEx(host.server(), first, sequence, kZelProcessLV_2nd, {}, {}, nullptr, &second),
+              kZelError_None)
+        << host.calls();
+    const Picture alone = host.Develop(), combined = Picture::Of(second);
+    ASSERT_TRUE(alone) << host.calls();
+    ASSERT_EQ(combined.colorSpace, alone.colorSpace) << host.calls();
+    // The empty corners of a straightened picture pass the curves and the sharpening of the second level.
+    const Truth outsideCorners = [&, truth = TruthOf(alone)](double x, double y, int32_t channel) {
+      for (const int32_t dy : {-3, 0, 3})
+        for (const int32_t dx : {-3, 0, 3})
+          if (alone.At(ToInt(x * alone.width) + dx, ToInt(y * alone.height) + dy, 1) == 0) return -1.0;
+      return truth(x, y, channel);
+    };
+    ASSERT_TRUE(Shows(combined, outsideCorners)) << host.calls();
   });
 }
 

@@ -86,6 +86,10 @@ const Exemption kExemptions[] = {
      {kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold},
      IsReduced,
      "below full size the finished picture is sharpened, by the strength alone"},
+    {Law::Combining,
+     {kZelPropertyAutoBrightness},
+     Always,
+     "it is made for one shot, and the second level goes without"},
 };
 
 }  // namespace

@@ -47,7 +47,7 @@ struct Request {
 };
 
 // ExactPart: a part is still compared with the whole, but as loosely as at smaller sizes.
-enum class Law { Part, ExactPart, Turning, Reducing, Silence };
+enum class Law { Part, ExactPart, Turning, Reducing, Combining, Silence };
 // Whether the law leaves this setting out, for this photo and request.
 bool IsExempt(Law law, ZelPropertyID setting, const Photo& photo, const Request& request);
 
