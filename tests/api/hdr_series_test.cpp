@@ -138,9 +138,35 @@ TEST_F(HdrSeries, TakenByHandGiveThePictureOfATripod) {
     const double without = Decibels(unaligned.Merge().Map(Preset(0)), truth);
     EXPECT_EQ(aligned.aligned, 1u);
     EXPECT_EQ(unaligned.aligned, 0u);
-    EXPECT_GT(with, 40);
+    EXPECT_GT(with, 45);
     EXPECT_LT(without, 30);
   }
+}
+
+TEST_F(HdrSeries, TakeShotsOfDifferentKindsOfFile) {
+  constexpr uint32_t kWidth = 900, kHeight = 600;
+  const auto raw = RoomBracket(Kind::Raw, kWidth, kHeight, kHandHeldBracket);
+  Series mixed({raw[0], RoomBracket(Kind::Jpeg, kWidth, kHeight, kHandHeldBracket)[1], raw[2]});
+  EXPECT_GT(Decibels(mixed.Merge(1).Map(Preset(0)), Series(raw).Merge(1).Map(Preset(0))), 35);
+  EXPECT_EQ(mixed.aligned, 1u);
+}
+
+// Our own exports tell no exposure.
+TEST_F(HdrSeries, OfTiffFilesAreTheirMean) {
+  const auto halves = [](uint16_t left, uint16_t right) {
+    const auto image = CZelImage::Create({32, 16}, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
+    for (uint32_t c = 0; c < 3; ++c)
+      for (int32_t y = 0; y < 16; ++y) std::fill_n(std::fill_n(image->Samples<uint16_t>(c)[y], 16, left), 16, right);
+    const TemporaryFolder folder;
+    EXPECT_EQ(ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_TIFF, 0, folder.wide("shot").c_str()),
+              kZelError_None);
+    return ShotFile{folder.Read("shot"), "photo.tif"};
+  };
+  // Each is weighed by the square of its code: (8 * 64 + 16 * 256) / (64 + 256) is 14.4.
+  const ShotFile mean = halves(14400, 30000);
+  EXPECT_GT(Decibels(Series({halves(8000, 30000), halves(16000, 30000)}).Merge().Map(kNeutral),
+                     Series({mean, mean}).Merge().Map(kNeutral)),
+            80);
 }
 
 TEST_F(HdrSeries, EachValueDoesItsWork) {

@@ -57,6 +57,14 @@ TEST(HdrAlignment, FitsTheMatchesThatAgree) {
   EXPECT_EQ(FitAlignModels(Shifted(0), AlignRole::Other)[kWholeRegion].error, 0);
 }
 
+TEST(HdrAlignment, JudgesAModelByHowManyMatchesAgreeAndNotByItsWorst) {
+  auto oneFarOff = Shifted(20), manyBeside = Shifted(20);
+  oneFarOff[0].to.y += 90;
+  for (const int wrong : {0, 4, 9, 15, 19}) manyBeside[wrong].to.y += 3;
+  EXPECT_LT(FitAlignModels(oneFarOff, AlignRole::Other)[kWholeRegion].error,
+            FitAlignModels(manyBeside, AlignRole::Other)[kWholeRegion].error);
+}
+
 TEST(HdrAlignment, WarpsBetweenPixelsAndLeavesBlackWhatItCannotSee) {
   const ColourPicture frame = ColourPicture::Create({60, 40});
   const auto ramp = [](double x, double y, int c) { return 2000 + 500 * x + 300 * y + 1000 * c; };

@@ -4,6 +4,7 @@
 
 #include "base/matrix.h"
 #include "base/vectorised.h"
+#include "colour/profiles/rgb_spaces.h"
 #include "hdr/alignment/block_matching.h"
 #include "hdr/alignment/byte_planes.h"
 #include "hdr/alignment/model_fitting.h"
@@ -31,20 +32,27 @@ OwnedPlane<uint8_t> TurnClockwise(const OwnedPlane<uint8_t>& in) {
   return out;
 }
 
-// Frames that could not be developed to one brightness are brought to a common scale of radiance.
+// Frames that could not be developed to one brightness get the levels that they would have at the least of their
+// exposures, stretched over the range that they use together. An exposure multiplies light, not codes: with the codes
+// divided the frames stay unlike, and no cell is found again.
 void NormalizeHdrAlignFrames(std::span<const ZelHdrAlignFrame> frames) {
+  double least = HUGE_VAL;
+  for (const ZelHdrAlignFrame& frame : frames) least = std::min(least, frame.factor.value_or(least));
+  const auto darkened = [least, &srgb = ZelGetRgbToneTables()](int level, double factor) -> double {
+    return srgb.lightToSrgb[RoundToInt<uint16_t>(srgb.srgbToLight[level * 257] * least / factor)];
+  };
   std::optional<Range<double>> all;
   for (const ZelHdrAlignFrame& frame : frames) {
     if (!frame.factor) continue;
     const Range<uint8_t> levels = RangeOf(frame.luminance);
-    const Range<double> own{levels.least / *frame.factor, levels.most / *frame.factor};
+    const Range<double> own{darkened(levels.least, *frame.factor), darkened(levels.most, *frame.factor)};
     all = Range<double>::Join(all.value_or(own), own);
   }
   for (const ZelHdrAlignFrame& frame : frames) {
     if (!frame.factor) continue;
     std::array<uint8_t, 256> table;
     for (int level = 0; level < 256; ++level) {
-      const double share = (level / *frame.factor - all->least) / (all->most - all->least);
+      const double share = (darkened(level, *frame.factor) - all->least) / (all->most - all->least);
       table[level] = ToInt<uint8_t>(std::pow(share, 0.45454545454545453) * 255);
     }
     ForEachRow(SizeOf(frame.luminance), [&](int32_t y) {

@@ -129,12 +129,14 @@ ZelAlignModel FitProjectiveModel(const Matches& matches) {
   return model;
 }
 
+// A wrong match counts the same however far off it is: else a few of them decide which model wins.
 double ComputeModelError(std::span<const ZelAlignMatch> matches, int region, const ZelAlignModel& model) {
+  constexpr double kWrong = 4;
   double sum = 0;
   int count = 0;
   for (const ZelAlignMatch& match : matches)
-    if (match.cellRegions[region]) sum += ErrorOf(model, match), ++count;
-  return count > 0 && sum >= 0 ? sum / count : HUGE_VAL;
+    if (match.cellRegions[region]) sum += std::fmin(ErrorOf(model, match), kWrong), ++count;
+  return count > 0 ? sum / count : HUGE_VAL;
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace zel::hdr {
 
 struct RegionEstimate {
   ZelAlignModel model;
-  double error = HUGE_VAL;  // the mean of the squared distances over all cells of the region; endless without any
+  double error = HUGE_VAL;  // the mean over the cells of the squared distance, up to a limit; endless without any
 };
 using ModelEstimate = std::array<RegionEstimate, kRegionCount>;
 

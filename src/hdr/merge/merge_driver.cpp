@@ -1,7 +1,6 @@
 #include "hdr/merge/merge_driver.h"
 
 #include <atomic>
-#include <tuple>
 
 #include "hdr/alignment/align_frames.h"
 #include "hdr/merge/exposures.h"
@@ -128,7 +127,7 @@ void Merge::AddFrame(const Shot& shot) {
   ICZelImageServer& photo = *shot.photo;
   // A photo that cannot take the colour space is merged in its own.
   if (photo.GetOr(prop::ColorSpace, 1) != request_.colorSpace)
-    std::ignore = photo.Set(prop::ColorSpace, request_.colorSpace);
+    IfPossible(photo.Set(prop::ColorSpace, request_.colorSpace));
 
   const double factor = ComputeHdrExposureFactor(shot.exposure, range_);
   const CZelImage::Ref first = DevelopFirstLevel(photo);
