@@ -144,10 +144,11 @@ TEST_F(Profiles, ProofsAndChainsGoThroughTheProfileBetween) {
       EXPECT_EQ(chain.Get(x, 7, c), converted.Get(x, 7, c));
     }
   }
-  const auto interleaved = MakePicture({2, 2, 8, false, 0, 0});
-  const uint32_t before = interleaved.Get(3, 3, 1);
-  EXPECT_EQ(MatchImageColoursByMapping(interleaved.whole.get(), Space(1), Space(2), nullptr, Space(2), 0, 0), 1u);
-  EXPECT_EQ(interleaved.Get(3, 3, 1), before);
+  const Layout sideBySide{2, 2, 8, false, 0, 0};
+  const Pixels interleaved = MakePicture(sideBySide), expected = MakePicture(sideBySide);
+  ASSERT_EQ(MatchImageColoursByMapping(interleaved.whole.get(), Space(1), Space(2), nullptr, Space(2), 0, 0), 1u);
+  ASSERT_EQ(MatchImageColours(expected.whole.get(), Space(1), Space(2), 0, 2, 0), 1u);
+  for (int32_t x = 0; x < kWidth; ++x) EXPECT_EQ(interleaved.Get(x, 3, 0), expected.Get(x, 3, 0));
 }
 
 TEST_F(Profiles, DamagedProfilesLeaveThePictureAlone) {
@@ -171,7 +172,7 @@ TEST_F(Profiles, DamagedProfilesLeaveThePictureAlone) {
       EXPECT_TRUE(refused(profile.get(), Space(2)));
       EXPECT_TRUE(refused(Space(2), profile.get()));
       EXPECT_EQ(MatchImageColoursWithSimulation(pixels.whole.get(), Space(1), Space(1), profile.get(), 0, 2, 0), 0u);
-      MatchImageColoursByMapping(pixels.whole.get(), Space(1), profile.get(), Space(2), Space(2), 0, 0);
+      EXPECT_EQ(MatchImageColoursByMapping(pixels.whole.get(), Space(1), profile.get(), Space(2), Space(2), 0, 0), 0u);
     }
     EXPECT_EQ(refused(Space(1), Space(1)), layout.model == 4);
     for (int32_t x = 0; x < kWidth; ++x) ASSERT_EQ(pixels.Get(x, 5, 0), same.Get(x, 5, 0));

@@ -166,24 +166,16 @@ uint32_t MatchImageColoursByMapping(CZelImage* image, CZelProfile* source, CZelP
                                     CZelProfile* secondMiddle, CZelProfile* destination, uint32_t format,
                                     uint32_t selector) {
   if (!image || !source || !firstMiddle || !destination) return 0;
-  if (!image->IsPlanar()) return 1;
   constexpr uint32_t kRendering = kVcmRendering_Relative;
   if (IsGrid(*source) || (secondMiddle && IsGrid(*secondMiddle))) {
     return MatchImageColours(image, source, secondMiddle ? firstMiddle : destination, format, kRendering, selector) &&
            (!secondMiddle || MatchImageColours(image, secondMiddle, destination, format, kRendering, selector));
   }
-  if (secondMiddle) {
-    ConvertThroughChain(*image,
-                        {{source, kVcmUse_Source, kRendering},
-                         {firstMiddle, kVcmUse_Destination, kRendering},
-                         {secondMiddle, kVcmUse_Source, kRendering},
-                         {destination, kVcmUse_Destination, kRendering}},
-                        format, selector);
-  } else {
-    ConvertThroughChain(*image, {{source, kVcmUse_Source, kRendering}, {destination, kVcmUse_Destination, kRendering}},
-                        format, selector);
-  }
-  return 1;
+  const ChainLink first{source, kVcmUse_Source, kRendering}, last{destination, kVcmUse_Destination, kRendering};
+  if (!secondMiddle) return ConvertThroughChain(*image, {first, last}, format, selector);
+  return ConvertThroughChain(
+      *image, {first, {firstMiddle, kVcmUse_Destination, kRendering}, {secondMiddle, kVcmUse_Source, kRendering}, last},
+      format, selector);
 }
 
 uint32_t MatchImageColoursWithSimulation(CZelImage* image, CZelProfile* source, CZelProfile* destination,

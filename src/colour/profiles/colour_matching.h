@@ -15,9 +15,9 @@ namespace zel {
 uint32_t MatchImageColours(CZelImage* image, CZelProfile* source, CZelProfile* destination, uint32_t format,
                            uint32_t rendering, uint32_t selector);
 
-// Planar pictures only: from source to destination, or with a second middle profile from source to the first one, whose
-// numbers then count as colours of the second, to destination. 0 for a missing argument, else 1, whatever happened.
-// A grid in the place of the source or the second middle profile is applied as such; then 0 tells a failure.
+// From source to destination, or with a second middle profile from source to the first one, whose numbers then count as
+// colours of the second, to destination. A grid in the place of the source or the second middle profile is applied as
+// such. Answers like MatchImageColours.
 uint32_t MatchImageColoursByMapping(CZelImage* image, CZelProfile* source, CZelProfile* firstMiddle,
                                     CZelProfile* secondMiddle, CZelProfile* destination, uint32_t format,
                                     uint32_t selector);

@@ -55,7 +55,6 @@ CZelColorProfileManager::CZelColorProfileManager()
     VcmInitRecord record{};
     if (VCMInitialize(&record, selector) != 0) break;
   }
-  InitEightAxisHueTable(hueAxes_);
   const auto preload = [](CZelProfile* profile) {
     if (profile) profile->LoadData();  // whoever uses a profile that cannot be read sees it then
   };

@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <string_view>
 
-#include "colour/curves/curve_records.h"
 #include "colour/profiles/profile.h"
 #include "core/dictionary.h"
 #include "core/lock.h"
@@ -38,8 +37,6 @@ class CZelColorProfileManager {
   // The colour space (1 to 5) whose profile begins like these bytes, else -1.
   int32_t IdentifyWorkingSpace(const void* bytes, uint32_t size);
 
-  const ZelHueAxisRecord* hueAxes() const { return hueAxes_; }
-
   // For the builders of per-model preset profiles, which hold the lock while they use the dictionary.
   CZelLockObject& lock() { return *lock_; }
   CZelDictionary& modelProfiles() { return *modelProfiles_; }
@@ -50,5 +47,4 @@ class CZelColorProfileManager {
 
   zel::ZelRef<CZelLockObject> lock_;
   zel::ZelRef<CZelDictionary> profiles_, modelProfiles_, simulationProfiles_, deviceProfiles_;
-  ZelHueAxisRecord hueAxes_[zel::kHueAxisCount];
 };
