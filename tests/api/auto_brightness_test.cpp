@@ -20,10 +20,17 @@ Colours Exposed(const Colours& colours, double stops) {
 }
 const Colours kDark = Exposed(kGood, -2);
 
-void TellFaces(const OpenedPhoto& photo, bool found) {
+ZelRef<CZelImage> LinearPictureOf(const OpenedPhoto& photo) {
+  return photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+}
+
+// The corners count from the first pixel of the picture that is analysed, which for a RAW file has margins.
+void TellFaces(const OpenedPhoto& photo, bool found, size_t patch = kFace) {
   constexpr auto kSide = static_cast<int32_t>(kPatchSide);
-  const int32_t top = (static_cast<int32_t>(photo.Size().height) - kSide) / 2, bottom = top + kSide;
-  const ZelFaceInfo face{0, {{kSide, top}, {2 * kSide, top}, {kSide, bottom}, {2 * kSide, bottom}}, 0, 900, 0, 0};
+  const auto analysed = LinearPictureOf(photo);
+  const auto left = static_cast<int32_t>(analysed->ValidX() + patch * kPatchSide), right = left + kSide;
+  const auto top = static_cast<int32_t>(analysed->ValidY() + (analysed->ValidHeight() - kPatchSide) / 2);
+  const ZelFaceInfo face{0, {{left, top}, {right, top}, {left, top + kSide}, {right, top + kSide}}, 0, 900, 0, 0};
   Handle faces;
   ASSERT_EQ(ZelCreateFaceInfoArray(&faces), kZelError_None);
   ASSERT_EQ(found ? ZelAddFaceInfoArrayItem(faces, &face) : kZelError_None, kZelError_None);
@@ -70,7 +77,7 @@ ZelError AnalysePicture(const OpenedPhoto& photo, const ZelRef<CZelImage>& pictu
 }
 
 ZelError AnalyseRaw(const OpenedPhoto& photo) {
-  const auto linear = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+  const auto linear = LinearPictureOf(photo);
   return ZelSetupProcessParameter(photo.server, kZelPropertyRawAutoBrightness, nullptr, HandleOf(linear.get()),
                                   nullptr);
 }
@@ -172,6 +179,23 @@ TEST_F(AutoBrightness, SetsTheLevelsOfRawFiles) {
     ASSERT_EQ(ZelCommitRecipe(dark.server), kZelError_None);
     const OpenedPhoto saved(dark.folder.Read("photo.or2"), "photo.or2");
     ExpectColours(Seen(saved), lifted, 0);
+  }
+}
+
+// One and the same shot is too bright or too dark by where its face is.
+TEST_F(AutoBrightness, ExposesRawFilesForTheFace) {
+  constexpr size_t kInShade = 2, kInSun = 7;
+  for (const uint32_t camera : {23u, 68u, 79u, 91u, 103u}) {
+    const auto stopsFor = [&](size_t face) {
+      const OpenedPhoto photo(PatchFile(kGood, camera), "photo.or2");
+      const double before = LightOfCode(Seen(photo)[kMiddle].g / 255);
+      TellFaces(photo, true, face);
+      EXPECT_EQ(AnalyseRaw(photo), kZelError_None);
+      return std::log2(LightOfCode(Seen(photo)[kMiddle].g / 255) / before);
+    };
+    EXPECT_GT(stopsFor(kInShade), 0.6) << camera;
+    EXPECT_NEAR(stopsFor(kFace), 0, 0.35) << camera;
+    EXPECT_LT(stopsFor(kInSun), -0.3) << camera;
   }
 }
 

@@ -1,9 +1,12 @@
 // Focus stacking as a host does it, judged against the formula of the scene.
+#include <list>
+
 #include "base/parallel.h"
 #include "hdr/stacking/series.h"
 #include "tests/api/opened_photo.h"
 #include "tests/support/focus_series.h"
 #include "tests/support/photo_files.h"
+#include "tests/support/raw_photo.h"
 #include "tests/support/sample_image.h"
 
 using namespace zel;
@@ -74,6 +77,13 @@ double Decibels(const CZelImage& a, const CZelImage& b) {
         squares += apart * apart;
       }
   return 10 * std::log10(65535.0 * 65535 * 3 * a.width * a.height / squares);
+}
+
+// As the maker note holds them; they name a lens.
+std::vector<uint32_t> CameraSettings(bool ofSeries = false) {
+  std::vector<uint32_t> settings(53);
+  settings[0] = 106, settings[22] = 137, settings[50] = ofSeries;
+  return settings;
 }
 
 using FocusStacking = Started;
@@ -188,9 +198,7 @@ TEST_F(FocusStacking, PhotosBelongTogetherWhenTheyWereShotAlike) {
     options.withScan = false;
     options.shot.width = width, options.shot.height = 1600, options.shot.modelID = model;
     options.shot.border[0] = options.shot.border[1] = options.shot.border[2] = options.shot.border[3] = 0;
-    std::vector<uint32_t> settings(53);
-    settings[0] = 106, settings[22] = 137;  // the lens
-    options.shot.moreMakerNote.Short(0x0001, settings);
+    options.shot.moreMakerNote.Short(0x0001, CameraSettings());
     return JpegPhoto(options).bytes;
   };
   const OpenedPhoto photo(jpeg(2000, 0x80000424));
@@ -199,6 +207,44 @@ TEST_F(FocusStacking, PhotosBelongTogetherWhenTheyWereShotAlike) {
                                      {jpeg(2000, 0x80000355), kZelError_NotCompatible},
                                      {jpeg(1599, 0x80000424), kZelError_NotSupported}})
     EXPECT_EQ(ZelCanFocusStacking(photo.server, OpenedPhoto(file).server, nullptr, nullptr), answer);
+}
+
+TEST_F(FocusStacking, RawPhotosOfNewerCamerasMayDifferInSize) {
+  const auto open = [](uint32_t model) {
+    ShotOptions shot = ShotOf(2400, 1600);
+    shot.modelID = model;
+    shot.moreMakerNote.Short(0x0001, CameraSettings());
+    const auto file = Or2Photo(shot, std::vector<uint16_t>(size_t{shot.width} * shot.height, 2000)).bytes;
+    return OpenedPhoto({file.begin(), file.end()}, "photo.or2");
+  };
+  const OpenedPhoto photo = open(0x80000424), other = open(0x80000424);
+  const auto can = [&] { return ZelCanFocusStacking(photo.server, other.server, nullptr, nullptr); };
+  EXPECT_EQ(can(), kZelError_None);
+  ASSERT_EQ(Set(other.server, kZelPropertyTrimRect, tagZelRect{0, 0, 1650, 1600}), kZelError_None);
+  EXPECT_EQ(can(), kZelError_None);
+  ASSERT_EQ(Set(other.server, kZelPropertyHDRMode, 1u), kZelError_None);
+  EXPECT_EQ(can(), kZelError_NotSupported);
+  EXPECT_EQ(ZelCanFocusStacking(photo.server, open(Sensor::kModelID).server, nullptr, nullptr), kZelError_NotSupported);
+}
+
+TEST_F(FocusStacking, TheHandlerTellsShotsThatTheCameraMarkedAsOneSeries) {
+  const auto modeFor = [](std::initializer_list<uint32_t> marks) {  // 0: no shot of a series
+    Handle photos;
+    EXPECT_EQ(ZelCreateImageServerArray(&photos), kZelError_None);
+    std::list<OpenedPhoto> opened;
+    for (const uint32_t mark : marks) {
+      JpegOptions options;
+      options.shot.moreMakerNote.Short(0x0001, CameraSettings(mark != 0)).Long(0x0032, std::vector(11, mark));
+      EXPECT_EQ(ZelAddImageServerArray(photos, opened.emplace_back(JpegPhoto(options).bytes).server), 0);
+    }
+    const auto handler = std::make_unique<ZelFSHandler>();
+    EXPECT_EQ(ZelFSinitHandler(handler.get(), photos, 0, 0), kZelError_None);
+    return SeriesStateOf(*handler).mode;
+  };
+  EXPECT_EQ(modeFor({7}), SeriesState::kOneSeries);
+  EXPECT_EQ(modeFor({7, 7, 7}), SeriesState::kOneSeries);
+  for (const auto mode : {modeFor({}), modeFor({7, 7, 8}), modeFor({7, 0}), modeFor({0, 0})})
+    EXPECT_EQ(mode, SeriesState::kAnyShots);
 }
 
 TEST_F(FocusStacking, TheSettingsOfTheResultLoseWhatDependsOnOneShot) {

@@ -121,6 +121,20 @@ TEST_F(ColourSlots, TheGamutTableTakesThePlaceOfTheLook) {
     }
 }
 
+TEST_F(ColourSlots, InHdrModeTheGridIsThatOfTheCamera) {
+  constexpr size_t kGridAt = 1394968;
+  constexpr int kNodes = 17 * 17 * 17;
+  ByteWriter tables;
+  tables.PutZeros(kGridAt);
+  for (const int axis : {1, 17, 17 * 17})  // red and blue change places
+    for (int node = 0; node < kNodes; ++node) tables.Put(node / axis % 17 * 65535 / 16);
+  const test::Setting hdr{kZelPropertyHDRMode, 1u}, standard{kZelPropertyLooksetID, 129u};
+  Build({camera, srgb, hdr, standard, {kZelPropertyModelHDRTables, tables.PutZeros(4).Take()}}, true);
+  ExpectThrough(ZelCacheSlot::LooksetProfile, {200, 90, 30}, {30, 90, 200});
+  Build({camera, srgb, hdr, standard}, true);
+  EXPECT_TRUE(process->slot(ZelCacheSlot::LooksetProfile).empty());
+}
+
 TEST_F(ColourSlots, CamerasWithTheKtoStepGetTheirCurveInSegments) {
   for (const int16_t row : {int16_t{0}, int16_t{2}}) {
     Build({camera,
