@@ -41,36 +41,79 @@ const char* KindOfJpeg(File& file) {
     kLastFrame = 0xCF,
     kScan = 0xDA
   };
-  bool huffmanTables = false;
-  for (uint64_t at = 2; file.Number(at, 1) == 0xFF; at += 2 + file.Number(at + 2, 2)) {
+  bool frame = false, huffmanTables = false, strayBytes = false;
+  for (uint64_t at = 2; file.Reaches(at + 3); at += 2 + file.Number(at + 2, 2)) {
+    for (; file.Reaches(at) && file.Number(at, 1) != 0xFF; ++at) strayBytes = true;
+    while (file.Number(at + 1, 1) == 0xFF) ++at;  // these may fill any gap
     const uint32_t marker = file.Number(at + 1, 1);
+    if (marker < kBaseline || (marker == kScan && !frame)) return nullptr;
+    if (marker == kScan && strayBytes) return huffmanTables ? "JPEG with stray bytes between its segments" : nullptr;
     if (marker == kScan) return huffmanTables ? nullptr : "JPEG without Huffman tables";
     huffmanTables |= marker == kHuffman;
-    if (marker < kBaseline || marker > kLastFrame || marker == kHuffman || !file.Reaches(at + 9)) continue;
+    if (marker > kLastFrame || marker == kHuffman || !file.Reaches(at + 9)) continue;
     if (marker >= kArithmetic) return "JPEG with arithmetic coding";
     if (marker > kProgressive || file.Number(at + 4, 1) != 8) return "JPEG that is lossless or has more than 8 bits";
     if (file.Number(at + 9, 1) != 3) return "JPEG in grey or CMYK";
+    frame = true;
   }
   return nullptr;
 }
 
+// The directory of one page of a TIFF file.
+class TiffPage {
+ public:
+  TiffPage(File& file, uint64_t at) : file_(&file), first_(at + 2), end_(first_ + 12 * file.Number(at, 2)) {}
+
+  bool IsWhole() const { return first_ >= 10 && end_ > first_ && file_->Reaches(end_ + 3); }
+  TiffPage Next() const { return {*file_, file_->Number(end_, 4)}; }
+
+  uint32_t FirstValue(uint32_t tag, uint32_t otherwise) const {
+    for (uint64_t entry = first_; entry < end_; entry += 12) {
+      if (file_->Number(entry, 2) != tag) continue;
+      const size_t size = file_->Number(entry + 2, 2) == 3 ? 2 : 4;
+      const bool inEntry = size * file_->Number(entry + 4, 4) <= 4;
+      const uint64_t at = inEntry ? entry + 8 : file_->Number(entry + 8, 4);
+      return file_->Reaches(at + size - 1) ? file_->Number(at, size) : otherwise;
+    }
+    return otherwise;
+  }
+
+ private:
+  File* file_;
+  uint64_t first_, end_;
+};
+
 const char* KindOfTiff(File& file) {
-  enum Tag { kCompression = 259, kColours = 262, kSamples = 277, kPlanes = 284, kTileWidth = 322 };
+  enum Tag {
+    kBits = 258,
+    kCompression = 259,
+    kColours = 262,
+    kBitOrder = 266,
+    kStrips = 273,
+    kSamples = 277,
+    kPlanes = 284,
+    kTileWidth = 322,
+    kSampleFormat = 339
+  };
   enum Compression { kNone = 1, kLzw = 5, kJpeg = 7, kPackBits = 32773 };
   enum Colours { kRgb = 2, kYCbCr = 6 };
   if (file.Number(2, 2) == 43) return "BigTIFF";
-  const uint64_t directory = file.Number(4, 4);
-  for (uint64_t entry = directory + 2, left = file.Number(directory, 2); left > 0 && file.Reaches(entry + 11);
-       --left, entry += 12) {
-    const uint32_t tag = file.Number(entry, 2), value = file.Number(entry + 8, file.Number(entry + 2, 2) == 3 ? 2 : 4);
-    if (tag == kCompression && value != kNone && value != kLzw && value != kJpeg && value != kPackBits)
-      return "TIFF with this compression";
-    if (tag == kColours && value != kRgb && value != kYCbCr) return "TIFF in grey, CMYK or with a palette";
-    if (tag == kSamples && value > 3) return "TIFF with transparency";
-    if (tag == kPlanes && value == 2) return "TIFF with separate planes";
-    if (tag == kTileWidth) return "TIFF with tiles";
-  }
-  return nullptr;
+  const TiffPage page(file, file.Number(4, 4));
+  if (!page.IsWhole()) return nullptr;
+  const uint32_t compression = page.FirstValue(kCompression, kNone), colours = page.FirstValue(kColours, kRgb),
+                 bits = page.FirstValue(kBits, 8), strip = page.FirstValue(kStrips, 0);
+  if (compression != kNone && compression != kLzw && compression != kJpeg && compression != kPackBits)
+    return "TIFF with this compression";
+  if (compression == kLzw && file.Number(strip, 1) == 0 && file.Number(strip + 1, 1) % 2 == 1)
+    return "TIFF with old LZW";
+  if (colours != kRgb && colours != kYCbCr) return "TIFF in grey, CMYK or with a palette";
+  if (colours == kYCbCr && compression != kNone && compression != kJpeg) return "TIFF with packed YCbCr";
+  if (page.FirstValue(kSamples, 3) > 3) return "TIFF with transparency";
+  if ((bits != 8 && bits != 16) || page.FirstValue(kSampleFormat, 1) != 1 || page.FirstValue(kBitOrder, 1) != 1)
+    return "TIFF with samples other than plain whole numbers of 8 or 16 bits";
+  if (page.FirstValue(kPlanes, 1) == 2) return "TIFF with separate planes";
+  if (page.FirstValue(kTileWidth, 0) != 0) return "TIFF with tiles";
+  return page.Next().IsWhole() && page.Next().Next().IsWhole() ? "TIFF with more than two pages" : nullptr;
 }
 
 const char* KindOf(File& file) {

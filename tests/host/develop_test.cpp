@@ -1,0 +1,72 @@
+// What the example `develop` tells its user about a file that gives no picture.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+
+#include "tests/support/jpeg_data.h"
+#include "tests/support/temporary_folder.h"
+#include "tests/support/tiff_file.h"
+
+namespace {
+
+using namespace zel::test;
+using Bytes = std::vector<uint8_t>;
+
+Bytes Jpeg() { return GreyJpeg(64, 48); }
+
+// The JPEG file with `count` bytes replaced, beginning at the marker.
+Bytes JpegWith(uint8_t marker, size_t count, const Bytes& instead) {
+  Bytes file = Jpeg();
+  const auto at = std::ranges::search(file, Bytes{0xFF, marker}).begin();
+  file.insert(file.erase(at, at + static_cast<ptrdiff_t>(count)), instead.begin(), instead.end());
+  return file;
+}
+
+// An RGB file of 16 by 16 pixels, but for `tags`.
+Bytes Tiff(std::map<uint16_t, std::vector<uint32_t>> tags = {}, size_t pages = 1, Bytes strip = Bytes(3072, 0x40)) {
+  tags.insert({{256, {16}}, {257, {16}}, {258, {8, 8, 8}}, {259, {1}}, {262, {2}}, {277, {3}}, {278, {16}}});
+  Ifd page;
+  for (const auto& [tag, values] : tags) page.Short(tag, values);
+  return WriteTiff(std::vector(pages, page.Data("main", 273, 279, strip))).bytes;
+}
+
+Bytes Cut(Bytes file, size_t size) { return file.resize(size), file; }
+
+TEST(Develop, TellsDamagedFilesFromKindsThatAreNotSupported) {
+  const std::string damaged = "photo: damaged", kind = "photo: of a kind that is not supported: ";
+  const std::pair<Bytes, std::string> cases[] = {
+      {Jpeg(), ""},
+      {Tiff(), ""},
+      {{}, damaged},
+      {Cut(Jpeg(), 30), damaged},
+      {JpegWith(0xC0, 2, {0, 0}), damaged},
+      {Cut(Tiff(), 40), damaged},
+      {Cut(Tiff(), 400), damaged},
+      {Tiff({{259, {5}}}, 1, {0x80, 0x7F, 0xFF}), damaged},
+      {Bytes(100, 'x'), kind + "no JPEG, TIFF or RAW"},
+      {GreyJpeg(64, 48, 1), kind + "JPEG in grey"},
+      {JpegWith(0xC0, 2, {0xFF, 0xC9}), kind + "JPEG with arithmetic"},
+      {JpegWith(0xC0, 0, {1, 2, 3}), kind + "JPEG with stray bytes"},
+      {Tiff({{259, {8}}}), kind + "TIFF with this compression"},
+      {Tiff({{259, {5}}}, 1, {0, 1, 0, 0}), kind + "TIFF with old LZW"},
+      {Tiff({{258, {8, 8, 8, 8}}, {277, {4}}}), kind + "TIFF with transparency"},
+      {Tiff({{258, {32, 32, 32}}}), kind + "TIFF with samples other"},
+      {Tiff({{258, {16, 16, 16}}, {339, {3, 3, 3}}}), kind + "TIFF with samples other"},
+      {Tiff({{284, {2}}}), kind + "TIFF with separate planes"},
+      {Tiff({}, 3), kind + "TIFF with more than two pages"},
+  };
+  for (const auto& [file, complaint] : cases) {
+    const TemporaryFolder folder;
+    folder.Write("photo", {file.begin(), file.end()});
+    const std::string command = "cd '" + folder.path().string() + "' && '" DEVELOP "' photo -o out.jpg >log 2>errors";
+    const bool failed = std::system(command.c_str()) != 0;
+    const std::string said = folder.Read("errors");
+    EXPECT_EQ(failed, !complaint.empty()) << complaint << " / " << said;
+    EXPECT_EQ(failed, folder.Read("out.jpg").empty()) << said;
+    EXPECT_NE(said.find(complaint), said.npos) << "wanted: " << complaint << "; said: " << said;
+  }
+}
+
+}  // namespace
