@@ -73,6 +73,12 @@ TEST(ToneTable, InputBelowTheLowPointIsBlack) {
   EXPECT_EQ(std::count(allHigh.begin(), allHigh.end(), 65535u), 131072);
 }
 
+TEST(ToneTable, AnOutputLimitBeyondWhiteIsWhite) {
+  Request request;
+  request.points.outputHigh = 65535;
+  EXPECT_EQ(Build(request).back(), 65535u);
+}
+
 TEST(ToneTable, SixteenBitTablesTakeTheShapeOfTheStyle) {
   const auto plain = Build({.topFlag = 1});
   for (uint32_t e = 0; e < 65000; e += 13) ASSERT_NEAR(plain[e], e, 2) << e;

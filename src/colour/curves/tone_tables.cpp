@@ -244,7 +244,7 @@ void ZelBuildToneTable(const ZelToneRequest& request, std::span<uint32_t> entrie
 
   const PlacedCurve placed = Placed(knee, curve, values);
   if (inverse) FillInverse(placed, in.high, shift, inverse, n);
-  const auto outputWord = [&](uint16_t word) { return ToInt(std::min(word * 65535 / k12, 65535.0)) >> shift; };
+  const auto outputWord = [&](uint16_t word) { return ToInt(std::min(word * 65535.0 / k12, 65535.0)) >> shift; };
   const Output out{outputWord(points.outputLow), outputWord(points.outputHigh), !sixteenBits, shift};
   const int32_t length = FillTable(placed, in, top, out, table, n);
 

@@ -6,6 +6,7 @@
 #include <numbers>
 #include <random>
 
+#include "tests/api/laws/careless_host.h"
 #include "tests/api/laws/host.h"
 
 namespace zel::test::laws {
@@ -433,6 +434,22 @@ TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
       ASSERT_TRUE(AreSame(host.Develop(request, info), expected)) << host.calls();
       ASSERT_EQ(host.Note("release cache 0", ZelReleaseCache(host.server(), 0)), kZelError_None);
     }
+  });
+}
+
+// Every call comes back, and the file is still the photo that it was. ZEL_LAW_SEED=S prints the calls.
+TEST_P(Laws, ACarelessHostDoesNoHarm) {
+  ForSeeds(2, [&](Dice& dice) {
+    Host host(photo()), other(dice.From(Photos()));
+    const auto asShot = [&] {
+      EXPECT_EQ(ZelRevertRecipeToCaptured(host.server()), kZelError_None);
+      return host.Develop();
+    };
+    const Picture before = asShot();
+    CallCarelessly(host.server(), other.server(), dice.Below(1 << 30), 80, std::getenv("ZEL_LAW_SEED") != nullptr);
+    host.Reopen();
+    host.Develop();  // with whatever was saved
+    EXPECT_TRUE(AreSame(asShot(), before));
   });
 }
 
