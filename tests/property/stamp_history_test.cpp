@@ -59,7 +59,7 @@ TEST(StampHistory, ANewEditDropsWhatCouldBeRedone) {
   EXPECT_TRUE(history->CopyRecordsUpToCurrent(*copy));
   EXPECT_EQ(Order(*copy), (std::vector{8, 10}));
   history->TruncateAfterCurrent();
-  EXPECT_FALSE(history->CopyRecordsAfterCurrent(*copy));
+  EXPECT_FALSE(history->CopyNextRecord(*copy));
   EXPECT_TRUE(copy->IsEmpty());
 }
 
@@ -70,11 +70,11 @@ TEST(StampHistory, AnUndoneStampStaysAwayFromTheMergedHistory) {
   auto edited = MakeZel<History>(tagZelSize{100, 50});
   for (const CCopyStampInfo& original : stored->records()) {
     CCopyStampInfo converted = original;
-    ASSERT_TRUE(converted.Scale(0.5));
+    converted.positions[0].source.x /= 2;
     edited->AddConvertedRecord(converted, original);
   }
   edited->MoveCurrent(History::Move::Undo);
-  edited->SetTimeStamp(77);
+  edited->SetTimeStampNow();
   AddStamps(*edited, 1, 50);
 
   auto merged = stored->MergeFrom(*edited);

@@ -55,7 +55,7 @@ CZelPartAdjustmentHistoryData::CZelPartAdjustmentHistoryData(const tagZelSize& i
 
 ZelRef<CZelObject> CZelPartAdjustmentHistoryData::Clone() const {
   auto copy = MakeZel<CZelPartAdjustmentHistoryData>();
-  copy->TakeStoredPartsFrom(*this);
+  copy->TakeAllFrom(*this);  // strokes have no saved areas
   copy->groupRecipe_ = CloneOf(*groupRecipe_);
   return copy;
 }

@@ -161,9 +161,6 @@ bool CZelCopyStampHistoryData::CopyRange(CZelCopyStampHistoryData& target, int64
   return target.current_ >= 0;
 }
 
-bool CZelCopyStampHistoryData::CopyRecordsAfterCurrent(CZelCopyStampHistoryData& target) const {
-  return CopyRange(target, current_ + 1, static_cast<int64_t>(records_.size()));
-}
 bool CZelCopyStampHistoryData::CopyNextRecord(CZelCopyStampHistoryData& target) const {
   return CopyRange(target, current_ + 1, current_ + 2);
 }
@@ -174,14 +171,9 @@ bool CZelCopyStampHistoryData::CopyCurrentRecord(CZelCopyStampHistoryData& targe
   return CopyRange(target, current_, current_ + 1);
 }
 
-void CZelCopyStampHistoryData::TakeStoredPartsFrom(const CZelCopyStampHistoryData& other) {
+void CZelCopyStampHistoryData::TakeAllFrom(const CZelCopyStampHistoryData& other) {
   records_ = other.records_;
   originals_ = other.originals_;
-  for (auto* list : {&records_, &originals_}) {
-    for (CCopyStampInfo& record : *list) {
-      for (CCopyStampPositionInfo& position : record.positions) position.savedArea = nullptr;
-    }
-  }
   originalIndex_ = other.originalIndex_;
   current_ = other.current_;
   imageSize_ = other.imageSize_;
@@ -189,20 +181,21 @@ void CZelCopyStampHistoryData::TakeStoredPartsFrom(const CZelCopyStampHistoryDat
   timeStamp_ = other.timeStamp_;
 }
 
+void CZelCopyStampHistoryData::DropSavedAreas() {
+  for (auto* list : {&records_, &originals_})
+    for (CCopyStampInfo& record : *list)
+      for (CCopyStampPositionInfo& position : record.positions) position.savedArea = nullptr;
+}
+
 ZelRef<CZelObject> CZelCopyStampHistoryData::Clone() const {
-  auto copy = MakeZel<CZelCopyStampHistoryData>();
-  copy->TakeStoredPartsFrom(*this);
+  auto copy = CloneFull();
+  copy->DropSavedAreas();
   return copy;
 }
 
 ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::CloneFull() const {
-  auto copy = MakeZel<CZelCopyStampHistoryData>(imageSize_);
-  copy->records_ = records_;
-  copy->originals_ = originals_;
-  copy->originalIndex_ = originalIndex_;
-  copy->current_ = current_;
-  copy->status_ = status_;
-  copy->timeStamp_ = timeStamp_;
+  auto copy = MakeZel<CZelCopyStampHistoryData>();
+  copy->TakeAllFrom(*this);
   return copy;
 }
 
@@ -216,8 +209,8 @@ void CZelCopyStampHistoryData::MergeRecordsInto(const CZelCopyStampHistoryData& 
     if (!partner || partner->timeStamp != edited.records_[i].timeStamp) partner = &edited.records_[i];
     common = common && i < records_.size() && IsSameCopyStampInfo(records_[i], *partner);
     merged.AddRecord(common ? records_[i] : *partner);
-    for (CCopyStampPositionInfo& position : merged.records_.back().positions) position.savedArea = nullptr;
   }
+  merged.DropSavedAreas();
   merged.current_ = edited.current_;
 }
 
@@ -244,9 +237,6 @@ bool CZelCopyStampHistoryData::HasDustReductionStamp() const {
 }
 bool CZelCopyStampHistoryData::HasDustDeleteRecord() const {
   return current_ >= 0 && records_.front().kind == CCopyStampInfo::kDustDelete;
-}
-bool CZelCopyStampHistoryData::HasSavedAreas() const {
-  return !records_.empty() && !records_.back().positions.empty() && records_.back().positions.back().savedArea;
 }
 
 ZelError CZelCopyStampHistoryData::CompareRecords(CZelObject& other, uint32_t* equal) const {

@@ -58,13 +58,13 @@ class CZelCopyStampHistoryData : public CZelObject {
   // Every record with its geometry. Converted records turn with the picture instead, which has `newSize` afterwards,
   // and keep the geometry of their originals.
   void RotateQuarterTurn(zel::ZelQuarterTurn direction, const tagZelSize& newSize);
+  // Records that are added from now on carry this moment. It is not stored with the history.
   void SetTimeStampNow();
 
   // The edited copy of this history put back into it: what both share stays in its original form. The result is new.
   virtual zel::ZelRef<CZelCopyStampHistoryData> MergeFrom(const CZelCopyStampHistoryData& edited) const;
 
   // ---- copies for undoing and redoing; false, with `target` emptied, when there is nothing to copy ----
-  bool CopyRecordsAfterCurrent(CZelCopyStampHistoryData& target) const;
   bool CopyNextRecord(CZelCopyStampHistoryData& target) const;
   bool CopyRecordsUpToCurrent(CZelCopyStampHistoryData& target) const;
   bool CopyCurrentRecord(CZelCopyStampHistoryData& target) const;
@@ -78,7 +78,6 @@ class CZelCopyStampHistoryData : public CZelObject {
   bool HasActiveStamp() const;         // copy stamps and dust reduction
   bool HasDustReductionStamp() const;  // dust reduction alone
   bool HasDustDeleteRecord() const;
-  bool HasSavedAreas() const;
 
   const std::vector<zel::CCopyStampInfo>& records() const { return records_; }
   int32_t current() const { return current_; }
@@ -92,15 +91,13 @@ class CZelCopyStampHistoryData : public CZelObject {
   void SetImageSize(const tagZelSize& size) { imageSize_ = size; }
   uint32_t status() const { return status_; }  // of the last automatic dust deletion; not stored
   void SetStatus(uint32_t status) { status_ = status; }
-  int64_t timeStamp() const { return timeStamp_; }  // records that are added get it; not stored
-  void SetTimeStamp(int64_t seconds) { timeStamp_ = seconds; }
   uint32_t scaleTag() const { return scaleTag_; }
   void SetCoordinateScale(uint32_t value) { scaleTag_ = value | 0xFFFF0000; }  // in 1/256
 
  protected:
   CZelCopyStampHistoryData(ZelObjectType type, const tagZelSize& imageSize) : CZelObject(type), imageSize_(imageSize) {}
-  // Copies everything that is stored, and status and time stamp.
-  void TakeStoredPartsFrom(const CZelCopyStampHistoryData& other);
+  // Everything but the scale tag; saved areas are shared.
+  void TakeAllFrom(const CZelCopyStampHistoryData& other);
   void MergeRecordsInto(const CZelCopyStampHistoryData& edited, CZelCopyStampHistoryData& merged) const;
   virtual uint32_t StampKind() const { return zel::CCopyStampInfo::kCopyStamp; }
   ZelError CompareRecords(CZelObject& other, uint32_t* equal) const;
@@ -108,6 +105,7 @@ class CZelCopyStampHistoryData : public CZelObject {
  private:
   void AddEdit(zel::CCopyStampInfo record);
   void KeepRecords(size_t count);  // the first ones
+  void DropSavedAreas();
   bool CopyRange(CZelCopyStampHistoryData& target, int64_t first, int64_t end) const;
   bool AnyAppliedOf(std::initializer_list<uint32_t> kinds) const;
 

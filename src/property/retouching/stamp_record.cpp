@@ -1,7 +1,6 @@
 #include "property/retouching/stamp_record.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/bytes.h"
 #include "base/fpoint.h"
@@ -54,8 +53,6 @@ bool IsPossible(uint32_t kind, uint32_t brushShape) {
       return false;
   }
 }
-
-uint32_t ScaledSize(uint32_t value, double factor) { return ToInt<uint32_t>(std::round(value * factor)); }
 
 bool IsSameGeometry(const ZelEditGeometry& a, const ZelEditGeometry& b) {
   return a.size.width == b.size.width && a.size.height == b.size.height &&
@@ -132,18 +129,6 @@ ZelError CCopyStampPositionInfo::EncodeBrushMask(std::span<const uint8_t> cells,
     brushSize = (size.width - 1) / 2;
     return kZelError_None;
   });
-}
-
-bool CCopyStampInfo::Scale(double factor) {
-  if (kind != kCopyStamp) return false;
-  for (CCopyStampPositionInfo& position : positions) {
-    for (double* value : {&position.source.x, &position.source.y, &position.destination.x, &position.destination.y}) {
-      *value *= factor;
-    }
-    position.brushSize = ScaledSize(position.brushSize, factor);
-    if (position.brushSize && position.isSingleValue) position.strength = ScaledSize(position.strength, factor);
-  }
-  return true;
 }
 
 bool IsSameCopyStampPosition(const CCopyStampPositionInfo& a, const CCopyStampPositionInfo& b) {

@@ -65,8 +65,6 @@ struct CCopyStampInfo {
   std::vector<CCopyStampPositionInfo> positions;
 
   bool IsDustRepair() const { return kind == kDustRepair0 || kind == kDustRepair1; }
-  // Only copy stamps can be scaled; false for every other kind.
-  bool Scale(double factor);
 };
 
 // Whether both are the same edit; what it changed in the picture does not count.

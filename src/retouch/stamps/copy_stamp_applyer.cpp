@@ -62,6 +62,54 @@ std::vector<std::vector<size_t>> SortIntoWaves(const CZelCopyStampHistoryData& h
   return waves;
 }
 
+// Plays records on a canvas that has a budget. Its brushes keep their weights from one position to the next.
+class RecordPlayer {
+ public:
+  // `whole` is the picture that the canvas is a part of.
+  RecordPlayer(const ZelStampCanvas& canvas, Size whole) : canvas_(canvas), whole_(whole) {}
+
+  void ApplyRecord(const CCopyStampInfo& record) {
+    if (record.IsDustRepair()) {
+      ReplayDustReductionPosition({canvas_.image, canvas_.origin, whole_, *canvas_.budget}, record.positions.back(),
+                                  record.kind);
+    } else {
+      ApplyCopyStampRecord(record);
+    }
+  }
+
+ private:
+  ZelBrushMask& BrushOf(const CCopyStampInfo& record, const CCopyStampPositionInfo& position) {
+    if (canvas_.fromSecond) {
+      gain_.SetParams(position.brushSize, position.strength);
+      return gain_;
+    }
+    plain_.SetParams(record.brushShape, position.brushSize);
+    return plain_;
+  }
+
+  void ApplyCopyStampRecord(const CCopyStampInfo& record) {
+    std::optional<Point> previous;
+    for (const CCopyStampPositionInfo& position : record.positions) {
+      const Point destination = PixelOf(position.destination, canvas_.origin);
+      ZelBrushMask& brush = BrushOf(record, position);
+      // A brush that was too large to paint with has painted nothing.
+      if (brush.radius() <= (position.applied ? LargestReplayedRadius : LargestBrushRadius)(whole_)) {
+        if (!brush.HasWeights())
+          canvas_.budget->SpendWork(WorkBudget::AreaOf(SquareAround({}, brush.radius()).size()), kWeightCost);
+        ZelStampPosition(canvas_, PixelOf(position.source, canvas_.origin), destination, previous, brush);
+      } else if (position.applied) {
+        throw CZelException(kZelError_OutOfMemory);
+      }
+      previous = destination;
+    }
+  }
+
+  const ZelStampCanvas& canvas_;
+  const Size whole_;
+  CZelStampMask plain_;
+  CZelStampGainMask gain_;
+};
+
 }  // namespace
 
 CopyStampArea CopyStampArea::Of(const CCopyStampInfo& record) {
@@ -113,66 +161,51 @@ void CZelCopyStampApplyer::Register(const CopyStampArea& area) {
     affected_.push_back(source);
 }
 
-ZelStampCanvas CZelCopyStampApplyer::MakeCanvas(CZelImage& image, const CZelImage* second, Point origin) {
+ZelStampCanvas CZelCopyStampApplyer::MakeCanvas(CZelImage& image, const CZelImage* second, const Rect& rect) {
+  if (!rect.Contains(bounds_)) throw CZelException(kZelError_NullPointer);
   ZelStampCanvas canvas(image, second);
   canvas.converter = converter_;
-  canvas.origin = origin;
+  canvas.origin = {rect.x, rect.y};
   canvas.curve = curve_;
   canvas.budget = &budget_;
   return canvas;
 }
 
 ZelError CZelCopyStampApplyer::Apply(CZelImage& image, const CZelImage* second, const Rect& rect) {
-  if (!rect.Contains(bounds_)) return kZelError_NullPointer;
+  constexpr size_t kSortedTogether = 256;  // each is compared with all before it
   return Guarded([&] {
-    const ZelStampCanvas canvas = MakeCanvas(image, second, {rect.x, rect.y});
-    constexpr size_t kSortedTogether = 256;  // each is compared with all before it
+    const ZelStampCanvas canvas = MakeCanvas(image, second, rect);
+    RecordPlayer alone(canvas, picture_.size());
     for (size_t first = 0; first < selected_.size(); first += kSortedTogether) {
       const auto some = std::span(selected_).subspan(first, std::min(kSortedTogether, selected_.size() - first));
-      for (const auto& wave : SortIntoWaves(history_, some)) ApplyWave(canvas, wave);
+      for (const std::vector<size_t>& wave : SortIntoWaves(history_, some)) {
+        if (wave.size() == 1) {
+          alone.ApplyRecord(history_.records()[wave[0]]);
+        } else {
+          ApplySideBySide(canvas, wave);
+        }
+      }
     }
     return kZelError_None;
   });
 }
 
-void CZelCopyStampApplyer::ApplyWave(const ZelStampCanvas& canvas, std::span<const size_t> wave) {
-  if (wave.size() == 1) return ApplyRecord(canvas, history_.records()[wave[0]]);
+// Each record gets brushes of its own, so that what is paid does not depend on the workers.
+void CZelCopyStampApplyer::ApplySideBySide(const ZelStampCanvas& canvas, std::span<const size_t> wave) const {
   Check(ParallelRows(static_cast<int32_t>(wave.size()), [&](int32_t begin, int32_t end) {
-    for (int32_t i = begin; i < end; ++i) {
-      Brushes brushes;  // new for each, so that what is paid does not depend on the workers
-      ApplyRecord(canvas, history_.records()[wave[static_cast<size_t>(i)]], brushes);
-    }
+    for (int32_t i = begin; i < end; ++i)
+      RecordPlayer(canvas, picture_.size()).ApplyRecord(history_.records()[wave[static_cast<size_t>(i)]]);
   }));
 }
 
-ZelBrushMask& CZelCopyStampApplyer::Brushes::Of(const CCopyStampInfo& record, const CCopyStampPositionInfo& position,
-                                                bool fromSecond) {
-  if (fromSecond) {
-    gain.SetParams(position.brushSize, position.strength);
-    return gain;
-  }
-  plain.SetParams(record.brushShape, position.brushSize);
-  return plain;
-}
-
-void CZelCopyStampApplyer::ApplyRecord(const ZelStampCanvas& canvas, const CCopyStampInfo& record, Brushes& brushes) {
-  if (record.IsDustRepair()) {
-    ReplayDustReductionPosition({canvas.image, canvas.origin, picture_.size(), budget_}, record.positions.back(),
-                                record.kind);
-    return;
-  }
-  std::optional<Point> previous;
-  for (const CCopyStampPositionInfo& position : record.positions) {
-    const Point destination = PixelOf(position.destination, canvas.origin);
-    ZelBrushMask& brush = brushes.Of(record, position, canvas.fromSecond);
-    // A brush that was too large to paint with has painted nothing.
-    if (brush.radius() <= (position.applied ? LargestReplayedRadius : LargestBrushRadius)(picture_.size())) {
-      if (!brush.HasWeights())
-        budget_.SpendWork(WorkBudget::AreaOf(SquareAround({}, brush.radius()).size()), kWeightCost);
-      ZelStampPosition(canvas, PixelOf(position.source, canvas.origin), destination, previous, brush);
-    } else if (position.applied) {
-      throw CZelException(kZelError_OutOfMemory);
+ZelError CZelCopyStampApplyer::ApplyOneByOne(CZelImage& image, const Rect& rect, const BeforeRecord& before) {
+  return Guarded([&] {
+    const ZelStampCanvas canvas = MakeCanvas(image, nullptr, rect);
+    RecordPlayer player(canvas, picture_.size());
+    for (const size_t index : selected_) {
+      before(index, budget_);
+      player.ApplyRecord(history_.records()[index]);
     }
-    previous = destination;
-  }
+    return kZelError_None;
+  });
 }

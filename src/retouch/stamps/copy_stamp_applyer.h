@@ -2,6 +2,7 @@
 // part, and from what an earlier stamp left there: the applyer finds those records, and the areas that they read.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -38,26 +39,18 @@ class CZelCopyStampApplyer {
   ZelError ApplyWith2Image(CZelImage& image, const CZelImage& second, const zel::Rect& rect) {
     return Apply(image, &second, rect);
   }
+  // As ApplyToImage, one record after the other: `before` sees the picture as each of them finds it, and pays for what
+  // it does.
+  using BeforeRecord = std::function<void(size_t index, zel::WorkBudget& budget)>;
+  ZelError ApplyOneByOne(CZelImage& image, const zel::Rect& rect, const BeforeRecord& before);
 
  private:
-  friend class CZelCopyStampApplyer2;
-
-  // They keep their weights from one position to the next.
-  struct Brushes {
-    CZelStampMask plain;
-    CZelStampGainMask gain;
-    ZelBrushMask& Of(const zel::CCopyStampInfo& record, const zel::CCopyStampPositionInfo& position, bool fromSecond);
-  };
-
   void SelectRecords();
   void Register(const zel::CopyStampArea& area);
   ZelError Apply(CZelImage& image, const CZelImage* second, const zel::Rect& rect);
-  ZelStampCanvas MakeCanvas(CZelImage& image, const CZelImage* second, zel::Point origin);
-  void ApplyWave(const ZelStampCanvas& canvas, std::span<const size_t> wave);
-  void ApplyRecord(const ZelStampCanvas& canvas, const zel::CCopyStampInfo& record) {
-    ApplyRecord(canvas, record, brushes_);
-  }
-  void ApplyRecord(const ZelStampCanvas& canvas, const zel::CCopyStampInfo& record, Brushes& brushes);
+  // Throws 96 when `rect` lacks something of the bounds.
+  ZelStampCanvas MakeCanvas(CZelImage& image, const CZelImage* second, const zel::Rect& rect);
+  void ApplySideBySide(const ZelStampCanvas& canvas, std::span<const size_t> wave) const;
 
   const zel::Rect picture_, request_;
   const CZelCopyStampHistoryData& history_;
@@ -67,5 +60,4 @@ class CZelCopyStampApplyer {
   std::vector<size_t> selected_;  // in the order of the history
   std::vector<zel::Rect> affected_;
   zel::Rect bounds_;
-  Brushes brushes_;
 };

@@ -18,17 +18,11 @@ void ZelSaveAreaOfRecord(CCopyStampInfo& record, const CZelImage& image, WorkBud
 }
 
 ZelError CZelCopyStampApplyer2::Apply(CZelImage& image) {
-  return Guarded([&] {
-    const Size size = ValidSizeOf(image);
-    CZelCopyStampApplyer applyer(size, Rect::Of(size), history_, converter_);
-    const ZelStampCanvas canvas = applyer.MakeCanvas(image, nullptr, {});
-    for (const size_t index : applyer.selected_) {
-      CCopyStampInfo& record = *history_.GetRecord(static_cast<uint32_t>(index));
-      ZelSaveAreaOfRecord(record, image, canvas.budget);
-      applyer.ApplyRecord(canvas, record);
-    }
-    return kZelError_None;
-  });
+  const Rect whole = Rect::Of(ValidSizeOf(image));
+  const auto save = [&](size_t index, WorkBudget& budget) {
+    ZelSaveAreaOfRecord(*history_.GetRecord(static_cast<uint32_t>(index)), image, &budget);
+  };
+  return CZelCopyStampApplyer(whole.size(), whole, history_, converter_).ApplyOneByOne(image, whole, save);
 }
 
 ZelError CZelUndoCopyStampApplyer::Restore(CZelImage& image) const {
