@@ -84,3 +84,30 @@ TEST_F(RawSizes, AreSavedWithTheTrimmingMadeAtThem) {
     EXPECT_EQ(saved.height, 2 * trimming.height);
   }
 }
+
+TEST_F(RawSizes, CarryTheEditsOfAnOpenEditingModeAlong) {
+  const ColourChart chart(640, 480);
+  for (const auto goOn : {ZelStartCopyStampProcess, ZelEndCopyStampProcess}) {
+    const OpenedPhoto photo(FileWithSizes(chart), "photo.or3");
+    const auto picture = photo.Develop();
+    // Each stamp copies the middle of the first patch into that of another; the first is committed, the second is not.
+    constexpr tagZelPoint kPatches[] = {{3, 2}, {6, 4}};
+    ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kZelError_None);
+    ASSERT_EQ(ZelSetCopyStampMask(photo.server, 1, 20), kZelError_None);
+    for (const auto [column, row] : kPatches) {
+      ASSERT_EQ(ZelCommitCopyStamp(photo.server), kZelError_None);
+      ASSERT_EQ(ZelApplyCopyStamp(photo.server, HandleOf(picture.get()), {40, 40}, {column * 80 + 40, row * 80 + 40}),
+                kZelError_None);
+    }
+    ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, 3u), kZelError_None);
+    ASSERT_EQ(goOn(photo.server), kZelError_None);
+
+    ColourChart stamped = chart;
+    for (const auto [column, row] : kPatches)
+      std::copy_n(chart.Patch(0, 0), 3, stamped.colours[row * ColourChart::kColumns + column]);
+    const auto half = photo.Develop();
+    ASSERT_TRUE(half);
+    EXPECT_EQ(half->ValidWidth(), 320u);
+    ExpectChart(*half, stamped);
+  }
+}

@@ -7,6 +7,7 @@
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
 #include "property/image_area_record.h"
+#include "property/retouching/stamp_scaling.h"
 #include "retouch/dust/dust_list.h"
 #include "retouch/editing/focus_stacking_server.h"
 #include "retouch/editing/part_adjustment_server.h"
@@ -56,15 +57,21 @@ void Start(CZelImageServer& s, CZelCopyStampServer& editing) {
   s.Require(prop::TrimmedSize);  // a photo without a size cannot be edited
   if (!s.parse->HasValue(prop::ImageArea)) throw CZelException(kZelError_DataMissing);
   CZelCombinedRecipe settings(s.layersWithoutProcess());
-  editing.Start(BuildDefaultDevelopParameters(s), settings);
+  editing.Start(BuildDefaultDevelopParameters(s), settings, ZelHistorySizeOf(s.parse.get()));
+}
+
+// For the size that the photo has now: the next refresh drops a history of another.
+ZelRef<CZelCopyStampHistoryData> FittedToPhoto(ZelRef<CZelCopyStampHistoryData> history, const tagZelSize& madeAt,
+                                               CZelPropertyContainer* parse) {
+  history->SetImageSize(madeAt);
+  return ZelHistoryFits(parse, *history) ? history : ScaleStampHistory(*history, ZelHistorySizeOf(parse));
 }
 
 // What nobody has touched stays as it was stored, in the geometry in which it was made.
-void Store(CZelImageServer& s, const CZelCopyStampServer::Edited& edited) {
+void Store(CZelImageServer& s, const CZelCopyStampServer::Edited& edited, const tagZelSize& madeAt) {
   const auto* stored = CZelCombinedRecipe(s.layersWithoutProcess()).GetObject<CZelCopyStampHistoryData>(edited.id);
-  const auto merged =
-      (stored && stored->type() == edited.history->type() ? stored : edited.history)->MergeFrom(*edited.history);
-  merged->SetImageSize(ZelHistorySizeOf(s.parse.get()));  // the next refresh drops a history of another size
+  if (!stored || stored->type() != edited.history->type()) stored = edited.history;
+  const auto merged = FittedToPhoto(stored->MergeFrom(*edited.history), madeAt, s.parse.get());
   Check(s.memory->AdoptPropertyValue(edited.id, {.state = {}, .state2 = 0, .state3 = {}},
                                      CZelAnyValue::OfObject(merged)));
 }
@@ -84,15 +91,15 @@ void StoreDustDeletion(CZelImageServer& s, const CZelCopyStampServer& editing) {
   const bool wasStored =
       s.memory->HasValue(kZelPropertyDustDeleteHistory) || (s.file && s.file->HasValue(kZelPropertyDustDeleteHistory));
   if (wasStored || s.parse->HasValue(kZelPropertyDustDeleteData)) {
-    const auto stored = dust->CloneFull();
-    stored->SetImageSize(ZelHistorySizeOf(s.parse.get()));
+    const tagZelSize madeAt = dust->imageSize().width != 0 ? dust->imageSize() : editing.photoSize();
+    const auto stored = FittedToPhoto(dust->CloneFull(), madeAt, s.parse.get());
     Check(s.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, stored.get()));
   }
   SetHistoryScaleTags(s);
 }
 
 ZelError Commit(CZelImageServer& s, CZelCopyStampServer& editing) {
-  for (const CZelCopyStampServer::Edited& edited : editing.Commit()) Store(s, edited);
+  for (const CZelCopyStampServer::Edited& edited : editing.Commit()) Store(s, edited, editing.photoSize());
   StoreDustDeletion(s, editing);
   if (PartsOf(s)) {
     CZelCombinedRecipe settings(s.layersWithoutProcess());

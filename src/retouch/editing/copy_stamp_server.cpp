@@ -10,7 +10,9 @@
 
 using namespace zel;
 
-void CZelCopyStampServer::Start(ZelRef<CZelPropertyServer> run, ICZelPropertyContainer& settings) {
+void CZelCopyStampServer::Start(ZelRef<CZelPropertyServer> run, ICZelPropertyContainer& settings,
+                                tagZelSize photoSize) {
+  photoSize_ = photoSize;
   converter_ = CZelCopyStampCoordinateAxisConverter(std::move(run), 1.0);
   LoadHistories(settings);
   modified_ = false;
@@ -125,6 +127,7 @@ ZelError CZelCopyStampServer::ApplyDustDeleteData(CZelImage& image, const ZelDus
     auto spots = DetectDustDeleteData(image, parameters);
     if (spots.empty()) return kZelError_DataMissing;
     dustHistory_->SetDustDeleteRecords(geometry(), std::move(spots));
+    dustHistory_->SetImageSize(photoSize_);
     modified_ = true;
     return kZelError_None;
   });

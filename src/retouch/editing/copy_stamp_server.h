@@ -17,8 +17,8 @@ class CZelCopyStampServer : public CZelObject {
 
   CZelCopyStampServer() : CZelObject(kZelObjectType_CopyStampServer) {}
 
-  // Edits go on from those in `settings`, on the full view of `run`.
-  void Start(zel::ZelRef<CZelPropertyServer> run, ICZelPropertyContainer& settings);
+  // Edits go on from those in `settings`, on the full view of `run`, whose captured picture has `photoSize`.
+  void Start(zel::ZelRef<CZelPropertyServer> run, ICZelPropertyContainer& settings, tagZelSize photoSize);
   // The host has turned its picture.
   void RotateQuarterTurn(zel::ZelQuarterTurn direction);
 
@@ -58,6 +58,8 @@ class CZelCopyStampServer : public CZelObject {
   };
   // Forgets a last stroke that changed nothing.
   virtual std::vector<Edited> Commit();
+  // What its edits count in, also when the photo has got another RAW size since the start.
+  const tagZelSize& photoSize() const { return photoSize_; }
   bool modified() const { return modified_; }
   void MarkCommitted() { modified_ = false; }
   // Null for servers that leave it alone.
@@ -88,6 +90,7 @@ class CZelCopyStampServer : public CZelObject {
   bool CanDeleteDust() const { return hasDustList_ && dustHistory_->IsEmpty() && history_->IsEmpty(); }
   ZelError TakeBack(CZelImage& image, const History& records, History::Move move);
 
+  tagZelSize photoSize_{};
   CZelStampMask mask_;
   zel::ZelRef<History> dustHistory_;
   bool hasDustList_ = false;
