@@ -15,6 +15,7 @@ namespace {
 
 constexpr size_t kMostLensSettings = 200;  // each costs a table
 constexpr double kMostLensValue = 1000;
+constexpr uint64_t kGapCost = 16;  // of following one pixel through the lens; see WorkBudget
 
 // Clockwise, about the middle of a frame.
 struct Turn {
@@ -87,13 +88,13 @@ ZelRef<CZelPropertyServer> RunWithLens(const CZelPropertyServer& run, const ZelE
   return other;
 }
 
-// Narrows the columns to those where start + column * step lies between low and high.
-void KeepBetween(double start, double step, double low, double high, CZelCopyStampCoordinateAxisConverter::Span& span) {
+// Narrows the columns to those where start + column * step is at most `reach` from 0.
+void KeepWithin(double start, double step, double reach, CZelCopyStampCoordinateAxisConverter::Span& span) {
   if (step == 0) {
-    if (start < low || start > high) span.end = span.first;
+    if (std::abs(start) > reach) span.end = span.first;
     return;
   }
-  const double a = (low - start) / step, b = (high - start) / step;
+  const double a = (-reach - start) / step, b = (reach - start) / step;
   span.first = std::max<int64_t>(span.first, ToInt(std::ceil(std::min(a, b))));
   span.end = std::min(span.end, int64_t{ToInt(std::floor(std::max(a, b)))} + 1);
 }
@@ -113,6 +114,12 @@ struct zel::LensFrame {
     const tagZelFPoint q{p.x / map.zoom - map.centre.x, p.y / map.zoom - map.centre.y};
     const double scale = ScaleAt(std::hypot(q.x, q.y));
     return {q.x * scale + map.centre.x, q.y * scale + map.centre.y};
+  }
+
+  // Whether the lens brings something of the captured picture to this point.
+  bool Shows(const tagZelFPoint& p) const {
+    const tagZelFPoint source = ToCaptured(p);
+    return std::abs(source.x) <= captured.width / 2.0 && std::abs(source.y) <= captured.height / 2.0;
   }
 
   // Lenses keep the order of distances, so the one that leads to the point is found by halves.
@@ -217,27 +224,28 @@ void CZelCopyStampCoordinateAxisConverter::ConvertMask(CCopyStampPositionInfo& p
   Check(position.EncodeBrushMask(converted, {side, side}));
 }
 
-// Whether the lens brings something of the captured picture to this pixel.
-bool CZelCopyStampCoordinateAxisConverter::IsInValidArea(int64_t column, int64_t row) const {
-  const tagZelFPoint middle{(static_cast<double>(column) + 0.5) / scale_, (static_cast<double>(row) + 0.5) / scale_};
-  const tagZelFPoint point = lens_->ToCaptured(Turn(-OutputAngle())(middle, geometry_.size, {}));
-  return std::abs(point.x) <= lens_->captured.width / 2.0 && std::abs(point.y) <= lens_->captured.height / 2.0;
-}
+CZelCopyStampCoordinateAxisConverter::Span CZelCopyStampCoordinateAxisConverter::GetRowSpan(int64_t row, Span columns,
+                                                                                            WorkBudget* budget) const {
+  // The middles of the row's pixels in the picture before it is turned, from the middle of that.
+  const double pixel = 1 / scale_;
+  const Turn back(-OutputAngle());
+  const tagZelFPoint step = back(pixel, 0);
+  const tagZelFPoint start = back({0.5 * pixel, (static_cast<double>(row) + 0.5) * pixel}, geometry_.size, {});
 
-CZelCopyStampCoordinateAxisConverter::Span CZelCopyStampCoordinateAxisConverter::GetRowSpan(int64_t row,
-                                                                                            Span columns) const {
   if (geometry_.rotation != 0) {
-    const double pixel = 1 / scale_;  // also the rim that stays free: its pixels are mixed with the black beside them
-    const Turn back(-OutputAngle());
-    const tagZelFPoint step = back(pixel, 0);
-    const tagZelFPoint start =
-        back({0.5 * pixel, (static_cast<double>(row) + 0.5) * pixel}, geometry_.size, lens_->size);
-    KeepBetween(start.x, step.x, pixel, lens_->size.width - pixel, columns);
-    KeepBetween(start.y, step.y, pixel, lens_->size.height - pixel, columns);
+    // A rim of one pixel stays free: it is mixed with the black beside it.
+    KeepWithin(start.x, step.x, lens_->size.width / 2.0 - pixel, columns);
+    KeepWithin(start.y, step.y, lens_->size.height / 2.0 - pixel, columns);
   }
   if (lensLeavesGaps_) {
-    while (columns.first < columns.end && !IsInValidArea(columns.first, row)) ++columns.first;
-    while (columns.first < columns.end && !IsInValidArea(columns.end - 1, row)) --columns.end;
+    const auto isGap = [&](int64_t column) {
+      const auto steps = static_cast<double>(column);
+      return !lens_->Shows({start.x + steps * step.x, start.y + steps * step.y});
+    };
+    const int64_t before = columns.count();
+    while (columns.first < columns.end && isGap(columns.first)) ++columns.first;
+    while (columns.first < columns.end && isGap(columns.end - 1)) --columns.end;
+    if (budget) budget->SpendWork(static_cast<uint64_t>(before - columns.count()), kGapCost);
   }
-  return {columns.first, std::max(columns.first, columns.end)};
+  return {columns.first, columns.first + columns.count()};
 }

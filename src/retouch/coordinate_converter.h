@@ -3,11 +3,13 @@
 // pixels show the photo and which an empty corner.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
 #include "base/geometry.h"
 #include "property/retouching/stamp_record.h"
+#include "retouch/work_budget.h"
 #include "run/property_server.h"
 
 namespace zel {
@@ -37,9 +39,11 @@ class CZelCopyStampCoordinateAxisConverter {
   bool HasValidAreaLimits() const { return geometry_.rotation != 0 || lensLeavesGaps_; }
   struct Span {
     int64_t first, end;
+    int64_t count() const { return std::max<int64_t>(end - first, 0); }
   };
-  // What is left of some columns of a row. Any number of threads may ask at once.
-  Span GetRowSpan(int64_t row, Span columns) const;
+  // What is left of some columns of a row. The gaps of a lens are found pixel by pixel, and `budget` pays for that. Any
+  // number of threads may ask at once.
+  Span GetRowSpan(int64_t row, Span columns, zel::WorkBudget* budget) const;
 
  private:
   using Lens = std::shared_ptr<const zel::LensFrame>;
@@ -56,7 +60,6 @@ class CZelCopyStampCoordinateAxisConverter {
   Lens LensOf(const ZelEditGeometry& edit);
   double OutputAngle() const { return geometry_.orientation + geometry_.rotation; }
   tagZelFPoint MapPoint(const tagZelFPoint& point) const;
-  bool IsInValidArea(int64_t column, int64_t row) const;
 
   zel::ZelRef<CZelPropertyServer> run_;
   double scale_;

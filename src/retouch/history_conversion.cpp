@@ -1,5 +1,7 @@
 #include "retouch/history_conversion.h"
 
+#include <algorithm>
+
 #include "property/retouching/stamp_scaling.h"
 #include "retouch/work_budget.h"
 
@@ -19,6 +21,7 @@ class Conversion {
         budget_(fullSize_) {}
 
   void Append(const CCopyStampInfo& record, const ZelEditGeometry& from, Positions positions) {
+    for (const CCopyStampPositionInfo& position : record.positions) PayForMask(position);
     converter_.SetEditGeometry(from);
     if (!converter_.NeedsConversion()) return target_.AddRecord(record);
     CCopyStampInfo converted = record;
@@ -41,13 +44,21 @@ class Conversion {
     if (converter_.scale() != 1.0) position.brushSize = ScaleBrushSize(position.brushSize, converter_.scale());
   }
 
-  void ConvertRepair(CCopyStampPositionInfo& position) {
+  bool IsOversized(const CCopyStampPositionInfo& position) const {
+    return position.brushSize > LargestBrushRadius(fullSize_);
+  }
+
+  // A few stored bytes stand for millions of cells. Those that need no conversion are paid for too: an editing mode
+  // turns them with its picture.
+  void PayForMask(const CCopyStampPositionInfo& position) {
     constexpr uint64_t kCellCost = 16;
-    if (position.brushSize > LargestBrushRadius(fullSize_)) position.mask.clear();
-    if (!position.mask.empty()) {
-      const int64_t side = 2 * int64_t{position.brushSize} + 1;
-      budget_.SpendWork(WorkBudget::AreaOf({side, side}), kCellCost);
-    }
+    if (position.mask.empty() || IsOversized(position)) return;
+    const auto side = ToInt<int64_t>((2.0 * position.brushSize + 1) * std::max(converter_.scale(), 1.0));
+    budget_.SpendWork(WorkBudget::AreaOf({side, side}), kCellCost);
+  }
+
+  void ConvertRepair(CCopyStampPositionInfo& position) {
+    if (IsOversized(position)) position.mask.clear();
     converter_.ConvertMask(position);
   }
 

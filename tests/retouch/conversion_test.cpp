@@ -73,6 +73,21 @@ TEST(HistoryConversion, DropsAMaskThatIsLargerThanThePictureAndStillMovesTheSpot
   }
 }
 
+TEST(HistoryConversion, RefusesMasksThatWouldTakeTooLong) {
+  const auto answer = [](uint32_t radius, size_t count, double scale) {
+    const auto stored = WithDustRepair();
+    std::vector<CCopyStampPositionInfo>& spots = stored->GetRecord(0)->positions;
+    spots[0].brushSize = radius;
+    spots.resize(count, CCopyStampPositionInfo(spots[0]));
+    auto converter = ConverterTo(0, scale);
+    return Guarded([&] { return ConvertCopyStampHistory(*stored, converter), kZelError_None; });
+  };
+  EXPECT_EQ(answer(500, 10, 1), kZelError_None);
+  EXPECT_EQ(answer(500, 1000, 1), kZelError_OutOfMemory);  // each quarter turn while editing would take seconds
+  EXPECT_EQ(answer(30, 1, 4), kZelError_None);
+  EXPECT_EQ(answer(30, 1, 100), kZelError_OutOfMemory);  // the later level of a preview works at the size of its output
+}
+
 TEST(HistoryConversion, CountsOnlyTheRecordsThatItKeeps) {
   const auto stored = WithDustRepair();
   for (int i = 0; i < 2; ++i) stored->AddCopyStampRecord({}, 0, 31, {101, 40}, {9, 9}, nullptr, {}, 1);

@@ -65,8 +65,8 @@ class Copy {
   // Those of the columns whose pixels, moved `by`, show the photo: an empty corner is neither painted nor copied.
   Span Valid(int64_t y, Span columns, Point by) const {
     const int64_t shift = canvas_.origin.x + by.x;
-    const Span valid =
-        canvas_.converter->GetRowSpan(canvas_.origin.y + by.y + y, {columns.first + shift, columns.end + shift});
+    const Span valid = canvas_.converter->GetRowSpan(canvas_.origin.y + by.y + y,
+                                                     {columns.first + shift, columns.end + shift}, canvas_.budget);
     return {valid.first - shift, valid.end - shift};
   }
 

@@ -88,3 +88,22 @@ TEST_F(RetouchingAndLens, AStampReachesTheCornerOfACorrectedPicture) {
   EXPECT_LT(At(picture, 0, 0, 1), 20000);
   EXPECT_EQ(Farthest(photo.Develop(), picture), 0);
 }
+
+TEST_F(RetouchingAndLens, StampsKeepOutOfTheEmptyPartsOfAWideFrame) {
+  LensShot shot{[](double x, double) { return 0.2 + x / 20000; }, {.bulge = 0.08}};
+  shot.record.lensId = 13;
+  const LensPhoto photo(shot);
+  photo.Switch(kZelPropertyDistortionCorrection, true);
+  ASSERT_EQ(Set(photo.server, kZelPropertyDistortionMode, 2u), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, 90u), kZelError_None);
+  const Picture plain = photo.Develop(), picture = photo.Develop();
+  ASSERT_EQ(At(plain, 0, 20, 1), 0);
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kZelError_None);
+  ASSERT_EQ(ZelSetCopyStampMask(photo.server, 1, 60), kZelError_None);
+  ASSERT_EQ(ZelApplyCopyStamp(photo.server, H(picture), {150, 200}, {20, 20}), kZelError_None);
+  ASSERT_EQ(ZelApplyCopyStamp(photo.server, H(picture), {20, 20}, {150, 200}), kZelError_None);
+  ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kZelError_None);
+  EXPECT_LT(Farthest(picture, plain), 1500);  // grey went over grey, and black stayed where it was
+  EXPECT_GT(Farthest(picture, plain), 0);
+  EXPECT_EQ(Farthest(photo.Develop(), picture), 0);
+}
