@@ -69,8 +69,12 @@ class Session {
                            nullptr, &image));
     return image;
   }
-  double TimeDevelop(const tagZelRect& rect) const {
-    return BestTime(5, [&] { ZelRelease(Develop(rect)); });
+  // What the edits add to a develop. The two photos take turns, so that the machine's other work meets both alike.
+  double TimeReplay(const Session& unedited, const tagZelRect& rect) const {
+    const auto time = [&](const Session& s) { return BestTime(1, [&] { ZelRelease(s.Develop(rect)); }); };
+    double with = 1e30, without = 1e30;
+    for (int run = 0; run < 9; ++run) with = std::min(with, time(*this)), without = std::min(without, time(unedited));
+    return with - without;
   }
 
   // Strokes of twenty moves, which nobody looks at.
@@ -114,7 +118,6 @@ int main() {
   Must(ZelInitializeSDK());
   {
     Session s(file);
-    const double plain = s.TimeDevelop(kPhoto), plainScreen = s.TimeDevelop(kScreen);
     Must(ZelStartCopyStampProcess(s.photo));
     Must(ZelSetCopyStampMask(s.photo, 0, 30));
     int32_t speck = 0;
@@ -138,8 +141,9 @@ int main() {
     s.Paint(50, kPhoto);
     Must(ZelEndCopyStampProcess(s.photo));
 
-    report("200 stamps, 100 specks, 2 groups replayed (at most 10)", s.TimeDevelop(kPhoto) - plain);
-    report("the same in a develop of the screen", s.TimeDevelop(kScreen) - plainScreen);
+    const Session unedited(file);
+    report("200 stamps, 100 specks, 2 groups replayed (at most 10)", s.TimeReplay(unedited, kPhoto));
+    report("the same in a develop of the screen", s.TimeReplay(unedited, kScreen));
   }
   return ZelTerminateSDK();
 }

@@ -1,55 +1,76 @@
-// Writes small photos with stored retouching of every kind into a folder: what fuzz_retouching starts from.
+// Writes stored retouching of every kind into a folder: what fuzz_retouching starts from.
 #include <cstdio>
 #include <fstream>
 #include <string>
 
-#include "base/error.h"
+#include "base/bytes.h"
+#include "core/memory_stream.h"
 #include "property/retouching/stamp_history.h"
-#include "tests/support/photo_files.h"
+#include "tests/fuzz/retouching_input.h"
 
 using namespace zel;
 
 namespace {
 
-void StoreEdits(CZelObject& photo) {
-  tagZelSize size{};
-  Check(photo.GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof size, &size));
-  const ZelEditGeometry upright{size}, turned{{size.height, size.width}, 90, 3.5, 100, 0, 24};
-  auto spot = CCopyStampPositionInfo::Masked({30, 20}, 2, nullptr, {}, {});
-  Check(spot.EncodeBrushMask(std::vector<uint8_t>(25, 127), {5, 5}));
+using Choices = test::RetouchingChoices;
+using Bytes = std::vector<uint8_t>;
 
-  const auto stamps = MakeZel<CZelCopyStampHistoryData>(size), dust = MakeZel<CZelCopyStampHistoryData>(size);
-  const auto strokes = MakeZel<CZelPartAdjustmentHistoryData>(size);
-  for (const uint32_t shape : {0, 1}) {
-    stamps->AddCopyStampRecord(shape ? turned : upright, shape, 5, {40, 30}, {15, 12}, nullptr, {}, 1);
-    stamps->AddPosition(CCopyStampPositionInfo::Stamp({45, 40}, {20, 22}, 6, nullptr, {}, 1));
-    stamps->AddDustReductionRecord(shape ? turned : upright, spot, shape);
-    strokes->AddPartAdjustmentRecord(shape ? turned : upright, {10, 10}, 6, 50, 1);
-    strokes->AddPosition(CCopyStampPositionInfo::SingleValue({35, 25}, 4, 100, 1));
-  }
-  dust->SetDustDeleteRecords(upright, {spot});
-  Check(strokes->groupRecipe().Set(prop::PartAdjustmentContrast, 30));
-  Check(strokes->groupRecipe().Set(prop::PartAdjustmentHueRotation, 40));
+constexpr tagZelSize kSize = Choices::kPhotoSize;
+constexpr ZelEditGeometry kUpright{kSize}, kTurned{{kSize.height, kSize.width}, 90, 3.5, 100, 0, 24};
 
-  constexpr uint32_t kState[] = {1, 0, 0, 0, 0, 1, 1, 1, 1, 1, 1, 1}, kOn = 1;
-  Check(photo.SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, stamps.get()));
-  Check(photo.SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, dust.get()));
-  Check(photo.SetPropertyData(kZelPropertyDustDeleteActive, 0, sizeof kOn, &kOn));
-  Check(photo.SetPropertyState(kZelPropertyDustDeleteActive, kOn));
-  Check(photo.SetPropertyData(kZelPropertyPartAdjustmentHistory1, 0, 0, strokes.get()));
-  Check(photo.SetPropertyData(kZelPropertyPartAdjustmentHistory6, 0, 0, strokes.get()));
-  Check(photo.SetPropertyData(kZelPropertyPartAdjustmentState, 0, sizeof kState, kState));
+Bytes Stored(CZelObject& history) {
+  const auto stream = MakeZel<CZelMemoryStream>();
+  Check(history.Write(*stream));
+  const auto bytes = stream->view().span();
+  return {bytes.begin(), bytes.end()};
 }
 
-void Write(const std::string& path, const test::PhotoFile& file) {
-  std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(file.bytes.data()), std::ssize(file.bytes));
-  ZelHandle stream = nullptr, photo = nullptr;
-  Check(ZelCreateFileStreamA(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream));
-  Check(ZelCreateImageServer(stream, &photo));
-  StoreEdits(*ObjectOf(photo));
-  Check(ZelCommitRecipe(photo));
-  ZelRelease(photo);
-  ZelRelease(stream);
+// The middle of it is dust.
+CCopyStampPositionInfo Spot(tagZelPoint centre, uint32_t radius) {
+  const uint32_t side = 2 * radius + 1;
+  Bytes cells(side * side);
+  for (uint32_t row = radius - 2; row <= radius + 2; ++row) std::fill_n(&cells[row * side + radius - 2], 5, 127);
+  auto spot = CCopyStampPositionInfo::Masked(centre, radius, nullptr, {}, {});
+  Check(spot.EncodeBrushMask(cells, {side, side}));
+  return spot;
+}
+
+Bytes Stamps() {
+  const auto history = MakeZel<CZelCopyStampHistoryData>(kSize);
+  for (const uint32_t shape : {0, 1}) {
+    history->AddCopyStampRecord(shape ? kTurned : kUpright, shape, 3, {25, 20}, {10, 8}, nullptr, {}, 1);
+    history->AddPosition(CCopyStampPositionInfo::Stamp({28, 24}, {13, 12}, 4, nullptr, {}, 1));
+    history->AddDustReductionRecord(shape ? kTurned : kUpright, Spot({24, 16}, shape ? 3 : 11), shape);
+  }
+  return Stored(*history);
+}
+
+Bytes ListedDust() {
+  const auto history = MakeZel<CZelCopyStampHistoryData>(kSize);
+  history->SetDustDeleteRecords(kUpright,
+                                {Spot({24, 16}, 4), CCopyStampPositionInfo::Masked({24, 16}, 11, nullptr, {}, {})});
+  return Stored(*history);
+}
+
+Bytes Strokes() {
+  const auto history = MakeZel<CZelPartAdjustmentHistoryData>(kSize);
+  for (const ZelEditGeometry& geometry : {kUpright, kTurned}) {
+    history->AddPartAdjustmentRecord(geometry, {10, 10}, 6, 50, 1);
+    history->AddPosition(CCopyStampPositionInfo::SingleValue({25, 20}, 4, 100, 1));
+  }
+  return Stored(*history);
+}
+
+// With one speck, in the middle of a sensor of the photo's size.
+Bytes CameraList() {
+  ByteWriter list(ByteOrder::Big);
+  list.Put<uint8_t>(1).PutZeros(1);                                // version
+  for (const uint32_t word : {9000, 10000, 8, 1}) list.Put(word);  // pupil distances, aperture
+  for (const uint32_t word : {0u, 1u, kSize.width, kSize.height, kSize.width, kSize.height, 0u, 0u, 6000u, 100u})
+    list.Put(static_cast<uint16_t>(word));  // grid, sensor, margins, pitch, distance of the dust
+  list.PutZeros(10);
+  for (const uint32_t word : {1u, kSize.width / 2, kSize.height / 2, 2u}) list.Put(static_cast<uint16_t>(word));
+  return list.Take();
 }
 
 }  // namespace
@@ -59,8 +80,14 @@ int main(int count, char** arguments) {
     std::printf("usage: %s FOLDER\n", arguments[0]);
     return 1;
   }
-  Check(ZelInitializeSDK());
-  Write(std::string(arguments[1]) + "/retouched.jpg", test::JpegPhoto());
-  Write(std::string(arguments[1]) + "/retouched.or2", test::Or2Photo());
-  return ZelTerminateSDK();
+  const Bytes kinds[Choices::kKindsOfEdits] = {Stamps(), ListedDust(), Strokes(), Strokes(), CameraList()};
+  for (uint8_t edits = 0; edits < Choices::kKindsOfEdits; ++edits)
+    for (uint8_t photo = 0; photo < Choices::kPhotos; ++photo)
+      for (uint8_t use = 0; use < Choices::kUses; ++use) {
+        const std::string name = std::to_string(edits) + std::to_string(photo) + std::to_string(use);
+        std::ofstream file(std::string(arguments[1]) + "/retouching-" + name, std::ios::binary);
+        file << edits << photo << use;
+        file.write(reinterpret_cast<const char*>(kinds[edits].data()), std::ssize(kinds[edits]));
+      }
+  return 0;
 }
