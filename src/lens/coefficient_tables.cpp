@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "base/spline.h"
 #include "camera/model_table.h"
+#include "lens/lens_description.h"
 #include "lens/radial_distortion.h"
 
 namespace zel {
@@ -16,7 +17,6 @@ constexpr double kUnit = 4096.0 / 4095;
 constexpr double kInverseEnd = kInverseEntries;
 
 bool BringsPoints(const ZelLensEntry& entry) { return entry.isUseLensEntry2 == 1; }
-bool IsWideLens(uint32_t lensId) { return lensId == 13 || lensId == 490; }
 
 struct Points {
   std::vector<double> x, y;
@@ -201,7 +201,7 @@ bool BuildDistortionCoefficients(const ZelLensEntry& entry, uint32_t modelId, st
     if (entry.DistortionNum < 2) return false;
     DistortionFromPoints(entry, std::min<size_t>(entry.DistortionNum, ZelLensEntry::kMaxOthers), GetModelIndex(modelId),
                          work);
-  } else if (IsWideLens(entry.lensID)) {
+  } else if (IsLens13Or490(entry.lensID)) {
     DistortionOfWideLens(entry, work);
   } else {
     DistortionOfSixPoints(entry, work);

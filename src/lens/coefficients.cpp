@@ -7,10 +7,11 @@
 #include "base/numbers.h"
 #include "camera/model_table.h"
 #include "lens/coefficient_tables.h"
+#include "lens/compact_lens_records.h"
 #include "lens/data/lens_entry.h"
 #include "lens/data/lens_grids.h"
 #include "lens/data/table_files.h"
-#include "lens/radial_distortion.h"
+#include "lens/optical_centre.h"
 
 namespace zel {
 namespace {
@@ -39,14 +40,14 @@ PointRows RowsOf(ZelLensEntry& entry, ZelLensTable kind) {
 
 // Compact cameras send vignetting points in a record of their own.
 bool TakeCompactVignetting(ICZelPropertyContainer& source, ZelLensEntry* entry) {
-  uint32_t words[219] = {};
-  if (source.GetPropertyData(kZelPropertyCompactLensEntry, 0, sizeof words, words) != kZelError_None) return false;
-  const auto count = static_cast<int16_t>(std::min(words[175], 20u));
+  ZelCompactLensEntry compact{};
+  if (source.Get(prop::CompactLensEntry, &compact) != kZelError_None) return false;
+  const auto count = static_cast<int16_t>(std::clamp(compact.light.count, 0, kZelCompactPoints));
   entry->VignettingNum = count;
   entry->isUseLensEntry2 = 1;
   for (int16_t k = 0; k < count; ++k) {
-    entry->VignettingBase[k] = static_cast<int16_t>(words[177 + k]);
-    entry->Vignetting[k] = static_cast<int16_t>(words[197 + k]);
+    entry->VignettingBase[k] = static_cast<int16_t>(compact.light.points.radii[k]);
+    entry->Vignetting[k] = static_cast<int16_t>(compact.light.points.values[k]);
   }
   return count > 0;
 }
@@ -67,13 +68,15 @@ bool FillTable(ZelLensTable kind, const ZelLensEntry& entry, uint32_t model, std
 }  // namespace
 
 int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTable kind) {
-  int32_t offsets[8] = {};
-  if (!ReadLensCorrectionOffsets(source, offsets)) return -1;
-  const int pair = kind == ZelLensTable::Vignetting ? 0 : kind == ZelLensTable::ChromaticAberration ? 2 : 4;
-  if (offsets[pair] == 0 && offsets[pair + 1] == 0) return -1;
-  const double pitch = PitchInMillimetres(source.GetOr(prop::RecordedPixelPitch, 0));
+  const auto offsets = LensCorrectionOffsetsOf(source);
+  if (!offsets) return -1;
+  const tagZelPoint moved = kind == ZelLensTable::Vignetting            ? offsets->vignetting
+                            : kind == ZelLensTable::ChromaticAberration ? offsets->aberration
+                                                                        : offsets->distortion;
+  if (moved.x == 0 && moved.y == 0) return -1;
+  const double pitch = PixelPitchOf(source);
   const double unit = kLensRadius / std::sqrt(13.0);  // half of 36 x 24 mm is 3 by 2 of them
-  const double x = offsets[pair], y = offsets[pair + 1];
+  const double x = moved.x, y = moved.y;
   return ToInt(LensSteps(std::hypot(std::abs(x) * pitch + 3 * unit, std::abs(y) * pitch + 2 * unit)));
 }
 

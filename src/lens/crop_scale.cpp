@@ -11,6 +11,7 @@
 #include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "lens/optical_centre.h"
 #include "lens/radial_distortion.h"
 #include "property/image_area_record.h"
 
@@ -82,21 +83,18 @@ struct Centre {
 };
 
 Centre FindCentre(const ZelLensMapping& lens, ICZelPropertyContainer& settings) {
-  const double pitch = PitchInMillimetres(lens.pitch);
-  const auto moved = [&](double x, double y, double amount) {
-    const tagZelFPoint to = MapRadialDistortion({x * pitch, y * pitch}, amount, lens.table);
-    return tagZelFPoint{to.x / pitch, to.y / pitch};
+  const auto moved = [&lens](double x, double y, double amount) {
+    return MapPointThroughDistortion({x, y}, amount, PitchInMillimetres(lens.pitch), lens.table);
   };
   const bool isTiltShift = settings.GetOr(prop::IsTiltShiftLens, 0) != 0;
-  int32_t offsets[8] = {};
-  if (ReadLensCorrectionOffsets(settings, offsets)) {
+  if (const auto offsets = LensCorrectionOffsetsOf(settings)) {
     if (settings.GetOr(prop::DistortionMode, 0) == 1) return {{0, 0}, true, isTiltShift};
-    const tagZelFPoint to = moved(offsets[4], offsets[5], 1.0);
+    const tagZelFPoint to = moved(offsets->distortion.x, offsets->distortion.y, 100);
     return {{-to.x, -to.y}, true, isTiltShift};
   }
   if (!isTiltShift) return {};
   return {moved(settings.GetOr(prop::OpticalCenterOffsetX, 0), settings.GetOr(prop::OpticalCenterOffsetY, 0),
-                settings.GetOr(prop::DistortionCorrection, 0) / 100),
+                settings.GetOr(prop::DistortionCorrection, 0)),
           false, true};
 }
 
@@ -162,6 +160,9 @@ ZelCropScale ComputeDistortionCropScale(const ZelLensMapping& lens, const tagZel
   auto height = ToInt<uint32_t>(2.0 * half.height * margin), width = ToInt<uint32_t>(2.0 * half.width * margin);
   if (fitMode != 1) {
     const uint64_t w = imageWidth, h = imageHeight;
+    // No real lens halves or doubles a picture; damaged points would make one of any size.
+    width = static_cast<uint32_t>(std::clamp<uint64_t>(width, w / 2, 2 * w));
+    height = static_cast<uint32_t>(std::clamp<uint64_t>(height, h / 2, 2 * h));
     if (width * h / w >= height) {
       width = static_cast<uint32_t>(height * w / h);
     } else {

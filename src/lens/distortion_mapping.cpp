@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "lens/crop_scale.h"
+#include "lens/optical_centre.h"
 #include "lens/radial_distortion.h"
 
 using namespace zel;
@@ -83,20 +84,17 @@ tagZelFRect Truncated(const tagZelFRect& rect) {
 tagZelFPoint CentreOffset(const ZelLensMapping& lens, const tagZelFPoint& captured, const tagZelFPoint& corrected,
                           ICZelPropertyContainer& settings) {
   tagZelFPoint offset{0, 0};
-  int32_t offsets[8] = {};
-  if (ReadLensCorrectionOffsets(settings, offsets)) {
+  if (const auto offsets = LensCorrectionOffsetsOf(settings)) {
     if (settings.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1)
-      offset = {-static_cast<double>(offsets[4]), -static_cast<double>(offsets[5])};
+      offset = {-static_cast<double>(offsets->distortion.x), -static_cast<double>(offsets->distortion.y)};
   } else if (settings.GetOr(prop::IsTiltShiftLens, 0) != 0) {
     offset = {-std::trunc(settings.GetOr(prop::OpticalCenterOffsetX, 0)),
               std::trunc(settings.GetOr(prop::OpticalCenterOffsetY, 0))};
   }
-  const double u = PitchInMillimetres(lens.pitch);
-  if ((offset.x == 0 && offset.y == 0) || !(u > 0)) return {0, 0};
-  const double amount = settings.GetOr(prop::DistortionCorrection, 1.0) / 100;
-  const tagZelFPoint moved = MapRadialDistortion({offset.x * u, offset.y * u}, amount, lens.table);
-  return {static_cast<double>(ToInt(moved.x / u * corrected.x / captured.x)),
-          static_cast<double>(ToInt(moved.y / u * corrected.y / captured.y))};
+  const tagZelFPoint moved = MapPointThroughDistortion(offset, settings.GetOr(prop::DistortionCorrection, 0),
+                                                       PitchInMillimetres(lens.pitch), lens.table);
+  return {static_cast<double>(ToInt(moved.x * corrected.x / captured.x)),
+          static_cast<double>(ToInt(moved.y * corrected.y / captured.y))};
 }
 
 double Longer(const tagZelFPoint& half) { return std::max(half.x, half.y); }

@@ -33,7 +33,7 @@ ZelError ZelMapRectByDistortion(const ZelLensMapping& lens, const tagZelFRect& r
 enum class ZelRadiusUnit { Pixel, TenthOfPixel };
 ZelError ZelMapRectByRadius(std::span<const double> scales, ZelRadiusUnit unit, const tagZelFRect& rect,
                             const tagZelFPoint& captured, tagZelFRect* result);
-// The same between the scales of two colours; `amount` is a fraction of the way to the second. An empty first table
+// The same between the scales of two curves; `amount` is a fraction of the way to the second. An empty first table
 // stands for scales of 1.
 ZelError ZelMapRectByDistortionPair(std::span<const double> first, std::span<const double> second, double amount,
                                     const tagZelFRect& rect, const tagZelFPoint& captured, tagZelFRect* result);

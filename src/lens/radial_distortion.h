@@ -1,10 +1,10 @@
 // How far a lens moves a point towards or away from its centre, read from the distortion table of a picture (see
-// coefficients.h), and where that centre lies.
+// coefficients.h).
 #pragma once
 
 #include <cstdint>
 
-#include "property/property_container.h"
+#include "ZelCore.h"
 
 namespace zel {
 
@@ -35,18 +35,8 @@ inline double UndistortedSteps(const int32_t* table, double steps, int32_t entri
   return EntryAt(table + kForwardEntries, steps, entries - 1) / 100000;
 }
 
-// Where the camera's own correction lies in the picture; false for files that do not tell.
-bool ReadLensCorrectionOffsets(ICZelPropertyContainer& settings, int32_t (&offsets)[8]);
-
-// Moves a point, given in millimetres from the optical centre. Without a table it stays.
-tagZelFPoint MapRadialDistortion(const tagZelFPoint& point, double amount, const int32_t* table);
-
-// The same for whole pixels from the centre; `amount` is in percent.
-tagZelFPoint MapPointThroughDistortion(const tagZelPoint& point, double amount, double millimetresPerPixel,
+// Moves a point, given in pixels from the optical centre; `amount` is in percent. Without a table it stays.
+tagZelFPoint MapPointThroughDistortion(const tagZelFPoint& point, double amount, double millimetresPerPixel,
                                        const int32_t* table);
-
-// How far the optical centre of a tilt-shift lens lies from that of the picture, in pixels. After distortion correction
-// it lies elsewhere; that place is worked out once and kept in the settings.
-tagZelFPoint GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int32_t* table);
 
 }  // namespace zel

@@ -3,33 +3,17 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <optional>
 
 #include "base/numbers.h"
 #include "base/spline.h"
-#include "lens/vignetting_table.h"
+#include "lens/coefficient_tables.h"
 
 namespace zel {
 namespace {
 
-constexpr int32_t kMostPoints = 19;
 constexpr double kLongest = 1 << 20;  // entries; no picture reaches farther
 
-class Words {
- public:
-  explicit Words(ByteView record) : record_(record) {}
-  int32_t operator[](size_t word) const {
-    int32_t value = 0;
-    const ByteView part = record_.Part(word * 4, 4);
-    if (part.size() == 4) std::memcpy(&value, part.data(), 4);
-    return value;
-  }
-
- private:
-  ByteView record_;
-};
-
-bool IsCount(int32_t count) { return count >= 1 && count <= kMostPoints; }
+bool IsCount(int32_t count) { return count >= 1 && count < kZelCompactPoints; }
 size_t Length(double last) { return last >= 0 && last < kLongest ? static_cast<size_t>(last + 1) : 0; }
 
 struct Points {
@@ -39,10 +23,12 @@ struct Points {
 
 enum class Trend { Rising, Falling };
 
-// A spline that never turns back.
+// A spline that never turns back; none where the points have only one radius.
 std::vector<double> SplineTable(const Points& points, size_t length, double limit, Trend trend) {
+  const Spline spline(points.x, points.y);
+  if (spline.size() < 2) return {};
   std::vector<double> table(length);
-  Spline(points.x, points.y).Sample(0, 1, table);
+  spline.Sample(0, 1, table);
   for (size_t i = 0; i < length; ++i) {
     double& value = table[i];
     value = value >= limit ? limit - 1 : value > 0 ? value : 0;
@@ -85,7 +71,7 @@ void DivideByRadius(std::vector<double>& table, double centre, double factor) {
 }
 
 // Ratios of the radius itself, straight over its square.
-std::vector<double> LegacyAberration(const Points& points) {
+std::vector<double> TableOfRatios(const Points& points) {
   std::vector<double> table(Length(points.x.back()), points.y.front());
   for (size_t k = 0; k + 1 < points.x.size(); ++k) {
     const double x0 = points.x[k], x1 = points.x[k + 1], y0 = points.y[k], y1 = points.y[k + 1];
@@ -100,50 +86,36 @@ std::vector<double> LegacyAberration(const Points& points) {
 
 }  // namespace
 
-std::vector<double> BuildChromaticAberrationTable(ByteView compactLensEntry, ZelAberrationColour colour, double scale) {
-  const Words words(compactLensEntry);
-  const size_t at = colour == ZelAberrationColour::Red ? 2 : 46;
-  const int32_t count = words[at], adjustment = words[at + 1], valueDivisor = words[at + 2],
-                radiusDivisor = words[at + 3];
-  const auto version = static_cast<uint32_t>(words[1]);
-  const bool newer = version >= 0x8003 && version <= 0x8005;
-  if (!IsCount(count) || valueDivisor == 0 || (newer && radiusDivisor == 0)) return {};
+std::vector<double> BuildRadiusScaleTable(const ZelCompactLensEntry& entry,
+                                          const ZelCompactLensEntry::Distortion& curve) {
+  const bool tellsShifts =
+      entry.version >= ZelCompactLensEntry::kLongWords && entry.version <= ZelCompactLensEntry::kTellsDiffraction;
+  if (!IsCount(curve.count) || curve.valueDivisor == 0 || (tellsShifts && curve.radiusDivisor == 0)) return {};
   Points points;
-  for (int32_t k = 0; k < count; ++k) {
-    const double radius = words[at + 4 + static_cast<size_t>(k)], value = words[at + 24 + static_cast<size_t>(k)];
-    if (newer) {
-      const double x = radius / radiusDivisor * scale;
-      points.Add(x, x - value / valueDivisor * scale);
-    } else {
-      points.Add(radius * scale, value / valueDivisor);
-    }
+  for (int32_t k = 0; k < curve.count; ++k) {
+    const double radius = static_cast<double>(curve.points.radii[k]) / (tellsShifts ? curve.radiusDivisor : 1);
+    const double value = static_cast<double>(curve.points.values[k]) / curve.valueDivisor;
+    points.Add(radius, tellsShifts ? radius - value : value);
   }
-  if (!newer) return LegacyAberration(points);
+  if (!tellsShifts) return TableOfRatios(points);
 
-  const int32_t lastRadius = words[at + 3 + static_cast<size_t>(count)];
-  const size_t length = Length(static_cast<double>(int64_t{lastRadius} / radiusDivisor) * scale);
-  const auto model = static_cast<uint32_t>(words[0]);
   constexpr int32_t kRoundedCount = 17;
-  if (model == 0x3540000 || model == 0x3550000 || count != kRoundedCount) {
-    auto table = SplineTable(points, length, static_cast<double>(length), Trend::Rising);
-    DivideByRadius(table, 1.0, 1.0);
-    return table;
-  }
-  auto table = RoundedTable(points, length);
-  const double factor = adjustment == -1024 ? 1.0 : 1024.0 / (int64_t{adjustment} + 1024);
+  const size_t length = Length(std::trunc(points.x.back()));
+  const bool bySpline = entry.modelId == 0x3540000 || entry.modelId == 0x3550000;  // these enlarge nothing either
+  auto table = bySpline || curve.count != kRoundedCount
+                   ? SplineTable(points, length, static_cast<double>(length), Trend::Rising)
+                   : RoundedTable(points, length);
+  const double factor = bySpline || curve.enlargement == -1024 ? 1.0 : 1024.0 / (curve.enlargement + 1024.0);
   DivideByRadius(table, factor, factor);
   return table;
 }
 
-std::vector<double> BuildDistortionTable(ByteView distortionCurve, double scale) {
-  const Words words(distortionCurve);
-  const int32_t count = words[0], valueDivisor = words[1], radiusDivisor = words[2];
-  if (!IsCount(count) || valueDivisor == 0 || radiusDivisor == 0) return {};
+std::vector<double> BuildDistortionTable(const ZelDistortionCurveData& curve) {
+  if (!IsCount(curve.count) || curve.valueDivisor == 0 || curve.radiusDivisor == 0) return {};
   Points points;
-  for (size_t k = 0; k < static_cast<size_t>(count); ++k) {
-    const int32_t radius = words[3 + 2 * k], value = words[4 + 2 * k];
-    points.Add(static_cast<double>(int64_t{radius} / radiusDivisor) * scale * 10,
-               static_cast<double>(radius) / radiusDivisor * (static_cast<double>(value) / valueDivisor) * scale);
+  for (const auto& point : std::span(curve.points).first(static_cast<size_t>(curve.count))) {
+    const double radius = static_cast<double>(point.radius) / curve.radiusDivisor;
+    points.Add(std::trunc(radius) * 10, radius * (static_cast<double>(point.value) / curve.valueDivisor));
   }
   const size_t length = Length(points.x.back());
   auto table = SplineTable(points, length, static_cast<double>(length), Trend::Rising);
@@ -151,13 +123,11 @@ std::vector<double> BuildDistortionTable(ByteView distortionCurve, double scale)
   return table;
 }
 
-std::vector<double> BuildVignettingTable(ByteView compactLensEntry, double scale) {
-  const Words words(compactLensEntry);
-  const int32_t count = words[175], divisor = words[176];
-  if (!IsCount(count) || divisor == 0) return {};
+std::vector<double> BuildVignettingTable(const ZelCompactLensEntry::Light& curve, double scale) {
+  if (!IsCount(curve.count) || curve.valueDivisor == 0) return {};
   Points points;
-  for (size_t k = 0; k < static_cast<size_t>(count); ++k)
-    points.Add(words[177 + k] * scale, static_cast<double>(words[197 + k]) / divisor);
+  for (int32_t k = 0; k < curve.count; ++k)
+    points.Add(curve.points.radii[k] * scale, static_cast<double>(curve.points.values[k]) / curve.valueDivisor);
   const size_t length = Length(points.x.back());
   return SplineTable(points, length, 2.0 * static_cast<double>(length), Trend::Falling);
 }

@@ -6,15 +6,17 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "lens/coefficient_tables.h"
+#include "lens/compact_lens_records.h"
 
 namespace zel {
 
-// The radius at which a colour belongs, as a part of the radius at which it lies; from kZelPropertyCompactLensEntry.
-std::vector<double> BuildChromaticAberrationTable(ByteView compactLensEntry, ZelAberrationColour colour, double scale);
-// The distorted radius as a part of the undistorted one, for each tenth of a pixel; from
-// kZelPropertyCompactDistortionCurve.
-std::vector<double> BuildDistortionTable(ByteView distortionCurve, double scale);
+// The distorted radius as a part of the undistorted one, for each pixel; `curve` is one of the two of the entry.
+std::vector<double> BuildRadiusScaleTable(const ZelCompactLensEntry& entry,
+                                          const ZelCompactLensEntry::Distortion& curve);
+// The same for each tenth of a pixel.
+std::vector<double> BuildDistortionTable(const ZelDistortionCurveData& curve);
+// How much light the lens lets through, for each pixel of a picture at this scale.
+std::vector<double> BuildVignettingTable(const ZelCompactLensEntry::Light& curve, double scale);
 
 // Gains over 4096 steps from the centre to the corner, from two blocks of a maker note: radii, and values with their
 // strength. False without a curve; the gains are then not written.

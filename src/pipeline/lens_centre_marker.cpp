@@ -1,7 +1,7 @@
 #include "pipeline/lens_centre_marker.h"
 
 #include "lens/debug_config.h"
-#include "lens/radial_distortion.h"
+#include "lens/optical_centre.h"
 #include "proc/step_pictures.h"
 
 namespace zel {
@@ -12,8 +12,8 @@ void MarkLensCentre(CZelPropertyServer& run, ZelRef<CZelImage>& image, double sc
   const auto settings = ActiveLensDebugSettings();
   if (!settings || !settings->showOpticalCenter || image->bitsPerSample != 16 || !image->IsPlanar()) return;
   tagZelFPoint moved{};
-  if (int32_t offsets[8] = {}; ReadLensCorrectionOffsets(run, offsets)) {
-    moved = {static_cast<double>(offsets[0]), static_cast<double>(offsets[1])};
+  if (const auto offsets = LensCorrectionOffsetsOf(run)) {
+    moved = {static_cast<double>(offsets->vignetting.x), static_cast<double>(offsets->vignetting.y)};
   } else if (run.GetOr(prop::IsTiltShiftLens, 0) != 0) {
     moved = {run.GetOr(prop::OpticalCenterOffsetX, 0), run.GetOr(prop::OpticalCenterOffsetY, 0)};
   }

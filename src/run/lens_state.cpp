@@ -2,7 +2,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
-#include "lens/radial_distortion.h"
+#include "lens/compact_lens_records.h"
 #include "lens/restoration/data_files.h"
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
@@ -45,10 +45,22 @@ bool zel::ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContain
   return filter && !filter->view().empty();
 }
 
-tagZelFPoint zel::RestorationCentreOffset(ICZelPropertyContainer& settings) {
-  if (int32_t offsets[8] = {}; ReadLensCorrectionOffsets(settings, offsets))
-    return {static_cast<double>(offsets[6]), -static_cast<double>(offsets[7])};
-  return GetOpticalCenterOffset(settings, nullptr);
+bool zel::AsksForUnknownLensCorrection(ICZelPropertyContainer& settings, ICZelPropertyContainer* asShot) {
+  const auto asks = [&](auto&& amountOf) {
+    return amountOf(settings) != 0 && !(asShot && amountOf(*asShot) == amountOf(settings));
+  };
+  const auto diffraction = [](ICZelPropertyContainer& of) {
+    return of.IsOn(prop::DiffractionCorrection) && of.GetOr(prop::DiffractionCorrection, 0) != 0;
+  };
+  const auto asksForFringes = [&](Property<double> amount) {
+    return asks([amount](ICZelPropertyContainer& of) {
+      return of.IsOn(prop::ChromaticAberrationCorrection) ? of.GetOr(amount, 0) : 0;
+    });
+  };
+  return asks(diffraction) ||
+         (settings.HasValue(prop::CompactLensEntry) &&
+          (asksForFringes(prop::ChromaticAberrationCorrection) || asksForFringes(prop::ChromaticAberrationRed) ||
+           asksForFringes(prop::ChromaticAberrationBlue)));
 }
 
 void zel::SetLensState(ICZelPropertyContainer& settings, ZelPropertyID id, bool on) {

@@ -11,8 +11,9 @@ bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& p
 // Whether there are restoration data for the photo's lens (1) or not (0); 7 for photos that cannot have any.
 ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* available);
 
-// How far the centre of the restoration lies from that of the photo: in pixels, to the right and upwards.
-tagZelFPoint RestorationCentreOffset(ICZelPropertyContainer& settings);
+// No step corrects diffraction, nor the fringes of cameras that bring curves of their own. A photo that was shot so
+// still develops; this tells that the settings want something else of them than the shot did.
+bool AsksForUnknownLensCorrection(ICZelPropertyContainer& settings, ICZelPropertyContainer* asShot);
 
 // Passes over settings that do not have the correction.
 void SetLensState(ICZelPropertyContainer& settings, ZelPropertyID id, bool on);

@@ -1,9 +1,6 @@
 // Vignetting, distortion and colour fringes as a host gets them corrected. The truth is the scene in front of the lens.
-#include "base/rotation.h"
-#include "os/module.h"
 #include "platform/lensresources/lens_resources.h"
-#include "tests/api/lens_photo.h"
-#include "tests/support/diagnostics_turn.h"
+#include "tests/api/lens_scenes.h"
 #include "tests/support/lossless_frame.h"
 
 using namespace zel;
@@ -12,82 +9,6 @@ using namespace zel::test;
 namespace {
 
 using LensCorrections = Started;
-using Request = LensPhoto::Request;
-
-constexpr double kGrey = 0.18, kDotSpacing = 56, kDark = 0.05;
-constexpr tagZelRect kPart{262, 20, 180, 160};
-
-double FlatField(double, double) { return kGrey; }
-
-// Soft dots in a square grid, one of them on the axis.
-double Dots(double x, double y) {
-  const double dx = std::remainder(x, kDotSpacing), dy = std::remainder(y, kDotSpacing), square = dx * dx + dy * dy;
-  return square > 200 ? kDark : kDark + 0.3 * std::exp(-square / 18);
-}
-
-// The largest deviation from the light of the scene, as a part of it; black corners of a straightened picture aside.
-double Unevenness(const Light& light, int32_t margin = 0) {
-  double worst = 0;
-  for (int32_t y = margin; y < light.height - margin; ++y)
-    for (int32_t x = margin; x < light.width - margin; ++x)
-      for (int32_t c = 0; c < 3; ++c) worst = std::max(worst, std::abs(light.At(x, y, c) / kGrey - 1));
-  return worst;
-}
-
-// The centre of gravity of a dot near a place, in pixels from the corner.
-tagZelFPoint FindDot(const Light& light, tagZelFPoint near, double reach, int32_t colour) {
-  for (int round = 0; round < 3; ++round) {
-    double sum = 0, x = 0, y = 0;
-    for (int32_t row = std::max(ToInt(near.y - reach), 0); row < std::min<double>(near.y + reach, light.height); ++row)
-      for (int32_t column = std::max(ToInt(near.x - reach), 0); column < std::min<double>(near.x + reach, light.width);
-           ++column) {
-        const double weight = std::max(light.At(column, row, colour) - 2 * kDark, 0.0);
-        sum += weight, x += weight * (column + 0.5), y += weight * (row + 0.5);
-      }
-    if (sum == 0) return {1e3, 1e3};
-    near = {x / sum, y / sum};
-  }
-  return near;
-}
-
-struct Misses {
-  double place = 0, colour = 0;  // the largest, in pixels of the picture
-};
-
-// Compares every dot with where a lens without faults would have drawn it.
-Misses MissesOf(const LensPhoto& photo, const Request& request = {}, double degrees = 0, tagZelFPoint axis = {},
-                double scale = 1) {
-  const Light light = photo.See(request);
-  const tagZelSize whole = photo.Size();
-  const tagZelRect part = request.part.width != 0 ? request.part : Rect::Of({whole.width, whole.height}).Record();
-  const double c = std::cos(DegreesToRadians(degrees)), s = std::sin(DegreesToRadians(degrees));
-  const double reach = 13.0 * scale / request.divisor;
-  Misses misses;
-  int found = 0;
-  for (int row = -3; row <= 3; ++row)
-    for (int column = -4; column <= 4; ++column) {
-      const double x = (column * kDotSpacing + axis.x) * scale, y = (row * kDotSpacing + axis.y) * scale;
-      const tagZelFPoint ideal{(c * x - s * y + whole.width / 2.0 - part.x) * light.width / part.width,
-                               (s * x + c * y + whole.height / 2.0 - part.y) * light.height / part.height};
-      if (ideal.x < reach || ideal.y < reach || ideal.x > light.width - reach || ideal.y > light.height - reach)
-        continue;
-      ++found;
-      const tagZelFPoint green = FindDot(light, ideal, reach, 1);
-      misses.place = std::max(misses.place, std::hypot(green.x - ideal.x, green.y - ideal.y));
-      for (const int32_t colour : {0, 2}) {
-        const tagZelFPoint other = FindDot(light, green, reach, colour);
-        misses.colour = std::max(misses.colour, std::hypot(other.x - green.x, other.y - green.y));
-      }
-    }
-  EXPECT_GE(found, 4);
-  return misses;
-}
-
-LensShot AsCorrectedByCamera(GreyScene scene, uint32_t camera = 0) {
-  LensShot shot{.scene = std::move(scene), .camera = camera};
-  shot.record.switchedOn = true;
-  return shot;
-}
 
 TEST_F(LensCorrections, AFlatFieldComesBackEvenAsTheCameraSetIt) {
   for (const uint32_t camera : {0u, 68u, 94u, 100u}) {
@@ -202,6 +123,13 @@ TEST_F(LensCorrections, HoldAtReducedRawSizes) {
   }
 }
 
+TEST_F(LensCorrections, FollowASensorThatMoved) {
+  constexpr tagZelPoint kAxis{90, -50};
+  LensShot shot{.camera = 102, .axis = {kAxis.x, kAxis.y}};
+  shot.record.centres = {{kAxis, kAxis, kAxis, {}}};
+  ExpectCorrectedAboutItsAxis(shot);
+}
+
 // A fast preview corrects fringes in its first level, which lies as on the sensor, and the rest in its second.
 TEST_F(LensCorrections, PreviewsGetThemInTwoLevels) {
   const LensPhoto photo(AsCorrectedByCamera(Dots));
@@ -294,6 +222,18 @@ TEST_F(LensCorrections, WhatCannotBeDoneIsRefused) {
   const LensPhoto newer(LensShot{.scene = FlatField, .camera = 100});
   ASSERT_EQ(Set(newer.server, kZelPropertyDiffractionCorrection, 1u), kZelError_None);
   EXPECT_EQ(newer.Answer(), kZelError_NotSupported);
+  ASSERT_EQ(ZelSetPropertyState(newer.server, kZelPropertyDiffractionCorrection, 0), kZelError_None);
+  EXPECT_EQ(newer.Answer(), kZelError_None);
+}
+
+TEST_F(LensCorrections, DamagedPointsLeaveAPictureOfABearableSize) {
+  for (const auto& [bulge, pitch, width] : {std::tuple{-300.0, 300u, 1024u}, {-0.06, 1u, 256u}}) {
+    LensShot shot = AsCorrectedByCamera(FlatField);
+    shot.record.optics.bulge = bulge, shot.record.pitch = pitch;
+    const LensPhoto photo(shot);
+    ASSERT_NEAR(photo.Size().width, width, 1);
+    EXPECT_EQ(photo.Answer(), kZelError_None) << bulge;
+  }
 }
 
 TEST_F(LensCorrections, SmallRawFilesCountInTheirOwnPixels) {
@@ -326,50 +266,6 @@ TEST_F(LensCorrections, SmallRawFilesCountInTheirOwnPixels) {
   const Optics optics{.darkening = 0.5};
   EXPECT_NEAR(shifted.At(30, 30, 0) / even.At(30, 30, 0), optics.Light(r * (1 + 0.19 / 21.635)) / optics.Light(r),
               0.003);
-}
-
-// They record curves by pixels: what they always correct, the whole correction, and the light.
-TEST_F(LensCorrections, CompactCamerasBringTheirOwnCurves) {
-  constexpr uint32_t kPoints = 17, kOne = 1 << 14;
-  constexpr Optics kOptics{.darkening = 0.5, .bulge = -0.06};
-  std::vector<uint32_t> words(19);
-  words[0] = 0x8003;
-  const auto addCurve = [&](std::initializer_list<uint32_t> head, auto&& valueAt) {
-    words.insert(words.end(), head);
-    for (uint32_t radius = 0; radius < kPoints * 24; radius += 24)
-      words.insert(words.end(),
-                   {radius, RoundToInt<uint32_t>(kOne * valueAt(radius, radius * LensShot::kMillimetres / 21.635))});
-  };
-  addCurve({kPoints, 1, kOne}, [&](double pixels, double r) { return -pixels * kOptics.bulge / 2 * r * r; });
-  addCurve({kPoints, 1, kOne}, [&](double pixels, double r) { return -pixels * kOptics.bulge * r * r; });
-  words.insert(words.end(), 5, 0);
-  addCurve({kPoints, kOne}, [&](double, double r) { return kOptics.Light(r); });
-  words.resize(words.size() + 30);
-
-  LensShot shot{.scene = Dots, .optics = kOptics, .camera = GetModelIndex(0x3640000)};
-  shot.moreTags.Long(0x4015, words);
-  const LensPhoto dots(shot.File(false));
-  dots.Switch(kZelPropertyVignettingCorrection, true);
-  EXPECT_NEAR(MissesOf(dots).place, 6, 1) << "half of the distortion is left";
-  dots.Switch(kZelPropertyDistortionCorrection, true);
-  for (const Request& request : {Request{}, Request{1, kPart}, Request{2}})
-    EXPECT_LT(MissesOf(dots, request).place, 0.5);
-
-  shot.scene = FlatField;
-  const LensPhoto flat(shot.File(false));
-  flat.Switch(kZelPropertyVignettingCorrection, true);
-  EXPECT_LT(Unevenness(flat.See()), 0.02);
-  EXPECT_LT(Unevenness(flat.See({1, kPart})), 0.02);
-  flat.Switch(kZelPropertyChromaticAberrationCorrection, true);
-  EXPECT_EQ(flat.Answer(), kZelError_NotSupported);
-}
-
-// They correct without being asked, and the settings count from there.
-TEST_F(LensCorrections, RecentCompactCamerasAlwaysCorrect) {
-  EXPECT_LT(Unevenness(LensPhoto(AsCorrectedByCamera(FlatField, 92)).See()), 0.02);
-  const LensPhoto dots(AsCorrectedByCamera(Dots, 92));
-  for (const Request& request : {Request{}, Request{1, kPart}, Request{2}})
-    EXPECT_LT(MissesOf(dots, request).place, 0.5);
 }
 
 // The frame of these lenses has no fixed proportions, and in some modes it reaches beyond what the sensor saw.
@@ -409,96 +305,6 @@ TEST_F(LensCorrections, AStoreOfLensDataWeighsTheVignettingOfALens) {
   EXPECT_EQ(Get<double>(photo.server, kZelPropertyVignettingWeight), 0.8);
   EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyTeleconverterFactor), 14u);
   EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyRestorationFileID), 4286u);
-}
-
-class LensDiagnostics : public Started {
- protected:
-  void TearDown() override {
-    std::filesystem::remove(config_);
-    EXPECT_EQ(Switch(0), kZelError_None);
-    Started::TearDown();
-  }
-  static ZelError Switch(uint32_t on) {
-    return ZelSetSystemPropertyData(kZelPropertyLensDiagnostics, 0, sizeof on, &on);
-  }
-  // The file beside the program points to this text.
-  void Configure(const std::string& text) {
-    folder.Write("bench.ini", text);
-    std::ofstream(config_) << "[Common]\nLensDebugConfigPath=" << Path("bench.ini");
-    EXPECT_EQ(Switch(1), kZelError_None);
-  }
-  std::string Path(const char* name) const { return (folder.path() / name).string() + "\n"; }
-
-  TemporaryFolder folder;
-
- private:
-  const DiagnosticsTurn turn_;
-  const std::string config_ = os::BytesFromWide(os::ProgramFolder()) + "LensDebugConfig.ini";
-};
-
-TEST_F(LensDiagnostics, TablesAreReplacedAndWritten) {
-  std::string half;
-  for (int i = 0; i < 14000; ++i) half += "0.5\n";
-  folder.Write("in.txt", half);
-  Configure("[Common]\nLoggingLensParams=1\nLensDebugConfigOutputPath=" + Path("settings.txt") +
-            "[LensCorrection]\nVignettingLensData_Input=" + Path("in.txt") +
-            "VignettingLensData_Output=" + Path("light.txt") + "DistortionLensData_Output=" + Path("bulge.txt") +
-            "ColorAberrationLensDataB_Output=" + Path("blue.txt"));
-  const LensPhoto photo(LensShot{FlatField, {}}.File(), "photo.OR2");
-  photo.Switch(kZelPropertyVignettingCorrection, true);
-  EXPECT_NEAR(photo.See().At(100, 100), 2 * kGrey, 0.005);
-  EXPECT_TRUE(folder.Read("light.txt").starts_with("0, 500000\n1, 500000\n"));
-  EXPECT_TRUE(folder.Read("bulge.txt").ends_with("\n26288, 100000\n"));
-  EXPECT_TRUE(folder.Read("blue.txt").ends_with("\n13999, 0\n"));
-  EXPECT_NE(folder.Read("settings.txt").find("LoggingLensParams: 1\n"), std::string::npos);
-  EXPECT_NE(photo.folder.Read("photo_LensPacket.txt").find("lensEntry.VignettingNum: 23\n"), std::string::npos);
-
-  ASSERT_EQ(Switch(0), kZelError_None);
-  const LensPhoto plain(LensShot{FlatField, {}});
-  plain.Switch(kZelPropertyVignettingCorrection, true);
-  EXPECT_LT(Unevenness(plain.See()), 0.02);
-}
-
-TEST_F(LensDiagnostics, CameraAndLensAreReplaced) {
-  folder.Write("list.txt", "L1:LensID_174:FileID_76:Ext_0\nL2:LensID_174:FileID_77:Ext_0\n");
-  folder.Write("76.bin", "no restoration data");
-  Configure("[Common]\nModelID_Replace=[0x80000355=>0x80000350]\nReplaceLensId=174\nLensListPath=" + Path("list.txt") +
-            "CvxBinFolderPath=" + Path(""));
-  const LensPhoto photo(LensShot{FlatField});
-  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyModelID), 0x80000350u);
-  // The last line gives the lens its number, the first one names the file that is read.
-  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyRestorationFileID), 77u);
-  photo.Switch(kZelPropertyRestorationAmount, true);
-  EXPECT_EQ(photo.Answer(), kZelError_ReadPastEnd);
-}
-
-// The lens is shifted by 2.6 mm across and 1.3 mm upwards: once as a tilt-shift lens tells it, once by the centre
-// alone.
-TEST_F(LensDiagnostics, CorrectionsFollowAShiftedLens) {
-  constexpr tagZelFPoint kAxis{40, -20};
-  const double shift = std::hypot(2.6, 1.3), rotation = std::atan2(-2.6, -1.3) * 180 / std::numbers::pi;
-  for (const std::string& keys :
-       {"TsLensEnable=1\nTsLensShift=" + std::to_string(shift) + "\nTsLensAllRevo=" + std::to_string(rotation),
-        std::string("ShiftValue_X=2.6\nShiftValue_Y=1.3")}) {
-    SCOPED_TRACE(keys);
-    Configure("[TS]\n" + keys);
-    LensShot shot{.scene = FlatField, .optics = {.darkening = 0.5, .bulge = -0.06}, .axis = kAxis};
-    const LensPhoto flat(shot);
-    flat.Switch(kZelPropertyVignettingCorrection, true);
-    EXPECT_LT(Unevenness(flat.See()), 0.02);
-    shot.scene = Dots;
-    shot.record.switchedOn = true;
-    const LensPhoto dots(shot);
-    for (const Request& request : {Request{}, Request{1, kPart}})
-      EXPECT_LT(MissesOf(dots, request, 0, kAxis).place, 0.5);
-  }
-}
-
-TEST_F(LensDiagnostics, TheOpticalCentreIsMarked) {
-  Configure("[TS]\nShowOpticalCenter=1\nTsLensEnable=1\nTsLensShift=2.6\nTsLensAllRevo=-90");
-  const Light light = LensPhoto(LensShot{FlatField, {}}).See();
-  EXPECT_NEAR(light.At(256 + 40 + 8, 192, 0), LightOfCode(0.25), 0.001);
-  EXPECT_NEAR(light.At(256 + 40 + 12, 192, 0), kGrey, 0.005);
 }
 
 }  // namespace

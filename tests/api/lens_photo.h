@@ -14,7 +14,7 @@ struct LensShot {
   static constexpr double kMillimetres = kPitch / 1e6;
   static constexpr Optics kOptics{.darkening = 0.5, .bulge = -0.06, .redShift = 0.13, .blueShift = -0.13};
 
-  GreyScene scene;
+  GreyScene scene = {};
   Optics optics = kOptics;
   LensRecord record{.optics = optics, .pitch = kPitch};
   uint32_t camera = 0;  // its index; 0 for the sample camera

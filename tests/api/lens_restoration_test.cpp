@@ -1,6 +1,7 @@
 // The blur of a lens is taken out again, from the data of a host. The truth is the develop of a shot without blur.
 #include <numbers>
 
+#include "platform/lensresources/lens_resources.h"
 #include "tests/api/lens_photo.h"
 
 using namespace zel;
@@ -142,6 +143,49 @@ TEST_F(LensRestoration, DataComeFromTheFolderAndWhatIsSavedDoesWithoutThem) {
     ASSERT_EQ(Set(photo.server, kZelPropertyRating, saves + 1), kZelError_None);
     ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
   }
+}
+
+TEST_F(LensRestoration, DataComeFromAStoreAndGoWithTheCaches) {
+  struct Store : LensResources {
+    const std::string data = BlurData();
+    bool GetSize(Kind kind, const Lens&, uint32_t* size) override {
+      *size = static_cast<uint32_t>(data.size());
+      return kind == kLensData;
+    }
+    bool Get(Kind kind, const Lens& lens, uint32_t size, void* to) override {
+      if (lens.id != 1 || lens.focalMin != 50) return false;
+      if (kind == kLensData) return data.copy(static_cast<char*>(to), size) == size;
+      StoreAs(static_cast<uint8_t*>(to), uint32_t{1});
+      return kind == kLensFileId || kind == kRestoration;
+    }
+    bool Reload() override { return true; }
+  };
+  const LensPhoto photo(StripedShot(true)), other(StripedShot(true));
+  for (const LensPhoto* each : {&photo, &other}) each->Switch(kZelPropertyRestorationAmount, true);
+  InstallLensResources(std::make_unique<Store>());
+  const Light restored = photo.See();
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  InstallLensResources(nullptr);
+  ExpectContrast(restored, LensPhoto(StripedShot(false)).See(), 0.85, 1.15);
+
+  EXPECT_NE(other.See(), restored);
+  ASSERT_EQ(ZelCopyCacheData(photo.server, other.server), kZelError_None);
+  EXPECT_EQ(other.See(), restored);
+}
+
+TEST_F(LensRestoration, HasItsCentreWhereTheCameraTells) {
+  ASSERT_EQ(GiveData("ZELBLUR 1\n50 5.6 0 0 90 90 90 90 90 90 90 90"), kZelError_None);  // sharp near the centre
+  const auto& [middle, upperLeft, lowerRight] = kPatches;
+  LensShot shot = StripedShot(true, 102);
+  shot.record.centres = {{{}, {}, {}, {lowerRight.x - middle.x, lowerRight.y - middle.y}}};
+  const LensPhoto photo(shot);
+  const Light blurred = photo.See();
+  photo.Switch(kZelPropertyRestorationAmount, true);
+  const Light restored = photo.See();
+  const auto gain = [&](const Patch& patch) { return ContrastOf(restored, patch, 1) / ContrastOf(blurred, patch, 1); };
+  EXPECT_NEAR(gain(lowerRight), 1, 0.01);
+  EXPECT_GT(gain(middle), 1.2);
+  EXPECT_GT(gain(upperLeft), 1.2);
 }
 
 TEST_F(LensRestoration, AHostCanTakeItAsAStageOfItsOwn) {

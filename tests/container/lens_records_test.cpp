@@ -219,7 +219,8 @@ TEST(LensRecords, OfCompactCameras) {
   const int32_t curve[] = {3, 8192, 2, 0, 8192, 1000, 8028, 2000, 8028};
   for (size_t i = 0; i < std::size(curve); ++i)
     EXPECT_EQ(note.At<int32_t>(kZelPropertyCompactDistortionCurve, 4 * i), curve[i]) << i;
-  EXPECT_GT(BuildDistortionTable(note.Bytes(kZelPropertyCompactDistortionCurve), 1).size(), 9000u);
+  EXPECT_GT(BuildDistortionTable(RecordOf<ZelDistortionCurveData>(note, kZelPropertyCompactDistortionCurve)).size(),
+            9000u);
 
   // Sections that claim more points than there is room for, or than anybody could write.
   for (const int64_t count : {21, 1000, -1}) {

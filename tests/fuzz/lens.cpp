@@ -1,10 +1,13 @@
 // Lens blocks, parameter texts, lists, debug configurations, table files and restoration data from anywhere: the same
 // bytes go to every reader, and each answers a code or a defined table.
+#include <cstring>
+
 #include "lens/coefficients.h"
 #include "lens/cvx_lens_params.h"
 #include "lens/data/lens_entry.h"
 #include "lens/data/table_files.h"
 #include "lens/debug_config.h"
+#include "lens/radius_tables.h"
 #include "lens/restoration/file_ids.h"
 #include "lens/restoration/lens_blur.h"
 #include "proc/lens/deconvolution.h"
@@ -41,6 +44,17 @@ void ReadAsBlock(ByteView bytes) {
   }
 }
 
+void ReadAsCompactRecords(ByteView bytes) {
+  if (bytes.size() < sizeof(ZelCompactLensEntry)) return;
+  ZelCompactLensEntry entry;
+  ZelDistortionCurveData curve;
+  std::memcpy(&entry, bytes.data(), sizeof entry);
+  std::memcpy(&curve, bytes.data(), sizeof curve);
+  BuildRadiusScaleTable(entry, entry.always);
+  BuildVignettingTable(entry.light, 1);
+  BuildDistortionTable(curve);
+}
+
 void Restore(const std::optional<LensBlur>& blur) {
   if (!blur) return;
   constexpr int32_t kSide = 8;
@@ -55,6 +69,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const ByteView bytes(data, size);
   const std::string_view text(reinterpret_cast<const char*>(data), size);
   ReadAsBlock(bytes);
+  ReadAsCompactRecords(bytes);
 
   std::vector<uint8_t> parameters(kZelLensParameterTableSize);
   if (ReadCvxLensParams(text, parameters) == kZelError_SizeMismatch) __builtin_trap();

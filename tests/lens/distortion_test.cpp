@@ -8,15 +8,13 @@
 #include "lens/coefficients.h"
 #include "lens/crop_scale.h"
 #include "lens/distortion_mapping.h"
+#include "lens/optical_centre.h"
 #include "lens/radial_distortion.h"
 #include "lens/radius_tables.h"
-#include "lens/vignetting_table.h"
 
 using namespace zel;
 
 namespace {
-
-using namespace zel;
 
 constexpr tagZelSize kCaptured{6000, 4000};
 constexpr uint32_t kPitch = 4300;
@@ -136,8 +134,8 @@ TEST(Distortion, TiltShiftLensesHaveTheirCentreElsewhere) {
   const auto settings = MakeZel<CZelPropertyContainer>();
   for (const ZelPropertyID id :
        {kZelPropertyIsTiltShiftLens, kZelPropertyOpticalCenterOffsetX, kZelPropertyOpticalCenterOffsetY,
-        kZelPropertyCachedOpticalCenterX, kZelPropertyCachedOpticalCenterY, kZelPropertyRecordedPixelPitch,
-        kZelPropertyAsShotDistortionOn, kZelPropertyDistortionCorrection, kZelPropertyLensCorrectionOffsets})
+        kZelPropertyRecordedPixelPitch, kZelPropertyAsShotDistortionOn, kZelPropertyDistortionCorrection,
+        kZelPropertyLensCorrectionOffsets})
     settings->AddProperty(id);
   EXPECT_EQ(GetOpticalCenterOffset(*settings, Table().data()).x, 0);
   (void)settings->Set(prop::IsTiltShiftLens, 1);
@@ -145,7 +143,6 @@ TEST(Distortion, TiltShiftLensesHaveTheirCentreElsewhere) {
   (void)settings->Set(prop::RecordedPixelPitch, kPitch);
   (void)settings->Set(prop::DistortionCorrection, 100.0);
   EXPECT_EQ(GetOpticalCenterOffset(*settings, nullptr).x, 1500);
-  EXPECT_FALSE(settings->HasValue(kZelPropertyCachedOpticalCenterX));
   EXPECT_EQ(GetOpticalCenterOffset(*settings, Table().data()).x, 1500);
   (void)settings->Set(prop::AsShotDistortionOn, 1);
   const double steps = LensSteps(1500 * kPitch / 1e6);
@@ -156,7 +153,8 @@ TEST(Distortion, TiltShiftLensesHaveTheirCentreElsewhere) {
   ASSERT_EQ(ZelMapRectByDistortion(Lens(), kPart, {6000, 4000}, *settings, &shifted), kZelError_None);
   EXPECT_GT(std::abs(shifted.x - centred.x), 5);
   // Far outside every picture the last scale counts, not what the table holds behind it.
-  EXPECT_NEAR(MapRadialDistortion({100, 0}, 1, Table().data()).x, 100 * (1 + Change(kForwardEntries - 1)), 0.01);
+  EXPECT_NEAR(MapPointThroughDistortion({100, 0}, 100, 1.0, Table().data()).x, 100 * (1 + Change(kForwardEntries - 1)),
+              0.01);
 }
 
 ZelLensEntry Entry(bool fromCamera) {
@@ -233,46 +231,48 @@ TEST(LensCoefficients, SubtractionWrapsBeforeItIsLimited) {
   EXPECT_EQ(SubtractClampU16(values, 0, 1), 0u);
 }
 
-// 219 words of a compact camera's record with straight lines in it.
-std::vector<int32_t> CompactRecord(int32_t count, int32_t adjustment) {
-  std::vector<int32_t> words(219);
-  words[1] = 0x8003;
-  for (const size_t at : {2, 46}) {
-    words[at] = count, words[at + 1] = adjustment, words[at + 2] = 1000, words[at + 3] = 1;
-    for (int32_t k = 0; k < std::min(count, 20); ++k) {
-      words[at + 4 + k] = 100 * k;
-      words[at + 24 + k] = 100 * k * 10;  // one percent
-    }
+// Curves that pull every radius inwards by one percent, and a light that falls straight.
+ZelCompactLensEntry CompactEntry(int32_t count, int32_t enlargement = 0) {
+  ZelCompactLensEntry entry{};
+  entry.version = ZelCompactLensEntry::kLongWords;
+  entry.whole = {count, enlargement, 1000, 1, {}};
+  entry.light = {count, 100, {}};
+  for (int32_t k = 0; k < std::min(count, kZelCompactPoints); ++k) {
+    entry.whole.points.radii[k] = entry.light.points.radii[k] = 100 * k;
+    entry.whole.points.values[k] = 1000 * k;
+    entry.light.points.values[k] = 100 - 2 * k;
   }
-  words[175] = count, words[176] = 100;
-  for (int32_t k = 0; k < std::min(count, 20); ++k) words[177 + k] = 100 * k, words[197 + k] = 100 - 2 * k;
-  return words;
+  return entry;
 }
-ByteView Bytes(const std::vector<int32_t>& words) {
-  return {reinterpret_cast<const uint8_t*>(words.data()), words.size() * 4};
-}
+std::vector<double> ScalesOf(const ZelCompactLensEntry& entry) { return BuildRadiusScaleTable(entry, entry.whole); }
 
 TEST(RadiusTables, ReachAsFarAsTheirPoints) {
   for (const int32_t count : {7, 17, 19}) {
-    const auto red = BuildChromaticAberrationTable(Bytes(CompactRecord(count, 0)), ZelAberrationColour::Red, 2.0);
-    ASSERT_EQ(red.size(), 200u * (count - 1) + 1);
-    for (const size_t i : {1, 333, 1100}) EXPECT_NEAR(red[i], 0.99, 1e-6) << count << " " << i;
+    const auto scales = ScalesOf(CompactEntry(count));
+    ASSERT_EQ(scales.size(), 100u * (count - 1) + 1);
+    for (const size_t i : {1, 333, 550}) EXPECT_NEAR(scales[i], 0.99, 1e-6) << count << " " << i;
+    EXPECT_NEAR(ScalesOf(CompactEntry(count, 1024)).at(333), 0.99 / 2, 1e-6) << count;
   }
-  const auto magnified = BuildChromaticAberrationTable(Bytes(CompactRecord(17, 1024)), ZelAberrationColour::Blue, 1.0);
-  EXPECT_DOUBLE_EQ(magnified.at(0), 0.5);
-  const auto light = BuildVignettingTable(Bytes(CompactRecord(17, 0)), 1.0);
-  ASSERT_EQ(light.size(), 1601u);
-  EXPECT_NEAR(light[800], 0.84, 1e-6);
-  for (const int32_t count : {0, 20, -1, 0x7FFFFFFF})
-    EXPECT_TRUE(BuildVignettingTable(Bytes(CompactRecord(count, 0)), 1.0).empty()) << count;
+  const auto light = BuildVignettingTable(CompactEntry(17).light, 2.0);
+  ASSERT_EQ(light.size(), 3201u);
+  EXPECT_NEAR(light[1600], 0.84, 1e-6);
+  for (const int32_t count : {0, 1, 20, -1, 0x7FFFFFFF}) {
+    EXPECT_TRUE(BuildVignettingTable(CompactEntry(count).light, 1.0).empty()) << count;
+    EXPECT_TRUE(ScalesOf(CompactEntry(count)).empty()) << count;
+  }
 
-  std::vector<int32_t> curve{4, 1000, 1, 0, 1000, 100, 990, 200, 980, 300, 970};
-  curve.resize(43);
-  const auto distortion = BuildDistortionTable(Bytes(curve), 1.0);
+  // The oldest entries tell the ratios themselves, which are straight over the square of the radius.
+  ZelCompactLensEntry old = CompactEntry(2);
+  old.version = ZelCompactLensEntry::kShortWords;
+  old.whole.points.values[0] = 1000, old.whole.points.values[1] = 960;
+  EXPECT_DOUBLE_EQ(ScalesOf(old).at(50), 0.99);
+
+  ZelDistortionCurveData curve{4, 1000, 1, {{0, 1000}, {100, 990}, {200, 980}, {300, 970}}};
+  const auto distortion = BuildDistortionTable(curve);
   ASSERT_EQ(distortion.size(), 3001u);
   EXPECT_NEAR(distortion[1000], 0.99, 0.002);
-  curve[2] = 0;
-  EXPECT_TRUE(BuildDistortionTable(Bytes(curve), 1.0).empty());
+  curve.radiusDivisor = 0;
+  EXPECT_TRUE(BuildDistortionTable(curve).empty());
 }
 
 }  // namespace

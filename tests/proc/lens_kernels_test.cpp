@@ -144,6 +144,7 @@ TEST(Vignetting, OfRecentCompactCamerasAddsTheirOwnGainsAboutTheirOwnCentre) {
               {kZelPropertyModelID, GetModelIdFromIndex(92)},
               {kZelPropertyFocalLength, 10.0},
               {kZelPropertyPixelPitch, 52833u},  // ten steps of the tables
+              {kZelPropertyRecordedPixelPitch, 52833u},
               {kZelPropertyRunCenter, tagZelFPoint{9.5, 9.5}},
               {kZelPropertyHasVignettingCurve, 1u},
               {kZelPropertyVignettingGains, gains},

@@ -66,18 +66,24 @@ void LensRecord::AddTo(ShotOptions& shot) const {
   settings[22] = lensId, settings[23] = settings[24] = 50, settings[25] = 1, settings[26] = 64;
   shotSettings[0] = 68, shotSettings[7] = 0xFFFF, shotSettings[21] = 160;
 
-  constexpr size_t kSwitches = 2, kAmounts = 6, kPitch = 10, kCounts = 58, kPoints = 23, kFlags = 225;
-  std::vector<uint32_t> lens(240);
-  lens[0] = 0x2000;
+  // In words.
+  struct Layout {
+    uint32_t version;
+    size_t amounts, pitch, counts, lightRoom, flags, size;
+  };
+  constexpr size_t kSwitches = 2, kPoints = 23, kCentres = 668;
+  const Layout at = centres ? Layout{0x3060, 8, 16, 64, 115, 485, 690} : Layout{0x2000, 6, 10, 58, kPoints, 225, 240};
+  std::vector<uint32_t> lens(at.size);
+  lens[0] = at.version;
   for (size_t correction = 0; correction < 3; ++correction) {
     lens[kSwitches + correction] = switchedOn;
-    lens[kAmounts + correction] = 100;
-    lens[kCounts + correction] = kPoints;
+    lens[at.amounts + correction] = 100;
+    lens[at.counts + correction] = kPoints;
   }
-  lens[kPitch] = pitch, lens[kPitch + 1] = sensorWidth;
-  lens[kFlags] = withPoints;
+  lens[at.pitch] = pitch, lens[at.pitch + 1] = sensorWidth;
+  lens[at.flags] = withPoints;
   for (size_t k = 0; k < kPoints; ++k) {
-    const int steps = static_cast<int>(k) * 200;
+    const int steps = static_cast<int>(k) * (centres ? 250 : 200);  // to the farthest corner
     const int rows[] = {LightPoint(optics, steps),
                         steps,
                         ShiftPoint(optics.redShift, steps),
@@ -85,8 +91,15 @@ void LensRecord::AddTo(ShotOptions& shot) const {
                         steps,
                         BulgePoint(optics, steps),
                         steps};
-    for (size_t row = 0; row < std::size(rows); ++row)
-      lens[kCounts + 3 + row * kPoints + k] = static_cast<uint32_t>(rows[row]);
+    for (size_t row = 0, start = at.counts + 3; row < std::size(rows); start += row++ < 2 ? at.lightRoom : kPoints)
+      lens[start + k] = static_cast<uint32_t>(rows[row]);
+  }
+  if (centres) {
+    lens[1] = static_cast<uint32_t>(2 * lens.size());
+    size_t word = kCentres;
+    for (const tagZelPoint& centre : *centres)
+      for (const int32_t number : {centre.x, centre.y})
+        for (const int shift : {0, 16}) lens[word++] = static_cast<uint32_t>(number) >> shift & 0xFFFF;
   }
   shot.moreMakerNote.Short(0x0001, settings).Short(0x0004, shotSettings).Short(0x4015, lens);
 }

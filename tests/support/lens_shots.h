@@ -4,7 +4,9 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 
+#include "ZelCore.h"
 #include "tests/support/raw_photo.h"
 
 namespace zel::test {
@@ -37,6 +39,9 @@ struct LensRecord {
   bool switchedOn = false;  // the camera corrected its own pictures
   uint32_t recordingFormat = 0xFFFF;
   bool smallRaw = false;
+  // The newest records tell where vignetting, fringes, distortion and blur have their centres: in pixels from the
+  // middle, to the right and downwards.
+  std::optional<std::array<tagZelPoint, 4>> centres = {};
 
   // As tags of the maker note, for a shot at f/5.6.
   void AddTo(ShotOptions& shot) const;

@@ -2,16 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "base/numbers.h"
 #include "container/store.h"
+#include "lens/compact_lens_records.h"
 #include "lens/lens_records.h"
 
 namespace zel {
 namespace {
 
-enum Version : uint32_t { kPointsOnly = 0x8001, kShortWords, kLongWords, kMoreParameters, kTellsDiffraction };
+using Entry = ZelCompactLensEntry;
 
 // Cameras that write the version as a short word; those of later ones are long.
 constexpr uint32_t kShortVersionModels[] = {0x3330000, 0x2720000, 0x1370000, 0x2230000, 0x2460000, 0x2490000,
@@ -20,41 +20,31 @@ constexpr uint32_t kShortVersionModels[] = {0x3330000, 0x2720000, 0x1370000, 0x2
                                             0x3780000, 0x3850000, 0x3930000, 0x3950000};
 constexpr uint32_t kAlwaysCorrectBlur[] = {0x3970000, 0x3940000, 0x4100000, 0x4070000, 0x3980000, 0x4180000};
 
-constexpr uint32_t kMostPoints = 20, kMostTableWords = 40;
+constexpr uint32_t kMostPoints = kZelCompactPoints, kMostTableWords = 40;
 
-// kZelPropertyCompactLensEntry. A section of it holds a count, parameters, positions and, behind room for 20 of them,
-// values.
-struct LensEntry {
-  uint32_t words[219];
-  uint32_t& At(size_t offset) { return words[offset / 4]; }
-};
-static_assert(sizeof(LensEntry) == 876);
-
-// Where a section goes, in bytes. Parameters stand in the order of the record.
+// Where the words of one curve go. Parameters stand in the order of the record.
 struct Section {
-  uint16_t count;  // 0: as many points as the section before
-  uint16_t parameters[3];
-  uint16_t positions;
+  int32_t* count;  // null: as many points as the section before
+  std::array<int32_t*, 3> parameters;
+  Entry::Points& points;
   bool hasSlopes = false;
 };
-constexpr uint16_t kValuesAfter = 4 * kMostPoints;
-constexpr Section kShortSections[] = {
-    {8, {16}, 24}, {184, {192}, 200}, {360, {364}, 372, true}, {0, {532}, 540, true}, {700, {704}, 708}};
-constexpr Section kLongSections[] = {
-    {8, {20, 16}, 24}, {184, {196, 192}, 200}, {360, {368, 364}, 372}, {0, {536, 532}, 540}, {700, {704}, 708}};
-constexpr Section kLongerSections[] = {{8, {12, 20, 16}, 24},
-                                       {184, {188, 196, 192}, 200},
-                                       {360, {368, 364}, 372},
-                                       {0, {536, 532}, 540},
-                                       {700, {704}, 708}};
-constexpr uint16_t kDivisorsOfShortRecords[] = {20, 196, 368, 536};  // which are always 1
 
-// kZelPropertyCompactDistortionCurve.
-struct DistortionCurve {
-  int32_t count, valueDivisor, positionDivisor;
-  int32_t points[kMostPoints][2];  // position, value
-};
-static_assert(sizeof(DistortionCurve) == 172);
+std::array<Section, 5> SectionsOf(Entry& entry) {
+  const bool isShort = entry.version == Entry::kShortWords;
+  const auto distortion = [&](Entry::Distortion& curve) -> Section {
+    return {&curve.count,
+            {entry.version >= Entry::kMoreParameters ? &curve.enlargement : nullptr,
+             isShort ? nullptr : &curve.radiusDivisor, &curve.valueDivisor},
+            curve.points};
+  };
+  const auto unread = [&](int32_t* count, Entry::Unread& curve) -> Section {
+    return {count, {isShort ? nullptr : &curve.radiusDivisor, &curve.valueDivisor}, curve.points, isShort};
+  };
+  return {distortion(entry.always), distortion(entry.whole), unread(&entry.unreadCount, entry.unread[0]),
+          unread(nullptr, entry.unread[1]),
+          Section{&entry.light.count, {&entry.light.valueDivisor}, entry.light.points}};
+}
 
 // Walks a record of words of 2 or 4 bytes; those behind its end are 0.
 class Words {
@@ -79,20 +69,20 @@ struct Walked {
   int32_t lastSlope = 0;
 };
 
-Walked WalkSection(Words& words, const Section& section, uint32_t countBefore, LensEntry& entry) {
+Walked WalkSection(Words& words, const Section& section, uint32_t countBefore) {
   Walked walked;
-  walked.recorded = section.count != 0 ? words.Next() : countBefore;
-  for (const uint16_t parameter : section.parameters)
-    if (parameter != 0) entry.At(parameter) = words.Next();
+  walked.recorded = section.count ? words.Next() : countBefore;
+  for (int32_t* parameter : section.parameters)
+    if (parameter) *parameter = static_cast<int32_t>(words.Next());
   const uint64_t perPoint = section.hasSlopes ? 3 : 2;
   walked.kept = static_cast<uint32_t>(std::min<uint64_t>({walked.recorded, kMostPoints, words.Left() / perPoint}));
   for (uint32_t i = 0; i < walked.kept; ++i) {
-    entry.At(section.positions + 4 * i) = words.Next();
-    entry.At(section.positions + kValuesAfter + 4 * i) = words.Next();
+    section.points.radii[i] = static_cast<int32_t>(words.Next());
+    section.points.values[i] = static_cast<int32_t>(words.Next());
     if (section.hasSlopes) walked.lastSlope = static_cast<int16_t>(words.Next());
   }
   words.Skip((uint64_t{walked.recorded} - walked.kept) * perPoint);
-  if (section.count != 0) entry.At(section.count) = walked.kept;
+  if (section.count) *section.count = static_cast<int32_t>(walked.kept);
   return walked;
 }
 
@@ -103,40 +93,38 @@ int32_t CornerRadius(const std::array<uint16_t, 17>& sensor) {
 }
 
 // Carries the last piece of a curve on to the corner, when there is room for one more point.
-uint32_t AddCorner(LensEntry& entry, const Section& section, const Walked& walked, int32_t corner) {
-  if (walked.kept == 0 || walked.kept >= kMostPoints || walked.kept != walked.recorded) return walked.kept;
-  const size_t last = section.positions + 4 * (walked.kept - 1);
-  const int64_t rise = (int64_t{corner} - entry.At(last)) * walked.lastSlope / 2048;
-  entry.At(last + 4) = static_cast<uint32_t>(corner);
-  entry.At(last + 4 + kValuesAfter) = static_cast<uint32_t>(rise + entry.At(last + kValuesAfter));
-  return walked.kept + 1;
+void AddCorner(const Section& section, const Walked& walked, int32_t corner) {
+  const uint32_t count = walked.kept;
+  if (count == 0 || count >= kMostPoints || count != walked.recorded) return;
+  auto& [radii, values] = section.points;
+  const int64_t rise = (int64_t{corner} - radii[count - 1]) * walked.lastSlope / 2048;
+  radii[count] = corner;
+  values[count] = static_cast<int32_t>(rise + values[count - 1]);
+  if (section.count) ++*section.count;
 }
 
 void StorePoints(CZelPropertyContainer& data, ByteView record) {
   const Words words(record, 2, 0);
   const uint32_t count = words[17];
   if (words[3] != 2 || words[7] == 0 || count == 0 || count > kMostPoints || !record.Holds(2 * 19, 4 * count)) return;
-  DistortionCurve curve = {static_cast<int32_t>(count), static_cast<int16_t>(words[18]), 1, {}};
+  ZelDistortionCurveData curve = {static_cast<int32_t>(count), static_cast<int16_t>(words[18]), 1, {}};
   for (uint32_t i = 0; i < count; ++i)
-    for (uint32_t part : {0, 1}) curve.points[i][part] = static_cast<int16_t>(words[19 + 2 * i + part]);
-  StoreBytes(data, kZelPropertyCompactDistortionCurve, &curve, sizeof curve);
+    curve.points[i] = {static_cast<int16_t>(words[19 + 2 * i]), static_cast<int16_t>(words[20 + 2 * i])};
+  Store(data, prop::CompactDistortionCurve, curve);
 }
 
-// The points of the first section, with their values as parts of a whole that divides well.
-DistortionCurve CurveOf(LensEntry& entry) {
-  const auto value = [&entry](size_t offset) { return static_cast<int32_t>(entry.At(offset)); };
-  const int32_t count = value(8), divisor = value(16), radiusDivisor = value(20);
-  DistortionCurve curve = {};
-  if (count == 0 || radiusDivisor == 0) return curve;
+// The same points, with their values as parts of a whole that divides well.
+ZelDistortionCurveData CurveOf(const Entry::Distortion& shifts) {
+  if (shifts.count == 0 || shifts.radiusDivisor == 0) return {};
+  const int32_t divisor = shifts.valueDivisor;
   const int32_t whole = divisor >= 1 && divisor <= 8191 ? divisor * (8192 / divisor) : divisor;
-  curve = {count, whole, radiusDivisor, {}};
-  for (int32_t i = 0; i < count; ++i) {
-    const int32_t position = value(24 + 4 * static_cast<size_t>(i));
-    const double radius = static_cast<double>(position) / radiusDivisor;
+  ZelDistortionCurveData curve = {shifts.count, whole, shifts.radiusDivisor, {}};
+  for (int32_t i = 0; i < shifts.count; ++i) {
+    const int32_t position = shifts.points.radii[i];
+    const double radius = static_cast<double>(position) / shifts.radiusDivisor;
     const bool onlyWhole = i == 0 || position == 0 || divisor == 0;
-    const double moved = onlyWhole ? 0 : value(24 + kValuesAfter + 4 * static_cast<size_t>(i)) / double(divisor);
-    curve.points[i][0] = position;
-    curve.points[i][1] = onlyWhole ? whole : ToInt((radius - moved) / radius * whole);
+    const double moved = onlyWhole ? 0 : static_cast<double>(shifts.points.values[i]) / divisor;
+    curve.points[i] = {position, onlyWhole ? whole : ToInt((radius - moved) / radius * whole)};
   }
   return curve;
 }
@@ -151,21 +139,19 @@ void StoreShortTables(CZelPropertyContainer& data, ByteView record, uint32_t mod
                       const std::array<uint16_t, 17>& sensor) {
   StorePoints(data, record);
   Words words(record, 2, 17);
-  LensEntry entry = {};
-  entry.At(0) = modelID;
-  entry.At(4) = kShortWords;
-  for (const uint16_t divisor : kDivisorsOfShortRecords) entry.At(divisor) = 1;
-  const int32_t corner = CornerRadius(sensor);
+  Entry entry = {};
+  entry.modelId = modelID;
+  entry.version = Entry::kShortWords;
+  entry.always.radiusDivisor = entry.whole.radiusDivisor = 1;
+  for (Entry::Unread& curve : entry.unread) curve.radiusDivisor = 1;
   uint32_t recorded = 0;
-  for (const Section& section : kShortSections) {
-    const Walked walked = WalkSection(words, section, recorded, entry);
+  for (const Section& section : SectionsOf(entry)) {
+    const Walked walked = WalkSection(words, section, recorded);
     recorded = walked.recorded;
     if (recorded + section.hasSlopes > 40) return;
-    if (!section.hasSlopes) continue;
-    const uint32_t count = AddCorner(entry, section, walked, corner);
-    if (section.count != 0) entry.At(section.count) = count;
+    if (section.hasSlopes) AddCorner(section, walked, CornerRadius(sensor));
   }
-  if (words[3] != 2 || entry.At(8) == 0) std::fill_n(&entry.At(8), (184 - 8) / 4, 0);
+  if (words[3] != 2 || entry.always.count == 0) entry.always = {};
 
   Sharpening sharpening = {};
   const uint32_t count = words.Next();
@@ -181,25 +167,23 @@ void StoreShortTables(CZelPropertyContainer& data, ByteView record, uint32_t mod
   uint16_t last[64] = {static_cast<uint16_t>(presence), static_cast<uint16_t>(words[table + 36] & 0xFFF),
                        static_cast<uint16_t>(more & 0x7F), static_cast<uint16_t>(more >> 12 & 3)};
   for (uint32_t i = 0; i < 33; ++i) last[4 + i] = static_cast<uint16_t>(words[table + 1 + i]);
-  StoreBytes(data, kZelPropertyCompactLensEntry, &entry, sizeof entry);
+  Store(data, prop::CompactLensEntry, entry);
   StoreBytes(data, kZelPropertyCompactRadialSharpening, &sharpening, sizeof sharpening);
   StoreBytes(data, kZelPropertyCompactLensTable, last, sizeof last);
 }
 
 void StoreLongTables(CZelPropertyContainer& data, ByteView record, uint32_t modelID, uint32_t version) {
-  Words words(record, 4, version == kTellsDiffraction ? 26 : 19);
-  LensEntry entry = {};
-  entry.At(0) = modelID;
-  entry.At(4) = version;
-  uint32_t recorded = 0, first = 0;
-  for (const Section& section : version == kLongWords ? std::span(kLongSections) : std::span(kLongerSections)) {
-    recorded = WalkSection(words, section, recorded, entry).recorded;
-    if (section.count == 8) first = recorded;
-  }
-  if (version == kTellsDiffraction) {
-    entry.At(868) = words[22];
-    entry.At(872) = words[23];
-    if (modelID == 0x4180000 && data.GetOr(prop::MakerNote0004Word10, 0) == 100) entry.At(188) = 10;
+  Words words(record, 4, version == Entry::kTellsDiffraction ? 26 : 19);
+  Entry entry = {};
+  entry.modelId = modelID;
+  entry.version = version;
+  const uint32_t first = words[words.next()];  // as recorded; the entry keeps only what it has room for
+  uint32_t recorded = 0;
+  for (const Section& section : SectionsOf(entry)) recorded = WalkSection(words, section, recorded).recorded;
+  if (version == Entry::kTellsDiffraction) {
+    entry.lastWords[0] = words[22];
+    entry.lastWords[1] = words[23];
+    if (modelID == 0x4180000 && data.GetOr(prop::MakerNote0004Word10, 0) == 100) entry.whole.enlargement = 10;
   }
 
   Sharpening sharpening = {};
@@ -213,11 +197,10 @@ void StoreLongTables(CZelPropertyContainer& data, ByteView record, uint32_t mode
   words.Skip(count - sharpening.count + 1u);
 
   const bool hasCurve = words[3] == 2 && words[7] != 0 && first <= kMostPoints;
-  const DistortionCurve curve = hasCurve ? CurveOf(entry) : DistortionCurve{};
-  StoreBytes(data, kZelPropertyCompactDistortionCurve, &curve, sizeof curve);
-  StoreBytes(data, kZelPropertyCompactLensEntry, &entry, sizeof entry);
+  Store(data, prop::CompactDistortionCurve, hasCurve ? CurveOf(entry.always) : ZelDistortionCurveData{});
+  Store(data, prop::CompactLensEntry, entry);
   StoreBytes(data, kZelPropertyCompactRadialSharpening, &sharpening, sizeof sharpening);
-  if (version == kTellsDiffraction) return;
+  if (version == Entry::kTellsDiffraction) return;
 
   uint16_t last[64] = {33};
   for (size_t i = 0; i < 17; ++i) {
@@ -241,7 +224,7 @@ ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView re
   const auto number = [record](size_t offset) { return record.GetOr<uint32_t>(offset, 0); };
   const bool shortVersion = std::ranges::count(kShortVersionModels, modelID) != 0;
   const uint32_t version = shortVersion ? word(0) : number(0);
-  if (version < kPointsOnly || version > kTellsDiffraction) return {};
+  if (version < Entry::kPointsOnly || version > Entry::kTellsDiffraction) return {};
 
   const auto storeDistortion = [&data](uint32_t amount) {
     Store(data, prop::AsShotDistortionOn, 0);
@@ -249,7 +232,7 @@ ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView re
   };
   ZelLensParam param = {};
   ZelLensGeometry geometry;
-  if (version <= kShortWords) {
+  if (version <= Entry::kShortWords) {
     geometry = {word(20), word(22), word(24)};
     storeDistortion(word(14));
     param.bChromaticAberration = word(8);
@@ -258,20 +241,20 @@ ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView re
       param.vignettingOffsetFromCenter[i] = std::clamp<int32_t>(static_cast<int16_t>(word(26 + 2 * i)), -100, 100);
   } else {
     geometry = {number(40), number(44), number(48)};
-    if (version == kLongWords) storeDistortion(number(28));
-    param.bChromaticAberration = static_cast<int32_t>(version == kLongWords ? number(16) : number(16) != 0);
+    if (version == Entry::kLongWords) storeDistortion(number(28));
+    param.bChromaticAberration = static_cast<int32_t>(version == Entry::kLongWords ? number(16) : number(16) != 0);
     param.chromaticAberrationValue = static_cast<int32_t>(number(32) / 100);
     for (size_t i : {0, 1}) param.vignettingOffsetFromCenter[i] = static_cast<int16_t>(word(52 + 4 * i));
     param.bApplyBlot = (number(20) != 0 && !isOldCompact) ||
-                       (version == kTellsDiffraction && std::ranges::count(kAlwaysCorrectBlur, modelID));
+                       (version == Entry::kTellsDiffraction && std::ranges::count(kAlwaysCorrectBlur, modelID));
     if (param.bApplyBlot) Store(data, prop::AsShotColorBlurOn, 1);
-    if (version == kTellsDiffraction) Store(data, prop::AsShotDiffractionOn, number(76));
+    if (version == Entry::kTellsDiffraction) Store(data, prop::AsShotDiffractionOn, number(76));
   }
   Store(data, prop::AsShotLensCorrections, param);
 
-  if (version == kPointsOnly) StorePoints(data, record);
-  if (version == kShortWords) StoreShortTables(data, record, modelID, sensor);
-  if (version >= kLongWords) StoreLongTables(data, record, modelID, version);
+  if (version == Entry::kPointsOnly) StorePoints(data, record);
+  if (version == Entry::kShortWords) StoreShortTables(data, record, modelID, sensor);
+  if (version >= Entry::kLongWords) StoreLongTables(data, record, modelID, version);
   return geometry;
 }
 

@@ -183,9 +183,6 @@ class LensInfo {
       for (size_t i = 0; i < 8; ++i) area[i] = record_.GetOr<int32_t>(kExtension2 + 56 + 4 * i, 0);
       data_.SetStateIfHeld(kZelPropertyLensCorrectionOffsets, 1);
       store(kZelPropertyLensCorrectionOffsets, area);
-      for (const Property<double> offset : {prop::OpticalCenterOffsetX, prop::OpticalCenterOffsetY,
-                                            prop::CachedOpticalCenterX, prop::CachedOpticalCenterY})
-        Store(data_, offset, 0);
     }
     store(kZelPropertyLensExtensionFlag, flag);
   }

@@ -8,6 +8,7 @@
 #include "container/store.h"
 #include "lens/debug_config.h"
 #include "lens/lens_records.h"
+#include "lens/optical_centre.h"
 
 namespace zel {
 namespace {
@@ -63,7 +64,7 @@ void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
   if (const auto settings = ActiveLensDebugSettings()) ApplyOverrides(data, *settings);
   double x = 0, y = 0;
   if (data.GetOr(prop::IsTiltShiftLens, 0) == 1) {
-    const uint32_t pitch = PitchOfStoredPixels(data);
+    const uint32_t pitch = data.GetOr(prop::PixelPitch, PitchOfStoredPixels(data));  // follows the RAW size
     const double shift = data.GetOr(prop::LensShift, 0), tilt = data.GetOr(prop::LensTilt, 0);
     const double rotation = data.GetOr(prop::LensRotation, 0);
     const double across = Radians(data.GetOr(prop::LensTiltRotation, 0) + rotation + 90);
@@ -84,21 +85,16 @@ void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
   }
   Store(data, prop::OpticalCenterOffsetX, x);
   Store(data, prop::OpticalCenterOffsetY, y);
-  // What was worked out from the old offsets no longer holds.
-  for (const ZelPropertyID id : {kZelPropertyCachedOpticalCenterX, kZelPropertyCachedOpticalCenterY})
-    data.SetStateIfHeld(id, 0);
 }
 
 void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor) {
-  int32_t area[8];
+  auto offsets = LensCorrectionOffsetsOf(data);
   const uint32_t width = WidthOf(data);
-  if (!data.IsOn(kZelPropertyLensCorrectionOffsets) ||
-      data.GetPropertyData(kZelPropertyLensCorrectionOffsets, 0, sizeof area, area) != kZelError_None ||
-      data.GetOr(prop::RawSizeIndex, 0) == 0 || width == 0)
-    return;
+  if (!offsets || data.GetOr(prop::RawSizeIndex, 0) == 0 || width == 0) return;
   const double scale = static_cast<double>(width) / ReferenceWidth(data, width) * factor;
-  for (int32_t& value : area) value = ToInt(value * scale);
-  StoreBytes(data, kZelPropertyLensCorrectionOffsets, area, sizeof area);
+  for (tagZelPoint* point : {&offsets->vignetting, &offsets->aberration, &offsets->distortion, &offsets->restoration})
+    *point = {ToInt(point->x * scale), ToInt(point->y * scale)};
+  Store(data, prop::LensCorrectionOffsets, *offsets);
 }
 
 }  // namespace zel

@@ -14,7 +14,7 @@ void ApplyLensDiagnostics(CZelPropertyServer& run) {
   if (file && run.values.sequenceType == kZelProcessSequenceType_CVX && run.IsOn(prop::RestorationAmount))
     AppendToTextFile(ResourceFile(u"prs", u"log.txt"), "File : " + Narrow(file->GetPath().view()) + "\n");
   if (const auto purple = ReadSwitch(u"prs.ini", "PurpleFringeCorrection"))
-    SetLensSetting(run, prop::PurpleFringeCorrection, run.GetOr(prop::PurpleFringeCorrection, 0), *purple == 1);
+    SetLensSetting(run, prop::PurpleFringeCorrection, uint32_t{*purple == 1}, *purple == 1);
 }
 
 }  // namespace zel

@@ -20,6 +20,7 @@
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/reduction.h"
+#include "run/lens_state.h"
 
 namespace zel {
 namespace {
@@ -232,16 +233,7 @@ ZelError PipelineRun::PrepareLens() {
   if (!raw_ || r.sequence == kZelProcessSequenceType_Decode) return kZelError_None;
   if (r.sequence == kZelProcessSequenceType_CVX)
     return run_->IsOn(prop::RestorationAmount) ? AttachLensObject(*run_, *run_->parseData()) : kZelError_None;
-  // No step corrects diffraction, nor the fringes of cameras that bring curves of their own. A photo that was shot so
-  // still develops; a host that asks for it is told.
-  const auto asks = [this](auto&& isOn) {
-    CZelPropertyContainer* asShot = run_->layers().atCapture;
-    return isOn(*run_) && !(asShot && isOn(*asShot));
-  };
-  const bool diffraction = asks([](auto& settings) { return settings.GetOr(prop::DiffractionCorrection, 0) != 0; });
-  const bool fringes = run_->HasValue(kZelPropertyCompactLensEntry) &&
-                       asks([](auto& settings) { return settings.IsOn(prop::ChromaticAberrationCorrection); });
-  return diffraction || fringes ? kZelError_NotSupported : kZelError_None;
+  return AsksForUnknownLensCorrection(*run_, run_->layers().atCapture) ? kZelError_NotSupported : kZelError_None;
 }
 
 void PipelineRun::NarrowValidRect(CZelImage& image) const {

@@ -20,6 +20,7 @@
 #include "imageserver/settings/as_captured.h"
 #include "lens/lens_availability.h"
 #include "lens/lens_records.h"
+#include "lens/optical_centre.h"
 #include "property/image_area_record.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"

@@ -82,7 +82,6 @@ std::optional<LensBlur> LensBlur::FromFilterData(ByteView bytes) {
 }
 
 ZelError AttachLensObject(ICZelPropertyContainer& target, ICZelPropertyContainer& parseData) {
-  using namespace zel;
   const auto data = SetupRestorationDataFile(parseData);
   if (!data) return kZelError_None;
   const auto blur = LensBlur::FromRestorationData(TextOf(*data), parseData.GetOr(prop::FocalLength, 0),

@@ -6,6 +6,7 @@
 #include "base/luminance.h"
 #include "base/parallel.h"
 #include "lens/coefficients.h"
+#include "lens/optical_centre.h"
 #include "proc/lens/radial_shift.h"
 #include "proc/step_pictures.h"
 #include "property/image_area_record.h"
@@ -45,7 +46,7 @@ RadialTable ShiftsInPixels(const FringeSettings& settings, size_t colour, double
 }
 
 // Where the middle of the photo lies in the planes of a picture that shows a part of it.
-tagZelFPoint CentreIn(CZelPropertyServer& run, const CZelImage& picture) {
+tagZelFPoint MiddleIn(CZelPropertyServer& run, const CZelImage& picture) {
   const tagZelFPoint centre = run.GetOr(prop::RunCenter, {}), origin = run.GetOr(prop::RunOrigin, {});
   return {centre.x - std::round(origin.x) + picture.ValidX(), centre.y - std::round(origin.y) + picture.ValidY()};
 }
@@ -77,15 +78,17 @@ ZelError ShiftPlane(const RadialShift& how, Plane<uint16_t> plane, Plane<uint16_
 ZelError zel::CorrectColourFringes(CZelPropertyServer& run, CZelImage& picture) {
   const auto settings = SettingsOf(run);
   if (!settings) return kZelError_None;
-  const double pitch = PitchInMillimetres(run.GetOr(prop::PixelPitch, 0));
+  const double pitch = PixelPitchOf(run);
   std::array<int, 3> channels;
   if (!(pitch > 0) || picture.channels < 3 || picture.bitsPerSample != 16 || !picture.IsPlanar() ||
       !FindColourChannels(picture, channels))
     return kZelError_NotSupported;
 
-  const tagZelFPoint centre = CentreIn(run, picture);
-  const Rect area = AreaOfPhoto(run, picture, centre);
+  const tagZelFPoint middle = MiddleIn(run, picture), moved = AberrationCentreOffset(run);
+  const Rect area = AreaOfPhoto(run, picture, middle);
   if (area.width < 2 || area.height < 2) return kZelError_None;
+  const tagZelFPoint centre{middle.x + moved.x - static_cast<double>(area.x),
+                            middle.y - moved.y - static_cast<double>(area.y)};
   const auto part = [&](int plane) {
     return picture.Samples<uint16_t>(static_cast<uint32_t>(plane))
         .Part(static_cast<int32_t>(area.x), static_cast<int32_t>(area.y), static_cast<int32_t>(area.width),
@@ -93,9 +96,7 @@ ZelError zel::CorrectColourFringes(CZelPropertyServer& run, CZelImage& picture) 
   };
   for (const size_t colour : {0, 1}) {
     const RadialTable shifts = ShiftsInPixels(*settings, colour, pitch);
-    const RadialShift how{shifts.lookup(),
-                          {centre.x - static_cast<double>(area.x), centre.y - static_cast<double>(area.y)},
-                          colour == 0 ? kLuminanceRed : kLuminanceBlue};
+    const RadialShift how{shifts.lookup(), centre, colour == 0 ? kLuminanceRed : kLuminanceBlue};
     const ZelError error =
         ShiftPlane(how, part(channels[2 * colour]), picture.channels == 4 ? part(3) : Plane<uint16_t>());
     if (error != kZelError_None) return error;

@@ -1,11 +1,11 @@
 #include "proc/lens/restoration.h"
 
 #include "lens/lens_records.h"
+#include "lens/optical_centre.h"
 #include "lens/radial_distortion.h"
 #include "lens/restoration/data_files.h"
 #include "platform/lensresources/lens_resources.h"
 #include "proc/raw/raw_values.h"
-#include "run/lens_state.h"
 
 using namespace zel;
 
@@ -52,7 +52,7 @@ ZelError CZelCVXProc::Prepare(CZelImage* input) {
     return RestorationDataPath(*run().parseData()) || ZelIsLensResourceOpen() ? kZelError_None : kZelError_DataMissing;
   const auto blur = LensBlur::FromFilterData(data->view());
   if (!blur) return kZelError_ReadPastEnd;
-  const double pitch = PitchInMillimetres(run().GetOr(prop::PixelPitch, 0));
+  const double pitch = PixelPitchOf(run());
   if (!(pitch > 0)) return kZelError_NotSupported;
 
   const tagZelFPoint moved = RestorationCentreOffset(run());

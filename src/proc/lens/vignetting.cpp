@@ -6,6 +6,7 @@
 #include "core/plain_text.h"
 #include "core/resource_files.h"
 #include "lens/debug_config.h"
+#include "lens/optical_centre.h"
 #include "lens/radial_distortion.h"
 #include "proc/lens/radial_gain.h"
 #include "proc/step_pictures.h"
@@ -43,16 +44,21 @@ tagZelFPoint LightCentreOfLens(CZelPropertyServer& run, const std::optional<ZelL
     return debug ? tagZelFPoint{listed.x + debug->shiftX, listed.y + debug->shiftY} : listed;
   }
   const ZelLensManuCorrection made = run.GetOr(prop::LensManufacturingCorrection, {});
-  const bool counts = made.valid == 1 && !run.IsOn(kZelPropertyLensCorrectionOffsets);
+  const bool counts = made.valid == 1 && !run.IsOn(prop::LensCorrectionOffsets);
   return counts ? tagZelFPoint{made.G_H, made.G_V} : tagZelFPoint{};
 }
 
-// In pixels of the sensor, to the right and downwards.
-tagZelFPoint MovedCentre(CZelPropertyServer& run, double pitch) {
-  tagZelFPoint moved =
-      MovedOpticalCentre(run, LensGeometry::Of(run, run.processData()), pitch, ZelLensTable::Vignetting);
+// In millimetres, to the right and downwards: the mosaic has the pixels of the sensor at every RAW size, the offsets do
+// not.
+tagZelFPoint MovedCentre(CZelPropertyServer& run) {
+  const double pitch = PixelPitchOf(run);
+  const tagZelFPoint pixels =
+      MovedOpticalCentre(run, LensGeometry::Of(run, run.processData()), ZelLensTable::Vignetting);
+  tagZelFPoint moved{pixels.x * pitch, pixels.y * pitch};
   if (ZelIsRecentCompactModel(run.GetOr(prop::ModelID, 0))) {
-    for (const auto& [x, y] : run.GetOr(prop::VignettingCenterShift, {}).pairs) moved.x += x, moved.y += y;
+    const double sensorPitch = PitchInMillimetres(run.GetOr(prop::RecordedPixelPitch, 0));
+    for (const auto& [x, y] : run.GetOr(prop::VignettingCenterShift, {}).pairs)
+      moved.x += x * sensorPitch, moved.y += y * sensorPitch;
   }
   return moved;
 }
@@ -103,9 +109,10 @@ VignettingGains::VignettingGains(CZelPropertyServer& run, tagZelFPoint corner, b
   const double weight = debug && debug->vignettingDataWeight != 0 ? 100.0 / debug->vignettingDataWeight : 1;
   table_ = GainTable(run, geometry, geometry.amount * weight);
 
-  tagZelFPoint shift = MovedCentre(run, geometry.pitch);
-  if (const tagZelFPoint own = LightCentreOfLens(run, debug); geometry.pitch > 0) {
-    shift.x += own.x / geometry.pitch, shift.y -= own.y / geometry.pitch;
+  tagZelFPoint shift{};
+  if (geometry.pitch > 0) {
+    const tagZelFPoint moved = MovedCentre(run), own = LightCentreOfLens(run, debug);
+    shift = {(moved.x + own.x) / geometry.pitch, (moved.y - own.y) / geometry.pitch};
     if (ZelGetSystemSettingF0522() != 0)
       ZelDebugPrint("[LENS_MANU_DEBUG] VignettingCenterShift = (%lf, %lf)\n", own.x / geometry.pitch * geometry.scale,
                     own.y / geometry.pitch * geometry.scale);

@@ -10,7 +10,8 @@
 #include "camera/request_names.h"
 #include "lens/lens_records.h"
 #include "lens/level_for_model.h"
-#include "lens/vignetting_table.h"
+#include "lens/optical_centre.h"
+#include "lens/radius_tables.h"
 #include "property/image_area_record.h"
 #include "run/geometry/picture_window.h"
 
@@ -92,10 +93,8 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   if (geometry->amount == 0) return kZelError_None;
   geometry->amount = WeightAmount(run, GetModelIndex(model), amount);
 
-  std::array<uint8_t, 876> lens{};
-  if (!system && geometry->vignettingTable.empty() &&
-      run.GetPropertyData(kZelPropertyCompactLensEntry, 0, sizeof lens, lens.data()) == kZelError_None)
-    geometry->vignettingTable = BuildVignettingTable({lens.data(), lens.size()}, geometry->scale);
+  if (!system && geometry->vignettingTable.empty())
+    geometry->vignettingTable = BuildVignettingTable(run.GetOr(prop::CompactLensEntry, {}).light, geometry->scale);
   // The mosaic always has the pixels of the sensor; what is made of it has those of the RAW size.
   const bool sensorPitch = recent && (wholeArea || scale) && run.values.imageSource == kZelImageSrc_FullView;
   geometry->pitch = run.GetOr(sensorPitch ? prop::RecordedPixelPitch : prop::PixelPitch, 0) / 1000.0 / 1000.0;
@@ -118,12 +117,12 @@ double zel::ScaleAgainstFullView(CZelPropertyServer& run) {
   return own > 0 && full > 0 ? values.requestScale * own / full : values.requestScale;
 }
 
-tagZelFPoint zel::MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, double pitch,
-                                     ZelLensTable kind) {
-  if (int32_t offsets[8] = {}; ReadLensCorrectionOffsets(run, offsets)) {
+tagZelFPoint zel::MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, ZelLensTable kind) {
+  if (const auto offsets = LensCorrectionOffsetsOf(run)) {
     if (run.GetOr(prop::DistortionMode, 0) == 1) return {};
-    const int32_t* pair = kind == ZelLensTable::Distortion ? offsets + 4 : offsets;
-    return MapPointThroughDistortion({pair[0], pair[1]}, lens.amount, pitch, lens.entries());
+    const tagZelPoint told = kind == ZelLensTable::Distortion ? offsets->distortion : offsets->vignetting;
+    return MapPointThroughDistortion({static_cast<double>(told.x), static_cast<double>(told.y)}, lens.amount,
+                                     PixelPitchOf(run), lens.entries());
   }
   const tagZelFPoint offset = GetOpticalCenterOffset(run, lens.entries());
   return {offset.x, -offset.y};

@@ -30,7 +30,7 @@ namespace zel {
 double ScaleAgainstFullView(CZelPropertyServer& run);
 
 // Where the camera or a shift of the lens has moved the centre of the vignetting or of the distortion: in pixels of the
-// full view, to the right and downwards. `pitch` is in millimetres.
-tagZelFPoint MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, double pitch, ZelLensTable kind);
+// full view, to the right and downwards.
+tagZelFPoint MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, ZelLensTable kind);
 
 }  // namespace zel

@@ -8,7 +8,9 @@
 #include "core/resource_files.h"
 #include "lens/debug_config.h"
 #include "lens/distortion_mapping.h"
+#include "lens/optical_centre.h"
 #include "lens/radial_distortion.h"
+#include "lens/radius_tables.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/lens_correction_geometry.h"
@@ -52,7 +54,7 @@ double AdjustedAmount(CZelPropertyServer& run, double amount) {
 }
 
 tagZelFPoint OpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, double pitch) {
-  tagZelFPoint centre = MovedOpticalCentre(run, lens, pitch, ZelLensTable::Distortion);
+  tagZelFPoint centre = MovedOpticalCentre(run, lens, ZelLensTable::Distortion);
   if (const auto debug = ActiveLensDebugSettings())
     centre.x += debug->shiftX / pitch, centre.y -= debug->shiftY / pitch;
   return std::isfinite(centre.x) && std::isfinite(centre.y) ? centre : tagZelFPoint{};
@@ -62,8 +64,7 @@ tagZelFPoint OpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, do
 LensMap MapOfLensTable(CZelPropertyServer& run, bool plain) {
   const LensGeometry lens = LensGeometry::Of(run, run.processData());
   if (!lens.table) return {};
-  const uint32_t nanometres = run.GetOr(prop::PixelPitch, 0);
-  const double pitch = PitchInMillimetres(nanometres != 0 ? nanometres : run.GetOr(prop::RecordedPixelPitch, 0));
+  const double pitch = PixelPitchOf(run);
   if (!(pitch > 0)) throw CZelException(kZelError_NotSupported);
   const double zoom = ZoomOf(run);  // this also works out the enlargement
   const double amount = (plain ? lens.amount : AdjustedAmount(run, lens.amount)) / 100;
@@ -88,9 +89,10 @@ double BorderScale(CZelPropertyServer& run, std::span<const double> corrected, b
 
 // The first curve is what the camera always corrects, the second the whole correction.
 LensMap MapOfTwoCurves(CZelPropertyServer& run, double amount) {
-  const std::vector<double> whole = RecordedRadiusScales(run, ZelAberrationColour::Blue);
+  const ZelCompactLensEntry entry = run.GetOr(prop::CompactLensEntry, {});
+  const std::vector<double> whole = BuildRadiusScaleTable(entry, entry.whole);
   if (whole.size() < 2) return {};
-  const std::vector<double> always = RecordedRadiusScales(run, ZelAberrationColour::Red);
+  const std::vector<double> always = BuildRadiusScaleTable(entry, entry.always);
   const double border = BorderScale(run, whole, amount != 0);
   const auto at = [](const std::vector<double>& curve, size_t i) {
     return curve.size() < 2 ? 1 : curve[std::min(i, curve.size() - 1)];
@@ -117,14 +119,12 @@ LensMap LensMap::Of(CZelPropertyServer& run) {
   if (ZelIsSystemCameraModel(model) || ZelIsRecentCompactModel(model)) return MapOfLensTable(run, plain);
 
   const double amount = run.IsOn(prop::DistortionCorrection) ? run.GetOr(prop::DistortionCorrection, 0) : 0;
-  if (plain && amount != 0) return MapOfLensTable(run, plain);
-  if (run.HasValue(kZelPropertyCompactLensEntry)) {
-    const bool runs =
-        !plain || run.IsOn(prop::DistortionCorrection) || run.HasValue(kZelPropertyCompactDistortionCurve);
+  if (run.HasValue(prop::CompactLensEntry)) {
+    const bool runs = !plain || run.IsOn(prop::DistortionCorrection) || run.HasValue(prop::CompactDistortionCurve);
     return runs ? MapOfTwoCurves(run, amount) : LensMap{};
   }
   LensMap recorded = MapOfOneCurve(run);
-  if (recorded.scales.empty() || (amount != 0 && !legacy)) return MapOfLensTable(run, plain);
+  if (recorded.scales.empty() || (amount != 0 && (plain || !legacy))) return MapOfLensTable(run, plain);
   return recorded;
 }
 

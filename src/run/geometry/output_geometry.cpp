@@ -1,7 +1,6 @@
 #include "run/geometry/output_geometry.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 
@@ -11,6 +10,7 @@
 #include "camera/request_names.h"
 #include "colour/curves/tone_levels.h"
 #include "core/property_helpers.h"
+#include "lens/coefficients.h"
 #include "lens/distortion_mapping.h"
 #include "lens/radius_tables.h"
 #include "run/property_server.h"
@@ -42,22 +42,15 @@ tagZelFPoint RotatedSize(const tagZelFPoint& size, double degrees) {
   return box;
 }
 
-template <size_t size>
-std::vector<double> CurveOf(ICZelPropertyContainer& settings, ZelPropertyID id, auto&& build) {
-  std::array<uint8_t, size> record{};
-  if (settings.GetPropertyData(id, 0, size, record.data()) != kZelError_None) return {};
-  return build(ByteView(record.data(), record.size()));
-}
-
 // The captured area behind a rectangle of the corrected picture, by whatever the file tells about its lens.
 ZelError MapThroughLens(ICZelPropertyContainer& settings, const LensGeometry& lens, double scale,
                         const tagZelFPoint& captured, tagZelFRect* r) {
   const bool corrects = lens.amount != 0 && settings.IsOn(prop::DistortionCorrection);
-  if (settings.GetValuePointer(kZelPropertyCompactLensEntry)) {
-    const auto red = RecordedRadiusScales(settings, ZelAberrationColour::Red);
-    if (!corrects) return ZelMapRectByRadius(red, ZelRadiusUnit::Pixel, tagZelFRect(*r), captured, r);
-    const auto blue = RecordedRadiusScales(settings, ZelAberrationColour::Blue);
-    return ZelMapRectByDistortionPair(red, blue, lens.amount / 100, tagZelFRect(*r), captured, r);
+  if (ZelCompactLensEntry entry{}; settings.Get(prop::CompactLensEntry, &entry) == kZelError_None) {
+    const auto always = BuildRadiusScaleTable(entry, entry.always);
+    if (!corrects) return ZelMapRectByRadius(always, ZelRadiusUnit::Pixel, tagZelFRect(*r), captured, r);
+    const auto whole = BuildRadiusScaleTable(entry, entry.whole);
+    return ZelMapRectByDistortionPair(always, whole, lens.amount / 100, tagZelFRect(*r), captured, r);
   }
   if (!corrects)
     if (const auto curve = RecordedDistortion(settings); !curve.empty())
@@ -84,13 +77,7 @@ void KeepInside(tagZelFRect* r, const tagZelFPoint& frame) {
 }  // namespace
 
 std::vector<double> zel::RecordedDistortion(ICZelPropertyContainer& settings) {
-  return CurveOf<172>(settings, kZelPropertyCompactDistortionCurve,
-                      [](ByteView record) { return BuildDistortionTable(record, 1.0); });
-}
-
-std::vector<double> zel::RecordedRadiusScales(ICZelPropertyContainer& settings, ZelAberrationColour colour) {
-  return CurveOf<876>(settings, kZelPropertyCompactLensEntry,
-                      [&](ByteView record) { return BuildChromaticAberrationTable(record, colour, 1.0); });
+  return BuildDistortionTable(settings.GetOr(prop::CompactDistortionCurve, {}));
 }
 
 int32_t ZelNormalizeAngle360(int32_t degrees) {
@@ -131,7 +118,7 @@ zel::LensGeometry zel::LensGeometry::Of(ICZelPropertyContainer& settings, CZelPr
   if (lens.amount == 0 || !process || settings.GetValuePointer(kZelPropertyCompactLensEntry)) return lens;
   if (PrepareLensCorrectionData(*process, settings) != kZelError_None) return lens;
   auto* table = process->slot(ZelCacheSlot::DistortionTable).object<CZelData>();
-  constexpr uint32_t kTableBytes = 26289 * sizeof(int32_t);
+  constexpr uint32_t kTableBytes = ZelLensTableEntries(ZelLensTable::Distortion) * sizeof(int32_t);
   if (table && table->size() >= kTableBytes) {
     lens.table = ZelRef<CZelData>::Retain(table);
     lens.curve = RecordedDistortion(settings);

@@ -5,7 +5,6 @@
 #include <optional>
 #include <vector>
 
-#include "lens/coefficient_tables.h"
 #include "property/combined_recipe.h"
 #include "property/image_area_record.h"
 #include "run/process_data.h"
@@ -64,9 +63,8 @@ ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyI
 
 namespace zel {
 
-// The curves that compact cameras record, for the full size; see lens/radius_tables.h.
+// The one curve that the oldest compact cameras record, for the full size; see lens/radius_tables.h.
 std::vector<double> RecordedDistortion(ICZelPropertyContainer& settings);
-std::vector<double> RecordedRadiusScales(ICZelPropertyContainer& settings, ZelAberrationColour colour);
 
 // The lens data that a geometry computation needs; without a table there is nothing to correct.
 struct LensGeometry {

@@ -1,0 +1,35 @@
+// Where the axis of the lens meets the picture, when a shifted lens or a moving sensor put it beside the middle. All
+// offsets count in pixels of the photo at the RAW size in use.
+#pragma once
+
+#include <optional>
+
+#include "property/property_container.h"
+
+// kZelPropertyLensCorrectionOffsets: the centre of each correction as the camera tells it, to the right and downwards.
+struct ZelLensCorrectionOffsets {
+  tagZelPoint vignetting, aberration, distortion, restoration;
+};
+
+namespace zel::prop {
+inline constexpr auto LensCorrectionOffsets =
+    RecordProperty<ZelLensCorrectionOffsets, kZelPropertyLensCorrectionOffsets>();
+}
+
+namespace zel {
+
+// Millimetres for one of those pixels; 0 when the file does not tell.
+double PixelPitchOf(ICZelPropertyContainer& settings);
+
+// Nothing for files that do not tell them.
+std::optional<ZelLensCorrectionOffsets> LensCorrectionOffsetsOf(ICZelPropertyContainer& settings);
+
+// Of a tilt-shift lens, to the right and upwards. With the distortion table of a shot that the camera corrected, it is
+// moved like a point of the picture.
+tagZelFPoint GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int32_t* table);
+
+// For the two corrections that work on the picture as it was captured; to the right and upwards.
+tagZelFPoint AberrationCentreOffset(ICZelPropertyContainer& settings);
+tagZelFPoint RestorationCentreOffset(ICZelPropertyContainer& settings);
+
+}  // namespace zel
