@@ -94,10 +94,62 @@ TEST_F(RawHdr, IsSharpenedLitAndMadeOrdinaryOnRequest) {
     EXPECT_EQ(ordinary->hdrMode, 0u);
     EXPECT_NEAR(CodeAt(*ordinary, 96, 40), 118, 8);
     EXPECT_GT(CodeAt(*ordinary, 224, 40), 250);
+  }
+}
 
-    ASSERT_EQ(Set(photo.server, kZelPropertyLooksetID, 134u), kZelError_None);
-    const auto grey = photo.Develop();
-    ASSERT_TRUE(grey);
-    EXPECT_NEAR(Nits(*grey, 4, 0) / Nits(*grey, 4, 2), 1, 0.02);
+// The truth is the ordinary develop: a look changes the light of a colour there as it does here. The light of an HDR
+// picture is read off a row of greys.
+TEST_F(RawHdr, HasTheLooksOfAnOrdinaryDevelop) {
+  constexpr uint32_t kLightSteps = 64;
+  constexpr SceneLight kColours[] = {{0.3, 0.06, 0.04}, {0.4, 0.25, 0.15},  {0.06, 0.2, 0.05},
+                                     {0.08, 0.15, 0.4}, {0.04, 0.04, 0.04}, {0.5, 0.5, 0.5}};
+  const auto colours = [&](double x, double) { return kColours[static_cast<size_t>(x) / kPatch]; };
+  const auto greys = [](double x, double) { return Grey(std::pow(std::floor(x / 6) / (kLightSteps - 1), 2)); };
+  const struct {
+    uint32_t lookset;
+    ZelPropertyID step = kZelPropertyLooksetContrast;
+    double amount = 0;
+    uint32_t filter = 0, toning = 0;
+  } cases[] = {{kZelLookset_Landscape},
+               {kZelLookset_Neutral},
+               {kZelLookset_Standard, kZelPropertyLooksetContrast, 4},
+               {kZelLookset_Standard, kZelPropertyLooksetColor1, 4},
+               {kZelLookset_Portrait, kZelPropertyLooksetColor2, -4},
+               {.lookset = kZelLookset_Monochrome},
+               {.lookset = kZelLookset_Monochrome, .filter = 3},
+               {.lookset = kZelLookset_Monochrome, .toning = 2}};
+  for (const uint32_t camera : {91u, kNewestCamera}) {
+    const OpenedPhoto scale(RawFileOf(greys, kWidth, kHeight, camera), "photo.or2");
+    SwitchOn(scale);
+    ASSERT_EQ(Set(scale.server, kZelPropertySharpnessStrength, 0.0), kZelError_None);
+    const auto steps = scale.Develop();
+    ASSERT_TRUE(steps);
+    const auto hdrCodeOf = [&](double light) {
+      const double place = std::sqrt(light) * (kLightSteps - 1);
+      const auto step = static_cast<uint32_t>(place);
+      return std::lerp(CodeAt(*steps, 6 * step + 3, 40), CodeAt(*steps, 6 * step + 9, 40), place - step);
+    };
+    for (const auto& look : cases) {
+      SCOPED_TRACE(testing::Message() << "camera " << camera << ", look " << &look - cases);
+      const auto develop = [&](bool hdr) {
+        const OpenedPhoto photo(RawFileOf(colours, kWidth, kHeight, camera), "photo.or2");
+        if (hdr) SwitchOn(photo);
+        EXPECT_EQ(Set(photo.server, kZelPropertyLooksetID, look.lookset), kZelError_None);
+        EXPECT_EQ(Set(photo.server, look.step, look.amount), kZelError_None);
+        EXPECT_EQ(Set(photo.server, kZelPropertyMonochromeFilter, look.filter), kZelError_None);
+        EXPECT_EQ(Set(photo.server, kZelPropertyMonochromeToning, look.toning), kZelError_None);
+        EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -0.5), kZelError_None);
+        return photo.Develop();
+      };
+      const auto ordinary = develop(false), hdr = develop(true);
+      ASSERT_TRUE(ordinary && hdr);
+      constexpr double kWide[3][3] = {{0.6274, 0.3293, 0.0433}, {0.0691, 0.9195, 0.0114}, {0.0164, 0.0880, 0.8956}};
+      for (uint32_t x = kPatch / 2; x < kWidth; x += kPatch)
+        for (uint32_t c = 0; c < 3; ++c) {
+          double light = 0;
+          for (uint32_t from = 0; from < 3; ++from) light += kWide[c][from] * LightAt(*ordinary, x, 40, from);
+          EXPECT_NEAR(CodeAt(*hdr, x, 40, c), hdrCodeOf(light), 1.0) << "column " << x << ", channel " << c;
+        }
+    }
   }
 }

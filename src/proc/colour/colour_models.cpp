@@ -31,7 +31,7 @@ ZEL_VECTORISED void ToColours(const uint16_t* y, const uint16_t* u, const uint16
                               uint16_t* b, int32_t width, int32_t lift, int32_t limit) {
   for (int32_t x = 0; x < width; ++x) {
     const int32_t luma = y[x] + lift;
-    const RgbColour colour = FromLumaChroma(luma < limit ? luma : limit, Signed(u[x]), Signed(v[x]));
+    const Rgb16 colour = FromLumaChroma(luma < limit ? luma : limit, Signed(u[x]), Signed(v[x]));
     r[x] = colour.r, g[x] = colour.g, b[x] = colour.b;
   }
 }
@@ -40,7 +40,7 @@ ZEL_VECTORISED void ReplaceLuma(const uint16_t* const (&in)[4], uint16_t* r, uin
   const uint16_t *red = in[0], *green = in[1], *blue = in[2], *luma = in[3];
   for (int32_t x = 0; x < width; ++x) {
     const LumaChroma from = ToLumaChroma(red[x], green[x], blue[x]);
-    const RgbColour colour = FromLumaChroma(luma[x], from.u, from.v);
+    const Rgb16 colour = FromLumaChroma(luma[x], from.u, from.v);
     r[x] = colour.r, g[x] = colour.g, b[x] = colour.b;
   }
 }

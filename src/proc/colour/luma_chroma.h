@@ -23,10 +23,10 @@ constexpr LumaChroma ToLumaChroma(int32_t r, int32_t g, int32_t b) {
           limited((2048 * (r + 1) - 1715 * g - 334 * b) >> 12)};
 }
 
-struct RgbColour {
+struct Rgb16 {
   uint16_t r, g, b;
 };
-constexpr RgbColour FromLumaChroma(int32_t y, int32_t u, int32_t v) {
+constexpr Rgb16 FromLumaChroma(int32_t y, int32_t u, int32_t v) {
   return {Clamp16((2 * (2871 * v + 2048 * y - u) + 2048) / 4096),
           Clamp16((4098 * y - 2925 * v - 1412 * u + 2048) / 4096), Clamp16((7254 * u + 4095 * y + 2048) / 4096)};
 }

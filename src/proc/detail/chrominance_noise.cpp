@@ -90,7 +90,7 @@ struct DifferenceRows {
 ZEL_VECTORISED void ToColours(DifferenceRows rows, uint16_t* r, uint16_t* g, uint16_t* b, int32_t width) {
 #pragma GCC ivdep
   for (int32_t x = 0; x < width; ++x) {
-    const RgbColour colour = FromLumaChroma(r[x], Smooth(rows.u + x, rows.step), Smooth(rows.v + x, rows.step));
+    const Rgb16 colour = FromLumaChroma(r[x], Smooth(rows.u + x, rows.step), Smooth(rows.v + x, rows.step));
     r[x] = colour.r, g[x] = colour.g, b[x] = colour.b;
   }
 }

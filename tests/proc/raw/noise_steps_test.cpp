@@ -212,8 +212,7 @@ TEST(AfterGammaPony, SmoothsTheDifferencesOfColours) {
     });
   }
   expected = Filtered(expected, 0, 0, [&](const Image& out, int32_t x, int32_t y) {
-    const RgbColour colour =
-        FromLumaChroma(static_cast<uint16_t>(At(out, 0, x, y)), At(out, 1, x, y), At(out, 2, x, y));
+    const Rgb16 colour = FromLumaChroma(static_cast<uint16_t>(At(out, 0, x, y)), At(out, 1, x, y), At(out, 2, x, y));
     for (uint32_t c = 0; c < 3; ++c)
       At(out, c, x, y) = static_cast<int16_t>(std::array{colour.r, colour.g, colour.b}[c]);
   });

@@ -32,7 +32,7 @@ ZEL_VECTORISED void Separate(const uint16_t* red, const uint16_t* green, const u
 ZEL_VECTORISED void Join(Row from, uint16_t* red, uint16_t* green, uint16_t* blue, int32_t width) {
 #pragma GCC ivdep
   for (int32_t x = 0; x < width; ++x) {
-    const RgbColour colour = FromLumaChroma(static_cast<uint16_t>(from.luma[x]), from.u[x], from.v[x]);
+    const Rgb16 colour = FromLumaChroma(static_cast<uint16_t>(from.luma[x]), from.u[x], from.v[x]);
     red[x] = colour.r, green[x] = colour.g, blue[x] = colour.b;
   }
 }

@@ -2,6 +2,9 @@
 
 #include "base/levels.h"
 #include "base/vectorised.h"
+#include "colour/looks/lookset_id.h"
+#include "colour/looks/own_looks.h"
+#include "colour/profiles/rgb_spaces.h"
 #include "proc/colour/hdr_levels.h"
 #include "proc/colour/luma_chroma.h"
 #include "proc/detail/lighting/stops.h"
@@ -15,10 +18,28 @@ namespace {
 
 constexpr int32_t kCurveEntries = 32768;
 
-// ITU-R BT.2087; and the luminance of BT.709 for all three channels.
-constexpr std::array<float, 9> kWideColours{0.6274f, 0.3293f, 0.0433f, 0.0691f, 0.9195f,
-                                            0.0114f, 0.0164f, 0.0880f, 0.8956f};
-constexpr std::array<float, 9> kGreys{0.2126f, 0.7152f, 0.0722f, 0.2126f, 0.7152f, 0.0722f, 0.2126f, 0.7152f, 0.0722f};
+// ITU-R BT.2087.
+constexpr float kWideColours[3][3] = {
+    {0.6274f, 0.3293f, 0.0433f}, {0.0691f, 0.9195f, 0.0114f}, {0.0164f, 0.0880f, 0.8956f}};
+
+// The profiles of the looks are made for ordinary pictures and stay out here. HDR mode offers the built-in ones only.
+std::optional<ColourCube> BuildLook(CZelPropertyServer& run) {
+  const uint32_t lookset = BaseLooksetInUse(run);
+  const LookSteps steps{run.GetOr(prop::LooksetContrast, 0), run.GetOr(prop::LooksetColor1, 0),
+                        run.GetOr(prop::LooksetColor2, 0)};
+  const OwnLook own(lookset, steps);
+  const bool grey = lookset == kLooksetMonochrome;
+  if (!grey && own.ChangesNothing()) return std::nullopt;
+  const ColourChange change =
+      grey ? MonochromeLook(run.GetOr(prop::MonochromeFilter, 0), run.GetOr(prop::MonochromeToning, 0), steps.contrast)
+           : own;
+  return ColourCube([&](int32_t r, int32_t g, int32_t b) {
+    constexpr double kLast = ColourCube::kPoints - 1;
+    const RgbColour colour = change({r / kLast, g / kLast, b / kLast});
+    const auto sample = [](double code) { return RoundToInt<uint16_t>(code * 65535); };
+    return ColourCube::Colour{sample(colour.red), sample(colour.green), sample(colour.blue)};
+  });
+}
 
 std::vector<uint16_t> BuildRange(CZelPropertyServer& run) {
   ZelLevelRecord output{kZelDefaultPresetLevels, 0, {}};
@@ -39,6 +60,18 @@ void LimitChannels(Block& b, const Place& at, int32_t most) {
     for (int32_t i = 0; i < at.count; ++i) channel[i] = Limit(channel[i], 0, most);
 }
 
+// Leaves the channels stretched, which the coding needs.
+inline void ApplyLook(const RawHdrTables& hdr, Block& b, const Place& at) {
+  const ZelRgbToneTables& srgb = ZelGetRgbToneTables();
+  uint16_t codes[3][kBlock];
+  for (size_t c = 0; c < 3; ++c)
+    for (int32_t i = 0; i < at.count; ++i)
+      codes[c][i] = srgb.lightToSrgb[Clamp16(static_cast<int32_t>(2 * hdr.stretch * static_cast<float>(b.c[c][i])))];
+  hdr.look->Convert(codes[0], codes[1], codes[2], at.count);
+  for (size_t c = 0; c < 3; ++c)
+    for (int32_t i = 0; i < at.count; ++i) b.c[c][i] = (srgb.srgbToLight[codes[c][i]] + 1) / 2;
+}
+
 inline void Develop(const ZelRawRecipeKernelParams& p, const RawHdrTables& hdr, Block& b, const Place& at) {
   JoinLuminance<true>(b, at);
   BalanceJoined(p, b, at);
@@ -46,11 +79,13 @@ inline void Develop(const ZelRawRecipeKernelParams& p, const RawHdrTables& hdr, 
   ApplyGainPlane<true>(b, at);
   SubtractOffsets(b, at);
   LimitChannels(b, at, hdr.limit);
+  if (hdr.look) ApplyLook(hdr, b, at);
+  const float stretch = hdr.look ? 1 : hdr.stretch;
 
   auto& coded = b.balanced;
   const uint16_t* curve = hdr.curve.data();
   for (size_t c = 0; c < 3; ++c) {
-    const float red = hdr.colours[3 * c], green = hdr.colours[3 * c + 1], blue = hdr.colours[3 * c + 2];
+    const float *row = kWideColours[c], red = row[0] * stretch, green = row[1] * stretch, blue = row[2] * stretch;
     for (int32_t i = 0; i < at.count; ++i) {
       const float light = red * static_cast<float>(b.c[0][i]) + green * static_cast<float>(b.c[1][i]) +
                           blue * static_cast<float>(b.c[2][i]);
@@ -83,8 +118,7 @@ ZEL_VECTORISED void DevelopArea(const ZelRawRecipeKernelParams& p, const ZelRawR
 
 }  // namespace
 
-RawHdrTables::RawHdrTables(CZelPropertyServer& run, bool newestCamera, bool monochrome)
-    : colours(monochrome ? kGreys : kWideColours), curve(kCurveEntries) {
+RawHdrTables::RawHdrTables(CZelPropertyServer& run, bool newestCamera) : look(BuildLook(run)), curve(kCurveEntries) {
   const auto tones = ZelHdrToneCurves::Of(run);
   if (!tones) throw CZelException(kZelError_NoInputImage);
   const double top = newestCamera ? 49152 : 65535;
@@ -97,7 +131,7 @@ RawHdrTables::RawHdrTables(CZelPropertyServer& run, bool newestCamera, bool mono
   ZelLevelRecord record{kZelDefaultPresetLevels, 0, {}};
   ReadRecord(run, prop::LevelRecord, &record);
   const double white = std::clamp(ToInt(record.levels.white), 16, 16 * 16383) / 16383.0;
-  for (float& weight : colours) weight = static_cast<float>(weight / white);
+  stretch = static_cast<float>(1 / white);
   limit = ToInt(2 * SensorLevel(run) * white);
   sensorLimit = std::max(limit, ToInt(2 * SensorLevel(run)));
 }

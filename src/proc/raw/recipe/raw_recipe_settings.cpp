@@ -102,8 +102,7 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, t
   SetWhiteBalance(run, facts);
   SetLevels(run, facts);
   if (run.GetOr(prop::HDRMode, 0) != 0 && !params.whiteBalanceOnly) {
-    const bool grey = facts.lookset == kLooksetMonochrome || run.GetOr(prop::LooksetID, 0) == kLooksetMonochrome;
-    params.hdr = &hdr_.emplace(run, facts.newest, grey);
+    params.hdr = &hdr_.emplace(run, facts.newest);
     kernel = ZelRawRecipeHdrKernel;
     return;
   }
