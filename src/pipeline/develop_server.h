@@ -114,6 +114,7 @@ class CZelDevelopServer : public CZelObject {
   // Gives the run its shrink image, where it needs one and has none.
   ZelError CacheOhyearShrinkImage(CZelImage* input);
   void TellSourceArea(const tagZelFRect& rect, const Area& area) const;
+  void DescribeHdr(CZelImage& image) const;
   void FinishHDR(Image& output, zel::ZelRef<CZelImageArray>* images) const;
   void DescribeOutput(uint32_t sequence, uint32_t level, double inputScale, CZelImage& image) const;
 

@@ -145,12 +145,15 @@ void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, double
   image.develop.outputWidth = values.outputSize.width;
   image.develop.outputHeight = values.outputSize.height;
   const bool heif = FileKindOf(run()) == kZelFileKind_HEIF;
-  if (sequence != kZelProcessSequenceType_Decode && (IsRawDevelop(run()) || heif)) {
-    image.hdrMode = run().GetOr(prop::HDRMode, image.hdrMode);
-    image.hdrSubMode = values.hdrSubMode;
-    const auto levels = ZelCalcHdrPqLevels(run());
-    image.hdrPeakCode = levels ? ToInt<uint32_t>(levels->maxCode + 0.5) : 0;
-  }
+  if (sequence != kZelProcessSequenceType_Decode && (IsRawDevelop(run()) || heif)) DescribeHdr(image);
+}
+
+// What the conversion to an ordinary picture goes by.
+void CZelDevelopServer::DescribeHdr(CZelImage& image) const {
+  image.hdrMode = run().GetOr(prop::HDRMode, image.hdrMode);
+  image.hdrSubMode = run().values.hdrSubMode;
+  const auto levels = ZelCalcHdrPqLevels(run());
+  image.hdrPeakCode = levels ? ToInt<uint32_t>(levels->maxCode + 0.5) : 0;
 }
 
 // A picture with HDR output becomes an ordinary one where the request wants that, or tells beside it how bright it is.

@@ -10,6 +10,8 @@
 #include "pipeline/fixed_chains.h"
 #include "pipeline/step_catalogue.h"
 #include "proc/colour/colour_models.h"
+#include "proc/detail/lighting/shadows_highlights.h"
+#include "proc/detail/sharpening/photodiode_sharpening.h"
 #include "proc/raw/highlight_colour.h"
 #include "proc/raw/raw_values.h"
 #include "proc/raw/small_raw_colours.h"
@@ -97,6 +99,12 @@ Image GiveTones(const Run& run, CZelImage& colours) {
   return Image::Retain(recipe->outputImage());
 }
 
+// This road has no place for these, and a module has not the pictures that they work with.
+bool NeedsOwnSteps(CZelPropertyServer& run) {
+  return run.GetOr(prop::HDRMode, 0) == 1 || ZelIsGen100GroupModel(run.GetOr(prop::ModelID, 0)) ||
+         AdjustsShadowsOrHighlights(run) || IsMXRAWSharpeningActive(run) || run.IsOn(prop::PackagePlanes);
+}
+
 tagZelSize HalfOf(const CZelImage& image) { return {std::max(image.width / 2, 1u), std::max(image.height / 2, 1u)}; }
 
 tagZelRect Halved(const tagZelRect& rect) {
@@ -169,9 +177,7 @@ ZelError CZelDevelopServer::DevelopOnGpu(const Work& work, Image& output) {
 }
 
 ZelError CZelDevelopServer::DevelopNormally(const Work& work, Image& output, uint32_t gpuMode) {
-  if (gpuMode == 0 || !IsRawDevelop(run()) || run().GetOr(prop::HDRMode, 0) == 1 ||
-      ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0)))
-    return ProcessNormal(work, output);
+  if (gpuMode == 0 || !IsRawDevelop(run()) || NeedsOwnSteps(run())) return ProcessNormal(work, output);
   const ZelError error = ZelIsGpuSwitchedOn() ? DevelopOnGpu(work, output) : kZelError_NotProvided;
   const bool again = error != kZelError_None && error != kZelError_Stopped && gpuMode == kOrElseWithout;
   return again ? ProcessNormal(work, output) : error;

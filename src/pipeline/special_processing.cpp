@@ -131,7 +131,7 @@ ZelError CZelDevelopServer::MakeMask(const CZelImageArray& maps, CZelImage& deve
     Image picture = Image::Retain(&developed);
     if (run().values.hdrSubMode == 1 && run().GetOr(prop::HDRMode, 0) == 1) {  // the engine sees what the host gets
       picture = developed.Duplicate();
-      picture->hdrMode = 1;
+      DescribeHdr(*picture);
       Check(ConvertHDRProcessMode(picture.get(), 0));
     }
     const CZelImage& wholeCertainty = *ZelFindImageInArray(&maps, kImageKind_Certainty);

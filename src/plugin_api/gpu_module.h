@@ -50,7 +50,8 @@ ZEL_API uint32_t ZelCGResumeGPUAcceleration(void);
  * levels and gains are kZelPropertyRawBlackLevels and kZelPropertyRunWhiteBalanceGains of `run`. `rect` is all of it,
  * `size` the same or half of it. `*output` receives the reference to a picture of that size: red, green and blue of 16
  * bits in either order of pixels, linear light with its white balance, 16383 white. The engine gives it its tones.
- * RAW data of reduced size come in colour already and get their white balance from the engine.
+ * RAW data of reduced size come in colour already and get their white balance from the engine. Reducing noise and
+ * removing colour and purple fringes, by the settings of `run`, are the work of the module.
  */
 ZEL_API uint32_t ZelCGProcessImage(ZelHandle run, ZelHandle source, const tagZelRect* rect, tagZelSize size,
                                    ZelHandle* output);

@@ -31,9 +31,10 @@ struct DualPhoto {
   }
 
   // The picture begins at this column of the sensor.
-  static PhotoFile File(uint32_t left = 0) {
+  static PhotoFile File(uint32_t left = 0, uint32_t modelID = Sensor::kModelID) {
     Or3Options options;
     options.shot = ShotOf(kWidth, kHeight);
+    options.shot.modelID = modelID;
     options.shot.border[0] = left;
     options.mosaic = Half(1);
     options.secondMosaic = Half(-1);

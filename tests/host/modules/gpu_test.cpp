@@ -1,5 +1,6 @@
 #include "camera/model_table.h"
 #include "tests/host/modules/installation.h"
+#include "tests/support/dual_photo.h"
 #include "tests/support/lossless_frame.h"
 
 using namespace zel;
@@ -70,6 +71,21 @@ TEST_F(Gpu, ItsPictureComesOutTonedTurnedAndCut) {
 TEST_F(Gpu, GetsTheMosaicOfEarlyCamerasBalanced) {
   const HostPhoto photo(EarlyFile(), "photo.or2");
   const HostPicture plain = Develop(photo, 0);
+  ExpectChart(Develop(photo, 1), ColourChart::kRows, &plain);
+}
+
+TEST_F(Gpu, GetsTheMosaicWithItsAutomaticBrightness) {
+  std::vector<uint16_t> dark = LightOf(Chart().photo);
+  for (uint16_t& light : dark) light /= 8;
+  ShotOptions shot = ShotOf(kWidth, kHeight, {.black = 0});
+  shot.modelID = GetModelIdFromIndex(94);
+  shot.moreMakerNote = {};
+  const HostPhoto photo(Or2Photo(shot, MosaicOfLight(dark, kWidth, kHeight, {.black = 0})), "photo.or2");
+  const HostPicture before = Develop(photo, 0);
+  ASSERT_EQ(Set(photo, kZelPropertyAutoBrightness, 2u), kZelError_None);
+  ASSERT_EQ(ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 1), kZelError_None);
+  const HostPicture plain = Develop(photo, 0);
+  EXPECT_GT(PatchOf(plain, 0, 3, 1), PatchOf(before, 0, 3, 1) + 10);
   ExpectChart(Develop(photo, 1), ColourChart::kRows, &plain);
 }
 
@@ -150,5 +166,21 @@ TEST_F(Gpu, IsLeftOutWhereItCannotHelp) {
   EXPECT_EQ(Develop(photo, 1, {.rect = {0, 0, 32, 24}, .source = kZelImageSrc_Thumbnail}).error, kZelError_None);
   EXPECT_EQ(Develop(newest, 1).error, kZelError_None);
   EXPECT_EQ(Develop(HostPhoto(JpegPhoto(), "photo.jpg"), 1).error, kZelError_None);
+
+  const struct {
+    ZelPropertyID id;
+    double value;
+  } settings[] = {{kZelPropertyShadow, 3},
+                  {kZelPropertyHighlight, -3},
+                  {kZelPropertyExposureCompensation, -1.5},  // white lies more than twice as high as at the shot
+                  {kZelPropertyDualPhotodiodeSharpening, 3}};
+  for (const auto& [id, value] : settings) {
+    const HostPhoto edited(DualPhoto::File(), "photo.or3");
+    ASSERT_EQ(Set(edited, id, value), kZelError_None);
+    if (id == kZelPropertyDualPhotodiodeSharpening) {
+      ASSERT_EQ(ZelSetPropertyState(edited, id, 1), kZelError_None);
+    }
+    EXPECT_TRUE(Develop(edited, 1).SameAs(Develop(edited, 0))) << std::hex << id;
+  }
   EXPECT_EQ(TakeCalls(), Calls{});
 }

@@ -1,5 +1,6 @@
 #include "plugin_api/mask_engine.h"
 
+#include "camera/model_table.h"
 #include "tests/host/modules/installation.h"
 #include "tests/support/dual_photo.h"
 
@@ -62,6 +63,22 @@ TEST_F(MaskEngine, ItsMaskIsStampedLikeThePicture) {
   ASSERT_EQ(made.size(), 3u);
   EXPECT_GT(made[1].At(100, 100), before + 50);
   EXPECT_NEAR(made[1].At(100, 100), made[2].At(100, 100, 1) >> 8, 1);
+}
+
+TEST_F(MaskEngine, SeesAnHdrPictureAsTheHostGetsIt) {
+  Install("mask_engine", "Masks/RMX.so");
+  Name("../Masks/");
+  const WholePhoto photo(DualPhoto::File(0, zel::GetModelIdFromIndex(91)));
+  ASSERT_EQ(Get<tagZelSize>(photo, kZelPropertyTrimmedSize).width, DualPhoto::kWidth);
+  ASSERT_EQ(Set(photo, kZelPropertyHDRMode, 1u), kZelError_None);
+  for (const auto& [quality, kind] : {std::pair{1u, "ordinary"}, {2u, "HDR"}}) {
+    ASSERT_EQ(ZelSetHDRQuality(photo.info, quality), kZelError_None);
+    const auto made = photo.Pictures();
+    ASSERT_EQ(made.size(), 2 + quality);  // HDR output has its record in front
+    EXPECT_TRUE(TakeCalls().back().ends_with(kind));
+    const HostPicture &mask = made[quality], &picture = made.back();
+    for (const uint32_t x : {100u, 300u}) EXPECT_NEAR(mask.At(x, 220), picture.At(x, 220, 1) >> 8, 1) << kind;
+  }
 }
 
 TEST_F(MaskEngine, GetsTheMapsAndWhatIsMeantToBeSharp) {

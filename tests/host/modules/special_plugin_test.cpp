@@ -158,3 +158,17 @@ TEST_F(SpecialPlugin, ItsGainTablesReplaceTheCurvesOfHdr) {
   std::filesystem::remove(Folder() / "hdr_doff_2nd_vortan_0.5.txt");
   EXPECT_TRUE(photo.Develop().SameAs(builtIn));
 }
+
+TEST_F(SpecialPlugin, ItsGainTablesSteerTheSharpeningOfHdr) {
+  const HostPhoto photo(ChartFile(GetModelIdFromIndex(91), {.black = 0}), "photo.or2");
+  ASSERT_EQ(Get<tagZelSize>(photo, kZelPropertyTrimmedSize).width, kWidth);
+  ASSERT_EQ(Set(photo, kZelPropertyHDRMode, 1u), kZelError_None);
+  const HostPicture sharp = photo.Develop();
+  std::ofstream(Folder() / "APCGainTable_doff.txt") << "0\n";  // nothing gets brighter
+  const HostPicture darkSeams = photo.Develop();
+  ASSERT_EQ(Set(photo, kZelPropertySharpnessStrength, 0.0), kZelError_None);
+  const std::vector<uint16_t> soft = photo.Develop().Samples();
+  EXPECT_FALSE(std::ranges::equal(sharp.Samples(), soft, std::less_equal()));
+  EXPECT_TRUE(std::ranges::equal(darkSeams.Samples(), soft, std::less_equal()));
+  EXPECT_NE(darkSeams.Samples(), soft);
+}
