@@ -107,6 +107,22 @@ TEST_F(RawFiles, DevelopLightToItsSrgbCode) {
   }
 }
 
+// Some early cameras have stripes of noise down their columns, which are measured in the covered rows at the top of the
+// sensor. Edges of the scene in those rows would count as such stripes.
+TEST_F(RawFiles, KeepDarkBarsWhereColumnNoiseIsTakenOut) {
+  constexpr uint32_t kCovered = 40, kBar = 32;
+  std::vector<uint16_t> mosaic(size_t{kWidth} * (kCovered + kHeight));
+  for (size_t i = size_t{kWidth} * kCovered; i < mosaic.size(); ++i) mosaic[i] = i % kWidth / kBar % 2 ? 13000 : 32;
+  ShotOptions shot = ShotOf(kWidth, kCovered + kHeight, {.black = 0});
+  shot.modelID = GetModelIdFromIndex(29);
+  shot.border[1] = kCovered;
+  const auto file = Or2Photo(shot, mosaic).bytes;
+  const auto decoded = OpenedPhoto({file.begin(), file.end()}, "photo.or2")
+                           .Develop({}, nullptr, nullptr, kZelProcessSequenceType_Decode);
+  ASSERT_TRUE(decoded);
+  for (uint32_t x = 2; x < kBar - 2; ++x) EXPECT_EQ(decoded->Samples<uint16_t>(0)[kCovered + kHeight / 2][x], 32) << x;
+}
+
 TEST_F(RawFiles, KeepPaleBrightColours) {
   constexpr uint16_t kCream[] = {251 * 257, 237 * 257, 208 * 257};
   std::vector<uint16_t> cream(size_t{kWidth} * kHeight * 3);
