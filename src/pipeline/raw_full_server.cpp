@@ -4,6 +4,7 @@
 #include "proc/lens/distortion.h"
 #include "proc/lens/restoration.h"
 #include "proc/raw/small_raw_colours.h"
+#include "run/develop_predicates.h"
 #include "step/step_chain.h"
 
 using namespace zel;
@@ -18,9 +19,7 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerRawFullview::graphs() const
 }
 
 ZelError CZelDevelopServerRawFullview::Develop(const Work& work, bool composite, Image& output) {
-  constexpr uint32_t kInfrared = 5;
-  if (run().GetOr(prop::ColorFilterPattern, 0) != kInfrared)
-    return CZelRawDevelopServer::Develop(work, composite, output);
+  if (!IsInfraredShot(run())) return CZelRawDevelopServer::Develop(work, composite, output);
   if (const ZelError error = CropAndRun(work, {kRAWFullIR, kRAWFullIR}, output); error != kZelError_None) return error;
   return ZelReplayDustDeleteData(server(), output, run().values.sourceArea);
 }

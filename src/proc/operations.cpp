@@ -43,6 +43,8 @@ constexpr Function Find(Operation operation) {
       return FindDetailOperation;
     case Operation::PostApc:
       return AddDetailOperation;
+    case Operation::DemosaicWithTrailer:
+      return DemosaicPackageOperation;
     default:
       return nullptr;
   }

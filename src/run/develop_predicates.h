@@ -23,3 +23,13 @@ bool ZelIsDvSettingActive(ICZelPropertyContainer& settings);
 
 // The first picture of this kind (CZelImage::imageKind); with kind 0 the first one at all. Null when there is none.
 CZelImage* ZelFindImageInArray(const CZelImageArray* images, uint32_t kind);
+
+namespace zel {
+
+// Its mosaic gets no white balance.
+inline bool IsInfraredShot(ICZelPropertyContainer& settings) {
+  constexpr uint32_t kInfraredPattern = 5;
+  return settings.GetOr(prop::ColorFilterPattern, 0) == kInfraredPattern;
+}
+
+}  // namespace zel

@@ -6,6 +6,7 @@
 #include <chrono>
 
 #include "tests/api/lens_photo.h"
+#include "tests/api/raw_scene.h"
 #include "tests/api/started_library.h"
 #include "tests/support/photo_files.h"
 #include "tests/support/temporary_folder.h"
@@ -18,6 +19,35 @@ namespace {
 struct PackageFiles : Started {};
 
 std::string Text(const PhotoFile& file) { return {file.bytes.begin(), file.bytes.end()}; }
+
+void Finish(const std::u16string& path, Bytes& block) {
+  ASSERT_EQ(ZelSetupQIPFile(path.c_str()), kZelError_None);
+  Handle restoration, package;
+  ASSERT_EQ(ZelCreateMemoryStreamFromPointer(block.data(), block.size(), &restoration), kZelError_None);
+  ASSERT_EQ(ZelCreateFileStream(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &package),
+            kZelError_None);
+  ASSERT_EQ(ZelOutputQIPFromCVXData(0, restoration, package), kZelError_None);
+}
+
+// Through both levels.
+ZelRef<CZelImage> Preview(const OpenedPhoto& photo) {
+  const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+  ZelHandle second = nullptr;
+  EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
+                                       kZelProcessLV_2nd, {}, {}, nullptr, &second),
+            kZelError_None);
+  return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second)));
+}
+
+// In codes of 255.
+double LargestDifference(const CZelImage& a, const CZelImage& b) {
+  double largest = 0;
+  for (uint32_t c = 0; c < 3; ++c)
+    for (uint32_t y = 0; y < a.ValidHeight(); ++y)
+      for (uint32_t x = 0; x < a.ValidWidth(); ++x)
+        largest = std::max(largest, std::abs(CodeAt(a, x, y, c) - CodeAt(b, x, y, c)));
+  return largest;
+}
 
 }  // namespace
 
@@ -76,29 +106,30 @@ TEST_F(PackageFiles, AFileInUseIsAskedForTwoSeconds) {
   ::close(other);
 }
 
-// The planes at its end are not read, so white balance and vignetting must not be left to them.
+// Its mosaic takes a way of its own through white balance, which everything that looks at that mosaic has to know.
 TEST_F(PackageFiles, DevelopAsThePhotoThatTheyHold) {
-  const LensShot shot{.scene = [](double x, double) { return 0.2 + x / 2000; }, .or3 = true};
-  LensPhoto photo(shot.File(), "photo.qip");
-  photo.Switch(kZelPropertyVignettingCorrection, true);
-  const Light before = photo.See();
-  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
-  photo.Close();
-  const std::u16string path = photo.folder.wide("photo.qip");
-  ASSERT_EQ(ZelSetupQIPFile(path.c_str()), kZelError_None);
-  {
-    Handle restoration, package;
-    ASSERT_EQ(ZelCreateMemoryStream(64, &restoration), kZelError_None);
-    ASSERT_EQ(ZelCreateFileStream(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &package),
-              kZelError_None);
-    ASSERT_EQ(ZelOutputQIPFromCVXData(0, restoration, package), kZelError_None);
+  const auto scene = [](double x, double y) { return 0.15 * std::exp2(x / 70 + y / 200); };
+  ByteWriter planes;  // two of 4 x 2 samples
+  planes.PutZeros(8).Put<uint32_t>(4).Put<uint32_t>(2).Put<uint32_t>(0);
+  for (int i = 0; i < 2; ++i) planes.Put<uint32_t>(16).PutZeros(16);
+  for (const uint32_t camera : {0u, 100u}) {
+    for (Bytes block : {planes.bytes(), Bytes(64)}) {
+      SCOPED_TRACE(testing::Message() << "camera " << camera << ", block of " << block.size());
+      const std::string file = LensShot{.scene = scene, .camera = camera, .or3 = true}.File();
+      LensPhoto plain(file, "photo.or3"), package(file, "photo.qip");
+      package.Close();
+      Finish(package.folder.wide("photo.qip"), block);
+      package.Open("photo.qip");
+      ASSERT_NE(package.Size().width, 0u);
+      uint32_t state = 0;
+      ASSERT_EQ(ZelGetPropertyState(package.server, kZelPropertyPackagePlanes, &state), kZelError_None);
+      ASSERT_EQ(state, 1u);
+      for (const LensPhoto* photo : {&plain, &package}) {
+        photo->Switch(kZelPropertyVignettingCorrection, true);
+        ASSERT_EQ(Set(photo->server, kZelPropertyShadow, 4.0), kZelError_None);
+      }
+      EXPECT_LT(LargestDifference(*plain.Develop(), *package.Develop()), 2);
+      EXPECT_LT(LargestDifference(*Preview(plain), *Preview(package)), 2);
+    }
   }
-  photo.Open("photo.qip");
-  uint32_t state = 0;
-  ASSERT_EQ(ZelGetPropertyState(photo.server, kZelPropertyPackagePlanes, &state), kZelError_None);
-  EXPECT_EQ(state, 1u);
-  const Light after = photo.See();
-  for (const tagZelPoint at : {tagZelPoint{256, 192}, {20, 20}, {490, 360}})
-    for (int32_t colour = 0; colour < 3; ++colour)
-      EXPECT_NEAR(after.At(at.x, at.y, colour), before.At(at.x, at.y, colour), 0.002) << at.x << ", colour " << colour;
 }

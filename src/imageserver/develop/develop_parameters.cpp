@@ -15,7 +15,6 @@
 #include "imageserver/open/vignetting_dump.h"
 #include "imageserver/retouching/retouch_settings.h"
 #include "imageserver/settings/memory_recipe.h"
-#include "proc/operations.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
@@ -159,14 +158,14 @@ void Builder::MakeRun(const ZelLayers& layers) {
   values.packageFile = s.facts.package;
 }
 
-// The planes at the end of a package count only for a plain develop of the whole picture. Their operation also
-// does the white balance and the vignetting, so without it the RAW data must take the usual road.
+// The planes at the end of a package count only where a balanced mosaic reaches the full demosaicing at its own size:
+// that is where their balance is taken off again.
 void Builder::ApplyPackage() {
   if (!s.facts.package || run_->StateOf(prop::PackagePlanes) == 0) return;
-  const bool usable = HasOperation(Operation::DemosaicWithTrailer) && r.cloudImageMode != kZelCloudImage &&
-                      run_->GetOr(prop::PackageBlockLength, 0) != 0 && r.ratio == kZelProcessRatio_Full &&
-                      r.source == kZelImageSrc_FullView && sequence_ != kZelProcessSequenceType_Decode &&
-                      sequence_ != kZelProcessSequenceType_CVX && r.developQuality != 1;
+  const bool usable = r.cloudImageMode != kZelCloudImage && run_->GetOr(prop::PackageBlockLength, 0) != 0 &&
+                      r.ratio == kZelProcessRatio_Full && r.source == kZelImageSrc_FullView &&
+                      sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
+                      r.developQuality != 1 && run_->GetOr(prop::RawSizeCode, 1) == 1 && !IsInfraredShot(*run_);
   if (!usable) SetOff(prop::PackagePlanes, 0.0);
 }
 

@@ -100,7 +100,6 @@ bool HoldsLight(const CZelImage& picture) {
 
 VignettingGains::VignettingGains(CZelPropertyServer& run, tagZelFPoint corner, bool mosaic,
                                  std::optional<double> scale) {
-  if (run.IsOn(prop::PackagePlanes)) return;  // those come corrected
   ZelLensCorrectionGeometry geometry;
   Check(ZelCalcLensCorrectionGeometry(run, corner, mosaic, scale, &geometry));
   if (geometry.amount == 0) return;

@@ -8,8 +8,6 @@
 
 using namespace zel;
 
-namespace {}  // namespace
-
 CZelKTOProc::CZelKTOProc(ZelRef<CZelPropertyServer> server, const CZelProcScaleMul* scale)
     : CZelBaseProc(std::move(server), kStepKTO, scale) {}
 

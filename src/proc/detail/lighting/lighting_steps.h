@@ -5,7 +5,7 @@
 #include "step/step.h"
 
 // Brightens a balanced mosaic, or red, green, blue and luminance; 224 for other pictures. 12 without the shrink image
-// of the run. 7 for another row of the built-in curves than that of the shot: the engine has no such curves.
+// of the run. 7 when a host has chosen a row of the built-in curves that does not exist.
 class CZelKTOProc final : public CZelBaseProc {
  public:
   CZelKTOProc(zel::ZelRef<CZelPropertyServer> server, const CZelProcScaleMul* scale);

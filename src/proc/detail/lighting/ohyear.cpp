@@ -10,6 +10,7 @@
 #include "proc/detail/lighting/shrink_image.h"
 #include "proc/detail/work_planes.h"
 #include "proc/lens/vignetting.h"
+#include "proc/raw/demosaic/package_mosaic.h"
 
 using namespace zel;
 
@@ -61,6 +62,8 @@ bool CZelOhyearProc::IsFreeOfVignetting() const {
 // Of the source as the RAW stage will see it.
 ZelError CZelOhyearProc::FindLuminance(Band& band, CZelImage& luminance, double share) const {
   ZelRef<CZelImage> picture = source_;
+  if (picture->colorModel == kZelColorModel_Mosaic && run().IsOn(prop::PackagePlanes))
+    picture = RebalancePackageMosaic(run(), *picture);
   if (picture->colorModel == kZelColorModel_Three) picture = RunInnerStep<CZelYUV2RGBYProc>(run(), *picture);
   if (picture->colorModel == kZelColorModel_RGB) picture = RunInnerStep<CZelRGB2RGBYProc>(run(), *picture);
   VignettingGains vignetting;

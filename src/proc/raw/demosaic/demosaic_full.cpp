@@ -1,18 +1,12 @@
 #include "proc/raw/demosaic/demosaic_full.h"
 
-#include <algorithm>
-
 #include "camera/model_groups.h"
-#include "camera/request_names.h"
-#include "colour/white_balance/raw_clip_levels.h"
 #include "proc/detail/lighting/automatic_lighting.h"
 #include "proc/detail/raw_noise/purple_fringes.h"
 #include "proc/lens/colour_fringes.h"
-#include "proc/raw/decode/stored_planes.h"
 #include "proc/raw/demosaic/divided_raw.h"
+#include "proc/raw/demosaic/package_mosaic.h"
 #include "proc/raw/demosaic/reduced_raw.h"
-#include "proc/raw/raw_values.h"
-#include "property/image_area_record.h"
 #include "run/request_settings.h"
 
 using namespace zel;
@@ -29,43 +23,6 @@ tagZelRect RegionOf(CZelPropertyServer& run) {
 // The graphs of the newest cameras have a step of their own for it.
 bool DoesAutomaticLighting(CZelPropertyServer& run) {
   return WantsAutomaticLighting(run) && !ZelIsGen100GroupModel(run.GetOr(prop::ModelID, 0));
-}
-
-// The planes of a package file have gains and clip levels of their own.
-void TellPackageLevels(CZelPropertyServer& run) {
-  const int32_t white = RaisedWhiteLevel(run);
-  const auto highest = static_cast<uint32_t>(HighestRawValue(white));
-  uint32_t levels[3] = {highest, highest, highest};
-  if (ZelIsScreenFastPreviewSequence(static_cast<uint32_t>(run.values.sequenceType))) {
-    const CellValues gains = ReadCellValues(run, kZelPropertyRunPackageGains, CellValues::Same(1024));
-    Check(run.SetPropertyData(kZelPropertyRunWhiteBalanceGains, 0, sizeof gains, &gains));
-  } else if (white < 4607) {
-    const CellValues gains = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
-    const uint32_t words[4] = {static_cast<uint32_t>(gains.red), static_cast<uint32_t>(gains.green1),
-                               static_cast<uint32_t>(gains.green2), static_cast<uint32_t>(gains.blue)};
-    int64_t clip[3] = {};
-    ZelGetRawClipLevels(&clip[0], &clip[1], &clip[2], &run, words);
-    for (int c = 0; c < 3; ++c) {
-      const auto level = ToInt(static_cast<double>(clip[c]));
-      levels[c] =
-          static_cast<uint32_t>(white > 4095 ? InterpolateClampedLinear({4095, level}, {4607, 18431}, white) : level);
-    }
-  }
-  if (run.GetOr(prop::HDRMode, 0) != 0) levels[0] = levels[2] = levels[1];
-  Check(run.SetPropertyData(kZelPropertyRunPackageClipLevels, 0, sizeof levels, levels));
-}
-
-// The picture that a package file is developed from: the mosaic alone where the file lacks the other planes.
-ZelRef<CZelImage> PackageSource(CZelPropertyServer& run, const ZelRef<CZelImage>& mosaic, const tagZelRect& region) {
-  const auto stored = run.stream() ? ReadStoredPlanes(*run.stream()) : std::nullopt;
-  if (!stored) return mosaic;
-  ZelImageAreaRecord area{};
-  run.ReadIfPresent(prop::ImageArea, &area);
-  const auto corner = [](int32_t start, int32_t offset, uint32_t valid) {
-    return static_cast<int32_t>(std::clamp<int64_t>(int64_t{start} + offset - valid, -(1 << 24), 1 << 24));
-  };
-  return JoinStoredPlanes(*mosaic, *stored,
-                          {corner(region.x, area.x, mosaic->ValidX()), corner(region.y, area.y, mosaic->ValidY())});
 }
 
 }  // namespace
@@ -99,7 +56,7 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   } else if (run().IsOn(prop::PackagePlanes)) {
     const ZelRef<CZelImage> package = PackageSource(run(), source, region);
     call.sources[0] = package.get();
-    TellPackageLevels(run());
+    TellPackageClipLevels(run());
     result = RunDividedRawOperation(Operation::DemosaicWithTrailer, call, region);
   } else {
     result = RunDividedRawOperation(Operation::DemosaicFull, call, region);

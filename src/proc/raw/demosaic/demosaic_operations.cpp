@@ -7,6 +7,7 @@
 #include "proc/detail/raw_noise/linear_noise.h"
 #include "proc/operation_tiles.h"
 #include "proc/raw/demosaic/demosaic_directional.h"
+#include "proc/raw/demosaic/package_mosaic.h"
 #include "proc/raw/highlight_range.h"
 
 namespace zel {
@@ -53,10 +54,10 @@ bool RestoresHighlights(CZelPropertyServer& run) {
 
 ZelError DemosaicFullOperation(const OperationCall& call) {
   const CZelImage* source = call.sources[0];
-  if (!source || source->planeCount == 0 || source->bitsPerSample != 16 || !HasFourPlanes(call.output) ||
+  if (!source || source->planeCount != 1 || source->bitsPerSample != 16 || !HasFourPlanes(call.output) ||
       source->width != call.output.width || source->height != call.output.height)
     return kZelError_NullPointer;
-  const Plane<const int16_t> mosaic = source->Samples<const int16_t>(source->planeCount - 1);
+  const Plane<const int16_t> mosaic = source->Samples<const int16_t>(0);
   const Plane<uint16_t> out[4] = {call.output.Samples<uint16_t>(0), call.output.Samples<uint16_t>(1),
                                   call.output.Samples<uint16_t>(2), call.output.Samples<uint16_t>(3)};
   const LinearNoiseSettings noise = NoiseSettingsOf(call.run);
@@ -75,6 +76,15 @@ ZelError DemosaicFullOperation(const OperationCall& call) {
     }
     if (highlights) highlights->Apply(made, out, {tile.x, tile.y, tile.width, tile.height});
   });
+}
+
+ZelError DemosaicPackageOperation(const OperationCall& call) {
+  const CZelImage* source = call.sources[0];
+  if (!source || source->planeCount == 0 || source->bitsPerSample != 16) return kZelError_NullPointer;
+  const auto mosaic = RebalancePackageMosaic(call.run, *source);
+  OperationCall inner = call;
+  inner.sources[0] = mosaic.get();
+  return DemosaicFullOperation(inner);
 }
 
 ZelError DemosaicReducedOperation(const OperationCall& call) {

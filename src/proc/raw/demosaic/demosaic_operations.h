@@ -5,10 +5,12 @@
 
 namespace zel {
 
-// At full size, with the noise reduction that the run asks for. The mosaic is the last plane of the first source; the
-// output has planes for red, green, blue and luminance. Other sources are not needed.
+// At full size, with the noise reduction that the run asks for. The first source is the balanced mosaic; the output
+// has planes for red, green, blue and luminance. Other sources are not needed.
 ZelError DemosaicFullOperation(const OperationCall& call);
-// The same, reduced to the size of the output.
+// The same for the source of a package file (package_mosaic.h). All colours come from its mosaic.
+ZelError DemosaicPackageOperation(const OperationCall& call);
+// The first, reduced to the size of the output.
 ZelError DemosaicReducedOperation(const OperationCall& call);
 
 }  // namespace zel
