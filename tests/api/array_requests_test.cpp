@@ -115,6 +115,32 @@ TEST_F(Arrays, TakeMasksTheWayOfTheirPicture) {
             2u);
 }
 
+TEST_F(Arrays, AnswerACodeOrPicturesForAnyInputs) {
+  const HostPhoto photo(DualPhoto::File(), "photo.or3"), other(StripedFile(), "other.or2");
+  const HostPicture decoded = photo.Decode();
+  const HostPictures halves = photo.DevelopArray({.sequence = kPhotodiodes, .level = kZelProcessLV_1st}, {decoded});
+  ASSERT_EQ(halves.pictures.size(), 4u);
+  const HostPhoto jpeg(JpegPhoto(), "photo.jpg");
+  ASSERT_EQ(ZelSetImageMemoryMode(jpeg.info, 1), kZelError_None);
+  const std::vector<HostPicture> pictures{decoded,
+                                          halves.pictures[2],
+                                          other.Decode(),
+                                          jpeg.Develop(),
+                                          photo.Develop({.rect = {0, 0, 1, 1}}),
+                                          photo.Develop({.size = {96, 64}})};
+  ASSERT_EQ(ZelSetPropertyState(photo, kZelPropertyDualPhotodiodeSharpening, 1), kZelError_None);
+  for (const uint32_t sequence :
+       {uint32_t{kZelProcessSequenceType_Normal}, uint32_t{kZelProcessSequenceType_FastPreview},
+        uint32_t{kZelProcessSequenceType_PartAdjustment}, kPhotodiodes, kColorMoire})
+    for (const kZelProcessLV level : {kZelProcessLV_All, kZelProcessLV_1st, kZelProcessLV_2nd})
+      for (size_t i = 0; i < pictures.size(); ++i)
+        for (const auto& inputs : {std::vector{pictures[i]}, {pictures[i], pictures[(i + 1) % pictures.size()]}}) {
+          const HostPictures made =
+              photo.DevelopArray({.rect = {8, 8, 64, 48}, .sequence = sequence, .level = level}, inputs);
+          EXPECT_TRUE(made.error == kZelError_None || made.pictures.empty()) << sequence << ", " << level << ", " << i;
+        }
+}
+
 TEST_F(Photodiodes, TheMapsTellHowFarApartTheHalvesOfTheLightAre) {
   const HostPhoto photo(DualPhoto::File(), "photo.or3");
   const HostPictures made =

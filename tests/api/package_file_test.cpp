@@ -127,8 +127,11 @@ TEST_F(PackageFiles, DevelopAsThePhotoThatTheyHold) {
       for (const LensPhoto* photo : {&plain, &package}) {
         photo->Switch(kZelPropertyVignettingCorrection, true);
         ASSERT_EQ(Set(photo->server, kZelPropertyShadow, 4.0), kZelError_None);
+        if (camera != 0) continue;  // it has no colour data
+        ASSERT_EQ(Set(photo->server, kZelPropertyWhiteBalanceMode, 9u), kZelError_None);
+        ASSERT_EQ(Set(photo->server, kZelPropertyColorTemperature, 3000.0), kZelError_None);
       }
-      EXPECT_LT(LargestDifference(*plain.Develop(), *package.Develop()), 2);
+      EXPECT_LT(LargestDifference(*plain.Develop(), *package.Develop()), 1);
       EXPECT_LT(LargestDifference(*Preview(plain), *Preview(package)), 2);
     }
   }

@@ -1,4 +1,5 @@
 // RAW files in HDR mode. The truth is the PQ curve of SMPTE ST 2084 and the primaries of BT.2020.
+#include "proc/colour/hdr_levels.h"
 #include "tests/api/raw_scene.h"
 
 using namespace zel;
@@ -60,6 +61,36 @@ TEST_F(RawHdr, DevelopsLightToPqCodesInWideColours) {
       // This red is (0.196, 0.039, 0.025) in the wide primaries.
       EXPECT_NEAR(Nits(*image, 4, 0) / Nits(*image, 2), 1.12, 0.06);
       EXPECT_NEAR(Nits(*image, 4, 1) / Nits(*image, 0), 1.12, 0.06);
+    }
+  }
+}
+
+// Edits of curves and colours work on codes, so only a picture without them comes as light.
+TEST_F(RawHdr, OutputWithoutEditsIsLightUpToItsPeak) {
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetHDRQuality(info, 2), kZelError_None);
+  for (const uint32_t camera : {91u, kNewestCamera}) {
+    SCOPED_TRACE(camera);
+    const OpenedPhoto photo(RawFileOf(Patches, kWidth, kHeight, camera), "photo.or2");
+    SwitchOn(photo);
+    const auto coded = photo.Develop();
+    ASSERT_TRUE(coded);
+    for (const bool edited : {false, true}) {
+      ASSERT_EQ(Set(photo.server, kZelPropertySaturation, edited ? 110.0 : 100.0), kZelError_None);
+      Handle made;
+      ZelHandle carrier = nullptr, image = nullptr;
+      ASSERT_EQ(ZelProcessImageArrayWithImageArrayEx(photo.server, nullptr, kZelProcessSequenceType_Normal,
+                                                     kZelProcessLV_All, {}, {}, info, &made),
+                kZelError_None);
+      ASSERT_EQ(ZelGetImageArrayItem(made, 0, &carrier), kZelError_None);
+      ASSERT_EQ(ZelGetImageArrayItem(made, 1, &image), kZelError_None);
+      const auto record = Get<ZelHdrImageRecord>(carrier, kZelPropertyRunHDRInformation);
+      EXPECT_EQ(record.transfer, edited ? 2u : 0u);
+      for (const uint32_t patch : {1u, 2u, 3u}) {
+        const double code = CodeAt(*As<CZelImage>(ObjectOf(image)), patch * kPatch + kPatch / 2, 40);
+        EXPECT_NEAR((edited ? NitsOfCode(code) : code / 255 * record.maxNits) / Nits(*coded, patch), 1, 0.02) << patch;
+      }
     }
   }
 }

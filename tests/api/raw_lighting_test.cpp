@@ -1,4 +1,5 @@
 // Shadows, highlights and automatic brightness of RAW files as a host sees them.
+#include "container/maker_note/colour_data_layouts.h"
 #include "tests/api/lens_photo.h"
 #include "tests/api/raw_scene.h"
 #include "tests/support/lossless_frame.h"
@@ -178,6 +179,43 @@ TEST_F(RawLighting, BrightensADarkPhotoByItself) {
   }
 }
 
+TEST_F(RawLighting, TakesTheVeilOffWhereTheCameraAllowsIt) {
+  constexpr uint32_t kCamera = 0x80000424, kSide = 256, kAllowed = 0xC22, kFullLevels = 0x638;
+  constexpr double kVeil = 0.015;
+  std::vector<uint16_t> light;  // black squares on grey, all behind the veil
+  for (uint32_t i = 0; i < kSide * kSide; ++i)
+    light.insert(light.end(), 3, RoundToInt<uint16_t>(65535 * (kVeil + (i / 32 % 4 || i / kSide / 32 % 4 ? 0.4 : 0))));
+  const auto file = [&](uint32_t allowed) {
+    const Sensor sensor{.black = 0};
+    const ColorDataLayout& layout = GetColorDataLayout(kColorData15);
+    std::vector<uint32_t> words(layout.words);
+    for (const uint16_t place : layout.presets)
+      std::ranges::copy(std::array{sensor.red, sensor.green, sensor.green, sensor.blue}, words.begin() + place / 2);
+    words[kFullLevels / 2] = words[kFullLevels / 2 + 1] = 16380;
+    words[kAllowed / 2] = allowed;
+    ShotOptions shot = ShotOf(kSide, kSide, sensor);
+    shot.modelID = kCamera;
+    shot.moreMakerNote = {};
+    shot.moreMakerNote.Short(0x4001, words);
+    const auto bytes = Or2Photo(shot, MosaicOfLight(light, kSide, kSide, sensor)).bytes;
+    return std::string(bytes.begin(), bytes.end());
+  };
+  const OpenedPhoto veiled(file(0), "photo.or2"), clear(file(1), "photo.or2");
+  EXPECT_EQ(MeanDistance(*veiled.Develop(), *clear.Develop()), 0);
+  for (const OpenedPhoto* photo : {&veiled, &clear}) SetAutomatic(*photo, 2);
+  for (const uint32_t divisor : {1u, 2u}) {
+    const tagZelSize size{kSide / divisor, kSide / divisor};
+    const auto before = veiled.Develop(size), after = clear.Develop(size);
+    ASSERT_TRUE(before && after);
+    const auto taken = [&](uint32_t at) {
+      return LightAt(*before, at / divisor, at / divisor) - LightAt(*after, at / divisor, at / divisor);
+    };
+    EXPECT_NEAR(taken(144), kVeil / 2, 0.002) << divisor;
+    EXPECT_NEAR(taken(80), kVeil / 2, 0.004) << divisor;
+    EXPECT_LT(PartAgainstWhole(clear, {120, 100, 64, 80}, divisor), 1) << divisor;
+  }
+}
+
 TEST_F(RawLighting, IsTheSameInPartsOfTurnedPhotos) {
   for (const uint32_t camera : kCameras) {
     const OpenedPhoto photo(RawFileOf(Patchy, 400, 300, camera), "photo.or2");
@@ -253,7 +291,7 @@ TEST_F(RawLighting, ShowsInWorkThatIsDoneInStages) {
 }
 
 TEST_F(RawLighting, TakesAnySettingAndAnySize) {
-  for (const tagZelSize size : {tagZelSize{8, 8}, {10, 34}, {26, 18}}) {
+  for (const tagZelSize size : {tagZelSize{4, 6}, {8, 8}, {10, 34}, {26, 18}}) {
     for (const uint32_t camera : kCameras) {
       const OpenedPhoto photo(RawFileOf(Patchy, size.width, size.height, camera), "photo.or2");
       ASSERT_EQ(photo.Size().width, size.width);

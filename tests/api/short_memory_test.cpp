@@ -1,7 +1,9 @@
 // When an allocation fails, a call answers so or does its work; it never hands out another picture, now or later.
+#include <cerrno>
 #include <utility>
 
 #include "tests/api/laws/host.h"
+#include "tests/support/host_photo.h"
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 #define ZEL_SANITIZED 1
@@ -18,7 +20,11 @@ namespace {
 // How many allocations of this thread succeed before one fails; negative: all.
 thread_local int64_t allocationsLeft = -1;
 
-bool Fails() { return allocationsLeft >= 0 && allocationsLeft-- == 0; }
+bool Fails() {
+  if (allocationsLeft < 0 || allocationsLeft-- != 0) return false;
+  errno = ENOMEM;  // the start of a thread insists on it
+  return true;
+}
 
 }  // namespace
 
@@ -129,6 +135,29 @@ TEST_F(ShortMemory, NeverHarmsAFile) {
     }
     EXPECT_GT(refusals, 3);
   }
+}
+
+TEST_F(ShortMemory, GivesTheWholeRecordOfAMovieOrNone) {
+  const HostPhoto movie(Or3Photo({.shot = ShotOf(64, 48), .movie = true, .mosaic = std::vector<uint16_t>(64 * 48)}),
+                        "movie.mov");
+  const auto create = [&](int64_t failing, std::vector<int32_t>& tones) {
+    void* made = nullptr;
+    uint32_t size = 0;
+    allocationsLeft = failing;
+    const ZelError error = ZelCreateRawMovieParam(movie, {}, 0, nullptr, nullptr, nullptr, &made, &size);
+    const bool failed = std::exchange(allocationsLeft, -1) < 0;
+    EXPECT_EQ(error, made ? kZelError_None : kZelError_OutOfMemory) << failing;
+    if (const auto* record = static_cast<ZelRawMovieParam*>(made)) {
+      tones.assign(record->firstTone, record->firstTone + record->firstToneBytes / 4);
+      EXPECT_TRUE(record->secondTone && record->chroma && record->saturation && record->cameraLimits[3]) << failing;
+      EXPECT_EQ(ZelReleaseRawMovieParam(made, size), kZelError_None);
+    }
+    return failed;
+  };
+  std::vector<int32_t> good, tones;
+  create(-1, good);
+  for (int64_t failing = 0; create(failing, tones); failing += stride) EXPECT_TRUE(tones.empty() || tones == good);
+  EXPECT_EQ(tones, good);
 }
 
 }  // namespace
