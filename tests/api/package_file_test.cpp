@@ -131,8 +131,10 @@ TEST_F(PackageFiles, DevelopAsThePhotoThatTheyHold) {
         ASSERT_EQ(Set(photo->server, kZelPropertyWhiteBalanceMode, 9u), kZelError_None);
         ASSERT_EQ(Set(photo->server, kZelPropertyColorTemperature, 3000.0), kZelError_None);
       }
-      EXPECT_LT(LargestDifference(*plain.Develop(), *package.Develop()), 1);
       EXPECT_LT(LargestDifference(*Preview(plain), *Preview(package)), 2);
+      for (const LensPhoto* photo : {&plain, &package})
+        ASSERT_EQ(Set(photo->server, kZelPropertyHighlight, -4.0), kZelError_None);
+      EXPECT_LT(LargestDifference(*plain.Develop(), *package.Develop()), 1);
     }
   }
 }
