@@ -17,21 +17,6 @@ constexpr size_t kMostLensSettings = 200;  // each costs a table
 constexpr double kMostLensValue = 1000;
 constexpr uint64_t kGapCost = 16;  // of following one pixel through the lens; see WorkBudget
 
-// Clockwise, about the middle of a frame.
-struct Turn {
-  explicit Turn(double degrees) {
-    degrees = ZelNormalizeAngle360F(degrees);
-    c = std::cos(DegreesToRadians(degrees)), s = std::sin(DegreesToRadians(degrees));
-    if (std::fmod(degrees, 90) == 0) c = std::round(c), s = std::round(s);
-  }
-  tagZelFPoint operator()(double x, double y) const { return {c * x - s * y, c * y + s * x}; }
-  tagZelFPoint operator()(const tagZelFPoint& p, tagZelSize from, tagZelSize to) const {
-    const tagZelFPoint turned = (*this)(p.x - from.width * 0.5, p.y - from.height * 0.5);
-    return {turned.x + to.width * 0.5, turned.y + to.height * 0.5};
-  }
-  double c, s;
-};
-
 tagZelSize SizeOf(CZelPropertyServer& run, ZelSizeIndex index) {
   const tagZelSize size = run.Require(prop::TrimmedSize, index);
   return size;
@@ -101,6 +86,17 @@ void KeepWithin(double start, double step, double reach, CZelCopyStampCoordinate
 
 }  // namespace
 
+FrameTurn::FrameTurn(double degrees) {
+  degrees = ZelNormalizeAngle360F(degrees);
+  cosine_ = std::cos(DegreesToRadians(degrees)), sine_ = std::sin(DegreesToRadians(degrees));
+  if (std::fmod(degrees, 90) == 0) cosine_ = std::round(cosine_), sine_ = std::round(sine_);
+}
+
+tagZelFPoint FrameTurn::operator()(const tagZelFPoint& p, tagZelSize from, tagZelSize to) const {
+  const tagZelFPoint turned = (*this)(p.x - from.width * 0.5, p.y - from.height * 0.5);
+  return {turned.x + to.width * 0.5, turned.y + to.height * 0.5};
+}
+
 // The picture after the correction of its lens, by the very map that a develop corrects it with. Points count from the
 // middle of their picture.
 struct zel::LensFrame {
@@ -143,7 +139,8 @@ CZelCopyStampCoordinateAxisConverter::CZelCopyStampCoordinateAxisConverter(ZelRe
       scale_(scale),
       lens_(std::make_shared<LensFrame>(*run_)),
       lensLeavesGaps_(!lens_->map.scales.empty() && run_->GetOr(prop::HasDistortionModes, 0) == 1),
-      geometry_(GeometryOf(*run_)) {
+      geometry_(GeometryOf(*run_)),
+      toSensor_(-OutputAngle()) {
   SetEditGeometry(geometry_);
 }
 
@@ -155,6 +152,7 @@ Size CZelCopyStampCoordinateAxisConverter::scaledSize() const {
 void CZelCopyStampCoordinateAxisConverter::RotateQuarterTurn(ZelQuarterTurn direction) {
   geometry_.orientation = (geometry_.orientation + (direction == ZelQuarterTurn::Clockwise ? 90 : 270)) % 360;
   std::swap(geometry_.size.width, geometry_.size.height);
+  toSensor_ = FrameTurn(-OutputAngle());
 }
 
 CZelCopyStampCoordinateAxisConverter::Lens CZelCopyStampCoordinateAxisConverter::LensOf(const ZelEditGeometry& edit) {
@@ -180,10 +178,10 @@ tagZelFPoint CZelCopyStampCoordinateAxisConverter::MapPoint(const tagZelFPoint& 
   const tagZelPoint pixel = RoundFPoint(point);  // where it was painted
   tagZelFPoint middle{pixel.x + 0.5, pixel.y + 0.5};
   if (edit_.otherLens) {
-    const tagZelFPoint captured = edit_.lens->ToCaptured(Turn(-edit_.ownAngle)(middle, edit_.size, {}));
-    middle = Turn(OutputAngle())(lens_->FromCaptured(captured), {}, geometry_.size);
+    const tagZelFPoint captured = edit_.lens->ToCaptured(FrameTurn(-edit_.ownAngle)(middle, edit_.size, {}));
+    middle = FrameTurn(OutputAngle())(lens_->FromCaptured(captured), {}, geometry_.size);
   } else {
-    middle = Turn(edit_.angle)(middle, edit_.size, geometry_.size);
+    middle = FrameTurn(edit_.angle)(middle, edit_.size, geometry_.size);
   }
   return {middle.x - 0.5, middle.y - 0.5};
 }
@@ -207,7 +205,7 @@ void CZelCopyStampCoordinateAxisConverter::ConvertMask(CCopyStampPositionInfo& p
   position.mask.clear();
   if (!readable) return;
 
-  const Turn back(-edit_.angle);
+  const FrameTurn back(-edit_.angle);
   const auto cellAt = [&](double offset) { return RoundToInt<int64_t>(offset) + oldRadius; };
   const auto side = static_cast<uint32_t>(2 * radius + 1);
   std::vector<uint8_t> converted;
@@ -228,9 +226,8 @@ CZelCopyStampCoordinateAxisConverter::Span CZelCopyStampCoordinateAxisConverter:
                                                                                             WorkBudget* budget) const {
   // The middles of the row's pixels in the picture before it is turned, from the middle of that.
   const double pixel = 1 / scale_;
-  const Turn back(-OutputAngle());
-  const tagZelFPoint step = back(pixel, 0);
-  const tagZelFPoint start = back({0.5 * pixel, (static_cast<double>(row) + 0.5) * pixel}, geometry_.size, {});
+  const tagZelFPoint step = toSensor_(pixel, 0);
+  const tagZelFPoint start = toSensor_({0.5 * pixel, (static_cast<double>(row) + 0.5) * pixel}, geometry_.size, {});
 
   if (geometry_.rotation != 0) {
     // A rim of one pixel stays free: it is mixed with the black beside it.

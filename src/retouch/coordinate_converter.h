@@ -13,8 +13,23 @@
 #include "run/property_server.h"
 
 namespace zel {
+
 struct LensFrame;
-}
+
+// Clockwise; quarter turns are exact.
+class FrameTurn {
+ public:
+  explicit FrameTurn(double degrees);
+  // About the origin.
+  tagZelFPoint operator()(double x, double y) const { return {cosine_ * x - sine_ * y, cosine_ * y + sine_ * x}; }
+  // About the middle of one frame, which becomes the middle of another.
+  tagZelFPoint operator()(const tagZelFPoint& p, tagZelSize from, tagZelSize to) const;
+
+ private:
+  double cosine_, sine_;
+};
+
+}  // namespace zel
 
 class CZelCopyStampCoordinateAxisConverter {
  public:
@@ -66,6 +81,7 @@ class CZelCopyStampCoordinateAxisConverter {
   Lens lens_;
   bool lensLeavesGaps_;
   ZelEditGeometry geometry_;
+  zel::FrameTurn toSensor_;  // from the output; every row of a stamp needs it
   EditSide edit_;
   std::vector<KnownLens> lenses_;
 };
