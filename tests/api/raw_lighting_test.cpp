@@ -290,6 +290,22 @@ TEST_F(RawLighting, ShowsInWorkThatIsDoneInStages) {
   }
 }
 
+// These files have no colour data, so the first level of a preview leaves them without their balance.
+TEST_F(RawLighting, LeavesWhiteWhiteInPreviewsToo) {
+  const auto ramp = [](double x, double) { return Grey(0.2 + x / 256); };
+  for (const uint32_t camera : {kToningCamera, kNewestCamera}) {
+    const OpenedPhoto photo(RawFileOf(ramp, 256, 64, camera), "photo.or2");
+    SetLighting(photo, 0, -4);
+    const auto normal = photo.Develop();
+    const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+    ASSERT_TRUE(normal && first);
+    const auto preview = NextLevel(photo, *first, kZelProcessSequenceType_FastPreview);
+    ASSERT_TRUE(preview);
+    EXPECT_GT(CodeAt(*preview, 230, 32), 253) << camera;
+    for (uint32_t x = 0; x < 256; x += 8) EXPECT_NEAR(CodeAt(*preview, x, 32), CodeAt(*normal, x, 32), 2) << x;
+  }
+}
+
 TEST_F(RawLighting, TakesAnySettingAndAnySize) {
   for (const tagZelSize size : {tagZelSize{4, 6}, {8, 8}, {10, 34}, {26, 18}}) {
     for (const uint32_t camera : kCameras) {

@@ -79,7 +79,8 @@ ZelError ShadowHighlightOperation(const OperationCall& call) {
   if (!out) return kZelError_NullPointer;
 
   const double white = std::max(DoubledWhiteLevel(call.run, INT32_MAX), 1), balance = MissingBalance(call.run);
-  const double full = 2 * SensorLevel(call.run) * std::max(ExposureFactor(call.run), 1) / 512;
+  // Grey that lacks a part of its balance is darker than its green. With too much of it, red and blue were cut off.
+  const double full = 2 * SensorLevel(call.run) * std::max(ExposureFactor(call.run), 1) / 512 / std::max(balance, 1.0);
   const Scales scales{static_cast<float>(balance / white), static_cast<float>(1 / white), static_cast<float>(1 / full)};
   const std::vector<float> gains = GainsByBase(call.run);
   return ReportedRows(call, out.height(), 32, [&](int32_t begin, int32_t end) {
