@@ -174,6 +174,27 @@ TEST_F(RawNoise, FineColouredTextureIsDemosaicedFaithfully) {
   EXPECT_GT(decibels, 39);
 }
 
+// The median of the colour differences takes specks for what is thinner than it, in the scene too.
+TEST_F(RawNoise, TheNewestCamerasLoseSpecksOfColourUnlessTheQualityKeepsThem) {
+  const auto speck = [](double x, double y) {
+    return x >= 100 && x < 102 && y >= 100 && y < 102 ? SceneLight{0.5, 0.2, 0.2} : Grey(0.2);
+  };
+  const auto develop = [](const Scene& scene, uint32_t camera, uint32_t quality) {
+    Handle info;
+    EXPECT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    EXPECT_EQ(ZelSetDevelopQuality(info, quality), kZelError_None);
+    return RawPhoto(MosaicFile(scene, {.camera = camera, .noisy = false})).With(0, 0, 1, info);
+  };
+  const auto redness = [&](uint32_t quality) {
+    const auto colour = At(*develop(speck, kNewestCamera, quality), 101, 100);
+    return colour[0] - colour[1];
+  };
+  EXPECT_GT(redness(4), 25);
+  EXPECT_LT(redness(2), redness(4) / 3);
+  EXPECT_NEAR(Decibels(*develop(Cloth, kNewestCamera, 4), Cloth), Decibels(*develop(Cloth, kOlderCamera, 2), Cloth),
+              0.3);
+}
+
 TEST_F(RawNoise, GoesAndEdgesStay) {
   for (const Way& way : kWays) {
     SCOPED_TRACE(way.name);
