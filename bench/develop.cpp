@@ -2,7 +2,8 @@
 #include <cstdio>
 
 #include "bench/timing.h"
-#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/parameters/develop_parameters.h"
 #include "run/property_server.h"
 #include "tests/imageserver/read_photo.h"
 
@@ -27,5 +28,5 @@ int main() {
   std::printf("one computed size         %8.2f us  (aim: below 2)\n",
               Microseconds(2000, [&] { (void)run->GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof size, &size); }));
   std::printf("refresh without a change  %8.2f us  (aim: below 1)\n",
-              Microseconds(2000, [&] { (void)photo->Refresh(); }));
+              Microseconds(2000, [&] { (void)Refresh(*photo); }));
 }

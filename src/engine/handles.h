@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "core/object.h"
-#include "imageserver/image_server_interface.h"
+#include "imageserver/image_server.h"
 
 namespace zel {
 
@@ -26,13 +26,17 @@ ZelError On(ZelHandle handle, Operation&& operation) {
 
 template <class Operation>
 ZelError OnServer(ZelHandle handle, Operation&& operation) {
-  return On<ICZelImageServer>(handle, operation);
+  return On<CZelImageServer>(handle, operation);
 }
 
-// Calls an operation of a photo with these arguments.
+// Calls a function on a photo, or an operation of its retouching, with these arguments.
 template <class... Parameters, class... Args>
-ZelError Tell(ZelHandle imageServer, ZelError (ICZelImageServer::*operation)(Parameters...), Args... args) {
-  return OnServer(imageServer, [&](ICZelImageServer& server) { return (server.*operation)(args...); });
+ZelError Tell(ZelHandle imageServer, ZelError (*function)(PhotoState&, Parameters...), Args... args) {
+  return OnServer(imageServer, [&](PhotoState& photo) { return function(photo, args...); });
+}
+template <class... Parameters, class... Args>
+ZelError Tell(ZelHandle imageServer, ZelError (Retouching::*operation)(Parameters...), Args... args) {
+  return OnServer(imageServer, [&](CZelImageServer& server) { return (server.retouching.*operation)(args...); });
 }
 
 // Gives the host the one reference that it owns from now on.

@@ -1,15 +1,16 @@
 // Opening photos and asking them for pictures. Whatever goes wrong below, a host gets a code and no picture.
 #include "engine/core.h"
 #include "engine/handles.h"
+#include "imageserver/services/services.h"
 
 using namespace zel;
 
 namespace {
 
 // Calls an operation on a photo whose kind is known by now, and hands out what it made. 44 for all that is no photo.
-template <class Result, class Operation>
+template <class Result, class Server = ICZelImageServer, class Operation>
 ZelError Process(ZelHandle handle, ZelHandle* out, Operation&& operation) {
-  auto* server = As<ICZelImageServer>(ObjectOf(handle));
+  auto* server = As<Server>(ObjectOf(handle));
   uint32_t kind = 0;
   if (server && server->Get(prop::FileKind, &kind) == kZelError_OutOfMemory) return kZelError_OutOfMemory;
   if (kind == kZelFileKind_Unknown) return kZelError_NotAnImage;
@@ -23,7 +24,7 @@ ZelError Process(ZelHandle handle, ZelHandle* out, Operation&& operation) {
 
 ZelError CZelCore::CreateImageServer(ZelHandle handle, ZelHandle* imageServer) {
   return On<CZelStream>(handle, [&](CZelStream& stream) {
-    HandOut(NewImageServer(stream), imageServer);
+    HandOut(MakeZel<CZelImageServer>(&stream), imageServer);
     return kZelError_None;
   });
 }
@@ -32,18 +33,14 @@ ZelError CZelCore::GetImageSourceList(ZelHandle, ZelHandle*) { return kZelError_
 
 ZelError CZelCore::ProcessImage(ZelHandle imageServer, kZelImageSrc source, kZelProcessLV level, tagZelRect rect,
                                 tagZelSize size, ZelHandle* image) {
-  return Process<CZelImage>(imageServer, image, [&](ICZelImageServer& server, ICZelImageServer::Image& made) {
-    return server.ProcessImage(source, level, rect, size, made);
-  });
+  return ProcessImageEx(imageServer, source, kZelProcessSequenceType_Normal, level, rect, size, nullptr, image);
 }
 
 ZelError CZelCore::ProcessImageWithImage(ZelHandle imageServer, ZelHandle inputHandle, kZelProcessLV level,
                                          tagZelRect rect, tagZelSize size, ZelHandle* image) {
-  const Given<CZelImage> input(inputHandle);
-  if (!input.object) return kZelError_NotAnImage;
-  return Process<CZelImage>(imageServer, image, [&](ICZelImageServer& server, ICZelImageServer::Image& made) {
-    return server.ProcessImageWithImage(*input.object, level, rect, size, made);
-  });
+  if (!inputHandle) return kZelError_NotAnImage;
+  return ProcessImageWithImageEx(imageServer, inputHandle, kZelProcessSequenceType_Normal, level, rect, size, nullptr,
+                                 image);
 }
 
 ZelError CZelCore::ProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
@@ -77,27 +74,38 @@ ZelError CZelCore::ProcessImageArrayWithImageArrayEx(ZelHandle imageServer, ZelH
   const Given<CZelProcessImageInfo> info(infoHandle);
   if (inputs.wrong || info.wrong) return kZelError_NotAnImage;
   const auto given = inputs.object ? ZelRef<CZelImageArray>::Retain(inputs.object) : MakeZel<CZelImageArray>();
-  return Process<CZelImageArray>(imageServer, images, [&](ICZelImageServer& server, ICZelImageServer::Images& made) {
-    return server.ProcessImageArrayWithImageArrayEx(*given, sequence, level, rect, size, info.object, made);
-  });
+  return Process<CZelImageArray, CZelImageServer>(
+      imageServer, images, [&](CZelImageServer& server, ICZelImageServer::Images& made) {
+        return server.ProcessImageArrayWithImageArrayEx(*given, sequence, level, rect, size, info.object, made);
+      });
 }
 
 ZelError CZelCore::GetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelHandle streamHandle) {
   ZelHandle none = nullptr;
-  return Process<CZelImage>(imageServer, &none, [&](ICZelImageServer& server, ICZelImageServer::Image&) {
-    return On<CZelStream>(streamHandle, [&](CZelStream& stream) { return server.GetEmbeddedImage(index, stream); });
+  return Process<CZelImage, CZelImageServer>(imageServer, &none, [&](PhotoState& photo, ICZelImageServer::Image&) {
+    return On<CZelStream>(streamHandle,
+                          [&](CZelStream& stream) { return zel::GetEmbeddedImage(photo, index, stream); });
   });
 }
 
 ZelError CZelCore::SetObjectEventHandler(ZelHandle imageServer, ZelFunction callback, void* context) {
   if (!callback) return kZelError_NullPointer;
-  return OnServer(imageServer,
-                  [&](ICZelImageServer& server) { return server.SetObjectEventHandler(callback, context); });
+  return OnServer(imageServer, [&](CZelImageServer& server) {
+    if (!callback) return kZelError_NullPointer;
+    const LockScope scope(*server.lock);
+    server.eventHandler = callback;
+    server.eventContext = context;
+    return kZelError_None;
+  });
 }
 
 ZelError CZelCore::GetObjectEventHandler(ZelHandle imageServer, ZelFunction* callback, void** context) {
-  return OnServer(imageServer,
-                  [&](ICZelImageServer& server) { return server.GetObjectEventHandler(callback, context); });
+  return OnServer(imageServer, [&](CZelImageServer& server) {
+    const LockScope scope(*server.lock);
+    if (callback) *callback = server.eventHandler;
+    if (context) *context = server.eventContext;
+    return kZelError_None;
+  });
 }
 
 // Steps of the host's own have no place among those of the engine.
@@ -122,15 +130,16 @@ ZelError CZelCore::Unlock(ZelHandle handle) {
 }
 
 ZelError CZelCore::GetLockObjectFromImageServer(ZelHandle imageServer, ZelHandle* lock) {
-  return OnServer(imageServer, [&](ICZelImageServer& server) {
-    *lock = HandleOf(&server.GetLockObject());  // lives in the server, so the host gets no reference
+  return OnServer(imageServer, [&](PhotoState& photo) {
+    *lock = HandleOf(photo.lock.get());  // lives in the server, so the host gets no reference
     return kZelError_None;
   });
 }
 
 ZelError CZelCore::IsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* flag) {
-  return OnServer(imageServer, [&](ICZelImageServer& server) {
-    *flag = server.IsParsed();
+  return OnServer(imageServer, [&](PhotoState& photo) {
+    const LockScope scope(*photo.lock);
+    *flag = photo.status.parsed;
     return kZelError_None;
   });
 }

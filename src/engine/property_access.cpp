@@ -5,7 +5,7 @@
 #include "core/property_helpers.h"
 #include "core/text.h"
 #include "engine/computed_answers.h"
-#include "imageserver/image_server_interface.h"
+#include "imageserver/image_server.h"
 #include "run/geometry/output_geometry.h"
 
 using namespace zel;
@@ -28,9 +28,9 @@ constexpr ComputedProperty kSizes[] = {
 
 // The path of the file behind a photo, under the photo's lock; null when it does not come from a file.
 template <class Use>
-ZelError WithFilePath(ICZelImageServer& server, Use&& use) {
-  const LockScope scope(server.GetLockObject());
-  return use(server.GetFilePath());
+ZelError WithFilePath(const PhotoState& photo, Use&& use) {
+  const LockScope scope(*photo.lock);
+  return use(photo.filePath());
 }
 
 }  // namespace
@@ -52,7 +52,7 @@ ZelError ZelGetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t i
     if (size < answer->bytes) return kZelError_SizeMismatch;
     return answer->compute({object, id, index, size, data});
   }
-  if (auto* server = As<ICZelImageServer>(&object); server && id == kZelPropertyImageFilePath) {
+  if (auto* server = As<CZelImageServer>(&object); server && id == kZelPropertyImageFilePath) {
     return WithFilePath(*server, [&](const CZelPath* path) {
       return path ? ZelGetPathPropertyData(path, size, data) : kZelError_NotProvided;
     });
@@ -111,7 +111,7 @@ ZelError ZelIsPropertyDefaultValueImpl(CZelObject& object, ZelPropertyID id, uin
 }
 
 ZelError ZelCopyPropertyReferenceImpl(CZelObject& object, ZelPropertyID id, uint32_t index, CZelObject& destination) {
-  if (auto* server = As<ICZelImageServer>(&object); server && id == kZelPropertyImageFilePath) {
+  if (auto* server = As<CZelImageServer>(&object); server && id == kZelPropertyImageFilePath) {
     return WithFilePath(*server,
                         [](const CZelPath* path) { return path ? kZelError_NotSupported : kZelError_NotProvided; });
   }

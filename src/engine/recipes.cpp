@@ -9,6 +9,9 @@
 #include "engine/core.h"
 #include "engine/handles.h"
 #include "engine/recipe_differences.h"
+#include "imageserver/services/services.h"
+#include "imageserver/settings/as_captured.h"
+#include "imageserver/settings/recipes.h"
 #include "property/preset_records.h"
 #include "run/model_object.h"
 
@@ -19,8 +22,8 @@ namespace {
 // Fills a recipe of the host from a photo.
 template <class Operation>
 ZelError FillRecipe(ZelHandle imageServer, ZelHandle recipe, Operation operation) {
-  return OnServer(imageServer, [&](ICZelImageServer& server) {
-    return On<CZelRecipe>(recipe, [&](CZelRecipe& filled) { return (server.*operation)(filled); });
+  return OnServer(imageServer, [&](CZelImageServer& server) {
+    return On<CZelRecipe>(recipe, [&](CZelRecipe& filled) { return operation(server, filled); });
   });
 }
 
@@ -103,7 +106,7 @@ ZelError CZelCore::SetRecipe(ZelHandle handle, ZelHandle targetHandle) {
   CZelObject* target = ObjectOf(targetHandle);
   auto recipe = ZelRef<CZelRecipe>::Retain(given.object);
   if (recipe && NeedsOtherEngine(*target)) recipe = ForOtherEngine(*recipe);
-  if (auto* server = As<ICZelImageServer>(target)) return server->SetRecipe(recipe.get());
+  if (auto* server = As<CZelImageServer>(target)) return zel::SetRecipe(*server, server->retouching, recipe.get());
   if (auto* other = As<CZelRecipe>(target)) return other->MergeFrom(recipe.get());
   if (auto* info = As<CZelProcessImageInfo>(target))
     return recipe ? info->MergeRecipe(*recipe) : info->ReplaceRecipe(nullptr);
@@ -115,7 +118,7 @@ ZelError CZelCore::ReplaceRecipe(ZelHandle handle, ZelHandle targetHandle) {
   if (given.wrong) return kZelError_NullPointer;
   CZelObject* target = ObjectOf(targetHandle);
   if (target == given.object) return kZelError_None;
-  if (auto* server = As<ICZelImageServer>(target)) return server->ReplaceRecipe(given.object);
+  if (auto* server = As<CZelImageServer>(target)) return zel::ReplaceRecipe(*server, given.object);
   if (auto* other = As<CZelRecipe>(target)) return other->ReplaceWith(given.object);
   if (auto* info = As<CZelProcessImageInfo>(target)) return info->ReplaceRecipe(given.object);
   return kZelError_NotSupported;
@@ -124,32 +127,34 @@ ZelError CZelCore::ReplaceRecipe(ZelHandle handle, ZelHandle targetHandle) {
 ZelError CZelCore::PasteRecipe(ZelHandle handle, ZelHandle imageServer) {
   auto* recipe = As<CZelRecipe>(ObjectOf(handle));
   if (!recipe) return kZelError_NullPointer;
-  return OnServer(imageServer, [&](ICZelImageServer& server) { return server.PasteRecipe(*recipe); });
+  return OnServer(imageServer,
+                  [&](CZelImageServer& server) { return zel::PasteRecipe(server, server.retouching, *recipe); });
 }
 
 ZelError CZelCore::CanPasteRecipe(ZelHandle handle, ZelHandle imageServer, uint32_t mode, uint32_t* flag) {
   auto* recipe = As<CZelRecipe>(ObjectOf(handle));
   if (!recipe || !flag) return kZelError_NullPointer;
-  return OnServer(imageServer, [&](ICZelImageServer& server) { return server.CanPasteRecipe(*recipe, mode, flag); });
+  return OnServer(imageServer,
+                  [&](CZelImageServer& server) { return zel::CanPasteRecipe(server, *recipe, mode, flag); });
 }
 
 ZelError CZelCore::GetFullRecipe(ZelHandle imageServer, ZelHandle recipe) {
-  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetFullRecipe);
+  return FillRecipe(imageServer, recipe, zel::GetFullRecipe);
 }
 ZelError CZelCore::GetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe) {
-  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetFullRecipeWithoutMemoryRecipe);
+  return FillRecipe(imageServer, recipe, zel::GetFullRecipeWithoutMemoryRecipe);
 }
 ZelError CZelCore::GetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe) {
-  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetMemoryRecipe);
+  return FillRecipe(imageServer, recipe, zel::GetMemoryRecipe);
 }
 ZelError CZelCore::GetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle recipe) {
-  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetMemoryRecipeWithSetup);
+  return FillRecipe(imageServer, recipe, zel::GetMemoryRecipeWithSetup);
 }
 ZelError CZelCore::GetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe) {
-  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetDefaultRecipe);
+  return FillRecipe(imageServer, recipe, zel::GetDefaultRecipe);
 }
 ZelError CZelCore::GetFileRecipe(ZelHandle imageServer, ZelHandle recipe) {
-  return FillRecipe(imageServer, recipe, &ICZelImageServer::GetFileRecipe);
+  return FillRecipe(imageServer, recipe, zel::GetFileRecipe);
 }
 
 ZelError CZelCore::GetRecipePropertyCount(ZelHandle recipe, uint32_t* count) {
@@ -169,31 +174,33 @@ ZelError CZelCore::GetRecipePropertyID(ZelHandle recipe, uint32_t index, ZelProp
 }
 
 ZelError CZelCore::RevertRecipeToCaptured(ZelHandle imageServer) {
-  return Tell(imageServer, &ICZelImageServer::RevertRecipeToCaptured);
+  return Tell(imageServer, zel::RevertRecipeToCaptured);
 }
 ZelError CZelCore::RevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id) {
-  return Tell(imageServer, &ICZelImageServer::RevertRecipeItemToCaptured, id);
+  return OnServer(imageServer, [&](CZelImageServer& server) {
+    return zel::RevertRecipeItemToCaptured(server, server.retouching, id);
+  });
 }
 ZelError CZelCore::RevertRecipeItemOfSizeToCaptured(ZelHandle imageServer) {
-  return Tell(imageServer, &ICZelImageServer::RevertRecipeItemOfSizeToCaptured);
+  return Tell(imageServer, zel::RevertRecipeItemOfSizeToCaptured);
 }
 ZelError CZelCore::RevertRecipeToLastSaved(ZelHandle imageServer) {
-  return Tell(imageServer, &ICZelImageServer::RevertRecipeToLastSaved);
+  return Tell(imageServer, zel::RevertRecipeToLastSaved);
 }
 ZelError CZelCore::IsRecipeModified(ZelHandle imageServer, uint32_t* flag) {
-  return Tell(imageServer, &ICZelImageServer::IsRecipeModified, flag);
+  return Tell(imageServer, zel::IsRecipeModified, flag);
 }
 ZelError CZelCore::IsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag) {
-  return Tell(imageServer, &ICZelImageServer::IsRecipeModifiedEx, mode, flag);
+  return Tell(imageServer, zel::IsRecipeModifiedEx, mode, flag);
 }
 ZelError CZelCore::CanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t* flag) {
-  return Tell(imageServer, &ICZelImageServer::CanUseEmbeddedJpegForPreview, flag);
+  return Tell(imageServer, zel::CanUseEmbeddedJpegForPreview, flag);
 }
-ZelError CZelCore::CommitRecipe(ZelHandle imageServer) { return Tell(imageServer, &ICZelImageServer::CommitRecipe); }
+ZelError CZelCore::CommitRecipe(ZelHandle imageServer) { return Tell(imageServer, zel::CommitRecipe); }
 
 ZelError CZelCore::CopyCacheData(ZelHandle source, ZelHandle target) {
-  return OnServer(source, [&](ICZelImageServer& from) {
-    return OnServer(target, [&](ICZelImageServer& to) { return from.CopyCacheDataTo(to); });
+  return OnServer(source, [&](CZelImageServer& from) {
+    return OnServer(target, [&](CZelImageServer& to) { return CopyCacheDataTo(from, to); });
   });
 }
 

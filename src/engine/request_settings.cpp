@@ -3,6 +3,7 @@
 
 #include "engine/core.h"
 #include "engine/handles.h"
+#include "imageserver/state/memory_cache.h"
 #include "modules/gpu_module.h"
 
 using namespace zel;
@@ -30,11 +31,11 @@ ZelError CZelCore::CreateProcessImageInfo(ZelHandle* info) {
 }
 
 ZelError CZelCore::ReleaseCache(ZelHandle imageServer, uint32_t mode) {
-  return OnServer(imageServer, [&](ICZelImageServer& server) { return server.ReleaseCache(mode); });
+  return OnServer(imageServer, [&](CZelImageServer& server) { return zel::ReleaseCache(server, mode); });
 }
 
 ZelError CZelCore::SetMemoryCacheLevel(ZelHandle imageServer, uint32_t level) {
-  return OnServer(imageServer, [&](ICZelImageServer& server) { return server.SetMemoryCacheLevel(level); });
+  return OnServer(imageServer, [&](CZelImageServer& server) { return zel::SetMemoryCacheLevel(server, level); });
 }
 
 ZelError CZelCore::SetDevelopThreadPriority(ZelHandle info, uint32_t priority) {

@@ -10,7 +10,10 @@
 #include "engine/core.h"
 #include "engine/handles.h"
 #include "engine/property_access.h"
-#include "imageserver/image_server.h"
+
+#include "imageserver/open/refresh.h"
+#include "imageserver/services/services.h"
+#include "imageserver/settings/recipes.h"
 #include "lens/restoration/data_files.h"
 #include "property/process_wide.h"
 
@@ -40,39 +43,38 @@ ZelError WaitForFile(CZelStream& stream) {
 }
 
 // Null for a stream that holds no photo: nothing may be written to it.
-ZelRef<ICZelImageServer> OpenPackage(CZelStream& package) {
-  ZelRef<ICZelImageServer> server;
+ZelRef<CZelImageServer> OpenPackage(CZelStream& package) {
+  ZelRef<CZelImageServer> server;
   uint32_t kind = kZelFileKind_Unknown;
   const ZelError error = Guarded([&] {
-    server = NewImageServer(package);
+    server = MakeZel<CZelImageServer>(&package);
     return server->Get(prop::FileKind, &kind);
   });
   return error == kZelError_None && kind != kZelFileKind_Unknown ? server : nullptr;
 }
 
-ZelError CommitPatiently(ICZelImageServer& server, CZelStream& stream) {
+ZelError CommitPatiently(CZelImageServer& server, CZelStream& stream) {
   return Patiently([&] {
-    const ZelError error = server.CommitRecipeToStream(stream);
+    const ZelError error = zel::CommitRecipeToStream(server, stream);
     if (error != kZelError_None) ZelDebugPrint("CommitRecipe error : 0x%08X\n", static_cast<uint32_t>(error));
     return error;
   });
 }
 
-ZelError SetObject(ICZelImageServer& server, ZelPropertyID id, CZelObject* object) {
+ZelError SetObject(CZelImageServer& server, ZelPropertyID id, CZelObject* object) {
   return ZelSetPropertyDataImpl(server, id, 0, sizeof(void*), object);
 }
 
 // Writes the current value into the settings of the photo, so that the package keeps it.
-void FixValue(ICZelImageServer& server, ZelPropertyID id, uint32_t size) {
+void FixValue(CZelImageServer& server, ZelPropertyID id, uint32_t size) {
   uint8_t value[8];
   if (ZelGetPropertyDataImpl(server, id, 0, size, value) == kZelError_None)
     IfPossible(ZelSetPropertyDataImpl(server, id, 0, size, value));
 }
 
 // Null when there are none for the lens.
-ZelRef<CZelData> RestorationDataOf(ICZelImageServer& server) {
-  const auto* photo = As<CZelImageServer>(&server);
-  return photo && photo->parse ? SetupRestorationDataFile(*photo->parse) : nullptr;
+ZelRef<CZelData> RestorationDataOf(const PhotoLayers& photo) {
+  return photo.parse ? SetupRestorationDataFile(*photo.parse) : nullptr;
 }
 
 ZelError SetLensData(Published<CZelData>& place, const void* data, uint32_t size) {
@@ -90,7 +92,7 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
   auto stream =
       ZelNewFileStream(ViewOf(path), CZelFileStream::Creation::OpenExisting, CZelFileStream::Access::ReadWrite);
   Check(WaitForFile(*stream));
-  const auto server = NewImageServer(*stream);
+  const auto server = MakeZel<CZelImageServer>(stream.get());
   if (const auto camera = ZelGetCameraParameterData())
     IfHeld(SetObject(*server, kZelPropertyCameraParameterData, camera.get()));
 
@@ -153,13 +155,13 @@ ZelError CZelCore::SetCVXLensData(const void* data, uint32_t size) {
   return SetLensData(GetProcessWide().cvxLensData, data, size);
 }
 
-ZelError CZelCore::CreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame frame, uint32_t blockCount,
+ZelError CZelCore::CreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame, uint32_t blockCount,
                                        const uint32_t* blockTypes, const uint32_t* blockSizes, void* const* blocks,
                                        void** record, uint32_t* size) {
   if (!imageServer || !record || !size) return kZelError_NullPointer;
-  return OnServer(imageServer, [&](ICZelImageServer& server) {
-    Check(server.PrepareRawMovieFrame(blockCount, blockTypes, blockSizes, blocks));
-    return server.CreateRawMovieParam(frame, record, size);
+  return OnServer(imageServer, [&](CZelImageServer& server) {
+    Check(zel::PrepareRawMovieFrame(server, blockCount, blockTypes, blockSizes, blocks));
+    return zel::CreateRawMovieParam(server, record, size);
   });
 }
 

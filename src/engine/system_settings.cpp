@@ -27,7 +27,7 @@ void PublishPath(Published<CZelPath>& path, const ZelWChar* text) { path.Set(Mak
 template <class Change>
 ZelError WithSystemLock(Change&& change) {
   const LockScope scope(SystemLock());
-  return Guarded(change);
+  return change();
 }
 
 ZelError SetSystemRecipeProperty(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) {

@@ -1,123 +1,130 @@
-// Opening, copying and the layers of a photo.
 #include "imageserver/image_server.h"
 
-#include <span>
-
-#include "camera/raw_levels.h"
-#include "core/clone.h"
-#include "core/file_stream.h"
-#include "image/image.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/open/at_capture_recipe.h"
-#include "property/looksets.h"
-#include "property/process_wide.h"
-#include "retouch/editing/copy_stamp_server.h"
+#include "base/bytes.h"
+#include "imageserver/develop/image_arrays.h"
+#include "imageserver/develop/process_image.h"
+#include "imageserver/settings/as_captured.h"
+#include "imageserver/settings/properties.h"
+#include "imageserver/settings/recipes.h"
 
 using namespace zel;
 
-namespace {
-
-struct Extension {
-  std::u16string_view text;
-  uint32_t fileKind;
-  uint32_t containerKind;
-};
-constexpr Extension kExtensions[] = {
-    {u".or3", kZelFileKind_OR3, kZelFileKind_OR3},     {u".qip", kZelFileKind_OR3, kZelFileKind_OR3},
-    {u".or2", kZelFileKind_OR2, kZelFileKind_OR2},     {u".jpg", kZelFileKind_JPEG, kZelFileKind_JPEG},
-    {u".jpeg", kZelFileKind_JPEG, kZelFileKind_JPEG},  {u".orw", kZelFileKind_ORW, kZelFileKind_ORW},
-    {u".mov", kZelFileKind_Unknown, kZelFileKind_MOV}, {u".mp4", kZelFileKind_Unknown, kZelFileKind_MP4},
-    {u".heic", kZelFileKind_HEIF, kZelFileKind_HEIF},  {u".hif", kZelFileKind_HEIF, kZelFileKind_HEIF},
-};
-
-}  // namespace
-
-CZelImageServer::CZelImageServer(CZelStream* source) {
-  if (source) {
-    const ZelRef<CZelObject> copy = source->Clone();
-    stream = ZelRef<CZelStream>::Retain(As<CZelStream>(copy.get()));
-  }
-  if (!stream) {
-    Invalidate();
-    return;
-  }
-  if (const CZelPath* path = GetFilePath()) {
-    const std::u16string_view extension = ExtensionOf(path->view());
-    for (const Extension& known : kExtensions)
-      if (EqualFolded(extension, known.text)) {
-        facts.fileKind = known.fileKind;
-        facts.containerKind = known.containerKind;
-        facts.package = known.text == u".qip";
-      }
-  }
-  cameraParameterData = ZelGetCameraParameterData();
-  memory = CreateMemoryRecipe();
+CZelImageServer::CZelImageServer(const CZelStream* source) : PhotoState(source) {
+  if (!stream) Invalidate();
 }
 
-CZelImageServer::~CZelImageServer() = default;
-
 ZelRef<CZelObject> CZelImageServer::Clone() const {
-  const LockScope scope(*lock);
-  auto copy = MakeZel<CZelImageServer>(stream.get());
+  const PhotoState& state = *this;
+  auto copy = MakeZel<CZelImageServer>(state);
   copy->progress = progress;
-  copy->facts = facts;
-  copy->status = status;
-  copy->modes = modes;
-  copy->pending = pending;
-  copy->kept = kept;
-
-  copy->memory = CloneOf(memory);
-  copy->memory->SetModified(memory->IsModified());
-  copy->memory->SetOption(memory->GetOption());
-  copy->file = CloneOf(file);
-  copy->atCapture = CloneOf(atCapture);
-  copy->defaults = CloneOf(defaults);
-  copy->parse = CloneOf(parse);
-  copy->process = CloneOf(process);
-  copy->model = CloneOf(model);  // none for files without a camera of their own, which do not ask it anything
-  copy->cameraParameterData = cameraParameterData;
-  copy->specialPluginObject = CloneOf(specialPluginObject);
   return copy;
 }
 
-uint32_t CZelImageServer::GetFileKind() const {
+// ---- properties: those of the selected group of part adjustments are the editing mode's while one is open ----
+
+ZelError CZelImageServer::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
   const LockScope scope(*lock);
-  return facts.fileKind;
+  if (CZelObject* group = retouching.GroupThatHolds(id)) return group->GetPropertySize(id, index, valueType, size);
+  return ReadPropertySize(*this, id, index, valueType, size);
 }
 
-bool CZelImageServer::IsParsed() const {
+ZelError CZelImageServer::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
   const LockScope scope(*lock);
-  return status.parsed;
+  if (CZelObject* group = retouching.GroupThatHolds(id)) return group->GetPropertyData(id, index, size, data);
+  return ReadProperty(*this, id, index, size, data);
 }
 
-const CZelPath* CZelImageServer::GetFilePath() const {
-  const auto* file = As<CZelFileStream>(stream.get());
-  return file ? &file->GetPath() : nullptr;
-}
-
-ZelRef<CZelRecipe> CZelImageServer::CreateMemoryRecipe() const {
-  const bool common = facts.fileKind != kZelFileKind_Unknown && !ZelIsRawFileKind(facts.fileKind);
-  auto recipe = MakeZel<CZelRecipe>(common ? CZelRecipe::IDs::WithoutRawOnly : CZelRecipe::IDs::All);
-  recipe->SetFileKind(facts.fileKind);
-  recipe->SetModified(true);
-  return recipe;
-}
-
-ZelRef<CZelAtCaptureRecipe> CZelImageServer::CreateAtCaptureRecipe() const {
-  auto recipe = MakeZel<CZelAtCaptureRecipe>();
-  recipe->SetFileKind(facts.fileKind);
-  return recipe;
-}
-
-bool CZelImageServer::IsAsShotPresetSelected(ICZelPropertyContainer& settings) const {
-  return facts.asShotPreset && settings.GetOr(prop::LooksetID, kLooksetStandard) == kLooksetAsShot;
-}
-
-void CZelImageServer::SetShotSetting(uint32_t value) {
+ZelError CZelImageServer::GetRetainedPropertyObject(ZelPropertyID id, uint32_t index, ZelRef<CZelObject>& object) {
   const LockScope scope(*lock);
-  if (!status.parsed || modes.shotSetting == value) return;
-  modes.shotSetting = value;
-  Check(SetupAtCaptureRecipe(*this));
+  uint32_t type = 0, size = 0;
+  if (const ZelError error = GetPropertySize(id, index, &type, &size); error != kZelError_None) return error;
+  if (type != CZelAnyValue::kObject) return kZelError_NotSupported;
+  object = CZelCombinedRecipe(layers()).LendObject(id);
+  return object ? kZelError_None : kZelError_NotSupported;
 }
 
-ZelRef<ICZelImageServer> zel::NewImageServer(CZelStream& stream) { return MakeZel<CZelImageServer>(&stream); }
+ZelError CZelImageServer::HasPropertyData(ZelPropertyID id, uint32_t* has) {
+  const LockScope scope(*lock);
+  return CZelCombinedRecipe(layers()).HasPropertyData(id, has);
+}
+
+ZelError CZelImageServer::GetPropertyState(ZelPropertyID id, uint32_t* state) {
+  const LockScope scope(*lock);
+  if (CZelObject* group = retouching.GroupThatHolds(id)) return group->GetPropertyState(id, state);
+  return ReadPropertyState(*this, id, state);
+}
+
+ZelError CZelImageServer::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) {
+  return zel::IsPropertyDefaultValue(*this, id, isDefault);
+}
+
+ZelError CZelImageServer::SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) {
+  const LockScope scope(*lock);
+  if (CZelObject* group = retouching.GroupThatHolds(id)) {
+    const ZelError error = group->SetPropertyData(id, index, size, data);
+    return error == kZelError_None ? retouching.CommitCopyStamp() : error;
+  }
+  const ZelError error = WriteProperty(*this, id, index, size, data);
+  if (error == kZelError_None && id == kZelPropertyQuarterTurn) retouching.FollowQuarterTurn(LoadAs<uint32_t>(data));
+  return error;
+}
+
+ZelError CZelImageServer::SetPropertyState(ZelPropertyID id, uint32_t state) {
+  const LockScope scope(*lock);
+  if (CZelObject* group = retouching.GroupThatHolds(id)) {
+    const ZelError error = group->SetPropertyState(id, state);
+    return error == kZelError_None ? retouching.CommitCopyStamp() : error;
+  }
+  return WritePropertyState(*this, id, state);
+}
+
+ZelError CZelImageServer::SetImageType(uint32_t kind) { return zel::SetImageType(*this, kind); }
+
+ZelError CZelImageServer::GetGroupRecipe(CZelNumberArray& groups, CZelObject& object) {
+  auto* recipe = As<CZelRecipe>(&object);
+  return recipe ? zel::GetGroupRecipe(*this, groups, *recipe) : kZelError_NotSupported;
+}
+
+// ---- pictures ----
+
+CZelImageServer::Image CZelImageServer::Develop(ZelDevelopRequest request) {
+  ZelRef<CZelProcessImageInfo> usual;
+  if (!request.info) {
+    usual = MakeZel<CZelProcessImageInfo>();
+    usual->progress = progress;
+    request.info = usual.get();
+  }
+  request.retouching = &retouching;
+  return RunProcessImage(*this, request);
+}
+
+ZelError CZelImageServer::ProcessImageEx(kZelImageSrc source, kZelProcessSequenceType sequence, kZelProcessLV level,
+                                         tagZelRect rect, tagZelSize size, CZelProcessImageInfo* info, Image& image) {
+  image =
+      Develop({.source = source, .sequence = sequence, .level = level, .rect = rect, .outputSize = size, .info = info});
+  return kZelError_None;
+}
+
+ZelError CZelImageServer::ProcessImageWithImageEx(CZelImage& input, kZelProcessSequenceType sequence,
+                                                  kZelProcessLV level, tagZelRect rect, tagZelSize size,
+                                                  CZelProcessImageInfo* info, Image& image) {
+  const auto source = static_cast<kZelImageSrc>(input.imageSource);
+  image = Develop({.source = source,
+                   .sequence = sequence,
+                   .level = level,
+                   .rect = rect,
+                   .outputSize = size,
+                   .input = &input,
+                   .info = info});
+  return kZelError_None;
+}
+
+ZelError CZelImageServer::ProcessImageArrayWithImageArrayEx(CZelImageArray& inputs, kZelProcessSequenceType sequence,
+                                                            kZelProcessLV level, tagZelRect rect, tagZelSize size,
+                                                            CZelProcessImageInfo* info, Images& images) {
+  if (!info) return kZelError_NullPointer;
+  const ZelDevelopRequest request{
+      .sequence = sequence, .level = level, .rect = rect, .outputSize = size, .info = info, .retouching = &retouching};
+  images = RunProcessImageArray(*this, request, inputs);
+  return kZelError_None;
+}

@@ -44,18 +44,16 @@ ZelError CZelImageDecodingServer::DecodeSourceImage(Image& output) {
   if (!server_ || !server_->stream()) return kZelError_PartMissing;
   uint32_t kind = 0;
   if (server_->Get(prop::FileKind, &kind) != kZelError_None) return kZelError_DataMissing;
-  return Guarded([&] {
-    switch (kind) {
-      case kZelFileKind_JPEG:
-      case kZelFileKind_TIFF:
-      case kZelFileKind_TIFF16:
-        return DecodeJpegOrTiff(output);
-      case kZelFileKind_HEIF:
-        return DecodeHeif(output);
-      default:
-        return DecodeRawFile(kind, output);
-    }
-  });
+  switch (kind) {
+    case kZelFileKind_JPEG:
+    case kZelFileKind_TIFF:
+    case kZelFileKind_TIFF16:
+      return DecodeJpegOrTiff(output);
+    case kZelFileKind_HEIF:
+      return DecodeHeif(output);
+    default:
+      return DecodeRawFile(kind, output);
+  }
 }
 
 ZelError CZelImageDecodingServer::DecodeRawFile(uint32_t fileKind, Image& output) {

@@ -25,6 +25,10 @@ class CZelDevelopServer : public CZelObject {
   ZelError ProcessImage(CZelImage* input, Image& output, CZelObject* extra, zel::ZelRef<CZelImageArray>* images,
                         uint32_t gpuMode);
 
+  // The full view as its file holds it, for later requests to start from. A JPEG file is halved so often where it can
+  // be.
+  ZelError DecodeWholeSource(uint32_t halvings, Image& output);
+
   // A small picture of the source that some corrections compare with; kept by the photo for later requests. 0 without a
   // picture when none is needed. The source is decoded unless `input` is all of it.
   ZelError MakeOhyearShrinkImage(CZelImage* input, Image& shrunk, bool forced);

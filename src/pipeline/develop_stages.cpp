@@ -66,6 +66,20 @@ ZelError CZelDevelopServer::DecodeSource(Image& output) {
   return kZelError_None;
 }
 
+ZelError CZelDevelopServer::DecodeWholeSource(uint32_t halvings, Image& output) {
+  run().values.sourceHalvings = halvings;
+  const ZelError error = Guarded([&] { return Decode(output); });
+  // A decoder that was stopped may answer whatever it makes of its unfinished work.
+  if (const ZelError stopped = run().reports.stopCode(); stopped != kZelError_None) return stopped;
+  if (halvings != 0 && (error == kZelError_NotAnImage || error == kZelError_NotSupported))
+    return DecodeWholeSource(0, output);  // progressive files decode as a whole only
+  if (error != kZelError_None) return error;
+  if (!output) return kZelError_OutOfMemory;
+  if (output->IsView()) output = output->Duplicate();
+  DescribeOutput(kZelProcessSequenceType_Decode, kZelProcessLV_All, 1.0, *output);
+  return kZelError_None;
+}
+
 ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work& work, Image& output,
                                                   uint32_t gpuMode) {
   if (run().values.imageSource == kZelImageSrc_Thumbnail) {  // too small for sharpening

@@ -21,7 +21,7 @@ ZelRef<CZelImage> DecodeSecondImage(const ZelRef<CZelPropertyServer>& run) {
   describe(second, second);
   run->reports.SetOff(true);
   ZelRef<CZelImage> image;
-  const ZelError error = CZelImageDecodingServer(run).DecodeSourceImage(image);
+  const ZelError error = Guarded([&] { return CZelImageDecodingServer(run).DecodeSourceImage(image); });
   run->reports.SetOff(silent);
   describe(area, full);
   Check(error);

@@ -51,16 +51,14 @@ ZelError CZelDevelopServer::MakeOhyearShrinkImage(CZelImage* input, Image& shrun
   shrunk = nullptr;
   if (!server_) return kZelError_PartMissing;
   if (!forced && !IsShrinkImageNeeded(run())) return kZelError_None;
-  return Guarded([&]() -> ZelError {
-    Image source = Image::Retain(input);
-    if (!source || !IsWholeSource(run(), *source)) {
-      const SilentProgress silent(run());
-      if (const ZelError error = Decode(source); error != kZelError_None) return error;
-      if (!source) return kZelError_NoInputImage;
-    }
-    shrunk = RunInnerStep<CZelOhyearShrinkProc>(run(), *source);
-    return kZelError_None;
-  });
+  Image source = Image::Retain(input);
+  if (!source || !IsWholeSource(run(), *source)) {
+    const SilentProgress silent(run());
+    if (const ZelError error = Decode(source); error != kZelError_None) return error;
+    if (!source) return kZelError_NoInputImage;
+  }
+  shrunk = RunInnerStep<CZelOhyearShrinkProc>(run(), *source);
+  return kZelError_None;
 }
 
 ZelError CZelDevelopServer::CacheOhyearShrinkImage(CZelImage* input) {

@@ -10,23 +10,24 @@ namespace {
 
 class Double : public ICZelImageServer {
  public:
-  uint32_t GetFileKind() const override { return kind; }
-  CZelLockObject& GetLockObject() override { return lock; }
-  bool IsParsed() const override { return true; }
-  const CZelPath* GetFilePath() const override { return nullptr; }
+  bool IsPackage() const override { return false; }
   ZelError GetPropertyData(ZelPropertyID id, uint32_t, uint32_t, void* data) override {
     if (id != kZelPropertyFileKind) return kZelError_NotSupported;
     *static_cast<uint32_t*>(data) = kind;
     return kZelError_None;
   }
-  ZelError ProcessImage(kZelImageSrc, kZelProcessLV, tagZelRect, tagZelSize, Image& image) override {
+  ZelError ProcessImageEx(kZelImageSrc, kZelProcessSequenceType, kZelProcessLV, tagZelRect, tagZelSize,
+                          CZelProcessImageInfo*, Image& image) override {
     image = made = CZelImage::CreateDummy({4, 4});
+    return behave();
+  }
+  ZelError ProcessImageWithImageEx(CZelImage&, kZelProcessSequenceType, kZelProcessLV, tagZelRect, tagZelSize,
+                                   CZelProcessImageInfo*, Image&) override {
     return behave();
   }
 
   uint32_t kind = kZelFileKind_JPEG;
   ZelError (*behave)() = [] { return kZelError_None; };
-  CZelLockObject lock;
   Image made;
   // References to the picture beside the double's own.
   uint32_t references() const {
@@ -88,13 +89,31 @@ TEST_F(Processing, OtherObjectsAreNoPhotos) {
   EXPECT_EQ(ZelApplyCopyStamp(recipe, nullptr, {}, {}), kZelError_NotSupported);
   EXPECT_EQ(ZelLock(stream), kZelError_NotSupported);
   EXPECT_EQ(ZelSetDevelopQuality(stream, 1), kZelError_NotSupported);
-  auto photo = MakeZel<Double>();
-  EXPECT_EQ(ZelResetCopyStampProcess(HandleOf(photo.get())), kZelError_NullPointer);
+  Handle photo;
+  ASSERT_EQ(ZelCreateImageServer(stream, &photo), kZelError_None);
+  EXPECT_EQ(ZelResetCopyStampProcess(photo), kZelError_NullPointer);
   ZelHandle lock = nullptr;
-  EXPECT_EQ(ZelGetLockObjectFromImageServer(HandleOf(photo.get()), &lock), kZelError_None);
+  EXPECT_EQ(ZelGetLockObjectFromImageServer(photo, &lock), kZelError_None);
   EXPECT_EQ(ZelLock(lock), kZelError_None);
   EXPECT_EQ(ZelUnlock(lock), kZelError_None);
   EXPECT_EQ(ZelUnlock(lock), kZelError_None);  // once too often
+}
+
+TEST_F(Processing, AnArrayOfPhotosTravelsThroughAStream) {
+  Handle file, photo, photos, stream, again;
+  ASSERT_EQ(ZelCreateMemoryStream(4, &file), kZelError_None);
+  ASSERT_EQ(ZelCreateImageServer(file, &photo), kZelError_None);
+  ASSERT_EQ(ZelCreateImageServerArray(&photos), kZelError_None);
+  ASSERT_EQ(ZelAddImageServerArray(photos, photo), kZelError_None);
+  ASSERT_EQ(ZelCreateMemoryStream(64, &stream), kZelError_None);
+  ASSERT_EQ(ZelSerialize(photos, stream), kZelError_None);
+  ASSERT_EQ(As<CZelStream>(ObjectOf(stream))->Seek(0, CZelStream::Origin::Begin), kZelError_None);
+
+  ASSERT_EQ(ZelCreateImageServerArray(&again), kZelError_None);
+  ASSERT_EQ(ZelDeserialize(stream, again), kZelError_None);
+  ZelHandle found = nullptr;
+  ASSERT_EQ(ZelGetImageServerArrayItem(again, 0, &found), kZelError_None);
+  EXPECT_EQ(ObjectOf(found), ObjectOf(photo));
 }
 
 TEST_F(Processing, SettingsOfOneRequestHaveARecipeOfTheirOwn) {

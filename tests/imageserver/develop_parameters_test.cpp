@@ -1,9 +1,10 @@
-#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/parameters/develop_parameters.h"
 
 #include <cmath>
 
 #include "colour/curves/curve_records.h"
-#include "imageserver/open/at_capture_recipe.h"
+#include "imageserver/as_shot/at_capture_recipe.h"
+#include "imageserver/presets/hdr_presets.h"
 #include "lens/lens_records.h"
 #include "tests/imageserver/read_photo.h"
 
@@ -143,7 +144,7 @@ TEST(AtCaptureRecipe, HoldsWhatTheFileSaysAndDefaultsForTheRest) {
     Put(*photo->parse, kZelPropertyColorTemperature, recorded);
     Put(*photo->parse, kZelPropertyLooksetID, 34u);
     Put(*photo->parse, kZelPropertySharpnessStrength, 7.0);
-    ASSERT_EQ(SetupAtCaptureRecipe(*photo), kZelError_None);
+    SetupAtCaptureRecipe(*photo);
     EXPECT_EQ(Value<double>(*photo->atCapture, kZelPropertyColorTemperature), expected);
     EXPECT_EQ(Value<ZelPresetBlock>(*photo->atCapture, kZelPropertyPresetBlockUser).sharpnessStrength, 7.0);
     EXPECT_FALSE(photo->atCapture->IsModified());
@@ -151,7 +152,7 @@ TEST(AtCaptureRecipe, HoldsWhatTheFileSaysAndDefaultsForTheRest) {
   const auto jpeg = ReadPhoto(JpegPhoto());
   EXPECT_FALSE(jpeg->atCapture->HasValue(kZelPropertyPresetBlockStandard));
   jpeg->atCapture = nullptr;
-  EXPECT_EQ(SetupAtCaptureRecipe(*jpeg), kZelError_PartMissing);
+  EXPECT_THROW(SetupAtCaptureRecipe(*jpeg), CZelException);
 }
 
 TEST(AtCaptureRecipe, TakesOverTheCorrectionsThatTheCameraWasSetTo) {
@@ -165,8 +166,8 @@ TEST(AtCaptureRecipe, TakesOverTheCorrectionsThatTheCameraWasSetTo) {
   Put(*photo->parse, kZelPropertyLensTypeCode, 0u);
   Put(*photo->parse, kZelPropertyAsShotDistortionOn, 1u);
   Put(*photo->parse, kZelPropertyAsShotDistortionAmount, 250u);
-  photo->atCapture = photo->CreateAtCaptureRecipe();  // with the settings that a lens without data loses
-  ASSERT_EQ(SetupAtCaptureRecipe(*photo), kZelError_None);
+  photo->atCapture = MakeZel<CZelAtCaptureRecipe>();  // with the settings that a lens without data loses
+  SetupAtCaptureRecipe(*photo);
   CZelRecipe& captured = *photo->atCapture;
   EXPECT_EQ(Value<double>(captured, kZelPropertyVignettingCorrection), 70);
   EXPECT_EQ(State(captured, kZelPropertyVignettingCorrection), 1u);

@@ -5,7 +5,10 @@
 #include "colour/curves/curve_records.h"
 #include "colour/profiles/profile.h"
 #include "core/arrays.h"
-#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/retouching/process_rects.h"
+#include "imageserver/services/services.h"
+#include "imageserver/settings/recipes.h"
 #include "property/image_area_record.h"
 #include "run/tables/white_balance_levels.h"
 #include "tests/imageserver/read_photo.h"
@@ -40,13 +43,13 @@ TEST(EmbeddedImages, AreHandedOutByteForByteOrNotAtAll) {
   for (uint32_t index = 0; index < 4; ++index) {
     const auto [offset, size] = file.places.at(names[index]);
     const auto output = MakeZel<CZelMemoryStream>();
-    ASSERT_EQ(photo->GetEmbeddedImage(index, *output), kZelError_None) << names[index];
+    ASSERT_EQ(GetEmbeddedImage(*photo, index, *output), kZelError_None) << names[index];
     EXPECT_EQ(Bytes(*output), std::vector(file.bytes.begin() + static_cast<ptrdiff_t>(offset),
                                           file.bytes.begin() + static_cast<ptrdiff_t>(offset + size)))
         << names[index];
   }
   const auto output = MakeZel<CZelMemoryStream>();
-  EXPECT_EQ(photo->GetEmbeddedImage(4, *output), kZelError_DataMissing);
+  EXPECT_EQ(GetEmbeddedImage(*photo, 4, *output), kZelError_DataMissing);
 
   auto area = Value<ZelImageAreaRecord>(*photo->parse, kZelPropertyThumbnailImageArea);
   for (const auto& [offset, size] :
@@ -54,7 +57,7 @@ TEST(EmbeddedImages, AreHandedOutByteForByteOrNotAtAll) {
     area.offset = offset;
     area.size = size;
     Put(*photo->parse, kZelPropertyThumbnailImageArea, area);
-    EXPECT_EQ(photo->GetEmbeddedImage(3, *output), kZelError_ReadPastEnd);
+    EXPECT_EQ(Guarded([&] { return GetEmbeddedImage(*photo, 3, *output); }), kZelError_ReadPastEnd);
   }
   EXPECT_TRUE(Bytes(*output).empty());
 }
@@ -65,7 +68,7 @@ TEST(RawHistogram, TakesWholeCellsOfTheColourFilter) {
   CZelImage::Ref reduced;
   for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {0, 1}, {1, 1}}) {
     image->SetValidRect(x, y, 64, 48);
-    ASSERT_EQ(photo->CreateRawHistogramImage(*image, reduced), kZelError_None);
+    ASSERT_EQ(CreateRawHistogramImage(*photo, *image, reduced), kZelError_None);
     EXPECT_EQ(reduced->height % 2, 0u);
     const auto plane = reduced->Samples<const uint16_t>(0);
     // Green always lies on the same diagonal.
@@ -75,10 +78,10 @@ TEST(RawHistogram, TakesWholeCellsOfTheColourFilter) {
     }
   }
   image->imageSource = kZelImageSrc_Thumbnail;
-  ASSERT_EQ(photo->CreateRawHistogramImage(*image, reduced), kZelError_None);
+  ASSERT_EQ(CreateRawHistogramImage(*photo, *image, reduced), kZelError_None);
   EXPECT_GE(reduced->width, 60u);
   image->SetValidRect(0, 0, 0, 0);
-  EXPECT_EQ(photo->CreateRawHistogramImage(*image, reduced), kZelError_OutOfMemory);
+  EXPECT_EQ(CreateRawHistogramImage(*photo, *image, reduced), kZelError_OutOfMemory);
 }
 
 TEST(RawHistogram, WhiteLiesElevenStopsAboveTheStart) {
@@ -88,11 +91,11 @@ TEST(RawHistogram, WhiteLiesElevenStopsAboveTheStart) {
   std::array<double, 17> bins{};
   std::array<double, 0> none{};
   auto image = CZelImage::Create({64, 64}, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 8);
-  EXPECT_EQ(photo->CalculateRawHistogram(*image, none), kZelError_NullPointer);
-  EXPECT_EQ(photo->CalculateRawHistogram(*image, bins), kZelError_NotSupported);
+  EXPECT_EQ(CalculateRawHistogram(*photo, *image, none), kZelError_NullPointer);
+  EXPECT_EQ(CalculateRawHistogram(*photo, *image, bins), kZelError_NotSupported);
   image =
       FlatMosaic({64, 64}, static_cast<uint16_t>(white), static_cast<uint16_t>(white), static_cast<uint16_t>(white));
-  ASSERT_EQ(photo->CalculateRawHistogram(*image, bins), kZelError_None);
+  ASSERT_EQ(CalculateRawHistogram(*photo, *image, bins), kZelError_None);
   const double total = std::accumulate(bins.begin(), bins.end(), 0.0);
   EXPECT_GT(total, 0);
   EXPECT_GT(bins[10] + bins[11] + bins[12], total * 0.99);  // smoothing spreads one bin over its neighbours
@@ -101,7 +104,7 @@ TEST(RawHistogram, WhiteLiesElevenStopsAboveTheStart) {
   std::array<double, 17> highest{};
   for (const double exposure : {20.0, 50.0, 53.0, 1e300}) {
     Put(*photo->memory, kZelPropertyExposureCompensation, exposure);
-    ASSERT_EQ(photo->CalculateRawHistogram(*image, bins), kZelError_None);
+    ASSERT_EQ(CalculateRawHistogram(*photo, *image, bins), kZelError_None);
     if (exposure == 20) highest = bins;
     EXPECT_EQ(bins, highest) << exposure;
   }
@@ -110,9 +113,9 @@ TEST(RawHistogram, WhiteLiesElevenStopsAboveTheStart) {
 TEST(Clicks, TurnAColourIntoSettings) {
   const auto photo = ReadPhoto(Or3Photo());
   uint32_t flag = 9;
-  EXPECT_EQ(photo->CanClickWhiteBalance(&flag), kZelError_None);
+  EXPECT_EQ(CanClickWhiteBalance(*photo, &flag), kZelError_None);
   EXPECT_EQ(flag, 1u);
-  EXPECT_EQ(ReadPhoto(JpegPhoto())->CanClickWhiteBalance(&flag), kZelError_None);
+  EXPECT_EQ(CanClickWhiteBalance(*ReadPhoto(JpegPhoto()), &flag), kZelError_None);
   EXPECT_EQ(flag, 0u);
 
   const struct {
@@ -122,7 +125,7 @@ TEST(Clicks, TurnAColourIntoSettings) {
                {{8, 25, 100, 255}, 819, 205},  {{16, 2000, 2000, 9}, 512, 512}, {{16, 20000, 25000, 30000}, 640, 426}};
   for (const auto& c : cases) {
     const auto recipe = MakeZel<CZelRecipe>();
-    ASSERT_EQ(photo->GetClickRGBGammaRecipe(c.colour, *recipe), kZelError_None);
+    ASSERT_EQ(GetClickRGBGammaRecipe(*photo, c.colour, *recipe), kZelError_None);
     const auto curves = Value<std::array<ZelToneCurve, 3>>(*recipe, kZelPropertyChannelToneCurves);
     EXPECT_EQ(curves[0].points[1].y, c.red * 255 >> 10);
     EXPECT_EQ(curves[1].points[1].y, 127u);
@@ -133,14 +136,14 @@ TEST(Clicks, TurnAColourIntoSettings) {
   const auto image = FlatMosaic({64, 48}, 1100, 2100, 1600);
   for (const tagZelPoint point : {tagZelPoint{30, 20}, {0, 0}, {63, 47}, {5000, -7}}) {
     const auto recipe = MakeZel<CZelRecipe>();
-    ASSERT_EQ(photo->GetClickWhiteBalanceRecipe(point, 0, image.get(), *recipe), kZelError_None);
+    ASSERT_EQ(GetClickWhiteBalanceRecipe(*photo, point, 0, image.get(), *recipe), kZelError_None);
     const auto sample = Value<ZelClickSample>(*recipe, kZelPropertyClickWhiteBalanceSample);
     EXPECT_EQ(sample.values[0], 1000u);
     EXPECT_EQ(sample.values[1], 2000u);
     EXPECT_EQ(sample.values[3], 1500u);
     EXPECT_EQ(Value<uint32_t>(*recipe, kZelPropertyWhiteBalanceMode), 0xFFFFFFFF);
   }
-  EXPECT_EQ(photo->GetClickWhiteBalanceRecipe({1, 1}, 0, nullptr, *MakeZel<CZelRecipe>()), kZelError_DataMissing);
+  EXPECT_EQ(GetClickWhiteBalanceRecipe(*photo, {1, 1}, 0, nullptr, *MakeZel<CZelRecipe>()), kZelError_DataMissing);
 }
 
 TEST(PartialRecipe, TakesTheTopmostValueOrTheOneAsShot) {
@@ -151,13 +154,13 @@ TEST(PartialRecipe, TakesTheTopmostValueOrTheOneAsShot) {
   const auto ids = MakeZel<CZelNumberArray>();
   const auto recipe = MakeZel<CZelRecipe>();
   ids->Append(kZelPropertySaturation);
-  ASSERT_EQ(photo->GetPartialRecipe(*ids, *recipe), kZelError_None);
+  ASSERT_EQ(GetPartialRecipe(*photo, *ids, *recipe), kZelError_None);
   EXPECT_EQ(Value<double>(*recipe, kZelPropertySaturation), edited);
   EXPECT_FALSE(recipe->HasValue(kZelPropertyHueRotation));
   ids->Clear();
   ids->Append(kZelPropertySaturation | 0x80000000);
   ids->Append(kZelPropertyHueRotation | 0x40000000);
-  ASSERT_EQ(photo->GetPartialRecipe(*ids, *recipe), kZelError_None);
+  ASSERT_EQ(GetPartialRecipe(*photo, *ids, *recipe), kZelError_None);
   EXPECT_EQ(Value<double>(*recipe, kZelPropertySaturation), captured);
   EXPECT_FALSE(recipe->HasValue(kZelPropertyHueRotation));
 }
@@ -173,28 +176,28 @@ TEST(Geometry, KeepsTrimmingOnAStraightenedPicture) {
 
   uint32_t inside = 9;
   tagZelPoint point{width / 2, height / 2};
-  EXPECT_EQ(photo->CropRotateCheckPosition(point, &inside), kZelError_None);
+  EXPECT_EQ(CropRotateCheckPosition(*photo, point, &inside), kZelError_None);
   EXPECT_EQ(inside, 1u);
-  EXPECT_EQ(photo->CropRotateAdjustPosition(&point), kZelError_None);
+  EXPECT_EQ(CropRotateAdjustPosition(*photo, &point), kZelError_None);
   EXPECT_EQ(point.x, width / 2);
   point = {0, 0};  // in the empty corner
-  EXPECT_EQ(photo->CropRotateCheckPosition(point, &inside), kZelError_None);
+  EXPECT_EQ(CropRotateCheckPosition(*photo, point, &inside), kZelError_None);
   EXPECT_EQ(inside, 0u);
-  EXPECT_EQ(photo->CropRotateAdjustPosition(&point), kZelError_None);
+  EXPECT_EQ(CropRotateAdjustPosition(*photo, &point), kZelError_None);
   EXPECT_GT(point.x + point.y, 0);
 
   tagZelRect moved{width - 10, height / 2, 30, 10}, cut = moved;
-  EXPECT_EQ(photo->CropRotateAdjustXY(&moved), kZelError_None);
-  EXPECT_EQ(photo->CropRotateAdjustWH(&cut), kZelError_None);
+  EXPECT_EQ(CropRotateAdjustXY(*photo, &moved), kZelError_None);
+  EXPECT_EQ(CropRotateAdjustWH(*photo, &cut), kZelError_None);
   EXPECT_GE(moved.x, 0);
   EXPECT_LE(moved.x + moved.width, width);
   EXPECT_LT(cut.width, moved.width);
 
   const tagZelFPoint captured{20, 30};
   tagZelFPoint developed{}, back{};
-  ASSERT_EQ(photo->ConvertAtCapturePointToRecipePoint(captured, &developed), kZelError_None);
+  ASSERT_EQ(ConvertAtCapturePointToRecipePoint(*photo, captured, &developed), kZelError_None);
   EXPECT_NE(developed.x, captured.x);
-  ASSERT_EQ(photo->ConvertRecipePointToAtCapturePoint(developed, &back), kZelError_None);
+  ASSERT_EQ(ConvertRecipePointToAtCapturePoint(*photo, developed, &back), kZelError_None);
   EXPECT_NEAR(back.x, captured.x, 1);
   EXPECT_NEAR(back.y, captured.y, 1);
 }
@@ -202,7 +205,7 @@ TEST(Geometry, KeepsTrimmingOnAStraightenedPicture) {
 TEST(ProcessRects, FollowRetouching) {
   const auto photo = ReadPhoto(JpegPhoto());
   const auto rects = MakeZel<CZelFRectArray>();
-  EXPECT_EQ(photo->GetProcessRectArrayForDisplayRect({1, 2, 10, 10}, *rects), kZelError_None);
+  EXPECT_EQ(GetProcessRectArrayForDisplayRect(*photo, {1, 2, 10, 10}, *rects), kZelError_None);
   EXPECT_EQ(rects->Count(), 0u);
 
   const auto area = Value<ZelImageAreaRecord>(*photo->parse, kZelPropertyImageArea);
@@ -214,7 +217,7 @@ TEST(ProcessRects, FollowRetouching) {
   ASSERT_EQ(photo->memory->SetPropertyValue(kZelPropertyCopyStampActive, {.state = 1, .state2 = 0, .state3 = 0},
                                             sizeof on, &on),
             kZelError_None);
-  ASSERT_EQ(photo->GetProcessRectArrayForDisplayRect({1, 2, 10, 10}, *rects), kZelError_None);
+  ASSERT_EQ(GetProcessRectArrayForDisplayRect(*photo, {1, 2, 10, 10}, *rects), kZelError_None);
   ASSERT_EQ(rects->Count(), 1u);  // wider by what a repair looks at, but not beyond the picture
   const tagZelSize size = Value<tagZelSize>(*photo, kZelPropertyTrimmedSize);
   EXPECT_EQ(rects->Item(0)->x, 0);
@@ -226,19 +229,19 @@ TEST(CopyCacheData, SparesTheOtherPhotoTheReading) {
   const double edited = 130;
   ASSERT_EQ(source->SetPropertyData(kZelPropertySaturation, 0, sizeof edited, &edited), kZelError_None);
   const auto target = MakeZel<CZelImageServer>(source->stream.get());
-  EXPECT_EQ(target->CopyCacheDataTo(*source), kZelError_None);  // it knows nothing yet
-  EXPECT_FALSE(target->IsParsed());
-  EXPECT_EQ(source->CopyCacheDataTo(*target), kZelError_None);
-  EXPECT_TRUE(target->IsParsed());
-  EXPECT_EQ(target->Refresh(), kZelError_None);
+  EXPECT_EQ(CopyCacheDataTo(*target, *source), kZelError_None);  // it knows nothing yet
+  EXPECT_FALSE(target->status.parsed);
+  EXPECT_EQ(CopyCacheDataTo(*source, *target), kZelError_None);
+  EXPECT_TRUE(target->status.parsed);
+  EXPECT_EQ(Refresh(*target), kZelError_None);
   EXPECT_TRUE(target->status.developable);
-  EXPECT_EQ(target->GetFileKind(), source->GetFileKind());
+  EXPECT_EQ(target->facts.fileKind, source->facts.fileKind);
   EXPECT_EQ(Value<tagZelSize>(*target, kZelPropertyTrimmedSize).width,
             Value<tagZelSize>(*source, kZelPropertyTrimmedSize).width);
   EXPECT_EQ(Value<double>(*source, kZelPropertySaturation), edited);  // edits stay where they are
   EXPECT_NE(Value<double>(*target, kZelPropertySaturation), edited);
-  EXPECT_EQ(source->CopyCacheDataTo(*source), kZelError_None);
-  EXPECT_EQ(source->RefreshEachResourceData(), kZelError_None);
+  EXPECT_EQ(CopyCacheDataTo(*source, *source), kZelError_None);
+  EXPECT_EQ(RefreshEachResourceData(*source), kZelError_None);
 }
 
 TEST(AdditionalPresets, AreThoseThatTheFileOffers) {
@@ -248,10 +251,10 @@ TEST(AdditionalPresets, AreThoseThatTheFileOffers) {
   Put(*photo->parse, kZelPropertyOffersWhiteBalance23, uint32_t{1});
   const auto names = MakeZel<CZelPathArray>();
   const auto ids = MakeZel<CZelNumberArray>();
-  ASSERT_EQ(photo->GetAdditionalLooksetArray(*names, *ids), kZelError_None);
+  ASSERT_EQ(GetAdditionalLooksetArray(*photo, *names, *ids), kZelError_None);
   EXPECT_EQ(std::vector(ids->begin(), ids->end()), (std::vector<uint32_t>{135, 136}));
   EXPECT_EQ(names->Count(), 2u);
-  ASSERT_EQ(photo->GetAdditionalWhiteBalanceArray(*names, *ids), kZelError_None);
+  ASSERT_EQ(GetAdditionalWhiteBalanceArray(*photo, *names, *ids), kZelError_None);
   EXPECT_EQ(std::vector(ids->begin(), ids->end()), std::vector<uint32_t>{23});
 }
 
@@ -270,7 +273,7 @@ TEST(LooksetFiles, BringTheirDetailSettings) {
   };
   for (const bool read : {true, false}) {
     const auto photo = read ? ReadPhoto(Or3Photo()) : MakeZel<CZelImageServer>(ReadPhoto(Or3Photo())->stream.get());
-    ASSERT_EQ(photo->SetLooksetFile(write("a.pf3", {1, 5, -2, 3, 0, 0, 7, -1}, 136)), kZelError_None);
+    ASSERT_EQ(SetLooksetFile(*photo, write("a.pf3", {1, 5, -2, 3, 0, 0, 7, -1}, 136)), kZelError_None);
     const auto block = Value<ZelPresetBlock>(*photo->memory, kZelPropertyPresetBlockCustom);
     EXPECT_EQ(block.contrast, 1);
     EXPECT_EQ(block.sharpnessStrength, 5);
@@ -278,22 +281,25 @@ TEST(LooksetFiles, BringTheirDetailSettings) {
     EXPECT_EQ(block.sharpnessFineness, 1);
     EXPECT_EQ(block.sharpnessThreshold, 1);
     EXPECT_EQ(Value<uint32_t>(*photo->memory, kZelPropertyCustomLooksetBaseID), 136u);
-    EXPECT_EQ(photo->Refresh(), kZelError_None);
+    EXPECT_EQ(Refresh(*photo), kZelError_None);
     const auto names = MakeZel<CZelPathArray>();
     const auto ids = MakeZel<CZelNumberArray>();
-    ASSERT_EQ(photo->GetAdditionalLooksetArray(*names, *ids), kZelError_None);
+    ASSERT_EQ(GetAdditionalLooksetArray(*photo, *names, *ids), kZelError_None);
     ASSERT_NE(ids->Count(), 0u);
     EXPECT_EQ(*ids->Item(ids->Count() - 1), 255u);
     EXPECT_EQ(*names->Item(names->Count() - 1), u"Dunes");
   }
   const auto photo = ReadPhoto(Or3Photo());
-  EXPECT_NE(photo->SetLooksetFile(CZelPath(Widen((folder.path() / "missing.pf3").string()))), kZelError_None);
+  const auto refusal = [&](const char* name) {
+    return Guarded([&] { return SetLooksetFile(*photo, CZelPath(Widen((folder.path() / name).string()))); });
+  };
+  EXPECT_NE(refusal("missing.pf3"), kZelError_None);
   folder.Write("b.pf3", "no preset");
-  EXPECT_EQ(photo->SetLooksetFile(CZelPath(Widen((folder.path() / "b.pf3").string()))), kZelError_ReadPastEnd);
+  EXPECT_EQ(refusal("b.pf3"), kZelError_ReadPastEnd);
   EXPECT_FALSE(photo->memory->HasValue(kZelPropertyCustomLookset));
   const auto profile = MakeZel<CZelProfile>(ZelRef<CZelData>(CZelData::Create(128)));
-  ASSERT_EQ(photo->SetLooksetUserProfile(profile.get()), kZelError_None);
+  ASSERT_EQ(SetLooksetUserProfile(*photo, profile.get()), kZelError_None);
   EXPECT_TRUE(photo->status.userProfile);
-  EXPECT_EQ(photo->SetLooksetUserProfile(nullptr), kZelError_None);
+  EXPECT_EQ(SetLooksetUserProfile(*photo, nullptr), kZelError_None);
   EXPECT_FALSE(photo->status.userProfile);
 }

@@ -7,7 +7,9 @@
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
 #include "imageserver/develop/request_log.h"
-#include "imageserver/open/file_rules.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/settings/recipes.h"
 #include "property/preset_records.h"
 #include "tests/imageserver/read_photo.h"
 #include "tests/support/temporary_folder.h"
@@ -59,12 +61,12 @@ TEST(ImageServer, KnowsTheKindOfAFileByItsNameUntilItIsRead) {
                {u"jpg", kZelFileKind_Unknown, kZelFileKind_Unknown, false}};
   for (const auto& expected : cases) {
     const auto photo = Photo(expected.name);
-    EXPECT_EQ(photo->GetFileKind(), expected.fileKind);
+    EXPECT_EQ(photo->facts.fileKind, expected.fileKind);
     EXPECT_EQ(photo->facts.containerKind, expected.containerKind);
     EXPECT_EQ(photo->facts.package, expected.package);
-    EXPECT_FALSE(photo->IsParsed());
+    EXPECT_FALSE(photo->status.parsed);
   }
-  EXPECT_EQ(MakeZel<CZelImageServer>(MakeZel<CZelMemoryStream>().get())->GetFileKind(), kZelFileKind_Unknown);
+  EXPECT_EQ(MakeZel<CZelImageServer>(MakeZel<CZelMemoryStream>().get())->facts.fileKind, kZelFileKind_Unknown);
   EXPECT_THROW(MakeZel<CZelImageServer>(nullptr), CZelException);
 }
 
@@ -103,10 +105,10 @@ TEST(ImageServer, QuarterTurnsAddUp) {
 TEST(ImageServer, EveryWayBackLeavesHDRDeveloping) {
   using Way = ZelError (*)(CZelImageServer&);
   const Way ways[] = {[](CZelImageServer& photo) { return Write(photo, kZelPropertyHDRMode, 0u); },
-                      [](CZelImageServer& photo) { return photo.RevertRecipeToCaptured(); },
-                      [](CZelImageServer& photo) { return photo.RevertRecipeToLastSaved(); },
-                      [](CZelImageServer& photo) { return photo.SetRecipe(nullptr); },
-                      [](CZelImageServer& photo) { return photo.ReplaceRecipe(nullptr); },
+                      [](CZelImageServer& photo) { return RevertRecipeToCaptured(photo); },
+                      [](CZelImageServer& photo) { return RevertRecipeToLastSaved(photo); },
+                      [](CZelImageServer& photo) { return SetRecipe(photo, photo.retouching, nullptr); },
+                      [](CZelImageServer& photo) { return ReplaceRecipe(photo, nullptr); },
                       [](CZelImageServer& photo) {
                         Check(Write(photo, kZelPropertyDevelopSupported, 0u));
                         return Write(photo, kZelPropertyDevelopSupported, 1u);
@@ -131,14 +133,14 @@ TEST(ImageServer, LevelsThatWereSavedInHDRModeAreReadAgain) {
   folder.Write("a.or3", std::string(file.bytes.begin(), file.bytes.end()));
   test::ReadPhoto(file);  // brings the camera
   const auto photo = Photo(Widen((folder.path() / "a.or3").string()));
-  ASSERT_EQ(photo->Refresh(), kZelError_None);
+  ASSERT_EQ(Refresh(*photo), kZelError_None);
   OfferHDRMode(*photo);
   ASSERT_EQ(Write(*photo, kZelPropertyHDRMode, 1u), kZelError_None);
   auto record = test::Value<ZelLevelRecord>(*photo, kZelPropertyLevelRecord);
   record.levels.white = 8000, record.levels.middle = 700;
   ASSERT_EQ(Write(*photo, kZelPropertyLevelRecord, record), kZelError_None);
-  ASSERT_EQ(photo->CommitRecipe(), kZelError_None);
-  ASSERT_EQ(photo->RevertRecipeToLastSaved(), kZelError_None);
+  ASSERT_EQ(CommitRecipe(*photo), kZelError_None);
+  ASSERT_EQ(RevertRecipeToLastSaved(*photo), kZelError_None);
   EXPECT_EQ(test::Value<uint32_t>(*photo, kZelPropertyHDRMode), 1u);
   record = test::Value<ZelLevelRecord>(*photo, kZelPropertyLevelRecord);
   EXPECT_EQ(record.levels.white, 8000);

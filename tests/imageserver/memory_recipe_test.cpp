@@ -1,13 +1,14 @@
-#include "imageserver/settings/memory_recipe.h"
+#include "imageserver/edits/memory_recipe.h"
 
 #include <array>
 #include <optional>
 
 #include "colour/curves/curve_records.h"
-#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/edits/trim_conversion.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/parameters/develop_parameters.h"
 #include "imageserver/presets/preset_refresh.h"
-#include "imageserver/retouching/retouch_settings.h"
-#include "imageserver/settings/trim_conversion.h"
+#include "retouch/parts/part_groups.h"
 #include "tests/imageserver/read_photo.h"
 
 using namespace zel;
@@ -39,7 +40,7 @@ TEST(MemoryRecipe, SettingsThatWereSetBackTakeValueAndStateFromTheirLayer) {
     const auto fill = [&](CZelPropertyContainer& layer, double value, uint32_t state, uint32_t marks) {
       (void)layer.SetPropertyValue(kId, {.state = state, .state2 = marks, .state3 = marks}, sizeof value, &value);
     };
-    photo->file = c.inFile ? photo->CreateMemoryRecipe() : nullptr;
+    photo->file = c.inFile ? CreateMemoryRecipe(photo->facts) : nullptr;
     if (c.inFile) fill(*photo->file, 20, 0, kEdited);
     (void)photo->atCapture->ResetProperty(kId);
     if (c.inCapture) fill(*photo->atCapture, 30, 0, kCaptured);
@@ -78,7 +79,7 @@ TEST(MemoryRecipe, StoredRecordsCanBeShorterThanTheyShouldBe) {
     photo->pending.convertGeometry = photo->pending.convertToneCurve = photo->pending.pastedPreset = true;
     photo->pending.pastedExposureBase = 600;
     photo->pending.revertedPresets = {129, 0xFFFFFFFF};
-    EXPECT_EQ(photo->Refresh(), kZelError_None);
+    EXPECT_EQ(Refresh(*photo), kZelError_None);
     ZelDevelopRequest request;
     request.prepare = false;
     EXPECT_NO_THROW((void)BuildDevelopParameters(*photo, request));

@@ -2,8 +2,8 @@
 #include <array>
 #include <map>
 
-#include "imageserver/settings/memory_recipe.h"
-#include "imageserver/settings/trim_conversion.h"
+#include "imageserver/edits/raw_size_change.h"
+#include "imageserver/open/refresh.h"
 #include "property/combined_recipe.h"
 #include "property/image_area_record.h"
 #include "tests/imageserver/read_photo.h"
@@ -29,7 +29,7 @@ ZelRef<CZelImageServer> PhotoWithRawSizes() {
 
 void SetRawSize(CZelImageServer& photo, uint32_t code) {
   ASSERT_EQ(photo.SetPropertyData(kZelPropertyRawSizeCode, 0, sizeof code, &code), kZelError_None);
-  ASSERT_EQ(photo.Refresh(), kZelError_None);
+  ASSERT_EQ(Refresh(photo), kZelError_None);
   ASSERT_EQ(photo.facts.rawSizeCode, code);
 }
 
@@ -66,7 +66,7 @@ constexpr ZelEditGeometry kEdit{{640, 480}, 0, 0, 0, -1, 0};
 
 TEST(RawSizeChange, ThereAndBackBringsEveryStoredValueBack) {
   const auto photo = PhotoWithRawSizes();
-  photo->file = photo->CreateMemoryRecipe();
+  photo->file = CreateMemoryRecipe(photo->facts);
   const std::array<int32_t, 8> offsets{101, 203, 5, 7, 11, 13, 17, 19};
   Put(*photo->parse, kZelPropertyLensCorrectionOffsets, offsets);
   photo->facts.recordedLensOffsets = offsets;

@@ -7,6 +7,7 @@
 
 #include "core/memory_stream.h"
 #include "imageserver/image_server.h"
+#include "imageserver/open/refresh.h"
 #include "tests/support/photo_files.h"
 
 namespace zel::test {
@@ -53,7 +54,7 @@ inline ZelRef<CZelImageServer> ReadPhoto(const PhotoFile& file) {
   const auto stream = MakeZel<CZelMemoryStream>(file.bytes.size());
   std::memcpy(stream->GetBuffer(), file.bytes.data(), file.bytes.size());
   auto photo = MakeZel<CZelImageServer>(stream.get());
-  EXPECT_EQ(photo->Refresh(), kZelError_None);
+  EXPECT_EQ(Refresh(*photo), kZelError_None);
   EXPECT_TRUE(photo->status.developable);
   return photo;
 }

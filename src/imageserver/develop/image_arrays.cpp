@@ -1,7 +1,11 @@
-// Requests that take an array of pictures and answer one: the stages of the second photodiodes, part adjustments with
-// their masks, and the second picture without colour stripes that the last group of adjustments is painted from.
+#include "imageserver/develop/image_arrays.h"
+
+#include "core/clone.h"
 #include "imageserver/develop/photodiode_stages.h"
-#include "imageserver/develop/pipeline_runner.h"
+#include "imageserver/develop/process_image.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/parameters/develop_parameters.h"
+#include "imageserver/settings/properties.h"
 #include "proc/detail/colour_moire.h"
 #include "proc/photodiode_operation.h"
 #include "retouch/parts/part_groups.h"
@@ -12,8 +16,8 @@ using namespace zel;
 
 namespace {
 
-using Image = ICZelImageServer::Image;
-using Images = ICZelImageServer::Images;
+using Image = ZelRef<CZelImage>;
+using Images = ZelRef<CZelImageArray>;
 
 // Hosts may change what they get, so it shares its pixels with nothing.
 Image WithOwnPixels(const Image& image) {
@@ -25,9 +29,8 @@ Image WithOwnPixels(const Image& image) {
 
 class ArrayRequest {
  public:
-  ArrayRequest(CZelImageServer& server, const ZelDevelopRequest& request, CZelImageArray& inputs)
-      : s(server), r(request), inputs_(inputs) {}
-  // Null for a request that makes nothing.
+  ArrayRequest(PhotoState& photo, const ZelDevelopRequest& request, CZelImageArray& inputs)
+      : photo_(photo), request_(request), inputs_(inputs) {}
   Images Run();
 
  private:
@@ -42,10 +45,10 @@ class ArrayRequest {
   bool PaintsWithoutMoire() const;
   void Append(const Image& image);
 
-  CZelImageServer& s;
-  ZelDevelopRequest r;
+  PhotoState& photo_;
+  ZelDevelopRequest request_;
   CZelImageArray& inputs_;
-  ZelRef<CZelObject> ownInfo_;
+  ZelRef<CZelProcessImageInfo> ownInfo_;
   Images made_;
 };
 
@@ -58,14 +61,13 @@ void ArrayRequest::Append(const Image& image) {
 // Without an input the photo's own full view is developed. What comes beside the picture goes into the array first.
 Image ArrayRequest::Develop(CZelImage* input, kZelProcessLV level, CZelObject* extra) {
   Images beside;
-  ZelDevelopRequest request = r;
+  ZelDevelopRequest request = request_;
   request.source = input ? static_cast<kZelImageSrc>(input->imageSource) : kZelImageSrc_FullView;
   request.level = level;
   request.input = input;
   request.extra = extra;
   request.images = &beside;
-  Image developed;
-  Check(RunProcessImage(s, request, developed));
+  Image developed = RunProcessImage(photo_, request);
   if (beside)
     for (const Image& image : *beside) Append(image);
   return developed;
@@ -73,21 +75,22 @@ Image ArrayRequest::Develop(CZelImage* input, kZelProcessLV level, CZelObject* e
 
 // On a copy of the host's information, which other threads may use at the same time.
 void ArrayRequest::AttachInputs() {
-  ownInfo_ = r.info->Clone();
-  r.info = As<CZelProcessImageInfo>(ownInfo_.get());
-  r.info->attachedInput = ZelRef<CZelObject>::Retain(&inputs_);
+  ownInfo_ = CloneOf(*request_.info);
+  request_.info = ownInfo_.get();
+  request_.info->attachedInput = ZelRef<CZelObject>::Retain(&inputs_);
 }
 
 void ArrayRequest::RunPhotodiodeStage() {
-  if (r.level == kZelProcessLV_1st || r.level == kZelProcessLV_2nd) {
-    const Images made = (r.level == kZelProcessLV_1st ? RunSubEngineDecodeStage : RunSubEngineStage)(s, r, inputs_);
+  if (request_.level == kZelProcessLV_1st || request_.level == kZelProcessLV_2nd) {
+    const Images made =
+        (request_.level == kZelProcessLV_1st ? RunSubEngineDecodeStage : RunSubEngineStage)(photo_, request_, inputs_);
     for (const Image& image : *made) Append(image);
-  } else if (r.level == kZelProcessLV_All || r.level == kZelProcessLV_3rd) {
+  } else if (request_.level == kZelProcessLV_All || request_.level == kZelProcessLV_3rd) {
     CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage);
     if (!stage) throw CZelException(kZelError_NullPointer);
     AttachInputs();
-    r.info->values.reserved = stage->processingRecord;
-    r.sequence = kZelProcessSequenceType_Normal;
+    request_.info->values.reserved = stage->processingRecord;
+    request_.sequence = kZelProcessSequenceType_Normal;
     const Image developed = Develop(stage, kZelProcessLV_All);
     made_ = nullptr;
     Append(developed);
@@ -98,10 +101,10 @@ void ArrayRequest::RunPhotodiodeStage() {
 void ArrayRequest::AdjustParts() {
   const auto masks = MakeZel<CZelImageArray>();
   for (uint32_t i = 1; i < inputs_.Count(); ++i) masks->Append(*inputs_.Item(i));
-  const bool withMasks = r.level == kZelProcessLV_All && masks->Count() != 0;
-  const Image first = Develop(ZelFindImageInArray(&inputs_, 0), r.level, withMasks ? masks.get() : nullptr);
-  if (r.level != kZelProcessLV_1st) Append(first);
-  if (r.level != kZelProcessLV_1st && r.level != kZelProcessLV_2nd) return;
+  const bool withMasks = request_.level == kZelProcessLV_All && masks->Count() != 0;
+  const Image first = Develop(ZelFindImageInArray(&inputs_, 0), request_.level, withMasks ? masks.get() : nullptr);
+  if (request_.level != kZelProcessLV_1st) Append(first);
+  if (request_.level != kZelProcessLV_1st && request_.level != kZelProcessLV_2nd) return;
   if (!made_) made_ = MakeZel<CZelImageArray>();
   for (const Image& mask : *masks)
     if (mask) Append(Develop(mask.get(), kZelProcessLV_2nd));
@@ -109,8 +112,8 @@ void ArrayRequest::AdjustParts() {
 
 Image ArrayRequest::WithoutMoire(CZelImage& picture) const {
   constexpr int32_t kStrongest = 5;
-  const auto run = BuildDefaultDevelopParameters(s);
-  run->progress = r.info->progress;
+  const auto run = BuildDefaultDevelopParameters(photo_);
+  run->progress = request_.info->progress;
   StepChain chain(run);
   auto& step = chain.Add<CZelColorMoireReductionProc>();
   step.fixedLevel = kStrongest;
@@ -128,21 +131,22 @@ void ArrayRequest::AddMoirePicture() {
 }
 
 bool ArrayRequest::PaintsWithoutMoire() const {
-  const ZelPartAdjustmentState switches = s.GetOr(prop::PartAdjustmentState, {});
-  return switches[kZelPartGroupCount - 1] == 1 && switches[2 * kZelPartGroupCount - 1] == 1;
+  ZelPartAdjustmentState switches{};
+  return ReadValue(photo_, prop::PartAdjustmentState, &switches) == kZelError_None && switches[kZelMoireGroup] == 1 &&
+         switches[kZelPartGroupCount + kZelMoireGroup] == 1;
 }
 
 void ArrayRequest::DevelopOne() {
   CZelImage* input = ZelFindImageInArray(&inputs_, 0);
-  if (UsesPhotodiodeMaps(r.sequence)) {
-    const LockScope scope(*s.lock);
-    CZelCombinedRecipe settings(LayersOf(s, r));
+  if (UsesPhotodiodeMaps(request_.sequence)) {
+    const LockScope scope(*photo_.lock);
+    CZelCombinedRecipe settings(LayersOf(photo_, request_));
     if (ZelIsDvSettingActive(settings)) {
       if (CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage)) input = stage;
       AttachInputs();
     }
   }
-  const Image developed = Develop(input, r.level);
+  const Image developed = Develop(input, request_.level);
   Append(developed);
   if (developed && developed->channels >= 3 && PaintsWithoutMoire()) Append(WithoutMoire(*developed));
 }
@@ -150,15 +154,14 @@ void ArrayRequest::DevelopOne() {
 Images ArrayRequest::Run() {
   uint32_t secondPicture = 0;
   {
-    const LockScope scope(*s.lock);
-    Check(s.Refresh());
-    secondPicture = s.facts.dualPhotodiode;
+    const ReadyScope scope(photo_);
+    secondPicture = photo_.facts.dualPhotodiode;
   }
-  if (r.sequence == kZelProcessSequenceType_Photodiodes && secondPicture != 0) {
+  if (request_.sequence == kZelProcessSequenceType_Photodiodes && secondPicture != 0) {
     RunPhotodiodeStage();
-  } else if (r.sequence == kZelProcessSequenceType_PartAdjustment) {
+  } else if (request_.sequence == kZelProcessSequenceType_PartAdjustment) {
     AdjustParts();
-  } else if (r.sequence == kZelProcessSequenceType_ColorMoire) {
+  } else if (request_.sequence == kZelProcessSequenceType_ColorMoire) {
     AddMoirePicture();
   } else {
     DevelopOne();
@@ -168,18 +171,6 @@ Images ArrayRequest::Run() {
 
 }  // namespace
 
-ZelError CZelImageServer::ProcessImageArrayWithImageArrayEx(CZelImageArray& inputs, kZelProcessSequenceType sequence,
-                                                            kZelProcessLV level, tagZelRect rect, tagZelSize size,
-                                                            CZelProcessImageInfo* info, Images& images) {
-  if (!info) return kZelError_NullPointer;
-  ZelDevelopRequest request;
-  request.sequence = sequence;
-  request.level = level;
-  request.rect = rect;
-  request.outputSize = size;
-  request.info = info;
-  return Guarded([&] {
-    images = ArrayRequest(*this, request, inputs).Run();
-    return kZelError_None;
-  });
+Images zel::RunProcessImageArray(PhotoState& photo, const ZelDevelopRequest& request, CZelImageArray& inputs) {
+  return ArrayRequest(photo, request, inputs).Run();
 }

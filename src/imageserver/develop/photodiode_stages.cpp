@@ -1,5 +1,6 @@
 #include "imageserver/develop/photodiode_stages.h"
 
+#include "imageserver/parameters/develop_parameters.h"
 #include "pipeline/photodiode_images.h"
 #include "proc/photodiode_operation.h"
 #include "run/develop_predicates.h"
@@ -7,51 +8,49 @@
 namespace zel {
 namespace {
 
-using Images = ICZelImageServer::Images;
+using Images = ZelRef<CZelImageArray>;
 
-ZelRef<CZelPropertyServer> ParametersOfStage(CZelImageServer& server, const ZelDevelopRequest& request,
-                                             kZelProcessLV level) {
+ZelRef<CZelPropertyServer> ParametersOfStage(PhotoState& photo, const ZelDevelopRequest& request, kZelProcessLV level) {
   ZelDevelopRequest stage;
   stage.sequence = kZelProcessSequenceType_Photodiodes;
   stage.level = level;
   stage.info = request.info;
   stage.recipe = request.recipe;
   stage.prepare = false;
-  return BuildDevelopParameters(server, stage);
+  return BuildDevelopParameters(photo, stage);
 }
 
 }  // namespace
 
-Images RunSubEngineDecodeStage(CZelImageServer& server, const ZelDevelopRequest& request,
-                               const CZelImageArray& inputs) {
-  return BuildSpecialProcessingImages(ParametersOfStage(server, request, kZelProcessLV_1st), inputs);
+Images RunSubEngineDecodeStage(PhotoState& photo, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
+  return BuildSpecialProcessingImages(ParametersOfStage(photo, request, kZelProcessLV_1st), inputs);
 }
 
-Images RunSubEngineStage(CZelImageServer& server, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
-  const auto run = ParametersOfStage(server, request, kZelProcessLV_2nd);
+Images RunSubEngineStage(PhotoState& photo, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
+  const auto run = ParametersOfStage(photo, request, kZelProcessLV_2nd);
   RefuseOtherPhotodiodeSettings(*run);
   Images made = AimPhotodiodeSharpening(*run, inputs);
   request.info->values.reserved = ZelFindImageInArray(made.get(), kImageKind_Stage)->processingRecord;
   return made;
 }
 
-Images RunSubEngineStages(CZelImageServer& server, const ZelDevelopRequest& request, CZelImage& main,
-                          const DecodedSource* store, const std::vector<uint8_t>& key) {
+Images RunSubEngineStages(PhotoState& photo, const ZelDevelopRequest& request, const Source& source) {
   const auto inputs = MakeZel<CZelImageArray>();
-  inputs->Append(ZelRef<CZelImage>::Retain(&main));
+  inputs->Append(source.picture);
+  const auto& store = source.store;
   ZelRef<CZelImage> certainty, shift;
-  if (store) certainty = store->Find(key, DecodedSource::kCertaintyMap);
-  if (store) shift = store->Find(key, DecodedSource::kShiftMap);
+  if (store) certainty = store->Find(source.key, DecodedSource::kCertaintyMap);
+  if (store) shift = store->Find(source.key, DecodedSource::kShiftMap);
   if (!certainty || !shift) {
-    const Images measured = RunSubEngineDecodeStage(server, request, *inputs);
+    const Images measured = RunSubEngineDecodeStage(photo, request, *inputs);
     certainty = ZelRef<CZelImage>::Retain(ZelFindImageInArray(measured.get(), kImageKind_Certainty));
     shift = ZelRef<CZelImage>::Retain(ZelFindImageInArray(measured.get(), kImageKind_Shift));
-    if (store) store->Keep(key, certainty, DecodedSource::kCertaintyMap);
-    if (store) store->Keep(key, shift, DecodedSource::kShiftMap);
+    if (store) store->Keep(source.key, certainty, DecodedSource::kCertaintyMap);
+    if (store) store->Keep(source.key, shift, DecodedSource::kShiftMap);
   }
   inputs->Append(certainty);
   inputs->Append(shift);
-  return RunSubEngineStage(server, request, *inputs);
+  return RunSubEngineStage(photo, request, *inputs);
 }
 
 }  // namespace zel

@@ -2,7 +2,7 @@
 // one by one; a request for a picture runs both. Results and failures are those of proc/photodiode_operation.h.
 #pragma once
 
-#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/develop/decode_source.h"
 
 namespace zel {
 
@@ -13,15 +13,13 @@ constexpr bool UsesPhotodiodeMaps(uint32_t sequence) {
 }
 
 // `request` tells the settings: its information and its recipe count, nothing else.
-ICZelImageServer::Images RunSubEngineDecodeStage(CZelImageServer& server, const ZelDevelopRequest& request,
-                                                 const CZelImageArray& inputs);
+ZelRef<CZelImageArray> RunSubEngineDecodeStage(PhotoState& photo, const ZelDevelopRequest& request,
+                                               const CZelImageArray& inputs);
 // The request's information receives the record.
-ICZelImageServer::Images RunSubEngineStage(CZelImageServer& server, const ZelDevelopRequest& request,
-                                           const CZelImageArray& inputs);
+ZelRef<CZelImageArray> RunSubEngineStage(PhotoState& photo, const ZelDevelopRequest& request,
+                                         const CZelImageArray& inputs);
 
-// Both, for `main`, the decoded picture of the photo. Where there is a `store`, the maps stay in it under `key`, so
-// that a changed setting neither decodes nor measures again.
-ICZelImageServer::Images RunSubEngineStages(CZelImageServer& server, const ZelDevelopRequest& request, CZelImage& main,
-                                            const DecodedSource* store, const std::vector<uint8_t>& key);
+// Both. The maps stay beside a source that is kept, so that a changed setting neither decodes nor measures again.
+ZelRef<CZelImageArray> RunSubEngineStages(PhotoState& photo, const ZelDevelopRequest& request, const Source& source);
 
 }  // namespace zel

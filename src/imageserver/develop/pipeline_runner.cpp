@@ -7,12 +7,15 @@
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "camera/request_names.h"
+#include "imageserver/develop/decode_source.h"
 #include "imageserver/develop/lens_diagnostics.h"
+#include "imageserver/develop/reference_picture.h"
 #include "imageserver/develop/request_log.h"
-#include "imageserver/develop/set_up.h"
 #include "imageserver/develop/source_key.h"
-#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/retouching/retouching.h"
 #include "imageserver/retouching/run_histories.h"
+#include "imageserver/state/memory_cache.h"
 #include "lens/restoration/lens_blur.h"
 #include "pipeline/develop_server.h"
 #include "property/image_area_record.h"
@@ -48,105 +51,96 @@ void WidenAxis(int32_t& start, int32_t& length, uint32_t full, double scale, uin
   after = static_cast<uint32_t>(last * scale + 0.5);
 }
 
+// A file that the engine cannot develop still shows its embedded thumbnail. A picture file whose thumbnail is made from
+// the main image shows that.
+kZelImageSrc ShownSource(const PhotoState& photo, kZelImageSrc asked) {
+  if (photo.status.developable) return asked;
+  ZelImageAreaRecord thumbnail{}, main{};
+  const bool fromMain = photo.facts.isJpegOrTiff() &&
+                        photo.parse->Get(prop::ThumbnailImageArea, &thumbnail) == kZelError_None &&
+                        photo.parse->Get(prop::ImageArea, &main) == kZelError_None && thumbnail.format == main.format &&
+                        thumbnail.offset == main.offset;
+  return fromMain ? kZelImageSrc_FullView : kZelImageSrc_DCFThumbnail;
+}
+
 class PipelineRun {
  public:
-  PipelineRun(CZelImageServer& server, const ZelDevelopRequest& request) : s(server), r(request) {}
-  ZelError Run(ZelRef<CZelImage>& output) {
-    const auto start = std::chrono::steady_clock::now();
-    const ZelDevelopRequest asked = r;
-    const ZelError error = Develop(output);
-    if (IsRequestTimingOn())
-      LogProcessRequest(s, asked, nullptr,
-                        std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    return error;
-  }
+  PipelineRun(PhotoState& photo, const ZelDevelopRequest& request) : photo_(photo), request_(request) {}
+  ZelRef<CZelImage> Develop();
 
  private:
   using Image = ZelRef<CZelImage>;
 
-  ZelError Develop(Image& output);
   void Widen();
-  void ChooseSource();
-  ZelError Measure();
+  void ChooseRatio();
   void ChooseQuality();
   uint32_t GpuMode() const;
-  ZelError BuildParameters();
-  ZelError PrepareLens();
-  void HandObjectsToRun();
+  void BuildParameters();
+  void SwitchOffRetouching(CZelRecipe& ownRecipe);
+  void PrepareLens();
+  void LendShrinkImage();
   ZelError PrepareShrinkImage(CZelDevelopServer& develop);
-  ZelError TakeResults(ZelError result, Image& output);
+  ZelError MakePicture(CZelDevelopServer& develop, Image& picture);
+  void TakeResults(ZelError result);
+  void Describe(CZelImage& picture) const;
   void NarrowValidRect(CZelImage& image) const;
 
-  CZelImageServer& s;
-  ZelDevelopRequest r;
+  PhotoState& photo_;
+  ZelDevelopRequest request_;
   Margins margins_;
   bool raw_ = false;        // RAW data are developed, not an embedded picture
   bool fullFrame_ = false;  // the whole full view is asked for
-  bool decodedBefore_ = false;
   ZelRef<CZelPropertyServer> run_;
   std::vector<uint8_t> sourceKey_;
 };
 
 void PipelineRun::Widen() {
-  const bool laterPreview = ZelIsFastPreviewLaterLevel(r.sequence, r.level);
-  const uint32_t model = s.parse->GetOr(prop::ModelKey, s.facts.modelID);
-  if (!raw_ || !(laterPreview || (r.level != kZelProcessLV_1st && r.sequence == kZelProcessSequenceType_Normal &&
-                                  !ZelIsLegacyEngineModel(model) && !ZelIsSystemCameraModel(model))))
+  const bool laterPreview = ZelIsFastPreviewLaterLevel(request_.sequence, request_.level);
+  const uint32_t model = photo_.parse->GetOr(prop::ModelKey, photo_.facts.modelID);
+  if (!raw_ ||
+      !(laterPreview || (request_.level != kZelProcessLV_1st && request_.sequence == kZelProcessSequenceType_Normal &&
+                         !ZelIsLegacyEngineModel(model) && !ZelIsSystemCameraModel(model))))
     return;
-  const double sx = static_cast<double>(r.outputSize.width) / static_cast<uint32_t>(r.rect.width);
-  const double sy = static_cast<double>(r.outputSize.height) / static_cast<uint32_t>(r.rect.height);
+  const double sx = static_cast<double>(request_.outputSize.width) / static_cast<uint32_t>(request_.rect.width);
+  const double sy = static_cast<double>(request_.outputSize.height) / static_cast<uint32_t>(request_.rect.height);
   if (sx >= 1.0 && sy >= 1.0) return;
   tagZelSize full{};
-  Check(ZelGetComputedPropertyData(LayersOf(s, r), ZelTrimIndexToPropertyId(r.source), 0, sizeof full, &full));
-  WidenAxis(r.rect.x, r.rect.width, full.width, sx, margins_.left, margins_.right);
-  WidenAxis(r.rect.y, r.rect.height, full.height, sy, margins_.top, margins_.bottom);
-  r.outputSize.width += margins_.left + margins_.right;
-  r.outputSize.height += margins_.top + margins_.bottom;
+  Check(ZelGetComputedPropertyData(LayersOf(photo_, request_), ZelTrimIndexToPropertyId(request_.source), 0,
+                                   sizeof full, &full));
+  WidenAxis(request_.rect.x, request_.rect.width, full.width, sx, margins_.left, margins_.right);
+  WidenAxis(request_.rect.y, request_.rect.height, full.height, sy, margins_.top, margins_.bottom);
+  request_.outputSize.width += margins_.left + margins_.right;
+  request_.outputSize.height += margins_.top + margins_.bottom;
 }
 
-// A file that the engine cannot develop still shows its embedded thumbnail. A picture file whose thumbnail is made from
-// the main image shows that.
-void PipelineRun::ChooseSource() {
-  if (s.status.developable) return;
-  const bool picture = s.facts.fileKind == kZelFileKind_JPEG || s.facts.fileKind == kZelFileKind_TIFF ||
-                       s.facts.fileKind == kZelFileKind_TIFF16;
-  ZelImageAreaRecord thumbnail{}, main{};
-  if (picture && s.parse->Get(prop::ThumbnailImageArea, &thumbnail) == kZelError_None &&
-      s.parse->Get(prop::ImageArea, &main) == kZelError_None && thumbnail.format == main.format &&
-      thumbnail.offset == main.offset) {
-    r.source = kZelImageSrc_FullView;
-  } else {
-    r.source = kZelImageSrc_DCFThumbnail;
-  }
-}
-
-ZelError PipelineRun::Measure() {
-  CZelCombinedRecipe view(LayersOf(s, r));
-  bool wholeOnly =
-      r.source != kZelImageSrc_Thumbnail && r.source != kZelImageSrc_DCFThumbnail && r.level != kZelProcessLV_2nd;
+void PipelineRun::ChooseRatio() {
+  CZelCombinedRecipe view(LayersOf(photo_, request_));
+  bool wholeOnly = request_.source != kZelImageSrc_Thumbnail && request_.source != kZelImageSrc_DCFThumbnail &&
+                   request_.level != kZelProcessLV_2nd;
   if (const auto* dust = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory))
     wholeOnly |= dust->status() == 0 && dust->HasDustDeleteRecord();
-  r.halfSizeAtMost = wholeOnly;
+  request_.halfSizeAtMost = wholeOnly;
   uint32_t ratio = 0;
-  const ZelError error = ZelSelectProcessRatio(r.rect, r.outputSize.width, &ratio, nullptr, r.halfSizeAtMost);
-  r.ratio = static_cast<kZelProcessRatio>(ratio);
-  return error;
+  Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, request_.halfSizeAtMost));
+  request_.ratio = static_cast<kZelProcessRatio>(ratio);
 }
 
 void PipelineRun::ChooseQuality() {
-  const CZelProcessImageInfo::Values& wanted = r.info->values;
-  r.threadPriority = wanted.threadPriority.value_or(4);
-  r.developQuality = ZelIsRawFileKind(s.facts.fileKind) ? wanted.developQuality.value_or(2) : 2;
-  r.hdrSubMode = r.input && r.input->hdrSubMode != 0 ? r.input->hdrSubMode : wanted.hdrQuality.value_or(0);
-  r.cloudImageMode = wanted.cloudImageMode;
-  r.progress = r.info->progress;
-  if (r.input && r.input->imageSource >= 0) r.source = static_cast<kZelImageSrc>(r.input->imageSource);
+  const CZelProcessImageInfo::Values& wanted = request_.info->values;
+  request_.threadPriority = wanted.threadPriority.value_or(4);
+  request_.developQuality = photo_.facts.isRaw() ? wanted.developQuality.value_or(2) : 2;
+  request_.hdrSubMode =
+      request_.input && request_.input->hdrSubMode != 0 ? request_.input->hdrSubMode : wanted.hdrQuality.value_or(0);
+  request_.cloudImageMode = wanted.cloudImageMode;
+  request_.progress = request_.info->progress;
+  if (request_.input && request_.input->imageSource >= 0)
+    request_.source = static_cast<kZelImageSrc>(request_.input->imageSource);
 }
 
 // What a GPU module cannot do is developed without it, also when the host insists on it.
 uint32_t PipelineRun::GpuMode() const {
-  const CZelProcessImageInfo::Values& wanted = r.info->values;
-  if (wanted.gpuAccelerationMode == 0 || wanted.imageReductionMode != 0 || r.source != kZelImageSrc_FullView ||
+  const CZelProcessImageInfo::Values& wanted = request_.info->values;
+  if (wanted.gpuAccelerationMode == 0 || wanted.imageReductionMode != 0 || request_.source != kZelImageSrc_FullView ||
       run_->GetOr(prop::RawSizeCode, 1) != 1 || run_->GetOr(prop::IsLegacyEngineModel, 0) != 0)
     return 0;
   ZelLevelRecord used{}, shot{};
@@ -157,27 +151,22 @@ uint32_t PipelineRun::GpuMode() const {
   return stretched ? 0 : wanted.gpuAccelerationMode;
 }
 
-ZelError PipelineRun::BuildParameters() {
+void PipelineRun::BuildParameters() {
   ChooseQuality();
-  {
-    const LockScope scope(*s.lock);
-    if (r.sourceKey) *r.sourceKey = SourceKeyOf(LayersOf(s, r));
-    run_ = BuildDevelopParameters(s, r);
-  }
-  const CZelProcessImageInfo::Values& wanted = r.info->values;
+  run_ = BuildDevelopParameters(photo_, request_);
+  const CZelProcessImageInfo::Values& wanted = request_.info->values;
   RunValues& values = run_->values;
   values.eightBitOutput = wanted.imageMemoryMode != 0;
-  values.keepSourceDepth = r.keepSourceDepth;
-  values.ownSource = r.ownSource;
-  values.sourceHalvings = r.sourceHalvings;
+  values.keepSourceDepth = request_.keepSourceDepth;
+  values.ownSource = request_.ownSource;
   values.gpuMode = GpuMode();
-  run_->imageArray = r.info->attachedInput;
+  run_->imageArray = request_.info->attachedInput;
   values.simdPriority = wanted.simdPriority;
-  values.developThreadCount = ThreadCountOf(*r.info);
+  values.developThreadCount = ThreadCountOf(*request_.info);
   {
-    const LockScope scope(*s.lock);
-    values.imageArrayPass = s.imageArrayPass;
-    run_->SetAttachedObject(s.specialPluginObject.get());
+    const LockScope scope(*photo_.lock);
+    values.imageArrayPass = photo_.imageArrayPass;
+    run_->SetAttachedObject(photo_.specialPluginObject.get());
   }
   if (CZelProcessData* process = run_->processData()) {
     if (wanted.cloudImageMode != 0)
@@ -185,55 +174,63 @@ ZelError PipelineRun::BuildParameters() {
     process->SetIfHeld(prop::RunSIMDPriority, static_cast<int32_t>(wanted.simdPriority));
     process->SetIfHeld(kZelPropertyRunProcessingRecord, wanted.reserved);
   }
-  const bool laterComposite =
-      (r.sequence == kZelProcessSequenceType_ExpComposite || r.sequence == kZelProcessSequenceType_HDRComposite) &&
-      r.level != kZelProcessLV_1st && r.input;
+  const bool laterComposite = (request_.sequence == kZelProcessSequenceType_ExpComposite ||
+                               request_.sequence == kZelProcessSequenceType_HDRComposite) &&
+                              request_.level != kZelProcessLV_1st && request_.input;
   if (laterComposite) {
-    values.ratio = static_cast<kZelProcessRatio>(r.input->processRatio);
-    values.freeScale = r.input->scale;
+    values.ratio = static_cast<kZelProcessRatio>(request_.input->processRatio);
+    values.freeScale = request_.input->scale;
   }
-  // A recipe for this request alone can switch retouching off without having a history of its own.
-  if (const auto& recipe = r.info->recipe) {
-    constexpr ZelPropertyID kSwitches[][2] = {{kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory},
-                                              {kZelPropertyDustDeleteActive, kZelPropertyDustDeleteHistory}};
-    for (const auto& [active, history] : kSwitches) {
-      uint32_t state = 1;
-      if (recipe->GetPropertyState(active, &state) != kZelError_None || state != 0) continue;
-      run_->SetStateIfHeld(active, 0);
-      run_->SetStateIfHeld(history, 0);
-      const ZelLayers layers = run_->layers();
-      for (CZelPropertyContainer* layer : {layers.memory, layers.file})
-        if (layer) layer->ResetIfHeld(history);
-    }
+  if (request_.info->recipe) SwitchOffRetouching(*request_.info->recipe);
+  if (const ZelPropertyID sizeId = ZelTrimIndexToPropertyId(request_.source); sizeId != 0)
+    Check(ZelCalcSourceRectForOutputRect(*run_, sizeId, request_.rect, request_.outputSize, nullptr, nullptr));
+}
+
+// A recipe for this request alone can switch retouching off without having a history of its own.
+void PipelineRun::SwitchOffRetouching(CZelRecipe& ownRecipe) {
+  constexpr ZelPropertyID kSwitches[][2] = {{kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory},
+                                            {kZelPropertyDustDeleteActive, kZelPropertyDustDeleteHistory}};
+  for (const auto& [active, history] : kSwitches) {
+    uint32_t state = 1;
+    if (ownRecipe.GetPropertyState(active, &state) != kZelError_None || state != 0) continue;
+    run_->SetStateIfHeld(active, 0);
+    run_->SetStateIfHeld(history, 0);
+    const ZelLayers layers = run_->layers();
+    for (CZelPropertyContainer* layer : {layers.memory, layers.file})
+      if (layer) layer->ResetIfHeld(history);
   }
-  const ZelPropertyID sizeId = ZelTrimIndexToPropertyId(r.source);
-  return sizeId == 0 ? kZelError_None
-                     : ZelCalcSourceRectForOutputRect(*run_, sizeId, r.rect, r.outputSize, nullptr, nullptr);
 }
 
 // The shrink image holds for as long as a decoded source would.
-void PipelineRun::HandObjectsToRun() {
-  if (!raw_ || r.source != kZelImageSrc_FullView) return;
-  const LockScope scope(*s.lock);
-  ZelLayers layers = LayersOf(s, r);
-  const auto decoding = SettingsForDecoding(layers);
-  layers.memory = decoding.get();
-  sourceKey_ = SourceKeyOf(layers);
-  if (sourceKey_ == s.kept.shrinkKey) run_->shrinkImage = s.kept.shrinkImage;
+void PipelineRun::LendShrinkImage() {
+  if (!raw_ || request_.source != kZelImageSrc_FullView) return;
+  const LockScope scope(*photo_.lock);
+  sourceKey_ = SourceKeyOf(*SettingsForDecoding(LayersOf(photo_, request_)), *photo_.parse);
+  if (sourceKey_ == photo_.kept.shrinkKey) run_->shrinkImage = photo_.kept.shrinkImage;
 }
 
 // For hosts that want the first move of a slider to be as quick as the later ones.
 ZelError PipelineRun::PrepareShrinkImage(CZelDevelopServer& develop) {
-  if (!r.input || run_->shrinkImage) return kZelError_None;
-  return develop.MakeOhyearShrinkImage(r.input, run_->shrinkImage, true);
+  if (!request_.input || run_->shrinkImage) return kZelError_None;
+  return develop.MakeOhyearShrinkImage(request_.input, run_->shrinkImage, true);
 }
 
-ZelError PipelineRun::PrepareLens() {
+ZelError PipelineRun::MakePicture(CZelDevelopServer& develop, Image& picture) {
+  Check(develop.ProcessImage(request_.input, picture, request_.extra, request_.images, run_->values.gpuMode));
+  const ProgressTarget& host = request_.progress;
+  if (!host.function || host.option == 0) return kZelError_None;
+  uint32_t stop = 0;
+  return host.function(100, host.context, &stop) != 0 || stop == 1 ? kZelError_Stopped : kZelError_None;
+}
+
+void PipelineRun::PrepareLens() {
   ApplyLensDiagnostics(*run_);
-  if (!raw_ || r.sequence == kZelProcessSequenceType_Decode) return kZelError_None;
-  if (r.sequence == kZelProcessSequenceType_CVX)
-    return run_->IsOn(prop::RestorationAmount) ? AttachLensObject(*run_, *run_->parseData()) : kZelError_None;
-  return AsksForUnknownLensCorrection(*run_, run_->layers().atCapture) ? kZelError_NotSupported : kZelError_None;
+  if (!raw_ || request_.sequence == kZelProcessSequenceType_Decode) return;
+  if (request_.sequence == kZelProcessSequenceType_CVX) {
+    if (run_->IsOn(prop::RestorationAmount)) Check(AttachLensObject(*run_, *run_->parseData()));
+    return;
+  }
+  if (AsksForUnknownLensCorrection(*run_, run_->layers().atCapture)) throw CZelException(kZelError_NotSupported);
 }
 
 void PipelineRun::NarrowValidRect(CZelImage& image) const {
@@ -247,102 +244,85 @@ void PipelineRun::NarrowValidRect(CZelImage& image) const {
   narrow(v.y, v.height, margins_.top, margins_.bottom, image.height);
 }
 
-ZelError PipelineRun::TakeResults(ZelError result, Image& output) {
-  if (r.info->values.cloudImageMode == kZelCloudImage) return result;
-  const LockScope scope(*s.lock);
-  if (run_->shrinkImage) s.kept.shrinkImage = run_->shrinkImage, s.kept.shrinkKey = sourceKey_;
+// Also a run that failed has learnt something.
+void PipelineRun::TakeResults(ZelError result) {
+  const LockScope scope(*photo_.lock);
+  if (run_->shrinkImage) photo_.kept.shrinkImage = run_->shrinkImage, photo_.kept.shrinkKey = sourceKey_;
   // A damaged preview or thumbnail, or a source that does not decode, says nothing against the settings of the photo.
-  if (result == kZelError_NotAnImage && r.source == kZelImageSrc_FullView && decodedBefore_) {
-    s.status.developable = false;
-    s.CleanUpParseData();
+  if (result == kZelError_NotAnImage && request_.source == kZelImageSrc_FullView && request_.input) {
+    photo_.status.developable = false;
+    CleanUpParseData(photo_);
   }
   if (result != kZelError_None) {
-    if (s.process && run_->GetOr(prop::RunDecodeFailed, 0) == 1) s.process->SetIfHeld(prop::RunDecodeFailed, 1);
-  } else if (r.sequence == kZelProcessSequenceType_CVX) {
+    TakeDecodeFailure(photo_, *run_);
+  } else if (request_.sequence == kZelProcessSequenceType_CVX) {
     constexpr auto kProfile = ZelCacheSlot::RestorationFilter;
-    if (s.process && run_->processData()) s.process->slot(kProfile) = run_->processData()->slot(kProfile);
+    if (photo_.process && run_->processData()) photo_.process->slot(kProfile) = run_->processData()->slot(kProfile);
     if (const auto* analysis = run_->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
-      s.memory->SetObjectIfHeld(kZelPropertyRestorationAnalysis, analysis);
+      photo_.memory->SetObjectIfHeld(kZelPropertyRestorationAnalysis, analysis);
   }
-  if (result == kZelError_None) ZelHandOverSavedAreas(s, *run_);
-  if (output && fullFrame_ && r.source == kZelImageSrc_FullView && ZelIsFastPreviewFirstLevel(r.sequence, r.level)) {
-    const auto number = [](auto value) { return static_cast<double>(value); };
-    const double record[] = {number(r.rect.x),      number(r.rect.y),           number(r.rect.width),
-                             number(r.rect.height), number(r.outputSize.width), number(r.outputSize.height)};
-    std::copy(std::begin(record), std::end(record), output->develop.firstPreviewLevel);
-  }
-  if (output && margins_.any()) NarrowValidRect(*output);
-  s.ApplyMemoryCacheLevel();
-  return result;
+  if (result == kZelError_None && request_.retouching) request_.retouching->TakeSavedAreas(*run_);
+  ApplyMemoryCacheLevel(photo_);
 }
 
-ZelError PipelineRun::Develop(Image& output) {
-  output = nullptr;
-  if (const ZelError error = s.Refresh(); error != kZelError_None) return error;
-  const bool prepareOnly = r.sequence == kZelProcessSequenceType_PrepareHilightShadowParameter;
-  {
-    const LockScope scope(*s.lock);
-    raw_ = ZelIsRawFileKind(s.facts.fileKind) && !ZelIsEmbeddedImageSource(r.source);
-    if (prepareOnly && !(raw_ && r.source != kZelImageSrc_Thumbnail)) return kZelError_None;
-    if (!r.info || r.rect.width == 0 || r.rect.height == 0 || r.outputSize.width == 0 || r.outputSize.height == 0)
-      return kZelError_NullPointer;
-    if (prepareOnly) r.prepare = false;
-    decodedBefore_ = r.input != nullptr;
-    Widen();
-    ChooseSource();
-    const tagZelSize full = FullViewSize(LayersOf(s, r));
-    fullFrame_ =
-        static_cast<uint32_t>(r.rect.width) == full.width && static_cast<uint32_t>(r.rect.height) == full.height;
-    if (const ZelError error = Measure(); error != kZelError_None) return error;
+void PipelineRun::Describe(CZelImage& picture) const {
+  if (fullFrame_ && request_.source == kZelImageSrc_FullView &&
+      ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
+    const auto number = [](auto value) { return static_cast<double>(value); };
+    const double record[] = {number(request_.rect.x),           number(request_.rect.y),
+                             number(request_.rect.width),       number(request_.rect.height),
+                             number(request_.outputSize.width), number(request_.outputSize.height)};
+    std::copy(std::begin(record), std::end(record), picture.develop.firstPreviewLevel);
   }
-  if (const ZelError error = BuildParameters(); error != kZelError_None) return error;
-  if (const ZelError error = PrepareLens(); error != kZelError_None) return error;
+  if (margins_.any()) NarrowValidRect(picture);
+}
 
+ZelRef<CZelImage> PipelineRun::Develop() {
+  const bool prepareOnly = request_.sequence == kZelProcessSequenceType_PrepareHilightShadowParameter;
   ZelRef<CZelModelObject> model;
   {
-    const LockScope scope(*s.lock);
-    model = s.model;
+    const ReadyScope scope(photo_);
+    raw_ = photo_.facts.isRaw() && !ZelIsEmbeddedImageSource(request_.source);
+    if (prepareOnly && !(raw_ && request_.source != kZelImageSrc_Thumbnail)) return nullptr;
+    if (request_.rect.width == 0 || request_.rect.height == 0 || request_.outputSize.width == 0 ||
+        request_.outputSize.height == 0)
+      throw CZelException(kZelError_NullPointer);
+    if (prepareOnly) request_.prepare = false;
+    Widen();
+    request_.source = ShownSource(photo_, request_.source);
+    const tagZelSize full = FullViewSize(LayersOf(photo_, request_));
+    fullFrame_ = static_cast<uint32_t>(request_.rect.width) == full.width &&
+                 static_cast<uint32_t>(request_.rect.height) == full.height;
+    ChooseRatio();
+    model = photo_.model;
   }
+  BuildParameters();
+  PrepareLens();
   const auto develop = ZelCreateDevelopServer(run_, model);
-  if (!develop) return kZelError_OutOfMemory;
-  ZelConvertHistoriesForRun(*run_, r, develop->GetOutputScale());
-  HandObjectsToRun();
-  if (prepareOnly) return TakeResults(PrepareShrinkImage(*develop), output);
-  AddReferencePicture(s, *run_, r.info);
+  if (!develop) throw CZelException(kZelError_OutOfMemory);
+  ZelConvertHistoriesForRun(*run_, request_, develop->GetOutputScale());
+  LendShrinkImage();
+  AddReferencePicture(photo_, *run_, request_.info);
 
-  ZelError result =
-      Guarded([&] { return develop->ProcessImage(r.input, output, r.extra, r.images, run_->values.gpuMode); });
-  if (result == kZelError_None && r.progress.function && r.progress.option != 0) {
-    uint32_t stop = 0;
-    if (r.progress.function(100, r.progress.context, &stop) != 0 || stop == 1) result = kZelError_Stopped;
-  }
-  if (result != kZelError_None) output = nullptr;
-  return TakeResults(result, output);
+  Image picture;
+  const ZelError result =
+      Guarded([&] { return prepareOnly ? PrepareShrinkImage(*develop) : MakePicture(*develop, picture); });
+  const bool forCloud = request_.cloudImageMode == kZelCloudImage;
+  if (!forCloud) TakeResults(result);
+  Check(result);
+  if (picture && !forCloud) Describe(*picture);
+  return picture;
 }
 
 }  // namespace
 
-int32_t ThreadCountOf(const CZelProcessImageInfo& info) {
-  return info.values.threadCount >> 28 == 0xF ? -1 : static_cast<int32_t>(info.values.threadCount);
-}
-
-ZelLayers LayersOf(const PhotoLayers& server, const ZelDevelopRequest& request) {
-  ZelLayers layers = server.layers();
-  if (request.info && request.info->recipe) layers.memory = request.info->recipe.get();
-  if (request.recipe) layers.memory = request.recipe;
-  if (request.withoutFileRecipe) layers.file = nullptr;
-  return layers;
-}
-
-tagZelSize FullViewSize(const ZelLayers& layers) {
-  tagZelSize size{};
-  Check(ZelGetComputedPropertyData(layers, prop::TrimmedSize, 0, sizeof size, &size));
-  if (size.width == 0 || size.height == 0) throw CZelException(kZelError_DataMissing);
-  return size;
-}
-
-ZelError RunDevelopPipeline(CZelImageServer& server, ZelDevelopRequest request, ZelRef<CZelImage>& output) {
-  return Guarded([&] { return PipelineRun(server, request).Run(output); });
+ZelRef<CZelImage> RunDevelopPipeline(PhotoState& photo, const ZelDevelopRequest& request) {
+  const auto start = std::chrono::steady_clock::now();
+  auto picture = PipelineRun(photo, request).Develop();
+  if (IsRequestTimingOn())
+    LogProcessRequest(photo, request, nullptr,
+                      std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+  return picture;
 }
 
 }  // namespace zel

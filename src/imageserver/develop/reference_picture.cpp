@@ -1,11 +1,14 @@
-// The reference picture of the newest cameras' automatic brightness: the shot developed plainly, whatever the host has
-// set, and sent through the picture operation for it.
+#include "imageserver/develop/reference_picture.h"
+
 #include <algorithm>
 
 #include "image/image_kind.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/develop/set_up.h"
-#include "imageserver/open/file_rules.h"
+#include "imageserver/develop/process_image.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/parameters/develop_parameters.h"
+#include "imageserver/rules/limited_mode.h"
+#include "imageserver/settings/properties.h"
+#include "imageserver/settings/recipes.h"
 #include "proc/operations.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
@@ -26,7 +29,7 @@ bool TakesReference(const RunValues& values) {
 // Settings that a file does not have are passed over.
 class PlainSettings {
  public:
-  explicit PlainSettings(CZelImageServer& photo) : photo_(photo) {}
+  explicit PlainSettings(PhotoState& photo) : photo_(photo) {}
 
   void Write() {
     for (const auto property : {prop::HDRMode, prop::ShotSetting, prop::WhiteBalanceMode, prop::DistortionMode})
@@ -49,7 +52,7 @@ class PlainSettings {
 
     ZelLevelRecord levels{.levels = kZelDefaultPresetLevels, .pointCount = 0, .points = {}};
     levels.levels.middle = photo_.parse->GetOr(prop::ExposureBase, 0);
-    Pass(photo_.Set(prop::LevelRecord, levels));
+    Pass(WriteValue(photo_, prop::LevelRecord, levels));
     photo_.parse->SetIfHeld(prop::HasBaseDistortion, 0);
   }
 
@@ -59,12 +62,12 @@ class PlainSettings {
   }
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value) {
-    Pass(photo_.Set(property, value));
+    Pass(WriteValue(photo_, property, value));
   }
   template <class T>
   void SetOff(Property<T> property, const std::type_identity_t<T>& value) {
     Set(property, value);
-    Pass(photo_.SetPropertyState(property, 0));
+    Pass(WritePropertyState(photo_, property, 0));
   }
 
   void WriteNoiseReduction() {
@@ -77,19 +80,19 @@ class PlainSettings {
     Set(prop::ChrominanceNoiseReduction, usual[1]);
   }
 
-  CZelImageServer& photo_;
+  PhotoState& photo_;
 };
 
-ZelRef<CZelImage> MakeReferencePicture(CZelImageServer& photo, CZelProcessImageInfo& info) {
+ZelRef<CZelImage> MakeReferencePicture(PhotoState& photo, CZelProcessImageInfo& info) {
   const auto edited = BuildDefaultDevelopParameters(photo);
-  const auto copy = CopyOfPhoto(photo);
-  Check(copy->RevertRecipeToCaptured());
-  copy->imageArrayPass = 1;
-  PlainSettings(*copy).Write();
-  const auto plain = DevelopFullView(*copy, kZelProcessSequenceType_Normal, info);
+  PhotoState copy(photo);
+  Check(RevertRecipeToCaptured(copy));
+  copy.imageArrayPass = 1;
+  PlainSettings(copy).Write();
+  const auto plain = DevelopFullView(copy, kZelProcessSequenceType_Normal, info);
 
   // The operation lifts the plain picture by the curves of the edited one.
-  const auto run = BuildDefaultDevelopParameters(*copy);
+  const auto run = BuildDefaultDevelopParameters(copy);
   for (const ZelPropertyID id : {kZelPropertyRunCurveSegments1, kZelPropertyRunCurveSegments2})
     if (edited->processData()->HasValue(id)) Check(edited->processData()->CopyPropertyTo(*run->processData(), id));
   auto reference = CZelImage::Create({plain->ValidWidth(), plain->ValidHeight()}, kZelColorModel_RGB,
@@ -101,33 +104,29 @@ ZelRef<CZelImage> MakeReferencePicture(CZelImageServer& photo, CZelProcessImageI
 
 }  // namespace
 
-ZelError CZelImageServer::FillImageArray(const CZelImageArray* images, const CZelProcessImageInfo* info,
-                                         Images* results) {
-  if (!images || !results) return kZelError_NullPointer;
-  return Guarded([&] {
-    const LockScope scope(*lock);
-    Check(Refresh());
-    const auto system = ZelGetSystemRecipeObject();
-    const bool lifts = CZelCombinedRecipe(layers()).StateOf(prop::AutoBrightness) != 0 ||
-                       (system && system->HasValue(prop::AutoBrightness) && system->StateOf(prop::AutoBrightness) != 0);
-    if (IsLimitedModeSet(modes) || !lifts) return kZelError_None;
-    if (!HasOperation(Operation::ImageArrayDevelop)) return kZelError_NotSupported;
-    auto filled = MakeZel<CZelImageArray>();
-    for (const auto& image : *images) filled->Append(image);
-    filled->Append(MakeReferencePicture(*this, *SetUpInformation(info)));
-    *results = std::move(filled);
-    return kZelError_None;
-  });
+ZelRef<CZelImageArray> zel::WithReferencePicture(PhotoState& photo, const CZelImageArray& images,
+                                                 const CZelProcessImageInfo* request) {
+  const ReadyScope scope(photo);
+  const auto system = ZelGetSystemRecipeObject();
+  const bool lifts = CZelCombinedRecipe(photo.layers()).StateOf(prop::AutoBrightness) != 0 ||
+                     (system && system->HasValue(prop::AutoBrightness) && system->StateOf(prop::AutoBrightness) != 0);
+  if (IsLimitedModeSet(photo.modes) || !lifts) return nullptr;
+  if (!HasOperation(Operation::ImageArrayDevelop)) throw CZelException(kZelError_NotSupported);
+  auto filled = MakeZel<CZelImageArray>();
+  for (const auto& image : images) filled->Append(image);
+  filled->Append(MakeReferencePicture(photo, *SetUpInformation(request)));
+  return filled;
 }
 
-void zel::AddReferencePicture(CZelImageServer& photo, CZelPropertyServer& run, const CZelProcessImageInfo* request) {
+void zel::AddReferencePicture(PhotoState& photo, CZelPropertyServer& run, const CZelProcessImageInfo* request) {
   if (!TakesReference(run.values) || run.GetOr(prop::UseLiraReference, 0) != 1) return;
   const CZelImageArray none;
   const CZelImageArray* given = As<CZelImageArray>(run.imageArray.get());
   if (given &&
       std::ranges::any_of(*given, [](const auto& image) { return image && image->imageKind == kImageKind_Reference; }))
     return;
-  ICZelImageServer::Images filled;
-  if (photo.FillImageArray(given ? given : &none, request, &filled) == kZelError_None && filled)
-    run.imageArray = std::move(filled);
+  BestEffort(Guarded([&] {
+    if (auto filled = WithReferencePicture(photo, given ? *given : none, request)) run.imageArray = std::move(filled);
+    return kZelError_None;
+  }));
 }

@@ -29,7 +29,7 @@ const char* LevelName(uint32_t level) { return level > 3 ? "kZelProcessLV_Unknow
 void SetRequestTiming(bool on) { timing = on; }
 bool IsRequestTimingOn() { return timing; }
 
-void LogProcessRequest(const CZelImageServer& server, const ZelDevelopRequest& request, const CZelImage* input,
+void LogProcessRequest(const PhotoState& photo, const ZelDevelopRequest& request, const CZelImage* input,
                        double seconds) {
   char image[128] = "";
   if (input)
@@ -38,7 +38,7 @@ void LogProcessRequest(const CZelImageServer& server, const ZelDevelopRequest& r
                   ToInt(input->validRect.height));
   const int whole = ToInt(seconds);
   ZelDebugPrint("[Core] is=0x%x sq=[%s] lv=[%s] srcRect=[(%d,%d)-(%dx%d) ] dstSize=[(%dx%d)%s] devTime=[%d.%d(sec)]",
-                static_cast<uint32_t>(reinterpret_cast<uintptr_t>(&server)), SequenceName(request.sequence),
+                static_cast<uint32_t>(reinterpret_cast<uintptr_t>(&photo)), SequenceName(request.sequence),
                 LevelName(request.level), request.rect.x, request.rect.y, static_cast<int>(request.rect.width),
                 static_cast<int>(request.rect.height), static_cast<int>(request.outputSize.width),
                 static_cast<int>(request.outputSize.height), image, whole, ToInt((seconds - whole) * 100));

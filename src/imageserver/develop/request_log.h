@@ -1,7 +1,7 @@
 // One line about each finished request, for whoever measures.
 #pragma once
 
-#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/parameters/develop_request.h"
 
 namespace zel {
 
@@ -10,7 +10,7 @@ void SetRequestTiming(bool on);
 bool IsRequestTimingOn();
 
 // `input` may be null.
-void LogProcessRequest(const CZelImageServer& server, const ZelDevelopRequest& request, const CZelImage* input,
+void LogProcessRequest(const PhotoState& photo, const ZelDevelopRequest& request, const CZelImage* input,
                        double seconds);
 
 }  // namespace zel

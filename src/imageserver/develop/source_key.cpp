@@ -12,9 +12,9 @@ ZelRef<CZelRecipe> SettingsForDecoding(const ZelLayers& layers) {
   return settings;
 }
 
-std::vector<uint8_t> SourceKeyOf(const ZelLayers& layers) {
+std::vector<uint8_t> SourceKeyOf(const CZelPropertyContainer& settingsForDecoding, const CZelPropertyContainer& parse) {
   ByteWriter key;
-  for (const CZelPropertyContainer* layer : {layers.memory, layers.parse})
+  for (const CZelPropertyContainer* layer : {&settingsForDecoding, &parse})
     for (const CZelProperty& property : layer->properties()) {
       const CZelAnyValue& value = property.value;
       if (!value.data() || value.IsObject()) continue;

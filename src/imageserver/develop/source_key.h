@@ -9,11 +9,10 @@
 
 namespace zel {
 
-// The few settings that decoders read. A decode that is to be kept runs with these in the place of the memory recipe
-// and of the file recipe.
+// The few settings that decoders read. A decode runs with these in the place of the memory recipe and of the file
+// recipe.
 ZelRef<CZelRecipe> SettingsForDecoding(const ZelLayers& layers);
 
-// Of the layers that such a decode runs with.
-std::vector<uint8_t> SourceKeyOf(const ZelLayers& layers);
+std::vector<uint8_t> SourceKeyOf(const CZelPropertyContainer& settingsForDecoding, const CZelPropertyContainer& parse);
 
 }  // namespace zel

@@ -2,9 +2,7 @@
 
 #include "container/recipe_file.h"
 #include "core/file_stream.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/open/at_capture_recipe.h"
-#include "imageserver/open/file_rules.h"
+#include "imageserver/rules/limited_mode.h"
 #include "property/process_wide.h"
 #include "property/temporary_store.h"
 
@@ -16,15 +14,15 @@ constexpr uint32_t kCommitToFolder = 1;
 
 }  // namespace
 
-ZelError ReadStoredRecipe(CZelImageServer& s, CZelRecipe& recipe, bool beforeParsing) {
-  const CZelPath* path = s.GetFilePath();
-  if (!path || !(beforeParsing || s.status.developable)) return kZelError_NotSupported;
-  if (IsLimitedModeSet(s.modes)) return kZelError_None;
+ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing) {
+  const CZelPath* path = photo.filePath();
+  if (!path || !(beforeParsing || photo.status.developable)) return kZelError_NotSupported;
+  if (IsLimitedModeSet(photo.modes)) return kZelError_None;
   ZelError error = kZelError_ModuleMissing;
   if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
     if (auto* store = CTempFileRecipeManager::GetInstance()) error = store->LoadRecipe(path, &recipe);
   } else {
-    error = MakeZel<CZelRecipeFileIO>(path->view(), s.facts.fileKind)->ReadRecipeBlock(recipe);
+    error = MakeZel<CZelRecipeFileIO>(path->view(), photo.facts.fileKind)->ReadRecipeBlock(recipe);
   }
   recipe.ResetIfHeld(kZelPropertyFaceInfo);
   return error;
@@ -64,33 +62,16 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
 
 }  // namespace
 
-ZelError WriteStoredRecipe(CZelImageServer& s, CZelRecipe& recipe, CZelStream& stream) {
+ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream) {
   const auto* file = As<CZelFileStream>(&stream);
-  if (!s.status.developable || !file) return kZelError_NotSupported;
+  if (!photo.status.developable || !file) return kZelError_NotSupported;
   const CZelPath& path = file->GetPath();
   if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
     auto* store = CTempFileRecipeManager::GetInstance();
     return store ? store->SaveRecipe(&path, &recipe) : kZelError_ModuleMissing;
   }
-  const auto block = s.facts.package ? ReadPackageBlock(stream) : nullptr;
-  return MakeZel<CZelRecipeFileIO>(path.view(), s.facts.fileKind)->WriteRecipeBlock(recipe, block.get());
-}
-
-void RefreshPresetRecords(CZelImageServer& server, CZelRecipe& recipe) {
-  if (!server.model) return;
-  for (const uint32_t lookset : {240u, 130u, 131u, 132u, 133u, 136u, 134u}) {
-    auto selected = MakeZel<CZelRecipe>();
-    selected->SetIfHeld(prop::LooksetID, lookset);
-    CZelCombinedRecipe view(selected.get(), &recipe, server.atCapture.get(), server.parse.get(), nullptr);
-    const ZelPropertyID id = ZelLooksetPropertyId(static_cast<int32_t>(lookset));
-    ZelPresetBlock block{};
-    if (!ReadRecord(view, id, &block)) continue;
-    const double bitDepth = block.levels.bitDepth;
-    block.levels = BuildPresetLevelRecord(server, view, 1).levels;
-    block.levels.bitDepth = bitDepth;
-    WriteRecordIfHeld(recipe, id, block);
-  }
-  recipe.SetNeedsConversion(false);
+  const auto block = photo.facts.package ? ReadPackageBlock(stream) : nullptr;
+  return MakeZel<CZelRecipeFileIO>(path.view(), photo.facts.fileKind)->WriteRecipeBlock(recipe, block.get());
 }
 
 }  // namespace zel

@@ -1,11 +1,9 @@
-// Presets develop into a range of levels. HDR developing takes that range from the camera model, so changing between
-// HDR and ordinary developing renews the levels of all presets.
+#include "imageserver/presets/hdr_presets.h"
+
 #include <cmath>
 
 #include "base/bytes.h"
 #include "camera/raw_levels.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/open/at_capture_recipe.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "property/looksets.h"
 
@@ -16,8 +14,6 @@ namespace {
 constexpr uint32_t kPresetsOfBothModes[] = {kLooksetAsShot,  kLooksetStandard, kLooksetPortrait, kLooksetLandscape,
                                             kLooksetNeutral, kLooksetExact,    kLooksetFine,     kLooksetMonochrome};
 
-ZelPropertyID PlaceOf(uint32_t lookset) { return ZelLooksetPropertyId(static_cast<int32_t>(lookset)); }
-
 // Everything but the bit depth.
 void TakeRange(ZelPresetLevels& to, const ZelPresetLevels& from) {
   const double bitDepth = to.bitDepth;
@@ -26,7 +22,7 @@ void TakeRange(ZelPresetLevels& to, const ZelPresetLevels& from) {
 }
 
 bool ReadBlock(ICZelPropertyContainer& view, uint32_t lookset, ZelPresetBlock* block) {
-  return ReadPresetBlock(view, PlaceOf(lookset), block);
+  return ReadPresetBlock(view, ZelLooksetPropertyId(lookset), block);
 }
 
 ZelLevelRecord LevelsOf(ICZelPropertyContainer& recipe) {
@@ -51,33 +47,33 @@ void StoreRange(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t looks
   if (!ReadBlock(view, lookset, &block)) return;
   block.linearTone = 0;
   TakeRange(block.levels, levels);
-  recipe.SetIfHeld(PlaceOf(lookset), block);
+  recipe.SetIfHeld(ZelLooksetPropertyId(lookset), block);
 }
 
-void ApplyHdrModeToPreset(CZelImageServer& s, uint32_t lookset, uint32_t hdr) {
-  CZelRecipe& captured = *s.atCapture;
-  CZelCombinedRecipe view(nullptr, nullptr, s.atCapture.get(), s.parse.get(), nullptr);
+void ApplyHdrModeToPreset(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
+  CZelRecipe& captured = *photo.atCapture;
+  CZelCombinedRecipe view(nullptr, nullptr, photo.atCapture.get(), photo.parse.get(), nullptr);
   captured.SetIfHeld(prop::HDRMode, hdr);
   captured.SetIfHeld(prop::LooksetID, lookset);
-  if (s.model) StoreRange(captured, view, lookset, BuildPresetLevelRecord(s, view, hdr).levels);
+  if (photo.model) StoreRange(captured, view, lookset, BuildPresetLevelRecord(photo, view, hdr).levels);
 }
 
-void ApplyHdrModeToMemoryPreset(CZelImageServer& s, uint32_t lookset, uint32_t hdr) {
-  CZelCombinedRecipe view(s.layersWithoutProcess());
-  s.memory->SetIfHeld(prop::HDRMode, hdr);
-  s.memory->SetIfHeld(prop::LooksetID, lookset);
-  if (!s.model) return;
-  const uint32_t captured = s.atCapture->GetOr(prop::HDRMode, 1);
+void ApplyHdrModeToMemoryPreset(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  photo.memory->SetIfHeld(prop::HDRMode, hdr);
+  photo.memory->SetIfHeld(prop::LooksetID, lookset);
+  if (!photo.model) return;
+  const uint32_t captured = photo.atCapture->GetOr(prop::HDRMode, 1);
   const bool renewed = captured == 1 || (captured == 0 && hdr != 0);
-  StoreRange(*s.memory, view, lookset,
-             (renewed ? BuildPresetLevelRecord(s, view, hdr) : LevelsOf(*s.atCapture)).levels);
+  StoreRange(*photo.memory, view, lookset,
+             (renewed ? BuildPresetLevelRecord(photo, view, hdr) : LevelsOf(*photo.atCapture)).levels);
 }
 
-void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) {
-  CZelRecipe& memory = *s.memory;
+void RevertPresetToCaptured(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
+  CZelRecipe& memory = *photo.memory;
   ZelPresetBlock values{};
-  if (s.atCapture && lookset == kLooksetAsShot) {
-    CZelRecipe& captured = *s.atCapture;
+  if (photo.atCapture && lookset == kLooksetAsShot) {
+    CZelRecipe& captured = *photo.atCapture;
     values.sharpnessStrength = captured.GetOr(prop::SharpnessStrength, 0);
     values.sharpnessFineness = captured.GetOr(prop::SharpnessFineness, 0);
     values.sharpnessThreshold = captured.GetOr(prop::SharpnessThreshold, 0);
@@ -89,15 +85,15 @@ void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) 
     values.toning = captured.GetOr(prop::MonochromeToning, 0);
     values.filter = captured.GetOr(prop::MonochromeFilter, 0);
   } else {
-    ZelGetLooksetDefaultDetailParams(s.facts.modelID, lookset, 0, &values.sharpnessStrength, &values.sharpnessFineness,
-                                     &values.sharpnessThreshold);
+    ZelGetLooksetDefaultDetailParams(photo.facts.modelID, lookset, 0, &values.sharpnessStrength,
+                                     &values.sharpnessFineness, &values.sharpnessThreshold);
   }
   memory.SetIfHeld(prop::HDRMode, hdr);
   memory.SetIfHeld(prop::LooksetID, lookset);
-  if (!s.model) return;
+  if (!photo.model) return;
 
-  CZelCombinedRecipe view(s.layersWithoutProcess());
-  const ZelLevelRecord record = BuildPresetLevelRecord(s, view, hdr);
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  const ZelLevelRecord record = BuildPresetLevelRecord(photo, view, hdr);
   memory.SetIfHeld(prop::LevelRecord, record);
   memory.SetIfHeld(prop::LinearTone, 0);
   memory.SetIfHeld(prop::SharpnessStrength, values.sharpnessStrength);
@@ -117,21 +113,21 @@ void RevertPresetToCaptured(CZelImageServer& s, uint32_t lookset, uint32_t hdr) 
   values.outputSharpness = values.sharpnessStrength;
   values.levels = block.levels;
   TakeRange(values.levels, record.levels);
-  memory.SetIfHeld(PlaceOf(lookset), values);
+  memory.SetIfHeld(ZelLooksetPropertyId(lookset), values);
 }
 
 }  // namespace
 
-ZelLevelRecord BuildPresetLevelRecord(CZelImageServer& server, ICZelPropertyContainer& settings, uint32_t hdr) {
+ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer& settings, uint32_t hdr) {
   ZelLevelRecord record{};
   record.levels = kZelDefaultPresetLevels;
   const double base = settings.GetOr(prop::ExposureBase, 1200);
-  const double bias = server.parse ? server.parse->GetOr(prop::WhiteLevelBias, 0.0) : 0.0;
+  const double bias = photo.parse ? photo.parse->GetOr(prop::WhiteLevelBias, 0.0) : 0.0;
   record.levels.middle = base;
   if (hdr == 0 || settings.GetOr(prop::HighlightRangeMode, 0) == 2) record.levels.white *= std::exp2(bias);
   std::array<uint8_t, 1984> model{};
-  if (hdr == 0 || !server.model ||
-      server.model->GetDevelopPropertyData(settings, kZelPropertyModelParameters, 0, sizeof model, model.data()) !=
+  if (hdr == 0 || !photo.model ||
+      photo.model->GetDevelopPropertyData(settings, kZelPropertyModelParameters, 0, sizeof model, model.data()) !=
           kZelError_None)
     return record;
   record.levels.middle = base * std::exp2(LoadAs<double>(model.data() + 1552));
@@ -140,50 +136,69 @@ ZelLevelRecord BuildPresetLevelRecord(CZelImageServer& server, ICZelPropertyCont
   return record;
 }
 
-void ApplyHdrModeToAtCaptureRecipe(CZelImageServer& server, uint32_t hdr) {
-  if (!server.atCapture) return;
-  CZelRecipe& captured = *server.atCapture;
+void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr) {
+  if (!photo.atCapture) return;
+  CZelRecipe& captured = *photo.atCapture;
   const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot),
                  mode = captured.GetOr(prop::HDRMode, 0xFFFFFFFF);
-  for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToPreset(server, preset, hdr);
+  for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToPreset(photo, preset, hdr);
   if (hdr == 0)
-    for (const uint32_t preset : {135u, 33u, 34u, 35u, 255u}) ApplyHdrModeToPreset(server, preset, hdr);
-  CZelCombinedRecipe view(nullptr, nullptr, server.atCapture.get(), server.parse.get(), nullptr);
+    for (const uint32_t preset : {kLookset135, kLooksetUser1, kLooksetUser2, kLooksetUser3, kLooksetCustom})
+      ApplyHdrModeToPreset(photo, preset, hdr);
+  CZelCombinedRecipe view(nullptr, nullptr, photo.atCapture.get(), photo.parse.get(), nullptr);
   UseLevelsOf(captured, view, lookset);
   captured.SetIfHeld(prop::LooksetID, lookset);
   captured.SetIfHeld(prop::HDRMode, mode);
 }
 
-void ApplyHdrModeToMemoryRecipe(CZelImageServer& server, uint32_t hdr) {
-  if (!server.memory || !server.atCapture) return;
-  CZelCombinedRecipe view(server.layersWithoutProcess());
+void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr) {
+  if (!photo.memory || !photo.atCapture) return;
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
   uint32_t lookset = view.GetOr(prop::LooksetID, kLooksetAsShot);
   const uint32_t mode = view.GetOr(prop::HDRMode, 0xFFFFFFFF);
-  for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToMemoryPreset(server, preset, hdr);
+  for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToMemoryPreset(photo, preset, hdr);
   if (hdr == 0) {
-    ApplyHdrModeToMemoryPreset(server, kLookset135, hdr);
-    const uint32_t recorded = server.parse ? server.parse->GetOr(prop::AsShotLooksetID, 0) : 0;
-    if (IsUserLookset(recorded)) ApplyHdrModeToMemoryPreset(server, recorded, hdr);
-    if (view.HasValue(kZelPropertyCustomLookset)) ApplyHdrModeToMemoryPreset(server, kLooksetCustom, hdr);
+    ApplyHdrModeToMemoryPreset(photo, kLookset135, hdr);
+    const uint32_t recorded = photo.parse ? photo.parse->GetOr(prop::AsShotLooksetID, 0) : 0;
+    if (IsUserLookset(recorded)) ApplyHdrModeToMemoryPreset(photo, recorded, hdr);
+    if (view.HasValue(kZelPropertyCustomLookset)) ApplyHdrModeToMemoryPreset(photo, kLooksetCustom, hdr);
   } else if (IsLooksetWithoutHDRMode(lookset)) {
     lookset = kLooksetAsShot;  // those are not offered in HDR mode
   }
-  UseLevelsOf(*server.memory, view, lookset);
-  server.memory->SetIfHeld(prop::LooksetID, lookset);
-  server.memory->SetIfHeld(prop::HDRMode, mode);
+  UseLevelsOf(*photo.memory, view, lookset);
+  photo.memory->SetIfHeld(prop::LooksetID, lookset);
+  photo.memory->SetIfHeld(prop::HDRMode, mode);
 }
 
-void RevertPresetsToCaptured(CZelImageServer& server, uint32_t hdr) {
-  if (!server.memory) return;
+void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr) {
+  if (!photo.memory) return;
   if (hdr != 0) {
-    server.memory->SetIfHeld(prop::RawSizeCode, 1);
-    for (const uint32_t preset : kPresetsOfBothModes) RevertPresetToCaptured(server, preset, hdr);
+    photo.memory->SetIfHeld(prop::RawSizeCode, 1);
+    for (const uint32_t preset : kPresetsOfBothModes) RevertPresetToCaptured(photo, preset, hdr);
   } else {
-    RevertPresetToCaptured(server, kLooksetAsShot, hdr);
+    RevertPresetToCaptured(photo, kLooksetAsShot, hdr);
   }
-  CZelCombinedRecipe view(server.layersWithoutProcess());
-  UseLevelsOf(*server.memory, view, kLooksetAsShot);
-  server.memory->SetIfHeld(prop::LooksetID, kLooksetAsShot);
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  UseLevelsOf(*photo.memory, view, kLooksetAsShot);
+  photo.memory->SetIfHeld(prop::LooksetID, kLooksetAsShot);
+}
+
+void RefreshPresetRecords(PhotoState& photo, CZelRecipe& recipe) {
+  if (!photo.model) return;
+  for (const uint32_t lookset : {kLooksetAsShot, kLooksetPortrait, kLooksetLandscape, kLooksetNeutral, kLooksetExact,
+                                 kLooksetFine, kLooksetMonochrome}) {
+    auto selected = MakeZel<CZelRecipe>();
+    selected->SetIfHeld(prop::LooksetID, lookset);
+    CZelCombinedRecipe view(selected.get(), &recipe, photo.atCapture.get(), photo.parse.get(), nullptr);
+    const ZelPropertyID id = ZelLooksetPropertyId(lookset);
+    ZelPresetBlock block{};
+    if (!ReadRecord(view, id, &block)) continue;
+    const double bitDepth = block.levels.bitDepth;
+    block.levels = BuildPresetLevelRecord(photo, view, 1).levels;
+    block.levels.bitDepth = bitDepth;
+    WriteRecordIfHeld(recipe, id, block);
+  }
+  recipe.SetNeedsConversion(false);
 }
 
 }  // namespace zel

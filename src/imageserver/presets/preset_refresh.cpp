@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "camera/raw_levels.h"
-#include "imageserver/develop/develop_parameters.h"
 #include "imageserver/presets/preset_blocks.h"
+#include "imageserver/rules/file_rules.h"
 #include "run/develop_predicates.h"
 
 using namespace zel;
@@ -16,24 +16,24 @@ constexpr uint32_t kCurrentLookset = 0xFFFFFFFF;
 
 ZelPropertyID PlaceOf(uint32_t lookset, ICZelPropertyContainer& stored) {
   if (lookset == kCurrentLookset) lookset = stored.GetOr(prop::LooksetID, lookset);
-  return ZelLooksetPropertyId(static_cast<int32_t>(lookset));
+  return ZelLooksetPropertyId(lookset);
 }
 
-void RevertDetails(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
+void RevertDetails(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
-    if (std::find(s.pending.revertedPresets.begin(), s.pending.revertedPresets.end(), lookset) ==
-        s.pending.revertedPresets.end())
+    if (std::find(photo.pending.revertedPresets.begin(), photo.pending.revertedPresets.end(), lookset) ==
+        photo.pending.revertedPresets.end())
       continue;
     const ZelPropertyID place = PlaceOf(lookset, stored);
     ZelPresetBlock captured, own;
-    if (!ReadPresetBlock(*s.atCapture, place, &captured) || !ReadPresetBlock(view, place, &own)) continue;
+    if (!ReadPresetBlock(*photo.atCapture, place, &captured) || !ReadPresetBlock(view, place, &own)) continue;
     own.sharpnessStrength = captured.sharpnessStrength;
     own.sharpnessFineness = captured.sharpnessFineness;
     own.sharpnessThreshold = captured.sharpnessThreshold;
     own.outputSharpness = captured.outputSharpness;
-    WriteRecordIfHeld(*s.memory, place, own);
+    WriteRecordIfHeld(*photo.memory, place, own);
   }
-  s.pending.revertedPresets.clear();
+  photo.pending.revertedPresets.clear();
 }
 
 // How many stops below the exposure base black lies.
@@ -80,35 +80,35 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   levels.white = std::min(white, kFull);
 }
 
-void RebasePastedLevels(CZelImageServer& s) {
-  const uint32_t pastedBase = std::exchange(s.pending.pastedExposureBase, 0);
+void RebasePastedLevels(PhotoState& photo) {
+  const uint32_t pastedBase = std::exchange(photo.pending.pastedExposureBase, 0);
   uint32_t base = 0;
-  if (pastedBase == 0 || !s.parse || s.parse->Get(prop::ExposureBase, &base) != kZelError_None) return;
-  const bool legacy = ZelIsLegacyEngineModel(s.parse->GetOr(prop::ModelKey, s.facts.modelID));
+  if (pastedBase == 0 || !photo.parse || photo.parse->Get(prop::ExposureBase, &base) != kZelError_None) return;
+  const bool legacy = HasLegacyEngineModel(*photo.parse);
   const auto convert = [&](ZelPresetLevels& levels) {
     RebaseLevels(levels, base, pastedBase);
     if (legacy) FitLevelsToLegacyEngine(levels, base);
   };
   ZelLevelRecord record{};
-  if (ReadRecord(*s.memory, prop::LevelRecord, &record)) {
+  if (ReadRecord(*photo.memory, prop::LevelRecord, &record)) {
     convert(record.levels);
-    WriteRecordIfHeld(*s.memory, prop::LevelRecord, record);
+    WriteRecordIfHeld(*photo.memory, prop::LevelRecord, record);
   }
   for (const uint32_t lookset : kZelPresetOrder) {
-    const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(lookset));
+    const ZelPropertyID place = ZelLooksetPropertyId(lookset);
     ZelPresetBlock block;
-    if (!ReadPresetBlock(*s.memory, place, &block)) continue;
+    if (!ReadPresetBlock(*photo.memory, place, &block)) continue;
     convert(block.levels);
-    WriteRecordIfHeld(*s.memory, place, block);
+    WriteRecordIfHeld(*photo.memory, place, block);
   }
 }
 
 // A custom preset belongs to its photo: of a pasted one only some settings are taken over.
-void MergeCustomPreset(CZelImageServer& s, ICZelPropertyContainer& stored) {
+void MergeCustomPreset(PhotoState& photo, ICZelPropertyContainer& stored) {
   ZelPresetBlock block, own;
-  if (!ReadPresetBlock(*s.memory, prop::PresetBlockCustom, &block)) return;
+  if (!ReadPresetBlock(*photo.memory, prop::PresetBlockCustom, &block)) return;
   const bool replaced = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  const bool pasted = std::exchange(s.pending.pastedPreset, false);
+  const bool pasted = std::exchange(photo.pending.pastedPreset, false);
   if (!replaced && !pasted) return;
   const ZelPresetBlock kept = block;
   const bool hasOwn = ReadPresetBlock(stored, prop::PresetBlockCustom, &own);
@@ -125,22 +125,22 @@ void MergeCustomPreset(CZelImageServer& s, ICZelPropertyContainer& stored) {
     block.sharpnessThreshold = own.sharpnessThreshold;
   }
   block.levels.bitDepth = ZelClearBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  WriteRecordIfHeld(*s.memory, prop::PresetBlockCustom, block);
+  WriteRecordIfHeld(*photo.memory, prop::PresetBlockCustom, block);
 }
 
-void StoreEarlySettings(CZelImageServer& s, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
+void StoreEarlySettings(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
     const ZelPropertyID place = PlaceOf(lookset, stored);
     ZelPresetBlock block;
     bool changed = false;
     if (!ReadPresetBlock(view, place, &block)) continue;
-    for (const ZelEarlyPresetValue& early : s.pending.earlyPresets)
+    for (const ZelEarlyPresetValue& early : photo.pending.earlyPresets)
       if (static_cast<uint32_t>(early.lookset) == lookset)
         changed |= ZelSetPresetBlockField(block, early.id, static_cast<uint32_t>(early.bytes.size()),
                                           early.bytes.data()) == kZelError_None;
-    if (changed) s.memory->SetIfHeld(place, block);
+    if (changed) photo.memory->SetIfHeld(place, block);
   }
-  s.pending.earlyPresets.clear();
+  photo.pending.earlyPresets.clear();
 }
 
 }  // namespace
@@ -152,11 +152,11 @@ ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double 
   return {std::exp2(lowest + 0.5) * base, white * std::exp2(-0.5)};
 }
 
-void zel::RefreshPresets(CZelImageServer& server, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
-  if (ZelIsRawFileKind(server.facts.fileKind)) {
-    RevertDetails(server, stored, view);
-    RebasePastedLevels(server);
-    MergeCustomPreset(server, stored);
+void zel::RefreshPresets(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
+  if (photo.facts.isRaw()) {
+    RevertDetails(photo, stored, view);
+    RebasePastedLevels(photo);
+    MergeCustomPreset(photo, stored);
   }
-  if (!server.pending.earlyPresets.empty()) StoreEarlySettings(server, stored, view);
+  if (!photo.pending.earlyPresets.empty()) StoreEarlySettings(photo, stored, view);
 }

@@ -2,12 +2,12 @@
 // another photo, and settings written before. Part of bringing the memory recipe into order.
 #pragma once
 
-#include "imageserver/image_server.h"
+#include "imageserver/state/photo_state.h"
 
 namespace zel {
 
 // `stored` answers what holds without the host's changes, `view` what holds with them.
-void RefreshPresets(CZelImageServer& server, ICZelPropertyContainer& stored, ICZelPropertyContainer& view);
+void RefreshPresets(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view);
 
 }  // namespace zel
 

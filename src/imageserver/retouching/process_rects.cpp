@@ -1,14 +1,15 @@
-// Which parts of the captured picture a host has to process to redraw a part of its display, when retouching reads
-// beside that part.
+#include "imageserver/retouching/process_rects.h"
+
 #include <algorithm>
 
 #include "base/fpoint.h"
-#include "core/arrays.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/parameters/develop_parameters.h"
+#include "imageserver/rules/retouch_settings.h"
 #include "retouch/history_conversion.h"
 #include "retouch/line_walk.h"
 #include "retouch/stamps/copy_stamp_applyer.h"
+#include "run/computed_properties.h"
 #include "run/geometry/output_geometry.h"
 
 using namespace zel;
@@ -37,7 +38,7 @@ std::vector<tagZelFRect> SourcesOfStamps(const ZelRef<CZelPropertyServer>& run, 
 
 }  // namespace
 
-tagZelRect ZelWithSourcesOfStamps(CZelImageServer& photo, const tagZelRect& rect) {
+tagZelRect zel::ZelWithSourcesOfStamps(PhotoState& photo, const tagZelRect& rect) {
   CZelCombinedRecipe view(photo.layers());
   const auto* stamps = ZelActiveStamps(view);
   if (!stamps || !stamps->HasCopyStamp()) return rect;
@@ -47,25 +48,24 @@ tagZelRect ZelWithSourcesOfStamps(CZelImageServer& photo, const tagZelRect& rect
   return all.Record();
 }
 
-ZelError CZelImageServer::GetProcessRectArrayForDisplayRect(tagZelFRect displayRect, CZelFRectArray& rects) {
-  return Guarded([&] {
-    const LockScope scope(*lock);
-    if (const ZelError error = Refresh(); error != kZelError_None) return error;
-    CZelCombinedRecipe view(layers());
-    const auto *stamps = ZelActiveStamps(view), *dust = ZelActiveDustDeletion(view);
-    if (!process || (!stamps && !dust)) return kZelError_None;
+ZelError zel::GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect displayRect, CZelFRectArray& rects) {
+  const ReadyScope scope(photo);
+  CZelCombinedRecipe view(photo.layers());
+  const auto *stamps = ZelActiveStamps(view), *dust = ZelActiveDustDeletion(view);
+  if (!photo.process || (!stamps && !dust)) return kZelError_None;
 
-    std::vector<tagZelFRect> shown;
-    if (stamps && stamps->HasCopyStamp())
-      shown = SourcesOfStamps(BuildDefaultDevelopParameters(*this), *stamps, displayRect);
-    shown.insert(shown.begin(), displayRect);
-    const bool repairsDust = (dust && dust->HasDustDeleteRecord()) || (stamps && stamps->HasDustReductionStamp());
-    const tagZelSize captured = Require(prop::TrimmedSize, kZelSizeIndex_Stored);
-    for (const tagZelFRect& rect : shown) {
-      tagZelFRect source{};
-      Check(ZelTransformRectToSource(&view, process.get(), rect, &source));
-      rects.Append(repairsDust ? ZelInflateRectWithinSize(source, kDustMargin, captured) : source);
-    }
-    return kZelError_None;
-  });
+  std::vector<tagZelFRect> shown;
+  if (stamps && stamps->HasCopyStamp())
+    shown = SourcesOfStamps(BuildDefaultDevelopParameters(photo), *stamps, displayRect);
+  shown.insert(shown.begin(), displayRect);
+  const bool repairsDust = (dust && dust->HasDustDeleteRecord()) || (stamps && stamps->HasDustReductionStamp());
+  tagZelSize captured{};
+  Check(
+      ZelGetComputedPropertyData(photo.layers(), prop::TrimmedSize, kZelSizeIndex_Stored, sizeof captured, &captured));
+  for (const tagZelFRect& rect : shown) {
+    tagZelFRect source{};
+    Check(ZelTransformRectToSource(&view, photo.process.get(), rect, &source));
+    rects.Append(repairsDust ? ZelInflateRectWithinSize(source, kDustMargin, captured) : source);
+  }
+  return kZelError_None;
 }

@@ -1,9 +1,8 @@
 #include "imageserver/retouching/run_histories.h"
 
 #include "camera/request_names.h"
-#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/rules/retouch_settings.h"
 #include "pipeline/develop_server.h"
-#include "retouch/editing/copy_stamp_server.h"
 #include "retouch/history_conversion.h"
 
 using namespace zel;
@@ -65,10 +64,4 @@ void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest&
     if (strokes && !strokes->IsEmpty())
       keep(kZelRunPartAdjustmentHistories[group], ConvertPartAdjustmentHistory(*strokes, converter()));
   }
-}
-
-void ZelHandOverSavedAreas(CZelImageServer& server, CZelPropertyServer& run) {
-  if (!server.editor.server || run.values.sequenceType != kZelProcessSequenceType_CopyStamp) return;
-  if (const auto* played = run.GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory))
-    server.editor.server->TakeSavedAreas(*played);
 }

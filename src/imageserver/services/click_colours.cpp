@@ -5,9 +5,10 @@
 #include "base/luminance.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
-#include "core/arrays.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/settings/recipe_changes.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/parameters/develop_parameters.h"
+#include "imageserver/services/services.h"
+#include "imageserver/settings/properties.h"
 #include "proc/raw/small_raw_colours.h"
 #include "property/image_area_record.h"
 #include "property/looksets.h"
@@ -75,14 +76,14 @@ ZelClickSample SampleMosaic(const CZelImage& image, tagZelPoint point, const tag
 }
 
 // Reduced RAW data hold luminance and colour differences, which the conversion of a develop turns into colours.
-ZelClickSample SampleSmallRaw(CZelImageServer& s, const CZelImage& image, tagZelPoint point) {
+ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelPoint point) {
   if (IsOutside(point)) return kAutomatic;
   if (image.bitsPerSample != 16 || !image.IsPlanar()) throw CZelException(kZelError_NotSupported);
   const auto [x, y] = PixelAt(image, point);
   const auto pixel = CZelImage::Create({1, 1}, image.colorModel, kZelPixelOrder_Planar, true, 16);
   for (uint32_t c = 0; c < 3; ++c)
     pixel->Samples<uint16_t>(c)[0][0] = image.Samples<const uint16_t>(c)[static_cast<int32_t>(y)][x];
-  StepChain chain(BuildDefaultDevelopParameters(s));
+  StepChain chain(BuildDefaultDevelopParameters(photo));
   chain.Add<CZelSRAW2RGBYProc>();
   CZelImage::Ref converted;
   Check(chain.Run(*pixel, converted));
@@ -93,21 +94,21 @@ ZelClickSample SampleSmallRaw(CZelImageServer& s, const CZelImage& image, tagZel
 
 class ClickedPlace {
  public:
-  ClickedPlace(CZelImageServer& server, uint32_t trimIndex) : s(server), trimIndex_(trimIndex) {}
+  ClickedPlace(PhotoState& photo, uint32_t trimIndex) : photo_(photo), trimIndex_(trimIndex) {}
 
   ZelClickSample Sample(const CZelImage& image, tagZelPoint point) {
-    CZelCombinedRecipe view(s.layersWithoutProcess());
+    CZelCombinedRecipe view(photo_.layersWithoutProcess());
     ZelImageAreaRecord area{};
     const ZelPropertyID areaId = trimIndex_ != 0 ? kZelPropertyReducedImageArea : kZelPropertyImageArea;
     const bool hasArea = view.GetPropertyData(areaId, 0, sizeof area, &area) == kZelError_None;
     if (!IsOutside(point)) {
       tagZelFRect source{};
       const tagZelFRect clicked{static_cast<double>(point.x), static_cast<double>(point.y), 1.0, 1.0};
-      Check(ZelTransformRectToSource(&view, s.process.get(), clicked, &source, hasArea ? &area : nullptr));
+      Check(ZelTransformRectToSource(&view, photo_.process.get(), clicked, &source, hasArea ? &area : nullptr));
       point = {ToInt(source.x), ToInt(source.y)};
     }
-    if (s.facts.smallRaw)
-      return image.colorModel == kZelColorModel_BGR ? SampleSmallRaw(s, image, point) : SamplePixel(image, point);
+    if (photo_.facts.smallRaw)
+      return image.colorModel == kZelColorModel_BGR ? SampleSmallRaw(photo_, image, point) : SamplePixel(image, point);
     if (image.processSequenceType == kZelProcessSequenceType_FastHalfPreview && !IsOutside(point))
       point = {point.x / 2, point.y / 2};
     if (image.processSequenceType == kZelProcessSequenceType_FastPreview ||
@@ -119,14 +120,14 @@ class ClickedPlace {
  private:
   tagZelSize SizeOf(ZelPropertyID id) {
     tagZelSize size{};
-    IfPossible(s.GetPropertyData(id, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof size, &size));
+    IfPossible(ReadProperty(photo_, id, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof size, &size));
     return size;
   }
 
   // These previews are balanced already.
   ZelClickSample WithoutCameraGains(ZelClickSample sample) {
     ZelWbRecord record{};
-    if (!s.parse || !ReadRecord(*s.parse, kZelPropertyWhiteBalanceRecord, &record)) return sample;
+    if (!photo_.parse || !ReadRecord(*photo_.parse, kZelPropertyWhiteBalanceRecord, &record)) return sample;
     for (size_t i = 0; i < 4; ++i) {
       const int32_t gain = record.sets[1][i];
       sample.values[i] = (sample.values[i] << 10) / static_cast<uint32_t>(gain > 0 ? gain : 1024);
@@ -136,14 +137,14 @@ class ClickedPlace {
 
   ZelClickSample SampleSensor(const CZelImage& image, tagZelPoint point, ICZelPropertyContainer& view) {
     std::array<int32_t, 4> black{};
-    s.ReadIfPresent(kZelPropertyRawBlackLevels, &black);
+    IfPossible(ReadProperty(photo_, kZelPropertyRawBlackLevels, 0, sizeof black, black.data()));
     tagZelSize full = SizeOf(prop::TrimmedSize);
     const tagZelSize shown = trimIndex_ == 1 ? SizeOf(ZelTrimIndexToPropertyId(1)) : tagZelSize{};
     const auto scale = [](int32_t value, uint32_t to, uint32_t from) {
       return to && from && value != -1 ? ToInt(static_cast<double>(value) * to / from) : value;
     };
     point = {scale(point.x, full.width, shown.width), scale(point.y, full.height, shown.height)};
-    if (s.facts.fileKind == kZelFileKind_OR3 && !IsOutside(point)) {
+    if (photo_.facts.fileKind == kZelFileKind_OR3 && !IsOutside(point)) {
       const double size = ZelGetRawSizeScale(view.GetOr(prop::RawSizeCode, 1));
       point = {ToInt(point.x / size), ToInt(point.y / size)};
       full = {ToInt<uint32_t>(full.width / size), ToInt<uint32_t>(full.height / size)};
@@ -151,7 +152,7 @@ class ClickedPlace {
     return SampleMosaic(image, point, full, black);
   }
 
-  CZelImageServer& s;
+  PhotoState& photo_;
   const uint32_t trimIndex_;
 };
 
@@ -172,53 +173,49 @@ uint32_t GainTowardsGreen(uint32_t green, uint32_t value) {
 
 }  // namespace
 
-ZelError CZelImageServer::CanClickWhiteBalance(uint32_t* flag) {
-  const LockScope scope(*lock);
-  const ZelError error = Refresh();
-  if (error == kZelError_None) *flag = ZelIsRawFileKind(facts.fileKind) && status.developable;
-  return error;
+ZelError zel::CanClickWhiteBalance(PhotoState& photo, uint32_t* flag) {
+  const ReadyScope scope(photo);
+  *flag = photo.facts.isRaw() && photo.status.developable;
+  return kZelError_None;
 }
 
-ZelError CZelImageServer::CanClickRGBGamma(uint32_t* flag) {
-  const LockScope scope(*lock);
-  const ZelError error = Refresh();
-  if (error == kZelError_None) *flag = facts.fileKind != kZelFileKind_Unknown && status.developable;
-  return error;
+ZelError zel::CanClickRGBGamma(PhotoState& photo, uint32_t* flag) {
+  const ReadyScope scope(photo);
+  *flag = photo.facts.fileKind != kZelFileKind_Unknown && photo.status.developable;
+  return kZelError_None;
 }
 
 // There is nothing to work out ahead of a click.
-ZelError CZelImageServer::CalculateClickWhiteBalance() { return Refresh(); }
+ZelError zel::CalculateClickWhiteBalance(PhotoState& photo) { return Refresh(photo); }
 
-ZelError CZelImageServer::GetClickWhiteBalanceRecipe(tagZelPoint point, uint32_t trimIndex, CZelImage* displayed,
-                                                     CZelRecipe& recipe) {
+ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, uint32_t trimIndex, CZelImage* displayed,
+                                         CZelRecipe& recipe) {
   if (!displayed) return kZelError_DataMissing;
-  return Guarded([&] {
-    const LockScope scope(*lock);
-    if (const ZelError error = Refresh(); error != kZelError_None) return error;
-    if (!process) return kZelError_PartMissing;
-    const ZelClickSample sample = ClickedPlace(*this, trimIndex).Sample(*displayed, point);
+  const ReadyScope scope(photo);
+  if (!photo.process) return kZelError_PartMissing;
+  const ZelClickSample sample = ClickedPlace(photo, trimIndex).Sample(*displayed, point);
 
-    recipe.SetFileKind(facts.fileKind);
-    recipe.SetIfHeld(prop::WhiteBalanceMode, 0xFFFFFFFF);
-    recipe.SetIfHeld(kZelPropertyClickWhiteBalanceSample, sample);
-    uint32_t type = 0, size = 0;
-    if (GetPropertySize(kZelPropertyWhiteBalanceRecord, 0, &type, &size) != kZelError_None || size == 0)
-      return kZelError_None;
-    std::vector<uint8_t> bytes(size);
-    if (GetPropertyData(kZelPropertyWhiteBalanceRecord, 0, size, bytes.data()) != kZelError_None) return kZelError_None;
-    IfHeld(recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, size, bytes.data()));
-    ZelWbRecord record{};
-    std::memcpy(&record, bytes.data(), std::min<size_t>(size, sizeof record));
-    std::array<int32_t, 4> levels{1024, 1024, 1024, 1024};
-    if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kLooksetStandard, facts.modelID) == kZelError_None)
-      recipe.SetIfHeld(kZelPropertyClickWhiteBalanceLevels, levels);
+  recipe.SetFileKind(photo.facts.fileKind);
+  recipe.SetIfHeld(prop::WhiteBalanceMode, 0xFFFFFFFF);
+  recipe.SetIfHeld(kZelPropertyClickWhiteBalanceSample, sample);
+  uint32_t type = 0, size = 0;
+  if (ReadPropertySize(photo, kZelPropertyWhiteBalanceRecord, 0, &type, &size) != kZelError_None || size == 0)
     return kZelError_None;
-  });
+  std::vector<uint8_t> bytes(size);
+  if (ReadProperty(photo, kZelPropertyWhiteBalanceRecord, 0, size, bytes.data()) != kZelError_None)
+    return kZelError_None;
+  IfHeld(recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, size, bytes.data()));
+  ZelWbRecord record{};
+  std::memcpy(&record, bytes.data(), std::min<size_t>(size, sizeof record));
+  std::array<int32_t, 4> levels{1024, 1024, 1024, 1024};
+  if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kLooksetStandard, photo.facts.modelID) ==
+      kZelError_None)
+    recipe.SetIfHeld(kZelPropertyClickWhiteBalanceLevels, levels);
+  return kZelError_None;
 }
 
-ZelError CZelImageServer::GetClickRGBGammaRecipe(const ZelClickedColor& color, CZelRecipe& recipe) {
-  const LockScope scope(*lock);
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
+ZelError zel::GetClickRGBGammaRecipe(PhotoState& photo, const ZelClickedColor& color, CZelRecipe& recipe) {
+  const ReadyScope scope(photo);
   const double light = Luminance(color.red, color.green, color.blue);
   const bool dark = light <= (color.bitsPerSample == 8 ? 10 : 2550);  // too dark to have a colour
   constexpr uint32_t kNoChange = 512;
@@ -226,28 +223,4 @@ ZelError CZelImageServer::GetClickRGBGammaRecipe(const ZelClickedColor& color, C
                           MakeClickGammaCurve(kNoChange),
                           MakeClickGammaCurve(dark ? kNoChange : GainTowardsGreen(color.green, color.blue))};
   return recipe.SetPropertyData(kZelPropertyChannelToneCurves, 0, sizeof curves, curves.data());
-}
-
-ZelError CZelImageServer::GetPartialRecipe(const CZelNumberArray& ids, CZelRecipe& recipe) {
-  return Guarded([&] {
-    constexpr uint32_t kSystem = 0x40000000, kAsCaptured = 0x80000000;
-    const LockScope scope(*lock);
-    if (const ZelError error = Refresh(); error != kZelError_None) return error;
-    for (const uint32_t id : ids) {
-      if (id & kSystem) continue;
-      const auto plain = static_cast<ZelPropertyID>(id & ~kAsCaptured);
-      if (id & kAsCaptured) {
-        if (atCapture) atCapture->CopyIfHeld(recipe, plain);
-        continue;
-      }
-      for (CZelRecipe* layer : {memory.get(), file.get(), atCapture.get()})
-        if (layer && layer->HasValue(plain)) {
-          layer->CopyIfHeld(recipe, plain);
-          break;
-        }
-    }
-    if (parse) PrepareOutputRecipe(*this, recipe);
-    recipe.SetFileKind(facts.fileKind);
-    return kZelError_None;
-  });
 }

@@ -2,7 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "imageserver/image_server.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/services/services.h"
 #include "property/image_area_record.h"
 
 using namespace zel;
@@ -66,41 +67,34 @@ CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Grid& grid) {
 }  // namespace
 
 // The lock is held from opening the file to closing it, because all requests share its position.
-ZelError CZelImageServer::GetEmbeddedImage(uint32_t index, CZelStream& output) {
-  return Guarded([&] {
-    const LockScope scope(*lock);
-    if (!stream) return kZelError_DataMissing;
-    if (const ZelError error = Refresh(); error != kZelError_None) return error;
-    ZelImageAreaRecord area{};
-    if (!parse || index >= std::size(kEmbeddedImages) ||
-        parse->GetPropertyData(kEmbeddedImages[index], 0, sizeof area, &area) != kZelError_None || area.size == 0)
-      return kZelError_DataMissing;
-    const std::vector<uint8_t> bytes = ReadImage(*stream, area);
-    const OpenScope open(output);
-    if (const ZelError error = output.Seek(0, CZelStream::Origin::Begin); error != kZelError_None) return error;
-    return WriteExactly(output, bytes.size(), bytes.data());
-  });
+ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& output) {
+  const ReadyScope scope(photo);
+  ZelImageAreaRecord area{};
+  if (!photo.parse || index >= std::size(kEmbeddedImages) ||
+      photo.parse->GetPropertyData(kEmbeddedImages[index], 0, sizeof area, &area) != kZelError_None || area.size == 0)
+    return kZelError_DataMissing;
+  const std::vector<uint8_t> bytes = ReadImage(*photo.stream, area);
+  const OpenScope open(output);
+  if (const ZelError error = output.Seek(0, CZelStream::Origin::Begin); error != kZelError_None) return error;
+  return WriteExactly(output, bytes.size(), bytes.data());
 }
 
-ZelError CZelImageServer::CreateRawHistogramImage(CZelImage& source, Image& image) {
-  return Guarded([&] {
-    bool small = false;
-    {
-      const LockScope scope(*lock);
-      if (const ZelError error = Refresh(); error != kZelError_None) return error;
-      if (!parse) return kZelError_DataMissing;
-      small = parse->GetOr(prop::IsSmallRaw, 0) != 0;
-    }
-    if (source.bitsPerSample != 16 || (!source.IsPlanar() && source.channels != 1)) return kZelError_NotSupported;
-    const auto x = static_cast<int32_t>(std::min(source.ValidX(), source.width));
-    const auto y = static_cast<int32_t>(std::min(source.ValidY(), source.height));
-    const Grid grid{x, y, std::min(ToInt(source.validRect.width), static_cast<int32_t>(source.width) - x),
-                    std::min(ToInt(source.validRect.height), static_cast<int32_t>(source.height) - y),
-                    source.imageSource == kZelImageSrc_Thumbnail ? 1 : 8};
-    if (grid.width < grid.step || grid.height < grid.step) return kZelError_OutOfMemory;
-    image = !small && source.colorModel == kZelColorModel_Mosaic
-                ? ThinOutMosaic(source, grid)
-                : ThinOut(source, grid, small ? std::min(source.channels, 3u) : source.channels);
-    return kZelError_None;
-  });
+ZelError zel::CreateRawHistogramImage(PhotoState& photo, CZelImage& source, ZelRef<CZelImage>& image) {
+  bool small = false;
+  {
+    const ReadyScope scope(photo);
+    if (!photo.parse) return kZelError_DataMissing;
+    small = photo.parse->GetOr(prop::IsSmallRaw, 0) != 0;
+  }
+  if (source.bitsPerSample != 16 || (!source.IsPlanar() && source.channels != 1)) return kZelError_NotSupported;
+  const auto x = static_cast<int32_t>(std::min(source.ValidX(), source.width));
+  const auto y = static_cast<int32_t>(std::min(source.ValidY(), source.height));
+  const Grid grid{x, y, std::min(ToInt(source.validRect.width), static_cast<int32_t>(source.width) - x),
+                  std::min(ToInt(source.validRect.height), static_cast<int32_t>(source.height) - y),
+                  source.imageSource == kZelImageSrc_Thumbnail ? 1 : 8};
+  if (grid.width < grid.step || grid.height < grid.step) return kZelError_OutOfMemory;
+  image = !small && source.colorModel == kZelColorModel_Mosaic
+              ? ThinOutMosaic(source, grid)
+              : ThinOut(source, grid, small ? std::min(source.channels, 3u) : source.channels);
+  return kZelError_None;
 }

@@ -5,8 +5,12 @@
 #include <mutex>
 
 #include "base/parallel.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/open/file_rules.h"
+#include "imageserver/develop/process_image.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/parameters/develop_parameters.h"
+#include "imageserver/rules/limited_mode.h"
+#include "imageserver/services/services.h"
+#include "imageserver/settings/properties.h"
 #include "run/tables/preparation.h"
 
 using namespace zel;
@@ -118,63 +122,65 @@ void Smooth(std::span<double> bins) {
   for (size_t i = 1; i + 1 < bins.size(); ++i) bins[i] = (before[i - 1] + before[i + 1]) / 2;
 }
 
-void ReadWhiteBalance(CZelImageServer& s, Gains& gains) {
+void ReadWhiteBalance(PhotoState& photo, Gains& gains) {
   constexpr ZelPropertyID id = kZelPropertyRunWhiteBalanceGains;
-  if (s.model && s.model->engineKind() == 2) {
-    CZelCombinedRecipe settings(s.layersWithoutProcess());
-    return Check(s.model->GetDevelopPropertyData(settings, id, 0, sizeof gains.gains, gains.gains.data()));
+  if (photo.usesLegacyEngine()) {
+    CZelCombinedRecipe settings(photo.layersWithoutProcess());
+    return Check(photo.model->GetDevelopPropertyData(settings, id, 0, sizeof gains.gains, gains.gains.data()));
   }
   ZelDevelopRequest request;
   request.prepare = false;  // the white balance is all that counts
-  const auto run = BuildDevelopParameters(s, request);
+  const auto run = BuildDevelopParameters(photo, request);
   Check(PrepareWhiteBalance(*run->processData(), *run));
   Check(run->GetPropertyData(id, 0, sizeof gains.gains, gains.gains.data()));
 }
 
 }  // namespace
 
-ZelError CZelImageServer::CalculateRawHistogram(CZelImage& image, std::span<double> bins) {
+ZelError zel::CalculateRawHistogram(PhotoState& photo, CZelImage& image, std::span<double> bins,
+                                    const ProgressTarget& progress) {
   if (bins.empty()) return kZelError_NullPointer;
-  return Guarded([&] {
-    uint32_t white = 0;
-    Gains gains;
-    {
-      const LockScope scope(*lock);
-      if (const ZelError error = Refresh(); error != kZelError_None) return error;
-      if (!parse) return kZelError_DataMissing;
-      std::ranges::fill(bins, 0.0);
-      white = Require(prop::ExposureBase);
-      if (white == 0) return kZelError_DataMissing;
-      double stops = Require(prop::ExposureCompensation);
+  uint32_t white = 0;
+  Gains gains;
+  {
+    const ReadyScope scope(photo);
+    if (!photo.parse) return kZelError_DataMissing;
+    std::ranges::fill(bins, 0.0);
+    Check(ReadValue(photo, prop::ExposureBase, &white));
+    if (white == 0) return kZelError_DataMissing;
+    double stops = 0;
+    Check(ReadValue(photo, prop::ExposureCompensation, &stops));
 
-      uint32_t gamut = 0;
-      if (IsLimitedModeSet(modes)) ReadIfPresent(prop::UseGamutTable, &gamut);
-      if (gamut == 0 && parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
-      gains.exposure = std::exp2(stops);
-    }
+    uint32_t gamut = 0;
+    if (IsLimitedModeSet(photo.modes)) IfPossible(ReadValue(photo, prop::UseGamutTable, &gamut));
+    if (gamut == 0 && photo.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
+    gains.exposure = std::exp2(stops);
+  }
 
-    Levels levels;
-    if (facts.smallRaw) {
-      const tagZelRect rect{ToInt(image.validRect.x), ToInt(image.validRect.y), ToInt(image.validRect.width),
-                            ToInt(image.validRect.height)};
-      Image developed;
-      const ZelError error =
-          ProcessImageWithImageEx(image, kZelProcessSequenceType_RAWHistogram, kZelProcessLV_All, rect,
-                                  {image.ValidWidth(), image.ValidHeight()}, nullptr, developed);
-      if (error != kZelError_None) return error;
-      if (!developed || !HasThreePlanes(*developed)) return kZelError_NotSupported;
-      levels = CountDeveloped(*developed, gains.exposure);
-    } else {
-      const bool mosaic = image.colorModel == kZelColorModel_Mosaic && image.bitsPerSample == 16;
-      if (!mosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
-      const LockScope scope(*lock);
-      Check(GetPropertyData(kZelPropertyRawBlackLevels, 0, sizeof gains.black, gains.black.data()));
-      ReadWhiteBalance(*this, gains);
-      levels = mosaic ? CountMosaic(image, gains) : CountColours(image, gains);
-    }
-    SortIntoStops(levels, white, bins);
-    FillGaps(bins);
-    Smooth(bins);
-    return kZelError_None;
-  });
+  Levels levels;
+  if (photo.facts.smallRaw) {
+    const tagZelRect rect{ToInt(image.validRect.x), ToInt(image.validRect.y), ToInt(image.validRect.width),
+                          ToInt(image.validRect.height)};
+    const auto info = MakeZel<CZelProcessImageInfo>();
+    info->progress = progress;
+    const auto developed = RunProcessImage(photo, {.source = static_cast<kZelImageSrc>(image.imageSource),
+                                                   .sequence = kZelProcessSequenceType_RAWHistogram,
+                                                   .rect = rect,
+                                                   .outputSize = {image.ValidWidth(), image.ValidHeight()},
+                                                   .input = &image,
+                                                   .info = info.get()});
+    if (!developed || !HasThreePlanes(*developed)) return kZelError_NotSupported;
+    levels = CountDeveloped(*developed, gains.exposure);
+  } else {
+    const bool mosaic = image.colorModel == kZelColorModel_Mosaic && image.bitsPerSample == 16;
+    if (!mosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
+    const LockScope scope(*photo.lock);
+    Check(ReadProperty(photo, kZelPropertyRawBlackLevels, 0, sizeof gains.black, gains.black.data()));
+    ReadWhiteBalance(photo, gains);
+    levels = mosaic ? CountMosaic(image, gains) : CountColours(image, gains);
+  }
+  SortIntoStops(levels, white, bins);
+  FillGaps(bins);
+  Smooth(bins);
+  return kZelError_None;
 }

@@ -8,7 +8,8 @@
 #include "colour/looks/raw_parameter_tables.h"
 #include "colour/profiles/profile.h"
 #include "colour/white_balance/raw_clip_levels.h"
-#include "imageserver/develop/develop_parameters.h"
+#include "imageserver/parameters/develop_parameters.h"
+#include "imageserver/services/services.h"
 #include "proc/raw/raw_values.h"
 #include "proc/raw/recipe/raw_recipe_settings.h"
 #include "property/looksets.h"
@@ -187,30 +188,28 @@ void AddTables(CZelProcessData& process, ZelRawMovieParam& record, Allocations& 
 
 }  // namespace
 
-ZelError CZelImageServer::CreateRawMovieParam(const ZelRawMovieFrame&, void** made, uint32_t* size) {
-  return Guarded([&] {
-    const LockScope scope(*lock);
-    if (!status.developable) return kZelError_NotSupported;
-    ZelDevelopRequest request;
-    request.prepare = false;
-    const auto run = BuildDevelopParameters(*this, request);
-    CZelProcessData& tables = *run->processData();
-    Check(PrepareWhiteBalance(tables, *run));
-    Check(PrepareModelParameterTables(tables, *run, model.get()));
-    Check(PrepareDevelopParameters(tables, *run, true, true, ZelGridMode::None));
-    process->KeepCachesOf(tables);
-    Check(PrepareDevelopParameters(tables, *run, false, false, ZelGridMode::Renew));  // the photo keeps its profiles
+ZelError zel::CreateRawMovieParam(PhotoState& photo, void** made, uint32_t* size) {
+  const LockScope scope(*photo.lock);
+  if (!photo.status.developable) return kZelError_NotSupported;
+  ZelDevelopRequest request;
+  request.prepare = false;
+  const auto run = BuildDevelopParameters(photo, request);
+  CZelProcessData& tables = *run->processData();
+  Check(PrepareWhiteBalance(tables, *run));
+  Check(PrepareModelParameterTables(tables, *run, photo.model.get()));
+  Check(PrepareDevelopParameters(tables, *run, true, true, ZelGridMode::None));
+  photo.process->KeepCachesOf(tables);
+  Check(PrepareDevelopParameters(tables, *run, false, false, ZelGridMode::Renew));  // the photo keeps its profiles
 
-    ZelRawMovieParam record{};
-    Allocations blocks;
-    TellLevels(*run, record);
-    TellLens(*run, record);
-    TellSettings(*run, record);
-    TellModel(*run, record);
-    AddRawStage(*run, record, blocks);
-    AddTables(tables, record, blocks);
-    *made = blocks.Copy<ZelRawMovieParam>(&record, 1, size);
-    blocks.HandOut();
-    return kZelError_None;
-  });
+  ZelRawMovieParam record{};
+  Allocations blocks;
+  TellLevels(*run, record);
+  TellLens(*run, record);
+  TellSettings(*run, record);
+  TellModel(*run, record);
+  AddRawStage(*run, record, blocks);
+  AddTables(tables, record, blocks);
+  *made = blocks.Copy<ZelRawMovieParam>(&record, 1, size);
+  blocks.HandOut();
+  return kZelError_None;
 }

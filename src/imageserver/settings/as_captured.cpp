@@ -8,7 +8,9 @@
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
-#include "imageserver/retouching/retouch_settings.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "imageserver/settings/properties.h"
 #include "property/geometry_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
@@ -19,17 +21,17 @@ namespace {
 
 bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }
 
-bool IsGeometryAsCaptured(CZelImageServer& s) {
+bool IsGeometryAsCaptured(PhotoState& photo) {
   double angle = 0;
-  s.ReadIfPresent(prop::FineRotation, &angle);
+  IfPossible(ReadValue(photo, prop::FineRotation, &angle));
   ZelGeometryParam used;
   ZelInitGeometryParam(&used);
-  CZelCombinedRecipe view(s.layersWithoutProcess());
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
   ReadRecord(view, prop::GeometryRecord, &used);
   if (used.valid != 1 && !IsTurned(used.fineAngle) && !IsTurned(angle)) return true;
   ZelGeometryParam captured;
   ZelInitGeometryParam(&captured);
-  return ReadRecord(*s.parse, prop::GeometryRecord, &captured) && ZelIsSameGeometryParam(&captured, &used);
+  return ReadRecord(*photo.parse, prop::GeometryRecord, &captured) && ZelIsSameGeometryParam(&captured, &used);
 }
 
 bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
@@ -65,10 +67,13 @@ bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelProper
   return first == second || (first->IsEqual(*second, &equal) == kZelError_None && equal != 0);
 }
 
-}  // namespace
+struct Comparison {
+  bool values = false;  // lens corrections by value and state instead of whether they are switched on
+  bool strict = false;  // for settings that are stored: value and state count
+};
 
-bool zel::IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparison how) {
-  if (id == kZelPropertyTrimRect || id == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(s);
+bool IsPropertyAsCaptured(PhotoState& photo, ZelPropertyID id, Comparison how) {
+  if (id == kZelPropertyTrimRect || id == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(photo);
   if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
   bool byValue = true, byState = id == kZelPropertyAutoBrightness || id == kZelPropertyColorMoireReduction;
   switch (id) {
@@ -77,7 +82,7 @@ bool zel::IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparis
     case kZelPropertyDistortionCorrection:
     case kZelPropertyRestorationAmount: {
       uint32_t state = 0;
-      if (!how.values) return s.GetPropertyState(id, &state) != kZelError_None || state != 1;
+      if (!how.values) return ReadPropertyState(photo, id, &state) != kZelError_None || state != 1;
       byValue = false;
       byState = true;
       break;
@@ -85,7 +90,7 @@ bool zel::IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparis
     case kZelPropertyPurpleFringeCorrection:
     case kZelPropertyDiffractionCorrection: {
       uint32_t on = 0;
-      if (!how.values) return s.GetPropertyData(id, 0, sizeof on, &on) != kZelError_None || on != 1;
+      if (!how.values) return ReadProperty(photo, id, 0, sizeof on, &on) != kZelError_None || on != 1;
       byValue = false;
       byState = true;
       break;
@@ -103,13 +108,13 @@ bool zel::IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparis
   }
   if (how.strict) byValue = byState = true;
 
-  CZelCombinedRecipe edits(s.memory.get(), s.file.get(), nullptr, nullptr, nullptr);
+  CZelCombinedRecipe edits(photo.memory.get(), photo.file.get(), nullptr, nullptr, nullptr);
   if ((id & (kZelPropertyIDSystemFlag | kZelPropertyIDAtCaptureFlag)) != 0 || !edits.HasValue(id)) return true;
   if (id == kZelPropertyAssumedLensType) return false;
-  if (!s.atCapture || !s.atCapture->HasValue(id)) return how.strict;
+  if (!photo.atCapture || !photo.atCapture->HasValue(id)) return how.strict;
   uint32_t type = 0, size = 0, capturedType = 0, capturedSize = 0;
   if (edits.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
-      s.atCapture->GetPropertySize(id, 0, &capturedType, &capturedSize) != kZelError_None || type != capturedType ||
+      photo.atCapture->GetPropertySize(id, 0, &capturedType, &capturedSize) != kZelError_None || type != capturedType ||
       size != capturedSize)
     return false;
 
@@ -117,22 +122,23 @@ bool zel::IsPropertyAsCaptured(CZelImageServer& s, ZelPropertyID id, ZelComparis
   if (how.strict && id == kZelPropertyToneCurveSet) {
     same = IsNeutralCurveSet(edits);
   } else if (how.strict && id == kZelPropertyLevelRecord) {
-    same = IsSameLevels(edits, *s.atCapture, s.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1);
+    same = IsSameLevels(edits, *photo.atCapture, photo.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1);
   } else if (byValue) {
-    same = IsSameValue(edits, *s.atCapture, id, size);
+    same = IsSameValue(edits, *photo.atCapture, id, size);
   }
   if (byState) {
     const uint32_t state = edits.StateOf(id);
-    if (state != s.atCapture->StateOf(id)) return false;
+    if (state != photo.atCapture->StateOf(id)) return false;
     if (how.strict && state == 0) return true;  // switched off in both, so the value does not count
   }
   return same;
 }
 
-bool zel::IsRecipeAsCaptured(CZelImageServer& s, CZelRecipe* recipe, bool strict) {
+// The same for everything that a recipe of this photo holds and that shows in the picture.
+bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
   if (!recipe) return true;
-  CZelCombinedRecipe view(recipe, nullptr, nullptr, s.parse.get(), nullptr);
-  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, s.parse.get());
+  CZelCombinedRecipe view(recipe, nullptr, nullptr, photo.parse.get(), nullptr);
+  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, photo.parse.get());
   if (strict && (retouching.copyStampActive || retouching.dustDeleteActive)) return false;
 
   for (const ZelPropertyID id : recipe->GetEditedIDs()) {
@@ -164,15 +170,17 @@ bool zel::IsRecipeAsCaptured(CZelImageServer& s, CZelRecipe* recipe, bool strict
           continue;
         break;
     }
-    if (!IsPropertyAsCaptured(s, id, {.values = true, .strict = strict})) return false;
+    if (!IsPropertyAsCaptured(photo, id, {.values = true, .strict = strict})) return false;
   }
   return true;
 }
 
-bool zel::HasEdits(CZelImageServer& s, CZelRecipe* recipe) {
+}  // namespace
+
+bool zel::HasEdits(PhotoState& photo, CZelRecipe* recipe) {
   if (!recipe) return false;
-  CZelCombinedRecipe view(recipe, nullptr, nullptr, s.parse.get(), nullptr);
-  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, s.parse.get());
+  CZelCombinedRecipe view(recipe, nullptr, nullptr, photo.parse.get(), nullptr);
+  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, photo.parse.get());
   const auto followsFromOthers = [&](ZelPropertyID id) {
     switch (id) {
       case kZelPropertyCopyStampHistory:
@@ -188,10 +196,10 @@ bool zel::HasEdits(CZelImageServer& s, CZelRecipe* recipe) {
       case kZelPropertyAspectSetting:
       case kZelPropertyAspectRatio: {  // a shape that nothing was trimmed to
         double angle = 0;
-        s.ReadIfPresent(prop::FineRotation, &angle);
+        IfPossible(ReadValue(photo, prop::FineRotation, &angle));
         ZelGeometryParam geometry;
         ZelInitGeometryParam(&geometry);
-        CZelCombinedRecipe all(s.layersWithoutProcess());
+        CZelCombinedRecipe all(photo.layersWithoutProcess());
         ReadRecord(all, prop::GeometryRecord, &geometry);
         return angle == 0 && geometry.valid == 0;
       }
@@ -203,45 +211,43 @@ bool zel::HasEdits(CZelImageServer& s, CZelRecipe* recipe) {
   return !std::all_of(ids.begin(), ids.end(), followsFromOthers);
 }
 
-ZelError CZelImageServer::IsRecipeModified(uint32_t* flag) {
-  return Guarded([&] {
-    const LockScope scope(*lock);
-    *flag = HasEdits(*this, memory.get());
-    return kZelError_None;
-  });
+ZelError zel::IsPropertyDefaultValue(PhotoState& photo, ZelPropertyID id, uint32_t* isDefault) {
+  if (!isDefault) return kZelError_NullPointer;
+  const ReadyScope scope(photo);
+  *isDefault = IsPropertyAsCaptured(photo, id, {});
+  return kZelError_None;
 }
 
-ZelError CZelImageServer::IsRecipeModifiedEx(uint32_t mode, uint32_t* flag) {
-  if (mode == 1) return IsRecipeModified(flag);
-  return Guarded([&] {
-    const LockScope scope(*lock);
-    if (const ZelError error = Refresh(); error != kZelError_None) return error;
-    *flag = !IsRecipeAsCaptured(*this, memory.get(), true) || !IsRecipeAsCaptured(*this, file.get(), true);
-    return kZelError_None;
-  });
+ZelError zel::IsRecipeModified(PhotoState& photo, uint32_t* flag) {
+  const LockScope scope(*photo.lock);
+  *flag = HasEdits(photo, photo.memory.get());
+  return kZelError_None;
+}
+
+ZelError zel::IsRecipeModifiedEx(PhotoState& photo, uint32_t mode, uint32_t* flag) {
+  if (mode == 1) return IsRecipeModified(photo, flag);
+  const ReadyScope scope(photo);
+  *flag = !IsRecipeAsCaptured(photo, photo.memory.get(), true) || !IsRecipeAsCaptured(photo, photo.file.get(), true);
+  return kZelError_None;
 }
 
 // The camera's own JPEG shows the photo as long as nothing was changed and it is large enough.
-ZelError CZelImageServer::CanUseEmbeddedJpegForPreview(uint32_t* flag) {
+ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
   *flag = 0;
-  const LockScope scope(*lock);
-  if (Refresh() != kZelError_None || facts.smallRaw) return kZelError_None;
-  if (!ZelIsRawFileKind(facts.fileKind) && facts.fileKind != kZelFileKind_JPEG && facts.fileKind != kZelFileKind_TIFF &&
-      facts.fileKind != kZelFileKind_TIFF16 && facts.fileKind != kZelFileKind_HEIF)
+  const LockScope scope(*photo.lock);
+  if (Refresh(photo) != kZelError_None || photo.facts.smallRaw) return kZelError_None;
+  if (!photo.facts.isRaw() && !photo.facts.isJpegOrTiff() && photo.facts.fileKind != kZelFileKind_HEIF)
     return kZelError_None;
-  if (facts.fileKind == kZelFileKind_RAWMovie) return kZelError_None;
+  if (photo.facts.fileKind == kZelFileKind_RAWMovie) return kZelError_None;
   tagZelSize full{}, preview{};
-  constexpr auto kStored = static_cast<uint32_t>(kZelSizeIndex_Stored);
-  if (Get(prop::TrimmedSize, &full, kStored) != kZelError_None ||
-      Get(prop::PreviewSize, &preview, kStored) != kZelError_None || full.width > uint64_t{2} * preview.width ||
-      full.height > uint64_t{2} * preview.height)
+  if (ReadValue(photo, prop::TrimmedSize, &full, kZelSizeIndex_Stored) != kZelError_None ||
+      ReadValue(photo, prop::PreviewSize, &preview, kZelSizeIndex_Stored) != kZelError_None ||
+      full.width > uint64_t{2} * preview.width || full.height > uint64_t{2} * preview.height)
     return kZelError_None;
-  const uint32_t index = GetModelIndex(facts.modelID);
-  if (index < (facts.systemModel ? 23u : 76u)) return kZelError_None;
-  return Guarded([&] {
-    CZelCombinedRecipe view(layersWithoutProcess());
-    *flag = IsRecipeAsCaptured(*this, memory.get(), false) && IsRecipeAsCaptured(*this, file.get(), false) &&
-            view.GetOr(prop::HDRMode, 0) != 1;
-    return kZelError_None;
-  });
+  const uint32_t index = GetModelIndex(photo.facts.modelID);
+  if (index < (photo.facts.systemModel ? 23u : 76u)) return kZelError_None;
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  *flag = IsRecipeAsCaptured(photo, photo.memory.get(), false) && IsRecipeAsCaptured(photo, photo.file.get(), false) &&
+          view.GetOr(prop::HDRMode, 0) != 1;
+  return kZelError_None;
 }

@@ -1,24 +1,17 @@
 // What a host has changed: whether settings differ from those as shot, and whether there is something to save.
-// All functions want the lock of the photo to be held and the photo to be refreshed.
 #pragma once
 
-#include "imageserver/image_server.h"
-
-struct ZelComparison {
-  bool values = false;  // lens corrections by value and state instead of whether they are switched on
-  bool strict = false;  // for settings that are stored: value and state count
-};
+#include "imageserver/state/photo_state.h"
 
 namespace zel {
 
-bool IsPropertyAsCaptured(CZelImageServer& server, ZelPropertyID id, ZelComparison how);
-// The same for everything that a recipe of this photo holds and that shows in the picture.
-bool IsRecipeAsCaptured(CZelImageServer& server, CZelRecipe* recipe, bool strict);
+// What a host asks. These take the lock of the photo.
+ZelError IsPropertyDefaultValue(PhotoState& photo, ZelPropertyID id, uint32_t* isDefault);
+ZelError IsRecipeModified(PhotoState& photo, uint32_t* flag);
+ZelError IsRecipeModifiedEx(PhotoState& photo, uint32_t mode, uint32_t* flag);
+ZelError CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag);
 
-// The recipe holds changes. Those that follow from others do not count.
-bool HasEdits(CZelImageServer& server, CZelRecipe* recipe);
-
-// The recipe that a movie frame was saved with, inside the settings; null without one.
-ZelRef<CZelRecipe> CreateEmbeddedRecipe(CZelImageServer& server, ICZelPropertyContainer& settings);
+// Under the lock: the recipe holds changes. Those that follow from others do not count.
+bool HasEdits(PhotoState& photo, CZelRecipe* recipe);
 
 }  // namespace zel

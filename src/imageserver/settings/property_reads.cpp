@@ -13,11 +13,13 @@
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_sliders.h"
 #include "core/memory_stream.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/open/file_rules.h"
-#include "imageserver/retouching/editing_mode.h"
-#include "imageserver/retouching/retouch_settings.h"
-#include "imageserver/settings/as_captured.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/open/stored_recipe.h"
+#include "imageserver/presets/preset_blocks.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/limited_mode.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "imageserver/settings/properties.h"
 #include "lens/lens_availability.h"
 #include "lens/lens_records.h"
 #include "lens/optical_centre.h"
@@ -41,21 +43,33 @@ ZelLayers SelectLayers(ZelLayers layers, uint32_t index) {
   return layers;
 }
 
+// The recipe that a movie frame was saved with, inside the settings; null without one.
+ZelRef<CZelRecipe> CreateEmbeddedRecipe(const FileFacts& facts, ICZelPropertyContainer& settings) {
+  uint32_t type = 0, size = 0;
+  if (settings.GetPropertySize(kZelPropertyEmbeddedRecipe, 0, &type, &size) != kZelError_None || size == 0)
+    return nullptr;
+  std::vector<uint8_t> bytes(size);
+  if (settings.GetPropertyData(kZelPropertyEmbeddedRecipe, 0, size, bytes.data()) != kZelError_None) return nullptr;
+  auto recipe = CreateMemoryRecipe(facts);
+  return recipe->Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data())) == kZelError_None ? recipe : nullptr;
+}
+
 // A read that is answered here. Without an answer the layers are asked.
 using Reply = std::optional<ZelError>;
 constexpr std::nullopt_t kAskLayers = std::nullopt;
 
 class PropertyRead {
  public:
-  PropertyRead(CZelImageServer& server, ZelPropertyID id, uint32_t index, uint32_t size, void* data)
-      : s(server), view(server.layersWithoutProcess()), id(id), index(index), size(size), data(data) {}
+  PropertyRead(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, void* data)
+      : photo_(photo), view(photo.layersWithoutProcess()), id(id), index(index), size(size), data(data) {}
 
   ZelError Run() {
     if (const Reply refused = CheckFile()) return *refused;
-    if (IsInLimitedMode(s))
+    if (IsInLimitedMode(photo_))
       if (const Reply refused = CheckLimitedMode()) return *refused;
     if (const Reply reply = Compute()) return *reply;
-    return ZelGetComputedPropertyData(SelectLayers(s.layers(), index), id, static_cast<int32_t>(index), size, data);
+    return ZelGetComputedPropertyData(SelectLayers(photo_.layers(), index), id, static_cast<int32_t>(index), size,
+                                      data);
   }
 
  private:
@@ -68,7 +82,6 @@ class PropertyRead {
     return kZelError_None;
   }
   static Reply RefuseUnless(bool offered) { return offered ? Reply() : Reply(kZelError_NotSupported); }
-  bool isRaw() const { return ZelIsRawFileKind(s.facts.fileKind); }
 
   Reply CheckFile();
   Reply CheckLimitedMode();
@@ -82,7 +95,7 @@ class PropertyRead {
   ZelError RestorationActive();
   ZelError RestorationGainTable();
 
-  CZelImageServer& s;
+  PhotoState& photo_;
   CZelCombinedRecipe view;
   const ZelPropertyID id;
   const uint32_t index;
@@ -91,21 +104,20 @@ class PropertyRead {
 };
 
 Reply PropertyRead::CheckFile() {
-  if (IsUnsupported(s.facts, id)) return kZelError_NotSupported;
-  if (id == kZelPropertyRestorationDataMissing && s.facts.package) return Answer(uint32_t{0});
+  if (IsUnsupported(photo_.facts, id)) return kZelError_NotSupported;
+  if (id == kZelPropertyRestorationDataMissing && photo_.facts.package) return Answer(uint32_t{0});
   if (id == kZelPropertyPackagePlanes)
-    return RefuseUnless(s.facts.package && s.parse->GetOr(prop::PackageBlockLength, 0) != 0);
+    return RefuseUnless(photo_.facts.package && photo_.parse->GetOr(prop::PackageBlockLength, 0) != 0);
   return kAskLayers;
 }
 
 Reply PropertyRead::CheckLimitedMode() {
-  CZelCombinedRecipe all(s.layers());
+  CZelCombinedRecipe all(photo_.layers());
   const ZelPropertyID plain = id & ~kZelPropertyIDSystemFlag;
-  const ZelLimitedModeState state{all.GetOr(prop::UseGamutTable, 0) != 0, all.GetOr(prop::AsShotUseGamutTable, 0) != 0,
-                                  all.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(s.facts.modelID)};
+  const ZelLimitedModeState state = LimitedModeStateOf(photo_);
   if (!ZelIsPropertyAllowedInLimitedMode(plain, state) || !ZelIsLensPropertyAvailable(all, plain))
     return kZelError_NotSupported;
-  CZelCombinedRecipe edits(s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr);
+  CZelCombinedRecipe edits(photo_.recipes());
   const auto value = [&edits](Property<uint32_t> property) { return edits.GetOr(property, 1); };
   switch (id) {
     case kZelPropertyLimitedModeValue1:
@@ -128,8 +140,8 @@ Reply PropertyRead::CheckLimitedMode() {
 ZelError PropertyRead::ResolvedMovieFrame() {
   std::array<uint8_t, 1024> frames{};
   if (size != sizeof frames) return kZelError_SizeMismatch;
-  CZelCombinedRecipe edits(s.memory.get(), s.file.get(), s.atCapture.get(), nullptr, nullptr);
-  const auto embedded = IsInLimitedMode(s) ? nullptr : CreateEmbeddedRecipe(s, edits);
+  CZelCombinedRecipe edits(photo_.recipes());
+  const auto embedded = IsInLimitedMode(photo_) ? nullptr : CreateEmbeddedRecipe(photo_.facts, edits);
   if (!embedded || !ReadRecord(*embedded, kZelPropertyMovieFrameSelection, &frames))
     ReadRecord(edits, kZelPropertyMovieFrameSelection, &frames);  // zeros without any
   return Answer(frames);
@@ -137,11 +149,11 @@ ZelError PropertyRead::ResolvedMovieFrame() {
 
 // Where the focal length that a correction uses lies in the range that the lens allows around the one as shot.
 ZelError PropertyRead::FocalLengthFraction() {
-  if (!isRaw() || size != sizeof(double) || view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1)
+  if (!photo_.facts.isRaw() || size != sizeof(double) || view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1)
     return kZelError_NotSupported;
-  const int shortest = s.parse->GetOr(prop::ShortestFocalLength, 0);
-  const int longest = s.parse->GetOr(prop::LongestFocalLength, 0);
-  const double asShot = s.parse->GetOr(prop::FocalLength, 0);
+  const int shortest = photo_.parse->GetOr(prop::ShortestFocalLength, 0);
+  const int longest = photo_.parse->GetOr(prop::LongestFocalLength, 0);
+  const double asShot = photo_.parse->GetOr(prop::FocalLength, 0);
   if (shortest == 0 || shortest == longest) return kZelError_NotSupported;
   const double used = view.GetOr(prop::FocalLengthOverride, asShot);
   return Answer(ZelRangeValueToFraction(shortest, longest, asShot, used));
@@ -150,7 +162,7 @@ ZelError PropertyRead::FocalLengthFraction() {
 ZelError PropertyRead::DustDeleteActive() {
   if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
   if (!data) return kZelError_NullPointer;
-  if (!s.parse->HasValue(kZelPropertyDustDeleteData)) return kZelError_NotSupported;
+  if (!photo_.parse->HasValue(kZelPropertyDustDeleteData)) return kZelError_NotSupported;
   const auto* history = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
   if (!history) return Answer(uint32_t{0});
   return Answer(history->status() != 0 ? history->status() : uint32_t{history->HasDustDeleteRecord()});
@@ -166,14 +178,14 @@ ZelError PropertyRead::ModelCodeText() {
   uint16_t number = 0;  // at most 9999
   for (const char* c = digits; *c >= '0' && *c <= '9'; ++c) number = static_cast<uint16_t>(number * 10 + (*c - '0'));
   std::array<char, 8> text{};
-  std::snprintf(text.data(), text.size(), "%c%o", s.facts.systemModel ? 's' : 'c', number);
+  std::snprintf(text.data(), text.size(), "%c%o", photo_.facts.systemModel ? 's' : 'c', number);
   return Answer(text);
 }
 
 ZelError PropertyRead::RestorationActive() {
   const uint32_t state = view.StateOf(prop::RestorationAmount);
-  const bool active = isRaw() && state == 1 && view.GetOr(prop::RestorationAmount, 0) > 0 && s.facts.rawSizeCode != 2 &&
-                      s.facts.rawSizeCode != 3 && ZelIsCVXEnabled(view, *s.parse);
+  const bool active = photo_.facts.isRaw() && state == 1 && view.GetOr(prop::RestorationAmount, 0) > 0 &&
+                      !IsAtReducedRawSize(photo_.facts) && ZelIsCVXEnabled(view, *photo_.parse);
   return Answer(uint32_t{active});
 }
 
@@ -181,13 +193,13 @@ ZelError PropertyRead::RestorationActive() {
 ZelError PropertyRead::RestorationGainTable() {
   std::array<int32_t, 33> table;
   if (size != sizeof table) return kZelError_NullPointer;
-  if (!s.process) return kZelError_DataMissing;
+  if (!photo_.process) return kZelError_DataMissing;
   if (!view.IsOn(prop::RestorationAmount)) return kZelError_NotSupported;
-  if (!s.process->IsLensCacheValid(view)) return kZelError_DataMissing;
+  if (!photo_.process->IsLensCacheValid(view)) return kZelError_DataMissing;
   ZelRestorationProfile profile;
   ZelImageAreaRecord area{};
-  Check(s.process->GetPropertyData(kZelPropertyRunRestorationProfile, 0, sizeof profile.gains, profile.gains));
-  Check(s.process->Get(prop::RunRestorationProfileRadius, &profile.radius));
+  Check(photo_.process->GetPropertyData(kZelPropertyRunRestorationProfile, 0, sizeof profile.gains, profile.gains));
+  Check(photo_.process->Get(prop::RunRestorationProfileRadius, &profile.radius));
   Check(view.Get(prop::ImageArea, &area));
   const tagZelFPoint moved = RestorationCentreOffset(view);
   double gains[33];
@@ -202,10 +214,10 @@ Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
   if (size != sizeof(ZelLevelRecord)) return kZelError_SizeMismatch;
   ZelLevelRecord record{kZelDefaultPresetLevels, 2.0, {{0, 0}, {16383, 16383}}};
   if (!linear) {
-    if (!s.model) return kZelError_DataMissing;
+    if (!photo_.model) return kZelError_DataMissing;
     ZelModelCurves curves{};
     if (const ZelError error =
-            s.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves);
+            photo_.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves);
         error != kZelError_None)
       return error;
     if (!ReadRecord(view, prop::LevelRecord, &record)) return kZelError_DataMissing;
@@ -229,9 +241,9 @@ Reply PropertyRead::PresetParameter() {
   uint32_t lookset = 0;
   if (const ZelError error = view.Get(prop::LooksetID, &lookset); error != kZelError_None) return error;
   ZelPresetBlock block{};
-  if (!ReadRecord(view, ZelLooksetPropertyId(static_cast<int32_t>(lookset)), &block)) return kZelError_DataMissing;
+  if (!ReadRecord(view, ZelLooksetPropertyId(lookset), &block)) return kZelError_DataMissing;
   const bool cameraTone =
-      s.facts.asShotPreset && lookset == kLooksetAsShot && view.GetOr(prop::CameraToneTables, 0) == 1;
+      photo_.facts.asShotPreset && lookset == kLooksetAsShot && view.GetOr(prop::CameraToneTables, 0) == 1;
   const bool linear = view.GetOr(prop::LinearTone, 0) == 1;
   if (id == kZelPropertyLevelRecord) return LevelRecord(block, linear && !cameraTone);
   if ((linear || cameraTone) &&
@@ -244,20 +256,16 @@ Reply PropertyRead::Compute() {
   switch (id) {
     case kZelPropertyResolvedMovieFrameSelection:
       return ResolvedMovieFrame();
-    case kZelPropertySubjectDistance: {
-      std::array<uint8_t, 712> lens{};
-      ReadRecord(*s.parse, prop::LensEntry, &lens);
-      const auto word = [&lens](size_t offset) { return LoadAs<uint16_t>(lens.data() + offset); };
-      const bool excluded = word(708) == 1 || (LoadAs<uint32_t>(lens.data() + 704) == 4154 && word(710) == 1);
-      return RefuseUnless(!excluded && !s.facts.neutralColor && s.parse->GetOr(prop::HasLensData, 0) != 0);
-    }
+    case kZelPropertySubjectDistance:
+      return RefuseUnless(!HasValidLensEntry(photo_.parse.get()) && !photo_.facts.neutralColor &&
+                          photo_.parse->GetOr(prop::HasLensData, 0) != 0);
     case kZelPropertyKeptDevelopObject1:
-      return Answer(HandleOf(s.kept.object1.get()));
+      return Answer(HandleOf(photo_.kept.object1.get()));
     case kZelPropertyKeptDevelopObject2:
-      return Answer(HandleOf(s.kept.object2.get()));
+      return Answer(HandleOf(photo_.kept.object2.get()));
     case kZelPropertyHDRMode:
-      if (s.facts.fileKind == kZelFileKind_HEIF) return Answer(uint32_t{1});
-      return RefuseUnless(OffersHDRMode(s));
+      if (photo_.facts.fileKind == kZelFileKind_HEIF) return Answer(uint32_t{1});
+      return RefuseUnless(OffersHDRMode(photo_));
     case kZelPropertyPartAdjustmentState:
       return Answer(ZelCollectPartAdjustmentState(view));
     case kZelPropertyFocalLengthOverrideFraction:
@@ -266,39 +274,40 @@ Reply PropertyRead::Compute() {
     case kZelPropertyDistortionMinimum: {
       double amount = 0;
       if (const ZelError error = view.Get(prop::DistortionCorrection, &amount); error != kZelError_None) return error;
-      const bool more =
-          !IsInLimitedMode(s) && IsLensCorrectionAvailable(s.facts.modelID, s.parse->GetOr(prop::LensID, 0));
+      const bool more = !IsInLimitedMode(photo_) &&
+                        IsLensCorrectionAvailable(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0));
       return Answer(id == kZelPropertyDistortionMaximum ? (more ? 120.0 : 100.0) : (more ? -20.0 : 0.0));
     }
     case kZelPropertySourceColorSpace:
-      if (s.parse->GetOr(prop::HasICCProfile, 0) == 1) return Answer(uint32_t{48});
+      if (photo_.parse->GetOr(prop::HasICCProfile, 0) == 1) return Answer(uint32_t{48});
       return kAskLayers;
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
     case kZelPropertyChromaticAberrationBlue:
-      return RefuseUnless(!(isRaw() && ZelIsCVXEnabled(view, *s.parse)));
+      return RefuseUnless(!(photo_.facts.isRaw() && ZelIsCVXEnabled(view, *photo_.parse)));
     case kZelPropertyDiffractionCorrection:
-      return RefuseUnless(OffersDiffractionCorrection(s) && !ZelIsCVXEnabled(view, *s.parse));
+      return RefuseUnless(OffersDiffractionCorrection(photo_) && !ZelIsCVXEnabled(view, *photo_.parse));
     case kZelPropertyAutoBrightness:
-      return RefuseUnless(!isRaw() || (view.GetOr(prop::LinearTone, 0) != 1 &&
-                                       !(s.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(s.facts.modelID))));
+      return RefuseUnless(!photo_.facts.isRaw() ||
+                          (view.GetOr(prop::LinearTone, 0) != 1 &&
+                           !(photo_.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(photo_.facts.modelID))));
     case kZelPropertyUseLiraReference: {
       const uint32_t state = view.StateOf(prop::AutoBrightness);
-      return RefuseUnless(OffersLiraReference(s) && view.GetOr(prop::LinearTone, 0) != 1 && state != 0 &&
-                          !(s.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(s.facts.modelID)));
+      return RefuseUnless(OffersLiraReference(photo_) && view.GetOr(prop::LinearTone, 0) != 1 && state != 0 &&
+                          !(photo_.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(photo_.facts.modelID)));
     }
     case kZelPropertyRestorationAvailable: {
-      if (s.facts.smallRaw) return kZelError_NotSupported;
+      if (photo_.facts.smallRaw) return kZelError_NotSupported;
       uint32_t available = 0;
-      const ZelError error = ZelCheckCVXLensData(s.parse.get(), &available);
+      const ZelError error = ZelCheckCVXLensData(photo_.parse.get(), &available);
       if (!data) return kAskLayers;
       const ZelError written = Answer(available);
       return written != kZelError_None ? written : error;
     }
     case kZelPropertyRestorationAmount: {
-      if (s.facts.smallRaw || s.facts.rawSizeCode == 2 || s.facts.rawSizeCode == 3) return kZelError_NotSupported;
+      if (photo_.facts.smallRaw || IsAtReducedRawSize(photo_.facts)) return kZelError_NotSupported;
       uint32_t available = 0;
-      const ZelError error = ZelCheckCVXLensData(s.parse.get(), &available);
+      const ZelError error = ZelCheckCVXLensData(photo_.parse.get(), &available);
       return RefuseUnless(ZelGetSystemSettingF0522() != 0 || (error == kZelError_None && available == 1));
     }
     case kZelPropertyRestorationActive:
@@ -307,92 +316,59 @@ Reply PropertyRead::Compute() {
       return RestorationGainTable();
     case kZelPropertyToneCurveRow:
     case kZelPropertyColorMoireReduction:
-      return RefuseUnless(!(isRaw() && s.modes.hdr > 0));
+      return RefuseUnless(!(photo_.facts.isRaw() && photo_.modes.hdr > 0));
     case kZelPropertyRestorationFileID:
-      return RefuseUnless(isRaw() && !s.facts.neutralColor && !s.facts.smallRaw && s.status.developable);
+      return RefuseUnless(photo_.facts.isRaw() && !photo_.facts.neutralColor && !photo_.facts.smallRaw &&
+                          photo_.status.developable);
     case kZelPropertyCameraToneTables:
-      return RefuseUnless(s.facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == kLooksetAsShot);
+      return RefuseUnless(photo_.facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == kLooksetAsShot);
     case kZelPropertyLensDataFileID:
-      if (s.facts.rawSizes) return Answer(uint32_t{7});
+      if (photo_.facts.rawSizes) return Answer(uint32_t{7});
       return kAskLayers;
     case kZelPropertyDustDeleteActive:
       return DustDeleteActive();
     case kZelPropertyCopyStampActive: {
       if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
       if (!data) return kZelError_NullPointer;
-      if (s.parse->GetOr(prop::IsLegacyEngineModel, 0) != 0) return kZelError_NotSupported;
+      if (photo_.parse->GetOr(prop::IsLegacyEngineModel, 0) != 0) return kZelError_NotSupported;
       const auto* history = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
       return Answer(uint32_t{history && history->HasActiveStamp()});
     }
     case kZelPropertyRawSizeCode:
-      return RefuseUnless(SupportsReducedRawSizes(s.facts) && s.modes.hdr <= 0 && s.modes.shotSetting != 1);
+      return RefuseUnless(SupportsReducedRawSizes(photo_.facts) && photo_.modes.hdr <= 0 &&
+                          photo_.modes.shotSetting != 1);
     case kZelPropertyHasEmbeddedRecipe:
-      return Answer(uint32_t{CZelCombinedRecipe(s.layers()).HasValue(kZelPropertyEmbeddedRecipe)});
+      return Answer(uint32_t{CZelCombinedRecipe(photo_.layers()).HasValue(kZelPropertyEmbeddedRecipe)});
     case kZelPropertyModelCodeText:
       return ModelCodeText();
     default:
-      return isRaw() && ZelIsPresetParameterId(id) && index < AsCaptured ? PresetParameter() : kAskLayers;
+      return photo_.facts.isRaw() && ZelIsPresetParameterId(id) && index < AsCaptured ? PresetParameter() : kAskLayers;
   }
 }
 
 }  // namespace
 
-ZelRef<CZelRecipe> zel::CreateEmbeddedRecipe(CZelImageServer& server, ICZelPropertyContainer& settings) {
-  uint32_t type = 0, size = 0;
-  if (settings.GetPropertySize(kZelPropertyEmbeddedRecipe, 0, &type, &size) != kZelError_None || size == 0)
-    return nullptr;
-  std::vector<uint8_t> bytes(size);
-  if (settings.GetPropertyData(kZelPropertyEmbeddedRecipe, 0, size, bytes.data()) != kZelError_None) return nullptr;
-  auto recipe = server.CreateMemoryRecipe();
-  return recipe->Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data())) == kZelError_None ? recipe : nullptr;
+ZelError zel::ReadPropertySize(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t* valueType,
+                               uint32_t* size) {
+  const LockScope scope(*photo.lock);
+  if (const ZelError error = Refresh(photo); error != kZelError_None) return error;
+  return CZelCombinedRecipe(photo.layers()).GetPropertySize(id, index, valueType, size);
 }
 
-ZelError CZelImageServer::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
-  const LockScope scope(*lock);
-  const auto read = [&](CZelObject& group) { return group.GetPropertySize(id, index, valueType, size); };
-  if (const auto answer = ZelReadGroupSetting(*this, id, read)) return *answer;
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  return CZelCombinedRecipe(layers()).GetPropertySize(id, index, valueType, size);
-}
-
-ZelError CZelImageServer::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
-  const LockScope scope(*lock);
-  const auto read = [&](CZelObject& group) { return group.GetPropertyData(id, index, size, data); };
-  if (const auto answer = ZelReadGroupSetting(*this, id, read)) return *answer;
+ZelError zel::ReadProperty(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
+  const LockScope scope(*photo.lock);
   if (index == EditsOnly)
-    return ZelGetComputedPropertyData(SelectLayers(layers(), index), id, static_cast<int32_t>(index), size, data);
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  return Guarded([&] { return PropertyRead(*this, id, index, size, data).Run(); });
+    return ZelGetComputedPropertyData(SelectLayers(photo.layers(), index), id, static_cast<int32_t>(index), size, data);
+  if (const ZelError error = Refresh(photo); error != kZelError_None) return error;
+  // What a value is worked out from may be missing; readers pass over that as over any other refusal.
+  return Guarded([&] { return PropertyRead(photo, id, index, size, data).Run(); });
 }
 
-ZelError CZelImageServer::GetRetainedPropertyObject(ZelPropertyID id, uint32_t index, ZelRef<CZelObject>& object) {
-  const LockScope scope(*lock);
-  uint32_t type = 0, size = 0;
-  if (const ZelError error = GetPropertySize(id, index, &type, &size); error != kZelError_None) return error;
-  if (type != CZelAnyValue::kObject) return kZelError_NotSupported;
-  object = CZelCombinedRecipe(layers()).LendObject(id);
-  return object ? kZelError_None : kZelError_NotSupported;
-}
-
-ZelError CZelImageServer::HasPropertyData(ZelPropertyID id, uint32_t* has) {
-  const LockScope scope(*lock);
-  return CZelCombinedRecipe(layers()).HasPropertyData(id, has);
-}
-
-ZelError CZelImageServer::GetPropertyState(ZelPropertyID id, uint32_t* state) {
-  const LockScope scope(*lock);
-  const auto read = [&](CZelObject& group) { return group.GetPropertyState(id, state); };
-  if (const auto answer = ZelReadGroupSetting(*this, id, read)) return *answer;
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  if (IsUnsupported(facts, id) || (id == kZelPropertyDiffractionCorrection && !OffersDiffractionCorrection(*this)))
+ZelError zel::ReadPropertyState(PhotoState& photo, ZelPropertyID id, uint32_t* state) {
+  const LockScope scope(*photo.lock);
+  if (const ZelError error = Refresh(photo); error != kZelError_None) return error;
+  if (IsUnsupported(photo.facts, id) ||
+      (id == kZelPropertyDiffractionCorrection && !OffersDiffractionCorrection(photo)))
     return kZelError_NotSupported;
-  return CZelCombinedRecipe(layers()).GetPropertyState(id, state);
-}
-
-ZelError CZelImageServer::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) {
-  if (!isDefault) return kZelError_NullPointer;
-  const LockScope scope(*lock);
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  *isDefault = IsPropertyAsCaptured(*this, id, {});
-  return kZelError_None;
+  return CZelCombinedRecipe(photo.layers()).GetPropertyState(id, state);
 }

@@ -1,7 +1,9 @@
 // Storing the settings with the photo.
 #include "camera/raw_levels.h"
+#include "imageserver/open/refresh.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/settings/as_captured.h"
+#include "imageserver/settings/recipes.h"
 #include "lens/restoration/lens_blur.h"
 
 using namespace zel;
@@ -25,48 +27,45 @@ void ClearPresetMarks(CZelRecipe& recipe) {
   clear(kZelPropertyPresetBlockFine, ZelPresetBlock{});
 }
 
-ZelError Commit(CZelImageServer& s, CZelStream* target) {
-  return Guarded([&] {
-    const LockScope scope(*s.lock);
-    if (!HasEdits(s, s.memory.get())) return kZelError_None;
-    if (const ZelError error = s.Refresh(); error != kZelError_None) return error;
-    if (s.status.parsed && !s.status.developable) return kZelError_None;
-    if (s.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is not known yet
-
-    auto recipe = s.CreateMemoryRecipe();
-    for (const CZelRecipe* layer : {s.atCapture.get(), s.file.get(), s.memory.get()})
-      if (layer)
-        if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
-    recipe->SetFileKind(s.facts.fileKind);
-    recipe->SetModelID(s.facts.modelID);
-    if (s.facts.fileKind == kZelFileKind_HEIF && !s.memory->HasValue(prop::Rating)) {
-      auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
-      if (ReadStoredRecipe(s, *stored, false) == kZelError_None) {
-        recipe->ResetIfHeld(prop::Rating);
-        stored->CopyIfHeld(*recipe, prop::Rating);
-      }
-    }
-    int32_t rating = 0;
-    const bool rated = recipe->Get(prop::Rating, &rating) == kZelError_None;
-    if (s.facts.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(prop::Rating);
-    recipe->ResetIfHeld(kZelPropertyFaceInfo);
-    ClearPresetMarks(*recipe);
-    // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
-    if (recipe->IsOn(prop::RestorationAmount) && AttachLensObject(*recipe, *s.parse) == kZelError_OutOfMemory)
-      return kZelError_OutOfMemory;
-
-    auto empty = s.CreateMemoryRecipe();  // before anything is written
-    for (const ZelPropertyID id : s.facts.unsupportedIds) empty->RemoveProperty(id);
-    const ZelError error = WriteStoredRecipe(s, *recipe, target ? *target : *s.stream);
-    if (error != kZelError_None) return error;
-    if (s.facts.fileKind == kZelFileKind_HEIF && rated) s.parse->SetIfHeld(prop::Rating, rating);
-    s.file = std::move(recipe);
-    s.memory = std::move(empty);
-    return kZelError_None;
-  });
-}
-
 }  // namespace
 
-ZelError CZelImageServer::CommitRecipe() { return Commit(*this, nullptr); }
-ZelError CZelImageServer::CommitRecipeToStream(CZelStream& target) { return Commit(*this, &target); }
+ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
+  const LockScope scope(*photo.lock);
+  if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
+  Check(Refresh(photo));
+  if (photo.status.parsed && !photo.status.developable) return kZelError_None;
+  if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is not known yet
+
+  auto recipe = CreateMemoryRecipe(photo.facts);
+  for (const CZelRecipe* layer : {photo.atCapture.get(), photo.file.get(), photo.memory.get()})
+    if (layer)
+      if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
+  recipe->SetFileKind(photo.facts.fileKind);
+  recipe->SetModelID(photo.facts.modelID);
+  if (photo.facts.fileKind == kZelFileKind_HEIF && !photo.memory->HasValue(prop::Rating)) {
+    auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
+    if (ReadStoredRecipe(photo, *stored, false) == kZelError_None) {
+      recipe->ResetIfHeld(prop::Rating);
+      stored->CopyIfHeld(*recipe, prop::Rating);
+    }
+  }
+  int32_t rating = 0;
+  const bool rated = recipe->Get(prop::Rating, &rating) == kZelError_None;
+  if (photo.facts.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(prop::Rating);
+  recipe->ResetIfHeld(kZelPropertyFaceInfo);
+  ClearPresetMarks(*recipe);
+  // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
+  if (recipe->IsOn(prop::RestorationAmount) && AttachLensObject(*recipe, *photo.parse) == kZelError_OutOfMemory)
+    return kZelError_OutOfMemory;
+
+  auto empty = CreateMemoryRecipe(photo.facts);  // before anything is written
+  for (const ZelPropertyID id : photo.facts.unsupportedIds) empty->RemoveProperty(id);
+  const ZelError error = WriteStoredRecipe(photo, *recipe, target);
+  if (error != kZelError_None) return error;
+  if (photo.facts.fileKind == kZelFileKind_HEIF && rated) photo.parse->SetIfHeld(prop::Rating, rating);
+  photo.file = std::move(recipe);
+  photo.memory = std::move(empty);
+  return kZelError_None;
+}
+
+ZelError zel::CommitRecipe(PhotoState& photo) { return CommitRecipeToStream(photo, *photo.stream); }

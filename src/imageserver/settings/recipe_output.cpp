@@ -8,10 +8,13 @@
 #include "camera/raw_levels.h"
 #include "colour/looks/lookset_id.h"
 #include "core/arrays.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/open/file_rules.h"
-#include "imageserver/retouching/retouch_settings.h"
-#include "imageserver/settings/recipe_changes.h"
+#include "imageserver/edits/set_back.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/limited_mode.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "imageserver/settings/properties.h"
+#include "imageserver/settings/recipes.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
 #include "run/lens_state.h"
@@ -22,26 +25,26 @@ namespace {
 
 class OutputRecipe {
  public:
-  OutputRecipe(CZelImageServer& server, CZelRecipe& recipe)
-      : s(server),
+  OutputRecipe(PhotoState& photo, CZelRecipe& recipe)
+      : photo_(photo),
         recipe(recipe),
-        view(&recipe, server.file.get(), server.atCapture.get(), server.parse.get(), nullptr) {}
+        view(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
 
   void Prepare() {
-    if (IsLimitedModeSet(s.modes)) KeepLimitedSettings();
+    if (IsLimitedModeSet(photo_.modes)) KeepLimitedSettings();
     Reset(kZelPropertyEmbeddedRecipe);
     AttachUserLookset();
     AddWhatFilesKnow();
-    if (s.IsAsShotPresetSelected(view)) Reset(prop::LinearTone);
+    if (IsAsShotPresetSelected(photo_.facts, view)) Reset(prop::LinearTone);
     KeepLensSettings();
     KeepTone();
     SumUpRetouching();
-    if (!SupportsReducedRawSizes(s.facts)) Reset(prop::RawSizeCode);
+    if (!SupportsReducedRawSizes(photo_.facts)) Reset(prop::RawSizeCode);
     if (recipe.GetOr(prop::HDRMode, 0) == 1)
       recipe.SetIfHeld(prop::HDRMode, 1);  // as a setting, also when it was shot so
     ResetPendingRotation(recipe);
-    recipe.SetModelID(s.facts.modelID);
-    for (const ZelPropertyID id : s.facts.unsupportedIds) recipe.RemoveProperty(id);
+    recipe.SetModelID(photo_.facts.modelID);
+    for (const ZelPropertyID id : photo_.facts.unsupportedIds) recipe.RemoveProperty(id);
   }
 
  private:
@@ -56,15 +59,15 @@ class OutputRecipe {
   void KeepTone();
   void SumUpRetouching();
 
-  CZelImageServer& s;
+  PhotoState& photo_;
   CZelRecipe& recipe;
   CZelCombinedRecipe view;
 };
 
 void OutputRecipe::KeepLimitedSettings() {
-  const bool gamutShot = s.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
+  const bool gamutShot = photo_.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
   const bool gamut = gamutShot && recipe.GetOr(prop::UseGamutTable, 0) != 0;
-  ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(s.facts.modelID));
+  ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(photo_.facts.modelID));
   if (!gamutShot) ResetFeatureC4Settings(recipe);
   if (gamut) ResetPresetSettings(recipe);
   Reset(prop::ModelLevelRecord, prop::LuminanceNoiseReduction, prop::ChrominanceNoiseReduction, prop::DistortionMode,
@@ -81,9 +84,9 @@ void OutputRecipe::AttachUserLookset() {
   if (!IsUserLookset(lookset)) return;
   const auto blob = [this](ZelPropertyID id) -> CZelCustomLKData::Bytes {
     uint32_t type = 0, size = 0;
-    if (s.parse->GetPropertySize(id, 0, &type, &size) != kZelError_None || size == 0) return nullptr;
+    if (photo_.parse->GetPropertySize(id, 0, &type, &size) != kZelError_None || size == 0) return nullptr;
     auto bytes = std::make_shared<std::vector<uint8_t>>(size);
-    return s.parse->GetPropertyData(id, 0, size, bytes->data()) == kZelError_None ? bytes : nullptr;
+    return photo_.parse->GetPropertyData(id, 0, size, bytes->data()) == kZelError_None ? bytes : nullptr;
   };
   const auto name = blob(kZelPropertyUserLooksetName);
   const auto first = blob(kZelPropertyUserLooksetGridSRGB), second = blob(kZelPropertyUserLooksetGridOther);
@@ -104,22 +107,22 @@ void OutputRecipe::AttachUserLookset() {
 
 void OutputRecipe::AddWhatFilesKnow() {
   double fraction = 0;
-  if (s.Get(prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
+  if (ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
     recipe.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
   for (const ZelPropertyID id :
        {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID}) {
     uint32_t value = 0;
-    if (s.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe.SetIfHeld(id, value);
+    if (photo_.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe.SetIfHeld(id, value);
   }
-  recipe.SetIfHeld(prop::PastedExposureBase, s.parse->GetOr(prop::ExposureBase, 1200));
+  recipe.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
   uint32_t step = 0;
-  if (s.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
+  if (photo_.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
   const uint32_t offersRow = 1;
-  if (ZelIsGen100GroupModel(s.facts.modelID)) recipe.SetIfHeld(prop::PastedOffersToneCurveRow, offersRow);
+  if (ZelIsGen100GroupModel(photo_.facts.modelID)) recipe.SetIfHeld(prop::PastedOffersToneCurveRow, offersRow);
 }
 
 void OutputRecipe::KeepLensSettings() {
-  if (!s.facts.lensFlag) {
+  if (!photo_.facts.lensFlag) {
     Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
   } else if (view.StateOf(prop::DistortionCorrection) == 0) {
     recipe.SetIfHeld(prop::DistortionMode, 0);
@@ -127,15 +130,15 @@ void OutputRecipe::KeepLensSettings() {
   } else if (view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1) {
     Reset(prop::FocalLengthOverrideFraction);
   }
-  if (view.StateOf(prop::RestorationAmount) == 1 && ZelIsCVXEnabled(view, *s.parse))
+  if (view.StateOf(prop::RestorationAmount) == 1 && ZelIsCVXEnabled(view, *photo_.parse))
     Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue,
           prop::DiffractionCorrection);
-  if (!OffersDiffractionCorrection(s)) Reset(prop::DiffractionCorrection);
+  if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
 }
 
 void OutputRecipe::KeepTone() {
-  if (view.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*s.parse)) Reset(prop::UseLiraReference);
-  const bool cameraTone = s.IsAsShotPresetSelected(view) && view.GetOr(prop::CameraToneTables, 0) == 1;
+  if (view.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
+  const bool cameraTone = IsAsShotPresetSelected(photo_.facts, view) && view.GetOr(prop::CameraToneTables, 0) == 1;
   if (view.GetOr(prop::LinearTone, 0) != 1 && !cameraTone) return;
   recipe.SetStateIfHeld(prop::AutoBrightness, 0);
   for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight}) {
@@ -145,7 +148,7 @@ void OutputRecipe::KeepTone() {
 }
 
 void OutputRecipe::SumUpRetouching() {
-  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view, s.parse.get());
+  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view, photo_.parse.get());
   recipe.SetIfHeld(prop::CopyStampActive, summary.copyStampActive);
   if (summary.dustDeleteAvailable) {
     recipe.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
@@ -154,73 +157,69 @@ void OutputRecipe::SumUpRetouching() {
   }
 }
 
-// Fills a recipe from layers, later ones over earlier ones.
-ZelError Fill(CZelImageServer& s, CZelRecipe& recipe, std::initializer_list<const CZelRecipe*> layers) {
-  return Guarded([&] {
-    for (const CZelRecipe* layer : layers)
-      if (layer)
-        if (const ZelError error = recipe.MergeFrom(layer); error != kZelError_None) return error;
-    OutputRecipe(s, recipe).Prepare();
-    recipe.SetFileKind(s.facts.fileKind);
-    return kZelError_None;
-  });
+// Fills a recipe from layers of the photo, later ones over earlier ones.
+ZelError Fill(PhotoState& photo, CZelRecipe& recipe, std::initializer_list<ZelRef<CZelRecipe> PhotoLayers::*> layers) {
+  const ReadyScope scope(photo);
+  for (const auto layer : layers)
+    if (photo.*layer) Check(recipe.MergeFrom((photo.*layer).get()));
+  OutputRecipe(photo, recipe).Prepare();
+  recipe.SetFileKind(photo.facts.fileKind);
+  return kZelError_None;
 }
 
 }  // namespace
 
-void zel::PrepareOutputRecipe(CZelImageServer& server, CZelRecipe& recipe) {
-  OutputRecipe(server, recipe).Prepare();
-  recipe.SetFileKind(server.facts.fileKind);
+ZelError zel::GetFullRecipe(PhotoState& photo, CZelRecipe& recipe) {
+  return Fill(photo, recipe, {&PhotoLayers::atCapture, &PhotoLayers::file, &PhotoLayers::memory});
 }
 
-ZelError CZelImageServer::GetFullRecipe(CZelRecipe& recipe) {
-  const LockScope scope(*lock);
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  return Fill(*this, recipe, {atCapture.get(), file.get(), memory.get()});
+ZelError zel::GetFullRecipeWithoutMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
+  return Fill(photo, recipe, {&PhotoLayers::atCapture, &PhotoLayers::file});
 }
 
-ZelError CZelImageServer::GetFullRecipeWithoutMemoryRecipe(CZelRecipe& recipe) {
-  const LockScope scope(*lock);
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  return Fill(*this, recipe, {atCapture.get(), file.get()});
+ZelError zel::GetMemoryRecipeWithSetup(PhotoState& photo, CZelRecipe& recipe) {
+  return Fill(photo, recipe, {&PhotoLayers::memory});
 }
 
-ZelError CZelImageServer::GetMemoryRecipeWithSetup(CZelRecipe& recipe) {
-  const LockScope scope(*lock);
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  return Fill(*this, recipe, {memory.get()});
+ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
+  return Fill(photo, recipe, {&PhotoLayers::defaults});
 }
 
-ZelError CZelImageServer::GetDefaultRecipe(CZelRecipe& recipe) {
-  const LockScope scope(*lock);
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  return Fill(*this, recipe, {defaults.get()});
-}
-
-ZelError CZelImageServer::GetFileRecipe(CZelRecipe& recipe) {
-  const LockScope scope(*lock);
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  return Fill(*this, recipe, {file.get()});
-}
+ZelError zel::GetFileRecipe(PhotoState& photo, CZelRecipe& recipe) { return Fill(photo, recipe, {&PhotoLayers::file}); }
 
 // As it is, also before the file was read.
-ZelError CZelImageServer::GetMemoryRecipe(CZelRecipe& recipe) {
-  const LockScope scope(*lock);
-  const ZelError error = recipe.MergeFrom(memory.get());
-  recipe.SetFileKind(facts.fileKind);
+ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
+  const LockScope scope(*photo.lock);
+  const ZelError error = recipe.MergeFrom(photo.memory.get());
+  recipe.SetFileKind(photo.facts.fileKind);
   return error;
 }
 
-ZelError CZelImageServer::GetGroupRecipe(CZelNumberArray& groups, CZelObject& object) {
-  auto* recipe = As<CZelRecipe>(&object);
-  if (!recipe) return kZelError_NotSupported;
-  const LockScope scope(*lock);
-  if (const ZelError error = Refresh(); error != kZelError_None) return error;
-  return Guarded([&] {
-    CZelCombinedRecipe view(memory.get(), file.get(), atCapture.get(), nullptr, nullptr);
-    const ZelError error = CopyListedPropertiesTo(view, groups.items(), *recipe);
-    if (error == kZelError_None) OutputRecipe(*this, *recipe).Prepare();
-    recipe->SetFileKind(facts.fileKind);
-    return error;
-  });
+ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRecipe& recipe) {
+  const ReadyScope scope(photo);
+  CZelCombinedRecipe view(photo.recipes());
+  const ZelError error = CopyListedPropertiesTo(view, groups.items(), recipe);
+  if (error == kZelError_None) OutputRecipe(photo, recipe).Prepare();
+  recipe.SetFileKind(photo.facts.fileKind);
+  return error;
+}
+
+ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRecipe& recipe) {
+  const ReadyScope scope(photo);
+  for (const uint32_t id : ids) {
+    if (id & kZelPropertyIDSystemFlag) continue;
+    const auto plain = static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag);
+    if (id & kZelPropertyIDAtCaptureFlag) {
+      if (photo.atCapture) photo.atCapture->CopyIfHeld(recipe, plain);
+      continue;
+    }
+    for (CZelRecipe* layer : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
+      if (layer && layer->HasValue(plain)) {
+        layer->CopyIfHeld(recipe, plain);
+        break;
+      }
+  }
+  if (photo.parse) OutputRecipe(photo, recipe).Prepare();
+  recipe.SetFileKind(photo.facts.fileKind);
+  return kZelError_None;
 }

@@ -6,12 +6,14 @@
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
-#include "imageserver/develop/develop_parameters.h"
-#include "imageserver/open/file_rules.h"
-#include "imageserver/open/lens_data.h"
-#include "imageserver/open/stored_recipe.h"
-#include "imageserver/retouching/retouch_settings.h"
-#include "imageserver/settings/recipe_changes.h"
+#include "core/clone.h"
+#include "imageserver/as_shot/lens_data.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/presets/hdr_presets.h"
+#include "imageserver/presets/preset_blocks.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "imageserver/settings/recipes.h"
 #include "lens/lens_availability.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
@@ -40,7 +42,8 @@ constexpr ZelPropertyID kLooksetSettings[] = {kZelPropertyLooksetID,
 
 class Paste {
  public:
-  Paste(CZelImageServer& server, ZelRef<CZelRecipe> recipe) : s(server), pasted(std::move(recipe)) {}
+  Paste(PhotoState& photo, Retouching& retouching, ZelRef<CZelRecipe> recipe)
+      : photo_(photo), retouching_(retouching), pasted(std::move(recipe)) {}
   ZelError Run();
 
  private:
@@ -48,7 +51,6 @@ class Paste {
   void Reset(IDs... ids) {
     (pasted->ResetIfHeld(ids), ...);
   }
-  bool isRaw() const { return ZelIsRawFileKind(s.facts.fileKind); }
 
   ZelError CheckHDRMode();
   bool IsRetouchingOnly() const;
@@ -63,7 +65,8 @@ class Paste {
   void ResetOwnOfOtherPhoto();
   void CompleteSharpness();
 
-  CZelImageServer& s;
+  PhotoState& photo_;
+  Retouching& retouching_;
   const ZelRef<CZelRecipe> pasted;
   std::optional<uint32_t> lookset_;
   std::optional<ZelPresetBlock> block_;
@@ -74,11 +77,11 @@ class Paste {
 };
 
 ZelError Paste::CheckHDRMode() {
-  CZelCombinedRecipe view(s.layersWithoutProcess());
+  CZelCombinedRecipe view(photo_.layersWithoutProcess());
   const uint32_t mode = pasted->GetOr(prop::HDRMode, 0);
   if (mode != view.GetOr(prop::HDRMode, 0)) return kZelError_NotCompatible;
-  if (mode != 0 && pasted->needsConversion()) RefreshPresetRecords(s, *pasted);
-  if (!OffersHDRMode(s)) Reset(prop::HDRMode);
+  if (mode != 0 && pasted->needsConversion()) RefreshPresetRecords(photo_, *pasted);
+  if (!OffersHDRMode(photo_)) Reset(prop::HDRMode);
   return kZelError_None;
 }
 
@@ -90,7 +93,7 @@ bool Paste::IsRetouchingOnly() const {
 ZelError Paste::CheckHistories(bool retouchingOnly) {
   const auto fits = [this](ZelPropertyID id) {
     const auto* history = pasted->GetObject<CZelCopyStampHistoryData>(id);
-    return !history || ZelHistoryFits(s.parse.get(), *history);
+    return !history || ZelHistoryFits(photo_.parse.get(), *history);
   };
   if (retouchingOnly && !(fits(kZelPropertyCopyStampHistory) && fits(kZelPropertyPartAdjustmentHistory1)))
     return kZelError_NotCompatible;
@@ -102,7 +105,7 @@ ZelError Paste::CheckHistories(bool retouchingOnly) {
 }
 
 void Paste::TakeLookset() {
-  hadCustom_ = s.memory->HasValue(kZelPropertyCustomLookset);
+  hadCustom_ = photo_.memory->HasValue(kZelPropertyCustomLookset);
   custom_ = ZelRef<CZelCustomLKData>::Retain(pasted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset));
   if (!pasted->HasValue(prop::LooksetID)) return;
   lookset_ = pasted->GetOr(prop::LooksetID, 0);
@@ -113,7 +116,7 @@ void Paste::TakeLookset() {
     return;
   }
   ZelPresetBlock block{};
-  if (ReadRecord(*pasted, ZelLooksetPropertyId(static_cast<int32_t>(*lookset_)), &block)) block_ = block;
+  if (ReadRecord(*pasted, ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
 }
 
 // Keeps a correction that the lens has no data for from showing a state that the photo cannot have.
@@ -121,14 +124,15 @@ void Paste::DropLensSetting(ZelPropertyID id) {
   uint32_t state = 1;
   const ZelError error = pasted->GetPropertyState(id, &state);
   if (error != kZelError_None && error != kZelError_NotSupported) return;
-  if (state == 1 && (s.memory->HasValue(id) || (s.file && s.file->HasValue(id)))) dropFromPhoto_.push_back(id);
+  if (state == 1 && (photo_.memory->HasValue(id) || (photo_.file && photo_.file->HasValue(id))))
+    dropFromPhoto_.push_back(id);
   Reset(id);
 }
 
 void Paste::DropLensSettings() {
-  if (!HasRestorationLensData(s)) DropLensSetting(prop::RestorationAmount);
-  if (!s.parse->HasValue(prop::HasLensData)) return;
-  if (s.parse->GetOr(prop::HasLensData, 0) == 0) {
+  if (!HasRestorationLensData(photo_)) DropLensSetting(prop::RestorationAmount);
+  if (!photo_.parse->HasValue(prop::HasLensData)) return;
+  if (photo_.parse->GetOr(prop::HasLensData, 0) == 0) {
     for (const ZelPropertyID id : kZelLensSettings)
       if (id != kZelPropertySubjectDistance && id != kZelPropertyRestorationAnalysis &&
           id != kZelPropertyRestorationFilter)
@@ -138,17 +142,17 @@ void Paste::DropLensSettings() {
   const double distortion = pasted->GetOr(prop::DistortionCorrection, 0);
   const uint32_t state = pasted->StateOf(prop::DistortionCorrection);
   if (state == 1 && (distortion < 0 || distortion > 100) &&
-      !IsLensCorrectionAvailable(s.facts.modelID, s.parse->GetOr(prop::LensID, 0)))
+      !IsLensCorrectionAvailable(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0)))
     DropLensSetting(prop::DistortionCorrection);
 }
 
 void Paste::DropWhatFileLacks() {
-  if (s.facts.package) {
+  if (photo_.facts.package) {
     for (const ZelPropertyID id : kZelPackageSettings) Reset(id);
   } else {
     Reset(prop::PackagePlanes);
   }
-  if (s.facts.neutralColor)
+  if (photo_.facts.neutralColor)
     Reset(prop::WhiteBalanceMode, prop::ColorTemperature, prop::TintShift, prop::TemperatureShift,
           kZelPropertyClickWhiteBalanceSample, kZelPropertyClickWhiteBalanceRecord, kZelPropertyClickWhiteBalanceLevels,
           prop::AutoBrightness, prop::VignettingCorrection, prop::ChromaticAberrationCorrection,
@@ -157,26 +161,25 @@ void Paste::DropWhatFileLacks() {
           prop::FocalLengthOverrideFraction);
   Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
         kZelPropertyMovieFrameSelection);
-  if (!s.facts.newGeneration) Reset(prop::AutoBrightness);
-  if (!s.facts.lensFlag) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
-  if (pasted->GetOr(prop::WhiteBalanceMode, 0) == 23 && !s.facts.offersWhiteBalance23)
+  if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
+  if (!photo_.facts.lensFlag) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
+  if (pasted->GetOr(prop::WhiteBalanceMode, 0) == 23 && !photo_.facts.offersWhiteBalance23)
     pasted->SetIfHeld(prop::WhiteBalanceMode, 0);
-  if (!ZelIsGen100GroupKind7Shot(s.facts.modelID, s.parse->GetOr(prop::ISOSpeed, 100), s.facts.fileKind,
-                                 s.facts.package))
-    Reset(prop::ShotSetting);
-  if (!OffersLiraReference(s)) Reset(prop::UseLiraReference);
+  if (!OffersShotSetting(photo_)) Reset(prop::ShotSetting);
+  if (!OffersLiraReference(photo_)) Reset(prop::UseLiraReference);
 }
 
 void Paste::DropLookset() {
-  CZelCombinedRecipe view(s.layersWithoutProcess());
-  if (s.IsAsShotPresetSelected(view)) {
+  CZelCombinedRecipe view(photo_.layersWithoutProcess());
+  if (IsAsShotPresetSelected(photo_.facts, view)) {
     if (pasted->HasValue(prop::LinearTone)) pasted->SetIfHeld(prop::LinearTone, 0);
   } else if (pasted->HasValue(prop::CameraToneTables)) {
     Reset(prop::CameraToneTables, prop::LinearTone);
     if (block_) block_->linearTone = 0xFFFFFFFF;
   }
-  const bool drop = lookset_ && ((*lookset_ == kLookset135 && (!s.facts.offersLookset135 || s.facts.neutralColor)) ||
-                                 (*lookset_ == kLooksetFine && !s.facts.offersFineLookset));
+  const bool drop =
+      lookset_ && ((*lookset_ == kLookset135 && (!photo_.facts.offersLookset135 || photo_.facts.neutralColor)) ||
+                   (*lookset_ == kLooksetFine && !photo_.facts.offersFineLookset));
   if (!drop) return;
   for (const ZelPropertyID id : kLooksetSettings) Reset(id);
   lookset_.reset();
@@ -241,15 +244,15 @@ void Paste::CompleteSharpness() {
     if (base == kLooksetLandscape) strength = 4.0;
     if (base == kLooksetNeutral || base == kLooksetExact) strength = 0.0;
   }
-  if (!s.status.parsed) s.pending.pastedPreset = true;
-  if (hadCustom_ && s.status.parsed) return;
+  if (!photo_.status.parsed) photo_.pending.pastedPreset = true;
+  if (hadCustom_ && photo_.status.parsed) return;
   const auto complete = [this](Property<double> id, double value) {
-    if (!pasted->HasValue(id.id)) s.memory->SetIfHeld(id, value);
+    if (!pasted->HasValue(id.id)) photo_.memory->SetIfHeld(id, value);
   };
   complete(prop::SharpnessStrength, strength);
   complete(prop::OutputSharpness, strength);
   for (const Property<double> id : {prop::SharpnessFineness, prop::SharpnessThreshold})
-    complete(id, s.atCapture ? s.atCapture->GetOr(id, 4.0) : 4.0);
+    complete(id, photo_.atCapture ? photo_.atCapture->GetOr(id, 4.0) : 4.0);
 }
 
 ZelError Paste::Run() {
@@ -264,63 +267,57 @@ ZelError Paste::Run() {
   ReadCustomLookset();
   // Dust deletion belongs to its photo, but a recipe without any takes it away.
   const bool clearsDust = pasted->HasValue(kZelPropertyDustDeleteHistory) && pasted->HasValue(prop::DustDeleteActive) &&
-                          !ZelSummariseRetouchHistories(*pasted, s.parse.get()).dustDeleteActive;
+                          !ZelSummariseRetouchHistories(*pasted, photo_.parse.get()).dustDeleteActive;
   ResetOwnOfOtherPhoto();
 
   const bool retouchingOnly = IsRetouchingOnly();  // what recipes carry along beside their settings is gone now
   if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
   // Stamps made for the other engine mean nothing to it without the rest of the recipe.
-  if (retouchingOnly && s.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(s.facts.modelID))
+  if (retouchingOnly && photo_.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo_.facts.modelID))
     return kZelError_None;
-  if (const ZelError error = s.SetRecipe(pasted.get()); error != kZelError_None) return error;
+  if (const ZelError error = SetRecipe(photo_, retouching_, pasted.get()); error != kZelError_None) return error;
   for (const ZelPropertyID id : dropFromPhoto_) {
-    s.memory->ResetIfHeld(id);
-    if (s.file) s.file->ResetIfHeld(id);
+    photo_.memory->ResetIfHeld(id);
+    if (photo_.file) photo_.file->ResetIfHeld(id);
   }
-  if (clearsDust) ZelStoreEmptyRetouchHistories(s.parse.get(), *s.memory, {.dustDelete = true});
-  if (exposureBase != 0) s.pending.pastedExposureBase = exposureBase;
+  if (clearsDust) ZelStoreEmptyRetouchHistories(photo_.parse.get(), *photo_.memory, {.dustDelete = true});
+  if (exposureBase != 0) photo_.pending.pastedExposureBase = exposureBase;
   if (lookset_ == kLooksetCustom && custom_) {
     if (custom_->name)
-      IfHeld(s.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
-                                       custom_->name->data()));
+      IfHeld(photo_.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0,
+                                            static_cast<uint32_t>(custom_->name->size()), custom_->name->data()));
     if (custom_->toneBlock && custom_->toneBlock->size() == 4)
-      IfHeld(s.memory->SetPropertyData(prop::CustomLooksetBaseID, 0, 4, custom_->toneBlock->data()));
-    if (customBlock_) s.memory->SetIfHeld(prop::PresetBlockCustom, *customBlock_);
+      IfHeld(photo_.memory->SetPropertyData(prop::CustomLooksetBaseID, 0, 4, custom_->toneBlock->data()));
+    if (customBlock_) photo_.memory->SetIfHeld(prop::PresetBlockCustom, *customBlock_);
   }
   CompleteSharpness();
-  if (isRaw() && lookset_) {
-    const ZelPropertyID place = ZelLooksetPropertyId(static_cast<int32_t>(s.memory->GetOr(prop::LooksetID, 0)));
+  if (photo_.facts.isRaw() && lookset_) {
+    const ZelPropertyID place = ZelLooksetPropertyId(photo_.memory->GetOr(prop::LooksetID, 0));
     ZelPresetBlock block{};
-    if (place != 0 && s.memory->HasValue(place) && ReadRecord(*s.memory, place, &block) &&
-        ZelStorePresetParametersInBlock(*s.memory, block))
-      WriteRecordIfHeld(*s.memory, place, block);
+    if (place != 0 && photo_.memory->HasValue(place) && ReadRecord(*photo_.memory, place, &block) &&
+        ZelStorePresetParametersInBlock(*photo_.memory, block))
+      WriteRecordIfHeld(*photo_.memory, place, block);
   }
-  s.memory->SetModified(true);
+  photo_.memory->SetModified(true);
   return kZelError_None;
 }
 
 }  // namespace
 
-ZelError CZelImageServer::PasteRecipe(CZelRecipe& recipe) {
-  return Guarded([&] {
-    const LockScope scope(*lock);
-    if (const ZelError error = Refresh(); error != kZelError_None) return error;
-    if (facts.fileKind != kZelFileKind_Unknown && recipe.fileKind() != kZelFileKind_Unknown &&
-        ZelIsRawFileKind(facts.fileKind) != ZelIsRawFileKind(recipe.fileKind()))
-      return kZelError_NotCompatible;
-    const ZelRef<CZelObject> copy = recipe.Clone();
-    auto pasted = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(copy.get()));
-    pasted->SetNeedsConversion(recipe.needsConversion());
-    return Paste(*this, std::move(pasted)).Run();
-  });
+ZelError zel::PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& recipe) {
+  const ReadyScope scope(photo);
+  if (RawClassesDiffer(photo.facts.fileKind, recipe.fileKind())) return kZelError_NotCompatible;
+  auto pasted = CloneOf(recipe);
+  pasted->SetNeedsConversion(recipe.needsConversion());
+  return Paste(photo, retouching, std::move(pasted)).Run();
 }
 
 // Only copy stamps can be asked about: they fit when they were made on a picture of the same size.
-ZelError CZelImageServer::CanPasteRecipe(CZelRecipe& recipe, uint32_t id, uint32_t* flag) {
+ZelError zel::CanPasteRecipe(PhotoState& photo, CZelRecipe& recipe, uint32_t id, uint32_t* flag) {
   if (id != kZelPropertyCopyStampHistory) return kZelError_NotSupported;
-  const LockScope scope(*lock);
-  if (!status.parsed) return kZelError_FileNotRead;
+  const LockScope scope(*photo.lock);
+  if (!photo.status.parsed) return kZelError_FileNotRead;
   const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
-  *flag = !history || ZelHistoryFits(parse.get(), *history);
+  *flag = !history || ZelHistoryFits(photo.parse.get(), *history);
   return kZelError_None;
 }

@@ -147,11 +147,14 @@ struct ModelBlock {
   ZelPropertyID id;
   uint32_t bytes;
 };
-constexpr ModelBlock kRequiredBlocks[] = {
-    {kZelPropertyModelMovieParameters, 520},   {kZelPropertyModelAutoBrightness, 160},
-    {kZelPropertyModelShadowHighlight, 1768},  {kZelPropertyModelParameters, 1984},
-    {kZelPropertyModelToneParameters, 112},    {kZelPropertyModelBlock0F0C, 8},
-    {kZelPropertyModelBayerNoiseReduction, 48}};
+constexpr ModelBlock kMosaicNoise{kZelPropertyModelBayerNoiseReduction, 48};
+constexpr ModelBlock kRequiredBlocks[] = {{kZelPropertyModelMovieParameters, 520},
+                                          {kZelPropertyModelAutoBrightness, 160},
+                                          {kZelPropertyModelShadowHighlight, 1768},
+                                          {kZelPropertyModelParameters, 1984},
+                                          {kZelPropertyModelToneParameters, 112},
+                                          {kZelPropertyModelBlock0F0C, 8},
+                                          kMosaicNoise};
 constexpr ModelBlock kOptionalBlocks[] = {
     {kZelPropertyModelBlock0F0E, 236},        {kZelPropertyModelRestorationValue, 4},
     {kZelPropertyRunChromaLimitTable0, 2048}, {kZelPropertyRunChromaLimitTable1, 2048},
@@ -215,6 +218,10 @@ ZelError PrepareModelParameterTables(CZelProcessData& process, ICZelPropertyCont
     if (error == kZelError_None) SetColourCacheKeys(process, source, false);
     return error;
   });
+}
+
+void PrepareForDecoding(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model) {
+  if (Picture(source).isCoreRaw) Check(model ? Fetch(process, source, *model, kMosaicNoise) : kZelError_PartMissing);
 }
 
 ZelError PrepareWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source) {

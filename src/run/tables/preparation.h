@@ -11,6 +11,8 @@ namespace zel {
 // The model's blocks, and the keys of all tables: one whose settings changed is dropped. The model may be null for
 // files that are no RAW files.
 ZelError PrepareModelParameterTables(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model);
+// Of all that, only what the decoders of RAW data read.
+void PrepareForDecoding(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model);
 ZelError PrepareWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source);
 // Lens, tone and colour tables.
 ZelError PrepareForImageServer(CZelProcessData& process, ICZelPropertyContainer& source);

@@ -1,0 +1,297 @@
+#include "imageserver/as_shot/at_capture_recipe.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "base/numbers.h"
+#include "camera/model_groups.h"
+#include "camera/raw_levels.h"
+#include "colour/curves/curve_records.h"
+#include "colour/curves/model_curves.h"
+#include "colour/profiles/profile_manager.h"
+#include "colour/whole_settings.h"
+#include "core/clone.h"
+#include "imageserver/as_shot/captured_raw_settings.h"
+#include "imageserver/as_shot/captured_values.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "property/geometry_record.h"
+#include "property/looksets.h"
+#include "property/process_wide.h"
+
+namespace zel {
+namespace {
+
+constexpr Property<double> kZeroDoubles[] = {prop::ExposureCompensation,
+                                             prop::LooksetContrast,
+                                             prop::LooksetColor1,
+                                             prop::LooksetColor2,
+                                             prop::Shadow,
+                                             prop::Highlight,
+                                             prop::SharpnessThreshold,
+                                             prop::ToneCurveBrightness,
+                                             prop::ToneCurveContrast,
+                                             prop::LuminanceNoiseReduction,
+                                             prop::ChrominanceNoiseReduction,
+                                             prop::OutputSharpness,
+                                             prop::Unused20502,
+                                             prop::HueRotation};
+constexpr Property<uint32_t> kZeroWords[] = {prop::Unused10201, prop::LinearTone, prop::MonochromeToning,
+                                             prop::MonochromeFilter, prop::CopyStampActive};
+
+// The settings of the library that pictures of this kind can take over.
+ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
+  const auto system = ZelGetSystemRecipeObject();
+  if (!system) return nullptr;
+  auto settings = CloneOf<CZelRecipe>(*system);
+  if (!settings) throw CZelException(kZelError_OutOfMemory);
+  if (!facts.isRaw())
+    for (const ZelPropertyID id :
+         {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertySharpnessMode,
+          kZelPropertyOutputSharpness, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
+          kZelPropertySharpnessThreshold})
+      settings->ResetIfHeld(id);
+  settings->ResetIfHeld(prop::RawSizeCode);
+  return settings;
+}
+
+class Setup {
+ public:
+  explicit Setup(PhotoState& photo) : photo_(photo), to_(*photo.atCapture), parse_(photo.parse.get()) {}
+
+  void Run() {
+    raw_ = photo_.facts.isRaw();
+    SetGeometry();
+    SetColourSpace();
+    SetHDRMode();
+    SetLevels();
+    SetUsualValues();
+    SetRecordedValues();
+    if (raw_ && parse_) SetCapturedRawSettings(photo_, hdr_);
+    MakeDefaults();
+    TakeLibrarySettings();
+    to_.SetModified(false);
+  }
+
+ private:
+  void SetGeometry();
+  void SetColourSpace();
+  void SetHDRMode();
+  void SetLevels();
+  void SetUsualValues();
+  void SetRecordedValues();
+  void MakeDefaults();
+  void TakeLibrarySettings();
+
+  PhotoState& photo_;
+  CZelRecipe& to_;
+  CZelParseData* const parse_;
+  bool raw_ = false;
+  bool hdr_ = false;
+};
+
+void Setup::SetGeometry() {
+  to_.SetDefaultIfHeld(prop::Orientation, 0);
+  to_.SetDefaultIfHeld(prop::PendingRotation, 0);
+  to_.SetDefaultIfHeld(prop::FineRotation, 0.0);
+  if (!SupportsReducedRawSizes(photo_.facts)) return;
+  const auto system = ZelGetSystemRecipeObject();
+  to_.SetDefaultIfHeld(prop::RawSizeCode, system ? system->GetOr(prop::RawSizeCode, 1) : 1);
+}
+
+void Setup::SetColourSpace() {
+  uint32_t space = 1;
+  if (parse_) {
+    space = parse_->GetOr(prop::ColorSpace, 1);
+    uint32_t type = 0, size = 0;
+    const void* profile = parse_->GetValuePointer(kZelPropertyICCProfileData);
+    auto* manager = CZelColorProfileManager::GetExisting();
+    if (profile && manager && parse_->GetPropertySize(kZelPropertyICCProfileData, 0, &type, &size) == kZelError_None &&
+        size != 0)
+      if (const int32_t known = manager->IdentifyWorkingSpace(profile, size); known >= 0) {
+        space = static_cast<uint32_t>(known);
+        parse_->SetIfHeld(prop::ColorSpace, space);
+      }
+    parse_->SetIfHeld(prop::SourceColorSpace, space);
+  }
+  to_.SetDefaultIfHeld(prop::ColorSpace, space);
+}
+
+void Setup::SetHDRMode() {
+  hdr_ = photo_.facts.fileKind == kZelFileKind_HEIF;
+  to_.SetDefaultIfHeld(prop::HDRMode, hdr_);
+  if (!raw_) return;
+  if (parse_) {
+    hdr_ = parse_->GetOr(prop::IsHDRShot, 0) == 1;
+    to_.SetIfHeld(prop::HDRMode, hdr_);
+    if (hdr_) to_.SetDefaultIfHeld(prop::RawSizeCode, 1);
+  }
+  if (OffersShotSetting(photo_)) to_.SetDefaultIfHeld(prop::ShotSetting, 0);
+  CZelCombinedRecipe view(photo_.layersWithoutProcess());
+  if (view.GetOr(prop::ShotSetting, 0) != 0) to_.SetDefaultIfHeld(prop::RawSizeCode, 1);
+  if (parse_ && ZelIsModelIndexAtLeast102(photo_.facts.modelID) && HasLiraReference(*parse_))
+    to_.SetDefaultIfHeld(prop::UseLiraReference, 0);
+}
+
+void Setup::SetLevels() {
+  to_.SetDefaultIfHeld(prop::WhiteBalanceMode, 255);
+  double temperature = 5200.0;
+  if (parse_) {
+    const double recorded = parse_->GetOr(prop::ColorTemperature, temperature);
+    if (recorded >= 2000 && recorded <= 10000) temperature = recorded;
+  }
+  to_.SetDefaultIfHeld(prop::ColorTemperature, temperature);
+  const auto shift = [this](Property<int32_t> id) { return parse_ ? parse_->GetOr(id, 0) : 0; };
+  to_.SetDefaultIfHeld(prop::TintShift, shift(prop::AsShotTintShift));
+  to_.SetDefaultIfHeld(prop::TemperatureShift, shift(prop::AsShotTemperatureShift));
+  to_.SetDefaultIfHeld(prop::LooksetID, kLooksetStandard);
+
+  ZelLevelRecord levels{};
+  levels.levels = kZelDefaultPresetLevels;
+  ZelLevelRecord modelLevels = levels;
+  uint32_t base = 1200;
+  ZelModelLevelPoints model{};
+  CZelCombinedRecipe view(photo_.layersWithoutProcess());
+  if (photo_.model && photo_.model->GetDevelopPropertyData(view, kZelPropertyModelLevelPoints, 0, sizeof model,
+                                                           &model) == kZelError_None) {
+    const int32_t count = std::min(int32_t{model.pointCount}, 10);
+    for (int32_t i = 0; i < count; ++i)
+      modelLevels.points[i] = {static_cast<double>(model.curve.x[i]), static_cast<double>(model.curve.y[i])};
+    base = model.middleLevel;
+  }
+  if (parse_) {
+    parse_->SetIfHeld(prop::ExposureBase, base);
+    const double bias = parse_->GetOr(prop::WhiteLevelBias, 0.0);
+    if (bias != 0) {
+      levels.levels.white *= std::exp2(bias);
+      modelLevels.levels.level1 = levels.levels.level1;
+      modelLevels.levels.white = levels.levels.white;
+    }
+  }
+  levels.levels.middle = modelLevels.levels.middle = base;
+  to_.SetDefaultIfHeld(prop::LevelRecord, levels);
+  to_.SetDefaultIfHeld(prop::ModelLevelRecord, modelLevels);
+}
+
+void Setup::SetUsualValues() {
+  for (const Property<double> property : kZeroDoubles) to_.SetDefaultIfHeld(property, 0.0);
+  for (const Property<uint32_t> property : kZeroWords) to_.SetDefaultIfHeld(property, 0);
+  to_.SetDefaultIfHeld(prop::SharpnessStrength, 3.0);
+  to_.SetDefaultIfHeld(prop::SharpnessFineness, 2.0);
+  to_.SetDefaultIfHeld(prop::Saturation, 100.0);
+  to_.SetDefaultIfHeld(prop::SharpnessMode, raw_);
+  to_.SetDefaultIfHeld(prop::Unused20501, 1);
+  to_.SetDefaultIfHeld(prop::ColorMoireReduction, 2);
+  SetCapturedState(to_, prop::ColorMoireReduction, 0);
+  to_.SetDefaultIfHeld(prop::DustDeleteActive, 0);
+  SetCapturedState(to_, prop::DustDeleteActive, 0);
+  if (photo_.facts.package) to_.SetDefaultIfHeld(prop::PackagePlanes, 0.0);
+
+  ZelToneCurveSet curves;
+  InitToneCurveSet(&curves);
+  to_.SetDefaultIfHeld(prop::ToneCurveSet, curves);
+  constexpr std::array<uint8_t, 24> kNoAdjustment{};
+  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
+    SetCapturedRecord(to_, static_cast<ZelPropertyID>(id), kNoAdjustment);
+
+  WriteDefaultLensSettings(photo_, to_);
+  to_.SetDefaultIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+  ZelStoreEmptyRetouchHistories(parse_, to_, {.copyStamp = true, .dustDelete = true});
+  ZelStoreEmptyPartHistories(parse_, to_);
+
+  uint32_t aspect = 0;
+  std::array<double, 2> ratio{1.5, 1.0};
+  if (parse_ && parse_->HasValue(prop::AspectSetting) && parse_->HasValue(prop::AspectRatio)) {
+    aspect = parse_->GetOr(prop::AspectSetting, aspect);
+    ReadRecord(*parse_, prop::AspectRatio, &ratio);
+  }
+  to_.SetDefaultIfHeld(prop::AspectSetting, aspect);
+  to_.SetDefaultIfHeld(prop::AspectRatio, ratio);
+  ZelGeometryParam geometry;
+  ZelInitGeometryParam(&geometry);
+  if (parse_) ReadRecord(*parse_, prop::GeometryRecord, &geometry);
+  to_.SetDefaultIfHeld(prop::GeometryRecord, geometry);
+  SetCapturedRecord(to_, kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});
+}
+
+void Setup::SetRecordedValues() {
+  if (!parse_) return;
+  // Also where the file says nothing of it: else there would be nothing to set it back to.
+  to_.SetDefaultIfHeld(prop::AutoBrightness, parse_->GetOr(prop::AutoBrightness, 1));
+  SetCapturedState(to_, prop::AutoBrightness, parse_->GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
+  for (const Property<uint32_t> property : {prop::ColorSpace, prop::Orientation})
+    if (uint32_t value = 0; parse_->Get(property, &value) == kZelError_None) to_.SetDefaultIfHeld(property, value);
+}
+
+void Setup::MakeDefaults() {
+  photo_.defaults = CloneOf(to_);
+  if (!photo_.defaults) throw CZelException(kZelError_OutOfMemory);
+  if (SupportsReducedRawSizes(photo_.facts) || OffersShotSetting(photo_)) {
+    photo_.defaults->ResetIfHeld(prop::LuminanceNoiseReduction);
+    photo_.defaults->ResetIfHeld(prop::ChrominanceNoiseReduction);
+  }
+  photo_.defaults->SetModified(false);
+}
+
+void Setup::TakeLibrarySettings() {
+  const auto library = LibrarySettings(photo_.facts);
+  if (!library) return;
+  IfPossible(to_.MergeFrom(library.get()));
+  const bool legacy = photo_.usesLegacyEngine();
+  if (legacy)
+    for (const ZelPropertyID id :
+         {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertySharpnessStrength,
+          kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold, kZelPropertyOutputSharpness})
+      TruncatePropertyDouble(id, to_);
+  if (library->GetOr(prop::ColorSpace, 1) == 0)
+    to_.SetDefaultIfHeld(prop::ColorSpace, parse_ ? parse_->GetOr(prop::ColorSpace, 1) : 1);
+
+  ZelPresetBlock block{};
+  if (!library->HasValue(prop::SharpnessMode) || !ReadRecord(to_, prop::PresetBlockAsShot, &block)) return;
+  const auto take = [&](Property<double> property, double& field) { field = library->GetOr(property, field); };
+  const uint32_t mode = library->GetOr(prop::SharpnessMode, 0);
+  if (mode == 0) take(prop::OutputSharpness, block.outputSharpness);
+  if (mode == 1) {
+    take(prop::SharpnessStrength, block.sharpnessStrength);
+    take(prop::SharpnessFineness, block.sharpnessFineness);
+    take(prop::SharpnessThreshold, block.sharpnessThreshold);
+  }
+  if (legacy)
+    for (double* field :
+         {&block.sharpnessStrength, &block.sharpnessFineness, &block.sharpnessThreshold, &block.outputSharpness})
+      *field = std::trunc(*field);
+  WriteRecordIfHeld(to_, prop::PresetBlockAsShot, block);
+}
+
+}  // namespace
+
+void SetupAtCaptureRecipe(PhotoState& photo) {
+  if (!photo.atCapture) throw CZelException(kZelError_PartMissing);
+  Setup(photo).Run();
+}
+
+void SetShotSetting(PhotoState& photo, uint32_t value) {
+  if (!photo.status.parsed || photo.modes.shotSetting == value) return;
+  photo.modes.shotSetting = value;
+  SetupAtCaptureRecipe(photo);
+}
+
+void WriteDefaultLensSettings(const PhotoLayers& photo, CZelRecipe& recipe) {
+  const auto set = [&recipe]<class T>(Property<T> property, const std::type_identity_t<T>& value, uint32_t state = 1) {
+    recipe.SetDefaultIfHeld(property, value);
+    if (state == 0) SetCapturedState(recipe, property.id, 0);
+  };
+  set(prop::SubjectDistance, 2.109375);
+  if (photo.parse) set(prop::FocalLengthOverride, photo.parse->GetOr(prop::FocalLength, 0.0));
+  set(prop::VignettingCorrection, 100.0, 0);
+  set(prop::ChromaticAberrationCorrection, 100.0, 0);
+  set(prop::PurpleFringeCorrection, 0);
+  set(prop::DiffractionCorrection, 0);
+  set(prop::DistortionCorrection, 100.0, 0);
+  set(prop::RestorationAmount, 50.0, 0);
+  set(prop::ChromaticAberrationRed, 0.0);
+  set(prop::ChromaticAberrationBlue, 0.0);
+  set(prop::DistortionMode, 0, 0);
+}
+
+}  // namespace zel

@@ -1,0 +1,103 @@
+#include "imageserver/as_shot/lens_data.h"
+
+#include <algorithm>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "imageserver/rules/file_rules.h"
+#include "lens/data/lens_entry.h"
+#include "lens/debug_config.h"
+#include "lens/restoration/file_ids.h"
+#include "run/geometry/reduction.h"
+
+namespace zel {
+namespace {
+
+class CapturedLensSettings {
+ public:
+  explicit CapturedLensSettings(PhotoState& photo) : photo_(photo), parse_(*photo.parse) {}
+
+  void Write(double distance) {
+    if (uint32_t type = 0; parse_.Get(prop::LensTypeCode, &type) == kZelError_None)
+      Set(prop::AssumedLensType, type == 0 ? 3 : type, 1);
+    Set(prop::SubjectDistance, distance, 1);
+    const uint32_t model = parse_.GetOr(prop::ModelID, 0);
+    const bool compact = ZelIsRecentCompactModel(model);
+    ZelLensParam camera{};
+    if (ReadRecord(parse_, prop::AsShotLensCorrections, &camera)) WriteCorrections(camera, model, compact);
+
+    uint32_t amount = 0;
+    if (!compact && parse_.GetOr(prop::AsShotDistortionOn, 0) != 0 &&
+        parse_.Get(prop::AsShotDistortionAmount, &amount) == kZelError_None)
+      Set(prop::DistortionCorrection, std::min(amount, 100u), 1);
+    uint32_t diffraction = 0;
+    if (photo_.facts.offersDiffractionCorrection && parse_.HasValue(kZelPropertyMakerNote402EBlock) &&
+        parse_.Get(prop::AsShotDiffractionOn, &diffraction) == kZelError_None)
+      Set(prop::DiffractionCorrection, diffraction, 1);
+  }
+
+ private:
+  void WriteCorrections(const ZelLensParam& camera, uint32_t model, bool compact) {
+    if (camera.bApplyVignetting == 1)
+      Set(prop::VignettingCorrection, compact ? 100.0 : camera.vignettingValue, !compact);
+    const uint32_t lens = parse_.GetOr(prop::LensID, 0);
+    if (lens == 94 || lens == 95 || camera.bChromaticAberration == 1)
+      Set(prop::ChromaticAberrationCorrection, camera.chromaticAberrationValue, camera.bChromaticAberration == 1);
+    Set(prop::PurpleFringeCorrection, static_cast<uint32_t>(camera.bApplyBlot), 1);
+    Set(prop::DiffractionCorrection, static_cast<uint32_t>(camera.bApplyDiffraction), 1);
+    if (parse_.GetOr(prop::AsShotRestorationOn, 0) == 0) return;
+    const int32_t gain = camera.ImageRecoveryMaxGain != 0 ? camera.ImageRecoveryMaxGain : camera.DiffractionMaxGain;
+    const double percent = ZelMapGainToPercent(gain, GetModelIndex(model), parse_.GetOr(prop::ISOSpeed, 100));
+    if (percent != 0) Set(prop::RestorationAmount, percent, 1);
+  }
+  template <class T>
+  void Set(Property<T> property, const std::type_identity_t<T>& value, uint32_t state) {
+    IfHeld(photo_.atCapture->SetPropertyValue(
+        property.id, {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured},
+        sizeof value, &value));
+  }
+
+  PhotoState& photo_;
+  CZelParseData& parse_;
+};
+
+// Looks the lens up in the data that the engine has. Answers whether they can correct it.
+bool FindLens(PhotoState& photo, double* distance) {
+  CZelParseData& parse = *photo.parse;
+  const CZelData& lensData = *photo.cameraParameterData;
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  ZelLensDescription description = BuildLensDescription(view, lensData, *distance);
+  const ZelLensDataDefaults defaults =
+      EvaluateLensDataDefaults(description, HasValidLensEntry(&parse), parse.GetOr(prop::RecordedSubjectDistance, 0));
+  *distance = defaults.distance;
+  photo.facts.lensFlag = description.isLens13Or490 == 1;
+  parse.SetIfHeld(prop::LensDataFlags, defaults.flags);
+  parse.SetIfHeld(prop::LensDataFileID, description.restorationFileId);
+  parse.SetIfHeld(prop::HasDistortionModes, photo.facts.lensFlag);
+  ZelLensEntry entry{};
+  return GetLensEntry(parse, description, &entry) || ActiveLensDebugSettings();
+}
+
+}  // namespace
+
+void PrepareLensData(PhotoState& photo, ZelLensDataParts parts) {
+  if (!photo.parse) return;
+  double distance = 10.0;
+  // Files of some cameras bring the data of their lens along.
+  bool available = photo.parse->HasValue(kZelPropertyCompactLensEntry);
+  if (!available && photo.cameraParameterData) available = FindLens(photo, &distance);
+  photo.parse->SetIfHeld(prop::HasLensData, available);
+  if (parts == ZelLensDataParts::All && photo.atCapture) CapturedLensSettings(photo).Write(distance);
+}
+
+std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {
+  return LookupRestorationLensFileId(parse.GetOr(prop::LensID, 0), ToInt<uint32_t>(parse.GetOr(prop::FocalLength, 0)),
+                                     parse.GetOr(prop::ShortestFocalLength, 0),
+                                     parse.GetOr(prop::LongestFocalLength, 0));
+}
+
+bool HasRestorationLensData(const PhotoState& photo) {
+  return !photo.parse || (ZelIsSystemCameraModel(photo.facts.modelID) && RestorationFileIdOf(*photo.parse));
+}
+
+}  // namespace zel

@@ -1,0 +1,74 @@
+#include "imageserver/develop/decode_source.h"
+
+#include "imageserver/develop/source_key.h"
+#include "imageserver/open/refresh.h"
+#include "pipeline/develop_server.h"
+#include "property/image_area_record.h"
+#include "run/tables/preparation.h"
+
+namespace zel {
+namespace {
+
+ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& settings,
+                                          const CZelProcessImageInfo& info) {
+  ZelImageAreaRecord area{};
+  if (photo.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
+  if (area.validWidth == 0 || area.validHeight == 0) throw CZelException(kZelError_NullPointer);
+  CZelPropertyServer::Source layers;
+  layers.stream = photo.stream.get();
+  layers.memory = &settings;
+  layers.atCapture = photo.atCapture.get();
+  layers.auxiliary = photo.defaults.get();
+  layers.parse = photo.parse.get();
+  layers.lensData = photo.cameraParameterData;
+  auto run = MakeZel<CZelPropertyServer>(layers);
+  run->SetAttachedObject(photo.specialPluginObject.get());
+
+  RunValues& values = run->values;
+  values.sequenceType = values.requestedSequenceType = kZelProcessSequenceType_Decode;
+  values.sourceRect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)};
+  values.outputSize = {area.validWidth, area.validHeight};
+  values.threadPriority = info.values.threadPriority.value_or(values.threadPriority);
+  values.developThreadCount = ThreadCountOf(info);
+  PrepareForDecoding(*run->processData(), *run, photo.model.get());
+  return run;
+}
+
+}  // namespace
+
+Source DecodeSource(PhotoState& photo, const ZelDevelopRequest& request, const ProgressTarget& progress,
+                    uint32_t halvings) {
+  Source source;
+  ZelRef<CZelPropertyServer> run;
+  ZelRef<CZelModelObject> model;
+  {
+    // Key and run under one lock: another thread may choose another frame at any time.
+    const ReadyScope scope(photo);
+    const auto settings = SettingsForDecoding(LayersOf(photo, request));
+    if (photo.modes.memoryCacheLevel != 0) {
+      source.store = photo.kept.decoded;
+      source.key = SourceKeyOf(*settings, *photo.parse);
+      source.picture = source.store->Find(source.key, halvings);
+      if (source.picture) return source;
+    }
+    run = RunForDecoding(photo, *settings, *request.info);
+    model = photo.model;
+  }
+  run->progress = progress;
+  const auto decoder = ZelCreateDevelopServer(run, model);
+  if (!decoder) throw CZelException(kZelError_OutOfMemory);
+  if (const ZelError error = decoder->DecodeWholeSource(halvings, source.picture); error != kZelError_None) {
+    const LockScope scope(*photo.lock);
+    TakeDecodeFailure(photo, *run);
+    throw CZelException(error);
+  }
+  source.picture->workingCopy = source.store ? 0 : 1;
+  if (source.store) source.store->Keep(source.key, source.picture, halvings);
+  return source;
+}
+
+void TakeDecodeFailure(PhotoLayers& photo, CZelPropertyServer& run) {
+  if (photo.process && run.GetOr(prop::RunDecodeFailed, 0) == 1) photo.process->SetIfHeld(prop::RunDecodeFailed, 1);
+}
+
+}  // namespace zel

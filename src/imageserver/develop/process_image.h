@@ -1,0 +1,18 @@
+// Requests for pictures, from the host's call on: brings what it asks into one form, decodes the source when no earlier
+// request left one, and gives the picture the size that was asked for. `request.info` is required.
+#pragma once
+
+#include "imageserver/parameters/develop_request.h"
+
+namespace zel {
+
+// Null for kinds of work that only prepare values.
+ZelRef<CZelImage> RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request);
+// All of the full view at its full size.
+ZelRef<CZelImage> DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info);
+
+// For develops that the engine makes for itself: the host's progress callback and nothing else of its request, which
+// may be null.
+ZelRef<CZelProcessImageInfo> SetUpInformation(const CZelProcessImageInfo* request);
+
+}  // namespace zel

@@ -1,0 +1,55 @@
+#include "imageserver/edits/hdr_mode.h"
+
+#include "imageserver/edits/raw_size_change.h"
+#include "imageserver/edits/set_back.h"
+#include "imageserver/presets/hdr_presets.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "property/looksets.h"
+
+namespace zel {
+
+void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
+  if (!OffersHDRMode(photo)) return;
+  photo.modes.hdr = static_cast<int32_t>(hdr);
+  if (hdr == 1) {
+    photo.memory->SetIfHeld(prop::RawSizeCode, 1);
+  } else {
+    IfPossible(RevertSetting(photo, prop::RawSizeCode));
+  }
+  IfPossible(RevertSetting(photo, prop::ColorSpace));
+  photo.memory->SetIfHeld(prop::LinearTone, 0);
+  for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast,
+                                 kZelPropertyToneCurveSet, kZelPropertyHueRotation, kZelPropertySaturation})
+    IfPossible(RevertSetting(photo, id));
+  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
+    IfPossible(RevertSetting(photo, id));
+
+  ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.memory, {.copyStamp = true, .dustDelete = true});
+  if (photo.memory->HasValue(prop::PartAdjustmentState))
+    photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+  ZelStoreEmptyPartHistories(photo.parse.get(), *photo.memory);
+
+  DescribeFileInHDRMode(*photo.parse, hdr);
+  ApplyHdrModeToMemoryRecipe(photo, hdr);
+  CZelCombinedRecipe view(photo.recipes());
+  TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, view.GetOr(prop::RawSizeCode, 1));
+}
+
+void FollowStoredHDRMode(PhotoState& photo) {
+  if (!photo.status.parsed || !photo.atCapture) return;
+  CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), nullptr, nullptr);
+  const uint32_t mode = stored.GetOr(prop::HDRMode, 0);
+  if (OffersHDRMode(photo)) DescribeFileInHDRMode(*photo.parse, mode);
+  photo.modes.hdr = static_cast<int32_t>(mode);
+}
+
+void DescribeFileInHDRMode(CZelParseData& parse, uint32_t mode) {
+  const bool hdr = mode == 1;
+  if (const uint32_t recorded = parse.GetOr(prop::RecordedLooksetID, kNoLookset); IsLooksetWithoutHDRMode(recorded))
+    Check(parse.Set(prop::AsShotLooksetID, hdr ? uint32_t{kLooksetStandard} : recorded));
+  Check(parse.Set(prop::WhiteLevel, parse.GetOr(hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel, 4095)));
+  Check(parse.Set(prop::ClipLevel, parse.GetOr(hdr ? prop::HDRClipLevel : prop::StandardClipLevel, 4095)));
+}
+
+}  // namespace zel

@@ -1,0 +1,232 @@
+#include "imageserver/edits/memory_recipe.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "camera/model_groups.h"
+#include "camera/raw_levels.h"
+#include "colour/curves/curve_records.h"
+#include "colour/curves/curve_sliders.h"
+#include "colour/whole_settings.h"
+#include "imageserver/as_shot/at_capture_recipe.h"
+#include "imageserver/edits/raw_size_change.h"
+#include "imageserver/edits/trim_conversion.h"
+#include "imageserver/presets/preset_blocks.h"
+#include "imageserver/presets/preset_refresh.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "lens/lens_records.h"
+#include "property/looksets.h"
+#include "run/develop_predicates.h"
+#include "run/geometry/output_geometry.h"
+
+namespace zel {
+namespace {
+
+// ---- settings that were set back: their value or state comes from another layer ----
+
+void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
+  uint32_t state = 1, valueMark = 0, stateMark = 0;
+  if (memory.GetState2(id, &valueMark) != kZelError_None || memory.GetState3(id, &stateMark) != kZelError_None) return;
+  if (!CZelProperty::IsReverted(valueMark) && !CZelProperty::IsReverted(stateMark)) return;
+  IfPossible(memory.GetPropertyState(id, &state));
+
+  const auto stateOf = [id](CZelRecipe& layer) {
+    uint32_t word = 1;
+    return layer.GetPropertyState(id, &word) == kZelError_None ? word : 1;
+  };
+  bool taken = false;
+  if (stateMark == CZelProperty::kRevertedToSaved && file && file->HasValue(id)) {
+    state = stateOf(*file);
+    IfHeld(file->GetState3(id, &stateMark));
+    taken = true;
+  } else if (CZelProperty::IsReverted(stateMark) && captured.HasValue(id)) {
+    state = stateOf(captured);
+    stateMark = CZelProperty::kCaptured;
+    taken = true;
+  }
+  if (valueMark == CZelProperty::kRevertedToCapture) {
+    captured.CopyIfHeld(memory, id);
+    valueMark = CZelProperty::kCaptured;
+  } else if (valueMark == CZelProperty::kRevertedToSaved) {
+    if (file && file->CopyPropertyTo(memory, id) == kZelError_None) {
+      IfHeld(file->GetState2(id, &valueMark));
+    } else if (!taken && captured.CopyPropertyTo(memory, id) == kZelError_None) {
+      valueMark = CZelProperty::kCaptured;
+    }
+  }
+  IfHeld(memory.SetPropertyValue(id, {.state = state, .state2 = valueMark, .state3 = stateMark}, 0, nullptr));
+}
+
+void Reset(CZelRecipe& recipe, std::initializer_list<ZelPropertyID> ids) {
+  for (const ZelPropertyID id : ids) recipe.ResetIfHeld(id);
+}
+
+// Changes a number without making it an edit.
+void Put(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
+  if (!recipe.HasValue(id)) return;
+  if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);
+}
+
+// ---- settings that the file or camera cannot have ----
+
+void DropLookset(PhotoState& photo) {
+  uint32_t lookset = 0;
+  if (photo.memory->Get(prop::LooksetID, &lookset) != kZelError_None) return;
+  if (!(lookset == kLookset135 && !photo.facts.offersLookset135) &&
+      !(lookset == kLooksetFine && !photo.facts.offersFineLookset))
+    return;
+  Reset(*photo.memory,
+        {kZelPropertyLooksetID, kZelPropertyLinearTone, kZelPropertyLooksetContrast, kZelPropertyLooksetColor1,
+         kZelPropertyLooksetColor2, kZelPropertyMonochromeToning, kZelPropertyMonochromeFilter,
+         kZelPropertySharpnessMode, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
+         kZelPropertySharpnessThreshold, kZelPropertyOutputSharpness, kZelPropertyShadow, kZelPropertyHighlight,
+         kZelPropertyLevelRecord, ZelLooksetPropertyId(lookset)});
+}
+
+void DropWhatTheFileCannotHave(PhotoState& photo) {
+  CZelRecipe& memory = *photo.memory;
+  if (!photo.facts.lensFlag)
+    Reset(memory,
+          {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
+  if (HasValidLensEntry(photo.parse.get())) Reset(memory, {kZelPropertySubjectDistance});
+  if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == 23)
+    Put(memory, prop::WhiteBalanceMode, 0);
+  if (!photo.facts.asShotPreset) Reset(memory, {kZelPropertyCameraToneTables});
+  if (!OffersDiffractionCorrection(photo)) Reset(memory, {kZelPropertyDiffractionCorrection});
+  DropLookset(photo);
+  if (!photo.facts.newGeneration) Reset(memory, {kZelPropertyAutoBrightness});
+}
+
+void ApplyFocalLengthFraction(PhotoLayers& photo) {
+  double fraction = 0;
+  if (!photo.parse || photo.memory->Get(prop::FocalLengthOverrideFraction, &fraction) != kZelError_None) return;
+  const double length = ZelFractionToRangeValue(photo.parse->GetOr(prop::ShortestFocalLength, 0),
+                                                photo.parse->GetOr(prop::LongestFocalLength, 0),
+                                                photo.parse->GetOr(prop::FocalLength, 0.0), fraction);
+  photo.memory->SetIfHeld(prop::FocalLengthOverride, length);
+  Reset(*photo.memory, {kZelPropertyFocalLengthOverrideFraction});
+}
+
+void ApplyShotSetting(PhotoState& photo) {
+  if (!photo.parse) return;
+  if (!OffersShotSetting(photo)) {
+    Reset(*photo.memory, {kZelPropertyShotSetting});
+  } else {
+    const uint32_t wanted = photo.memory->GetOr(prop::ShotSetting, 0);
+    if (wanted != 0) ChooseFullRawSize(photo);
+    SetShotSetting(photo, wanted);
+  }
+
+  if (!OffersLiraReference(photo)) Reset(*photo.memory, {kZelPropertyUseLiraReference});
+}
+
+// Retouching that was made on a picture of another size.
+void DropHistoriesOfOtherSizes(PhotoLayers& photo) {
+  CZelRecipe& memory = *photo.memory;
+  const auto fits = [&](ZelPropertyID id) {
+    const auto* history = memory.GetObject<CZelCopyStampHistoryData>(id);
+    return !history || ZelHistoryFits(photo.parse.get(), *history);
+  };
+  if (!fits(kZelPropertyCopyStampHistory)) Reset(memory, {kZelPropertyCopyStampHistory});
+  if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
+  memory.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories) Reset(memory, {group});
+}
+
+// ---- older layouts ----
+
+// Brightness, contrast and the curves of the channels were settings of their own.
+void ConvertToneCurve(PhotoState& photo, ICZelPropertyContainer& view) {
+  photo.pending.convertToneCurve = false;
+  CZelRecipe& memory = *photo.memory;
+  double brightness = 0, contrast = 0;
+  const bool hasBrightness = memory.Get(prop::ToneCurveBrightness, &brightness) == kZelError_None;
+  const bool hasContrast = memory.Get(prop::ToneCurveContrast, &contrast) == kZelError_None;
+  if (!hasBrightness && !hasContrast && !memory.HasValue(kZelPropertyChannelToneCurves)) return;
+
+  ZelToneCurveSet set;
+  InitToneCurveSet(&set);
+  ReadRecord(view, prop::ToneCurveSet, &set);
+  const auto follow = [&](bool moved) {
+    if (!moved) return;
+    memory.SetIfHeld(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(set.master));
+    memory.SetIfHeld(prop::ToneCurveContrast, ZelCalcContrastFromLevels(set.master));
+  };
+  if (hasBrightness) follow(ZelApplyBrightnessToToneCurve(brightness, set.master));
+  if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, set.master));
+  std::array<ZelToneCurve, 3> channels{set.red, set.green, set.blue};
+  if (ReadRecord(memory, kZelPropertyChannelToneCurves, &channels)) {
+    set.red = channels[0];
+    set.green = channels[1];
+    set.blue = channels[2];
+  }
+  memory.SetIfHeld(prop::ToneCurveSet, set);
+  Reset(memory, {kZelPropertyChannelToneCurves});
+}
+
+void ApplyPendingRotation(CZelRecipe& memory, ICZelPropertyContainer& view) {
+  int32_t turn = 0;
+  uint32_t orientation = 0;
+  if (memory.Get(prop::PendingRotation, &turn) != kZelError_None ||
+      view.Get(prop::Orientation, &orientation) != kZelError_None)
+    return;
+  const int64_t sum = int64_t{static_cast<int32_t>(orientation)} + turn;
+  memory.SetIfHeld(prop::Orientation, static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(sum % 360))));
+  Put(memory, prop::PendingRotation, 0);
+}
+
+void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
+  if (!HasLegacyEngineModel(parse)) return;
+  for (const ZelPropertyID id : kZelWholeStepSettings) TruncatePropertyDouble(id, memory);
+  Reset(memory, {kZelPropertyTintShift, kZelPropertyTemperatureShift});
+  TruncateAdjustmentRecords(memory);
+}
+
+}  // namespace
+
+ZelError NormalizeMemoryRecipe(PhotoState& photo) {
+  if (!photo.atCapture) return kZelError_PartMissing;
+  EnsureProcessData(photo);
+  CZelRecipe& memory = *photo.memory;
+  const auto stamp = [&] {
+    memory.SetFileKind(photo.facts.fileKind);
+    memory.SetModelID(photo.facts.modelID);
+  };
+  if (photo.status.parsed && !photo.status.developable && memory.HasValue(prop::GeometryRecord)) {
+    ZelGeometryParam captured;
+    ZelInitGeometryParam(&captured);
+    if (ReadRecord(*photo.atCapture, prop::GeometryRecord, &captured))
+      WriteRecordIfHeld(memory, prop::GeometryRecord, captured);
+  }
+  if (!memory.IsModified()) {
+    stamp();
+    return kZelError_None;
+  }
+  CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr);
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  for (uint32_t i = 0; i < memory.GetPropertyCount(); ++i)
+    if (ZelPropertyID id{}; memory.GetPropertyIDAt(i, &id) == kZelError_None)
+      ResolveMarks(memory, id, photo.file.get(), *photo.atCapture);
+  DropWhatTheFileCannotHave(photo);
+  ApplyFocalLengthFraction(photo);
+  ApplyShotSetting(photo);
+  DropHistoriesOfOtherSizes(photo);
+
+  if (photo.pending.convertGeometry)
+    if (const ZelError error = ConvertTrimming(photo, stored); error != kZelError_None) return error;
+  if (photo.pending.convertToneCurve) ConvertToneCurve(photo, view);
+  RefreshPresets(photo, stored, view);
+  ApplyPendingRotation(memory, view);
+  if (!photo.facts.isRaw()) {
+    Put(memory, prop::SharpnessMode, 0);
+  } else if (photo.parse) {
+    ConvertForLegacyEngine(memory, *photo.parse);
+  }
+  stamp();
+  memory.SetModified(false);
+  return kZelError_None;
+}
+
+}  // namespace zel

@@ -1,0 +1,13 @@
+// Brings the host's edits into a consistent state against the file: resolves settings that were set back, drops what
+// the file or camera cannot have, converts older layouts, carries the trimming rectangle over to the new geometry.
+#pragma once
+
+#include "imageserver/state/photo_state.h"
+
+namespace zel {
+
+// 0 and nothing done for a memory recipe without changes; 12 without an at-capture recipe. After a failure the recipe
+// stays marked as modified, so that the next call tries again.
+ZelError NormalizeMemoryRecipe(PhotoState& photo);
+
+}  // namespace zel

@@ -1,0 +1,183 @@
+#include "imageserver/edits/raw_size_change.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "base/levels.h"
+#include "camera/raw_levels.h"
+#include "container/maker_note/tilt_shift.h"
+#include "imageserver/as_shot/at_capture_recipe.h"
+#include "imageserver/edits/trim_conversion.h"
+#include "imageserver/rules/file_rules.h"
+#include "property/image_area_record.h"
+#include "property/process_wide.h"
+#include "property/retouching/stamp_scaling.h"
+#include "retouch/parts/part_groups.h"
+
+namespace zel {
+namespace {
+
+constexpr uint32_t kFullSize = 1;
+
+// ---- parse data ----
+
+// The picture at this size. The decoder moves data so that green beside red comes first; smaller sizes begin there.
+ZelImageAreaRecord AreaAt(uint32_t code, ZelImageAreaRecord area, uint32_t pattern) {
+  if (ZelGetRawSizeScale256(code) == ZelGetRawSizeScale256(kFullSize)) return area;
+  const CfaPhase phase = GetCfaPhase(pattern);
+  const tagZelRect full{std::max(area.x - static_cast<int32_t>(phase.column), 0),
+                        std::max(area.y - static_cast<int32_t>(phase.row), 0), static_cast<int32_t>(area.validWidth),
+                        static_cast<int32_t>(area.validHeight)};
+  tagZelRect scaled;
+  ZelScaleRectByRawSize(scaled, full, code);
+  area.x = scaled.x;
+  area.y = scaled.y;
+  area.validWidth = static_cast<uint32_t>(scaled.width);
+  area.validHeight = static_cast<uint32_t>(scaled.height);
+  return area;
+}
+
+ZelError ChangeParseData(const PhotoState& photo, uint32_t code, tagZelSize& size) {
+  CZelParseData& parse = *photo.parse;
+  ZelImageAreaRecord full{};
+  if (parse.Get(prop::FullImageArea, &full) != kZelError_None) return kZelError_DataMissing;
+  const ZelImageAreaRecord area = AreaAt(code, full, parse.GetOr(prop::ColorFilterPattern, 0));
+  if (const ZelError error = parse.Set(prop::ImageArea, area); error != kZelError_None) return error;
+  size = {area.validWidth, area.validHeight};
+
+  uint64_t pitch = parse.GetOr(prop::RecordedPixelPitch, 0);
+  if (full.validWidth != 0 && area.validWidth != 0) pitch = full.validWidth * pitch / area.validWidth;
+  parse.SetIfHeld(prop::PixelPitch, static_cast<uint32_t>(std::min<uint64_t>(pitch, UINT32_MAX)));
+
+  ZelCalcTiltShiftGeometry(parse);
+  parse.SetIfHeld(prop::RawSizeIndex, code == 2 || code == 3 ? code - 1 : 0);
+  // Always from the offsets as recorded: rescaled ones would shrink with every change.
+  if (photo.facts.recordedLensOffsets) {
+    if (void* offsets = parse.EditValue(kZelPropertyLensCorrectionOffsets))
+      std::memcpy(offsets, photo.facts.recordedLensOffsets->data(), sizeof *photo.facts.recordedLensOffsets);
+    ZelRescaleAreaProperty(parse, ZelGetRawSizeScale(code));
+  }
+  return kZelError_None;
+}
+
+// ---- edits ----
+
+bool IsSame(const ZelGeometryParam& a, const ZelGeometryParam& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+
+// Also what could be redone counts.
+bool IsSame(CZelCopyStampHistoryData& a, CZelCopyStampHistoryData& b) {
+  uint32_t equal = 0;
+  return a.type() == b.type() && a.IsEqual(b, &equal) == kZelError_None && equal != 0 &&
+         std::ranges::equal(a.records(), b.records(), IsSameCopyStampInfo);
+}
+
+class Edits {
+ public:
+  Edits(ZelRescaledEdits& known, uint32_t code, tagZelSize size) : known_(known), code_(code), size_(size) {}
+  ~Edits() { known_ = std::move(made_); }
+  Edits(const Edits&) = delete;
+  Edits& operator=(const Edits&) = delete;
+
+  void ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings);
+  void ChangeHistories(CZelRecipe& recipe);
+
+ private:
+  void ChangeHistory(CZelRecipe& recipe, ZelPropertyID id);
+
+  ZelRescaledEdits& known_;
+  ZelRescaledEdits made_;
+  const uint32_t code_;
+  const tagZelSize size_;
+};
+
+void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings) {
+  ZelGeometryParam current;
+  ZelInitGeometryParam(&current);
+  if (!ReadRecord(settings, prop::GeometryRecord, &current) || current.valid != 1 ||
+      (current.baseSize.width == size_.width && current.baseSize.height == size_.height))
+    return;
+  ZelRescaledEdits::Trimming change{current, current, memory.HasValue(prop::GeometryRecord)};
+  if (known_.trimming && IsSame(known_.trimming->after, current)) {
+    change.before = change.after = known_.trimming->before;
+    change.edited = known_.trimming->edited;
+  }
+  const bool original = change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
+  if (original && !change.edited) {
+    memory.ResetIfHeld(prop::GeometryRecord);
+    return;
+  }
+  if (!original) {
+    if (RescaleGeometryParam(size_, &change.after) != kZelError_None) return;
+    const tagZelSize& rotated = change.after.rotatedSize;  // the rectangle lies in the picture as it is turned
+    if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
+    made_.trimming = change;
+  }
+  WriteRecordIfHeld(memory, prop::GeometryRecord, change.after);
+}
+
+void Edits::ChangeHistory(CZelRecipe& recipe, ZelPropertyID id) {
+  auto* current = recipe.GetObject<CZelCopyStampHistoryData>(id);
+  if (!current || current->imageSize().width == 0 || current->imageSize().width == size_.width) return;
+  ZelRescaledEdits::History change{ZelRef<CZelCopyStampHistoryData>::Retain(current), nullptr};
+  for (const auto& earlier : known_.histories)
+    if (IsSame(*earlier.after, *current)) change.before = earlier.before;
+  if (change.before->imageSize().width == size_.width) {
+    IfHeld(recipe.SetPropertyValue(id, {}, 0, change.before.get()));
+    return;
+  }
+  change.after = ScaleStampHistory(*change.before, size_);
+  change.after->SetCoordinateScale(ZelGetRawSizeScale256(code_));
+  if (recipe.SetPropertyValue(id, {}, 0, change.after.get()) == kZelError_None)
+    made_.histories.push_back(std::move(change));
+}
+
+void Edits::ChangeHistories(CZelRecipe& recipe) {
+  if (size_.width == 0 || size_.height == 0) return;
+  ChangeHistory(recipe, kZelPropertyCopyStampHistory);
+  ChangeHistory(recipe, kZelPropertyDustDeleteHistory);
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories) ChangeHistory(recipe, group);
+}
+
+}  // namespace
+
+ZelError ApplyRawSizeChange(PhotoState& photo, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
+                            uint32_t code, bool initial) {
+  if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return kZelError_None;
+  tagZelSize size{};
+  if (const ZelError error = ChangeParseData(photo, code, size); error != kZelError_None) return error;
+  photo.kept.shrinkImage = nullptr;
+  if (initial) {  // the host's edits are meant for this size, those in the file for the one that was saved with them
+    if (file) Edits(photo.kept.rescaledEdits, code, size).ChangeHistories(*file);
+    return kZelError_None;
+  }
+  {
+    Edits edits(photo.kept.rescaledEdits, code, size);
+    if (memory) edits.ChangeTrimming(*memory, settings);
+    for (CZelRecipe* recipe : {memory, file})
+      if (recipe) edits.ChangeHistories(*recipe);
+  }
+  photo.facts.rawSizeCode = code;
+  SetupAtCaptureRecipe(photo);
+  return kZelError_None;
+}
+
+void TryRawSizeChange(PhotoState& photo, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
+                      uint32_t code, bool initial) {
+  IfPossible(Guarded([&] { return ApplyRawSizeChange(photo, memory, file, settings, code, initial); }));
+}
+
+void ChooseFullRawSize(PhotoState& photo) {
+  if (!SupportsReducedRawSizes(photo.facts) || photo.modes.hdr == 1) return;
+  photo.memory->SetIfHeld(prop::RawSizeCode, kFullSize);
+  CZelCombinedRecipe view(photo.recipes());
+  TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, kFullSize);
+}
+
+uint32_t DefaultRawSizeCode(const FileFacts& facts) {
+  if (!SupportsReducedRawSizes(facts)) return 1;
+  const auto system = ZelGetSystemRecipeObject();
+  return system ? system->GetOr(prop::RawSizeCode, 1) : 1;
+}
+
+}  // namespace zel

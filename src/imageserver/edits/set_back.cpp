@@ -1,0 +1,92 @@
+#include "imageserver/edits/set_back.h"
+
+#include <cstring>
+#include <iterator>
+
+#include "imageserver/edits/raw_size_change.h"
+#include "imageserver/presets/hdr_presets.h"
+#include "imageserver/rules/file_rules.h"
+#include "property/looksets.h"
+#include "property/process_wide.h"
+
+namespace zel {
+namespace {
+
+ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
+  CZelRecipe& memory = *photo.memory;
+  ZelError error = memory.ResetProperty(id);
+  if (error == kZelError_None) error = memory.SetState3(id, CZelProperty::kRevertedToCapture);
+  if (error == kZelError_None) error = memory.SetState2(id, CZelProperty::kRevertedToCapture);
+  memory.SetModified(true);
+  if (id == kZelPropertyRawSizeCode) {
+    CZelCombinedRecipe view(photo.recipes());
+    TryRawSizeChange(photo, &memory, photo.file.get(), view, DefaultRawSizeCode(photo.facts));
+  }
+  return error;
+}
+
+// What a setting of the Lookset in use has left in the preset blocks.
+void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
+  const bool all = ZelGetSettingsPerLookset() == 0;
+  const uint32_t current = photo.memory->GetOr(prop::LooksetID, kNoLookset);
+  // Written before the file was read, it would come back with the first refresh.
+  std::erase_if(photo.pending.earlyPresets, [&](const ZelEarlyPresetValue& early) {
+    return early.id == id && (all || early.lookset == static_cast<int32_t>(current));
+  });
+  const bool detail = id == kZelPropertySharpnessMode || id == kZelPropertySharpnessStrength ||
+                      id == kZelPropertySharpnessFineness || id == kZelPropertySharpnessThreshold ||
+                      id == kZelPropertyOutputSharpness;
+  if (detail) {  // the next refresh takes them from the presets as shot
+    std::vector<uint32_t>& reverted = photo.pending.revertedPresets;
+    if (all) {
+      reverted.insert(reverted.end(), std::begin(kZelPresetOrder), std::end(kZelPresetOrder));
+    } else {
+      reverted.push_back(current);
+    }
+    return;
+  }
+  IfPossible(MarkAsReverted(photo, prop::PresetBlockAsShot));
+  for (uint32_t block = kZelPropertyPresetBlock135; all && block <= kZelPropertyPresetBlockCustom; ++block)
+    IfPossible(MarkAsReverted(photo, block));
+  if (all) IfPossible(MarkAsReverted(photo, kZelPropertyPresetBlockFine));
+  const uint32_t mode = CZelCombinedRecipe(photo.layersWithoutProcess()).GetOr(prop::HDRMode, 0);
+  if (photo.status.parsed && photo.atCapture && mode != photo.atCapture->GetOr(prop::HDRMode, 0xFFFFFFFF))
+    RevertPresetsToCaptured(photo, mode);
+}
+
+}  // namespace
+
+void ResetMemoryRecipe(PhotoState& photo) {
+  auto recipe = CreateMemoryRecipe(photo.facts);  // before the old one goes
+  if (photo.status.parsed)
+    for (const ZelPropertyID id : photo.facts.unsupportedIds) recipe->RemoveProperty(id);
+  photo.memory = std::move(recipe);
+  photo.pending.earlyPresets.clear();
+  photo.pending.convertToneCurve = photo.pending.convertGeometry = photo.pending.pastedPreset = false;
+  photo.pending.pastedExposureBase = 0;
+  if (photo.status.parsed && !photo.status.developable) CleanUpParseData(photo);  // such a photo has no settings
+}
+
+ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
+  if (id == kZelPropertyTrimRect) id = kZelPropertyGeometryRecord;
+  if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
+  if (IsFixedByPackage(photo.facts, id)) return kZelError_None;
+  if (photo.facts.package && id == kZelPropertyPackagePlanes) {
+    constexpr double kNone = 0;
+    return photo.memory->SetPropertyValue(id, {.state = 0, .state2 = 0, .state3 = 0}, sizeof kNone, &kNone);
+  }
+  if (id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive) {
+    IfPossible(MarkAsReverted(photo, id));
+    id = id == kZelPropertyCopyStampActive ? kZelPropertyCopyStampHistory : kZelPropertyDustDeleteHistory;
+  } else if (photo.facts.isRaw() && (ZelIsPresetParameterId(id) || id == kZelPropertySharpnessMode)) {
+    RevertInPresets(photo, id);
+  }
+  return MarkAsReverted(photo, id);
+}
+
+void ResetPendingRotation(CZelPropertyContainer& recipe) {
+  if (recipe.HasValue(prop::PendingRotation))
+    if (void* value = recipe.EditValue(prop::PendingRotation)) std::memset(value, 0, sizeof(int32_t));
+}
+
+}  // namespace zel

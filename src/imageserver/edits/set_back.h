@@ -1,0 +1,15 @@
+// Taking edits of the host back.
+#pragma once
+
+#include "imageserver/state/photo_state.h"
+
+namespace zel {
+
+// Forgets all of them.
+void ResetMemoryRecipe(PhotoState& photo);
+// Marks a setting as set back to its value as shot, with all that belongs to it.
+ZelError RevertSetting(PhotoState& photo, ZelPropertyID id);
+// A quarter turn that was not applied yet counts no more once the orientation itself is set.
+void ResetPendingRotation(CZelPropertyContainer& recipe);
+
+}  // namespace zel

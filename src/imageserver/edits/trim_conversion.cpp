@@ -1,0 +1,129 @@
+#include "imageserver/edits/trim_conversion.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/numbers.h"
+#include "camera/model_groups.h"
+#include "property/image_area_record.h"
+#include "run/geometry/output_geometry.h"
+#include "run/geometry/trimming.h"
+
+namespace zel {
+namespace {
+
+void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
+  // Sides are unsigned where they are stored.
+  const int64_t end = limit;
+  const int64_t wanted = std::min<int64_t>(static_cast<uint32_t>(length), end);
+  int64_t at = std::clamp<int64_t>(start, 0, std::max<int64_t>(end - 1, 0));
+  if (at + wanted > end) at = std::max<int64_t>(end - wanted, 0);
+  start = ToInt(static_cast<double>(at));
+  length = static_cast<int32_t>(wanted);
+}
+
+// What the record does not know yet is what held before the host's changes.
+void Complete(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
+  if (record.orientation == 0xFFFFFFFF) record.orientation = stored.GetOr(prop::Orientation, 0);
+  const int64_t turned = int64_t{static_cast<int32_t>(record.orientation)} + static_cast<int32_t>(record.pendingTurn);
+  record.orientation = static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(turned % 360)));
+  record.pendingTurn = 0;
+  if (!ZelIsAngleSet(record.fineAngle)) record.fineAngle = stored.GetOr(prop::FineRotation, 0.0);
+  if (record.distortionAmount == -1.0) record.distortionAmount = stored.GetOr(prop::DistortionCorrection, 0.0);
+  if (record.distortionMode == 0xFFFFFFFF) record.distortionMode = stored.GetOr(prop::DistortionMode, 0);
+  if (record.focalLengthFraction == -1.0)
+    record.focalLengthFraction = stored.GetOr(prop::FocalLengthOverrideFraction, 0.0);
+}
+
+}  // namespace
+
+ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record) {
+  if (size.width == 0 || size.height == 0) return kZelError_NullPointer;
+  const tagZelSize old = record->baseSize;
+  if (old.width == 0 || old.height == 0 || record->rotatedSize.width == 0 || record->rotatedSize.height == 0 ||
+      (old.width == size.width && old.height == size.height))
+    return kZelError_None;
+  const double x = static_cast<double>(size.width) / old.width, y = static_cast<double>(size.height) / old.height;
+  const auto scale = [](auto& value, double factor) {
+    using Value = std::remove_reference_t<decltype(value)>;
+    value = ToInt<Value>(static_cast<double>(value) * factor + 0.5);
+  };
+  record->baseSize = size;
+  scale(record->rotatedSize.width, x);
+  scale(record->rotatedSize.height, y);
+  scale(record->rect.x, x);
+  scale(record->rect.y, y);
+  scale(record->rect.width, x);
+  scale(record->rect.height, y);
+  return kZelError_None;
+}
+
+void ClampTrimRect(tagZelRect& rect, tagZelSize size) {
+  ClampAxis(rect.x, rect.width, size.width);
+  ClampAxis(rect.y, rect.height, size.height);
+}
+
+ZelError ConvertTrimming(PhotoState& photo, ICZelPropertyContainer& stored) {
+  ZelGeometryParam record;
+  ZelInitGeometryParam(&record);
+  uint32_t type = 0, size = 0;
+  if (photo.memory->GetPropertySize(prop::GeometryRecord, 0, &type, &size) != kZelError_None || size != sizeof record ||
+      !ReadRecord(*photo.memory, prop::GeometryRecord, &record) || record.valid != 1)
+    return kZelError_None;
+
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  CZelProcessData* const process = photo.process.get();
+  ZelImageAreaRecord area{};
+  const bool knowsArea = photo.parse && photo.parse->Get(prop::ImageArea, &area) == kZelError_None;
+  Complete(record, stored);
+
+  tagZelSize base{area.validWidth, area.validHeight}, turned{};
+  if (photo.parse && ZelIsRecentCompactModel(photo.parse->GetOr(prop::ModelID, 0)) &&
+      ZelCalcRotatedImageSize(&turned, &view, process, {.orientation = 0, .fineAngle = 0.0}) == kZelError_None)
+    base = turned;
+  IfPossible(RescaleGeometryParam(base, &record));
+  if ((record.rotatedSize.width == 0 || record.rotatedSize.height == 0) &&
+      ZelCalcRotatedImageSize(&turned, &view, process,
+                              {.orientation = record.orientation, .fineAngle = record.fineAngle}) == kZelError_None)
+    record.rotatedSize = turned;
+  if ((record.baseSize.width == 0 || record.baseSize.height == 0) && knowsArea)
+    record.baseSize = {area.validWidth, area.validHeight};
+  ClampTrimRect(record.rect, record.rotatedSize);
+
+  uint32_t orientation = 0;
+  double angle = 0;
+  tagZelSize now{};
+  if (const ZelError error = view.Get(prop::Orientation, &orientation); error != kZelError_None) return error;
+  if (const ZelError error = view.Get(prop::FineRotation, &angle); error != kZelError_None) return error;
+  if (const ZelError error =
+          ZelCalcRotatedImageSize(&now, &view, process, {.orientation = orientation, .fineAngle = angle});
+      error != kZelError_None)
+    return error;
+
+  tagZelRect fitted{};
+  if (ZelFitRectToRotatedImage(&view, process, record, &fitted, false) == kZelError_None) {
+    if ((int64_t{orientation} - record.orientation) % 180 != 0) {
+      uint32_t aspect = 0;
+      std::array<double, 2> ratio{1.0, 1.0};
+      if (const ZelError error = view.Get(prop::AspectSetting, &aspect); error != kZelError_None) return error;
+      ReadRecord(view, prop::AspectRatio, &ratio);
+      std::swap(ratio[0], ratio[1]);
+      if (const ZelError error = photo.memory->Set(prop::AspectSetting, ZelTransposedAspect(aspect));
+          error != kZelError_None)
+        return error;
+      if (const ZelError error = photo.memory->Set(prop::AspectRatio, ratio); error != kZelError_None) return error;
+    }
+    record.rect = fitted;
+    record.orientation = orientation;
+    record.fineAngle = angle;
+    record.rotatedSize = now;
+    if (ZelFitRectToRotatedImage(&view, process, record, &fitted, true) == kZelError_None) record.rect = fitted;
+  }
+  ClampTrimRect(record.rect, record.rotatedSize);
+  if (const ZelError error = WriteRecord(*photo.memory, prop::GeometryRecord, record); error != kZelError_None)
+    return error;
+  photo.pending.convertGeometry = false;
+  return kZelError_None;
+}
+
+}  // namespace zel

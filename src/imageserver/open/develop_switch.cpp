@@ -1,0 +1,34 @@
+#include "imageserver/open/develop_switch.h"
+
+#include <utility>
+
+#include "imageserver/open/refresh.h"
+
+namespace zel {
+
+void SwitchDevelopingOff(PhotoState& photo) {
+  photo.status.developSwitchedOff = true;
+  photo.status.developable = false;
+  if (photo.parse) photo.parse->SetIfHeld(prop::DevelopSupported, 0);
+  CleanUpParseData(photo);
+}
+
+// All settings went when it was switched off, so the file is read again. The parse data go too: they stand at the RAW
+// size and in the HDR mode of those settings.
+ZelError SwitchDevelopingOn(PhotoState& photo) {
+  if (!photo.status.developSwitchedOff) return kZelError_None;
+  const ZelRef<CZelRecipe> before = std::exchange(photo.memory, CreateMemoryRecipe(photo.facts));
+  if (before->HasValue(prop::Orientation)) Check(before->CopyPropertyTo(*photo.memory, prop::Orientation));
+  photo.status.developSwitchedOff = photo.status.keepOrientation = photo.status.parsed = false;
+  photo.modes.hdr = -1;
+  photo.modes.shotSetting = 0;
+  photo.facts.rawSizeCode = 1;
+  photo.facts.unsupportedIds.clear();
+  photo.kept.rescaledEdits = {};
+  photo.kept.shrinkImage = nullptr;
+  photo.atCapture = photo.defaults = photo.file = nullptr;
+  // At once, since the photo still knows facts of the file.
+  return std::exchange(photo.parse, nullptr) ? Refresh(photo) : kZelError_None;
+}
+
+}  // namespace zel

@@ -1,0 +1,31 @@
+#include "imageserver/open/frame_selection.h"
+
+#include "base/bytes.h"
+
+namespace zel {
+
+ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& photo) {
+  if (!photo.parse || !photo.parse->HasValue(prop::ParsedFrameIndex)) return nullptr;
+  CZelCombinedRecipe view(photo.layers());
+  auto frame = OtherFrame(view, *photo.parse, false);
+  return frame ? frame : OtherFrame(view, *photo.parse, true);
+}
+
+ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse, bool movie) {
+  constexpr uint32_t kSelected = 12;  // where both records name the frame
+  const ZelPropertyID id = movie ? kZelPropertyMovieFrameSelection : kZelPropertyFrameSelection;
+  uint32_t type = 0, size = 0;
+  if (settings.GetPropertySize(id, 0, &type, &size) != kZelError_None || size < kSelected + sizeof(uint32_t))
+    return nullptr;
+  const auto* words = static_cast<const uint8_t*>(settings.GetValuePointer(id));
+  if (!words || LoadAs<uint32_t>(words + kSelected) == parse.GetOr(prop::ParsedFrameIndex, 0)) return nullptr;
+
+  auto recipe = MakeZel<CZelRecipe>();
+  const uint32_t fullSize = movie ? 1024 : 16;
+  std::vector<uint8_t> bytes(fullSize);
+  if (settings.GetPropertyData(id, 0, fullSize, bytes.data()) == kZelError_None)
+    IfHeld(recipe->SetPropertyData(id, 0, fullSize, bytes.data()));
+  return recipe;
+}
+
+}  // namespace zel

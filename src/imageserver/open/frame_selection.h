@@ -1,0 +1,14 @@
+// Files with several frames are read one frame at a time; a setting selects which.
+#pragma once
+
+#include "imageserver/state/photo_state.h"
+
+namespace zel {
+
+// Null unless the settings select another frame than the one that was read; else a recipe with that selection and
+// nothing more, since other settings of the photo do not change while it reads another frame.
+ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& photo);
+// The same for one kind of file, with these settings.
+ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse, bool movie);
+
+}  // namespace zel

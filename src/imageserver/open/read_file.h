@@ -1,0 +1,15 @@
+// Reading a photo: what its file says about itself, its camera, the settings as shot and those stored with it.
+#pragma once
+
+#include "imageserver/state/photo_state.h"
+
+namespace zel {
+
+// Everything that is done once for a file, or for another of its frames (see frame_selection.h; else null). A photo
+// whose kind is known but not served answers 0 and stays unread; so it does after a failure, and the next call tries
+// again.
+ZelError ReadFile(PhotoState& photo, CZelRecipe* frame);
+// The stored settings alone. Where there are none, or they cannot be had now, the photo is left without.
+void ReadFileRecipe(PhotoState& photo);
+
+}  // namespace zel

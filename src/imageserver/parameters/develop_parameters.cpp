@@ -1,0 +1,181 @@
+#include "imageserver/parameters/develop_parameters.h"
+
+#include <array>
+#include <cstring>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/request_names.h"
+#include "colour/curves/curve_records.h"
+#include "imageserver/parameters/run_rules.h"
+#include "imageserver/parameters/vignetting_dump.h"
+#include "imageserver/presets/preset_blocks.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "property/looksets.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+#include "run/tables/preparation.h"
+
+namespace zel {
+namespace {
+
+void ClearLevelMarks(CZelPropertyContainer* recipe) {
+  if (!recipe) return;
+  const auto clear = [recipe](ZelPropertyID id, size_t offset) {
+    if (id == 0 || !recipe->HasValue(id)) return;
+    double bitDepth = 0;
+    // Stored records can be shorter than they should be; for editing they have their full length.
+    auto* place = static_cast<uint8_t*>(recipe->EditValue(id));
+    if (!place) return;
+    std::memcpy(&bitDepth, place + offset, sizeof bitDepth);
+    const double plain = PlainBitDepth(bitDepth);
+    std::memcpy(place + offset, &plain, sizeof plain);
+  };
+  clear(prop::LevelRecord, 0);
+  clear(ZelLooksetPropertyId(recipe->GetOr(prop::LooksetID, kNoLookset)), offsetof(ZelPresetBlock, levels));
+}
+
+// For a picture that lies ready in the file only what follows it everywhere counts.
+ZelRef<CZelRecipe> RecipeForEmbeddedPicture(const ZelLayers& layers) {
+  auto recipe = MakeZel<CZelRecipe>();
+  for (const ZelPropertyID id :
+       {kZelPropertyOrientation, kZelPropertyColorSpace, kZelPropertyRating, kZelPropertyRatingCompanion}) {
+    for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture}) {
+      uint32_t value = 0;
+      if (!layer || !layer->HasValue(id)) continue;
+      if (layer->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe->SetIfHeld(id, value);
+      break;
+    }
+  }
+  return recipe;
+}
+
+// A click into the picture is developed like the picture that it was made in.
+kZelProcessSequenceType SequenceToRun(const ZelDevelopRequest& request) {
+  if (request.sequence != kZelProcessSequenceType_RGBClick) return request.sequence;
+  return request.source == kZelImageSrc_FullView ? kZelProcessSequenceType_FastPreview : kZelProcessSequenceType_Normal;
+}
+
+ZelRef<CZelPropertyServer> MakeRun(const PhotoState& photo, const ZelDevelopRequest& request, const ZelLayers& layers) {
+  CZelPropertyServer::Source source;
+  source.stream = photo.stream.get();
+  source.memory = layers.memory;
+  source.file = layers.file;
+  source.atCapture = layers.atCapture;
+  source.auxiliary = photo.defaults.get();
+  source.parse = photo.parse.get();
+  source.lensData = photo.cameraParameterData;
+  ZelRef<CZelRecipe> few;
+  if (ZelIsEmbeddedImageSource(request.source)) {
+    few = RecipeForEmbeddedPicture(layers);
+    source.memory = source.file = source.atCapture = source.auxiliary = few.get();
+  }
+  auto run = MakeZel<CZelPropertyServer>(source);
+  run->progress = request.progress;
+
+  RunValues& values = run->values;
+  values.imageSource = request.source;
+  values.sequenceType = SequenceToRun(request);
+  values.requestedSequenceType = request.sequence;
+  values.level = request.level;
+  values.ratio = request.ratio;
+  values.sourceRect = request.rect;
+
+  values.outputSize = request.outputSize;
+  values.developQuality = request.developQuality;
+  values.hdrSubMode = request.hdrSubMode;
+  values.threadPriority = request.threadPriority;
+  values.userProfileFlag = photo.status.userProfile;
+  values.packageFile = photo.facts.package;
+  return run;
+}
+
+// What an editing mode could do again does not show.
+void DropUndoneStamps(const ZelLayers& layers) {
+  for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture}) {
+    if (!layer || !layer->HasValue(kZelPropertyCopyStampHistory)) continue;
+    const auto* history = layer->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
+    if (history && history->CanRedo())
+      if (auto* own = static_cast<CZelObject*>(layer->EditValue(kZelPropertyCopyStampHistory)))
+        As<CZelCopyStampHistoryData>(own)->TruncateAfterCurrent();
+    break;
+  }
+}
+
+// The tables that steps look their values up in. Both sides keep what they share.
+void PrepareTables(PhotoState& photo, const ZelDevelopRequest& request, CZelPropertyServer& run) {
+  CZelProcessData& process = *run.processData();
+  Check(PrepareModelParameterTables(process, run, photo.model.get()));
+  process.TakeCachesFrom(*photo.process);
+  if (!request.prepare) return;
+
+  DropUndoneStamps(run.layers());
+  Check(PrepareWhiteBalance(process, run));
+  const uint32_t model = run.GetOr(prop::ModelID, 0);
+  if (run.HasValue(prop::ModelID) && !(ZelIsHighBitSystemCameraModel(model) && GetModelIndex(model) < 98))
+    Check(PrepareModelParameterTables(process, run, photo.model.get()));
+  Check(PrepareForImageServer(process, run));
+  // The first level of a composite has balanced the white already.
+  if ((request.sequence == kZelProcessSequenceType_ExpComposite ||
+       request.sequence == kZelProcessSequenceType_HDRComposite) &&
+      request.level != kZelProcessLV_1st) {
+    constexpr std::array<int32_t, 4> kNeutral = {1024, 1024, 1024, 1024};
+    for (const ZelPropertyID id :
+         {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains, kZelPropertyChannelGains})
+      process.SetIfHeld(id, kNeutral);
+  }
+  if (ZelIsImageParameterLogEnabled()) DumpVignettingTable(run);
+  photo.process->KeepCachesOf(process);
+  process.CopyAllTo(*photo.process);
+}
+
+}  // namespace
+
+ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDevelopRequest& request) {
+  const LockScope scope(*photo.lock);
+  if (!photo.parse) throw CZelException(kZelError_PartMissing);
+  EnsureProcessData(photo);
+  const ZelLayers layers = LayersOf(photo, request);
+  ClearLevelMarks(layers.file);
+  ClearLevelMarks(layers.memory);
+  auto run = MakeRun(photo, request, layers);
+  ApplyRunRules(photo, request, *run);
+  if (request.hdrSubMode == 2 && !HasDevelopEdits(*run)) run->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
+  if (photo.status.developable) PrepareTables(photo, request, *run);
+  return run;
+}
+
+ZelRef<CZelPropertyServer> BuildDefaultDevelopParameters(PhotoState& photo) {
+  return BuildDevelopParameters(photo, {});
+}
+
+bool HasDevelopEdits(CZelPropertyServer& parameters) {
+  CZelPropertyContainer* captured = parameters.layers().atCapture;
+  if (!captured || !parameters.processData()) return false;
+  CZelCombinedRecipe settings(parameters.layers());
+  ZelToneCurveSet neutral, curves;
+  InitToneCurveSet(&neutral);
+  curves = neutral;
+  settings.ReadIfPresent(prop::ToneCurveSet, &curves);
+  if (std::memcmp(&curves, &neutral, sizeof curves) != 0) return true;
+
+  const auto isCaptured = [&](ZelPropertyID id) {
+    std::array<uint8_t, 24> value{}, original{};
+    settings.ReadIfPresent(id, &value);
+    captured->ReadIfPresent(id, &original);
+    return value == original;
+  };
+  if (!isCaptured(prop::HueRotation) || !isCaptured(prop::Saturation)) return true;
+  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
+    if (!isCaptured(static_cast<ZelPropertyID>(id))) return true;
+
+  if (settings.GetOr(prop::SharpnessMode, 0) == 0) return false;
+  if (settings.IsOn(prop::ColorMoireReduction)) return false;
+  if (!settings.HasValue(prop::PartAdjustmentState)) return false;
+  const ZelPartAdjustmentState groups = ZelCollectPartAdjustmentState(settings);
+  for (size_t group = 0; group < groups.size() / 2; ++group)
+    if (groups[group] != 0 && groups[group + groups.size() / 2] != 0) return true;
+  return false;
+}
+
+}  // namespace zel

@@ -1,0 +1,19 @@
+// What a request is developed with: a property server, the run, that holds copies of the photo's layers, adjusted to
+// the request. Nothing that steps do with it changes the photo.
+#pragma once
+
+#include "imageserver/parameters/develop_request.h"
+#include "run/property_server.h"
+
+namespace zel {
+
+// Throws 12 when the photo was not read, and the code of a preparation that fails. Takes the lock of the photo for the
+// whole build.
+ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDevelopRequest& request);
+// For a develop of the whole picture with the photo's settings: what operations ask that need values, not a picture.
+ZelRef<CZelPropertyServer> BuildDefaultDevelopParameters(PhotoState& photo);
+
+// Whether the settings differ from those as shot in a way that shows.
+bool HasDevelopEdits(CZelPropertyServer& parameters);
+
+}  // namespace zel

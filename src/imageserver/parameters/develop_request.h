@@ -1,0 +1,51 @@
+// One request for a picture.
+#pragma once
+
+#include "image/image_array.h"
+#include "imageserver/state/photo_state.h"
+#include "run/request_settings.h"
+
+namespace zel {
+class Retouching;
+}
+
+// Filled from top to bottom on the way from the host's call to the develop server.
+struct ZelDevelopRequest {
+  // What the host asks for.
+  kZelImageSrc source = kZelImageSrc_FullView;
+  kZelProcessSequenceType sequence = kZelProcessSequenceType_Normal;
+  kZelProcessLV level = kZelProcessLV_All;
+  tagZelRect rect{0, 0, 1, 1};  // of the full view
+  tagZelSize outputSize{1, 1};
+  CZelImage* input = nullptr;  // a picture that an earlier request developed up to some point
+  CZelProcessImageInfo* info = nullptr;
+  CZelObject* extra = nullptr;                    // a further input, for callers inside the engine
+  zel::ZelRef<CZelImageArray>* images = nullptr;  // where an array of results goes
+  zel::Retouching* retouching = nullptr;          // takes what the run saves for undoing stamps; may be null
+
+  // Stands in the place of the memory recipe, the photo's or that of `info`, for this request only; may be null.
+  CZelRecipe* recipe = nullptr;
+
+  // What the runner works out.
+  kZelProcessRatio ratio = kZelProcessRatio_Full;
+  uint32_t threadPriority = 4;  // 1 to 7
+  uint32_t developQuality = 2;  // 1: fast demosaicing
+  uint32_t hdrSubMode = 0;
+  bool halfSizeAtMost = false;
+  bool keepSourceDepth = false;  // see RunValues
+  bool ownSource = false;
+  bool prepare = true;          // also white balance, lens data and tables
+  uint32_t cloudImageMode = 0;  // 0x10001 takes the white balance from the cloud's settings
+  zel::ProgressTarget progress{};
+};
+
+namespace zel {
+
+// The layers that a request is developed with. For the duration of the lock.
+ZelLayers LayersOf(const PhotoLayers& photo, const ZelDevelopRequest& request);
+// The size of the full view with these; throws 13 for a photo without any.
+tagZelSize FullViewSize(const ZelLayers& layers);
+// Below 0: automatic.
+int32_t ThreadCountOf(const CZelProcessImageInfo& info);
+
+}  // namespace zel

@@ -1,0 +1,329 @@
+#include "imageserver/parameters/run_rules.h"
+
+#include <array>
+#include <cmath>
+
+#include "camera/model_groups.h"
+#include "camera/model_table.h"
+#include "camera/request_names.h"
+#include "colour/curves/curve_records.h"
+#include "imageserver/presets/preset_blocks.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/limited_mode.h"
+#include "property/looksets.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+#include "run/lens_state.h"
+
+namespace zel {
+namespace {
+
+constexpr uint32_t kNone = 0xFFFFFFFF;
+
+bool ZelAllowsWideColourSpaceModel(uint32_t model) {
+  return ZelIsHighBitSystemCameraModel(model) || (ZelIsGen90PlusModel(model) && !ZelIsRecentCompactModel(model)) ||
+         GetModelIndex(model) >= 100;
+}
+
+class RunRules {
+ public:
+  RunRules(PhotoState& photo, const ZelDevelopRequest& request, CZelPropertyServer& run)
+      : photo_(photo), request_(request), run_(run) {}
+  void Apply();
+
+ private:
+  void ApplyPackage();
+  void ApplyCloudMode();
+  void ApplyLimitedMode();
+  void ApplyClick();
+  void ApplyLookset();
+  void ApplyHeif();
+  void ApplyModelRules();
+  void ApplyExposure();
+  void ApplyLensRestoration(bool enabled);
+  void ApplyLiraReference();
+  void ApplyLinearTone(bool asShotSelected);
+  void ApplyRawSize();
+  void ApplyColourSpace();
+
+  template <class T>
+  void Set(Property<T> property, const std::type_identity_t<T>& value) {
+    run_.SetIfHeld(property, value);
+  }
+  // A setting that is off, whatever the layers say.
+  template <class T>
+  void SetOff(Property<T> property, const std::type_identity_t<T>& value) {
+    run_.SetIfHeld(property, value);
+    run_.SetStateIfHeld(property.id, 0);
+  }
+  // The same with the value that it has. Of a layer further down only value and state together can be covered.
+  template <class T>
+  void SwitchOff(Property<T> property) {
+    T value{};
+    if (run_.Get(property, &value) == kZelError_None) SetOff(property, value);
+  }
+  void SwitchOffAutoBrightness() { SetOff(prop::AutoBrightness, kNone); }
+  // "As shot" as the file recorded it.
+  uint32_t RecordedLookset(uint32_t lookset) const {
+    if (lookset == kLooksetAsShot) run_.ReadIfPresent(prop::LooksetID.System(), &lookset);
+    return lookset;
+  }
+
+  PhotoState& photo_;
+  const ZelDevelopRequest& request_;
+  CZelPropertyServer& run_;
+  const kZelProcessSequenceType sequence_ = run_.values.sequenceType;
+  const uint32_t model_ = run_.GetOr(prop::ModelID, 0), index_ = GetModelIndex(model_);
+  const bool embedded_ = ZelIsEmbeddedImageSource(request_.source);  // a picture that lies ready in the file
+  const bool raw_ = photo_.facts.isRaw() && !embedded_;              // RAW data are developed
+  uint32_t lookset_ = kNone;
+  bool gamutShot_ = false;   // shot for the camera's own colour tables
+  bool gamutTable_ = false;  // and developed with them
+};
+
+// The planes at the end of a package count only where a balanced mosaic reaches the full demosaicing at its own size:
+// that is where their balance is taken off again.
+void RunRules::ApplyPackage() {
+  if (!photo_.facts.package || run_.StateOf(prop::PackagePlanes) == 0) return;
+  const bool usable = request_.cloudImageMode != kZelCloudImage && run_.GetOr(prop::PackageBlockLength, 0) != 0 &&
+                      request_.ratio == kZelProcessRatio_Full && request_.source == kZelImageSrc_FullView &&
+                      sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
+                      request_.developQuality != 1 && run_.GetOr(prop::RawSizeCode, 1) == 1 && !IsInfraredShot(run_);
+  if (!usable) SetOff(prop::PackagePlanes, 0.0);
+}
+
+void RunRules::ApplyCloudMode() {
+  if (request_.cloudImageMode != kZelCloudImage) return;
+  Set(prop::WhiteBalanceMode, 23);
+  Set(prop::TintShift, 0.0);
+  Set(prop::TemperatureShift, 0.0);
+  SetOff(prop::VignettingCorrection, 0.0);
+}
+
+void RunRules::ApplyLimitedMode() {
+  const bool limited = IsLimitedModeSet(photo_.modes);
+  gamutShot_ = run_.GetOr(prop::AsShotUseGamutTable, 0) != 0;
+  gamutTable_ = limited && gamutShot_ && run_.GetOr(prop::UseGamutTable, 0) != 0;
+  if (!limited) return;
+  const ZelLayers layers = run_.layers();
+  for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture})
+    if (layer) ResetEditsForDevelopMode(*layer, gamutTable_, index_);
+  for (CZelPropertyContainer* layer : {layers.memory, layers.file}) {
+    if (!layer) continue;
+    if (!gamutShot_) ResetFeatureC4Settings(*layer);
+    if (gamutTable_) ResetPresetSettings(*layer);
+  }
+  const bool hdr = run_.GetOr(prop::HDRMode, 0) != 0;
+  const Property<int32_t> white = hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel;
+  const Property<int32_t> clip = hdr ? prop::HDRClipLevel : prop::StandardClipLevel;
+  layers.parse->SetIfHeld(prop::WhiteLevel, run_.GetOr(white, 4095));
+  layers.parse->SetIfHeld(prop::ClipLevel, run_.GetOr(clip, 4095));
+}
+
+// Colours are clicked on a picture without the curves and colours of the host.
+void RunRules::ApplyClick() {
+  CZelPropertyContainer* captured = run_.layers().atCapture;
+  if (request_.sequence != kZelProcessSequenceType_RGBClick || request_.level == kZelProcessLV_1st || !captured) return;
+  ZelToneCurveSet curves;
+  InitToneCurveSet(&curves);
+  captured->ReadIfPresent(prop::ToneCurveSet, &curves);
+  run_.SetIfHeld(prop::ToneCurveSet, curves);
+  for (const Property<double> property : {prop::HueRotation, prop::Saturation}) {
+    double value = 0;
+    if (captured->Get(property, &value) == kZelError_None) Set(property, value);
+  }
+  constexpr std::array<uint8_t, 24> kNoAdjustment{};
+  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
+    run_.SetIfHeld(static_cast<ZelPropertyID>(id), kNoAdjustment);
+}
+
+// The preset in use hands its settings over to those that the steps read.
+void RunRules::ApplyLookset() {
+  lookset_ = run_.GetOr(prop::LooksetID, kNone);
+  if (!photo_.facts.offersLookset135 && lookset_ == kLookset135) {
+    lookset_ = kLooksetStandard;
+    Set(prop::LooksetID, lookset_);
+  }
+  ZelPresetBlock block{};
+  block.levels = kZelDefaultPresetLevels;
+  const ZelPropertyID place = ZelLooksetPropertyId(lookset_);
+  if (place != 0 && ReadRecord(run_, place, &block)) {
+    Set(prop::LinearTone, block.linearTone);
+    Set(prop::MonochromeToning, block.toning);
+    Set(prop::MonochromeFilter, block.filter);
+    Set(prop::LooksetContrast, block.contrast);
+    Set(prop::LooksetColor1, block.color1);
+    Set(prop::LooksetColor2, block.color2);
+    Set(prop::SharpnessStrength, block.sharpnessStrength);
+    Set(prop::SharpnessFineness, block.sharpnessFineness);
+    Set(prop::SharpnessThreshold, block.sharpnessThreshold);
+    Set(prop::OutputSharpness, block.outputSharpness);
+    Set(prop::Shadow, block.shadow);
+    Set(prop::Highlight, block.highlight);
+    ZelLevelRecord levels{};
+    ReadRecord(run_, prop::LevelRecord, &levels);
+    levels.levels = block.levels;
+    levels.levels.bitDepth = PlainBitDepth(block.levels.bitDepth);
+    run_.SetIfHeld(prop::RunLevelRecord, levels);
+    if (run_.GetOr(prop::HDRMode, 0) != 0) {
+      levels.levels.level4 = 0.0;
+      levels.levels.level5 = 16383.0;
+      Set(prop::ColorSpace, 1);
+    }
+    run_.SetIfHeld(prop::LevelRecord, levels);
+  }
+  if (raw_ && run_.GetOr(prop::SharpnessMode, 0) == 1 && run_.StateOf(prop::SharpnessMode) == 0) {
+    Set(prop::SharpnessMode, 1);
+    run_.SetStateIfHeld(prop::SharpnessMode, 1);
+    Set(prop::SharpnessStrength, 0.0);
+  }
+}
+
+void RunRules::ApplyHeif() {
+  if (photo_.facts.fileKind != kZelFileKind_HEIF) return;
+  Set(prop::HDRMode, 1);
+  Set(prop::ColorSpace, 1);
+}
+
+void RunRules::ApplyModelRules() {
+  if (raw_) {
+    if (run_.GetOr(prop::HDRMode, 0) != 0) {
+      const bool keeps = index_ < 100 && RecordedLookset(lookset_) == kLooksetStandard &&
+                         photo_.parse->GetOr(prop::CachedKeepCorrectionsInHDR, 0) == 1;
+      if (!keeps) {
+        SwitchOffAutoBrightness();
+        SwitchOff(prop::ColorMoireReduction);
+        if (index_ >= 100) Set(prop::ToneCurveRow, 0);
+      }
+    }
+    const bool scalesRamps = !ZelIsModelInListD(model_) && (ZelIsHighBitSystemCameraModel(model_) ||
+                                                            sequence_ != kZelProcessSequenceType_ExpComposite);
+    if (ZelIsFastPreviewSequence(sequence_) && request_.level == kZelProcessLV_1st) {
+      ZelLevelRecord levels{};
+      levels.levels = kZelDefaultPresetLevels;
+      const bool older = index_ < 92 && !ZelIsModelInCumulativeList(1, model_);
+      if (!older) levels.levels.white = 65532.0;
+      if (older || scalesRamps) run_.SetIfHeld(prop::LevelRecord, levels);
+    }
+    Set(prop::RunScalesHighlightRamps, scalesRamps);
+  }
+  const bool first = request_.level == kZelProcessLV_1st;
+  if (sequence_ == kZelProcessSequenceType_ExpComposite) {
+    if (!first) Set(prop::ExposureCompensation, 0.0);
+    if (!first || (raw_ && index_ >= 90 && !ZelIsGen100GroupModel(model_))) SwitchOff(prop::AutoBrightness);
+  } else if (sequence_ == kZelProcessSequenceType_HDRComposite) {
+    if (first) Set(prop::ExposureCompensation, 0.0);
+    if (!first || (raw_ && index_ >= 90)) SwitchOffAutoBrightness();
+  }
+}
+
+// Exposure becomes a matter of levels: steps know no exposure.
+void RunRules::ApplyExposure() {
+  double exposure = run_.GetOr(prop::ExposureCompensation, 0.0);
+  if (!std::isfinite(exposure)) exposure = 0;
+  const bool whiteBalanceOnly = run_.GetOr(prop::WhiteBalanceOnly, 0) != 0;
+  Set(prop::RunExposure, exposure);
+  if (gamutTable_) return;
+  const bool composite = sequence_ == kZelProcessSequenceType_ExpComposite;
+  if (gamutShot_ && (!composite || request_.level == kZelProcessLV_1st))
+    Set(prop::ExposureCompensation, exposure += 1.0);
+  if (composite || whiteBalanceOnly) return;
+  Set(prop::ExposureCompensation, 0.0);
+  ZelLevelRecord record{};
+  if (exposure == 0 || !ReadRecord(run_, prop::LevelRecord, &record)) return;
+  const double gain = std::exp2(-exposure);
+  record.levels.level1 *= gain;
+  record.levels.white *= gain;
+  record.levels.middle *= gain;
+  run_.SetIfHeld(prop::LevelRecord, record);
+}
+
+void RunRules::ApplyLensRestoration(bool enabled) {
+  if (run_.StateOf(prop::RestorationAmount) == 1) {
+    if (enabled) {
+      SwitchOff(prop::ChromaticAberrationCorrection);
+      SetOff(prop::DiffractionCorrection, 0);
+    } else {
+      SwitchOff(prop::RestorationAmount);
+      if (ZelGetSystemSettingF0522() != 0) run_.SetStateIfHeld(prop::RestorationAmount, 1);
+    }
+  }
+}
+
+void RunRules::ApplyLiraReference() {
+  if (run_.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(run_)) SetOff(prop::UseLiraReference, 0);
+}
+
+void RunRules::ApplyLinearTone(bool asShotSelected) {
+  uint32_t linear = run_.GetOr(prop::LinearTone, 0);
+  if (photo_.facts.asShotPreset && asShotSelected) Set(prop::LinearTone, linear = 0);
+  photo_.process->SetRawStageSetting(linear);
+  if (linear == 1) {
+    for (const Property<double> property : {prop::LooksetContrast, prop::Shadow, prop::Highlight}) Set(property, 0.0);
+    SwitchOffAutoBrightness();
+  }
+  if (photo_.facts.isRaw() && photo_.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(model_))
+    SwitchOffAutoBrightness();
+}
+
+void RunRules::ApplyRawSize() {
+  if (IsAtReducedRawSize(photo_.facts)) SetOff(prop::RestorationAmount, 0.0);
+  // The size that the parse data stand at, whatever a recipe for this request alone says.
+  const uint32_t size = SupportsReducedRawSizes(photo_.facts) ? std::max(photo_.facts.rawSizeCode, 1u) : 1;
+  Set(prop::RawSizeCode, size);
+  if (raw_ && photo_.facts.fileKind == kZelFileKind_OR3 && size != 1)
+    Check(run_.processData()->Set(prop::RunRawSizeScale, ZelGetRawSizeScale256(size)));
+}
+
+void RunRules::ApplyColourSpace() {
+  if (run_.GetOr(prop::ColorSpace, kNone) == 0) Set(prop::ColorSpace, run_.parseData()->GetOr(prop::ColorSpace, 0));
+  uint32_t space = run_.GetOr(prop::ColorSpace, kNone);
+  Set(prop::RunColorSpace, static_cast<int32_t>(space));
+  bool wide = true, always = true;  // whether a wide space can be had; whether sRGB can be had beside it
+  if (raw_) {
+    if (ZelIsEarlyGenerationModel(model_)) {
+      always = lookset_ == kLooksetFine;
+    } else if (ZelIsHighBitSystemCameraModel(model_)) {
+      // both
+    } else if (ZelIsSystemCameraModel(model_) || index_ >= 76) {
+      wide = ZelAllowsWideColourSpaceModel(model_);
+    } else {
+      wide = always = RecordedLookset(lookset_) == kLooksetStandard;
+    }
+  }
+  if (!embedded_) {
+    if (!wide) {
+      Set(prop::ColorSpace, space = 1);
+    } else if (!always || space != 1) {
+      Set(prop::ColorSpace, space = 2);
+    }
+  }
+  photo_.process->SetColorSpace(space);
+  run_.processData()->SetColorSpace(space);
+}
+
+void RunRules::Apply() {
+  const ZelLayers layers = LayersOf(photo_, request_);
+  CZelCombinedRecipe asSet(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
+  ApplyPackage();
+  ApplyCloudMode();
+  ApplyLimitedMode();
+  ApplyClick();
+  ApplyLookset();
+  ApplyHeif();
+  ApplyModelRules();
+  ApplyExposure();
+  ApplyLensRestoration(ZelIsCVXEnabled(asSet, *photo_.parse));
+  ApplyLiraReference();
+  ApplyLinearTone(asSet.GetOr(prop::LooksetID, kNone) == kLooksetAsShot);
+  ApplyRawSize();
+  ApplyColourSpace();
+}
+
+}  // namespace
+
+void ApplyRunRules(PhotoState& photo, const ZelDevelopRequest& request, CZelPropertyServer& run) {
+  RunRules(photo, request, run).Apply();
+}
+
+}  // namespace zel

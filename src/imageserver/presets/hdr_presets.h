@@ -1,0 +1,20 @@
+// Presets develop into a range of levels. HDR developing takes that range from the camera model, so changing between
+// HDR and ordinary developing renews the levels of all presets.
+#pragma once
+
+#include "imageserver/state/photo_state.h"
+
+namespace zel {
+
+// The levels into which presets develop. `settings` answers exposure base and highlight range mode.
+ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer& settings, uint32_t hdr);
+
+// Preset blocks and the level record for HDR (1) or ordinary (0) developing.
+void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr);
+void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr);
+// The memory recipe's presets back to their values as shot.
+void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr);
+// Recipes stored in the older HDR form have levels that belong to no preset: works them out anew.
+void RefreshPresetRecords(PhotoState& photo, CZelRecipe& recipe);
+
+}  // namespace zel

@@ -1,0 +1,43 @@
+#include "imageserver/presets/preset_blocks.h"
+
+#include "base/numbers.h"
+#include "property/looksets.h"
+
+namespace zel {
+
+ZelPropertyID ZelLooksetPropertyId(uint32_t lookset) {
+  constexpr struct {
+    uint32_t lookset;
+    ZelPropertyID block;
+  } kBlocks[] = {{kLooksetUser1, kZelPropertyPresetBlockUser},
+                 {kLooksetUser2, kZelPropertyPresetBlockUser},
+                 {kLooksetUser3, kZelPropertyPresetBlockUser},
+                 {kLooksetStandard, kZelPropertyPresetBlockStandard},
+                 {kLooksetPortrait, kZelPropertyPresetBlockPortrait},
+                 {kLooksetLandscape, kZelPropertyPresetBlockLandscape},
+                 {kLooksetNeutral, kZelPropertyPresetBlockNeutral},
+                 {kLooksetExact, kZelPropertyPresetBlockExact},
+                 {kLooksetMonochrome, kZelPropertyPresetBlockMonochrome},
+                 {kLookset135, kZelPropertyPresetBlock135},
+                 {kLooksetFine, kZelPropertyPresetBlockFine},
+                 {kLooksetAsShot, kZelPropertyPresetBlockAsShot},
+                 {kLooksetCustom, kZelPropertyPresetBlockCustom}};
+  for (const auto& known : kBlocks)
+    if (known.lookset == lookset) return known.block;
+  return static_cast<ZelPropertyID>(0);
+}
+
+bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID place, ZelPresetBlock* block) {
+  *block = {};
+  block->levels = kZelDefaultPresetLevels;
+  return place != 0 && ReadRecord(settings, place, block);
+}
+
+double PlainBitDepth(double bitDepth) {
+  if (!(bitDepth >= 0 && bitDepth < 2147483648.0)) return 14.0;
+  const double plain =
+      ZelClearBitDepthFlag(ZelClearBitDepthFlag(bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
+  return ToInt(plain) == 0 ? 14.0 : plain;
+}
+
+}  // namespace zel

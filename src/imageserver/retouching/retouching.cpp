@@ -1,0 +1,314 @@
+#include "imageserver/retouching/retouching.h"
+
+#include "camera/raw_levels.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/parameters/develop_parameters.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "property/image_area_record.h"
+#include "property/retouching/stamp_scaling.h"
+#include "retouch/dust/dust_list.h"
+#include "retouch/editing/focus_stacking_server.h"
+#include "retouch/editing/part_adjustment_server.h"
+#include "run/computed_properties.h"
+#include "run/tables/lens_tables.h"
+
+using namespace zel;
+
+namespace {
+
+enum Mode : uint32_t { kStamps = 0, kParts = 1, kSecondImage = 2 };
+
+ZelRef<CZelCopyStampServer> MakeEditingServer(uint32_t mode) {
+  switch (mode) {
+    case kStamps:
+      return MakeZel<CZelCopyStampServer>();
+    case kParts:
+      return MakeZel<CZelPartAdjustmentServer>();
+    case kSecondImage:
+      return MakeZel<CZelFocusStackingServer>();
+    default:
+      throw CZelException(kZelError_OutOfMemory);
+  }
+}
+
+void Start(PhotoState& photo, CZelCopyStampServer& editing) {
+  Check(Refresh(photo));  // after a commit
+  tagZelSize size{};
+  Check(ZelGetComputedPropertyData(photo.layers(), prop::TrimmedSize, 0, sizeof size, &size));
+  if (!photo.parse->HasValue(prop::ImageArea)) throw CZelException(kZelError_DataMissing);
+  CZelCombinedRecipe settings(photo.layersWithoutProcess());
+  editing.Start(BuildDefaultDevelopParameters(photo), settings, ZelHistorySizeOf(photo.parse.get()));
+}
+
+// For the size that the photo has now: the next refresh drops a history of another.
+ZelRef<CZelCopyStampHistoryData> FittedToPhoto(ZelRef<CZelCopyStampHistoryData> history, const tagZelSize& madeAt,
+                                               CZelPropertyContainer* parse) {
+  history->SetImageSize(madeAt);
+  return ZelHistoryFits(parse, *history) ? history : ScaleStampHistory(*history, ZelHistorySizeOf(parse));
+}
+
+// What nobody has touched stays as it was stored, in the geometry in which it was made.
+void Store(PhotoState& photo, const CZelCopyStampServer::Edited& edited, const tagZelSize& madeAt) {
+  const auto* stored = CZelCombinedRecipe(photo.layersWithoutProcess()).GetObject<CZelCopyStampHistoryData>(edited.id);
+  if (!stored || stored->type() != edited.history->type()) stored = edited.history;
+  const auto merged = FittedToPhoto(stored->MergeFrom(*edited.history), madeAt, photo.parse.get());
+  Check(photo.memory->AdoptPropertyValue(edited.id, {.state = {}, .state2 = 0, .state3 = {}},
+                                         CZelAnyValue::OfObject(merged)));
+}
+
+// Tells the stamp and dust histories of the memory recipe which RAW size they belong to.
+void SetHistoryScaleTags(PhotoState& photo) {
+  if (!photo.facts.rawSizes) return;
+  for (const ZelPropertyID id : {kZelPropertyCopyStampHistory, kZelPropertyDustDeleteHistory})
+    if (auto* history = As<CZelCopyStampHistoryData>(static_cast<CZelObject*>(photo.memory->EditValue(id))))
+      history->SetCoordinateScale(ZelGetRawSizeScale256(photo.facts.rawSizeCode));
+}
+
+// A photo without a list gets no empty history: it would count as edited.
+void StoreDustDeletion(PhotoState& photo, const CZelCopyStampServer& editing) {
+  const CZelCopyStampHistoryData* dust = editing.GetDustDeleteHistory();
+  if (!dust) return;
+  const bool wasStored = photo.memory->HasValue(kZelPropertyDustDeleteHistory) ||
+                         (photo.file && photo.file->HasValue(kZelPropertyDustDeleteHistory));
+  if (wasStored || photo.parse->HasValue(kZelPropertyDustDeleteData)) {
+    const tagZelSize madeAt = dust->imageSize().width != 0 ? dust->imageSize() : editing.photoSize();
+    const auto stored = FittedToPhoto(dust->CloneFull(), madeAt, photo.parse.get());
+    Check(photo.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, stored.get()));
+  }
+  SetHistoryScaleTags(photo);
+}
+
+void Commit(PhotoState& photo, CZelCopyStampServer& editing) {
+  for (const CZelCopyStampServer::Edited& edited : editing.Commit()) Store(photo, edited, editing.photoSize());
+  StoreDustDeletion(photo, editing);
+  if (As<CZelPartAdjustmentServer>(&editing)) {
+    CZelCombinedRecipe settings(photo.layersWithoutProcess());
+    const ZelPartAdjustmentState state = ZelCollectPartAdjustmentState(settings);
+    Check(photo.memory->Set(prop::PartAdjustmentState, state));
+  }
+  editing.MarkCommitted();
+}
+
+}  // namespace
+
+Retouching::Retouching(PhotoState& photo) : photo_(photo) {}
+Retouching::~Retouching() = default;
+
+CZelPartAdjustmentServer* Retouching::parts() const { return As<CZelPartAdjustmentServer>(server_.get()); }
+
+template <class Server, class Work>
+ZelError Retouching::WhileEditing(Work&& work, ZelError otherKind) {
+  const ReadyScope scope(photo_);
+  if (!server_) return kZelError_PartMissing;
+  auto* editing = As<Server>(server_.get());
+  return editing ? work(*editing) : otherKind;
+}
+
+// Part adjustments show through the photo's settings only, so each change of theirs goes there at once.
+ZelError Retouching::Navigate(Move move, CZelImage* image) {
+  return WhileEditing([&](CZelCopyStampServer& editing) {
+    Check((editing.*move)(image));
+    if (parts() || !image) Commit(photo_, editing);
+    return kZelError_None;
+  });
+}
+
+// Nothing is recorded unless it can be shown.
+ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage::Ref& image, tagZelPoint offset,
+                               tagZelPoint point) {
+  const auto paint = [&](CZelPartAdjustmentServer& editing) {
+    const auto item = [&](uint32_t index) { return images.Item(index) ? images.Item(index)->get() : nullptr; };
+    CZelImage *plain = item(0), *reduced = item(1);
+    if (!plain) return kZelError_NullPointer;
+    if (!RgbView16::Of(image ? *image : *plain, RgbView16::Grey::Taken)) return kZelError_NotSupported;
+    CZelCombinedRecipe settings(photo_.layersWithoutProcess());
+    const ZelPartAdjustmentState before = ZelCollectPartAdjustmentState(settings);
+    const bool moire = ZelIsGroupShown(before, kZelMoireGroup);
+    if (!reduced && moire) return kZelError_PartMissing;
+    if (!reduced) reduced = plain;
+    if (moire || editing.selectedGroup() == kZelMoireGroup + 1) {
+      const Size size = ValidSizeOf(image ? *image : *plain);
+      if (ValidSizeOf(*plain) != size || ValidSizeOf(*reduced) != size) return kZelError_NullPointer;
+    }
+
+    Check((editing.*stroke)(nullptr, point, point));
+    Commit(photo_, editing);
+    if (!image) image = plain->Duplicate(), offset = {0, 0};
+    return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, *plain, *reduced);
+  };
+  return WhileEditing<CZelPartAdjustmentServer>(paint, kZelError_PartMissing);
+}
+
+// ---- beginning and ending ----
+
+// A mode that is open goes on, in the geometry that the photo has now.
+ZelError Retouching::StartCopyStampProcess(uint32_t wanted) {
+  const ReadyScope scope(photo_);
+  if (server_ && wanted == kParts && !parts()) return kZelError_NotSupported;
+  if (server_ && server_->modified()) Commit(photo_, *server_);
+  const auto editing = server_ ? server_ : MakeEditingServer(wanted);
+  server_ = nullptr;  // one that could not start has ended
+  Start(photo_, *editing);
+  server_ = editing;
+  return kZelError_None;
+}
+
+ZelError Retouching::StartCopyStampProcessEx(uint32_t wanted) {
+  if (wanted > kSecondImage) return kZelError_NullPointer;
+  const LockScope scope(*photo_.lock);
+  mode_ = wanted;
+  return StartCopyStampProcess(wanted);
+}
+
+ZelError Retouching::EndCopyStampProcess() {
+  return WhileEditing([&](CZelCopyStampServer& editing) {
+    editing.DiscardRedo();
+    const auto ended = std::move(server_);  // also when its edits cannot be stored
+    if (editing.modified()) Commit(photo_, editing);
+    return kZelError_None;
+  });
+}
+
+ZelError Retouching::ResetCopyStampProcess() {
+  const LockScope scope(*photo_.lock);
+  if (mode_ != kStamps && mode_ != kParts) return kZelError_NullPointer;
+  return WhileEditing([&](CZelCopyStampServer& before) {
+    const auto editing = MakeEditingServer(*mode_);
+    editing->TakeBrushFrom(before);
+    Start(photo_, *editing);
+    server_ = editing;
+    return kZelError_None;
+  });
+}
+
+ZelError Retouching::IsCopyStampMode(uint32_t* flag) {
+  if (!flag) return kZelError_NullPointer;
+  const ReadyScope scope(photo_);
+  *flag = isOpen();
+  return kZelError_None;
+}
+
+ZelError Retouching::CommitCopyStamp() {
+  return WhileEditing([&](CZelCopyStampServer& editing) {
+    Commit(photo_, editing);
+    return kZelError_None;
+  });
+}
+
+// ---- painting ----
+
+ZelError Retouching::SetCopyStampMask(uint32_t shape, uint32_t size) {
+  return WhileEditing([&](auto& editing) { return editing.SetMaskParams(shape, size); });
+}
+ZelError Retouching::SetCopyStampMaskEx(uint32_t shape, uint32_t size, uint32_t strength) {
+  return WhileEditing([&](auto& editing) { return editing.SetMaskParamsEx(shape, size, strength); });
+}
+
+ZelError Retouching::ApplyCopyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination) {
+  return WhileEditing([&](auto& editing) { return editing.ApplyStamp(image, source, destination); });
+}
+ZelError Retouching::ApplyLineCopyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination) {
+  return WhileEditing([&](auto& editing) { return editing.ApplyLineStamp(image, source, destination); });
+}
+
+ZelError Retouching::ApplyCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source,
+                                              tagZelPoint destination) {
+  return WhileEditing<CZelFocusStackingServer>(
+      [&](auto& editing) { return editing.ApplyStampWith2Image(image, second, source, destination); });
+}
+ZelError Retouching::ApplyLineCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source,
+                                                  tagZelPoint destination) {
+  return WhileEditing<CZelFocusStackingServer>(
+      [&](auto& editing) { return editing.ApplyLineStampWith2Image(image, second, source, destination); });
+}
+
+ZelError Retouching::ApplyDustReduction(CZelImage& image, uint32_t spot, tagZelPoint point) {
+  return WhileEditing([&](auto& editing) { return editing.ApplyDustReduction(image, spot, point); });
+}
+
+ZelError Retouching::ApplyDustDeleteData(CZelImage& image) {
+  return WhileEditing([&](CZelCopyStampServer& editing) {
+    EnsureProcessData(photo_);
+    CZelCombinedRecipe settings(photo_.layers());
+    // Without data of the lens the spots are looked for where the list has them.
+    if (const ZelError error = PrepareLensCorrectionData(*photo_.process, settings); error != kZelError_DataMissing)
+      Check(error);
+    const ZelError error = editing.ApplyDustDeleteData(image, ZelDustDeleteParameters::Of(settings));
+    StoreDustDeletion(photo_, editing);
+    return error;
+  });
+}
+
+ZelError Retouching::ApplyPartStamp(CZelImageArray& images, CZelImage::Ref& image, tagZelPoint offset,
+                                    tagZelPoint point) {
+  return PaintPart(&CZelCopyStampServer::ApplyStamp, images, image, offset, point);
+}
+ZelError Retouching::ApplyLinePartStamp(CZelImageArray& images, CZelImage::Ref& image, tagZelPoint offset,
+                                        tagZelPoint point) {
+  return PaintPart(&CZelCopyStampServer::ApplyLineStamp, images, image, offset, point);
+}
+
+ZelError Retouching::GetPartAdjustmentGroupCount(uint32_t* count) {
+  const auto tell = [&](CZelPartAdjustmentServer&) {
+    if (count) *count = kZelPartGroupCount;
+    return kZelError_None;
+  };
+  return WhileEditing<CZelPartAdjustmentServer>(tell, kZelError_PartMissing);
+}
+
+ZelError Retouching::SelectPartAdjustmentGroup(uint32_t group) {
+  return WhileEditing<CZelPartAdjustmentServer>(
+      [&](auto& editing) { return editing.SelectGroup(group) ? kZelError_None : kZelError_NullPointer; },
+      kZelError_PartMissing);
+}
+
+// ---- back and forth ----
+
+ZelError Retouching::GetCopyStampCapability(uint32_t* dust, uint32_t* undo, uint32_t* revert, uint32_t* redo,
+                                            uint32_t* applyAll) {
+  const auto tell = [&](const CZelCopyStampServer::Capability& can) {
+    for (const auto& [flag, value] : {std::pair{dust, can.deleteDust},
+                                      {undo, can.undo},
+                                      {revert, can.undo},
+                                      {redo, can.redo},
+                                      {applyAll, can.redo}})
+      if (flag) *flag = value;
+  };
+  tell({});  // what stays after a failure
+  return WhileEditing([&](CZelCopyStampServer& editing) {
+    tell(editing.GetCapability());
+    return kZelError_None;
+  });
+}
+
+ZelError Retouching::RevertCopyStamp(CZelImage* image) { return Navigate(&CZelCopyStampServer::Revert, image); }
+ZelError Retouching::UndoCopyStamp(CZelImage* image) { return Navigate(&CZelCopyStampServer::Undo, image); }
+ZelError Retouching::RedoCopyStamp(CZelImage* image) { return Navigate(&CZelCopyStampServer::Redo, image); }
+ZelError Retouching::ApplyAllCopyStamp(CZelImage* image) { return Navigate(&CZelCopyStampServer::ApplyAll, image); }
+
+// ---- where the settings and the runs of the photo meet an open mode ----
+
+CZelObject* Retouching::GroupThatHolds(ZelPropertyID id) const {
+  return IsPartAdjustmentProperty(id) ? parts() : nullptr;
+}
+
+ZelError Retouching::RevertGroupSetting(ZelPropertyID id) {
+  Check(parts()->ResetGroupProperty(id));
+  return CommitCopyStamp();
+}
+
+void Retouching::FollowQuarterTurn(uint32_t direction) {
+  if (server_ && direction <= static_cast<uint32_t>(ZelQuarterTurn::Clockwise))
+    server_->RotateQuarterTurn(static_cast<ZelQuarterTurn>(direction));
+}
+
+void Retouching::FollowSetRecipe(CZelRecipe& given) {
+  const auto* dust = given.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
+  if (dust && server_) server_->SetDustDeleteHistory(*dust);
+}
+
+void Retouching::TakeSavedAreas(CZelPropertyServer& run) {
+  if (!server_ || run.values.sequenceType != kZelProcessSequenceType_CopyStamp) return;
+  if (const auto* played = run.GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory))
+    server_->TakeSavedAreas(*played);
+}

@@ -1,0 +1,154 @@
+#include "imageserver/rules/file_rules.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "camera/model_groups.h"
+#include "camera/raw_levels.h"
+#include "lens/lens_records.h"
+#include "property/looksets.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+
+namespace zel {
+namespace {
+
+constexpr ZelPropertyID kOnlyRawFiles[] = {
+    kZelPropertyExposureCompensation,
+    kZelPropertyWhiteBalanceMode,
+    kZelPropertyColorTemperature,
+    kZelPropertyTintShift,
+    kZelPropertyTemperatureShift,
+    kZelPropertyLinearTone,
+    kZelPropertyWhiteBalanceOnly,
+    kZelPropertyCameraToneTables,
+    kZelPropertyLooksetID,
+    kZelPropertyLevelRecord,
+    kZelPropertyLooksetContrast,
+    kZelPropertyLooksetColor1,
+    kZelPropertyLooksetColor2,
+    kZelPropertyMonochromeToning,
+    kZelPropertyMonochromeFilter,
+    kZelPropertySharpnessStrength,
+    kZelPropertySharpnessFineness,
+    kZelPropertySharpnessThreshold,
+    kZelPropertyUserLooksetName,
+    kZelPropertyCustomLooksetName,
+    kZelPropertyShadow,
+    kZelPropertyHighlight,
+    kZelPropertySubjectDistance,
+    kZelPropertyVignettingCorrection,
+    kZelPropertyChromaticAberrationCorrection,
+    kZelPropertyPurpleFringeCorrection,
+    kZelPropertyDiffractionCorrection,
+    kZelPropertyDistortionCorrection,
+    kZelPropertyRestorationAmount,
+    kZelPropertyChromaticAberrationRed,
+    kZelPropertyChromaticAberrationBlue,
+    kZelPropertyDistortionMode,
+    kZelPropertyFocalLengthOverrideFraction,
+    kZelPropertyCustomLookset,
+    kZelPropertyRestorationAnalysis,
+    kZelPropertyRestorationFilter,
+    kZelPropertyRawAutoBrightness,
+};
+
+}  // namespace
+
+void SetupUnsupportedIds(PhotoState& photo) {
+  if (!photo.facts.unsupportedIds.empty()) return;
+  std::vector<ZelPropertyID>& ids = photo.facts.unsupportedIds;
+  const auto add = [&ids](std::initializer_list<uint32_t> more) {
+    for (const uint32_t id : more) ids.push_back(static_cast<ZelPropertyID>(id));
+  };
+  if (photo.facts.isRaw()) {
+    const auto addRestoration = [&] {
+      if (ZelGetSystemSettingF0522() == 0) add({kZelPropertyRestorationAmount});
+    };
+    const auto addLensCorrections = [&] {
+      add({kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection,
+           kZelPropertyPurpleFringeCorrection, kZelPropertyDistortionCorrection, kZelPropertyDiffractionCorrection});
+      addRestoration();
+      add({kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode,
+           kZelPropertyFocalLengthOverrideFraction, kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter});
+    };
+    if (photo.facts.neutralColor) {
+      add({kZelPropertyWhiteBalanceMode, kZelPropertyColorTemperature, kZelPropertyTintShift,
+           kZelPropertyTemperatureShift, kZelPropertyAutoBrightness});
+      addLensCorrections();
+    }
+    if (!photo.facts.newGeneration) add({kZelPropertyAutoBrightness});
+    if (!photo.facts.lensFlag) add({kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
+    if (photo.facts.smallRaw) addRestoration();
+    if (photo.parse && photo.parse->GetOr(prop::HasLensData, 0) == 0) addLensCorrections();
+  } else {
+    ids.assign(std::begin(kOnlyRawFiles), std::end(kOnlyRawFiles));
+  }
+  for (CZelRecipe* recipe : {photo.memory.get(), photo.atCapture.get(), photo.defaults.get()})
+    if (recipe)
+      for (const ZelPropertyID id : ids) recipe->RemoveProperty(id);
+}
+
+bool IsUnsupported(const FileFacts& facts, ZelPropertyID id) {
+  return std::find(facts.unsupportedIds.begin(), facts.unsupportedIds.end(), id) != facts.unsupportedIds.end();
+}
+
+bool OffersHDRMode(const PhotoState& photo) {
+  return photo.facts.isRaw() && ZelIsModelInListB(photo.facts.modelID) && !photo.facts.smallRaw && photo.parse &&
+         photo.parse->GetOr(prop::OffersHDRMode, 0) != 0;
+}
+
+bool IsDevelopedInHDRMode(const PhotoState& photo) {
+  return ZelIsModelInListB(photo.facts.modelID) && !photo.facts.smallRaw &&
+         CZelCombinedRecipe(photo.recipes()).GetOr(prop::HDRMode, 0) == 1;
+}
+
+bool OffersDiffractionCorrection(const PhotoState& photo) {
+  return photo.facts.isRaw() && photo.facts.offersDiffractionCorrection && photo.facts.systemModel &&
+         photo.status.developable;
+}
+
+bool HasLiraReference(ICZelPropertyContainer& parse) {
+  struct {
+    uint8_t reference[270];
+    uint16_t available, unused;
+  } record{};
+  static_assert(sizeof record == 274);
+  return ReadRecord(parse, kZelPropertyLiraReferenceRecord, &record) && record.available != 0;
+}
+
+bool OffersLiraReference(const PhotoState& photo) {
+  return photo.facts.isRaw() && ZelIsModelIndexAtLeast102(photo.facts.modelID) && photo.parse &&
+         HasLiraReference(*photo.parse);
+}
+
+bool OffersShotSetting(const PhotoState& photo) {
+  const uint32_t iso = photo.parse ? photo.parse->GetOr(prop::ISOSpeed, 100) : 100;
+  return ZelIsGen100GroupKind7Shot(photo.facts.modelID, iso, photo.facts.fileKind, photo.facts.package);
+}
+
+bool SupportsReducedRawSizes(const FileFacts& facts) {
+  return facts.fileKind == kZelFileKind_OR3 && facts.rawSizes && facts.dualPhotodiode == 0;
+}
+
+bool HasValidLensEntry(CZelPropertyContainer* parse) {
+  constexpr uint32_t kLensWithFlag = 4154;
+  ZelLensEntry entry{};
+  return parse && ReadRecord(*parse, prop::LensEntry, &entry) &&
+         (entry.isUseLensEntry2 == 1 || (entry.lensID == kLensWithFlag && entry.isLensCommunicationCamera == 1));
+}
+
+bool HasLegacyEngineModel(CZelParseData& parse) {
+  return ZelIsLegacyEngineModel(parse.GetOr(prop::ModelKey, parse.GetOr(prop::ModelID, 0)));
+}
+
+bool IsAsShotPresetSelected(const FileFacts& facts, ICZelPropertyContainer& settings) {
+  return facts.asShotPreset && settings.GetOr(prop::LooksetID, kLooksetStandard) == kLooksetAsShot;
+}
+
+bool RawClassesDiffer(uint32_t fileKind, uint32_t otherKind) {
+  return fileKind != kZelFileKind_Unknown && otherKind != kZelFileKind_Unknown &&
+         ZelIsRawFileKind(fileKind) != ZelIsRawFileKind(otherKind);
+}
+
+}  // namespace zel

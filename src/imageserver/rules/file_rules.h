@@ -1,0 +1,70 @@
+// Which settings the file of a photo can have.
+#pragma once
+
+#include <algorithm>
+
+#include "imageserver/state/photo_state.h"
+
+// The lens corrections, in the order in which they are stored.
+inline constexpr ZelPropertyID kZelLensSettings[] = {
+    kZelPropertySubjectDistance,        kZelPropertyVignettingCorrection,    kZelPropertyChromaticAberrationCorrection,
+    kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyPurpleFringeCorrection,
+    kZelPropertyDistortionCorrection,   kZelPropertyDistortionMode,          kZelPropertyFocalLengthOverrideFraction,
+    kZelPropertyRestorationAmount,      kZelPropertyDiffractionCorrection,   kZelPropertyRestorationAnalysis,
+    kZelPropertyRestorationFilter,
+};
+
+// What the planes of a package file were made with: these stay as they are.
+inline constexpr ZelPropertyID kZelPackageSettings[] = {
+    kZelPropertyRestorationAmount,       kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
+    kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection,         kZelPropertyRawSizeCode,
+    kZelPropertySubjectDistance};
+
+// Settings that the legacy engine knows in whole steps only.
+inline constexpr ZelPropertyID kZelWholeStepSettings[] = {kZelPropertyLooksetContrast,
+                                                          kZelPropertyLooksetColor1,
+                                                          kZelPropertyLooksetColor2,
+                                                          kZelPropertySharpnessStrength,
+                                                          kZelPropertySharpnessFineness,
+                                                          kZelPropertySharpnessThreshold,
+                                                          kZelPropertyShadow,
+                                                          kZelPropertyHighlight,
+                                                          kZelPropertyOutputSharpness,
+                                                          kZelPropertyLuminanceNoiseReduction,
+                                                          kZelPropertyChrominanceNoiseReduction};
+
+namespace zel {
+
+inline bool IsFixedByPackage(const FileFacts& facts, ZelPropertyID id) {
+  return facts.package && std::ranges::count(kZelPackageSettings, id) != 0;
+}
+
+// Fills the photo's list of settings that its file does not have, once, and takes them out of its recipes.
+void SetupUnsupportedIds(PhotoState& photo);
+bool IsUnsupported(const FileFacts& facts, ZelPropertyID id);
+
+// The model offers HDR developing, and the file holds what it needs.
+bool OffersHDRMode(const PhotoState& photo);
+// The model offers it, and the settings ask for it.
+bool IsDevelopedInHDRMode(const PhotoState& photo);
+bool OffersDiffractionCorrection(const PhotoState& photo);
+// The file holds a reference for the automatic brightness; and its camera is one that can use it.
+bool HasLiraReference(ICZelPropertyContainer& parse);
+bool OffersLiraReference(const PhotoState& photo);
+// The camera and its sensitivity allow kZelPropertyShotSetting.
+bool OffersShotSetting(const PhotoState& photo);
+
+// The file can be developed at the reduced RAW sizes; and its parse data stand at one of them.
+bool SupportsReducedRawSizes(const FileFacts& facts);
+inline bool IsAtReducedRawSize(const FileFacts& facts) { return facts.rawSizeCode == 2 || facts.rawSizeCode == 3; }
+
+// The lens has correction data of its own in the file.
+bool HasValidLensEntry(CZelPropertyContainer* parse);
+// The camera is one whose settings are those of the legacy engine.
+bool HasLegacyEngineModel(CZelParseData& parse);
+// Whether the preset in use is the one as shot.
+bool IsAsShotPresetSelected(const FileFacts& facts, ICZelPropertyContainer& settings);
+// One is a RAW file and the other is known to be none.
+bool RawClassesDiffer(uint32_t fileKind, uint32_t otherKind);
+
+}  // namespace zel

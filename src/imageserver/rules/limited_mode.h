@@ -1,0 +1,28 @@
+// Limited mode: only some settings of a RAW photo exist (see kZelPropertySystemLimitedMode).
+#pragma once
+
+#include "imageserver/state/photo_state.h"
+
+namespace zel {
+
+bool IsInLimitedMode(const PhotoState& photo);
+// The library or the photo asks for that mode, whatever the kind of its file.
+bool IsLimitedModeSet(const PhotoModes& modes);
+
+struct ZelLimitedModeState {
+  bool useGamutTable = false;
+  bool shotForGamutTable = false;
+  bool hdr = false;
+  uint32_t modelIndex = 0;
+};
+ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo);
+bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state);
+// Whether the lens in the settings has data for this correction.
+bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id);
+
+// What limited mode, and a look from the camera's own tables, take out of the settings of one layer.
+void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex);
+void ResetFeatureC4Settings(CZelPropertyContainer& layer);
+void ResetPresetSettings(CZelPropertyContainer& layer);
+
+}  // namespace zel

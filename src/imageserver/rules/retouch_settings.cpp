@@ -1,0 +1,83 @@
+#include "imageserver/rules/retouch_settings.h"
+
+#include <algorithm>
+
+#include "property/image_area_record.h"
+
+using namespace zel;
+
+namespace {
+
+const CZelCopyStampHistoryData* ActiveHistory(ICZelPropertyContainer& settings, ZelPropertyID active,
+                                              ZelPropertyID id) {
+  const auto* history = settings.GetObject<CZelCopyStampHistoryData>(id);
+  return history && !history->IsEmpty() && settings.IsOn(active) ? history : nullptr;
+}
+
+}  // namespace
+
+tagZelSize ZelHistorySizeOf(CZelPropertyContainer* parse) {
+  ZelImageAreaRecord area{};
+  if (parse) parse->ReadIfPresent(prop::ImageArea, &area);
+  return {area.validWidth, area.validHeight};
+}
+
+const CZelCopyStampHistoryData* ZelActiveStamps(ICZelPropertyContainer& settings) {
+  return ActiveHistory(settings, prop::CopyStampActive, kZelPropertyCopyStampHistory);
+}
+
+const CZelCopyStampHistoryData* ZelActiveDustDeletion(ICZelPropertyContainer& settings) {
+  return ActiveHistory(settings, prop::DustDeleteActive, kZelPropertyDustDeleteHistory);
+}
+
+ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& settings) {
+  ZelPartAdjustmentState state = settings.Require(prop::PartAdjustmentState);
+  for (size_t group = 0; group < std::size(kZelPartAdjustmentHistories); ++group)
+    if (const auto* history = settings.GetObject<CZelCopyStampHistoryData>(kZelPartAdjustmentHistories[group]))
+      state[group] = CZelCopyStampHistoryData::HasCurrent(history);
+  return state;
+}
+
+bool ZelIsRetouchId(ZelPropertyID id) {
+  return id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive ||
+         id == kZelPropertyPartAdjustmentState || id == kZelPropertyCopyStampHistory ||
+         id == kZelPropertyDustDeleteHistory ||
+         (id >= kZelPropertyPartAdjustmentHistory1 && id <= kZelPropertyPartAdjustmentHistory6);
+}
+
+ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings, CZelPropertyContainer* parse) {
+  const auto* stamps = settings.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
+  const auto* dust = settings.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
+  return {stamps && stamps->HasActiveStamp(), parse && parse->HasValue(kZelPropertyDustDeleteData),
+          dust && (dust->status() != 0 || dust->HasDustDeleteRecord())};
+}
+
+void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelEmptyHistories which) {
+  if (!parse) {
+    if (which.dustDelete) recipe.ResetIfHeld(kZelPropertyDustDeleteHistory);
+    if (which.copyStamp) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
+    return;
+  }
+  const auto history = MakeZel<CZelCopyStampHistoryData>(ZelHistorySizeOf(parse));
+  if (which.dustDelete && parse->HasValue(kZelPropertyDustDeleteData))
+    recipe.SetObjectIfHeld(kZelPropertyDustDeleteHistory, history.get());
+  if (which.copyStamp) recipe.SetObjectIfHeld(kZelPropertyCopyStampHistory, history.get());
+}
+
+void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe) {
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories)
+    recipe.SetObjectIfHeld(group, MakeZel<CZelPartAdjustmentHistoryData>(ZelHistorySizeOf(parse)).get());
+}
+
+void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target) {
+  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(pasted, parse);
+  const ZelEmptyHistories which{pasted.HasValue(kZelPropertyCopyStampHistory) && !summary.copyStampActive,
+                                pasted.HasValue(kZelPropertyDustDeleteHistory) &&
+                                    pasted.HasValue(prop::DustDeleteActive) && !summary.dustDeleteActive};
+  if (which.copyStamp || which.dustDelete) ZelStoreEmptyRetouchHistories(parse, target, which);
+}
+
+bool ZelHistoryFits(CZelPropertyContainer* parse, const CZelCopyStampHistoryData& history) {
+  const tagZelSize size = ZelHistorySizeOf(parse);
+  return history.imageSize().width == size.width && history.imageSize().height == size.height;
+}

@@ -1,0 +1,135 @@
+// Presets that hosts bring along: a file with a Lookset of its own, or a colour profile for the one in use. And
+// the presets that a photo offers beyond the usual ones.
+#include "colour/profiles/profile.h"
+#include "core/file_stream.h"
+#include "core/text.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/services/services.h"
+#include "property/custom_preset.h"
+#include "property/looksets.h"
+#include "run/tables/colour_tables.h"
+
+using namespace zel;
+
+namespace {
+
+// The detail settings of a preset file, in the order in which it stores them.
+struct Details {
+  int32_t contrast;
+  uint32_t sharpness;
+  int32_t color2, color1;
+  int32_t unused[2];
+  int32_t fineness, threshold;
+};
+static_assert(sizeof(Details) == 32);
+constexpr uint32_t kDetailsTag = 0x4000100A;
+
+// Fineness and threshold where the file leaves them to the Lookset that it builds on.
+double DefaultFineness(uint32_t baseLookset) {
+  return baseLookset == kLooksetNeutral || baseLookset == kLooksetExact ? 2.0 : baseLookset == kLooksetFine ? 1.0 : 4.0;
+}
+
+void Apply(const Details& details, uint32_t baseLookset, ZelPresetBlock& block) {
+  block.contrast = details.contrast;
+  block.sharpnessStrength = block.outputSharpness = details.sharpness;
+  block.color1 = details.color1;
+  block.color2 = details.color2;
+  const bool given = details.fineness != -1 && details.threshold != -1;
+  block.sharpnessFineness = given ? details.fineness : DefaultFineness(baseLookset);
+  block.sharpnessThreshold = given ? details.threshold : DefaultFineness(baseLookset);
+}
+
+ZelError Store(CZelRecipe& memory, ZelPropertyID id, ByteView bytes) {
+  return memory.SetPropertyData(id, 0, static_cast<uint32_t>(bytes.size()), bytes.data());
+}
+
+}  // namespace
+
+ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
+  const LockScope scope(*photo.lock);
+  const auto preset = MakeZel<CZelCustomLKData>();
+  Check(preset->SetSource(*ZelNewFileForReading(path.view())));
+  Check(preset->ReadCustomPresetFile());
+
+  Check(photo.memory->SetPropertyData(kZelPropertyCustomLookset, 0, 0, preset.get()));
+  if (preset->name) Check(Store(*photo.memory, kZelPropertyCustomLooksetName, *preset->name));
+  if (preset->toneBlock && preset->toneBlock->size() >= sizeof(uint32_t))
+    Check(Store(*photo.memory, prop::CustomLooksetBaseID, {preset->toneBlock->data(), sizeof(uint32_t)}));
+
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  ZelPresetBlock block{};
+  block.lookset = 0xFFFFFFFF;
+  block.levels = kZelDefaultPresetLevels;
+  block.levels.bitDepth = ZelSetBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
+  if (photo.status.parsed) {
+    ReadRecord(view, prop::PresetBlockCustom, &block);
+  } else {
+    photo.memory->SetModified(true);  // the levels come from the file
+  }
+  const ByteView stored = preset->GetBlock(kDetailsTag);
+  if (stored.size() >= sizeof(Details)) {
+    Details details;
+    std::memcpy(&details, stored.data(), sizeof details);
+    Apply(details, view.GetOr(prop::CustomLooksetBaseID, 0xFFFFFFFF), block);
+  }
+  const ZelError error = photo.memory->Set(prop::PresetBlockCustom, block);
+  if (photo.process) photo.process->ClearCustomLooksetCaches();
+  return error;
+}
+
+ZelError zel::SetLooksetUserProfile(PhotoState& photo, CZelProfile* profile) {
+  const LockScope scope(*photo.lock);
+  photo.status.userProfile = false;
+  if (!profile) return kZelError_None;
+  if (profile->kind == CZelProfile::Kind::Grid17) return kZelError_NotSupported;
+  const auto copy = profile->Clone();
+  if (photo.process) {
+    CZelCombinedRecipe view(photo.layersWithoutProcess());
+    const ZelError error =
+        PrepareCustomLookset(*photo.process, view, ZelRef<CZelProfile>::Retain(As<CZelProfile>(copy.get())));
+    if (error != kZelError_None) return error;
+  }
+  photo.status.userProfile = true;
+  return kZelError_None;
+}
+
+ZelError zel::GetAdditionalLooksetArray(PhotoState& photo, CZelWCHARArray& names, CZelNumberArray& ids) {
+  const ReadyScope scope(photo);
+  names.Clear();
+  ids.Clear();
+  const auto add = [&](std::u16string name, uint32_t id) {
+    names.Append(std::move(name));
+    ids.Append(id);
+  };
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
+  if (!hdr && view.GetOr(prop::OffersLookset135, 0) == 1) add({}, kLookset135);
+  if (view.GetOr(prop::OffersFineLookset, 0) == 1) add({}, kLooksetFine);
+  if (hdr) return kZelError_None;
+
+  const uint32_t recorded = photo.parse ? photo.parse->GetOr(prop::AsShotLooksetID, 0) : 0;
+  uint32_t type = 0, size = 0;
+  if (IsUserLookset(recorded) && view.GetPropertySize(kZelPropertyUserLooksetName, 0, &type, &size) == kZelError_None &&
+      size != 0) {
+    std::string name(size, '\0');
+    Check(view.GetPropertyData(kZelPropertyUserLooksetName, 0, size, name.data()));
+    add(Widen(name.substr(0, name.find('\0'))), recorded);
+  }
+  CZelString custom;
+  if (auto* preset = view.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+      preset && preset->GetName(&custom) == kZelError_None)
+    add(std::u16string(custom.view()), kLooksetCustom);
+  return kZelError_None;
+}
+
+ZelError zel::GetAdditionalWhiteBalanceArray(PhotoState& photo, CZelWCHARArray& names, CZelNumberArray& ids) {
+  const ReadyScope scope(photo);
+  names.Clear();
+  ids.Clear();
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  if (view.GetOr(prop::OffersWhiteBalance23, 0) == 1) {
+    names.Append({});
+    ids.Append(23);
+  }
+  return kZelError_None;
+}

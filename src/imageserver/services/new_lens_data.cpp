@@ -1,0 +1,45 @@
+// The library has other lens data than when the photo was opened.
+#include "imageserver/as_shot/at_capture_recipe.h"
+#include "imageserver/as_shot/lens_data.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/services/services.h"
+#include "property/process_wide.h"
+
+using namespace zel;
+
+namespace {
+
+// The tables that were made from other lens data no longer hold.
+void RenewLensData(CZelProcessData& process, const ZelRef<CZelData>& lensData) {
+  if (process.lensData().get() == lensData.get()) return;
+  process.SetLensDataBlock(lensData);
+  for (const auto table : {ZelCacheSlot::DistortionTable, ZelCacheSlot::VignettingTable, ZelCacheSlot::AberrationTable})
+    process.slot(table).Clear();
+}
+
+}  // namespace
+
+ZelError zel::RefreshEachResourceData(PhotoState& photo) {
+  const LockScope scope(*photo.lock);
+  if (!photo.facts.isRaw()) return kZelError_None;
+  photo.cameraParameterData = ZelGetCameraParameterData();
+  if (photo.process) RenewLensData(*photo.process, photo.cameraParameterData);
+  if (!photo.parse) return kZelError_None;
+  const bool hadData = photo.parse->GetOr(prop::HasLensData, 0) != 0;
+  PrepareLensData(photo, ZelLensDataParts::ParseData);
+  if (hadData || photo.parse->GetOr(prop::HasLensData, 0) != 1) return kZelError_None;
+
+  // The lens can be corrected from now on.
+  for (const ZelPropertyID id : kZelLensSettings) {
+    std::erase(photo.facts.unsupportedIds, id);
+    for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
+      if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
+    if (photo.savedFile && photo.file) photo.savedFile->CopyIfHeld(*photo.file, id);
+  }
+  if (!photo.atCapture) return kZelError_None;
+  WriteDefaultLensSettings(photo, *photo.atCapture);
+  PrepareLensData(photo, ZelLensDataParts::All);
+  if (const auto id = RestorationFileIdOf(*photo.parse))
+    return photo.parse->SetPropertyData(kZelPropertyRestorationFileID, 0, sizeof *id, &*id);
+  return kZelError_None;
+}

@@ -1,0 +1,283 @@
+// Settings that are worked out from the picture itself, when the host asks for it: the automatic brightness, the
+// analysis for the lens restoration, the dust to be deleted. The photo stays locked meanwhile, also while a copy of it
+// develops.
+#include <algorithm>
+
+#include "camera/model_groups.h"
+#include "camera/raw_levels.h"
+#include "colour/automatic/picture_brightness.h"
+#include "colour/automatic/raw_brightness.h"
+#include "colour/curves/fixed_spline.h"
+#include "core/clone.h"
+#include "core/path.h"
+#include "imageserver/develop/process_image.h"
+#include "imageserver/develop/reference_picture.h"
+#include "imageserver/open/refresh.h"
+#include "imageserver/presets/preset_blocks.h"
+#include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/limited_mode.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "imageserver/services/services.h"
+#include "imageserver/settings/properties.h"
+#include "imageserver/state/memory_cache.h"
+#include "property/looksets.h"
+#include "property/parameter_dump.h"
+#include "property/process_wide.h"
+#include "run/develop_predicates.h"
+
+using namespace zel;
+
+namespace {
+
+struct BrightnessCurve {
+  ZelPropertyID id;
+  std::u16string_view logFile;
+};
+constexpr BrightnessCurve kCurves[] = {{kZelPropertyAutoBrightnessCurveWeak, u"JpegBVX_GammaTable_Weak.txt"},
+                                       {kZelPropertyAutoBrightnessCurveNormal, u"JpegBVX_GammaTable_Normal.txt"},
+                                       {kZelPropertyAutoBrightnessCurveStrong, u"JpegBVX_GammaTable_Strong.txt"}};
+
+bool IsOr3Kind(uint32_t kind) { return kind == kZelFileKind_OR3 || kind == kZelFileKind_RAWMovie; }
+
+// A small square of the picture, as near to `corner` as there is room for it.
+tagZelRect WindowAt(tagZelPoint corner, int32_t side, tagZelSize picture) {
+  const auto width = static_cast<int32_t>(picture.width), height = static_cast<int32_t>(picture.height);
+  const int32_t across = std::min(side, width), down = std::min(side, height);
+  return {std::clamp(corner.x, 0, width - across), std::clamp(corner.y, 0, height - down), across, down};
+}
+
+// Only what the photo keeps of it counts. Without a decoded picture it starts from the source.
+void DevelopWindow(PhotoState& photo, CZelImage* decoded, kZelProcessSequenceType sequence, tagZelPoint corner,
+                   int32_t side, CZelProcessImageInfo& info) {
+  const tagZelRect rect = WindowAt(corner, side, FullViewSize(photo.layers()));
+  const tagZelSize size{static_cast<uint32_t>(rect.width), static_cast<uint32_t>(rect.height)};
+  const auto source = decoded ? static_cast<kZelImageSrc>(decoded->imageSource) : kZelImageSrc_FullView;
+  RunProcessImage(
+      photo,
+      {.source = source, .sequence = sequence, .rect = rect, .outputSize = size, .input = decoded, .info = &info});
+}
+
+// Which items have something to do.
+class DueItems {
+ public:
+  explicit DueItems(const PhotoState& photo) : photo_(photo), view_(photo.layers()) {}
+
+  bool PictureBrightness() {
+    return photo_.facts.isJpegOrTiff() && view_.IsOn(prop::AutoBrightness) &&
+           !std::ranges::all_of(kCurves, [&](const BrightnessCurve& curve) { return view_.HasValue(curve.id); });
+  }
+  bool Restoration() {
+    return (photo_.facts.fileKind == kZelFileKind_OR2 || IsOr3Kind(photo_.facts.fileKind)) &&
+           view_.IsOn(prop::RestorationAmount) && !view_.HasValue(kZelPropertyRestorationAnalysis);
+  }
+  bool ReferencePicture() {
+    return IsOr3Kind(photo_.facts.fileKind) && photo_.parse &&
+           ZelIsModelIndexAtLeast102(photo_.parse->GetOr(prop::ModelID, 0)) &&
+           view_.GetOr(prop::UseLiraReference, 0) != 0;
+  }
+  // `obstacle` is 12 where the file has no dust data, or where stamps lie on the picture already.
+  bool DustDelete(ZelError& obstacle) {
+    if (!view_.IsOn(prop::DustDeleteActive)) return false;
+    const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view_, photo_.parse.get());
+    const bool due = summary.dustDeleteAvailable && !summary.dustDeleteActive;
+    if (!summary.dustDeleteAvailable || (due && summary.copyStampActive)) obstacle = kZelError_PartMissing;
+    return due;
+  }
+
+ private:
+  const PhotoState& photo_;
+  CZelCombinedRecipe view_;
+};
+
+class SetUp {
+ public:
+  SetUp(PhotoState& photo, Retouching& retouching, const SetUpInputs& inputs)
+      : photo_(photo),
+        retouching_(retouching),
+        decoded_(inputs.decoded),
+        object_(inputs.object),
+        info_(SetUpInformation(inputs.info)) {}
+
+  void RunDueItems() {
+    if (DueItems(photo_).PictureBrightness()) AnalysePicture();
+    if (DueItems(photo_).Restoration()) AnalyseForRestoration();
+    if (ZelError ignored = kZelError_None; DueItems(photo_).DustDelete(ignored)) DeleteDustUnderStamps();
+  }
+
+  void Run(ZelPropertyID item) {
+    if (item == kZelPropertyAutoBrightness) AnalysePicture();
+    if (item == kZelPropertyRawAutoBrightness) AnalyseRaw();
+    if (item == kZelPropertyRestorationAmount) AnalyseForRestoration();
+    if (item == kZelPropertyDustDeleteActive) DeleteDust();
+  }
+
+ private:
+  // The host has to tell that it looked for faces, also when it found none.
+  ZelRef<CZelFaceInfoArray> Faces() const {
+    auto* faces = CZelCombinedRecipe(photo_.layers()).GetObject<CZelFaceInfoArray>(kZelPropertyFaceInfo);
+    if (!faces) throw CZelException(kZelError_DataMissing);
+    return ZelRef<CZelFaceInfoArray>::Retain(faces);
+  }
+
+  CZelImage& GivenImage() const {
+    auto* image = As<CZelImage>(object_);
+    if (!image) throw CZelException(object_ ? kZelError_NotSupported : kZelError_OutOfMemory);
+    return *image;
+  }
+
+  void AnalysePicture() {
+    if (!photo_.facts.isJpegOrTiff()) return;
+    CZelCombinedRecipe view(photo_.layers());
+    const auto faces = Faces();
+    const ZelError error = AnalyzeBVXJpeg(GivenImage(), faces->items(), view);
+    if (ZelIsImageParameterLogEnabled()) DumpCurves(view);
+    Check(error);
+  }
+
+  void DumpCurves(ICZelPropertyContainer& view) const {
+    constexpr uint32_t kSigned32 = 8;
+    const CZelPath* path = photo_.filePath();
+    for (const auto& [id, logFile] : kCurves)
+      if (HalfStepCurve curve{}; path && ReadRecord(view, id, &curve))
+        ZelDumpParameterArray(FileNameOf(path->view()), logFile, kSigned32, curve.data(), std::ssize(curve));
+  }
+
+  void AnalyseRaw() {
+    if (IsLimitedModeSet(photo_.modes) || !photo_.facts.isRaw() || IsDevelopedInHDRMode(photo_)) return;
+    const auto faces = Faces();
+    if (!photo_.model) throw CZelException(kZelError_DataMissing);
+    const auto blocks = MakeZel<CZelProcessData>(photo_.cameraParameterData);
+    ZelLayers layers = photo_.layers();
+    layers.process = blocks.get();
+    CZelCombinedRecipe view(layers);
+    for (const ZelPropertyID id : {kZelPropertyModelMovieParameters, kZelPropertyModelAutoBrightness,
+                                   kZelPropertyModelShadowHighlight, kZelPropertyModelToneParameters}) {
+      std::vector<uint8_t> block(FindPropertyType(id)->bytes);
+      const auto bytes = static_cast<uint32_t>(block.size());
+      Check(photo_.model->GetDevelopPropertyData(view, id, 0, bytes, block.data()));
+      Check(blocks->SetPropertyData(id, 0, bytes, block.data()));
+    }
+    Check(AnalyzeBVX(GivenImage(), faces->items(), view));
+    StoreInPresets(view);
+    SwitchOff(prop::AutoBrightness);  // it would come on top
+    if (!photo_.kept.shrinkImage) Prime();
+  }
+
+  // Develops take these settings from the block of the Lookset.
+  static void StoreInPresets(CZelCombinedRecipe& view) {
+    const uint32_t lookset = view.GetOr(prop::LooksetID, kNoLookset);
+    ZelPresetBlock block{};
+    ZelLevelRecord levels{};
+    Check(view.GetPropertyData(ZelLooksetPropertyId(lookset), 0, sizeof block, &block));
+    Check(view.Get(prop::LevelRecord, &levels));
+    Check(view.Get(prop::Shadow, &block.shadow));
+    Check(view.Get(prop::Highlight, &block.highlight));
+    block.levels = levels.levels;
+    block.contrast = 0;
+    Check(view.Set(prop::LooksetContrast, 0));
+    for (const uint32_t target : ZelPresetTargetList(lookset))
+      Check(view.SetPropertyData(ZelLooksetPropertyId(target), 0, sizeof block, &block));
+  }
+
+  // A state counts only in the layer that has the value.
+  template <class T>
+  void SwitchOff(Property<T> property) {
+    CZelCombinedRecipe view(photo_.layers());
+    if (T value{}; view.IsOn(property) && view.Get(property, &value) == kZelError_None) {
+      Check(photo_.memory->Set(property, value));
+      Check(photo_.memory->SetPropertyState(property, 0));
+    }
+  }
+
+  // Makes what the new levels need, so that the next develop finds it.
+  void Prime() {
+    PhotoState copy(photo_);
+    tagZelRect trimmed{};
+    Check(ReadValue(copy, prop::TrimRect, &trimmed));
+    DevelopWindow(copy, decoded_, kZelProcessSequenceType_Normal, {trimmed.x, trimmed.y}, 64, *info_);
+    Check(CopyCacheDataTo(copy, photo_));
+  }
+
+  void AnalyseForRestoration() {
+    if (IsLimitedModeSet(photo_.modes) || IsAtReducedRawSize(photo_.facts)) return;
+    if (!photo_.facts.isRaw() || photo_.facts.smallRaw) {
+      if (ZelGetSystemSettingF0522() != 0 || !photo_.memory->Exists(prop::RestorationAmount)) return;
+      Check(photo_.memory->Set(prop::RestorationAmount, 0));
+      return Check(photo_.memory->SetPropertyState(prop::RestorationAmount, 0));
+    }
+    if (CZelCombinedRecipe(photo_.layers()).HasValue(kZelPropertyRestorationAnalysis)) return;
+
+    constexpr double kUsualAmount = 50;
+    PhotoState copy(photo_);
+    if (CZelCombinedRecipe(copy.layers()).GetOr(prop::RestorationAmount, kUsualAmount) == 0)
+      Check(WriteValue(copy, prop::RestorationAmount, kUsualAmount));
+    const auto decoded =
+        decoded_ ? ZelRef<CZelImage>::Retain(decoded_) : DevelopFullView(copy, kZelProcessSequenceType_Decode, *info_);
+    DevelopWindow(copy, decoded.get(), kZelProcessSequenceType_CVX, {256, 256}, 256, *info_);
+    if (const auto* analysis = copy.memory->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
+      Check(WriteProperty(photo_, kZelPropertyRestorationAnalysis, 0, 0, analysis));
+    Check(CopyCacheDataTo(copy, photo_));
+  }
+
+  void DeleteDust() {
+    CZelImage& image = GivenImage();
+    const bool starts = !retouching_.isOpen();
+    if (starts) Check(retouching_.StartCopyStampProcess(0));
+    const ZelError applied = Guarded([&] { return retouching_.ApplyDustDeleteData(image); });
+    const ZelError ended = starts ? retouching_.EndCopyStampProcess() : kZelError_None;
+    Check(applied);
+    Check(ended);
+  }
+
+  // Dust is found on the picture without stamps; they come back whatever happens.
+  void DeleteDustUnderStamps() {
+    CZelCombinedRecipe view(photo_.layers());
+    const auto stamps = ZelRef<CZelObject>::Retain(view.GetObject<CZelObject>(kZelPropertyCopyStampHistory));
+    if (!stamps) return DeleteDust();
+    const uint32_t state = view.StateOf(prop::CopyStampActive), active = view.GetOr(prop::CopyStampActive, 0);
+    const ZelError error = Guarded([&] {
+      ZelStoreEmptyRetouchHistories(photo_.parse.get(), *photo_.memory, {.copyStamp = true});
+      DeleteDust();
+      return kZelError_None;
+    });
+    Check(photo_.memory->SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, stamps.get()));
+    Check(photo_.memory->Set(prop::CopyStampActive, active));
+    Check(photo_.memory->SetPropertyState(prop::CopyStampActive, state));
+    Check(error);
+  }
+
+  PhotoState& photo_;
+  Retouching& retouching_;
+  CZelImage* const decoded_;  // may be null
+  CZelObject* const object_;  // the picture that an item looks at
+  const ZelRef<CZelProcessImageInfo> info_;
+};
+
+}  // namespace
+
+ZelError zel::IsSetupProcessParameterNeeded(PhotoState& photo, uint32_t* flag) {
+  if (!flag) return kZelError_NullPointer;
+  *flag = 0;
+  const ReadyScope scope(photo);
+  DueItems due(photo);
+  ZelError obstacle = kZelError_None;
+  *flag = due.PictureBrightness() || due.Restoration() || due.ReferencePicture() || due.DustDelete(obstacle);
+  return obstacle;
+}
+
+ZelError zel::SetupProcessParameter(PhotoState& photo, Retouching& retouching, ZelPropertyID item,
+                                    const SetUpInputs& inputs, ZelRef<CZelImageArray>* results) {
+  const ReadyScope scope(photo);
+  const ZelError error = Guarded([&] {
+    if (item != kZelPropertyUseLiraReference) {
+      SetUp setUp(photo, retouching, inputs);
+      item == 0 ? setUp.RunDueItems() : setUp.Run(item);
+    } else if (DueItems(photo).ReferencePicture()) {
+      if (!inputs.images || !results) return kZelError_NullPointer;
+      *results = WithReferencePicture(photo, *inputs.images, inputs.info);
+    }
+    return kZelError_None;
+  });
+  ApplyMemoryCacheLevel(photo);  // also what a failed item has made
+  return error;
+}

@@ -1,0 +1,39 @@
+// The settings of a photo as a whole, as a host hands them out, sets and stores them. Each function takes the lock of
+// the photo.
+#pragma once
+
+#include "core/arrays.h"
+#include "imageserver/retouching/retouching.h"
+
+namespace zel {
+
+// ---- handing out; each fills an existing recipe (recipe_output.cpp) ----
+ZelError GetFullRecipe(PhotoState& photo, CZelRecipe& recipe);
+ZelError GetFullRecipeWithoutMemoryRecipe(PhotoState& photo, CZelRecipe& recipe);
+ZelError GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe);
+ZelError GetMemoryRecipeWithSetup(PhotoState& photo, CZelRecipe& recipe);
+ZelError GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe);
+ZelError GetFileRecipe(PhotoState& photo, CZelRecipe& recipe);
+ZelError GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRecipe& recipe);
+ZelError GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRecipe& recipe);
+
+// ---- setting and setting back (recipe_changes.cpp) ----
+// For both, null sets everything back.
+ZelError SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* given);
+ZelError ReplaceRecipe(PhotoState& photo, CZelRecipe* given);
+ZelError RevertRecipeToCaptured(PhotoState& photo);
+ZelError RevertRecipeItemToCaptured(PhotoState& photo, Retouching& retouching, ZelPropertyID id);
+ZelError RevertRecipeItemOfSizeToCaptured(PhotoState& photo);
+ZelError RevertRecipeToLastSaved(PhotoState& photo);
+// The recipes become those of this kind of file.
+ZelError SetImageType(PhotoState& photo, uint32_t kind);
+
+// ---- taking over from another photo (recipe_paste.cpp) ----
+ZelError CanPasteRecipe(PhotoState& photo, CZelRecipe& recipe, uint32_t id, uint32_t* flag);
+ZelError PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& recipe);
+
+// ---- storing (recipe_commit.cpp) ----
+ZelError CommitRecipe(PhotoState& photo);
+ZelError CommitRecipeToStream(PhotoState& photo, CZelStream& target);
+
+}  // namespace zel

@@ -1,0 +1,71 @@
+#include "imageserver/state/decoded_source.h"
+
+#include <list>
+#include <mutex>
+
+namespace zel {
+namespace {
+
+struct Entry {
+  const DecodedSource* owner;
+  uint32_t place;
+  std::vector<uint8_t> key;
+  ZelRef<CZelImage> image;
+};
+
+struct Store {
+  std::mutex mutex;
+  std::list<Entry> entries;  // the one used last comes first
+};
+Store& TheStore() {
+  // Never destroyed, since photos may outlive static objects; never allocated, since a destructor may come here first.
+  alignas(Store) static std::byte place[sizeof(Store)];
+  static Store& store = *new (place) Store;
+  return store;
+}
+
+}  // namespace
+
+ZelRef<CZelImage> DecodedSource::Find(const std::vector<uint8_t>& key, uint32_t place) const {
+  Store& store = TheStore();
+  const std::lock_guard guard(store.mutex);
+  for (auto entry = store.entries.begin(); entry != store.entries.end(); ++entry)
+    if (entry->owner == this && entry->place == place && entry->key == key) {
+      store.entries.splice(store.entries.begin(), store.entries, entry);
+      return entry->image;
+    }
+  return nullptr;
+}
+
+void DecodedSource::Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t place) const {
+  if (image->GetMemorySize() > kLimit) return;
+  std::list<Entry> dropped;  // their pictures are freed after the lock is given back
+  Store& store = TheStore();
+  const std::lock_guard guard(store.mutex);
+  for (auto entry = store.entries.begin(); entry != store.entries.end();) {
+    const auto next = std::next(entry);
+    if (entry->owner == this && entry->place == place) dropped.splice(dropped.end(), store.entries, entry);
+    entry = next;
+  }
+  store.entries.push_front({this, place, std::move(key), image});
+  uint64_t bytes = 0;
+  for (auto entry = store.entries.begin(); entry != store.entries.end(); ++entry) {
+    bytes += entry->image->GetMemorySize();
+    if (bytes <= kLimit) continue;
+    dropped.splice(dropped.end(), store.entries, entry, store.entries.end());
+    break;
+  }
+}
+
+void DecodedSource::Drop() const {
+  std::list<Entry> dropped;
+  Store& store = TheStore();
+  const std::lock_guard guard(store.mutex);
+  for (auto entry = store.entries.begin(); entry != store.entries.end();) {
+    const auto next = std::next(entry);
+    if (entry->owner == this) dropped.splice(dropped.end(), store.entries, entry);
+    entry = next;
+  }
+}
+
+}  // namespace zel

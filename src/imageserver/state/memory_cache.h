@@ -1,0 +1,14 @@
+// How much of its work a photo keeps between requests: 0 nothing, 1 what is small, 2 everything.
+#pragma once
+
+#include "imageserver/state/photo_state.h"
+
+namespace zel {
+
+ZelError SetMemoryCacheLevel(PhotoState& photo, uint32_t level);
+// Releases as much as a cache level would, once.
+ZelError ReleaseCache(PhotoState& photo, uint32_t level);
+// After a piece of work, under the lock: releases what the chosen level does not keep.
+void ApplyMemoryCacheLevel(PhotoState& photo);
+
+}  // namespace zel

@@ -1,0 +1,97 @@
+#include "imageserver/state/photo_state.h"
+
+#include "core/clone.h"
+#include "core/file_stream.h"
+#include "property/process_wide.h"
+
+namespace zel {
+namespace {
+
+struct Extension {
+  std::u16string_view text;
+  uint32_t fileKind;
+  uint32_t containerKind;
+};
+constexpr Extension kExtensions[] = {
+    {u".or3", kZelFileKind_OR3, kZelFileKind_OR3},     {u".qip", kZelFileKind_OR3, kZelFileKind_OR3},
+    {u".or2", kZelFileKind_OR2, kZelFileKind_OR2},     {u".jpg", kZelFileKind_JPEG, kZelFileKind_JPEG},
+    {u".jpeg", kZelFileKind_JPEG, kZelFileKind_JPEG},  {u".orw", kZelFileKind_ORW, kZelFileKind_ORW},
+    {u".mov", kZelFileKind_Unknown, kZelFileKind_MOV}, {u".mp4", kZelFileKind_Unknown, kZelFileKind_MP4},
+    {u".heic", kZelFileKind_HEIF, kZelFileKind_HEIF},  {u".hif", kZelFileKind_HEIF, kZelFileKind_HEIF},
+};
+
+}  // namespace
+
+PhotoState::PhotoState(const CZelStream* source) {
+  if (source) stream = CloneOf(*source);
+  if (const CZelPath* path = filePath()) {
+    const std::u16string_view extension = ExtensionOf(path->view());
+    for (const Extension& known : kExtensions)
+      if (EqualFolded(extension, known.text)) {
+        facts.fileKind = known.fileKind;
+        facts.containerKind = known.containerKind;
+        facts.package = known.text == u".qip";
+      }
+  }
+  cameraParameterData = ZelGetCameraParameterData();
+  memory = CreateMemoryRecipe(facts);
+}
+
+PhotoState::PhotoState(const PhotoState& other) : PhotoLayers() {
+  const LockScope scope(*other.lock);
+  stream = CloneOf(other.stream);
+  if (!stream) throw CZelException(kZelError_OutOfMemory);
+  facts = other.facts;
+  status = other.status;
+  modes = other.modes;
+  pending = other.pending;
+  kept = other.kept;
+
+  memory = CloneOf(other.memory);
+  memory->SetModified(other.memory->IsModified());
+  memory->SetOption(other.memory->GetOption());
+  file = CloneOf(other.file);
+  atCapture = CloneOf(other.atCapture);
+  defaults = CloneOf(other.defaults);
+  parse = CloneOf(other.parse);
+  process = CloneOf(other.process);
+  model = CloneOf(other.model);  // none for files without a camera of their own, which do not ask it anything
+  cameraParameterData = other.cameraParameterData;
+  specialPluginObject = CloneOf(other.specialPluginObject);
+}
+
+const CZelPath* PhotoState::filePath() const {
+  const auto* onDisk = As<CZelFileStream>(stream.get());
+  return onDisk ? &onDisk->GetPath() : nullptr;
+}
+
+ZelRef<CZelRecipe> CreateMemoryRecipe(const FileFacts& facts) {
+  const bool common = facts.fileKind != kZelFileKind_Unknown && !facts.isRaw();
+  auto recipe = MakeZel<CZelRecipe>(common ? CZelRecipe::IDs::WithoutRawOnly : CZelRecipe::IDs::All);
+  recipe->SetFileKind(facts.fileKind);
+  recipe->SetModified(true);
+  return recipe;
+}
+
+CZelProcessData& EnsureProcessData(PhotoState& photo) {
+  if (!photo.process) photo.process = MakeZel<CZelProcessData>(photo.cameraParameterData);
+  return *photo.process;
+}
+
+void CleanUpParseData(PhotoState& photo) {
+  if (photo.parse) {
+    photo.parse->ResetIfHeld(prop::GeometryRecord);
+    if (photo.facts.containerKind == kZelFileKind_MOV || photo.facts.containerKind == kZelFileKind_MP4)
+      for (const ZelPropertyID id : photo.facts.unsupportedIds) photo.parse->RemoveProperty(id);
+  }
+  for (CZelRecipe* recipe : {photo.defaults.get(), photo.atCapture.get(), photo.memory.get(), photo.file.get()})
+    if (recipe) {
+      if (photo.status.keepOrientation) {
+        recipe->RemoveAllPropertiesExcept(prop::Orientation);
+      } else {
+        recipe->RemoveAllProperties();
+      }
+    }
+}
+
+}  // namespace zel

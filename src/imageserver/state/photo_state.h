@@ -1,0 +1,144 @@
+// What an opened photo holds. The functions of this room work on it; one that needs a single group takes only that.
+//
+// Whoever reads or writes a field holds the lock of the photo. Nobody holds it while a picture develops: a run works on
+// copies (see parameters/develop_parameters.h).
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "camera/raw_levels.h"
+#include "core/lock.h"
+#include "core/path.h"
+#include "core/stream.h"
+#include "imageserver/state/decoded_source.h"
+#include "imageserver/state/rescaled_edits.h"
+#include "property/combined_recipe.h"
+#include "property/parse_data.h"
+#include "property/preset_records.h"
+#include "run/model_object.h"
+#include "run/process_data.h"
+
+namespace zel {
+
+struct PhotoLayers {
+  ZelRef<CZelRecipe> memory;        // the host's changes since the photo was opened or saved
+  ZelRef<CZelRecipe> file;          // stored with the picture; null until the file was read, or without one
+  ZelRef<CZelRecipe> savedFile;     // lens settings of the file recipe as first read
+  ZelRef<CZelRecipe> atCapture;     // as shot; null until the file was read
+  ZelRef<CZelRecipe> defaults;      // a copy of that before the settings of the library went into it
+  ZelRef<CZelParseData> parse;      // null until the file was read
+  ZelRef<CZelProcessData> process;  // null until a develop was prepared
+
+  // As they count, for the duration of the lock.
+  ZelLayers layers() const { return {memory.get(), file.get(), atCapture.get(), parse.get(), process.get()}; }
+  ZelLayers layersWithoutProcess() const { return {memory.get(), file.get(), atCapture.get(), parse.get(), nullptr}; }
+  ZelLayers recipes() const { return {memory.get(), file.get(), atCapture.get(), nullptr, nullptr}; }
+};
+
+// What was learnt from the file. It goes with the parse data from one photo to another.
+struct FileFacts {
+  // What the file is: by its name at first, by its content once it was read.
+  uint32_t fileKind = kZelFileKind_Unknown;
+  uint32_t containerKind = kZelFileKind_Unknown;  // the same, or MOV or MP4
+  uint32_t modelID = 0;
+  bool package = false;  // a RAW file with planes of its own at the end
+
+  bool neutralColor = false;       // kZelPropertyIsNeutralColor
+  bool newGeneration = true;       // false for RAW files of the first cameras
+  bool lensFlag = false;           // the lens takes its distortion setting with a focal length
+  bool smallRaw = false;           // kZelPropertyIsSmallRaw
+  bool offersLookset135 = true;    // kZelPropertyOffersLookset135
+  bool offersFineLookset = false;  // kZelPropertyOffersFineLookset
+  bool offersWhiteBalance23 = false;
+  bool offersDiffractionCorrection = false;
+  bool offersToneCurveRow = false;
+  bool highBitModel = true;     // the first model capability
+  bool systemModel = true;      // the second model capability
+  bool rawSizes = false;        // the recording format that offers RAW sizes
+  bool asShotPreset = false;    // the preset as shot is one of its own
+  uint32_t dualPhotodiode = 0;  // kZelPropertyHasDualPhotodiodeImage
+  bool highlightRange = false;  // kZelPropertyHighlightRangeMode is 2
+
+  uint32_t rawSizeCode = 1;                   // the kZelPropertyRawSizeCode that the parse data describe
+  std::vector<ZelPropertyID> unsupportedIds;  // settings that this file does not have
+  std::optional<std::array<int32_t, 8>> recordedLensOffsets;  // kZelPropertyLensCorrectionOffsets as read
+
+  bool isRaw() const { return ZelIsRawFileKind(fileKind); }
+  bool isJpegOrTiff() const {
+    return fileKind == kZelFileKind_JPEG || fileKind == kZelFileKind_TIFF || fileKind == kZelFileKind_TIFF16;
+  }
+};
+
+struct PhotoStatus {
+  bool parsed = false;
+  bool developable = false;  // kZelPropertyDevelopSupported
+  bool developSwitchedOff = false;
+  bool keepOrientation = false;  // while developing is switched off
+  bool rereadFileRecipe = false;
+  bool userProfile = false;  // the host gave a profile for the custom Lookset
+};
+
+// Ways of developing that the host chose, as last applied.
+struct PhotoModes {
+  int32_t hdr = -1;          // kZelPropertyHDRMode; -1 before it is known
+  uint32_t shotSetting = 0;  // kZelPropertyShotSetting
+  uint32_t limited = 0;      // kZelPropertyImageLimitedMode
+  uint32_t memoryCacheLevel = 1;
+};
+
+// Work that edits left for the next Refresh (see edits/memory_recipe.h).
+struct PendingWork {
+  bool convertToneCurve = false;
+  bool convertGeometry = false;
+  bool pastedPreset = false;
+  uint32_t pastedExposureBase = 0;
+  std::vector<ZelEarlyPresetValue> earlyPresets;  // preset settings written before the file was read
+  std::vector<uint32_t> revertedPresets;          // Lookset ids; kNoLookset means the current one
+};
+
+// What one request leaves for later ones.
+struct KeptResults {
+  std::shared_ptr<DecodedSource> decoded = std::make_shared<DecodedSource>();
+  ZelRef<CZelImage> shrinkImage;        // made by the first run that needs it
+  std::vector<uint8_t> shrinkKey;       // of the decoded source that it was made of
+  ZelRef<CZelObject> object1, object2;  // kZelPropertyKeptDevelopObject1 and 2
+  ZelRescaledEdits rescaledEdits;
+};
+
+struct PhotoState : PhotoLayers {
+  // Looks at the name of the file only. `stream` stays null for a source that is null or cannot be copied.
+  explicit PhotoState(const CZelStream* source);
+  // A photo of its own with copies of all layers, and the same tables as long as neither side changes them.
+  explicit PhotoState(const PhotoState& other);
+  PhotoState& operator=(const PhotoState&) = delete;
+
+  // Null when the photo comes from memory.
+  const CZelPath* filePath() const;
+  bool usesLegacyEngine() const { return model && model->engineKind() == 2; }
+
+  const ZelRef<CZelLockObject> lock = MakeZel<CZelLockObject>();
+
+  ZelRef<CZelStream> stream;               // a copy of the one that the host gave
+  ZelRef<CZelModelObject> model;           // null without a known camera: then there is nothing to develop
+  ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
+  ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
+
+  FileFacts facts;
+  PhotoStatus status;
+  PhotoModes modes;
+  PendingWork pending;
+  KeptResults kept;
+  uint32_t imageArrayPass = 0;  // this photo is a copy that makes an array of images
+};
+
+// Empty; without the settings that only RAW files have, for other files.
+ZelRef<CZelRecipe> CreateMemoryRecipe(const FileFacts& facts);
+// Makes them when there are none.
+CZelProcessData& EnsureProcessData(PhotoState& photo);
+// Drops all that a file gives which the engine cannot develop.
+void CleanUpParseData(PhotoState& photo);
+
+}  // namespace zel
