@@ -3,6 +3,7 @@
 #include <iterator>
 #include <memory>
 
+#include "base/debug_print.h"
 #include "base/error.h"
 #include "base/plane_memory.h"
 #include "camera/model_table.h"
@@ -106,6 +107,7 @@ ZelError StartLibrary() {
   for (const StartStep& step : kStartSteps) {
     const ZelError failed = Guarded(step.start);
     if (failed == kZelError_None) continue;
+    ZelDebugPrint("[Core] The start failed at \"%s\" with %u\n", step.name, static_cast<unsigned>(failed));
     StopEverything();
     core.reset();
     return failed;

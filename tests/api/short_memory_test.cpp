@@ -47,14 +47,22 @@ namespace {
 
 struct ShortMemory : Started {};
 
-// Every 23rd allocation is tried; ZEL_EVERY_ALLOCATION=1 tries them all.
+// Every 23rd allocation is tried, fewer of a long develop; ZEL_EVERY_ALLOCATION=1 tries them all.
 const int64_t stride = std::getenv("ZEL_EVERY_ALLOCATION") ? 1 : 23;
+
+void SwitchEverythingOn(Host& host) {
+  for (const Setting& setting : Settings()) {
+    if (!host.photo.Has(setting.photos) || setting.id == kZelPropertyRawSizeCode) continue;
+    ASSERT_EQ(host.Write(setting, setting.values.front()), kZelError_None) << setting.name;
+  }
+}
 
 TEST_F(ShortMemory, NeverGivesAnotherPicture) {
   Handle info;
   ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
   ASSERT_EQ(ZelSetDevelopThreadCount(info, 1), kZelError_None);
-  for (const char* name : {"Jpeg", "Or2"}) {
+  for (const auto& [name, edited] :
+       {std::pair{"Jpeg", false}, {"Or2", false}, {"RetouchedJpeg", true}, {"Or2WithLens", true}}) {
     // Answers whether an allocation failed.
     const auto develop = [&](Host& host, int64_t failing, Picture& picture) {
       EXPECT_EQ(Set(host.server(), kZelPropertyColorSpace, uint32_t{kZelColorSpace_WideGamutRGB}), kZelError_None);
@@ -67,8 +75,9 @@ TEST_F(ShortMemory, NeverGivesAnotherPicture) {
       return failed;
     };
     std::vector<std::pair<int64_t, Picture>> pictures;
-    for (int64_t failing = 0;; failing += stride) {
+    for (int64_t failing = 0;; failing += edited && stride > 1 ? 5 * stride : stride) {
       Host host(PhotoNamed(name));
+      if (edited) SwitchEverythingOn(host);
       Picture picture;
       const bool failed = develop(host, failing, picture);
       if (picture.error != kZelError_OutOfMemory) pictures.emplace_back(failing, picture);
