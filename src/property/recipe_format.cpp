@@ -57,10 +57,10 @@ void PutValue(ByteWriter& out, const CZelProperty& property) {
 ZelRef<CZelObject> ReadObject(ZelPropertyID id, std::vector<uint8_t>& bytes) {
   if (depth >= kDeepestRecipe) return nullptr;
   auto object = CreateObjectForProperty(id);
-  if (object && object->Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data())) != kZelError_None) {
-    return nullptr;
-  }
-  return object;
+  if (!object) return nullptr;
+  const ZelError error = object->Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data()));
+  IfPossible(error);  // a damaged history is dropped, but none for lack of memory: the next save would lose it
+  return error == kZelError_None ? object : nullptr;
 }
 
 }  // namespace
@@ -149,8 +149,8 @@ ZelError CZelRecipe::Read(CZelStream& stream) {
       value.resize(e.size);
       Check(ReadExactly(stream, e.size, value.data()));
       if (!isObject) {
-        BestEffort(
-            SetPropertyValue(e.id, state, e.size, value.data()));  // a value that does not fit its id is passed over
+        // A value that does not fit its id is passed over; lack of memory is thrown.
+        BestEffort(SetPropertyValue(e.id, state, e.size, value.data()));
       } else if (auto object = ReadObject(e.id, value)) {
         IfHeld(AdoptPropertyValue(e.id, state, CZelAnyValue::OfObject(std::move(object))));
       }
