@@ -1,10 +1,10 @@
 // Files that were cut or scribbled over: every read ends soon and touches nothing outside its bytes. Built with the
 // sanitizers this test finds what a reader should not do.
-#include <chrono>
 
 #include "container/jpeg_segments.h"
 #include "container/xmp_rating.h"
 #include "tests/container/file_metadata.h"
+#include "tests/support/work_clock.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -13,15 +13,14 @@ namespace {
 
 void ReadDamaged(const std::vector<uint8_t>& bytes) {
   // An allocation of the exact size, so that a read past the end is seen.
-  const auto start = std::chrono::steady_clock::now();
+  const WorkClock work;
   if (bytes.size() > 12 && std::memcmp(bytes.data() + 8, "heix", 4) == 0) {
     const TemporaryFile file(bytes, "damaged.heic");
     const Metadata read(*file.stream());
   } else {
     const Metadata read{std::vector<uint8_t>(bytes)};
   }
-  const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
-  ASSERT_LT(seconds.count(), 1);
+  ASSERT_LT(work.seconds(), 1);
 }
 
 // The heads of the file, where everything that is read lies; pictures inside are left out.

@@ -1,8 +1,8 @@
 // Maker notes of any length and content, notes that are read twice, and notes in real files.
-#include <chrono>
 #include <random>
 
 #include "tests/container/maker_note.h"
+#include "tests/support/work_clock.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -78,13 +78,12 @@ TEST(MakerNoteDamage, PresetBlocksMayEndAnywhere) {
 }
 
 TEST(MakerNoteDamage, CountsThatAreTooLargeEnd) {
-  const auto start = std::chrono::steady_clock::now();
+  const WorkClock work;
   for (const int64_t id : {1, 2}) {
     const auto counts = Longs(3000, {{2, id}, {3, id == 1 ? 0 : 0xFFFFFFFF}, {4, 0xFFFFFFFF}}, 0xFFFFFFFF);
     ConvertedNote().Convert({{0x0099, counts}, {0x00A1, Words(900, {})}, {0x00AC, Words(900, {})}});
   }
-  const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
-  EXPECT_LT(seconds.count(), 1);
+  EXPECT_LT(work.seconds(), 1);
 }
 
 // Files with several frames are read again into the same parse data.

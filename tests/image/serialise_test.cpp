@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cstring>
 #include <random>
 
 #include "core/memory_stream.h"
 #include "image/plane_codec.h"
 #include "tests/support/sample_image.h"
+#include "tests/support/work_clock.h"
 
 using namespace zel::test;
 
@@ -147,7 +147,7 @@ TEST(Serialise, DamagedStreamsAreRefused) {
   image->automaticEncoding = 1;
   const auto good = Written(*image);
   const auto back = CZelImage::CreateNull();
-  const auto start = std::chrono::steady_clock::now();
+  const WorkClock work;
   auto refuse = [&](std::vector<uint8_t> bytes, const char* what, size_t place) {
     EXPECT_NE(ReadInto(*back, bytes), kZelError_None) << what << " " << place;
     EXPECT_EQ(back->planes[0], nullptr);
@@ -179,7 +179,7 @@ TEST(Serialise, DamagedStreamsAreRefused) {
                                                                                     {kBlock + 32, 9},
                                                                                     {kBlock + 36, 0x7FFFFFFF}})
     refuse(patched(at, value), "field at", at);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+  EXPECT_LT(work.seconds(), 5);
   auto bytes = good;
   ASSERT_EQ(ReadInto(*back, bytes), kZelError_None);
   ExpectSameImage(*back, *image);
