@@ -22,6 +22,13 @@ ZelError Read(const Question& question, Property<T> property, T& value) {
   return error;
 }
 
+// The same for a property that the answer can do without.
+template <class T>
+T ReadOr(const Question& question, Property<T> property, std::type_identity_t<T> otherwise) {
+  IfPossible(Read(question, property, otherwise));
+  return otherwise;
+}
+
 template <class... Values>
 void Store(const Question& question, const Values&... values) {
   auto* out = static_cast<uint8_t*>(question.data);
@@ -99,11 +106,11 @@ ZelError RawDataKind(const Question& question) {
   }
   uint32_t word = 0, has = 0;
   if (question.object.HasPropertyData(prop::RawSizeIndex, &has) == kZelError_None && has) {
-    uint32_t sizeIndex = 0, model = 0, dualPhotodiode = 0;
+    uint32_t sizeIndex = 0, model = 0;
     error = Read(question, prop::RawSizeIndex, sizeIndex);
     if (error == kZelError_None) error = Read(question, prop::ModelKey, model);
     if (error == kZelError_None) {
-      IfPossible(Read(question, prop::HasDualPhotodiodeImage, dualPhotodiode));
+      const bool dualPhotodiode = ReadOr(question, prop::HasDualPhotodiodeImage, 0) != 0;
       word = sizeIndex == 0 ? (dualPhotodiode ? kDualPhotodiode : 0) : sizeIndex <= 2 ? sizeIndex : 0;
     }
   }
@@ -129,11 +136,8 @@ struct Aspect {
 };
 
 ZelError ReadAspect(const Question& question, Aspect& aspect) {
-  uint32_t orientation = 0;
-  IfPossible(Read(question, prop::Orientation, orientation));
-  ZelGeometryParam geometry;
-  ZelInitGeometryParam(&geometry);
-  IfPossible(Read(question, prop::GeometryRecord, geometry));
+  const uint32_t orientation = ReadOr(question, prop::Orientation, 0);
+  const ZelGeometryParam geometry = ReadOr(question, prop::GeometryRecord, {});
   const auto upright = [](uint32_t degrees) { return degrees == 0 || degrees == 180; };
   const auto lying = [](uint32_t degrees) { return degrees == 90 || degrees == 270; };
   aspect.turned = geometry.valid == 1 && ((upright(orientation) && lying(geometry.orientation)) ||
@@ -191,8 +195,8 @@ ZelError HDRModeSupport(const Question& question) {
   std::array<uint32_t, 4> words;
   std::memcpy(words.data(), question.data, sizeof words);
   auto& [kind, model, supported, recent] = words;
-  if (!model) IfPossible(Read(question, prop::ModelID, model));
-  if (!kind) IfPossible(Read(question, prop::FileKind, kind));
+  if (!model) model = ReadOr(question, prop::ModelID, 0);
+  if (!kind) kind = ReadOr(question, prop::FileKind, 0);
   const bool movie = kind == kZelFileKind_MOV || kind == kZelFileKind_MP4;
   supported = movie ? ZelIsGen100GroupModelInListB(model) : ZelIsModelInListB(model);
   recent = supported && ZelIsGen100GroupModelInListB(model);

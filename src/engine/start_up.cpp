@@ -30,8 +30,6 @@ namespace {
 struct StartStep {
   const char* name;
   ZelError (*start)();
-  void (*stop)();  // also called for steps that were never reached, so it must be harmless then
-  int stopPlace;   // shutdown has an order of its own
 };
 
 ZelError When(bool started, ZelError otherwise) { return started ? kZelError_None : otherwise; }
@@ -48,6 +46,11 @@ void LoadModels() {
   GiveCallbacksToLegacyEngine();
 }
 
+void CreateRecipeStore() { CTempFileRecipeManager::CreateInstance(); }
+
+// Without it OR3 files show their embedded previews.
+void LoadOrxDecoder() { BestEffort(ZelLoadOrxDecoder(os::OwnFolder())); }
+
 void LoadGpuModule() { ZelLoadGpuPlugin(&GetPlainPropertyData); }
 
 // One model object stands for all cameras. Without it no plug-in was found, and no RAW file could be opened.
@@ -61,39 +64,34 @@ ZelError LoadParameters() {
 
 // In the order of starting. The first failure ends the start, and everything is stopped again.
 constexpr StartStep kStartSteps[] = {
-    {"system objects", CreateSystemObjects, ReleaseSystemObjects, 13},
-    {"colour matching", [] { return When(LoadColourMatchingModule() == 0, kZelError_ModuleMissing); },
-     UnloadColourMatchingModule, 12},
-    {"camera models", Optional<LoadModels>, ZelUnloadModelModules, 4},
-    {"analyzer", Optional<ZelLoadAnalyzerPlugin>, ZelUnloadAnalyzerPlugin, 5},
-    {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); },
-     CZelColorProfileManager::DestroyInstance, 8},
-    {"recipes beside their pictures",
-     [] {
-       CTempFileRecipeManager::CreateInstance();
-       return kZelError_None;
-     },
-     CTempFileRecipeManager::DestroyInstance, 6},
-    {"special plug-in", Optional<ZelLoadSpecialPlugin>, ZelUnloadPlugins, 2},
-    {"GPU module", Optional<LoadGpuModule>, ZelUnloadGpuPlugin, 1},
-    {"mask engine", [] { return kZelError_None; }, ZelUnloadMaskEngine, 3},  // loaded at the first mask
-    {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }, nullptr, 0},
-    {"decoder of OR3 files",
-     [] {
-       BestEffort(ZelLoadOrxDecoder(os::OwnFolder()));  // without it these files show their embedded previews
-       return kZelError_None;
-     },
-     ZelUnloadOrxDecoder, 10},
-    {"camera and lens parameters", LoadParameters, nullptr, 0},
+    {"system objects", CreateSystemObjects},
+    {"colour matching", [] { return When(LoadColourMatchingModule() == 0, kZelError_ModuleMissing); }},
+    {"camera models", Optional<LoadModels>},
+    {"analyzer", Optional<ZelLoadAnalyzerPlugin>},
+    {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); }},
+    {"recipes beside their pictures", Optional<CreateRecipeStore>},
+    {"special plug-in", Optional<ZelLoadSpecialPlugin>},
+    {"GPU module", Optional<LoadGpuModule>},
+    {"HEIF library", [] { return When(StartHeifLibrary(), kZelError_NotInitialized); }},
+    {"decoder of OR3 files", Optional<LoadOrxDecoder>},
+    {"camera and lens parameters", LoadParameters},
 };
 
 CZelLock systemLock;
 std::unique_ptr<CZelCore> core;  // hosts start and stop while no other call is under way
 
+// In an order of its own. Also after a start that failed, so each call is harmless for what was never reached.
 void StopEverything() {
-  for (int place = 1; place <= 13; ++place)
-    for (const StartStep& step : kStartSteps)
-      if (step.stopPlace == place) step.stop();
+  ZelUnloadGpuPlugin();
+  ZelUnloadPlugins();
+  ZelUnloadMaskEngine();  // loaded at the first mask
+  ZelUnloadModelModules();
+  ZelUnloadAnalyzerPlugin();
+  CTempFileRecipeManager::DestroyInstance();
+  CZelColorProfileManager::DestroyInstance();
+  ZelUnloadOrxDecoder();
+  UnloadColourMatchingModule();
+  ReleaseSystemObjects();
 }
 
 }  // namespace

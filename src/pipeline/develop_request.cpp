@@ -1,27 +1,13 @@
 // The entry for one request: decides whether it shows copy stamps, and keeps what others gave it as it was.
 #include <cmath>
 
-#include "camera/request_names.h"
 #include "pipeline/develop_server.h"
 #include "pipeline/finish_geometry.h"
+#include "pipeline/work_kinds.h"
 
 using namespace zel;
 
 namespace {
-
-// The last stage of the kinds of work that show the retouching.
-bool ShowsRetouching(const RunValues& values) {
-  switch (values.sequenceType) {
-    case kZelProcessSequenceType_Normal:
-      return values.level == kZelProcessLV_All;
-    case kZelProcessSequenceType_ExpComposite:
-      return values.level == kZelProcessLV_1st;
-    case kZelProcessSequenceType_HDRComposite:
-      return values.level != kZelProcessLV_1st;
-    default:
-      return ZelIsFastPreviewLaterLevel(values.sequenceType, values.level);
-  }
-}
 
 // Work that may end well without a picture: there is nothing to restore or to hand on, or a movie has no preview.
 bool MayBeEmpty(CZelPropertyServer& run, const CZelImage* input) {
@@ -59,7 +45,8 @@ ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelOb
   const ValuesScope scope(server_->values);
   Image made;
   ZelError error = Guarded([&]() -> ZelError {
-    const bool retouches = ShowsRetouching(run().values), stamps = retouches && HasActiveCopyStamps(run());
+    const bool retouches = WorkKindOf(run().values.sequenceType).retouched.Has(run().values.level);
+    const bool stamps = retouches && HasActiveCopyStamps(run());
     if (stamps || (retouches && HasActivePartAdjustments(run()))) gpuMode = 0;
     // Somebody else's picture keeps its pixels and attributes, and so does one that stamps may need again.
     const bool kept = input && (input->workingCopy == 0 || (stamps && !IsWholePictureAsked(run())));

@@ -7,6 +7,7 @@
 #include "pipeline/finish_geometry.h"
 #include "pipeline/fixed_chains.h"
 #include "pipeline/lens_centre_marker.h"
+#include "pipeline/work_kinds.h"
 #include "proc/colour/hdr_levels.h"
 #include "proc/colour/image_conversions.h"
 #include "proc/detail/output_sharpness.h"
@@ -23,34 +24,11 @@ void Append(ZelRef<CZelImageArray>& images, ZelRef<CZelImage> image) {
   images->Append(std::move(image));
 }
 
-// Kinds of work that begin with the decoded source and decode it themselves.
-bool DecodesByItself(uint32_t sequence) {
-  switch (sequence) {
-    case kZelProcessSequenceType_Normal:
-    case kZelProcessSequenceType_RGBHistogram:
-    case kZelProcessSequenceType_RAWHistogram:
-    case kZelProcessSequenceType_ExpComposite:
-    case kZelProcessSequenceType_HDRComposite:
-      return true;
-    default:
-      return ZelIsFastPreviewSequence(sequence);
-  }
-}
-
 enum class Finish { None, Geometry, Resize, All };
 Finish FinishOf(uint32_t sequence, uint32_t level) {
-  switch (sequence) {
-    case kZelProcessSequenceType_Normal:
-      return Finish::All;
-    case kZelProcessSequenceType_RGBHistogram:
-    case kZelProcessSequenceType_ExpComposite:
-    case kZelProcessSequenceType_HDRComposite:
-      return level == kZelProcessLV_1st ? Finish::All : Finish::None;
-    case kZelProcessSequenceType_PartAdjustment:
-      return level == kZelProcessLV_1st ? Finish::None : level == kZelProcessLV_2nd ? Finish::Geometry : Finish::Resize;
-    default:
-      return ZelIsFastPreviewSequence(sequence) && level != kZelProcessLV_1st ? Finish::All : Finish::None;
-  }
+  if (!WorkKindOf(sequence).finished.Has(level)) return Finish::None;
+  if (sequence != kZelProcessSequenceType_PartAdjustment) return Finish::All;
+  return level == kZelProcessLV_2nd ? Finish::Geometry : Finish::Resize;  // its levels share the finish
 }
 
 // The first level of staged work, which the later ones go on from: it keeps the scale at which it was developed.
@@ -214,7 +192,7 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   }
 
   Image decoded;
-  if (!input && DecodesByItself(sequence)) {
+  if (!input && WorkKindOf(sequence).decodesByItself) {
     if (const ZelError error = DecodeSource(decoded); error != kZelError_None) return error;
     work.input = decoded.get();
   }

@@ -106,13 +106,16 @@ CZelDevelopServer::Image CZelRawDevelopServer::CropForSecondStage(const Work& wo
   return CropDecodedImageWithMargins(input, work.area);
 }
 
-ZelError CZelRawDevelopServer::ProcessFastPreview(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st) return CropAndRun(work, graphs().fast1st, output);
+ZelError CZelRawDevelopServer::RunSecondStage(const Work& work, Image& output) {
   if (!work.input) return kZelError_PartMissing;
   const Image input = StagedInput(*work.input);
   const Image crop = CropForSecondStage(work, *input);
-  if (!crop) return kZelError_OutOfMemory;
-  if (const ZelError error = RunGraph(graphs().fast2nd, *crop, output); error != kZelError_None) return error;
+  return crop ? RunGraph(graphs().fast2nd, *crop, output) : kZelError_OutOfMemory;
+}
+
+ZelError CZelRawDevelopServer::ProcessFastPreview(const Work& work, Image& output) {
+  if (work.level == kZelProcessLV_1st) return CropAndRun(work, graphs().fast1st, output);
+  if (const ZelError error = RunSecondStage(work, output); error != kZelError_None) return error;
   return ReplaysDust() ? ZelReplayDustDeleteData(server(), output, run().values.sourceArea) : kZelError_None;
 }
 
@@ -125,10 +128,7 @@ ZelError CZelRawDevelopServer::RunBothStages(const Work& work, bool decoded, Ima
     first->scale = run().values.requestScale;
     stage.input = first.get();
   }
-  if (!stage.input) return kZelError_PartMissing;
-  const Image input = StagedInput(*stage.input);
-  const Image crop = CropForSecondStage(stage, *input);
-  return crop ? RunGraph(graphs().fast2nd, *crop, output) : kZelError_OutOfMemory;
+  return RunSecondStage(stage, output);
 }
 
 ZelError CZelRawDevelopServer::ProcessCopyStamp(const Work& work, Image& output) {

@@ -35,6 +35,8 @@ class CZelRawDevelopServer : public CZelDevelopServer {
   Image StagedInput(CZelImage& input) const;
   // Both stages of a fast preview for work that goes on from there, without the removal of dust.
   ZelError RunBothStages(const Work& work, bool decoded, Image& output);
+  // Of a preview, without the dust deletion.
+  ZelError RunSecondStage(const Work& work, Image& output);
 
   // What the second stage of a fast preview takes out of the first one's picture.
   virtual Image CropForSecondStage(const Work& work, CZelImage& input);

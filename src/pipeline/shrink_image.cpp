@@ -2,6 +2,7 @@
 #include "proc/detail/lighting/shrink_image.h"
 
 #include "pipeline/develop_server.h"
+#include "pipeline/work_kinds.h"
 #include "proc/detail/lighting/automatic_lighting.h"
 #include "proc/detail/lighting/inner_steps.h"
 #include "proc/detail/lighting/shadows_highlights.h"
@@ -15,22 +16,6 @@ namespace {
 bool IsShrinkImageNeeded(CZelPropertyServer& run) {
   return IsRawDevelop(run) && run.values.imageSource == kZelImageSrc_FullView &&
          run.GetOr(prop::RunDemosaicOnly, 0) != 1 && (AdjustsShadowsOrHighlights(run) || WantsAutomaticLighting(run));
-}
-
-// Kinds of work that end before the lighting, and levels that go on from a picture that has it.
-bool PassesLighting(const RunValues& values) {
-  switch (values.sequenceType) {
-    case kZelProcessSequenceType_Decode:
-    case kZelProcessSequenceType_CVX:
-      return false;
-    case kZelProcessSequenceType_ExpComposite:
-    case kZelProcessSequenceType_HDRComposite:
-    case kZelProcessSequenceType_CopyStamp:
-    case kZelProcessSequenceType_PartAdjustment:
-      return values.level == kZelProcessLV_1st;
-    default:
-      return true;
-  }
 }
 
 // A photo keeps what is made of it for all later requests, so it has to be all of the source, as it was decoded: no
@@ -62,6 +47,7 @@ ZelError CZelDevelopServer::MakeOhyearShrinkImage(CZelImage* input, Image& shrun
 }
 
 ZelError CZelDevelopServer::CacheOhyearShrinkImage(CZelImage* input) {
-  if (run().shrinkImage || !PassesLighting(run().values)) return kZelError_None;
+  if (run().shrinkImage || !WorkKindOf(run().values.sequenceType).lighting.Has(run().values.level))
+    return kZelError_None;
   return MakeOhyearShrinkImage(input, run().shrinkImage, false);
 }

@@ -94,9 +94,7 @@ void Setup::SetGeometry() {
   to_.SetDefaultIfHeld(prop::Orientation, 0);
   to_.SetDefaultIfHeld(prop::PendingRotation, 0);
   to_.SetDefaultIfHeld(prop::FineRotation, 0.0);
-  if (!SupportsReducedRawSizes(photo_.facts)) return;
-  const auto system = ZelGetSystemRecipeObject();
-  to_.SetDefaultIfHeld(prop::RawSizeCode, system ? system->GetOr(prop::RawSizeCode, 1) : 1);
+  if (SupportsReducedRawSizes(photo_.facts)) to_.SetDefaultIfHeld(prop::RawSizeCode, DefaultRawSizeCode(photo_.facts));
 }
 
 void Setup::SetColourSpace() {

@@ -115,13 +115,12 @@ void PipelineRun::Widen() {
 
 void PipelineRun::ChooseRatio() {
   CZelCombinedRecipe view(LayersOf(photo_, request_));
-  bool wholeOnly = request_.source != kZelImageSrc_Thumbnail && request_.source != kZelImageSrc_DCFThumbnail &&
-                   request_.level != kZelProcessLV_2nd;
+  bool halfSizeAtMost = request_.source != kZelImageSrc_Thumbnail && request_.source != kZelImageSrc_DCFThumbnail &&
+                        request_.level != kZelProcessLV_2nd;
   if (const auto* dust = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory))
-    wholeOnly |= dust->status() == 0 && dust->HasDustDeleteRecord();
-  request_.halfSizeAtMost = wholeOnly;
+    halfSizeAtMost |= dust->status() == 0 && dust->HasDustDeleteRecord();
   uint32_t ratio = 0;
-  Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, request_.halfSizeAtMost));
+  Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, halfSizeAtMost));
   request_.ratio = static_cast<kZelProcessRatio>(ratio);
 }
 

@@ -12,6 +12,7 @@
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/retouching/process_rects.h"
+#include "pipeline/work_kinds.h"
 #include "proc/photodiode_operation.h"
 #include "property/image_area_record.h"
 #include "run/develop_predicates.h"
@@ -44,21 +45,6 @@ ZelRef<CZelRecipe> WithoutGeometry(const CZelPropertyContainer& memory) {
   recipe->SetIfHeld(prop::DistortionMode, 0);
   recipe->SetModified(false);
   return recipe;
-}
-
-// Kinds of work that start from the decoded source.
-bool StartsFromSource(uint32_t sequence) {
-  switch (sequence) {
-    case kZelProcessSequenceType_Normal:
-    case kZelProcessSequenceType_LensPreview:
-    case kZelProcessSequenceType_CopyStamp:
-    case kZelProcessSequenceType_ExpComposite:
-    case kZelProcessSequenceType_HDRComposite:
-    case kZelProcessSequenceType_PartAdjustment:
-      return true;
-    default:
-      return ZelIsFastPreviewSequence(sequence);
-  }
 }
 
 bool IsDevelopable(const PhotoState& photo) {
@@ -130,7 +116,7 @@ void ImageRequest::AttachPhotodiodeMaps(const Source& source) {
 }
 
 bool ImageRequest::NeedsDecoding() {
-  return request_.source == kZelImageSrc_FullView && !request_.input && StartsFromSource(request_.sequence);
+  return request_.source == kZelImageSrc_FullView && !request_.input && WorkKindOf(request_.sequence).startsFromSource;
 }
 
 // A JPEG file that is shown as a whole at half its size or less: it decodes to half the size in one go. Parts of it may
@@ -179,7 +165,7 @@ Image ImageRequest::DecodeStandIn(const ProgressTarget& progress) {
 // Lens aberrations are removed from the decoded source, before anything else is done with it.
 bool ImageRequest::NeedsRestoration() {
   const CZelImage* input = request_.input;
-  if (request_.source != kZelImageSrc_FullView || !StartsFromSource(request_.sequence) ||
+  if (request_.source != kZelImageSrc_FullView || !WorkKindOf(request_.sequence).startsFromSource ||
       (input && (input->colorModel != kZelColorModel_Mosaic || input->processedProcType == kStepCVX)) ||
       !IsSame(SizeOf(request_.rect), request_.outputSize))
     return false;

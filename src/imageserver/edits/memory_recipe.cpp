@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <utility>
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
@@ -16,6 +17,7 @@
 #include "imageserver/presets/preset_refresh.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
+#include "imageserver/state/layer_values.h"
 #include "lens/lens_records.h"
 #include "property/looksets.h"
 #include "run/develop_predicates.h"
@@ -59,10 +61,6 @@ void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRe
   IfHeld(memory.SetPropertyValue(id, {.state = state, .state2 = valueMark, .state3 = stateMark}, 0, nullptr));
 }
 
-void Reset(CZelRecipe& recipe, std::initializer_list<ZelPropertyID> ids) {
-  for (const ZelPropertyID id : ids) recipe.ResetIfHeld(id);
-}
-
 // Changes a number without making it an edit.
 void Put(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
   if (!recipe.HasValue(id)) return;
@@ -71,32 +69,27 @@ void Put(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
 
 // ---- settings that the file or camera cannot have ----
 
-void DropLookset(PhotoState& photo) {
+void DropLookset(CZelRecipe& memory, const FileFacts& facts) {
   uint32_t lookset = 0;
-  if (photo.memory->Get(prop::LooksetID, &lookset) != kZelError_None) return;
-  if (!(lookset == kLookset135 && !photo.facts.offersLookset135) &&
-      !(lookset == kLooksetFine && !photo.facts.offersFineLookset))
+  if (memory.Get(prop::LooksetID, &lookset) != kZelError_None) return;
+  if (!(lookset == kLookset135 && !facts.offersLookset135) && !(lookset == kLooksetFine && !facts.offersFineLookset))
     return;
-  Reset(*photo.memory,
-        {kZelPropertyLooksetID, kZelPropertyLinearTone, kZelPropertyLooksetContrast, kZelPropertyLooksetColor1,
-         kZelPropertyLooksetColor2, kZelPropertyMonochromeToning, kZelPropertyMonochromeFilter,
-         kZelPropertySharpnessMode, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
-         kZelPropertySharpnessThreshold, kZelPropertyOutputSharpness, kZelPropertyShadow, kZelPropertyHighlight,
-         kZelPropertyLevelRecord, ZelLooksetPropertyId(lookset)});
+  for (const ZelPropertyID id : kZelLooksetSettings) memory.ResetIfHeld(id);
+  memory.ResetIfHeld(ZelLooksetPropertyId(lookset));
 }
 
 void DropWhatTheFileCannotHave(PhotoState& photo) {
   CZelRecipe& memory = *photo.memory;
   if (!photo.facts.lensFlag)
-    Reset(memory,
-          {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
-  if (HasValidLensEntry(photo.parse.get())) Reset(memory, {kZelPropertySubjectDistance});
+    ResetAll(memory,
+             {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
+  if (HasValidLensEntry(photo.parse.get())) memory.ResetIfHeld(kZelPropertySubjectDistance);
   if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == 23)
     Put(memory, prop::WhiteBalanceMode, 0);
-  if (!photo.facts.asShotPreset) Reset(memory, {kZelPropertyCameraToneTables});
-  if (!OffersDiffractionCorrection(photo)) Reset(memory, {kZelPropertyDiffractionCorrection});
-  DropLookset(photo);
-  if (!photo.facts.newGeneration) Reset(memory, {kZelPropertyAutoBrightness});
+  if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
+  if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
+  DropLookset(memory, photo.facts);
+  if (!photo.facts.newGeneration) memory.ResetIfHeld(kZelPropertyAutoBrightness);
 }
 
 void ApplyFocalLengthFraction(PhotoLayers& photo) {
@@ -106,20 +99,20 @@ void ApplyFocalLengthFraction(PhotoLayers& photo) {
                                                 photo.parse->GetOr(prop::LongestFocalLength, 0),
                                                 photo.parse->GetOr(prop::FocalLength, 0.0), fraction);
   photo.memory->SetIfHeld(prop::FocalLengthOverride, length);
-  Reset(*photo.memory, {kZelPropertyFocalLengthOverrideFraction});
+  photo.memory->ResetIfHeld(kZelPropertyFocalLengthOverrideFraction);
 }
 
 void ApplyShotSetting(PhotoState& photo) {
   if (!photo.parse) return;
   if (!OffersShotSetting(photo)) {
-    Reset(*photo.memory, {kZelPropertyShotSetting});
+    photo.memory->ResetIfHeld(kZelPropertyShotSetting);
   } else {
     const uint32_t wanted = photo.memory->GetOr(prop::ShotSetting, 0);
     if (wanted != 0) ChooseFullRawSize(photo);
     SetShotSetting(photo, wanted);
   }
 
-  if (!OffersLiraReference(photo)) Reset(*photo.memory, {kZelPropertyUseLiraReference});
+  if (!OffersLiraReference(photo)) photo.memory->ResetIfHeld(kZelPropertyUseLiraReference);
 }
 
 // Retouching that was made on a picture of another size.
@@ -129,18 +122,16 @@ void DropHistoriesOfOtherSizes(PhotoLayers& photo) {
     const auto* history = memory.GetObject<CZelCopyStampHistoryData>(id);
     return !history || ZelHistoryFits(photo.parse.get(), *history);
   };
-  if (!fits(kZelPropertyCopyStampHistory)) Reset(memory, {kZelPropertyCopyStampHistory});
+  if (!fits(kZelPropertyCopyStampHistory)) memory.ResetIfHeld(kZelPropertyCopyStampHistory);
   if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
   memory.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
-  for (const ZelPropertyID group : kZelPartAdjustmentHistories) Reset(memory, {group});
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories) memory.ResetIfHeld(group);
 }
 
 // ---- older layouts ----
 
 // Brightness, contrast and the curves of the channels were settings of their own.
-void ConvertToneCurve(PhotoState& photo, ICZelPropertyContainer& view) {
-  photo.pending.convertToneCurve = false;
-  CZelRecipe& memory = *photo.memory;
+void ConvertToneCurve(CZelRecipe& memory, ICZelPropertyContainer& view) {
   double brightness = 0, contrast = 0;
   const bool hasBrightness = memory.Get(prop::ToneCurveBrightness, &brightness) == kZelError_None;
   const bool hasContrast = memory.Get(prop::ToneCurveContrast, &contrast) == kZelError_None;
@@ -163,7 +154,7 @@ void ConvertToneCurve(PhotoState& photo, ICZelPropertyContainer& view) {
     set.blue = channels[2];
   }
   memory.SetIfHeld(prop::ToneCurveSet, set);
-  Reset(memory, {kZelPropertyChannelToneCurves});
+  memory.ResetIfHeld(kZelPropertyChannelToneCurves);
 }
 
 void ApplyPendingRotation(CZelRecipe& memory, ICZelPropertyContainer& view) {
@@ -180,7 +171,7 @@ void ApplyPendingRotation(CZelRecipe& memory, ICZelPropertyContainer& view) {
 void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
   if (!HasLegacyEngineModel(parse)) return;
   for (const ZelPropertyID id : kZelWholeStepSettings) TruncatePropertyDouble(id, memory);
-  Reset(memory, {kZelPropertyTintShift, kZelPropertyTemperatureShift});
+  ResetAll(memory, {kZelPropertyTintShift, kZelPropertyTemperatureShift});
   TruncateAdjustmentRecords(memory);
 }
 
@@ -215,8 +206,8 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   DropHistoriesOfOtherSizes(photo);
 
   if (photo.pending.convertGeometry)
-    if (const ZelError error = ConvertTrimming(photo, stored); error != kZelError_None) return error;
-  if (photo.pending.convertToneCurve) ConvertToneCurve(photo, view);
+    if (const ZelError error = ConvertTrimming(photo, photo.pending, stored); error != kZelError_None) return error;
+  if (std::exchange(photo.pending.convertToneCurve, false)) ConvertToneCurve(memory, view);
   RefreshPresets(photo, stored, view);
   ApplyPendingRotation(memory, view);
   if (!photo.facts.isRaw()) {

@@ -11,7 +11,6 @@
 #include "imageserver/edits/trim_conversion.h"
 #include "imageserver/rules/file_rules.h"
 #include "property/image_area_record.h"
-#include "property/process_wide.h"
 #include "property/retouching/stamp_scaling.h"
 #include "retouch/parts/part_groups.h"
 
@@ -38,8 +37,7 @@ ZelImageAreaRecord AreaAt(uint32_t code, ZelImageAreaRecord area, uint32_t patte
   return area;
 }
 
-ZelError ChangeParseData(const PhotoState& photo, uint32_t code, tagZelSize& size) {
-  CZelParseData& parse = *photo.parse;
+ZelError ChangeParseData(CZelParseData& parse, const FileFacts& facts, uint32_t code, tagZelSize& size) {
   ZelImageAreaRecord full{};
   if (parse.Get(prop::FullImageArea, &full) != kZelError_None) return kZelError_DataMissing;
   const ZelImageAreaRecord area = AreaAt(code, full, parse.GetOr(prop::ColorFilterPattern, 0));
@@ -53,9 +51,9 @@ ZelError ChangeParseData(const PhotoState& photo, uint32_t code, tagZelSize& siz
   ZelCalcTiltShiftGeometry(parse);
   parse.SetIfHeld(prop::RawSizeIndex, code == 2 || code == 3 ? code - 1 : 0);
   // Always from the offsets as recorded: rescaled ones would shrink with every change.
-  if (photo.facts.recordedLensOffsets) {
+  if (facts.recordedLensOffsets) {
     if (void* offsets = parse.EditValue(kZelPropertyLensCorrectionOffsets))
-      std::memcpy(offsets, photo.facts.recordedLensOffsets->data(), sizeof *photo.facts.recordedLensOffsets);
+      std::memcpy(offsets, facts.recordedLensOffsets->data(), sizeof *facts.recordedLensOffsets);
     ZelRescaleAreaProperty(parse, ZelGetRawSizeScale(code));
   }
   return kZelError_None;
@@ -145,7 +143,8 @@ ZelError ApplyRawSizeChange(PhotoState& photo, CZelRecipe* memory, CZelRecipe* f
                             uint32_t code, bool initial) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return kZelError_None;
   tagZelSize size{};
-  if (const ZelError error = ChangeParseData(photo, code, size); error != kZelError_None) return error;
+  if (const ZelError error = ChangeParseData(*photo.parse, photo.facts, code, size); error != kZelError_None)
+    return error;
   photo.kept.shrinkImage = nullptr;
   if (initial) {  // the host's edits are meant for this size, those in the file for the one that was saved with them
     if (file) Edits(photo.kept.rescaledEdits, code, size).ChangeHistories(*file);
@@ -172,12 +171,6 @@ void ChooseFullRawSize(PhotoState& photo) {
   photo.memory->SetIfHeld(prop::RawSizeCode, kFullSize);
   CZelCombinedRecipe view(photo.recipes());
   TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, kFullSize);
-}
-
-uint32_t DefaultRawSizeCode(const FileFacts& facts) {
-  if (!SupportsReducedRawSizes(facts)) return 1;
-  const auto system = ZelGetSystemRecipeObject();
-  return system ? system->GetOr(prop::RawSizeCode, 1) : 1;
 }
 
 }  // namespace zel

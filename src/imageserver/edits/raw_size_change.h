@@ -15,7 +15,5 @@ void TryRawSizeChange(PhotoState& photo, CZelRecipe* memory, CZelRecipe* file, I
 
 // For settings that exist at the full size only.
 void ChooseFullRawSize(PhotoState& photo);
-// The RAW size that a photo has as long as nobody chose another.
-uint32_t DefaultRawSizeCode(const FileFacts& facts);
 
 }  // namespace zel

@@ -9,7 +9,7 @@ namespace zel {
 void ResetMemoryRecipe(PhotoState& photo);
 // Marks a setting as set back to its value as shot, with all that belongs to it.
 ZelError RevertSetting(PhotoState& photo, ZelPropertyID id);
-// A quarter turn that was not applied yet counts no more once the orientation itself is set.
+// A quarter turn that waits to be applied counts no more once the orientation itself is set.
 void ResetPendingRotation(CZelPropertyContainer& recipe);
 
 }  // namespace zel

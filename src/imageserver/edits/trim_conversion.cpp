@@ -22,7 +22,7 @@ void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
   length = static_cast<int32_t>(wanted);
 }
 
-// What the record does not know yet is what held before the host's changes.
+// What the record leaves open is what held before the host's changes.
 void Complete(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
   if (record.orientation == 0xFFFFFFFF) record.orientation = stored.GetOr(prop::Orientation, 0);
   const int64_t turned = int64_t{static_cast<int32_t>(record.orientation)} + static_cast<int32_t>(record.pendingTurn);
@@ -63,7 +63,7 @@ void ClampTrimRect(tagZelRect& rect, tagZelSize size) {
   ClampAxis(rect.y, rect.height, size.height);
 }
 
-ZelError ConvertTrimming(PhotoState& photo, ICZelPropertyContainer& stored) {
+ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored) {
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
   uint32_t type = 0, size = 0;
@@ -122,7 +122,7 @@ ZelError ConvertTrimming(PhotoState& photo, ICZelPropertyContainer& stored) {
   ClampTrimRect(record.rect, record.rotatedSize);
   if (const ZelError error = WriteRecord(*photo.memory, prop::GeometryRecord, record); error != kZelError_None)
     return error;
-  photo.pending.convertGeometry = false;
+  pending.convertGeometry = false;
   return kZelError_None;
 }
 

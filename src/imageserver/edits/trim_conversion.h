@@ -11,8 +11,8 @@ ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record);
 // Brings a rectangle into a picture of this size.
 void ClampTrimRect(tagZelRect& rect, tagZelSize size);
 
-// `stored` answers what holds without the host's changes. Leaves the photo's mark set while there is nothing to carry
-// over yet. A failure changes nothing.
-ZelError ConvertTrimming(PhotoState& photo, ICZelPropertyContainer& stored);
+// `stored` answers what holds without the host's changes. The mark in `pending` stays set while there is nothing to
+// carry over. A failure changes nothing.
+ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored);
 
 }  // namespace zel

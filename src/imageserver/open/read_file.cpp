@@ -24,189 +24,174 @@ uint32_t SystemValue(Property<uint32_t> property, uint32_t unset = 0) {
   return system ? system->GetOr(property, unset) : unset;
 }
 
-class Reader {
- public:
-  explicit Reader(PhotoState& photo) : photo_(photo) {}
-
-  ZelError Read(CZelRecipe* frame);
-
- private:
-  ZelError ReadMetadata(CZelRecipe* frame);
-  void ReadStoredFrame();
-  void ApplyKind(uint32_t kindBefore);
-  void MakeModel();
-  void AskSpecialPlugin();
-  bool IsDevelopable();
-  void LearnAboutModel();
-
-  PhotoState& photo_;
-};
-
-ZelError Reader::ReadMetadata(CZelRecipe* frame) {
-  const ZelError error = ZelReadFileMetadata(photo_.stream.get(), photo_.parse.get(), frame);
+ZelError ReadMetadata(PhotoState& photo, CZelRecipe* frame) {
+  const ZelError error = ZelReadFileMetadata(photo.stream.get(), photo.parse.get(), frame);
   if (error == kZelError_OutOfMemory) return error;
   return error == kZelError_None || error == kZelError_NotSupported ? error : kZelError_FileNotRead;
 }
 
 // A photo with several frames opens with the frame that was selected when it was saved, else with the camera's choice.
-void Reader::ReadStoredFrame() {
-  CZelParseData& parse = *photo_.parse;
+void ReadStoredFrame(PhotoState& photo) {
+  CZelParseData& parse = *photo.parse;
   const uint32_t kind = parse.GetOr(prop::FileKind, 0);
   const bool movie = kind == kZelFileKind_RAWMovie;
   if (!parse.HasValue(prop::ParsedFrameIndex)) return;
   if (movie ? SystemValue(prop::SystemLimitedMode) != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
   auto stored = MakeZel<CZelRecipe>();
-  if (ReadStoredRecipe(photo_, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
+  if (ReadStoredRecipe(photo, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   if (!movie && !stored->HasValue(kZelPropertyFrameSelection))
     if (const auto captured = CapturedFrameSelection(parse)) stored->SetIfHeld(kZelPropertyFrameSelection, *captured);
   const auto frame = OtherFrame(*stored, parse, movie);
   if (!frame) return;
-  const ZelError error = ReadMetadata(frame.get());
+  const ZelError error = ReadMetadata(photo, frame.get());
   if (error != kZelError_None && error != kZelError_NotSupported) throw CZelException(error);
 }
 
-void Reader::ApplyKind(uint32_t kindBefore) {
-  const uint32_t kind = photo_.parse->GetOr(prop::FileKind, kZelFileKind_Unknown);
+void ApplyKind(PhotoState& photo, uint32_t kindBefore) {
+  const uint32_t kind = photo.parse->GetOr(prop::FileKind, kZelFileKind_Unknown);
   if (kindBefore != kZelFileKind_Unknown && !ZelIsRawFileKind(kindBefore) && ZelIsRawFileKind(kind)) {
-    // The name of the file told another kind, so the recipe has no room for the settings of a RAW file yet.
+    // The name of the file told another kind, so the recipe has no room for the settings of a RAW file.
     auto recipe = MakeZel<CZelRecipe>();
-    photo_.memory->SetFileKind(kZelFileKind_Unknown);
-    Check(recipe->MergeFrom(photo_.memory.get()));
-    photo_.memory = recipe;
+    photo.memory->SetFileKind(kZelFileKind_Unknown);
+    Check(recipe->MergeFrom(photo.memory.get()));
+    photo.memory = recipe;
   } else if (!ZelIsRawFileKind(kind)) {
-    photo_.memory->ResetRawOnlyProperties();
+    photo.memory->ResetRawOnlyProperties();
   }
-  if (photo_.facts.containerKind == photo_.facts.fileKind || photo_.facts.containerKind == kZelFileKind_Unknown)
-    photo_.facts.containerKind = kind;
-  photo_.facts.fileKind = kind;
-  photo_.facts.modelID = photo_.parse->GetOr(prop::ModelID, 0);
-  photo_.memory->SetFileKind(kind);
+  if (photo.facts.containerKind == photo.facts.fileKind || photo.facts.containerKind == kZelFileKind_Unknown)
+    photo.facts.containerKind = kind;
+  photo.facts.fileKind = kind;
+  photo.facts.modelID = photo.parse->GetOr(prop::ModelID, 0);
+  photo.memory->SetFileKind(kind);
 }
 
-void Reader::MakeModel() {
-  // Without the legacy engine nobody reads the RAW data of an ORW file, whatever plug-in knows its camera.
-  const bool readable = photo_.status.parsed || photo_.facts.fileKind != kZelFileKind_ORW;
-  if (!photo_.model && readable)
-    photo_.model =
-        ZelCreateModelObject(ZelGetModelObjectKind(photo_.facts.fileKind), photo_.facts.modelID, photo_.stream.get());
-  if (photo_.model) {
-    photo_.parse->SetIfHeld(prop::IsLegacyEngineModel, photo_.usesLegacyEngine());
-    return;
-  }
-  ZelImageAreaRecord thumbnail;
-  if (photo_.parse->Get(prop::ThumbnailImageArea, &thumbnail) != kZelError_None) return;
-  for (const ZelPropertyID id : {kZelPropertyImageArea, kZelPropertyFullImageArea, kZelPropertyReducedImageArea})
-    photo_.parse->SetIfHeld(id, thumbnail);
-}
-
-void Reader::AskSpecialPlugin() {
-  if (const CZelPath* path = photo_.filePath())
-    if (auto fresh = CreateSpecialPluginObject(path->view(), photo_.parse->GetOr(prop::ImageArea, {})))
-      photo_.specialPluginObject = std::move(fresh);
-  auto* plugin = As<CZelSpecialPluginObject>(photo_.specialPluginObject.get());
-  if (!plugin) return;
-  // The decoders of other files would not take its mosaic, and their pictures would not fit what it tells.
-  const bool takesMosaic = (photo_.facts.fileKind == kZelFileKind_OR2 || photo_.facts.fileKind == kZelFileKind_OR3) &&
-                           photo_.parse->GetOr(prop::IsSmallRaw, 0) == 0;
-  if (const auto info = takesMosaic ? plugin->GetMainImageInfo() : std::nullopt) {
-    Check(photo_.parse->Set(prop::ImageArea, info->area));
-    Check(photo_.parse->Set(prop::ColorFilterPattern, info->pattern));
-  }
-  ZelLensEntry lens{};
-  if (ReadRecord(*photo_.parse, prop::LensEntry, &lens) && plugin->GetLensInfo(lens))
-    Check(WriteRecord(*photo_.parse, prop::LensEntry, lens));
-}
-
-bool Reader::IsDevelopable() {
-  return photo_.model && !photo_.status.developSwitchedOff && photo_.parse->GetOr(prop::DevelopForbidden, 0) == 0 &&
-         photo_.parse->GetOr(prop::IsMonochromeFrame, 0) == 0;
-}
-
-void Reader::LearnAboutModel() {
-  CZelParseData& parse = *photo_.parse;
-  const auto flag = [&parse](Property<uint32_t> property) { return parse.GetOr(property, 0) != 0; };
-  photo_.facts.highBitModel = photo_.facts.highBitModel && ZelIsHighBitSystemCameraModel(photo_.facts.modelID);
-  photo_.facts.systemModel = photo_.facts.systemModel && ZelIsSystemCameraModel(photo_.facts.modelID);
-  photo_.facts.neutralColor = parse.GetOr(prop::IsNeutralColor, 0) != 0;
-  const uint32_t index = GetModelIndex(photo_.facts.modelID);
-  photo_.facts.newGeneration = !photo_.facts.isRaw() || ZelIsModelIndexAtLeast23Or76(photo_.facts.modelID);
-  photo_.facts.smallRaw = flag(prop::IsSmallRaw);
-  photo_.facts.offersLookset135 = flag(prop::OffersLookset135);
-  photo_.facts.offersFineLookset = flag(prop::OffersFineLookset);
-  photo_.facts.offersWhiteBalance23 = flag(prop::OffersWhiteBalance23);
-  photo_.facts.offersDiffractionCorrection = flag(prop::OffersDiffractionCorrection);
-  photo_.facts.offersToneCurveRow = flag(prop::OffersToneCurveRow);
-  photo_.facts.highlightRange = parse.GetOr(prop::HighlightRangeMode, 0) == 2;
-  const bool highSensitivity = index == 100 && photo_.facts.fileKind == kZelFileKind_OR3 &&
-                               !photo_.facts.neutralColor && parse.GetOr(prop::ISOSpeed, 0) >= 3200;
-  parse.SetIfHeld(prop::IsHighSensitivityShot, highSensitivity);
-  IfPossible(photo_.model->SetupParseData(parse));  // files of most kinds have nothing to add
-  parse.SetIfHeld(prop::ExposureBase, 1200);
-}
-
-ZelError Reader::Read(CZelRecipe* frame) {
-  if (!photo_.parse) photo_.parse = MakeZel<CZelParseData>();
-  if (frame) photo_.process = nullptr;
-  const uint32_t kindBefore = photo_.facts.fileKind;
-  photo_.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
-  const ZelError read = ReadMetadata(frame);
-  if (read != kZelError_None && read != kZelError_NotSupported) return read;
-  if (read == kZelError_None && !frame) ReadStoredFrame();
-
-  photo_.status.parsed = read == kZelError_None;
-  std::array<int32_t, 8> offsets{};
-  photo_.facts.recordedLensOffsets =
-      ReadRecord(*photo_.parse, kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
-
-  ApplyKind(kindBefore);
-  CZelParseData& parse = *photo_.parse;
-  photo_.facts.rawSizes = photo_.facts.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == 7;
-  photo_.facts.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
-  if (parse.GetOr(prop::IsMultiFrameRaw, 0) != 0 || photo_.facts.fileKind == kZelFileKind_RAWMovie)
-    photo_.kept.shrinkImage = nullptr;
+// Those that count as they were when the file was read.
+void TakeLibrarySettings(CZelParseData& parse, const FileFacts& facts, const PhotoModes& modes) {
   if (ZelLensEntry lens{};
       SystemValue(prop::UseStoredLensEntry, 1) == 0 && parse.Get(prop::LensEntry, &lens) == kZelError_None) {
     lens.isUseLensEntry2 = 0;
     parse.SetIfHeld(prop::LensEntry, lens);
   }
   parse.SetIfHeld(prop::CachedKeepCorrectionsInHDR, SystemValue(prop::KeepCorrectionsInHDR));
-  if (photo_.facts.fileKind == kZelFileKind_RAWMovie) {
-    parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
-    parse.SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
+  if (facts.fileKind != kZelFileKind_RAWMovie) return;
+  parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
+  parse.SetIfHeld(prop::CachedImageLimitedMode, modes.limited);
+}
+
+void MakeModel(PhotoState& photo) {
+  // Without the legacy engine nobody reads the RAW data of an ORW file, whatever plug-in knows its camera.
+  const bool readable = photo.status.parsed || photo.facts.fileKind != kZelFileKind_ORW;
+  if (!photo.model && readable)
+    photo.model =
+        ZelCreateModelObject(ZelGetModelObjectKind(photo.facts.fileKind), photo.facts.modelID, photo.stream.get());
+  if (photo.model) {
+    photo.parse->SetIfHeld(prop::IsLegacyEngineModel, photo.usesLegacyEngine());
+    return;
   }
-  if (!photo_.atCapture) {
-    photo_.atCapture = MakeZel<CZelAtCaptureRecipe>();
-    photo_.atCapture->SetFileKind(photo_.facts.fileKind);
+  ZelImageAreaRecord thumbnail;
+  if (photo.parse->Get(prop::ThumbnailImageArea, &thumbnail) != kZelError_None) return;
+  for (const ZelPropertyID id : {kZelPropertyImageArea, kZelPropertyFullImageArea, kZelPropertyReducedImageArea})
+    photo.parse->SetIfHeld(id, thumbnail);
+}
+
+void AskSpecialPlugin(PhotoState& photo) {
+  if (const CZelPath* path = photo.filePath())
+    if (auto fresh = CreateSpecialPluginObject(path->view(), photo.parse->GetOr(prop::ImageArea, {})))
+      photo.specialPluginObject = std::move(fresh);
+  auto* plugin = As<CZelSpecialPluginObject>(photo.specialPluginObject.get());
+  if (!plugin) return;
+  // The decoders of other files would not take its mosaic, and their pictures would not fit what it tells.
+  const bool takesMosaic = (photo.facts.fileKind == kZelFileKind_OR2 || photo.facts.fileKind == kZelFileKind_OR3) &&
+                           photo.parse->GetOr(prop::IsSmallRaw, 0) == 0;
+  if (const auto info = takesMosaic ? plugin->GetMainImageInfo() : std::nullopt) {
+    Check(photo.parse->Set(prop::ImageArea, info->area));
+    Check(photo.parse->Set(prop::ColorFilterPattern, info->pattern));
+  }
+  ZelLensEntry lens{};
+  if (ReadRecord(*photo.parse, prop::LensEntry, &lens) && plugin->GetLensInfo(lens))
+    Check(WriteRecord(*photo.parse, prop::LensEntry, lens));
+}
+
+bool IsDevelopable(const PhotoState& photo) {
+  return photo.model && !photo.status.developSwitchedOff && photo.parse->GetOr(prop::DevelopForbidden, 0) == 0 &&
+         photo.parse->GetOr(prop::IsMonochromeFrame, 0) == 0;
+}
+
+void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& model) {
+  const auto flag = [&parse](Property<uint32_t> property) { return parse.GetOr(property, 0) != 0; };
+  facts.highBitModel = facts.highBitModel && ZelIsHighBitSystemCameraModel(facts.modelID);
+  facts.systemModel = facts.systemModel && ZelIsSystemCameraModel(facts.modelID);
+  facts.neutralColor = parse.GetOr(prop::IsNeutralColor, 0) != 0;
+  const uint32_t index = GetModelIndex(facts.modelID);
+  facts.newGeneration = !facts.isRaw() || ZelIsModelIndexAtLeast23Or76(facts.modelID);
+  facts.smallRaw = flag(prop::IsSmallRaw);
+  facts.offersLookset135 = flag(prop::OffersLookset135);
+  facts.offersFineLookset = flag(prop::OffersFineLookset);
+  facts.offersWhiteBalance23 = flag(prop::OffersWhiteBalance23);
+  facts.offersDiffractionCorrection = flag(prop::OffersDiffractionCorrection);
+  facts.offersToneCurveRow = flag(prop::OffersToneCurveRow);
+  facts.highlightRange = parse.GetOr(prop::HighlightRangeMode, 0) == 2;
+  const bool highSensitivity = index == 100 && facts.fileKind == kZelFileKind_OR3 && !facts.neutralColor &&
+                               parse.GetOr(prop::ISOSpeed, 0) >= 3200;
+  parse.SetIfHeld(prop::IsHighSensitivityShot, highSensitivity);
+  IfPossible(model.SetupParseData(parse));  // files of most kinds have nothing to add
+  parse.SetIfHeld(prop::ExposureBase, 1200);
+}
+
+ZelError Read(PhotoState& photo, CZelRecipe* frame) {
+  if (!photo.parse) photo.parse = MakeZel<CZelParseData>();
+  if (frame) photo.process = nullptr;
+  const uint32_t kindBefore = photo.facts.fileKind;
+  photo.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
+  const ZelError read = ReadMetadata(photo, frame);
+  if (read != kZelError_None && read != kZelError_NotSupported) return read;
+  if (read == kZelError_None && !frame) ReadStoredFrame(photo);
+
+  photo.status.parsed = read == kZelError_None;
+  std::array<int32_t, 8> offsets{};
+  photo.facts.recordedLensOffsets =
+      ReadRecord(*photo.parse, kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
+
+  ApplyKind(photo, kindBefore);
+  CZelParseData& parse = *photo.parse;
+  photo.facts.rawSizes = photo.facts.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == 7;
+  photo.facts.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
+  if (parse.GetOr(prop::IsMultiFrameRaw, 0) != 0 || photo.facts.fileKind == kZelFileKind_RAWMovie)
+    photo.kept.shrinkImage = nullptr;
+  TakeLibrarySettings(parse, photo.facts, photo.modes);
+  if (!photo.atCapture) {
+    photo.atCapture = MakeZel<CZelAtCaptureRecipe>();
+    photo.atCapture->SetFileKind(photo.facts.fileKind);
   }
 
-  MakeModel();
-  AskSpecialPlugin();
-  photo_.status.developable = IsDevelopable();
-  parse.SetIfHeld(prop::DevelopSupported, photo_.status.developable);
-  if (!photo_.status.developable) {
-    SetupUnsupportedIds(photo_);
-    CleanUpParseData(photo_);
+  MakeModel(photo);
+  AskSpecialPlugin(photo);
+  photo.status.developable = IsDevelopable(photo);
+  parse.SetIfHeld(prop::DevelopSupported, photo.status.developable);
+  if (!photo.status.developable) {
+    SetupUnsupportedIds(photo);
+    CleanUpParseData(photo);
     return kZelError_None;
   }
-  LearnAboutModel();
-  if (photo_.facts.rawSizeCode != 1) {  // another frame was read, at full size as always
-    CZelCombinedRecipe view(photo_.layers());
-    TryRawSizeChange(photo_, nullptr, nullptr, view, photo_.facts.rawSizeCode, true);
+  LearnAboutModel(photo.facts, parse, *photo.model);
+  if (photo.facts.rawSizeCode != 1) {  // another frame was read, at full size as always
+    CZelCombinedRecipe view(photo.layers());
+    TryRawSizeChange(photo, nullptr, nullptr, view, photo.facts.rawSizeCode, true);
   }
-  SetupAtCaptureRecipe(photo_);
-  ReadFileRecipe(photo_);
+  SetupAtCaptureRecipe(photo);
+  ReadFileRecipe(photo);
 
-  if (kindBefore == kZelFileKind_Unknown && photo_.facts.fileKind == kZelFileKind_OR3 && photo_.file &&
-      photo_.file->IsOn(prop::PackagePlanes))
-    photo_.facts.package = true;
-  if (photo_.facts.package)
-    parse.SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*photo_.stream)));
-  if (!HasRestorationLensData(photo_)) photo_.memory->ResetIfHeld(prop::RestorationAmount);
-  SetupUnsupportedIds(photo_);
-  for (CZelRecipe* recipe : {photo_.defaults.get(), photo_.atCapture.get(), photo_.file.get(), photo_.memory.get()})
+  if (kindBefore == kZelFileKind_Unknown && photo.facts.fileKind == kZelFileKind_OR3 && photo.file &&
+      photo.file->IsOn(prop::PackagePlanes))
+    photo.facts.package = true;
+  if (photo.facts.package)
+    parse.SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*photo.stream)));
+  if (!HasRestorationLensData(photo)) photo.memory->ResetIfHeld(prop::RestorationAmount);
+  SetupUnsupportedIds(photo);
+  for (CZelRecipe* recipe : {photo.defaults.get(), photo.atCapture.get(), photo.file.get(), photo.memory.get()})
     if (recipe) {
-      recipe->SetFileKind(photo_.facts.fileKind);
-      recipe->SetModelID(photo_.facts.modelID);
+      recipe->SetFileKind(photo.facts.fileKind);
+      recipe->SetModelID(photo.facts.modelID);
     }
   return kZelError_None;
 }
@@ -215,7 +200,7 @@ ZelError Reader::Read(CZelRecipe* frame) {
 
 ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
   photo.status.parsed = false;
-  const ZelError error = Guarded([&] { return Reader(photo).Read(frame); });
+  const ZelError error = Guarded([&] { return Read(photo, frame); });
   if (error != kZelError_None) photo.status.parsed = false;
   return error;
 }

@@ -61,10 +61,10 @@ void ResetLensCorrectionSettings(CZelRecipe* recipe) {
 }
 
 // What edits can have brought that this file cannot have.
-void DropWhatDoesNotFit(PhotoState& photo) {
-  if (!photo.facts.offersLookset135 && photo.file && photo.file->GetOr(prop::LooksetID, 0) == kLookset135)
+void DropWhatDoesNotFit(PhotoLayers& photo, const FileFacts& facts) {
+  if (!facts.offersLookset135 && photo.file && photo.file->GetOr(prop::LooksetID, 0) == kLookset135)
     photo.file->SetIfHeld(prop::LooksetID, kLooksetStandard);
-  if ((!photo.facts.isRaw() || photo.facts.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
+  if ((!facts.isRaw() || facts.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
       photo.memory->Exists(prop::RestorationAmount)) {
     IfHeld(
         photo.memory->SetPropertyValue(prop::RestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0, nullptr));
@@ -108,7 +108,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
     ReadFileRecipe(photo);
     RefreshOlderPresetRecords(photo);
   }
-  DropWhatDoesNotFit(photo);
+  DropWhatDoesNotFit(photo, photo.facts);
   FollowRawSize(photo);
   return error;
 }

@@ -6,7 +6,7 @@
 
 namespace zel {
 
-// Only files keep settings (else 7). `beforeParsing`: although it is not known yet whether the photo can be developed.
+// Only files keep settings (else 7). `beforeParsing`: although it is still open whether the photo can be developed.
 ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing);
 // Stores them with the file of `stream`, which may be a copy of the photo's own. A failure leaves what was stored.
 ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream);

@@ -31,11 +31,10 @@ struct ZelDevelopRequest {
   uint32_t threadPriority = 4;  // 1 to 7
   uint32_t developQuality = 2;  // 1: fast demosaicing
   uint32_t hdrSubMode = 0;
-  bool halfSizeAtMost = false;
   bool keepSourceDepth = false;  // see RunValues
   bool ownSource = false;
   bool prepare = true;          // also white balance, lens data and tables
-  uint32_t cloudImageMode = 0;  // 0x10001 takes the white balance from the cloud's settings
+  uint32_t cloudImageMode = 0;  // kZelCloudImage takes the white balance from the cloud's settings
   zel::ProgressTarget progress{};
 };
 

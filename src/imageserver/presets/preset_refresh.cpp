@@ -19,10 +19,11 @@ ZelPropertyID PlaceOf(uint32_t lookset, ICZelPropertyContainer& stored) {
   return ZelLooksetPropertyId(lookset);
 }
 
-void RevertDetails(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
+void RevertDetails(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored,
+                   ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
-    if (std::find(photo.pending.revertedPresets.begin(), photo.pending.revertedPresets.end(), lookset) ==
-        photo.pending.revertedPresets.end())
+    if (std::find(pending.revertedPresets.begin(), pending.revertedPresets.end(), lookset) ==
+        pending.revertedPresets.end())
       continue;
     const ZelPropertyID place = PlaceOf(lookset, stored);
     ZelPresetBlock captured, own;
@@ -33,7 +34,7 @@ void RevertDetails(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPrope
     own.outputSharpness = captured.outputSharpness;
     WriteRecordIfHeld(*photo.memory, place, own);
   }
-  photo.pending.revertedPresets.clear();
+  pending.revertedPresets.clear();
 }
 
 // How many stops below the exposure base black lies.
@@ -80,8 +81,8 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   levels.white = std::min(white, kFull);
 }
 
-void RebasePastedLevels(PhotoState& photo) {
-  const uint32_t pastedBase = std::exchange(photo.pending.pastedExposureBase, 0);
+void RebasePastedLevels(PhotoLayers& photo, PendingWork& pending) {
+  const uint32_t pastedBase = std::exchange(pending.pastedExposureBase, 0);
   uint32_t base = 0;
   if (pastedBase == 0 || !photo.parse || photo.parse->Get(prop::ExposureBase, &base) != kZelError_None) return;
   const bool legacy = HasLegacyEngineModel(*photo.parse);
@@ -104,11 +105,11 @@ void RebasePastedLevels(PhotoState& photo) {
 }
 
 // A custom preset belongs to its photo: of a pasted one only some settings are taken over.
-void MergeCustomPreset(PhotoState& photo, ICZelPropertyContainer& stored) {
+void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyContainer& stored) {
   ZelPresetBlock block, own;
-  if (!ReadPresetBlock(*photo.memory, prop::PresetBlockCustom, &block)) return;
+  if (!ReadPresetBlock(memory, prop::PresetBlockCustom, &block)) return;
   const bool replaced = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  const bool pasted = std::exchange(photo.pending.pastedPreset, false);
+  const bool pasted = std::exchange(pending.pastedPreset, false);
   if (!replaced && !pasted) return;
   const ZelPresetBlock kept = block;
   const bool hasOwn = ReadPresetBlock(stored, prop::PresetBlockCustom, &own);
@@ -125,22 +126,23 @@ void MergeCustomPreset(PhotoState& photo, ICZelPropertyContainer& stored) {
     block.sharpnessThreshold = own.sharpnessThreshold;
   }
   block.levels.bitDepth = ZelClearBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  WriteRecordIfHeld(*photo.memory, prop::PresetBlockCustom, block);
+  WriteRecordIfHeld(memory, prop::PresetBlockCustom, block);
 }
 
-void StoreEarlySettings(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
+void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyContainer& stored,
+                        ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
     const ZelPropertyID place = PlaceOf(lookset, stored);
     ZelPresetBlock block;
     bool changed = false;
     if (!ReadPresetBlock(view, place, &block)) continue;
-    for (const ZelEarlyPresetValue& early : photo.pending.earlyPresets)
+    for (const ZelEarlyPresetValue& early : pending.earlyPresets)
       if (static_cast<uint32_t>(early.lookset) == lookset)
         changed |= ZelSetPresetBlockField(block, early.id, static_cast<uint32_t>(early.bytes.size()),
                                           early.bytes.data()) == kZelError_None;
-    if (changed) photo.memory->SetIfHeld(place, block);
+    if (changed) memory.SetIfHeld(place, block);
   }
-  photo.pending.earlyPresets.clear();
+  pending.earlyPresets.clear();
 }
 
 }  // namespace
@@ -154,9 +156,9 @@ ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double 
 
 void zel::RefreshPresets(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
   if (photo.facts.isRaw()) {
-    RevertDetails(photo, stored, view);
-    RebasePastedLevels(photo);
-    MergeCustomPreset(photo, stored);
+    RevertDetails(photo, photo.pending, stored, view);
+    RebasePastedLevels(photo, photo.pending);
+    MergeCustomPreset(*photo.memory, photo.pending, stored);
   }
-  if (!photo.pending.earlyPresets.empty()) StoreEarlySettings(photo, stored, view);
+  if (!photo.pending.earlyPresets.empty()) StoreEarlySettings(*photo.memory, photo.pending, stored, view);
 }

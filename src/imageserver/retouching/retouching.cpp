@@ -48,7 +48,7 @@ ZelRef<CZelCopyStampHistoryData> FittedToPhoto(ZelRef<CZelCopyStampHistoryData> 
 }
 
 // What nobody has touched stays as it was stored, in the geometry in which it was made.
-void Store(PhotoState& photo, const CZelCopyStampServer::Edited& edited, const tagZelSize& madeAt) {
+void Store(PhotoLayers& photo, const CZelCopyStampServer::Edited& edited, const tagZelSize& madeAt) {
   const auto* stored = CZelCombinedRecipe(photo.layersWithoutProcess()).GetObject<CZelCopyStampHistoryData>(edited.id);
   if (!stored || stored->type() != edited.history->type()) stored = edited.history;
   const auto merged = FittedToPhoto(stored->MergeFrom(*edited.history), madeAt, photo.parse.get());
@@ -57,11 +57,11 @@ void Store(PhotoState& photo, const CZelCopyStampServer::Edited& edited, const t
 }
 
 // Tells the stamp and dust histories of the memory recipe which RAW size they belong to.
-void SetHistoryScaleTags(PhotoState& photo) {
-  if (!photo.facts.rawSizes) return;
+void SetHistoryScaleTags(CZelRecipe& memory, const FileFacts& facts) {
+  if (!facts.rawSizes) return;
   for (const ZelPropertyID id : {kZelPropertyCopyStampHistory, kZelPropertyDustDeleteHistory})
-    if (auto* history = As<CZelCopyStampHistoryData>(static_cast<CZelObject*>(photo.memory->EditValue(id))))
-      history->SetCoordinateScale(ZelGetRawSizeScale256(photo.facts.rawSizeCode));
+    if (auto* history = As<CZelCopyStampHistoryData>(static_cast<CZelObject*>(memory.EditValue(id))))
+      history->SetCoordinateScale(ZelGetRawSizeScale256(facts.rawSizeCode));
 }
 
 // A photo without a list gets no empty history: it would count as edited.
@@ -75,7 +75,7 @@ void StoreDustDeletion(PhotoState& photo, const CZelCopyStampServer& editing) {
     const auto stored = FittedToPhoto(dust->CloneFull(), madeAt, photo.parse.get());
     Check(photo.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, stored.get()));
   }
-  SetHistoryScaleTags(photo);
+  SetHistoryScaleTags(*photo.memory, photo.facts);
 }
 
 void Commit(PhotoState& photo, CZelCopyStampServer& editing) {

@@ -131,6 +131,12 @@ bool SupportsReducedRawSizes(const FileFacts& facts) {
   return facts.fileKind == kZelFileKind_OR3 && facts.rawSizes && facts.dualPhotodiode == 0;
 }
 
+uint32_t DefaultRawSizeCode(const FileFacts& facts) {
+  if (!SupportsReducedRawSizes(facts)) return 1;
+  const auto system = ZelGetSystemRecipeObject();
+  return system ? system->GetOr(prop::RawSizeCode, 1) : 1;
+}
+
 bool HasValidLensEntry(CZelPropertyContainer* parse) {
   constexpr uint32_t kLensWithFlag = 4154;
   ZelLensEntry entry{};

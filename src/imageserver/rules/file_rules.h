@@ -57,6 +57,8 @@ bool OffersShotSetting(const PhotoState& photo);
 // The file can be developed at the reduced RAW sizes; and its parse data stand at one of them.
 bool SupportsReducedRawSizes(const FileFacts& facts);
 inline bool IsAtReducedRawSize(const FileFacts& facts) { return facts.rawSizeCode == 2 || facts.rawSizeCode == 3; }
+// The RAW size that a photo has as long as nobody chose another.
+uint32_t DefaultRawSizeCode(const FileFacts& facts);
 
 // The lens has correction data of its own in the file.
 bool HasValidLensEntry(CZelPropertyContainer* parse);

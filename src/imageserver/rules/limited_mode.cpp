@@ -4,6 +4,7 @@
 #include <initializer_list>
 
 #include "camera/model_table.h"
+#include "imageserver/state/layer_values.h"
 #include "lens/lens_records.h"
 #include "property/process_wide.h"
 
@@ -12,14 +13,6 @@ namespace {
 
 bool IsOneOf(ZelPropertyID id, std::initializer_list<uint32_t> ids) {
   return std::find(ids.begin(), ids.end(), id) != ids.end();
-}
-
-void Reset(CZelPropertyContainer& layer, std::initializer_list<ZelPropertyID> ids) {
-  for (const ZelPropertyID id : ids) layer.ResetIfHeld(id);
-}
-
-void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID last) {
-  for (uint32_t id = first; id <= last; ++id) layer.ResetIfHeld(static_cast<ZelPropertyID>(id));
 }
 
 }  // namespace
@@ -90,25 +83,25 @@ void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uin
     layer.SetIfHeld(prop::HDRMode, 0);
     layer.SetStateIfHeld(prop::DistortionCorrection, 0);
   }
-  Reset(layer, {kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory, kZelPropertyDustDeleteActive,
-                kZelPropertyDustDeleteHistory, kZelPropertyPartAdjustmentState, kZelPropertyUseLiraReference,
-                kZelPropertyShotSetting});
+  ResetAll(layer, {kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory, kZelPropertyDustDeleteActive,
+                   kZelPropertyDustDeleteHistory, kZelPropertyPartAdjustmentState, kZelPropertyUseLiraReference,
+                   kZelPropertyShotSetting});
   ResetRange(layer, kZelPropertyPartAdjustmentHistory1, kZelPropertyPartAdjustmentHistory6);
   if (!withCurves) return;
   layer.SetIfHeld(prop::HDRMode, 0);
-  Reset(layer, {kZelPropertyHueRotation, kZelPropertySaturation, kZelPropertyToneCurveSet});
+  ResetAll(layer, {kZelPropertyHueRotation, kZelPropertySaturation, kZelPropertyToneCurveSet});
   ResetRange(layer, kZelPropertyColorAdjustRed, kZelPropertyColorAdjustMagenta);
 }
 
 void ResetFeatureC4Settings(CZelPropertyContainer& layer) {
-  Reset(layer, {kZelPropertyUseGamutTable, kZelPropertyGamutColorSpace, kZelPropertyGamutValue1,
-                kZelPropertyGamutValue2, kZelPropertyGamutValue3, kZelPropertyGamutMatrixCode});
+  ResetAll(layer, {kZelPropertyUseGamutTable, kZelPropertyGamutColorSpace, kZelPropertyGamutValue1,
+                   kZelPropertyGamutValue2, kZelPropertyGamutValue3, kZelPropertyGamutMatrixCode});
 }
 
 void ResetPresetSettings(CZelPropertyContainer& layer) {
   ResetRange(layer, prop::PresetBlockAsShot, prop::PresetBlockCustom);
-  Reset(layer, {kZelPropertyLooksetID, kZelPropertyPresetBlockFine, kZelPropertyLinearTone, kZelPropertyOutputSharpness,
-                kZelPropertyShadow, kZelPropertyHighlight, kZelPropertyLevelRecord});
+  ResetAll(layer, {kZelPropertyLooksetID, kZelPropertyPresetBlockFine, kZelPropertyLinearTone,
+                   kZelPropertyOutputSharpness, kZelPropertyShadow, kZelPropertyHighlight, kZelPropertyLevelRecord});
   ResetRange(layer, prop::LooksetContrast, prop::SharpnessThreshold);
 }
 

@@ -5,6 +5,7 @@
 #include "core/text.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/services/services.h"
+#include "imageserver/state/layer_values.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
 #include "run/tables/colour_tables.h"
@@ -108,13 +109,8 @@ ZelError zel::GetAdditionalLooksetArray(PhotoState& photo, CZelWCHARArray& names
   if (hdr) return kZelError_None;
 
   const uint32_t recorded = photo.parse ? photo.parse->GetOr(prop::AsShotLooksetID, 0) : 0;
-  uint32_t type = 0, size = 0;
-  if (IsUserLookset(recorded) && view.GetPropertySize(kZelPropertyUserLooksetName, 0, &type, &size) == kZelError_None &&
-      size != 0) {
-    std::string name(size, '\0');
-    Check(view.GetPropertyData(kZelPropertyUserLooksetName, 0, size, name.data()));
-    add(Widen(name.substr(0, name.find('\0'))), recorded);
-  }
+  if (const auto name = ReadBytes(view, kZelPropertyUserLooksetName); IsUserLookset(recorded) && !name.empty())
+    add(Widen(std::string(name.begin(), std::ranges::find(name, 0))), recorded);
   CZelString custom;
   if (auto* preset = view.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
       preset && preset->GetName(&custom) == kZelError_None)

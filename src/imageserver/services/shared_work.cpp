@@ -85,7 +85,7 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
     Check(photo.process->CopyPropertyTo(*target.process, prop::RunDecodeFailed));
   if (!wasParsed) {
     target.status.developable = photo.status.developable;
-    target.memory->SetModified(true);  // its settings have not met the file yet
+    target.memory->SetModified(true);  // its settings are still to meet the file
   } else if (!photo.status.developable) {
     target.status.developable = false;
     target.parse->SetIfHeld(prop::DevelopSupported, 0);

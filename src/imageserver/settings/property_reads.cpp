@@ -20,6 +20,7 @@
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "imageserver/settings/properties.h"
+#include "imageserver/state/layer_values.h"
 #include "lens/lens_availability.h"
 #include "lens/lens_records.h"
 #include "lens/optical_centre.h"
@@ -45,11 +46,8 @@ ZelLayers SelectLayers(ZelLayers layers, uint32_t index) {
 
 // The recipe that a movie frame was saved with, inside the settings; null without one.
 ZelRef<CZelRecipe> CreateEmbeddedRecipe(const FileFacts& facts, ICZelPropertyContainer& settings) {
-  uint32_t type = 0, size = 0;
-  if (settings.GetPropertySize(kZelPropertyEmbeddedRecipe, 0, &type, &size) != kZelError_None || size == 0)
-    return nullptr;
-  std::vector<uint8_t> bytes(size);
-  if (settings.GetPropertyData(kZelPropertyEmbeddedRecipe, 0, size, bytes.data()) != kZelError_None) return nullptr;
+  std::vector<uint8_t> bytes = ReadBytes(settings, kZelPropertyEmbeddedRecipe);
+  if (bytes.empty()) return nullptr;
   auto recipe = CreateMemoryRecipe(facts);
   return recipe->Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data())) == kZelError_None ? recipe : nullptr;
 }

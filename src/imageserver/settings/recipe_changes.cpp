@@ -10,6 +10,7 @@
 #include "imageserver/rules/retouch_settings.h"
 #include "imageserver/settings/properties.h"
 #include "imageserver/settings/recipes.h"
+#include "imageserver/state/layer_values.h"
 
 using namespace zel;
 
@@ -36,10 +37,7 @@ class FrameSelections {
 
  private:
   void Keep(ICZelPropertyContainer& settings, ZelPropertyID id) {
-    uint32_t type = 0, size = 0;
-    if (settings.GetPropertySize(id, 0, &type, &size) != kZelError_None || size == 0) return;
-    std::vector<uint8_t> bytes(size);
-    if (settings.GetPropertyData(id, 0, size, bytes.data()) == kZelError_None) kept_.emplace_back(id, std::move(bytes));
+    if (auto bytes = ReadBytes(settings, id); !bytes.empty()) kept_.emplace_back(id, std::move(bytes));
   }
   std::vector<std::pair<ZelPropertyID, std::vector<uint8_t>>> kept_;
 };
@@ -57,7 +55,7 @@ constexpr ZelPropertyID kWrittenOneByOne[] = {
 };
 
 // Nothing is taken from the file for retouching, so both recipes get empty histories.
-void ForgetRetouching(PhotoState& photo) {
+void ForgetRetouching(PhotoLayers& photo) {
   for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()}) {
     if (!recipe) continue;
     ZelStoreEmptyRetouchHistories(photo.parse.get(), *recipe, {.copyStamp = true, .dustDelete = true});

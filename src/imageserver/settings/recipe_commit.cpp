@@ -34,7 +34,7 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
   Check(Refresh(photo));
   if (photo.status.parsed && !photo.status.developable) return kZelError_None;
-  if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is not known yet
+  if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is unknown
 
   auto recipe = CreateMemoryRecipe(photo.facts);
   for (const CZelRecipe* layer : {photo.atCapture.get(), photo.file.get(), photo.memory.get()})

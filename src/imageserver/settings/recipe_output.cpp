@@ -15,6 +15,7 @@
 #include "imageserver/rules/retouch_settings.h"
 #include "imageserver/settings/properties.h"
 #include "imageserver/settings/recipes.h"
+#include "imageserver/state/layer_values.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
 #include "run/lens_state.h"
@@ -83,10 +84,8 @@ void OutputRecipe::AttachUserLookset() {
   const uint32_t lookset = recipe.GetOr(prop::LooksetID, 0);
   if (!IsUserLookset(lookset)) return;
   const auto blob = [this](ZelPropertyID id) -> CZelCustomLKData::Bytes {
-    uint32_t type = 0, size = 0;
-    if (photo_.parse->GetPropertySize(id, 0, &type, &size) != kZelError_None || size == 0) return nullptr;
-    auto bytes = std::make_shared<std::vector<uint8_t>>(size);
-    return photo_.parse->GetPropertyData(id, 0, size, bytes->data()) == kZelError_None ? bytes : nullptr;
+    auto bytes = ReadBytes(*photo_.parse, id);
+    return bytes.empty() ? nullptr : std::make_shared<std::vector<uint8_t>>(std::move(bytes));
   };
   const auto name = blob(kZelPropertyUserLooksetName);
   const auto first = blob(kZelPropertyUserLooksetGridSRGB), second = blob(kZelPropertyUserLooksetGridOther);

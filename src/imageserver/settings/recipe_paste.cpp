@@ -14,6 +14,7 @@
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "imageserver/settings/recipes.h"
+#include "imageserver/state/layer_values.h"
 #include "lens/lens_availability.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
@@ -23,22 +24,6 @@
 using namespace zel;
 
 namespace {
-
-constexpr ZelPropertyID kLooksetSettings[] = {kZelPropertyLooksetID,
-                                              kZelPropertyLinearTone,
-                                              kZelPropertyLooksetContrast,
-                                              kZelPropertyLooksetColor1,
-                                              kZelPropertyLooksetColor2,
-                                              kZelPropertyMonochromeToning,
-                                              kZelPropertyMonochromeFilter,
-                                              kZelPropertySharpnessMode,
-                                              kZelPropertySharpnessStrength,
-                                              kZelPropertySharpnessFineness,
-                                              kZelPropertySharpnessThreshold,
-                                              kZelPropertyOutputSharpness,
-                                              kZelPropertyShadow,
-                                              kZelPropertyHighlight,
-                                              kZelPropertyLevelRecord};
 
 class Paste {
  public:
@@ -181,7 +166,7 @@ void Paste::DropLookset() {
       lookset_ && ((*lookset_ == kLookset135 && (!photo_.facts.offersLookset135 || photo_.facts.neutralColor)) ||
                    (*lookset_ == kLooksetFine && !photo_.facts.offersFineLookset));
   if (!drop) return;
-  for (const ZelPropertyID id : kLooksetSettings) Reset(id);
+  for (const ZelPropertyID id : kZelLooksetSettings) Reset(id);
   lookset_.reset();
   block_.reset();
 }
@@ -212,7 +197,7 @@ void Paste::ReadCustomLookset() {
 }
 
 void Paste::ResetOwnOfOtherPhoto() {
-  for (uint32_t id = kZelPropertyPresetBlockAsShot; id <= kZelPropertyPresetBlockCustom; ++id) Reset(id);
+  ResetRange(*pasted, kZelPropertyPresetBlockAsShot, kZelPropertyPresetBlockCustom);
   Reset(kZelPropertyPresetBlockFine);
   for (const ZelPropertyID id : ZelGetResetPropertyIds()) Reset(id);
   if (pasted->HasValue(prop::WhiteBalanceMode)) {

@@ -1,0 +1,21 @@
+#include "imageserver/state/layer_values.h"
+
+namespace zel {
+
+std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID id) {
+  uint32_t type = 0, size = 0;
+  if (settings.GetPropertySize(id, 0, &type, &size) != kZelError_None || size == 0) return {};
+  std::vector<uint8_t> bytes(size);
+  if (settings.GetPropertyData(id, 0, size, bytes.data()) != kZelError_None) return {};
+  return bytes;
+}
+
+void ResetAll(CZelPropertyContainer& layer, std::initializer_list<ZelPropertyID> ids) {
+  for (const ZelPropertyID id : ids) layer.ResetIfHeld(id);
+}
+
+void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID last) {
+  for (uint32_t id = first; id <= last; ++id) layer.ResetIfHeld(static_cast<ZelPropertyID>(id));
+}
+
+}  // namespace zel

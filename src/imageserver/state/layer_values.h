@@ -1,0 +1,17 @@
+// Small things that all folders of this room do with one layer of settings.
+#pragma once
+
+#include <initializer_list>
+#include <vector>
+#include "property/property_container.h"
+
+namespace zel {
+
+// A value whose length only the settings know; empty where there is none.
+std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID id);
+
+// Ids that the layer does not hold are passed over.
+void ResetAll(CZelPropertyContainer& layer, std::initializer_list<ZelPropertyID> ids);
+void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID last);
+
+}  // namespace zel
