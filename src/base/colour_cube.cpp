@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 
 #if defined(__SSE2__)
 #include <emmintrin.h>
@@ -48,7 +48,7 @@ constexpr int32_t kBlock = 256, kGroup = 8;
 
 struct Tetrahedra {
   uint16_t first[kBlock], second[kBlock], third[kBlock];
-  uint16_t weights[kBlock][4];
+  uint32_t nearWeights[kBlock], farWeights[kBlock];  // two corners each
 };
 
 // Red, green and blue of one pixel, less 32768.
@@ -57,9 +57,9 @@ inline __m128i Interpolate(const Node* nodes, const Tetrahedra& found, int32_t i
   const Node* first = nodes + found.first[i];
   const __m128i near = _mm_unpacklo_epi16(load(first), load(nodes + found.second[i]));
   const __m128i far = _mm_unpacklo_epi16(load(nodes + found.third[i]), load(first + kAcross));
-  const __m128i weights = load(found.weights[i]);
-  const __m128i sum = _mm_add_epi32(_mm_madd_epi16(near, _mm_shuffle_epi32(weights, 0x00)),
-                                    _mm_madd_epi16(far, _mm_shuffle_epi32(weights, 0x55)));
+  const auto both = [](uint32_t weights) { return _mm_set1_epi32(static_cast<int32_t>(weights)); };
+  const __m128i sum =
+      _mm_add_epi32(_mm_madd_epi16(near, both(found.nearWeights[i])), _mm_madd_epi16(far, both(found.farWeights[i])));
   return _mm_srai_epi32(_mm_add_epi32(sum, _mm_set1_epi32(kCell / 2)), kCellBits);
 }
 
@@ -74,13 +74,14 @@ inline void InterpolateFour(const Node* nodes, const Tetrahedra& found, int32_t 
 
 // `count` is a multiple of kGroup, at most kBlock. Compilers find no vectors for the second loop by themselves, and the
 // plain form takes three times as long.
-ZEL_VECTORISED void ConvertBlock(uint16_t* __restrict r, uint16_t* __restrict g, uint16_t* __restrict b, int32_t count,
-                                 const Node* nodes) {
+ZEL_VECTORISED_WIDEST void ConvertBlock(uint16_t* __restrict r, uint16_t* __restrict g, uint16_t* __restrict b,
+                                        int32_t count, const Node* nodes) {
   Tetrahedra found;
   for (int32_t i = 0; i < count; ++i) {
     const Tetrahedron t = Locate(r[i], g[i], b[i]);
     found.first[i] = t.first, found.second[i] = t.second, found.third[i] = t.third;
-    for (int corner = 0; corner < 4; ++corner) found.weights[i][corner] = t.weights[corner];
+    found.nearWeights[i] = t.weights[0] | uint32_t{t.weights[1]} << 16;
+    found.farWeights[i] = t.weights[2] | uint32_t{t.weights[3]} << 16;
   }
   const auto store = [](uint16_t* to, __m128i centred) {
     _mm_storeu_si128(reinterpret_cast<__m128i*>(to), _mm_xor_si128(centred, _mm_set1_epi16(-32768)));

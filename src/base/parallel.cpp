@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -19,6 +20,35 @@ std::atomic<int32_t> workerOverride{0};
 thread_local bool insidePart = false;
 thread_local int32_t workerLimit = 64;
 
+// Putting a thread to sleep and waking it takes longer than many a loop of a preview, so a thread that has to wait
+// first stays awake. It earns the time for that by working: small pictures and a busy machine waste little.
+class Patience {
+ public:
+  using Clock = std::chrono::steady_clock;
+
+  void Earn(Clock::duration worked) { left_ = std::min(left_ + worked / 4, kMost); }
+  // Tells whether the condition came true before the patience ended.
+  template <class Condition>
+  bool Await(Condition&& holds) {
+    if (holds()) return true;
+    for (const auto end = Clock::now() + left_; left_.count() > 0;) {
+      left_ = end - Clock::now();
+      if (holds()) return true;
+    }
+    left_ = {};
+    return false;
+  }
+  // For what is held for a few instructions, and wanted by all workers at once.
+  void Lock(std::unique_lock<std::mutex>& guard) {
+    if (!Await([&] { return guard.try_lock(); })) guard.lock();
+  }
+
+ private:
+  static constexpr Clock::duration kMost = std::chrono::microseconds(500);
+  Clock::duration left_{};
+};
+thread_local Patience patience;
+
 // One loop: parts are taken from a counter by whoever is free.
 struct Loop {
   const detail::RowsFunction* part;
@@ -27,11 +57,12 @@ struct Loop {
   std::atomic<int32_t> seats;  // how many more workers may join
   std::mutex lock;
   std::condition_variable finished;
-  int32_t busy = 0;  // workers inside, guarded by lock
+  std::atomic<int32_t> busy{0};  // workers inside
   int32_t failedPart = INT32_MAX;
   ZelError error = kZelError_None;
 
   void Work() {
+    const auto start = Patience::Clock::now();
     insidePart = true;
     for (int32_t i; (i = next.fetch_add(1, std::memory_order_relaxed)) < parts;) {
       const int32_t begin = i * partRows;
@@ -42,6 +73,7 @@ struct Loop {
       }
     }
     insidePart = false;
+    patience.Earn(Patience::Clock::now() - start);
   }
 };
 
@@ -57,31 +89,34 @@ class Team {
       std::lock_guard guard(lock_);
       if (--users_ > 0) return;
       ++crew_;  // sends these home; a call that begins meanwhile gets a crew of its own
+      ++news_;
       gone.swap(threads_);
     }
     wake_.notify_all();
     for (auto& thread : gone) thread.join();
   }
   void Run(const std::shared_ptr<Loop>& loop, int32_t helpers) {
-    {
-      std::lock_guard guard(lock_);
-      while (static_cast<int32_t>(threads_.size()) < std::min(helpers + busy_, 64)) {
-        try {
-          threads_.emplace_back([this, crew = crew_] { Serve(crew); });
-        } catch (const std::system_error&) {
-          break;  // the caller does what nobody else can
-        }
+    std::unique_lock guard(lock_, std::defer_lock);
+    patience.Lock(guard);
+    while (static_cast<int32_t>(threads_.size()) < std::min(helpers + busy_, 64)) {
+      try {
+        threads_.emplace_back([this, crew = crew_] { Serve(crew); });
+      } catch (const std::system_error&) {
+        break;  // the caller does what nobody else can
       }
-      loops_.push_back(loop);
     }
+    loops_.push_back(loop);
+    ++news_;
+    guard.unlock();
     wake_.notify_all();
     loop->Work();
-    {
-      std::lock_guard guard(lock_);
-      std::erase(loops_, loop);
-    }
-    std::unique_lock guard(loop->lock);
-    loop->finished.wait(guard, [&] { return loop->busy == 0; });
+    patience.Lock(guard);
+    std::erase(loops_, loop);
+    guard.unlock();
+    const auto finished = [&] { return loop->busy == 0; };
+    if (patience.Await(finished)) return;
+    std::unique_lock inside(loop->lock);
+    loop->finished.wait(inside, finished);
   }
 
  private:
@@ -90,26 +125,32 @@ class Team {
     while (crew == crew_) {
       const std::shared_ptr<Loop> loop = TakeSeat();
       if (!loop) {
-        wake_.wait(guard);
+        AwaitNews(guard);
         continue;
       }
       ++busy_;
       guard.unlock();
       loop->Work();
-      {
-        std::lock_guard inside(loop->lock);
-        if (--loop->busy == 0) loop->finished.notify_all();
-      }
-      guard.lock();
       --busy_;
+      if (--loop->busy == 0) {
+        std::lock_guard inside(loop->lock);
+        loop->finished.notify_all();
+      }
+      patience.Lock(guard);
     }
+  }
+  void AwaitNews(std::unique_lock<std::mutex>& guard) {
+    const auto isNew = [this, known = news_.load()] { return news_ != known; };
+    guard.unlock();
+    patience.Await(isNew);
+    patience.Lock(guard);
+    wake_.wait(guard, isNew);
   }
   // With the lock held: whoever ends a loop takes it off the list under the same lock and then waits for all seats.
   std::shared_ptr<Loop> TakeSeat() {
     for (const auto& loop : loops_) {
       if (loop->seats == 0 || loop->next >= loop->parts) continue;
       --loop->seats;
-      std::lock_guard inside(loop->lock);
       ++loop->busy;
       return loop;
     }
@@ -121,7 +162,9 @@ class Team {
   std::vector<std::thread> threads_;
   std::vector<std::shared_ptr<Loop>> loops_;
   uint64_t crew_ = 0;
-  int32_t users_ = 0, busy_ = 0;
+  std::atomic<uint64_t> news_{0};  // counts new loops and crews
+  std::atomic<int32_t> busy_{0};
+  int32_t users_ = 0;
 };
 
 Team& TheTeam() {

@@ -14,6 +14,9 @@ namespace {
 
 constexpr uint64_t kLargestPlane = 1ull << 30;
 constexpr uint64_t kIdleLimit = 1ull << 30;  // of what is kept between calls
+// So much of it, what was used last, is not offered to the system: offering the planes of a preview and taking them
+// back costs a tenth of its time.
+constexpr uint64_t kReadyLimit = 128u << 20;
 using os::kHugePage;
 // From this size on the C library would give a block back to the system and fetch new pages for the next one. That
 // costs a preview, with its many small planes, a fifth of its time.
@@ -113,11 +116,11 @@ class Cache {
     return keptBytes_ + block.size <= (scopes_ > 0 ? limit_ : kIdleLimit) && kept_.size() < kept_.capacity() &&
            (block.size >= kHugePage || std::ranges::count(kept_, block.size, &Block::size) < kSmallBlocksKept);
   }
-  // The smallest block that is large enough, unless it would waste a quarter.
+  // The smallest block that is large enough, unless it would waste a quarter; of equal ones that which was used last.
   std::vector<Block>::iterator FindKept(uint64_t size) {
     auto best = kept_.end();
     for (auto i = kept_.begin(); i != kept_.end(); ++i) {
-      if (i->size >= size && i->size <= size + size / 4 && (best == kept_.end() || i->size < best->size)) best = i;
+      if (i->size >= size && i->size <= size + size / 4 && (best == kept_.end() || i->size <= best->size)) best = i;
     }
     return best;
   }
@@ -125,12 +128,16 @@ class Cache {
   // pages costs more than most steps.
   void Idle(std::unique_lock<std::mutex>& guard) {
     std::vector<Block> gone;
-    for (size_t i = kept_.size(); i-- > 0 && keptBytes_ > kIdleLimit;) {
-      gone.push_back(kept_[i]);
-      keptBytes_ -= kept_[i].size;
-      kept_.pop_back();
+    while (keptBytes_ > kIdleLimit) {
+      gone.push_back(kept_.front());
+      keptBytes_ -= kept_.front().size;
+      kept_.erase(kept_.begin());
     }
-    for (Block& block : kept_) Offer(block);  // most calls change nothing here and must stay cheap
+    uint64_t newer = keptBytes_;
+    for (Block& block : kept_) {  // most calls change nothing here and must stay cheap
+      if (newer > kReadyLimit) Offer(block);
+      newer -= block.size;
+    }
     guard.unlock();
     for (const Block& block : gone) os::UnmapPages(block.start, block.size);
     guard.lock();
@@ -145,7 +152,7 @@ class Cache {
   }
 
   std::mutex lock_;
-  std::vector<Block> used_, kept_;
+  std::vector<Block> used_, kept_;  // kept in the order in which they were freed
   uint64_t keptBytes_ = 0;
   const uint64_t limit_ = std::min<uint64_t>(os::PhysicalMemory() / 8, 2ull << 30);
   int scopes_ = 0;

@@ -8,6 +8,7 @@
 
 #include "base/error.h"
 #include "base/plane.h"
+#include "base/prefetch.h"
 #include "base/scratch.h"
 #include "base/vectorised.h"
 #include "image/rows.h"
@@ -127,9 +128,18 @@ ZEL_VECTORISED void StoreHalvedRow(const Real* acc, Sample* out, int32_t count) 
 
 // What the sums come to where both sides are halved.
 template <class Sample>
-ZEL_VECTORISED void HalveRows(const Sample* upper, const Sample* lower, Sample* out, int32_t count) {
-  for (int32_t x = 0; x < count; ++x)
-    out[x] = static_cast<Sample>((upper[2 * x] + upper[2 * x + 1] + lower[2 * x] + lower[2 * x + 1] + 2) >> 2);
+ZEL_VECTORISED void HalveRows(Plane<const Sample> in, Plane<Sample> out) {
+  constexpr int32_t kPiece = 128;
+  for (int32_t y = 0; y < out.height(); ++y) {
+    const Sample *upper = in[2 * y], *lower = in[2 * y + 1];
+    Sample* __restrict to = out[y];
+    for (int32_t left = 0; left < out.width(); left += kPiece) {
+      const int32_t right = std::min(left + kPiece, out.width());
+      for (const int32_t next : {2 * y + 2, 2 * y + 3}) Prefetch(in.ClampedRow(next) + 2 * left, 2 * (right - left));
+      for (int32_t x = left; x < right; ++x)
+        to[x] = static_cast<Sample>((upper[2 * x] + upper[2 * x + 1] + lower[2 * x] + lower[2 * x + 1] + 2) >> 2);
+    }
+  }
 }
 
 // Adds the taps up in order; kTaps 0 stands for any number.
@@ -200,11 +210,8 @@ ZelError Run(Plane<const From> in, const tagZelRect& rect, Plane<Sample> out, bo
           return;
         }
         if constexpr (!kWidens && kChannels == 1) {
-          if (across.halves && down.halves) {
-            for (int32_t y = begin; y < end; ++y)
-              HalveRows(in[down.first[y]] + rect.x, in[down.first[y] + 1] + rect.x, out[y], out.width());
-            return;
-          }
+          if (across.halves && down.halves)
+            return HalveRows(in.Part(rect.x, down.first[begin], rect.width, 2 * (end - begin)), out.Rows(begin, end));
         }
         Scratch<Real> scratch;
         Real* sums = scratch.Get(in.width());

@@ -7,7 +7,14 @@
 
 namespace {
 
-constexpr int32_t kMostBands = 16;
+constexpr int32_t kMostWorkers = 16;
+
+// Workers are never equally quick. With several bands for each, the quick ones take over from the others; that pays
+// from a size on.
+int32_t BandsFor(zel::Size size, int32_t workers) {
+  constexpr int64_t kLarge = 1 << 20;
+  return workers > 1 && size.width * size.height >= kLarge ? 4 * workers : workers;
+}
 
 uint32_t ScaledWeight(uint32_t kind, const CZelProcScaleMul* scale) {
   return zel::StepWeight(kind) * (scale ? scale->factor : 1);
@@ -48,7 +55,7 @@ void CZelBaseProc::ReleaseInputs() {
 
 int32_t CZelBaseProc::WorkersOfRun() const {
   const zel::RunValues& values = server_->values;
-  return std::min(zel::WorkersFor(values.threadPriority, values.developThreadCount), kMostBands);
+  return std::min(zel::WorkersFor(values.threadPriority, values.developThreadCount), kMostWorkers);
 }
 
 ZelError CZelBaseProc::Execute(CZelImage* input) {
@@ -70,7 +77,8 @@ ZelError CZelBaseProc::Execute(CZelImage* input) {
   const int32_t workers = WorkersOfRun();
   const zel::WorkerLimit limit(workers);
   const bool thumbnail = server_->values.imageSource == kZelImageSrc_Thumbnail;
-  ZelError result = zel::Guarded([&] { return RunBands(zel::PlanBands(size, bands, thumbnail ? 1 : workers), input); });
+  ZelError result = zel::Guarded(
+      [&] { return RunBands(zel::PlanBands(size, bands, thumbnail ? 1 : BandsFor(size, workers)), input); });
 
   if (result == kZelError_None) result = relay_.End();
   const ZelError finished = zel::Guarded([&]() -> ZelError {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "base/plane_memory.h"
 #include "base/spline.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
@@ -246,9 +247,9 @@ void zel::ReshapeShadowHighlight(int32_t* table, double highlight, double shadow
     x[i] = static_cast<double>(size * xs[i] / 256);
     y[i] = static_cast<double>(size * ys[i] / 256);
   }
-  std::vector<uint16_t> lut(static_cast<size_t>(std::max(lookupSize, 0)));
-  if (!BuildMonotoneSplineLut(x, y, 7, lookupSize, lut.data())) return;
-  ApplyLut(lut, table, length);
+  const auto entries = static_cast<size_t>(std::max(lookupSize, 0));
+  const auto lut = MakePlaneBuffer<uint16_t>(entries);
+  if (BuildMonotoneSplineLut(x, y, 7, lookupSize, lut.get())) ApplyLut({lut.get(), entries}, table, length);
 }
 
 bool zel::BuildMonotoneSplineLut(const double* x, const double* y, int32_t pointCount, int32_t size, uint16_t* lut) {
@@ -258,8 +259,8 @@ bool zel::BuildMonotoneSplineLut(const double* x, const double* y, int32_t point
   if (pointCount < 2 || size < 1) return false;
   const auto count = static_cast<size_t>(pointCount);
   const Spline spline(std::span(x, count), std::span(y, count));
-  std::vector<int32_t> values(static_cast<size_t>(size));
-  SampleTruncated(spline, 0, 1.0, 0, std::min(size - 1, 65535), values);
+  const auto values = MakePlaneBuffer<int32_t>(static_cast<size_t>(size));
+  SampleTruncated(spline, 0, 1.0, 0, std::min(size - 1, 65535), {values.get(), static_cast<size_t>(size)});
   int32_t highest = 0;
   for (int32_t e = 0; e < size; ++e) {
     highest = std::max(highest, values[static_cast<size_t>(e)]);

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "base/look_up.h"
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "base/plane_memory.h"
@@ -32,30 +33,38 @@ constexpr int32_t Luma(int32_t r, int32_t g, int32_t b) {
   return (306 * r + 601 * g + 117 * b) >> (sizeof(T) == 1 ? 2 : 10);
 }
 
-// What a pixel moves by: `mean` is that of its neighbourhood, `least` and `most` are those of its neighbours. Without
+// How a pixel stands out: `mean` is that of its neighbourhood, `least` and `most` are those of its neighbours. Without
 // branches, which would keep the loop from using vectors.
-template <class T>
-constexpr int32_t Correction(int32_t luma, int32_t mean, int32_t least, int32_t most, int32_t amount) {
-  const int32_t detail = luma - mean, size = detail < 0 ? -detail : detail;
-  const int32_t alone = (luma > most) | (luma < least);
-  const int32_t isolation = 768 + alone * ((most - least) / 85 - 768);
+struct Detail {
+  int32_t value, isolation;
+
+  static constexpr Detail Of(int32_t luma, int32_t mean, uint16_t least, uint16_t most) {
+    const int32_t alone = (luma > most) | (luma < least);
+    return {luma - mean, 768 + alone * (static_cast<uint16_t>(most - least) / 85 - 768)};
+  }
   // The last entry of the table holds for all larger details.
-  const int32_t gain = (kCoring[static_cast<size_t>(std::min(size, kCoringEntries - 1))] * amount) >> 10;
-  return (isolation + 3072) * gain / 3840 * detail / (sizeof(T) == 1 ? 25600 : 100);
-}
+  constexpr int32_t CoringEntry() const { return std::min(value < 0 ? -value : value, kCoringEntries - 1); }
+  // What the pixel moves by.
+  template <class T>
+  constexpr int32_t Correction(int32_t coring, int32_t amount) const {
+    return (isolation + 3072) * (coring * amount >> 10) / 3840 * value / (sizeof(T) == 1 ? 25600 : 100);
+  }
+};
 
 // A pixel at the edge has fewer neighbours.
 template <class T>
 int32_t CorrectionAtEdge(Plane<const uint16_t> luma, int32_t x, int32_t y, int32_t amount) {
-  int32_t sum = 0, count = 0, least = 65536, most = -1;
+  int32_t sum = 0, count = 0;
+  uint16_t least = 65535, most = 0;
   for (int32_t j = std::max(y - 1, 0); j <= std::min(y + 1, luma.height() - 1); ++j) {
     for (int32_t i = std::max(x - 1, 0); i <= std::min(x + 1, luma.width() - 1); ++i) {
-      const int32_t value = luma[j][i];
+      const uint16_t value = luma[j][i];
       sum += value, ++count;
       if (i != x || j != y) least = std::min(least, value), most = std::max(most, value);
     }
   }
-  return Correction<T>(luma[y][x], sum / count, least, most, amount);
+  const Detail detail = Detail::Of(luma[y][x], sum / count, least, most);
+  return detail.Correction<T>(kCoring[static_cast<size_t>(detail.CoringEntry())], amount);
 }
 
 template <class T>
@@ -75,14 +84,18 @@ constexpr int32_t kBlock = 512;
 template <class T>
 inline void InnerCorrections(const uint16_t* above, const uint16_t* row, const uint16_t* below, int32_t* corrections,
                              int32_t count, int32_t amount) {
-#pragma GCC ivdep  // the table is not written
+  int32_t values[kBlock], isolations[kBlock], corings[kBlock];
   for (int32_t x = 0; x < count; ++x) {
-    const int32_t a = above[x - 1], b = above[x], c = above[x + 1], d = row[x - 1], luma = row[x], e = row[x + 1],
-                  f = below[x - 1], g = below[x], h = below[x + 1];
-    const int32_t least = std::min({a, b, c, d, e, f, g, h}), most = std::max({a, b, c, d, e, f, g, h});
+    const uint16_t a = above[x - 1], b = above[x], c = above[x + 1], d = row[x - 1], luma = row[x], e = row[x + 1],
+                   f = below[x - 1], g = below[x], h = below[x + 1];
+    const uint16_t least = std::min({a, b, c, d, e, f, g, h}), most = std::max({a, b, c, d, e, f, g, h});
     const int32_t mean = static_cast<int32_t>(static_cast<uint32_t>(a + b + c + d + luma + e + f + g + h) / 9);
-    corrections[x] = Correction<T>(luma, mean, least, most, amount);
+    const Detail detail = Detail::Of(luma, mean, least, most);
+    values[x] = detail.value, isolations[x] = detail.isolation, corings[x] = detail.CoringEntry();
   }
+  LookUp(kCoring.data(), corings, corings, count);
+  for (int32_t x = 0; x < count; ++x)
+    corrections[x] = Detail{values[x], isolations[x]}.Correction<T>(corings[x], amount);
 }
 template <class T>
 inline void Add(const T* from, T* to, const int32_t* corrections, int32_t count) {
@@ -101,7 +114,7 @@ ZEL_VECTORISED void Correct8(const uint16_t* above, const uint16_t* row, const u
                              int32_t count, int32_t amount) {
   InnerCorrections<uint8_t>(above, row, below, corrections, count, amount);
 }
-ZEL_VECTORISED void AddTo(const uint16_t* from, uint16_t* to, const int32_t* corrections, int32_t count) {
+ZEL_VECTORISED_WIDEST void AddTo(const uint16_t* from, uint16_t* to, const int32_t* corrections, int32_t count) {
   Add(from, to, corrections, count);
 }
 ZEL_VECTORISED void AddTo(const uint8_t* from, uint8_t* to, const int32_t* corrections, int32_t count) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "base/prefetch.h"
 #include "base/vectorised_widest.h"
 #include "os/processor.h"
 #include "proc/lens/resampling_runs.h"
@@ -91,7 +92,7 @@ void SampleRun(const MappedPlanes<T>& planes, const Places& places, Interpolatio
       (interpolation == Interpolation::SixTaps || interpolation == Interpolation::Bilinear) && os::HasAvx2();
   auto sampleInside = linear ? MixInsideAvx2<T> : SampleInsideAvx2<T>;
   if constexpr (sizeof(T) == 2) {
-    if (!linear && os::HasAvx512()) sampleInside = SampleInsideAvx512;
+    if (os::HasAvx512()) sampleInside = linear ? MixInsideAvx512 : SampleInsideAvx512;
   }
   for (int32_t i = 0; i < count; ++i) {
     if (wide && (i = sampleInside(planes, places, i, count, out)) == count) break;
@@ -106,22 +107,46 @@ void SampleRun(const MappedPlanes<T>& planes, const Places& places, Interpolatio
   }
 }
 
+// What the same run of the next row needs beyond that of this one.
+template <class T>
+void PrefetchBelow(const MappedPlanes<T>& planes, const Places& places, int32_t left, int32_t y) {
+  constexpr int32_t kReach = 4;
+  const int32_t column = std::max(places.column[0], 0);
+  for (int32_t c = 0; c < planes.count; ++c) {
+    const Plane<const T> from = planes.from[c];
+    const Plane<T> to = planes.to[c];
+    Prefetch(from.ClampedRow(places.row[0] + kReach) + column, std::min(kRun, from.width() - column));
+    Prefetch(to.ClampedRow(y + 1) + left, std::min(kRun, to.width() - left));
+  }
+}
+
 }  // namespace
 
-// Run by run downwards: whatever the angle, the next row finds most of its samples in the cache.
 template <class T>
 void SampleMappedRows(const MappedPlanes<T>& planes, const PictureMapping& mapping, Interpolation interpolation,
                       int32_t top, int32_t bottom) {
   Places places;
-  for (int32_t left = 0; left < planes.to[0].width(); left += kRun) {
-    const int32_t count = std::min(kRun, planes.to[0].width() - left);
+  const int32_t width = planes.to[0].width();
+  const auto sample = [&](int32_t left, int32_t y) {
+    const int32_t count = std::min(kRun, width - left);
+    MapRun(mapping, left, y, count, planes.from[0].width() - 1, planes.from[0].height() - 1, places);
+    if (!IsBilinear(interpolation)) WeighRows(places, count);
+    T* out[4]{};
+    for (int32_t c = 0; c < planes.count; ++c) out[c] = planes.to[c][y] + left;
+    SampleRun(planes, places, interpolation, count, out);
+  };
+  if (mapping.column.y == 0) {
+    // Not turned: along the rows, where it is easy to tell what is read next.
     for (int32_t y = top; y < bottom; ++y) {
-      MapRun(mapping, left, y, count, planes.from[0].width() - 1, planes.from[0].height() - 1, places);
-      if (!IsBilinear(interpolation)) WeighRows(places, count);
-      T* out[4]{};
-      for (int32_t c = 0; c < planes.count; ++c) out[c] = planes.to[c][y] + left;
-      SampleRun(planes, places, interpolation, count, out);
+      for (int32_t left = 0; left < width; left += kRun) {
+        sample(left, y);
+        PrefetchBelow(planes, places, left, y);
+      }
     }
+  } else {
+    // Run by run downwards: whatever the angle, the next row finds most of its samples in the cache.
+    for (int32_t left = 0; left < width; left += kRun)
+      for (int32_t y = top; y < bottom; ++y) sample(left, y);
   }
 }
 template void SampleMappedRows(const MappedPlanes<uint8_t>&, const PictureMapping&, Interpolation, int32_t, int32_t);

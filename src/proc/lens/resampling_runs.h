@@ -35,9 +35,11 @@ int32_t SampleInsideAvx2(const MappedPlanes<T>& planes, const Places& places, in
 // The same results, sixteen pixels at a time where the angle is small. Only for processors with AVX-512.
 int32_t SampleInsideAvx512(const MappedPlanes<uint16_t>& planes, const Places& places, int32_t first, int32_t count,
                            uint16_t* const (&out)[4]);
-// As SampleInsideAvx2 for the linear mix, eight pixels at a time.
+// As SampleInsideAvx2 and SampleInsideAvx512 for the linear mix.
 template <class T>
 int32_t MixInsideAvx2(const MappedPlanes<T>& planes, const Places& places, int32_t first, int32_t count,
                       T* const (&out)[4]);
+int32_t MixInsideAvx512(const MappedPlanes<uint16_t>& planes, const Places& places, int32_t first, int32_t count,
+                        uint16_t* const (&out)[4]);
 
 }  // namespace zel::resampling

@@ -1,6 +1,7 @@
 #include "proc/lens/vignetting.h"
 
 #include "base/debug_print.h"
+#include "base/prefetch.h"
 #include "base/scratch.h"
 #include "camera/model_groups.h"
 #include "core/plain_text.h"
@@ -166,8 +167,9 @@ void CZelVignettingCorrectionProc::CorrectRow(Band& band, int32_t y, const float
   }
   // Luminance is a sum of the colours, so it takes the same gain.
   for (int channel = 0; channel < static_cast<int>(picture.channels); ++channel) {
-    uint16_t* out = band.out(channel)[y];
-    ApplyGains(gains, inPlace_ ? out : band.in(channel)[y], out, band.right());
+    const Plane<const uint16_t> in = inPlace_ ? band.out(channel) : band.in(channel);
+    Prefetch(in.ClampedRow(y + 1), band.right());
+    ApplyGains(gains, in[y], band.out(channel)[y], band.right());
   }
 }
 

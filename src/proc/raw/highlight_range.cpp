@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <span>
 
 #include "base/levels.h"
 #include "base/luminance.h"
 #include "base/numbers.h"
+#include "base/scratch.h"
 #include "base/vectorised.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
@@ -49,23 +51,40 @@ struct Highest {
   uint16_t red, green, blue, spread;
 };
 
-// Copies a run as it stays if it is calm.
-ZEL_VECTORISED Highest CopyRun(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4], int32_t x,
-                               int32_t y) {
-  const uint16_t *reds = in[0][y] + x, *greens = in[1][y] + x, *blues = in[2][y] + x, *lights = in[3][y] + x;
-  uint16_t *outRed = out[0][y] + x, *outGreen = out[1][y] + x, *outBlue = out[2][y] + x, *outLight = out[3][y] + x;
-  uint16_t red = 0, green = 0, blue = 0, spread = 0;
-#pragma GCC ivdep
-  for (int32_t i = 0; i < kRun; ++i) {
-    const uint16_t r = reds[i], g = greens[i], b = blues[i];
-    outRed[i] = r, outGreen[i] = g, outBlue[i] = b, outLight[i] = std::min<uint16_t>(lights[i], kHighest);
-    red = std::max(red, r), green = std::max(green, g), blue = std::max(blue, b);
-    spread = std::max(spread, static_cast<uint16_t>(std::max(std::max(r, g), b) - std::min(std::min(r, g), b)));
+ZEL_VECTORISED void JudgeRuns(const uint16_t* reds, const uint16_t* greens, const uint16_t* blues, int32_t runs,
+                              Highest* __restrict found) {
+  for (int32_t run = 0; run < runs; ++run, reds += kRun, greens += kRun, blues += kRun) {
+    uint16_t red = 0, green = 0, blue = 0, spread = 0;
+#pragma GCC unroll 1  // unrolled, it would not run in vectors
+    for (int32_t i = 0; i < kRun; ++i) {
+      const uint16_t r = reds[i], g = greens[i], b = blues[i];
+      red = std::max(red, r), green = std::max(green, g), blue = std::max(blue, b);
+      spread = std::max(spread, static_cast<uint16_t>(std::max(std::max(r, g), b) - std::min(std::min(r, g), b)));
+    }
+    found[run] = {red, green, blue, spread};
   }
-  return {red, green, blue, spread};
+}
+
+// Calm pixels stay as they are.
+ZEL_VECTORISED void KeepPixels(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4], int32_t y,
+                               int32_t left, int32_t right) {
+  for (size_t c = 0; c < 3; ++c)
+    if (out[c][y] != in[c][y]) std::copy(in[c][y] + left, in[c][y] + right, out[c][y] + left);
+  const uint16_t* lights = in[3][y];
+  uint16_t* outLight = out[3][y];
+#pragma GCC ivdep  // both rows may be the same
+  for (int32_t x = left; x < right; ++x) outLight[x] = std::min<uint16_t>(lights[x], kHighest);
 }
 
 }  // namespace
+
+// Always in a block of the same size, which the next run finds again.
+std::span<double> HighlightRange::Shares::Clear(int32_t count) {
+  values_ = MakePlaneBuffer<double>(65536);
+  last_ = count - 1;
+  std::fill_n(values_.get(), count, 0.0);
+  return {values_.get(), static_cast<size_t>(count)};
+}
 
 bool HighlightRange::IsNeeded(CZelPropertyServer& run) {
   const ZelPresetLevels levels = run.GetOr(prop::LevelRecord, {}).levels;
@@ -108,16 +127,15 @@ HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applie
   blueLed_[0] = DoubleAt(block, 96), blueLed_[1] = DoubleAt(block, 104);
   // What red and blue take of the change of green: most in the middle of the lower half of its range.
   const int32_t half = std::clamp(green_.clip / 2, 0, green_.clip - 1);
-  const auto weights = [half](int32_t entries, double factor) {
-    std::vector<double> table(static_cast<size_t>(std::max(entries, 1)));
+  const auto weigh = [half](Shares& shares, int32_t entries, double factor) {
+    const std::span<double> table = shares.Clear(std::max(entries, 1));
     for (int32_t i = 0; i < entries && i <= half && half > 0; ++i) {
       const double rest = static_cast<double>(half - i) / half;
       table[static_cast<size_t>(i)] = std::clamp(factor * (static_cast<double>(i) / half) * rest * rest, 0.0, 1.0);
     }
-    return table;
   };
-  blueFromGreen_ = weights(blue_.clip, 1);
-  redFromGreen_ = weights(red_.clip, 2);
+  weigh(blueFromGreen_, blue_.clip, 1);
+  weigh(redFromGreen_, red_.clip, 2);
   const Ramp* ramps[] = {&red_, &green_, &blue_};
   for (size_t c = 0; c < 3; ++c) calm_[c] = MakeCalmTable(*ramps[c]);
 }
@@ -155,7 +173,7 @@ void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& g
 
 void HighlightRange::MakeRamp(Ramp& ramp, double widthBlend, bool raised, double strength) const {
   const int32_t clip = ramp.clip;
-  ramp.share.assign(static_cast<size_t>(std::max(clip, 1)), 0.0);
+  const std::span<double> shares = ramp.Clear(std::max(clip, 1));
   if (clip == 0) return;
   int32_t width = ToInt(clip / 4 * (1 - widthBlend) + (clip - Knee(clip, white_, simple_)) / 2 * widthBlend);
   if (raised) {
@@ -168,11 +186,11 @@ void HighlightRange::MakeRamp(Ramp& ramp, double widthBlend, bool raised, double
   for (int32_t i = 0; i < clip; ++i) {
     const double distance = i - clip;
     sum += std::exp(-0.5 * distance * distance / (static_cast<double>(width) * width));
-    ramp.share[static_cast<size_t>(i)] = sum;
+    shares[static_cast<size_t>(i)] = sum;
   }
   if (sum <= 0) return;
   const double scale = (scalesRamps_ ? strength : 1.0) / sum;
-  for (double& share : ramp.share) share *= scale;
+  for (double& share : shares) share *= scale;
 }
 
 // A change of less than one level is none.
@@ -214,7 +232,7 @@ void HighlightRange::Extend(Pixel& p) const {
   p.blue = std::min(p.blue, cap_);
 }
 
-HighlightRange::Pixel HighlightRange::Restore(Pixel p) const {
+inline HighlightRange::Pixel HighlightRange::Restore(Pixel p) const {
   Extend(p);
   if (green_.clip < white_) {
     const double share = GreenShare(p.green);
@@ -229,12 +247,9 @@ HighlightRange::Pixel HighlightRange::Restore(Pixel p) const {
       ratio = ratio > limits[0] ? limits[0] : std::max(ratio, limits[1]);
       added = redLeads ? ratio * fromRed + (1 - ratio) * fromBlue : ratio * fromBlue + (1 - ratio) * fromRed;
     }
-    const auto weight = [](const std::vector<double>& table, int32_t value) {
-      return value < 0 ? 0 : table[std::min(static_cast<size_t>(value), table.size() - 1)];
-    };
     p.green = std::min(ToInt(p.green + added), cap_);
-    p.blue += ToInt(added * weight(blueFromGreen_, p.blue));
-    p.red += ToInt(added * weight(redFromGreen_, p.red));
+    p.blue += ToInt(added * blueFromGreen_.At(p.blue));
+    p.red += ToInt(added * redFromGreen_.At(p.red));
   } else {
     p.green = std::min({p.green, green_.clip, cap_});
   }
@@ -262,12 +277,20 @@ HighlightRange::Pixel HighlightRange::RestoreSimply(Pixel p) const {
 void HighlightRange::Apply(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4],
                            const Rect& area) const {
   const auto left = static_cast<int32_t>(area.x), right = static_cast<int32_t>(area.right());
+  const int32_t runs = MayBeCalm(in) ? (right - left) / kRun : 0;
+  Scratch<Highest> judged;
+  Highest* highest = judged.Get(static_cast<uint64_t>(runs) + 1);
   for (auto y = static_cast<int32_t>(area.y); y < area.bottom(); ++y) {
-    int32_t x = left;
-    for (; MayBeCalm(in) && x + kRun <= right; x += kRun) {
-      const Highest most = CopyRun(in, out, x, y);
-      if (!IsCalm(most.red, most.green, most.blue, most.spread)) ApplyToEach(in, out, y, x, x + kRun);
+    JudgeRuns(in[0][y] + left, in[1][y] + left, in[2][y] + left, runs, highest);
+    int32_t done = left, x = left;
+    for (const Highest& most : std::span(highest, static_cast<size_t>(runs))) {
+      if (!IsCalm(most.red, most.green, most.blue, most.spread)) {
+        if (done < x) KeepPixels(in, out, y, done, x);
+        ApplyToEach(in, out, y, x, done = x + kRun);
+      }
+      x += kRun;
     }
+    if (done < x) KeepPixels(in, out, y, done, x);
     ApplyToEach(in, out, y, x, right);
   }
 }
@@ -339,7 +362,8 @@ ZelError CZelHighlightRangeCorrectionProc::Prepare(CZelImage* input) {
         return error;
   }
   range_ = std::make_unique<HighlightRange>(run(), gains, thumbnail_);
-  SetOutputImage(NewWorkingPicture(*source, kZelColorModel_RGBPlus));
+  const bool inPlace = source->workingCopy == 1 && source->colorModel == kZelColorModel_RGBPlus;
+  SetOutputImage(inPlace ? ZelRef<CZelImage>::Retain(source) : NewWorkingPicture(*source, kZelColorModel_RGBPlus));
   return kZelError_None;
 }
 

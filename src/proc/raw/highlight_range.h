@@ -3,7 +3,7 @@
 // itself; the other chains have a step for it.
 #pragma once
 
-#include <vector>
+#include <span>
 
 #include "base/plane_memory.h"
 #include "proc/raw/raw_values.h"
@@ -29,13 +29,19 @@ class HighlightRange {
   struct Pixel {
     int32_t red, green, blue;
   };
+  // A share for each value of a channel: none below 0, and the last one for all that are higher.
+  class Shares {
+   public:
+    std::span<double> Clear(int32_t count);  // from 1 to 65536 of them
+    double At(int32_t value) const { return value < 0 ? 0 : values_[static_cast<size_t>(std::min(value, last_))]; }
+
+   private:
+    PlaneBuffer<double> values_;
+    int32_t last_ = 0;
+  };
   // How far a channel goes towards a brighter one, by its own value up to where it clips.
-  struct Ramp {
+  struct Ramp : Shares {
     int32_t clip = 0;
-    std::vector<double> share;
-    double At(int32_t value) const {
-      return value < 0 ? 0 : share[static_cast<size_t>(std::min(value, static_cast<int32_t>(share.size()) - 1))];
-    }
   };
   void FindClipLevels(CZelPropertyServer& run, const CellValues& gains);
   void MakeRamp(Ramp& ramp, double widthBlend, bool raised, double strength) const;
@@ -55,7 +61,7 @@ class HighlightRange {
   int32_t cap_ = 0;
   int32_t redLevel_ = 1024, blueLevel_ = 1024;  // 1/1024, for thumbnails that lack their white balance
   Ramp red_, green_, blue_;
-  std::vector<double> redFromGreen_, blueFromGreen_;
+  Shares redFromGreen_, blueFromGreen_;
   bool blendsRatio_ = false;
   double redLed_[2]{}, blueLed_[2]{};  // upper and lower limit
   // By stored value of each channel: pixels whose channels lie closer together keep their values. Entries never rise.

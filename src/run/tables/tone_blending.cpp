@@ -20,6 +20,7 @@ constexpr WeightPoint kWeights[] = {
 static_assert(std::size(kWeights) == 26);
 
 uint32_t Blended(uint32_t first, uint32_t second, double percent) {
+  if (percent == 0 || percent == 100) return percent == 0 ? second : first;
   return ToInt<uint32_t>((second * (100 - percent) + first * percent) / 100 + 0.5);
 }
 
@@ -57,9 +58,10 @@ double BlendWeight(double input) {
 }
 
 void BlendToneTables(std::span<uint32_t> first, std::span<const uint32_t> second) {
-  for (size_t i = 0; i < first.size(); ++i) {
-    const auto input = static_cast<double>(i / 4);
-    first[i] = input < kWeights[13].input ? first[i] : Blended(first[i], second[i], BlendWeight(input));
+  double percent = 100;
+  for (size_t i = 4 * kWeights[13].input; i < first.size(); ++i) {
+    if (i % 4 == 0 && percent > 0) percent = BlendWeight(static_cast<double>(i / 4));  // it only falls
+    first[i] = Blended(first[i], second[i], percent);
   }
 }
 

@@ -211,7 +211,7 @@ TEST(RawRecipe, EveryFormFollowsThePlainRules) {
     p.exposurePercent = coin() ? 100 : 95;
     p.exposureGain = within(1000, 1200);
     for (size_t c = 0; c < 3; ++c) {
-      p.gains[c] = within(900, 4000), p.divisors[c] = within(900, 4000);
+      p.gains[c] = within(900, 4000), p.divisors[c] = within(0, 3) == 0 ? p.gains[c] : within(900, 4000);
       p.limits.chroma[c] = within(20000, kRawLevels), p.limits.exposure[c] = within(20000, kRawLevels);
     }
     p.limits.balanced = within(30000, kRawLevels), p.limits.rebuilt = within(30000, kRawLevels);
@@ -221,6 +221,11 @@ TEST(RawRecipe, EveryFormFollowsThePlainRules) {
     for (auto& value : saturation) value = static_cast<uint16_t>(within(120, 170));
     for (auto& value : suppression) value = static_cast<uint16_t>(within(0, 900));
     p.luminanceLimit = p.greenBlueLimit = p.greenRedLimit = limits.data();
+    if (coin()) {  // level around black and grey, where the kernels look nothing up
+      std::fill_n(limits.begin(), within(1, 900), 1000);
+      std::fill(limits.begin() + within(901, 1023), limits.begin() + within(1024, 2047), 990);
+      p.levelLimits = ZelFindLevelLimits(p);
+    }
     if (coin()) p.saturation = saturation.data();
     if (coin()) p.suppressionU = p.suppressionV = suppression.data();
     p.redGainPositive = within(100, 150), p.blueGainNegative = within(100, 150);
@@ -233,10 +238,11 @@ TEST(RawRecipe, EveryFormFollowsThePlainRules) {
       for (auto& value : camera.chroma) value = within(50, 80);
 
     Pixels pixels(round < 40 ? round + 1 : within(1, 300), 2);
+    const int32_t brightest = round % 3 == 0 ? within(0, 3000) : 32767;
     std::vector<uint16_t> detail(pixels.in[0].size()), gain(pixels.in[0].size());
     for (size_t i = 0; i < pixels.in[0].size(); ++i) {
       const auto sample = [&] {
-        return std::array{0, 32767, within(0, 32767), within(0, 400)}[static_cast<size_t>(within(0, 3))];
+        return std::array{0, brightest, within(0, brightest), within(0, 400)}[static_cast<size_t>(within(0, 3))];
       };
       pixels.Set(i, {sample(), sample(), sample()});
       detail[i] = static_cast<uint16_t>(within(-2000, 2000)), gain[i] = static_cast<uint16_t>(within(15000, 20000));

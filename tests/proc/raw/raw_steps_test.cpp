@@ -162,6 +162,13 @@ TEST(HighlightRange, ShortCutChangesNothing) {
   planes(*picture, from);
   planes(*out, to);
   range.Apply(from, to, {0, 0, 256, 64});
+  const auto inPlace = picture->Duplicate();
+  planes(*inPlace, from);
+  planes(*inPlace, to);
+  range.Apply(from, to, {0, 0, 256, 64});
+  for (uint32_t c = 0; c < 4; ++c)
+    for (int32_t y = 0; y < 64; ++y) ASSERT_TRUE(std::equal(to[c][y], to[c][y] + 256, out->Samples<uint16_t>(c)[y]));
+  planes(*picture, from);
   // Without the luminance plane every pixel goes the long way.
   const auto slow = picture->Duplicate();
   planes(*slow, to);

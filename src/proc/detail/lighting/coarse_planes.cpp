@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/scratch.h"
-#include "base/vectorised.h"
+#include "base/vectorised_widest.h"
 #include "image/resample.h"
 #include "proc/reported_rows.h"
 
@@ -103,7 +103,8 @@ struct CubicTaps {
   }
 };
 
-ZEL_VECTORISED void BlendRows(const float* const (&rows)[4], CubicTaps taps, uint16_t* __restrict out, int32_t width) {
+ZEL_VECTORISED_WIDEST void BlendRows(const float* const (&rows)[4], CubicTaps taps, uint16_t* __restrict out,
+                                     int32_t width) {
   const float *a = rows[0], *b = rows[1], *c = rows[2], *d = rows[3];
   for (int32_t x = 0; x < width; ++x) {
     const float sum = taps.weight[0] * a[x] + taps.weight[1] * b[x] + taps.weight[2] * c[x] + taps.weight[3] * d[x];

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/luminance.h"
+#include "base/prefetch.h"
 #include "base/scratch.h"
 #include "base/vectorised_widest.h"
 #include "camera/model_parameters.h"
@@ -160,6 +161,8 @@ ZelError FindOhyearLuminance(const OperationCall& call, const VignettingGains& v
     for (int32_t y = begin; y < end; ++y) {
       if (mosaic) BilinearRow(source.Samples<const int16_t>(0), y, own);
       RowsOfColours colours = mosaic ? own : RowsOf(source, y);
+      if (!mosaic && y + 1 < out.height())
+        for (const uint16_t* next : RowsOf(source, y + 1)) Prefetch(next, out.width());
       if (!vignetting.empty()) {
         vignetting.FillRow(y, gains, out.width());
         for (size_t c = 0; c < own.size(); ++c) ApplyGains(gains, colours[c], own[c], out.width());

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <vector>
 
+#include "base/look_up.h"
 #include "base/vectorised_widest.h"
 #include "proc/detail/lighting/ohyear_luminance.h"
 #include "proc/detail/lighting/shrink_image.h"
@@ -23,14 +24,14 @@ constexpr double kLiftStops = 0.3, kHoldStops = 0.08, kMostSteps = 6;
 
 double Steps(double setting) { return setting > 0 ? std::min(setting, kMostSteps) : 0; }
 
-std::vector<float> GainsByBase(CZelPropertyServer& run) {
+std::vector<int32_t> GainsByBase(CZelPropertyServer& run) {
   const double lift = kLiftStops * Steps(run.GetOr(prop::Shadow, 0));
   const double hold = kHoldStops * Steps(-run.GetOr(prop::Highlight, 0));
-  std::vector<float> gains(kEntries);
+  std::vector<int32_t> gains(kEntries);
   for (int32_t i = 0; i < kEntries; ++i) {
     const double base = kLowestStop + (i + 0.5) / kEntriesPerStop;
     const double stops = lift * Ramp(base, -1.5, -6.5) - hold * Ramp(base, -2.5, -0.3);
-    gains[static_cast<size_t>(i)] = static_cast<float>(std::round(kNeutralGain * std::exp2(stops)));
+    gains[static_cast<size_t>(i)] = static_cast<int32_t>(std::round(kNeutralGain * std::exp2(stops)));
   }
   return gains;
 }
@@ -51,15 +52,23 @@ inline float BaseOf(float own, float coarse, float coarsest) {
 }
 
 ZEL_VECTORISED_WIDEST void GainRow(const uint16_t* fine, const uint16_t* coarse, const uint16_t* coarsest,
-                                   Scales scales, const float* __restrict gains, uint16_t* __restrict out,
-                                   int32_t width) {
-  for (int32_t x = 0; x < width; ++x) {
-    const float base = BaseOf(Stops(fine[x] * scales.fine + kFloor), Stops(coarse[x] * scales.coarse + kFloor),
-                              Stops(coarsest[x] * scales.coarse + kFloor));
-    const float gain = gains[std::clamp(static_cast<int32_t>((base - kLowestStop) * kEntriesPerStop), 0, kEntries - 1)];
-    // Where the sensor was full there is nothing to bring back: white would turn grey, and pink by its cut channels.
-    const float full = Ramp(fine[x] * scales.full, 0.8f, 0.99f);
-    out[x] = static_cast<uint16_t>(static_cast<int32_t>(gain + full * (kNeutralGain - gain)));
+                                   Scales scales, const int32_t* table, uint16_t* __restrict out, int32_t width) {
+  constexpr int32_t kBlock = 256;
+  int32_t gains[kBlock];
+  for (int32_t start = 0; start < width; start += kBlock) {
+    const int32_t count = std::min(kBlock, width - start);
+    for (int32_t i = 0; i < count; ++i) {
+      const int32_t x = start + i;
+      const float base = BaseOf(Stops(fine[x] * scales.fine + kFloor), Stops(coarse[x] * scales.coarse + kFloor),
+                                Stops(coarsest[x] * scales.coarse + kFloor));
+      gains[i] = std::clamp(static_cast<int32_t>((base - kLowestStop) * kEntriesPerStop), 0, kEntries - 1);
+    }
+    LookUp(table, gains, gains, count);
+    for (int32_t i = 0; i < count; ++i) {
+      // Where the sensor was full there is nothing to bring back: white would turn grey, and pink by its cut channels.
+      const float gain = static_cast<float>(gains[i]), full = Ramp(fine[start + i] * scales.full, 0.8f, 0.99f);
+      out[start + i] = static_cast<uint16_t>(static_cast<int32_t>(gain + full * (kNeutralGain - gain)));
+    }
   }
 }
 
@@ -82,7 +91,7 @@ ZelError ShadowHighlightOperation(const OperationCall& call) {
   // Grey that lacks a part of its balance is darker than its green. With too much of it, red and blue were cut off.
   const double full = 2 * SensorLevel(call.run) * std::max(ExposureFactor(call.run), 1) / 512 / std::max(balance, 1.0);
   const Scales scales{static_cast<float>(balance / white), static_cast<float>(1 / white), static_cast<float>(1 / full)};
-  const std::vector<float> gains = GainsByBase(call.run);
+  const std::vector<int32_t> gains = GainsByBase(call.run);
   return ReportedRows(call, out.height(), 32, [&](int32_t begin, int32_t end) {
     for (int32_t y = begin; y < end; ++y)
       GainRow(in[0][y], in[1][y], in[2][y], scales, gains.data(), out[y], out.width());

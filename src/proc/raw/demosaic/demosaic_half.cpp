@@ -40,15 +40,13 @@ Pixel FadeHighlight(Pixel p, int32_t iso) {
 }
 
 // One row of pixels that are `Cell` samples apart. `from` points at the cells' first green samples.
-template <int Cell>
+template <int Cell, Colours kColours, bool kSixGreens>
 inline void DemosaicRow(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
                         const HalfDemosaic& how) {
   const int16_t *const r0 = from[0], *const r1 = from[1], *const r2 = from[2], *const r3 = from[3];
   uint16_t *const out0 = out[0], *const out1 = out[1], *const out2 = out[2], *const out3 = out[3];
   const int32_t blackR = how.black[0], blackG = how.black[1], blackB = how.black[2];
   const int32_t gainR = how.gain[0], gainG = how.gain[1], gainB = how.gain[2], highest = how.highest;
-  const bool six = how.sixGreens;
-  const Colours colours = how.colours;
   const int32_t iso = how.highlightIso;
 
   // What lies below black ends at 0, so halves may be rounded down on the way.
@@ -57,7 +55,7 @@ inline void DemosaicRow(const int16_t* const (&from)[4], uint16_t* const (&out)[
     const int32_t red = (9 * r0[c + 1] + 3 * r0[c - 1] + 3 * r2[c + 1] + r2[c - 1] + 8) >> 4;
     const int32_t blue = (9 * r1[c] + 3 * r1[c + 2] + 3 * r3[c] + r3[c + 2] + 8) >> 4;
     const int32_t two = r0[c] + r1[c + 1];
-    const int32_t green = six ? (2 * two + r0[c + 2] + r2[c] + 3) / 6 : two >> 1;
+    const int32_t green = kSixGreens ? (2 * two + r0[c + 2] + r2[c] + 3) / 6 : two >> 1;
     const auto level = [](int32_t value, int32_t black, int32_t gain) {
       const int32_t light = value > black ? value - black : 0;
       return (light * gain) >> 10;
@@ -72,7 +70,7 @@ inline void DemosaicRow(const int16_t* const (&from)[4], uint16_t* const (&out)[
     // Smaller sizes take the luminance from the values before they were limited.
     constexpr int32_t kMost = 65535;
     const Pixel y = Cell == 2 ? p : Pixel{std::min(open.r, kMost), std::min(open.g, kMost), std::min(open.b, kMost)};
-    if (colours == Colours::YUV) {
+    if (kColours == Colours::YUV) {
       out0[x] = static_cast<uint16_t>(luminance(y));
       out1[x] = static_cast<uint16_t>((8192 * y.b - 5440 * y.g - 2752 * y.r) / 16384);
       out2[x] = static_cast<uint16_t>((8192 * y.r - 6848 * y.g - 1344 * y.b) / 16384);
@@ -80,7 +78,7 @@ inline void DemosaicRow(const int16_t* const (&from)[4], uint16_t* const (&out)[
       out0[x] = static_cast<uint16_t>(p.r);
       out1[x] = static_cast<uint16_t>(p.g);
       out2[x] = static_cast<uint16_t>(p.b);
-      if (colours == Colours::RGBY) out3[x] = static_cast<uint16_t>(luminance(y));
+      if (kColours == Colours::RGBY) out3[x] = static_cast<uint16_t>(luminance(y));
     }
   };
 
@@ -98,17 +96,41 @@ inline void DemosaicRow(const int16_t* const (&from)[4], uint16_t* const (&out)[
   }
 }
 
+// A loop that chose for each pixel would not run in vectors.
+template <int Cell>
+inline void ChooseRow(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
+                      const HalfDemosaic& how) {
+  const auto with = [&]<Colours kColours>() {
+    how.sixGreens ? DemosaicRow<Cell, kColours, true>(from, out, count, how)
+                  : DemosaicRow<Cell, kColours, false>(from, out, count, how);
+  };
+  if (how.colours == Colours::YUV) with.template operator()<Colours::YUV>();
+  if (how.colours == Colours::RGB) with.template operator()<Colours::RGB>();
+  if (how.colours == Colours::RGBY) with.template operator()<Colours::RGBY>();
+}
+
 ZEL_VECTORISED_WIDEST void RowAtHalf(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
                                      const HalfDemosaic& how) {
-  DemosaicRow<2>(from, out, count, how);
+  ChooseRow<2>(from, out, count, how);
 }
 ZEL_VECTORISED void RowAtQuarter(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
                                  const HalfDemosaic& how) {
-  DemosaicRow<4>(from, out, count, how);
+  ChooseRow<4>(from, out, count, how);
 }
 ZEL_VECTORISED void RowAtEighth(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
                                 const HalfDemosaic& how) {
-  DemosaicRow<8>(from, out, count, how);
+  ChooseRow<8>(from, out, count, how);
+}
+
+void ClearAround(Plane<uint16_t> plane, const Rect& inside) {
+  for (int32_t y = 0; y < plane.height(); ++y) {
+    if (inside.empty() || y < inside.y || y >= inside.bottom()) {
+      std::fill_n(plane[y], plane.width(), 0);
+    } else {
+      std::fill_n(plane[y], inside.x, 0);
+      std::fill(plane[y] + inside.right(), plane[y] + plane.width(), 0);
+    }
+  }
 }
 
 }  // namespace
@@ -156,7 +178,9 @@ ZelError CZelInterpolateHalfProc::Prepare(CZelImage* given) {
   const uint32_t cell = reduction == kZelProcessRatio_Half ? 2 : reduction == kZelProcessRatio_Quarter ? 4 : 8;
   const tagZelSize size{input->width / cell, input->height / cell};
   const uint32_t model3 = options_.colours == Colours::RGBY ? 5 : options_.colours == Colours::RGB ? 2 : 4;
-  auto output = CZelImage::Create(size, model3, kZelPixelOrder_Planar, true, 16);
+  auto output = CZelImage::CreateUncleared(size, model3, kZelPixelOrder_Planar, true, 16);
+  for (uint32_t c = 0; c < output->planeCount; ++c)
+    ClearAround(output->Samples<uint16_t>(c), PlanBands({size.width, size.height}, bands, 1).work);
   output->CopyAttributes(*input);
   const tagZelFRect& valid = input->validRect;
   output->validRect =

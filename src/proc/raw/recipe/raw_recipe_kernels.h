@@ -87,7 +87,11 @@ struct ZelRawRecipeKernelParams {
   const uint16_t* luminanceLimit = nullptr;
   const uint16_t* greenBlueLimit = nullptr;
   const uint16_t* greenRedLimit = nullptr;  // 2047 entries for -1023 and up
-  const uint16_t* suppressionU = nullptr;   // 256 entries; null: highlights keep their luminance
+  // Where those three still hold what they hold for black: up to an entry, green to red on both sides of its middle.
+  struct LevelLimits {
+    int32_t luminanceTo = 0, greenRedFrom = 0, greenRedTo = 0, greenBlueTo = 0;
+  } levelLimits;
+  const uint16_t* suppressionU = nullptr;  // 256 entries; null: highlights keep their luminance
   const uint16_t* suppressionV = nullptr;
   int32_t suppressionFromU = 1024, suppressionFromV = 1024;
 
@@ -119,6 +123,8 @@ struct ZelRawRecipePlanes {
   std::array<zel::Plane<const uint16_t>, 3> offset;  // may be missing; taken off the channels
   std::array<zel::Plane<uint16_t>, 3> out;
 };
+
+ZelRawRecipeKernelParams::LevelLimits ZelFindLevelLimits(const ZelRawRecipeKernelParams& params);
 
 void ZelRawRecipeMainKernel(const ZelRawRecipeKernelParams& params, const ZelRawRecipePlanes& planes,
                             const zel::Rect& area);

@@ -51,6 +51,17 @@ ZEL_VECTORISED_WIDEST void DevelopGroups(const ZelRawRecipeKernelParams& p, cons
 
 }  // namespace
 
+ZelRawRecipeKernelParams::LevelLimits ZelFindLevelLimits(const ZelRawRecipeKernelParams& params) {
+  const auto level = [](const uint16_t* first, int32_t step) {
+    int32_t count = 1;
+    while (count < 1024 && first[count * step] == *first) ++count;
+    return count;
+  };
+  const uint16_t* middle = params.greenRedLimit + 1023;
+  return {level(params.luminanceLimit, 1), 1024 - level(middle, -1), 1023 + level(middle, 1),
+          level(params.greenBlueLimit, 1)};
+}
+
 void ZelRawRecipeMainKernel(const ZelRawRecipeKernelParams& params, const ZelRawRecipePlanes& planes,
                             const Rect& area) {
   DevelopGroups(params, planes, area);

@@ -290,6 +290,7 @@ void RawRecipeSettings::SetChromaLimits(CZelPropertyServer& run, const Facts& fa
   params.luminanceLimit = luminanceLimit_.data();
   params.greenRedLimit = greenRedLimit_.data();
   params.greenBlueLimit = greenBlueLimit_.data();
+  params.levelLimits = ZelFindLevelLimits(params);
 }
 
 void RawRecipeSettings::SetRadialLimits(CZelPropertyServer& run, const Facts& facts, tagZelFPoint validCorner) {

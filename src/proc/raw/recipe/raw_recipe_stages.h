@@ -6,7 +6,9 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "base/look_up.h"
 #include "base/numbers.h"
+#include "base/prefetch.h"
 #include "proc/raw/recipe/raw_recipe_kernels.h"
 
 namespace zel::recipe {
@@ -29,7 +31,7 @@ struct Block {
   Values clipWhiteBalance, capBalanced, capRebuilt, capChroma[3], clipExposure[3];
   Values c[3];                        // the three channels on their way
   Values balanced[3];                 // after the white balance
-  Values level, greenRed, greenBlue;  // by which colours fade: entries of the three limit tables
+  Values level, greenRed, greenBlue;  // by which colours fade: places in the three limit tables, then their entries
   Values fade;                        // 1024: all of the colour stays
   Values luminance, u, v;             // as developed
 };
@@ -53,6 +55,12 @@ struct Place {
     luminance = planes.luminance.Row(y) + x;
     detail = at(planes.detail);
     gain = at(planes.gain);
+  }
+
+  void Prefetch() const {
+    for (const uint16_t* row :
+         std::initializer_list<const uint16_t*>{in[0], in[1], in[2], luminance, gain, out[0], out[1], out[2]})
+      if (row) zel::Prefetch(row, count);
   }
 };
 
@@ -96,51 +104,64 @@ inline ZelRawRecipeKernelParams::Limits RadialLimits(const ZelRawRecipeKernelPar
 inline int32_t Scaled(int32_t value, int32_t scale, int32_t most) { return std::min(value, most) * scale >> 9; }
 inline int32_t MostToScale(int32_t scale) { return INT32_MAX / std::max(scale, 1); }
 
-// The gain of a channel for values from 0 to 2^18. Quotients are exact: 32 bits fit into a double.
-template <RawGainUse kUse>
-int32_t Gained(int32_t value, int32_t gain, double ratio, double divisor) {
-  if constexpr (kUse == RawGainUse::Gain)
-    return static_cast<int32_t>(static_cast<uint32_t>(value) * static_cast<uint32_t>(gain) >> 10);
-  if constexpr (kUse == RawGainUse::Ratio) return static_cast<int32_t>(std::min(value * ratio / divisor, 1e9));
-  return value;
-}
-
+// Calls work(channel, gained) for each of the three; gained(value, limit) balances values from 0 to 2^18.
 template <class Work>
-void ForGainUse(RawGainUse use, Work&& work) {
-  if (use == RawGainUse::None) work.template operator()<RawGainUse::None>();
-  if (use == RawGainUse::Gain) work.template operator()<RawGainUse::Gain>();
-  if (use == RawGainUse::Ratio) work.template operator()<RawGainUse::Ratio>();
+void ForChannelGains(const ZelRawRecipeKernelParams& p, Work&& work) {
+  for (size_t c = 0; c < 3; ++c) {
+    if (p.gainUse == RawGainUse::None)
+      work(c, [](int32_t value, int32_t) { return value; });
+    else if (p.gainUse == RawGainUse::Gain)
+      work(c, [gain = static_cast<uint32_t>(p.gains[c])](int32_t value, int32_t limit) {
+        return std::min(static_cast<int32_t>(static_cast<uint32_t>(value) * gain >> 10), limit);
+      });
+    else if (p.gains[c] == p.divisors[c])
+      work(c, [](int32_t value, int32_t limit) { return std::min(value, limit); });
+    else  // Exact without a division: half a unit keeps the quotient further from a whole number than rounding reaches.
+      work(c, [ratio = 1.0 * p.gains[c] / p.divisors[c], half = 0.5 / p.divisors[c]](int32_t value, int32_t limit) {
+        return std::min(static_cast<int32_t>(std::min(value * ratio + half, 1e9)), limit);
+      });
+  }
 }
 
 // White balance and exposure alone, straight into the picture.
 inline void WriteBalanced(const ZelRawRecipeKernelParams& p, const Block& b, const Place& at) {
   const int32_t scale = p.scale, most = MostToScale(scale);
-  ForGainUse(p.gainUse, [&]<RawGainUse kUse>() {
-    for (size_t c = 0; c < 3; ++c) {
-      const int32_t gain = p.gains[c];
-      const double ratio = gain, divisor = p.divisors[c];
-      for (int32_t i = 0; i < at.count; ++i) {
-        int32_t value = Gained<kUse>(at.in[c][i], gain, ratio, divisor);
-        if (kUse != RawGainUse::None) value = std::min(value, b.clipWhiteBalance[i]);
-        at.out[c][i] = static_cast<uint16_t>(std::min(Scaled(value, scale, most), 65535));
-      }
+  ForChannelGains(p, [&](size_t c, auto gained) {
+    for (int32_t i = 0; i < at.count; ++i) {
+      const int32_t value = gained(at.in[c][i], b.clipWhiteBalance[i]);
+      at.out[c][i] = static_cast<uint16_t>(std::min(Scaled(value, scale, most), 65535));
     }
   });
 }
 
 inline void Balance(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   const int32_t scale = p.scale, most = MostToScale(scale);
-  ForGainUse(p.gainUse, [&]<RawGainUse kUse>() {
-    for (size_t c = 0; c < 3; ++c) {
-      const int32_t gain = p.gains[c];
-      const double ratio = gain, divisor = p.divisors[c];
-      for (int32_t i = 0; i < at.count; ++i) {
-        int32_t value = Gained<kUse>(2 * at.in[c][i], gain, ratio, divisor);
-        if (kUse != RawGainUse::None) value = std::min(value, b.clipWhiteBalance[i]);
-        b.balanced[c][i] = std::min(Scaled(value, scale, most), b.capBalanced[i]);
-      }
+  ForChannelGains(p, [&](size_t c, auto gained) {
+    for (int32_t i = 0; i < at.count; ++i) {
+      const int32_t value = gained(2 * at.in[c][i], b.clipWhiteBalance[i]);
+      b.balanced[c][i] = std::min(Scaled(value, scale, most), b.capBalanced[i]);
     }
   });
+}
+
+// Most blocks of a photo lie where the tables are still level.
+inline void LookUpFade(const ZelRawRecipeKernelParams& p, Block& b, int32_t count) {
+  const auto [levels, greenRedFrom, greenRedTo, greenBlues] = p.levelLimits;
+  int32_t beyond = 0;
+  for (int32_t i = 0; i < count; ++i)
+    beyond |= (b.level[i] >= levels) | (b.greenRed[i] < greenRedFrom) | (b.greenRed[i] >= greenRedTo) |
+              (b.greenBlue[i] >= greenBlues);
+  if (!beyond)
+    return std::fill(b.fade, b.fade + count,
+                     std::min({p.luminanceLimit[0], p.greenRedLimit[1023], p.greenBlueLimit[0]}));
+
+  LookUp(p.luminanceLimit, b.level, b.level, count);
+  LookUp(p.greenRedLimit, b.greenRed, b.greenRed, count);
+  LookUp(p.greenBlueLimit, b.greenBlue, b.greenBlue, count);
+  for (int32_t i = 0; i < count; ++i) {
+    const int32_t byLevel = b.level[i], byRed = b.greenRed[i], byBlue = b.greenBlue[i];
+    b.fade[i] = std::min(std::min(byLevel, byRed), byBlue);
+  }
 }
 
 // How bright and how colourful each pixel is, as places in the tables that limit its colour.
@@ -159,7 +180,7 @@ void FindFade(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   for (int32_t i = 0; i < n; ++i) {
     const int32_t red = b.c[0][i], green = b.c[1][i], blue = b.c[2][i];
     b.level[i] = Limit((green + 2 * blue + red) >> 7, 0, 1023);
-    b.greenRed[i] = Limit(Divide<kDown>(green - red, 5), -1023, 1023);
+    b.greenRed[i] = Limit(Divide<kDown>(green - red, 5), -1023, 1023) + 1023;
     b.greenBlue[i] = Limit(Divide<kDown>(green - blue, 5), 0, 1023);
   }
   if (p.indexByMinimum) {
@@ -169,9 +190,7 @@ void FindFade(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
       b.level[i] = Limit(std::min(std::min(red, green), blue) / 32, 0, 1023);
     }
   }
-  const uint16_t *byLevel = p.luminanceLimit, *byRed = p.greenRedLimit + 1023, *byBlue = p.greenBlueLimit;
-  for (int32_t i = 0; i < n; ++i)
-    b.fade[i] = std::min(std::min(byLevel[b.level[i]], byRed[b.greenRed[i]]), byBlue[b.greenBlue[i]]);
+  LookUpFade(p, b, n);
   if (!p.darkChroma) return;
   for (int32_t i = 0; i < n; ++i) {
     const int32_t q = ((b.c[1][i] + 2 * b.c[2][i] + b.c[0][i]) >> 5) * gain >> 12;
@@ -197,15 +216,10 @@ void JoinLuminance(Block& b, const Place& at) {
 
 inline void BalanceJoined(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   const int32_t scale = p.scale, most = MostToScale(scale);
-  ForGainUse(p.gainUse, [&]<RawGainUse kUse>() {
-    for (size_t c = 0; c < 3; ++c) {
-      const int32_t gain = p.gains[c];
-      const double ratio = gain, divisor = p.divisors[c];
-      for (int32_t i = 0; i < at.count; ++i) {
-        int32_t value = Gained<kUse>(b.c[c][i], gain, ratio, divisor);
-        if (kUse != RawGainUse::None) value = std::min(value, b.capRebuilt[i]);
-        b.c[c][i] = std::min(Scaled(value, scale, most), kRawLevels - 1);
-      }
+  ForChannelGains(p, [&](size_t c, auto gained) {
+    for (int32_t i = 0; i < at.count; ++i) {
+      const int32_t value = gained(b.c[c][i], b.capRebuilt[i]);
+      b.c[c][i] = std::min(Scaled(value, scale, most), kRawLevels - 1);
     }
   });
 }
@@ -235,9 +249,9 @@ inline void LimitRebuilt(Block& b, const Place& at) {
 
 // The luminance of the developed pixel, through the first tone curve.
 inline void DevelopLuminance(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
-  const int32_t* tone = p.firstTone->data();
   for (auto& channel : b.c)
-    for (int32_t i = 0; i < at.count; ++i) channel[i] = tone[Limit(channel[i], 0, kRawLevels)];
+    for (int32_t i = 0; i < at.count; ++i) channel[i] = Limit(channel[i], 0, kRawLevels);
+  for (auto& channel : b.c) LookUp(p.firstTone->data(), channel, channel, at.count);
   const auto [red, green, blue] = p.luminance;
   for (int32_t i = 0; i < at.count; ++i)
     b.luminance[i] = std::min((red * b.c[0][i] + green * b.c[1][i] + blue * b.c[2][i] + 2048) >> 12, 65535);
@@ -281,19 +295,18 @@ inline void ApplySecondTone(const ZelRawRecipeKernelParams& p, Block& b, const P
   const int32_t zero = 2 * tone[0];
   const bool mirrored = p.chromaByMagnitude || p.addToneOffsets;
   const int32_t cap = Limit(p.chromaByMagnitude || !mirrored ? p.toneInputCap : kRawLevels, 0, kRawLevels);
+  const int32_t lowest = mirrored ? -kRawLevels : 0;
+  alignas(64) Block::Values found[3];
   for (size_t c = 0; c < 3; ++c) {
     const int32_t offset = p.addToneOffsets ? p.toneOffsets[c] : 0;
-    auto& channel = b.c[c];
-    if (mirrored) {
-      for (int32_t i = 0; i < at.count; ++i) {
-        const int32_t value = channel[i] + offset;
-        const int32_t found = tone[value < 0 ? std::min(-value, kRawLevels) : std::min(value, cap)];
-        channel[i] = value < 0 ? zero - found : found;
-      }
-    } else {
-      for (int32_t i = 0; i < at.count; ++i) channel[i] = tone[Limit(channel[i], 0, cap)];
+    for (int32_t i = 0; i < at.count; ++i) {
+      b.c[c][i] = Limit(b.c[c][i] + offset, lowest, cap);
+      found[c][i] = std::abs(b.c[c][i]);
     }
   }
+  for (auto& channel : found) LookUp(tone, channel, channel, at.count);
+  for (size_t c = 0; c < 3; ++c)
+    for (int32_t i = 0; i < at.count; ++i) b.c[c][i] = b.c[c][i] < 0 ? zero - found[c][i] : found[c][i];
 }
 
 template <bool kDown>
@@ -315,9 +328,9 @@ void GainChroma(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   for (int32_t i = 0; i < at.count; ++i) {
     const int32_t u = b.u[i], v = b.v[i];
     larger[i] = std::abs(u) < std::abs(v) ? v : u;
+    gain[i] = larger[i] + 32768;
   }
-  const int32_t* table = p.chroma + 32768;
-  for (int32_t i = 0; i < at.count; ++i) gain[i] = table[larger[i]];
+  LookUp(p.chroma, gain, gain, at.count);
   if (p.saturation) {
     for (int32_t i = 0; i < at.count; ++i) {
       const int32_t s = p.saturation[std::min(std::abs(larger[i]), 32767)];
@@ -343,9 +356,9 @@ void CurveLargerChroma(const ZelRawRecipeKernelParams& p, Block& b, const Place&
   for (int32_t i = 0; i < at.count; ++i) {
     const int32_t u = b.u[i], v = b.v[i];
     larger[i] = std::abs(u) < std::abs(v) ? v : u;
+    curved[i] = Limit(larger[i], -32768, 32767) + 32768;
   }
-  const int32_t* table = p.chroma + 32768;
-  for (int32_t i = 0; i < at.count; ++i) curved[i] = table[Limit(larger[i], -32768, 32767)];
+  LookUp(p.chroma, curved, curved, at.count);
   for (int32_t i = 0; i < at.count; ++i) {
     const int32_t u = b.u[i], v = b.v[i], other = std::abs(u) < std::abs(v) ? u : v;
     const double divisor = larger[i] == 0 ? 1 : larger[i];
@@ -394,7 +407,7 @@ inline void WriteColours(const Block& b, const Place& at) {
 template <class Work>
 void ForBlocks(const ZelRawRecipeKernelParams& p, const ZelRawRecipePlanes& planes, const Rect& area, int32_t begin,
                int32_t end, int32_t group, Work&& work) {
-  Block block;
+  alignas(64) Block block;
   const bool radial = group > 0 && p.radial.blend != 0 && p.radial.gains;
   if (!radial) FillLimits(block, 0, kBlock, p.limits);
   for (auto y = static_cast<int32_t>(area.y); y < area.bottom(); ++y) {
@@ -403,6 +416,7 @@ void ForBlocks(const ZelRawRecipeKernelParams& p, const ZelRawRecipePlanes& plan
       if (radial)
         for (int32_t i = 0; i < place.count; i += group)
           FillLimits(block, i, std::min(i + group, kBlock), RadialLimits(p, x + i, y));
+      if (y + 1 < planes.luminance.height()) Place(planes, x, y + 1, place.count).Prefetch();
       work(block, place);
     }
   }

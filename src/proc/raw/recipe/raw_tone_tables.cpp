@@ -4,9 +4,20 @@
 #include <cstring>
 
 #include "base/error.h"
+#include "base/vectorised.h"
 
 namespace zel {
 namespace {
+
+constexpr int32_t kHighest = 262144;
+
+ZEL_VECTORISED void CopyLimited(const uint8_t* bytes, int32_t* __restrict out, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) {
+    int32_t value;
+    std::memcpy(&value, bytes + sizeof value * static_cast<size_t>(i), sizeof value);
+    out[i] = std::clamp(value, -kHighest, kHighest);
+  }
+}
 
 // A table of the process data, read up to its real end.
 class StoredTable {
@@ -20,6 +31,11 @@ class StoredTable {
     int32_t value;
     std::memcpy(&value, bytes_.data() + size_t{4} * static_cast<size_t>(std::min(i, count_ - 1)), sizeof value);
     return value;
+  }
+  void CopyLimitedTo(int32_t* out, int32_t count) const {
+    const int32_t stored = std::min(count, count_);
+    CopyLimited(bytes_.data(), out, stored);
+    std::fill(out + stored, out + count, out[stored - 1]);
   }
 
  private:
@@ -37,7 +53,7 @@ struct StoredPair {
   }
 };
 
-int32_t Limited(int64_t value) { return static_cast<int32_t>(std::clamp<int64_t>(value, -262144, 262144)); }
+int32_t Limited(int64_t value) { return static_cast<int32_t>(std::clamp<int64_t>(value, -kHighest, kHighest)); }
 
 // The coarse first table has one entry for 64 values.
 int32_t ReadBetween(const StoredTable& table, int32_t v) {
@@ -46,9 +62,17 @@ int32_t ReadBetween(const StoredTable& table, int32_t v) {
   return Limited(int64_t{table[low]} * (64 * high - v) + int64_t{table[high]} * (v - 64 * low));
 }
 
+OwnedToneTable NewTable() { return OwnedToneTable(MakePlaneBuffer<RawToneTable>(1).release()); }
+
+OwnedToneTable CopyOf(const StoredTable& stored) {
+  OwnedToneTable table = NewTable();
+  stored.CopyLimitedTo(table->data(), kRawToneEntries);
+  return table;
+}
+
 template <class Value>
 OwnedToneTable Fill(Value&& value) {
-  OwnedToneTable table(MakePlaneBuffer<RawToneTable>(1).release());
+  OwnedToneTable table = NewTable();
   for (int32_t v = 0; v < kRawToneEntries; ++v) (*table)[static_cast<size_t>(v)] = value(v);
   return table;
 }
@@ -64,18 +88,21 @@ RawToneTables MakeRawToneTables(const CZelProcessData& process, const RawToneOpt
   if (options.withoutFirst)
     tables.first = Fill([](int32_t v) { return 2 * v; });
   else if (first.fine)
-    tables.first = Fill([&](int32_t v) { return Limited(first.fine[v]); });
+    tables.first = CopyOf(first.fine);
   else if (options.linear)
     tables.first = Fill([&](int32_t v) { return Limited(int64_t{64} * first.coarse[std::min((v + 1) / 32, 2047)]); });
   else
     tables.first = Fill([&](int32_t v) { return ReadBetween(first.coarse, v); });
-  tables.second = Fill([&](int32_t v) {
-    return second.fine ? Limited(second.fine[v]) : Limited(int64_t{32} * second.coarse[(v + 1) / 32]);
-  });
-  tables.chroma = MakePlaneBuffer<int32_t>(65536);
-  for (int32_t i = 0; i < 65536; ++i)
-    tables.chroma[static_cast<size_t>(i)] =
-        chroma.fine ? Limited(chroma.fine[i]) : Limited(int64_t{32} * chroma.coarse[std::min((i + 1) / 32, 2047)]);
+  tables.second = second.fine ? CopyOf(second.fine)
+                              : Fill([&](int32_t v) { return Limited(int64_t{32} * second.coarse[(v + 1) / 32]); });
+  constexpr int32_t kChromaEntries = 65536;
+  tables.chroma = MakePlaneBuffer<int32_t>(kChromaEntries);
+  if (chroma.fine) {
+    chroma.fine.CopyLimitedTo(tables.chroma.get(), kChromaEntries);
+  } else {
+    for (int32_t i = 0; i < kChromaEntries; ++i)
+      tables.chroma[static_cast<size_t>(i)] = Limited(int64_t{32} * chroma.coarse[std::min((i + 1) / 32, 2047)]);
+  }
   return tables;
 }
 

@@ -1,0 +1,13 @@
+// Many entries of a table at once, for kernels that work out the places in vectors first. A look-up inside such a loop
+// costs twice as much: the compiler takes the vectors apart for it and puts them together again.
+#pragma once
+
+#include <cstdint>
+
+namespace zel {
+
+// found[i] = table[places[i]]. No place is negative; `found` may be `places`.
+void LookUp(const int32_t* table, const int32_t* places, int32_t* found, int32_t count);
+void LookUp(const uint16_t* table, const int32_t* places, int32_t* found, int32_t count);
+
+}  // namespace zel
