@@ -6,8 +6,8 @@
 
 namespace zel {
 
-// found[i] = table[places[i]]. No place is negative; `found` may be `places`.
-void LookUp(const int32_t* table, const int32_t* places, int32_t* found, int32_t count);
-void LookUp(const uint16_t* table, const int32_t* places, int32_t* found, int32_t count);
+// Replaces each place, which is not negative, by the entry there.
+void LookUp(const int32_t* table, int32_t* places, int32_t count);
+void LookUp(const uint16_t* table, int32_t* places, int32_t count);
 
 }  // namespace zel

@@ -93,7 +93,7 @@ inline void InnerCorrections(const uint16_t* above, const uint16_t* row, const u
     const Detail detail = Detail::Of(luma, mean, least, most);
     values[x] = detail.value, isolations[x] = detail.isolation, corings[x] = detail.CoringEntry();
   }
-  LookUp(kCoring.data(), corings, corings, count);
+  LookUp(kCoring.data(), corings, count);
   for (int32_t x = 0; x < count; ++x)
     corrections[x] = Detail{values[x], isolations[x]}.Correction<T>(corings[x], amount);
 }

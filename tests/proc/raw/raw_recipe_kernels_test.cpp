@@ -224,6 +224,7 @@ TEST(RawRecipe, EveryFormFollowsThePlainRules) {
     if (coin()) {  // level around black and grey, where the kernels look nothing up
       std::fill_n(limits.begin(), within(1, 900), 1000);
       std::fill(limits.begin() + within(901, 1023), limits.begin() + within(1024, 2047), 990);
+      if (round % 4 == 0) std::ranges::fill(limits, 980);
       p.levelLimits = ZelFindLevelLimits(p);
     }
     if (coin()) p.saturation = saturation.data();

@@ -77,7 +77,11 @@ void SmoothBothWays(Plane<const uint16_t> in, Plane<uint16_t> out) {
       const uint16_t* from = in[y];
       uint16_t* to = out[y];
       for (int32_t x = 0; x < width; ++x) row[x] = kFilter(from + x, stride, y, height);
-      for (int32_t x = 0; x < width; ++x) to[x] = kFilter(row + x, 1, x, width);
+      // Told that it is far from the edges, the filter runs in vectors.
+      constexpr int32_t kEdge = 2;
+      for (int32_t x = kEdge; x < width - kEdge; ++x) to[x] = kFilter(row + x, 1, kEdge, 2 * kEdge + 1);
+      for (const int32_t x : {0, 1, width - 2, width - 1})
+        if (x >= 0 && x < width) to[x] = kFilter(row + x, 1, x, width);
     }
   }));
 }
@@ -162,6 +166,7 @@ void ReducePlanes(const CZelImage& source, CZelImage& destination, bool smoothRe
 
 void PlaceBicubic(Plane<const uint16_t> coarse, const PictureWindow& window, Plane<uint16_t> out) {
   std::vector<CubicTaps> columns;
+  columns.reserve(static_cast<size_t>(out.width()));
   for (int32_t x = 0; x < out.width(); ++x) columns.emplace_back(window.x.PlaceOf(x), coarse.width());
   Check(ParallelRows(out.height(), [&](int32_t begin, int32_t end) {
     WidenedRows widened(coarse, columns);

@@ -63,7 +63,7 @@ ZEL_VECTORISED_WIDEST void GainRow(const uint16_t* fine, const uint16_t* coarse,
                                 Stops(coarsest[x] * scales.coarse + kFloor));
       gains[i] = std::clamp(static_cast<int32_t>((base - kLowestStop) * kEntriesPerStop), 0, kEntries - 1);
     }
-    LookUp(table, gains, gains, count);
+    LookUp(table, gains, count);
     for (int32_t i = 0; i < count; ++i) {
       // Where the sensor was full there is nothing to bring back: white would turn grey, and pink by its cut channels.
       const float gain = static_cast<float>(gains[i]), full = Ramp(fine[start + i] * scales.full, 0.8f, 0.99f);

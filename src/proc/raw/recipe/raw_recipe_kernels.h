@@ -90,6 +90,7 @@ struct ZelRawRecipeKernelParams {
   // Where those three still hold what they hold for black: up to an entry, green to red on both sides of its middle.
   struct LevelLimits {
     int32_t luminanceTo = 0, greenRedFrom = 0, greenRedTo = 0, greenBlueTo = 0;
+    bool everywhere() const { return luminanceTo == 1024 && greenRedTo - greenRedFrom == 2047 && greenBlueTo == 1024; }
   } levelLimits;
   const uint16_t* suppressionU = nullptr;  // 256 entries; null: highlights keep their luminance
   const uint16_t* suppressionV = nullptr;

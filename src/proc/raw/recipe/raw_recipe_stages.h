@@ -144,6 +144,10 @@ inline void Balance(const ZelRawRecipeKernelParams& p, Block& b, const Place& at
   });
 }
 
+inline void FillLevelFade(const ZelRawRecipeKernelParams& p, Block& b, int32_t count) {
+  std::fill_n(b.fade, count, std::min({p.luminanceLimit[0], p.greenRedLimit[1023], p.greenBlueLimit[0]}));
+}
+
 // Most blocks of a photo lie where the tables are still level.
 inline void LookUpFade(const ZelRawRecipeKernelParams& p, Block& b, int32_t count) {
   const auto [levels, greenRedFrom, greenRedTo, greenBlues] = p.levelLimits;
@@ -151,13 +155,11 @@ inline void LookUpFade(const ZelRawRecipeKernelParams& p, Block& b, int32_t coun
   for (int32_t i = 0; i < count; ++i)
     beyond |= (b.level[i] >= levels) | (b.greenRed[i] < greenRedFrom) | (b.greenRed[i] >= greenRedTo) |
               (b.greenBlue[i] >= greenBlues);
-  if (!beyond)
-    return std::fill(b.fade, b.fade + count,
-                     std::min({p.luminanceLimit[0], p.greenRedLimit[1023], p.greenBlueLimit[0]}));
+  if (!beyond) return FillLevelFade(p, b, count);
 
-  LookUp(p.luminanceLimit, b.level, b.level, count);
-  LookUp(p.greenRedLimit, b.greenRed, b.greenRed, count);
-  LookUp(p.greenBlueLimit, b.greenBlue, b.greenBlue, count);
+  LookUp(p.luminanceLimit, b.level, count);
+  LookUp(p.greenRedLimit, b.greenRed, count);
+  LookUp(p.greenBlueLimit, b.greenBlue, count);
   for (int32_t i = 0; i < count; ++i) {
     const int32_t byLevel = b.level[i], byRed = b.greenRed[i], byBlue = b.greenBlue[i];
     b.fade[i] = std::min(std::min(byLevel, byRed), byBlue);
@@ -168,6 +170,7 @@ inline void LookUpFade(const ZelRawRecipeKernelParams& p, Block& b, int32_t coun
 template <bool kDown>
 void FindFade(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   const int32_t percent = p.exposurePercent, gain = p.exposureGain, n = at.count;
+  if (p.levelLimits.everywhere() && !p.darkChroma) return FillLevelFade(p, b, n);
   const auto exposed = [&](size_t c, int32_t i, int32_t value) {
     return std::min(value * gain >> 10, b.clipExposure[c][i]);
   };
@@ -251,7 +254,7 @@ inline void LimitRebuilt(Block& b, const Place& at) {
 inline void DevelopLuminance(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   for (auto& channel : b.c)
     for (int32_t i = 0; i < at.count; ++i) channel[i] = Limit(channel[i], 0, kRawLevels);
-  for (auto& channel : b.c) LookUp(p.firstTone->data(), channel, channel, at.count);
+  for (auto& channel : b.c) LookUp(p.firstTone->data(), channel, at.count);
   const auto [red, green, blue] = p.luminance;
   for (int32_t i = 0; i < at.count; ++i)
     b.luminance[i] = std::min((red * b.c[0][i] + green * b.c[1][i] + blue * b.c[2][i] + 2048) >> 12, 65535);
@@ -304,7 +307,7 @@ inline void ApplySecondTone(const ZelRawRecipeKernelParams& p, Block& b, const P
       found[c][i] = std::abs(b.c[c][i]);
     }
   }
-  for (auto& channel : found) LookUp(tone, channel, channel, at.count);
+  for (auto& channel : found) LookUp(tone, channel, at.count);
   for (size_t c = 0; c < 3; ++c)
     for (int32_t i = 0; i < at.count; ++i) b.c[c][i] = b.c[c][i] < 0 ? zero - found[c][i] : found[c][i];
 }
@@ -330,7 +333,7 @@ void GainChroma(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
     larger[i] = std::abs(u) < std::abs(v) ? v : u;
     gain[i] = larger[i] + 32768;
   }
-  LookUp(p.chroma, gain, gain, at.count);
+  LookUp(p.chroma, gain, at.count);
   if (p.saturation) {
     for (int32_t i = 0; i < at.count; ++i) {
       const int32_t s = p.saturation[std::min(std::abs(larger[i]), 32767)];
@@ -358,7 +361,7 @@ void CurveLargerChroma(const ZelRawRecipeKernelParams& p, Block& b, const Place&
     larger[i] = std::abs(u) < std::abs(v) ? v : u;
     curved[i] = Limit(larger[i], -32768, 32767) + 32768;
   }
-  LookUp(p.chroma, curved, curved, at.count);
+  LookUp(p.chroma, curved, at.count);
   for (int32_t i = 0; i < at.count; ++i) {
     const int32_t u = b.u[i], v = b.v[i], other = std::abs(u) < std::abs(v) ? u : v;
     const double divisor = larger[i] == 0 ? 1 : larger[i];
