@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
+#include <tuple>
 #include <vector>
 
 #include "os/memory.h"
@@ -116,11 +117,12 @@ class Cache {
     return keptBytes_ + block.size <= (scopes_ > 0 ? limit_ : kIdleLimit) && kept_.size() < kept_.capacity() &&
            (block.size >= kHugePage || std::ranges::count(kept_, block.size, &Block::size) < kSmallBlocksKept);
   }
-  // The smallest block that is large enough, unless it would waste a quarter; of equal ones that which was used last.
+  // The smallest block that is large enough, unless it would waste a quarter; of equal ones, one that is ready.
   std::vector<Block>::iterator FindKept(uint64_t size) {
     auto best = kept_.end();
     for (auto i = kept_.begin(); i != kept_.end(); ++i) {
-      if (i->size >= size && i->size <= size + size / 4 && (best == kept_.end() || i->size <= best->size)) best = i;
+      if (i->size < size || i->size > size + size / 4) continue;
+      if (best == kept_.end() || std::tie(i->size, i->offered) < std::tie(best->size, best->offered)) best = i;
     }
     return best;
   }

@@ -282,8 +282,15 @@ ZelError CZelPropertyContainer::CopyProperty(const CZelProperty& from, CZelPrope
 }
 
 void CZelPropertyContainer::CopyAllTo(CZelPropertyContainer& destination) const {
+  const bool inStep = indexed_ && destination.indexed_;  // both lists rise: no id has to be searched
+  auto next = destination.properties_.begin();
+  const auto find = [&](ZelPropertyID id) {
+    if (!inStep) return destination.FindForWriting(id);
+    while (next != destination.properties_.end() && next->id < id) ++next;
+    return next != destination.properties_.end() && next->id == id ? &*next : nullptr;
+  };
   for (const CZelProperty& property : properties_) {
-    if (CZelProperty* to = destination.FindForWriting(property.id)) IfHeld(CopyProperty(property, *to));
+    if (CZelProperty* to = find(property.id)) IfHeld(CopyProperty(property, *to));
   }
 }
 
