@@ -22,7 +22,7 @@ using os::kHugePage;
 // From this size on the C library would give a block back to the system and fetch new pages for the next one. That
 // costs a preview, with its many small planes, a fifth of its time.
 constexpr uint64_t kSmallestKept = 128u << 10;
-constexpr ptrdiff_t kSmallBlocksKept = 32;  // of each size below a huge page
+constexpr ptrdiff_t kSmallBlocksKept = 64;  // of each size below a huge page: a loop has up to so many parts
 
 // With a sanitizer every plane is an allocation of exactly its own size, so that reading behind it is found.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
