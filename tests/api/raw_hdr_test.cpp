@@ -1,4 +1,5 @@
 // RAW files in HDR mode. The truth is the PQ curve of SMPTE ST 2084 and the primaries of BT.2020.
+#include "imageserver/image_server.h"
 #include "proc/colour/hdr_levels.h"
 #include "tests/api/raw_scene.h"
 
@@ -183,4 +184,24 @@ TEST_F(RawHdr, HasTheLooksOfAnOrdinaryDevelop) {
         }
     }
   }
+}
+
+TEST_F(RawHdr, TheToneTableFollowsTheLook) {
+  const auto tableAfter = [](std::initializer_list<uint32_t> looks) {
+    const OpenedPhoto photo(RawFileOf(Patches, kWidth, kHeight, 77), "photo.or2");
+    SwitchOn(photo);
+    // Of a shot with the wider range of highlights, which ends earlier in the calm looks.
+    EXPECT_EQ(As<CZelImageServer>(ObjectOf(photo.server))->parse->Set(prop::HighlightRangeMode, 2), kZelError_None);
+    EXPECT_EQ(Set(photo.server, kZelPropertyHighlight, 3.0), kZelError_None);
+    for (const uint32_t look : looks) {
+      EXPECT_EQ(Set(photo.server, kZelPropertyLooksetID, look), kZelError_None);
+      photo.Develop();
+    }
+    std::vector<uint8_t> table(524288);
+    EXPECT_EQ(ZelGetPropertyData(photo.server, kZelPropertyRunHDRToneTable, 0, 524288, table.data()), kZelError_None);
+    return table;
+  };
+  const auto neutral = tableAfter({kZelLookset_Neutral});
+  EXPECT_TRUE(tableAfter({kZelLookset_Standard}) != neutral);
+  EXPECT_TRUE(tableAfter({kZelLookset_Standard, kZelLookset_Neutral}) == neutral);
 }

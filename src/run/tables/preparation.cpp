@@ -9,6 +9,7 @@
 
 #include "camera/raw_levels.h"
 #include "colour/curves/tone_levels.h"
+#include "colour/looks/lookset_id.h"
 #include "property/preset_records.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
@@ -84,6 +85,8 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
     ZelCurveBlock key{};
     InitNormalizedGainRecord(gains, curve, withSliders ? shadow : 0, withSliders ? highlight : 0, linearTone, hdr,
                              gamut, &key);
+    // In HDR mode the look decides how far the highlights reach.
+    if (hdr != 0 && withSliders) key.word338 = static_cast<uint16_t>(BaseLooksetInUse(source));
     for (const Slot slot : slots) process.slot(slot).SetKey(key);
   };
   setKeys(curves.tone, hdr == 0, linear,
