@@ -162,6 +162,12 @@ TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   give(LensShot::kOptics);
   ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
   EXPECT_EQ(Get<uint32_t>(flat.server, kZelPropertyHasLensData), 1u);
+  const LensPhoto openedLater(shot);
+  for (ZelPropertyID id = kZelPropertySubjectDistance; id <= kZelPropertyDiffractionCorrection; ++id) {
+    uint32_t state = 0;
+    EXPECT_EQ(ZelGetPropertyState(flat.server, id, &state), ZelGetPropertyState(openedLater.server, id, &state))
+        << std::hex << id;
+  }
   flat.Switch(kZelPropertyVignettingCorrection, true);
   EXPECT_LT(Unevenness(flat.See()), 0.02);
 

@@ -31,7 +31,6 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
 
   // The lens can be corrected from now on.
   for (const ZelPropertyID id : kZelLensSettings) {
-    std::erase(photo.facts.unsupportedIds, id);
     for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
       if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
     if (photo.savedFile && photo.file) photo.savedFile->CopyIfHeld(*photo.file, id);
@@ -39,6 +38,8 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   if (!photo.atCapture) return kZelError_None;
   WriteDefaultLensSettings(photo, *photo.atCapture);
   PrepareLensData(photo, ZelLensDataParts::All);
+  photo.facts.unsupportedIds.clear();  // some of them the file or the lens lacks for other reasons
+  SetupUnsupportedIds(photo);
   if (const auto id = RestorationFileIdOf(*photo.parse))
     return photo.parse->SetPropertyData(kZelPropertyRestorationFileID, 0, sizeof *id, &*id);
   return kZelError_None;
