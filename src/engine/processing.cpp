@@ -91,7 +91,6 @@ ZelError CZelCore::GetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelHa
 ZelError CZelCore::SetObjectEventHandler(ZelHandle imageServer, ZelFunction callback, void* context) {
   if (!callback) return kZelError_NullPointer;
   return OnServer(imageServer, [&](CZelImageServer& server) {
-    if (!callback) return kZelError_NullPointer;
     const LockScope scope(*server.lock);
     server.eventHandler = callback;
     server.eventContext = context;

@@ -21,9 +21,9 @@ struct WholeRecipes : Started {
   }
 
   // Every setting of the laws that the photo has, at its strong value.
-  void EditEverything() {
+  void EditEverything(std::initializer_list<ZelPropertyID> leftOut = {}) {
     for (const Setting& setting : Settings())
-      if (host->photo.Has(setting.photos)) {
+      if (host->photo.Has(setting.photos) && std::ranges::count(leftOut, setting.id) == 0) {
         EXPECT_EQ(host->Write(setting, setting.values.front()), kZelError_None) << host->calls();
       }
   }
@@ -49,12 +49,44 @@ struct WholeRecipes : Started {
   std::optional<Host> host;
 };
 
-TEST_F(WholeRecipes, APastedOneGivesThePictureOfItsPhoto) {
-  EditEverything();
-  ASSERT_EQ(ZelGetFullRecipe(host->server(), recipe), kZelError_None);
-  Host other(host->photo);
-  ASSERT_EQ(ZelPasteRecipe(recipe, other.server()), kZelError_None);
-  EXPECT_TRUE(AreSame(other.Develop(), host->Develop()));
+TEST_F(WholeRecipes, OneThatIsHandedOverGivesThePictureOfItsPhoto) {
+  const std::pair<const char*, decltype(&ZelPasteRecipe)> ways[] = {
+      {"pasted", ZelPasteRecipe}, {"set", ZelSetRecipe}, {"replaced", ZelReplaceRecipe}};
+  for (const Photo& photo : Photos())
+    for (const uint32_t hdr : {0u, 1u}) {
+      if (hdr != 0 && !photo.Has(kHdrMode)) continue;
+      host.emplace(photo);
+      if (hdr != 0) {
+        ASSERT_EQ(Set(host->server(), kZelPropertyHDRMode, hdr), kZelError_None);
+      }
+      // What was measured on one photo stays with it in a paste.
+      EditEverything({kZelPropertyHDRMode, kZelPropertyRawSizeCode, kZelPropertySubjectDistance});
+      const Picture expected = host->Develop();
+      Handle all;
+      ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(host->server(), all), kZelError_None);
+      for (const auto& [name, handOver] : ways) {
+        SCOPED_TRACE(testing::Message() << photo.name << ", " << name << ", HDR mode " << hdr);
+        Host other(photo);
+        other.DropRetouching();
+        if (hdr != 0 && handOver == ZelPasteRecipe) {
+          ASSERT_EQ(Set(other.server(), kZelPropertyHDRMode, hdr), kZelError_None);
+        }
+        ASSERT_EQ(handOver(all, other.server()), kZelError_None);
+        EXPECT_TRUE(AreSame(other.Develop(), expected));
+      }
+    }
+}
+
+TEST_F(WholeRecipes, StampsFitPhotosOfTheirOwnRawSize) {
+  Host small(host->photo);
+  ASSERT_EQ(Set(small.server(), kZelPropertyRawSizeCode, 3u), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(small.server(), recipe), kZelError_None);
+  for (const Host* target : {&small, &*host}) {
+    uint32_t fits = 9;
+    ASSERT_EQ(ZelCanPasteRecipe(recipe, target->server(), kZelPropertyCopyStampHistory, &fits), kZelError_None);
+    EXPECT_EQ(fits, target == &small ? 1u : 0u);
+  }
 }
 
 TEST_F(WholeRecipes, ARefusedPasteChangesNothing) {

@@ -107,8 +107,8 @@ void ApplyShotSetting(PhotoState& photo) {
   if (!OffersShotSetting(photo)) {
     photo.memory->ResetIfHeld(kZelPropertyShotSetting);
   } else {
-    const uint32_t wanted = photo.memory->GetOr(prop::ShotSetting, 0);
-    if (wanted != 0) ChooseFullRawSize(photo);
+    const uint32_t wanted = CZelCombinedRecipe(photo.recipes()).GetOr(prop::ShotSetting, 0);
+    if (wanted != 0 && IsAtReducedRawSize(photo.facts)) ChooseFullRawSize(photo);
     SetShotSetting(photo, wanted);
   }
 
@@ -120,7 +120,8 @@ void DropHistoriesOfOtherSizes(PhotoLayers& photo) {
   CZelRecipe& memory = *photo.memory;
   const auto fits = [&](ZelPropertyID id) {
     const auto* history = memory.GetObject<CZelCopyStampHistoryData>(id);
-    return !history || ZelHistoryFits(photo.parse.get(), *history);
+    // An empty one fits all: it stands for edits that were taken back.
+    return !history || history->IsEmpty() || ZelHistoryFits(photo.parse.get(), *history);
   };
   if (!fits(kZelPropertyCopyStampHistory)) memory.ResetIfHeld(kZelPropertyCopyStampHistory);
   if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;

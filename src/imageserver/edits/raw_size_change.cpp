@@ -10,6 +10,7 @@
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/edits/trim_conversion.h"
 #include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/retouch_settings.h"
 #include "property/image_area_record.h"
 #include "property/retouching/stamp_scaling.h"
 #include "retouch/parts/part_groups.h"
@@ -148,6 +149,10 @@ ZelError ApplyRawSizeChange(PhotoState& photo, CZelRecipe* memory, CZelRecipe* f
   photo.kept.shrinkImage = nullptr;
   if (initial) {  // the host's edits are meant for this size, those in the file for the one that was saved with them
     if (file) Edits(photo.kept.rescaledEdits, code, size).ChangeHistories(*file);
+    if (photo.atCapture) {  // its empty histories tell the size to whoever gets a recipe of the photo
+      ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.atCapture, {.copyStamp = true, .dustDelete = true});
+      ZelStoreEmptyPartHistories(photo.parse.get(), *photo.atCapture);
+    }
     return kZelError_None;
   }
   {

@@ -126,6 +126,10 @@ ZelError zel::Refresh(PhotoState& photo) {
   return photo.status.developable ? Update(photo, frame && photo.status.parsed) : kZelError_None;
 }
 
+void zel::ReadBeforeHDRModeChanges(PhotoState& photo) {
+  if (!photo.status.parsed) IfPossible(Refresh(photo));
+}
+
 ZelError zel::PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint32_t* types, const uint32_t* sizes,
                                    void* const* blocks) {
   const LockScope scope(*photo.lock);

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "core/clone.h"
+#include "imageserver/open/read_file.h"
 #include "imageserver/services/services.h"
 #include "property/process_wide.h"
 
@@ -12,6 +13,7 @@ namespace {
 
 // The settings as shot were changed for another way of developing than the one that the file tells.
 bool DevelopsInAnotherMode(const PhotoState& photo) {
+  if (photo.modes.limited != 0 || photo.modes.shotSetting != 0) return true;
   uint32_t mode = photo.atCapture ? photo.atCapture->GetOr(prop::HDRMode, 0) : 0;
   if (photo.file) mode = photo.file->GetOr(prop::HDRMode, mode);
   return photo.modes.hdr >= 0 && static_cast<uint32_t>(photo.modes.hdr) != mode;
@@ -48,7 +50,8 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
   if (!photo.status.parsed || !photo.parse) return kZelError_None;
   const bool wasParsed = target.status.parsed;
   if (!wasParsed) {
-    if (DevelopsInAnotherMode(photo)) return kZelError_None;  // the other photo reads the file itself
+    if (DevelopsInAnotherMode(photo) || target.modes.limited != 0)
+      return kZelError_None;  // the other photo reads the file itself
     target.facts = photo.facts;
     if (!target.cameraParameterData) target.cameraParameterData = photo.cameraParameterData;
     target.model = CloneOf(photo.model);
@@ -56,13 +59,20 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
     target.defaults = CloneOf(photo.defaults);
     target.atCapture = CloneOf(photo.atCapture);
     target.parse = CloneOf(photo.parse);
-    if (!target.file) target.file = CloneOf(photo.file);
     target.memory->SetFileKind(photo.facts.fileKind);
     target.memory->SetModelID(photo.facts.modelID);
     if (!photo.facts.isRaw()) target.memory->ResetRawOnlyProperties();
     for (const ZelPropertyID id : photo.facts.unsupportedIds) target.memory->RemoveProperty(id);
     target.kept.decoded = photo.kept.decoded;
     target.status.parsed = true;
+    target.status.developable = photo.status.developable;
+    // Edits that were never saved may have changed the other photo's copy of the stored settings.
+    if (target.filePath()) {
+      ReadFileRecipe(target);
+    } else {
+      target.file = CloneOf(photo.file);
+    }
+    target.memory->SetModified(true);  // its settings are still to meet the file
   }
   target.status.rereadFileRecipe = target.status.rereadFileRecipe || photo.status.rereadFileRecipe;
   ShareRestoration(photo, target);
@@ -83,10 +93,7 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
   }
   if (photo.process && target.process && photo.process->HasValue(prop::RunDecodeFailed))
     Check(photo.process->CopyPropertyTo(*target.process, prop::RunDecodeFailed));
-  if (!wasParsed) {
-    target.status.developable = photo.status.developable;
-    target.memory->SetModified(true);  // its settings are still to meet the file
-  } else if (!photo.status.developable) {
+  if (wasParsed && !photo.status.developable) {
     target.status.developable = false;
     target.parse->SetIfHeld(prop::DevelopSupported, 0);
   }

@@ -181,12 +181,15 @@ bool zel::HasEdits(PhotoState& photo, CZelRecipe* recipe) {
   if (!recipe) return false;
   CZelCombinedRecipe view(recipe, nullptr, nullptr, photo.parse.get(), nullptr);
   const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, photo.parse.get());
+  // An empty history is an edit where it takes saved retouching away.
+  const ZelRetouchSummary saved =
+      photo.file ? ZelSummariseRetouchHistories(*photo.file, photo.parse.get()) : ZelRetouchSummary{};
   const auto followsFromOthers = [&](ZelPropertyID id) {
     switch (id) {
       case kZelPropertyCopyStampHistory:
-        return !retouching.copyStampActive;
+        return !retouching.copyStampActive && !saved.copyStampActive;
       case kZelPropertyDustDeleteHistory:
-        return !retouching.dustDeleteActive;
+        return !retouching.dustDeleteActive && !saved.dustDeleteActive;
       case kZelPropertyRestorationAnalysis:
       case kZelPropertyRestorationFilter:
       case kZelPropertyFaceInfo:

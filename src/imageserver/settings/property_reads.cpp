@@ -258,9 +258,8 @@ Reply PropertyRead::Compute() {
       return RefuseUnless(!HasValidLensEntry(photo_.parse.get()) && !photo_.facts.neutralColor &&
                           photo_.parse->GetOr(prop::HasLensData, 0) != 0);
     case kZelPropertyKeptDevelopObject1:
-      return Answer(HandleOf(photo_.kept.object1.get()));
-    case kZelPropertyKeptDevelopObject2:
-      return Answer(HandleOf(photo_.kept.object2.get()));
+    case kZelPropertyKeptDevelopObject2:  // no develop makes either
+      return Answer(ZelHandle{});
     case kZelPropertyHDRMode:
       if (photo_.facts.fileKind == kZelFileKind_HEIF) return Answer(uint32_t{1});
       return RefuseUnless(OffersHDRMode(photo_));

@@ -226,7 +226,7 @@ Reply PropertyWrite::CarryAlong() {
 }
 
 ZelError PropertyWrite::RawSize() {
-  if (photo_.parse && photo_.modes.hdr == 1) return kIgnored;
+  if (photo_.parse && (photo_.modes.hdr == 1 || photo_.modes.shotSetting != 0)) return kIgnored;
   if (photo_.parse && !SupportsReducedRawSizes(photo_.facts)) return kZelError_NotSupported;
   const ZelError error = Write();
   if (error != kZelError_None || !photo_.parse) return error;
@@ -237,7 +237,8 @@ ZelError PropertyWrite::RawSize() {
 ZelError PropertyWrite::Special() {
   switch (id) {
     case kZelPropertyHDRMode: {
-      if (!photo_.parse) {
+      ReadBeforeHDRModeChanges(photo_);
+      if (!photo_.status.parsed) {
         photo_.memory->SetModified(true);
         return photo_.memory->Set(prop::HDRMode, Value<uint32_t>());
       }

@@ -5,6 +5,7 @@
 #include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/edits/set_back.h"
+#include "imageserver/open/refresh.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/rules/retouch_settings.h"
@@ -81,6 +82,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     ResetMemoryRecipe(photo);
     FollowStoredHDRMode(photo);
   } else {
+    if (given->HasValue(prop::HDRMode)) ReadBeforeHDRModeChanges(photo);
     if (RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
     ZelRef<CZelRecipe> limited;  // the host's own recipe stays as it is
     if (IsLimitedModeSet(photo.modes)) {
@@ -118,6 +120,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
 
 ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
   const LockScope scope(*photo.lock);
+  if (given && given->HasValue(prop::HDRMode)) ReadBeforeHDRModeChanges(photo);
   if (given && RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
   const auto kept = ZelRef<CZelRecipe>::Retain(given);
   ResetMemoryRecipe(photo);

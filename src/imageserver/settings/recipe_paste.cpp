@@ -147,7 +147,7 @@ void Paste::DropWhatFileLacks() {
   Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
         kZelPropertyMovieFrameSelection);
   if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
-  if (!photo_.facts.lensFlag) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
+  if (!photo_.facts.offersToneCurveRow) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
   if (pasted->GetOr(prop::WhiteBalanceMode, 0) == 23 && !photo_.facts.offersWhiteBalance23)
     pasted->SetIfHeld(prop::WhiteBalanceMode, 0);
   if (!OffersShotSetting(photo_)) Reset(prop::ShotSetting);

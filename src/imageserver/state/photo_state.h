@@ -102,9 +102,8 @@ struct PendingWork {
 // What one request leaves for later ones.
 struct KeptResults {
   std::shared_ptr<DecodedSource> decoded = std::make_shared<DecodedSource>();
-  ZelRef<CZelImage> shrinkImage;        // made by the first run that needs it
-  std::vector<uint8_t> shrinkKey;       // of the decoded source that it was made of
-  ZelRef<CZelObject> object1, object2;  // kZelPropertyKeptDevelopObject1 and 2
+  ZelRef<CZelImage> shrinkImage;   // made by the first run that needs it
+  std::vector<uint8_t> shrinkKey;  // of the decoded source that it was made of
   ZelRescaledEdits rescaledEdits;
 };
 

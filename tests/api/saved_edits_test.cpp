@@ -1,0 +1,122 @@
+// What was saved with a photo, or set before its file was read, where it meets RAW sizes, modes and other photos.
+#include <functional>
+
+#include "tests/api/laws/host.h"
+
+namespace zel::test::laws {
+namespace {
+
+struct SavedEdits : Started {};
+
+uint32_t HasStamps(const Host& host) { return Get<uint32_t>(host.server(), kZelPropertyCopyStampActive); }
+
+void SaveAndReopen(Host& host) {
+  ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+  host.Reopen();
+}
+
+// A second photo of the same file, which has not read it.
+void OpenAgain(const Host& host, ZelHandle* other) {
+  char16_t path[1024];
+  ASSERT_EQ(ZelGetPropertyData(host.server(), kZelPropertyImageFilePath, 0, sizeof path, path), kZelError_None);
+  Handle stream;
+  ASSERT_EQ(ZelCreateFileStream(path, kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream), kZelError_None);
+  ASSERT_EQ(ZelCreateImageServer(stream, other), kZelError_None);
+}
+
+TEST_F(SavedEdits, StampsThatAreTakenBackStayAway) {
+  const std::pair<const char*, std::function<ZelError(ZelHandle)>> ways[] = {
+      {"all settings", ZelRevertRecipeToCaptured},
+      {"the stamps alone",
+       [](ZelHandle photo) { return ZelRevertRecipeItemToCaptured(photo, kZelPropertyCopyStampActive); }},
+      {"while editing", [](ZelHandle photo) {
+         EXPECT_EQ(ZelStartCopyStampProcess(photo), kZelError_None);
+         EXPECT_EQ(ZelRevertCopyStamp(photo, nullptr), kZelError_None);
+         return ZelEndCopyStampProcess(photo);
+       }}};
+  for (const auto& [name, takeBack] : ways)
+    for (const uint32_t size : {1u, 3u})
+      for (const bool readFirst : {true, false})
+        for (const bool editsMore : {true, false}) {
+          SCOPED_TRACE(testing::Message() << name << ", size " << size << ", " << readFirst << editsMore);
+          Host host(PhotoNamed("RetouchedOr3"));
+          ASSERT_EQ(Set(host.server(), kZelPropertyRawSizeCode, size), kZelError_None);
+          SaveAndReopen(host);
+          if (readFirst) {
+            ASSERT_EQ(HasStamps(host), 1u);
+          }
+          ASSERT_EQ(takeBack(host.server()), kZelError_None);
+          EXPECT_EQ(HasStamps(host), 0u);
+          if (editsMore) {
+            ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+          }
+          SaveAndReopen(host);
+          EXPECT_EQ(HasStamps(host), 0u);
+        }
+}
+
+TEST_F(SavedEdits, SettingsThatFollowTheHdrModeCountBeforeTheFileIsRead) {
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  const auto write = [](ZelHandle to) {
+    ASSERT_EQ(Set(to, kZelPropertyHDRMode, 1u), kZelError_None);
+    ASSERT_EQ(Set(to, kZelPropertySaturation, 70.0), kZelError_None);
+  };
+  write(recipe);
+  Host written(PhotoNamed("Or3OfNewestCamera")), replaced(written.photo);
+  write(written.server());
+  ASSERT_EQ(ZelReplaceRecipe(recipe, replaced.server()), kZelError_None);
+  for (const Host* host : {&written, &replaced}) {
+    EXPECT_EQ(Get<uint32_t>(host->server(), kZelPropertyHDRMode), 1u);
+    EXPECT_EQ(Get<double>(host->server(), kZelPropertySaturation), 70);
+  }
+}
+
+TEST_F(SavedEdits, AShotSettingKeepsTheFullRawSizeAlsoOnceItIsSaved) {
+  Host host(PhotoNamed("Or3OfNewestCamera"));
+  const uint32_t full = host.Size().width;
+  ASSERT_EQ(Set(host.server(), kZelPropertyShotSetting, 1u), kZelError_None);
+  for (const bool saved : {false, true}) {
+    SCOPED_TRACE(saved);
+    if (saved) SaveAndReopen(host);
+    uint32_t size = 3;
+    EXPECT_EQ(ZelGetPropertyData(host.server(), kZelPropertyRawSizeCode, 0, sizeof size, &size),
+              kZelError_NotSupported);
+    ASSERT_EQ(Set(host.server(), kZelPropertyRawSizeCode, 3u), kZelError_None);
+    EXPECT_EQ(host.Size().width, full);
+  }
+  // Only a photo that the host has changed counts as changed.
+  SaveAndReopen(host);
+  host.Size();
+  uint32_t modified = 9;
+  ASSERT_EQ(ZelIsRecipeModified(host.server(), &modified), kZelError_None);
+  EXPECT_EQ(modified, 0u);
+}
+
+TEST_F(SavedEdits, ReachAPhotoThatGetsTheCachesOfAnother) {
+  const std::pair<const char*, std::function<ZelError(ZelHandle)>> unsaved[] = {
+      {"nothing", [](ZelHandle) { return kZelError_None; }},
+      {"taken back", ZelRevertRecipeToCaptured},
+      {"another size", [](ZelHandle photo) { return Set(photo, kZelPropertyRawSizeCode, 3u); }},
+      {"limited mode", [](ZelHandle photo) { return Set(photo, kZelPropertyImageLimitedMode, 1u); }}};
+  for (const auto& [name, change] : unsaved) {
+    SCOPED_TRACE(name);
+    Host host(PhotoNamed("RetouchedOr3"));
+    ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+    SaveAndReopen(host);
+    const Picture saved = host.Develop();
+    ASSERT_EQ(change(host.server()), kZelError_None);
+    ASSERT_TRUE(host.Develop());
+
+    Handle other, image;
+    OpenAgain(host, &other);
+    ASSERT_EQ(ZelCopyCacheData(host.server(), other), kZelError_None);
+    ASSERT_EQ(ZelProcessImageEx(other, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
+                                nullptr, &image),
+              kZelError_None);
+    EXPECT_TRUE(AreSame(Picture::Of(image), saved));
+  }
+}
+
+}  // namespace
+}  // namespace zel::test::laws
