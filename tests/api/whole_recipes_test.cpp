@@ -115,6 +115,29 @@ TEST_F(WholeRecipes, SettingsThatAreTakenBackOneByOneLeaveThePhotoAsShot) {
   EXPECT_TRUE(AreSame(host->Develop(), Host(host->photo).Develop()));
 }
 
+TEST_F(WholeRecipes, SavedSettingsAreTakenBackOneByOneToo) {
+  for (const Photo& photo : Photos()) {
+    SCOPED_TRACE(photo.name);
+    host.emplace(photo);
+    const auto asShot = SettingsOf(*host);
+    const Picture expected = host->Develop();
+    EditEverything({kZelPropertyHDRMode});  // that one would take retouching away
+    ASSERT_EQ(ZelCommitRecipe(host->server()), kZelError_None);
+    host->Reopen();
+    for (const Setting& setting : Settings())
+      if (photo.Has(setting.photos) && setting.id != kZelPropertyHDRMode) {
+        EXPECT_EQ(ZelRevertRecipeItemToCaptured(host->server(), setting.id), kZelError_None) << setting.name;
+      }
+    ASSERT_EQ(ZelCommitRecipe(host->server()), kZelError_None);
+    host->Reopen();
+    auto now = SettingsOf(*host);
+    for (const auto& [name, value] : asShot) EXPECT_EQ(now[name], value) << name;
+    if (!photo.Has(kRetouched)) {  // stamps were rounded to another RAW size on the way
+      EXPECT_TRUE(AreSame(host->Develop(), expected));
+    }
+  }
+}
+
 TEST_F(WholeRecipes, TheSizeGoesBackAlone) {
   ASSERT_EQ(Set(host->server(), kZelPropertySaturation, 70.0), kZelError_None);
   const Picture expected = host->Develop();
