@@ -119,6 +119,7 @@ TEST(MemoryRecipe, LooksetsThatTheCameraLacksGoWithTheirSettings) {
 TEST(MemoryRecipe, RetouchingOfAnotherSizeIsDropped) {
   const auto photo = ReadPhoto(JpegPhoto());
   const auto history = MakeZel<CZelPartAdjustmentHistoryData>(tagZelSize{10, 10});
+  history->AddPartAdjustmentRecord({{10, 10}, 0, 0, 0, -1, 0}, {5, 5}, 4, 100, 1);
   ASSERT_EQ(photo->memory->SetPropertyData(kZelPropertyPartAdjustmentHistory3, 0, 0, history.get()), kZelError_None);
   ZelPartAdjustmentState groups{};
   groups[2] = 1;
