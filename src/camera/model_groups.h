@@ -1,5 +1,5 @@
 // Which group a camera belongs to: every decision that depends on the model asks here. The argument is the model id of
-// the picture (0x10001), unless its name says that it is a model index.
+// the picture (kZelPropertyModelID), unless its name says that it is a model index.
 #pragma once
 
 #include <cstdint>
@@ -36,7 +36,7 @@ bool ZelIsModelGenerationInListE(uint32_t modelId);
 // Fourteen lists (1 to 14), each of which holds all that the one before it holds.
 bool ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId);
 
-// Whether the RAW setting 0x10F08 counts for a shot. The flag is 1 for a file that was opened under the second
+// Whether kZelPropertyShotSetting counts for a shot. The flag is 1 for a file that was opened under the second
 // extension of its kind.
 bool ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension);
 

@@ -8,7 +8,7 @@
 
 bool ZelIsRawFileKind(uint32_t fileKind);
 
-// The size of the picture for a RAW size code (0x10400) in parts of 256, and as a factor.
+// The size of the picture for a kZelPropertyRawSizeCode in parts of 256, and as a factor.
 uint32_t ZelGetRawSizeScale256(uint32_t sizeCode);
 double ZelGetRawSizeScale(uint32_t sizeCode);
 void ZelScaleRectByRawSize(tagZelRect& out, const tagZelRect& in, uint32_t sizeCode);
@@ -17,11 +17,11 @@ void ZelScaleRectByRawSize(tagZelRect& out, const tagZelRect& in, uint32_t sizeC
 // outside the system-camera family only.
 void ZelLimitOldModelWhiteLevel(uint32_t& level, const uint32_t (&channels)[4], uint32_t iso, uint32_t modelIndex);
 
-// The start of a level record (0x20302): bits, then black, white, base, black and white on that scale.
+// The start of kZelPropertyLevelRecord: bits, then black, white, base, black and white on that scale.
 void ZelInitLevelParams(std::span<double> levels);
 bool ZelIsLevelAbove12Bit(std::span<const double> levels);
 
-// The values of 0x20308 to 0x2030A that belong to a preset; each output may be null. An unknown preset gives those of
-// 135.
+// The strength, fineness and threshold of sharpening that belong to a preset; each output may be null. An unknown
+// preset gives those of kZelLookset_135.
 void ZelGetLooksetDefaultDetailParams(uint32_t modelId, uint32_t presetId, uint32_t mode, double* strength,
                                       double* fineness, double* threshold);

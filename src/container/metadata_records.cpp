@@ -7,6 +7,15 @@
 namespace zel {
 namespace {
 
+enum RecordType : uint32_t {
+  kRecord_Aspect = 4,
+  kRecord_FrameInfo = 5,
+  kRecord_Tiff07 = 0x1010007,  // behind a list
+  kRecord_Tiff08 = 0x1010008,
+  kRecord_Tiff09 = 0x1010009,
+  kRecord_OtherTiff09 = 0x10009,
+};
+
 constexpr uint32_t kNewestModels = 98;  // their blocks hold more records
 
 bool HasMoreRecords(CZelPropertyContainer& data) {
@@ -84,17 +93,17 @@ ZelError ReadMetadataRecords(CMetaDataSetter& setter, ByteSource& source, CZelPr
       return ByteView(bytes, static_cast<size_t>(std::min<uint64_t>(size, sizeof bytes)));
     };
     status = kZelError_None;
-    if (type == 0x1010008 || type == 0x1010009 || type == 0x10009) {
+    if (type == kRecord_Tiff08 || type == kRecord_Tiff09 || type == kRecord_OtherTiff09) {
       if (end - at < kTiffHead) break;
       if (ReadEmbeddedTiff(setter, source, data, at + kTiffHead))
-        (type == 0x1010008 ? found.tiff08 : found.tiff09) = true;
-    } else if (more && type == 4) {
+        (type == kRecord_Tiff08 ? found.tiff08 : found.tiff09) = true;
+    } else if (more && type == kRecord_Aspect) {
       status = ReadRecordAspect(record(), data);
       if (status == kZelError_None) found.aspect = true;
-    } else if (more && type == 5) {
+    } else if (more && type == kRecord_FrameInfo) {
       status = ReadRecordFrameInfo(record(), data);
       if (status == kZelError_None) found.frame = true;
-    } else if (more && type == 0x1010007) {
+    } else if (more && type == kRecord_Tiff07) {
       if (end - at < kListHead) break;
       const uint64_t tiff =
           at + kListHead + 12 * uint64_t{source.Get<uint16_t>(at + kHead + 20, ByteOrder::Little)} + 8;

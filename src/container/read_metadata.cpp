@@ -278,12 +278,3 @@ ZelError ZelReadMetadataFromBuffer(uint32_t count, const uint32_t* types, const 
     return status != kZelError_None ? status : setter.FinishBlockMetadata();
   });
 }
-
-ZelError ZelParseOR3Container(CZelStream* stream, ZelOR3ParseRecord* record) {
-  if (!stream || !record) return kZelError_NullPointer;
-  return Guarded([&] {
-    const OpenScope open(*stream);
-    StreamSource source(*stream);
-    return ParseOr3Container(source, *record);
-  });
-}

@@ -16,6 +16,3 @@ ZelError ZelReadFileMetadata(CZelStream* stream, CZelPropertyContainer* data, CZ
 // 2 and 3 maker note, 4 metadata records.
 ZelError ZelReadMetadataFromBuffer(uint32_t count, const uint32_t* types, const uint32_t* sizes, void* const* blocks,
                                    CZelPropertyContainer* data);
-
-// Only the boxes of an OR3 file.
-ZelError ZelParseOR3Container(CZelStream* stream, ZelOR3ParseRecord* record);

@@ -17,6 +17,8 @@ constexpr uint32_t kRecipeRecord = kRecordMark << 8 | 0xF7;
 // The bytes of a footer between its size and its end are zero, but while a change is under way: then they note where
 // the block will stand.
 constexpr uint64_t kTailPlace = 24;
+// Behind the signature: the word and the total of a header, the total of a footer.
+constexpr uint64_t kHeaderWordPlace = 20, kHeaderTotalPlace = 24, kFooterTotalPlace = 20;
 
 bool HasSignature(ByteSource& source, uint64_t at) {
   char text[kSignature.size()];
@@ -36,13 +38,13 @@ std::optional<Footer> FooterAt(ByteSource& source, uint64_t at, bool anyEnd) {
   Footer footer;
   source.Read(at + kFooterSize - 4, footer.end.data(), 4);
   if (!HasSignature(source, at) || (!anyEnd && footer.end != kJpegEnd)) return std::nullopt;
-  footer.total = Word(source, at + 20);
+  footer.total = Word(source, at + kFooterTotalPlace);
   footer.tail = source.Get<uint64_t>(at + kTailPlace, ByteOrder::Big);
   return footer;
 }
 
 bool HasHeader(ByteSource& source, uint64_t at) {
-  return HasSignature(source, at) && Word(source, at + 20) == kHeaderWord;
+  return HasSignature(source, at) && Word(source, at + kHeaderWordPlace) == kHeaderWord;
 }
 
 std::optional<SettingsBlock> BlockEndingAt(ByteSource& source, uint64_t end, bool anyEnd) {
@@ -50,7 +52,8 @@ std::optional<SettingsBlock> BlockEndingAt(ByteSource& source, uint64_t end, boo
   const auto footer = FooterAt(source, end - kFooterSize, anyEnd);
   if (!footer || footer->total > end - kFrameSize) return std::nullopt;
   SettingsBlock block{end - kFrameSize - footer->total, kFrameSize + footer->total, footer->end, 0};
-  if (!HasSignature(source, block.start) || Word(source, block.start + 24) != footer->total) return std::nullopt;
+  if (!HasSignature(source, block.start) || Word(source, block.start + kHeaderTotalPlace) != footer->total)
+    return std::nullopt;
   const bool isCopy = footer->tail != 0 && footer->tail < block.start && HasHeader(source, footer->tail);
   block.tail = isCopy ? footer->tail : block.start;
   return block;

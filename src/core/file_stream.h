@@ -61,7 +61,7 @@ class CZelWinFileStream : public CZelFileStream {
   std::shared_ptr<std::atomic<bool>> created_;  // shared by all clones: the file was created or emptied already
 };
 
-// A stream on the file, which need not exist yet.
+// A stream on the file, which need not exist.
 zel::ZelRef<CZelFileStream> ZelNewFileStream(std::u16string_view path, CZelFileStream::Creation creation,
                                              CZelFileStream::Access access);
 inline zel::ZelRef<CZelFileStream> ZelNewFileForReading(std::u16string_view path) {

@@ -54,7 +54,7 @@ ZelError CZelMemoryStream::WriteData(uint64_t count, const void* buffer, uint64_
   return kZelError_None;
 }
 
-// Serialisers write many small pieces, so the room grows by half; what is not written yet stays behind the length.
+// Serialisers write many small pieces, so the room grows by half; the unwritten rest stays behind the length.
 bool CZelMemoryStream::Grow(uint64_t size) {
   if (size > capacity_) {
     for (const uint64_t capacity : {std::max(size, capacity_ + capacity_ / 2), size}) {

@@ -34,7 +34,7 @@ class CSimpleTextDataFile {
 
   os::File file_;
   uint64_t position_ = 0;         // what was read or written so far
-  std::vector<char16_t> buffer_;  // read ahead, or not yet written
+  std::vector<char16_t> buffer_;  // read ahead, or waiting to be written
   size_t next_ = 0;
   bool writing_ = false, failed_ = false;
 };

@@ -44,8 +44,8 @@ class StageValues {
   explicit StageValues(CZelPropertyServer& run)
       : run_(run),
         values_(run.values),
-        black_(ReadCellValues(run, kZelPropertyRawBlackLevels, CellValues::Same(0))),
-        gains_(ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, kDefaultGains)),
+        black_(run.GetOr(prop::RawBlackLevels, CellValues::Same(0))),
+        gains_(run.GetOr(prop::RunWhiteBalanceGains, kDefaultGains)),
         sharpnessMode_(run.GetOr(prop::SharpnessMode, 0)) {}
   void Restore() const {
     run_.values = values_;

@@ -64,7 +64,7 @@ ZelRef<CZelImageArray> MeasurePhotodiodes(CZelPropertyServer& run, const CZelIma
   const auto both = Fitting(main, main, 16)->Samples<const uint16_t>(0);
   const Image second = Fitting(Find(inputs, kImageKind_SecondHalf), main, 16);
   const Image first = NewLike(main, kImageKind_FirstHalf, kZelColorModel_Mosaic, 16);
-  const CellValues black = ReadCellValues(run, kZelPropertyRawBlackLevels, CellValues::Same(0));
+  const CellValues black = run.GetOr(prop::RawBlackLevels, CellValues::Same(0));
   TakeOtherHalf(both, second->Samples<const uint16_t>(0), black, first->Samples<uint16_t>(0));
 
   Image certainty, shift;

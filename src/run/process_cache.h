@@ -40,7 +40,7 @@ class CZelProcessCacheData {
   }
   const std::optional<std::vector<uint8_t>>& key() const { return key_; }
 
-  // Takes an object over when it was made from the same settings and this slot has none yet.
+  // Takes an object over when it was made from the same settings and this slot is empty.
   void TakeIfSameKey(const CZelProcessCacheData& source) {
     if (!source.empty() && empty() && key_ && key_ == source.key_) value_ = source.value_;
   }

@@ -73,4 +73,26 @@ inline Bytes CompressJpeg(const Bytes& pixels, uint32_t width, uint32_t height, 
   return file;
 }
 
+// The pixels as the common library decodes them, colour samples repeated.
+inline Bytes DecodeWithLibrary(const Bytes& file, uint32_t* width, uint32_t* height, J_COLOR_SPACE colours = JCS_RGB) {
+  jpeg_decompress_struct decoder{};
+  jpeg_error_mgr errors{};
+  decoder.err = jpeg_std_error(&errors);
+  jpeg_create_decompress(&decoder);
+  jpeg_mem_src(&decoder, file.data(), file.size());
+  jpeg_read_header(&decoder, TRUE);
+  decoder.do_fancy_upsampling = FALSE;
+  decoder.out_color_space = colours;
+  jpeg_start_decompress(&decoder);
+  *width = decoder.output_width;
+  *height = decoder.output_height;
+  Bytes pixels(size_t{*width} * *height * 3);
+  while (decoder.output_scanline < *height) {
+    auto* row = pixels.data() + size_t{decoder.output_scanline} * *width * 3;
+    jpeg_read_scanlines(&decoder, &row, 1);
+  }
+  jpeg_destroy_decompress(&decoder);
+  return pixels;
+}
+
 }  // namespace zel::test

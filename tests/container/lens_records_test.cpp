@@ -82,7 +82,7 @@ TEST(LensRecords, WhatEachVersionTells) {
   const VersionCase cases[] = {
       {"before all", LensInfo(0x1F00), {weight}, {on, entry, tilts}},
       {"switches only", LensInfo(0x1000), {weight, on}, {entry, tilts}},
-      {"no tilt yet", LensInfo(0x2100), {on, entry}, {tilts}},
+      {"too old for a tilt", LensInfo(0x2100), {on, entry}, {tilts}},
       {"tilt", LensInfo(0x2130), {on, entry, tilts}, {}},
       {"second points flag", LensInfo(0x3020, {{301, 2}, {308, 4}}), {entry, tilts}, {}},
       {"no points flag", LensInfo(0x3010, {{301, 2}, {308, 4}}), {tilts}, {entry}},

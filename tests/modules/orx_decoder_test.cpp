@@ -26,7 +26,7 @@ struct Coded {
 TEST(OrxDecoder, DecodesWholePicturesOrNothing) {
   Coded good;
   std::vector<uint16_t> output(good.samples.size());
-  EXPECT_EQ(good.DecodeInto(output), kZelError_NotAnImage) << "no decoder yet";
+  EXPECT_EQ(good.DecodeInto(output), kZelError_NotAnImage) << "before a decoder is loaded";
   EXPECT_EQ(ZelLoadOrxDecoder(u"/nowhere/"), kZelError_NotInitialized);
   ASSERT_EQ(ZelLoadOrxDecoder(os::OwnFolder()), kZelError_None);
   EXPECT_EQ(ZelLoadOrxDecoder(u"/nowhere/"), kZelError_None) << "loaded already";

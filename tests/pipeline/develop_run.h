@@ -20,27 +20,7 @@ struct JpegSample {
       : width(width), height(height) {
     const SamplePicture picture(static_cast<int32_t>(width), static_cast<int32_t>(height));
     file = CompressJpeg(picture.Interleaved8(), width, height, options);
-    decoded = Decode(file);
-  }
-
-  static Bytes Decode(const Bytes& file) {
-    jpeg_decompress_struct decoder{};
-    jpeg_error_mgr errors{};
-    decoder.err = jpeg_std_error(&errors);
-    jpeg_create_decompress(&decoder);
-    jpeg_mem_src(&decoder, file.data(), file.size());
-    jpeg_read_header(&decoder, TRUE);
-    decoder.out_color_space = JCS_EXT_BGR;
-    decoder.do_fancy_upsampling = FALSE;
-    jpeg_start_decompress(&decoder);
-    const size_t row = size_t{3} * decoder.output_width;
-    Bytes pixels(row * decoder.output_height);
-    while (decoder.output_scanline < decoder.output_height) {
-      unsigned char* at = pixels.data() + row * decoder.output_scanline;
-      jpeg_read_scanlines(&decoder, &at, 1);
-    }
-    jpeg_destroy_decompress(&decoder);
-    return pixels;
+    decoded = DecodeWithLibrary(file, &width, &height, JCS_EXT_BGR);
   }
 };
 

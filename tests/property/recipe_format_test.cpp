@@ -9,23 +9,15 @@
 #include "property/object_values.h"
 #include "property/recipe_ids.h"
 #include "property/retouching/stamp_history.h"
+#include "tests/property/stored_objects.h"
 
 using namespace zel;
+using zel::test::ReadFrom;
+using zel::test::Stored;
 
 namespace {
 
 using Bytes = std::vector<uint8_t>;
-
-Bytes Stored(CZelObject& object) {
-  auto stream = MakeZel<CZelMemoryStream>();
-  EXPECT_EQ(object.Write(*stream), 0);
-  const auto view = stream->view().span();
-  return {view.begin(), view.end()};
-}
-
-ZelError ReadFrom(CZelObject& object, Bytes bytes) {
-  return object.Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data()));
-}
 
 // An object with something in it for every id that holds one.
 ZelRef<CZelObject> SomeObject(ZelPropertyID id) {

@@ -3,8 +3,11 @@
 #include "base/mask_runs.h"
 #include "core/memory_stream.h"
 #include "property/retouching/stamp_history.h"
+#include "tests/property/stored_objects.h"
 
 using namespace zel;
+using zel::test::ReadFrom;
+using zel::test::Stored;
 
 namespace {
 
@@ -24,17 +27,6 @@ std::vector<int> Order(const History& history) {
   std::vector<int> order;
   for (const auto& record : history.records()) order.push_back(static_cast<int>(record.positions[0].source.x));
   return order;
-}
-
-Bytes Stored(CZelObject& object) {
-  auto stream = MakeZel<CZelMemoryStream>();
-  EXPECT_EQ(object.Write(*stream), 0);
-  const auto view = stream->view().span();
-  return {view.begin(), view.end()};
-}
-
-ZelError ReadFrom(CZelObject& object, Bytes bytes) {
-  return object.Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data()));
 }
 
 TEST(StampHistory, ANewEditDropsWhatCouldBeRedone) {

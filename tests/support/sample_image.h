@@ -34,6 +34,17 @@ inline CZelImage::Ref SampleImage(tagZelSize size, uint32_t colorModel = kZelCol
   return image;
 }
 
+// Planar with 16 bits, and one value in each channel.
+inline CZelImage::Ref FlatImage(tagZelSize size, uint32_t colorModel, std::initializer_list<int32_t> channels) {
+  auto image = CZelImage::Create(size, colorModel, kZelPixelOrder_Planar, true, 16);
+  uint32_t c = 0;
+  for (const int32_t value : channels) {
+    const auto plane = image->Samples<uint16_t>(c++);
+    for (int32_t y = 0; y < plane.height(); ++y) std::fill_n(plane[y], plane.width(), static_cast<uint16_t>(value));
+  }
+  return image;
+}
+
 // A sample of channel c in stored order, whatever the layout.
 inline uint32_t SampleAt(const CZelImage& image, uint32_t x, uint32_t y, uint32_t c = 0) {
   const uint8_t* at = ChannelStart(image, c) + size_t{y} * image.rowBytes + size_t{x} * image.GetBytesPerPixel();

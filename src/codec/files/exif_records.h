@@ -52,7 +52,7 @@ struct ExifReaderContext {
 inline bool IsReader(const ExifReaderContext* reader) { return reader && reader->magic == ExifReaderContext::kMagic; }
 
 uint32_t TiffTypeSize(uint16_t type);
-// Finds the record, and reads its IFD when that has not happened yet.
+// Finds the record, and reads its IFD unless that has happened before.
 CodecStatus ExifFindRecord(ExifReaderContext* reader, uint32_t index, ExifImageRecord*& record);
 // Halvings until a thumbnail remains.
 uint32_t ExifCountHalvings(uint32_t width, uint32_t height);

@@ -28,7 +28,7 @@ struct ExifWriterContext {
   static constexpr uint32_t kMagic = 0x65786966;
   uint32_t magic = kMagic;
   std::u16string path;
-  uint32_t mode = 0;  // none yet
+  uint32_t mode = 0;  // 0 until one is chosen
   bool block_only = false;
   std::unique_ptr<IfdTree> tags;
   bool tags_written = false;

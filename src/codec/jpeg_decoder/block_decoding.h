@@ -65,7 +65,7 @@ ZEL_INLINE int DecodeAc(BitReader& reader, const HuffmanTable& table, int16_t* b
         return kMost;
       }
       if (k < HuffmanTable::kSlow) return before;
-      // A long code or a large value; nothing was dropped yet.
+      // A long code or a large value; its bits are all still there.
       reader.Refill();
       const uint32_t code = reader.TakeCode(table), symbol = code >> 8;
       if (code == 0) return -1;

@@ -1,5 +1,5 @@
 // All coefficients of a picture, for files that bring them in several scans: progressive ones, and sequential ones with
-// one scan for each component. Values are as decoded, not yet multiplied by the quantisation steps.
+// one scan for each component. Values are as decoded, without the factor of the quantisation steps.
 #pragma once
 
 #include <array>

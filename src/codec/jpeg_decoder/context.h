@@ -115,7 +115,7 @@ struct JpegContext {
   uint32_t nextMcuRow = 0;
   bool intervalStart = true;  // lossless: the next row is predicted afresh
   std::unique_ptr<McuRowDecoder> rowDecoder;
-  uint32_t rowsWaiting = 0;  // decoded rows of the current MCU row that no call has taken yet
+  uint32_t rowsWaiting = 0;  // decoded rows of the current MCU row that wait for a call to take them
   std::unique_ptr<CoefficientStore> store;
   bool scansRead = false;
   std::function<bool(double part)> scansGoOn;  // hears between two scans how much of the file is read

@@ -9,7 +9,7 @@
 namespace zel::codec {
 
 struct BlockRun {
-  const int16_t* coefficients = nullptr;  // 64 for each block, natural order, not multiplied by the steps yet
+  const int16_t* coefficients = nullptr;  // 64 for each block, natural order, still quantised
   const uint8_t* last = nullptr;          // zigzag position of the last one that may not be 0, for each block
   int count = 0;
   const int16_t* steps = nullptr;  // 64, natural order; products keep their low 16 bits

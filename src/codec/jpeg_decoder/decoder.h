@@ -102,7 +102,7 @@ enum class JpegMarkerSearch { FromStart = 0, Next = 1 };
 // kCodecNothing for something that is no marker, kCodecEndOfData behind the last byte.
 CodecStatus JpegFindNextMarker(JpegContext* context, JpegMarkerSearch mode, uint32_t& marker, uint32_t& length);
 CodecStatus JpegReadSegmentData(JpegContext* context, void* buffer, uint32_t size, uint32_t& count);
-// Takes the line count from the current segment, a DNL. Only for frames that have none yet (kCodecSecondLineCount).
+// Takes the line count from the current segment, a DNL. Only for frames without one (kCodecSecondLineCount).
 CodecStatus JpegReadLineCount(JpegContext* context);
 
 // --- single steps ---

@@ -41,7 +41,7 @@ struct HuffmanEncoder {
   void Prepare(const std::array<HuffmanCode, 256>& dc_codes, const std::array<HuffmanCode, 256>& ac_codes);
 };
 
-// Where bits go. The low `bits` bits of `pending` are not yet stored; between calls there are at most 7 of them.
+// Where bits go. The low `bits` bits of `pending` wait to be stored; between calls there are at most 7 of them.
 struct BitSink {
   uint8_t* at = nullptr;
   uint64_t pending = 0;

@@ -9,6 +9,7 @@
 #include "colour/automatic/face_level.h"
 #include "colour/curves/tone_tables.h"
 #include "colour/integer_division.h"
+#include "colour/model_blocks.h"
 #include "property/preset_records.h"
 
 namespace zel {
@@ -18,18 +19,6 @@ constexpr int32_t kBins = 16384;       // two samples each
 constexpr int32_t kEntriesPerBin = 4;  // of a tone table
 constexpr int32_t kWhite = 4095;
 constexpr int32_t kFull = 512;  // of strengths and weights
-
-template <class Record>
-Record ReadBlock(ICZelPropertyContainer& settings, ZelPropertyID id) {
-  Record record{};
-  Check(settings.GetPropertyData(id, 0, sizeof record, &record));
-  return record;
-}
-
-struct ToneParameters {
-  ZelToneHeader header;
-  uint8_t others[64];
-};
 
 // On 12 bits. Whatever the blocks say, they stay where their products fit.
 struct Levels {
@@ -52,10 +41,10 @@ double PlaceAmong(const BvxRawThresholds::Step (&steps)[5], int64_t level) {
 class RawAnalysis {
  public:
   explicit RawAnalysis(ICZelPropertyContainer& settings)
-      : p_(ReadBlock<BvxRawParams>(settings, kZelPropertyModelAutoBrightness)),
-        thresholds_(ReadBlock<BvxRawThresholds>(settings, kZelPropertyModelShadowHighlight)),
-        tone_(ReadBlock<ToneParameters>(settings, kZelPropertyModelToneParameters).header),
-        record_(ReadBlock<ZelLevelRecord>(settings, prop::ModelLevelRecord)),
+      : p_(settings.Require(prop::ModelAutoBrightness)),
+        thresholds_(settings.Require(prop::ModelShadowHighlight)),
+        tone_(settings.Require(prop::ModelToneParameters).header),
+        record_(settings.Require(prop::ModelLevelRecord)),
         scale_(std::exp2(record_.levels.bitDepth)),
         usualMiddle_(Levels::Limited(record_.levels.middle / scale_ * 4096)) {
     if (!(record_.levels.bitDepth >= 1 && record_.levels.bitDepth <= 16) || usualMiddle_ < 1)

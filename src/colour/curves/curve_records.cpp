@@ -51,6 +51,6 @@ void zel::RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* targe
 void zel::InitEightAxisHueTable(ZelHueAxisRecord table[kHueAxisCount]) {
   constexpr double kBounds[kHueAxisCount + 1] = {345, 15, 45, 75, 165, 210, 255, 300, 345};
   for (uint32_t axis = 0; axis < kHueAxisCount; ++axis) {
-    table[axis] = {kBounds[axis], 0, kBounds[axis + 1], 0x20910 + axis, 0};
+    table[axis] = {kBounds[axis], 0, kBounds[axis + 1], kZelPropertyColorAdjustRed + axis, 0};
   }
 }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "camera/model_parameters.h"
 #include "colour/curves/curve_records.h"
 
 namespace zel {
@@ -46,9 +47,6 @@ void CompressLevelAboveBase(uint32_t modelId, double value, uint32_t base, doubl
 // Scales *value by f and answers the gain in 1/1024 that makes up for it.
 int32_t ComputeCompensatedGain1024(uint32_t* value, double f, int32_t level, int32_t mode, int32_t flag);
 
-struct ZelRampRecord {
-  uint16_t p0, start, floor, height, slope, shift;
-};
 void BuildClampedRampTable256(uint16_t table[256], const ZelRampRecord& record);
 
 }  // namespace zel

@@ -6,17 +6,8 @@
 #include <optional>
 #include <span>
 
+#include "camera/model_parameters.h"
 #include "colour/curves/curve_records.h"
-
-// The first values of process property 0x2E0F09. Neutral: {0, 100, 1, 1, 2, 0}.
-struct ZelToneHeader {
-  double word0;
-  double kneeLimit;
-  double strength;          // of the compression of highlights
-  double easeFrom, easeTo;  // between these ratios of compression the strength eases to 1
-  double exposure;          // EV
-};
-static_assert(sizeof(ZelToneHeader) == 48);
 
 // The camera's base curve and gain for pictures in HDR process mode.
 void ZelFillBaseToneCurve(uint32_t* table, int32_t n, uint32_t modelId);

@@ -15,7 +15,7 @@ enum ZelRawParamKind : uint32_t {
 
 struct ZelRawParamQuery {
   uint32_t modelId = 0;
-  bool highlightRange = false;                 // 0x10010 is above 1
+  bool highlightRange = false;                 // kZelPropertyHighlightRangeMode is above 1
   uint32_t looksetId = zel::kLooksetStandard;  // resolved: see ZelResolveLooksetId
   int32_t iso = 0;
   uint32_t colourSpace = 1;

@@ -48,7 +48,7 @@ void ApplyGrid33ToPlanes(const ZelRgbPlanes& planes, const uint16_t* grid);
 // Null when the record is another one.
 ZelRef<CZelProfile> ZelConvertLutToGrid16(const ZelGridRecord33* record);
 
-// Seventeen knots of a curve with the slopes between them, as process property 0x2E0700 holds them.
+// Seventeen knots of a curve with the slopes between them, as kZelPropertyRunCurveSegments1 holds them.
 struct ZelSegmentRecord {
   static constexpr int kKnots = 17;
   uint32_t words[4];  // word 1: whether the segments count

@@ -30,8 +30,6 @@ zel::ZelRef<CZelPath> ZelFindIccFile(std::u16string_view name) {
 }
 
 zel::ZelRef<CZelPath> ZelGetWorkingSpaceProfileFile(uint32_t colourSpace) {
-  constexpr std::u16string_view kFiles[] = {u"sRGB Profile.icc", u"AdobeRGB.icc", u"WideGamutRGB.icc", u"AppleRGB.icc",
-                                            u"ColorMatchRGB.icc"};
-  if (colourSpace < 1 || colourSpace > std::size(kFiles)) return nullptr;
-  return ZelFindIccFile(kFiles[colourSpace - 1]);
+  if (colourSpace < 1 || colourSpace > 5) return nullptr;
+  return ZelFindIccFile(kZelWorkingSpaceFiles[colourSpace - 1].name);
 }

@@ -15,8 +15,6 @@ namespace {
 
 std::unique_ptr<CZelColorProfileManager> instance;
 
-constexpr int32_t kWorkingSpaces[] = {1, 2, 3, 4, 5, 32};
-
 struct StyleFiles {
   int32_t style;
   std::u16string_view files[2];  // for input that counts as sRGB and as Adobe RGB
@@ -58,7 +56,7 @@ CZelColorProfileManager::CZelColorProfileManager()
   const auto preload = [](CZelProfile* profile) {
     if (profile) profile->LoadData();  // whoever uses a profile that cannot be read sees it then
   };
-  for (int32_t space : kWorkingSpaces) preload(GetWorkingSpaceProfile(space));
+  for (const ZelWorkingSpaceFile& file : kZelWorkingSpaceFiles) preload(GetWorkingSpaceProfile(file.colourSpace));
   for (const StyleFiles& style : kStyles) {
     for (uint32_t space : {1u, 2u}) preload(GetPresetProfile(style.style, space));
   }
@@ -84,11 +82,9 @@ CZelProfile* CZelColorProfileManager::FindOrMake(uint64_t key, std::u16string_vi
 }
 
 CZelProfile* CZelColorProfileManager::GetWorkingSpaceProfile(int32_t colourSpace) {
-  constexpr std::u16string_view kFiles[] = {u"sRGB Profile.icc", u"AdobeRGB.icc",      u"WideGamutRGB.icc",
-                                            u"AppleRGB.icc",     u"ColorMatchRGB.icc", u"6000.ICC"};
-  const auto found = std::find(std::begin(kWorkingSpaces), std::end(kWorkingSpaces), colourSpace);
-  if (found == std::end(kWorkingSpaces)) return nullptr;
-  return FindOrMake(ZelMakeWorkingSpaceKey(static_cast<uint32_t>(colourSpace)), kFiles[found - kWorkingSpaces]);
+  const auto* file = std::ranges::find(kZelWorkingSpaceFiles, colourSpace, &ZelWorkingSpaceFile::colourSpace);
+  if (file == std::end(kZelWorkingSpaceFiles)) return nullptr;
+  return FindOrMake(ZelMakeWorkingSpaceKey(static_cast<uint32_t>(colourSpace)), file->name);
 }
 
 CZelProfile* CZelColorProfileManager::GetPresetProfile(int32_t style, uint32_t colourSpace) {

@@ -1,5 +1,5 @@
 // The camera's own colour data: what the maker note tells about white balance, one record for each image (parse
-// property 0x1FF51D). container/ fills it, the white-balance arithmetic reads it.
+// kZelPropertyWhiteBalanceRecord). container/ fills it, the white-balance arithmetic reads it.
 #pragma once
 
 #include <cstddef>

@@ -11,7 +11,7 @@ namespace zel {
 // Stores the offset of the optical centre in pixels and what depends on it.
 void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data);
 
-// Brings the offsets of the lens corrections (0x1FF584) from the size in which they were recorded to the one in use, of
+// Brings kZelPropertyLensCorrectionOffsets from the size in which they were recorded to the one in use, of
 // which `factor` is the scale. They change in place: hand in the recorded ones every time, or they drift.
 void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor);
 

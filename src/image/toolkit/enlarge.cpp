@@ -18,7 +18,7 @@ inline int32_t Between(int32_t before, int32_t a, int32_t b, int32_t after, int3
   return (5 * (a + b) - before - after + rounding) / 8;
 }
 
-// Not limited yet: the pass downwards wants what lies beyond the range.
+// Not limited here: the pass downwards wants what lies beyond the range.
 template <class Sample, int S>
 ZEL_VECTORISED void DoubleRow(const Sample* in, int32_t* out, int32_t width) {
   auto put = [&](int32_t x, int32_t before, int32_t next, int32_t after) {

@@ -15,6 +15,30 @@ using namespace zel::toolkit;
 
 namespace {
 
+// `across(from, to)` gives one row its new width; `down(rows, y, to)` makes row y of the result from those.
+template <class Kind, class Across, class Down>
+ToolkitImage AcrossThenDown(const ToolkitImage& source, uint32_t width, uint32_t height, Across across, Down down) {
+  using Sample = typename Kind::Sample;
+  constexpr int S = Kind::kSamples;
+  const ToolkitImage wide = CreateToolkitImage(source.format, width, source.height);
+  ToolkitImage result = CreateToolkitImage(source.format, width, height);
+  const auto in = source.Samples<const Sample>(S);
+  const auto middle = wide.Samples<Sample>(S), out = result.Samples<Sample>(S);
+  const auto options = RowsFor(uint64_t(middle.width()) * std::max(middle.height(), out.height()));
+  const auto eachRow = [&](int32_t rows, auto&& make) {
+    Check(ParallelRows(
+        rows,
+        [&](int32_t begin, int32_t end) {
+          for (int32_t y = begin; y < end; ++y) make(y);
+        },
+        options));
+  };
+  eachRow(in.height(), [&](int32_t y) { across(in[y], middle[y]); });
+  eachRow(out.height(), [&](int32_t y) { down(middle, y, out[y]); });
+  result.CopyAttributes(source);
+  return result;
+}
+
 // ---- linear ----
 
 struct LinearTap {
@@ -47,40 +71,21 @@ template <class Kind>
 ToolkitImage Linear(const ToolkitImage& source, uint32_t width, uint32_t height) {
   using Sample = typename Kind::Sample;
   constexpr int S = Kind::kSamples;
-  const ToolkitImage wide = CreateToolkitImage(source.format, width, source.height);
-  ToolkitImage result = CreateToolkitImage(source.format, width, height);
   const auto across = LinearTaps(source.width, width), down = LinearTaps(source.height, height);
-  const auto in = source.Samples<const Sample>(S);
-  const auto middle = wide.Samples<Sample>(S), out = result.Samples<Sample>(S);
-  const auto options = RowsFor(uint64_t(middle.width()) * std::max(middle.height(), out.height()));
-  Check(ParallelRows(
-      in.height(),
-      [&](int32_t begin, int32_t end) {
-        for (int32_t y = begin; y < end; ++y) {
-          const Sample* from = in[y];
-          Sample* to = middle[y];
-          for (const LinearTap& tap : across) {
-            for (int s = 0; s < S; ++s) to[s] = Mix<Kind>(from + tap.a * S, from + tap.b * S, tap.share, s);
-            to += S;
-          }
-        }
-      },
-      options));
-  Check(ParallelRows(
-      out.height(),
-      [&](int32_t begin, int32_t end) {
-        for (int32_t y = begin; y < end; ++y) {
-          // A single row is the first one, not the middle.
-          const LinearTap tap = height < 2 ? LinearTap{0, 0, 0} : down[y];
-          const Sample *a = middle[tap.a], *b = middle[tap.b];
-          Sample* to = out[y];
-          for (uint32_t x = 0; x < width; ++x, a += S, b += S, to += S)
-            for (int s = 0; s < S; ++s) to[s] = Mix<Kind>(a, b, tap.share, s);
-        }
-      },
-      options));
-  result.CopyAttributes(source);
-  return result;
+  const auto makeAcross = [&](const Sample* from, Sample* to) {
+    for (const LinearTap& tap : across) {
+      for (int s = 0; s < S; ++s) to[s] = Mix<Kind>(from + tap.a * S, from + tap.b * S, tap.share, s);
+      to += S;
+    }
+  };
+  const auto makeDown = [&](Plane<Sample> rows, int32_t y, Sample* to) {
+    // A single row is the first one, not the middle.
+    const LinearTap tap = height < 2 ? LinearTap{0, 0, 0} : down[y];
+    const Sample *a = rows[tap.a], *b = rows[tap.b];
+    for (uint32_t x = 0; x < width; ++x, a += S, b += S, to += S)
+      for (int s = 0; s < S; ++s) to[s] = Mix<Kind>(a, b, tap.share, s);
+  };
+  return AcrossThenDown<Kind>(source, width, height, makeAcross, makeDown);
 }
 
 // ---- cubic ----
@@ -131,41 +136,21 @@ template <class Kind>
 ToolkitImage ResampleCubic(const ToolkitImage& source, uint32_t width, uint32_t height) {
   using Sample = typename Kind::Sample;
   constexpr int S = Kind::kSamples;
-  const ToolkitImage wide = CreateToolkitImage(source.format, width, source.height);
-  ToolkitImage result = CreateToolkitImage(source.format, width, height);
   const auto across = Cubic<Kind>::Taps(source.width, width), down = Cubic<Kind>::Taps(source.height, height);
-  const auto in = source.Samples<const Sample>(S);
-  const auto middle = wide.Samples<Sample>(S), out = result.Samples<Sample>(S);
-  const auto options = RowsFor(uint64_t(middle.width()) * std::max(middle.height(), out.height()));
-  Check(ParallelRows(
-      in.height(),
-      [&](int32_t begin, int32_t end) {
-        for (int32_t y = begin; y < end; ++y) {
-          const Sample* from = in[y];
-          Sample* to = middle[y];
-          for (const auto& tap : across) {
-            auto at = [&](int k) { return from + static_cast<ptrdiff_t>(tap.place[k]) * S; };
-            for (int s = 0; s < S; ++s) to[s] = Cubic<Kind>::Sum(at(0), at(1), at(2), at(3), tap.weight, s);
-            to += S;
-          }
-        }
-      },
-      options));
-  Check(ParallelRows(
-      out.height(),
-      [&](int32_t begin, int32_t end) {
-        for (int32_t y = begin; y < end; ++y) {
-          const auto& tap = down[y];
-          const Sample *a = middle[tap.place[0]], *b = middle[tap.place[1]], *c = middle[tap.place[2]],
-                       *d = middle[tap.place[3]];
-          Sample* to = out[y];
-          for (uint32_t x = 0; x < width; ++x, a += S, b += S, c += S, d += S, to += S)
-            for (int s = 0; s < S; ++s) to[s] = Cubic<Kind>::Sum(a, b, c, d, tap.weight, s);
-        }
-      },
-      options));
-  result.CopyAttributes(source);
-  return result;
+  const auto makeAcross = [&](const Sample* from, Sample* to) {
+    for (const auto& tap : across) {
+      auto at = [&](int k) { return from + static_cast<ptrdiff_t>(tap.place[k]) * S; };
+      for (int s = 0; s < S; ++s) to[s] = Cubic<Kind>::Sum(at(0), at(1), at(2), at(3), tap.weight, s);
+      to += S;
+    }
+  };
+  const auto makeDown = [&](Plane<Sample> rows, int32_t y, Sample* to) {
+    const auto& tap = down[y];
+    const Sample *a = rows[tap.place[0]], *b = rows[tap.place[1]], *c = rows[tap.place[2]], *d = rows[tap.place[3]];
+    for (uint32_t x = 0; x < width; ++x, a += S, b += S, c += S, d += S, to += S)
+      for (int s = 0; s < S; ++s) to[s] = Cubic<Kind>::Sum(a, b, c, d, tap.weight, s);
+  };
+  return AcrossThenDown<Kind>(source, width, height, makeAcross, makeDown);
 }
 
 // ---- nearest ----

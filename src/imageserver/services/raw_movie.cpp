@@ -96,8 +96,8 @@ void TellLens(CZelPropertyServer& run, ZelRawMovieParam& record) {
 }
 
 void TellLevels(CZelPropertyServer& run, ZelRawMovieParam& record) {
-  const CellValues black = ReadCellValues(run, kZelPropertyRawBlackLevels, CellValues::Same(0));
-  const CellValues gains = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
+  const CellValues black = run.GetOr(prop::RawBlackLevels, CellValues::Same(0));
+  const CellValues gains = run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024));
   std::memcpy(record.blackLevels, &black, sizeof black);
   std::memcpy(record.gains, &gains, sizeof gains);
   record.whiteLevel = run.GetOr(prop::WhiteLevel, 4095);

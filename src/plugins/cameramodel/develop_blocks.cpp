@@ -16,8 +16,7 @@
 #include "camera/sharpening_block.h"
 #include "plugins/cameramodel/neutral_sharpening.h"
 
-using namespace zel;
-
+namespace zel {
 namespace {
 
 static_assert(std::endian::native == std::endian::little);
@@ -26,10 +25,10 @@ struct BlockSize {
   uint32_t property, bytes;
 };
 constexpr BlockSize kSizes[] = {
-    {kZelPropertyModelParameters, 1984},
+    {kZelPropertyModelParameters, sizeof(ZelModelParameters)},
     {kZelPropertyModelCurves, 1918},
     {kZelPropertyModelMovieParameters, 520},
-    {kZelPropertyModelToneParameters, 112},
+    {kZelPropertyModelToneParameters, sizeof(ZelModelToneParameters)},
     {kZelPropertyModelShadowHighlight, 1768},
     {kZelPropertyModelAutoBrightness, 160},
     {kZelPropertyModelBlock0F0C, 8},
@@ -59,6 +58,12 @@ class Block {
  private:
   std::vector<uint8_t> bytes_;
 };
+
+template <class Record>
+std::vector<uint8_t> BytesOf(const Record& record) {
+  const auto bytes = std::bit_cast<std::array<uint8_t, sizeof record>>(record);
+  return {bytes.begin(), bytes.end()};
+}
 
 constexpr int32_t kTop = 16383;  // of 14 bits
 
@@ -145,20 +150,28 @@ Block Curves(const Shot& shot) {
 // the last few levels draws a contour into a sky that is made darker.
 bool FadesBrightColours(const Shot& shot) { return shot.smallRaw || GetModelIndex(shot.modelId) < 20; }
 
-Block Parameters() {
-  Block block(1984);
-  block.Put<int16_t>(0, {721, -114, -303, 910, 303, 304, 114, 303});
-  block.Put<int16_t>(24, {128, 128, 128, 128});
-  block.Put<int16_t>(64, {1024, 1024, 1024, 1224, 2404, 468});
+std::vector<uint8_t> Parameters() {
+  ZelModelParameters p{};
+  p.redFromRed = 721, p.redFromBlue = -114, p.blueFromRed = -303, p.blueFromBlue = 910;
+  p.baseRed = 303, p.baseGreen1 = 304, p.baseBlue = 114, p.baseGreen2 = 303;
+  p.blueGainPositive = p.blueGainNegative = p.redGainPositive = p.redGainNegative = 128;
+  p.minimumWeights = {1024, 1024, 1024};
+  p.luminance = {1224, 2404, 468};
 
   // HDR pictures reach 1000 cd/m2. The matrix undoes the luma and differences of their RAW stage.
-  block.Put<double>(offsetof(ZelModelParameters, hdrLuminance), {1224 / 4096.0, 2404 / 4096.0, 468 / 4096.0});
-  block.Put<double>(offsetof(ZelModelParameters, hdrColours), {1, -2 / 4096.0, 5742 / 4096.0,                  //
-                                                               4098 / 4096.0, -1412 / 4096.0, -2925 / 4096.0,  //
-                                                               4095 / 4096.0, 7254 / 4096.0, 0});
-  block.Put<int32_t>(offsetof(ZelModelParameters, hdrOutputHigh), {12288})
-      .Put<int32_t>(offsetof(ZelModelParameters, hdrGridHigh), {kTop});
-  return block;
+  p.hdrLuminance = {1224 / 4096.0, 2404 / 4096.0, 468 / 4096.0};
+  p.hdrColours = {1,
+                  -2 / 4096.0,
+                  5742 / 4096.0,  //
+                  4098 / 4096.0,
+                  -1412 / 4096.0,
+                  -2925 / 4096.0,  //
+                  4095 / 4096.0,
+                  7254 / 4096.0,
+                  0};
+  p.hdrOutputHigh = 12288;
+  p.hdrGridHigh = kTop;
+  return BytesOf(p);
 }
 
 // Of all its tables the engine reads the colour grid, and that leaves every colour as it is.
@@ -173,15 +186,18 @@ Block HdrTables() {
   return block;
 }
 
-Block ToneParameters(const Shot& shot) {
-  Block block(112);
-  block.Put<double>(0, {1, 100, 1, 1, 2, 0});
-  block.Put<uint32_t>(48, {65535, 65535, 65535, 1023, 1023, 1023});
-  if (FadesBrightColours(shot)) block.Put<uint32_t>(48, {1024}).Put<uint32_t>(60, {0});  // exposure leaves the fade
+std::vector<uint8_t> ToneParameters(const Shot& shot) {
+  ZelModelToneParameters p{};
+  p.header = {.rampBlend = 1, .kneeLimit = 100, .strength = 1, .easeFrom = 1, .easeTo = 2, .exposure = 0};
+  p.thresholds = {65535, 65535, 65535};
+  p.knees = {1023, 1023, 1023};
+  if (FadesBrightColours(shot)) p.thresholds.luminance = 1024, p.knees.luminance = 0;  // exposure leaves the fade
   // Where green clips, it follows red and blue: the higher of them by a part only, so that the colours of sunsets and
   // skies stay.
-  block.Put<uint8_t>(76, {1}).Put<double>(80, {0.25, 0.25, 0.5, 0.5});
-  return block;
+  p.blendsRatio = 1;
+  p.redLed[0] = p.redLed[1] = 0.25;
+  p.blueLed[0] = p.blueLed[1] = 0.5;
+  return BytesOf(p);
 }
 
 Block ShadowHighlight() {
@@ -217,8 +233,7 @@ std::vector<uint8_t> AutoBrightness() {
   p.whitePullPercent = 100, p.lowestWhite = -150;
   p.softenFrom = 100000, p.softenTo = 100001;
   p.softenBase = p.softenedMiddle = p.softenedBlack = 1;
-  const auto bytes = std::bit_cast<std::array<uint8_t, sizeof p>>(p);
-  return {bytes.begin(), bytes.end()};
+  return BytesOf(p);
 }
 
 }  // namespace
@@ -259,3 +274,5 @@ std::vector<uint8_t> NeutralDevelopBlock(uint32_t property, const Shot& shot) {
       return std::vector<uint8_t>(NeutralDevelopBlockSize(property));
   }
 }
+
+}  // namespace zel

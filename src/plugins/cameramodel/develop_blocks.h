@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+namespace zel {
+
 // What the blocks depend on, as the file and the settings of a photo tell it.
 struct Shot {
   uint32_t modelId = 0;
@@ -22,3 +24,5 @@ struct Shot {
 std::vector<uint8_t> NeutralDevelopBlock(uint32_t property, const Shot& shot);
 // 0 for a property that is no such block.
 uint32_t NeutralDevelopBlockSize(uint32_t property);
+
+}  // namespace zel

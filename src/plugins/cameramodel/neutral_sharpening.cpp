@@ -7,6 +7,7 @@
 #include "base/numbers.h"
 #include "camera/sharpening_block.h"
 
+namespace zel {
 namespace {
 
 // Stored settings can hold anything.
@@ -36,7 +37,7 @@ void Fill(const Shot& shot, ZelSharpeningBlock& block) {
   block.hBandPass = block.vBandPass = {0, -1, 0, 2, 0, -1, 0};
   block.meanWeights = {1, 2, 2, 2, 1};
 
-  const uint32_t threshold = zel::ToInt<uint32_t>(Within(shot.threshold, 1000)) + ThresholdForNoise(shot.iso);
+  const uint32_t threshold = ToInt<uint32_t>(Within(shot.threshold, 1000)) + ThresholdForNoise(shot.iso);
   for (ZelSharpTable* table : {&block.vThreshold, &block.hThreshold, &block.xThreshold}) table->fill(threshold);
 
   block.upperLimit = 8000;
@@ -58,3 +59,5 @@ std::vector<uint8_t> NeutralSharpening(const Shot& shot) {
   const auto* bytes = reinterpret_cast<const uint8_t*>(block.get());
   return {bytes, bytes + sizeof *block};
 }
+
+}  // namespace zel

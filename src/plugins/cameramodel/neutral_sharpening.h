@@ -3,5 +3,9 @@
 
 #include "plugins/cameramodel/develop_blocks.h"
 
+namespace zel {
+
 // The bytes of a ZelSharpeningBlock.
 std::vector<uint8_t> NeutralSharpening(const Shot& shot);
+
+}  // namespace zel

@@ -6,6 +6,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "colour/looks/lookset_id.h"
+#include "colour/model_blocks.h"
 #include "colour/profiles/colour_grid.h"
 #include "colour/profiles/colour_matching.h"
 #include "colour/profiles/profile_manager.h"
@@ -232,7 +233,7 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
 
 // Through the colour grid of the camera, then onto the range of the output and from its codes to light.
 void CZelProfileProc::PlanHDR() {
-  constexpr size_t kGridOffset = 1394968, kLowOffset = 1680, kHighOffset = 1696;
+  constexpr size_t kGridOffset = 1394968;
   CZelPropertyServer& run = this->run();
   uint32_t type = 0, size = 0;
   const auto* tables = static_cast<const uint8_t*>(run.GetValuePointer(kZelPropertyModelHDRTables));
@@ -242,11 +243,9 @@ void CZelProfileProc::PlanHDR() {
   std::vector<uint32_t> grid(kZelGrid17Bytes / 4);
   std::memcpy(grid.data(), tables + kGridOffset, kZelGrid17Bytes);
 
-  uint8_t parameters[1984] = {};
-  run.ReadIfPresent(kZelPropertyModelParameters, &parameters);
-  int32_t low = 0, high = 0;
-  std::memcpy(&low, parameters + kLowOffset, sizeof low);
-  std::memcpy(&high, parameters + kHighOffset, sizeof high);
+  ZelModelParameters model{};
+  run.ReadIfPresent(prop::ModelParameters, &model);
+  const int32_t low = model.hdrGridLow, high = model.hdrGridHigh;
 
   ZelLevelRecord record{};  // its last two levels are the ends of the output
   run.ReadIfPresent(prop::RunLevelRecord, &record);

@@ -161,13 +161,9 @@ ZelError CZelRGBRecipeProc::Prepare(CZelImage* input) {
   if (active_) {
     if (!FindColourChannels(*picture, channels_)) return kZelError_NoInputImage;
     MakeTables();
-    inPlace_ = picture.get() != source || picture->workingCopy == 1;
-    if (!inPlace_ && picture->channels == 3) {  // every sample will be written
-      picture = CZelImage::CreateLike(*source, source->colorModel, source->pixelOrder, true, source->bitsPerSample);
-    } else if (!inPlace_) {
-      picture = OwnPicture(*picture);
-    }
-    picture->workingCopy = 1;
+    StepOutput output = InPlaceOrCopy(*picture, /*writesEverySample=*/picture->channels == 3);
+    picture = std::move(output.picture);
+    inPlace_ = output.inPlace;
   }
   SetOutputImage(std::move(picture));
   return kZelError_None;

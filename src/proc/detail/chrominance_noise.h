@@ -3,7 +3,7 @@
 #pragma once
 
 #include "ZelCore.h"
-#include "proc/detail/luminance_sharpening.h"
+#include "proc/detail/colour_planes.h"
 
 namespace zel {
 

@@ -2,15 +2,10 @@
 // single bright or dark points. All channels move by the same amount, so colours only become brighter or darker.
 #pragma once
 
-#include <array>
-
 #include "ZelCore.h"
-#include "base/plane.h"
+#include "proc/detail/colour_planes.h"
 
 namespace zel {
-
-template <class T>
-using ColourPlanes = std::array<Plane<T>, 3>;  // red, green, blue
 
 // `amount` in percent (-32767 to 32767), negative ones soften. `to` may be `from`. Pictures less than 3 pixels wide or
 // high are only copied.

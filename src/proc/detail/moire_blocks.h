@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/plane.h"
-#include "proc/detail/luminance_sharpening.h"
+#include "proc/detail/colour_planes.h"
 
 namespace zel {
 

@@ -18,7 +18,7 @@ int32_t FullLevelOf(CZelPropertyServer& run) {
   constexpr int32_t kHighest = 16383;
   const int64_t light = run.GetOr(prop::RunSensorLevel, 0);
   if (light <= 0) return kHighest;
-  const CellValues black = ReadCellValues(run, kZelPropertyRawBlackLevels, {});
+  const CellValues black = run.GetOr(prop::RawBlackLevels, {});
   return static_cast<int32_t>(std::clamp<int64_t>(light + std::max(black.green1, black.green2), 1, kHighest));
 }
 

@@ -147,8 +147,7 @@ ZelError CZelVignettingCorrectionProc::Prepare(CZelImage* input) {
   if (!HoldsLight(*source)) return kZelError_NotSupported;
 
   // The newest cameras come here with their white balance, which took black off.
-  if (mosaic && !ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0)))
-    black_ = ReadCellValues(run(), kZelPropertyRawBlackLevels, {});
+  if (mosaic && !ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0))) black_ = run().GetOr(prop::RawBlackLevels, {});
 
   auto [picture, inPlace] = InPlaceOrCopy(*source, true);
   inPlace_ = inPlace;

@@ -13,6 +13,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "colour/model_blocks.h"
 #include "proc/step_pictures.h"
 #include "property/preset_records.h"
 
@@ -30,12 +31,6 @@ int32_t WhiteLevel(CZelPropertyServer& run) {
 
 int32_t To14Bits(uint32_t level) {
   return static_cast<int32_t>(std::min<int64_t>(int64_t{level} * 16383 / 4095, 65535));
-}
-
-double DoubleAt(const std::array<uint8_t, 112>& block, size_t offset) {
-  double value;
-  std::memcpy(&value, block.data() + offset, sizeof value);
-  return std::isfinite(value) ? value : 0;
 }
 
 // Where a ramp begins, given where its channel clips.
@@ -112,19 +107,18 @@ HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applie
   white_ = ToInt(static_cast<double>(int64_t{white} * 16383 / 4095) / factor);
   cap_ = std::max(white_, 16383);
 
-  std::array<uint8_t, 112> block{};
-  if (run.GetPropertyData(kZelPropertyModelToneParameters, 0, block.size(), block.data()) != kZelError_None) block = {};
+  const ZelModelToneParameters model = run.GetOr(prop::ModelToneParameters, {});
   const double above = (4608 - std::clamp(white, 4095, 4607)) / 513.0;
   const double strength = std::clamp(1 - above * above, 0.0, 1.0);
-  const double blend = DoubleAt(block, 0);
+  const double blend = FiniteOrZero(model.header.rampBlend);
   MakeRamp(red_, blend, simple_, strength);
   MakeRamp(green_, blend, false, strength);
   MakeRamp(blue_, blend, simple_, strength);
   if (simple_) return;
 
-  blendsRatio_ = block[76] != 0;
-  redLed_[0] = DoubleAt(block, 80), redLed_[1] = DoubleAt(block, 88);
-  blueLed_[0] = DoubleAt(block, 96), blueLed_[1] = DoubleAt(block, 104);
+  blendsRatio_ = model.blendsRatio != 0;
+  for (size_t i = 0; i < 2; ++i)
+    redLed_[i] = FiniteOrZero(model.redLed[i]), blueLed_[i] = FiniteOrZero(model.blueLed[i]);
   // What red and blue take of the change of green: most in the middle of the lower half of its range.
   const int32_t half = std::clamp(green_.clip / 2, 0, green_.clip - 1);
   const auto weigh = [half](Shares& shares, int32_t entries, double factor) {
@@ -356,7 +350,7 @@ ZelError CZelHighlightRangeCorrectionProc::Prepare(CZelImage* input) {
   CellValues gains = ReadRunGains(run(), unity);
   if (thumbnail_ && !HighlightRange::IsSimple(run())) {
     // The step puts the white balance into the data, so that those after it find none to apply.
-    gains = ReadCellValues(run(), kZelPropertyRunWhiteBalanceGains, unity);
+    gains = run().GetOr(prop::RunWhiteBalanceGains, unity);
     for (const ZelPropertyID id : {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains})
       if (const ZelError error = run().SetPropertyData(id, 0, sizeof unity, &unity); error != kZelError_None)
         return error;

@@ -18,7 +18,7 @@ class HighlightRange {
   // Thumbnails and a few older cameras have simpler rules, without a white balance of their own.
   static bool IsSimple(CZelPropertyServer& run);
 
-  // `gains`: the white balance that is in the data. Thumbnails are not white-balanced yet and hold no values below 0.
+  // `gains`: the white balance that is in the data. Thumbnails come without white balance and hold no values below 0.
   HighlightRange(CZelPropertyServer& run, const CellValues& gains, bool thumbnail);
 
   // Red, green, blue and luminance; `out` may be `in`. Values from 63488 on are negative ones. Without a luminance in

@@ -10,15 +10,10 @@
 
 namespace zel {
 
-CellValues ReadCellValues(CZelPropertyServer& run, ZelPropertyID id, const CellValues& otherwise) {
-  CellValues values{};
-  return run.GetPropertyData(id, 0, sizeof values, &values) == kZelError_None ? values : otherwise;
-}
-
 CellValues ReadRunGains(CZelPropertyServer& run, const CellValues& otherwise) {
-  CellValues gains = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, otherwise);
+  CellValues gains = run.GetOr(prop::RunWhiteBalanceGains, otherwise);
   if (ZelIsScreenFastPreviewSequence(static_cast<uint32_t>(run.values.sequenceType)))
-    gains = ReadCellValues(run, kZelPropertyRunPreviewGains, gains);
+    gains = run.GetOr(prop::RunPreviewGains, gains);
   // A gain has 23 bits; what stands above them is no part of it.
   const auto gain = [](int32_t word) { return static_cast<int32_t>(static_cast<uint32_t>(word) << 9) >> 9; };
   return {gain(gains.red), gain(gains.green1), gain(gains.green2), gain(gains.blue)};

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 
 #include "run/property_server.h"
@@ -18,10 +19,24 @@ struct CellValues {
 };
 static_assert(sizeof(CellValues) == 16);
 
+namespace prop {
+inline constexpr auto RunWhiteBalanceGains = RecordProperty<CellValues, kZelPropertyRunWhiteBalanceGains>();
+inline constexpr auto RunExtraGains = RecordProperty<CellValues, kZelPropertyRunExtraGains>();
+inline constexpr auto RunExtraCompanionGains = RecordProperty<CellValues, kZelPropertyRunExtraCompanionGains>();
+inline constexpr auto RunPreviewGains = RecordProperty<CellValues, kZelPropertyRunPreviewGains>();
+inline constexpr auto RunPackageGains = RecordProperty<CellValues, kZelPropertyRunPackageGains>();
+inline constexpr auto RawBlackLevels = RecordProperty<CellValues, kZelPropertyRawBlackLevels>();
+inline constexpr auto ThumbnailBlackLevels = RecordProperty<CellValues, kZelPropertyThumbnailBlackLevels>();
+inline constexpr auto SmallRawChannelOffsets = RecordProperty<CellValues, kZelPropertySmallRawChannelOffsets>();
+inline constexpr auto ChannelGains = RecordProperty<CellValues, kZelPropertyChannelGains>();
+}  // namespace prop
+
 inline constexpr CellValues kDefaultBlackLevels = CellValues::Same(1024);
 inline constexpr CellValues kDefaultGains{2048, 1024, 1024, 1600};
 
-CellValues ReadCellValues(CZelPropertyServer& run, ZelPropertyID id, const CellValues& otherwise);
+// Stored settings and the blocks of a camera can hold anything.
+inline double FiniteOrZero(double value) { return std::isfinite(value) ? value : 0; }
+
 // The white-balance gains that the data of this run get: those of fast previews on the screen, else the ordinary ones.
 CellValues ReadRunGains(CZelPropertyServer& run, const CellValues& otherwise = kDefaultGains);
 

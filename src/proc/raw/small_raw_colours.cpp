@@ -144,16 +144,16 @@ ZelError CZelSRAW2RGBYProc::Prepare(CZelImage* input) {
   FindChromaCorrection(run(), index, k);
   const CellValues unity = CellValues::Same(1024);
   if (index < 41 && index != 23 && index != 24 && index != 28)
-    k.offsets = ReadCellValues(run(), kZelPropertySmallRawChannelOffsets, CellValues::Same(0));
+    k.offsets = run().GetOr(prop::SmallRawChannelOffsets, CellValues::Same(0));
   // Up to this gain no product of two leaves 64 bits, and every sample is white long before.
   const auto limited = [](int32_t gain) { return std::clamp(gain, 0, 1 << 20); };
-  const CellValues camera = ReadCellValues(run(), kZelPropertyChannelGains, unity);
+  const CellValues camera = run().GetOr(prop::ChannelGains, unity);
   k.cameraGains = {limited(camera.red), limited(camera.green1), limited(camera.green2), limited(camera.blue)};
   k.fadesHighlights = !ZelIsModelInListD(model);
   k.referenceIso = static_cast<int32_t>(ZelGetReferenceIso(index, run().GetOr(prop::ISOSpeed, 100)));
   k.withLuminance = output_ == Output::WithLuminance;
 
-  const CellValues gains = ReadCellValues(run(), kZelPropertyRunWhiteBalanceGains, unity);
+  const CellValues gains = run().GetOr(prop::RunWhiteBalanceGains, unity);
   const double exposure = run().GetOr(prop::ExposureCompensation, 0.0);
   const int64_t factor = std::isfinite(exposure) ? ToInt(std::exp2(std::min(exposure, 16.0)) * 512) : 512;
   const auto exposed = [&](int32_t gain) { return limited(ToInt(static_cast<double>(gain * factor / 512))); };

@@ -36,22 +36,22 @@ ZEL_VECTORISED void BalanceRowIn32(RowBalance b, const int16_t* in, int16_t* out
 }  // namespace
 
 MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
-  const CellValues words = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
+  const CellValues words = run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024));
   MosaicBalance balance;
   balance.gains = {Gain(words.red), Gain(words.green1), Gain(words.green2), Gain(words.blue)};
-  balance.black = ReadCellValues(run, kZelPropertyRawBlackLevels, CellValues::Same(0));
+  balance.black = run.GetOr(prop::RawBlackLevels, CellValues::Same(0));
 
   const auto sequence = static_cast<uint32_t>(run.values.sequenceType);
   const bool demosaicOnly = run.GetOr(prop::RunDemosaicOnly, 0) == 1;
   const bool whole = run.GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage;
   bool clipsByChannel = true;
   if ((!demosaicOnly && ZelIsScreenFastPreviewSequence(sequence)) || sequence == kZelProcessSequenceType_CVX) {
-    balance.gains = ReadCellValues(run, kZelPropertyRunPreviewGains, balance.gains);
+    balance.gains = run.GetOr(prop::RunPreviewGains, balance.gains);
     clipsByChannel = false;
   }
   const bool package = run.IsOn(prop::PackagePlanes);
   if (package) {
-    balance.gains = ReadCellValues(run, kZelPropertyRunPackageGains, balance.gains);
+    balance.gains = run.GetOr(prop::RunPackageGains, balance.gains);
     clipsByChannel = false;
   }
   if (whole || ZelIsModelInCumulativeList(7, run.GetOr(prop::ModelID, 0))) clipsByChannel = false;

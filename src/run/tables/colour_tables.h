@@ -1,4 +1,4 @@
-// Makes the colour profiles or colour grids of a run, for every slot of the process data that has a key but none yet.
+// Makes the colour profiles or colour grids of a run, for every slot of the process data that has a key but is empty.
 #pragma once
 
 #include "colour/profiles/profile.h"

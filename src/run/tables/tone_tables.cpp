@@ -13,6 +13,7 @@
 #include "colour/curves/curve_tables.h"
 #include "colour/curves/tone_tables.h"
 #include "colour/looks/lookset_id.h"
+#include "colour/model_blocks.h"
 #include "property/preset_records.h"
 #include "property/process_wide.h"
 #include "run/property_server.h"
@@ -73,10 +74,10 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   const ZelLevels12 on12Bits = ZelLevelsOn12Bits(record.levels);
   levels.black = on12Bits.black, levels.middle = on12Bits.middle, levels.white = on12Bits.white;
 
-  std::array<uint8_t, 112> tone{};
-  if (process.GetPropertyData(kZelPropertyModelToneParameters, 0, sizeof tone, tone.data()) != kZelError_None)
-    source.ReadIfPresent(kZelPropertyModelToneParameters, &tone);
-  std::memcpy(&header, tone.data(), sizeof header);
+  ZelModelToneParameters tone{};
+  if (process.Get(prop::ModelToneParameters, &tone) != kZelError_None)
+    source.ReadIfPresent(prop::ModelToneParameters, &tone);
+  header = tone.header;
   shadow = source.GetOr(prop::Shadow, 0);
   highlight = source.GetOr(prop::Highlight, 0);
 

@@ -1,4 +1,4 @@
-// Makes the tone and curve tables of a run, for every slot of the process data that has a key but no table yet.
+// Makes the tone and curve tables of a run, for every slot of the process data that has a key but no table.
 #pragma once
 
 #include "run/process_data.h"

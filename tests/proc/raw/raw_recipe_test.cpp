@@ -13,6 +13,7 @@
 
 using namespace zel;
 using zel::test::FakeRun;
+using zel::test::FlatImage;
 
 namespace {
 
@@ -55,16 +56,6 @@ FakeRun NeutralRun(uint32_t model = kCamera) {
   return run;
 }
 
-CZelImage::Ref Flat(tagZelSize size, uint32_t model, std::initializer_list<int32_t> channels) {
-  auto image = CZelImage::Create(size, model, kZelPixelOrder_Planar, true, 16);
-  uint32_t c = 0;
-  for (const int32_t value : channels) {
-    const auto plane = image->Samples<uint16_t>(c++);
-    for (int32_t y = 0; y < plane.height(); ++y) std::fill_n(plane[y], plane.width(), static_cast<uint16_t>(value));
-  }
-  return image;
-}
-
 // Stands for another step: has a picture ready.
 class Ready final : public CZelBaseProc {
  public:
@@ -85,7 +76,7 @@ std::vector<int32_t> Develop(const FakeRun& run, CZelImage& input) {
 }
 
 TEST(RawRecipeStep, NeutralCameraKeepsColours) {
-  const auto input = Flat({40, 20}, kZelColorModel_RGB, {8000, 4000, 2000});
+  const auto input = FlatImage({40, 20}, kZelColorModel_RGB, {8000, 4000, 2000});
   FakeRun run = NeutralRun();
   const auto pixel = Develop(run, *input);
   ASSERT_EQ(pixel.size(), 3u);
@@ -107,7 +98,7 @@ TEST(RawRecipeStep, RadialLimitsCountFromTheValidRectangle) {
   run->processData()->slot(ZelCacheSlot::VignettingTable).SetObject(Table(14000, [](int32_t i) {
     return i < 12 ? 1000000 : 4000000;
   }));
-  const auto input = Flat({64, 8}, kZelColorModel_RGB, {12000, 12000, 12000});
+  const auto input = FlatImage({64, 8}, kZelColorModel_RGB, {12000, 12000, 12000});
   input->SetValidRect(32.0, 0.0, 32.0, 8.0);  // the middle of the photo is its first pixel
   const auto step = MakeZel<CZelRawRecipeProc>(run);
   ASSERT_EQ(step->Execute(input.get()), kZelError_None);
@@ -120,7 +111,7 @@ TEST(RawRecipeStep, RadialLimitsCountFromTheValidRectangle) {
 // With the blocks of the neutral plug-in and the tables that a run makes from them.
 TEST(RawRecipeStep, PluginAndTablesOfARunKeepColours) {
   ZelLoadModelModules();
-  const auto input = Flat({40, 20}, kZelColorModel_RGB, {8000, 4000, 2000});
+  const auto input = FlatImage({40, 20}, kZelColorModel_RGB, {8000, 4000, 2000});
   for (const uint32_t model : {kCamera, 0x80000269u, 0x80000169u, 0x00000805u}) {
     FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_OR2}},
                 {kZelPropertyHasLensData, 0u},
@@ -159,14 +150,14 @@ TEST(RawRecipeStep, DumpsItsTablesWhenAsked) {
   std::memcpy(text.data(), path.data(), 2 * path.size());
   run->settings[kZelPropertyRunDumpFolder] = text;
   run->settings[kZelPropertyRunDumpMode] = test::Setting(kZelPropertyRunDumpMode, 2u).bytes;
-  (void)Develop(run, *Flat({8, 8}, kZelColorModel_RGB, {1, 2, 3}));
+  (void)Develop(run, *FlatImage({8, 8}, kZelColorModel_RGB, {1, 2, 3}));
   const std::string lines = folder.Read("gamma_y.txt");
   EXPECT_EQ(std::count(lines.begin(), lines.end(), '\n'), 32768);
   EXPECT_TRUE(lines.ends_with("\n65534\t65535\n"));
 }
 
 TEST(RawRecipeStep, SaysWhatIsMissing) {
-  const auto input = Flat({40, 20}, kZelColorModel_RGB, {8000, 4000, 2000});
+  const auto input = FlatImage({40, 20}, kZelColorModel_RGB, {8000, 4000, 2000});
   FakeRun run = NeutralRun();
   run->processData()->slot(ZelCacheSlot::DepthTable).Clear();
   EXPECT_EQ(Develop(run, *input), std::vector{-224});
@@ -176,12 +167,12 @@ TEST(RawRecipeStep, SaysWhatIsMissing) {
   run = NeutralRun();
   run->settings[kZelPropertyHDRMode] = test::Setting(kZelPropertyHDRMode, 1u).bytes;
   EXPECT_EQ(Develop(run, *input), std::vector{-224});  // without the second tone table
-  EXPECT_EQ(Develop(NeutralRun(), *Flat({8, 8}, kZelColorModel_Mosaic, {1})), std::vector{-224});
+  EXPECT_EQ(Develop(NeutralRun(), *FlatImage({8, 8}, kZelColorModel_Mosaic, {1})), std::vector{-224});
 }
 
 TEST(RawRecipeStep, SideInputsAreNoPictures) {
   const FakeRun run = NeutralRun();
-  const auto picture = Flat({24, 16}, kZelColorModel_RGBPlus, {5000, 5000, 5000, 5000});
+  const auto picture = FlatImage({24, 16}, kZelColorModel_RGBPlus, {5000, 5000, 5000, 5000});
   const auto develop = [&](CZelImage::Ref mask) {
     const auto sharpened = MakeZel<Ready>(run, kStepUnSharpMask, std::move(mask));
     const auto main = MakeZel<Ready>(run, kStepVignettingCorrection, picture);
@@ -196,12 +187,12 @@ TEST(RawRecipeStep, SideInputsAreNoPictures) {
   const int32_t plain = develop(nullptr);
   EXPECT_NEAR(plain, 20000, 30);
   EXPECT_EQ(develop(picture), plain);  // a mask that is switched off hands on its input
-  EXPECT_NEAR(develop(Flat({24, 16}, kZelColorModel_Work, {100})), plain + 400, 2);
+  EXPECT_NEAR(develop(FlatImage({24, 16}, kZelColorModel_Work, {100})), plain + 400, 2);
 }
 
 TEST(RawRecipeStep, RunsForTheTkrCorrectionOnlyWhenThatIsWanted) {
   const FakeRun run = NeutralRun();
-  const auto picture = Flat({24, 16}, kZelColorModel_RGBPlus, {5000, 5000, 5000, 5000});
+  const auto picture = FlatImage({24, 16}, kZelColorModel_RGBPlus, {5000, 5000, 5000, 5000});
   const auto output = [&] {
     const auto step = MakeZel<CZelRawRecipeProc>(run, CZelRawRecipeProc::Options{.feedsTkr = true});
     EXPECT_EQ(step->Execute(picture.get()), kZelError_None);

@@ -7,9 +7,11 @@
 #include "proc/raw/small_raw_colours.h"
 #include "proc/raw/white_balance_steps.h"
 #include "tests/support/fake_run.h"
+#include "tests/support/sample_image.h"
 
 using namespace zel;
 using zel::test::FakeRun;
+using zel::test::FlatImage;
 
 namespace {
 
@@ -19,15 +21,6 @@ void Put(FakeRun& run, const test::Setting& setting) { run->settings[setting.id]
 
 std::array<double, 39> Levels(double white) { return {12, 0, white, 1200}; }
 
-CZelImage::Ref Picture(tagZelSize size, uint32_t model, std::initializer_list<int32_t> channels) {
-  auto image = CZelImage::Create(size, model, kZelPixelOrder_Planar, true, 16);
-  uint32_t c = 0;
-  for (const int32_t value : channels) {
-    const auto plane = image->Samples<uint16_t>(c++);
-    for (int32_t y = 0; y < plane.height(); ++y) std::fill_n(plane[y], plane.width(), static_cast<uint16_t>(value));
-  }
-  return image;
-}
 std::vector<int32_t> PixelAt(const CZelImage& image, int32_t x, int32_t y) {
   std::vector<int32_t> pixel;
   for (uint32_t c = 0; c < image.channels; ++c) pixel.push_back(image.Samples<const int16_t>(c)[y][x]);
@@ -41,7 +34,7 @@ TEST(WhiteBalance, GainsAndBlackLevelsFollowTheColourFilter) {
               {kZelPropertyRawBlackLevels, CellValues{100, 200, 300, 400}}};
   CZelImage::Ref first;
   for (const int32_t workers : {1, 8}) {
-    auto mosaic = Picture({37, 31}, kZelColorModel_Mosaic, {4000});
+    auto mosaic = FlatImage({37, 31}, kZelColorModel_Mosaic, {4000});
     mosaic->Samples<int16_t>(0)[1][0] = 100;    // below its black level
     mosaic->Samples<int16_t>(0)[0][1] = 12000;  // clips
     run.values().developThreadCount = workers;
@@ -85,7 +78,7 @@ TEST(HighlightColour, FadesTowardsWhite) {
   EXPECT_EQ(pixel(0, 16383, 16383, 16383), (std::vector{16383, 16390, 16379}));
   EXPECT_EQ(pixel(300, 15000, 14000, 9000), (std::vector{13727, 13733, 13723}));
 
-  auto mosaic = Picture({9, 10}, kZelColorModel_Mosaic, {8000});
+  auto mosaic = FlatImage({9, 10}, kZelColorModel_Mosaic, {8000});
   const auto step = MakeZel<CZelRawCSupProc>(FakeRun());
   ASSERT_EQ(step->Execute(mosaic.get()), kZelError_None);
   const auto out = step->outputImage()->Samples<const int16_t>(0);
@@ -95,9 +88,9 @@ TEST(HighlightColour, FadesTowardsWhite) {
   EXPECT_EQ(out[3][0], 7999);
   EXPECT_EQ(out[2][8], 8000);
   EXPECT_EQ(out[8][1], 8000);
-  auto low = Picture({4, 4}, kZelColorModel_Mosaic, {8000});
+  auto low = FlatImage({4, 4}, kZelColorModel_Mosaic, {8000});
   EXPECT_EQ(MakeZel<CZelRawCSupProc>(FakeRun())->Execute(low.get()), kZelError_None);
-  auto colours = Picture({8, 8}, kZelColorModel_RGB, {1, 2, 3});
+  auto colours = FlatImage({8, 8}, kZelColorModel_RGB, {1, 2, 3});
   EXPECT_EQ(MakeZel<CZelRawCSupProc>(FakeRun())->Execute(colours.get()), kZelError_NoInputImage);
 }
 
@@ -110,7 +103,7 @@ FakeRun HighlightRun(double white) {
 }
 
 TEST(HighlightRange, ComesBackOnlyWhereThereIsRoomForIt) {
-  auto picture = Picture({64, 40}, kZelColorModel_RGBPlus, {3000, 3000, 3000, 3000});
+  auto picture = FlatImage({64, 40}, kZelColorModel_RGBPlus, {3000, 3000, 3000, 3000});
   auto ordinary = MakeZel<CZelHighlightRangeCorrectionProc>(HighlightRun(4095));
   ASSERT_EQ(ordinary->Execute(picture.get()), kZelError_None);
   EXPECT_EQ(ordinary->outputImage(), picture.get());
@@ -138,7 +131,7 @@ TEST(HighlightRange, ComesBackOnlyWhereThereIsRoomForIt) {
 TEST(HighlightRange, ShortCutChangesNothing) {
   const FakeRun run = HighlightRun(4607);
   const HighlightRange range(*run.server(), {2000, 1024, 1024, 1600}, false);
-  auto picture = Picture({256, 64}, kZelColorModel_RGBPlus, {0, 0, 0, 0});
+  auto picture = FlatImage({256, 64}, kZelColorModel_RGBPlus, {0, 0, 0, 0});
   uint32_t seed = 1;
   const auto random = [&seed](uint32_t below) { return (seed = seed * 1664525 + 1013904223) / 65536 % below; };
   for (int32_t y = 0; y < 64; ++y)
@@ -187,7 +180,7 @@ TEST(HighlightRange, ShortCutChangesNothing) {
 TEST(HighlightRange, ThumbnailsTakeTheirWhiteBalanceHere) {
   FakeRun run = HighlightRun(4607);
   Put(run, {kZelPropertyIsSmallRaw, 1u});
-  auto picture = Picture({16, 16}, kZelColorModel_RGBPlus, {1000, 1000, 1000, 1000});
+  auto picture = FlatImage({16, 16}, kZelColorModel_RGBPlus, {1000, 1000, 1000, 1000});
   const auto step = MakeZel<CZelHighlightRangeCorrectionProc>(run, true);
   ASSERT_EQ(step->Execute(picture.get()), kZelError_None);
   const auto pixel = PixelAt(*step->outputImage(), 5, 5);
@@ -210,7 +203,7 @@ TEST(SmallRaw, ModelAndVersionSayHowChromaIsStored) {
         {kZelPropertyModelID, model}, {kZelPropertyLosslessSampling, sampling}, {kZelPropertyRunDemosaicOnly, 1u}};
     if (version)
       Put(run, {kZelPropertyCameraVersionText, std::vector<uint8_t>(version, version + strlen(version) + 1)});
-    auto stored = Picture({8, 8}, kZelColorModel_BGR, {1000, 16384, 16384});
+    auto stored = FlatImage({8, 8}, kZelColorModel_BGR, {1000, 16384, 16384});
     const auto step = MakeZel<CZelSRAW2RGBYProc>(run);
     EXPECT_EQ(step->Execute(stored.get()), kZelError_None);
     return PixelAt(*step->outputImage(), 3, 3);

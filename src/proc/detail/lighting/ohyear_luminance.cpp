@@ -6,7 +6,7 @@
 #include "base/prefetch.h"
 #include "base/scratch.h"
 #include "base/vectorised_widest.h"
-#include "camera/model_parameters.h"
+#include "colour/model_blocks.h"
 #include "proc/detail/work_planes.h"
 #include "proc/lens/radial_gain.h"
 #include "proc/raw/raw_values.h"
@@ -76,7 +76,7 @@ struct LuminanceRules {
 
   explicit LuminanceRules(CZelPropertyServer& run)
       : limit(DoubledWhiteLevel(run, 65535)), exposure(std::min(ExposureFactor(run), 32767)) {
-    const CellValues cells = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
+    const CellValues cells = run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024));
     const int32_t gains[] = {cells.red, cells.green(), cells.blue};
     constexpr size_t kRed = 0, kGreen = 1, kBlue = 2;
     const auto [high, low] = gains[kBlue] < gains[kRed] ? std::pair{kRed, kBlue} : std::pair{kBlue, kRed};
@@ -84,7 +84,7 @@ struct LuminanceRules {
             : gains[high] < gains[kGreen] ? std::array{kGreen, high, low}
                                           : std::array{high, kGreen, low};
     ZelModelParameters model{};
-    if (!ReadRecord(run, kZelPropertyModelParameters, &model)) throw CZelException(kZelError_DataMissing);
+    if (!ReadRecord(run, prop::ModelParameters, &model)) throw CZelException(kZelError_DataMissing);
     const bool hdr = run.GetOr(prop::HDRMode, 0) != 0;
     for (size_t i = 0; i < 3; ++i)
       weights[i] =

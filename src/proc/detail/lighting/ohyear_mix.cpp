@@ -3,9 +3,9 @@
 #include "base/luminance.h"
 #include "base/vectorised.h"
 #include "camera/model_groups.h"
-#include "camera/model_parameters.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "colour/model_blocks.h"
 #include "proc/detail/lighting/ohyear_luminance.h"
 #include "proc/detail/work_planes.h"
 #include "proc/raw/raw_values.h"
@@ -33,9 +33,9 @@ int64_t SensorWhite(CZelPropertyServer& run, uint32_t model, const CellValues& g
 Rules RulesOf(CZelPropertyServer& run) {
   constexpr int32_t kMostFactor = 1 << 24;  // every sample is white long before
   ZelModelParameters parameters{};
-  if (!ReadRecord(run, kZelPropertyModelParameters, &parameters)) throw CZelException(kZelError_DataMissing);
+  if (!ReadRecord(run, prop::ModelParameters, &parameters)) throw CZelException(kZelError_DataMissing);
   const uint32_t model = run.GetOr(prop::ModelID, 0);
-  const CellValues gains = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
+  const CellValues gains = run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024));
   Rules rules;
   rules.balances = run.GetOr(prop::IsSmallRaw, 0) == 1;
   rules.gains = {std::clamp(gains.red, 0, kMostFactor), std::clamp(gains.green(), 0, kMostFactor),

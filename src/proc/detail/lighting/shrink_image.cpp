@@ -71,7 +71,7 @@ ZelShrinkRecord ZelShrinkRecord::Of(CZelPropertyServer& run) {
   const auto isSize = [](tagZelSize size) {
     return std::min(size.width, size.height) > 0 && std::max(size.width, size.height) <= kLongestSide;
   };
-  if (!ReadRecord(run, kZelPropertyModelShadowHighlight, &record) || !isSize(record.size) || !isSize(record.secondSize))
+  if (!ReadRecord(run, prop::ModelShadowHighlight, &record) || !isSize(record.size) || !isSize(record.secondSize))
     throw CZelException(kZelError_DataMissing);
   return record;
 }
@@ -98,7 +98,7 @@ ZelRef<CZelImage> zel::BalancedShrinkImage(CZelPropertyServer& run, bool correct
   if (!run.shrinkImage) throw CZelException(kZelError_PartMissing);
   const CZelImage& shrunk = *run.shrinkImage;
   auto balanced = CZelImage::CreateLike(shrunk, kZelColorModel_RGBPlus, kZelPixelOrder_Planar, true, 16);
-  const CellValues cells = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
+  const CellValues cells = run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024));
   const int32_t gains[] = {cells.red, cells.green(), cells.blue};
   for (uint32_t c = 0; c < 3; ++c) {
     const Plane<const uint16_t> from = shrunk.Samples<const uint16_t>(c);
@@ -119,7 +119,7 @@ ZelRef<CZelImage> zel::BalancedShrinkImage(CZelPropertyServer& run, bool correct
 
 double zel::MissingBalance(CZelPropertyServer& run) {
   const CellValues unity = CellValues::Same(1024);
-  const CellValues wanted = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, unity);
+  const CellValues wanted = run.GetOr(prop::RunWhiteBalanceGains, unity);
   const CellValues applied = run.GetOr(prop::IsSmallRaw, 0) == 1 ? unity : ReadRunGains(run, unity);
   const auto part = [](double has, double wants) { return has > 0 && wants > 0 ? has / wants : 1.0; };
   return Luminance(1, 1, 1) / Luminance(part(applied.red, wanted.red), part(applied.green(), wanted.green()),

@@ -63,7 +63,7 @@ Rect ValidAreaOf(const ZelImageAreaRecord& record, uint32_t width, uint32_t heig
 }
 
 ZelError ReduceMosaicNoise(CZelPropertyServer& run, CZelImage& mosaic, uint32_t pattern, bool narrowTolerance) {
-  if (!run.HasValue(kZelPropertyRawBlackLevels)) return kZelError_None;
+  if (!run.HasValue(prop::RawBlackLevels)) return kZelError_None;
   BayerNoiseCall call;
   call.pattern = pattern;
   call.bits12 = narrowTolerance;
@@ -71,7 +71,7 @@ ZelError ReduceMosaicNoise(CZelPropertyServer& run, CZelImage& mosaic, uint32_t 
   if (run.GetPropertyData(kZelPropertyModelBayerNoiseReduction, 0, sizeof parameters, &parameters) == kZelError_None)
     call.parameters = parameters;
   if (call.parameters.enabled != 1) return kZelError_None;
-  const CellValues levels = ReadCellValues(run, kZelPropertyRawBlackLevels, kDefaultBlackLevels);
+  const CellValues levels = run.GetOr(prop::RawBlackLevels, kDefaultBlackLevels);
   const int32_t words[4] = {levels.red, levels.green1, levels.green2, levels.blue};
   for (int i = 0; i < 4; ++i) call.levels[i] = static_cast<uint16_t>(words[i]);
   return BayerRangeFilterNR(mosaic.Samples<uint16_t>(0), call) == kZelError_None ? kZelError_None

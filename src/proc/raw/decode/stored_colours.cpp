@@ -103,8 +103,8 @@ ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
 
 ZelError CZelTwainDecodeProc::Process(Band& band) {
   constexpr int32_t kMost = 16383;
-  const CellValues blacks = ReadCellValues(run(), kZelPropertyThumbnailBlackLevels, CellValues::Same(2048));
-  CellValues gains = ReadCellValues(run(), kZelPropertyChannelGains, CellValues::Same(1024));
+  const CellValues blacks = run().GetOr(prop::ThumbnailBlackLevels, CellValues::Same(2048));
+  CellValues gains = run().GetOr(prop::ChannelGains, CellValues::Same(1024));
   if (ModelIndexOf(run()) < 23 && run().GetOr(prop::IsSmallRaw, 0) == 0) gains = CellValues::Same(1024);
   const int32_t black[3] = {blacks.red, blacks.green(), blacks.blue};
   int32_t gain[3] = {gains.red, gains.green(), gains.blue};

@@ -1,5 +1,5 @@
 // The first step for thumbnails of OR2 files and of TIFF files with RAW data. They lie in the file as a block of pixels
-// in colour, linear and not white-balanced yet.
+// in colour, linear and without white balance.
 #pragma once
 
 #include "step/step.h"

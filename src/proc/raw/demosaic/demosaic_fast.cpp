@@ -104,7 +104,7 @@ ZelError CZelInterpolateFullLowQualityProc::Prepare(CZelImage* given) {
 ZelError CZelInterpolateFullLowQualityProc::Process(Band& band) {
   int32_t black[3] = {0, 0, 0};
   if (options_.subtractBlack) {
-    const CellValues levels = ReadCellValues(run(), kZelPropertyRawBlackLevels, CellValues::Same(0));
+    const CellValues levels = run().GetOr(prop::RawBlackLevels, CellValues::Same(0));
     const int32_t channels[3] = {levels.red, levels.green(), levels.blue};
     for (int c = 0; c < 3; ++c) black[c] = std::clamp(channels[c], 0, 32767);
   }

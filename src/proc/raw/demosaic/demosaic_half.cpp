@@ -195,7 +195,7 @@ ZelError CZelInterpolateHalfProc::Process(Band& band) {
   how.cell = options_.reduction == kZelProcessRatio_Half ? 2 : options_.reduction == kZelProcessRatio_Quarter ? 4 : 8;
   how.colours = options_.colours;
   constexpr CellValues none = CellValues::Same(0);  // as at full size, where a file tells no black levels
-  const CellValues black = options_.subtractBlack ? ReadCellValues(run(), kZelPropertyRawBlackLevels, none) : none;
+  const CellValues black = options_.subtractBlack ? run().GetOr(prop::RawBlackLevels, none) : none;
   const CellValues gains = options_.applyGains ? ReadRunGains(run()) : CellValues::Same(1024);
   const int32_t blacks[3] = {black.red, black.green(), black.blue}, factors[3] = {gains.red, gains.green(), gains.blue};
   for (int c = 0; c < 3; ++c) {

@@ -16,6 +16,7 @@
 #include "colour/curves/tone_tables.h"
 #include "colour/looks/lookset_id.h"
 #include "colour/looks/raw_parameter_tables.h"
+#include "colour/model_blocks.h"
 #include "colour/white_balance/raw_clip_levels.h"
 #include "modules/special_plugin.h"
 #include "proc/raw/raw_values.h"
@@ -28,18 +29,11 @@ namespace {
 constexpr int32_t kMostGain = 16383;  // products of the kernels fit into 32 bits up to here
 constexpr int32_t kWhite12 = 4095, kWhite14 = 16383, kWhite15 = 32767;
 
-double FiniteOrZero(double value) { return std::isfinite(value) ? value : 0; }
 template <size_t n>
-std::array<uint8_t, n> Block(CZelPropertyServer& run, ZelPropertyID id) {
-  std::array<uint8_t, n> bytes{};
-  if (run.GetPropertyData(id, 0, n, bytes.data()) != kZelError_None) bytes.fill(0);
-  return bytes;
-}
-template <class T>
-T At(const uint8_t* bytes, size_t offset) {
-  T value;
-  std::memcpy(&value, bytes + offset, sizeof value);
-  return value;
+std::array<int32_t, n> Widened(const std::array<int16_t, n>& words) {
+  std::array<int32_t, n> wide;
+  std::ranges::copy(words, wide.begin());
+  return wide;
 }
 
 // A 12-bit level on the scale of the kernels.
@@ -58,8 +52,8 @@ struct RawRecipeSettings::Facts {
   bool gamutTable;  // a RAW movie whose colours come from a table of their own: its levels do not count
   double exposure;
   CellValues gains;
-  std::array<uint8_t, 1984> parameters;
-  std::array<uint8_t, 112> toneParameters;
+  ZelModelParameters parameters;
+  ZelModelToneParameters toneParameters;
 
   explicit Facts(CZelPropertyServer& run)
       : model(run.GetOr(prop::ModelID, 0)),
@@ -72,9 +66,9 @@ struct RawRecipeSettings::Facts {
         asksCameraTones(run.GetOr(prop::CameraToneTables, 0) == 1 && run.GetOr(prop::LooksetID, 0) == kLooksetAsShot),
         cameraTones(asksCameraTones && (index == 1 || index == 2)),
         gamutTable(run.GetOr(prop::CachedImageLimitedMode, 0) != 0 && run.GetOr(prop::UseGamutTable, 0) != 0),
-        gains(ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024))),
-        parameters(Block<1984>(run, kZelPropertyModelParameters)),
-        toneParameters(Block<112>(run, kZelPropertyModelToneParameters)) {
+        gains(run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024))),
+        parameters(run.GetOr(prop::ModelParameters, {})),
+        toneParameters(run.GetOr(prop::ModelToneParameters, {})) {
     if (ZelResolveLooksetId(&run, &lookset) != kZelError_None) lookset = kLooksetStandard;
     const ZelLevels12 levels = ZelLevelsOn12Bits(run.GetOr(prop::LevelRecord, {}).levels);
     black = levels.black, middle = levels.middle, white = levels.white;
@@ -82,14 +76,6 @@ struct RawRecipeSettings::Facts {
         run.GetOr(run.GetOr(prop::LinearRawStage, 0) != 0 ? prop::RunExposure : prop::ExposureCompensation, 0));
   }
   int32_t White() const { return white < 1 ? kWhite12 : static_cast<int32_t>(std::min<uint32_t>(white, kRawLevels)); }
-  int32_t Word(size_t word) const { return At<int16_t>(parameters.data(), 2 * word); }
-  template <size_t n>
-  std::array<int32_t, n> Words(size_t first) const {
-    std::array<int32_t, n> words;
-    for (size_t i = 0; i < n; ++i) words[i] = Word(first + i);
-    return words;
-  }
-  uint32_t Switch(size_t byte) const { return At<uint32_t>(parameters.data(), byte); }
 };
 
 RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, tagZelFPoint validCorner) {
@@ -133,7 +119,7 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, t
     kernel = ZelRawRecipePackedKernel;
   } else if (run.GetOr(prop::LinearRawStage, 0) != 0) {
     kernel = ZelRawRecipeLinearKernel;
-  } else if (facts.Switch(96) != 0) {
+  } else if (facts.parameters.usesColourMatrix != 0) {
     kernel = ZelRawRecipeChromaKernel;
     SetColourMatrix(run, facts, extraGains);
   } else {
@@ -152,9 +138,7 @@ void RawRecipeSettings::SetWhiteBalance(CZelPropertyServer& run, const Facts& fa
   if (ZelIsScreenFastPreviewSequence(static_cast<uint32_t>(run.values.sequenceType))) {
     // The data of fast previews have the gains of an earlier moment.
     CellValues before{};
-    Check(run.GetPropertyData(kZelPropertyRunPreviewGains, 0, sizeof before, &before) == kZelError_None
-              ? kZelError_None
-              : kZelError_DataMissing);
+    if (run.Get(prop::RunPreviewGains, &before) != kZelError_None) throw CZelException(kZelError_DataMissing);
     params.divisors = colours(before);
     for (int32_t& divisor : params.divisors)
       if (divisor == 0) divisor = 1024;
@@ -218,34 +202,36 @@ void RawRecipeSettings::SetLevels(CZelPropertyServer& run, const Facts& facts) {
 
 void RawRecipeSettings::SetModelParameters(const Facts& f) {
   ZelRawRecipeKernelParams& p = params;
-  p.redFromRed = f.Word(0), p.redFromBlue = f.Word(1), p.blueFromRed = f.Word(2), p.blueFromBlue = f.Word(3);
-  p.base = {f.Word(4), f.Word(5) + f.Word(7), f.Word(6)};
-  const size_t cross = f.newest ? 16 : 8;
-  p.crossNegativeV = f.Word(cross), p.crossNegativeU = f.Word(cross + 1);
-  p.crossU = f.Word(cross + 2), p.crossV = f.Word(cross + 3);
-  p.blueGainPositive = f.Word(12), p.blueGainNegative = f.Word(13);
-  p.redGainPositive = f.Word(14), p.redGainNegative = f.Word(15);
-  p.minimumWeights = f.Words<3>(32);
-  p.luminance = f.Words<3>(35);
-  p.toneOffsets = f.Words<3>(38);
+  const ZelModelParameters& m = f.parameters;
+  p.redFromRed = m.redFromRed, p.redFromBlue = m.redFromBlue;
+  p.blueFromRed = m.blueFromRed, p.blueFromBlue = m.blueFromBlue;
+  p.base = {m.baseRed, m.baseGreen1 + m.baseGreen2, m.baseBlue};
+  const ZelModelParameters::Cross& cross = f.newest ? m.newestCross : m.cross;
+  p.crossNegativeV = cross.negativeV, p.crossNegativeU = cross.negativeU;
+  p.crossU = cross.u, p.crossV = cross.v;
+  p.blueGainPositive = m.blueGainPositive, p.blueGainNegative = m.blueGainNegative;
+  p.redGainPositive = m.redGainPositive, p.redGainNegative = m.redGainNegative;
+  p.minimumWeights = Widened(m.minimumWeights);
+  p.luminance = Widened(m.luminance);
+  p.toneOffsets = Widened(m.toneOffsets);
 
   const bool early = f.compact && f.index < 76;
-  p.indexByMinimum = early || (f.index > 91 && f.Switch(92) != 0);
+  p.indexByMinimum = early || (f.index > 91 && m.indexesByMinimum != 0);
   p.darkChroma = early;
   p.darkChromaMode = static_cast<int32_t>(GetModelIndexGroup(f.index));
-  p.boostU = f.Switch(88) != 0;
+  p.boostU = m.boostsU != 0;
   p.chromaByMagnitude = f.index > 22;
   p.chromaTableIsGain = CheckModelIndexFeature(f.compact, static_cast<uint16_t>(f.index)) != 0;
   p.addToneOffsets = f.lookset == kLooksetMonochrome;
-  if (f.Switch(84) != 0) {
-    BuildClampedRampTable256(suppressionU_.data(), At<ZelRampRecord>(f.parameters.data(), 40));
-    BuildClampedRampTable256(suppressionV_.data(), At<ZelRampRecord>(f.parameters.data(), 52));
+  if (m.suppresses != 0) {
+    BuildClampedRampTable256(suppressionU_.data(), m.suppressionU);
+    BuildClampedRampTable256(suppressionV_.data(), m.suppressionV);
     p.suppressionU = suppressionU_.data();
     p.suppressionV = suppressionV_.data();
   }
-  std::memcpy(regions_.data(), f.parameters.data() + 1712, sizeof regions_);
+  regions_ = m.regions;
   p.regions = regions_.data();
-  p.regionWeights = f.Words<3>(986);
+  p.regionWeights = Widened(m.regionWeights);
 }
 
 void RawRecipeSettings::SetChromaLimits(CZelPropertyServer& run, const Facts& facts) {
@@ -277,14 +263,16 @@ void RawRecipeSettings::SetChromaLimits(CZelPropertyServer& run, const Facts& fa
       std::memcpy(tables[kind], bytes.data(), 2048);
   }
 
-  const auto curve = [&](ZelRawParamKind kind, size_t threshold, size_t knee) -> ZelChannelCurve {
-    const uint8_t* words = facts.toneParameters.data();
-    return {tables[kind], static_cast<uint16_t>(At<uint32_t>(words, threshold)), At<int32_t>(words, knee)};
+  const ZelModelToneParameters::Limits &thresholds = facts.toneParameters.thresholds,
+                                       &knees = facts.toneParameters.knees;
+  const auto curve = [&](ZelRawParamKind kind, uint32_t threshold, uint32_t knee) -> ZelChannelCurve {
+    return {tables[kind], static_cast<uint16_t>(threshold), static_cast<int32_t>(knee)};
   };
   uint16_t unused[1024], greenRed[1024];
   ResampleChannelCurves(luminanceLimit_.data(), unused, greenRed, greenBlueLimit_.data(),
-                        curve(kZelRawParam_Luminance, 48, 60), curve(kZelRawParam_GreenRed, 52, 64),
-                        curve(kZelRawParam_GreenBlue, 56, 68), white);
+                        curve(kZelRawParam_Luminance, thresholds.luminance, knees.luminance),
+                        curve(kZelRawParam_GreenRed, thresholds.greenRed, knees.greenRed),
+                        curve(kZelRawParam_GreenBlue, thresholds.greenBlue, knees.greenBlue), white);
   for (size_t i = 0; i < 1024; ++i) greenRedLimit_[1023 + i] = greenRed[i];
   for (size_t i = 1; i < 1024; ++i) greenRedLimit_[1023 - i] = tables[kZelRawParam_GreenRedNegative][i];
   params.luminanceLimit = luminanceLimit_.data();
@@ -311,17 +299,17 @@ void RawRecipeSettings::SetRadialLimits(CZelPropertyServer& run, const Facts& fa
 
 void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& facts, bool extraGains) {
   ZelRawRecipeKernelParams& p = params;
-  p.colourMatrix = facts.Words<9>(50);
-  p.outputMix = facts.Words<9>(59);
+  p.colourMatrix = Widened(facts.parameters.colourMatrix);
+  p.outputMix = Widened(facts.parameters.outputMix);
 
   const bool ratio = p.gainUse == RawGainUse::Ratio;
-  const CellValues before = ReadCellValues(run, kZelPropertyRunPreviewGains, CellValues::Same(1024));
+  const CellValues before = run.GetOr(prop::RunPreviewGains, CellValues::Same(1024));
   const auto per = [](int64_t gain, int64_t divisor) { return gain * 1024 / (divisor == 0 ? 1024 : divisor); };
   const auto limited = [](int64_t gain) { return static_cast<int32_t>(std::clamp<int64_t>(gain, 0, 16384)); };
   if (extraGains && (facts.index == 1 || facts.index == 2)) {
     const CellValues unity = CellValues::Same(1024), &base = ratio ? before : facts.gains;
-    const CellValues first = ReadCellValues(run, kZelPropertyRunExtraGains, unity);
-    const CellValues second = ReadCellValues(run, kZelPropertyRunExtraCompanionGains, unity);
+    const CellValues first = run.GetOr(prop::RunExtraGains, unity);
+    const CellValues second = run.GetOr(prop::RunExtraCompanionGains, unity);
     const int64_t green = (per(first.green1, base.green1) + per(first.green2, base.green2)) / 2;
     p.chromaGains = {static_cast<int32_t>(int64_t{limited(per(first.red, base.red))} * limited(second.red) / 1024),
                      static_cast<int32_t>(int64_t{limited(green)} * limited(second.green1) / 1024),
@@ -340,12 +328,12 @@ void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& fa
         4 * std::min(ZelFindToneCurveSaturation(run.processData()->modelCurves.tone, kWhite12), kWhite12);
   if (!facts.cameraTones) return;
   p.limits.rebuilt = kWhite14;
-  const auto header = At<ZelToneHeader>(facts.toneParameters.data(), 0);
+
   const auto pivot = static_cast<int32_t>(run.GetOr(prop::ExposureBase, facts.middle));
   const uint32_t black = facts.gamutTable ? 0 : facts.black, white = facts.gamutTable ? kWhite12 : facts.white;
   const auto make = [&](const ZelCurvePoints& curve) {
     std::vector<uint32_t> table(131072);
-    ZelBuildToneTable({.header = header,
+    ZelBuildToneTable({.header = facts.toneParameters.header,
                        .points = curve,
                        .low = black,
                        .mid = facts.middle,
