@@ -3,13 +3,11 @@
 namespace zel::detail {
 
 ZelError WriteElements(CZelStream& stream, const void* elements, uint32_t count, size_t elementSize) {
-  return Guarded([&] {
-    OpenScope open(stream);
-    uint8_t stored[4];
-    StoreAs<uint32_t>(stored, count);
-    Check(WriteExactly(stream, sizeof stored, stored));
-    return count == 0 ? kZelError_None : WriteExactly(stream, uint64_t{count} * elementSize, elements);
-  });
+  OpenScope open(stream);
+  uint8_t stored[4];
+  StoreAs<uint32_t>(stored, count);
+  Check(WriteExactly(stream, sizeof stored, stored));
+  return count == 0 ? kZelError_None : WriteExactly(stream, uint64_t{count} * elementSize, elements);
 }
 
 ZelError ReadElements(CZelStream& stream, void* element, size_t elementSize, void (*append)(void*), void* array) {

@@ -58,14 +58,12 @@ ZelRef<CZelObject> CZelData::Clone() const {
 }
 
 ZelError CZelData::Write(CZelStream& stream) {
-  return Guarded([&] {
-    OpenScope open(stream);
-    uint8_t head[8];
-    StoreAs<uint32_t>(head, size_);
-    StoreAs<uint32_t>(head + 4, typeCode_);
-    Check(WriteExactly(stream, size_ == 0 ? 4 : 8, head));
-    return size_ == 0 ? kZelError_None : WriteExactly(stream, size_, data());
-  });
+  OpenScope open(stream);
+  uint8_t head[8];
+  StoreAs<uint32_t>(head, size_);
+  StoreAs<uint32_t>(head + 4, typeCode_);
+  Check(WriteExactly(stream, size_ == 0 ? 4 : 8, head));
+  return size_ == 0 ? kZelError_None : WriteExactly(stream, size_, data());
 }
 
 ZelError CZelData::Read(CZelStream& stream) {

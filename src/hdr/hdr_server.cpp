@@ -35,16 +35,14 @@ CZelImage::Ref CutAndResize(CZelImage::Ref mapped, Size merged, const Rect& part
 
 ZelError CZelHDRServer::SetImageServer(ICZelImageServer& photo, uint32_t* sameSize) {
   if (photos_.size() == kMostFrames) return kZelError_NullPointer;
-  return Guarded([&] {
-    photos_.push_back(ZelRef<ICZelImageServer>::Retain(&photo));
-    if (photos_.size() == 1) {
-      colorSpace_ = photo.Require(prop::ColorSpace);
-    } else if (sameSize) {
-      const Size first = TrimRectOf(*photos_.front()).size();
-      *sameSize = std::ranges::all_of(photos_, [&](const auto& other) { return TrimRectOf(*other).size() == first; });
-    }
-    return kZelError_None;
-  });
+  photos_.push_back(ZelRef<ICZelImageServer>::Retain(&photo));
+  if (photos_.size() == 1) {
+    colorSpace_ = photo.Require(prop::ColorSpace);
+  } else if (sameSize) {
+    const Size first = TrimRectOf(*photos_.front()).size();
+    *sameSize = std::ranges::all_of(photos_, [&](const auto& other) { return TrimRectOf(*other).size() == first; });
+  }
+  return kZelError_None;
 }
 
 ZelError CZelHDRServer::CreateHDRImage(bool align, ZelHDRProgressCallback callback, void* context, uint32_t* aligned) {
@@ -54,11 +52,9 @@ ZelError CZelHDRServer::CreateHDRImage(bool align, ZelHDRProgressCallback callba
     if (callback) callback(HandleOf(this), stage, percent, context, &cancel);
     return cancel == 1;
   };
-  return Guarded([&] {
-    mapper_.emplace(ZelMergeHdrImages({photos_, align, colorSpace_, tell}));
-    if (aligned) *aligned = mapper_->merged().aligned;
-    return kZelError_None;
-  });
+  mapper_.emplace(ZelMergeHdrImages({photos_, align, colorSpace_, tell}));
+  if (aligned) *aligned = mapper_->merged().aligned;
+  return kZelError_None;
 }
 
 ZelError CZelHDRServer::ApplyToneMapping(const ZelHDRToneParameter& parameter, uint32_t preview, tagZelRect rect,
@@ -76,10 +72,8 @@ ZelError CZelHDRServer::ApplyToneMapping(const ZelHDRToneParameter& parameter, u
   });
   if (error != kZelError_None) return kZelError_NotInitialized;  // hosts know this one code, for a stop too
   mapped->colorSpace = colorSpace_;
-  return Guarded([&] {
-    image = CutAndResize(std::move(mapped), mapper_->merged().image.size(), Rect::From(rect), size);
-    return kZelError_None;
-  });
+  image = CutAndResize(std::move(mapped), mapper_->merged().image.size(), Rect::From(rect), size);
+  return kZelError_None;
 }
 
 ZelError CZelHDRServer::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {

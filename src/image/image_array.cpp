@@ -33,14 +33,12 @@ T ReadNumber(CZelStream& stream) {
 }  // namespace
 
 ZelError CZelImageArray::Write(CZelStream& stream) {
-  return zel::Guarded([&] {
-    zel::OpenScope open(stream);
-    WriteNumber(stream, static_cast<uint32_t>(std::count_if(begin(), end(), [](const auto& i) { return bool(i); })));
-    for (const auto& image : *this) {
-      if (image) zel::Check(image->Write(stream));
-    }
-    return kZelError_None;
-  });
+  zel::OpenScope open(stream);
+  WriteNumber(stream, static_cast<uint32_t>(std::count_if(begin(), end(), [](const auto& i) { return bool(i); })));
+  for (const auto& image : *this) {
+    if (image) zel::Check(image->Write(stream));
+  }
+  return kZelError_None;
 }
 
 ZelError CZelImageArray::Read(CZelStream& stream) {
@@ -56,12 +54,10 @@ ZelError CZelImageArray::Read(CZelStream& stream) {
 }
 
 ZelError CZelImageServerArray::Write(CZelStream& stream) {
-  return zel::Guarded([&] {
-    zel::OpenScope open(stream);
-    WriteNumber(stream, Count());
-    for (const auto& server : *this) WriteNumber<uint64_t>(stream, reinterpret_cast<uintptr_t>(server.get()));
-    return kZelError_None;
-  });
+  zel::OpenScope open(stream);
+  WriteNumber(stream, Count());
+  for (const auto& server : *this) WriteNumber<uint64_t>(stream, reinterpret_cast<uintptr_t>(server.get()));
+  return kZelError_None;
 }
 
 ZelError CZelImageServerArray::Read(CZelStream& stream) {

@@ -146,21 +146,19 @@ ZelError CZelImage::OutputToStream(uint32_t imageType, uint32_t rowLength, CZelS
   if (!stream) return kZelError_NullPointer;
   // Without rows these are the checks alone: a request that is refused leaves the stream as it is.
   if (const ZelError error = OutputRows(imageType, rowLength, 0, 0, nullptr); error != kZelError_None) return error;
-  return zel::Guarded([&] {
-    zel::OpenScope open(*stream);
-    zel::Check(stream->Seek(0, CZelStream::Origin::Begin));
-    // Some megabytes at a time: the rows of each part are composed side by side and written at once.
-    const uint32_t validHeight = ValidHeight();
-    // Rows of an odd length would put 16-bit samples at odd addresses: they go one by one.
-    const bool alone = FormatOf(imageType).bits == 16 && rowLength % 2 != 0;
-    const uint32_t most = alone ? 1 : std::max(validHeight, 1u);
-    const uint32_t partRows = std::clamp((4u << 20) / std::max(rowLength, 1u), 1u, most);
-    const auto part = zel::MakePlaneBuffer<uint8_t>(uint64_t{partRows} * rowLength);
-    for (uint32_t done = 0; done < validHeight; done += partRows) {
-      const uint32_t rows = std::min(partRows, validHeight - done);
-      zel::Check(OutputRows(imageType, rowLength, done, rows, part.get()));
-      zel::Check(zel::WriteExactly(*stream, uint64_t{rows} * rowLength, part.get()));
-    }
-    return kZelError_None;
-  });
+  zel::OpenScope open(*stream);
+  zel::Check(stream->Seek(0, CZelStream::Origin::Begin));
+  // Some megabytes at a time: the rows of each part are composed side by side and written at once.
+  const uint32_t validHeight = ValidHeight();
+  // Rows of an odd length would put 16-bit samples at odd addresses: they go one by one.
+  const bool alone = FormatOf(imageType).bits == 16 && rowLength % 2 != 0;
+  const uint32_t most = alone ? 1 : std::max(validHeight, 1u);
+  const uint32_t partRows = std::clamp((4u << 20) / std::max(rowLength, 1u), 1u, most);
+  const auto part = zel::MakePlaneBuffer<uint8_t>(uint64_t{partRows} * rowLength);
+  for (uint32_t done = 0; done < validHeight; done += partRows) {
+    const uint32_t rows = std::min(partRows, validHeight - done);
+    zel::Check(OutputRows(imageType, rowLength, done, rows, part.get()));
+    zel::Check(zel::WriteExactly(*stream, uint64_t{rows} * rowLength, part.get()));
+  }
+  return kZelError_None;
 }

@@ -76,17 +76,15 @@ ZelError CreateImage(uint32_t imageType, CZelStream* stream, tagZelSize size, ui
                      CZelImage::Ref& image) {
   image = nullptr;
   const Layout layout = LayoutOf(imageType);
-  return Guarded([&]() -> ZelError {
-    if (!stream) {
-      image = CZelImage::Create(size, layout.model, kPlanar, true, layout.bits);
-      return kZelError_None;
-    }
-    auto made = CZelImage::CreateUncleared(size, layout.model, kZelPixelOrder_Interleaved, false, layout.bits);
-    const ZelError error = ReadRows(*stream, rowLength, *made);
-    Check(made->ConvertPixelOrder(kPlanar, 0));
-    image = std::move(made);
-    return error;
-  });
+  if (!stream) {
+    image = CZelImage::Create(size, layout.model, kPlanar, true, layout.bits);
+    return kZelError_None;
+  }
+  auto made = CZelImage::CreateUncleared(size, layout.model, kZelPixelOrder_Interleaved, false, layout.bits);
+  const ZelError error = ReadRows(*stream, rowLength, *made);
+  Check(made->ConvertPixelOrder(kPlanar, 0));
+  image = std::move(made);
+  return error;
 }
 
 CZelImage::Ref CreateEmptyImage(const CZelImage& image, tagZelSize size) {

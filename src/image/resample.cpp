@@ -281,8 +281,7 @@ ZelError CheckTask(uint32_t channels, const Task& task) {
 ZelError Dispatch(uint32_t channels, uint32_t bits, const Task& task) {
   if (channels < 1 || channels > 4 || (bits != 8 && bits != 16)) return kZelError_NullPointer;
   if (const ZelError error = CheckTask(channels, task); error != kZelError_None) return error;
-  return Guarded(
-      [&] { return bits == 8 ? RunChannels<uint8_t>(channels, task) : RunChannels<uint16_t>(channels, task); });
+  return bits == 8 ? RunChannels<uint8_t>(channels, task) : RunChannels<uint16_t>(channels, task);
 }
 
 }  // namespace
@@ -307,7 +306,7 @@ ZelError WidenPlaneRect(const void* source, tagZelSize sourceSize, uint32_t sour
                         void* destination, tagZelSize destinationSize, uint32_t destinationRowBytes) {
   const Task task{source, sourceSize, sourceRowBytes, rect, destination, destinationSize, destinationRowBytes, true};
   if (const ZelError error = CheckTask(1, task); error != kZelError_None) return error;
-  return Guarded([&] { return RunSamples<uint8_t, uint16_t, 1>(task); });
+  return RunSamples<uint8_t, uint16_t, 1>(task);
 }
 
 }  // namespace zel

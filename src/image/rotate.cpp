@@ -137,56 +137,54 @@ void TurnRow(const Turn& turn, const Planes& planes, int32_t row) {
 
 ZelError CZelImage::CreateRotatedImage(int32_t quarterTurns, double angle, tagZelSize* size, Ref* image) const {
   if (!std::isfinite(angle)) return kZelError_NullPointer;
-  return zel::Guarded([&]() -> ZelError {
-    if (!IsPlanar() && planeCount != 0) {
-      const Ref planar = Duplicate();
-      zel::Check(planar->ConvertPixelOrder(kZelPixelOrder_Planar, 0));
-      return planar->CreateRotatedImage(quarterTurns, angle, size, image);
-    }
-    // Whole quarters are exact however the angle is split.
-    const double total = std::fmod(quarterTurns, 360) + std::fmod(angle, 360);
-    const bool exact = std::fmod(total, 90) == 0;
-    const double radians = -total * kPi / 180, c = std::cos(radians), s = std::sin(radians);
-    const auto vw = static_cast<int32_t>(ValidWidth()), vh = static_cast<int32_t>(ValidHeight());
-    const tagZelSize newSize{zel::ToInt<uint32_t>(std::fabs(vw * c) + std::fabs(vh * s) + 0.5),
-                             zel::ToInt<uint32_t>(std::fabs(vw * s) + std::fabs(vh * c) + 0.5)};
-    if (!exact && (channels < 3 || planeCount == 0)) return kZelError_NullPointer;
+  if (!IsPlanar() && planeCount != 0) {
+    const Ref planar = Duplicate();
+    zel::Check(planar->ConvertPixelOrder(kZelPixelOrder_Planar, 0));
+    return planar->CreateRotatedImage(quarterTurns, angle, size, image);
+  }
+  // Whole quarters are exact however the angle is split.
+  const double total = std::fmod(quarterTurns, 360) + std::fmod(angle, 360);
+  const bool exact = std::fmod(total, 90) == 0;
+  const double radians = -total * kPi / 180, c = std::cos(radians), s = std::sin(radians);
+  const auto vw = static_cast<int32_t>(ValidWidth()), vh = static_cast<int32_t>(ValidHeight());
+  const tagZelSize newSize{zel::ToInt<uint32_t>(std::fabs(vw * c) + std::fabs(vh * s) + 0.5),
+                           zel::ToInt<uint32_t>(std::fabs(vw * s) + std::fabs(vh * c) + 0.5)};
+  if (!exact && (channels < 3 || planeCount == 0)) return kZelError_NullPointer;
 
-    const Ref turned = CreateUncleared(newSize, colorModel, kZelPixelOrder_Planar, true, bitsPerSample);
-    turned->CopyAttributes(*this);
-    turned->SetValidRect(0, 0, newSize.width, newSize.height);
-    const auto vx = static_cast<int32_t>(ValidX()), vy = static_cast<int32_t>(ValidY());
-    if (exact) {
-      const auto code = (static_cast<int32_t>(total) % 360 + 360) % 360;
-      for (uint32_t p = 0; p < planeCount; ++p) {
-        if (!planes[p]) return kZelError_NullPointer;
-        const tagZelSize validSize{ValidWidth(), ValidHeight()};
-        zel::Check(ZelRotatePlaneRightAngle({planes[p], rowBytes, validSize, {vx, vy}},
-                                            {turned->planes[p], turned->rowBytes, newSize, {0, 0}}, code,
-                                            bitsPerSample / 8));
-      }
-    } else {
-      Turn turn{c, s, vw / 2, vh / 2, vx, vy, vw, vh, INT32_MAX, INT32_MAX};
-      for (const auto& [x, y] : {std::pair{-turn.centreX, -turn.centreY},
-                                 {vw - turn.centreX, -turn.centreY},
-                                 {vw - turn.centreX, vh - turn.centreY},
-                                 {-turn.centreX, vh - turn.centreY}}) {
-        turn.minX = std::min(turn.minX, zel::ToInt(x * c - y * s + turn.centreX));
-        turn.minY = std::min(turn.minY, zel::ToInt(x * s + y * c + turn.centreY));
-      }
-      Planes rows{
-          {}, {}, rowBytes, turned->rowBytes, static_cast<int32_t>(planeCount), static_cast<int32_t>(newSize.width)};
-      for (uint32_t p = 0; p < planeCount; ++p) {
-        if (!planes[p]) return kZelError_NullPointer;
-        rows.in[p] = planes[p], rows.out[p] = turned->planes[p];
-      }
-      zel::Check(zel::ForRows(*turned, [&](int32_t begin, int32_t end) {
-        for (int32_t y = begin; y < end; ++y)
-          bitsPerSample == 8 ? TurnRow<uint8_t>(turn, rows, y) : TurnRow<uint16_t>(turn, rows, y);
-      }));
+  const Ref turned = CreateUncleared(newSize, colorModel, kZelPixelOrder_Planar, true, bitsPerSample);
+  turned->CopyAttributes(*this);
+  turned->SetValidRect(0, 0, newSize.width, newSize.height);
+  const auto vx = static_cast<int32_t>(ValidX()), vy = static_cast<int32_t>(ValidY());
+  if (exact) {
+    const auto code = (static_cast<int32_t>(total) % 360 + 360) % 360;
+    for (uint32_t p = 0; p < planeCount; ++p) {
+      if (!planes[p]) return kZelError_NullPointer;
+      const tagZelSize validSize{ValidWidth(), ValidHeight()};
+      zel::Check(ZelRotatePlaneRightAngle({planes[p], rowBytes, validSize, {vx, vy}},
+                                          {turned->planes[p], turned->rowBytes, newSize, {0, 0}}, code,
+                                          bitsPerSample / 8));
     }
-    if (size) *size = newSize;
-    if (image) *image = turned;
-    return kZelError_None;
-  });
+  } else {
+    Turn turn{c, s, vw / 2, vh / 2, vx, vy, vw, vh, INT32_MAX, INT32_MAX};
+    for (const auto& [x, y] : {std::pair{-turn.centreX, -turn.centreY},
+                               {vw - turn.centreX, -turn.centreY},
+                               {vw - turn.centreX, vh - turn.centreY},
+                               {-turn.centreX, vh - turn.centreY}}) {
+      turn.minX = std::min(turn.minX, zel::ToInt(x * c - y * s + turn.centreX));
+      turn.minY = std::min(turn.minY, zel::ToInt(x * s + y * c + turn.centreY));
+    }
+    Planes rows{
+        {}, {}, rowBytes, turned->rowBytes, static_cast<int32_t>(planeCount), static_cast<int32_t>(newSize.width)};
+    for (uint32_t p = 0; p < planeCount; ++p) {
+      if (!planes[p]) return kZelError_NullPointer;
+      rows.in[p] = planes[p], rows.out[p] = turned->planes[p];
+    }
+    zel::Check(zel::ForRows(*turned, [&](int32_t begin, int32_t end) {
+      for (int32_t y = begin; y < end; ++y)
+        bitsPerSample == 8 ? TurnRow<uint8_t>(turn, rows, y) : TurnRow<uint16_t>(turn, rows, y);
+    }));
+  }
+  if (size) *size = newSize;
+  if (image) *image = turned;
+  return kZelError_None;
 }

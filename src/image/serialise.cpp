@@ -65,42 +65,40 @@ void ClearPadding(const CZelImage& image) {
 }  // namespace
 
 ZelError CZelImage::Write(CZelStream& stream) {
-  return zel::Guarded([&] {
-    zel::OpenScope open(stream);
-    // A picture that was narrowed inside its buffers goes out without what lies around it.
-    Ref compact;
-    for (uint32_t p = 0; p < planeCount; ++p)
-      if (!compact && planes[p] != buffers_[p].get()) compact = CreateCompactCopy();
-    const CZelImage& pixels = compact ? *compact : *this;
-    ClearPadding(pixels);
+  zel::OpenScope open(stream);
+  // A picture that was narrowed inside its buffers goes out without what lies around it.
+  Ref compact;
+  for (uint32_t p = 0; p < planeCount; ++p)
+    if (!compact && planes[p] != buffers_[p].get()) compact = CreateCompactCopy();
+  const CZelImage& pixels = compact ? *compact : *this;
+  ClearPadding(pixels);
 
-    ZelPackedPlane packed;
-    // Rows of the allocated width would overlap where it is the larger one.
-    if (IsPackable(pixels) && uint64_t{pixels.allocatedWidth} * pixels.GetBytesPerPixel() <= pixels.rowBytes) {
-      try {
-        packed = ZelPackImagePlanes(pixels.planes[0], {pixels.allocatedWidth, pixels.allocatedHeight}, pixels.rowBytes,
-                                    bitsPerSample, colorModel, imageKind);
-      } catch (const CZelException&) {
-        packed = {};  // what has no packed form is stored as it is
-      }
+  ZelPackedPlane packed;
+  // Rows of the allocated width would overlap where it is the larger one.
+  if (IsPackable(pixels) && uint64_t{pixels.allocatedWidth} * pixels.GetBytesPerPixel() <= pixels.rowBytes) {
+    try {
+      packed = ZelPackImagePlanes(pixels.planes[0], {pixels.allocatedWidth, pixels.allocatedHeight}, pixels.rowBytes,
+                                  bitsPerSample, colorModel, imageKind);
+    } catch (const CZelException&) {
+      packed = {};  // what has no packed form is stored as it is
     }
-    packedSize = static_cast<uint32_t>(packed.size);
+  }
+  packedSize = static_cast<uint32_t>(packed.size);
 
-    zel::ByteWriter header;
-    VisitFields(*this, [&](const auto& value) { header.Put(value); });
-    if (compact) {  // the layout stands in one piece but for the valid rectangle
-      auto patch = [&](size_t at, std::initializer_list<uint32_t> words) {
-        for (uint32_t word : words) header.Patch(at, word), at += 4;
-      };
-      patch(20, {compact->allocatedWidth, compact->allocatedHeight, compact->rowBytes, compact->allocatedRowBytes});
-      patch(84, {compact->planeSize, compact->allocatedPlaneSize});
-    }
-    zel::Check(zel::WriteExactly(stream, header.size(), header.bytes().data()));
-    if (packed.size != 0) return zel::WriteExactly(stream, packed.size, packed.bytes.get());
-    for (uint32_t p = 0; p < pixels.planeCount; ++p)
-      zel::Check(zel::WriteExactly(stream, pixels.allocatedPlaneSize, pixels.planes[p]));
-    return kZelError_None;
-  });
+  zel::ByteWriter header;
+  VisitFields(*this, [&](const auto& value) { header.Put(value); });
+  if (compact) {  // the layout stands in one piece but for the valid rectangle
+    auto patch = [&](size_t at, std::initializer_list<uint32_t> words) {
+      for (uint32_t word : words) header.Patch(at, word), at += 4;
+    };
+    patch(20, {compact->allocatedWidth, compact->allocatedHeight, compact->rowBytes, compact->allocatedRowBytes});
+    patch(84, {compact->planeSize, compact->allocatedPlaneSize});
+  }
+  zel::Check(zel::WriteExactly(stream, header.size(), header.bytes().data()));
+  if (packed.size != 0) return zel::WriteExactly(stream, packed.size, packed.bytes.get());
+  for (uint32_t p = 0; p < pixels.planeCount; ++p)
+    zel::Check(zel::WriteExactly(stream, pixels.allocatedPlaneSize, pixels.planes[p]));
+  return kZelError_None;
 }
 
 ZelError CZelImage::Read(CZelStream& stream) {

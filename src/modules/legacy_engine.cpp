@@ -157,28 +157,24 @@ ZelError CZel3EngineModel::ProcessImage(CZelObject& propertyServer, kZelImageSrc
                                         tagZelSize size, CZelImage* input, ZelRef<CZelImage>& output) {
   output = nullptr;
   if (rect.width == 0) return kZelError_NullPointer;
-  return Guarded([&] {
-    const bool fullView = source == kZelImageSrc_FullView;
-    ZelRef<CZelImage> image;
-    if (fullView && sequence == kZelProcessSequenceType_Decode) {
-      image = MakeMosaic(size, {});
-    } else {
-      const uint32_t colours = fullView && level == kZelProcessLV_1st ? kZelColorModel_RGBPlus : kZelColorModel_RGB;
-      image = CZelImage::Create(size, colours, kZelPixelOrder_Planar, true, 16);
-      image->imageSource = source;
-      image->scale = static_cast<double>(size.width) / static_cast<uint32_t>(rect.width);
-      image->processRatio = RatioOfScale(image->scale);
-    }
-    image->processLevel = level;
-    return Fill(std::move(image), propertyServer, sequence, rect, input, output);
-  });
+  const bool fullView = source == kZelImageSrc_FullView;
+  ZelRef<CZelImage> image;
+  if (fullView && sequence == kZelProcessSequenceType_Decode) {
+    image = MakeMosaic(size, {});
+  } else {
+    const uint32_t colours = fullView && level == kZelProcessLV_1st ? kZelColorModel_RGBPlus : kZelColorModel_RGB;
+    image = CZelImage::Create(size, colours, kZelPixelOrder_Planar, true, 16);
+    image->imageSource = source;
+    image->scale = static_cast<double>(size.width) / static_cast<uint32_t>(rect.width);
+    image->processRatio = RatioOfScale(image->scale);
+  }
+  image->processLevel = level;
+  return Fill(std::move(image), propertyServer, sequence, rect, input, output);
 }
 
 ZelError CZel3EngineModel::DecodeRawToImage(CZelObject& propertyServer, tagZelSize size, tagZelSize allocated,
                                             ZelRef<CZelImage>& output) {
   output = nullptr;
-  return Guarded([&] {
-    const tagZelRect whole{0, 0, static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
-    return Fill(MakeMosaic(size, allocated), propertyServer, kZelProcessSequenceType_Decode, whole, nullptr, output);
-  });
+  const tagZelRect whole{0, 0, static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
+  return Fill(MakeMosaic(size, allocated), propertyServer, kZelProcessSequenceType_Decode, whole, nullptr, output);
 }

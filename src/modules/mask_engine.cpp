@@ -105,18 +105,16 @@ ZelError ZelCalculateMaskEngineMap(CZelImage& mask, const CZelImage& developed, 
       !developed.GetChannelPointerByCode(kZelChannel_Red) || !IsMapOf(mask, developed) || !IsMapOf(shift, developed) ||
       !IsMapOf(certainty, developed))
     return kZelError_NullPointer;
-  return Guarded([&] {
-    const std::lock_guard lock(engineLock);
-    if (!LoadMaskEngine()) return kZelError_ModuleMissing;
-    const auto packed = Pack(developed);
-    MakeUnsigned(shift.Samples<uint8_t>(0));
-    const uint32_t colours =
-        developed.colorSpace == 1 || developed.colorSpace == 2 ? developed.colorSpace - 1 : kOtherColours;
-    const RMXImage picture{mask.width, mask.height, uint64_t{mask.width} * 6, 3, 16, 1, colours, 0, packed.get()};
-    const RMXImage maps[] = {DescribeMap(shift), DescribeMap(mask), DescribeMap(certainty)};
-    return engine->calculate(&maps[0], &maps[1], &maps[2], &picture, &shot, hdr) == 0 ? kZelError_None
-                                                                                      : kZelError_NotInitialized;
-  });
+  const std::lock_guard lock(engineLock);
+  if (!LoadMaskEngine()) return kZelError_ModuleMissing;
+  const auto packed = Pack(developed);
+  MakeUnsigned(shift.Samples<uint8_t>(0));
+  const uint32_t colours =
+      developed.colorSpace == 1 || developed.colorSpace == 2 ? developed.colorSpace - 1 : kOtherColours;
+  const RMXImage picture{mask.width, mask.height, uint64_t{mask.width} * 6, 3, 16, 1, colours, 0, packed.get()};
+  const RMXImage maps[] = {DescribeMap(shift), DescribeMap(mask), DescribeMap(certainty)};
+  return engine->calculate(&maps[0], &maps[1], &maps[2], &picture, &shot, hdr) == 0 ? kZelError_None
+                                                                                    : kZelError_NotInitialized;
 }
 
 }  // namespace zel

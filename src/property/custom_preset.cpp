@@ -80,21 +80,19 @@ zel::ByteView CZelCustomLKData::GetBlock(uint32_t tag) const {
 ZelError CZelCustomLKData::Write(CZelStream& stream) {
   if (version < 1 || version > 4) return kZelError_NotInitialized;
   if (version > 1 && !file) return kZelError_DataMissing;
-  return zel::Guarded([&] {
-    zel::ByteWriter out;
-    out.Put<uint32_t>(kVersion).Put<uint32_t>(4).Put(version);
-    if (version > 1) {
-      Put(out, kFile, file);
-    } else {
-      Put(out, kToneBlock, toneBlock);
-      Put(out, kName, name);
-      Put(out, kTable1, tables[0]);
-      Put(out, kTable2, tables[1]);
-    }
-    out.Put<uint32_t>(kEnd);
-    zel::OpenScope open(stream);
-    return zel::WriteExactly(stream, out.size(), out.bytes().data());
-  });
+  zel::ByteWriter out;
+  out.Put<uint32_t>(kVersion).Put<uint32_t>(4).Put(version);
+  if (version > 1) {
+    Put(out, kFile, file);
+  } else {
+    Put(out, kToneBlock, toneBlock);
+    Put(out, kName, name);
+    Put(out, kTable1, tables[0]);
+    Put(out, kTable2, tables[1]);
+  }
+  out.Put<uint32_t>(kEnd);
+  zel::OpenScope open(stream);
+  return zel::WriteExactly(stream, out.size(), out.bytes().data());
 }
 
 ZelError CZelCustomLKData::Read(CZelStream& stream) {

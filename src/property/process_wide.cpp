@@ -10,15 +10,13 @@ ProcessWide& GetProcessWide() {
 }
 
 ZelError CreateSystemObjects() {
-  return Guarded([] {
-    ProcessWide& values = GetProcessWide();
-    if (!values.systemRecipe.Get()) values.systemRecipe.Set(MakeZel<CZelRecipe>());
-    for (auto* path : {&values.temporaryPath, &values.specialProcessingPath, &values.clarivexDataPath,
-                       &values.imageLogFolder, &values.parameterLogFolder}) {
-      if (!path->Get()) path->Set(MakeZel<CZelPath>());
-    }
-    return kZelError_None;
-  });
+  ProcessWide& values = GetProcessWide();
+  if (!values.systemRecipe.Get()) values.systemRecipe.Set(MakeZel<CZelRecipe>());
+  for (auto* path : {&values.temporaryPath, &values.specialProcessingPath, &values.clarivexDataPath,
+                     &values.imageLogFolder, &values.parameterLogFolder}) {
+    if (!path->Get()) path->Set(MakeZel<CZelPath>());
+  }
+  return kZelError_None;
 }
 
 void ReleaseSystemObjects() {

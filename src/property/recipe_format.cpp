@@ -48,7 +48,7 @@ void PutValue(ByteWriter& out, const CZelProperty& property) {
     return;
   }
   auto memory = MakeZel<CZelMemoryStream>();
-  const ZelError error = value.object()->Write(*memory);
+  const ZelError error = Guarded([&] { return value.object()->Write(*memory); });
   if (HasNothingToWrite(property.id, error)) return;
   Check(error);
   out.PutBytes(memory->view().span());
@@ -66,37 +66,35 @@ ZelRef<CZelObject> ReadObject(ZelPropertyID id, std::vector<uint8_t>& bytes) {
 }  // namespace
 
 ZelError CZelRecipe::Write(CZelStream& stream) {
-  return Guarded([&] {
-    std::vector<const CZelProperty*> stored;
-    for (const CZelProperty& property : properties()) {
-      if (property.value || !property.WasNeverSet()) stored.push_back(&property);
-    }
-    const auto count = static_cast<uint32_t>(stored.size() + 1);
-    const size_t directorySize = kHeaderSize + kEntrySize * count;
+  std::vector<const CZelProperty*> stored;
+  for (const CZelProperty& property : properties()) {
+    if (property.value || !property.WasNeverSet()) stored.push_back(&property);
+  }
+  const auto count = static_cast<uint32_t>(stored.size() + 1);
+  const size_t directorySize = kHeaderSize + kEntrySize * count;
 
-    ByteWriter values, out;
-    const auto put = [&](const Entry& e) {
-      if (directorySize + values.size() > UINT32_MAX) throw CZelException(kZelError_WriteFailed);
-      out.Put(e.id).Put(e.type).Put(e.state).Put(e.state2).Put(e.state3).Put(e.offset).Put(e.size);
-    };
-    const auto end = [&] { return static_cast<uint32_t>(directorySize + values.size()); };
+  ByteWriter values, out;
+  const auto put = [&](const Entry& e) {
+    if (directorySize + values.size() > UINT32_MAX) throw CZelException(kZelError_WriteFailed);
+    out.Put(e.id).Put(e.type).Put(e.state).Put(e.state2).Put(e.state3).Put(e.offset).Put(e.size);
+  };
+  const auto end = [&] { return static_cast<uint32_t>(directorySize + values.size()); };
 
-    const bool isHDR = GetOr(prop::HDRMode, 0) != 0;
-    out.Put(kSignature).Put(isHDR ? kVersionHDR : kVersion).Put(fileKind_).Put(modelID_);
-    out.Put<uint32_t>(3).Put<uint32_t>(4).Put<uint32_t>(5).Put(count).Put<uint32_t>(0);
-    for (const CZelProperty* property : stored) {
-      const uint32_t start = end();
-      PutValue(values, *property);
-      put({property->id, property->value.type(), property->state, property->state2, property->state3, start,
-           end() - start});
-    }
-    put({kLastEntry, kLastEntryType, 1, 1, 1, end(), 0});
-    out.Patch<uint32_t>(kHeaderSize - 4, end() - static_cast<uint32_t>(kHeaderSize));
-    out.PutBytes(values.bytes());
+  const bool isHDR = GetOr(prop::HDRMode, 0) != 0;
+  out.Put(kSignature).Put(isHDR ? kVersionHDR : kVersion).Put(fileKind_).Put(modelID_);
+  out.Put<uint32_t>(3).Put<uint32_t>(4).Put<uint32_t>(5).Put(count).Put<uint32_t>(0);
+  for (const CZelProperty* property : stored) {
+    const uint32_t start = end();
+    PutValue(values, *property);
+    put({property->id, property->value.type(), property->state, property->state2, property->state3, start,
+         end() - start});
+  }
+  put({kLastEntry, kLastEntryType, 1, 1, 1, end(), 0});
+  out.Patch<uint32_t>(kHeaderSize - 4, end() - static_cast<uint32_t>(kHeaderSize));
+  out.PutBytes(values.bytes());
 
-    OpenScope open(stream);
-    return WriteExactly(stream, out.size(), out.bytes().data());
-  });
+  OpenScope open(stream);
+  return WriteExactly(stream, out.size(), out.bytes().data());
 }
 
 ZelError CZelRecipe::Read(CZelStream& stream) {

@@ -85,7 +85,7 @@ struct RawCamera {
     settings.Put(kZelPropertyModelShadowHighlight, thresholds);
     settings.Put(kZelPropertyModelToneParameters, ZelToneHeader{1, 100, 1, 1, 2, 0});
     settings.Put(kZelPropertyModelLevelRecord, record);
-    return AnalyzeBVX(image, faces, settings);
+    return Guarded([&] { return AnalyzeBVX(image, faces, settings); });
   }
   // Black, middle and white on 12 bits.
   std::array<double, 3> LevelsOf(const CZelImage& image, std::vector<ZelFaceInfo> faces = {}) {
@@ -181,7 +181,7 @@ TEST(RawBrightness, HoldsBackAndSoftensByTheSpread) {
 
 TEST(RawBrightness, RefusesLevelsThatAreNone) {
   RawCamera camera;
-  EXPECT_EQ(AnalyzeBVX(*Light(500), {}, camera.settings), kZelError_DataMissing);
+  EXPECT_EQ(Guarded([&] { return AnalyzeBVX(*Light(500), {}, camera.settings); }), kZelError_DataMissing);
   camera.record = {};
   EXPECT_EQ(camera.Analyse(*Light(500)), kZelError_NullPointer);
   EXPECT_EQ(camera.settings.GetOr(prop::Shadow, 9), 9);

@@ -109,7 +109,7 @@ TEST(RecipeFormat, WhatCannotBeStoredStopsTheWritingUnlessThereIsNothingToStore)
   };
   ASSERT_EQ(recipe->SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, MakeZel<Broken>().get()), 0);
   auto stream = MakeZel<CZelMemoryStream>();
-  EXPECT_EQ(recipe->Write(*stream), 40);
+  EXPECT_EQ(Guarded([&] { return recipe->Write(*stream); }), 40);
   EXPECT_EQ(stream->view().size(), 0u);
 }
 

@@ -241,12 +241,10 @@ class RawAnalysis {
 }  // namespace
 
 ZelError AnalyzeBVX(const CZelImage& image, std::span<const ZelFaceInfo> faces, ICZelPropertyContainer& settings) {
-  return Guarded([&] {
-    RawAnalysis analysis(settings);
-    analysis.Measure(image, faces);
-    analysis.Store(settings);
-    return kZelError_None;
-  });
+  RawAnalysis analysis(settings);
+  analysis.Measure(image, faces);
+  analysis.Store(settings);
+  return kZelError_None;
 }
 
 }  // namespace zel

@@ -36,6 +36,19 @@ constexpr uint16_t kExtended = 0x3050, kTellsFlag = 0x3051, kTellsArea = 0x3060;
 
 // In bytes, of the versions that tell their length.
 constexpr size_t kCounts = 128, kCenterShift = 1014, kVignettingCurve = 1024, kExtension1 = 1258, kExtension2 = 1280;
+struct Extension1 {  // begins with four words that are kept as they are
+  using Mode = Field<uint16_t, 8>;
+  using ModeValue1 = Field<uint16_t, 10>;
+  using ModeValue2 = Field<uint16_t, 12>;
+  using Flag = Field<uint16_t, 14>;
+  using FlagValue1 = Field<uint16_t, 16>;
+  using FlagValue2 = Field<uint16_t, 18>;
+};
+struct Extension2 {
+  static constexpr size_t kOffsets = 56;
+  using FlagValue4 = Field<uint16_t, 96>;
+  using FlagValue3 = Field<uint16_t, 98>;
+};
 
 constexpr uint32_t kSendsNoPoints = 4154, kWeighedByModel = 4153, kTellsItsFocalLength = 504;
 
@@ -69,7 +82,10 @@ class LensInfo {
     if (!valid) WeighVignettingByLens(lensID_, param_, data_);
     if (lensID_ == kWeighedByModel) WeighVignettingByModel(data_, param_);
     Store(data_, prop::AsShotLensCorrections, param_);
-    if (tellsLength_) StoreExtensions();
+    if (tellsLength_) {
+      StoreVignettingCurve();
+      StoreExtensions();
+    }
     return {Word(layout_.geometry), Word(layout_.geometry + 1u), Word(layout_.geometry + 2u)};
   }
 
@@ -151,7 +167,7 @@ class LensInfo {
     Store(data_, prop::LensTiltDistance, distance);
   }
 
-  void StoreExtensions() {
+  void StoreVignettingCurve() {
     std::array<double, 4096> gains;
     if (Signed(kCounts / 2) > 0 &&
         BuildVignettingGainTableFromMakerNote(gains, record_.Part(kCounts), record_.Part(kVignettingCurve))) {
@@ -159,32 +175,40 @@ class LensInfo {
       Store(data_, prop::HasVignettingCurve, 1);
     }
     StoreBytes(data_, prop::VignettingCenterShift, record_.Part(kCenterShift, 8));
+  }
 
+  void StoreExtensions() {
     const uint16_t length = Word(1);
     if (version_ < kExtended || length <= kExtension1) return;
-    const auto word = [this](size_t offset) { return record_.GetOr<uint16_t>(offset, 0); };
-    const auto store = [this](ZelPropertyID id, const auto& words) { StoreBytes(data_, id, &words, sizeof words); };
-    const uint16_t modes[] = {0, 1, 2, 3, 5};
-    const uint16_t code = word(kExtension1 + 8);
-    uint16_t words[4];
-    for (size_t i = 0; i < 4; ++i) words[i] = word(kExtension1 + 2 * i);
-    store(kZelPropertyLensExtensionWords, words);
-    const uint16_t mode[] = {code < std::size(modes) ? modes[code] : uint16_t{0}, 0, word(kExtension1 + 10),
-                             word(kExtension1 + 12)};
-    store(kZelPropertyLensExtensionMode, mode);
+    const ByteView first = record_.Part(kExtension1), second = record_.Part(kExtension2);
+    StoreMode(first);
     if (version_ < kTellsFlag) return;
 
-    const uint16_t on = word(kExtension1 + 14);
-    uint16_t flag[] = {on, on ? word(kExtension1 + 16) : uint16_t{0}, on ? word(kExtension1 + 18) : uint16_t{0}, 0, 0};
+    uint16_t flag[5] = {Extension1::Flag::Read(first)};
+    if (flag[0]) flag[1] = Extension1::FlagValue1::Read(first), flag[2] = Extension1::FlagValue2::Read(first);
     if (version_ >= kTellsArea && length > kExtension2) {
-      flag[3] = word(kExtension2 + 98);
-      flag[4] = word(kExtension2 + 96);
-      int32_t area[8];
-      for (size_t i = 0; i < 8; ++i) area[i] = record_.GetOr<int32_t>(kExtension2 + 56 + 4 * i, 0);
-      data_.SetStateIfHeld(kZelPropertyLensCorrectionOffsets, 1);
-      store(kZelPropertyLensCorrectionOffsets, area);
+      flag[3] = Extension2::FlagValue3::Read(second), flag[4] = Extension2::FlagValue4::Read(second);
+      StoreCorrectionOffsets(second.Part(Extension2::kOffsets));
     }
-    store(kZelPropertyLensExtensionFlag, flag);
+    StoreBytes(data_, kZelPropertyLensExtensionFlag, flag, sizeof flag);
+  }
+
+  void StoreMode(ByteView extension) {
+    constexpr uint16_t kModes[] = {0, 1, 2, 3, 5};
+    uint16_t words[4];
+    for (size_t i = 0; i < std::size(words); ++i) words[i] = extension.GetOr<uint16_t>(2 * i, 0);
+    StoreBytes(data_, kZelPropertyLensExtensionWords, words, sizeof words);
+    const uint16_t code = Extension1::Mode::Read(extension);
+    const uint16_t mode[] = {code < std::size(kModes) ? kModes[code] : uint16_t{0}, 0,
+                             Extension1::ModeValue1::Read(extension), Extension1::ModeValue2::Read(extension)};
+    StoreBytes(data_, kZelPropertyLensExtensionMode, mode, sizeof mode);
+  }
+
+  void StoreCorrectionOffsets(ByteView numbers) {
+    int32_t offsets[8];
+    for (size_t i = 0; i < std::size(offsets); ++i) offsets[i] = numbers.GetOr<int32_t>(4 * i, 0);
+    data_.SetStateIfHeld(kZelPropertyLensCorrectionOffsets, 1);
+    StoreBytes(data_, kZelPropertyLensCorrectionOffsets, offsets, sizeof offsets);
   }
 
   CZelPropertyContainer& data_;

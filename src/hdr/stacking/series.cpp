@@ -95,13 +95,11 @@ void CZelFocusStackingCache::GetParam(ZelFSHandler& handler) const {
 }
 
 ZelError CZelFocusStackingCache::Write(CZelStream& stream) {
-  return Guarded([&] {
-    const OpenScope open(stream);
-    const uint32_t head[] = {kCacheVersion, adjustsGain_, static_cast<uint32_t>(records_.size())};
-    Check(WriteExactly(stream, sizeof head, head));
-    return records_.empty() ? kZelError_None
-                            : WriteExactly(stream, records_.size() * sizeof records_[0], records_.data());
-  });
+  const OpenScope open(stream);
+  const uint32_t head[] = {kCacheVersion, adjustsGain_, static_cast<uint32_t>(records_.size())};
+  Check(WriteExactly(stream, sizeof head, head));
+  return records_.empty() ? kZelError_None
+                          : WriteExactly(stream, records_.size() * sizeof records_[0], records_.data());
 }
 
 ZelError CZelFocusStackingCache::Read(CZelStream& stream) {

@@ -215,14 +215,12 @@ ZelError ConvertHDRProcessMode(CZelImage* image, uint32_t target) {
   const bool isRgb = image->colorModel == kZelColorModel_RGB || image->colorModel == kZelColorModel_BGR;
   if (image->hdrMode != 1 || target != 0 || image->hdrSubMode == kNotConvertible || !isRgb)
     return kZelError_NotSupported;
-  return Guarded([&] {
-    const bool enlarge = image->scale > 0 && image->scale < 0.25;
-    if (const tagZelRect valid = ValidPixels(*image); enlarge && (valid.width <= 0 || valid.height <= 0))
-      return kZelError_None;  // nothing was converted, so nothing is marked
-    const ZelError failed = enlarge ? ConvertEnlarged(*image, target) : Convert(*image, target);
-    if (failed == kZelError_None) MarkAsConverted(*image, target);
-    return failed;
-  });
+  const bool enlarge = image->scale > 0 && image->scale < 0.25;
+  if (const tagZelRect valid = ValidPixels(*image); enlarge && (valid.width <= 0 || valid.height <= 0))
+    return kZelError_None;  // nothing was converted, so nothing is marked
+  const ZelError failed = enlarge ? ConvertEnlarged(*image, target) : Convert(*image, target);
+  if (failed == kZelError_None) MarkAsConverted(*image, target);
+  return failed;
 }
 
 }  // namespace zel

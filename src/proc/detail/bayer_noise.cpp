@@ -94,33 +94,31 @@ ZelError BayerRangeFilterNR(Plane<uint16_t> mosaic, const BayerNoiseCall& call) 
     black[i] =
         ToInt<int64_t>(call.levels[order[i]] * call.parameters.levelFactor + call.parameters.levelOffset) & 65535;
 
-  return Guarded([&]() -> ZelError {
-    const std::vector<int32_t> tolerances = MakeTolerances(call);
-    const auto source = MakePlaneBuffer<uint16_t>(static_cast<uint64_t>(width) * static_cast<uint64_t>(height));
-    const Plane<uint16_t> from(source.get(), width * ptrdiff_t{2}, width, height);
-    Check(ParallelRows(height, [&](int32_t first, int32_t last) {
-      for (int32_t y = first; y < last; ++y) std::memcpy(from[y], mosaic[y], static_cast<size_t>(width) * 2);
-    }));
-    const int32_t begin = std::min(4, 2 * pairs), end = std::max(2 * (pairs - 2), begin);
-    return ParallelRows(height, [&](int32_t first, int32_t last) {
-      Scratch<int32_t> buffer;
-      int32_t* means = buffer.Get(static_cast<uint64_t>(width) * 2);
-      int32_t* limits = means + width;
-      for (int32_t y = first; y < last; ++y) {
-        const int32_t top = y & 1, bottom = height - 2 + top;
-        const Rows rows{from[std::max(y - 4, top)], from[std::max(y - 2, top)], from[y], from[std::min(y + 2, bottom)],
-                        from[std::min(y + 4, bottom)]};
-        const int32_t* level = black + 2 * top;
-        uint16_t* out = mosaic[y];
-        for (int32_t x = 0; x < begin; ++x) out[x] = FilterAtEdge(rows, x, level[x & 1], tolerances.data());
-        for (int32_t x = end; x < 2 * pairs; ++x) out[x] = FilterAtEdge(rows, x, level[x & 1], tolerances.data());
-        if (begin == end) continue;
-        FindMeans(rows, begin, end, means);
-        for (int32_t x = begin; x < end; ++x)
-          limits[x] = tolerances[static_cast<size_t>(std::max(means[x] - level[x & 1], 0))];
-        FilterInside(rows, begin, end, means, limits, out);
-      }
-    });
+  const std::vector<int32_t> tolerances = MakeTolerances(call);
+  const auto source = MakePlaneBuffer<uint16_t>(static_cast<uint64_t>(width) * static_cast<uint64_t>(height));
+  const Plane<uint16_t> from(source.get(), width * ptrdiff_t{2}, width, height);
+  Check(ParallelRows(height, [&](int32_t first, int32_t last) {
+    for (int32_t y = first; y < last; ++y) std::memcpy(from[y], mosaic[y], static_cast<size_t>(width) * 2);
+  }));
+  const int32_t begin = std::min(4, 2 * pairs), end = std::max(2 * (pairs - 2), begin);
+  return ParallelRows(height, [&](int32_t first, int32_t last) {
+    Scratch<int32_t> buffer;
+    int32_t* means = buffer.Get(static_cast<uint64_t>(width) * 2);
+    int32_t* limits = means + width;
+    for (int32_t y = first; y < last; ++y) {
+      const int32_t top = y & 1, bottom = height - 2 + top;
+      const Rows rows{from[std::max(y - 4, top)], from[std::max(y - 2, top)], from[y], from[std::min(y + 2, bottom)],
+                      from[std::min(y + 4, bottom)]};
+      const int32_t* level = black + 2 * top;
+      uint16_t* out = mosaic[y];
+      for (int32_t x = 0; x < begin; ++x) out[x] = FilterAtEdge(rows, x, level[x & 1], tolerances.data());
+      for (int32_t x = end; x < 2 * pairs; ++x) out[x] = FilterAtEdge(rows, x, level[x & 1], tolerances.data());
+      if (begin == end) continue;
+      FindMeans(rows, begin, end, means);
+      for (int32_t x = begin; x < end; ++x)
+        limits[x] = tolerances[static_cast<size_t>(std::max(means[x] - level[x & 1], 0))];
+      FilterInside(rows, begin, end, means, limits, out);
+    }
   });
 }
 

@@ -226,32 +226,28 @@ std::vector<double> MeasureColumns(const Samples& samples) {
 
 ZelError WaveletNoiseReduceRaw(Plane<uint16_t> mosaic) {
   if (mosaic.width() < 2 || mosaic.height() < 2) return kZelError_None;
-  return Guarded([&]() -> ZelError {
-    for (int32_t colour = 0; colour < 4; ++colour) {
-      const Samples samples{mosaic, colour & 1, colour >> 1, 2};
-      const std::vector<double> noise = MeasureColumns(samples);
-      FilterPieces(samples, [&](Region region, double* space) {
-        const Region levels[kLevels] = {region, region.Half(), region.Half().Half()};
-        for (const Region& level : levels) WaveletAnalysisStep(level, space);
-        for (size_t i = 0; i < kLevels; ++i)
-          WaveletShrinkColumnNoise(levels[i], noise.data() + i * static_cast<size_t>(region.width));
-      });
-    }
-    return kZelError_None;
-  });
+  for (int32_t colour = 0; colour < 4; ++colour) {
+    const Samples samples{mosaic, colour & 1, colour >> 1, 2};
+    const std::vector<double> noise = MeasureColumns(samples);
+    FilterPieces(samples, [&](Region region, double* space) {
+      const Region levels[kLevels] = {region, region.Half(), region.Half().Half()};
+      for (const Region& level : levels) WaveletAnalysisStep(level, space);
+      for (size_t i = 0; i < kLevels; ++i)
+        WaveletShrinkColumnNoise(levels[i], noise.data() + i * static_cast<size_t>(region.width));
+    });
+  }
+  return kZelError_None;
 }
 
 ZelError WaveletNoiseReduce(Plane<uint16_t> plane) {
   if (plane.width() < 1 || plane.height() < 1) return kZelError_None;
-  return Guarded([&]() -> ZelError {
-    FilterPieces({plane, 0, 0, 1}, [&](Region region, double* space) {
-      for (int level = 0; level < kLevels; ++level, region = region.Half()) {
-        WaveletAnalysisStep(region, space);
-        WaveletShrinkAdaptive(region);
-      }
-    });
-    return kZelError_None;
+  FilterPieces({plane, 0, 0, 1}, [&](Region region, double* space) {
+    for (int level = 0; level < kLevels; ++level, region = region.Half()) {
+      WaveletAnalysisStep(region, space);
+      WaveletShrinkAdaptive(region);
+    }
   });
+  return kZelError_None;
 }
 
 }  // namespace zel

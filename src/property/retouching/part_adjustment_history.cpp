@@ -81,15 +81,13 @@ ZelError CZelPartAdjustmentHistoryData::IsEqual(CZelObject& other, uint32_t* equ
 }
 
 ZelError CZelPartAdjustmentHistoryData::Write(CZelStream& stream) {
-  return Guarded([&] {
-    ByteWriter out;
-    PutObject(out, *this, [](CZelObject& object, CZelStream& to) {
-      return static_cast<CZelPartAdjustmentHistoryData&>(object).CZelCopyStampHistoryData::Write(to);
-    });
-    PutObject(out, *groupRecipe_, [](CZelObject& object, CZelStream& to) { return object.Write(to); });
-    OpenScope open(stream);
-    return WriteExactly(stream, out.size(), out.bytes().data());
+  ByteWriter out;
+  PutObject(out, *this, [](CZelObject& object, CZelStream& to) {
+    return static_cast<CZelPartAdjustmentHistoryData&>(object).CZelCopyStampHistoryData::Write(to);
   });
+  PutObject(out, *groupRecipe_, [](CZelObject& object, CZelStream& to) { return object.Write(to); });
+  OpenScope open(stream);
+  return WriteExactly(stream, out.size(), out.bytes().data());
 }
 
 ZelError CZelPartAdjustmentHistoryData::Read(CZelStream& stream) {

@@ -271,17 +271,15 @@ std::vector<CCopyStampInfo> ReadRecords(StreamReader& in) {
 }  // namespace
 
 ZelError CZelCopyStampHistoryData::Write(CZelStream& stream) {
-  return Guarded([&] {
-    ByteWriter out;
-    out.Put<uint32_t>(0xFFFFFFFF).Put(kVersion);
-    WriteRecords(out, records_);
-    out.Put(static_cast<uint32_t>(originalIndex_.size()));
-    out.PutBytes(originalIndex_.data(), originalIndex_.size() * sizeof(uint32_t));
-    WriteRecords(out, originals_);
-    out.Put(current_).Put(imageSize_.width).Put(imageSize_.height);
-    OpenScope open(stream);
-    return WriteExactly(stream, out.size(), out.bytes().data());
-  });
+  ByteWriter out;
+  out.Put<uint32_t>(0xFFFFFFFF).Put(kVersion);
+  WriteRecords(out, records_);
+  out.Put(static_cast<uint32_t>(originalIndex_.size()));
+  out.PutBytes(originalIndex_.data(), originalIndex_.size() * sizeof(uint32_t));
+  WriteRecords(out, originals_);
+  out.Put(current_).Put(imageSize_.width).Put(imageSize_.height);
+  OpenScope open(stream);
+  return WriteExactly(stream, out.size(), out.bytes().data());
 }
 
 ZelError CZelCopyStampHistoryData::Read(CZelStream& stream) {

@@ -152,7 +152,9 @@ void TurnCopyStampPositions(CCopyStampInfo& record, ZelQuarterTurn direction, co
     if (!position.mask.empty()) TurnMask(position, direction);
     if (!position.savedArea) continue;
     ZelRef<CZelImage> turned;
-    if (position.savedArea->CreateRotatedImage(degrees, 0.0, nullptr, &turned) != kZelError_None) turned = nullptr;
+    if (Guarded([&] { return position.savedArea->CreateRotatedImage(degrees, 0.0, nullptr, &turned); }) !=
+        kZelError_None)
+      turned = nullptr;
     position.SetSavedArea(std::move(turned), Rect::From(position.changedRect).Turned(before, degrees).Record());
   }
 }

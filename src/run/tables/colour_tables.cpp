@@ -262,12 +262,10 @@ class ColourBuilder {
 };
 
 ZelError Build(CZelProcessData& process, ICZelPropertyContainer& source, bool raw, ColourBuilder::Form form) {
-  return Guarded([&] {
-    if (!CZelColorProfileManager::GetExisting()) return kZelError_None;
-    ColourBuilder builder(process, source, form);
-    raw ? builder.BuildForRaw() : builder.BuildForPicture();
-    return kZelError_None;
-  });
+  if (!CZelColorProfileManager::GetExisting()) return kZelError_None;
+  ColourBuilder builder(process, source, form);
+  raw ? builder.BuildForRaw() : builder.BuildForPicture();
+  return kZelError_None;
 }
 
 // Every preset file has the same Lookset id.

@@ -63,34 +63,32 @@ ZelDistortionKey ZelDistortionKey::Of(ICZelPropertyContainer& settings) {
 }
 
 ZelError zel::BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t) {
-  return Guarded([&]() -> ZelError {
-    if (HasNoLensData(source)) return SwitchAllOff(source);
-    if (!process.lensData()) return kZelError_DataMissing;
-    double distance = 0;
-    if (source.Get(prop::SubjectDistance, &distance) != kZelError_None) return SwitchAllOff(source);
-    const Lens lens(process, source, distance);
+  if (HasNoLensData(source)) return SwitchAllOff(source);
+  if (!process.lensData()) return kZelError_DataMissing;
+  double distance = 0;
+  if (source.Get(prop::SubjectDistance, &distance) != kZelError_None) return SwitchAllOff(source);
+  const Lens lens(process, source, distance);
 
-    const auto build = [&](Slot slot, ZelLensTable kind) {
-      if (!process.slot(slot).empty()) return true;
-      const auto table = MakeTable(kind);
-      if (!BuildLensCorrectionParams(source, kind, lens.description, Entries(*table))) return false;
-      process.slot(slot).SetObject(table);
-      return true;
-    };
-    if (source.GetValuePointer(kZelPropertyCompactLensEntry)) {
-      // Such files bring their own curve for distortion; the empty table only says that there is one.
-      if (process.slot(Slot::DistortionTable).empty())
-        process.slot(Slot::DistortionTable).SetObject(MakeTable(ZelLensTable::Distortion));
-      return build(Slot::VignettingTable, ZelLensTable::Vignetting) ? kZelError_None : kZelError_DataMissing;
-    }
-    if (!lens.hasPoints && !ActiveLensDebugSettings()) return SwitchAllOff(source);
-    if (!build(Slot::DistortionTable, ZelLensTable::Distortion)) SwitchOff(source, prop::DistortionCorrection);
-    if (!build(Slot::VignettingTable, ZelLensTable::Vignetting)) SwitchOff(source, prop::VignettingCorrection);
-    if (RunValuesOf(source).imageSource == kZelImageSrc_FullView &&
-        !build(Slot::AberrationTable, ZelLensTable::ChromaticAberration))
-      SwitchOff(source, prop::ChromaticAberrationCorrection);
-    return kZelError_None;
-  });
+  const auto build = [&](Slot slot, ZelLensTable kind) {
+    if (!process.slot(slot).empty()) return true;
+    const auto table = MakeTable(kind);
+    if (!BuildLensCorrectionParams(source, kind, lens.description, Entries(*table))) return false;
+    process.slot(slot).SetObject(table);
+    return true;
+  };
+  if (source.GetValuePointer(kZelPropertyCompactLensEntry)) {
+    // Such files bring their own curve for distortion; the empty table only says that there is one.
+    if (process.slot(Slot::DistortionTable).empty())
+      process.slot(Slot::DistortionTable).SetObject(MakeTable(ZelLensTable::Distortion));
+    return build(Slot::VignettingTable, ZelLensTable::Vignetting) ? kZelError_None : kZelError_DataMissing;
+  }
+  if (!lens.hasPoints && !ActiveLensDebugSettings()) return SwitchAllOff(source);
+  if (!build(Slot::DistortionTable, ZelLensTable::Distortion)) SwitchOff(source, prop::DistortionCorrection);
+  if (!build(Slot::VignettingTable, ZelLensTable::Vignetting)) SwitchOff(source, prop::VignettingCorrection);
+  if (RunValuesOf(source).imageSource == kZelImageSrc_FullView &&
+      !build(Slot::AberrationTable, ZelLensTable::ChromaticAberration))
+    SwitchOff(source, prop::ChromaticAberrationCorrection);
+  return kZelError_None;
 }
 
 ZelError zel::PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyContainer& settings) {

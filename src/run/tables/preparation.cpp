@@ -210,17 +210,15 @@ ZelError InOrder(Builders&&... builders) {
 }  // namespace
 
 ZelError PrepareModelParameterTables(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model) {
-  return Guarded([&] {
-    process.prepared = true;
-    const Picture picture(source);
-    if (picture.embedded) return kZelError_None;
-    process.SetColorSpace(source.GetOr(prop::ColorSpace, kAbsent));
-    process.SetRawStageSetting(source.GetOr(prop::LinearTone, 0));
-    if (picture.isCoreRaw) return model ? PrepareRaw(process, source, *model) : kZelError_PartMissing;
-    const ZelError error = SetToneCacheKeys(process, source, model, false);
-    if (error == kZelError_None) SetColourCacheKeys(process, source, false);
-    return error;
-  });
+  process.prepared = true;
+  const Picture picture(source);
+  if (picture.embedded) return kZelError_None;
+  process.SetColorSpace(source.GetOr(prop::ColorSpace, kAbsent));
+  process.SetRawStageSetting(source.GetOr(prop::LinearTone, 0));
+  if (picture.isCoreRaw) return model ? PrepareRaw(process, source, *model) : kZelError_PartMissing;
+  const ZelError error = SetToneCacheKeys(process, source, model, false);
+  if (error == kZelError_None) SetColourCacheKeys(process, source, false);
+  return error;
 }
 
 void PrepareForDecoding(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject* model) {
@@ -228,39 +226,33 @@ void PrepareForDecoding(CZelProcessData& process, ICZelPropertyContainer& source
 }
 
 ZelError PrepareWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source) {
-  return Guarded([&] {
-    const Picture picture(source);
-    return picture.isCoreRaw && !picture.embedded ? BuildWhiteBalance(process, source) : kZelError_None;
-  });
+  const Picture picture(source);
+  return picture.isCoreRaw && !picture.embedded ? BuildWhiteBalance(process, source) : kZelError_None;
 }
 
 ZelError PrepareForImageServer(CZelProcessData& process, ICZelPropertyContainer& source) {
-  return Guarded([&] {
-    const Picture picture(source);
-    if (picture.embedded) return kZelError_None;
-    const bool legacyOr2 = picture.fileKind == kZelFileKind_OR2 && source.GetOr(prop::IsLegacyEngineModel, 0) == 1;
-    return InOrder(
-        [&] {
-          return legacyOr2 || picture.isCoreRaw ? BuildLensTables(process, source, picture.fileKind) : kZelError_None;
-        },
-        [&] { return BuildToneTables(process, source); },
-        [&] { return BuildColourProfiles(process, source, picture.fileKind); });
-  });
+  const Picture picture(source);
+  if (picture.embedded) return kZelError_None;
+  const bool legacyOr2 = picture.fileKind == kZelFileKind_OR2 && source.GetOr(prop::IsLegacyEngineModel, 0) == 1;
+  return InOrder(
+      [&] {
+        return legacyOr2 || picture.isCoreRaw ? BuildLensTables(process, source, picture.fileKind) : kZelError_None;
+      },
+      [&] { return BuildToneTables(process, source); },
+      [&] { return BuildColourProfiles(process, source, picture.fileKind); });
 }
 
 ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContainer& source, bool lens, bool tone,
                                   ZelGridMode grids) {
-  return Guarded([&] {
-    const Picture picture(source);
-    if (!source.HasValue(prop::ModelID)) return kZelError_DataMissing;
-    return InOrder([&] { return lens ? BuildLensTables(process, source, picture.fileKind) : kZelError_None; },
-                   [&] { return tone ? BuildToneTables(process, source) : kZelError_None; },
-                   [&] {
-                     return grids == ZelGridMode::None
-                                ? kZelError_None
-                                : BuildColourGrids(process, source, picture.fileKind, grids == ZelGridMode::Renew);
-                   });
-  });
+  const Picture picture(source);
+  if (!source.HasValue(prop::ModelID)) return kZelError_DataMissing;
+  return InOrder([&] { return lens ? BuildLensTables(process, source, picture.fileKind) : kZelError_None; },
+                 [&] { return tone ? BuildToneTables(process, source) : kZelError_None; },
+                 [&] {
+                   return grids == ZelGridMode::None
+                              ? kZelError_None
+                              : BuildColourGrids(process, source, picture.fileKind, grids == ZelGridMode::Renew);
+                 });
 }
 
 }  // namespace zel

@@ -281,10 +281,8 @@ class ToneTableBuilder {
 }  // namespace
 
 ZelError BuildToneTables(CZelProcessData& process, ICZelPropertyContainer& source) {
-  return Guarded([&] {
-    const Settings settings(process, source);
-    return ToneTableBuilder(process, settings).Build();
-  });
+  const Settings settings(process, source);
+  return ToneTableBuilder(process, settings).Build();
 }
 
 }  // namespace zel

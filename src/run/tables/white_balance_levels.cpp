@@ -237,7 +237,7 @@ class WhiteBalance {
 }  // namespace
 
 ZelError zel::BuildWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& source) {
-  return Guarded([&] { return WhiteBalance(process, source).Build(); });
+  return WhiteBalance(process, source).Build();
 }
 
 ZelError ZelResolveWhiteBalanceValues(int32_t levels[4], const ZelWbRecord& record, const ZelClickSample& sample,

@@ -186,14 +186,14 @@ TEST(HighlightRange, ThumbnailsTakeTheirWhiteBalanceHere) {
   const auto pixel = PixelAt(*step->outputImage(), 5, 5);
   EXPECT_NEAR(pixel[0], 1953, 1);
   EXPECT_NEAR(pixel[2], 1562, 1);
-  for (const ZelPropertyID id : {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains})
-    EXPECT_EQ(ReadCellValues(*run.server(), id, CellValues::Same(0)).red, 1024);
+  for (const auto gains : {prop::RunWhiteBalanceGains, prop::RunPreviewGains})
+    EXPECT_EQ(run.server()->Require(gains).red, 1024);
 
   // The simple rules leave it to the steps behind.
   run = HighlightRun(4607);
   run.values().imageSource = kZelImageSrc_Thumbnail;
   ASSERT_EQ(MakeZel<CZelHighlightRangeCorrectionProc>(run, true)->Execute(picture.get()), kZelError_None);
-  EXPECT_EQ(ReadCellValues(*run.server(), kZelPropertyRunWhiteBalanceGains, CellValues::Same(0)).red, 2000);
+  EXPECT_EQ(run.server()->Require(prop::RunWhiteBalanceGains).red, 2000);
 }
 
 TEST(SmallRaw, ModelAndVersionSayHowChromaIsStored) {

@@ -2,6 +2,7 @@
 
 #include "base/luminance.h"
 #include "camera/model_groups.h"
+#include "colour/model_blocks.h"
 #include "image/resample.h"
 #include "proc/colour/luminance_rows.h"
 #include "proc/detail/lighting/coarse_planes.h"

@@ -101,7 +101,8 @@ ZelError CZelLosslessDecodeProc::Process(Band& band) {
   const Rect valid = ValidAreaOf(area, mosaic->width, mosaic->height);
   if (!fromLogFile) Check(FillMosaicBottom(*mosaic, GetModelRawEdgeMargin(model), valid.bottom()));
 
-  if (IsOneOf(index, {29, 33, 34, 38, 40}) && WaveletNoiseReduceRaw(mosaic->Samples<uint16_t>(0)) != kZelError_None)
+  if (IsOneOf(index, {29, 33, 34, 38, 40}) &&
+      Guarded([&] { return WaveletNoiseReduceRaw(mosaic->Samples<uint16_t>(0)); }) != kZelError_None)
     return kNotDecoded;
   if (index <= 40 || IsOneOf(index, {60, 74, 88, 89}))
     Check(ReduceMosaicNoise(run(), *mosaic, pattern, IsOneOf(index, {14, 15, 16, 17, 22, 31, 32, 35, 36, 37})));

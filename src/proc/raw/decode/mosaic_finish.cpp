@@ -74,8 +74,8 @@ ZelError ReduceMosaicNoise(CZelPropertyServer& run, CZelImage& mosaic, uint32_t 
   const CellValues levels = run.GetOr(prop::RawBlackLevels, kDefaultBlackLevels);
   const int32_t words[4] = {levels.red, levels.green1, levels.green2, levels.blue};
   for (int i = 0; i < 4; ++i) call.levels[i] = static_cast<uint16_t>(words[i]);
-  return BayerRangeFilterNR(mosaic.Samples<uint16_t>(0), call) == kZelError_None ? kZelError_None
-                                                                                 : static_cast<ZelError>(2);
+  const ZelError error = Guarded([&] { return BayerRangeFilterNR(mosaic.Samples<uint16_t>(0), call); });
+  return error == kZelError_None ? kZelError_None : static_cast<ZelError>(2);
 }
 
 void RepairFirstRows(Plane<uint16_t> mosaic) {

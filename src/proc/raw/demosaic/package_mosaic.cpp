@@ -20,7 +20,7 @@ ClipLevels ClipLevelsOf(CZelPropertyServer& run) {
   ClipLevels levels{highest, highest, highest};
   // A preview for the screen gets its balance in a later level, and needs the room for it.
   if (!ZelIsScreenFastPreviewSequence(static_cast<uint32_t>(run.values.sequenceType)) && white < 4607) {
-    const CellValues gains = ReadCellValues(run, kZelPropertyRunWhiteBalanceGains, CellValues::Same(1024));
+    const CellValues gains = run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024));
     const uint32_t words[4] = {static_cast<uint32_t>(gains.red), static_cast<uint32_t>(gains.green1),
                                static_cast<uint32_t>(gains.green2), static_cast<uint32_t>(gains.blue)};
     int64_t clip[3] = {};
