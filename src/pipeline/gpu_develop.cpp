@@ -33,9 +33,8 @@ ZelRef<CZelBaseProc> Step(GraphStep step, const Run& run) { return MakeGraphStep
 
 // A file that tells no black levels gets none.
 void TellBalance(CZelPropertyServer& run, const CellValues& black, const CellValues& gains) {
-  if (run.HasValue(kZelPropertyRawBlackLevels))
-    Check(run.parseData()->SetPropertyData(kZelPropertyRawBlackLevels, 0, sizeof black, &black));
-  Check(run.processData()->SetPropertyData(kZelPropertyRunWhiteBalanceGains, 0, sizeof gains, &gains));
+  if (run.HasValue(prop::RawBlackLevels)) Check(run.parseData()->Set(prop::RawBlackLevels, black));
+  Check(run.processData()->Set(prop::RunWhiteBalanceGains, gains));
 }
 
 // What the stages change in a run. It is put back at the end, because a develop without the GPU may follow.

@@ -101,8 +101,8 @@ TEST(Output, FailuresAreTold) {
   Output(*image, 9, 5, kZelError_NullPointer);
   Output(*image, 2, 100, kZelError_NotSupported);
   std::array<uint8_t, 11> small;
-  EXPECT_EQ(image->OutputToStream(13, 6, ZelNewMemoryStream(small.size(), small.data()).get()),
-            kZelError_WriteBeyondEnd);
+  const auto stream = ZelNewMemoryStream(small.size(), small.data());
+  EXPECT_EQ(zel::Guarded([&] { return image->OutputToStream(13, 6, stream.get()); }), kZelError_WriteBeyondEnd);
 }
 
 TEST(WarningColor, PaintsWhatClipsInsideTheValidRectangle) {

@@ -229,7 +229,7 @@ TEST(CopyCacheData, SparesTheOtherPhotoTheReading) {
   const double edited = 130;
   ASSERT_EQ(source->SetPropertyData(kZelPropertySaturation, 0, sizeof edited, &edited), kZelError_None);
   const auto target = MakeZel<CZelImageServer>(source->stream.get());
-  EXPECT_EQ(CopyCacheDataTo(*target, *source), kZelError_None);  // it knows nothing yet
+  EXPECT_EQ(CopyCacheDataTo(*target, *source), kZelError_None);  // it knows nothing
   EXPECT_FALSE(target->status.parsed);
   EXPECT_EQ(CopyCacheDataTo(*source, *target), kZelError_None);
   EXPECT_TRUE(target->status.parsed);

@@ -6,6 +6,7 @@
 #include "base/levels.h"
 #include "colour/looks/lookset_id.h"
 #include "colour/looks/raw_parameter_tables.h"
+#include "colour/model_blocks.h"
 #include "colour/profiles/profile.h"
 #include "colour/white_balance/raw_clip_levels.h"
 #include "imageserver/parameters/develop_parameters.h"
@@ -24,14 +25,7 @@ static_assert(offsetof(ZelRawMovieParam, lensTableBytes) == 5008 && offsetof(Zel
 
 namespace {
 
-// kZelPropertyModelToneParameters and kZelPropertyModelMovieParameters, as far as a player gets them.
-struct ToneParameters {
-  double first;
-  uint8_t forEngine[68];
-  uint8_t flag;
-  double values[4];
-};
-static_assert(sizeof(ToneParameters) == 112 && offsetof(ToneParameters, flag) == 76);
+// kZelPropertyModelMovieParameters, as far as a player gets it.
 struct MovieParameters {
   uint8_t forEngine[72], forPlayer[444], end[4];
 };
@@ -130,11 +124,14 @@ void TellSettings(CZelPropertyServer& run, ZelRawMovieParam& record) {
 }
 
 void TellModel(CZelPropertyServer& run, ZelRawMovieParam& record) {
-  ToneParameters tone{};
-  ReadRecord(run, kZelPropertyModelToneParameters, &tone);
-  record.toneValue = static_cast<float>(tone.first);
-  record.toneSwitch = tone.flag;
-  for (size_t i = 0; i < 4; ++i) record.toneValues[i] = static_cast<float>(tone.values[i]);
+  ZelModelToneParameters tone{};
+  ReadRecord(run, prop::ModelToneParameters, &tone);
+  record.toneValue = static_cast<float>(tone.header.rampBlend);
+  record.toneSwitch = tone.blendsRatio;
+  for (size_t i = 0; i < 2; ++i) {
+    record.toneValues[i] = static_cast<float>(tone.redLed[i]);
+    record.toneValues[2 + i] = static_cast<float>(tone.blueLed[i]);
+  }
   MovieParameters movie{};
   ReadRecord(run, kZelPropertyModelMovieParameters, &movie);
   std::memcpy(record.modelParameters, movie.forPlayer, sizeof movie.forPlayer);
