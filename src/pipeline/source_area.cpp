@@ -32,7 +32,8 @@ bool IsResampled(CZelPropertyServer& run) {
       ZelIsFastPreviewFirstLevel(values.sequenceType, values.level))
     return false;
   bool needed = false;
-  return CZelDistortionCorrectionProc::IsNeeded(run, needed) == kZelError_None && needed;
+  IfPossible(CZelDistortionCorrectionProc::IsNeeded(run, needed));  // the finish tells of a refusal
+  return needed;
 }
 
 tagZelFRect Around(const tagZelFRect& a, const tagZelFRect& b) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <utility>
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
@@ -208,7 +207,8 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
 
   if (photo.pending.convertGeometry)
     if (const ZelError error = ConvertTrimming(photo, photo.pending, stored); error != kZelError_None) return error;
-  if (std::exchange(photo.pending.convertToneCurve, false)) ConvertToneCurve(memory, view);
+  if (photo.pending.convertToneCurve) ConvertToneCurve(memory, view);
+  photo.pending.convertToneCurve = false;
   RefreshPresets(photo, stored, view);
   ApplyPendingRotation(memory, view);
   if (!photo.facts.isRaw()) {

@@ -81,8 +81,7 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   levels.white = std::min(white, kFull);
 }
 
-void RebasePastedLevels(PhotoLayers& photo, PendingWork& pending) {
-  const uint32_t pastedBase = std::exchange(pending.pastedExposureBase, 0);
+void RebasePastedLevels(PhotoLayers& photo, uint32_t pastedBase) {
   uint32_t base = 0;
   if (pastedBase == 0 || !photo.parse || photo.parse->Get(prop::ExposureBase, &base) != kZelError_None) return;
   const bool legacy = HasLegacyEngineModel(*photo.parse);
@@ -109,7 +108,7 @@ void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyCo
   ZelPresetBlock block, own;
   if (!ReadPresetBlock(memory, prop::PresetBlockCustom, &block)) return;
   const bool replaced = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  const bool pasted = std::exchange(pending.pastedPreset, false);
+  const bool pasted = pending.pastedPreset;
   if (!replaced && !pasted) return;
   const ZelPresetBlock kept = block;
   const bool hasOwn = ReadPresetBlock(stored, prop::PresetBlockCustom, &own);
@@ -127,6 +126,7 @@ void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyCo
   }
   block.levels.bitDepth = ZelClearBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
   WriteRecordIfHeld(memory, prop::PresetBlockCustom, block);
+  pending.pastedPreset = false;
 }
 
 void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyContainer& stored,
@@ -157,7 +157,8 @@ ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double 
 void zel::RefreshPresets(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
   if (photo.facts.isRaw()) {
     RevertDetails(photo, photo.pending, stored, view);
-    RebasePastedLevels(photo, photo.pending);
+    RebasePastedLevels(photo, photo.pending.pastedExposureBase);
+    photo.pending.pastedExposureBase = 0;
     MergeCustomPreset(*photo.memory, photo.pending, stored);
   }
   if (!photo.pending.earlyPresets.empty()) StoreEarlySettings(*photo.memory, photo.pending, stored, view);

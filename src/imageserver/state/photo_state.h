@@ -89,7 +89,8 @@ struct PhotoModes {
   uint32_t memoryCacheLevel = 1;
 };
 
-// Work that edits left for the next Refresh (see edits/memory_recipe.h).
+// Work that edits left for the next Refresh (see edits/memory_recipe.h). A mark goes only when its work is done, so
+// that a refresh after a failed one takes it up again.
 struct PendingWork {
   bool convertToneCurve = false;
   bool convertGeometry = false;
