@@ -269,10 +269,12 @@ ZelError ZelReadFileMetadata(CZelStream* stream, CZelPropertyContainer* data, CZ
 ZelError ZelReadMetadataFromBuffer(uint32_t count, const uint32_t* types, const uint32_t* sizes, void* const* blocks,
                                    CZelPropertyContainer* data) {
   if (!data || (count != 0 && (!types || !sizes || !blocks))) return kZelError_NullPointer;
-  CMetaDataSetter setter;
-  std::deque<MemorySource> sources;  // the setter looks back at the last one
-  ZelError status = kZelError_None;
-  for (uint32_t i = 0; i < count; ++i)
-    status = ReadBlock(setter, types[i], sources.emplace_back(ByteView(blocks[i], sizes[i])), *data);
-  return status != kZelError_None ? status : setter.FinishBlockMetadata();
+  return Guarded([&]() -> ZelError {
+    CMetaDataSetter setter;
+    std::deque<MemorySource> sources;  // the setter looks back at the last one
+    ZelError status = kZelError_None;
+    for (uint32_t i = 0; i < count; ++i)
+      status = ReadBlock(setter, types[i], sources.emplace_back(ByteView(blocks[i], sizes[i])), *data);
+    return status != kZelError_None ? status : setter.FinishBlockMetadata();
+  });
 }
