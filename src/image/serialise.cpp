@@ -53,13 +53,15 @@ bool IsSoundLayout(const CZelImage& image) {
          image.allocatedPlaneSize >= uint64_t{image.allocatedHeight} * image.rowBytes;
 }
 
-// Rows of pictures that were not cleared end in whatever the memory held before; no file shall keep that.
+// Behind its rows and below them a picture that was not cleared has whatever the memory held before; no file shall keep
+// that.
 void ClearPadding(const CZelImage& image) {
-  const size_t used = size_t{image.width} * image.GetBytesPerPixel();
-  if (used == image.rowBytes) return;
-  for (uint32_t p = 0; p < image.planeCount; ++p)
-    for (size_t y = 0; y < image.height; ++y)
+  const size_t used = size_t{image.width} * image.GetBytesPerPixel(), rows = size_t{image.height} * image.rowBytes;
+  for (uint32_t p = 0; p < image.planeCount; ++p) {
+    for (size_t y = 0; used < image.rowBytes && y < image.height; ++y)
       std::memset(image.planes[p] + y * image.rowBytes + used, 0, image.rowBytes - used);
+    if (rows < image.allocatedPlaneSize) std::memset(image.planes[p] + rows, 0, image.allocatedPlaneSize - rows);
+  }
 }
 
 }  // namespace

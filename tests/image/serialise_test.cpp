@@ -209,4 +209,17 @@ TEST(Serialise, APackedPictureBringsNoStrayMemory) {
       std::all_of(back->planes[0] + image->planeSize, back->planes[0] + kClaimed, [](uint8_t b) { return b == 0; }));
 }
 
+TEST(StoredImage, HoldsNothingOfTheMemoryAroundItsPixels) {
+  const auto written = [](uint8_t before) {
+    const auto image = CZelImage::Create({4, 2}, kZelColorModel_Mosaic, kInterleaved, false, 16, tagZelSize{36, 34});
+    std::memset(image->planes[0], before, image->allocatedPlaneSize);
+    for (int32_t y = 0; y < 2; ++y) std::fill_n(image->Samples<uint16_t>(0)[y], 4, 1000);
+    const auto stream = zel::MakeZel<CZelMemoryStream>();
+    EXPECT_EQ(image->Write(*stream), kZelError_None);
+    const zel::ByteView bytes = stream->view();
+    return std::vector(bytes.data(), bytes.data() + bytes.size());
+  };
+  EXPECT_EQ(written(0x11), written(0x22));
+}
+
 }  // namespace

@@ -216,7 +216,8 @@ bool zel::HasEdits(PhotoState& photo, CZelRecipe* recipe) {
 
 ZelError zel::IsPropertyDefaultValue(PhotoState& photo, ZelPropertyID id, uint32_t* isDefault) {
   if (!isDefault) return kZelError_NullPointer;
-  const ReadyScope scope(photo);
+  const LockScope scope(*photo.lock);
+  if (const ZelError error = Refresh(photo); error != kZelError_None) return error;
   *isDefault = IsPropertyAsCaptured(photo, id, {});
   return kZelError_None;
 }
