@@ -127,8 +127,13 @@ TEST_F(ShortMemory, NeverHarmsAFile) {
   Handle info;
   ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
   ASSERT_EQ(ZelSetDevelopThreadCount(info, 1), kZelError_None);
-  for (const char* name : {"Jpeg", "OddTiff", "Or2", "Or3"}) {
-    const Photo& photo = PhotoNamed(name);
+  for (const char* name : {"Jpeg", "OddTiff", "Or2", "Or3", "RetouchedJpeg", "RetouchedOr3"}) {
+    Host earlier(PhotoNamed(name));
+    if (earlier.photo.Has(kRetouched)) {
+      SwitchEverythingOn(earlier);
+      ASSERT_EQ(ZelCommitRecipe(earlier.server()), kZelError_None);
+    }
+    const Photo photo = earlier.Saved();
     const Day good(photo, info, -1);
     ASSERT_EQ(good.error, kZelError_None);
     ASSERT_TRUE(good.file != photo.bytes);

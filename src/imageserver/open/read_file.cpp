@@ -212,6 +212,7 @@ void ReadFileRecipe(PhotoState& photo) {
   // While somebody holds the file its settings stay unknown. They are read before the next save, which would lose them.
   photo.status.rereadFileRecipe = error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
                                   error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
+  IfPossible(error);
   if (error != kZelError_None) return;
   recipe->SetModified(false);
   recipe->SetFileKind(photo.facts.fileKind);

@@ -43,6 +43,10 @@ class Host {
   // Only a way back to the shot takes it off a retouched photo.
   void DropRetouching();
   void Reopen();
+  // The photo as its file is now.
+  Photo Saved() const {
+    return {photo.name, photo.fileName, photo.traits, photo.size, opened_.folder.Read(photo.fileName)};
+  }
 
   tagZelSize Size(kZelImageSrc source = kZelImageSrc_FullView);
   // `info`: the settings of the request, where a test has some of its own.
