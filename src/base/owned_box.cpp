@@ -230,11 +230,11 @@ void ReplaceOwnedBox(EditableFile& file, const BoxUserType& userType, ByteView c
     if (counts && counts->start < appended) file.SetLength(appended);  // still the old content
     throw;
   }
-  try {
+  // The new content is in the file already; where this fails, the next change tidies up.
+  BestEffort(Guarded([&] {
     MoveIntoFreedSpace(file, userType, places, appended, body);
-  } catch (const CZelException&) {
-    // The new content is in the file already; the next change tidies up.
-  }
+    return kZelError_None;
+  }));
 }
 
 uint64_t AppendItemData(EditableFile& file, ByteView content) {
