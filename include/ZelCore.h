@@ -631,9 +631,10 @@ ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
 /* Sets the priority of the work: 1 to 7, 4 is normal. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
-/* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction. */
+/* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction;
+   4 as 2, but the newest cameras keep specks and thin lines of colour, which 2 takes out. */
 ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
-/* Sets the ratio at which a preview is developed. */
+/* Is accepted and changes no picture: previews are resized by one method, whatever the value. */
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
 /* Sets the number of threads; 0xFFFFFFFF lets the library choose. */
 ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
@@ -646,14 +647,15 @@ ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
 /* Sets the way in which vector instructions are preferred. */
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
 /* Sets what becomes of an HDR picture: 0, as at first, leaves it to ZelConvertImageHDRProcessMode; 1 makes an ordinary
-   picture of it at once; 2 keeps it for HDR output, and it cannot be converted then. */
+   picture of it at once; 2 keeps it for HDR output, and it cannot be converted then. With 2, RAW files without edits
+   of curves and colours give light instead of PQ codes: 65535 is the peak that kZelPropertyRunHDRInformation tells. */
 ZEL_API ZelError ZelSetHDRQuality(ZelHandle info, uint32_t quality);
 /* Tells whether pictures can be developed on the GPU now: that needs a GPU module and kZelPropertyUseGPU. */
 ZEL_API ZelError ZelCanUseGPUAcceleration(uint32_t* flag);
 /*
  * Sets whether this request uses the GPU: 0 no, 1 yes or no picture, 2 yes or else without it. It counts for ordinary
- * develops of the full view of RAW files, but not in HDR mode, with retouching, at a RAW size or for the newest
- * cameras.
+ * develops of the full view of RAW files, but not in HDR mode, with retouching, lifted shadows, held highlights or the
+ * second photodiodes, at a RAW size, for finished package files or for the newest cameras.
  */
 ZEL_API ZelError ZelSetGPUAccelerationMode(ZelHandle info, uint32_t mode);
 /* Tells whether the GPU of this machine is supported. */
@@ -778,7 +780,7 @@ ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
 ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id);
 /* Takes a photo back to the settings stored in its file. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
-/* Tells whether there are settings that the file does not hold yet. */
+/* Tells whether there are settings that the file does not hold. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are. Only HEIF files keep a rating. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
@@ -884,11 +886,12 @@ ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserv
 /* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. `image` is the decoded
    full view and may be null. The photo stays locked meanwhile.
    Both kinds of automatic brightness need a face array in kZelPropertyFaceInfo, empty or not (else 13), whose corners
-   count in pixels of `object`; they answer 96 for an `object` of other bits.
+   count from the first pixel of `object`, not of its valid rectangle; they answer 96 for an `object` of other bits.
    - kZelPropertyAutoBrightness, JPEG and TIFF: `object` is the picture without the correction, with 8 bits
      (ZelCopyImage). Until this call the setting changes nothing; it is due again whenever the file is opened.
    - kZelPropertyRawAutoBrightness, RAW files, never due: `object` is the first level of a fast preview, which is linear
-     light. Sets the levels, shadow and highlight of the Lookset, its contrast step to 0, and switches
+     light, is not turned, and has margins: add validX and validY of its ZelImageDetail to the corners of a face.
+     Sets the levels, shadow and highlight of the Lookset, its contrast step to 0, and switches
      kZelPropertyAutoBrightness off. A dark shot gains up to 1.5 EV, with faces up to 1. Does nothing in a limited mode.
    - kZelPropertyRestorationAmount: the analysis of the lens restoration. kZelPropertyDustDeleteActive: deletes the dust
      that the file's data tell in `object`. */
@@ -1267,7 +1270,8 @@ enum {
   kZelPropertyAspectSetting = 0x30101,
   /* Two doubles above 0: width and height of that shape; 1.5 and 1 at first; all. */
   kZelPropertyAspectRatio = 0x30102,
-  /* uint32_t: 1 full size (neutral), 2 scaled by 0.8125, 3 by 0.5; OR3 files that offer RAW sizes, not in HDR mode. */
+  /* uint32_t: 1 full size (neutral), 2 scaled by 0.8125, 3 by 0.5; OR3 files that offer RAW sizes, not in HDR mode
+     or with kZelPropertyShotSetting. */
   kZelPropertyRawSizeCode = 0x10400,
   /* Four uint32_t: frame count, 0, last frame, selected frame. Read it, change the last, write it back; RAW files
      with kZelPropertyIsMultiFrameRaw. */
@@ -1396,7 +1400,7 @@ enum {
      the shot. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
   /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
-     compact cameras a develop answers 7. */
+     compact cameras a develop answers 7 unless this and the next two are as shot or 0. */
   kZelPropertyChromaticAberrationCorrection = 0x20703,
   /* double, -10 to 10: by how many hundredths of a millimetre red, or blue, is moved further inwards at 21.635 mm
      from the centre; neutral 0; lens, while that correction is on. */
@@ -1490,7 +1494,7 @@ enum {
   /* Image and shooting attributes */
   kZelPropertyCaptureSubSecond = 0x1000E,   /* digits after the second of the time of the shot, as a whole number */
   kZelPropertyHighlightRangeMode = 0x10010, /* 1 normal shot, 2 shot with extended highlight range */
-  kZelPropertyPendingRotation = 0x10018, /* quarter turns asked for and not yet added to the orientation, in degrees */
+  kZelPropertyPendingRotation = 0x10018,    /* quarter turns that wait to be added to the orientation, in degrees */
   kZelPropertyUserLooksetName =
       0x10020, /* name of the user Lookset stored in the file, 8-bit text (hosts read it as wide text) */
   kZelPropertyCustomLooksetName =
@@ -1568,7 +1572,7 @@ enum {
   kZelPropertyLiraReferenceRecord =
       0x20508, /* camera record of the Lira correction with reference image; non-zero at byte 270 allows it */
   kZelPropertyPackagePlanes =
-      0x20610, /* state 1 develops a package file from the planes stored at its end; the value itself stays 0.0 */
+      0x20610, /* state 1 marks a finished package file, which develops like its photo; the value itself stays 0.0 */
   kZelPropertyPresetBlockAsShot = 0x20A00,     /* preset settings of Lookset 240 (as shot) */
   kZelPropertyPresetBlock135 = 0x20A01,        /* preset settings of Lookset 135 */
   kZelPropertyPresetBlockStandard = 0x20A02,   /* preset settings of Lookset 129 (standard) */
@@ -1918,10 +1922,8 @@ enum {
   kZelPropertyHasColorEdit = 0x1FF56C,               /* 1 when colours were edited in the camera */
   kZelPropertyIsSeriesShot = 0x1FF56D,               /* 1 when the shot belongs to a focus-stacking series */
   kZelPropertySeriesMark = 0x1FF56E,                 /* eight unsigned 32-bit, equal in all shots of one series */
-  kZelPropertyCachedOpticalCenterX =
-      0x1FF570, /* optical-centre offset after distortion correction in pixels; valid at state 1 */
-  kZelPropertyCachedOpticalCenterY =
-      0x1FF571, /* optical-centre offset after distortion correction in pixels; valid at state 1 */
+  kZelPropertyCachedOpticalCenterX = 0x1FF570,       /* never written: each develop works the centre out anew */
+  kZelPropertyCachedOpticalCenterY = 0x1FF571,
   kZelPropertyLensManufacturingCorrection =
       0x1FF572, /* deviations of this one lens: a valid byte, then twelve doubles from byte 8 */
   kZelPropertyMakerNote0093Word56 = 0x1FF573, /* word 56 of maker-note tag 0x0093; read by nothing */

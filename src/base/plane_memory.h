@@ -1,6 +1,7 @@
 // The memory of picture planes. Everything that holds a plane or a large work buffer takes it from here, because page
 // faults cost more than most kernels: large blocks are aligned to huge pages and kept for the next step. Between
-// calls into the engine up to 1 GiB stays, whose pages the system may take back at any time.
+// calls into the engine up to 1 GiB stays; the system may take its pages back at any time, but for the 128 MiB that
+// were used last.
 #pragma once
 
 #include <cstddef>
