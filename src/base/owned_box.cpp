@@ -36,17 +36,23 @@ void WriteWord(EditableFile& file, uint64_t at, uint32_t word) {
 
 [[noreturn]] void Refuse() { throw CZelException(kZelError_WriteFailed); }
 
+std::array<uint8_t, kHead> HeadOf(uint64_t size, uint32_t type) {
+  std::array<uint8_t, kHead> head;
+  StoreAs(head.data(), static_cast<uint32_t>(size), ByteOrder::Big);
+  StoreAs(head.data() + 4, type, ByteOrder::Big);
+  return head;
+}
+
 // The head makes a box visible, so it is written when everything else of the box is on the medium. The size goes first:
 // without its type the box is none.
 void WriteHead(EditableFile& file, uint64_t at, uint64_t size, uint32_t type) {
-  ByteWriter head(ByteOrder::Big);
-  head.Put(static_cast<uint32_t>(size)).Put(type);
+  const auto head = HeadOf(size, type);
   if (FitsOnePage(at, kHead)) {
-    file.Write(at, head.bytes());
+    file.Write(at, ByteView(head));
   } else {
-    file.Write(at, ByteView(head.bytes()).Part(0, 4));
+    file.Write(at, ByteView(head).Part(0, 4));
     file.Flush();
-    file.Write(at + 4, ByteView(head.bytes()).Part(4));
+    file.Write(at + 4, ByteView(head).Part(4));
   }
   file.Flush();
 }
@@ -63,7 +69,7 @@ bool IsUnfinished(ByteSource& source, uint64_t at) {
   return true;
 }
 
-// Whether a head that is no box yet can be written here: every byte of it is zero or as it will be. Other bytes belong
+// Whether the head of a box can be written here: every byte of it is zero or as it will be. Other bytes belong
 // to somebody.
 bool IsHeadToFinish(ByteSource& source, uint64_t at, uint64_t size, uint32_t type) {
   return (source.Get<uint32_t>(at, ByteOrder::Big) & ~size) == 0 &&
@@ -189,9 +195,8 @@ void MoveIntoFreedSpace(EditableFile& file, const BoxUserType& userType, const s
     WriteHead(file, start, room, kFree);
   }
   if (room > size) {
-    ByteWriter rest(ByteOrder::Big);
-    rest.Put(static_cast<uint32_t>(room - size)).Put(kFree).PutBytes(userType);
-    file.Write(start + size, rest.bytes());
+    file.Write(start + size, ByteView(HeadOf(room - size, kFree)));
+    file.Write(start + size + kHead, ByteView(userType));
   }
   file.Write(start + kHead, body);
   file.Flush();
