@@ -183,6 +183,7 @@ void Setup::SetUsualValues() {
   SetCapturedState(to_, prop::ColorMoireReduction, 0);
   to_.SetDefaultIfHeld(prop::DustDeleteActive, 0);
   SetCapturedState(to_, prop::DustDeleteActive, 0);
+  if (photo_.facts.fileKind == kZelFileKind_JPEG) to_.SetDefaultIfHeld(prop::DecodeOption, 0);
   if (photo_.facts.package) to_.SetDefaultIfHeld(prop::PackagePlanes, 0.0);
 
   ZelToneCurveSet curves;

@@ -85,6 +85,8 @@ void DropWhatTheFileCannotHave(PhotoState& photo) {
   if (HasValidLensEntry(photo.parse.get())) memory.ResetIfHeld(kZelPropertySubjectDistance);
   if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == 23)
     Put(memory, prop::WhiteBalanceMode, 0);
+  if (photo.parse && (memory.GetOr(prop::ColorSpace, 1) == 0 || photo.facts.fileKind == kZelFileKind_HEIF))
+    Put(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, 1));
   if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
   if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
   DropLookset(memory, photo.facts);

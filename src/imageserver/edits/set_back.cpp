@@ -5,7 +5,9 @@
 
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/presets/hdr_presets.h"
+#include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/retouch_settings.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 
@@ -45,10 +47,9 @@ void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
     }
     return;
   }
-  IfPossible(MarkAsReverted(photo, prop::PresetBlockAsShot));
-  for (uint32_t block = kZelPropertyPresetBlock135; all && block <= kZelPropertyPresetBlockCustom; ++block)
-    IfPossible(MarkAsReverted(photo, block));
-  if (all) IfPossible(MarkAsReverted(photo, kZelPropertyPresetBlockFine));
+  const uint32_t inUse = CZelCombinedRecipe(photo.recipes()).GetOr(prop::LooksetID, kLooksetAsShot);
+  for (const uint32_t lookset : ZelPresetTargetList(inUse))
+    IfPossible(MarkAsReverted(photo, ZelLooksetPropertyId(lookset)));
   const uint32_t mode = CZelCombinedRecipe(photo.layersWithoutProcess()).GetOr(prop::HDRMode, 0);
   if (photo.status.parsed && photo.atCapture && mode != photo.atCapture->GetOr(prop::HDRMode, 0xFFFFFFFF))
     RevertPresetsToCaptured(photo, mode);
@@ -78,6 +79,8 @@ ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
   if (id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive) {
     IfPossible(MarkAsReverted(photo, id));
     id = id == kZelPropertyCopyStampActive ? kZelPropertyCopyStampHistory : kZelPropertyDustDeleteHistory;
+  } else if (id == kZelPropertyPartAdjustmentState) {
+    for (const ZelPropertyID group : kZelPartAdjustmentHistories) IfPossible(MarkAsReverted(photo, group));
   } else if (photo.facts.isRaw() && (ZelIsPresetParameterId(id) || id == kZelPropertySharpnessMode)) {
     RevertInPresets(photo, id);
   }

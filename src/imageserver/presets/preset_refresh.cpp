@@ -145,6 +145,14 @@ void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyC
   pending.earlyPresets.clear();
 }
 
+// The rules for other settings ask the single value, which stays behind when the Lookset or its block is set back.
+void FollowLinearTone(CZelRecipe& memory, ICZelPropertyContainer& view) {
+  ZelPresetBlock block;
+  if (ReadPresetBlock(view, PlaceOf(kCurrentLookset, view), &block) && block.linearTone <= 1 &&
+      block.linearTone != view.GetOr(prop::LinearTone, 0))
+    memory.SetIfHeld(prop::LinearTone, block.linearTone);
+}
+
 }  // namespace
 
 ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double white) {
@@ -162,4 +170,5 @@ void zel::RefreshPresets(PhotoState& photo, ICZelPropertyContainer& stored, ICZe
     MergeCustomPreset(*photo.memory, photo.pending, stored);
   }
   if (!photo.pending.earlyPresets.empty()) StoreEarlySettings(*photo.memory, photo.pending, stored, view);
+  if (photo.facts.isRaw()) FollowLinearTone(*photo.memory, view);
 }

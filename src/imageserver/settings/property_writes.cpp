@@ -260,6 +260,9 @@ ZelError PropertyWrite::Special() {
       if (space == 0) Replace(DefaultColourSpace(photo_));
       return Write();
     }
+    case kZelPropertySharpnessMode:  // the other mode needs RAW data, and would leave the picture unsharpened
+      if (photo_.status.parsed && !photo_.facts.isRaw()) Replace(uint32_t{0});
+      return Write();
     case kZelPropertyColorFilterPattern:
     case kZelPropertyWhiteBalanceRecord:
       return photo_.parse ? photo_.parse->SetPropertyData(id, 0, size, data) : kIgnored;

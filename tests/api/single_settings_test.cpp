@@ -1,0 +1,96 @@
+// One setting at a time: what a photo tells about it is what its picture shows, also after it was set back.
+#include "tests/api/laws/host.h"
+#include "tests/support/photo_files.h"
+
+namespace zel::test::laws {
+namespace {
+
+struct SingleSettings : Started {
+  void TearDown() override {
+    EXPECT_EQ(ZelSetSettingsPerLookset(0), kZelError_None);
+    Started::TearDown();
+  }
+};
+
+TEST_F(SingleSettings, GoBackInTheLookInUseWhenLooksAreKeptApart) {
+  ASSERT_EQ(ZelSetSettingsPerLookset(1), kZelError_None);
+  Host host(PhotoNamed("Or2"));
+  const ZelHandle photo = host.server();
+  host.Size();
+  ASSERT_EQ(Set(photo, kZelPropertyShadow, -2.0), kZelError_None);
+  ASSERT_EQ(Set(photo, kZelPropertyLooksetID, kZelLookset_Landscape), kZelError_None);
+  const Picture landscape = host.Develop();
+  ASSERT_EQ(Set(photo, kZelPropertyShadow, 4.0), kZelError_None);
+
+  ASSERT_EQ(ZelRevertRecipeItemToCaptured(photo, kZelPropertyShadow), kZelError_None);
+  EXPECT_EQ(Get<double>(photo, kZelPropertyShadow), 0.0);
+  EXPECT_TRUE(AreSame(host.Develop(), landscape));
+  ASSERT_EQ(Set(photo, kZelPropertyLooksetID, kZelLookset_AsShot), kZelError_None);
+  EXPECT_EQ(Get<double>(photo, kZelPropertyShadow), -2.0);
+}
+
+TEST_F(SingleSettings, AreOfferedAgainWhenTheLinearToneGoesBackWithItsLook) {
+  Host host(PhotoNamed("Or2"));
+  const ZelHandle photo = host.server();
+  const Picture asShot = host.Develop();
+  double shadow = 0;
+  ASSERT_EQ(Set(photo, kZelPropertyLinearTone, 1u), kZelError_None);
+  ASSERT_EQ(ZelGetPropertyData(photo, kZelPropertyShadow, 0, sizeof shadow, &shadow), kZelError_NotSupported);
+
+  ASSERT_EQ(ZelRevertRecipeItemToCaptured(photo, kZelPropertyLooksetColor1), kZelError_None);
+  EXPECT_TRUE(AreSame(host.Develop(), asShot));
+  EXPECT_EQ(ZelGetPropertyData(photo, kZelPropertyShadow, 0, sizeof shadow, &shadow), kZelError_None);
+}
+
+TEST_F(SingleSettings, LocalAdjustmentsThatWentBackHaveNoStrokes) {
+  using State = std::array<uint32_t, 12>;
+  Host host(PhotoNamed("RetouchedJpeg"));
+  ASSERT_EQ(Get<State>(host.server(), kZelPropertyPartAdjustmentState)[0], 1u);
+  for (const ZelPropertyID id : {kZelPropertyPartAdjustmentState, kZelPropertyCopyStampActive})
+    ASSERT_EQ(ZelRevertRecipeItemToCaptured(host.server(), id), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+  host.Reopen();
+  EXPECT_EQ(Get<State>(host.server(), kZelPropertyPartAdjustmentState)[0], 0u);
+  EXPECT_TRUE(AreSame(host.Develop(), Host(PhotoNamed("Jpeg")).Develop()));
+}
+
+TEST_F(SingleSettings, ASavedFilterAgainstBlocksGoesBack) {
+  const Bytes file = CompressJpeg(PhotoPixels(160, 120), 160, 120, {.quality = 30});
+  const Photo coarse{"", "photo.jpg", kPictureFile, {160, 120}, {file.begin(), file.end()}};
+  for (const bool alone : {true, false}) {
+    Host host(coarse);
+    const Picture plain = host.Develop();
+    ASSERT_EQ(Set(host.server(), kZelPropertyDecodeOption, 1u), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    host.Reopen();
+    ASSERT_FALSE(AreSame(host.Develop(), plain));
+    ASSERT_EQ(alone ? ZelRevertRecipeItemToCaptured(host.server(), kZelPropertyDecodeOption)
+                    : ZelRevertRecipeToCaptured(host.server()),
+              kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop(), plain)) << alone;
+  }
+}
+
+TEST_F(SingleSettings, APictureFileKeepsItsOnlyModeOfSharpening) {
+  Host host(PhotoNamed("Jpeg"));
+  ASSERT_EQ(Set(host.server(), kZelPropertySharpnessMode, 0u), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertyOutputSharpness, 8.0), kZelError_None);
+  const Picture sharpened = host.Develop();
+  ASSERT_EQ(Set(host.server(), kZelPropertySharpnessMode, 1u), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertySharpnessMode), 0u);
+  EXPECT_TRUE(AreSame(host.Develop(), sharpened));
+}
+
+TEST_F(SingleSettings, TheColourSpaceOfTheFileCanBeChosenBeforeThatIsRead) {
+  const OpenedPhoto jpeg(PhotoNamed("Jpeg").bytes);
+  ASSERT_EQ(Set(jpeg.server, kZelPropertyColorSpace, 0u), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(jpeg.server, kZelPropertyColorSpace), kZelColorSpace_sRGB);
+
+  const std::vector<uint8_t> boxes = HeifBoxes().bytes;  // such a file has no other
+  const OpenedPhoto heif(std::string(boxes.begin(), boxes.end()), "photo.hif");
+  ASSERT_EQ(Set(heif.server, kZelPropertyColorSpace, kZelColorSpace_AdobeRGB), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(heif.server, kZelPropertyColorSpace), kZelColorSpace_sRGB);
+}
+
+}  // namespace
+}  // namespace zel::test::laws
