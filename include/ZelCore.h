@@ -207,7 +207,9 @@ typedef int32_t kZelImageSrc;
 
 /* The kind of work. Normal with kZelProcessLV_All develops a finished picture. For sliders, FastPreview at the first
    level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that with the
-   settings of the moment. */
+   settings of the moment. These need a new first level: noise reduction, colour and purple fringes, restoration, the
+   row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, and for newer cameras automatic brightness
+   and vignetting. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2,
@@ -1247,11 +1249,14 @@ enum {
   /* ==== The settings that a host changes ========================================================================== */
 
   /* Each tells its type, its range, the value that leaves the picture alone, and the files that have it: "all",
-     "RAW", or "lens", which are the RAW files with kZelPropertyHasLensData. A photo answers 7 when it is asked for a
-     setting that it lacks. It starts with what its camera recorded, else with the neutral value, and then with what
-     ZelCommitRecipe has stored. Ranges are those that a slider should offer: the library stores values outside them
-     too. A value that a photo cannot have may be passed over with 0: read it back to know. A "switched" setting
-     counts only while ZelSetPropertyState has made its state 1; writing its value does not do that. */
+     "RAW", or "lens", which are the RAW files with kZelPropertyHasLensData. None is for a photo without
+     kZelPropertyDevelopSupported. A photo starts with what its camera recorded, else with the neutral value, and then
+     with what ZelCommitRecipe has stored. Ranges are those that a slider should offer: the library stores values
+     outside them too. A "switched" setting counts only while ZelSetPropertyState has made its state 1; writing its
+     value does not do that.
+
+     Read a setting before you offer it: 7 tells that the photo lacks it, or lacks it in its present mode. Writing such
+     a one may answer 0 and count for nothing. So may a value that the photo cannot have: read it back to know. */
 
   /* -- Geometry -- */
   /* uint32_t: 0, 90, 180 or 270 degrees clockwise; neutral 0; all. */
@@ -1266,9 +1271,10 @@ enum {
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape to which the ZelCropRotate functions keep the trimming. 0 free (neutral), 1
      kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7, 7:6, 5:7, 7:5;
-     all. */
+     all. This and the next are no reason to save until the photo is trimmed or straightened. */
   kZelPropertyAspectSetting = 0x30101,
-  /* Two doubles above 0: width and height of that shape; 1.5 and 1 at first; all. */
+  /* Two doubles above 0: width and height of the shape of setting 1; all. In other settings a read tells their shape,
+     in 0 that of the trimming. */
   kZelPropertyAspectRatio = 0x30102,
   /* uint32_t: 1 full size (neutral), 2 scaled by 0.8125, 3 by 0.5; OR3 files that offer RAW sizes, not in HDR mode
      or with kZelPropertyShotSetting. */
@@ -1287,27 +1293,32 @@ enum {
      above 0 raises them. */
   kZelPropertyHighlight = 0x2030C,
   /* uint32_t, switched: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; neutral off. JPEG and TIFF files, which need
-     ZelSetupProcessParameter too, and RAW files but those of the oldest cameras; not in HDR mode or with
-     kZelPropertyLinearTone. */
+     ZelSetupProcessParameter too, and RAW files but those of the oldest and some compact cameras; not with
+     kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. */
   kZelPropertyAutoBrightness = 0x20500,
   /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. */
   kZelPropertyRawAutoBrightness = 0x20350,
   /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; RAW files of the newest cameras,
      not in HDR mode. */
   kZelPropertyToneCurveRow = 0x20C41,
-  /* uint32_t: 1 develops with a straight tone curve; neutral 0; RAW, not in HDR mode. */
+  /* uint32_t: 1 develops with a straight tone curve, much darker, and without shadow, highlight and the contrast of
+     the look; neutral 0; RAW, not in HDR mode. */
   kZelPropertyLinearTone = 0x20200,
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
-  /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it. */
+  /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it. The ends are
+     harsh: a contrast of 100 leaves each channel only black or white. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
-     with kZelPropertyOffersHDRMode. Always 1 for HEIF files. A change takes colour space, tone curves, hue,
-     saturation and retouching back to how the photo was shot. */
+     with kZelPropertyOffersHDRMode. Always 1 for HEIF files. A change takes RAW size, linear tone, tone curves, all of
+     the group "Colour" and retouching back to how the photo was shot. ZelPasteRecipe answers 81 unless the recipe has
+     the mode of the photo; one that tells none has 0. */
   kZelPropertyHDRMode = 0x10250,
 
   /* -- White balance -- */
+  /* These count by the colour data that the camera stored in the file; without those they do not balance. */
+
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
   /* double, 2500 to 10000 kelvin: the light in kZelWhiteBalance_Temperature, so higher is warmer; at first that of
@@ -1317,15 +1328,16 @@ enum {
   kZelPropertyTemperatureShift = 0x20106,
   /* double, -9 (magenta) to 9 (green) steps, in every mode; neutral 0; RAW. */
   kZelPropertyTintShift = 0x20105,
-  /* Two doubles: those two at once, temperature first. */
+  /* Two doubles: those two at once, temperature first. Recipes hold them singly, and so they are set back. */
   kZelPropertyWhiteBalanceShift = 0x20108,
 
   /* -- The look -- */
   /* Each look has its own values of the settings in this group, of shadow, highlight and linear tone, and of the
      amounts of sharpening: choose the look first. A change goes to all looks unless ZelSetSettingsPerLookset keeps
-     them apart. */
+     them apart. ZelRevertRecipeItemToCaptured takes the four amounts of sharpening back together; for any other of
+     these values it takes all of them back, and in an HDR mode that is not the shot's also the choice of the look. */
 
-  /* uint32_t, a ZelLookset; neutral kZelLookset_Standard; RAW. */
+  /* uint32_t, a ZelLookset; neutral kZelLookset_Standard, at first kZelLookset_AsShot; RAW. */
   kZelPropertyLooksetID = 0x20301,
   /* double, -4 to 4; neutral 0; RAW. */
   kZelPropertyLooksetContrast = 0x20303,
@@ -1359,7 +1371,7 @@ enum {
 
   /* -- Detail -- */
   /* uint32_t, switched, on at first: 0 sharpens the finished picture, for all files; 1 sharpens RAW data by
-     strength, fineness and threshold, as RAW files do at first. Neutral off. */
+     strength, fineness and threshold, as RAW files do at first. Other files keep 0. Neutral off. */
   kZelPropertySharpnessMode = 0x20310,
   /* double, 0 to 10; neutral 0; all, in sharpness mode 0. */
   kZelPropertyOutputSharpness = 0x20311,
@@ -1379,10 +1391,11 @@ enum {
   /* double, 0 to 20; neutral 0; all. One for grain, one for spots of colour. RAW data at full size are filtered by
      the noise of their ISO speed: 5 halves it. At half size and less a simpler filter starts above 3, 5 or 10, by
      the camera. The fast develop quality has none, except for frames of a series and RAW data that the camera
-     reduced. */
+     reduced. Other files have none where the developed picture has a side of less than 100 pixels. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
-  /* uint32_t, 1 to 5, switched; neutral off, or 0; all, not in HDR mode. */
+  /* uint32_t, 1 to 5, switched; neutral off, or 0; all, but not RAW files in HDR mode. 2 at first, which HEIF files
+     keep. */
   kZelPropertyColorMoireReduction = 0x20670,
   /* uint32_t: non-zero filters the blocks of coarse baseline JPEG files; neutral 0; JPEG. */
   kZelPropertyDecodeOption = 0x20650,
@@ -1392,12 +1405,13 @@ enum {
      not tell its pixel pitch. */
   kZelPropertyVignettingCorrection = 0x20702,
   /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines, switched; neutral off;
-     lens. It changes the size of the photo. */
+     lens. It can change the size of the photo. */
   kZelPropertyDistortionCorrection = 0x20705,
-  /* uint32_t, 0 to 4, 0 at first; lens, with kZelPropertyHasDistortionModes. */
+  /* uint32_t, 0 to 4, 0 at first: which of the corrections counts that the lens data have for a very wide lens; lens,
+     with kZelPropertyHasDistortionModes. */
   kZelPropertyDistortionMode = 0x20709,
-  /* double, 0 to 1: the focal length, within the range of the lens, that distortion mode 1 uses; at first that of
-     the shot. */
+  /* double, 0 to 1: the focal length that the correction uses, up to 2 mm either side of that of the shot and within
+     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
   /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
      compact cameras a develop answers 7 unless this and the next two are as shot or 0. */
@@ -1411,7 +1425,7 @@ enum {
   kZelPropertyPurpleFringeCorrection = 0x20704,
   /* double, 0 to 100 percent of the blur of the lens, switched; neutral off; lens, with restoration data
      (ZelSetCVXLensData), at full RAW size and 1:1. It removes colour fringes too, and their three settings answer 7
-     meanwhile. kZelPropertyRestorationDataMissing tells when there are no data. */
+     when read meanwhile. kZelPropertyRestorationDataMissing tells when there are no data. */
   kZelPropertyRestorationAmount = 0x20706,
   /* double, 0 (nearest) to 10 (farthest): where the lens data are read; at first that of the shot; lens, unless the
      file brings points of its own. */
@@ -1423,11 +1437,13 @@ enum {
   /* -- Retouching; its functions make the edits -- */
   /* uint32_t, read: 1 when there are stamps. Switched, on at first: state 0 leaves them out; all. */
   kZelPropertyCopyStampActive = 0x20800,
-  /* uint32_t, read: non-zero when dust was deleted by the list of the camera. Switched, off at first; all. */
+  /* uint32_t, read: non-zero when dust was deleted by the list of the camera. Switched, off at first; files with such a
+     list. */
   kZelPropertyDustDeleteActive = 0x20801,
-  /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. */
+  /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. Read
+     it, change the last six, write it back. */
   kZelPropertyPartAdjustmentState = 0x20802,
-  /* The selected group 1 to 5, in the mode for local adjustments; double each; all. */
+  /* The selected group 1 to 5; they count only in the mode for local adjustments; double each; all. */
   kZelPropertyPartAdjustmentBrightness = 0x20C10,  /* -100 to 100; neutral 0; 50 in a new group */
   kZelPropertyPartAdjustmentContrast = 0x20C12,    /* -100 to 100; neutral 0 */
   kZelPropertyPartAdjustmentHueRotation = 0x20C20, /* -30 to 30 degrees; neutral 0 */
@@ -1436,20 +1452,23 @@ enum {
   kZelPropertyPartAdjustmentMoireReduction = 0x20C30,
 
   /* -- Others -- */
-  /* int32_t, 0 to 5 stars; none at first; all, but only HEIF files keep it. */
+  /* int32_t, 0 to 5 stars; all, but only HEIF files have one at first and keep it. It is not pasted, and once saved
+     it is not set back. */
   kZelPropertyRating = 0x10100,
   /* A face array, for the automatic brightness; none at first, and never saved; all. */
   kZelPropertyFaceInfo = 0xF0530,
   /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in. A host may write 0
      to switch developing off, which drops its settings; all. */
   kZelPropertyDevelopSupported = 0x10F00,
-  /* For ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for each
-     processor. */
+  /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
+     each processor. */
   kZelPropertyWorkerCount = 0xF0523,
 
   /* ==== What a host reads about a photo =========================================================================== */
 
-  /* 7 tells that the file does not say. Wide text needs twice the bytes that ZelGetPropertySize tells. */
+  /* 7 tells that the file does not say; for a flag it means 0. Wide text needs twice the bytes that ZelGetPropertySize
+     tells. That function answers 7 for many values that are worked out, as the sizes, kZelPropertyTrimRect and
+     kZelPropertyIsRaw, although they can be read. */
 
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
@@ -1470,15 +1489,15 @@ enum {
   kZelPropertyISOSpeed = 0x1000A,          /* uint32_t */
   kZelPropertyExposureTime = 0x1000B,      /* tagZelRational, seconds */
   kZelPropertyFNumber = 0x1000C,           /* tagZelRational */
-  kZelPropertyFocalLength = 0x1000D,       /* double, millimetres */
+  kZelPropertyFocalLength = 0x1000D,       /* double, millimetres; 0 when it is not known */
   kZelPropertyResolvedLooksetID = 0x10016, /* uint32_t: the ZelLookset behind "as shot" and the user slots */
   /* uint32_t each, 0 or 1. */
-  kZelPropertyOffersHDRMode = 0x1FF583,
+  kZelPropertyOffersHDRMode = 0x1FF583,         /* the camera does; that counts for RAW files only */
   kZelPropertyIsMultiFrameRaw = 0x10F07,        /* the file holds a series of frames */
   kZelPropertyHasDualPhotodiodeImage = 0x10F03, /* it holds the picture of the second photodiodes */
   kZelPropertyHasLensData = 0x10F50,            /* it brings the points of its lens, or the lens data know that */
   kZelPropertyHasDistortionModes = 0x10F60,
-  kZelPropertyRestorationAvailable = 0x10F51,   /* there are restoration data for the lens */
+  kZelPropertyRestorationAvailable = 0x10F51,   /* there are restoration data for the lens, or the host has set some */
   kZelPropertyRestorationDataMissing = 0x10F52, /* restoration is on at full RAW size, but has no data */
   /* uint32_t, although the type says text: the number of the restoration data of the lens. */
   kZelPropertyRestorationFileID = 0x10050,
