@@ -76,6 +76,7 @@ ZEL_RESULT_ENUM(ZelError){
     kZelError_FileNotRead = 14,         /* the file could not be read */
     kZelError_ImageFileNotOpened = 32,  /* the image file cannot be opened for storing settings in it */
     kZelError_FileNotFound = 34,        /* file not found */
+    kZelError_NeedsFile = 35,           /* RAW data in a TIFF file are developed from a file stream only */
     kZelError_ReadPastEnd = 39,         /* a read asked for more than the stream holds, or stored text does not parse */
     kZelError_WriteFailed = 40,         /* a write failed or was short, or data are too large to write */
     kZelError_AccessDenied = 41,        /* access denied or medium write-protected */
@@ -1402,7 +1403,8 @@ enum {
 
   /* -- The lens -- */
   /* double, 0 to 100 percent (an even field), switched; neutral off; lens. A develop answers 7 when the file does
-     not tell its pixel pitch. */
+     not tell its pixel pitch. Recent compact cameras keep, also when it is off, the share that they recorded, and the
+     amount counts from there. */
   kZelPropertyVignettingCorrection = 0x20702,
   /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines, switched; neutral off;
      lens. It can change the size of the photo. */

@@ -9,8 +9,7 @@ using namespace zel;
 
 namespace {
 
-constexpr ZelError kNotDecoded = static_cast<ZelError>(2);
-constexpr ZelError kNoFileToDecode = static_cast<ZelError>(35);
+constexpr ZelError kNotDecoded = kZelError_NotInitialized;
 
 bool ReadArea(CZelPropertyServer& run, ZelImageAreaRecord& area) {
   return run.Get(prop::FullImageArea, &area) == kZelError_None && area.present;
@@ -38,7 +37,7 @@ ZelError CZelRawTiffDecodeProc::Prepare(CZelImage*) {
   ZelImageAreaRecord area{};
   if (!run().stream() || !ReadArea(run(), area)) return kZelError_DataMissing;
   const auto* file = dynamic_cast<const CZelFileStream*>(run().stream());
-  if (!file || file->GetPath().IsEmpty()) return kNoFileToDecode;
+  if (!file || file->GetPath().IsEmpty()) return kZelError_NeedsFile;
   decoder_ = nullptr;
   if (codec::Failed(codec::JpegDecoderCreateFromFile(std::u16string(file->GetPath().view()),
                                                      static_cast<int64_t>(area.offset), 0, 0, decoder_)) ||
@@ -104,7 +103,7 @@ ZelError CZelORWDecodeProc::Prepare(CZelImage*) {
   ZelImageAreaRecord area{};
   if (!run().stream() || !ReadArea(run(), area)) return kZelError_DataMissing;
   auto* file = As<CZelFileStream>(run().stream());
-  if (!file || file->GetPath().IsEmpty()) return kNoFileToDecode;
+  if (!file || file->GetPath().IsEmpty()) return kZelError_NeedsFile;
   model_ = MakeZel<CZel3EngineModel>(run().GetOr(prop::ModelID, 0), *file);
   size_ = {area.width, area.height};
   return kZelError_None;
