@@ -207,6 +207,7 @@ void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& stand
   block.color1 = to_.GetOr(prop::LooksetColor1, 0);
   block.color2 = to_.GetOr(prop::LooksetColor2, 0);
   block.sharpnessStrength = block.outputSharpness = to_.GetOr(prop::SharpnessStrength, 0);
+  to_.SetDefaultIfHeld(prop::OutputSharpness, block.outputSharpness);  // also where the camera recorded no strength
   block.sharpnessFineness = to_.GetOr(prop::SharpnessFineness, 0);
   block.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
 

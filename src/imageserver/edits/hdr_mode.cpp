@@ -33,7 +33,7 @@ void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
   DescribeFileInHDRMode(*photo.parse, hdr);
   ApplyHdrModeToMemoryRecipe(photo, hdr);
   CZelCombinedRecipe view(photo.recipes());
-  TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, view.GetOr(prop::RawSizeCode, 1));
+  TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, hdr == 1 ? 1 : DefaultRawSizeCode(photo.facts));
 }
 
 void FollowStoredHDRMode(PhotoState& photo) {

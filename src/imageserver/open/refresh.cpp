@@ -83,7 +83,10 @@ void DropWhatDoesNotFit(PhotoLayers& photo, const FileFacts& facts) {
 void FollowRawSize(PhotoState& photo) {
   if (!SupportsReducedRawSizes(photo.facts)) return;
   CZelCombinedRecipe view(photo.layers());
-  const uint32_t code = view.GetOr(prop::RawSizeCode, 1);
+  uint32_t mark = 0;  // a size that was set back has no value of its own, and the stored one would show through
+  IfHeld(photo.memory->GetState2(prop::RawSizeCode, &mark));
+  const uint32_t code =
+      mark == CZelProperty::kRevertedToCapture ? DefaultRawSizeCode(photo.facts) : view.GetOr(prop::RawSizeCode, 1);
   if (code == photo.facts.rawSizeCode) return;
   photo.facts.rawSizeCode = code;
   TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, code, true);
@@ -104,12 +107,17 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
     UpdateHDRMode(photo);
     return NormalizeMemoryRecipe(photo);
   });
-  if (photo.status.rereadFileRecipe) {
+  const bool reread = photo.status.rereadFileRecipe;
+  if (reread) {
     ReadFileRecipe(photo);
     RefreshOlderPresetRecords(photo);
   }
   DropWhatDoesNotFit(photo, photo.facts);
   FollowRawSize(photo);
+  if (reread) {  // its retouching is that of the size at which it was saved
+    CZelCombinedRecipe view(photo.layers());
+    TryRawSizeChange(photo, nullptr, photo.file.get(), view, photo.facts.rawSizeCode, true);
+  }
   return error;
 }
 
@@ -126,7 +134,7 @@ ZelError zel::Refresh(PhotoState& photo) {
   return photo.status.developable ? Update(photo, frame && photo.status.parsed) : kZelError_None;
 }
 
-void zel::ReadBeforeHDRModeChanges(PhotoState& photo) {
+void zel::ReadBeforeChange(PhotoState& photo) {
   if (!photo.status.parsed) IfPossible(Refresh(photo));
 }
 

@@ -8,9 +8,9 @@ namespace zel {
 // Cheap when there is nothing to do. Takes the lock of the photo.
 ZelError Refresh(PhotoState& photo);
 
-// A change of the HDR mode takes other settings back. Left to the first refresh, it would take those that were made
-// after it too. A file that cannot be read now tells so later.
-void ReadBeforeHDRModeChanges(PhotoState& photo);
+// Some changes depend on the stored settings or carry others along. Left to the first refresh, they would meet the
+// edits that were made after them too. A file that cannot be read now tells so later.
+void ReadBeforeChange(PhotoState& photo);
 
 // Holds the lock of a photo that is up to date: how an operation begins that needs the file. Throws what Refresh
 // answers.

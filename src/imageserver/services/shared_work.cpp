@@ -4,6 +4,7 @@
 
 #include "core/clone.h"
 #include "imageserver/open/read_file.h"
+#include "imageserver/open/refresh.h"
 #include "imageserver/services/services.h"
 #include "property/process_wide.h"
 
@@ -98,5 +99,6 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
     target.parse->SetIfHeld(prop::DevelopSupported, 0);
   }
   if (!target.status.developable) CleanUpParseData(target);
+  if (!wasParsed) IfPossible(Refresh(target));  // its next edit needs its own RAW size and HDR mode
   return kZelError_None;
 }

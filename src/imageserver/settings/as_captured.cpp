@@ -137,7 +137,7 @@ bool IsPropertyAsCaptured(PhotoState& photo, ZelPropertyID id, Comparison how) {
 // The same for everything that a recipe of this photo holds and that shows in the picture.
 bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
   if (!recipe) return true;
-  CZelCombinedRecipe view(recipe, nullptr, nullptr, photo.parse.get(), nullptr);
+  CZelCombinedRecipe view(photo.memory.get(), photo.file.get(), nullptr, photo.parse.get(), nullptr);
   const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, photo.parse.get());
   if (strict && (retouching.copyStampActive || retouching.dustDeleteActive)) return false;
 

@@ -48,6 +48,12 @@ constexpr Width kWidths[] = {
     {kZelPropertyToneCurveSet, sizeof(ZelToneCurveSet)},
 };
 
+// What becomes of these depends on what is stored with a RAW photo: its HDR mode, its size, its Looksets.
+constexpr ZelPropertyID kDependOnStoredSettings[] = {
+    kZelPropertyRawSizeCode,    kZelPropertyShotSetting,  kZelPropertyColorSpace,          kZelPropertyLinearTone,
+    kZelPropertyAutoBrightness, kZelPropertyToneCurveRow, kZelPropertyColorMoireReduction, kZelPropertyLooksetID,
+};
+
 using Reply = std::optional<ZelError>;
 constexpr std::nullopt_t kGoOn = std::nullopt;
 constexpr ZelError kIgnored = kZelError_None;
@@ -160,7 +166,9 @@ Reply PropertyWrite::ImageLimitedMode() {
   photo_.parse->SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
   SetupAtCaptureRecipe(photo_);
   if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);
-  return kZelError_None;
+  if (photo_.modes.limited != 0) return kZelError_None;
+  photo_.status.rereadFileRecipe = true;  // they count again, and the next save would lose them
+  return Refresh(photo_);
 }
 
 // Brightness and contrast are two views of the tone curve: writing either changes the other.
@@ -237,7 +245,6 @@ ZelError PropertyWrite::RawSize() {
 ZelError PropertyWrite::Special() {
   switch (id) {
     case kZelPropertyHDRMode: {
-      ReadBeforeHDRModeChanges(photo_);
       if (!photo_.status.parsed) {
         photo_.memory->SetModified(true);
         return photo_.memory->Set(prop::HDRMode, Value<uint32_t>());
@@ -290,6 +297,8 @@ ZelError PropertyWrite::Run() {
       if (!data) return kZelError_NullPointer;
       if (size < width.bytes) return kZelError_SizeMismatch;
     }
+  if (id == kZelPropertyHDRMode || (photo_.facts.isRaw() && std::ranges::count(kDependOnStoredSettings, id) != 0))
+    ReadBeforeChange(photo_);
   if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
 

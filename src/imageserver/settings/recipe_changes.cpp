@@ -1,4 +1,6 @@
 // Replacing, merging and setting back the settings of a photo.
+#include <cstring>
+
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
@@ -6,6 +8,7 @@
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/edits/set_back.h"
 #include "imageserver/open/refresh.h"
+#include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/rules/retouch_settings.h"
@@ -43,8 +46,8 @@ class FrameSelections {
   std::vector<std::pair<ZelPropertyID, std::vector<uint8_t>>> kept_;
 };
 
-// These carry other settings along, so they are written like those of a host. The Lookset comes first.
-constexpr ZelPropertyID kWrittenOneByOne[] = {
+// The Lookset comes first: it brings values of its own for the others.
+constexpr ZelPropertyID kLooksetSettingsInOrder[] = {
     kZelPropertyLooksetID,         kZelPropertyLevelRecord,
     kZelPropertyLinearTone,        kZelPropertyCameraToneTables,
     kZelPropertyLooksetContrast,   kZelPropertyLooksetColor1,
@@ -55,22 +58,58 @@ constexpr ZelPropertyID kWrittenOneByOne[] = {
     kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold,
 };
 
-// Nothing is taken from the file for retouching, so both recipes get empty histories.
-void ForgetRetouching(PhotoLayers& photo) {
-  for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()}) {
-    if (!recipe) continue;
-    ZelStoreEmptyRetouchHistories(photo.parse.get(), *recipe, {.copyStamp = true, .dustDelete = true});
-    if (recipe == photo.memory.get() ? recipe->Exists(prop::PartAdjustmentState)
-                                     : recipe->HasValue(prop::PartAdjustmentState))
-      recipe->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+constexpr Property<double> kCurveSliders[] = {prop::ToneCurveBrightness, prop::ToneCurveContrast};
+
+// A setting that carries others along is written like that of a host.
+void WriteIfGiven(PhotoState& photo, CZelRecipe& given, ZelPropertyID id) {
+  uint32_t type = 0, size = 0;
+  const void* value = given.GetUnrevertedValuePointer(id);
+  if (value && given.GetPropertySize(id, 0, &type, &size) == kZelError_None)
+    IfPossible(WriteProperty(photo, id, 0, size, value));
+}
+
+// The settings of a Lookset count through its block. A recipe without that has to write those that it changes.
+void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
+  CZelCombinedRecipe view(photo.recipes());
+  const ZelPropertyID place = ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot));
+  ZelPresetBlock block;
+  if (given.HasValue(place) || !ReadPresetBlock(view, place, &block)) return;
+  for (const ZelPropertyID id : kLooksetSettingsInOrder) {
+    const std::vector<uint8_t> value = ReadBytes(given, id);
+    ZelPresetBlock changed = block;
+    IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
+    changed.levels.bitDepth = block.levels.bitDepth;
+    if (std::memcmp(&changed, &block, sizeof block) != 0) WriteIfGiven(photo, given, id);
   }
+}
+
+// The sliders only show in the curve, so a recipe without one has to move that of the photo.
+void MoveCurveBySliders(PhotoState& photo, CZelRecipe& given) {
+  if (given.HasValue(prop::ToneCurveSet)) return;
+  for (const ZelPropertyID id : kCurveSliders) WriteIfGiven(photo, given, id);
+}
+
+// The curve and its sliders go back together.
+ZelError RevertWithCurve(PhotoState& photo, ZelPropertyID id) {
+  for (const Property<double> slider : kCurveSliders) {
+    if (id == slider.id && photo.atCapture) return WriteValue(photo, slider, photo.atCapture->GetOr(slider, 0.0));
+    if (id == kZelPropertyToneCurveSet) IfPossible(RevertSetting(photo, slider));
+  }
+  return RevertSetting(photo, id);
+}
+
+// What was set back takes effect with the next refresh; an edit before that would start from the old values and size.
+void Settle(PhotoState& photo) { IfPossible(Refresh(photo)); }
+
+// Empty histories cover the stored ones, which count again when the host drops its edits.
+void ForgetRetouching(PhotoLayers& photo) {
+  ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.memory, {.copyStamp = true, .dustDelete = true});
+  photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
     photo.memory->ResetIfHeld(id);
-    const auto* stored = photo.file ? photo.file->GetObject<CZelCopyStampHistoryData>(id) : nullptr;
-    if (!stored) continue;
-    const auto empty = MakeZel<CZelPartAdjustmentHistoryData>(stored->imageSize());
-    photo.memory->SetObjectIfHeld(id, empty.get());
-    photo.file->ResetIfHeld(id);
+    if (!photo.file || !photo.file->HasValue(id)) continue;
+    photo.memory->SetObjectIfHeld(id,
+                                  MakeZel<CZelPartAdjustmentHistoryData>(ZelHistorySizeOf(photo.parse.get())).get());
   }
 }
 
@@ -82,7 +121,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     ResetMemoryRecipe(photo);
     FollowStoredHDRMode(photo);
   } else {
-    if (given->HasValue(prop::HDRMode)) ReadBeforeHDRModeChanges(photo);
+    ReadBeforeChange(photo);
     if (RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
     ZelRef<CZelRecipe> limited;  // the host's own recipe stays as it is
     if (IsLimitedModeSet(photo.modes)) {
@@ -97,17 +136,15 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     if (given->HasValue(prop::Orientation)) ResetPendingRotation(*photo.memory);
     photo.pending.convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord) || given->HasValue(prop::FineRotation);
-    for (const ZelPropertyID id : kWrittenOneByOne) {
-      uint32_t type = 0, size = 0;
-      const void* value = given->GetUnrevertedValuePointer(id);
-      if (value && given->GetPropertySize(id, 0, &type, &size) == kZelError_None)
-        IfPossible(WriteProperty(photo, id, 0, size, value));
-    }
+    for (const ZelPropertyID id : kLooksetSettingsInOrder) WriteIfGiven(photo, *given, id);
+    MoveCurveBySliders(photo, *given);
     CZelCombinedRecipe view(photo.recipes());
     if (given->HasValue(prop::ShotSetting))
       SetShotSetting(photo, static_cast<uint32_t>(view.GetOr(prop::ShotSetting, 0)));
-    if (given->HasValue(prop::RawSizeCode))
-      TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, given->GetOr(prop::RawSizeCode, 1));
+    if (given->HasValue(prop::RawSizeCode)) {
+      if (photo.modes.hdr == 1) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
+      TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, view.GetOr(prop::RawSizeCode, 1));
+    }
     ZelClearEmptyPastedHistories(photo.parse.get(), *given, *photo.memory);
     retouching.FollowSetRecipe(*given);
     if (photo.memory->HasValue(prop::ColorSpace) && photo.memory->GetOr(prop::ColorSpace, 0) == 0)
@@ -115,32 +152,37 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     photo.memory->SetModified(true);
   }
   if (photo.process) photo.process->ClearCustomLooksetCaches();
+  if (!given) Settle(photo);
   return kZelError_None;
 }
 
 ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
   const LockScope scope(*photo.lock);
-  if (given && given->HasValue(prop::HDRMode)) ReadBeforeHDRModeChanges(photo);
+  if (given) ReadBeforeChange(photo);
   if (given && RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
   const auto kept = ZelRef<CZelRecipe>::Retain(given);
   ResetMemoryRecipe(photo);
-  const auto current = static_cast<uint32_t>(photo.modes.hdr);
-  CZelCombinedRecipe view(given, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr);
-  const uint32_t mode = view.GetOr(prop::HDRMode, current);
-  if (!given) {
-    FollowStoredHDRMode(photo);
-  } else {
-    if (mode != current) ApplyHDRMode(photo, mode);
+  FollowStoredHDRMode(photo);  // going back to that mode is no change of mode: the stored edits count again
+  if (given) {
+    const auto stored = static_cast<uint32_t>(photo.modes.hdr);
+    if (const uint32_t mode = given->GetOr(prop::HDRMode, stored); mode != stored) ApplyHDRMode(photo, mode);
     Check(photo.memory->MergeFrom(given));
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
+    CompleteLooksetBlock(photo, *given);
+    MoveCurveBySliders(photo, *given);
   }
   if (photo.process) photo.process->ClearCustomLooksetCaches();
+  Settle(photo);
   return kZelError_None;
 }
 
 ZelError zel::RevertRecipeItemToCaptured(PhotoState& photo, Retouching& retouching, ZelPropertyID id) {
   const LockScope scope(*photo.lock);
-  return retouching.GroupThatHolds(id) ? retouching.RevertGroupSetting(id) : RevertSetting(photo, id);
+  if (retouching.GroupThatHolds(id)) return retouching.RevertGroupSetting(id);
+  Settle(photo);  // a turn or a slider that still waits goes back too
+  const ZelError error = RevertWithCurve(photo, id);
+  Settle(photo);
+  return error;
 }
 
 ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
@@ -153,6 +195,7 @@ ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
     error = WriteValue(photo, prop::DistortionCorrection, none);
   if (error == kZelError_None) error = WriteValue(photo, prop::Orientation, upright);
   if (error == kZelError_None) error = WriteValue(photo, prop::FineRotation, none);
+  Settle(photo);
   return error;
 }
 
@@ -192,6 +235,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
       if (keptOfPackage->HasValue(id)) keptOfPackage->CopyIfHeld(*photo.memory, id);
     IfPossible(RevertSetting(photo, prop::PackagePlanes));
   }
+  Settle(photo);
   return kZelError_None;
 }
 
@@ -209,6 +253,7 @@ ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
     CZelCombinedRecipe view(photo.recipes());
     TryRawSizeChange(photo, nullptr, nullptr, view, code);
   }
+  Settle(photo);
   return kZelError_None;
 }
 

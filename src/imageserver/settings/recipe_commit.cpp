@@ -65,6 +65,8 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   if (photo.facts.fileKind == kZelFileKind_HEIF && rated) photo.parse->SetIfHeld(prop::Rating, rating);
   photo.file = std::move(recipe);
   photo.memory = std::move(empty);
+  // The file no longer holds the trimming that a change of the RAW size started from.
+  if (auto& trimming = photo.kept.rescaledEdits.trimming) trimming->edited = true;
   return kZelError_None;
 }
 

@@ -10,6 +10,7 @@
 #include "core/arrays.h"
 #include "imageserver/edits/set_back.h"
 #include "imageserver/open/refresh.h"
+#include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/rules/retouch_settings.h"
@@ -18,6 +19,7 @@
 #include "imageserver/state/layer_values.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
+#include "property/recipe_ids.h"
 #include "run/lens_state.h"
 
 using namespace zel;
@@ -156,11 +158,24 @@ void OutputRecipe::SumUpRetouching() {
   }
 }
 
+// A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
+// gets the recipe would write it into the block.
+void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
+  ZelPresetBlock block{};
+  uint32_t type = 0, size = 0;
+  if (!ZelIsPresetParameterId(id) || recipe.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
+      !ReadPresetBlock(settings, ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kNoLookset)), &block))
+    return;
+  IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
+}
+
 // Fills a recipe from layers of the photo, later ones over earlier ones.
 ZelError Fill(PhotoState& photo, CZelRecipe& recipe, std::initializer_list<ZelRef<CZelRecipe> PhotoLayers::*> layers) {
   const ReadyScope scope(photo);
   for (const auto layer : layers)
     if (photo.*layer) Check(recipe.MergeFrom((photo.*layer).get()));
+  CZelCombinedRecipe view(&recipe, photo.file.get(), photo.atCapture.get(), nullptr, nullptr);
+  for (const ZelPropertyID id : kZelLooksetSettings) TakeFromLooksetBlock(recipe, id, view);
   OutputRecipe(photo, recipe).Prepare();
   recipe.SetFileKind(photo.facts.fileKind);
   return kZelError_None;
@@ -198,6 +213,8 @@ ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRec
   const ReadyScope scope(photo);
   CZelCombinedRecipe view(photo.recipes());
   const ZelError error = CopyListedPropertiesTo(view, groups.items(), recipe);
+  for (const uint32_t group : groups)
+    for (const ZelPropertyID id : RecipeGroup(group)) TakeFromLooksetBlock(recipe, id, view);
   if (error == kZelError_None) OutputRecipe(photo, recipe).Prepare();
   recipe.SetFileKind(photo.facts.fileKind);
   return error;
@@ -205,6 +222,7 @@ ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRec
 
 ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRecipe& recipe) {
   const ReadyScope scope(photo);
+  CZelCombinedRecipe view(photo.recipes());
   for (const uint32_t id : ids) {
     if (id & kZelPropertyIDSystemFlag) continue;
     const auto plain = static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag);
@@ -217,6 +235,7 @@ ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZ
         layer->CopyIfHeld(recipe, plain);
         break;
       }
+    TakeFromLooksetBlock(recipe, plain, view);
   }
   if (photo.parse) OutputRecipe(photo, recipe).Prepare();
   recipe.SetFileKind(photo.facts.fileKind);
