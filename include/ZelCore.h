@@ -535,7 +535,8 @@ ZEL_API uint32_t ZelRelease(ZelHandle object);
 /* Sets the callback to which long operations of this object report. With a non-zero option a develop ends with a
    further report of 100. */
 ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
-/* Makes a copy of an object, when its kind can be copied. */
+/* Makes a copy of an object, when its kind can be copied. That of a photo has its unsaved edits, but no open mode of
+   retouching. */
 ZEL_API ZelError ZelCopyObject(ZelHandle object, ZelHandle* copy);
 
 /* ---- System settings and resources ------------------------------------------------------------------------------- */
@@ -548,9 +549,10 @@ ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
 /* Merges a recipe into the settings of the whole library. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
-/* Names the folder in which settings of read-only pictures are kept. */
+/* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
-/* Chooses where ZelCommitRecipe stores settings: 0 in the file of the photo, 1 in the temporary folder. */
+/* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
+   must stay as they are. Neither mode sees what the other has stored. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Appends the looksets that a file offers beyond the standard ones: names to one array, ids to the other. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
@@ -747,23 +749,28 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
 
 /* Makes an empty recipe: a set of settings. */
 ZEL_API ZelError ZelCreateRecipe(ZelHandle* recipe);
-/* Sets how a recipe behaves when it is pasted. */
+/* Keeps a number with a recipe; it changes no paste. */
 ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute);
-/* Merges a recipe (null resets) into a photo, another recipe or the settings of one request. */
+/* Merges a recipe into a photo, another recipe or the settings of one request. Null drops the unsaved edits of a photo,
+   and empties the others. Recipes of RAW files and of other files do not mix: 81. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 /* Reads an object back from a stream. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
-/* Gives a photo the settings that were copied from another one. */
+/* Gives a photo the settings that were copied from another one, without those that it cannot have or that belong to the
+   other shot. 81, and no change: one is a RAW file and the other not, their HDR modes differ, or the recipe is only
+   retouching of another size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
-/* Replaces all settings of a photo, another recipe or the settings of one request. */
+/* Replaces all settings of another recipe or of one request, or the unsaved edits of a photo: what the recipe lacks is
+   then as it was saved. An editor's undo keeps ZelGetFullRecipe and gives it back here. */
 ZEL_API ZelError ZelReplaceRecipe(ZelHandle recipe, ZelHandle target);
-/* Tells whether a recipe can be pasted. */
+/* Tells whether the stamps of a recipe fit the size of a photo. The mode has to be kZelPropertyCopyStampHistory (else
+   7); 14 until the file was read. */
 ZEL_API ZelError ZelCanPasteRecipe(ZelHandle recipe, ZelHandle imageServer, uint32_t mode, uint32_t* flag);
 /* Fills an existing recipe with all settings of a photo. */
 ZEL_API ZelError ZelGetFullRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills an existing recipe with what the host has changed. */
+/* Fills an existing recipe with what the host has changed since the photo was opened or saved. */
 ZEL_API ZelError ZelGetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills an existing recipe with the settings stored in the file. */
 ZEL_API ZelError ZelGetFileRecipe(ZelHandle imageServer, ZelHandle recipe);
@@ -779,23 +786,26 @@ ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelH
 ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Takes a photo back to the settings of the camera. */
 ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
-/* Takes one setting back to that of the camera. */
+/* Takes one setting back to that of the camera. A setting of the look takes others of the look along, the tone curves
+   take their two sliders. */
 ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id);
 /* Takes a photo back to the settings stored in its file. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
-/* Stores the settings of a photo in its file, whose pixels stay as they are. Only HEIF files keep a rating. */
+/* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory. Only HEIF files
+   keep a rating. In limited mode, which does not read the stored settings, they are replaced as a whole. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
-/* Takes the settings that decide the size back to those of the camera. */
+/* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
 /* Tells whether the JPEG inside the file looks as the photo would be developed. */
 ZEL_API ZelError ZelCanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t* flag);
-/* As ZelIsRecipeModified; the mode chooses what counts. */
+/* Mode 1 is ZelIsRecipeModified; any other tells whether the settings, saved or not, differ from the camera's. */
 ZEL_API ZelError ZelIsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag);
-/* Appends the ids of the settings in which two recipes differ to an existing number array. */
+/* Appends the ids of the settings in which two recipes differ to an existing number array. It passes over settings that
+   only one of them has, and over retouching: ZelIsSameRecipe sees those too. */
 ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t reserved, ZelHandle ids);
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
@@ -813,14 +823,15 @@ ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHand
 
 /* Tells a photo or a recipe of which kind its file is (ZelFileKind). */
 ZEL_API ZelError ZelSetImageType(ZelHandle object, uint32_t kind);
-/* Makes a picture from rows of rowBytes bytes in a stream, or an empty one without a stream. */
+/* Makes a planar picture from rows of rowBytes bytes in a stream, or an empty one without a stream. The first row is
+   the top one, also for kZelImageType_BGR8BottomUp. */
 ZEL_API ZelError ZelCreateImage(ZelImageType type, ZelHandle stream, tagZelSize size, uint32_t rowBytes,
                                 ZelHandle* image);
 /* Makes a picture without pixels. */
 ZEL_API ZelError ZelCreateNullImage(ZelHandle* image);
-/* Cuts a rectangle out of a picture. */
+/* Cuts a rectangle out of a picture; what reaches outside is left out. */
 ZEL_API ZelError ZelPartialImage(ZelHandle image, tagZelRect rect, ZelHandle* partial);
-/* Makes a copy of another size. Method 0 enlarges by cubic interpolation, 2 by linear. */
+/* Makes a copy whose valid rectangle has another size. Method 0 enlarges by cubic interpolation, 2 by linear. */
 ZEL_API ZelError ZelResizeImage(ZelHandle image, tagZelSize size, uint32_t method, ZelHandle* resized);
 /* Makes a copy of another size from a rectangle of a picture. */
 ZEL_API ZelError ZelPartialImageWithResize(ZelHandle image, tagZelRect rect, tagZelSize size, ZelHandle* resized);
@@ -917,6 +928,7 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 
    The mode keeps the geometry that the photo had at its start, and follows kZelPropertyQuarterTurn (turn the picture
    too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
+   It keeps its edits too: end it before a revert or a recipe changes them, or its next commit brings them back.
 
    A develop answers 3 for stored edits that would take far more time or memory than painting by hand can cause, and 13
    when a stamp copies from a place that the picture of an earlier level does not show. examples/retouch shows the
@@ -1022,13 +1034,15 @@ ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, 
 /* Shows a picture as a printer with this profile would print it. Here and below, intent 1 is perceptual and any other
    relative colorimetric. */
 ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* Brings a picture into the colours of an output device. */
+/* Brings a picture into the colours of an output device; sRGB stands in for a profile that cannot be read. This, the
+   simulation and the monitor profile leave HDR pictures as they are. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Tells the colour space of a picture (ZelColorSpace). */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
 /* Copies the path of the ICC profile of a colour space; length counts characters, and 100 tells that it was cut. */
 ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t length, ZelWChar* buffer);
-/* Brings a picture into another colour space. */
+/* Brings a picture into another colour space. The two BT2020 codes need 16 bits and keep the recorded space:
+   kZelColorSpace_BT2020 takes the pixels from those primaries to the ones of sRGB. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
 /* Brings a picture into the colours of a monitor. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
@@ -1037,8 +1051,9 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
 
-/* Writes a picture as JPEG or TIFF; the thumbnail may be null. JPEG quality is 1 to 10, more counts as 10, and 0
-   answers 2, as does a file that cannot be written. */
+/* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile: only TIFF
+   tags tell sRGB and Adobe RGB, so convert other pictures to sRGB first. JPEG quality is 1 to 10, more counts as 10,
+   and 0 answers 2, as does a file that cannot be written. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF. HEIF output is for HDR pictures: an ordinary one is not converted, and shows
