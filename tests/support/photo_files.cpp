@@ -110,7 +110,8 @@ PhotoFile TiffPicture(const TiffPictureOptions& options) {
 }
 
 PhotoFile TiffRawPhoto(const ShotOptions& shot) {
-  const auto raw = LosslessJpeg(shot.width, shot.height, SampleMosaic(shot.width, shot.height));
+  const auto raw =
+      !shot.frame.empty() ? shot.frame : LosslessJpeg(shot.width, shot.height, SampleMosaic(shot.width, shot.height));
   // The maker note tells the place of the RAW data: it lies in front of the IFDs.
   std::vector<uint8_t> extra{0xBA, 0xB0, 0xAC, 0xBB, 0, 0, 0, 0};
   extra.insert(extra.end(), raw.begin(), raw.end());

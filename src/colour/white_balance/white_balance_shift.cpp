@@ -34,6 +34,7 @@ int32_t LookUp(const ZelWbTempTable& rows, Column key, Column value, int64_t at)
 
 // The ratio of a channel after a step of `miredShift` away from where it has `gain`.
 int32_t AlongLocus(const ZelWbTempTable& rows, Column ratio, int32_t gain, double miredShift) {
+  if (std::ranges::all_of(rows, [ratio](const ZelWbTempRow& row) { return row.*ratio == 0; })) return gain;  // no table
   const int64_t mired = ReciprocalTemperature(LookUp(rows, ratio, &ZelWbTempRow::temperature, gain));
   int64_t moved = ToInt<int64_t>(static_cast<double>(mired) - miredShift);
   moved = mired < 0 ? std::min<int64_t>(moved, -1) : std::max<int64_t>(moved, 1);  // the sign never changes

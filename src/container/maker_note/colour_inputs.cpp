@@ -217,7 +217,8 @@ void BuildOldestWhiteBalance(MakerNote& note) {
   from.shiftSelector = note.Word(kLegacyShiftSelector);
 
   ZelWbRecord record;
-  if (calibrated ? BuildLegacyWbRecordCalibrated(from, record) : BuildLegacyWbRecord(from, record))
+  const bool hasPresets = !note.Tag(0x00A4).empty();  // levels of 0 would leave the green of the sensor
+  if (hasPresets && (calibrated ? BuildLegacyWbRecordCalibrated(from, record) : BuildLegacyWbRecord(from, record)))
     StoreBytes(note.data, kZelPropertyWhiteBalanceRecord, &record, sizeof record);
   constexpr int32_t kNoBlack[4] = {};
   StoreBytes(note.data, kZelPropertyRawBlackLevels, kNoBlack, sizeof kNoBlack);

@@ -175,7 +175,9 @@ bool Build(const OldestWhiteBalance& from, bool calibrated, ZelWbRecord& record)
   for (int i = 0; i < 3; ++i) {
     std::ranges::fill(record.targetSets[i], 1024);
     std::ranges::fill(record.sourceSets[i], 1024);
-    if (calibrated) record.sourceSets[i][1] = record.sourceSets[i][2] = static_cast<int16_t>(from.brightnessFactors[i]);
+    // A factor of 0 was not recorded; it would take all levels away under warm light.
+    if (calibrated && from.brightnessFactors[i] != 0)
+      record.sourceSets[i][1] = record.sourceSets[i][2] = static_cast<int16_t>(from.brightnessFactors[i]);
   }
   std::ranges::copy(from.gains, record.knots);
   std::ranges::copy(constants.carryKnots, record.carryKnots);

@@ -50,6 +50,12 @@ class ColourData {
     std::memcpy(words.data(), reinterpret_cast<const uint8_t*>(&record) + place * 2, sizeof words);
     return {words[0], words[1], words[2], words[3]};
   }
+  // An empty table would give the highest levels of red and blue at every temperature.
+  bool KnowsTemperatures() const {
+    return std::ranges::all_of(record.temperatures, [this](const ZelWbTempRow& row) {
+      return row.temperature > 0 && (record.IsNewForm() || (row.redRatio > 0 && row.blueRatio > 0));
+    });
+  }
 
   ZelWbRecord record;
 };
@@ -143,6 +149,10 @@ class WhiteBalance {
     if (!levels) return;
     levels_ = *levels;
     StoreExtra(*levels, companion_);
+    // Their levels come on a lower base than the stored ones, and only one kernel reads the extra levels.
+    if (NeedsExtraLevels())
+      for (size_t i = 0; i < 4; ++i)
+        levels_[i] = static_cast<int32_t>((int64_t{levels_[i]} * companion_[i] + 512) / 1024);
   }
 
   void TakeStoredLevels(uint32_t mode) {
@@ -161,7 +171,7 @@ class WhiteBalance {
 
   void TakeTemperature() {
     double kelvin = 0;
-    if (source_.Get(prop::ColorTemperature, &kelvin) == kZelError_None)
+    if (camera_ && camera_->KnowsTemperatures() && source_.Get(prop::ColorTemperature, &kelvin) == kZelError_None)
       Take(Compute(camera_, kZelWbMode_Temperature, ToInt<uint16_t>(kelvin)));
   }
 
