@@ -1,5 +1,7 @@
 #include "tests/api/laws/host.h"
 #include "base/bytes.h"
+#include "base/fpoint.h"
+#include "base/geometry.h"
 
 #include <optional>
 
@@ -130,7 +132,8 @@ tagZelSize Host::Size(kZelImageSrc source) {
                          source == kZelImageSrc_Thumbnail ? kZelPropertyThumbnailSize : kZelPropertyTrimmedSize);
 }
 
-// As a viewer does it: the first level once for the whole sensor, the second for what is on the screen.
+// As a viewer does it: the first level once for the whole sensor, the second for what is on the screen. Or both for a
+// part, which the first level counts on the sensor.
 Picture Host::DevelopPreview(const Request& request, tagZelRect rect, tagZelSize size, ZelHandle info) {
   const bool half = request.road == Request::Road::HalfPreview;
   const auto sequence = half ? kZelProcessSequenceType_FastHalfPreview : kZelProcessSequenceType_FastPreview;
@@ -138,9 +141,18 @@ Picture Host::DevelopPreview(const Request& request, tagZelRect rect, tagZelSize
   tagZelSize sensor{};
   EXPECT_EQ(ZelGetPropertyData(server(), kZelPropertyTrimmedSize, kAsRecorded, sizeof sensor, &sensor), kZelError_None);
   const uint32_t divisor = half ? 2 : std::min(request.divisor, 2u);
+  Rect held = Rect::Of({sensor.width, sensor.height});
+  if (request.firstOfPart) {
+    tagZelFRect part{};
+    EXPECT_EQ(ZelConvertRecipeRectToAtCaptureRect(server(), ToFRect(rect), &part), kZelError_None);
+    const auto left = ToInt<int64_t>(part.x) - 2, top = ToInt<int64_t>(part.y) - 2;
+    held = held.Intersect(
+        {left, top, ToInt<int64_t>(part.x + part.width) + 3 - left, ToInt<int64_t>(part.y + part.height) + 3 - top});
+  }
+  const tagZelSize heldSize{static_cast<uint32_t>(held.width) / divisor, static_cast<uint32_t>(held.height) / divisor};
   Handle first, second;
-  ZelError error = ZelProcessImageEx(server(), request.source, sequence, kZelProcessLV_1st, {},
-                                     {sensor.width / divisor, sensor.height / divisor}, info, &first);
+  ZelError error =
+      ZelProcessImageEx(server(), request.source, sequence, kZelProcessLV_1st, held.Record(), heldSize, info, &first);
   if (error == kZelError_None)
     error = ZelProcessImageWithImageEx(server(), first, sequence, kZelProcessLV_2nd, rect, size, info, &second);
   return error == kZelError_None ? Picture::Of(second) : Picture{error, 0, 0, 0, {}};
@@ -174,7 +186,8 @@ Picture Host::Develop(const Request& request, ZelHandle info) {
   constexpr const char* kRoads[] = {"develop", "develop fast", "preview", "half preview"};
   testing::Message call;
   call << kRoads[static_cast<int>(request.road)] << " source " << request.source << " (" << rect.x << ", " << rect.y
-       << ", " << rect.width << ", " << rect.height << ") at 1/" << request.divisor;
+       << ", " << rect.width << ", " << rect.height << ") at 1/" << request.divisor
+       << (request.firstOfPart ? " from a part" : "");
   if (Note(call.GetString(), picture.error) == kZelError_None) {
     EXPECT_TRUE(picture.width == static_cast<int32_t>(size.width) &&
                 picture.height == static_cast<int32_t>(size.height))
