@@ -101,6 +101,11 @@ const CCopyStampInfo* CZelCopyStampHistoryData::OriginalOf(size_t index) const {
   return original < originals_.size() ? &originals_[original] : nullptr;
 }
 
+const CCopyStampInfo& CZelCopyStampHistoryData::PaintedAs(size_t index) const {
+  const CCopyStampInfo* original = OriginalOf(index);
+  return original && original->positions.size() == records_[index].positions.size() ? *original : records_[index];
+}
+
 // ---- moving and dropping ----
 
 void CZelCopyStampHistoryData::MoveCurrent(Move move) {
@@ -135,12 +140,14 @@ void CZelCopyStampHistoryData::DropUnappliedCurrentRecord() {
 void CZelCopyStampHistoryData::TruncateAfterCurrent() { KeepRecords(static_cast<size_t>(current_ + 1)); }
 
 void CZelCopyStampHistoryData::RotateQuarterTurn(ZelQuarterTurn direction, const tagZelSize& newSize) {
+  originalIndex_.resize(records_.size(), kNoOriginal);
   for (size_t i = 0; i < records_.size(); ++i) {
-    if (OriginalOf(i)) {
-      TurnCopyStampPositions(records_[i], direction, newSize);
-    } else {
-      TurnCopyStampInfo(records_[i], direction);
+    if (!OriginalOf(i)) {
+      originals_.push_back(records_[i]);
+      for (CCopyStampPositionInfo& position : originals_.back().positions) position.savedArea = nullptr;
+      originalIndex_[i] = static_cast<uint32_t>(originals_.size() - 1);
     }
+    TurnCopyStampPositions(records_[i], direction, newSize);
   }
 }
 
@@ -152,12 +159,17 @@ void CZelCopyStampHistoryData::SetTimeStampNow() {
 // ---- copies ----
 
 bool CZelCopyStampHistoryData::CopyRange(CZelCopyStampHistoryData& target, int64_t first, int64_t end) const {
-  const auto count = static_cast<int64_t>(records_.size());
-  std::vector<CCopyStampInfo> copies;
-  if (first >= 0 && first < end && end <= count) copies.assign(records_.begin() + first, records_.begin() + end);
-  target.KeepRecords(0);
-  target.records_ = std::move(copies);
-  target.current_ = static_cast<int32_t>(target.records_.size()) - 1;
+  const auto copies = MakeZel<CZelCopyStampHistoryData>();
+  if (first >= 0 && end <= static_cast<int64_t>(records_.size())) {
+    for (auto i = static_cast<size_t>(first); i < static_cast<size_t>(end); ++i) {
+      const CCopyStampInfo* original = OriginalOf(i);
+      original ? copies->AddConvertedRecord(records_[i], *original) : copies->AddRecord(records_[i]);
+    }
+  }
+  target.records_ = std::move(copies->records_);
+  target.originals_ = std::move(copies->originals_);
+  target.originalIndex_ = std::move(copies->originalIndex_);
+  target.current_ = copies->current_;
   return target.current_ >= 0;
 }
 

@@ -55,8 +55,8 @@ class CZelCopyStampHistoryData : public CZelObject {
   void DropUnappliedCurrentRecord();
   // Forgets what could be redone.
   void TruncateAfterCurrent();
-  // Every record with its geometry. Converted records turn with the picture instead, which has `newSize` afterwards,
-  // and keep the geometry of their originals.
+  // With the picture, which has `newSize` afterwards. A record keeps the geometry in which it was painted, and that
+  // form of it as its original.
   void RotateQuarterTurn(zel::ZelQuarterTurn direction, const tagZelSize& newSize);
   // Records that are added from now on carry this moment. It is not stored with the history.
   void SetTimeStampNow();
@@ -86,6 +86,8 @@ class CZelCopyStampHistoryData : public CZelObject {
   zel::CCopyStampInfo* GetRecord(uint32_t index) { return index < records_.size() ? &records_[index] : nullptr; }
   // The record from which a converted one was made, or null.
   const zel::CCopyStampInfo* OriginalOf(size_t index) const;
+  // The record as it was painted; it has as many positions.
+  const zel::CCopyStampInfo& PaintedAs(size_t index) const;
 
   const tagZelSize& imageSize() const { return imageSize_; }
   void SetImageSize(const tagZelSize& size) { imageSize_ = size; }

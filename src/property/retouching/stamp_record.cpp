@@ -159,13 +159,6 @@ void TurnCopyStampPositions(CCopyStampInfo& record, ZelQuarterTurn direction, co
   }
 }
 
-void TurnCopyStampInfo(CCopyStampInfo& record, ZelQuarterTurn direction) {
-  ZelEditGeometry& geometry = record.geometry;
-  geometry.size = {geometry.size.height, geometry.size.width};
-  geometry.orientation = (geometry.orientation % 360 + (direction == ZelQuarterTurn::Clockwise ? 90 : -90)) % 360;
-  TurnCopyStampPositions(record, direction, geometry.size);
-}
-
 void WriteStampRecord(ByteWriter& out, const CCopyStampInfo& record) {
   const ZelEditGeometry& g = record.geometry;
   out.Put(g.size.width).Put(g.size.height).Put(g.orientation).Put(g.rotation);

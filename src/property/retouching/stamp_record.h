@@ -74,8 +74,6 @@ bool IsSameCopyStampInfo(const CCopyStampInfo& a, const CCopyStampInfo& b);
 enum class ZelQuarterTurn : uint32_t { CounterClockwise = 0, Clockwise = 1 };
 // Turns the positions with a picture that has `newSize` afterwards.
 void TurnCopyStampPositions(CCopyStampInfo& record, ZelQuarterTurn direction, const tagZelSize& newSize);
-// Positions and geometry, by the size that the record belongs to.
-void TurnCopyStampInfo(CCopyStampInfo& record, ZelQuarterTurn direction);
 
 class ByteWriter;
 class StreamReader;

@@ -73,9 +73,9 @@ CCopyStampPositionInfo CZelCopyStampServer::Paint(ZelStampCanvas canvas, tagZelP
   canvas.savesAreas = true;
   auto position = CCopyStampPositionInfo::Stamp(WithinReach(source), WithinReach(destination), 0, nullptr, {}, 0);
   if (brush.radius() > LargestBrushRadius(canvas.to.size())) return position;
-  const auto previous = stroke ? std::optional(PixelOf(stroke->positions.back().destination)) : std::nullopt;
-  ZelStampResult result =
-      ZelStampPosition(canvas, PixelOf(position.source), PixelOf(position.destination), previous, brush);
+  const Point to = PixelOf(position.destination), from = stroke ? PixelOf(stroke->positions.back().destination) : to;
+  const auto way = from == to ? std::nullopt : std::optional<LineWalk>({{from, to}, brush.radius()});
+  ZelStampResult result = ZelStampPosition(canvas, PixelOf(position.source), to, way, brush);
   if (!result.done) return position;
   position.SetSavedArea(std::move(result.savedArea), result.changed.Record());
   position.applied = 1;

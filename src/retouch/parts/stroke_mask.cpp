@@ -6,7 +6,6 @@
 #include "base/parallel.h"
 #include "base/scratch.h"
 #include "base/vectorised.h"
-#include "retouch/line_walk.h"
 
 using namespace zel;
 
@@ -77,13 +76,17 @@ ZelPartAdjustmentMask::ZelPartAdjustmentMask(const CZelCopyStampHistoryData& his
     : area_(Rect::Of(area.size())) {
   WorkBudget budget(whole);
   for (int32_t index = 0; index <= history.current(); ++index) {
-    std::optional<Point> previous;
-    for (const CCopyStampPositionInfo& position : history.records()[static_cast<size_t>(index)].positions) {
-      const Point point = PixelOf(position.destination, {area.x, area.y});
-      if (previous != point)
-        Add({previous.value_or(point), point, !previous, {}, nullptr}, {position.brushSize, position.strength}, whole,
-            budget);
-      previous = point;
+    const auto& positions = history.records()[static_cast<size_t>(index)].positions;
+    const auto& painted = history.PaintedAs(static_cast<size_t>(index)).positions;
+    LineWalk::Line line, paintedLine;
+    for (size_t i = 0; i < positions.size(); ++i) {
+      line = {line.to, PixelOf(positions[i].destination, {area.x, area.y})};
+      paintedLine = {paintedLine.to, PixelOf(painted[i].destination)};
+      if (i == 0) line.from = line.to, paintedLine.from = paintedLine.to;
+      if (i != 0 && paintedLine.from == paintedLine.to) continue;
+      const ZelPartBrush brush{painted[i].brushSize, painted[i].strength};
+      Add({{line, paintedLine, brush.radius()}, i == 0, {}, nullptr}, {positions[i].brushSize, positions[i].strength},
+          whole, budget);
     }
   }
 }
@@ -91,12 +94,13 @@ ZelPartAdjustmentMask::ZelPartAdjustmentMask(const CZelCopyStampHistoryData& his
 void ZelPartAdjustmentMask::Add(Segment segment, const ZelPartBrush& brush, Size whole, WorkBudget& budget) {
   const int64_t radius = brush.radius();
   if (radius > LargestReplayedRadius(whole)) throw CZelException(kZelError_OutOfMemory);
-  segment.reach = Grown(SweptArea(segment.from, segment.to, radius), kBlurReach).Intersect(area_);
+  segment.reach =
+      Grown(SweptArea(segment.walk.line().from, segment.walk.line().to, radius), kBlurReach).Intersect(area_);
   if (segment.reach.empty()) return;
 
   const int64_t side = 2 * radius + 1;
   const Size drawn{std::min(side, area_.width), std::min(side, area_.height)};
-  const auto [first, end] = LineWalk(segment.from, segment.to, radius).DabsWithin(Grown(area_, radius + kBlurReach));
+  const auto [first, end] = segment.walk.DabsWithin(Grown(area_, radius + kBlurReach));
   budget.SpendWork(
       static_cast<uint64_t>(end - first + 1),
       WorkBudget::AreaOf(drawn) / kWeightsPerUnit + static_cast<uint64_t>(drawn.height) * kRowCost + kDabCost);
@@ -122,11 +126,10 @@ bool ZelPartAdjustmentMask::Draw(const Segment& segment, const Rect& place, Plan
                segment.begins);
     return true;
   };
-  if (segment.begins) return stamp(segment.to);
-  const LineWalk walk(segment.from, segment.to, radius);
-  const LineWalk::Range dabs = walk.DabsWithin(Grown(place, radius));
+  if (segment.begins) return stamp(segment.walk.line().to);
+  const LineWalk::Range dabs = segment.walk.DabsWithin(Grown(place, radius));
   bool drawn = false;
-  for (int64_t dab = dabs.first; dab < dabs.end; ++dab) drawn |= stamp(walk[dab]);
+  for (int64_t dab = dabs.first; dab < dabs.end; ++dab) drawn |= stamp(segment.walk[dab]);
   return drawn;
 }
 

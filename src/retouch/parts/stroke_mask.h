@@ -9,6 +9,7 @@
 
 #include "base/plane.h"
 #include "property/retouching/stamp_history.h"
+#include "retouch/line_walk.h"
 #include "retouch/weight_grid.h"
 #include "retouch/work_budget.h"
 
@@ -42,7 +43,7 @@ class ZelPartAdjustmentMask {
  private:
   // The first dab of a stroke, which adds to what is there, or a line of dabs that only raise it.
   struct Segment {
-    zel::Point from, to;
+    zel::LineWalk walk;
     bool begins;
     zel::Rect reach;
     const zel::WeightGrid* dab;

@@ -68,12 +68,13 @@ class RecordPlayer {
   // `whole` is the picture that the canvas is a part of.
   RecordPlayer(const ZelStampCanvas& canvas, Size whole) : canvas_(canvas), whole_(whole) {}
 
-  void ApplyRecord(const CCopyStampInfo& record) {
+  void ApplyRecord(const CZelCopyStampHistoryData& history, size_t index) {
+    const CCopyStampInfo& record = history.records()[index];
     if (record.IsDustRepair()) {
       ReplayDustReductionPosition({canvas_.image, canvas_.origin, whole_, *canvas_.budget}, record.positions.back(),
                                   record.kind);
     } else {
-      ApplyCopyStampRecord(record);
+      ApplyCopyStampRecord(record, history.PaintedAs(index));
     }
   }
 
@@ -87,20 +88,26 @@ class RecordPlayer {
     return plain_;
   }
 
-  void ApplyCopyStampRecord(const CCopyStampInfo& record) {
-    std::optional<Point> previous;
-    for (const CCopyStampPositionInfo& position : record.positions) {
-      const Point destination = PixelOf(position.destination, canvas_.origin);
+  void ApplyCopyStampRecord(const CCopyStampInfo& record, const CCopyStampInfo& painted) {
+    Point previous, previousPainted;
+    for (size_t i = 0; i < record.positions.size(); ++i) {
+      const CCopyStampPositionInfo& position = record.positions[i];
+      const Point destination = PixelOf(position.destination, canvas_.origin),
+                  destinationPainted = PixelOf(painted.positions[i].destination);
       ZelBrushMask& brush = BrushOf(record, position);
+      std::optional<LineWalk> way;
+      if (i != 0 && previousPainted != destinationPainted)
+        way.emplace(LineWalk::Line{previous, destination}, LineWalk::Line{previousPainted, destinationPainted},
+                    canvas_.fromSecond ? brush.radius() : CZelStampMask::RadiusOf(painted.positions[i].brushSize));
       // A brush that was too large to paint with has painted nothing.
       if (brush.radius() <= (position.applied ? LargestReplayedRadius : LargestBrushRadius)(whole_)) {
         if (!brush.HasWeights())
           canvas_.budget->SpendWork(WorkBudget::AreaOf(SquareAround({}, brush.radius()).size()), kWeightCost);
-        ZelStampPosition(canvas_, PixelOf(position.source, canvas_.origin), destination, previous, brush);
+        ZelStampPosition(canvas_, PixelOf(position.source, canvas_.origin), destination, way, brush);
       } else if (position.applied) {
         throw CZelException(kZelError_OutOfMemory);
       }
-      previous = destination;
+      previous = destination, previousPainted = destinationPainted;
     }
   }
 
@@ -180,7 +187,7 @@ ZelError CZelCopyStampApplyer::Apply(CZelImage& image, const CZelImage* second, 
       const auto some = std::span(selected_).subspan(first, std::min(kSortedTogether, selected_.size() - first));
       for (const std::vector<size_t>& wave : SortIntoWaves(history_, some)) {
         if (wave.size() == 1) {
-          alone.ApplyRecord(history_.records()[wave[0]]);
+          alone.ApplyRecord(history_, wave[0]);
         } else {
           ApplySideBySide(canvas, wave);
         }
@@ -194,7 +201,7 @@ ZelError CZelCopyStampApplyer::Apply(CZelImage& image, const CZelImage* second, 
 void CZelCopyStampApplyer::ApplySideBySide(const ZelStampCanvas& canvas, std::span<const size_t> wave) const {
   Check(ParallelRows(static_cast<int32_t>(wave.size()), [&](int32_t begin, int32_t end) {
     for (int32_t i = begin; i < end; ++i)
-      RecordPlayer(canvas, picture_.size()).ApplyRecord(history_.records()[wave[static_cast<size_t>(i)]]);
+      RecordPlayer(canvas, picture_.size()).ApplyRecord(history_, wave[static_cast<size_t>(i)]);
   }));
 }
 
@@ -204,7 +211,7 @@ ZelError CZelCopyStampApplyer::ApplyOneByOne(CZelImage& image, const Rect& rect,
     RecordPlayer player(canvas, picture_.size());
     for (const size_t index : selected_) {
       before(index, budget_);
-      player.ApplyRecord(history_.records()[index]);
+      player.ApplyRecord(history_, index);
     }
     return kZelError_None;
   });

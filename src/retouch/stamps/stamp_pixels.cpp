@@ -6,7 +6,6 @@
 #include "base/parallel.h"
 #include "base/scratch.h"
 #include "base/vectorised.h"
-#include "retouch/line_walk.h"
 
 using namespace zel;
 
@@ -117,10 +116,8 @@ bool Dab(const ZelStampCanvas& canvas, Point centre, Point offset, const WeightG
   return Copy(canvas, corner - offset, corner, brush).Run();
 }
 
-ZelStampResult ZelStampLine(const ZelStampCanvas& canvas, Point from, Point to, Point offset, const WeightGrid& brush) {
-  const int64_t radius = brush.size().width / 2;
-  ZelStampResult result = AboutToChange(canvas, SweptArea(from, to, radius));
-  const LineWalk walk(from, to, radius);
+ZelStampResult ZelStampLine(const ZelStampCanvas& canvas, const LineWalk& walk, Point offset, const WeightGrid& brush) {
+  ZelStampResult result = AboutToChange(canvas, SweptArea(walk.line().from, walk.line().to, brush.size().width / 2));
   for (int64_t dab = 0; dab < walk.count() && Dab(canvas, walk[dab], offset, brush); ++dab) result.done = true;
   return result;
 }
@@ -163,8 +160,9 @@ WeightGrid ZelBuildSegmentMask(const Rect& area, Point from, Point to, const Wei
   return mask;
 }
 
-ZelStampResult ZelStampLineWithSegmentMask(const ZelStampCanvas& canvas, Point from, Point to, Point offset,
+ZelStampResult ZelStampLineWithSegmentMask(const ZelStampCanvas& canvas, const LineWalk& walk, Point offset,
                                            const WeightGrid& brush) {
+  const auto& [from, to] = walk.line();
   ZelStampResult result = AboutToChange(canvas, SweptArea(from, to, brush.size().width / 2));
   if (result.changed.empty()) return result;
   if (canvas.budget) canvas.budget->SpendWork(WorkBudget::AreaOf(result.changed.size()), kSegmentCost);
@@ -199,12 +197,11 @@ ZelStampResult ZelStampCopy(const ZelStampCanvas& canvas, Point source, Point de
 }
 
 ZelStampResult ZelStampPosition(const ZelStampCanvas& canvas, Point source, Point destination,
-                                std::optional<Point> previous, ZelBrushMask& brush) {
+                                const std::optional<LineWalk>& way, ZelBrushMask& brush) {
   const WeightGrid& weights = brush.Weights();
-  if (!previous || *previous == destination) {
+  if (!way || (brush.IsHard() && way->line().from == way->line().to)) {
     const Point half{brush.radius(), brush.radius()};
     return ZelStampCopy(canvas, source - half, destination - half, weights);
   }
-  return (brush.IsHard() ? ZelStampLineWithSegmentMask : ZelStampLine)(canvas, *previous, destination,
-                                                                       destination - source, weights);
+  return (brush.IsHard() ? ZelStampLineWithSegmentMask : ZelStampLine)(canvas, *way, destination - source, weights);
 }

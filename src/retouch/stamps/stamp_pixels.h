@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "retouch/coordinate_converter.h"
+#include "retouch/line_walk.h"
 #include "retouch/rgb_view.h"
 #include "retouch/stamps/curve_blend.h"
 #include "retouch/stamps/stamp_masks.h"
@@ -38,7 +39,7 @@ struct ZelStampResult {
 ZelStampResult ZelStampCopy(const ZelStampCanvas& canvas, zel::Point source, zel::Point destination,
                             const zel::WeightGrid& weights);
 
-// One position of a stroke: a dab, or the line to it from the `previous` destination, along which the source keeps its
-// offset. A line of dabs ends at the first one that lies outside the picture.
+// One position of a stroke: a dab, or the line that leads to it, along which the source keeps its offset. A line of
+// dabs ends at the first one that lies outside the picture.
 ZelStampResult ZelStampPosition(const ZelStampCanvas& canvas, zel::Point source, zel::Point destination,
-                                std::optional<zel::Point> previous, ZelBrushMask& brush);
+                                const std::optional<zel::LineWalk>& way, ZelBrushMask& brush);
