@@ -6,9 +6,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 
 #include "base/fpoint.h"
 #include "base/geometry.h"
+#include "property/retouching/stamp_record.h"
 
 namespace zel {
 
@@ -107,5 +109,18 @@ class LineWalk {
   int64_t step_;
   double cosine_ = 1, sine_ = 0;  // from there to the line, with the change of size
 };
+
+// The way of a brush to a position of a record, in a picture whose corner lies at `origin`: nothing for the first one
+// and for a brush that rested. `painted` is the record as it was painted, there with a brush of `radius`.
+inline std::optional<LineWalk> WayTo(size_t position, const CCopyStampInfo& record, const CCopyStampInfo& painted,
+                                     int64_t radius, Point origin = {}) {
+  if (position == 0) return std::nullopt;
+  const auto lineIn = [&](const CCopyStampInfo& where, Point corner) {
+    return LineWalk::Line{PixelOf(where.positions[position - 1].destination, corner),
+                          PixelOf(where.positions[position].destination, corner)};
+  };
+  const LineWalk::Line line = lineIn(painted, {});
+  return line.from == line.to ? std::nullopt : std::optional<LineWalk>({lineIn(record, origin), line, radius});
+}
 
 }  // namespace zel

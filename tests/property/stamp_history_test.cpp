@@ -18,7 +18,7 @@ constexpr ZelEditGeometry kGeometry{{200, 100}, 0, 0, 0, -1, 0};
 
 void AddStamps(History& history, int count, int first = 0) {
   for (int i = first; i < first + count; ++i) {
-    history.AddCopyStampRecord(kGeometry, 0, 5, {i, 1}, {i, 2}, nullptr, {}, 1);
+    history.AddCopyStampRecord(kGeometry, 0, 5, {i, 1}, {i, 2}, {}, 1);
   }
 }
 
@@ -81,7 +81,7 @@ TEST(StampHistory, AnUndoneStampStaysAwayFromTheMergedHistory) {
 TEST(StampHistory, ForgetsAStampThatChangedNothing) {
   auto history = MakeZel<History>();
   AddStamps(*history, 1);
-  history->AddCopyStampRecord(kGeometry, 0, 5, {7, 7}, {8, 8}, nullptr, {}, 0);
+  history->AddCopyStampRecord(kGeometry, 0, 5, {7, 7}, {8, 8}, {}, 0);
   history->DropUnappliedCurrentRecord();
   EXPECT_EQ(history->current(), 0);
   history->DropUnappliedCurrentRecord();
@@ -90,38 +90,34 @@ TEST(StampHistory, ForgetsAStampThatChangedNothing) {
 
 TEST(StampHistory, AQuarterTurnAndBackGivesTheSamePlaces) {
   auto history = MakeZel<History>();
-  history->AddCopyStampRecord(kGeometry, 0, 5, {0, 0}, {199, 99}, nullptr, {}, 1);
+  history->AddCopyStampRecord(kGeometry, 0, 5, {0, 0}, {199, 99}, {}, 1);
   const CCopyStampInfo before = history->records()[0];
   history->RotateQuarterTurn(ZelQuarterTurn::Clockwise, {100, 200});
   const CCopyStampInfo& turned = history->records()[0];
   EXPECT_EQ(turned.positions[0].source.x, 99);  // the upper left pixel is now the upper right one
   EXPECT_EQ(turned.positions[0].source.y, 0);
-  EXPECT_EQ(turned.geometry.orientation, 90);
-  EXPECT_EQ(turned.geometry.size.width, 100u);
+  // It was painted before the turn, and is stored so.
+  EXPECT_TRUE(IsSameCopyStampInfo(history->PaintedAs(0), before));
+  EXPECT_TRUE(IsSameCopyStampInfo(MakeZel<History>()->MergeFrom(*history)->records()[0], before));
   history->RotateQuarterTurn(ZelQuarterTurn::CounterClockwise, {200, 100});
-  EXPECT_TRUE(IsSameCopyStampInfo(history->records()[0], before));
-  for (int i = 0; i < 4; ++i) history->RotateQuarterTurn(ZelQuarterTurn::CounterClockwise, {});
   EXPECT_TRUE(IsSameCopyStampInfo(history->records()[0], before));
 }
 
-TEST(StampHistory, StoredFormHoldsEverythingButSavedAreas) {
+TEST(StampHistory, StoredFormHoldsEverything) {
   EXPECT_EQ(Stored(*MakeZel<History>()).size(), 32u);
   auto history = MakeZel<History>(tagZelSize{200, 100});
-  auto area = CZelImage::Create({4, 4}, kZelColorModel_BGR, kZelPixelOrder_Planar, false, 8);
-  history->AddCopyStampRecord(kGeometry, 1, 5, {1, 2}, {3, 4}, area, {0, 0, 4, 4}, 1);
-  auto masked = CCopyStampPositionInfo::Masked({9, 9}, 0, nullptr, {}, {});
+  history->AddCopyStampRecord(kGeometry, 1, 5, {1, 2}, {3, 4}, {0, 0, 4, 4}, 1);
+  auto masked = CCopyStampPositionInfo::Masked({9, 9}, 0, {}, {});
   Bytes mask(49, 127);
   mask[0] = 0;
   ASSERT_EQ(masked.EncodeBrushMask(mask, {7, 7}), 0);
   history->AddDustReductionRecord(kGeometry, masked, 1);
   history->MoveCurrent(History::Move::Undo);
-  EXPECT_EQ(history->CloneFull()->records()[0].positions[0].savedArea, area);
 
   auto back = MakeZel<History>();
   ASSERT_EQ(ReadFrom(*back, Stored(*history)), 0);
   ASSERT_EQ(back->records().size(), 2u);
   EXPECT_EQ(back->current(), 0);
-  EXPECT_FALSE(back->records()[0].positions[0].savedArea);
   Bytes cells;
   tagZelSize size{};
   ASSERT_EQ(back->records()[1].positions[0].DecodeBrushMask(cells, &size), 0);

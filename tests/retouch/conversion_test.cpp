@@ -27,7 +27,7 @@ CZelCopyStampCoordinateAxisConverter ConverterTo(uint32_t orientation, double sc
 ZelRef<CZelCopyStampHistoryData> WithDustRepair() {
   std::vector<uint8_t> cells(81);
   for (size_t y = 0; y < 3; ++y) std::fill_n(&cells[y * 9 + 6], 3, 127);
-  auto spot = CCopyStampPositionInfo::Masked({100, 40}, 4, nullptr, {}, {});
+  auto spot = CCopyStampPositionInfo::Masked({100, 40}, 4, {}, {});
   Check(spot.EncodeBrushMask(cells, {9, 9}));
   auto history = MakeZel<CZelCopyStampHistoryData>(tagZelSize{300, 200});
   history->AddDustReductionRecord({.size = {300, 200}}, spot, 0);
@@ -90,7 +90,7 @@ TEST(HistoryConversion, RefusesMasksThatWouldTakeTooLong) {
 
 TEST(HistoryConversion, CountsOnlyTheRecordsThatItKeeps) {
   const auto stored = WithDustRepair();
-  for (int i = 0; i < 2; ++i) stored->AddCopyStampRecord({}, 0, 31, {101, 40}, {9, 9}, nullptr, {}, 1);
+  for (int i = 0; i < 2; ++i) stored->AddCopyStampRecord({}, 0, 31, {101, 40}, {9, 9}, {}, 1);
   stored->MoveCurrent(CZelCopyStampHistoryData::Move::Undo);
   auto half = ConverterTo(0, 0.5);
   const auto history = ConvertCopyStampHistory(*stored, half, ZelDustRepairs::LeftOut);

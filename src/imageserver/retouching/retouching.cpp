@@ -132,9 +132,15 @@ ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage:
     }
 
     Check((editing.*stroke)(nullptr, point, point));
+    const ZelError error = Guarded([&] {
+      Commit(photo_, editing);
+      if (!image) image = plain->Duplicate(), offset = {0, 0};
+      return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, *plain, *reduced);
+    });
+    if (error == kZelError_None) return error;
+    editing.TakeLastPositionOut();
     Commit(photo_, editing);
-    if (!image) image = plain->Duplicate(), offset = {0, 0};
-    return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, *plain, *reduced);
+    return error;
   };
   return WhileEditing<CZelPartAdjustmentServer>(paint, kZelError_PartMissing);
 }

@@ -24,24 +24,23 @@ void CZelCopyStampHistoryData::AddEdit(CCopyStampInfo record) {
 
 void CZelCopyStampHistoryData::AddCopyStampRecord(const ZelEditGeometry& geometry, uint32_t brushShape,
                                                   uint32_t brushSize, const tagZelPoint& source,
-                                                  const tagZelPoint& destination, ZelRef<CZelImage> savedArea,
-                                                  const tagZelRect& changedRect, uint32_t applied) {
+                                                  const tagZelPoint& destination, const tagZelRect& changedRect,
+                                                  uint32_t applied) {
   CCopyStampInfo record;
   record.geometry = geometry;
   record.brushShape = brushShape;
-  record.positions.push_back(
-      CCopyStampPositionInfo::Stamp(source, destination, brushSize, std::move(savedArea), changedRect, applied));
+  record.positions.push_back(CCopyStampPositionInfo::Stamp(source, destination, brushSize, changedRect, applied));
   AddEdit(std::move(record));
 }
 
 void CZelCopyStampHistoryData::AddTwoImageStampRecord(const ZelEditGeometry& geometry, uint32_t gainSize,
                                                       uint32_t gainStrength, const tagZelPoint& source,
-                                                      const tagZelPoint& destination, ZelRef<CZelImage> savedArea,
-                                                      const tagZelRect& changedRect, uint32_t applied) {
+                                                      const tagZelPoint& destination, const tagZelRect& changedRect,
+                                                      uint32_t applied) {
   CCopyStampInfo record;
   record.geometry = geometry;
-  record.positions.push_back(CCopyStampPositionInfo::Stamp(source, destination, gainSize, std::move(savedArea),
-                                                           changedRect, applied, gainStrength));
+  record.positions.push_back(
+      CCopyStampPositionInfo::Stamp(source, destination, gainSize, changedRect, applied, gainStrength));
   AddEdit(std::move(record));
 }
 
@@ -66,6 +65,7 @@ void CZelCopyStampHistoryData::AddPartAdjustmentRecord(const ZelEditGeometry& ge
 }
 
 void CZelCopyStampHistoryData::AddPosition(CCopyStampPositionInfo position) {
+  TruncateAfterCurrent();
   if (CCopyStampInfo* record = GetCurrentRecord()) record->positions.push_back(std::move(position));
 }
 
@@ -132,6 +132,16 @@ void CZelCopyStampHistoryData::DropUnappliedCurrentRecord() {
   if (std::any_of(record->positions.begin(), record->positions.end(), [](const auto& p) { return p.applied != 0; })) {
     return;
   }
+  DropCurrentRecord();
+}
+
+void CZelCopyStampHistoryData::DropLastPosition() {
+  CCopyStampInfo* record = GetCurrentRecord();
+  if (record && record->positions.size() > 1) return record->positions.pop_back();
+  if (record) DropCurrentRecord();
+}
+
+void CZelCopyStampHistoryData::DropCurrentRecord() {
   records_.erase(records_.begin() + current_);
   if (static_cast<size_t>(current_) < originalIndex_.size()) originalIndex_.erase(originalIndex_.begin() + current_);
   --current_;
@@ -144,7 +154,6 @@ void CZelCopyStampHistoryData::RotateQuarterTurn(ZelQuarterTurn direction, const
   for (size_t i = 0; i < records_.size(); ++i) {
     if (!OriginalOf(i)) {
       originals_.push_back(records_[i]);
-      for (CCopyStampPositionInfo& position : originals_.back().positions) position.savedArea = nullptr;
       originalIndex_[i] = static_cast<uint32_t>(originals_.size() - 1);
     }
     TurnCopyStampPositions(records_[i], direction, newSize);
@@ -193,17 +202,7 @@ void CZelCopyStampHistoryData::TakeAllFrom(const CZelCopyStampHistoryData& other
   timeStamp_ = other.timeStamp_;
 }
 
-void CZelCopyStampHistoryData::DropSavedAreas() {
-  for (auto* list : {&records_, &originals_})
-    for (CCopyStampInfo& record : *list)
-      for (CCopyStampPositionInfo& position : record.positions) position.savedArea = nullptr;
-}
-
-ZelRef<CZelObject> CZelCopyStampHistoryData::Clone() const {
-  auto copy = CloneFull();
-  copy->DropSavedAreas();
-  return copy;
-}
+ZelRef<CZelObject> CZelCopyStampHistoryData::Clone() const { return CloneFull(); }
 
 ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::CloneFull() const {
   auto copy = MakeZel<CZelCopyStampHistoryData>();
@@ -222,7 +221,6 @@ void CZelCopyStampHistoryData::MergeRecordsInto(const CZelCopyStampHistoryData& 
     common = common && i < records_.size() && IsSameCopyStampInfo(records_[i], *partner);
     merged.AddRecord(common ? records_[i] : *partner);
   }
-  merged.DropSavedAreas();
   merged.current_ = edited.current_;
 }
 

@@ -63,7 +63,7 @@ void Store(const RetouchedPhoto& photo, const Case& spoilt, uint32_t kind, uint3
     record.kind = kind, record.brushShape = shape;
     for (int32_t i = 0; i < spoilt.positions; ++i) {
       record.positions.push_back(parts ? CCopyStampPositionInfo::SingleValue({40, 40}, 10, 50, 1)
-                                       : CCopyStampPositionInfo::Stamp({300, 200}, {40, 40}, 10, nullptr, {}, 1));
+                                       : CCopyStampPositionInfo::Stamp({300, 200}, {40, 40}, 10, {}, 1));
       spoilt.spoil(record, record.positions.back(), number++);
     }
     history->AddRecord(std::move(record));
