@@ -47,14 +47,20 @@ int main() {
   Compare("a stamp of 7 rows", price::kStamp + 7 * price::kStampedRow + 49 * price::kStampedPixel, 100, [&] {
     for (int i = 0; i < 100; ++i) stamp(0, 2, nullptr, {});
   });
-  Compare("a pixel around a hard line", price::kLinePixel + price::kStampedPixel, 760 * 760,
-          [&] { stamp(1, 20, nullptr, {-700, 700}); });
+  Compare("a pixel around a long hard line", price::kLinePixel + price::kStampedPixel, 760 * 760, [&] {
+    stamp(1, 20, nullptr, {-700, 700});
+  });
+  Compare("a pixel around a short one, and its end", price::kLinePixel + 2 * price::kStampedPixel, Pixels(615), [&] {
+    stamp(1, 400, nullptr, {-30, 30});
+  });
 
   ZelPartBrushes brushes;
+  constexpr int kLines = 20;
   const auto light = [&](uint32_t size, int32_t length) {
     const auto history = MakeZel<CZelPartAdjustmentHistoryData>();
-    history->AddPartAdjustmentRecord({}, {200, 900}, size, 100, 1);
-    history->AddPosition(CCopyStampPositionInfo::SingleValue({200 + length, 900}, size, 100, 1));
+    history->AddPartAdjustmentRecord({}, {1000, 900}, size, 100, 1);
+    for (int line = 0; line < kLines; ++line)
+      history->AddPosition(CCopyStampPositionInfo::SingleValue({1000 + (line % 2 ? 0 : length), 900}, size, 100, 1));
     ZelPartAdjustmentMask(*history, kWhole, kWhole.size(), brushes).ForEachTile([](const Rect&, auto) {});
   };
   light(400, 1), light(2, 1);
@@ -62,6 +68,6 @@ int main() {
     return dabs * (price::kLight + static_cast<double>(2 * radius + 1) * price::kLightRow +
                    Pixels(radius) * price::kLightWeight);
   };
-  Compare("a large dab of local light", drawn(800, 1), 2000.0 / 160, [&] { light(400, 2000); });
-  Compare("a small dab of local light", drawn(4, 1), 2500, [&] { light(2, 2500); });
+  Compare("a large dab of local light", drawn(800, 1), kLines * 5, [&] { light(400, 800); });
+  Compare("a small dab of local light", drawn(4, 1), kLines * 1000, [&] { light(2, 1000); });
 }

@@ -50,9 +50,12 @@ class Conversion {
   // A few stored bytes stand for millions of cells. Those that need no conversion are paid for too: an editing mode
   // turns them with its picture.
   void PayForMask(const CCopyStampPositionInfo& position) {
+    constexpr uint64_t kMostCells = 1 << 26;
     if (position.mask.empty() || IsOversized(position)) return;
     const auto side = ToInt<int64_t>((2.0 * position.brushSize + 1) * std::max(converter_.scale(), 1.0));
-    budget_.Spend(static_cast<double>(WorkBudget::AreaOf({side, side})), price::kMaskCell);
+    const uint64_t cells = WorkBudget::AreaOf({side, side});
+    if (cells > kMostCells) throw CZelException(kZelError_OutOfMemory);
+    budget_.Spend(static_cast<double>(cells), price::kMaskCell);
   }
 
   void ConvertRepair(CCopyStampPositionInfo& position) {

@@ -18,7 +18,7 @@ namespace price {
 inline constexpr double kBrushWeight = 3;
 // Stamps: a blended pixel, also through a tone curve; what a dab and a row of it take besides; a pixel around a hard
 // line.
-inline constexpr double kStampedPixel = 1, kCurvedPixel = 400, kStamp = 200, kStampedRow = 30, kLinePixel = 10;
+inline constexpr double kStampedPixel = 1.5, kCurvedPixel = 400, kStamp = 200, kStampedRow = 30, kLinePixel = 5;
 // Local light: a weight that is drawn into the mask; what a dab and a row of it take besides.
 inline constexpr double kLightWeight = 0.15, kLight = 100, kLightRow = 5;
 // Dust: what a spot takes besides; a cell of a stored mask, one that is looked through, and one that is filled again.
@@ -37,7 +37,7 @@ class WorkBudget {
   enum class Use { Painting, Playing };
   // `picture` is the whole picture at the scale of the work, also where only a part of it is made.
   explicit WorkBudget(Size picture, Use use = Use::Playing)
-      : left_((20e9 + 10e3 * static_cast<double>(AreaOf(picture))) * (use == Use::Playing ? 1.5 : 1)) {}
+      : left_((20e9 + 15e3 * static_cast<double>(AreaOf(picture))) * (use == Use::Playing ? 1.5 : 1)) {}
 
   void Spend(double count, double price) {
     const double amount = count * price;

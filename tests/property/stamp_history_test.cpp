@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/geometry.h"
 #include "base/mask_runs.h"
 #include "core/memory_stream.h"
 #include "property/retouching/stamp_history.h"
@@ -127,6 +128,64 @@ TEST(StampHistory, StoredFormHoldsEverything) {
   uint32_t equal = 0;
   EXPECT_EQ(back->IsEqual(*history, &equal), 0);
   EXPECT_EQ(equal, 1u);
+}
+
+// Files of earlier years hold these very bytes.
+TEST(StampHistory, TheStoredFormStaysAsItIs) {
+  constexpr uint32_t kWords[] = {
+      0xFFFFFFFF, 1,          3,                                 // no scale, version, records
+      6000,       4000,       90,                                // size, orientation
+      0,          0xBFF80000, 0,          0x40040000,            // rotation, lens value
+      3,          0,          0x40492000,                        // lens variant, lens factor
+      7,          1,          0,          1,          1,         // time, kind, shape, positions
+      0,          0x40260000, 0,          0x40280000,            // source
+      0,          0x402A0000, 0,          0x402D0000,            // destination
+      0,          1,          2,          3,          4,    21,  // reserved, changed rectangle, brush size
+      0,          1,                                             // no mask, applied
+      300,        200,        0,                                 // size, orientation
+      0,          0,          0,          0,                     // rotation, lens value
+      0xFFFFFFFF, 0,          0,                                 // lens variant, lens factor
+      8,          0,          2,          2,          1,         // time, kind, shape, positions
+      0,          0,          0,          0,                     // source
+      0,          0x402E0000, 0,          0x40300000,            // destination
+      0,          5,          6,          7,          8,    1,   // reserved, changed rectangle, brush size
+      8,          0x06000000, 2304,       1,                     // mask, applied
+      301,        201,        270,                               // size, orientation
+      0,          0,          0,          0,                     // rotation, lens value
+      0xFFFFFFFF, 0,          0,                                 // lens variant, lens factor
+      9,          0,          4,          0,          1,         // time, kind, shape, positions
+      0,          0,          0,          0,                     // source
+      0,          0x40310000, 0,          0x40320000,            // destination
+      0,          0,          0,          0,          0,    22,  // reserved, changed rectangle, brush size
+      0xFFFFFFFF, 60,         1,                                 // no mask but a strength, applied
+      0,          0,          1,          6000,       4000,      // no originals; two records count; picture
+  };
+  Bytes stored(sizeof kWords);
+  std::memcpy(stored.data(), kWords, sizeof kWords);
+  auto history = MakeZel<History>();
+  ASSERT_EQ(ReadFrom(*history, stored), 0);
+  ASSERT_EQ(history->records().size(), 3u);
+  EXPECT_EQ(history->current(), 1);
+  EXPECT_EQ(history->imageSize().width, 6000u);
+  const CCopyStampInfo &stamp = history->records()[0], &dust = history->records()[1], &light = history->records()[2];
+  const ZelEditGeometry& g = stamp.geometry;
+  EXPECT_EQ((std::array{g.size.width, g.size.height, static_cast<uint32_t>(g.orientation)}),
+            (std::array{6000u, 4000u, 90u}));
+  EXPECT_EQ((std::array{g.rotation, g.lensValue, double(g.lensVariant), g.lensFactor}),
+            (std::array{-1.5, 2.5, 3.0, 50.25}));
+  EXPECT_EQ(stamp.timeStamp, (int64_t{1} << 32) + 7);
+  EXPECT_EQ((std::array{stamp.kind, stamp.brushShape, dust.kind, dust.brushShape, light.kind, light.brushShape}),
+            (std::array{0u, 1u, 2u, 2u, 4u, 0u}));
+  const CCopyStampPositionInfo &hard = stamp.positions[0], &spot = dust.positions[0], &stroke = light.positions[0];
+  EXPECT_EQ((std::array{hard.source.x, hard.source.y, hard.destination.x, hard.destination.y}),
+            (std::array{11.0, 12.0, 13.0, 14.5}));
+  EXPECT_EQ(Rect::From(hard.changedRect), (Rect{1, 2, 3, 4}));
+  EXPECT_EQ((std::array{hard.brushSize, spot.brushSize, stroke.brushSize, stroke.strength}),
+            (std::array{21u, 1u, 22u, 60u}));
+  EXPECT_EQ(spot.mask, (Bytes{0, 0, 0, 6, 0, 9, 0, 0}));
+  EXPECT_EQ(spot.destination.y, 16);
+  EXPECT_TRUE(stroke.isSingleValue && !hard.isSingleValue);
+  EXPECT_EQ(Stored(*history), stored);
 }
 
 TEST(StampHistory, DamagedHistoriesAreRefusedAndSmallFaultsMended) {

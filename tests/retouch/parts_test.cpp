@@ -11,7 +11,8 @@ namespace {
 
 constexpr Size kSize{700, 200};  // several tiles
 
-std::vector<uint16_t> Drawn(const CZelCopyStampHistoryData& history, const Rect& area, ZelPartBrushes brushes = {}) {
+std::vector<uint16_t> Drawn(const CZelCopyStampHistoryData& history, const Rect& area,
+                            ZelPartBrushes brushes = ZelPartBrushes()) {
   std::vector<uint16_t> weights(static_cast<size_t>(area.width * area.height));
   ZelPartAdjustmentMask(history, area, kSize, brushes).ForEachTile([&](const Rect& tile, Plane<const uint16_t> part) {
     for (int32_t y = 0; y < part.height(); ++y)

@@ -32,7 +32,7 @@ const Case kCases[] = {
      }},
     {"a new large brush each time", 1, 3000,
      [](auto&, auto& p, int n) {
-       p.brushSize = 200 + n % 400, p.destination = {9, 9.0 + n % 2};
+       p.brushSize = 1000 + n % 300, p.destination = {9, 9.0 + n % 2};
      },
      true},
     {"angles that are none", 4, 1,
