@@ -19,11 +19,12 @@ struct ShotOptions {
   uint32_t modelID = 0x80000424;
   uint32_t width = 64;  // of the main image
   uint32_t height = 48;
-  uint32_t border[4] = {2, 2, 61, 45};      // left, top, right, bottom of the valid area; right and bottom 0: all of it
-  std::vector<uint32_t> thumbnailArea;      // left, right, top, bottom
-  Ifd moreMakerNote;                        // further tags for the maker note
-  uint32_t pattern = 2;                     // of the colour filter, 1 to 4 as Sensor has it; 5 infrared
-  std::vector<uint8_t> frame;               // RAW data of OR2 and TIFF files in the place of those of a mosaic
+  uint32_t border[4] = {2, 2, 61, 45};  // left, top, right, bottom of the valid area; right and bottom 0: all of it
+  std::vector<uint32_t> thumbnailArea;  // left, right, top, bottom
+  std::vector<uint32_t> toldSize;       // width and height in the first IFD, which other programs leave as they were
+  Ifd moreMakerNote;                    // further tags for the maker note
+  uint32_t pattern = 2;                 // of the colour filter, 1 to 4 as Sensor has it; 5 infrared
+  std::vector<uint8_t> frame;           // RAW data of OR2 and TIFF files in the place of those of a mosaic
   std::vector<uint8_t> preview, thumbnail;  // JPEG streams inside OR2 and OR3 files; grey pictures when empty
   Ifd rawTags;                              // further tags for the IFD of the RAW data of OR2 files
   int64_t makerNoteRecordedAt = -1;         // where the note says it stood; -1: where it stands

@@ -178,8 +178,8 @@ Picture Host::Develop(const Request& request, ZelHandle info) {
     picture = DevelopInLevels(request, rect, size, info);
   } else {
     Handle image;
-    picture.error = ZelProcessImageEx(server(), request.source, kZelProcessSequenceType_Normal, kZelProcessLV_All, rect,
-                                      size, info, &image);
+    picture.error = ZelProcessImageEx(server(), request.source, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                      request.part, size, info, &image);
     if (picture) picture = Picture::Of(image);
   }
   constexpr const char* kRoads[] = {"develop",      "develop fast",  "develop finely",     "preview",

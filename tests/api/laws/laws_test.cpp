@@ -110,7 +110,7 @@ void DoAnything(Host& host, Dice& dice) {
     case 2: {
       Request request = dice.Whole();
       if (dice.OneIn(2)) request.part = dice.PartOf(host.Size(), request.divisor);
-      if (host.photo.Has(kRawThumbnail) && dice.OneIn(4)) request = {.source = kZelImageSrc_Thumbnail};
+      if (dice.OneIn(4)) request = {.source = kZelImageSrc_Thumbnail};
       host.Develop(request);
       return;
     }
@@ -164,7 +164,7 @@ TEST_P(Laws, HistoryDoesNotMatter) {
   ForSeeds(5, [&](Dice& dice) {
     Host host(photo()), fresh(photo());
     for (uint32_t count = 2 + dice.Below(12); count > 0; --count) DoAnything(host, dice);
-    const Request request = dice.Whole();
+    const Request request = dice.OneIn(4) ? Request{.source = kZelImageSrc_Thumbnail} : dice.Whole();
     const Picture picture = host.Develop(request);
     fresh.TakeSettingsOf(host);
     ASSERT_TRUE(AreSame(picture, fresh.Develop(request))) << host.calls() << "\nand the fresh photo:" << fresh.calls();

@@ -111,10 +111,6 @@ constexpr struct {
   bool (*holdsFor)(const Photo&, const Request&);
 } kOpen[] = {
     {"infrared shots have no black", [](const Photo& photo, const Request&) { return IsNamed(photo, "Infrared"); }},
-    {"the white of movies is balanced twice in thumbnails",
-     [](const Photo& photo, const Request& road) {
-       return IsNamed(photo, "Movie") && road.source == kZelImageSrc_Thumbnail;
-     }},
     {"thumbnails of TIFF files lie half a pixel aside",
      [](const Photo& photo, const Request& road) {
        return IsNamed(photo, "Tiff") && road.source == kZelImageSrc_Thumbnail;
