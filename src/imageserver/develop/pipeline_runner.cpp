@@ -224,12 +224,8 @@ ZelError PipelineRun::MakePicture(CZelDevelopServer& develop, Image& picture) {
 
 void PipelineRun::PrepareLens() {
   ApplyLensDiagnostics(*run_);
-  if (!raw_ || request_.sequence == kZelProcessSequenceType_Decode) return;
-  if (request_.sequence == kZelProcessSequenceType_CVX) {
-    if (run_->IsOn(prop::RestorationAmount)) Check(AttachLensObject(*run_, *run_->parseData()));
-    return;
-  }
-  if (AsksForUnknownLensCorrection(*run_, run_->layers().atCapture)) throw CZelException(kZelError_NotSupported);
+  if (raw_ && request_.sequence == kZelProcessSequenceType_CVX && run_->IsOn(prop::RestorationAmount))
+    Check(AttachLensObject(*run_, *run_->parseData()));
 }
 
 void PipelineRun::NarrowValidRect(CZelImage& image) const {
