@@ -18,6 +18,7 @@
 #include "imageserver/state/memory_cache.h"
 #include "lens/restoration/lens_blur.h"
 #include "pipeline/develop_server.h"
+#include "proc/photodiode_operation.h"
 #include "property/image_area_record.h"
 #include "run/computed_properties.h"
 #include "run/develop_predicates.h"
@@ -224,8 +225,12 @@ ZelError PipelineRun::MakePicture(CZelDevelopServer& develop, Image& picture) {
 
 void PipelineRun::PrepareLens() {
   ApplyLensDiagnostics(*run_);
-  if (raw_ && request_.sequence == kZelProcessSequenceType_CVX && run_->IsOn(prop::RestorationAmount))
-    Check(AttachLensObject(*run_, *run_->parseData()));
+  if (!raw_ || request_.sequence == kZelProcessSequenceType_Decode) return;
+  if (request_.sequence == kZelProcessSequenceType_CVX) {
+    if (run_->IsOn(prop::RestorationAmount)) Check(AttachLensObject(*run_, *run_->parseData()));
+    return;
+  }
+  if (request_.source == kZelImageSrc_FullView && ZelIsDvSettingActive(*run_)) RefuseOtherPhotodiodeSettings(*run_);
 }
 
 void PipelineRun::NarrowValidRect(CZelImage& image) const {
