@@ -36,8 +36,11 @@ void Store(const Question& question, const Values&... values) {
 }
 
 ZelError StoredText(const Question& question) {
-  char stored[513] = {};
-  const ZelError error = question.object.GetPropertyData(question.id, question.index, sizeof stored - 1, stored);
+  uint32_t type = 0, size = 0;
+  ZelError error = question.object.GetPropertySize(question.id, question.index, &type, &size);
+  if (error != kZelError_None) return error;
+  std::string stored(size, '\0');
+  error = question.object.GetPropertyData(question.id, question.index, size, stored.data());
   if (error != kZelError_None) return error;
   const std::u16string wide = WidenStoredText(stored);
   const size_t bytes = 2 * (wide.size() + 1);
