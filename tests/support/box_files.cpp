@@ -148,8 +148,10 @@ PhotoFile Or3Photo(const Or3Options& options) {
   small.height = shot.height / 2;
   if (!options.movie) {
     add("preview", Track::Codec::Preview, shot.width, shot.height,
-        [&](uint32_t) { return GreyJpeg(shot.width, shot.height); });
-    add("reduced", Track::Codec::Raw, small.width, small.height, [&](uint32_t i) { return RawSample(small, i); });
+        [&](uint32_t) { return shot.preview.empty() ? GreyJpeg(shot.width, shot.height) : shot.preview; });
+    add("reduced", Track::Codec::Raw, small.width, small.height, [&](uint32_t i) {
+      return options.reducedMosaic.empty() ? RawSample(small, i) : BytesOf(options.reducedMosaic);
+    });
   }
   add("main", Track::Codec::Raw, shot.width, shot.height,
       [&](uint32_t i) { return options.mosaic.empty() ? RawSample(shot, i) : BytesOf(options.mosaic); });
@@ -190,7 +192,7 @@ PhotoFile Or3Photo(const Or3Options& options) {
       block("VMT3", MakerNoteIfd(shot));
       if (options.movie) block("VMTA", Ifd());
       boxes.Box("THMB", [&] {
-        const auto thumbnail = GreyJpeg(160, 120);
+        const auto thumbnail = shot.thumbnail.empty() ? GreyJpeg(160, 120) : shot.thumbnail;
         out.PutZeros(4).Put<uint16_t>(160).Put<uint16_t>(120).Put(static_cast<uint32_t>(thumbnail.size()));
         out.Put<uint16_t>(1).Put<uint16_t>(0);
         file.places["thumbnail"] = {out.size(), thumbnail.size()};

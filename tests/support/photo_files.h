@@ -22,6 +22,8 @@ struct ShotOptions {
   uint32_t border[4] = {2, 2, 61, 45};  // left, top, right, bottom of the valid area; right and bottom 0: all of it
   std::vector<uint32_t> thumbnailArea;  // left, right, top, bottom
   std::vector<uint32_t> toldSize;       // width and height in the first IFD, which other programs leave as they were
+  std::vector<uint8_t> preview;         // of RAW files, a JPEG stream; a grey picture when empty, as the next
+  std::vector<uint8_t> thumbnail;       // 160 x 120
   Ifd moreMakerNote;                    // further tags for the maker note
   uint32_t pattern = 2;                 // of the colour filter, 1 to 4 as Sensor has it; 5 infrared
   std::vector<uint8_t> frame;           // RAW data of OR2 and TIFF files in the place of those of a mosaic
@@ -74,9 +76,10 @@ struct Or3Options {
   bool timedMetadata = true;
   bool sameSampleSizes = false;  // stored as one size for all samples of a track
   std::vector<std::string> brands = {"orx ", "isom"};
-  std::vector<uint16_t> mosaic;             // of the main picture; else one with soft changes
-  std::vector<uint16_t> secondMosaic = {};  // of the second photodiodes, in a fifth track
-  uint8_t depth = 14;                       // bits of its samples
+  std::vector<uint16_t> mosaic;              // of the main picture; else one with soft changes
+  std::vector<uint16_t> reducedMosaic = {};  // at half the size, for thumbnails
+  std::vector<uint16_t> secondMosaic = {};   // of the second photodiodes, in a fifth track
+  uint8_t depth = 14;                        // bits of its samples
 };
 PhotoFile Or3Photo(const Or3Options& options = {});
 
