@@ -1,4 +1,6 @@
 // The smaller pictures of a file. Asked for as the header says, each shows what the full view shows at its size.
+#include <numeric>
+
 #include "platform/heif/heif_writer.h"
 #include "proc/colour/heif_planes.h"
 #include "tests/api/laws/host.h"
@@ -196,6 +198,27 @@ TEST_F(SmallPictures, ShowWhatTheFullViewShowsAtTheirSize) {
         // Straightened, the smallest are sampled between 80 x 60 pixels.
         EXPECT_LT(MeanDifference(picture, Develop(photo, kZelImageSrc_FullView, {}, size)), 4);
       }
+}
+
+// The full view lifts its shadows place by place, a thumbnail by a curve.
+TEST_F(SmallPictures, ShowTheLightOfTheSettings) {
+  const OpenedPhoto photo(Or2(), "photo.or2");
+  const auto brightness = [&](kZelImageSrc source) {
+    const Picture picture = Develop(photo, source);
+    return std::accumulate(picture.samples.begin(), picture.samples.end(), 0.0) /
+           static_cast<double>(picture.samples.size());
+  };
+  const double plain = brightness(kZelImageSrc_FullView), plainThumbnail = brightness(kZelImageSrc_Thumbnail);
+  for (const auto& [id, value] : {std::pair{kZelPropertyShadow, 4.0},
+                                  {kZelPropertyShadow, -4.0},
+                                  {kZelPropertyHighlight, 4.0},
+                                  {kZelPropertyExposureCompensation, -1.0}}) {
+    ASSERT_EQ(Set(photo.server, id, value), kZelError_None);
+    EXPECT_NEAR((brightness(kZelImageSrc_Thumbnail) - plainThumbnail) / (brightness(kZelImageSrc_FullView) - plain), 1,
+                0.3)
+        << std::hex << id << " " << value;
+    ASSERT_EQ(Set(photo.server, id, 0.0), kZelError_None);
+  }
 }
 
 // A file that the engine cannot develop shows one of them in the place of whatever is asked for.
