@@ -336,18 +336,22 @@ TEST_F(RawFiles, AreTheSameForEveryNumberOfThreads) {
 TEST_F(RawFiles, DamagedOnesAnswerACodeAndKeepTheirEdits) {
   const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Chart().photo, kWidth, kHeight));
   const zel::test::Place main = file.at("main");
+  const auto sensor = ByteWriter().Put<uint16_t>(34).Put<uint16_t>(kWidth).Put<uint16_t>(kHeight).Take();
+  const auto size = std::ranges::search(file.bytes, sensor).begin() + 2 - file.bytes.begin();
   struct Damage {
     const char* what;
     uint64_t from, bytes;
     bool cut;
+    char value = '\xFF';
   };
   for (const Damage& damage :
        {Damage{"no frame", main.offset, 64, false}, Damage{"broken codes", main.offset + 20, 30, false},
-        Damage{"cut short", main.offset + main.size / 2, 0, true}}) {
+        Damage{"cut short", main.offset + main.size / 2, 0, true},
+        Damage{"a sensor of 4112 x 4112", static_cast<uint64_t>(size), 4, false, 16}}) {
     SCOPED_TRACE(damage.what);
     std::string bytes(file.bytes.begin(), file.bytes.end());
     if (damage.cut) bytes.resize(damage.from);
-    std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(damage.from), damage.bytes, '\xFF');
+    std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(damage.from), damage.bytes, damage.value);
     const OpenedPhoto photo(bytes, "photo.or2");
     ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.5), kZelError_None);
     for (const uint32_t divisor : {1u, 2u}) {
