@@ -92,7 +92,7 @@ std::string Or3() {
   Or3Options options;
   options.shot = RawShot();
   options.mosaic = MosaicOf(Print(kWhole), kWhole.width, kWhole.height);
-  options.reducedMosaic = MosaicOf(Print(kHalf), kHalf.width, kHalf.height);
+  options.reduced = MosaicOf(Print(kHalf), kHalf.width, kHalf.height);
   return Text(Or3Photo(options).bytes);
 }
 
