@@ -69,12 +69,12 @@ ZEL_RESULT_ENUM(ZelError){
     kZelError_Stopped = 5,              /* stopped through the progress callback */
     kZelError_BadSignature = 6,         /* bad signature or version of serialised data */
     kZelError_NotSupported = 7,         /* wrong kind of object, property absent, or not supported */
-    kZelError_NoPackageServer = 8,      /* no image server could be made on a package stream */
+    kZelError_NoPackageServer = 8,      /* the file is no package */
     kZelError_ModuleMissing = 10,       /* a module, entry or handle that the operation calls on is absent */
     kZelError_PartMissing = 12,         /* a part that the operation needs is absent */
     kZelError_DataMissing = 13,         /* required data are missing */
     kZelError_FileNotRead = 14,         /* the file could not be read */
-    kZelError_ImageFileNotOpened = 32,  /* the image file cannot be opened for storing settings in it */
+    kZelError_ImageFileNotOpened = 32,  /* no settings can be stored: the file does not open, or is of another kind */
     kZelError_FileNotFound = 34,        /* file not found */
     kZelError_NeedsFile = 35,           /* RAW data in a TIFF file are developed from a file stream only */
     kZelError_ReadPastEnd = 39,         /* a read asked for more than the stream holds, or stored text does not parse */
@@ -625,7 +625,8 @@ ZEL_API ZelError ZelClose(ZelHandle stream);
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
 /* Switches a property on or off without touching its value. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
-/* Tells whether a property has the value with which it started. */
+/* Tells whether a property has the value with which it started. Stamps, the subject distance, the distortion mode and
+   the shifts of red and blue never count here; ZelIsRecipeModifiedEx does count them. */
 ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
@@ -805,7 +806,7 @@ ZEL_API ZelError ZelCanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t
 /* Mode 1 is ZelIsRecipeModified; any other tells whether the settings, saved or not, differ from the camera's. */
 ZEL_API ZelError ZelIsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag);
 /* Appends the ids of the settings in which two recipes differ to an existing number array. It passes over settings that
-   only one of them has, and over retouching: ZelIsSameRecipe sees those too. */
+   only one of them has (but for tone curves and levels of the first) and over retouching: ZelIsSameRecipe sees all. */
 ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t reserved, ZelHandle ids);
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
@@ -1181,9 +1182,9 @@ ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame 
                                         void** record, uint32_t* size);
 /* Frees such a record. */
 ZEL_API ZelError ZelReleaseRawMovieParam(void* record, uint32_t size);
-/* Appends lens restoration data to a package file and stores its settings. */
+/* Appends lens restoration data to a package file and stores its settings; 8 for any other file. */
 ZEL_API ZelError ZelOutputQIPFromCVXData(uint64_t reserved, ZelHandle restorationStream, ZelHandle packageStream);
-/* Prepares a package file: stores camera and lens data and its settings in it. */
+/* Prepares a package file, an OR3 file named ".qip" (else 8): stores camera and lens data and its settings in it. */
 ZEL_API ZelError ZelSetupQIPFile(const ZelWChar* path);
 /* Hands a block of lens data to the library, which then prefers it. It corrects the RAW files without points of their
    own that are opened afterwards, and others after ZelRefreshEachResourceData. */
@@ -1421,9 +1422,9 @@ enum {
   kZelPropertyDecodeOption = 0x20650,
 
   /* -- The lens -- */
-  /* double, 0 to 100 percent (an even field), switched; neutral off; lens. A develop answers 7 when the file does
-     not tell its pixel pitch. Recent compact cameras keep, also when it is off, the share that they recorded, and the
-     amount counts from there. */
+  /* double, 0 to 100 percent (an even field), switched; neutral off; lens. Like the next ones it answers 7
+     when the file does not tell its pixel pitch. Recent compact cameras keep, also when it is off, the share that they
+     recorded, and the amount counts from there. */
   kZelPropertyVignettingCorrection = 0x20702,
   /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines, switched; neutral off;
      lens. It can change the size of the photo. */
@@ -1435,7 +1436,7 @@ enum {
      the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
   /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
-     compact cameras a develop answers 7 unless this and the next two are as shot or 0. */
+     compact cameras no develop makes it: it and the next two answer 7 unless they are off, as shot or 0. */
   kZelPropertyChromaticAberrationCorrection = 0x20703,
   /* double, -10 to 10: by how many hundredths of a millimetre red, or blue, is moved further inwards at 21.635 mm
      from the centre; neutral 0; lens, while that correction is on. */
@@ -1451,8 +1452,8 @@ enum {
   /* double, 0 (nearest) to 10 (farthest): where the lens data are read; at first that of the shot; lens, unless the
      file brings points of its own. */
   kZelPropertySubjectDistance = 0x20701,
-  /* uint32_t: 1 asks for the correction of diffraction, and unless the photo was shot so a develop answers 7;
-     neutral 0; lens, for some cameras. */
+  /* uint32_t: 1 tells of a correction of diffraction, which no develop makes: unless the photo was shot so it answers
+     7. Recipes of other photos may bring it along. Neutral 0; lens, for some cameras. */
   kZelPropertyDiffractionCorrection = 0x2070B,
 
   /* -- Retouching; its functions make the edits -- */
