@@ -2,11 +2,12 @@
 // run learnt back into the photo.
 #pragma once
 
+#include "imageserver/develop/photo_moment.h"
 #include "imageserver/parameters/develop_request.h"
 
 namespace zel {
 
 // `request.info` is required. Null for kinds of work that only prepare values.
-ZelRef<CZelImage> RunDevelopPipeline(PhotoState& photo, const ZelDevelopRequest& request);
+ZelRef<CZelImage> RunDevelopPipeline(PhotoMoment& photo, const ZelDevelopRequest& request);
 
 }  // namespace zel

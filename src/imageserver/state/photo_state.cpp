@@ -25,7 +25,9 @@ constexpr Extension kExtensions[] = {
 PhotoState::PhotoState(const CZelStream* source) {
   if (source) stream = CloneOf(*source);
   if (const CZelPath* path = filePath()) {
-    const std::u16string_view extension = ExtensionOf(path->view());
+    stream =
+        ZelNewFileForReading(path->view());  // one that may write would keep others from the file, and the photo too
+    const std::u16string_view extension = ExtensionOf(filePath()->view());
     for (const Extension& known : kExtensions)
       if (EqualFolded(extension, known.text)) {
         facts.fileKind = known.fileKind;
@@ -37,7 +39,7 @@ PhotoState::PhotoState(const CZelStream* source) {
   memory = CreateMemoryRecipe(facts);
 }
 
-PhotoState::PhotoState(const PhotoState& other) : PhotoLayers() {
+PhotoState::PhotoState(const PhotoState& other) : PhotoLayers(), fileUse(other.fileUse) {
   const LockScope scope(*other.lock);
   stream = CloneOf(other.stream);
   if (!stream) throw CZelException(kZelError_OutOfMemory);
@@ -76,6 +78,11 @@ ZelRef<CZelRecipe> CreateMemoryRecipe(const FileFacts& facts) {
 CZelProcessData& EnsureProcessData(PhotoState& photo) {
   if (!photo.process) photo.process = MakeZel<CZelProcessData>(photo.cameraParameterData);
   return *photo.process;
+}
+
+CZelProcessData* ProcessDataToChange(PhotoState& photo) {
+  photo.process = CloneOf(photo.process);
+  return photo.process.get();
 }
 
 void CleanUpParseData(PhotoState& photo) {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -108,6 +109,13 @@ struct KeptResults {
   ZelRescaledEdits rescaledEdits;
 };
 
+// How a photo and its copies use their file at the same time. What is read or saved in one go has `lock` meanwhile.
+// Requests for pictures read for as long as they run, and a save does not wait for them: it leaves the picture alone.
+struct FileUse {
+  const ZelRef<CZelLockObject> lock = MakeZel<CZelLockObject>();
+  std::atomic<uint32_t> requests{0};  // grows under the lock only
+};
+
 struct PhotoState : PhotoLayers {
   // Looks at the name of the file only. `stream` stays null for a source that is null or cannot be copied.
   explicit PhotoState(const CZelStream* source);
@@ -121,7 +129,9 @@ struct PhotoState : PhotoLayers {
 
   const ZelRef<CZelLockObject> lock = MakeZel<CZelLockObject>();
 
-  ZelRef<CZelStream> stream;               // a copy of the one that the host gave
+  const std::shared_ptr<FileUse> fileUse = std::make_shared<FileUse>();
+
+  ZelRef<CZelStream> stream;               // of its own, for reading only
   ZelRef<CZelModelObject> model;           // null without a known camera: then there is nothing to develop
   ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
   ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
@@ -138,6 +148,9 @@ struct PhotoState : PhotoLayers {
 ZelRef<CZelRecipe> CreateMemoryRecipe(const FileFacts& facts);
 // Makes them when there are none.
 CZelProcessData& EnsureProcessData(PhotoState& photo);
+// To change them under the requests of other threads: those know nothing of the change, so their tables no longer come
+// back. Null when there are none.
+CZelProcessData* ProcessDataToChange(PhotoState& photo);
 // Drops all that a file gives which the engine cannot develop.
 void CleanUpParseData(PhotoState& photo);
 
