@@ -32,8 +32,10 @@ void PhotoMoment::HandBack() {
       process->CopyAllTo(tables);
     }
     if (kept.shrinkImage) photo_.kept.shrinkImage = kept.shrinkImage, photo_.kept.shrinkKey = kept.shrinkKey;
-    if (const auto* analysis = memory->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
-      photo_.memory->SetObjectIfHeld(kZelPropertyRestorationAnalysis, analysis);
+    constexpr ZelPropertyID kAnalysis = kZelPropertyRestorationAnalysis;
+    if (const auto* made = memory->GetObject<CZelObject>(kAnalysis);
+        made && !CZelCombinedRecipe(photo_.layers()).HasValue(kAnalysis))
+      photo_.memory->SetObjectIfHeld(kAnalysis, made);
     if (photo_.status.developable && !status.developable) {
       photo_.status.developable = false;
       CleanUpParseData(photo_);

@@ -1,5 +1,5 @@
-// Runs one request for a picture: builds what it is developed with, has a develop server develop it, and takes what the
-// run learnt back into the photo.
+// Runs one request for a picture: builds what it is developed with, has a develop server develop it, and keeps what the
+// run learnt.
 #pragma once
 
 #include "imageserver/develop/photo_moment.h"

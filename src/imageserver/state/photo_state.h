@@ -1,7 +1,7 @@
 // What an opened photo holds. The functions of this room work on it; one that needs a single group takes only that.
 //
-// Whoever reads or writes a field holds the lock of the photo. Nobody holds it while a picture develops: a run works on
-// copies (see parameters/develop_parameters.h).
+// Whoever reads or writes a field holds the lock of the photo. Nobody holds it while a picture develops: a request
+// works on a copy (see develop/photo_moment.h).
 #pragma once
 
 #include <array>
