@@ -5,8 +5,7 @@
 namespace zel {
 
 PhotoMoment::PhotoMoment(PhotoState& photo, const ReadyScope&)
-    : PhotoState(photo), photo_(photo), tablesOfPhoto_(photo.process) {
-  model = photo.model;  // answers all threads
+    : PhotoState(photo, ForRequest{}), photo_(photo), tablesOfPhoto_(photo.process) {
   const LockScope scope(*fileUse->lock);
   ++fileUse->requests;
 }
@@ -26,9 +25,11 @@ void PhotoMoment::HandBack() {
   if (photo_.process.get() == tablesOfPhoto_.get()) {
     if (process) {
       CZelProcessData& tables = EnsureProcessData(photo_);
-      tables.SetColorSpace(process->colorSpace());
-      tables.SetRawStageSetting(process->rawStageSetting());
-      tables.KeepCachesOf(*process);
+      if (process->prepared) {
+        tables.SetColorSpace(process->colorSpace());
+        tables.SetRawStageSetting(process->rawStageSetting());
+        tables.KeepCachesOf(*process);
+      }
       process->CopyAllTo(tables);
     }
     if (kept.shrinkImage) photo_.kept.shrinkImage = kept.shrinkImage, photo_.kept.shrinkKey = kept.shrinkKey;

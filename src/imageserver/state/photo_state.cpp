@@ -39,7 +39,13 @@ PhotoState::PhotoState(const CZelStream* source) {
   memory = CreateMemoryRecipe(facts);
 }
 
-PhotoState::PhotoState(const PhotoState& other) : PhotoLayers(), fileUse(other.fileUse) {
+PhotoState::PhotoState(const PhotoState& other) : PhotoState(other, ForRequest{}) {
+  const LockScope scope(*other.lock);
+  model = CloneOf(other.model);  // none for files without a camera of their own, which do not ask it anything
+  specialPluginObject = CloneOf(other.specialPluginObject);
+}
+
+PhotoState::PhotoState(const PhotoState& other, ForRequest) : PhotoLayers(), fileUse(other.fileUse) {
   const LockScope scope(*other.lock);
   stream = CloneOf(other.stream);
   if (!stream) throw CZelException(kZelError_OutOfMemory);
@@ -57,9 +63,9 @@ PhotoState::PhotoState(const PhotoState& other) : PhotoLayers(), fileUse(other.f
   defaults = CloneOf(other.defaults);
   parse = CloneOf(other.parse);
   process = CloneOf(other.process);
-  model = CloneOf(other.model);  // none for files without a camera of their own, which do not ask it anything
+  model = other.model;
   cameraParameterData = other.cameraParameterData;
-  specialPluginObject = CloneOf(other.specialPluginObject);
+  specialPluginObject = other.specialPluginObject;
 }
 
 const CZelPath* PhotoState::filePath() const {

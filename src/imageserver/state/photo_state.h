@@ -121,6 +121,9 @@ struct PhotoState : PhotoLayers {
   explicit PhotoState(const CZelStream* source);
   // A photo of its own with copies of all layers, and the same tables as long as neither side changes them.
   explicit PhotoState(const PhotoState& other);
+  // The same for as long as a request takes: with the other's camera and plug-in, which may be costly to make.
+  struct ForRequest {};
+  PhotoState(const PhotoState& other, ForRequest);
   PhotoState& operator=(const PhotoState&) = delete;
 
   // Null when the photo comes from memory.
