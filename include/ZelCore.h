@@ -931,9 +931,10 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
    It keeps its edits too: end it before a revert or a recipe changes them, or its next commit brings them back.
 
-   A develop answers 3 for stored edits that would take far more time or memory than painting by hand can cause, and 13
-   when a stamp copies from a place that the picture of an earlier level does not show. examples/retouch shows the
-   calls in their order. */
+   What is recorded develops. An edit answers 3 and is not recorded once all of them together would take minutes of a
+   processor's time, far more than ten minutes of painting cause; a develop answers 3 only for edits from elsewhere that
+   would take longer still, and 13 when a stamp copies from a place that the picture of an earlier level does not show.
+   examples/retouch shows the calls in their order. */
 
 /* Starts the mode for stamps and dust. In an open mode: commits, and goes on in the geometry that the photo has now. */
 ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
@@ -943,10 +944,12 @@ ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
    that radius. Stamps answer 12 for other shapes. */
 ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
 /* Begins a stroke: copies what lies at the source over the destination. 13 when nothing of it lies in the picture, or
-   the brush would cover the picture more than twice; the stroke can go on all the same. */
+   the brush would cover the picture more than twice; the stroke can go on all the same. 12 in the mode for local
+   adjustments. */
 ZEL_API ZelError ZelApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source, tagZelPoint destination);
 /* Goes on with the stroke, in a line from its last destination to this one; the source keeps its offset along it. 12
-   without a stroke, for another shape than it began with, and for a stroke from another geometry. */
+   without a stroke, for another shape than it began with, and for a stroke from another geometry or from before a turn.
+ */
 ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source,
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
@@ -980,7 +983,8 @@ ZEL_API ZelError ZelSetCopyStampHistoryData(ZelHandle imageServer, ZelHandle his
 ZEL_API ZelError ZelCommitCopyStamp(ZelHandle imageServer);
 /* Tells whether retouching is under way. */
 ZEL_API ZelError ZelIsCopyStampMode(ZelHandle imageServer, uint32_t* flag);
-/* Drops what was not committed and keeps the brush. Only after ZelStartCopyStampProcessEx with 0 or 1 (else 96). */
+/* Drops what was not committed, and keeps the brush and the kind of the open mode. 96 in mode 2, and unless
+   ZelStartCopyStampProcessEx was last called with 0 or 1. */
 ZEL_API ZelError ZelResetCopyStampProcess(ZelHandle imageServer);
 /* Starts a mode: 0 stamps and dust, 1 local adjustments, 2 stamps from a second image. An open mode keeps its kind. */
 ZEL_API ZelError ZelStartCopyStampProcessEx(ZelHandle imageServer, uint32_t mode);
@@ -995,8 +999,8 @@ ZEL_API ZelError ZelSetCopyStampMaskEx(ZelHandle imageServer, uint32_t shape, ui
    Groups 1 to 5 have brightness (50 in a new group), contrast, hue and saturation: in this mode the photo's
    kZelPropertyPartAdjustment... settings are those of the selected group. Group 6 reduces moire. Develops do that by
    themselves; under the brush it shows item 1 of `images`, the picture with its moire reduced. Once group 6 has strokes
-   that item has to be there (12), and both items need the size of *image (96). 3 for a brush that would cover the photo
-   more than twice. */
+   that item has to be there (12), and both items need the size of *image (96). 3 also for a brush that would cover the
+   photo more than twice. */
 ZEL_API ZelError ZelApplyPartStamp(ZelHandle imageServer, ZelHandle images, ZelHandle* image, tagZelRect offset,
                                    tagZelPoint point);
 /* The same for a line from the last point of the stroke. */

@@ -157,6 +157,8 @@ void CMetaDataSetter::FinishTiffRaw() {
 void CMetaDataSetter::FinishPicture() {
   ZelImageAreaRecord& thumbnail = images[Thumbnail];
   ZelImageAreaRecord& main = images[Main];
+  // Their preview is the main picture. Programs that shrink or crop a photo leave the size in its first IFD as it was.
+  if (main.present && (kind == kZelFileKind_JPEG || kind == kZelFileKind_HEIF)) images[Preview] = {};
   if (images[Preview].present) SetEmbeddedJpeg(images[Preview], images[Preview].width, images[Preview].height);
   FillValidSize(images[Reduced]);
   if (!main.present && images[Preview].present) main = images[Preview];

@@ -79,14 +79,13 @@ ZelError CZelImageDecodingServer::DecodeJpegOrTiff(Image& output) {
       return decodeMain();
     case kZelImageSrc_Preview:
       return decodeMain();
-    case kZelImageSrc_Thumbnail: {
-      uint32_t code = 0;  // the thumbnail is a reduced form of the main image
+    case kZelImageSrc_Thumbnail:
+    case kZelImageSrc_DCFThumbnail: {
+      uint32_t code = 0;  // a reduced form of the main image, where the file's own thumbnail does not suit it
       if (server_->Get(prop::ThumbnailReduction, &code) != kZelError_None) break;
       reduction = code >= 1 && code <= 3 ? code - 1 : 3;
       return decodeMain();
     }
-    case kZelImageSrc_DCFThumbnail:
-      break;
     default:
       return kZelError_NullPointer;
   }

@@ -36,7 +36,7 @@ class CZelImageDecodingServer {
   ZelError DecodeOR3(Image& output);
   ZelError DecodeRawMovieFrame(Image& output);
   ZelError DecodeCodedTrack(const ZelOR3PictureHeader& header, const ZelImageAreaRecord& area, Image& output);
-  ZelError ShrinkToThumbnail(Image& mosaic) const;
+  ZelError ShrinkToThumbnail(Image& mosaic, bool applyGains) const;
 
   // 13 without such an image.
   ZelImageAreaRecord AreaOf(ZelPropertyID id) const;

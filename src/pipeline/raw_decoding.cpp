@@ -100,13 +100,13 @@ ZelError CZelImageDecodingServer::DecodeORW(Image& output) {
   ZelImageAreaRecord area;
   if (!FindArea(prop::ImageArea, area)) return kZelError_NotSupported;
   output->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
-  return ShrinkToThumbnail(output);
+  return ShrinkToThumbnail(output, true);
 }
 
-ZelError CZelImageDecodingServer::ShrinkToThumbnail(Image& mosaic) const {
+ZelError CZelImageDecodingServer::ShrinkToThumbnail(Image& mosaic, bool applyGains) const {
+  using Half = ZelHalfDemosaicOptions;
   return Demosaic<CZelInterpolateHalfProc>(
-      server_,
-      ZelHalfDemosaicOptions{.reduction = kZelProcessRatio_Eighth, .colours = ZelHalfDemosaicOptions::Colours::RGB},
+      server_, Half{.reduction = kZelProcessRatio_Eighth, .applyGains = applyGains, .colours = Half::Colours::RGB},
       mosaic);
 }
 
@@ -222,7 +222,8 @@ ZelError CZelImageDecodingServer::DecodeRawMovieFrame(Image& output) {
   output->ShiftSamplesLeft(kMovieDepth - track.pictureHeader.depth);
   AlignColourFilter(*output, server_->GetOr(prop::ColorFilterPattern, 0), area);
   if (server_->values.imageSource != kZelImageSrc_Thumbnail) return kZelError_None;
-  if (const ZelError error = ShrinkToThumbnail(output); error != kZelError_None) return error;
+  // The graph of thumbnails has a white balance of its own.
+  if (const ZelError error = ShrinkToThumbnail(output, false); error != kZelError_None) return error;
   const double scale = ZelProcessRatioScale(server_->values.ratio);
   if (scale != 1)
     output = output->CreateResizedImage(

@@ -1,7 +1,7 @@
 // Pictures that a host has developed and shows while somebody works on their stamps or part adjustments.
 #include "pipeline/develop_server.h"
 #include "pipeline/finish_geometry.h"
-#include "retouch/stamps/undo_applyers.h"
+#include "retouch/stamps/copy_stamp_applyer.h"
 
 using namespace zel;
 
@@ -25,8 +25,11 @@ ZelError CZelDevelopServer::FinishStamped(const Work& work, StampStage how, Imag
     return ReplayCopyStamps(output);
   output = WithPlanes16(*output);
   const CZelCopyStampCoordinateAxisConverter converter(server_, 1.0);
-  return CZelCopyStampApplyer2(*run().GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory), &converter)
-      .Apply(*output);
+  auto& history = *run().GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory);
+  const auto covered = std::make_shared<ZelCoveredPixels>();
+  history.covered = covered;
+  return CZelCopyStampApplyer2(history, &converter, *covered)
+      .Apply(*output, nullptr, 0, static_cast<size_t>(history.current() + 1));
 }
 
 ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) const {

@@ -15,7 +15,6 @@ namespace {
 
 constexpr size_t kMostLensSettings = 200;  // each costs a table
 constexpr double kMostLensValue = 1000;
-constexpr uint64_t kGapCost = 16;  // of following one pixel through the lens; see WorkBudget
 
 tagZelSize SizeOf(CZelPropertyServer& run, ZelSizeIndex index) {
   const tagZelSize size = run.Require(prop::TrimmedSize, index);
@@ -242,7 +241,7 @@ CZelCopyStampCoordinateAxisConverter::Span CZelCopyStampCoordinateAxisConverter:
     const int64_t before = columns.count();
     while (columns.first < columns.end && isGap(columns.first)) ++columns.first;
     while (columns.first < columns.end && isGap(columns.end - 1)) --columns.end;
-    if (budget) budget->SpendWork(static_cast<uint64_t>(before - columns.count()), kGapCost);
+    if (budget) budget->Spend(static_cast<double>(before - columns.count()), price::kLensPixel);
   }
   return {columns.first, columns.first + columns.count()};
 }

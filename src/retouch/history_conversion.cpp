@@ -37,8 +37,7 @@ class Conversion {
 
  private:
   void ConvertStroke(CCopyStampPositionInfo& position) {
-    constexpr uint64_t kPointCost = 500;
-    budget_.SpendWork(2, kPointCost);
+    budget_.Spend(2, price::kPoint);
     if (!position.isSingleValue) position.source = converter_.ConvertPoint(position.source);
     position.destination = converter_.ConvertPoint(position.destination);
     if (converter_.scale() != 1.0) position.brushSize = ScaleBrushSize(position.brushSize, converter_.scale());
@@ -51,10 +50,12 @@ class Conversion {
   // A few stored bytes stand for millions of cells. Those that need no conversion are paid for too: an editing mode
   // turns them with its picture.
   void PayForMask(const CCopyStampPositionInfo& position) {
-    constexpr uint64_t kCellCost = 16;
+    constexpr uint64_t kMostCells = 1 << 26;
     if (position.mask.empty() || IsOversized(position)) return;
     const auto side = ToInt<int64_t>((2.0 * position.brushSize + 1) * std::max(converter_.scale(), 1.0));
-    budget_.SpendWork(WorkBudget::AreaOf({side, side}), kCellCost);
+    const uint64_t cells = WorkBudget::AreaOf({side, side});
+    if (cells > kMostCells) throw CZelException(kZelError_OutOfMemory);
+    budget_.Spend(static_cast<double>(cells), price::kMaskCell);
   }
 
   void ConvertRepair(CCopyStampPositionInfo& position) {

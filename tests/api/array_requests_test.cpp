@@ -183,8 +183,28 @@ TEST_F(Photodiodes, WhatLiesAtTheOffsetGetsSharperAndTheRestSofter) {
   ASSERT_EQ(ZelSetDevelopQuality(photo.info, 1), kZelError_None);
   EXPECT_EQ(photo.Develop().error, kZelError_None);
   ASSERT_EQ(ZelSetDevelopQuality(photo.info, 2), kZelError_None);
-  ASSERT_EQ(ZelSetPropertyState(photo, kZelPropertyDualPhotodiodeLevel, 1), kZelError_None);
-  EXPECT_EQ(photo.Develop().error, kZelError_NotSupported);
+}
+
+TEST_F(Photodiodes, WhatIsMissingIsRefusedOnEveryRoadOfTheFullView) {
+  const HostPhoto photo(DualPhoto::File(), "photo.or3");
+  constexpr tagZelSize kHalf{DualPhoto::kWidth / 2, DualPhoto::kHeight / 2};
+  for (const ZelPropertyID id :
+       {kZelPropertyDualPhotodiodeLevel, kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion}) {
+    ASSERT_EQ(ZelSetPropertyState(photo, id, 1), kZelError_None);
+    for (const uint32_t quality : {1u, 2u}) {
+      ASSERT_EQ(ZelSetDevelopQuality(photo.info, quality), kZelError_None);
+      EXPECT_EQ(photo.Develop().error, kZelError_NotSupported);
+      EXPECT_EQ(photo.Develop({.size = kHalf}).error, kZelError_NotSupported);
+      for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_FastHalfPreview,
+                                  kZelProcessSequenceType_CopyStamp, kZelProcessSequenceType_PartAdjustment,
+                                  kZelProcessSequenceType_ExpComposite})
+        EXPECT_EQ(photo.Develop({.sequence = sequence, .level = kZelProcessLV_1st}).error, kZelError_NotSupported)
+            << sequence;
+    }
+    EXPECT_EQ(photo.Develop({.source = kZelImageSrc_Thumbnail}).error, kZelError_None);
+    ASSERT_EQ(ZelSetPropertyState(photo, id, 0), kZelError_None);
+  }
+  EXPECT_EQ(photo.Develop().error, kZelError_None);
 }
 
 TEST_F(Photodiodes, TheMapsLieOverThePictureWhereTheSensorHasABorder) {

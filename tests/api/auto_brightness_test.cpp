@@ -155,8 +155,7 @@ TEST_F(AutoBrightness, TellsWhatTheHostLeftOut) {
   TellFaces(raw, false);
   EXPECT_EQ(setUp(photo, kZelPropertyAutoBrightness, nullptr), kZelError_OutOfMemory);
   EXPECT_EQ(setUp(photo, kZelPropertyAutoBrightness, raw.server), kZelError_NotSupported);
-  EXPECT_EQ(setUp(photo, kZelPropertyAutoBrightness, HandleOf(picture.get())), kZelError_NullPointer);  // 16 bits
-  EXPECT_EQ(AnalysePicture(raw, picture, kZelPropertyRawAutoBrightness), kZelError_NullPointer);        // 8 bits
+  EXPECT_EQ(AnalysePicture(raw, picture, kZelPropertyRawAutoBrightness), kZelError_NullPointer);  // 8 bits
   EXPECT_EQ(setUp(photo, kZelPropertyRawAutoBrightness, nullptr), kZelError_None);  // not for this kind of file
 }
 

@@ -109,6 +109,33 @@ TEST_F(RawMovies, InHdrModeTheRecordHoldsTheCurvesOfHdr) {
   EXPECT_NEAR(0.75 * record->secondTone[record->firstTone[kGrey]] / 65535, 0.5, 0.02);
 }
 
+TEST_F(RawMovies, EveryFrameCanBeChosen) {
+  constexpr uint32_t kFrames = 4;
+  Or3Options options;
+  options.shot = ShotOf(64, 48);
+  options.movie = true;
+  options.frames = kFrames;
+  options.depth = 12;
+  PhotoFile file = Or3Photo(options);
+  for (uint32_t frame = 0; frame < kFrames; ++frame) {  // each brighter than the one before
+    const Place place = file.at("main " + std::to_string(frame));
+    for (uint64_t i = 0; i < place.size; i += 2)
+      StoreAs(&file.bytes[place.offset + i], static_cast<uint16_t>(300 + 500 * frame));
+  }
+  const HostPhoto movie(file, "movie.mov");
+  auto selection = Get<std::array<uint32_t, 256>>(movie, kZelPropertyMovieFrameSelection);
+  ASSERT_EQ(selection[0], kFrames);
+  int brighter = 65536;
+  for (const uint32_t frame : {3u, 2u, 1u, 0u}) {
+    selection[3] = frame;
+    ASSERT_EQ(Set(movie, kZelPropertyMovieFrameSelection, selection), kZelError_None);
+    const HostPicture picture = movie.Develop();
+    ASSERT_EQ(picture.error, kZelError_None);
+    EXPECT_LT(picture.At(32, 24, 1), brighter - 2000) << frame;
+    brighter = picture.At(32, 24, 1);
+  }
+}
+
 TEST_F(RawMovies, OtherFilesAndMissingBlocksGetNone) {
   EXPECT_EQ(Record(HostPhoto(JpegPhoto(), "photo.jpg")).error, kZelError_NotSupported);
   const uint32_t type = 2, bytes = 100;

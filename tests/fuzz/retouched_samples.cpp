@@ -30,7 +30,7 @@ CCopyStampPositionInfo Spot(tagZelPoint centre, uint32_t radius) {
   const uint32_t side = 2 * radius + 1;
   Bytes cells(side * side);
   for (uint32_t row = radius - 2; row <= radius + 2; ++row) std::fill_n(&cells[row * side + radius - 2], 5, 127);
-  auto spot = CCopyStampPositionInfo::Masked(centre, radius, nullptr, {}, {});
+  auto spot = CCopyStampPositionInfo::Masked(centre, radius, {}, {});
   Check(spot.EncodeBrushMask(cells, {side, side}));
   return spot;
 }
@@ -38,8 +38,8 @@ CCopyStampPositionInfo Spot(tagZelPoint centre, uint32_t radius) {
 Bytes Stamps() {
   const auto history = MakeZel<CZelCopyStampHistoryData>(kSize);
   for (const uint32_t shape : {0, 1}) {
-    history->AddCopyStampRecord(shape ? kTurned : kUpright, shape, 3, {25, 20}, {10, 8}, nullptr, {}, 1);
-    history->AddPosition(CCopyStampPositionInfo::Stamp({28, 24}, {13, 12}, 4, nullptr, {}, 1));
+    history->AddCopyStampRecord(shape ? kTurned : kUpright, shape, 3, {25, 20}, {10, 8}, {}, 1);
+    history->AddPosition(CCopyStampPositionInfo::Stamp({28, 24}, {13, 12}, 4, {}, 1));
     history->AddDustReductionRecord(shape ? kTurned : kUpright, Spot({24, 16}, shape ? 3 : 11), shape);
   }
   return Stored(*history);
@@ -47,8 +47,7 @@ Bytes Stamps() {
 
 Bytes ListedDust() {
   const auto history = MakeZel<CZelCopyStampHistoryData>(kSize);
-  history->SetDustDeleteRecords(kUpright,
-                                {Spot({24, 16}, 4), CCopyStampPositionInfo::Masked({24, 16}, 11, nullptr, {}, {})});
+  history->SetDustDeleteRecords(kUpright, {Spot({24, 16}, 4), CCopyStampPositionInfo::Masked({24, 16}, 11, {}, {})});
   return Stored(*history);
 }
 

@@ -210,7 +210,7 @@ TEST(ProcessRects, FollowRetouching) {
 
   const auto area = Value<ZelImageAreaRecord>(*photo->parse, kZelPropertyImageArea);
   const auto stamps = MakeZel<CZelCopyStampHistoryData>(tagZelSize{area.validWidth, area.validHeight});
-  CCopyStampPositionInfo spot = CCopyStampPositionInfo::Masked({5, 7}, 1, nullptr, {}, {});
+  CCopyStampPositionInfo spot = CCopyStampPositionInfo::Masked({5, 7}, 1, {}, {});
   stamps->AddDustReductionRecord({}, spot, 1);
   ASSERT_EQ(photo->memory->SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, stamps.get()), kZelError_None);
   const uint32_t on = 1;

@@ -82,8 +82,8 @@ TEST(RawSizeChange, ThereAndBackBringsEveryStoredValueBack) {
   Put(*photo->file, kZelPropertyGeometryRecord, trimming);
 
   const auto stamps = MakeZel<CZelCopyStampHistoryData>(tagZelSize{640, 480});
-  stamps->AddCopyStampRecord(kEdit, 0, 31, {101, 41}, {203, 77}, nullptr, {}, 1);
-  CCopyStampPositionInfo spot = CCopyStampPositionInfo::Masked({55, 67}, 0, nullptr, {}, {});
+  stamps->AddCopyStampRecord(kEdit, 0, 31, {101, 41}, {203, 77}, {}, 1);
+  CCopyStampPositionInfo spot = CCopyStampPositionInfo::Masked({55, 67}, 0, {}, {});
   Bytes cells(81, 127);
   cells[0] = 0;
   ASSERT_EQ(spot.EncodeBrushMask(cells, {9, 9}), kZelError_None);
@@ -139,7 +139,7 @@ TEST(RawSizeChange, EditsMadeAtASmallSizeStayWhenItGrows) {
   const auto photo = PhotoWithRawSizes();
   SetRawSize(*photo, 3);
   const auto stamps = MakeZel<CZelCopyStampHistoryData>(tagZelSize{320, 240});
-  stamps->AddCopyStampRecord(kEdit, 0, 10, {100, 40}, {200, 80}, nullptr, {}, 1);
+  stamps->AddCopyStampRecord(kEdit, 0, 10, {100, 40}, {200, 80}, {}, 1);
   ASSERT_EQ(photo->memory->SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, stamps.get()), kZelError_None);
   SetRawSize(*photo, 1);
   const auto* history = photo->memory->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);

@@ -62,13 +62,6 @@ TEST(RGBRecipe, CurvesAndColourMix) {
   // The way to luma and back costs a few units.
   EXPECT_EQ(ColourOf(*Develop(curved, *Pixel(20000, 20000, 20000))), (Colour{9996, 10002, 10100}));
 
-  // Only a histogram prefers the short curves.
-  process.slot(ZelCacheSlot::PreviewUserCurve).SetObject(Table(1024, [](int32_t v) { return v; }));
-  // The way to luma and back costs a few units.
-  EXPECT_EQ(ColourOf(*Develop(curved, *Pixel(20000, 20000, 20000)))[0], 9996u);
-  curved.values().sequenceType = kZelProcessSequenceType_RGBHistogram;
-  EXPECT_EQ(ColourOf(*Develop(curved, *Pixel(65535, 65535, 65535)))[1], 1023u << 6);
-
   const FakeRun grey{{kZelPropertySaturation, 0.0}};
   const Colour mono = ColourOf(*Develop(grey, *Pixel(50000, 20000, 10000)));
   EXPECT_NEAR(mono[0], 0.299 * 50000 + 0.587 * 20000 + 0.114 * 10000, 40);

@@ -29,7 +29,7 @@ ZelRef<CZelObject> SomeObject(ZelPropertyID id) {
   if (auto* strokes = As<CZelPartAdjustmentHistoryData>(object.get())) {
     strokes->AddPartAdjustmentRecord({}, {5, 6}, 30, 50, 1);
   } else if (auto* history = As<CZelCopyStampHistoryData>(object.get())) {
-    history->AddCopyStampRecord({}, 1, 9, {1, 2}, {3, 4}, nullptr, {0, 0, 19, 19}, 1);
+    history->AddCopyStampRecord({}, 1, 9, {1, 2}, {3, 4}, {0, 0, 19, 19}, 1);
   }
   if (auto* preset = As<CZelCustomLKData>(object.get())) {
     preset->version = 3;

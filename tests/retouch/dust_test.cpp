@@ -64,7 +64,8 @@ TEST(DustRepair, BringsTheGroundBack) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const auto image = Dusty(c.ground, c.speck, c.radius, c.depth), replayed = image->Duplicate();
-    const auto position = CreateDustReductionPosition(*image, c.speck, c.search, 0);
+    WorkBudget budget({kSide, kSide});
+    const auto position = CreateDustReductionPosition(*image, c.speck, c.search, 0, budget);
     ASSERT_TRUE(position);
     double error = 0, pixels = 0;
     for (int32_t y = 0; y < kSide; ++y)
@@ -73,9 +74,7 @@ TEST(DustRepair, BringsTheGroundBack) {
           error += std::abs(image->Samples<uint16_t>(1)[y][x] - c.ground(x, y)), ++pixels;
     EXPECT_LT(error / pixels, &c.ground == &flat ? 100 : 400);
 
-    WorkBudget budget({kSide, kSide});
-    EXPECT_TRUE(
-        ReplayDustReductionPosition({*replayed, {}, {kSide, kSide}, budget}, *position, CCopyStampInfo::kDustRepair0));
+    EXPECT_TRUE(ReplayDustReductionPosition({*replayed, {}, {kSide, kSide}}, *position, CCopyStampInfo::kDustRepair0));
     test::ExpectSameImage(*replayed, *image);
   }
 }
@@ -83,8 +82,9 @@ TEST(DustRepair, BringsTheGroundBack) {
 TEST(DustRepair, LeavesAloneWhatIsNoSpeck) {
   const Ground flat = [](int, int) { return 30000; }, wire = [](int x, int) { return x / 3 == 40 ? 9000 : 30000; },
                cloth = [](int x, int) { return 30000 + 4000 * std::sin(x / 2.0); };
-  EXPECT_FALSE(CreateDustReductionPosition(*Dusty(wire, {}, 0, 0), {120, 120}, 30, 0));
-  EXPECT_FALSE(CreateDustReductionPosition(*Dusty(flat, {120, 120}, 8, -0.4), {120, 120}, 30, 1))
+  WorkBudget budget({kSide, kSide});
+  EXPECT_FALSE(CreateDustReductionPosition(*Dusty(wire, {}, 0, 0), {120, 120}, 30, 0, budget));
+  EXPECT_FALSE(CreateDustReductionPosition(*Dusty(flat, {120, 120}, 8, -0.4), {120, 120}, 30, 1, budget))
       << "too large for a bright one";
   // Where the list points, a spot has to be at the very place, and on calm ground.
   EXPECT_TRUE(CreateDustDeletePosition(*Dusty(flat, {120, 120}, 4, 0.4), {120, 120}, 30, nullptr));
@@ -95,18 +95,16 @@ TEST(DustRepair, LeavesAloneWhatIsNoSpeck) {
 TEST(DustRepair, SurvivesAnyPlaceRadiusAndMask) {
   const auto image = test::SampleImage({9, 7});
   std::minstd_rand dice;
-  WorkBudget budget({9000, 7000});
   for (const uint32_t radius : {0, 1, 2, 3, 12}) {
     for (int32_t at = -14; at < 24; ++at) {
       std::vector<uint8_t> cells((2 * radius + 1) * (2 * radius + 1));
       for (uint8_t& cell : cells) cell = dice() % 8 >= static_cast<uint32_t>(at + 14) % 4 * 2 ? 127 : 0;
-      auto spot = CCopyStampPositionInfo::Masked({at, at / 2}, radius, nullptr, {}, {});
-      ReplayDustReductionPosition({*image, {}, {9, 7}, budget}, spot, CCopyStampInfo::kDustDelete);
+      auto spot = CCopyStampPositionInfo::Masked({at, at / 2}, radius, {}, {});
+      ReplayDustReductionPosition({*image, {}, {9, 7}}, spot, CCopyStampInfo::kDustDelete);
       ASSERT_EQ(spot.EncodeBrushMask(cells, {2 * radius + 1, 2 * radius + 1}), kZelError_None);
       const bool reaches = radius > 0 && std::abs(at - 4) < 4 + static_cast<int32_t>(radius);
-      EXPECT_TRUE(reaches ||
-                  !ReplayDustReductionPosition({*image, {}, {9, 7}, budget}, spot, CCopyStampInfo::kDustRepair0));
-      ReplayDustReductionPosition({*image, {}, {9, 7}, budget}, spot, CCopyStampInfo::kDustRepair1);
+      EXPECT_TRUE(reaches || !ReplayDustReductionPosition({*image, {}, {9, 7}}, spot, CCopyStampInfo::kDustRepair0));
+      ReplayDustReductionPosition({*image, {}, {9, 7}}, spot, CCopyStampInfo::kDustRepair1);
     }
   }
 }

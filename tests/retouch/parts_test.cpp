@@ -11,9 +11,10 @@ namespace {
 
 constexpr Size kSize{700, 200};  // several tiles
 
-std::vector<uint16_t> Drawn(const CZelCopyStampHistoryData& history, const Rect& area) {
+std::vector<uint16_t> Drawn(const CZelCopyStampHistoryData& history, const Rect& area,
+                            ZelPartBrushes brushes = ZelPartBrushes()) {
   std::vector<uint16_t> weights(static_cast<size_t>(area.width * area.height));
-  ZelPartAdjustmentMask(history, area, kSize).ForEachTile([&](const Rect& tile, Plane<const uint16_t> part) {
+  ZelPartAdjustmentMask(history, area, kSize, brushes).ForEachTile([&](const Rect& tile, Plane<const uint16_t> part) {
     for (int32_t y = 0; y < part.height(); ++y)
       std::copy_n(part[y], part.width(), weights.begin() + (tile.y + y) * area.width + tile.x);
   });
@@ -73,6 +74,7 @@ TEST(PartMask, IsBlurredTwiceAndTheSameInEveryPart) {
   for (uint32_t i = 0; i < 10; ++i) AddStroke(*history, {2 + 2 * i, i % 3 * 50}, {anywhere(), anywhere(), anywhere()});
   AddStroke(*history, {3, 0}, {{-(1 << 24), 90}, {1 << 24, 110}});
   const std::vector<uint16_t> whole = Drawn(*history, Rect::Of(kSize));
+  EXPECT_EQ(Drawn(*history, Rect::Of(kSize), ZelPartBrushes(9000)), whole) << "brushes that make room for each other";
   for (const Rect part : {Rect{13, 7, 650, 150}, {500, 60, 31, 90}}) {
     const std::vector<uint16_t> weights = Drawn(*history, part);
     for (int64_t y = 0; y < part.height; ++y)

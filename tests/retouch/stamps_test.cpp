@@ -2,7 +2,6 @@
 #include <random>
 
 #include "image/picture_operations.h"
-#include "retouch/line_walk.h"
 #include "retouch/stamps/copy_stamp_applyer.h"
 #include "tests/support/sample_image.h"
 
@@ -20,9 +19,9 @@ int WeightAt(ZelBrushMask& mask, int64_t x, int64_t y) {
 
 void AddStroke(CZelCopyStampHistoryData& history, uint32_t shape, uint32_t size,
                const std::vector<std::pair<tagZelPoint, tagZelPoint>>& moves) {
-  history.AddCopyStampRecord({}, shape, size, moves[0].first, moves[0].second, nullptr, {}, 1);
+  history.AddCopyStampRecord({}, shape, size, moves[0].first, moves[0].second, {}, 1);
   for (size_t i = 1; i < moves.size(); ++i)
-    history.AddPosition(CCopyStampPositionInfo::Stamp(moves[i].first, moves[i].second, size, nullptr, {}, 1));
+    history.AddPosition(CCopyStampPositionInfo::Stamp(moves[i].first, moves[i].second, size, {}, 1));
 }
 
 }  // namespace

@@ -93,11 +93,11 @@ TEST(ToneTables, TheCurvesOfAPictureChangeOnlyWhatWasEdited) {
   EXPECT_EQ(process->slot(ZelCacheSlot::UserCurve).object(), before);
   EXPECT_LT(TableIn(*process, 18)[128 * 257], 128u * 257);
 
+  const auto ofThumbnail = MakeZel<CZelProcessData>();
   run.values().imageSource = kZelImageSrc_Thumbnail;
-  ASSERT_EQ(BuildToneTables(*process, *run.server()), kZelError_None);
-  const auto preview = TableIn(*process, 8);
-  ASSERT_EQ(preview.size(), 1024u);
-  EXPECT_NEAR(preview[512], 512, 1);
+  ASSERT_EQ(PrepareModelParameterTables(*ofThumbnail, *run.server(), nullptr), kZelError_None);
+  ASSERT_EQ(BuildToneTables(*ofThumbnail, *run.server()), kZelError_None);
+  EXPECT_TRUE(std::ranges::equal(TableIn(*ofThumbnail, 18), TableIn(*process, 18)));
 }
 
 TEST(ToneTables, RawPicturesGetAToneThatRises) {

@@ -9,6 +9,7 @@ Ifd MainIfd(const ShotOptions& shot) {
   ifd.Text(271, shot.make).Text(272, shot.model).Short(274, {shot.orientation});
   ifd.Rational(282, 300, 1).Rational(283, 300, 1).Short(296, {2});
   if (!shot.software.empty()) ifd.Text(305, shot.software);
+  if (!shot.toldSize.empty()) ifd.Long(256, {shot.toldSize[0]}).Long(257, {shot.toldSize[1]});
   return ifd;
 }
 

@@ -21,6 +21,7 @@ struct ShotOptions {
   uint32_t height = 48;
   uint32_t border[4] = {2, 2, 61, 45};  // left, top, right, bottom of the valid area; right and bottom 0: all of it
   std::vector<uint32_t> thumbnailArea;  // left, right, top, bottom
+  std::vector<uint32_t> toldSize;       // width and height in the first IFD, which other programs leave as they were
   Ifd moreMakerNote;                    // further tags for the maker note
   std::vector<uint8_t> frame;           // RAW data of OR2 and TIFF files in the place of those of a mosaic
   Ifd rawTags;                          // further tags for the IFD of the RAW data of OR2 files

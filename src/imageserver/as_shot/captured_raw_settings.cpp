@@ -1,11 +1,11 @@
 #include "imageserver/as_shot/captured_raw_settings.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "container/or3_parse_record.h"
 #include "imageserver/as_shot/captured_values.h"
 #include "imageserver/as_shot/lens_data.h"
 #include "imageserver/presets/hdr_presets.h"
@@ -18,13 +18,10 @@ namespace zel {
 namespace {
 
 bool ReadFrameCount(CZelParseData& parse, uint32_t* frames) {
-  constexpr uint32_t kPlace = 6450 * 4;
-  uint32_t type = 0, size = 0;
-  const auto* record = static_cast<const uint8_t*>(parse.GetValuePointer(kZelPropertyOR3ParseRecord));
-  if (!record || parse.GetPropertySize(kZelPropertyOR3ParseRecord, 0, &type, &size) != kZelError_None ||
-      size < kPlace + sizeof *frames)
-    return false;
-  std::memcpy(frames, record + kPlace, sizeof *frames);
+  const auto* record = static_cast<const ZelOR3ParseRecord*>(parse.GetValuePointer(kZelPropertyOR3ParseRecord));
+  if (!record) return false;
+  const bool movie = record->vctpValue == 0;
+  *frames = (movie ? record->MainMovieTrack() : record->tracks[2]).sampleCount;
   return true;
 }
 

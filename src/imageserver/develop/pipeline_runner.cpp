@@ -16,6 +16,7 @@
 #include "imageserver/retouching/run_histories.h"
 #include "lens/restoration/lens_blur.h"
 #include "pipeline/develop_server.h"
+#include "proc/photodiode_operation.h"
 #include "property/image_area_record.h"
 #include "run/computed_properties.h"
 #include "run/develop_predicates.h"
@@ -224,6 +225,7 @@ void PipelineRun::PrepareLens() {
     if (run_->IsOn(prop::RestorationAmount)) Check(AttachLensObject(*run_, *run_->parseData()));
     return;
   }
+  if (request_.source == kZelImageSrc_FullView && ZelIsDvSettingActive(*run_)) RefuseOtherPhotodiodeSettings(*run_);
   if (AsksForUnknownLensCorrection(*run_, run_->layers().atCapture)) throw CZelException(kZelError_NotSupported);
 }
 

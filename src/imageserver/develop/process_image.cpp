@@ -65,10 +65,10 @@ class ImageRequest {
   PhotoMoment& photo_;
   ZelDevelopRequest request_;
   ZelRef<CZelRecipe> plainRecipe_;
-  tagZelSize fullSize_{};  // of the full view, where the request leaves something open or is a first level
+  tagZelSize fullSize_{};  // of the picture asked for, where the request leaves something open or is a first level
 };
 
-// Whatever the host left open means the whole picture at the size in which it is developed.
+// Whatever the host left open means all of the picture that it asks for, at the size in which that is developed.
 void ImageRequest::Complete() {
   if (ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
     plainRecipe_ = WithoutGeometry(*LayersOf(photo_, request_).memory);
@@ -76,7 +76,7 @@ void ImageRequest::Complete() {
   }
   const bool whole = IsNothing(request_.rect), anySize = request_.outputSize.width == 0;
   if (whole || anySize || request_.recipe) {
-    fullSize_ = FullViewSize(LayersOf(photo_, request_));
+    fullSize_ = ShownSize(LayersOf(photo_, request_), request_.source);
     if (whole) request_.rect = {0, 0, static_cast<int32_t>(fullSize_.width), static_cast<int32_t>(fullSize_.height)};
     if (anySize) request_.outputSize = SizeOf(request_.rect);
   }
@@ -90,7 +90,6 @@ bool ImageRequest::NeedsSecondPhotodiodes() {
     return false;
   CZelCombinedRecipe view(LayersOf(photo_, request_));
   if (!ZelIsDvSettingActive(view)) return false;
-  RefuseOtherPhotodiodeSettings(view);
   const auto* brought = As<CZelImageArray>(request_.info->attachedInput.get());
   const CZelImage* certainty = ZelFindImageInArray(brought, kImageKind_Certainty);
   if (certainty && FocusRecord::Of(*certainty).version == FocusRecord::kVersion) return false;

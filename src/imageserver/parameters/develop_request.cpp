@@ -1,6 +1,8 @@
 #include "imageserver/parameters/develop_request.h"
 
 #include "run/computed_properties.h"
+#include "run/develop_predicates.h"
+#include "run/geometry/output_geometry.h"
 
 namespace zel {
 
@@ -11,9 +13,12 @@ ZelLayers LayersOf(const PhotoLayers& photo, const ZelDevelopRequest& request) {
   return layers;
 }
 
-tagZelSize FullViewSize(const ZelLayers& layers) {
+tagZelSize ShownSize(const ZelLayers& layers, kZelImageSrc source) {
+  const ZelPropertyID id = ZelTrimIndexToPropertyId(source == kZelImageSrc_Unknown ? kZelImageSrc_FullView : source);
+  // Pictures that lie ready in the file are turned, but neither corrected nor straightened.
+  const ZelSizeIndex index = ZelIsEmbeddedImageSource(source) ? kZelSizeIndex_StoredTurned : kZelSizeIndex_Full;
   tagZelSize size{};
-  Check(ZelGetComputedPropertyData(layers, prop::TrimmedSize, 0, sizeof size, &size));
+  Check(ZelGetComputedPropertyData(layers, id, index, sizeof size, &size));
   if (size.width == 0 || size.height == 0) throw CZelException(kZelError_DataMissing);
   return size;
 }

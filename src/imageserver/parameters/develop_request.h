@@ -42,8 +42,9 @@ namespace zel {
 
 // The layers that a request is developed with. For the duration of the lock.
 ZelLayers LayersOf(const PhotoLayers& photo, const ZelDevelopRequest& request);
-// The size of the full view with these; throws 13 for a photo without any.
-tagZelSize FullViewSize(const ZelLayers& layers);
+// The size at which a picture of the file is shown with these; throws 13 for a photo without any.
+tagZelSize ShownSize(const ZelLayers& layers, kZelImageSrc source);
+inline tagZelSize FullViewSize(const ZelLayers& layers) { return ShownSize(layers, kZelImageSrc_FullView); }
 // Below 0: automatic.
 int32_t ThreadCountOf(const CZelProcessImageInfo& info);
 

@@ -132,9 +132,15 @@ ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage:
     }
 
     Check((editing.*stroke)(nullptr, point, point));
+    const ZelError error = Guarded([&] {
+      Commit(photo_, editing);
+      if (!image) image = plain->Duplicate(), offset = {0, 0};
+      return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, *plain, *reduced);
+    });
+    if (error == kZelError_None) return error;
+    editing.TakeLastPositionOut();
     Commit(photo_, editing);
-    if (!image) image = plain->Duplicate(), offset = {0, 0};
-    return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, *plain, *reduced);
+    return error;
   };
   return WhileEditing<CZelPartAdjustmentServer>(paint, kZelError_PartMissing);
 }
@@ -169,11 +175,12 @@ ZelError Retouching::EndCopyStampProcess() {
   });
 }
 
+// The mode that is open may be of another kind than the number that was given last.
 ZelError Retouching::ResetCopyStampProcess() {
   const LockScope scope(*photo_.lock);
-  if (mode_ != kStamps && mode_ != kParts) return kZelError_NullPointer;
+  if ((mode_ != kStamps && mode_ != kParts) || As<CZelFocusStackingServer>(server_.get())) return kZelError_NullPointer;
   return WhileEditing([&](CZelCopyStampServer& before) {
-    const auto editing = MakeEditingServer(*mode_);
+    const auto editing = MakeEditingServer(parts() ? kParts : kStamps);
     editing->TakeBrushFrom(before);
     Start(photo_, *editing);
     server_ = editing;
@@ -204,11 +211,15 @@ ZelError Retouching::SetCopyStampMaskEx(uint32_t shape, uint32_t size, uint32_t 
   return WhileEditing([&](auto& editing) { return editing.SetMaskParamsEx(shape, size, strength); });
 }
 
+// Strokes of local light come through PaintPart, which shows them.
 ZelError Retouching::ApplyCopyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination) {
-  return WhileEditing([&](auto& editing) { return editing.ApplyStamp(image, source, destination); });
+  return WhileEditing(
+      [&](auto& editing) { return parts() ? kZelError_PartMissing : editing.ApplyStamp(image, source, destination); });
 }
 ZelError Retouching::ApplyLineCopyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination) {
-  return WhileEditing([&](auto& editing) { return editing.ApplyLineStamp(image, source, destination); });
+  return WhileEditing([&](auto& editing) {
+    return parts() ? kZelError_PartMissing : editing.ApplyLineStamp(image, source, destination);
+  });
 }
 
 ZelError Retouching::ApplyCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source,

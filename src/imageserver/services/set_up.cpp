@@ -10,6 +10,7 @@
 #include "colour/curves/fixed_spline.h"
 #include "core/clone.h"
 #include "core/path.h"
+#include "image/picture_operations.h"
 #include "imageserver/develop/process_image.h"
 #include "imageserver/develop/reference_picture.h"
 #include "imageserver/open/refresh.h"
@@ -129,7 +130,9 @@ class SetUp {
     if (!photo_.facts.isJpegOrTiff()) return;
     CZelCombinedRecipe view(photo_.layers());
     const auto faces = Faces();
-    const ZelError error = AnalyzeBVXJpeg(GivenImage(), faces->items(), view);
+    // Dust deletion, which may be due for the same picture, needs 16 bits.
+    const auto narrow = CopyImage(GivenImage(), 8);
+    const ZelError error = AnalyzeBVXJpeg(*narrow, faces->items(), view);
     if (ZelIsImageParameterLogEnabled()) DumpCurves(view);
     Check(error);
   }

@@ -22,31 +22,22 @@ ZelToneCurveSet ToneCurvesOf(CZelPropertyServer& run) {
 double HueOf(CZelPropertyServer& run) { return run.GetOr(prop::HueRotation, 0.0); }
 double SaturationOf(CZelPropertyServer& run) { return run.GetOr(prop::Saturation, 100.0); }
 
-// A curve in the process data: with 65536 entries, or for previews and histograms with 1024 of 10 bits.
+// A curve in the process data, which may lack it.
 class CurveTable {
  public:
   CurveTable() = default;
   CurveTable(CZelPropertyServer& run, size_t curve) {
-    const CZelProcessData* process = run.processData();
+    CZelProcessData* process = run.processData();
     if (!process) return;
-    const auto tableOf = [&](ZelCacheSlot first, size_t entries) -> const int32_t* {
-      const ByteView table = process->slot(static_cast<ZelCacheSlot>(static_cast<size_t>(first) + curve)).table();
-      return table.size() >= entries * sizeof(int32_t) ? reinterpret_cast<const int32_t*>(table.data()) : nullptr;
-    };
-    fine_ = tableOf(ZelCacheSlot::UserCurve, kEntries);
-    coarse_ = tableOf(ZelCacheSlot::PreviewUserCurve, 1024);
-    if (coarse_ && run.values.sequenceType == kZelProcessSequenceType_RGBHistogram) fine_ = nullptr;
+    const ByteView table = process->curveSlot(ZelCacheSlot::UserCurve, curve).table();
+    if (table.size() >= size_t{kEntries} * sizeof(int32_t)) entries_ = reinterpret_cast<const int32_t*>(table.data());
   }
 
-  explicit operator bool() const { return fine_ || coarse_; }
-  int32_t operator()(int32_t value) const {
-    if (fine_) return Clamp16(fine_[value]);
-    if (coarse_) return Clamp16(std::clamp(coarse_[std::min((value + 1) / 64, 1023)], 0, 1023) << 6);
-    return value;
-  }
+  explicit operator bool() const { return entries_ != nullptr; }
+  int32_t operator()(int32_t value) const { return entries_ ? Clamp16(entries_[value]) : value; }
 
  private:
-  const int32_t *fine_ = nullptr, *coarse_ = nullptr;
+  const int32_t* entries_ = nullptr;
 };
 
 struct Curves {

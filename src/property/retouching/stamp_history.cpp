@@ -24,24 +24,23 @@ void CZelCopyStampHistoryData::AddEdit(CCopyStampInfo record) {
 
 void CZelCopyStampHistoryData::AddCopyStampRecord(const ZelEditGeometry& geometry, uint32_t brushShape,
                                                   uint32_t brushSize, const tagZelPoint& source,
-                                                  const tagZelPoint& destination, ZelRef<CZelImage> savedArea,
-                                                  const tagZelRect& changedRect, uint32_t applied) {
+                                                  const tagZelPoint& destination, const tagZelRect& changedRect,
+                                                  uint32_t applied) {
   CCopyStampInfo record;
   record.geometry = geometry;
   record.brushShape = brushShape;
-  record.positions.push_back(
-      CCopyStampPositionInfo::Stamp(source, destination, brushSize, std::move(savedArea), changedRect, applied));
+  record.positions.push_back(CCopyStampPositionInfo::Stamp(source, destination, brushSize, changedRect, applied));
   AddEdit(std::move(record));
 }
 
 void CZelCopyStampHistoryData::AddTwoImageStampRecord(const ZelEditGeometry& geometry, uint32_t gainSize,
                                                       uint32_t gainStrength, const tagZelPoint& source,
-                                                      const tagZelPoint& destination, ZelRef<CZelImage> savedArea,
-                                                      const tagZelRect& changedRect, uint32_t applied) {
+                                                      const tagZelPoint& destination, const tagZelRect& changedRect,
+                                                      uint32_t applied) {
   CCopyStampInfo record;
   record.geometry = geometry;
-  record.positions.push_back(CCopyStampPositionInfo::Stamp(source, destination, gainSize, std::move(savedArea),
-                                                           changedRect, applied, gainStrength));
+  record.positions.push_back(
+      CCopyStampPositionInfo::Stamp(source, destination, gainSize, changedRect, applied, gainStrength));
   AddEdit(std::move(record));
 }
 
@@ -66,6 +65,7 @@ void CZelCopyStampHistoryData::AddPartAdjustmentRecord(const ZelEditGeometry& ge
 }
 
 void CZelCopyStampHistoryData::AddPosition(CCopyStampPositionInfo position) {
+  TruncateAfterCurrent();
   if (CCopyStampInfo* record = GetCurrentRecord()) record->positions.push_back(std::move(position));
 }
 
@@ -101,6 +101,11 @@ const CCopyStampInfo* CZelCopyStampHistoryData::OriginalOf(size_t index) const {
   return original < originals_.size() ? &originals_[original] : nullptr;
 }
 
+const CCopyStampInfo& CZelCopyStampHistoryData::PaintedAs(size_t index) const {
+  const CCopyStampInfo* original = OriginalOf(index);
+  return original && original->positions.size() == records_[index].positions.size() ? *original : records_[index];
+}
+
 // ---- moving and dropping ----
 
 void CZelCopyStampHistoryData::MoveCurrent(Move move) {
@@ -127,6 +132,16 @@ void CZelCopyStampHistoryData::DropUnappliedCurrentRecord() {
   if (std::any_of(record->positions.begin(), record->positions.end(), [](const auto& p) { return p.applied != 0; })) {
     return;
   }
+  DropCurrentRecord();
+}
+
+void CZelCopyStampHistoryData::DropLastPosition() {
+  CCopyStampInfo* record = GetCurrentRecord();
+  if (record && record->positions.size() > 1) return record->positions.pop_back();
+  if (record) DropCurrentRecord();
+}
+
+void CZelCopyStampHistoryData::DropCurrentRecord() {
   records_.erase(records_.begin() + current_);
   if (static_cast<size_t>(current_) < originalIndex_.size()) originalIndex_.erase(originalIndex_.begin() + current_);
   --current_;
@@ -135,12 +150,13 @@ void CZelCopyStampHistoryData::DropUnappliedCurrentRecord() {
 void CZelCopyStampHistoryData::TruncateAfterCurrent() { KeepRecords(static_cast<size_t>(current_ + 1)); }
 
 void CZelCopyStampHistoryData::RotateQuarterTurn(ZelQuarterTurn direction, const tagZelSize& newSize) {
+  originalIndex_.resize(records_.size(), kNoOriginal);
   for (size_t i = 0; i < records_.size(); ++i) {
-    if (OriginalOf(i)) {
-      TurnCopyStampPositions(records_[i], direction, newSize);
-    } else {
-      TurnCopyStampInfo(records_[i], direction);
+    if (!OriginalOf(i)) {
+      originals_.push_back(records_[i]);
+      originalIndex_[i] = static_cast<uint32_t>(originals_.size() - 1);
     }
+    TurnCopyStampPositions(records_[i], direction, newSize);
   }
 }
 
@@ -152,12 +168,17 @@ void CZelCopyStampHistoryData::SetTimeStampNow() {
 // ---- copies ----
 
 bool CZelCopyStampHistoryData::CopyRange(CZelCopyStampHistoryData& target, int64_t first, int64_t end) const {
-  const auto count = static_cast<int64_t>(records_.size());
-  std::vector<CCopyStampInfo> copies;
-  if (first >= 0 && first < end && end <= count) copies.assign(records_.begin() + first, records_.begin() + end);
-  target.KeepRecords(0);
-  target.records_ = std::move(copies);
-  target.current_ = static_cast<int32_t>(target.records_.size()) - 1;
+  const auto copies = MakeZel<CZelCopyStampHistoryData>();
+  if (first >= 0 && end <= static_cast<int64_t>(records_.size())) {
+    for (auto i = static_cast<size_t>(first); i < static_cast<size_t>(end); ++i) {
+      const CCopyStampInfo* original = OriginalOf(i);
+      original ? copies->AddConvertedRecord(records_[i], *original) : copies->AddRecord(records_[i]);
+    }
+  }
+  target.records_ = std::move(copies->records_);
+  target.originals_ = std::move(copies->originals_);
+  target.originalIndex_ = std::move(copies->originalIndex_);
+  target.current_ = copies->current_;
   return target.current_ >= 0;
 }
 
@@ -181,17 +202,7 @@ void CZelCopyStampHistoryData::TakeAllFrom(const CZelCopyStampHistoryData& other
   timeStamp_ = other.timeStamp_;
 }
 
-void CZelCopyStampHistoryData::DropSavedAreas() {
-  for (auto* list : {&records_, &originals_})
-    for (CCopyStampInfo& record : *list)
-      for (CCopyStampPositionInfo& position : record.positions) position.savedArea = nullptr;
-}
-
-ZelRef<CZelObject> CZelCopyStampHistoryData::Clone() const {
-  auto copy = CloneFull();
-  copy->DropSavedAreas();
-  return copy;
-}
+ZelRef<CZelObject> CZelCopyStampHistoryData::Clone() const { return CloneFull(); }
 
 ZelRef<CZelCopyStampHistoryData> CZelCopyStampHistoryData::CloneFull() const {
   auto copy = MakeZel<CZelCopyStampHistoryData>();
@@ -210,7 +221,6 @@ void CZelCopyStampHistoryData::MergeRecordsInto(const CZelCopyStampHistoryData& 
     common = common && i < records_.size() && IsSameCopyStampInfo(records_[i], *partner);
     merged.AddRecord(common ? records_[i] : *partner);
   }
-  merged.DropSavedAreas();
   merged.current_ = edited.current_;
 }
 

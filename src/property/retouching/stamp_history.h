@@ -5,10 +5,13 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <vector>
 
 #include "property/recipe.h"
 #include "property/retouching/stamp_record.h"
+
+class ZelCoveredPixels;
 
 class CZelCopyStampHistoryData : public CZelObject {
  public:
@@ -18,23 +21,22 @@ class CZelCopyStampHistoryData : public CZelObject {
   explicit CZelCopyStampHistoryData(const tagZelSize& imageSize = {})
       : CZelCopyStampHistoryData(kZelObjectType_CopyStampHistoryData, imageSize) {}
 
-  // A copy without the saved areas; see CloneFull.
   zel::ZelRef<CZelObject> Clone() const override;
   ZelError Write(CZelStream& stream) override;
   // 45 for records that cannot be; nothing changes then.
   ZelError Read(CZelStream& stream) override;
   // Compares what counts: the records up to the current one.
   ZelError IsEqual(CZelObject& other, uint32_t* equal) override;
-  // A plain history with the same records, which share their saved areas.
+  // A plain history with the same records.
   zel::ZelRef<CZelCopyStampHistoryData> CloneFull() const;
 
   // ---- adding edits: drops what could be redone ----
   void AddCopyStampRecord(const ZelEditGeometry& geometry, uint32_t brushShape, uint32_t brushSize,
-                          const tagZelPoint& source, const tagZelPoint& destination, zel::ZelRef<CZelImage> savedArea,
-                          const tagZelRect& changedRect, uint32_t applied);
+                          const tagZelPoint& source, const tagZelPoint& destination, const tagZelRect& changedRect,
+                          uint32_t applied);
   void AddTwoImageStampRecord(const ZelEditGeometry& geometry, uint32_t gainSize, uint32_t gainStrength,
-                              const tagZelPoint& source, const tagZelPoint& destination,
-                              zel::ZelRef<CZelImage> savedArea, const tagZelRect& changedRect, uint32_t applied);
+                              const tagZelPoint& source, const tagZelPoint& destination, const tagZelRect& changedRect,
+                              uint32_t applied);
   // Modes 0 and 1; any other adds nothing.
   void AddDustReductionRecord(const ZelEditGeometry& geometry, zel::CCopyStampPositionInfo position, uint32_t mode);
   void AddPartAdjustmentRecord(const ZelEditGeometry& geometry, const tagZelPoint& destination, uint32_t brushSize,
@@ -53,10 +55,12 @@ class CZelCopyStampHistoryData : public CZelObject {
   void MoveCurrent(Move move);
   // Forgets the current record when it changed nothing.
   void DropUnappliedCurrentRecord();
+  // Forgets the last position of the current record, and a record without any.
+  void DropLastPosition();
   // Forgets what could be redone.
   void TruncateAfterCurrent();
-  // Every record with its geometry. Converted records turn with the picture instead, which has `newSize` afterwards,
-  // and keep the geometry of their originals.
+  // With the picture, which has `newSize` afterwards. A record keeps the geometry in which it was painted, and that
+  // form of it as its original.
   void RotateQuarterTurn(zel::ZelQuarterTurn direction, const tagZelSize& newSize);
   // Records that are added from now on carry this moment. It is not stored with the history.
   void SetTimeStampNow();
@@ -86,6 +90,8 @@ class CZelCopyStampHistoryData : public CZelObject {
   zel::CCopyStampInfo* GetRecord(uint32_t index) { return index < records_.size() ? &records_[index] : nullptr; }
   // The record from which a converted one was made, or null.
   const zel::CCopyStampInfo* OriginalOf(size_t index) const;
+  // The record as it was painted; it has as many positions.
+  const zel::CCopyStampInfo& PaintedAs(size_t index) const;
 
   const tagZelSize& imageSize() const { return imageSize_; }
   void SetImageSize(const tagZelSize& size) { imageSize_ = size; }
@@ -94,9 +100,12 @@ class CZelCopyStampHistoryData : public CZelObject {
   uint32_t scaleTag() const { return scaleTag_; }
   void SetCoordinateScale(uint32_t value) { scaleTag_ = value | 0xFFFF0000; }  // in 1/256
 
+  // What its edits covered when they were played; see retouch/stamps/covered_pixels.h. No copy has it, nor a file.
+  std::shared_ptr<const ZelCoveredPixels> covered;
+
  protected:
   CZelCopyStampHistoryData(ZelObjectType type, const tagZelSize& imageSize) : CZelObject(type), imageSize_(imageSize) {}
-  // Everything but the scale tag; saved areas are shared.
+  // Everything but the scale tag, and what was covered.
   void TakeAllFrom(const CZelCopyStampHistoryData& other);
   void MergeRecordsInto(const CZelCopyStampHistoryData& edited, CZelCopyStampHistoryData& merged) const;
   virtual uint32_t StampKind() const { return zel::CCopyStampInfo::kCopyStamp; }
@@ -104,8 +113,8 @@ class CZelCopyStampHistoryData : public CZelObject {
 
  private:
   void AddEdit(zel::CCopyStampInfo record);
+  void DropCurrentRecord();
   void KeepRecords(size_t count);  // the first ones
-  void DropSavedAreas();
   bool CopyRange(CZelCopyStampHistoryData& target, int64_t first, int64_t end) const;
   bool AnyAppliedOf(std::initializer_list<uint32_t> kinds) const;
 

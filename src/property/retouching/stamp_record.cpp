@@ -64,14 +64,13 @@ bool IsSameGeometry(const ZelEditGeometry& a, const ZelEditGeometry& b) {
 }  // namespace
 
 CCopyStampPositionInfo CCopyStampPositionInfo::Stamp(const tagZelPoint& source, const tagZelPoint& destination,
-                                                     uint32_t brushSize, ZelRef<CZelImage> savedArea,
-                                                     const tagZelRect& changedRect, uint32_t applied,
-                                                     uint32_t strength) {
+                                                     uint32_t brushSize, const tagZelRect& changedRect,
+                                                     uint32_t applied, uint32_t strength) {
   CCopyStampPositionInfo position;
   position.source = ToFPoint(source);
   position.destination = ToFPoint(destination);
   position.brushSize = brushSize;
-  position.SetSavedArea(std::move(savedArea), changedRect);
+  position.changedRect = changedRect;
   position.applied = applied;
   position.strength = strength;
   return position;
@@ -89,20 +88,14 @@ CCopyStampPositionInfo CCopyStampPositionInfo::SingleValue(const tagZelPoint& de
 }
 
 CCopyStampPositionInfo CCopyStampPositionInfo::Masked(const tagZelPoint& destination, uint32_t brushSize,
-                                                      ZelRef<CZelImage> savedArea, const tagZelRect& changedRect,
-                                                      std::vector<uint8_t> mask) {
+                                                      const tagZelRect& changedRect, std::vector<uint8_t> mask) {
   CCopyStampPositionInfo position;
   position.destination = ToFPoint(destination);
   position.brushSize = brushSize;
-  position.SetSavedArea(std::move(savedArea), changedRect);
+  position.changedRect = changedRect;
   position.mask = std::move(mask);
   position.applied = 1;
   return position;
-}
-
-void CCopyStampPositionInfo::SetSavedArea(ZelRef<CZelImage> area, const tagZelRect& changed) {
-  savedArea = std::move(area);
-  changedRect = changed;
 }
 
 ZelError CCopyStampPositionInfo::DecodeBrushMask(std::vector<uint8_t>& cells, tagZelSize* size) const {
@@ -144,26 +137,11 @@ bool IsSameCopyStampInfo(const CCopyStampInfo& a, const CCopyStampInfo& b) {
 }
 
 void TurnCopyStampPositions(CCopyStampInfo& record, ZelQuarterTurn direction, const tagZelSize& newSize) {
-  const int degrees = direction == ZelQuarterTurn::Clockwise ? 90 : 270;
-  const Size before{newSize.height, newSize.width};
   for (CCopyStampPositionInfo& position : record.positions) {
     position.source = Turned(position.source, direction, newSize);
     position.destination = Turned(position.destination, direction, newSize);
     if (!position.mask.empty()) TurnMask(position, direction);
-    if (!position.savedArea) continue;
-    ZelRef<CZelImage> turned;
-    if (Guarded([&] { return position.savedArea->CreateRotatedImage(degrees, 0.0, nullptr, &turned); }) !=
-        kZelError_None)
-      turned = nullptr;
-    position.SetSavedArea(std::move(turned), Rect::From(position.changedRect).Turned(before, degrees).Record());
   }
-}
-
-void TurnCopyStampInfo(CCopyStampInfo& record, ZelQuarterTurn direction) {
-  ZelEditGeometry& geometry = record.geometry;
-  geometry.size = {geometry.size.height, geometry.size.width};
-  geometry.orientation = (geometry.orientation % 360 + (direction == ZelQuarterTurn::Clockwise ? 90 : -90)) % 360;
-  TurnCopyStampPositions(record, direction, geometry.size);
 }
 
 void WriteStampRecord(ByteWriter& out, const CCopyStampInfo& record) {

@@ -24,8 +24,7 @@ namespace zel {
 struct CCopyStampPositionInfo {
   tagZelFPoint source{};  // where a copy stamp takes its pixels from
   tagZelFPoint destination{};
-  ZelRef<CZelImage> savedArea;  // what the edit changed, as it was before; in memory only
-  tagZelRect changedRect{};
+  tagZelRect changedRect{};    // what it covered when it was made
   uint32_t brushSize = 0;      // radius in pixels, also of the mask
   std::vector<uint8_t> mask;   // see base/mask_runs.h; often empty
   uint32_t applied = 0;        // non-zero when pixels were changed
@@ -33,14 +32,12 @@ struct CCopyStampPositionInfo {
   bool isSingleValue = false;  // has a strength and no mask, as part adjustments do
 
   static CCopyStampPositionInfo Stamp(const tagZelPoint& source, const tagZelPoint& destination, uint32_t brushSize,
-                                      ZelRef<CZelImage> savedArea, const tagZelRect& changedRect, uint32_t applied,
-                                      uint32_t strength = 0);
+                                      const tagZelRect& changedRect, uint32_t applied, uint32_t strength = 0);
   static CCopyStampPositionInfo SingleValue(const tagZelPoint& destination, uint32_t brushSize, uint32_t strength,
                                             uint32_t applied);
-  static CCopyStampPositionInfo Masked(const tagZelPoint& destination, uint32_t brushSize, ZelRef<CZelImage> savedArea,
+  static CCopyStampPositionInfo Masked(const tagZelPoint& destination, uint32_t brushSize,
                                        const tagZelRect& changedRect, std::vector<uint8_t> mask);
 
-  void SetSavedArea(ZelRef<CZelImage> area, const tagZelRect& changed);
   // The cells of the mask, 0 and 127, and its sides. 2 without a mask, 3 for one that does not fit its brush size.
   ZelError DecodeBrushMask(std::vector<uint8_t>& cells, tagZelSize* size) const;
   // 96 unless the mask is square with odd sides.
@@ -74,13 +71,11 @@ bool IsSameCopyStampInfo(const CCopyStampInfo& a, const CCopyStampInfo& b);
 enum class ZelQuarterTurn : uint32_t { CounterClockwise = 0, Clockwise = 1 };
 // Turns the positions with a picture that has `newSize` afterwards.
 void TurnCopyStampPositions(CCopyStampInfo& record, ZelQuarterTurn direction, const tagZelSize& newSize);
-// Positions and geometry, by the size that the record belongs to.
-void TurnCopyStampInfo(CCopyStampInfo& record, ZelQuarterTurn direction);
 
 class ByteWriter;
 class StreamReader;
 
-// The stored form of records; saved areas are not stored. Reading throws 45 for impossible records.
+// The stored form of records. Reading throws 45 for impossible records.
 void WriteStampRecord(ByteWriter& out, const CCopyStampInfo& record);
 CCopyStampInfo ReadStampRecord(StreamReader& in);
 inline constexpr uint64_t kSmallestStampRecord = 60 + 64;

@@ -60,7 +60,7 @@ void ScaleStampRecord(CCopyStampInfo& record, double factor, MaskLimit& limit) {
   tagZelSize& size = record.geometry.size;
   size = {RoundToInt<uint32_t>(size.width * factor), RoundToInt<uint32_t>(size.height * factor)};
   for (CCopyStampPositionInfo& position : record.positions) {
-    position.SetSavedArea(nullptr, {});  // what was saved belongs to the old size
+    position.changedRect = {};
     if (!position.mask.empty() && limit.Allows(position.brushSize) && ScaleMask(position, factor)) continue;
     position.mask.clear();  // a spot of dust is then found anew
     for (double* value : {&position.source.x, &position.source.y, &position.destination.x, &position.destination.y})

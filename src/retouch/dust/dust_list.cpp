@@ -158,12 +158,12 @@ std::vector<ZelDustDeleteEntry> zel::ReadDustDeleteEntries(const ZelDustDeletePa
 
 std::vector<CCopyStampPositionInfo> zel::DetectDustDeleteData(CZelImage& image,
                                                               const ZelDustDeleteParameters& parameters) {
-  constexpr uint64_t kSearchCost = 100;  // of a cell; the list comes from a file
   const std::vector<ZelDustDeleteEntry> entries = ReadDustDeleteEntries(parameters);
   if (entries.empty()) return {};
-  WorkBudget budget(ValidSizeOf(image));
+  WorkBudget budget(ValidSizeOf(image));  // the list comes from a file
   for (const ZelDustDeleteEntry& entry : entries)
-    budget.SpendWork(WorkBudget::AreaOf(SquareAround({}, entry.searched.radius).size()), kSearchCost);
+    budget.Spend(static_cast<double>(WorkBudget::AreaOf(SquareAround({}, entry.searched.radius).size())),
+                 price::kSearchedCell);
 
   const std::vector<Circle> faces = BuildFaceCircles(parameters.faces, ValidSizeOf(image));
   std::optional<dust::Log> file = StartLog(Header(parameters.list));

@@ -55,7 +55,7 @@ int64_t SizeLimitOf(Size picture) {
 }
 
 std::optional<CCopyStampPositionInfo> FindAndRepair(CZelImage& image, tagZelPoint point, uint32_t radius, Spot spot,
-                                                    bool listed, Log* log) {
+                                                    bool listed, Log* log, WorkBudget* budget) {
   const Place place{PixelsOf(image), {point.x, point.y}, radius};
   if (radius > kLargestRadius || !place.CanBeRepaired()) {
     Tell(log, "\n");
@@ -66,10 +66,14 @@ std::optional<CCopyStampPositionInfo> FindAndRepair(CZelImage& image, tagZelPoin
   if (!map || !RepairDustSpot(site, *map, MapSource::Found, log)) return std::nullopt;
   // All that can fail comes before the picture changes.
   auto position =
-      CCopyStampPositionInfo::Masked(point, radius, listed ? nullptr : CopyOfArea(image, place.WorkingArea()),
-                                     place.WorkingArea().Record(), EncodeMaskRuns(map->cells()));
+      CCopyStampPositionInfo::Masked(point, radius, place.WorkingArea().Record(), EncodeMaskRuns(map->cells()));
+  if (budget) PayForSpot(*budget, position, place.picture.size());
   place.Write(site);
   return position;
+}
+
+std::optional<std::vector<uint8_t>> StoredMapOf(const CCopyStampPositionInfo& position) {
+  return position.mask.empty() ? std::nullopt : DecodeMaskRuns(position.mask, 2 * position.brushSize + 1);
 }
 
 // A stored spot that is paid for.
@@ -79,15 +83,7 @@ class StoredSpot {
       : position_(&position),
         place_{PixelsOf(canvas.image), PixelOf(position.destination, canvas.origin), position.brushSize},
         search_{SizeLimitOf(canvas.whole), kind == CCopyStampInfo::kDustDelete, nullptr},
-        spot_(kind == CCopyStampInfo::kDustRepair1 ? Spot::Bright : Spot::Dark) {
-    constexpr uint64_t kSpotCost = 10000, kCellCost = 100, kRepairCost = 1000, kSearchCost = 800;  // see WorkBudget
-    if (!place_.CanBeRepaired()) return;
-    if (position.brushSize > kLargestStoredRadius) throw CZelException(kZelError_OutOfMemory);
-    const uint64_t cells = WorkBudget::AreaOf(SquareAround({}, place_.radius).size());
-    canvas.budget.SpendWork(kSpotCost + cells * (position.mask.empty() ? kSearchCost : kCellCost));
-    if (auto map = StoredMap())
-      canvas.budget.SpendWork(static_cast<uint64_t>(std::ranges::count(*map, kSpotCell)), kRepairCost);
-  }
+        spot_(kind == CCopyStampInfo::kDustRepair1 ? Spot::Bright : Spot::Dark) {}
 
   const Place& place() const { return place_; }
 
@@ -98,7 +94,7 @@ class StoredSpot {
     std::optional<SpotMap> map;
     if (position_->mask.empty()) {
       map = DetectDustSpot(site, search_);
-    } else if (auto cells = StoredMap()) {
+    } else if (auto cells = StoredMapOf(*position_)) {
       map.emplace(site.square()).cells() = std::move(*cells);
     }
     const MapSource source = position_->mask.empty() ? MapSource::Found : MapSource::Stored;
@@ -108,10 +104,6 @@ class StoredSpot {
   }
 
  private:
-  std::optional<std::vector<uint8_t>> StoredMap() const {
-    return position_->mask.empty() ? std::nullopt : DecodeMaskRuns(position_->mask, 2 * position_->brushSize + 1);
-  }
-
   const CCopyStampPositionInfo* position_;
   Place place_;
   Search search_;
@@ -137,13 +129,25 @@ size_t CountIndependent(std::span<const StoredSpot> spots) {
 }  // namespace
 
 std::optional<CCopyStampPositionInfo> zel::CreateDustReductionPosition(CZelImage& image, tagZelPoint point,
-                                                                       uint32_t radius, uint32_t mode) {
-  return FindAndRepair(image, point, radius, mode == 1 ? Spot::Bright : Spot::Dark, false, nullptr);
+                                                                       uint32_t radius, uint32_t mode,
+                                                                       WorkBudget& budget) {
+  return FindAndRepair(image, point, radius, mode == 1 ? Spot::Bright : Spot::Dark, false, nullptr, &budget);
 }
 
 std::optional<CCopyStampPositionInfo> zel::CreateDustDeletePosition(CZelImage& image, tagZelPoint point,
                                                                     uint32_t radius, Log* log) {
-  return FindAndRepair(image, point, radius, Spot::Dark, true, log);
+  return FindAndRepair(image, point, radius, Spot::Dark, true, log, nullptr);
+}
+
+void zel::PayForSpot(WorkBudget& budget, const CCopyStampPositionInfo& position, Size whole) {
+  const Rect square = SquareAround(PixelOf(position.destination), position.brushSize);
+  if (square.Intersect(Rect::Of(whole)).empty()) return;
+  if (position.brushSize > kLargestStoredRadius) throw CZelException(kZelError_OutOfMemory);
+  budget.Spend(1, price::kSpot);
+  budget.Spend(static_cast<double>(WorkBudget::AreaOf(square.size())),
+               position.mask.empty() ? price::kSearchedCell : price::kSpotCell);
+  if (const auto map = StoredMapOf(position))
+    budget.Spend(static_cast<double>(std::ranges::count(*map, kSpotCell)), price::kRepairedCell);
 }
 
 bool zel::ReplayDustReductionPosition(const ZelDustCanvas& canvas, const CCopyStampPositionInfo& position,
@@ -156,10 +160,11 @@ ZelError CZelDDDApplyer::Apply(CZelImage& image, Point origin, Size whole) const
     WorkBudget budget(whole);
     std::vector<StoredSpot> spots;
     for (const CCopyStampInfo& record : history_.records())
-      for (const CCopyStampPositionInfo& position : record.positions)
-        if (const StoredSpot spot({image, origin, whole, budget}, position, CCopyStampInfo::kDustDelete);
-            spot.place().CanBeRepaired())
-          spots.push_back(spot);
+      for (const CCopyStampPositionInfo& position : record.positions) {
+        PayForSpot(budget, position, whole);
+        const StoredSpot spot({image, origin, whole}, position, CCopyStampInfo::kDustDelete);
+        if (spot.place().CanBeRepaired()) spots.push_back(spot);
+      }
     for (std::span<const StoredSpot> rest = spots; !rest.empty();) {
       const size_t count = CountIndependent(rest);
       Check(ParallelRows(static_cast<int32_t>(count), [&](int32_t begin, int32_t end) {

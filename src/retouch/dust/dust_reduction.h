@@ -14,12 +14,11 @@ namespace zel {
 inline constexpr int64_t kDustReach = 3;
 
 // Finds the spot within `radius` of the point and repairs it: a dark one in mode 0, a bright one in mode 1. The
-// position holds its mask and the saved area. Nothing, and an unchanged picture, when there is no spot. `image` is an
-// RgbView16.
+// position holds its mask, and `budget` pays for repairing it again. Nothing, and an unchanged picture, when there is
+// no spot. `image` is an RgbView16.
 std::optional<CCopyStampPositionInfo> CreateDustReductionPosition(CZelImage& image, tagZelPoint point, uint32_t radius,
-                                                                  uint32_t mode);
-// The same for a place of the camera's list, where the dust may be gone or lie on detail. It is never undone alone, so
-// nothing is saved.
+                                                                  uint32_t mode, WorkBudget& budget);
+// The same for a place of the camera's list, where the dust may be gone or lie on detail.
 std::optional<CCopyStampPositionInfo> CreateDustDeletePosition(CZelImage& image, tagZelPoint point, uint32_t radius,
                                                                dust::Log* log);
 
@@ -28,9 +27,10 @@ struct ZelDustCanvas {
   CZelImage& image;  // an RgbView16
   Point origin;      // of its valid rectangle
   Size whole;
-  WorkBudget& budget;
 };
-// Repairs the spot of a record of `kind` again; false when nothing was repaired. Throws 3 without memory or budget.
+// For repairing a stored position. Throws 3 also for one that is larger than any speck.
+void PayForSpot(WorkBudget& budget, const CCopyStampPositionInfo& position, Size whole);
+// Repairs the spot of a record of `kind` again; false when nothing was repaired.
 bool ReplayDustReductionPosition(const ZelDustCanvas& canvas, const CCopyStampPositionInfo& position, uint32_t kind);
 
 }  // namespace zel

@@ -6,24 +6,40 @@
 #include "retouch/dust/dust_reduction.h"
 #include "retouch/history_conversion.h"
 #include "retouch/line_walk.h"
-#include "retouch/stamps/undo_applyers.h"
+#include "retouch/stamps/copy_stamp_applyer.h"
 
 using namespace zel;
+
+namespace {
+
+// How many records both have at the same places from the first on.
+size_t CountCommonRecords(const CZelCopyStampHistoryData& a, const CZelCopyStampHistoryData& b) {
+  const auto isAtSamePlace = [](const auto& p, const auto& q) {
+    return PixelOf(p.destination) == PixelOf(q.destination);
+  };
+  const auto isSame = [&](const CCopyStampInfo& p, const CCopyStampInfo& q) {
+    return std::ranges::equal(p.positions, q.positions, isAtSamePlace);
+  };
+  return static_cast<size_t>(std::ranges::mismatch(a.records(), b.records(), isSame).in1 - a.records().begin());
+}
+
+}  // namespace
 
 void CZelCopyStampServer::Start(ZelRef<CZelPropertyServer> run, ICZelPropertyContainer& settings,
                                 tagZelSize photoSize) {
   photoSize_ = photoSize;
   converter_ = CZelCopyStampCoordinateAxisConverter(std::move(run), 1.0);
+  const auto before = std::exchange(history_, nullptr);
   LoadHistories(settings);
+  covered_.KeepRecords(before ? CountCommonRecords(*before, *history_) : 0);
+  ForgetBudget();
   modified_ = false;
 }
 
 void CZelCopyStampServer::LoadHistories(ICZelPropertyContainer& settings) {
   const auto* stored = settings.GetObject<History>(kZelPropertyCopyStampHistory);
-  const auto before =
-      std::exchange(history_, stored ? ConvertCopyStampHistory(*stored, *converter_) : MakeZel<History>());
+  history_ = stored ? ConvertCopyStampHistory(*stored, *converter_) : MakeZel<History>();
   history_->SetTimeStampNow();
-  if (before) TakeSavedAreas(*before);
   dustHistory_ = MakeZel<History>();
   hasDustList_ = settings.HasValue(kZelPropertyDustDeleteData);
   if (const auto* dust = settings.GetObject<History>(kZelPropertyDustDeleteHistory)) SetDustDeleteHistory(*dust);
@@ -40,6 +56,7 @@ void CZelCopyStampServer::RotateQuarterTurn(ZelQuarterTurn direction) {
 
 void CZelCopyStampServer::TurnHistories(ZelQuarterTurn direction) {
   history_->RotateQuarterTurn(direction, geometry().size);
+  covered_.RotateQuarterTurn(direction);
 }
 
 // ---- painting ----
@@ -63,21 +80,41 @@ CCopyStampInfo* CZelCopyStampServer::OpenStroke(uint32_t kind) {
   if (!record || record->kind != kind || record->positions.size() >= CCopyStampInfo::kMostPositions ||
       history_->OriginalOf(static_cast<size_t>(history_->current())))
     return nullptr;
-  history_->TruncateAfterCurrent();
   return record;
+}
+
+void CZelCopyStampServer::PayForHistory(WorkBudget& budget) const {
+  PayForStamps(budget, *history_, 0, static_cast<size_t>(history_->current() + 1), converter_->scaledSize());
+}
+
+WorkBudget& CZelCopyStampServer::Budget() {
+  if (!budget_) {
+    auto budget = std::make_unique<WorkBudget>(converter_->scaledSize(), WorkBudget::Use::Painting);
+    PayForHistory(*budget);
+    budget_ = std::move(budget);
+  }
+  return *budget_;
 }
 
 CCopyStampPositionInfo CZelCopyStampServer::Paint(ZelStampCanvas canvas, tagZelPoint source, tagZelPoint destination,
                                                   const CCopyStampInfo* stroke, ZelBrushMask& brush) {
   canvas.converter = &*converter_;
-  canvas.savesAreas = true;
-  auto position = CCopyStampPositionInfo::Stamp(WithinReach(source), WithinReach(destination), 0, nullptr, {}, 0);
-  if (brush.radius() > LargestBrushRadius(canvas.to.size())) return position;
-  const auto previous = stroke ? std::optional(PixelOf(stroke->positions.back().destination)) : std::nullopt;
-  ZelStampResult result =
-      ZelStampPosition(canvas, PixelOf(position.source), PixelOf(position.destination), previous, brush);
+  canvas.covered = &covered_;
+  auto position = CCopyStampPositionInfo::Stamp(WithinReach(source), WithinReach(destination), 0, {}, 0);
+  const Point to = PixelOf(position.destination), from = stroke ? PixelOf(stroke->positions.back().destination) : to;
+  const auto way = from == to ? std::nullopt : std::optional<LineWalk>({{from, to}, brush.radius()});
+  const Size whole = canvas.to.size();
+  const bool paints = !brush.IsEmpty() && brush.radius() <= LargestBrushRadius(whole);
+  if (paints) {
+    if (!brush.HasWeights()) PayForBrush(Budget(), brush.radius());
+    ZelPayForStampPosition(Budget(), whole, way, brush.radius(), brush.IsHard());
+  }
+  stroke ? covered_.Continue(static_cast<size_t>(history_->current()), whole)
+         : covered_.Begin(static_cast<size_t>(history_->current() + 1), whole);
+  if (!paints) return position;
+  const ZelStampResult result = ZelStampPosition(canvas, PixelOf(position.source), to, way, brush);
   if (!result.done) return position;
-  position.SetSavedArea(std::move(result.savedArea), result.changed.Record());
+  position.changedRect = result.changed.Record();
   position.applied = 1;
   modified_ = true;
   return position;
@@ -87,11 +124,9 @@ ZelError CZelCopyStampServer::ApplyStamp(CZelImage* image, tagZelPoint source, t
   if (!image) return kZelError_NullPointer;
   if (mask_.shape() > CZelStampMask::kHard) return kZelError_PartMissing;  // no file could hold it
   const ZelStampCanvas canvas(*image);
-  const CCopyStampPositionInfo painted = mask_.size() == 0 && !mask_.IsHard()
-                                             ? CCopyStampPositionInfo{}
-                                             : Paint(canvas, source, destination, nullptr, mask_);
+  const CCopyStampPositionInfo painted = Paint(canvas, source, destination, nullptr, mask_);
   history_->AddCopyStampRecord(geometry(), mask_.shape(), mask_.size(), WithinReach(source), WithinReach(destination),
-                               painted.savedArea, painted.changedRect, painted.applied);
+                               painted.changedRect, painted.applied);
   return painted.applied ? kZelError_None : kZelError_DataMissing;
 }
 
@@ -111,8 +146,11 @@ ZelError CZelCopyStampServer::ApplyLineStamp(CZelImage* image, tagZelPoint sourc
 
 ZelError CZelCopyStampServer::ApplyDustReduction(CZelImage& image, uint32_t mode, tagZelPoint point) {
   if (mode > 1) return kZelError_NullPointer;
-  if (!RgbView16::Of(image)) return kZelError_NotSupported;
-  auto position = CreateDustReductionPosition(image, point, mask_.size(), mode);
+  const auto pixels = RgbView16::Of(image);
+  if (!pixels) return kZelError_NotSupported;
+  covered_.Begin(static_cast<size_t>(history_->current() + 1), pixels->size());
+  covered_.Save(*pixels, SquareAround({point.x, point.y}, mask_.size()));
+  auto position = CreateDustReductionPosition(image, point, mask_.size(), mode, Budget());
   if (!position) return kZelError_NotSupported;
   history_->AddDustReductionRecord(geometry(), std::move(*position), mode);
   modified_ = true;
@@ -143,13 +181,31 @@ CZelCopyStampServer::Capability CZelCopyStampServer::GetCapability() const {
 
 void CZelCopyStampServer::Move(History::Move move) {
   history_->MoveCurrent(move);
+  ForgetBudget();
   modified_ = true;
 }
 
-ZelError CZelCopyStampServer::TakeBack(CZelImage& image, const History& records, History::Move move) {
-  const ZelError error = CZelUndoCopyStampApplyer(records).Restore(image);
-  if (error == kZelError_None) Move(move);
-  return error;
+// The picture may be another one than the records were made on.
+ZelError CZelCopyStampServer::Replay(CZelImage& image, size_t first, size_t end) {
+  return CZelCopyStampApplyer2(*history_, &*converter_, covered_).Apply(image, SecondImage(), first, end);
+}
+
+// Leaves the first records. Older ones than those whose pixels are kept go back by playing what was before them once
+// more; edits of an earlier mode, whose pixels nobody has seen, stay in the picture.
+ZelError CZelCopyStampServer::TakeBack(CZelImage& image, size_t left, History::Move move) {
+  const auto end = static_cast<size_t>(history_->current() + 1);
+  if (covered_.Knows(end - 1)) {
+    const auto pixels = RgbView16::Of(image);
+    if (!pixels) return kZelError_NotSupported;
+    if (left + 1 == end && covered_.Holds(left)) {
+      covered_.Restore(left, *pixels);
+    } else {
+      covered_.RestoreAll(*pixels);
+      if (covered_.first() < left) Check(Replay(image, covered_.first(), left));
+    }
+  }
+  Move(move);
+  return kZelError_None;
 }
 
 ZelError CZelCopyStampServer::Revert(CZelImage* image) {
@@ -159,33 +215,22 @@ ZelError CZelCopyStampServer::Revert(CZelImage* image) {
     DiscardRedo();
     return kZelError_None;
   }
-  const auto records = MakeZel<History>();
-  if (!history_->CopyRecordsUpToCurrent(*records)) return kZelError_PartMissing;
-  return TakeBack(*image, *records, History::Move::RevertAll);
+  return history_->CanUndo() ? TakeBack(*image, 0, History::Move::RevertAll) : kZelError_PartMissing;
 }
 
 ZelError CZelCopyStampServer::Undo(CZelImage* image) {
   if (!image) return kZelError_NullPointer;
-  const auto records = MakeZel<History>();
-  if (!history_->CopyCurrentRecord(*records)) return kZelError_PartMissing;
-  return TakeBack(*image, *records, History::Move::Undo);
+  return history_->CanUndo() ? TakeBack(*image, static_cast<size_t>(history_->current()), History::Move::Undo)
+                             : kZelError_PartMissing;
 }
 
 ZelError CZelCopyStampServer::Redo(CZelImage* image) {
   if (!image) return kZelError_NullPointer;
-  const auto next = MakeZel<History>();
-  if (!history_->CopyNextRecord(*next)) return kZelError_PartMissing;
-  const ZelError error = Replay(*image, *next);
+  if (!history_->CanRedo()) return kZelError_PartMissing;
+  const auto next = static_cast<size_t>(history_->current() + 1);
+  const ZelError error = Replay(*image, next, next + 1);
   if (error == kZelError_None) Move(History::Move::Redo);
   return error;
-}
-
-// The picture may be another one than the record was made on, and a record from a file has no saved area.
-ZelError CZelCopyStampServer::Replay(CZelImage& image, const History& next) {
-  if (!RgbView16::Of(image)) return kZelError_NotSupported;
-  ZelSaveAreaOfRecord(*history_->GetRecord(static_cast<uint32_t>(history_->current() + 1)), image);
-  const Rect whole = Rect::Of(ValidSizeOf(image));
-  return CZelCopyStampApplyer(whole.size(), whole, next, &*converter_).ApplyToImage(image, whole);
 }
 
 ZelError CZelCopyStampServer::ApplyAll(CZelImage* image) {
@@ -197,17 +242,8 @@ ZelError CZelCopyStampServer::ApplyAll(CZelImage* image) {
 void CZelCopyStampServer::DiscardRedo() { history_->TruncateAfterCurrent(); }
 
 void CZelCopyStampServer::TakeSavedAreas(const History& played) {
-  uint32_t index = 0;
-  for (const CCopyStampInfo& record : played.records()) {
-    CCopyStampInfo* own = history_->GetRecord(index++);
-    const auto isAtSamePlace = [](const auto& a, const auto& b) {
-      return PixelOf(a.destination) == PixelOf(b.destination);
-    };
-    if (!own || !std::ranges::equal(own->positions, record.positions, isAtSamePlace)) return;
-    if (std::ranges::none_of(record.positions, [](const auto& position) { return position.savedArea.get(); })) continue;
-    for (size_t i = 0; i < record.positions.size(); ++i)
-      own->positions[i].SetSavedArea(record.positions[i].savedArea, record.positions[i].changedRect);
-  }
+  if (played.covered && CountCommonRecords(played, *history_) >= static_cast<size_t>(played.current() + 1))
+    covered_.TakeFirst(*played.covered);
 }
 
 std::vector<CZelCopyStampServer::Edited> CZelCopyStampServer::Commit() {

@@ -3,6 +3,7 @@
 // Calls come under the lock of the photo, and may throw what they do not answer.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -22,7 +23,7 @@ class CZelCopyStampServer : public CZelObject {
   // The host has turned its picture.
   void RotateQuarterTurn(zel::ZelQuarterTurn direction);
 
-  // ---- painting: 96 without a picture, 7 for one that is no RgbView16 ----
+  // ---- painting: 96 without a picture, 7 for one that is no RgbView16, 3 for more than a develop would play ----
   virtual ZelError SetMaskParams(uint32_t shape, uint32_t size);
   virtual ZelError SetMaskParamsEx(uint32_t shape, uint32_t size, uint32_t strength);
   // The brush of a server that this one takes the place of.
@@ -48,7 +49,7 @@ class CZelCopyStampServer : public CZelObject {
   virtual ZelError Redo(CZelImage* image);
   ZelError ApplyAll(CZelImage* image);
   void DiscardRedo();
-  // From a history that was just played on the host's picture, for the records that both have.
+  // From a history that was just played on the host's picture, when this one begins with it.
   void TakeSavedAreas(const History& played);
 
   // ---- what the photo keeps ----
@@ -71,12 +72,16 @@ class CZelCopyStampServer : public CZelObject {
 
   virtual void LoadHistories(ICZelPropertyContainer& settings);
   virtual void TurnHistories(zel::ZelQuarterTurn direction);
-  // Plays the record after the current one, which `next` holds.
-  virtual ZelError Replay(CZelImage& image, const History& next);
+  // What the stamps of the picture that is painted on copy from, when that is another one.
+  virtual CZelImage* SecondImage() { return nullptr; }
+  virtual void PayForHistory(zel::WorkBudget& budget) const;
 
   const ZelEditGeometry& geometry() const { return converter_->outputGeometry(); }
-  // The stroke that a line can go on with, or null. It then is the last record.
+  // The stroke that a line can go on with, or null.
   zel::CCopyStampInfo* OpenStroke(uint32_t kind);
+  // What is left for painting. Everything but painting has to forget it.
+  zel::WorkBudget& Budget();
+  void ForgetBudget() { budget_ = nullptr; }
   // Paints one position of `stroke`, or the first of a new one.
   zel::CCopyStampPositionInfo Paint(ZelStampCanvas canvas, tagZelPoint source, tagZelPoint destination,
                                     const zel::CCopyStampInfo* stroke, ZelBrushMask& brush);
@@ -88,10 +93,13 @@ class CZelCopyStampServer : public CZelObject {
 
  private:
   bool CanDeleteDust() const { return hasDustList_ && dustHistory_->IsEmpty() && history_->IsEmpty(); }
-  ZelError TakeBack(CZelImage& image, const History& records, History::Move move);
+  ZelError Replay(CZelImage& image, size_t first, size_t end);
+  ZelError TakeBack(CZelImage& image, size_t left, History::Move move);
 
   tagZelSize photoSize_{};
   CZelStampMask mask_;
   zel::ZelRef<History> dustHistory_;
   bool hasDustList_ = false;
+  ZelCoveredPixels covered_;
+  std::unique_ptr<zel::WorkBudget> budget_;
 };

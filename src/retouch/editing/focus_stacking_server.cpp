@@ -17,6 +17,7 @@ ZelError CZelFocusStackingServer::SetMaskParamsEx(uint32_t, uint32_t size, uint3
 
 CCopyStampPositionInfo CZelFocusStackingServer::PaintFrom(CZelImage& image, CZelImage& second, tagZelPoint source,
                                                           tagZelPoint destination, const CCopyStampInfo* stroke) {
+  ForgetBudget();  // no develop plays this
   CCopyStampPositionInfo position = Paint(ZelStampCanvas(image, &second), source, destination, stroke, gainMask_);
   position.brushSize = gainMask_.size();
   position.strength = gainMask_.strength();
@@ -29,7 +30,7 @@ ZelError CZelFocusStackingServer::ApplyStampWith2Image(CZelImage* image, CZelIma
   if (!image) return kZelError_NullPointer;
   const CCopyStampPositionInfo painted = PaintFrom(*image, second, source, destination, nullptr);
   history_->AddTwoImageStampRecord(geometry(), painted.brushSize, painted.strength, WithinReach(source),
-                                   WithinReach(destination), painted.savedArea, painted.changedRect, painted.applied);
+                                   WithinReach(destination), painted.changedRect, painted.applied);
   return painted.applied ? kZelError_None : kZelError_DataMissing;
 }
 
@@ -40,13 +41,6 @@ ZelError CZelFocusStackingServer::ApplyLineStampWith2Image(CZelImage* image, CZe
   if (!stroke) return kZelError_PartMissing;
   history_->AddPosition(PaintFrom(*image, second, source, destination, stroke));
   return kZelError_None;
-}
-
-// The saved areas of the record still hold: nothing here outlives the picture that it was painted on.
-ZelError CZelFocusStackingServer::Replay(CZelImage& image, const History& next) {
-  if (!second_) return kZelError_NullPointer;
-  const Rect whole = Rect::Of(ValidSizeOf(image));
-  return CZelCopyStampApplyer(whole.size(), whole, next, &*converter_).ApplyWith2Image(image, *second_, whole);
 }
 
 std::vector<CZelCopyStampServer::Edited> CZelFocusStackingServer::Commit() {

@@ -17,7 +17,8 @@ class CZelFocusStackingServer final : public CZelCopyStampServer {
  private:
   ~CZelFocusStackingServer() override = default;
   void LoadHistories(ICZelPropertyContainer& settings) override;
-  ZelError Replay(CZelImage& image, const History& next) override;
+  CZelImage* SecondImage() override { return second_.get(); }
+  void PayForHistory(zel::WorkBudget&) const override {}  // nothing of it is stored
   zel::CCopyStampPositionInfo PaintFrom(CZelImage& image, CZelImage& second, tagZelPoint source,
                                         tagZelPoint destination, const zel::CCopyStampInfo* stroke);
 

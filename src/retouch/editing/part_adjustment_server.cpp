@@ -20,6 +20,7 @@ bool CZelPartAdjustmentServer::SelectGroup(uint32_t group) {
   if (group > kZelPartGroupCount) return false;
   history_ = group == 0 ? MakeZel<CZelPartAdjustmentHistoryData>() : groups_[group - 1];
   selected_ = group;
+  ForgetBudget();
   return true;
 }
 
@@ -67,22 +68,36 @@ void CZelPartAdjustmentServer::TakeBrushFrom(const CZelCopyStampServer& other) {
   if (const auto* parts = dynamic_cast<const CZelPartAdjustmentServer*>(&other)) brush_ = parts->brush_;
 }
 
+void CZelPartAdjustmentServer::PayForHistory(WorkBudget& budget) const {
+  PayForLight(budget, *history_, converter_->scaledSize());
+}
+
 // What is recorded has to show in every develop.
-ZelError CZelPartAdjustmentServer::CheckStroke() const {
+ZelError CZelPartAdjustmentServer::PayForStroke(const CCopyStampInfo* stroke, tagZelPoint point) {
   if (selected_ == 0) return kZelError_PartMissing;
-  return brush_.radius() > LargestBrushRadius(converter_->scaledSize()) ? kZelError_OutOfMemory : kZelError_None;
+  const int64_t radius = brush_.radius();
+  const Size whole = converter_->scaledSize();
+  if (radius > LargestBrushRadius(whole)) return kZelError_OutOfMemory;
+  const Point to = PixelOf(ToFPoint(WithinReach(point))),
+              from = stroke ? PixelOf(stroke->positions.back().destination) : to;
+  if (stroke && from == to) return kZelError_None;
+  const CCopyStampInfo* last = history_->GetCurrentRecord();
+  if (!last || last->positions.back().brushSize != brush_.size) PayForBrush(Budget(), radius);
+  PayForLightPosition(Budget(), stroke ? std::optional<LineWalk>({{from, to}, radius}) : std::nullopt, radius, whole);
+  return kZelError_None;
 }
 
 ZelError CZelPartAdjustmentServer::ApplyStamp(CZelImage*, tagZelPoint, tagZelPoint point) {
-  if (const ZelError error = CheckStroke(); error != kZelError_None) return error;
+  if (const ZelError error = PayForStroke(nullptr, point); error != kZelError_None) return error;
   history_->AddPartAdjustmentRecord(geometry(), WithinReach(point), brush_.size, brush_.strength, 1);
   modified_ = true;
   return kZelError_None;
 }
 
 ZelError CZelPartAdjustmentServer::ApplyLineStamp(CZelImage*, tagZelPoint, tagZelPoint point) {
-  if (const ZelError error = CheckStroke(); error != kZelError_None) return error;
-  if (!OpenStroke(CCopyStampInfo::kPartAdjustment)) return kZelError_PartMissing;
+  const CCopyStampInfo* stroke = OpenStroke(CCopyStampInfo::kPartAdjustment);
+  if (!stroke) return kZelError_PartMissing;
+  if (const ZelError error = PayForStroke(stroke, point); error != kZelError_None) return error;
   history_->AddPosition(CCopyStampPositionInfo::SingleValue(WithinReach(point), brush_.size, brush_.strength, 1));
   modified_ = true;
   return kZelError_None;

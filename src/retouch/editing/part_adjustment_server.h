@@ -21,12 +21,14 @@ class CZelPartAdjustmentServer final : public CZelCopyStampServer {
   // To the value that changes nothing.
   ZelError ResetGroupProperty(ZelPropertyID id);
 
-  // The brush has no shape, and no picture is looked at. 3 for a brush that is too large for the photo.
+  // The brush has no shape, and no picture is looked at. 3 also for a brush that is too large for the photo.
   ZelError SetMaskParams(uint32_t, uint32_t) override { return kZelError_PartMissing; }
   ZelError SetMaskParamsEx(uint32_t shape, uint32_t size, uint32_t strength) override;
   void TakeBrushFrom(const CZelCopyStampServer& other) override;
   ZelError ApplyStamp(CZelImage*, tagZelPoint, tagZelPoint point) override;
   ZelError ApplyLineStamp(CZelImage*, tagZelPoint, tagZelPoint point) override;
+  // A stroke that could not be shown goes again.
+  void TakeLastPositionOut() { history_->DropLastPosition(), ForgetBudget(); }
   ZelError ApplyDustReduction(CZelImage&, uint32_t, tagZelPoint) override { return kZelError_PartMissing; }
   ZelError Revert(CZelImage*) override { return MoveIf(history_->CanUndo(), History::Move::RevertAll); }
   ZelError Undo(CZelImage*) override { return MoveIf(history_->CanUndo(), History::Move::Undo); }
@@ -43,7 +45,8 @@ class CZelPartAdjustmentServer final : public CZelCopyStampServer {
   void LoadHistories(ICZelPropertyContainer& settings) override;
   void TurnHistories(zel::ZelQuarterTurn direction) override;
   ZelError MoveIf(bool possible, History::Move move);
-  ZelError CheckStroke() const;
+  void PayForHistory(zel::WorkBudget& budget) const override;
+  ZelError PayForStroke(const zel::CCopyStampInfo* stroke, tagZelPoint point);
   CZelRecipe& Settings() const;
 
   std::array<zel::ZelRef<CZelPartAdjustmentHistoryData>, kZelPartGroupCount> groups_;

@@ -2,7 +2,6 @@
 
 #include "proc/detail/colour_moire.h"
 #include "retouch/line_walk.h"
-#include "retouch/parts/stroke_mask.h"
 #include "step/step_chain.h"
 
 using namespace zel;
@@ -11,9 +10,10 @@ namespace {
 
 using Canvas = CZelPartAdjustmentApplyer::Canvas;
 
-ZelPartAdjustmentMask MaskOf(const Canvas& canvas, const CZelPartAdjustmentHistoryData& group) {
+ZelPartAdjustmentMask MaskOf(const Canvas& canvas, const CZelPartAdjustmentHistoryData& group,
+                             ZelPartBrushes& brushes) {
   const Size size = ValidSizeOf(canvas.image);
-  return {group, {canvas.offset.x, canvas.offset.y, size.width, size.height}, canvas.whole};
+  return {group, {canvas.offset.x, canvas.offset.y, size.width, size.height}, canvas.whole, brushes};
 }
 
 // A picture that the moire group reads, and the corner of the canvas that it begins at.
@@ -47,11 +47,12 @@ MoireInput MakePartReducedImage(const Canvas& canvas, const Rect& strokes) {
   return {*part, place};
 }
 
-void ReduceMoire(const Canvas& canvas, const RgbView16& pixels, const CZelPartAdjustmentHistoryData& group) {
+void ReduceMoire(const Canvas& canvas, const RgbView16& pixels, const CZelPartAdjustmentHistoryData& group,
+                 ZelPartBrushes& brushes) {
   CZelRecipe& settings = group.groupRecipe();
   const uint32_t level = settings.GetOr(prop::PartAdjustmentMoireReduction, 2);
   if (level == 0 || settings.StateOf(prop::PartAdjustmentMoireReduction) == 0) return;
-  const ZelPartAdjustmentMask mask = MaskOf(canvas, group);
+  const ZelPartAdjustmentMask mask = MaskOf(canvas, group, brushes);
   if (mask.bounds().empty()) return;
   const Rect all = Rect::Of(pixels.size());
   const MoireInput unblended(canvas.unblended ? *canvas.unblended : canvas.image, all);
@@ -63,10 +64,10 @@ void ReduceMoire(const Canvas& canvas, const RgbView16& pixels, const CZelPartAd
 }
 
 void AdjustTones(const Canvas& canvas, const RgbView16& pixels, const CZelPartAdjustmentHistoryData& group,
-                 ZelPartTones& tones) {
+                 ZelPartTones& tones, ZelPartBrushes& brushes) {
   const ZelPartSettings settings = ZelPartSettings::Of(group.groupRecipe());
   if (settings == ZelPartSettings{}) return;
-  const ZelPartAdjustmentMask mask = MaskOf(canvas, group);
+  const ZelPartAdjustmentMask mask = MaskOf(canvas, group, brushes);
   if (mask.bounds().empty()) return;
   tones.Prepare(settings);
   mask.ForEachTile([&](const Rect& tile, Plane<const uint16_t> weights) {
@@ -80,9 +81,9 @@ ZelError CZelPartAdjustmentApplyer::ApplyPartAdjustments(const Canvas& canvas, c
   const auto pixels = RgbView16::Of(canvas.image, RgbView16::Grey::Taken);
   if (!pixels) return kZelError_NotSupported;
   return Guarded([&] {
-    if (groups[kZelMoireGroup]) ReduceMoire(canvas, *pixels, *groups[kZelMoireGroup]);
+    if (groups[kZelMoireGroup]) ReduceMoire(canvas, *pixels, *groups[kZelMoireGroup], brushes_);
     for (size_t group = 0; group < tones_.size(); ++group)
-      if (groups[group]) AdjustTones(canvas, *pixels, *groups[group], tones_[group]);
+      if (groups[group]) AdjustTones(canvas, *pixels, *groups[group], tones_[group], brushes_);
     return kZelError_None;
   });
 }

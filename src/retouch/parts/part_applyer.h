@@ -1,10 +1,11 @@
 // Paints the groups of part adjustments onto a picture or a part of it: the moire group first, then the others in
-// their order. Develops use one for a request; editing keeps one, so that its tables serve every move of the brush.
+// their order. Develops use one for a request; editing keeps one, so that its tables and brushes serve every move.
 #pragma once
 
 #include "property/retouching/stamp_history.h"
 #include "retouch/parts/part_groups.h"
 #include "retouch/parts/part_tones.h"
+#include "retouch/parts/stroke_mask.h"
 #include "run/property_server.h"
 
 class CZelPartAdjustmentApplyer {
@@ -29,4 +30,5 @@ class CZelPartAdjustmentApplyer {
 
  private:
   std::array<ZelPartTones, kZelMoireGroup> tones_;
+  ZelPartBrushes brushes_;
 };

@@ -6,7 +6,6 @@
 #include "base/parallel.h"
 #include "base/scratch.h"
 #include "base/vectorised.h"
-#include "retouch/line_walk.h"
 
 using namespace zel;
 
@@ -14,8 +13,6 @@ namespace {
 
 constexpr int32_t kTileWidth = 512, kTileHeight = 64;
 constexpr int32_t kBlurReach = 4;  // two rounds of five taps
-// See WorkBudget. Eight weights are combined in the time of one blend.
-constexpr uint64_t kWeightsPerUnit = 8, kDabCost = 256, kRowCost = 8, kWeightCost = 4;
 
 // Both planes have one size.
 ZEL_VECTORISED void CombineDab(const WeightGrid& dab, Point first, Plane<uint16_t> mask, bool adds) {
@@ -57,6 +54,8 @@ Plane<uint16_t> BlurPartMask(Plane<uint16_t> mask, Plane<uint16_t> scratch) {
 
 bool Meet(const Rect& a, const Rect& b) { return !a.Intersect(b).empty(); }
 
+ZelPartBrush BrushOf(const CCopyStampPositionInfo& position) { return {position.brushSize, position.strength}; }
+
 }  // namespace
 
 int64_t ZelPartBrush::radius() const { return size + ToInt<int64_t>(strength / 100.0 * size); }
@@ -73,42 +72,87 @@ WeightGrid zel::BuildPartBrushDab(const ZelPartBrush& brush) {
   });
 }
 
-ZelPartAdjustmentMask::ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const Rect& area, Size whole)
-    : area_(Rect::Of(area.size())) {
-  WorkBudget budget(whole);
-  for (int32_t index = 0; index <= history.current(); ++index) {
-    std::optional<Point> previous;
-    for (const CCopyStampPositionInfo& position : history.records()[static_cast<size_t>(index)].positions) {
-      const Point point = PixelOf(position.destination, {area.x, area.y});
-      if (previous != point)
-        Add({previous.value_or(point), point, !previous, {}, nullptr}, {position.brushSize, position.strength}, whole,
-            budget);
-      previous = point;
+void zel::PayForLightPosition(WorkBudget& budget, const std::optional<LineWalk>& way, int64_t radius, Size whole) {
+  if (radius > LargestReplayedRadius(whole)) throw CZelException(kZelError_OutOfMemory);
+  const int64_t side = 2 * radius + 1, height = std::min(side, whole.height);
+  const LineWalk::Range dabs =
+      way ? way->DabsWithin(Grown(Rect::Of(whole), radius + kBlurReach)) : LineWalk::Range{0, 1};
+  budget.Spend(
+      static_cast<double>(dabs.end - dabs.first),
+      price::kLight + static_cast<double>(height) * price::kLightRow +
+          static_cast<double>(WorkBudget::AreaOf({std::min(side, whole.width), height})) * price::kLightWeight);
+}
+
+void zel::PayForLight(WorkBudget& budget, const CZelCopyStampHistoryData& history, Size whole) {
+  int64_t known = -1;  // the brush that has its weights
+  for (size_t index = 0; index < static_cast<size_t>(history.current() + 1); ++index) {
+    const CCopyStampInfo &record = history.records()[index], &painted = history.PaintedAs(index);
+    for (size_t i = 0; i < record.positions.size(); ++i) {
+      const auto way = WayTo(i, record, painted, BrushOf(painted.positions[i]).radius());
+      if (i != 0 && !way) continue;
+      const int64_t radius = BrushOf(record.positions[i]).radius();
+      PayForLightPosition(budget, way, radius, whole);
+      if (std::exchange(known, radius) != radius) PayForBrush(budget, radius);
     }
   }
 }
 
-void ZelPartAdjustmentMask::Add(Segment segment, const ZelPartBrush& brush, Size whole, WorkBudget& budget) {
-  const int64_t radius = brush.radius();
-  if (radius > LargestReplayedRadius(whole)) throw CZelException(kZelError_OutOfMemory);
-  segment.reach = Grown(SweptArea(segment.from, segment.to, radius), kBlurReach).Intersect(area_);
-  if (segment.reach.empty()) return;
+const WeightGrid* ZelPartBrushes::Find(const ZelPartBrush& brush) {
+  if (const auto known = dabs_.find(brush); known != dabs_.end()) return &known->second;
+  const auto radius = static_cast<uint64_t>(brush.radius());
+  const uint64_t bytes = (radius + 1) * (2 * radius + 1) * sizeof(uint16_t);
+  if (!dabs_.empty() && bytes_ + bytes > mostBytes_) return nullptr;
+  const WeightGrid* dab = &dabs_.emplace(brush, BuildPartBrushDab(brush)).first->second;
+  bytes_ += bytes;
+  return dab;
+}
 
-  const int64_t side = 2 * radius + 1;
-  const Size drawn{std::min(side, area_.width), std::min(side, area_.height)};
-  const auto [first, end] = LineWalk(segment.from, segment.to, radius).DabsWithin(Grown(area_, radius + kBlurReach));
-  budget.SpendWork(
-      static_cast<uint64_t>(end - first + 1),
-      WorkBudget::AreaOf(drawn) / kWeightsPerUnit + static_cast<uint64_t>(drawn.height) * kRowCost + kDabCost);
-  auto dab = dabs_.find(brush);
-  if (dab == dabs_.end()) {
-    budget.SpendWork(WorkBudget::AreaOf({side, side}), kWeightCost);
-    budget.SpendMemory(WorkBudget::AreaOf({side, radius + 1}), sizeof(uint16_t));
-    dab = dabs_.emplace(brush, BuildPartBrushDab(brush)).first;
+ZelPartAdjustmentMask::ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const Rect& area, Size whole,
+                                             ZelPartBrushes& brushes)
+    : area_(Rect::Of(area.size())) {
+  WorkBudget budget(whole);
+  PayForLight(budget, history, whole);
+  for (size_t index = 0; index < static_cast<size_t>(history.current() + 1); ++index) {
+    const CCopyStampInfo &record = history.records()[index], &painted = history.PaintedAs(index);
+    for (size_t i = 0; i < record.positions.size(); ++i) {
+      const auto way = WayTo(i, record, painted, BrushOf(painted.positions[i]).radius(), {area.x, area.y});
+      if (i == 0 || way)
+        Add({PixelOf(record.positions[i].destination, {area.x, area.y}), way, {}, nullptr},
+            BrushOf(record.positions[i]), brushes);
+    }
   }
-  segment.dab = &dab->second;
+}
+
+void ZelPartAdjustmentMask::Add(Segment segment, const ZelPartBrush& brush, ZelPartBrushes& brushes) {
+  segment.reach =
+      Grown(SweptArea(segment.way ? segment.way->line().from : segment.to, segment.to, brush.radius()), kBlurReach)
+          .Intersect(area_);
+  if (segment.reach.empty()) return;
+  segment.dab = brushes.Find(brush);
+  if (!segment.dab) {
+    DrawSegments();
+    brushes.Forget();
+    segment.dab = brushes.Find(brush);
+  }
   bounds_ = Enclosing(bounds_, segment.reach);
   segments_.push_back(segment);
+}
+
+void ZelPartAdjustmentMask::DrawSegments() {
+  if (segments_.empty()) return;
+  const Rect all = Grown(area_, kBlurReach);
+  const tagZelRect size = all.Record();
+  if (!drawn_) {
+    drawn_ = MakePlaneBuffer<uint16_t>(WorkBudget::AreaOf(all.size()));
+    std::fill_n(drawn_.get(), WorkBudget::AreaOf(all.size()), 0);
+  }
+  const Plane<uint16_t> mask(drawn_.get(), size.width * ptrdiff_t{sizeof(uint16_t)}, size.width, size.height);
+  Check(ParallelRows(size.height, [&](int32_t begin, int32_t end) {
+    const Rect rows{all.x, all.y + begin, all.width, end - begin};
+    for (const Segment& segment : segments_) Draw(segment, rows, mask.Rows(begin, end));
+  }));
+  segments_.clear();
+  drawnBounds_ = bounds_;
 }
 
 // `mask` shows `place`. False when no dab reaches it.
@@ -119,14 +163,13 @@ bool ZelPartAdjustmentMask::Draw(const Segment& segment, const Rect& place, Plan
     if (part.empty()) return false;
     const tagZelRect to = Rect{part.x - place.x, part.y - place.y, part.width, part.height}.Record();
     CombineDab(*segment.dab, {part.x - square.x, part.y - square.y}, mask.Part(to.x, to.y, to.width, to.height),
-               segment.begins);
+               !segment.way);
     return true;
   };
-  if (segment.begins) return stamp(segment.to);
-  const LineWalk walk(segment.from, segment.to, radius);
-  const LineWalk::Range dabs = walk.DabsWithin(Grown(place, radius));
+  if (!segment.way) return stamp(segment.to);
+  const LineWalk::Range dabs = segment.way->DabsWithin(Grown(place, radius));
   bool drawn = false;
-  for (int64_t dab = dabs.first; dab < dabs.end; ++dab) drawn |= stamp(walk[dab]);
+  for (int64_t dab = dabs.first; dab < dabs.end; ++dab) drawn |= stamp((*segment.way)[dab]);
   return drawn;
 }
 
@@ -137,15 +180,22 @@ void ZelPartAdjustmentMask::ForEachTile(const TileFunction& use) const {
     for (const Segment& segment : segments_)
       if (Meet(segment.reach, band)) near.push_back(&segment);
     for (int64_t x = band.x; x < band.right(); x += kTileWidth) {
-      Rect tile;  // shrunk to what the strokes reach
+      Rect tile = drawnBounds_.Intersect({x, band.y, kTileWidth, band.height});  // shrunk to what the strokes reach
       for (const Segment* segment : near)
         tile = Enclosing(tile, segment->reach.Intersect({x, band.y, kTileWidth, band.height}));
       if (tile.empty()) continue;
       const Rect place = Grown(tile, kBlurReach);
       const tagZelRect size = place.Record();
       const Plane<uint16_t> mask(cells, kStride * sizeof *cells, size.width, size.height);
-      std::fill_n(cells, kStride * size.height, 0);
-      bool drawn = false;
+      bool drawn = Meet(drawnBounds_, tile);
+      if (drawn) {
+        for (int32_t y = 0; y < size.height; ++y)
+          std::copy_n(&drawn_[static_cast<size_t>((place.y + y + kBlurReach) * (area_.width + 2 * kBlurReach) +
+                                                  place.x + kBlurReach)],
+                      size.width, mask[y]);
+      } else {
+        std::fill_n(cells, kStride * size.height, 0);
+      }
       for (const Segment* segment : near)
         if (Meet(segment->reach, tile)) drawn |= Draw(*segment, place, mask);
       if (drawn) use(tile, BlurPartMask(mask, {cells + kCells, mask.rowBytes(), size.width, size.height}));

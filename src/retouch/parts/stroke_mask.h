@@ -1,6 +1,6 @@
-// The weights that the strokes of a part-adjustment group paint. There is never a mask of the whole picture: it is
-// drawn tile by tile, only where strokes are, and handed on while it is in the cache. A weight depends on its place
-// alone, so a part of the picture gets those of the whole.
+// The weights that the strokes of a part-adjustment group paint. They are drawn tile by tile, only where strokes are,
+// and handed on while they are in the cache; there is a mask of the whole picture only when its brushes together would
+// need more memory. A weight depends on its place alone, so a part of the picture gets those of the whole.
 #pragma once
 
 #include <functional>
@@ -8,7 +8,9 @@
 #include <vector>
 
 #include "base/plane.h"
+#include "base/plane_memory.h"
 #include "property/retouching/stamp_history.h"
+#include "retouch/line_walk.h"
 #include "retouch/weight_grid.h"
 #include "retouch/work_budget.h"
 
@@ -24,13 +26,31 @@ namespace zel {
 
 WeightGrid BuildPartBrushDab(const ZelPartBrush& brush);
 
+// Pays for the strokes of a group that count, in a picture of size `whole`; and for one more position of a record.
+void PayForLight(WorkBudget& budget, const CZelCopyStampHistoryData& history, Size whole);
+void PayForLightPosition(WorkBudget& budget, const std::optional<LineWalk>& way, int64_t radius, Size whole);
+
 }  // namespace zel
+
+// The weights of brushes, kept from one mask to the next.
+class ZelPartBrushes {
+ public:
+  explicit ZelPartBrushes(uint64_t mostBytes = 1 << 28) : mostBytes_(mostBytes) {}
+  // Null when there is no room for another brush until those that are kept are forgotten.
+  const zel::WeightGrid* Find(const ZelPartBrush& brush);
+  void Forget() { dabs_.clear(), bytes_ = 0; }
+
+ private:
+  std::map<ZelPartBrush, zel::WeightGrid> dabs_;
+  uint64_t mostBytes_, bytes_ = 0;
+};
 
 class ZelPartAdjustmentMask {
  public:
   // Of the strokes that count, within `area` of a picture of size `whole`. Throws 3 for strokes that would take too
-  // much time or memory.
-  ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const zel::Rect& area, zel::Size whole);
+  // much time. `brushes` serve one mask at a time.
+  ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const zel::Rect& area, zel::Size whole,
+                        ZelPartBrushes& brushes);
 
   // Around all weights that are not 0; it counts from the corner of the area, as tiles do.
   const zel::Rect& bounds() const { return bounds_; }
@@ -42,15 +62,18 @@ class ZelPartAdjustmentMask {
  private:
   // The first dab of a stroke, which adds to what is there, or a line of dabs that only raise it.
   struct Segment {
-    zel::Point from, to;
-    bool begins;
+    zel::Point to;
+    std::optional<zel::LineWalk> way;
     zel::Rect reach;
     const zel::WeightGrid* dab;
   };
-  void Add(Segment segment, const ZelPartBrush& brush, zel::Size whole, zel::WorkBudget& budget);
+  void Add(Segment segment, const ZelPartBrush& brush, ZelPartBrushes& brushes);
+  void DrawSegments();
   static bool Draw(const Segment& segment, const zel::Rect& place, zel::Plane<uint16_t> mask);
 
   zel::Rect area_, bounds_;
   std::vector<Segment> segments_;
-  std::map<ZelPartBrush, zel::WeightGrid> dabs_;
+  // What segments have drawn that made room for others, within the area and the reach of the filter around it.
+  zel::PlaneBuffer<uint16_t> drawn_;
+  zel::Rect drawnBounds_;
 };

@@ -10,8 +10,6 @@ using namespace zel;
 
 namespace {
 
-constexpr uint64_t kComparisonCost = 2, kWeightCost = 4;
-
 // Also when they only touch.
 bool ZelRectsMeet(const Rect& a, const Rect& b) {
   return !a.empty() && !b.empty() && a.x <= b.right() && b.x <= a.right() && a.y <= b.bottom() && b.y <= a.bottom();
@@ -62,18 +60,31 @@ std::vector<std::vector<size_t>> SortIntoWaves(const CZelCopyStampHistoryData& h
   return waves;
 }
 
-// Plays records on a canvas that has a budget. Its brushes keep their weights from one position to the next.
+int64_t RadiusOf(const CCopyStampPositionInfo& position, bool fromSecond) {
+  if (!fromSecond) return CZelStampMask::RadiusOf(position.brushSize);
+  CZelStampGainMask brush;
+  brush.SetParams(position.brushSize, position.strength);
+  return brush.radius();
+}
+
+// A brush that was too large to paint with has painted nothing.
+bool HasPainted(const CCopyStampPositionInfo& position, int64_t radius, Size whole) {
+  return position.applied || radius <= LargestBrushRadius(whole);
+}
+
+// Plays records that are paid for. Its brushes keep their weights from one position to the next.
 class RecordPlayer {
  public:
   // `whole` is the picture that the canvas is a part of.
   RecordPlayer(const ZelStampCanvas& canvas, Size whole) : canvas_(canvas), whole_(whole) {}
 
-  void ApplyRecord(const CCopyStampInfo& record) {
+  void ApplyRecord(const CZelCopyStampHistoryData& history, size_t index) {
+    const CCopyStampInfo& record = history.records()[index];
     if (record.IsDustRepair()) {
-      ReplayDustReductionPosition({canvas_.image, canvas_.origin, whole_, *canvas_.budget}, record.positions.back(),
-                                  record.kind);
+      if (canvas_.covered) canvas_.covered->Save(canvas_.to, CopyStampArea::Of(record).destination);
+      ReplayDustReductionPosition({canvas_.image, canvas_.origin, whole_}, record.positions.back(), record.kind);
     } else {
-      ApplyCopyStampRecord(record);
+      ApplyCopyStampRecord(record, history.PaintedAs(index));
     }
   }
 
@@ -87,20 +98,14 @@ class RecordPlayer {
     return plain_;
   }
 
-  void ApplyCopyStampRecord(const CCopyStampInfo& record) {
-    std::optional<Point> previous;
-    for (const CCopyStampPositionInfo& position : record.positions) {
-      const Point destination = PixelOf(position.destination, canvas_.origin);
+  void ApplyCopyStampRecord(const CCopyStampInfo& record, const CCopyStampInfo& painted) {
+    for (size_t i = 0; i < record.positions.size(); ++i) {
+      const CCopyStampPositionInfo& position = record.positions[i];
       ZelBrushMask& brush = BrushOf(record, position);
-      // A brush that was too large to paint with has painted nothing.
-      if (brush.radius() <= (position.applied ? LargestReplayedRadius : LargestBrushRadius)(whole_)) {
-        if (!brush.HasWeights())
-          canvas_.budget->SpendWork(WorkBudget::AreaOf(SquareAround({}, brush.radius()).size()), kWeightCost);
-        ZelStampPosition(canvas_, PixelOf(position.source, canvas_.origin), destination, previous, brush);
-      } else if (position.applied) {
-        throw CZelException(kZelError_OutOfMemory);
-      }
-      previous = destination;
+      if (HasPainted(position, brush.radius(), whole_))
+        ZelStampPosition(
+            canvas_, PixelOf(position.source, canvas_.origin), PixelOf(position.destination, canvas_.origin),
+            WayTo(i, record, painted, RadiusOf(painted.positions[i], canvas_.fromSecond), canvas_.origin), brush);
     }
   }
 
@@ -111,6 +116,24 @@ class RecordPlayer {
 };
 
 }  // namespace
+
+void zel::PayForStamps(WorkBudget& budget, const CZelCopyStampHistoryData& history, size_t first, size_t end,
+                       Size whole, bool fromSecond, double pixel) {
+  int64_t known = -1;  // the brush that has its weights
+  for (size_t index = first; index < end; ++index) {
+    const CCopyStampInfo &record = history.records()[index], &painted = history.PaintedAs(index);
+    if (record.IsDustRepair()) PayForSpot(budget, record.positions.back(), whole);
+    if (record.kind != CCopyStampInfo::kCopyStamp) continue;
+    for (size_t i = 0; i < record.positions.size(); ++i) {
+      const int64_t radius = RadiusOf(record.positions[i], fromSecond);
+      if (!HasPainted(record.positions[i], radius, whole)) continue;
+      if (radius > LargestReplayedRadius(whole)) throw CZelException(kZelError_OutOfMemory);
+      if (std::exchange(known, radius) != radius) PayForBrush(budget, radius);
+      ZelPayForStampPosition(budget, whole, WayTo(i, record, painted, RadiusOf(painted.positions[i], fromSecond)),
+                             radius, record.brushShape != CZelStampMask::kSoft, pixel);
+    }
+  }
+}
 
 CopyStampArea CopyStampArea::Of(const CCopyStampInfo& record) {
   if (record.kind == CCopyStampInfo::kCopyStamp) return AreaOfStroke(record);
@@ -140,7 +163,7 @@ void CZelCopyStampApplyer::SelectRecords() {
     const CopyStampArea area = CopyStampArea::Of(history_.records()[index]);
     const bool isShown = ZelRectsMeet(area.destination, request_);
     if (!isShown) {
-      budget_.SpendWork(read.size(), kComparisonCost);
+      budget_.Spend(static_cast<double>(read.size()), price::kComparison);
       if (std::ranges::none_of(read, [&](const Rect& rect) { return ZelRectsMeet(area.destination, rect); })) continue;
     }
     selected_.push_back(index);
@@ -156,7 +179,7 @@ void CZelCopyStampApplyer::Register(const CopyStampArea& area) {
   const Rect source = area.source.Intersect(picture_);
   bounds_ = Enclosing(Enclosing(bounds_, source), area.destination.Intersect(picture_));
   if (source.empty() || request_.Contains(source)) return;
-  budget_.SpendWork(affected_.size(), kComparisonCost);
+  budget_.Spend(static_cast<double>(affected_.size()), price::kComparison);
   if (std::ranges::none_of(affected_, [&](const Rect& known) { return known.Contains(source); }))
     affected_.push_back(source);
 }
@@ -175,12 +198,14 @@ ZelError CZelCopyStampApplyer::Apply(CZelImage& image, const CZelImage* second, 
   constexpr size_t kSortedTogether = 256;  // each is compared with all before it
   return Guarded([&] {
     const ZelStampCanvas canvas = MakeCanvas(image, second, rect);
+    PayForStamps(budget_, history_, 0, static_cast<size_t>(history_.current() + 1), picture_.size(), canvas.fromSecond,
+                 curve_ ? price::kCurvedPixel : price::kStampedPixel);
     RecordPlayer alone(canvas, picture_.size());
     for (size_t first = 0; first < selected_.size(); first += kSortedTogether) {
       const auto some = std::span(selected_).subspan(first, std::min(kSortedTogether, selected_.size() - first));
       for (const std::vector<size_t>& wave : SortIntoWaves(history_, some)) {
         if (wave.size() == 1) {
-          alone.ApplyRecord(history_.records()[wave[0]]);
+          alone.ApplyRecord(history_, wave[0]);
         } else {
           ApplySideBySide(canvas, wave);
         }
@@ -190,21 +215,26 @@ ZelError CZelCopyStampApplyer::Apply(CZelImage& image, const CZelImage* second, 
   });
 }
 
-// Each record gets brushes of its own, so that what is paid does not depend on the workers.
 void CZelCopyStampApplyer::ApplySideBySide(const ZelStampCanvas& canvas, std::span<const size_t> wave) const {
   Check(ParallelRows(static_cast<int32_t>(wave.size()), [&](int32_t begin, int32_t end) {
-    for (int32_t i = begin; i < end; ++i)
-      RecordPlayer(canvas, picture_.size()).ApplyRecord(history_.records()[wave[static_cast<size_t>(i)]]);
+    RecordPlayer player(canvas, picture_.size());
+    for (int32_t i = begin; i < end; ++i) player.ApplyRecord(history_, wave[static_cast<size_t>(i)]);
   }));
 }
 
-ZelError CZelCopyStampApplyer::ApplyOneByOne(CZelImage& image, const Rect& rect, const BeforeRecord& before) {
+ZelError CZelCopyStampApplyer2::Apply(CZelImage& image, const CZelImage* second, size_t first, size_t end) {
   return Guarded([&] {
-    const ZelStampCanvas canvas = MakeCanvas(image, nullptr, rect);
-    RecordPlayer player(canvas, picture_.size());
-    for (const size_t index : selected_) {
-      before(index, budget_);
-      player.ApplyRecord(history_.records()[index]);
+    ZelStampCanvas canvas(image, second);
+    const Size whole = canvas.to.size();
+    WorkBudget budget(whole);
+    PayForStamps(budget, history_, first, end, whole, canvas.fromSecond);
+    canvas.converter = converter_;
+    canvas.budget = &budget;
+    canvas.covered = &covered_;
+    RecordPlayer player(canvas, whole);
+    for (size_t index = first; index < end; ++index) {
+      covered_.Begin(index, whole);
+      player.ApplyRecord(history_, index);
     }
     return kZelError_None;
   });

@@ -2,7 +2,6 @@
 // part, and from what an earlier stamp left there: the applyer finds those records, and the areas that they read.
 #pragma once
 
-#include <functional>
 #include <span>
 #include <vector>
 
@@ -16,6 +15,10 @@ struct CopyStampArea {
   Rect destination, source;
   static CopyStampArea Of(const CCopyStampInfo& record);
 };
+
+// Pays for the records of a history from `first` to before `end`, played on a picture of size `whole`.
+void PayForStamps(WorkBudget& budget, const CZelCopyStampHistoryData& history, size_t first, size_t end, Size whole,
+                  bool fromSecond = false, double pixel = price::kStampedPixel);
 
 }  // namespace zel
 
@@ -39,10 +42,6 @@ class CZelCopyStampApplyer {
   ZelError ApplyWith2Image(CZelImage& image, const CZelImage& second, const zel::Rect& rect) {
     return Apply(image, &second, rect);
   }
-  // As ApplyToImage, one record after the other: `before` sees the picture as each of them finds it, and pays for what
-  // it does.
-  using BeforeRecord = std::function<void(size_t index, zel::WorkBudget& budget)>;
-  ZelError ApplyOneByOne(CZelImage& image, const zel::Rect& rect, const BeforeRecord& before);
 
  private:
   void SelectRecords();
@@ -60,4 +59,20 @@ class CZelCopyStampApplyer {
   std::vector<size_t> selected_;  // in the order of the history
   std::vector<zel::Rect> affected_;
   zel::Rect bounds_;
+};
+
+// Plays records one after the other on a whole picture, and saves what they cover.
+class CZelCopyStampApplyer2 {
+ public:
+  CZelCopyStampApplyer2(const CZelCopyStampHistoryData& history, const CZelCopyStampCoordinateAxisConverter* converter,
+                        ZelCoveredPixels& covered)
+      : history_(history), converter_(converter), covered_(covered) {}
+  // Those from `first` to before `end`; a second picture as above. 7 for a picture that is no RgbView16, 3 for a
+  // history that would take too long.
+  ZelError Apply(CZelImage& image, const CZelImage* second, size_t first, size_t end);
+
+ private:
+  const CZelCopyStampHistoryData& history_;
+  const CZelCopyStampCoordinateAxisConverter* const converter_;
+  ZelCoveredPixels& covered_;
 };

@@ -11,6 +11,7 @@ class ZelBrushMask {
   virtual int64_t radius() const = 0;
   // Its lines are painted in one sweep, not dab by dab.
   virtual bool IsHard() const { return false; }
+  virtual bool IsEmpty() const { return false; }
   bool HasWeights() const { return weights_.has_value(); }
   const zel::WeightGrid& Weights();
 
@@ -35,6 +36,7 @@ class CZelStampMask final : public ZelBrushMask {
   static constexpr int64_t RadiusOf(uint32_t size) { return 3 * int64_t{size} / 2; }
   int64_t radius() const override { return RadiusOf(size_); }
   bool IsHard() const override { return shape_ != kSoft; }
+  bool IsEmpty() const override { return shape_ == kSoft && size_ == 0; }
 
  private:
   uint16_t WeightAt(double distance) const override;

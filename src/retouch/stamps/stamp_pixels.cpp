@@ -6,15 +6,12 @@
 #include "base/parallel.h"
 #include "base/scratch.h"
 #include "base/vectorised.h"
-#include "retouch/line_walk.h"
 
 using namespace zel;
 
 namespace {
 
-// What things cost beside the plain blend of a pixel; see WorkBudget.
-constexpr uint64_t kRowCost = 64, kCurveCost = 128, kSegmentCost = 4;
-constexpr uint64_t kWorthWorkers = 1 << 18;
+constexpr double kWorthWorkers = 3e5;  // nanoseconds
 
 Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
 Point CornerOf(const Rect& rect) { return {rect.x, rect.y}; }
@@ -49,13 +46,12 @@ class Copy {
   // False when there is nothing to do.
   bool Run() const {
     if (area_.empty()) return false;
-    const uint64_t cost = (WorkBudget::AreaOf(area_.size()) * (canvas_.curve ? kCurveCost : 1)) +
-                          static_cast<uint64_t>(area_.height) * kRowCost;
-    if (canvas_.budget) canvas_.budget->SpendWork(cost);
+    const double work = static_cast<double>(WorkBudget::AreaOf(area_.size())) *
+                        (canvas_.curve ? price::kCurvedPixel : price::kStampedPixel);
     const bool overlaps = !Moved(area_, offset_).Intersect(area_).empty();
     const auto rows = static_cast<int32_t>(area_.height);
     Check(ParallelRows(rows, [&](int32_t begin, int32_t end) { BlendRows(begin, end, overlaps); },
-                       {.workers = overlaps || cost < kWorthWorkers ? 1 : 0}));
+                       {.workers = overlaps || work < kWorthWorkers ? 1 : 0}));
     return true;
   }
 
@@ -98,29 +94,20 @@ class Copy {
   Rect area_;
 };
 
-// A stamp goes on without its saved area.
-ZelStampResult AboutToChange(const ZelStampCanvas& canvas, const Rect& rect) {
-  ZelStampResult result;
-  result.changed = rect.Intersect(Rect::Of(canvas.to.size()));
-  if (!canvas.savesAreas || result.changed.empty()) return result;
-  const ZelError error = Guarded([&] {
-    result.savedArea = CopyOfArea(canvas.image, result.changed);
-    return kZelError_None;
-  });
-  if (error != kZelError_OutOfMemory) Check(error);
-  return result;
-}
-
 // `offset` leads from the source to the destination.
 bool Dab(const ZelStampCanvas& canvas, Point centre, Point offset, const WeightGrid& brush) {
   const Point corner = CornerOf(SquareAround(centre, brush.size().width / 2));
-  return Copy(canvas, corner - offset, corner, brush).Run();
+  const Copy copy(canvas, corner - offset, corner, brush);
+  if (canvas.covered) canvas.covered->Save(canvas.to, copy.area());
+  return copy.Run();
 }
 
-ZelStampResult ZelStampLine(const ZelStampCanvas& canvas, Point from, Point to, Point offset, const WeightGrid& brush) {
-  const int64_t radius = brush.size().width / 2;
-  ZelStampResult result = AboutToChange(canvas, SweptArea(from, to, radius));
-  const LineWalk walk(from, to, radius);
+Rect AreaOfLine(const ZelStampCanvas& canvas, const LineWalk& walk, const WeightGrid& brush) {
+  return SweptArea(walk.line().from, walk.line().to, brush.size().width / 2).Intersect(Rect::Of(canvas.to.size()));
+}
+
+ZelStampResult ZelStampLine(const ZelStampCanvas& canvas, const LineWalk& walk, Point offset, const WeightGrid& brush) {
+  ZelStampResult result{.changed = AreaOfLine(canvas, walk, brush)};
   for (int64_t dab = 0; dab < walk.count() && Dab(canvas, walk[dab], offset, brush); ++dab) result.done = true;
   return result;
 }
@@ -163,11 +150,15 @@ WeightGrid ZelBuildSegmentMask(const Rect& area, Point from, Point to, const Wei
   return mask;
 }
 
-ZelStampResult ZelStampLineWithSegmentMask(const ZelStampCanvas& canvas, Point from, Point to, Point offset,
+ZelStampResult ZelStampLineWithSegmentMask(const ZelStampCanvas& canvas, const LineWalk& walk, Point offset,
                                            const WeightGrid& brush) {
-  ZelStampResult result = AboutToChange(canvas, SweptArea(from, to, brush.size().width / 2));
+  const auto& [from, to] = walk.line();
+  ZelStampResult result{.changed = AreaOfLine(canvas, walk, brush)};
   if (result.changed.empty()) return result;
-  if (canvas.budget) canvas.budget->SpendWork(WorkBudget::AreaOf(result.changed.size()), kSegmentCost);
+  // A long thin line changes little of the rectangle around it.
+  const auto [first, end] = walk.DabsWithin(Grown(result.changed, brush.size().width));
+  for (int64_t dab = first; canvas.covered && dab < end; ++dab)
+    canvas.covered->Save(canvas.to, SquareAround(walk[dab], brush.size().width * 5 / 8 + 2));
   const WeightGrid segment = ZelBuildSegmentMask(result.changed, from, to, brush);
   const Point corner = CornerOf(result.changed);
   result.done = Copy(canvas, corner - offset, corner, segment).Run();
@@ -193,18 +184,32 @@ ZelStampCanvas::ZelStampCanvas(CZelImage& picture, const CZelImage* second)
 
 ZelStampResult ZelStampCopy(const ZelStampCanvas& canvas, Point source, Point destination, const WeightGrid& weights) {
   const Copy copy(canvas, source, destination, weights);
-  ZelStampResult result = AboutToChange(canvas, copy.area());
-  result.done = copy.Run();
-  return result;
+  if (canvas.covered) canvas.covered->Save(canvas.to, copy.area());
+  return {.done = copy.Run(), .changed = copy.area()};
 }
 
 ZelStampResult ZelStampPosition(const ZelStampCanvas& canvas, Point source, Point destination,
-                                std::optional<Point> previous, ZelBrushMask& brush) {
+                                const std::optional<LineWalk>& way, ZelBrushMask& brush) {
   const WeightGrid& weights = brush.Weights();
-  if (!previous || *previous == destination) {
+  if (!way || (brush.IsHard() && way->line().from == way->line().to)) {
     const Point half{brush.radius(), brush.radius()};
     return ZelStampCopy(canvas, source - half, destination - half, weights);
   }
-  return (brush.IsHard() ? ZelStampLineWithSegmentMask : ZelStampLine)(canvas, *previous, destination,
-                                                                       destination - source, weights);
+  return (brush.IsHard() ? ZelStampLineWithSegmentMask : ZelStampLine)(canvas, *way, destination - source, weights);
+}
+
+void ZelPayForStampPosition(WorkBudget& budget, Size whole, const std::optional<LineWalk>& way, int64_t radius,
+                            bool isHard, double pixel) {
+  const int64_t side = 2 * radius + 1, height = std::min(side, whole.height);
+  const auto pixels = [](Size size) { return static_cast<double>(WorkBudget::AreaOf(size)); };
+  double dabs = 1;
+  if (way && isHard) {
+    const Rect line = SweptArea(way->line().from, way->line().to, radius).Intersect(Rect::Of(whole));
+    budget.Spend(pixels(line.size()), price::kLinePixel + pixel);
+  } else if (way) {
+    const auto [first, end] = way->DabsWithin(Grown(Rect::Of(whole), radius));
+    dabs = static_cast<double>(end - first);
+  }
+  budget.Spend(dabs, price::kStamp + static_cast<double>(height) * price::kStampedRow +
+                         pixels({std::min(side, whole.width), height}) * pixel);
 }

@@ -5,7 +5,9 @@
 #include <optional>
 
 #include "retouch/coordinate_converter.h"
+#include "retouch/line_walk.h"
 #include "retouch/rgb_view.h"
+#include "retouch/stamps/covered_pixels.h"
 #include "retouch/stamps/curve_blend.h"
 #include "retouch/stamps/stamp_masks.h"
 #include "retouch/work_budget.h"
@@ -23,14 +25,13 @@ struct ZelStampCanvas {
   const CZelCopyStampCoordinateAxisConverter* converter = nullptr;  // keeps stamps out of empty corners
   zel::Point origin;                                                // of the canvas in the converter's picture
   const zel::BlendCurve* curve = nullptr;
-  zel::WorkBudget* budget = nullptr;
-  bool savesAreas = false;
+  zel::WorkBudget* budget = nullptr;    // for the gaps of a lens
+  ZelCoveredPixels* covered = nullptr;  // saves what is about to change
 };
 
 struct ZelStampResult {
   bool done = false;  // something of it lay inside the picture
   zel::Rect changed;
-  CZelImage::Ref savedArea;  // that rectangle as it was, when the canvas saves areas and there was memory for it
 };
 
 // Blends the pixels from the corner `source` on over those from the corner `destination` on, as far as both lie inside
@@ -38,7 +39,10 @@ struct ZelStampResult {
 ZelStampResult ZelStampCopy(const ZelStampCanvas& canvas, zel::Point source, zel::Point destination,
                             const zel::WeightGrid& weights);
 
-// One position of a stroke: a dab, or the line to it from the `previous` destination, along which the source keeps its
-// offset. A line of dabs ends at the first one that lies outside the picture.
+// One position of a stroke: a dab, or the line that leads to it, along which the source keeps its offset. A line of
+// dabs ends at the first one that lies outside the picture.
 ZelStampResult ZelStampPosition(const ZelStampCanvas& canvas, zel::Point source, zel::Point destination,
-                                std::optional<zel::Point> previous, ZelBrushMask& brush);
+                                const std::optional<zel::LineWalk>& way, ZelBrushMask& brush);
+// Pays for one with a brush of `radius`, anywhere in a picture of size `whole`. A pixel has one of two prices.
+void ZelPayForStampPosition(zel::WorkBudget& budget, zel::Size whole, const std::optional<zel::LineWalk>& way,
+                            int64_t radius, bool isHard, double pixel = zel::price::kStampedPixel);

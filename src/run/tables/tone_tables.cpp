@@ -24,7 +24,7 @@ namespace {
 
 using Slot = ZelCacheSlot;
 
-constexpr uint32_t kWide = 131072, kCurve = 65536, kPreviewWide = 2048, kPreviewCurve = 1024;  // entries
+constexpr uint32_t kWide = 131072, kCurve = 65536;  // entries
 
 class Table {
  public:
@@ -52,7 +52,6 @@ struct Settings {
   bool blends;
   ZelToneHeader header{};
   kZelImageSrc imageSource;
-  bool preview;
 
   Settings(CZelProcessData& process, ICZelPropertyContainer& source);
 };
@@ -91,22 +90,15 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   if (straight) levels.middle = static_cast<uint32_t>(std::max(middle, 0) / 4);
 
   imageSource = run.imageSource;
-  const bool hdrOutput = run.hdrSubMode == 2 && source.HasValue(kZelPropertyRunHDRInformation);
-  preview = !gamutTable && hdrMode == 0 && !hdrOutput &&
-            (imageSource == kZelImageSrc_Thumbnail || imageSource == kZelImageSrc_DCFThumbnail);
 }
 
-// Builds the tables that are missing.
+// Builds the tables that are missing. A photo keeps them for its thumbnail and the full view alike.
 class ToneTableBuilder {
  public:
   ToneTableBuilder(CZelProcessData& process, const Settings& settings) : process_(process), s(settings) {}
 
   ZelError Build() {
-    if (s.preview) {
-      AddPreviewTables();
-    } else {
-      AddTables();
-    }
+    AddTables();
     // Side by side; stored in the order in which they were asked for, up to the first that failed.
     std::vector<ZelError> errors(jobs_.size());
     Check(ParallelRows(static_cast<int32_t>(jobs_.size()), [&](int32_t begin, int32_t end) {
@@ -143,33 +135,20 @@ class ToneTableBuilder {
     job.build = std::move(build);
     jobs_.push_back(std::move(job));
   }
-  void AddCurves(Slot first, uint32_t entries, uint32_t kind) {
-    for (int channel = 0; channel < 4; ++channel) {
-      const auto slot = static_cast<Slot>(static_cast<int>(first) + channel);
-      Add({slot}, entries, [this, kind](Job& job) { BuildCurve(job, kind); });
-    }
-  }
 
   void AddTables() {
     Add({Slot::ToneTable, Slot::GainTable}, kWide, [this](Job& job) { BuildMainTable(job); });
-    Add({Slot::DepthTable}, kWide, [this](Job& job) { BuildDepthTable(job, s.blends); });
+    Add({Slot::DepthTable}, kWide, [this](Job& job) { BuildDepthTable(job); });
     Add({Slot::ChromaTable}, kCurve, [this](Job& job) { BuildCurve(job, kZelCurveKind_SignedWide); });
     if (s.hdrMode != 0) {
       const bool whole = s.imageSource == kZelImageSrc_FullView || s.imageSource == kZelImageSrc_Preview;
       Add({whole ? Slot::SecondToneTable : Slot::SecondPreviewToneTable}, kWide,
           [this, whole](Job& job) { BuildSecondTable(job, whole ? 1 : 0); });
     }
-    AddCurves(Slot::UserCurve, kCurve, kZelCurveKind_PointsWide);
-  }
-
-  void AddPreviewTables() {
-    Add({Slot::PreviewToneTable, Slot::PreviewGainTable}, kPreviewWide, [this](Job& job) {
-      if (s.straight) return BuildStraightCurve(job, kZelCurveKind_12Bit);
-      BuildToneTable(job, job.tables[0].table, s.levels.white, 511, 1023, 0);
-    });
-    Add({Slot::DepthTable}, kWide, [this](Job& job) { BuildDepthTable(job, false); });
-    Add({Slot::ChromaTable}, kCurve, [this](Job& job) { BuildCurve(job, kZelCurveKind_SignedWide); });
-    AddCurves(Slot::PreviewUserCurve, kPreviewCurve, kZelCurveKind_Points);
+    for (int channel = 0; channel < 4; ++channel) {
+      const auto slot = static_cast<Slot>(static_cast<int>(Slot::UserCurve) + channel);
+      Add({slot}, kCurve, [this](Job& job) { BuildCurve(job, kZelCurveKind_PointsWide); });
+    }
   }
 
   void BuildCurve(Job& job, uint32_t kind) const {
@@ -180,13 +159,13 @@ class ToneTableBuilder {
   }
 
   // The gain table stays as it is, all 0.
-  void BuildStraightCurve(Job& job, uint32_t kind) const {
+  void BuildStraightCurve(Job& job) const {
     ZelCurvePoints& points = job.record.points;
     points.count = 2;
     points.x[0] = points.y[0] = 0;
     points.x[1] = points.y[1] = 16384;
     job.record.shadow = job.record.highlight = 0;
-    BuildCurve(job, kind);
+    BuildCurve(job, kZelCurveKind_12BitWide);
   }
 
   ZelToneRequest RequestFor(const Job& job, uint32_t white, uint32_t clipFlag) const {
@@ -221,7 +200,7 @@ class ToneTableBuilder {
       for (int32_t i = 0; i < gain.count(); ++i) gain.entries()[i] = static_cast<uint32_t>(i);
       return;
     }
-    if (s.straight) return BuildStraightCurve(job, kZelCurveKind_12BitWide);
+    if (s.straight) return BuildStraightCurve(job);
     BuildToneTable(job, tone, s.levels.white, 32767, 65535, s.gamutTable ? 1 : s.clipFlag);
     if (!s.blends || s.gamutTable) return;
     const uint32_t stretched = StretchedWhite(s.levels.white);
@@ -231,7 +210,7 @@ class ToneTableBuilder {
     BlendToneTables({tone.entries(), kWide}, {second.entries(), kWide});
   }
 
-  void BuildDepthTable(Job& job, bool blends) const {
+  void BuildDepthTable(Job& job) const {
     const Table& table = job.tables[0].table;
     ZelCurvePoints& points = job.record.points;
     if (s.hdrMode != 0) return ZelFillBaseToneCurve(table.entries(), table.count(), s.model);
@@ -257,7 +236,7 @@ class ToneTableBuilder {
       ZelBuildToneTable12To14(RequestFor(job, white, s.clipFlag), SpanOf(to), outputLow, outputHigh);
     };
     build(table, s.levels.white);
-    if (!blends) return;
+    if (!s.blends) return;
     const uint32_t limited = LimitedWhite(s.levels, s.middle, s.modelIndex);
     const Table second(kWide);
     if (limited != s.levels.white) build(second, limited);

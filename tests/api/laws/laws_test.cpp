@@ -10,6 +10,7 @@
 
 #include "tests/api/laws/careless_host.h"
 #include "tests/api/laws/host.h"
+#include "tests/api/retouching/retouched_photo.h"
 
 namespace zel::test::laws {
 namespace {
@@ -206,7 +207,7 @@ void DoAnything(Host& host, Dice& dice) {
     case 2: {
       Request request = dice.Whole();
       if (dice.OneIn(2)) request.part = dice.PartOf(host.Size(), request.divisor);
-      if (host.photo.Has(kRawThumbnail) && dice.OneIn(4)) request = {.source = kZelImageSrc_Thumbnail};
+      if (dice.OneIn(4)) request = {.source = kZelImageSrc_Thumbnail};
       host.Develop(request);
       return;
     }
@@ -260,7 +261,7 @@ TEST_P(Laws, HistoryDoesNotMatter) {
   ForSeeds(5, [&](Dice& dice) {
     Host host(photo()), fresh(photo());
     for (uint32_t count = 2 + dice.Below(12); count > 0; --count) DoAnything(host, dice);
-    const Request request = dice.Whole();
+    const Request request = dice.OneIn(4) ? Request{.source = kZelImageSrc_Thumbnail} : dice.Whole();
     const Picture picture = host.Develop(request);
     fresh.TakeSettingsOf(host);
     ASSERT_TRUE(AreSame(picture, fresh.Develop(request))) << host.calls() << "\nand the fresh photo:" << fresh.calls();
@@ -516,6 +517,71 @@ TEST_P(Laws, ThreadsDevelopAndSaveTheSamePhoto) {
 }
 
 // Every call comes back, and the file is still the photo that it was. ZEL_LAW_SEED=S prints the calls.
+// The picture under the brush is the truth, also for dust and for lines whose source lies on them.
+TEST_P(Laws, WhateverAHandPaintsDevelopsTurnsAndGoesBack) {
+  constexpr int kSmoothed = 40;  // of 65535: the weights of local light are smoothed in rows first, whatever the pose
+  ForSeeds(1, [&](Dice& dice) {
+    RetouchedPhoto hand(photo().bytes, photo().fileName);
+    const auto point = [&](tagZelSize size) {
+      return tagZelPoint{static_cast<int32_t>(dice.Below(size.width)), static_cast<int32_t>(dice.Below(size.height))};
+    };
+    const auto line = [&] {
+      std::vector<tagZelPoint> points;
+      for (uint32_t count = 1 + dice.Below(4); count > 0; --count) points.push_back(point(hand.Size()));
+      return points;
+    };
+    const auto brush = [&] { return 1 + dice.Below(dice.OneIn(4) ? 150 : 25); };
+    const test::Picture plain = hand.Develop();
+    ASSERT_EQ(ZelStartCopyStampProcessEx(hand.server, 1), kZelError_None);
+    for (uint32_t stroke = 0; stroke < 6; ++stroke) {
+      ASSERT_EQ(ZelSelectPartAdjustmentGroup(hand.server, 1 + dice.Below(5)), kZelError_None);
+      hand.Brush({plain}, brush(), dice.Below(101), line());
+    }
+    ASSERT_EQ(ZelEndCopyStampProcess(hand.server), kZelError_None);
+
+    test::Picture start = hand.Develop(), picture = hand.Develop();
+    ASSERT_EQ(ZelStartCopyStampProcess(hand.server), kZelError_None);
+    for (uint32_t stroke = 0; stroke < 12; ++stroke) {
+      const std::vector<tagZelPoint> points = line();
+      const tagZelPoint a = points[0], b = dice.OneIn(2) ? points.back() : point(hand.Size());
+      ASSERT_EQ(ZelSetCopyStampMask(hand.server, dice.Below(2), brush()), kZelError_None);
+      for (const tagZelPoint& p : points) {
+        const tagZelPoint source{p.x + (b.x - a.x) / 3 + 1, p.y + (b.y - a.y) / 3};
+        const ZelError error =
+            (&p == points.data() ? ZelApplyCopyStamp : ZelApplyLineCopyStamp)(hand.server, H(picture), source, p);
+        ASSERT_TRUE(error == kZelError_None || error == kZelError_DataMissing) << error;
+      }
+      if (!dice.OneIn(4)) continue;
+      const uint32_t clockwise = dice.Below(2);
+      ASSERT_EQ(Set(hand.server, kZelPropertyQuarterTurn, clockwise), kZelError_None);
+      start = Turned(start, clockwise ? 90 : 270), picture = Turned(picture, clockwise ? 90 : 270);
+    }
+    const test::Picture painted = picture->Duplicate();
+    ASSERT_EQ(ZelRevertCopyStamp(hand.server, H(picture)), kZelError_None);
+    EXPECT_EQ(Farthest(picture, start), 0);
+    ASSERT_EQ(ZelApplyAllCopyStamp(hand.server, H(picture)), kZelError_None);
+    EXPECT_EQ(Farthest(picture, painted), 0);
+    while (ZelUndoCopyStamp(hand.server, H(picture)) == kZelError_None) {
+    }
+    EXPECT_EQ(Farthest(picture, start), 0);
+    ASSERT_EQ(ZelApplyAllCopyStamp(hand.server, H(picture)), kZelError_None);
+    ASSERT_EQ(ZelEndCopyStampProcess(hand.server), kZelError_None);
+    hand.SaveAndReopen();
+
+    const auto orientation = Get<uint32_t>(hand.server, kZelPropertyOrientation);
+    for (const uint32_t turn : {90, 180, 270, 0}) {
+      hand.Turn((orientation + turn) % 360);
+      EXPECT_LE(Farthest(hand.Develop(), Turned(painted, turn)), kSmoothed) << turn;
+    }
+    ASSERT_EQ(ZelStartCopyStampProcess(hand.server), kZelError_None);
+    constexpr auto kStamps = kZelProcessSequenceType_CopyStamp;
+    picture = hand.GoOn(hand.Develop({}, nullptr, nullptr, kStamps, kZelProcessLV_1st), kStamps, kZelProcessLV_2nd);
+    EXPECT_LE(Farthest(picture, painted), kSmoothed);
+    ASSERT_EQ(ZelRevertCopyStamp(hand.server, H(picture)), kZelError_None);
+    EXPECT_LE(Farthest(picture, start), kSmoothed);
+  });
+}
+
 TEST_P(Laws, ACarelessHostDoesNoHarm) {
   ForSeeds(2, [&](Dice& dice) {
     Host host(photo()), other(dice.From(Photos()));

@@ -179,6 +179,25 @@ TEST_P(Dust, GoesByTheListInOneCall) {
 
 using DustList = Started;
 
+TEST_F(DustList, OnePictureServesAllThatIsDue) {
+  const DustyPhoto photo(FileKind::Jpeg);
+  const Picture picture = photo.OnTheSensor();
+  Handle faces;
+  ASSERT_EQ(ZelCreateFaceInfoArray(&faces), kOk);
+  ASSERT_EQ(ZelSetPropertyData(photo.server, kZelPropertyFaceInfo, 0, 0, faces), kOk);
+  ASSERT_EQ(Set(photo.server, kZelPropertyAutoBrightness, 2u), kOk);
+  for (const ZelPropertyID id : {kZelPropertyAutoBrightness, kZelPropertyDustDeleteActive})
+    ASSERT_EQ(ZelSetPropertyState(photo.server, id, 1), kOk);
+  uint32_t due = 0;
+  ASSERT_EQ(ZelIsSetupProcessParameterNeeded(photo.server, &due), kOk);
+  EXPECT_EQ(due, 1u);
+  ASSERT_EQ(ZelSetupProcessParameter(photo.server, 0, nullptr, H(picture), nullptr), kOk);
+  ASSERT_EQ(ZelIsSetupProcessParameterNeeded(photo.server, &due), kOk);
+  EXPECT_EQ(due, 0u);
+  ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyAutoBrightness, 0), kOk);
+  ExpectGone(photo, kListed, kUnlisted);
+}
+
 TEST_F(DustList, SparesFacesAndTellsWhatItDid) {
   const DustyPhoto photo(FileKind::Jpeg);
   const auto folder = photo.folder.path() / "a%s%n b";

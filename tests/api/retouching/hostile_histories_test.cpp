@@ -32,7 +32,7 @@ const Case kCases[] = {
      }},
     {"a new large brush each time", 1, 3000,
      [](auto&, auto& p, int n) {
-       p.brushSize = 200 + n % 400, p.destination = {9, 9.0 + n % 2};
+       p.brushSize = 1000 + n % 300, p.destination = {9, 9.0 + n % 2};
      },
      true},
     {"angles that are none", 4, 1,
@@ -63,7 +63,7 @@ void Store(const RetouchedPhoto& photo, const Case& spoilt, uint32_t kind, uint3
     record.kind = kind, record.brushShape = shape;
     for (int32_t i = 0; i < spoilt.positions; ++i) {
       record.positions.push_back(parts ? CCopyStampPositionInfo::SingleValue({40, 40}, 10, 50, 1)
-                                       : CCopyStampPositionInfo::Stamp({300, 200}, {40, 40}, 10, nullptr, {}, 1));
+                                       : CCopyStampPositionInfo::Stamp({300, 200}, {40, 40}, 10, {}, 1));
       spoilt.spoil(record, record.positions.back(), number++);
     }
     history->AddRecord(std::move(record));

@@ -128,6 +128,36 @@ TEST_P(LaterDevelops, FollowTurnsAndSizes) {
   }
 }
 
+// Soft stamps whose source lies on their own line copy what they have just left, so that their order shows.
+TEST_P(LaterDevelops, HaveTheirLongLinesInEveryPose) {
+  const tagZelPoint from[] = {{130, 60}, {370, 210}, {200, 280}}, to[] = {{330, 120}, {180, 180}, {160, 90}};
+  for (const uint32_t painted : {0, 90}) {
+    photo_.reset();
+    photo().Turn(painted);
+    const Picture plain = photo().Develop();
+    Picture picture = photo().Develop();
+    ASSERT_EQ(ZelStartCopyStampProcessEx(photo().server, edits() == Edits::Parts), kZelError_None);
+    for (size_t i = 0; i < 3; ++i) {
+      tagZelPoint a = from[i], b = to[i];
+      if (painted) a = {RetouchedPhoto::kHeight - 1 - a.y, a.x}, b = {RetouchedPhoto::kHeight - 1 - b.y, b.x};
+      if (edits() == Edits::Stamps) {
+        photo().Stamp(picture, 0, 15, {(b.x - a.x) * 3 / 10, (b.y - a.y) * 3 / 10}, {a, b});
+      } else {
+        picture = photo().Brush({plain}, 15, 50, {a, b});
+      }
+    }
+    // The mode goes on in another pose.
+    ASSERT_EQ(Set(photo().server, kZelPropertyQuarterTurn, 1u), kZelError_None);
+    ASSERT_EQ(ZelEndCopyStampProcess(photo().server), kZelError_None);
+    photo().SaveAndReopen();
+    // Weights of local adjustments are smoothed in rows first.
+    for (const uint32_t turn : {0, 90, 180, 270}) {
+      photo().Turn((painted + turn) % 360);
+      EXPECT_LE(Farthest(photo().Develop(), Turned(picture, turn)), edits() == Edits::Parts ? 40 : 0) << turn;
+    }
+  }
+}
+
 TEST_P(LaterDevelops, ShowInTheLaterLevelOfAPreview) {
   const Painted painted = Paint(photo(), edits());
   const Picture first = photo().Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);

@@ -19,6 +19,12 @@ inline int At(const Picture& picture, int32_t x, int32_t y, size_t colour) {
   return RgbView16::Of(*picture)->planes[colour][y][x];
 }
 
+inline Picture Turned(const Picture& picture, uint32_t degrees) {
+  ZelHandle turned = nullptr;
+  EXPECT_EQ(ZelRotateImage(H(picture), degrees, 0, 0, nullptr, &turned), kZelError_None);
+  return Adopt(turned);
+}
+
 // The largest difference between a picture and the part of another that begins at `corner`.
 inline int Farthest(const Picture& part, const Picture& whole, Point corner = {}) {
   if (!part || !whole) return INT32_MAX;

@@ -11,12 +11,6 @@ namespace {
 constexpr ZelError kOk = kZelError_None;
 using Stamping = Started;
 
-Picture Turned(const Picture& picture, uint32_t degrees) {
-  ZelHandle turned = nullptr;
-  EXPECT_EQ(ZelRotateImage(H(picture), degrees, 0, 0, nullptr, &turned), kOk);
-  return Adopt(turned);
-}
-
 std::array<uint32_t, 5> Capability(ZelHandle photo) {
   std::array<uint32_t, 5> can{9, 9, 9, 9, 9};
   EXPECT_EQ(ZelGetCopyStampCapability(photo, &can[0], &can[1], &can[2], &can[3], &can[4]), kOk);
@@ -141,6 +135,18 @@ TEST_F(Stamping, NothingIsLostAndNothingComesBack) {
       {"reset: what was not committed goes, the brush stays",
        [&](auto& p, Picture& picture) {
          EXPECT_EQ(ZelStartCopyStampProcessEx(p.server, 0), kOk);
+         Picture dropped = picture->Duplicate();
+         second(p, dropped);
+         EXPECT_EQ(ZelResetCopyStampProcess(p.server), kOk);
+         EXPECT_EQ(ZelApplyCopyStamp(p.server, H(picture), {300, 200}, {100, 100}), kOk);
+       }},
+      {"reset after local light",
+       [&](auto& p, Picture& picture) {
+         EXPECT_EQ(ZelEndCopyStampProcess(p.server), kOk);
+         EXPECT_EQ(ZelStartCopyStampProcessEx(p.server, 1), kOk);
+         EXPECT_EQ(ZelApplyCopyStamp(p.server, H(picture), {1, 1}, {9, 9}), kZelError_PartMissing);
+         EXPECT_EQ(ZelApplyLineCopyStamp(p.server, H(picture), {1, 1}, {9, 9}), kZelError_PartMissing);
+         restart(p);
          Picture dropped = picture->Duplicate();
          second(p, dropped);
          EXPECT_EQ(ZelResetCopyStampProcess(p.server), kOk);

@@ -93,9 +93,7 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, t
     return;
   }
 
-  tones_ = MakeRawToneTables(*process, {.preview = source != kZelImageSrc_FullView,
-                                        .linear = run.GetOr(prop::LinearTone, 0) == 1,
-                                        .withoutFirst = params.whiteBalanceOnly});
+  tones_ = MakeRawToneTables(*process, params.whiteBalanceOnly);
   params.firstTone = tones_.first.get();
   params.secondTone = tones_.second.get();
   params.chroma = tones_.chroma.get();

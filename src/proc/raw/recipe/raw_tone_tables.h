@@ -1,5 +1,4 @@
-// The tone tables of a run in the one form that the kernels of the RAW stage read. The process data hold each curve as
-// a fine table, a coarse one for previews, or both.
+// The tone tables of a run in the one form that the kernels of the RAW stage read.
 #pragma once
 
 #include <memory>
@@ -18,15 +17,8 @@ struct RawToneTables {
   PlaneBuffer<int32_t> chroma;  // 65536 entries
 };
 
-// How to read the tables, besides that a preview prefers the coarse ones.
-struct RawToneOptions {
-  bool preview = false;
-  bool linear = false;        // the coarse first table is read without interpolation
-  bool withoutFirst = false;  // values are doubled instead
-};
-
-// Throws 224 when one of the curves has no table at all.
-RawToneTables MakeRawToneTables(const CZelProcessData& process, const RawToneOptions& options);
+// Without the first table values are doubled. Throws 224 when the process data lack one.
+RawToneTables MakeRawToneTables(const CZelProcessData& process, bool withoutFirst);
 
 // What kernels read for a table of `values` that ends early or is missing: the last entry, or twice the value.
 OwnedToneTable MakeRawToneTable(std::span<const uint32_t> values);

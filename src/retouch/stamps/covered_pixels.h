@@ -1,0 +1,62 @@
+// What edits covered, so that they can be taken back: while somebody edits, and in memory only. A record goes back as a
+// whole, so each of its pixels is saved once, when it is about to change for the first time.
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "property/retouching/stamp_record.h"
+#include "retouch/rgb_view.h"
+
+class ZelCoveredPixels {
+ public:
+  // Records are numbered as in their history, and known from the first that began here on.
+  bool Knows(size_t record) const { return record >= first_ && record < end(); }
+  size_t first() const { return first_; }
+
+  // ---- before a record changes a picture ----
+  // It begins, on a picture of this size; what it and later ones covered is forgotten.
+  void Begin(size_t record, zel::Size picture);
+  // It goes on.
+  void Continue(size_t record, zel::Size picture);
+  // Without memory all is forgotten.
+  void Save(const zel::RgbView16& picture, const zel::Rect& rect);
+
+  // ---- back ----
+  // Whether a record can go back by itself. Of a long session only the last ones can; what lies under all of them
+  // stays.
+  bool Holds(size_t record) const { return Knows(record) && record >= firstHeld_; }
+  // 96 for a picture of another size.
+  void Restore(size_t record, const zel::RgbView16& picture) const;
+  void RestoreAll(const zel::RgbView16& picture) const;
+
+  // ---- with the history ----
+  void KeepRecords(size_t count);
+  void RotateQuarterTurn(zel::ZelQuarterTurn direction) {
+    turned_ = (turned_ + (direction == zel::ZelQuarterTurn::Clockwise ? 90 : 270)) % 360;
+  }
+  // What the first records covered on a picture that was just made, and the others here.
+  void TakeFirst(const ZelCoveredPixels& played);
+
+ private:
+  static constexpr int64_t kSide = 32;
+  struct Tile {
+    uint16_t samples[3][kSide][kSide];
+  };
+  // By their place in the picture as it lay when the first of them was saved.
+  using Tiles = std::unordered_map<int64_t, std::shared_ptr<const Tile>>;
+
+  size_t end() const { return first_ + records_.size(); }
+  void Forget(size_t next);
+  void Drop(Tiles& record) { heldTiles_ -= record.size(), record = {}; }
+  template <class Move>
+  void ForEachRow(int64_t tile, const zel::RgbView16& picture, Move&& move) const;
+  void Restore(const Tiles& tiles, const zel::RgbView16& picture) const;
+
+  size_t first_ = 0, firstHeld_ = 0, heldTiles_ = 0;
+  Tiles start_;  // before the first of the records
+  std::vector<Tiles> records_;
+  zel::Size whole_;
+  int turned_ = 0;  // clockwise, since then
+};
