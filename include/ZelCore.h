@@ -70,12 +70,12 @@ ZEL_RESULT_ENUM(ZelError){
     kZelError_Stopped = 5,              /* stopped through the progress callback */
     kZelError_BadSignature = 6,         /* bad signature or version of serialised data */
     kZelError_NotSupported = 7,         /* wrong kind of object, property absent, or not supported */
-    kZelError_NoPackageServer = 8,      /* no image server could be made on a package stream */
+    kZelError_NoPackageServer = 8,      /* the file is no package */
     kZelError_ModuleMissing = 10,       /* a module, entry or handle that the operation calls on is absent */
     kZelError_PartMissing = 12,         /* a part that the operation needs is absent */
     kZelError_DataMissing = 13,         /* required data are missing */
     kZelError_FileNotRead = 14,         /* the file could not be read */
-    kZelError_ImageFileNotOpened = 32,  /* the image file cannot be opened for storing settings in it */
+    kZelError_ImageFileNotOpened = 32,  /* no settings can be stored: the file does not open, or is of another kind */
     kZelError_FileNotFound = 34,        /* file not found */
     kZelError_NeedsFile = 35,           /* RAW data in a TIFF file are developed from a file stream only */
     kZelError_ReadPastEnd = 39,         /* a read asked for more than the stream holds, or stored text does not parse */
@@ -1182,9 +1182,9 @@ ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame 
                                         void** record, uint32_t* size);
 /* Frees such a record. */
 ZEL_API ZelError ZelReleaseRawMovieParam(void* record, uint32_t size);
-/* Appends lens restoration data to a package file and stores its settings. */
+/* Appends lens restoration data to a package file and stores its settings; 8 for any other file. */
 ZEL_API ZelError ZelOutputQIPFromCVXData(uint64_t reserved, ZelHandle restorationStream, ZelHandle packageStream);
-/* Prepares a package file: stores camera and lens data and its settings in it. */
+/* Prepares a package file, an OR3 file named ".qip" (else 8): stores camera and lens data and its settings in it. */
 ZEL_API ZelError ZelSetupQIPFile(const ZelWChar* path);
 /* Hands a block of lens data to the library, which then prefers it. It corrects the RAW files without points of their
    own that are opened afterwards, and others after ZelRefreshEachResourceData. */

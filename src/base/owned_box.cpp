@@ -232,8 +232,10 @@ void ReplaceOwnedBox(EditableFile& file, const BoxUserType& userType, ByteView c
   } catch (...) {
     EditableFileSource source(file);
     const auto counts = FindOwnedBox(source, userType);
-    if (counts && counts->start < appended) file.SetLength(appended);  // still the old content
-    throw;
+    if (!counts || counts->start != appended) {  // still the old content
+      file.SetLength(appended);
+      throw;
+    }
   }
   // The new content is in the file already; where this fails, the next change tidies up.
   BestEffort(Guarded([&] {

@@ -14,6 +14,7 @@ struct DecodeRequest {
   uint16_t fullSlices = 0, sliceWidth = 0, lastSliceWidth = 0;
   uint64_t frameOffset = 0;
   uint64_t frameLength = 0;
+  uint64_t pictureEnd = UINT64_MAX;            // what the source holds behind it is no part of any picture
   uint32_t outputWidth = 0, outputHeight = 0;  // used when both are set
   bool wholeFrame = false;                     // decode in one go, with interpolated colour
 };

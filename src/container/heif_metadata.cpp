@@ -45,7 +45,21 @@ void HeifMetadata::Describe(CMetaDataSetter& setter, CZelPropertyContainer& data
   if (!exifIsCameras_) StoreBytes(data, kZelPropertyXMPData, reader_->XmpPacket());
 }
 
+// Pictures inside the Exif block were found by their place in it; hosts look for them in the file.
+void HeifMetadata::PlaceImages(CZelPropertyContainer& data) {
+  const auto exif = reader_->ExifPlace();
+  for (const Property<ZelImageAreaRecord> which :
+       {prop::ReducedImageArea, prop::PreviewImageArea, prop::ThumbnailImageArea}) {
+    ZelImageAreaRecord image;
+    if (data.Get(which, &image) != kZelError_None || image.size == 0) continue;
+    image.offset = exif ? *exif + image.offset : 0;
+    if (!exif) image.size = 0;
+    Store(data, which, image);
+  }
+}
+
 ZelError HeifMetadata::Finish(CZelPropertyContainer& data, ZelError status) {
+  PlaceImages(data);
   const std::vector<uint8_t> xmp = reader_->XmpPacket();
   if (const auto rating = ReadXmpRating({reinterpret_cast<const char*>(xmp.data()), xmp.size()}))
     Store(data, prop::Rating, *rating);

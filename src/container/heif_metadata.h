@@ -27,6 +27,7 @@ class HeifMetadata {
     uint32_t modelID = 0;
   };
   static Attributes ReadAttributes(ByteView block);
+  void PlaceImages(CZelPropertyContainer& data);
   explicit HeifMetadata(std::unique_ptr<HeifReader> reader);
 
   std::unique_ptr<HeifReader> reader_;

@@ -192,9 +192,12 @@ bool CMetaDataSetter::TakeThumbnailArea() {
 
 void CMetaDataSetter::SetValidAreaFromSensor(ZelImageAreaRecord& image) const {
   const auto word = [this](size_t i) { return static_cast<int32_t>(static_cast<int16_t>(sensor[i])); };
-  const int32_t left = word(5), top = word(6), right = word(7), bottom = word(8);
-  image.x = left;
-  image.y = top;
-  image.validWidth = right == 0 || right < left ? image.width : static_cast<uint32_t>(right - left + 1);
-  image.validHeight = bottom == 0 || bottom < top ? image.height : static_cast<uint32_t>(bottom - top + 1);
+  // Borders that do not lie inside the image were not recorded: all of it counts.
+  const auto setSide = [](int32_t first, int32_t last, uint32_t length, int32_t& start, uint32_t& valid) {
+    const bool recorded = last != 0 && 0 <= first && first <= last && static_cast<uint32_t>(last) < length;
+    start = recorded ? first : 0;
+    valid = recorded ? static_cast<uint32_t>(last - first + 1) : length;
+  };
+  setSide(word(5), word(7), image.width, image.x, image.validWidth);
+  setSide(word(6), word(8), image.height, image.y, image.validHeight);
 }

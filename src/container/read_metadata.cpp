@@ -3,6 +3,7 @@
 #include <deque>
 #include <optional>
 
+#include "container/file_kind.h"
 #include "container/heif_metadata.h"
 #include "container/ifd.h"
 #include "container/jpeg_segments.h"
@@ -22,7 +23,6 @@ namespace zel {
 namespace {
 
 constexpr uint64_t kPrefetch = 0x20000;
-constexpr size_t kHeadSize = 20;
 
 // Holds the first part of a file in memory while its metadata are read.
 class PrefetchScope {
@@ -48,8 +48,10 @@ class FileReader {
 
   ZelError Read() {
     ReadHead();
-    if (std::memcmp(head_ + 6, "HEAPVCDR", 8) == 0) return ReadOrwHeap(stream_, file_, data_);
-    RecogniseKind();
+    kind_ = KindByFirstBytes(head_);
+    if (kind_ == kZelFileKind_ORW) return ReadOrwHeap(stream_, file_, data_);
+    FindTiffHeader();
+    if (kind_ == kZelFileKind_HEIF) OpenHeif();
     if (kind_ == kZelFileKind_Unknown && std::memcmp(head_, "XPDS", 4) == 0) return kZelError_NotSupported;
 
     const ZelError status = ReadContent();
@@ -60,30 +62,17 @@ class FileReader {
   }
 
  private:
-  void ReadHead() { source_->Read(0, head_, kHeadSize); }
-  bool HeadHas(size_t at, std::string_view bytes) const {
-    return std::memcmp(head_ + at, bytes.data(), bytes.size()) == 0;
-  }
-
-  // The kind by the first bytes; later marks count more than earlier ones.
-  void RecogniseKind() {
-    if (HeadHas(8, "OR\2")) kind_ = kZelFileKind_OR2;
-    if (HeadHas(0, "\xFF\xD8")) kind_ = kZelFileKind_JPEG;
-    FindTiffHeader();
-    if (order_ && kind_ == kZelFileKind_Unknown) kind_ = kZelFileKind_TIFF;
-    if (kind_ == kZelFileKind_TIFF && HeadHas(8, "\xBA\xB0\xAC\xBB")) kind_ = kZelFileKind_TIFFRAW;
-    if (HeadHas(8, "orx ")) kind_ = kZelFileKind_OR3;
-    if (HeadHas(8, "heix")) OpenHeif();
-  }
+  void ReadHead() { source_->Read(0, head_, sizeof head_); }
 
   // A TIFF header at the start, or in the Exif segment right behind the start of a JPEG file.
   void FindTiffHeader() {
-    tiffBase_ = HeadHas(0, "\xFF\xD8\xFF\xE1") ? 12 : 0;
+    tiffBase_ = std::memcmp(head_, "\xFF\xD8\xFF\xE1", 4) == 0 ? 12 : 0;
     order_ = ByteOrderMark(head_ + tiffBase_);
     if (order_) ifdOffset_ = tiffBase_ + LoadAs<uint32_t>(head_ + tiffBase_ + 4, *order_);
   }
 
   void OpenHeif() {
+    kind_ = kZelFileKind_Unknown;  // unless a camera of ours took it
     const auto* file = As<CZelFileStream>(&stream_);
     if (!file) return;
     heif_ = HeifMetadata::Open(file->GetPath().view());
@@ -216,7 +205,7 @@ class FileReader {
   ByteSource* source_;  // of the TIFF structures: the file, or the Exif block of a HEIF file
   CMetaDataSetter setter_;
 
-  uint8_t head_[kHeadSize] = {};
+  uint8_t head_[kFileHeadSize] = {};
   ZelFileKind kind_ = kZelFileKind_Unknown;
   std::optional<ByteOrder> order_;  // none: the file has no TIFF header
   uint64_t tiffBase_ = 0;

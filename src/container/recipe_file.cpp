@@ -1,6 +1,7 @@
 #include "container/recipe_file.h"
 
 #include "base/owned_box.h"
+#include "container/file_kind.h"
 #include "container/or3_parse_record.h"
 #include "container/settings_block.h"
 #include "container/xmp_rating.h"
@@ -18,6 +19,21 @@ using Bytes = std::vector<uint8_t>;
 
 bool HasBoxes(uint32_t kind) { return kind == kZelFileKind_OR3 || kind == kZelFileKind_RAWMovie; }
 bool HasAnyEnd(uint32_t kind) { return kind == kZelFileKind_ORW; }
+
+// The file has the last word: a host can have told another kind, and another program can have put another photo under
+// the name.
+uint32_t KindOf(ByteSource& source) {
+  uint8_t head[kFileHeadSize];
+  source.Read(0, head, sizeof head);
+  return KindByFirstBytes(head);
+}
+
+// Settings in a place where the file's readers do not look would be lost.
+void CheckKind(ByteSource& source, uint32_t told) {
+  if (told == kZelFileKind_RAWMovie) told = kZelFileKind_OR3;
+  if (told == kZelFileKind_TIFF16) told = kZelFileKind_TIFF;
+  if (KindOf(source) != told) throw CZelException(kZelError_ImageFileNotOpened);
+}
 
 std::string_view TextOf(const Bytes& bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 
@@ -94,18 +110,28 @@ ZelError ReadFromHeif(ByteSource& source, CZelRecipe& recipe) {
   return error;
 }
 
-// Other programs look for the rating in the XMP packet. Where that cannot take it, it stays with the settings.
+// Other programs look for the rating in the XMP packet. A new one first goes with the settings, so that a stop leaves
+// both old or both new, and stays there where the packet cannot take it.
 void StoreInHeif(EditableFile& file, CZelRecipe& recipe) {
+  const auto storeBlock = [&](bool withRating) {
+    ReplaceSettingsChild(file, MakeSettingsBlock(Serialise(recipe, withRating), {}, kJpegEnd));
+  };
   EditableFileSource source(file);
   const HeifItems items = ItemsOf(source);
-  bool inPacket = false;
-  if (int32_t rating = 0; recipe.Get(prop::Rating, &rating) == kZelError_None) {
-    const Bytes packet = ReadXmpPacket(source, items);
+  const Bytes packet = ReadXmpPacket(source, items);
+  const auto inPacket = ReadXmpRating(TextOf(packet));
+  int32_t rating = 0;
+  const bool rated = recipe.Get(prop::Rating, &rating) == kZelError_None;
+  const bool isNew = rated && (!inPacket || static_cast<int32_t>(*inPacket) != rating);
+  storeBlock(isNew);
+  const ZelError error = Guarded([&] {
+    if (!isNew) return kZelError_None;
     const auto changed = packet.empty() ? ZelMakeXmpRatingPacket(rating) : ZelReplaceXmpRating(TextOf(packet), rating);
-    inPacket = changed && ReplaceXmpPacket(file, items, {changed->data(), changed->size()});
-  }
-  ReplaceSettingsChild(file, MakeSettingsBlock(Serialise(recipe, !inPacket), {}, kJpegEnd));
-  if (inPacket) recipe.ResetIfHeld(prop::Rating);
+    if (!changed || !ReplaceXmpPacket(file, items, {changed->data(), changed->size()})) return kZelError_NotSupported;
+    storeBlock(false);
+    return kZelError_None;
+  });
+  if (rated && error == kZelError_None) recipe.ResetIfHeld(prop::Rating);
 }
 
 // Where the file ends without its package data.
@@ -145,8 +171,9 @@ void Open(SystemFile& file, const std::u16string& path, FileAccess access, uint3
 
 }  // namespace
 
-ZelError ReadStoredRecipe(ByteSource& source, uint32_t kind, CZelRecipe& recipe,
+ZelError ReadStoredRecipe(ByteSource& source, CZelRecipe& recipe,
                           const std::optional<ZelRecipeBlockLocation>& location) {
+  const uint32_t kind = KindOf(source);
   if (kind == kZelFileKind_HEIF) return ReadFromHeif(source, recipe);
   return ReadInto(recipe, source,
                   HasBoxes(kind) ? BlockInBox(source)
@@ -155,8 +182,9 @@ ZelError ReadStoredRecipe(ByteSource& source, uint32_t kind, CZelRecipe& recipe,
 }
 
 void StoreRecipe(EditableFile& file, uint32_t kind, CZelRecipe& recipe) {
-  if (kind == kZelFileKind_HEIF) return StoreInHeif(file, recipe);
   EditableFileSource source(file);
+  CheckKind(source, kind);
+  if (kind == kZelFileKind_HEIF) return StoreInHeif(file, recipe);
   if (HasBoxes(kind)) {
     ReplaceSettingsChild(file, BlockForBox(source, recipe));
   } else {
@@ -179,7 +207,7 @@ ZelError CZelRecipeFileIO::ReadRecipeBlock(CZelRecipe& recipe) {
     SystemFile file;
     Open(file, path_, FileAccess::Read, fileKind_);
     EditableFileSource source(file);
-    return ReadStoredRecipe(source, fileKind_, recipe, location_);
+    return ReadStoredRecipe(source, recipe, location_);
   });
 }
 

@@ -18,8 +18,8 @@ struct ZelRecipeBlockLocation {
 
 namespace zel {
 
-// The same work as below, on a file that is open already. Saving throws.
-ZelError ReadStoredRecipe(ByteSource& source, uint32_t fileKind, CZelRecipe& recipe,
+// The same work as below, on a file that is open already. Saving throws, 32 when the file is of another kind.
+ZelError ReadStoredRecipe(ByteSource& source, CZelRecipe& recipe,
                           const std::optional<ZelRecipeBlockLocation>& location = {});
 void StoreRecipe(EditableFile& file, uint32_t fileKind, CZelRecipe& recipe);
 

@@ -224,10 +224,14 @@ void ReplaceSettingsBlock(EditableFile& file, const std::optional<SettingsBlock>
     file.SetLength(oldEnd);
     throw;
   }
-  file.Write(old->tail, block);
-  file.Flush();
-  file.SetLength(old->tail + block.size());
-  file.Flush();
+  // Readers take the copy already; where this fails, the next change tidies up.
+  BestEffort(Guarded([&] {
+    file.Write(old->tail, block);
+    file.Flush();
+    file.SetLength(old->tail + block.size());
+    file.Flush();
+    return kZelError_None;
+  }));
 }
 
 }  // namespace zel

@@ -39,7 +39,7 @@ std::vector<uint8_t> ReadOtherRecords(ByteSource& source, const SettingsBlock& b
 std::vector<uint8_t> MakeSettingsBlock(ByteView recipe, ByteView otherRecords, const BlockEnd& end);
 
 // Puts the block at the end of the file, in the place of `old` when there is one. Throws 40 with the old settings in
-// the file, or, when the medium failed at the very last, with the new ones.
+// the file.
 void ReplaceSettingsBlock(EditableFile& file, const std::optional<SettingsBlock>& old, ByteView block);
 
 }  // namespace zel

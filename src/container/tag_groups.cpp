@@ -40,8 +40,13 @@ uint64_t SumOf(Setter& setter, const IfdEntry& entry) {
   return sum;
 }
 
+// Up to its first zero, which some files leave out.
 void StoreText(Setter& setter, ZelPropertyID id, const IfdEntry& entry, bool ofMakerNote = false) {
-  StoreBytes(setter.data(), id, LoadTagValue(setter, entry, ofMakerNote));
+  std::vector<uint8_t> text = LoadTagValue(setter, entry, ofMakerNote);
+  if (text.empty()) return;
+  text.erase(std::ranges::find(text, 0), text.end());
+  text.push_back(0);
+  StoreBytes(setter.data(), id, text);
 }
 
 std::optional<tagZelRational> RationalOf(Setter& setter, const IfdEntry& entry) {

@@ -37,10 +37,13 @@ void Store(const Question& question, const Values&... values) {
 
 // Names are stored as 8-bit text, perhaps without an end. Bytes that are not UTF-8 count as Latin-1.
 ZelError StoredText(const Question& question) {
-  char stored[513] = {};
-  const ZelError error = question.object.GetPropertyData(question.id, question.index, sizeof stored - 1, stored);
+  uint32_t type = 0, size = 0;
+  ZelError error = question.object.GetPropertySize(question.id, question.index, &type, &size);
   if (error != kZelError_None) return error;
-  std::u16string wide = Widen(stored);
+  std::string stored(size, '\0');
+  error = question.object.GetPropertyData(question.id, question.index, size, stored.data());
+  if (error != kZelError_None) return error;
+  std::u16string wide = Widen(stored.c_str());
   for (size_t i = 0; i < wide.size(); ++i) {
     const bool paired = i > 0 && wide[i - 1] >= 0xD800 && wide[i - 1] <= 0xDBFF;
     if (!paired && wide[i] >= 0xDC80 && wide[i] <= 0xDCFF) wide[i] &= 0xFF;

@@ -1,10 +1,13 @@
 // Package files, which carry camera and lens data beside their settings; lens data of the host; RAW movies.
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <thread>
 
 #include "base/debug_print.h"
+#include "container/settings_block.h"
+#include "container/stream_source.h"
 #include "core/blob.h"
 #include "core/file_stream.h"
 #include "engine/core.h"
@@ -42,7 +45,8 @@ ZelError WaitForFile(CZelStream& stream) {
   });
 }
 
-// Null for a stream that holds no photo: nothing may be written to it.
+// Null for a stream that holds no package, which is an OR3 file known as one: behind any other photo the block of a
+// package would hide the settings.
 ZelRef<CZelImageServer> OpenPackage(CZelStream& package) {
   ZelRef<CZelImageServer> server;
   uint32_t kind = kZelFileKind_Unknown;
@@ -50,7 +54,15 @@ ZelRef<CZelImageServer> OpenPackage(CZelStream& package) {
     server = MakeZel<CZelImageServer>(&package);
     return server->Get(prop::FileKind, &kind);
   });
-  return error == kZelError_None && kind != kZelFileKind_Unknown ? server : nullptr;
+  return error == kZelError_None && server->facts.package ? server : nullptr;
+}
+
+// The block of a package that is finished a second time makes room for the new one: behind two, no settings are stored.
+uint64_t EndWithoutBlock(CZelStream& package) {
+  StreamSource source(package);
+  const uint64_t length = source.length();
+  const uint64_t block = uint64_t{4} + source.Get<uint32_t>(std::max<uint64_t>(length, 4) - 4, ByteOrder::Little);
+  return block < length && FindSettingsBlock(source, length - block, false) ? length - block : length;
 }
 
 ZelError CommitPatiently(CZelImageServer& server, CZelStream& stream) {
@@ -92,7 +104,8 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
   auto stream =
       ZelNewFileStream(ViewOf(path), CZelFileStream::Creation::OpenExisting, CZelFileStream::Access::ReadWrite);
   Check(WaitForFile(*stream));
-  const auto server = MakeZel<CZelImageServer>(stream.get());
+  const auto server = OpenPackage(*stream);
+  if (!server) return kZelError_NoPackageServer;
   if (const auto camera = ZelGetCameraParameterData())
     IfHeld(SetObject(*server, kZelPropertyCameraParameterData, camera.get()));
 
@@ -140,7 +153,9 @@ ZelError CZelCore::OutputQIPFromCVXData(uint64_t, ZelHandle restorationHandle, Z
       // Behind the photo, which is not touched.
       uint8_t lengthWord[4];
       StoreAs(lengthWord, static_cast<uint32_t>(length));
-      Check(package.Seek(0, CZelStream::Origin::End));
+      const uint64_t end = EndWithoutBlock(package);
+      Check(package.Seek(static_cast<int64_t>(end), CZelStream::Origin::Begin));
+      if (end != packageLength) Check(package.SetEndOfStream());
       Check(WriteExactly(package, length, data->data()));
       return WriteExactly(package, sizeof lengthWord, lengthWord);
     });

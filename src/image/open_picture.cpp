@@ -20,12 +20,12 @@ constexpr uint32_t kJpegDecoderAlone = 16, kEmbeddedFrameMode = 4;
 
 uint32_t ZelComplibNoProgress(uint32_t, uint64_t, uint32_t*) { return 0; }
 
-Source SourceFromStream(CZelStream* stream) {
+Source SourceFromStream(CZelStream* stream, uint64_t end = UINT64_MAX) {
   if (!stream) throw CZelException(kZelError_NullPointer);
-  if (auto* file = dynamic_cast<CZelFileStream*>(stream)) return {std::u16string(file->GetPath().view()), {}};
+  if (auto* file = dynamic_cast<CZelFileStream*>(stream)) return {std::u16string(file->GetPath().view()), {}, end};
   auto* memory = dynamic_cast<CZelMemoryStream*>(stream);
   if (!memory || !memory->GetBuffer()) throw CZelException(kZelError_NoBuffer);
-  return {{}, memory->view()};
+  return {{}, memory->view().Part(0, std::min<uint64_t>(end, memory->view().size()))};
 }
 
 // 1 for the JPEG family, 16 and 17 for TIFF with 8 and 16 bits.
@@ -105,7 +105,7 @@ uint32_t zel::GetFileKindByExtension(std::u16string_view path) {
 ZelError zel::ZelComplibDecodeStream(ZelComplibCallbacks& holder, CZelStream* stream, uint32_t reduction,
                                      const DecodeRequest& request, Image& image, uint32_t& kind) {
   return Guarded([&] {
-    image = DecodeMainImage(holder, SourceFromStream(stream), reduction, request, kind);
+    image = DecodeMainImage(holder, SourceFromStream(stream, request.pictureEnd), reduction, request, kind);
     return kZelError_None;
   });
 }
@@ -139,7 +139,7 @@ ZelError zel::ZelComplibDecodeFile(ZelComplibCallbacks& holder, const std::u16st
 ZelError zel::ZelComplibDecodeStreamDetectKind(ZelComplibCallbacks& holder, CZelStream* stream,
                                                const DecodeRequest& request, Image& image, uint32_t& kind) {
   return Guarded([&] {
-    image = DecodeSecondImage(holder, SourceFromStream(stream), request, kind);
+    image = DecodeSecondImage(holder, SourceFromStream(stream, request.pictureEnd), request, kind);
     return kZelError_None;
   });
 }

@@ -103,7 +103,7 @@ uint32_t SmallerSide(uint32_t side, uint32_t halvings) { return halvings > 31 ? 
 ExifReader OpenReader(const Source& source) {
   ExifReader reader;
   Require(source.path.empty() ? ExifOpenMemory(source.memory.data(), source.memory.size(), kExifWithoutExifIfd, reader)
-                              : ExifOpenFile(source.path, kExifWithoutExifIfd, reader));
+                              : ExifOpenFile(source.path, kExifWithoutExifIfd, reader, source.end));
   return reader;
 }
 
@@ -160,7 +160,9 @@ CZelImage::Ref DecodeJpegToImage(ZelComplibCallbacks& holder, const Source& sour
   Require(source.path.empty()
               ? JpegDecoderCreateFromMemory(source.memory.data(), static_cast<int64_t>(source.memory.size()),
                                             kJpegSkipEndSearch, decoder)
-              : JpegDecoderCreateFromFile(source.path, 0, 0, kJpegSkipEndSearch, decoder));
+              : JpegDecoderCreateFromFile(source.path, 0,
+                                          source.end == UINT64_MAX ? 0 : static_cast<int64_t>(source.end),
+                                          kJpegSkipEndSearch, decoder));
   uint32_t process = 0, components = 0, bits = 0;
   Require(JpegGetProcessType(decoder.get(), process));
   Require(JpegGetComponentCount(decoder.get(), components));
@@ -174,6 +176,8 @@ CZelImage::Ref DecodeJpegToImage(ZelComplibCallbacks& holder, const Source& sour
 
 CZelImage::Ref DecodeEmbeddedYcc(ZelComplibCallbacks& holder, const Source& source, const DecodeRequest& request) {
   JpegDecoder decoder;
+  if (request.frameOffset > source.end || request.frameLength > source.end - request.frameOffset)
+    throw CZelException(kZelError_NotAnImage);
   if (source.path.empty()) {
     if (request.frameLength == 0 || !source.memory.Holds(request.frameOffset, request.frameLength)) {
       throw CZelException(kZelError_NotAnImage);

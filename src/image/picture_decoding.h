@@ -14,6 +14,7 @@ namespace zel::image {
 struct Source {
   std::u16string path;  // empty: memory
   ByteView memory;
+  uint64_t end = UINT64_MAX;  // of the pictures in a file
 };
 
 inline void Require(codec::CodecStatus status) {

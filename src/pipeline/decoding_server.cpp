@@ -1,5 +1,6 @@
 #include "pipeline/decoding_server.h"
 
+#include "container/picture_end.h"
 #include "core/file_stream.h"
 #include "pipeline/codec_reports.h"
 #include "platform/heif/heif_reader.h"
@@ -16,6 +17,7 @@ codec::DecodeRequest RequestOf(CZelPropertyServer& run) {
   request.bitsPerSample = run.GetOr(prop::BitsPerSample, 8);
   request.sampleFormat = run.GetOr(prop::SampleFormat, 1);
   request.photometric = run.GetOr(prop::PhotometricInterpretation, 2);
+  request.pictureEnd = EndOfPictures(*run.stream());
   return request;
 }
 

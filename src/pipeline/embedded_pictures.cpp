@@ -3,6 +3,7 @@
 // there.
 #include "base/geometry.h"
 #include "base/parallel.h"
+#include "container/picture_end.h"
 #include "pipeline/codec_reports.h"
 #include "pipeline/decoding_server.h"
 
@@ -24,10 +25,8 @@ ZelError DecodeBlock(CZelPropertyServer& run, const std::vector<uint8_t>& block,
 std::vector<uint8_t> CZelImageDecodingServer::ReadBlock(const ZelImageAreaRecord& area) const {
   CZelStream& stream = *server_->stream();
   const OpenScope open(stream);
-  uint64_t length = 0;
-  Check(stream.GetLength(&length));
-  if (area.size == 0 || area.offset > length || area.size > length - area.offset)
-    throw CZelException(kZelError_ReadPastEnd);
+  const uint64_t end = EndOfPictures(stream);
+  if (area.size == 0 || area.offset > end || area.size > end - area.offset) throw CZelException(kZelError_ReadPastEnd);
   if (area.size >= INT32_MAX) throw CZelException(kZelError_OutOfMemory);
   std::vector<uint8_t> block(area.size);
   Check(stream.Seek(static_cast<int64_t>(area.offset), CZelStream::Origin::Begin));

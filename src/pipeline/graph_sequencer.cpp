@@ -41,7 +41,6 @@ class TraitsOfRun : public Traits {
     Set(Trait::NeedsKTO, ZelIsModelIndexAtLeast79(model_, run.GetOr(prop::UsesKTOStep, 0)));
     Set(Trait::ExtendedISO, ZelIsExtendedISO(run.GetOr(prop::ISOSpeed, 0)));
     SetWhiteLevel();
-    Set(Trait::OldestCamera, ZelIsModelInCumulativeList(1, model_));
     Set(Trait::NewestCamera, ZelIsGen100GroupModel(model_));
   }
 

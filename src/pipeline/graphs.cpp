@@ -29,7 +29,8 @@ GraphStep Demosaic(Wiring& w, GraphStep mosaic) {
   w.Chain({w.Has(FullRawSize) ? Wb : last, Ohyear});
   if (!w.Has(FastDemosaic)) return last;
   if (w.Has(MultiFrame)) last = w.Chain({last, RGB2YUV, Pony, YUV2RGBY});
-  return w.Chain({last, HighlightRangeCorrection});
+  last = w.Chain({last, HighlightRangeCorrection});
+  return w.Has(NeedsKTO) && !w.Has(NewestCamera) ? w.Chain({last, KTO}) : last;
 }
 
 void Tkr(Wiring& w, GraphStep source) {
@@ -109,18 +110,19 @@ void FullDv(Wiring& w) {
 
 void FullDvComposite1st(Wiring& w) { Mix(w, FullDvStart(w)); }
 
+// For infrared shots. Their white balance is neutral and takes only the black level off. The newest cameras need no
+// graph of their own for them.
 void FullIR(Wiring& w) {
-  w.Chain({Through, InterpolateFullHQ, Ohyear});
+  w.Chain({Through, Wb, InterpolateFullHQ, Ohyear});
   Recipe(w, w.Chain({InterpolateFullHQ, VignettingCorrection}));
   OhyearInRecipe(w);
-  Colours(w, RecipeResult(w));
+  Colours(w, RawRecipe);
 }
 
 void FullDvFast1st(Wiring& w) { w.Chain({Through, Wb, VignettingCorrection, InterpolateFullHQ, KTO, LiraCorrection}); }
 
 void FullFast2nd(Wiring& w) {
-  const GraphStep start = w.Has(OldestCamera) ? Through : w.Chain({Through, HighlightRangeCorrection});
-  w.Chain({start, VignettingCorrection, Ohyear});
+  w.Chain({Through, HighlightRangeCorrection, VignettingCorrection, Ohyear});
   Recipe(w, PhotodiodeSharpening(w, VignettingCorrection));
   OhyearInRecipe(w);
   Colours(w, RawRecipe);

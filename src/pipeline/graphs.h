@@ -25,8 +25,7 @@ enum class Trait : uint32_t {
   ExtendedISO = 1 << 7,
   WhiteLevelKnown = 1 << 8,
   WhiteLevelMoved = 1 << 9,
-  OldestCamera = 1 << 10,
-  NewestCamera = 1 << 11,
+  NewestCamera = 1 << 10,
 };
 
 class Traits {

@@ -8,6 +8,7 @@
 #include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "container/or3_parse_record.h"
+#include "container/picture_end.h"
 #include "image/image_kind.h"
 #include "image/resample.h"
 #include "modules/orx_decoder.h"
@@ -117,6 +118,7 @@ ZelError CZelImageDecodingServer::DecodeSmallRaw(Image& output) {
   codec::DecodeRequest request{.sampleFormat = 1, .photometric = 2, .mode = 4};
   request.frameOffset = area.offset;
   request.frameLength = area.size;
+  request.pictureEnd = EndOfPictures(*server_->stream());
   if (MosaicSlices slices{}; ReadRecord(*server_, kZelPropertyRawSlices, &slices)) {
     request.fullSlices = slices.count;
     request.sliceWidth = slices.width;

@@ -19,8 +19,9 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerRawFullview::graphs() const
 }
 
 ZelError CZelDevelopServerRawFullview::Develop(const Work& work, bool composite, Image& output) {
-  if (!IsInfraredShot(run())) return CZelRawDevelopServer::Develop(work, composite, output);
-  if (const ZelError error = CropAndRun(work, {kRAWFullIR, kRAWFullIR}, output); error != kZelError_None) return error;
+  if (composite || !IsInfraredShot(run())) return CZelRawDevelopServer::Develop(work, composite, output);
+  if (const ZelError error = CropAndRun(work, {kRAWFullIR, kRAWFullDvHQ}, output); error != kZelError_None)
+    return error;
   return ZelReplayDustDeleteData(server(), output, run().values.sourceArea);
 }
 

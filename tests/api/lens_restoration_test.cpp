@@ -251,9 +251,10 @@ TEST_F(LensRestoration, PackagesCarryTheDataOrSwitchItOff) {
     ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
     photo.Close();
     if (withData) data.Write("1074.bin", BlurData());
-    ASSERT_EQ(ZelSetupQIPFile(photo.folder.wide("photo.or3").c_str()), kZelError_None);
-    EXPECT_EQ(photo.folder.Read("photo.or3").find("ZELBLUR 1") != std::string::npos, withData);
-    photo.Open("photo.or3");
+    photo.folder.Write("photo.qip", photo.folder.Read("photo.or3"));
+    ASSERT_EQ(ZelSetupQIPFile(photo.folder.wide("photo.qip").c_str()), kZelError_None);
+    EXPECT_EQ(photo.folder.Read("photo.qip").find("ZELBLUR 1") != std::string::npos, withData);
+    photo.Open("photo.qip");
     uint32_t state = 2;
     EXPECT_EQ(ZelGetPropertyState(photo.server, kZelPropertyRestorationAmount, &state), kZelError_None);
     EXPECT_EQ(state, withData);

@@ -82,6 +82,25 @@ TEST_F(PackageFiles, RestorationDataLieBehindTheCommittedFile) {
   EXPECT_EQ(Get<uint32_t>(photo, kZelPropertyFileKind), kZelFileKind_OR3);
 }
 
+TEST_F(PackageFiles, KeepTheirSettingsUnderEveryName) {
+  Bytes block(500, 7);
+  for (const char* name : {"photo.qip", "photo.or3", "photo"}) {
+    SCOPED_TRACE(name);
+    OpenedPhoto package(Text(Or3Photo()), "photo.qip");
+    package.Close();
+    for (int i = 0; i < 2; ++i) Finish(package.folder.wide("photo.qip"), block);
+    std::filesystem::rename(package.folder.path() / "photo.qip", package.folder.path() / name);
+    for (const double saturation : {66.0, 77.0, 88.0}) {
+      package.Open(name);
+      ASSERT_EQ(Set(package.server, kZelPropertySaturation, saturation), kZelError_None);
+      ASSERT_EQ(ZelCommitRecipe(package.server), kZelError_None);
+      package.Open(name);
+      EXPECT_EQ(Get<double>(package.server, kZelPropertySaturation), saturation);
+      EXPECT_TRUE(package.folder.Read(name).ends_with(std::string(500, 7) + std::string("\xF4\x01\0\0", 4)));
+    }
+  }
+}
+
 TEST_F(PackageFiles, OtherFilesStayAsTheyAre) {
   const TemporaryFolder folder;
   folder.Write("letter.qip", "This is a letter.");
@@ -91,7 +110,7 @@ TEST_F(PackageFiles, OtherFilesStayAsTheyAre) {
                                 kZelFileAccess_ReadWrite, &letter),
             kZelError_None);
   EXPECT_EQ(ZelOutputQIPFromCVXData(0, restoration, letter), kZelError_NoPackageServer);
-  EXPECT_NE(ZelSetupQIPFile(folder.wide("letter.qip").c_str()), kZelError_None);
+  EXPECT_EQ(ZelSetupQIPFile(folder.wide("letter.qip").c_str()), kZelError_NoPackageServer);
   EXPECT_EQ(folder.Read("letter.qip"), "This is a letter.");
 }
 

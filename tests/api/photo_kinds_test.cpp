@@ -1,4 +1,6 @@
 // Photos of every kind: all their properties can be asked for and written back, and their settings stored.
+#include <functional>
+
 #include "core/property_types.h"
 #include "tests/api/opened_photo.h"
 #include "tests/support/photo_files.h"
@@ -101,6 +103,136 @@ TEST_F(PhotoKinds, SettingsOfRawFilesAreSavedWithThem) {
     EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1.5);
     EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyWhiteBalanceMode), 9u);
   }
+}
+
+// The file decides how it is saved: a host that is wrong about it gets a code, or saves as ever.
+TEST_F(PhotoKinds, NoWrongWordOfAHostCostsASavedSetting) {
+  struct Word {
+    std::string what;
+    std::function<void(OpenedPhoto&, const char* name)> say;
+  };
+  std::vector<Kind> kinds = All();
+  Or3Options movie;
+  movie.movie = true;
+  kinds.push_back({"movie.mov", Or3Photo(movie).bytes, kZelFileKind_RAWMovie});
+  std::vector<Word> words;
+  for (const uint32_t kind : {0u, 1u, 2u, 4u, 6u, 7u, 8u, 16u, 17u, 18u, 80u, 99u})
+    for (const bool takenBack : {false, true})
+      words.push_back({"kind " + std::to_string(kind) + (takenBack ? " and back" : ""),
+                       [kind, takenBack](OpenedPhoto& photo, const char*) {
+                         const auto right = Get<uint32_t>(photo.server, kZelPropertyFileKind);
+                         EXPECT_EQ(ZelSetImageType(photo.server, kind), kZelError_None);
+                         if (takenBack) {
+                           EXPECT_EQ(ZelSetImageType(photo.server, right), kZelError_None);
+                         }
+                       }});
+  for (const Kind& other : kinds)
+    words.push_back({std::string("caches of ") + other.name, [&other](OpenedPhoto& photo, const char* name) {
+                       const OpenedPhoto source(Text(other.bytes), other.name);
+                       Get<uint32_t>(source.server, kZelPropertyFileKind);
+                       photo.Open(name);
+                       EXPECT_EQ(ZelCopyCacheData(source.server, photo.server), kZelError_None);
+                     }});
+  words.push_back(
+      {"a package", [](OpenedPhoto& photo, const char* name) {
+         const std::string before = photo.folder.Read(name);
+         const std::u16string path = photo.folder.wide(name);
+         EXPECT_EQ(ZelSetupQIPFile(path.c_str()), kZelError_NoPackageServer);
+         char data[] = "restoration";
+         Handle restoration, package;
+         ASSERT_EQ(ZelCreateMemoryStreamFromPointer(data, sizeof data, &restoration), kZelError_None);
+         ASSERT_EQ(ZelCreateFileStream(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &package),
+                   kZelError_None);
+         EXPECT_EQ(ZelOutputQIPFromCVXData(0, restoration, package), kZelError_NoPackageServer);
+         EXPECT_EQ(photo.folder.Read(name), before);
+       }});
+
+  for (const Kind& kind : kinds) {
+    if (kind.kind == kZelFileKind_ORW) continue;  // needs the legacy engine
+    for (const char* name : {kind.name, "wrong.qip", "wrong.or3", "wrong.jpg", "wrong.hif", "wrong"}) {
+      for (const Word& word : words) {
+        if (name != kind.name && word.what != "kind 0 and back") continue;
+        SCOPED_TRACE(testing::Message() << kind.name << " named " << name << ", " << word.what);
+        OpenedPhoto photo(Text(kind.bytes), name);
+        const bool raw = Get<uint32_t>(photo.server, kZelPropertyIsRaw) != 0;
+        const auto save = [&](double saturation) {
+          EXPECT_EQ(Set(photo.server, kZelPropertySaturation, saturation), kZelError_None);
+          const ZelError error = ZelCommitRecipe(photo.server);
+          photo.Open(name);
+          EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), error == kZelError_None ? saturation : 66);
+          if (raw) {
+            EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1.5);
+          }
+          return error;
+        };
+        if (raw) {
+          ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 1.5), kZelError_None);
+        }
+        ASSERT_EQ(save(66), kZelError_None);
+        word.say(photo, name);
+        const ZelError error = save(77);
+        EXPECT_TRUE(error == kZelError_None || error == kZelError_ImageFileNotOpened) << error;
+        EXPECT_EQ(save(88), kZelError_None);
+      }
+    }
+  }
+}
+
+TEST_F(PhotoKinds, APhotoInThePlaceOfAnotherKeepsItsSettings) {
+  for (const Kind& kind : All())
+    for (const Kind& other : All()) {
+      if (kind.kind == kZelFileKind_ORW || other.kind == kZelFileKind_ORW || kind.kind == other.kind) continue;
+      SCOPED_TRACE(std::string(other.name) + " in the place of " + kind.name);
+      OpenedPhoto saved(Text(other.bytes), other.name);
+      ASSERT_EQ(Set(saved.server, kZelPropertySaturation, 66.0), kZelError_None);
+      ASSERT_EQ(ZelCommitRecipe(saved.server), kZelError_None);
+      OpenedPhoto photo(Text(kind.bytes), kind.name);
+      ASSERT_EQ(Get<double>(photo.server, kZelPropertySaturation), 100);
+      const std::string file = saved.folder.Read(other.name);
+      photo.folder.Write(kind.name, file);
+      ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 77.0), kZelError_None);
+      EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_ImageFileNotOpened);
+      EXPECT_EQ(photo.folder.Read(kind.name), file);
+    }
+}
+
+TEST_F(PhotoKinds, WhatIsNoPhotoIsNotSaved) {
+  const OpenedPhoto photo(std::string(5000, 'x'));
+  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 77.0), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_DataMissing);
+}
+
+// Behind what is left of a picture stand the settings: they are no pixels.
+TEST_F(PhotoKinds, APictureThatWasCutShortStaysTheSameWhenItIsSaved) {
+  const Bytes jpeg = CompressJpeg(PhotoPixels(640, 480), 640, 480, {.quality = 90});
+  TiffPictureOptions picture;
+  picture.width = 320, picture.height = 240;
+  ShotOptions shot;
+  shot.width = 320, shot.height = 240;
+  std::ranges::fill(shot.border, 0);
+  for (const auto& [name, file] :
+       {std::pair{"photo.jpg", jpeg}, {"photo.tif", TiffPicture(picture).bytes}, {"photo.or2", Or2Photo(shot).bytes}})
+    for (const size_t missing : {60, 900, 5000}) {
+      SCOPED_TRACE(testing::Message() << name << " without " << missing);
+      OpenedPhoto photo(Text({file.begin(), file.end() - static_cast<ptrdiff_t>(missing)}), name);
+      const auto develop = [&] {
+        ZelError error = kZelError_None;
+        EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 90.0), kZelError_None);
+        const auto image = photo.Develop({}, nullptr, &error);
+        std::vector<uint8_t> pixels;
+        for (uint32_t c = 0; image && c < 3; ++c)
+          pixels.insert(pixels.end(), image->planes[c], image->planes[c] + image->planeSize);
+        return std::pair(error, pixels);
+      };
+      const auto first = develop();
+      for (int saves = 0; saves < 3; ++saves) {
+        ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+        photo.Open(name);
+        const auto now = develop();
+        EXPECT_EQ(now.first, first.first) << saves;
+        EXPECT_TRUE(now.second == first.second) << saves;
+      }
+    }
 }
 
 TEST_F(PhotoKinds, ARatingThatAnotherProgramGaveMeanwhileStays) {

@@ -123,6 +123,81 @@ TEST_F(RawFiles, KeepDarkBarsWhereColumnNoiseIsTakenOut) {
   for (uint32_t x = 2; x < kBar - 2; ++x) EXPECT_EQ(decoded->Samples<uint16_t>(0)[kCovered + kHeight / 2][x], 32) << x;
 }
 
+// All cells of the sensor see the same infrared light, so their levels for daylight must not count.
+TEST_F(RawFiles, OfInfraredLightAreGreyAndHaveTheirBlack) {
+  constexpr Sensor kInfrared{.red = 1024, .blue = 1024};
+  std::vector<uint16_t> greys;
+  for (uint32_t i = 0; i < kWidth * kHeight; ++i)
+    greys.insert(greys.end(), 3, static_cast<uint16_t>(i % kWidth * ColourChart::kColumns / kWidth * 7000));
+  for (const uint32_t index : {0u, 43u, 94u, 102u}) {
+    ShotOptions shot = ShotOf(kWidth, kHeight);
+    if (index != 0) shot.modelID = GetModelIdFromIndex(index);
+    shot.pattern = 5;
+    const auto file = Or2Photo(shot, MosaicOf(greys, kWidth, kHeight, kInfrared)).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    photo.Size();
+    const int32_t levels[] = {512, 512, 512, 512};  // the colour data of these cameras are laid out otherwise
+    ASSERT_EQ(As<CZelImageServer>(ObjectOf(photo.server))
+                  ->parse->SetPropertyData(kZelPropertyRawBlackLevels, 0, sizeof levels, levels),
+              kZelError_None);
+    const auto expectGreys = [&](const ZelRef<CZelImage>& image, const char* road) {
+      ASSERT_TRUE(image);
+      for (uint32_t column = 0; column < ColourChart::kColumns; ++column)
+        for (uint32_t c = 0; c < 3; ++c)
+          EXPECT_NEAR(MeanOf(*image, column, 3, c), column * 7000 / 257.0, 2) << "camera " << index << ", " << road;
+    };
+    expectGreys(photo.Develop(), "full size");
+    expectGreys(photo.Develop({kWidth / 2, kHeight / 2}), "half size");
+    for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_ExpComposite}) {
+      const auto first = photo.Develop({}, nullptr, nullptr, sequence, kZelProcessLV_1st);
+      ASSERT_TRUE(first);
+      ZelHandle second = nullptr;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, {},
+                                           nullptr, &second),
+                kZelError_None);
+      expectGreys(ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second))), "two levels");
+    }
+
+    if (index == 43) continue;  // has no automatic brightness
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -2.0), kZelError_None);
+    ASSERT_EQ(Set(photo.server, kZelPropertyAutoBrightness, 2u), kZelError_None);
+    ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyAutoBrightness, 1), kZelError_None);
+    const auto litFull = photo.Develop(), litHalf = photo.Develop({kWidth / 2, kHeight / 2});
+    ASSERT_TRUE(litFull && litHalf);
+    for (uint32_t column = 0; column < ColourChart::kColumns; ++column)
+      EXPECT_NEAR(MeanOf(*litFull, column, 3, 1), MeanOf(*litHalf, column, 3, 1), 2) << "camera " << index;
+  }
+}
+
+// Each colour has its samples in other places of the mosaic.
+TEST_F(RawFiles, ShowEachColourInItsPlace) {
+  constexpr double kRow = 180.5, kColumns[] = {120.5, 320.5, 520.5};  // of a red, a green and a blue spot
+  std::vector<uint16_t> light;
+  for (uint32_t y = 0; y < kHeight; ++y)
+    for (uint32_t x = 0; x < kWidth; ++x)
+      for (const double column : kColumns) {
+        const double distance = std::hypot(x + 0.5 - column, y + 0.5 - kRow);
+        light.push_back(static_cast<uint16_t>(4000 + 30000 * std::exp(-distance * distance / 800)));
+      }
+  const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOfLight(light, kWidth, kHeight)).bytes;
+  const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+  for (const uint32_t divisor : {1u, 2u, 4u, 8u}) {
+    const auto image = photo.Develop({kWidth / divisor, kHeight / divisor});
+    ASSERT_TRUE(image);
+    for (uint32_t c = 0; c < 3; ++c) {
+      double sum = 0, x = 0, y = 0;
+      for (uint32_t row = 0; row < image->ValidHeight(); ++row)
+        for (uint32_t column = 0; column < image->ValidWidth(); ++column) {
+          const auto at = static_cast<int32_t>(image->ValidY() + row);
+          const double above = std::max(image->Samples<uint16_t>(c)[at][image->ValidX() + column] / 257.0 - 90, 0.0);
+          sum += above, x += above * (column + 0.5) * divisor, y += above * (row + 0.5) * divisor;
+        }
+      EXPECT_NEAR(x / sum, kColumns[c], 0.3) << "channel " << c << " at 1/" << divisor;
+      EXPECT_NEAR(y / sum, kRow, 0.3) << "channel " << c << " at 1/" << divisor;
+    }
+  }
+}
+
 TEST_F(RawFiles, KeepPaleBrightColours) {
   constexpr uint16_t kCream[] = {251 * 257, 237 * 257, 208 * 257};
   std::vector<uint16_t> cream(size_t{kWidth} * kHeight * 3);
@@ -261,18 +336,22 @@ TEST_F(RawFiles, AreTheSameForEveryNumberOfThreads) {
 TEST_F(RawFiles, DamagedOnesAnswerACodeAndKeepTheirEdits) {
   const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Chart().photo, kWidth, kHeight));
   const zel::test::Place main = file.at("main");
+  const auto sensor = ByteWriter().Put<uint16_t>(34).Put<uint16_t>(kWidth).Put<uint16_t>(kHeight).Take();
+  const auto size = std::ranges::search(file.bytes, sensor).begin() + 2 - file.bytes.begin();
   struct Damage {
     const char* what;
     uint64_t from, bytes;
     bool cut;
+    char value = '\xFF';
   };
   for (const Damage& damage :
        {Damage{"no frame", main.offset, 64, false}, Damage{"broken codes", main.offset + 20, 30, false},
-        Damage{"cut short", main.offset + main.size / 2, 0, true}}) {
+        Damage{"cut short", main.offset + main.size / 2, 0, true},
+        Damage{"a sensor of 4112 x 4112", static_cast<uint64_t>(size), 4, false, 16}}) {
     SCOPED_TRACE(damage.what);
     std::string bytes(file.bytes.begin(), file.bytes.end());
     if (damage.cut) bytes.resize(damage.from);
-    std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(damage.from), damage.bytes, '\xFF');
+    std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(damage.from), damage.bytes, damage.value);
     const OpenedPhoto photo(bytes, "photo.or2");
     ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.5), kZelError_None);
     for (const uint32_t divisor : {1u, 2u}) {

@@ -1,6 +1,7 @@
 // What was saved with a photo, or set before its file was read, where it meets RAW sizes, modes and other photos.
 #include <functional>
 
+#include "core/memory_stream.h"
 #include "tests/api/laws/host.h"
 
 namespace zel::test::laws {
@@ -91,6 +92,23 @@ TEST_F(SavedEdits, AShotSettingKeepsTheFullRawSizeAlsoOnceItIsSaved) {
   uint32_t modified = 9;
   ASSERT_EQ(ZelIsRecipeModified(host.server(), &modified), kZelError_None);
   EXPECT_EQ(modified, 0u);
+}
+
+// Its settings make the file longer, and shorter when they are taken back.
+TEST_F(SavedEdits, AreInTheCopyOfAJpeg) {
+  for (const char* name : {"Jpeg", "RetouchedJpeg"}) {
+    SCOPED_TRACE(name);
+    Host host(PhotoNamed(name));
+    host.Size();
+    ASSERT_EQ(ZelRevertRecipeToCaptured(host.server()), kZelError_None);
+    ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    Handle copy;
+    ASSERT_EQ(ZelCreateMemoryStream(0, &copy), kZelError_None);
+    ASSERT_EQ(ZelGetEmbeddedImage(host.server(), 0, copy), kZelError_None);
+    const auto bytes = As<CZelMemoryStream>(ObjectOf(copy))->view().span();
+    EXPECT_TRUE(std::ranges::equal(bytes, host.Saved().bytes, {}, {}, [](char c) { return static_cast<uint8_t>(c); }));
+  }
 }
 
 TEST_F(SavedEdits, ReachAPhotoThatGetsTheCachesOfAnother) {

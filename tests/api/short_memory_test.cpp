@@ -32,10 +32,14 @@ bool Fails() {
 extern "C" {
 void* __libc_malloc(size_t);
 void* __libc_calloc(size_t, size_t);
+void* __libc_realloc(void*, size_t);
 void* __libc_memalign(size_t, size_t);
 [[gnu::visibility("default")]] void* malloc(size_t size) noexcept { return Fails() ? nullptr : __libc_malloc(size); }
 [[gnu::visibility("default")]] void* calloc(size_t count, size_t size) noexcept {
   return Fails() ? nullptr : __libc_calloc(count, size);
+}
+[[gnu::visibility("default")]] void* realloc(void* block, size_t size) noexcept {
+  return Fails() ? nullptr : __libc_realloc(block, size);
 }
 [[gnu::visibility("default")]] void* aligned_alloc(size_t alignment, size_t size) noexcept {
   return Fails() ? nullptr : __libc_memalign(alignment, size);

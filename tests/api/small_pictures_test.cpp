@@ -117,6 +117,15 @@ Picture Develop(const OpenedPhoto& photo, kZelImageSrc source, tagZelRect rect =
   return error == kZelError_None ? Picture::Of(image) : Picture{error, 0, 0, 0, {}};
 }
 
+Picture InTwoLevels(const OpenedPhoto& photo, kZelImageSrc source) {
+  constexpr auto kPreview = kZelProcessSequenceType_FastPreview;
+  Handle first, second;
+  ZelError error = ZelProcessImageEx(photo.server, source, kPreview, kZelProcessLV_1st, {}, {}, nullptr, &first);
+  if (error == kZelError_None)
+    error = ZelProcessImageWithImageEx(photo.server, first, kPreview, kZelProcessLV_2nd, {}, {}, nullptr, &second);
+  return error == kZelError_None ? Picture::Of(second) : Picture{error, 0, 0, 0, {}};
+}
+
 Picture CutOut(const Picture& whole, const tagZelRect& part) {
   Picture cut{whole.error, part.width, part.height, whole.colorSpace, {}};
   for (int32_t y = part.y; whole && y < part.y + part.height; ++y) {
@@ -159,6 +168,9 @@ TEST_F(SmallPictures, ShowWhatTheFullViewShowsAtTheirSize) {
         ASSERT_EQ(picture.width, static_cast<int32_t>(size.width));
         ASSERT_EQ(picture.height, static_cast<int32_t>(size.height));
         EXPECT_TRUE(AreSame(picture, Develop(photo, source, {}, size)));
+        if (!embedded) {
+          EXPECT_LT(MeanDifference(InTwoLevels(photo, source), picture), 3);
+        }
         const tagZelRect part{picture.width / 4, picture.height / 2, picture.width / 2, picture.height / 4};
         EXPECT_LT(MeanDifference(Develop(photo, source, part), CutOut(picture, part)), 1);
         if (embedded) {
@@ -167,6 +179,22 @@ TEST_F(SmallPictures, ShowWhatTheFullViewShowsAtTheirSize) {
         // Straightened, the smallest are sampled between 80 x 60 pixels.
         EXPECT_LT(MeanDifference(picture, Develop(photo, kZelImageSrc_FullView, {}, size)), 4);
       }
+}
+
+// A file that the engine cannot develop shows one of them in the place of whatever is asked for.
+TEST_F(SmallPictures, StandInAtTheSamePlaces) {
+  for (const Kind& kind : Kinds())
+    for (const auto source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail, kZelImageSrc_DCFThumbnail}) {
+      if (kind.raw) continue;
+      SCOPED_TRACE(testing::Message() << kind.name << ", source " << source);
+      OpenedPhoto photo(kind.bytes, kind.fileName);
+      const int32_t width = source == kZelImageSrc_FullView ? 640 : Develop(photo, source).width,
+                    height = width * 3 / 4;
+      const tagZelRect part{width / 2, height / 4, width / 2, height / 2};
+      const Picture expected = Develop(photo, source, part, {80, 60});
+      ASSERT_EQ(Set(photo.server, kZelPropertyDevelopSupported, 0u), kZelError_None);
+      EXPECT_LT(MeanDifference(Develop(photo, source, part, {80, 60}), expected), 4);
+    }
 }
 
 }  // namespace zel::test::laws

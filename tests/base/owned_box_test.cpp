@@ -61,12 +61,15 @@ TEST(OwnedBox, AStopAtAnyByteLeavesOldOrNewContent) {
       for (int i = 0; i < changesBefore; ++i) Replace(prepared, Bytes(140 + 4 * i, static_cast<uint8_t>(i + 1)));
       const Bytes old = ContentOf(prepared.bytes()), fresh(148, 99), last(144, 77);
       for (uint64_t stop = 0;; ++stop) {
+        StoppedFile refusing(prepared.bytes(), stop);
+        refusing.RefuseInstead();
+        const bool replaced = Guarded([&] { return Replace(refusing, fresh), kZelError_None; }) == kZelError_None;
+        ASSERT_EQ(ContentOf(refusing.bytes()), replaced ? fresh : old) << changesBefore << ' ' << stop;
+
         StoppedFile file(prepared.bytes(), stop);
-        bool stopped = false;
         try {
           Replace(file, fresh);
         } catch (const test::Stopped&) {
-          stopped = true;
         }
         for (uint32_t seed = 0; seed < 5; ++seed) {  // 0: killed, others: the power failed
           const Bytes left = seed == 0 ? file.bytes() : file.AfterPowerFailure(seed);
@@ -84,7 +87,7 @@ TEST(OwnedBox, AStopAtAnyByteLeavesOldOrNewContent) {
           }
           ASSERT_TRUE(StartsWith(again.bytes(), photo));
         }
-        if (!stopped) break;
+        if (!file.stopped()) break;
       }
     }
   }
@@ -97,10 +100,9 @@ TEST(OwnedBox, TwoStopsInARowLeaveOldOrNewContent) {
   const auto stopped = [](StoppedFile& file, const Bytes& content) {
     try {
       Replace(file, content);
-      return false;
     } catch (const test::Stopped&) {
-      return true;
     }
+    return file.stopped();
   };
   for (uint64_t first = 0;; ++first) {
     StoppedFile left(prepared.bytes(), first);

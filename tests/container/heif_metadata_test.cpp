@@ -17,7 +17,9 @@ std::vector<uint8_t> CameraExif(ByteOrder order, ByteOrder noteOrder) {
   shot.iso = 1600;
   shot.order = order;
   shot.makerNoteOrder = noteOrder;
-  return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}, {order, noteOrder, {}})
+  return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot))),
+                    Ifd().Short(259, {6}).Data("thumbnail", 513, 514, GreyJpeg(160, 120))},
+                   {order, noteOrder, {}})
       .bytes;
 }
 
@@ -52,6 +54,13 @@ TEST(HeifMetadata, ExifBlockIsReadLikeThatOfAnyFile) {
       EXPECT_EQ(read.Number(kZelPropertyModelID), 0x80000424u);
       EXPECT_EQ(read.Bytes(kZelPropertyExifData), CameraExif(order, noteOrder));
       EXPECT_EQ(read.Image(kZelPropertyThumbnailImageArea).width, 16u);
+      for (const ZelPropertyID id : {kZelPropertyThumbnailImageArea, kZelPropertyReducedImageArea}) {
+        const auto stored = read.Image(id);
+        const std::vector<uint8_t> file = HeifBoxes(options).bytes, jpeg = GreyJpeg(160, 120);
+        ASSERT_LE(stored.offset + stored.size, file.size());
+        const auto start = file.begin() + static_cast<ptrdiff_t>(stored.offset);
+        EXPECT_EQ(std::vector<uint8_t>(start, start + static_cast<ptrdiff_t>(stored.size)), jpeg);
+      }
     }
 }
 

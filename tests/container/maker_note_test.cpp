@@ -1,6 +1,8 @@
 // What the conversion makes of the shooting settings, the aspect and the Looksets of a maker note.
 #include "tests/container/maker_note.h"
 
+#include <cmath>
+
 #include "camera/model_table.h"
 #include "colour/curves/preset_curve_block.h"
 #include "container/maker_note/shot_values.h"
@@ -64,6 +66,8 @@ TEST(MakerNote, ShootingSettings) {
        {{0x0093, Words(70, {{20, 7}})}, {0x0004, Words(25, {{19, 90}})}},
        kZelPropertyRecordedSubjectDistance,
        90},
+      {"coarse distance", kCompact, {{0x0093, Words(70, {{16, 100}})}}, kZelPropertyCoarseSubjectDistance, 100},
+      {"strength of the brightness", kRecent, {{0x4018, Longs(8, {{2, 2}})}}, kZelPropertyAutoBrightness, 2},
   };
   ExpectCases(cases);
 }
@@ -73,6 +77,11 @@ TEST(MakerNote, ValuesOfTheirOwnScales) {
     uint32_t num = 7, den = 7;
     LookupFNumber(&num, &den, code);
     EXPECT_EQ(num * 10 / den, static_cast<uint32_t>(number)) << code;
+  }
+  for (int32_t code = 0; code <= 410; ++code) {
+    uint32_t num = 0, den = 0;
+    LookupFNumber(&num, &den, code);
+    EXPECT_NEAR(std::log2(static_cast<double>(num) / den), code / 64.0, 0.125) << code;
   }
   struct Gain {
     int16_t contrast, red, blue;

@@ -209,6 +209,23 @@ TEST(ReadMetadata, Or2DescribesFourImages) {
   }
 }
 
+TEST(ReadMetadata, BordersOutsideTheSensorWereNotRecorded) {
+  struct Case {
+    uint32_t border[4];  // left, top, right, bottom
+    std::vector<int64_t> valid;
+  };
+  for (const Case& c : {Case{{2, 3, 61, 45}, {2, 3, 60, 43}}, Case{{0, 0, 63, 47}, {0, 0, 64, 48}},
+                        Case{{2, 3, 64, 45}, {0, 3, 64, 43}}, Case{{2, 3, 15000, 11000}, {0, 0, 64, 48}},
+                        Case{{2, 65500, 61, 45}, {2, 0, 60, 48}}, Case{{62, 3, 61, 45}, {0, 3, 64, 43}}})
+    for (const bool or3 : {false, true}) {
+      Or3Options options;
+      std::ranges::copy(c.border, options.shot.border);
+      const Metadata read((or3 ? Or3Photo(options) : Or2Photo(options.shot)).bytes);
+      const auto main = read.Image(kZelPropertyImageArea);
+      EXPECT_EQ((std::vector<int64_t>{main.x, main.y, main.validWidth, main.validHeight}), c.valid) << or3;
+    }
+}
+
 TEST(ReadMetadata, MovedMakerNoteIsReadWithItsOldOffsets) {
   // The note lies elsewhere than it says; its offsets still count from the old place.
   ShotOptions shot;
@@ -281,6 +298,15 @@ TEST(ReadMetadata, NewestCamerasTellTheExposureOfEachFrame) {
   EXPECT_EQ(read.Real(kZelPropertyFNumberTimesTen), 28);
   EXPECT_EQ(read.Real(kZelPropertyFocalLength), 35);
   EXPECT_EQ(read.Number(kZelPropertyRecordedISOSpeed), 400u);
+
+  // A frame that tells its f-number alone.
+  std::vector<uint8_t> file = Or3Photo(options).bytes;
+  const auto record = ByteWriter().Put<uint16_t>(28).Put<uint16_t>(10).Put<uint16_t>(1).Put<uint16_t>(125).Take();
+  const auto flags = std::ranges::search(file, record).begin() + 24;
+  std::fill_n(flags + 1, 2, uint8_t{0});
+  const Metadata partly(file);
+  EXPECT_EQ(partly.Real(kZelPropertyFNumberTimesTen), 28);
+  EXPECT_EQ(partly.Number(kZelPropertyISOSpeed), 400u);
 }
 
 TEST(ReadMetadata, RawMovieIsAKindOfItsOwn) {

@@ -234,10 +234,10 @@ zel::ZelRef<CZelRecipe> NamedSettings(double value, int32_t rating) {
   return recipe;
 }
 
-std::pair<double, int32_t> ValueAndRating(const Bytes& file, uint32_t kind) {
+std::pair<double, int32_t> ValueAndRating(const Bytes& file) {
   zel::MemorySource source({file.data(), file.size()});
   auto recipe = MakeZel<CZelRecipe>();
-  if (zel::ReadStoredRecipe(source, kind, *recipe) != 0) return {-1, 0};
+  if (zel::ReadStoredRecipe(source, *recipe) != 0) return {-1, 0};
   return {recipe->GetOr(zel::prop::ExposureCompensation, -1), recipe->GetOr(zel::prop::Rating, 0)};
 }
 
@@ -267,16 +267,19 @@ TEST(StoredRecipe, AStopAtAnyByteLeavesAFileThatOpensAndSaves) {
         zel::test::StoppedFile file(prepared.bytes(), stop);
         try {
           zel::StoreRecipe(file, kind, *NamedSettings(2, -1));
-          stopped = 0;
         } catch (const zel::test::Stopped&) {
         }
+        stopped = file.stopped();
         for (const Bytes& left : {file.bytes(), file.AfterPowerFailure(static_cast<uint32_t>(stop))}) {
           SCOPED_TRACE(testing::Message() << "kind " << kind << (first ? ", first save" : "") << ", stop " << stop);
-          const double value = ValueAndRating(left, kind).first;
+          const auto [value, rating] = ValueAndRating(left);
           ASSERT_TRUE(value == 2 || (stopped && value == (first ? -1 : 1))) << value;
+          if (kind == kZelFileKind_HEIF && value > 0) {
+            ASSERT_EQ(rating, value == 2 ? -1 : 3);  // both old or both new
+          }
           zel::test::StoppedFile again(left);
           zel::StoreRecipe(again, kind, *NamedSettings(3, 5));
-          ASSERT_EQ(ValueAndRating(again.bytes(), kind), std::pair(3.0, kind == kZelFileKind_HEIF ? 5 : 0));
+          ASSERT_EQ(ValueAndRating(again.bytes()), std::pair(3.0, kind == kZelFileKind_HEIF ? 5 : 0));
           if (kind != kZelFileKind_HEIF) {
             ASSERT_TRUE(std::equal(photo.begin(), photo.end(), again.bytes().begin()));
           }
@@ -303,7 +306,7 @@ TEST(StoredRecipe, PaddingInTheSettingsBoxSwallowsNothing) {
     content.resize(content.size() + 24);
     zel::ReplaceOwnedBox(file, zel::kSettingsUserType, content);
     zel::StoreRecipe(file, kZelFileKind_OR3, *Settings(2));
-    EXPECT_EQ(ValueAndRating(file.bytes(), kZelFileKind_OR3).first, 2) << behindBlock;
+    EXPECT_EQ(ValueAndRating(file.bytes()).first, 2) << behindBlock;
   }
 }
 
@@ -313,7 +316,7 @@ TEST(StoredRecipe, ALongerRatingComesBackFromAFileWhoseLastBoxHasNoSize) {
   std::fill_n(photo.begin() + static_cast<ptrdiff_t>(text.rfind("mdat") - 4), 4, 0);
   zel::test::StoppedFile file(photo);
   zel::StoreRecipe(file, kZelFileKind_HEIF, *NamedSettings(1, -1));
-  EXPECT_EQ(ValueAndRating(file.bytes(), kZelFileKind_HEIF), std::pair(1.0, -1));
+  EXPECT_EQ(ValueAndRating(file.bytes()), std::pair(1.0, -1));
 }
 
 }  // namespace

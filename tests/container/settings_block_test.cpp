@@ -63,12 +63,15 @@ TEST(SettingsBlock, AStopAtAnyByteLeavesOldOrNewSettings) {
     const auto old = RecipeIn(prepared.bytes());
     const Bytes fresh(150, 2), second(100, 3), last(50, 4);
     for (uint64_t stop = 0;; ++stop) {
+      StoppedFile refusing(prepared.bytes(), stop);
+      refusing.RefuseInstead();
+      const bool saved = Guarded([&] { return Save(refusing, fresh), kZelError_None; }) == kZelError_None;
+      ASSERT_EQ(RecipeIn(refusing.bytes()), saved ? fresh : old) << oldSize << ' ' << stop;
+
       StoppedFile file(prepared.bytes(), stop);
-      bool stopped = false;
       try {
         Save(file, fresh);
       } catch (const test::Stopped&) {
-        stopped = true;
       }
       for (uint32_t seed = 0; seed < 6; ++seed) {  // 0: killed, others: the power failed
         const Bytes left = seed == 0 ? file.bytes() : file.AfterPowerFailure(seed);
@@ -91,7 +94,7 @@ TEST(SettingsBlock, AStopAtAnyByteLeavesOldOrNewSettings) {
           ASSERT_EQ(once.length(), photo.size() + 158) << stop;
         }
       }
-      if (!stopped) break;
+      if (!file.stopped()) break;
     }
   }
 }

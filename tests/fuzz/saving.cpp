@@ -15,7 +15,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const auto stored = [&] {
       const auto recipe = MakeZel<CZelRecipe>();
       EditableFileSource source(file);
-      const ZelError error = Guarded([&] { return ReadStoredRecipe(source, kind, *recipe); });
+      const ZelError error = Guarded([&] { return ReadStoredRecipe(source, *recipe); });
       return error == kZelError_None ? recipe->GetOr(prop::ColorSpace, 0) : 0;
     };
     for (const uint32_t mark : {77u, 78u}) {

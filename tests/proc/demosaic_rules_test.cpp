@@ -75,24 +75,11 @@ void ExpectHalfPixel(const RandomMosaic& i, const HalfDemosaic& how, int32_t y, 
   value[0] = (9 * i(r0, c0 + 1) + 3 * i(r0, c0 - 1) + 3 * i(r0 + 2, c0 + 1) + i(r0 + 2, c0 - 1) + 8) / 16;
   value[1] = (i(r0, c0) + i(r0 + 1, c0 + 1)) / 2;
   if (how.sixGreens) value[1] = (2 * (i(r0, c0) + i(r0 + 1, c0 + 1)) + i(r0, c0 + 2) + i(r0 + 2, c0) + 3) / 6;
-  value[2] = (9 * i(r0 + 1, c0) + 3 * i(r0 + 1, c0 + 2) + 3 * i(r0 + 3, c0) + i(r0 + 3, c0 + 2) + 8) / 16;
+  value[2] = (9 * i(r0 + 1, c0) + 3 * i(r0 + 1, c0 + 2) + 3 * i(r0 - 1, c0) + i(r0 - 1, c0 + 2) + 8) / 16;
   int32_t open[3], p[3];
   for (int c = 0; c < 3; ++c) {
     open[c] = std::clamp((value[c] - how.black[c]) * how.gain[c] / 1024, 0, 65535);
     p[c] = std::min(open[c], how.highest);
-  }
-  if (how.highlightIso >= 0) {
-    const int32_t l = static_cast<int16_t>((1224 * p[0] + 2404 * p[1] + 468 * p[2]) / 4096);
-    const int32_t u = static_cast<int16_t>((2048 * p[2] - 1356 * p[1] - 691 * p[0]) / 4096);
-    const int32_t v = static_cast<int16_t>((2048 * p[0] - 1714 * p[1] - 333 * p[2]) / 4096);
-    const auto r = [l](int32_t a, int32_t b) { return 2 * (2048 * l + 2871 * b - a) / 4096; };
-    const auto g = [l](int32_t a, int32_t b) { return (4098 * l - 1412 * a - 2925 * b) / 4096; };
-    const auto b = [l](int32_t a) { return (4095 * l + 7254 * a) / 4096; };
-    const auto cut = [](int32_t n) { return std::clamp(n, 0, 16383); };
-    const int32_t index = std::min((cut(r(u, v)) + 3 * cut(g(u, v)) + cut(b(u)) + 40) / 80 + how.highlightIso, 1023);
-    const int32_t s = index <= 870 ? 1016 : std::max(0, 1016 * (1020 - index) / 150);
-    const int32_t u1 = u * s / 1016, v1 = v * s / 1016;
-    p[0] = std::max(r(u1, v1), 0), p[1] = std::max(g(u1, v1), 0), p[2] = std::max(b(u1), 0);
   }
   const int32_t* y3 = how.cell == 2 ? p : open;
   const int32_t luminance = (4928 * y3[0] + 9600 * y3[1] + 1856 * y3[2]) / 16384;
@@ -110,8 +97,8 @@ TEST(DemosaicRules, ReducedPicturesFollowThemToTheLastBit) {
   const RandomMosaic mosaic(400, 64);
   for (const int32_t cell : {2, 4, 8}) {
     for (const Colours colours : {Colours::YUV, Colours::RGB, Colours::RGBY}) {
-      for (const int32_t iso : {-1, 0, 200}) {
-        HalfDemosaic how{cell, {1024, 1000, 980}, {2048, 1024, 1600}, iso < 0 ? 20000 : 16383, iso < 0, iso, colours};
+      for (const bool sixGreens : {false, true}) {
+        HalfDemosaic how{cell, {1024, 1000, 980}, {2048, 1024, 1600}, sixGreens ? 20000 : 16383, sixGreens, colours};
         Planes out(mosaic.width / cell, mosaic.height / cell);
         const Rect rect{2, 2, mosaic.width / cell - 4, mosaic.height / cell - 4};
         DemosaicHalfRows(mosaic.plane(), out.planes, rect, how);

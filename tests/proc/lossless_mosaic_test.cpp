@@ -90,19 +90,17 @@ TEST(LosslessMosaic, PutsStripsBesideEachOther) {
   EXPECT_THROW(DecodeLosslessMosaic(test::MosaicFrame(stored, kWidth), tooWide), CZelException);
 }
 
-TEST(LosslessMosaic, LeavesMissingSamplesBlackAndDropsThoseTooMany) {
+TEST(LosslessMosaic, DropsSamplesTooManyAndRefusesTooFew) {
   const auto samples = Photo(64, 20, 14);
   const auto stream = test::MosaicFrame(samples, 64);
   MosaicRequest request;
-  request.size = {64, 30};
-  const auto larger = DecodeLosslessMosaic(stream, request);
-  ExpectMosaic(*larger, 64, samples, 0);
-  EXPECT_EQ(larger->Samples<uint16_t>(0)[25][3], 0);
+  request.size = {64, 21};
+  EXPECT_THROW(DecodeLosslessMosaic(stream, request), CZelException);
   request.size = {64, 10};
   ExpectMosaic(*DecodeLosslessMosaic(stream, request), 64, {samples.begin(), samples.begin() + 640}, 0);
 }
 
-TEST(LosslessMosaic, AnswersDamagedDataWithAPictureOr2) {
+TEST(LosslessMosaic, AnswersDamagedDataWithAPictureOrACode) {
   const Workers team(2);
   const auto good = test::MosaicFrame(Photo(128, 64, 14), 128);
   const auto decode = [](const std::vector<uint8_t>& stream) {
@@ -123,7 +121,7 @@ TEST(LosslessMosaic, AnswersDamagedDataWithAPictureOr2) {
       auto bad = good;
       bad[at] = value;
       const auto code = static_cast<uint32_t>(decode(bad));
-      EXPECT_TRUE(code == 0 || code == 2) << at << ": " << code;
+      EXPECT_TRUE(code == 0 || code == 2 || code == kZelError_NotAnImage) << at << ": " << code;
     }
   }
   auto overfull = good;

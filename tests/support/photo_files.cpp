@@ -147,7 +147,7 @@ PhotoFile Or2Photo(const ShotOptions& shot, std::vector<uint16_t> mosaic, const 
   }
   Ifd raw = shot.rawTags;
   raw.Data("main", 273, 279, shot.frame.empty() ? LosslessJpeg(shot.width, shot.height, mosaic) : shot.frame);
-  raw.Long(50656, {2});
+  raw.Long(50656, {shot.pattern});
   return WriteTiff({main, thumbnail, reduced, raw}, {shot.order, shot.makerNoteOrder, {'O', 'R', 2, 0, 0, 0, 0, 0}});
 }
 

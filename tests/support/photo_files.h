@@ -23,6 +23,7 @@ struct ShotOptions {
   std::vector<uint32_t> thumbnailArea;  // left, right, top, bottom
   std::vector<uint32_t> toldSize;       // width and height in the first IFD, which other programs leave as they were
   Ifd moreMakerNote;                    // further tags for the maker note
+  uint32_t pattern = 2;                 // of the colour filter, 1 to 4 as Sensor has it; 5 infrared
   std::vector<uint8_t> frame;           // RAW data of OR2 and TIFF files in the place of those of a mosaic
   Ifd rawTags;                          // further tags for the IFD of the RAW data of OR2 files
   int64_t makerNoteRecordedAt = -1;     // where the note says it stood; -1: where it stands

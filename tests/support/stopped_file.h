@@ -1,4 +1,5 @@
-// A file in memory whose writer can be stopped at any byte, to see what a killed process or a power failure leaves.
+// A file in memory whose writer can be stopped at any byte, to see what a killed process or a power failure leaves, or
+// whose medium refuses everything from there on.
 // A write inside one page happens wholly or not at all, as the system does it.
 #pragma once
 
@@ -20,6 +21,10 @@ class StoppedFile final : public EditableFile {
 
   const Bytes& bytes() const { return bytes_; }
   uint64_t written() const { return written_; }
+  // Also when whoever writes has caught what was thrown.
+  bool stopped() const { return stopped_; }
+  // Writes and flushes fail where the process would have ended, and the program goes on.
+  void RefuseInstead() { refuses_ = true; }
   // From here on the disk is full: the file cannot grow beyond this.
   void SetLimit(uint64_t limit) { limit_ = limit; }
 
@@ -45,7 +50,7 @@ class StoppedFile final : public EditableFile {
       if (at + inPage > limit_) throw CZelException(kZelError_WriteFailed);
       // Long writes are told apart by the byte, so that every prefix is seen.
       const uint64_t count = inPage <= 64 ? inPage : std::min(inPage, left_);
-      if (left_ < count || count == 0) throw Stopped{};
+      if (stopped_ || left_ < count || count == 0) Stop();
       Do({at, false, {bytes.data(), bytes.data() + count}});
       left_ -= left_ == kNever ? 0 : count;
       written_ += count;
@@ -54,7 +59,7 @@ class StoppedFile final : public EditableFile {
     }
   }
   void SetLength(uint64_t length) override {
-    Count();
+    if (!refuses_) Count();
     Do({length, true, {}});
   }
   void Flush() override {
@@ -81,8 +86,13 @@ class StoppedFile final : public EditableFile {
     Apply(bytes_, step);
     steps_.push_back(std::move(step));
   }
+  [[noreturn]] void Stop() {
+    stopped_ = true;
+    if (refuses_) throw CZelException(kZelError_WriteFailed);
+    throw Stopped{};
+  }
   void Count() {  // a step of its own, where the process can end too
-    if (left_ == 0) throw Stopped{};
+    if (stopped_ || left_ == 0) Stop();
     if (left_ != kNever) --left_;
     ++written_;
   }
@@ -90,6 +100,7 @@ class StoppedFile final : public EditableFile {
   Bytes bytes_, flushed_;
   std::vector<Step> steps_;
   uint64_t left_, written_ = 0, limit_ = UINT64_MAX;
+  bool stopped_ = false, refuses_ = false;
 };
 
 }  // namespace zel::test

@@ -186,7 +186,7 @@ uint32_t ExifCountHalvings(uint32_t width, uint32_t height) {
   return halvings;
 }
 
-CodecStatus ExifOpenFile(const std::u16string& path, uint32_t mode, ExifReader& out) {
+CodecStatus ExifOpenFile(const std::u16string& path, uint32_t mode, ExifReader& out, uint64_t end) {
   if (path.empty()) return kCodecBadHandle;
   ExifReader reader(new ExifReaderContext);
   reader->mode = mode & (kExifWithoutExifIfd | kExifUnsortedEntries);
@@ -194,7 +194,7 @@ CodecStatus ExifOpenFile(const std::u16string& path, uint32_t mode, ExifReader& 
   if (!reader->source.file.Open(path, FileMode::Read)) return kCodecFileNotOpened;
   const std::optional<uint64_t> size = reader->source.file.Size();
   if (!size || *size == 0 || *size > UINT32_MAX) return kCodecBadParameter;
-  reader->source.size = *size;
+  reader->source.size = std::min(*size, end);
   return Open(std::move(reader), out);
 }
 

@@ -26,8 +26,8 @@ enum : uint32_t {
   kExifUnsortedEntries = 4,  // tags may stand in any order
 };
 
-// `out` is set only on success. The caller keeps memory alive until the reader is gone.
-CodecStatus ExifOpenFile(const std::u16string& path, uint32_t mode, ExifReader& out);
+// `out` is set only on success. The caller keeps memory alive until the reader is gone. A file counts up to `end`.
+CodecStatus ExifOpenFile(const std::u16string& path, uint32_t mode, ExifReader& out, uint64_t end = UINT64_MAX);
 CodecStatus ExifOpenMemory(const void* data, uint64_t size, uint32_t mode, ExifReader& out);
 // A TIFF block without a picture file around it: tags only.
 CodecStatus ExifOpenBlock(const void* data, uint64_t size, uint32_t mode, ExifReader& out);

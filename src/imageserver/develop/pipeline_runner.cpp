@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
+#include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
@@ -71,6 +73,7 @@ class PipelineRun {
   using Image = ZelRef<CZelImage>;
 
   void Widen();
+  void ChooseSource();
   void ChooseRatio();
   void ChooseQuality();
   uint32_t GpuMode() const;
@@ -110,6 +113,20 @@ void PipelineRun::Widen() {
   WidenAxis(request_.rect.y, request_.rect.height, full.height, sy, margins_.top, margins_.bottom);
   request_.outputSize.width += margins_.left + margins_.right;
   request_.outputSize.height += margins_.top + margins_.bottom;
+}
+
+// A picture that stands in for another one has a size of its own.
+void PipelineRun::ChooseSource() {
+  const kZelImageSrc asked = std::exchange(request_.source, ShownSource(photo_, request_.source));
+  if (request_.source == asked) return;
+  const ZelLayers layers = LayersOf(photo_, request_);
+  const tagZelSize from = ShownSize(layers, asked), to = ShownSize(layers, request_.source);
+  const auto convert = [](int32_t& start, int32_t& length, double scale) {
+    start = ToInt(start * scale);
+    length = std::max(ToInt(length * scale + 0.5), 1);
+  };
+  convert(request_.rect.x, request_.rect.width, static_cast<double>(to.width) / from.width);
+  convert(request_.rect.y, request_.rect.height, static_cast<double>(to.height) / from.height);
 }
 
 void PipelineRun::ChooseRatio() {
@@ -280,7 +297,7 @@ ZelRef<CZelImage> PipelineRun::Develop() {
     throw CZelException(kZelError_NullPointer);
   if (prepareOnly) request_.prepare = false;
   Widen();
-  request_.source = ShownSource(photo_, request_.source);
+  ChooseSource();
   const tagZelSize full = FullViewSize(LayersOf(photo_, request_));
   fullFrame_ = static_cast<uint32_t>(request_.rect.width) == full.width &&
                static_cast<uint32_t>(request_.rect.height) == full.height;

@@ -61,6 +61,7 @@ void ApplyKind(PhotoState& photo, uint32_t kindBefore) {
   if (photo.facts.containerKind == photo.facts.fileKind || photo.facts.containerKind == kZelFileKind_Unknown)
     photo.facts.containerKind = kind;
   photo.facts.fileKind = kind;
+  photo.facts.package = photo.facts.package && (kind == kZelFileKind_OR3 || kind == kZelFileKind_RAWMovie);
   photo.facts.modelID = photo.parse->GetOr(prop::ModelID, 0);
   photo.memory->SetFileKind(kind);
 }
@@ -181,9 +182,11 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame) {
   SetupAtCaptureRecipe(photo);
   ReadFileRecipe(photo);
 
-  if (kindBefore == kZelFileKind_Unknown && photo.facts.fileKind == kZelFileKind_OR3 && photo.file &&
-      photo.file->IsOn(prop::PackagePlanes))
-    photo.facts.package = true;
+  if (!photo.facts.package && photo.facts.fileKind == kZelFileKind_OR3 && photo.file &&
+      photo.file->HasValue(prop::PackagePlanes) && photo.file->IsOn(prop::PackagePlanes)) {
+    photo.facts.package = true;  // under another name
+    SetupAtCaptureRecipe(photo);
+  }
   if (photo.facts.package)
     parse.SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*photo.stream)));
   if (!HasRestorationLensData(photo)) photo.memory->ResetIfHeld(prop::RestorationAmount);

@@ -20,7 +20,7 @@ namespace {
 
 // Only files of older versions hold presets without the levels of HDR developing; the others keep what was saved.
 void RefreshOlderPresetRecords(PhotoState& photo) {
-  if (photo.modes.hdr > 0 && photo.file && photo.file->needsConversion()) RefreshPresetRecords(photo, *photo.file);
+  if (photo.modes.hdr > 0 && photo.file) RefreshPresetRecords(photo, *photo.file);
 }
 
 // HDR or ordinary developing, as the layers ask for it.

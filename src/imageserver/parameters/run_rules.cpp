@@ -201,7 +201,7 @@ void RunRules::ApplyModelRules() {
     if (ZelIsFastPreviewSequence(sequence_) && request_.level == kZelProcessLV_1st) {
       ZelLevelRecord levels{};
       levels.levels = kZelDefaultPresetLevels;
-      const bool older = index_ < 92 && !ZelIsModelInCumulativeList(1, model_);
+      const bool older = index_ < 92;
       if (!older) levels.levels.white = 65532.0;
       if (older || scalesRamps) run_.SetIfHeld(prop::LevelRecord, levels);
     }

@@ -21,6 +21,14 @@ void TakeRange(ZelPresetLevels& to, const ZelPresetLevels& from) {
   to.bitDepth = bitDepth;
 }
 
+// Before the camera models had an output range for HDR, recipes were stored with one that ends at black.
+bool LacksOutputRange(const ZelPresetLevels& levels) { return levels.level5 == 0; }
+
+void TakeOutputRange(ZelPresetLevels& to, const ZelPresetLevels& from) {
+  to.level4 = from.level4;
+  to.level5 = from.level5;
+}
+
 bool ReadBlock(ICZelPropertyContainer& view, uint32_t lookset, ZelPresetBlock* block) {
   return ReadPresetBlock(view, ZelLooksetPropertyId(lookset), block);
 }
@@ -185,18 +193,21 @@ void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr) {
 
 void RefreshPresetRecords(PhotoState& photo, CZelRecipe& recipe) {
   if (!photo.model) return;
-  for (const uint32_t lookset : {kLooksetAsShot, kLooksetPortrait, kLooksetLandscape, kLooksetNeutral, kLooksetExact,
-                                 kLooksetFine, kLooksetMonochrome}) {
+  for (const uint32_t lookset : kPresetsOfBothModes) {
     auto selected = MakeZel<CZelRecipe>();
     selected->SetIfHeld(prop::LooksetID, lookset);
     CZelCombinedRecipe view(selected.get(), &recipe, photo.atCapture.get(), photo.parse.get(), nullptr);
     const ZelPropertyID id = ZelLooksetPropertyId(lookset);
     ZelPresetBlock block{};
-    if (!ReadRecord(view, id, &block)) continue;
-    const double bitDepth = block.levels.bitDepth;
-    block.levels = BuildPresetLevelRecord(photo, view, 1).levels;
-    block.levels.bitDepth = bitDepth;
+    if (!ReadRecord(view, id, &block) || !(recipe.needsConversion() || LacksOutputRange(block.levels))) continue;
+    const ZelPresetLevels levels = BuildPresetLevelRecord(photo, view, 1).levels;
+    (recipe.needsConversion() ? TakeRange : TakeOutputRange)(block.levels, levels);
     WriteRecordIfHeld(recipe, id, block);
+  }
+  if (ZelLevelRecord used{}; ReadRecord(recipe, prop::LevelRecord, &used) && LacksOutputRange(used.levels)) {
+    CZelCombinedRecipe view(nullptr, &recipe, photo.atCapture.get(), photo.parse.get(), nullptr);
+    TakeOutputRange(used.levels, BuildPresetLevelRecord(photo, view, 1).levels);
+    recipe.SetIfHeld(prop::LevelRecord, used);
   }
   recipe.SetNeedsConversion(false);
 }

@@ -14,7 +14,8 @@ void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr);
 void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr);
 // The memory recipe's presets back to their values as shot.
 void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr);
-// Recipes stored in the older HDR form have levels that belong to no preset: works them out anew.
+// The presets of a recipe that an earlier version stored in HDR mode. Those of the older form have the levels of
+// ordinary developing, which are worked out anew; others can lack their output range alone.
 void RefreshPresetRecords(PhotoState& photo, CZelRecipe& recipe);
 
 }  // namespace zel

@@ -13,10 +13,12 @@ namespace {
 constexpr ZelPropertyID kEmbeddedImages[] = {kZelPropertyImageArea, kZelPropertyReducedImageArea,
                                              kZelPropertyPreviewImageArea, kZelPropertyThumbnailImageArea};
 
-std::vector<uint8_t> ReadImage(CZelStream& stream, const ZelImageAreaRecord& area) {
+// `wholeFile`: a save has changed its length since the area was read.
+std::vector<uint8_t> ReadImage(CZelStream& stream, ZelImageAreaRecord area, bool wholeFile) {
   const OpenScope open(stream);
   uint64_t length = 0;
   Check(stream.GetLength(&length));
+  if (wholeFile) area.size = length;
   if (area.offset > length || area.size > length - area.offset) throw CZelException(kZelError_ReadPastEnd);
   if (area.size > UINT32_MAX) throw CZelException(kZelError_OutOfMemory);
   std::vector<uint8_t> bytes(area.size);
@@ -74,7 +76,8 @@ ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& ou
   if (!photo.parse || index >= std::size(kEmbeddedImages) ||
       photo.parse->GetPropertyData(kEmbeddedImages[index], 0, sizeof area, &area) != kZelError_None || area.size == 0)
     return kZelError_DataMissing;
-  const std::vector<uint8_t> bytes = ReadImage(*photo.stream, area);
+  const std::vector<uint8_t> bytes =
+      ReadImage(*photo.stream, area, photo.facts.fileKind == kZelFileKind_JPEG && area.offset == 0);
   const OpenScope open(output);
   if (const ZelError error = output.Seek(0, CZelStream::Origin::Begin); error != kZelError_None) return error;
   return WriteExactly(output, bytes.size(), bytes.data());

@@ -271,6 +271,12 @@ ZelError zel::SetImageType(PhotoState& photo, uint32_t kind) {
     }
     (*layer)->SetFileKind(kind);
   }
+  if (changed && photo.status.parsed && kind == photo.parse->GetOr(prop::FileKind, kind)) {
+    // Right again: what the other kind had no room for comes from the file.
+    photo.atCapture = nullptr;
+    photo.modes.hdr = -1;
+    photo.status.parsed = false;
+  }
   photo.facts.fileKind = kind;
   return kZelError_None;
 }

@@ -222,6 +222,14 @@ std::vector<uint8_t> HeifReader::CameraExifBlock() {
   return HasKnownMakerNote(block) ? block : std::vector<uint8_t>();
 }
 
+std::optional<uint64_t> HeifReader::ExifPlace() {
+  const bool ofCamera = !content_->Item(kHeifItem_CameraExif).empty();
+  const HeifItem* item = content_->items.FindType(ofCamera ? kHeifItem_CameraExif : kHeifItem_Exif);
+  if (!item || item->extents.size() != 1) return std::nullopt;
+  const uint64_t start = item->extents.front().offset;
+  return ofCamera ? start : start + 4 + content_->source->Get<uint32_t>(start, ByteOrder::Big);
+}
+
 bool HeifReader::HasCameraMakerNote() { return HasKnownMakerNote(CameraExifBlock()); }
 
 std::vector<uint8_t> HeifReader::AttributeBlock() { return content_->Item(kHeifItem_Attributes); }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -33,6 +34,8 @@ class HeifReader {
   // Each block is empty when the file has none. Exif blocks begin with their TIFF header.
   std::vector<uint8_t> ExifBlock();        // what every program reads
   std::vector<uint8_t> CameraExifBlock();  // as the camera or host gave it, with its maker note
+  // Where the camera's Exif block, else the common one, begins in the file; nothing when it lies there in pieces.
+  std::optional<uint64_t> ExifPlace();
   std::vector<uint8_t> XmpPacket();
   std::vector<uint8_t> AttributeBlock();
   // Whether the camera's Exif block is of a camera that the engine knows: its make, and a maker note with a model id.

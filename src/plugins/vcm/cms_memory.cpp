@@ -3,6 +3,7 @@
 #include <lcms2_plugin.h>
 
 #include <cstdlib>
+#include <mutex>
 
 namespace zel::vcm {
 namespace {
@@ -17,9 +18,26 @@ void* Resize(cmsContext, void* block, cmsUInt32Number size) {
   return resized;
 }
 
+// Its own locks are set up without a look at whether their memory was granted.
+void* CreateLock(cmsContext) {
+  auto* lock = new (std::nothrow) std::mutex;
+  if (!lock) cmsAllocationFailed = true;
+  return lock;
+}
+
 cmsContext CreateContext() {
+  static cmsPluginMutex locks{{cmsPluginMagicNumber, 2060, cmsPluginMutexSig, nullptr},
+                              CreateLock,
+                              [](cmsContext, void* lock) { delete static_cast<std::mutex*>(lock); },
+                              [](cmsContext, void* lock) -> cmsBool {
+                                if (lock) static_cast<std::mutex*>(lock)->lock();
+                                return TRUE;
+                              },
+                              [](cmsContext, void* lock) {
+                                if (lock) static_cast<std::mutex*>(lock)->unlock();
+                              }};
   static cmsPluginMemHandler memory{
-      {cmsPluginMagicNumber, 2060, cmsPluginMemHandlerSig, nullptr},
+      {cmsPluginMagicNumber, 2060, cmsPluginMemHandlerSig, &locks.base},
       [](cmsContext context, cmsUInt32Number size) { return Resize(context, nullptr, size); },
       [](cmsContext, void* block) { std::free(block); },
       Resize,

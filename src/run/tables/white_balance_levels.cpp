@@ -13,6 +13,7 @@
 #include "colour/white_balance/white_balance.h"
 #include "colour/white_balance/white_balance_levels.h"
 #include "property/looksets.h"
+#include "run/develop_predicates.h"
 #include "run/property_server.h"
 
 using namespace zel;
@@ -110,10 +111,15 @@ class WhiteBalance {
   ZelError Build() {
     uint32_t mode = 0;
     if (source_.Get(prop::WhiteBalanceMode, &mode) != kZelError_None) return kZelError_None;
-    if (camera_) TakeStoredLevels(mode);
-    if (mode == kZelWhiteBalance_Temperature) TakeTemperature();
-    if (mode == kZelWhiteBalance_Clicked) TakeSample();
-    Shift(mode);
+    if (IsInfraredShot(source_)) {
+      camera_.reset();
+      levels_ = kNeutral;
+    } else {
+      if (camera_) TakeStoredLevels(mode);
+      if (mode == kZelWhiteBalance_Temperature) TakeTemperature();
+      if (mode == kZelWhiteBalance_Clicked) TakeSample();
+      Shift(mode);
+    }
     if (run_.imageSource != kZelImageSrc_Thumbnail && source_.GetOr(prop::IsSmallRaw, 0) == 1) CorrectForSmallRaw();
     if (error_ == kZelError_None) Store(kZelPropertyRunWhiteBalanceGains, Raised(levels_));
     StoreCompanions();

@@ -165,6 +165,18 @@ TEST(HeifEdits, LeaveEverythingElseWhereItWas) {
   }
   EXPECT_EQ(items().Find(items().primary)->width, 32u);
 
+  // Without an item for it the packet gets the box that other programs look for.
+  HeifOptions options;
+  options.rating.clear();
+  StoppedFile plain(HeifBoxes(options).bytes);
+  const auto itemsOfPlain = [&] {
+    EditableFileSource source(plain);
+    return HeifItems::Read(source).value();
+  };
+  ASSERT_TRUE(ReplaceXmpPacket(plain, itemsOfPlain(), BytesOf("<packet/>")));
+  EXPECT_NE(TextOf(plain.bytes()).find("uuid\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC<packet/>"),
+            std::string::npos);
+
   // Saving again and again does not grow the file.
   size_t largest = 0;
   for (int i = 0; i < 20; ++i) {

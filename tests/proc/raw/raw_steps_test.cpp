@@ -196,6 +196,25 @@ TEST(HighlightRange, ThumbnailsTakeTheirWhiteBalanceHere) {
   EXPECT_EQ(run.server()->Require(prop::RunWhiteBalanceGains).red, 2000);
 }
 
+// The values were worked out apart from this code.
+TEST(HighlightRange, ThumbnailsTakeTheirGreenFromRedAndBlue) {
+  FakeRun run = HighlightRun(4607);
+  run.values().imageSource = kZelImageSrc_Thumbnail;
+  using Pixel = std::vector<int32_t>;
+  for (const auto& [stored, restored] : {std::pair<Pixel, Pixel>{{18000, 14335, 9000}, {18000, 15570, 9149}},
+                                         {{17000, 14335, 18000}, {17000, 17485, 18000}},
+                                         {{16000, 12000, 17500}, {16000, 14427, 17500}},
+                                         {{12000, 13000, 12500}, {12000, 13000, 12500}}}) {
+    auto picture = FlatImage({16, 16}, kZelColorModel_RGBPlus, {0, 0, 0, 0});
+    for (uint32_t c = 0; c < 3; ++c) picture->Samples<uint16_t>(c)[5][5] = static_cast<uint16_t>(stored[c]);
+    const auto step = MakeZel<CZelHighlightRangeCorrectionProc>(run, true);
+    ASSERT_EQ(step->Execute(picture.get()), kZelError_None);
+    Pixel seen = PixelAt(*step->outputImage(), 5, 5);
+    seen.pop_back();  // the luminance
+    EXPECT_EQ(seen, restored);
+  }
+}
+
 TEST(SmallRaw, ModelAndVersionSayHowChromaIsStored) {
   const auto convert = [](uint32_t model, const char* version, uint32_t sampling) {
     // Demosaicing alone leaves out the fading of highlights, which moves each value a little.

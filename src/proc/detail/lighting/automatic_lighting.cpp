@@ -12,6 +12,7 @@
 #include "proc/detail/work_planes.h"
 #include "proc/reported_rows.h"
 #include "property/preset_records.h"
+#include "run/develop_predicates.h"
 #include "run/geometry/picture_window.h"
 
 namespace zel {
@@ -271,8 +272,8 @@ ZelError AutomaticLightingOperation(const OperationCall& call) {
 }
 
 bool WantsAutomaticLighting(CZelPropertyServer& run) {
-  return run.GetOr(prop::UsesKTOStep, 0) != 0 && run.GetOr(prop::RunDemosaicOnly, 0) != 1 &&
-         (WantsAutomaticBrightness(run) || CurveRow(run));
+  return ZelIsModelIndexAtLeast79(run.GetOr(prop::ModelID, 0), run.GetOr(prop::UsesKTOStep, 0)) &&
+         run.GetOr(prop::RunDemosaicOnly, 0) != 1 && (WantsAutomaticBrightness(run) || CurveRow(run));
 }
 
 bool HasChosenUnknownCurveRow(CZelPropertyServer& run) {

@@ -6,6 +6,7 @@
 #include "base/levels.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "container/picture_end.h"
 #include "core/file_stream.h"
 #include "image/image_kind.h"
 #include "proc/detail/wavelet_noise.h"
@@ -48,9 +49,8 @@ ZelError CZelLosslessDecodeProc::Prepare(CZelImage*) {
   supplied_ = SuppliedMosaicArea(run());
   if (supplied_) return kZelError_None;
   const OpenScope open(*stream);
-  uint64_t length = 0;
-  Check(stream->GetLength(&length));
-  if (area.offset > length || area.size > length - area.offset) return kZelError_ReadPastEnd;
+  const uint64_t end = EndOfPictures(*stream);
+  if (area.offset > end || area.size > end - area.offset) return kZelError_ReadPastEnd;
   stream_ = MakePlaneBuffer<uint8_t>(std::max<uint64_t>(area.size, 1));
   streamBytes_ = area.size;
   Check(stream->Seek(static_cast<int64_t>(area.offset), CZelStream::Origin::Begin));

@@ -223,14 +223,15 @@ CZelImage::Ref DecodeLosslessMosaic(ByteView stream, const MosaicRequest& reques
             request.size.height / frame.heightDivisor};
   }
   if (size.width > INT32_MAX / 2 - 32 || size.height > INT32_MAX - 32) Fail();
+  // A damaged record of the sensor can tell any size.
+  if (uint64_t{frame.rowSamples} * frame.rows < uint64_t{size.width} * size.height)
+    throw CZelException(kZelError_NotAnImage);
   const tagZelSize allocated{size.width + 32, size.height + 32};
-  const bool complete = uint64_t{frame.rowSamples} * frame.rows >= uint64_t{size.width} * size.height;
   const bool sliced = request.slices.count && request.slices.width;
   const bool covered =
       !sliced || uint32_t{request.slices.count} * request.slices.width + request.slices.lastWidth == size.width;
-  const auto image = complete && covered
-                         ? CZelImage::CreateUncleared(size, 1, kZelPixelOrder_Interleaved, false, 16, allocated)
-                         : CZelImage::Create(size, 1, kZelPixelOrder_Interleaved, false, 16, allocated);
+  const auto image = covered ? CZelImage::CreateUncleared(size, 1, kZelPixelOrder_Interleaved, false, 16, allocated)
+                             : CZelImage::Create(size, 1, kZelPixelOrder_Interleaved, false, 16, allocated);
   const StripWriter writer(image->Samples<uint16_t>(0), request.slices, frame.precision);
   RowProgress progress(request, frame.rows);
   if (DecodeAtOnce(frame, request.partBytes, writer, progress)) return image;

@@ -23,8 +23,8 @@ struct MosaicRequest {
   uint32_t partBytes = 1 << 16;                  // less data than this are not worth a worker
 };
 
-// One channel of 16-bit samples on a 14-bit scale, with room for 32 more rows and columns. Samples that the frame does
-// not have are 0. Throws 2 for data that do not decode and when `progress` stops.
+// One channel of 16-bit samples on a 14-bit scale, with room for 32 more rows and columns. Throws 44 for a frame that
+// has fewer samples, 2 for data that do not decode and when `progress` stops.
 CZelImage::Ref DecodeLosslessMosaic(ByteView stream, const MosaicRequest& request);
 
 }  // namespace zel

@@ -8,6 +8,7 @@
 #include "base/geometry.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "container/picture_end.h"
 #include "proc/raw/demosaic/valid_area.h"
 #include "proc/raw/raw_values.h"
 #include "property/image_area_record.h"
@@ -60,9 +61,9 @@ ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
   const uint64_t samples = SaturatingProduct(uint64_t{area.width} * area.height, 3);
   const uint64_t needed = SaturatingProduct(samples, bytes ? 1 : 2), stored = std::min(area.size, needed);
   const OpenScope open(*stream);
-  uint64_t length = 0, read = 0;
-  Check(stream->GetLength(&length));
-  if (area.offset > length || stored > length - area.offset) return kZelError_ReadPastEnd;
+  const uint64_t end = EndOfPictures(*stream);
+  uint64_t read = 0;
+  if (area.offset > end || stored > end - area.offset) return kZelError_ReadPastEnd;
   Check(stream->Seek(static_cast<int64_t>(area.offset), CZelStream::Origin::Begin));
   // What the file does not have stays black.
   block_ = CZelImage::Create({area.width, area.height}, kZelColorModel_RGB, kZelPixelOrder_Interleaved, false, 16);

@@ -2,6 +2,7 @@
 
 #include "base/levels.h"
 #include "camera/model_groups.h"
+#include "container/picture_end.h"
 #include "core/file_stream.h"
 #include "proc/raw/decode/mosaic_finish.h"
 
@@ -39,8 +40,11 @@ ZelError CZelRawTiffDecodeProc::Prepare(CZelImage*) {
   const auto* file = dynamic_cast<const CZelFileStream*>(run().stream());
   if (!file || file->GetPath().IsEmpty()) return kZelError_NeedsFile;
   decoder_ = nullptr;
-  if (codec::Failed(codec::JpegDecoderCreateFromFile(std::u16string(file->GetPath().view()),
-                                                     static_cast<int64_t>(area.offset), 0, 0, decoder_)) ||
+  const uint64_t end = EndOfPictures(*run().stream());
+  if (area.offset >= end ||
+      codec::Failed(codec::JpegDecoderCreateFromFile(std::u16string(file->GetPath().view()),
+                                                     static_cast<int64_t>(area.offset),
+                                                     static_cast<int64_t>(end - area.offset), 0, decoder_)) ||
       codec::Failed(codec::JpegGetImageSize(decoder_.get(), frame_)) || !frame_.width || !frame_.height) {
     decoder_ = nullptr;
     return kNotDecoded;

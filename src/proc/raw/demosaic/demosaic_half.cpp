@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/luminance.h"
 #include "base/vectorised_widest.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
@@ -19,41 +18,21 @@ struct Pixel {
   int32_t r, g, b;
 };
 
-inline int32_t Limit(int32_t value, int32_t low, int32_t high) {
-  return value < low ? low : value > high ? high : value;
-}
-
-// Takes colour out of highlights, as old models need it.
-Pixel FadeHighlight(Pixel p, int32_t iso) {
-  const auto y = static_cast<int16_t>(LuminanceTruncated(p.r, p.g, p.b));
-  const auto u = static_cast<int16_t>((2048 * p.b - 1356 * p.g - 691 * p.r) / 4096);
-  const auto v = static_cast<int16_t>((2048 * p.r - 1714 * p.g - 333 * p.b) / 4096);
-  const auto back = [y](int32_t u1, int32_t v1) {
-    return Pixel{2 * (2048 * y + 2871 * v1 - u1) / 4096, (4098 * y - 1412 * u1 - 2925 * v1) / 4096,
-                 (4095 * y + 7254 * u1) / 4096};
-  };
-  const Pixel full = back(u, v);
-  const int32_t sum = Limit(full.r, 0, 16383) + 3 * Limit(full.g, 0, 16383) + Limit(full.b, 0, 16383);
-  const int32_t share = kHighlightChroma[static_cast<size_t>(std::min((sum + 40) / 80 + iso, 1023))];
-  const Pixel faded = back(u * share / 1016, v * share / 1016);
-  return {std::max(faded.r, 0), std::max(faded.g, 0), std::max(faded.b, 0)};
-}
-
-// One row of pixels that are `Cell` samples apart. `from` points at the cells' first green samples.
+// One row of pixels that are `Cell` samples apart. `from` points at the row above the cells' first green samples, and
+// at the three from there on. All colours are weighed around the middle of the cell.
 template <int Cell, Colours kColours, bool kSixGreens>
 inline void DemosaicRow(const int16_t* const (&from)[4], uint16_t* const (&out)[4], int32_t count,
                         const HalfDemosaic& how) {
-  const int16_t *const r0 = from[0], *const r1 = from[1], *const r2 = from[2], *const r3 = from[3];
+  const int16_t *const above = from[0], *const r0 = from[1], *const r1 = from[2], *const r2 = from[3];
   uint16_t *const out0 = out[0], *const out1 = out[1], *const out2 = out[2], *const out3 = out[3];
   const int32_t blackR = how.black[0], blackG = how.black[1], blackB = how.black[2];
   const int32_t gainR = how.gain[0], gainG = how.gain[1], gainB = how.gain[2], highest = how.highest;
-  const int32_t iso = how.highlightIso;
 
   // What lies below black ends at 0, so halves may be rounded down on the way.
   const auto developed = [&](int32_t x) {
     const int32_t c = Cell * x;
     const int32_t red = (9 * r0[c + 1] + 3 * r0[c - 1] + 3 * r2[c + 1] + r2[c - 1] + 8) >> 4;
-    const int32_t blue = (9 * r1[c] + 3 * r1[c + 2] + 3 * r3[c] + r3[c + 2] + 8) >> 4;
+    const int32_t blue = (9 * r1[c] + 3 * r1[c + 2] + 3 * above[c] + above[c + 2] + 8) >> 4;
     const int32_t two = r0[c] + r1[c + 1];
     const int32_t green = kSixGreens ? (2 * two + r0[c + 2] + r2[c] + 3) / 6 : two >> 1;
     const auto level = [](int32_t value, int32_t black, int32_t gain) {
@@ -82,13 +61,6 @@ inline void DemosaicRow(const int16_t* const (&from)[4], uint16_t* const (&out)[
     }
   };
 
-  if (iso >= 0) {
-    for (int32_t x = 0; x < count; ++x) {
-      const Pixel open = developed(x);
-      write(x, open, FadeHighlight(limited(open), iso));
-    }
-    return;
-  }
 #pragma GCC ivdep
   for (int32_t x = 0; x < count; ++x) {
     const Pixel open = developed(x);
@@ -141,7 +113,7 @@ void DemosaicHalfRows(Plane<const int16_t> mosaic, const Plane<uint16_t> (&out)[
   const auto x = static_cast<int32_t>(rect.x), count = static_cast<int32_t>(rect.width);
   for (auto y = static_cast<int32_t>(rect.y); y < rect.bottom(); ++y) {
     const int16_t* from[4];
-    for (int32_t i = 0; i < 4; ++i) from[i] = mosaic[cell * y + middle + i] + cell * x + middle;
+    for (int32_t i = 0; i < 4; ++i) from[i] = mosaic[cell * y + middle + i - 1] + cell * x + middle;
     uint16_t* to[4];
     for (int i = 0; i < 4; ++i) to[i] = out[i] ? out[i][y] + x : nullptr;
     (cell == 2 ? RowAtHalf : cell == 4 ? RowAtQuarter : RowAtEighth)(from, to, count, how);
@@ -203,12 +175,7 @@ ZelError CZelInterpolateHalfProc::Process(Band& band) {
     how.gain[c] = std::clamp(factors[c], 0, 65535);  // products then fit into 32 bits
   }
   how.highest = HighestRawValue(RaisedWhiteLevel(run()));
-  const uint32_t index = GetModelIndex(run().GetOr(prop::ModelID, 0));
-  how.sixGreens = index >= 90;
-  if ((index >= 7 && index <= 9) || (index >= 11 && index <= 17) || index == 19) {
-    const uint32_t iso = run().GetOr(prop::ISOSpeed, 100);
-    how.highlightIso = static_cast<int32_t>(ZelGetReferenceIso(index, iso));
-  }
+  how.sixGreens = GetModelIndex(run().GetOr(prop::ModelID, 0)) >= 90;
   const Plane<const int16_t> mosaic = band.in<int16_t>(0);
   const Plane<uint16_t> out[4] = {band.out(0), band.out(1), band.out(2),
                                   how.colours == Colours::RGBY ? band.out(3) : Plane<uint16_t>()};

@@ -33,10 +33,9 @@ struct HalfDemosaic {
   int32_t black[3]{}, gain[3]{};  // R, G, B; gains in 1/1024
   int32_t highest = 16383;        // of a channel
   bool sixGreens = false;         // greens of the next cells count too
-  int32_t highlightIso = -1;      // 0 or more: colours fade in highlights, earlier by so much
   ZelHalfDemosaicOptions::Colours colours = ZelHalfDemosaicOptions::Colours::YUV;
 };
-// Writes `rect` of the three or four planes. It reads up to three rows and columns beyond the cells.
+// Writes `rect` of the three or four planes. It reads one row and column before the cells and one behind them.
 void DemosaicHalfRows(Plane<const int16_t> mosaic, const Plane<uint16_t> (&out)[4], const Rect& rect,
                       const HalfDemosaic& how);
 

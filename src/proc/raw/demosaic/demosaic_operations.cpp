@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "camera/model_groups.h"
 #include "image/resample.h"
 #include "proc/detail/raw_noise/linear_noise.h"
 #include "proc/operation_tiles.h"
@@ -42,12 +41,10 @@ bool RestoresHighlights(CZelPropertyServer& run) {
     case kZelProcessSequenceType_FastPreviewForPrint:
     case kZelProcessSequenceType_FastHalfPreviewForPrint:
     case kZelProcessSequenceType_FastHalfPreview:
-      if (!ZelIsModelInCumulativeList(1, run.GetOr(prop::ModelID, 0))) return false;
-      break;
+      return false;
     default:
-      break;
+      return HighlightRange::IsNeeded(run);
   }
-  return HighlightRange::IsNeeded(run);
 }
 
 }  // namespace

@@ -61,7 +61,7 @@ ZelError CZelRawRecipeProc::Prepare(CZelImage* input) {
   }
   settings_ = std::make_unique<RawRecipeSettings>(run(), options_.extraGains,
                                                   tagZelFPoint{source_->validRect.x, source_->validRect.y});
-  if (run().attachedObject()) bands.banding = false;  // a handle of the special plug-in is for one thread
+  if (settings_->params.pixelHook) bands.banding = false;  // a handle of the special plug-in is for one thread
   DumpToneTables(run());
 
   auto output = NewWorkingPicture(*source_, kZelColorModel_RGB);
