@@ -626,7 +626,8 @@ ZEL_API ZelError ZelClose(ZelHandle stream);
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
 /* Switches a property on or off without touching its value. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
-/* Tells whether a property has the value with which it started. */
+/* Tells whether a property has the value with which it started. Stamps, the subject distance, the distortion mode and
+   the shifts of red and blue never count here; ZelIsRecipeModifiedEx does count them. */
 ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
@@ -806,7 +807,7 @@ ZEL_API ZelError ZelCanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t
 /* Mode 1 is ZelIsRecipeModified; any other tells whether the settings, saved or not, differ from the camera's. */
 ZEL_API ZelError ZelIsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag);
 /* Appends the ids of the settings in which two recipes differ to an existing number array. It passes over settings that
-   only one of them has, and over retouching: ZelIsSameRecipe sees those too. */
+   only one of them has (but for tone curves and levels of the first) and over retouching: ZelIsSameRecipe sees all. */
 ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t reserved, ZelHandle ids);
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
@@ -1422,9 +1423,9 @@ enum {
   kZelPropertyDecodeOption = 0x20650,
 
   /* -- The lens -- */
-  /* double, 0 to 100 percent (an even field), switched; neutral off; lens. A develop answers 7 when the file does
-     not tell its pixel pitch. Recent compact cameras keep, also when it is off, the share that they recorded, and the
-     amount counts from there. */
+  /* double, 0 to 100 percent (an even field), switched; neutral off; lens. Like the next ones it answers 7
+     when the file does not tell its pixel pitch. Recent compact cameras keep, also when it is off, the share that they
+     recorded, and the amount counts from there. */
   kZelPropertyVignettingCorrection = 0x20702,
   /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines, switched; neutral off;
      lens. It can change the size of the photo. */
@@ -1436,7 +1437,7 @@ enum {
      the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
   /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
-     compact cameras a develop answers 7 unless this and the next two are as shot or 0. */
+     compact cameras no develop makes it: it and the next two answer 7 unless they are off, as shot or 0. */
   kZelPropertyChromaticAberrationCorrection = 0x20703,
   /* double, -10 to 10: by how many hundredths of a millimetre red, or blue, is moved further inwards at 21.635 mm
      from the centre; neutral 0; lens, while that correction is on. */
@@ -1452,8 +1453,8 @@ enum {
   /* double, 0 (nearest) to 10 (farthest): where the lens data are read; at first that of the shot; lens, unless the
      file brings points of its own. */
   kZelPropertySubjectDistance = 0x20701,
-  /* uint32_t: 1 asks for the correction of diffraction, and unless the photo was shot so a develop answers 7;
-     neutral 0; lens, for some cameras. */
+  /* uint32_t: 1 tells of a correction of diffraction, which no develop makes: unless the photo was shot so it answers
+     7. Recipes of other photos may bring it along. Neutral 0; lens, for some cameras. */
   kZelPropertyDiffractionCorrection = 0x2070B,
 
   /* -- Retouching; its functions make the edits -- */

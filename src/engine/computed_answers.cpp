@@ -5,7 +5,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
-#include "core/text.h"
+#include "core/stored_text.h"
 #include "property/geometry_record.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
@@ -35,7 +35,6 @@ void Store(const Question& question, const Values&... values) {
   ((std::memcpy(out, &values, sizeof values), out += sizeof values), ...);
 }
 
-// Names are stored as 8-bit text, perhaps without an end. Bytes that are not UTF-8 count as Latin-1.
 ZelError StoredText(const Question& question) {
   uint32_t type = 0, size = 0;
   ZelError error = question.object.GetPropertySize(question.id, question.index, &type, &size);
@@ -43,11 +42,7 @@ ZelError StoredText(const Question& question) {
   std::string stored(size, '\0');
   error = question.object.GetPropertyData(question.id, question.index, size, stored.data());
   if (error != kZelError_None) return error;
-  std::u16string wide = Widen(stored.c_str());
-  for (size_t i = 0; i < wide.size(); ++i) {
-    const bool paired = i > 0 && wide[i - 1] >= 0xD800 && wide[i - 1] <= 0xDBFF;
-    if (!paired && wide[i] >= 0xDC80 && wide[i] <= 0xDCFF) wide[i] &= 0xFF;
-  }
+  const std::u16string wide = WidenStoredText(stored);
   const size_t bytes = 2 * (wide.size() + 1);
   if (question.size < bytes) return kZelError_SizeMismatch;
   std::memcpy(question.data, wide.c_str(), bytes);

@@ -49,7 +49,9 @@ Values CompareValues(CZelPropertyContainer& a, const Side& first, CZelPropertyCo
 }
 
 bool Differs(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id) {
-  const Side first(a, id), second(b, id);
+  const Side first(a, id);
+  Side second(b, id);
+  if (!first.found) second.state = 0;  // what only the second one has is no difference
   if (!first.state && !second.state) return false;
   const Values values = CompareValues(a, first, b, second, id);
   if (values != Values::Same) return values == Values::Different;

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 
 #include "os/system_error.h"
@@ -54,6 +55,23 @@ SystemError DeleteFile(std::u16string_view path) {
 SystemError MoveFileOver(std::u16string_view from, std::u16string_view to) {
   const std::string source = NativePath(from);
   return Result(::rename(source.c_str(), NativePath(to).c_str()), source);
+}
+
+std::u16string AbsolutePath(std::u16string_view path) {
+  namespace fs = std::filesystem;
+  std::error_code error;
+  const fs::path given = fs::absolute(NativePath(path), error);
+  if (error) return std::u16string(path);
+  fs::path absolute;
+  for (const fs::path& part : given) {
+    if (part == "..") {  // above the folder that a link leads to
+      if (fs::is_symlink(absolute, error)) absolute = fs::weakly_canonical(absolute, error);
+      absolute = absolute.parent_path();
+    } else if (part != ".") {
+      absolute /= part;
+    }
+  }
+  return WideFromBytes(absolute.native());
 }
 
 SystemError Probe(std::u16string_view path) {

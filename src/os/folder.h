@@ -31,6 +31,8 @@ struct FolderEntry {
 // Puts the file in the place of whatever file has the new name, in one step.
 [[nodiscard]] SystemError MoveFileOver(std::u16string_view from, std::u16string_view to);
 
+// From the root, without "." and "..": the same for every program, wherever that was started. It need not exist.
+std::u16string AbsolutePath(std::u16string_view path);
 // None when the path leads to a file or folder.
 [[nodiscard]] SystemError Probe(std::u16string_view path);
 // The attributes, or kFileAttribute_Unknown.

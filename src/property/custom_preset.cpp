@@ -1,8 +1,8 @@
 #include "property/custom_preset.h"
 
-#include <algorithm>
 #include <string>
 
+#include "core/stored_text.h"
 #include "property/stream_reader.h"
 
 namespace {
@@ -66,9 +66,8 @@ ZelError CZelCustomLKData::GetName(CZelString* text) const {
   if (!text) return kZelError_NullPointer;
   const ZelError failed = ReadCustomPresetFile();
   if (failed != kZelError_None) return failed;
-  std::string bytes = name ? std::string(name->begin(), name->end()) : std::string();
-  bytes.resize(std::min(bytes.find('\0'), bytes.size()));
-  text->SetString(zel::Widen(bytes));
+  text->SetString(name ? zel::WidenStoredText({reinterpret_cast<const char*>(name->data()), name->size()})
+                       : std::u16string());
   return kZelError_None;
 }
 

@@ -11,6 +11,7 @@
 #include "core/folder.h"
 #include "core/memory_stream.h"
 #include "core/text.h"
+#include "os/folder.h"
 #include "os/replacement.h"
 
 namespace zel {
@@ -85,17 +86,20 @@ ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
   });
 }
 
-ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* picture, CZelRecipe* recipe) {
-  if (!picture || picture->view().find_first_of(u"\r\n") != std::u16string_view::npos) return kZelError_NullPointer;
-  if (!recipe) return kZelError_None;
+// Programs name pictures from the folder in which they were started; the next one starts elsewhere.
+ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* given, CZelRecipe* recipe) {
+  if (!given) return kZelError_NullPointer;
   return Guarded([&] {
+    const std::u16string picture = os::AbsolutePath(given->view());
+    if (picture.find_first_of(u"\r\n") != picture.npos) return kZelError_NullPointer;
+    if (!recipe) return kZelError_None;
     auto stream = MakeZel<CZelMemoryStream>();
     Check(recipe->Write(*stream));
 
     const std::lock_guard lock(mutex_);
     if (folder_.empty()) return kZelError_OutOfMemory;
     BestEffort(CreateFolder(CZelPath(JoinPath(folder_, kFolderName))));
-    const auto known = names_.find(picture->view());
+    const auto known = names_.find(picture);
     if (known != names_.end()) return SaveWhole(RecipePath(known->second), stream->view());
 
     std::u16string name = NewRecipeName();
@@ -103,18 +107,18 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* picture, CZelRecipe*
       if (++attempt == 100) return kZelError_OutOfMemory;
     }
     Check(SaveWhole(RecipePath(name), stream->view()));
-    const auto added = names_.emplace(picture->view(), name).first;
+    const auto added = names_.emplace(picture, name).first;
     const ZelError error = WriteList();
     if (error != kZelError_None) names_.erase(added);
     return error;
   });
 }
 
-ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* picture, CZelRecipe* recipe) {
-  if (!picture || !recipe) return kZelError_NullPointer;
+ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* recipe) {
+  if (!given || !recipe) return kZelError_NullPointer;
   return Guarded([&] {
     const std::lock_guard lock(mutex_);
-    const auto known = names_.find(picture->view());
+    const auto known = names_.find(os::AbsolutePath(given->view()));
     if (known == names_.end()) return kZelError_None;
     return recipe->Read(*ZelNewFileForReading(RecipePath(known->second)));
   });

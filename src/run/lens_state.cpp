@@ -3,6 +3,7 @@
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
 #include "lens/compact_lens_records.h"
+#include "lens/optical_centre.h"
 #include "lens/restoration/data_files.h"
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
@@ -37,7 +38,7 @@ ZelError zel::ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* a
 }
 
 bool zel::ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& parseData) {
-  if (settings.GetOr(prop::RawSizeCode, 1) != 1) return false;
+  if (settings.GetOr(prop::RawSizeCode, 1) != 1 || !(PixelPitchOf(parseData) > 0)) return false;
   uint32_t available = 0;
   if (!settings.IsOn(prop::RestorationAmount)) return false;
   if (ZelCheckCVXLensData(&parseData, &available) == kZelError_None && available == 1) return true;
@@ -45,22 +46,18 @@ bool zel::ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContain
   return filter && !filter->view().empty();
 }
 
-bool zel::AsksForUnknownLensCorrection(ICZelPropertyContainer& settings, ICZelPropertyContainer* asShot) {
-  const auto asks = [&](auto&& amountOf) {
-    return amountOf(settings) != 0 && !(asShot && amountOf(*asShot) == amountOf(settings));
-  };
-  const auto diffraction = [](ICZelPropertyContainer& of) {
-    return of.IsOn(prop::DiffractionCorrection) && of.GetOr(prop::DiffractionCorrection, 0) != 0;
-  };
-  const auto asksForFringes = [&](Property<double> amount) {
-    return asks([amount](ICZelPropertyContainer& of) {
-      return of.IsOn(prop::ChromaticAberrationCorrection) ? of.GetOr(amount, 0) : 0;
-    });
-  };
-  return asks(diffraction) ||
-         (settings.HasValue(prop::CompactLensEntry) &&
-          (asksForFringes(prop::ChromaticAberrationCorrection) || asksForFringes(prop::ChromaticAberrationRed) ||
-           asksForFringes(prop::ChromaticAberrationBlue)));
+bool zel::IsMissingLensCorrection(ICZelPropertyContainer& settings, ICZelPropertyContainer* asShot, ZelPropertyID id,
+                                  double amount) {
+  if (amount == 0) return false;
+  if (id == kZelPropertyDiffractionCorrection)
+    return !(asShot && asShot->IsOn(prop::DiffractionCorrection) &&
+             asShot->GetOr(prop::DiffractionCorrection, 0) == amount);
+  if (!settings.HasValue(prop::CompactLensEntry)) return false;
+  for (const Property<double> fringes :
+       {prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue})
+    if (id == fringes)
+      return !(asShot && asShot->IsOn(prop::ChromaticAberrationCorrection) && asShot->GetOr(fringes, 0) == amount);
+  return false;
 }
 
 void zel::SetLensState(ICZelPropertyContainer& settings, ZelPropertyID id, bool on) {

@@ -5,15 +5,18 @@
 
 namespace zel {
 
-// Whether the lens-aberration restoration is switched on, has its data and applies to the RAW size in use.
+// Whether the lens-aberration restoration is switched on, has its data and the size of a pixel, and applies to the RAW
+// size in use.
 bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& parseData);
 
 // Whether there are restoration data for the photo's lens (1) or not (0); 7 for photos that cannot have any.
 ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* available);
 
-// No step corrects diffraction, nor the fringes of cameras that bring curves of their own. A photo that was shot so
-// still develops; this tells that the settings want something else of them than the shot did.
-bool AsksForUnknownLensCorrection(ICZelPropertyContainer& settings, ICZelPropertyContainer* asShot);
+// No step corrects diffraction, nor the fringes of cameras that bring curves of their own, so a host cannot ask for an
+// amount of them other than as shot. Those of a shot, and what comes from another photo or program, may stand: the
+// photo develops without.
+bool IsMissingLensCorrection(ICZelPropertyContainer& settings, ICZelPropertyContainer* asShot, ZelPropertyID id,
+                             double amount);
 
 // Passes over settings that do not have the correction.
 void SetLensState(ICZelPropertyContainer& settings, ZelPropertyID id, bool on);

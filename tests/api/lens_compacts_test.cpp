@@ -11,36 +11,16 @@ using CompactLenses = Started;
 constexpr uint32_t kOne = 1 << 14;
 constexpr Optics kBarrel{.darkening = 0.5, .bulge = -0.06};
 
-// A record of what the camera always corrects (half of the distortion), of the whole correction, and of the light.
 struct CompactShot {
   GreyScene scene;
   Optics optics = kBarrel;
   uint32_t model = 0x3640000, points = 17;
-  std::optional<uint32_t> enlargement = {};  // in 1/1024; only later records have one
+  std::optional<uint32_t> enlargement = {};
   bool correctedFringes = false;
 
   std::string File() const {
-    std::vector<uint32_t> words(19);
-    words[0] = enlargement ? 0x8004 : 0x8003;
-    words[4] = correctedFringes, words[8] = 100 * 100;
-    const auto addCurve = [&](std::initializer_list<uint32_t> parameters, auto&& valueAt) {
-      words.insert(words.end(), parameters);
-      for (uint32_t radius = 0; radius < points * 24; radius += 24) {
-        const double value = valueAt(radius, radius * LensShot::kMillimetres / 21.635);
-        words.insert(words.end(), {radius, static_cast<uint32_t>(RoundToInt(kOne * value))});
-      }
-    };
-    for (const double part : {0.5, 1.0}) {
-      words.push_back(points);
-      if (enlargement) words.push_back(*enlargement);
-      addCurve({1, kOne}, [&](double pixels, double r) { return -pixels * optics.bulge * part * r * r; });
-    }
-    words.insert(words.end(), 5, 0);
-    addCurve({points, kOne}, [&](double, double r) { return optics.Light(r); });
-    words.resize(words.size() + 30);
-
     LensShot shot{.scene = scene, .optics = optics, .camera = GetModelIndex(model)};
-    shot.moreTags.Long(0x4015, words);
+    shot.moreTags.Long(0x4015, CompactLensRecord{optics, points, enlargement, correctedFringes}.Words());
     return shot.File(false);
   }
 };
@@ -97,15 +77,22 @@ TEST_F(CompactLenses, TheOldestHaveOneCurveAndNoChoice) {
 }
 
 TEST_F(CompactLenses, FringesOtherThanAsShotAreRefused) {
-  for (const auto& [shotSo, amount, red, answer] : {std::tuple{false, 100.0, 0.0, kZelError_NotSupported},
-                                                    {true, 100.0, 0.0, kZelError_None},
-                                                    {true, 0.0, 0.0, kZelError_None},
-                                                    {true, 50.0, 0.0, kZelError_NotSupported},
-                                                    {true, 100.0, 5.0, kZelError_NotSupported}}) {
+  constexpr ZelPropertyID kAmount = kZelPropertyChromaticAberrationCorrection,
+                          kRed = kZelPropertyChromaticAberrationRed;
+  for (const bool shotSo : {false, true}) {
+    SCOPED_TRACE(shotSo);
+    const ZelError otherwise = shotSo ? kZelError_None : kZelError_NotSupported;
     const LensPhoto photo(CompactShot{.scene = FlatField, .correctedFringes = shotSo}.File());
-    photo.Switch(kZelPropertyChromaticAberrationCorrection, true, amount);
-    ASSERT_EQ(Set(photo.server, kZelPropertyChromaticAberrationRed, red), kZelError_None);
-    EXPECT_EQ(photo.Answer(), answer) << shotSo << ", " << amount << ", " << red;
+    EXPECT_EQ(ZelSetPropertyState(photo.server, kAmount, 1), otherwise);
+    EXPECT_EQ(Set(photo.server, kAmount, 50.0), shotSo ? kZelError_NotSupported : kZelError_None);
+    EXPECT_EQ(Set(photo.server, kRed, 5.0), shotSo ? kZelError_NotSupported : kZelError_None);
+    // While the correction is off its amounts do not count.
+    EXPECT_EQ(ZelSetPropertyState(photo.server, kAmount, 0), kZelError_None);
+    EXPECT_EQ(Set(photo.server, kRed, 5.0), kZelError_None);
+    EXPECT_EQ(ZelSetPropertyState(photo.server, kAmount, 1), kZelError_NotSupported);
+    EXPECT_EQ(Set(photo.server, kRed, 0.0), kZelError_None);
+    EXPECT_EQ(ZelSetPropertyState(photo.server, kAmount, 1), otherwise);
+    EXPECT_EQ(photo.Answer(), kZelError_None);
   }
 }
 

@@ -214,22 +214,21 @@ TEST_F(LensCorrections, AHostCanRefuseThePointsOfFiles) {
 TEST_F(LensCorrections, WhatCannotBeDoneIsRefused) {
   LensShot shot{FlatField};
   shot.record.pitch = 0;
-  const LensPhoto photo(shot);
-  for (const ZelPropertyID id : {kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection,
-                                 kZelPropertyDistortionCorrection}) {
-    photo.Switch(id, true);
-    EXPECT_EQ(photo.Answer(), kZelError_NotSupported) << std::hex << id;
-    photo.Switch(id, false);
-    EXPECT_EQ(photo.Answer(), kZelError_None) << std::hex << id;
-  }
+  for (const bool shotSo : {false, true})
+    for (const ZelPropertyID id : {kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection,
+                                   kZelPropertyDistortionCorrection}) {
+      shot.record.switchedOn = shotSo;
+      const LensPhoto photo(shot);
+      EXPECT_EQ(Set(photo.server, id, 100.0), kZelError_NotSupported) << std::hex << id;
+      EXPECT_EQ(ZelSetPropertyState(photo.server, id, 1), kZelError_NotSupported) << std::hex << id;
+      EXPECT_EQ(photo.Answer(), kZelError_None) << std::hex << id;
+    }
   const LensPhoto wild(LensShot{FlatField});
   wild.Switch(kZelPropertyDistortionCorrection, true, 1e300);
   EXPECT_LT(wild.Size().width, 2 * LensShot::kWidth);
   const LensPhoto newer(LensShot{.scene = FlatField, .camera = 100});
-  ASSERT_EQ(Set(newer.server, kZelPropertyDiffractionCorrection, 1u), kZelError_None);
-  EXPECT_EQ(newer.Answer(), kZelError_NotSupported);
-  ASSERT_EQ(ZelSetPropertyState(newer.server, kZelPropertyDiffractionCorrection, 0), kZelError_None);
-  EXPECT_EQ(newer.Answer(), kZelError_None);
+  EXPECT_EQ(Set(newer.server, kZelPropertyDiffractionCorrection, 1u), kZelError_NotSupported);
+  EXPECT_EQ(Set(newer.server, kZelPropertyDiffractionCorrection, 0u), kZelError_None);
 }
 
 TEST_F(LensCorrections, DamagedPointsLeaveAPictureOfABearableSize) {

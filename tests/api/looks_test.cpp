@@ -237,6 +237,25 @@ TEST_F(Looks, APresetFileWorksFromItsBytesToThePixels) {
   ExpectColours(scene.Seen(), expected, 0.5);
 }
 
+TEST_F(Looks, NamesOfPresetFilesAreUtf8OrLatin1) {
+  for (const std::string name : {"Caf\xE9", "Caf\xC3\xA9"}) {
+    auto fields = PresetWith({0, 1, 2});
+    std::erase_if(fields, [](const PresetField& field) { return field.tag == Preset::kNameTag; });
+    fields.push_back({Preset::kNameTag, 2, TextBytes(name)});
+    Scene scene;
+    scene.Preset(fields);
+    Handle names, ids;
+    const ZelWChar* listed = nullptr;
+    uint32_t count = 0;
+    ASSERT_EQ(ZelCreateStringArray(&names), kZelError_None);
+    ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+    ASSERT_EQ(ZelGetAdditionalLooksetArray(scene.server, names, ids), kZelError_None);
+    ASSERT_EQ(ZelGetArrayCount(names, &count), kZelError_None);
+    ASSERT_EQ(ZelGetStringArrayItem(names, count - 1, &listed), kZelError_None);
+    EXPECT_EQ(std::u16string(listed), u"Café");
+  }
+}
+
 TEST_F(Looks, APresetThatGivesNoColoursIsRefused) {
   const auto without = [](uint32_t tag) {
     auto fields = PresetWith({2, 1, 0});

@@ -42,6 +42,13 @@ TEST_F(Recipes, SurviveTheirStoredForm) {
   EXPECT_EQ(ZelSetPropertyState(copy, kZelPropertyExposureCompensation, 0), kZelError_None);
   EXPECT_EQ(Differences(recipe, copy), std::vector<uint32_t>{kZelPropertyExposureCompensation});
 
+  // What only the second one has is passed over; of the first one curves count alone too.
+  Handle more;
+  ASSERT_EQ(ZelCopyObject(recipe, &more), kZelError_None);
+  EXPECT_EQ(Set(more, kZelPropertySaturation, 70.0), kZelError_None);
+  EXPECT_EQ(Set(more, kZelPropertyToneCurveSet, ZelToneCurveSet{}), kZelError_None);
+  EXPECT_TRUE(Differences(recipe, more).empty());
+
   uint32_t count = 0, id = 0, same = 1;
   EXPECT_EQ(ZelGetRecipePropertyCount(recipe, &count), kZelError_None);
   EXPECT_EQ(count, 2u);

@@ -78,6 +78,32 @@ TEST_F(WholeRecipes, OneThatIsHandedOverGivesThePictureOfItsPhoto) {
     }
 }
 
+TEST_F(WholeRecipes, EachSettingTravelsWithItsGroup) {
+  // The RAW size comes first: retouching fits photos of its own size only.
+  std::vector<uint32_t> order{kZelPropertyGroup_RawSize};
+  for (uint32_t group = 1; group <= 20; ++group) order.push_back(group);
+  for (const char* name : {"Jpeg", "Or3", "Or3OfNewestCameraWithLens"}) {
+    const Photo& photo = PhotoNamed(name);
+    for (const Setting& setting : Settings()) {
+      // Where the photo was in focus stays with it.
+      if (!photo.Has(setting.photos) || setting.id == kZelPropertySubjectDistance) continue;
+      SCOPED_TRACE(testing::Message() << name << ", " << setting.name);
+      Host other(photo);
+      host.emplace(photo);
+      ASSERT_EQ(host->Write(setting, setting.values.front()), kZelError_None);
+      for (const uint32_t group : order) {
+        Handle groups, part;
+        ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+        ASSERT_EQ(ZelAddNumberArrayItem(groups, group), kZelError_None);
+        ASSERT_EQ(ZelCreateRecipe(&part), kZelError_None);
+        ASSERT_EQ(ZelGetGroupRecipe(host->server(), groups, part), kZelError_None);
+        EXPECT_EQ(ZelPasteRecipe(part, other.server()), kZelError_None) << group;
+      }
+      EXPECT_EQ(SettingsOf(other)[setting.name], SettingsOf(*host)[setting.name]);
+    }
+  }
+}
+
 TEST_F(WholeRecipes, StampsFitPhotosOfTheirOwnRawSize) {
   Host small(host->photo);
   ASSERT_EQ(Set(small.server(), kZelPropertyRawSizeCode, 3u), kZelError_None);
@@ -113,6 +139,37 @@ TEST_F(WholeRecipes, SettingsThatAreTakenBackOneByOneLeaveThePhotoAsShot) {
     }
   for (const auto& [name, value] : SettingsOf(*host)) EXPECT_EQ(value, asShot.at(name)) << name;
   EXPECT_TRUE(AreSame(host->Develop(), Host(host->photo).Develop()));
+}
+
+TEST_F(WholeRecipes, WhatGoesBackWithAnotherSettingOfTheLookIsNoEditAnyMore) {
+  const std::pair<ZelPropertyID, ZelPropertyID> pairs[] = {
+      {kZelPropertyLooksetContrast, kZelPropertyShadow},
+      {kZelPropertyLevelRecord, kZelPropertyLinearTone},
+      {kZelPropertySharpnessStrength, kZelPropertyMonochromeFilter},
+      {kZelPropertySharpnessFineness, kZelPropertyOutputSharpness}};
+  for (const char* name : {"Or2", "Or3", "Or3OfNewestCamera"})
+    for (const auto& [changed, setBack] : pairs)
+      for (const bool saved : {false, true}) {
+        SCOPED_TRACE(testing::Message() << name << std::hex << ", " << changed << ", " << setBack << ", " << saved);
+        host.emplace(PhotoNamed(name));
+        const auto asShot = SettingsOf(*host);
+        const auto setting = std::ranges::find(Settings(), changed, &Setting::id);
+        ASSERT_EQ(host->Write(*setting, setting->values.front()), kZelError_None);
+        EXPECT_TRUE(DiffersFromShot());
+        if (saved) {
+          ASSERT_EQ(ZelCommitRecipe(host->server()), kZelError_None);
+          host->Reopen();
+        }
+        ASSERT_EQ(ZelRevertRecipeItemToCaptured(host->server(), setBack), kZelError_None);
+        EXPECT_TRUE(SettingsOf(*host) == asShot);
+        EXPECT_FALSE(DiffersFromShot());
+        Handle unsaved;
+        Host fresh(host->photo);
+        ASSERT_EQ(ZelCreateRecipe(&unsaved), kZelError_None);
+        ASSERT_EQ(ZelGetMemoryRecipe(host->server(), unsaved), kZelError_None);
+        ASSERT_EQ(ZelSetRecipe(unsaved, fresh.server()), kZelError_None);
+        EXPECT_TRUE(SettingsOf(fresh) == asShot);
+      }
 }
 
 TEST_F(WholeRecipes, SavedSettingsAreTakenBackOneByOneToo) {

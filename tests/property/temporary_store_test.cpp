@@ -68,22 +68,44 @@ TEST(TemporaryStore, TwoProgramsWithOneFolderKeepEachOthersPictures) {
   EXPECT_EQ(Loaded(later, u"two.jpg"), 2);
 }
 
+TEST(TemporaryStore, PicturesOfOneNameInTwoFoldersAreTwo) {
+  TemporaryFolder folder;
+  const auto before = std::filesystem::current_path();
+  for (const char* name : {"a", "b", "b/deeper"}) std::filesystem::create_directory(folder.path() / name);
+  std::filesystem::create_directory_symlink("b/deeper", folder.path() / "link");
+  const auto startIn = [&](const char* where, const std::u16string& picture, double saved) {
+    std::filesystem::current_path(folder.path() / where);
+    CTempFileRecipeManager store;
+    EXPECT_EQ(store.SetTemporaryPath(CZelPath(folder.wide())), 0);
+    const double loaded = Loaded(store, picture);
+    EXPECT_EQ(Save(store, picture, saved), 0);
+    return loaded;
+  };
+  EXPECT_EQ(startIn("a", u"p.or2", 1), 0);
+  EXPECT_EQ(startIn("b", u"p.or2", 2), 0);
+  EXPECT_EQ(startIn("a", u"./p.or2", 3), 1);
+  EXPECT_EQ(startIn("b", u"../a/p.or2", 4), 3);
+  EXPECT_EQ(startIn("a", folder.wide("a/p.or2"), 5), 4);
+  EXPECT_EQ(startIn(".", u"link/../p.or2", 6), 2);
+  std::filesystem::current_path(before);
+}
+
 TEST(TemporaryStore, AForeignListNeverLeadsOutOfTheFolder) {
   TemporaryFolder folder;
   folder.Write("victim", "precious");
   const std::u16string list =
-      u"a.jpg,../victim\r\n"
+      u"/a.jpg,../victim\r\n"
       u"no comma\r\n"
-      u"b.jpg,FileRecipe_{00000000-0000-0000-0000-00000000000/}.dat\r\n"
-      u"c.jpg,FileRecipe_{00000000-0000-0000-0000-0000000000aB}.dat\r\n";
+      u"/b.jpg,FileRecipe_{00000000-0000-0000-0000-00000000000/}.dat\r\n"
+      u"/c.jpg,FileRecipe_{00000000-0000-0000-0000-0000000000aB}.dat\r\n";
   folder.Write("TempFileRecipeMasterData.txt", {reinterpret_cast<const char*>(list.data()), list.size() * 2});
   CTempFileRecipeManager store;
   ASSERT_EQ(store.SetTemporaryPath(CZelPath(folder.wide())), 0);
-  EXPECT_EQ(Loaded(store, u"a.jpg"), 0);
-  EXPECT_EQ(Loaded(store, u"b.jpg"), 0);
-  EXPECT_LT(Loaded(store, u"c.jpg"), 0);  // known, but its file is gone
-  EXPECT_EQ(Save(store, u"a.jpg", 3), 0);
-  EXPECT_EQ(Loaded(store, u"a.jpg"), 3);
+  EXPECT_EQ(Loaded(store, u"/a.jpg"), 0);
+  EXPECT_EQ(Loaded(store, u"/b.jpg"), 0);
+  EXPECT_LT(Loaded(store, u"/c.jpg"), 0);  // known, but its file is gone
+  EXPECT_EQ(Save(store, u"/a.jpg", 3), 0);
+  EXPECT_EQ(Loaded(store, u"/a.jpg"), 3);
   EXPECT_EQ(folder.Read("victim"), "precious");
 }
 

@@ -95,6 +95,7 @@ void LensRecord::AddTo(ShotOptions& shot) const {
       lens[start + k] = static_cast<uint32_t>(rows[row]);
   }
   if (centres) {
+    lens[kSwitches + 4] = switchedDiffractionOn;
     lens[1] = static_cast<uint32_t>(2 * lens.size());
     size_t word = kCentres;
     for (const tagZelPoint& centre : *centres)
@@ -102,6 +103,30 @@ void LensRecord::AddTo(ShotOptions& shot) const {
         for (const int shift : {0, 16}) lens[word++] = static_cast<uint32_t>(number) >> shift & 0xFFFF;
   }
   shot.moreMakerNote.Short(0x0001, settings).Short(0x0004, shotSettings).Short(0x4015, lens);
+}
+
+std::vector<uint32_t> CompactLensRecord::Words() const {
+  constexpr uint32_t kOne = 1 << 14;
+  constexpr double kMillimetres = 0.065;  // of a pixel
+  std::vector<uint32_t> words(19);
+  words[0] = enlargement ? 0x8004 : 0x8003;
+  words[4] = correctedFringes, words[8] = 100 * 100;
+  const auto addCurve = [&](std::initializer_list<uint32_t> parameters, auto&& valueAt) {
+    words.insert(words.end(), parameters);
+    for (uint32_t radius = 0; radius < points * 24; radius += 24)
+      words.insert(
+          words.end(),
+          {radius, static_cast<uint32_t>(std::lround(kOne * valueAt(radius, radius * kMillimetres / kCorner)))});
+  };
+  for (const double part : {0.5, 1.0}) {
+    words.push_back(points);
+    if (enlargement) words.push_back(*enlargement);
+    addCurve({1, kOne}, [&](double pixels, double r) { return -pixels * optics.bulge * part * r * r; });
+  }
+  words.insert(words.end(), 5, 0);
+  addCurve({points, kOne}, [&](double, double r) { return optics.Light(r); });
+  words.resize(words.size() + 30);
+  return words;
 }
 
 LensDataRecord LensDataRecord::Of(const Optics& optics) {

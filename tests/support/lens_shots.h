@@ -39,12 +39,24 @@ struct LensRecord {
   bool switchedOn = false;  // the camera corrected its own pictures
   uint32_t recordingFormat = 0xFFFF;
   bool smallRaw = false;
+  bool switchedDiffractionOn = false;  // only the newest records tell
   // The newest records tell where vignetting, fringes, distortion and blur have their centres: in pixels from the
   // middle, to the right and downwards.
   std::optional<std::array<tagZelPoint, 4>> centres = {};
 
   // As tags of the maker note, for a shot at f/5.6.
   void AddTo(ShotOptions& shot) const;
+};
+
+// What a recent camera with a fixed lens records: curves by pixels for half of the distortion, which it always
+// corrects, for all of it, and for the light.
+struct CompactLensRecord {
+  Optics optics = {};
+  uint32_t points = 17;
+  std::optional<uint32_t> enlargement = {};  // in 1/1024; only later records have one
+  bool correctedFringes = false;
+
+  std::vector<uint32_t> Words() const;
 };
 
 // One record of a block of lens data. Its grids are filled by functions of their zones.

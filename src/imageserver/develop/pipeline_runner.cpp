@@ -243,7 +243,6 @@ void PipelineRun::PrepareLens() {
     return;
   }
   if (request_.source == kZelImageSrc_FullView && ZelIsDvSettingActive(*run_)) RefuseOtherPhotodiodeSettings(*run_);
-  if (AsksForUnknownLensCorrection(*run_, run_->layers().atCapture)) throw CZelException(kZelError_NotSupported);
 }
 
 void PipelineRun::NarrowValidRect(CZelImage& image) const {

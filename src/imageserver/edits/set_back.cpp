@@ -1,5 +1,6 @@
 #include "imageserver/edits/set_back.h"
 
+#include <algorithm>
 #include <cstring>
 #include <iterator>
 
@@ -35,9 +36,12 @@ void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
   std::erase_if(photo.pending.earlyPresets, [&](const ZelEarlyPresetValue& early) {
     return early.id == id && (all || early.lookset == static_cast<int32_t>(current));
   });
-  const bool detail = id == kZelPropertySharpnessMode || id == kZelPropertySharpnessStrength ||
-                      id == kZelPropertySharpnessFineness || id == kZelPropertySharpnessThreshold ||
-                      id == kZelPropertyOutputSharpness;
+  constexpr ZelPropertyID kDetails[] = {kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
+                                        kZelPropertySharpnessThreshold, kZelPropertyOutputSharpness};
+  const bool detail = id == kZelPropertySharpnessMode || std::ranges::count(kDetails, id) != 0;
+  for (const ZelPropertyID single : kZelLooksetSettings)  // the blocks hold them too
+    if (detail ? std::ranges::count(kDetails, single) != 0 : ZelIsPresetParameterId(single))
+      IfPossible(MarkAsReverted(photo, single));
   if (detail) {  // the next refresh takes them from the presets as shot
     std::vector<uint32_t>& reverted = photo.pending.revertedPresets;
     if (all) {

@@ -43,7 +43,8 @@ ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record) {
   if (old.width == 0 || old.height == 0 || record->rotatedSize.width == 0 || record->rotatedSize.height == 0 ||
       (old.width == size.width && old.height == size.height))
     return kZelError_None;
-  const double x = static_cast<double>(size.width) / old.width, y = static_cast<double>(size.height) / old.height;
+  double x = static_cast<double>(size.width) / old.width, y = static_cast<double>(size.height) / old.height;
+  if (record->orientation == 90 || record->orientation == 270) std::swap(x, y);  // the rectangle is turned as well
   const auto scale = [](auto& value, double factor) {
     using Value = std::remove_reference_t<decltype(value)>;
     value = ToInt<Value>(static_cast<double>(value) * factor + 0.5);

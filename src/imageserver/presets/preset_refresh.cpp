@@ -6,6 +6,7 @@
 #include "camera/raw_levels.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
+#include "imageserver/state/layer_values.h"
 #include "run/develop_predicates.h"
 
 using namespace zel;
@@ -145,12 +146,19 @@ void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyC
   pending.earlyPresets.clear();
 }
 
-// The rules for other settings ask the single value, which stays behind when the Lookset or its block is set back.
-void FollowLinearTone(CZelRecipe& memory, ICZelPropertyContainer& view) {
+// Rules, comparisons and whoever gets the settings ask the single values, which stay behind when the Lookset or its
+// block is set back.
+void FollowLookset(CZelRecipe& memory, ICZelPropertyContainer& view) {
   ZelPresetBlock block;
-  if (ReadPresetBlock(view, PlaceOf(kCurrentLookset, view), &block) && block.linearTone <= 1 &&
-      block.linearTone != view.GetOr(prop::LinearTone, 0))
-    memory.SetIfHeld(prop::LinearTone, block.linearTone);
+  if (!ReadPresetBlock(view, PlaceOf(kCurrentLookset, view), &block)) return;
+  block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;
+  for (const ZelPropertyID id : kZelLooksetSettings) {
+    const std::vector<uint8_t> single = ReadBytes(view, id);
+    std::vector<uint8_t> value = single;
+    const auto size = static_cast<uint32_t>(value.size());
+    if (size != 0 && ZelGetPresetBlockField(block, id, size, value.data()) == kZelError_None && value != single)
+      IfHeld(memory.SetPropertyData(id, 0, size, value.data()));
+  }
 }
 
 }  // namespace
@@ -170,5 +178,5 @@ void zel::RefreshPresets(PhotoState& photo, ICZelPropertyContainer& stored, ICZe
     MergeCustomPreset(*photo.memory, photo.pending, stored);
   }
   if (!photo.pending.earlyPresets.empty()) StoreEarlySettings(*photo.memory, photo.pending, stored, view);
-  if (photo.facts.isRaw()) FollowLinearTone(*photo.memory, view);
+  if (photo.facts.isRaw()) FollowLookset(*photo.memory, view);
 }

@@ -6,6 +6,7 @@
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
 #include "lens/lens_records.h"
+#include "lens/optical_centre.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
@@ -80,7 +81,15 @@ void SetupUnsupportedIds(PhotoState& photo) {
     if (!photo.facts.newGeneration) add({kZelPropertyAutoBrightness});
     if (!photo.facts.lensFlag) add({kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
     if (photo.facts.smallRaw) addRestoration();
-    if (photo.parse && photo.parse->GetOr(prop::HasLensData, 0) == 0) addLensCorrections();
+    if (photo.parse && photo.parse->GetOr(prop::HasLensData, 0) == 0) {
+      addLensCorrections();
+    } else if (photo.parse && !(PixelPitchOf(*photo.parse) > 0)) {  // these count in millimetres, but for own curves
+      if (!photo.parse->HasValue(kZelPropertyCompactLensEntry))
+        add({kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection,
+             kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionCorrection,
+             kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
+      addRestoration();
+    }
   } else {
     ids.assign(std::begin(kOnlyRawFiles), std::end(kOnlyRawFiles));
   }

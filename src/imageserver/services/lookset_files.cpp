@@ -2,7 +2,7 @@
 // the presets that a photo offers beyond the usual ones.
 #include "colour/profiles/profile.h"
 #include "core/file_stream.h"
-#include "core/text.h"
+#include "core/stored_text.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/services/services.h"
 #include "imageserver/state/layer_values.h"
@@ -110,7 +110,7 @@ ZelError zel::GetAdditionalLooksetArray(PhotoState& photo, CZelWCHARArray& names
 
   const uint32_t recorded = photo.parse ? photo.parse->GetOr(prop::AsShotLooksetID, 0) : 0;
   if (const auto name = ReadBytes(view, kZelPropertyUserLooksetName); IsUserLookset(recorded) && !name.empty())
-    add(Widen(std::string(name.begin(), std::ranges::find(name, 0))), recorded);
+    add(WidenStoredText({reinterpret_cast<const char*>(name.data()), name.size()}), recorded);
   CZelString custom;
   if (auto* preset = view.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
       preset && preset->GetName(&custom) == kZelError_None)

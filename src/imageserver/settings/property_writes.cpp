@@ -18,6 +18,7 @@
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/settings/properties.h"
 #include "run/computed_properties.h"
+#include "run/lens_state.h"
 
 using namespace zel;
 
@@ -46,6 +47,10 @@ constexpr Width kWidths[] = {
     {kZelPropertyToneCurveBrightness, 8},
     {kZelPropertyToneCurveContrast, 8},
     {kZelPropertyToneCurveSet, sizeof(ZelToneCurveSet)},
+    {kZelPropertyDiffractionCorrection, 4},
+    {kZelPropertyChromaticAberrationCorrection, 8},
+    {kZelPropertyChromaticAberrationRed, 8},
+    {kZelPropertyChromaticAberrationBlue, 8},
 };
 
 // What becomes of these depends on what is stored with a RAW photo: its HDR mode, its size, its Looksets.
@@ -53,6 +58,21 @@ constexpr ZelPropertyID kDependOnStoredSettings[] = {
     kZelPropertyRawSizeCode,    kZelPropertyShotSetting,  kZelPropertyColorSpace,          kZelPropertyLinearTone,
     kZelPropertyAutoBrightness, kZelPropertyToneCurveRow, kZelPropertyColorMoireReduction, kZelPropertyLooksetID,
 };
+
+// Only the file tells whether its lens can be corrected.
+bool DependsOnFile(const PhotoState& photo, ZelPropertyID id) {
+  return photo.facts.isRaw() &&
+         (std::ranges::count(kDependOnStoredSettings, id) != 0 || std::ranges::count(kZelLensSettings, id) != 0);
+}
+
+// Whether a value is refused because no develop makes this correction. While it is off any value may stand.
+bool AsksForMissingCorrection(PhotoState& photo, ZelPropertyID id, double amount) {
+  const bool diffraction = id == kZelPropertyDiffractionCorrection;
+  uint32_t on = 0;
+  IfPossible(ReadPropertyState(photo, diffraction ? id : kZelPropertyChromaticAberrationCorrection, &on));
+  CZelCombinedRecipe view(photo.layers());
+  return on != 0 && IsMissingLensCorrection(view, photo.atCapture.get(), id, amount);
+}
 
 using Reply = std::optional<ZelError>;
 constexpr std::nullopt_t kGoOn = std::nullopt;
@@ -85,6 +105,7 @@ class PropertyWrite {
   Reply SwitchDeveloping();
   Reply CheckLimitedMode();
   Reply CheckRaw();
+  Reply CheckLens();
   Reply PresetParameter();
   Reply ImageLimitedMode();
   Reply CarryAlong();
@@ -148,6 +169,24 @@ Reply PropertyWrite::CheckRaw() {
   if (id == kZelPropertyLinearTone && IsDevelopedInHDRMode(photo_)) Replace(uint32_t{0});
   if (id == kZelPropertyLooksetID && !TakeLooksetSettings(photo_, Value<uint32_t>())) return kIgnored;
   return kGoOn;
+}
+
+Reply PropertyWrite::CheckLens() {
+  if (!photo_.status.parsed) return kGoOn;
+  bool missing = false;
+  switch (id) {
+    case kZelPropertyDiffractionCorrection:
+      missing = !OffersDiffractionCorrection(photo_) || AsksForMissingCorrection(photo_, id, Value<uint32_t>());
+      break;
+    case kZelPropertyChromaticAberrationCorrection:
+    case kZelPropertyChromaticAberrationRed:
+    case kZelPropertyChromaticAberrationBlue:
+      missing = AsksForMissingCorrection(photo_, id, Value<double>());
+      break;
+    default:
+      break;
+  }
+  return missing ? Reply(kZelError_NotSupported) : kGoOn;
 }
 
 Reply PropertyWrite::PresetParameter() {
@@ -226,8 +265,6 @@ Reply PropertyWrite::CarryAlong() {
       return kGoOn;
     case kZelPropertyQuarterTurn:
       return QuarterTurn();
-    case kZelPropertyDiffractionCorrection:
-      return photo_.status.parsed && !OffersDiffractionCorrection(photo_) ? Reply(kZelError_NotSupported) : kGoOn;
     default:
       return kGoOn;
   }
@@ -297,15 +334,14 @@ ZelError PropertyWrite::Run() {
       if (!data) return kZelError_NullPointer;
       if (size < width.bytes) return kZelError_SizeMismatch;
     }
-  if (id == kZelPropertyHDRMode || (photo_.facts.isRaw() && std::ranges::count(kDependOnStoredSettings, id) != 0))
-    ReadBeforeChange(photo_);
+  if (id == kZelPropertyHDRMode || DependsOnFile(photo_, id)) ReadBeforeChange(photo_);
   if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
 
   using Rule = Reply (PropertyWrite::*)();
-  for (const Rule rule :
-       {&PropertyWrite::SwitchDeveloping, &PropertyWrite::CheckLimitedMode, &PropertyWrite::CheckRaw,
-        &PropertyWrite::PresetParameter, &PropertyWrite::ImageLimitedMode, &PropertyWrite::CarryAlong})
+  for (const Rule rule : {&PropertyWrite::SwitchDeveloping, &PropertyWrite::CheckLimitedMode, &PropertyWrite::CheckRaw,
+                          &PropertyWrite::CheckLens, &PropertyWrite::PresetParameter, &PropertyWrite::ImageLimitedMode,
+                          &PropertyWrite::CarryAlong})
     if (const Reply reply = (this->*rule)()) return *reply;
 
   if (id & kZelPropertyIDAtCaptureFlag) {
@@ -328,9 +364,18 @@ ZelError zel::WriteProperty(PhotoState& photo, ZelPropertyID id, uint32_t index,
 
 ZelError zel::WritePropertyState(PhotoState& photo, ZelPropertyID id, uint32_t state) {
   const LockScope scope(*photo.lock);
-  if (id == kZelPropertyDiffractionCorrection && photo.status.parsed && !OffersDiffractionCorrection(photo))
-    return kZelError_NotSupported;
-  return CZelCombinedRecipe(photo.layers()).SetPropertyState(id, state);
+  if (DependsOnFile(photo, id)) ReadBeforeChange(photo);
+  CZelCombinedRecipe view(photo.layers());
+  const auto isMissing = [&](auto amount) {
+    return IsMissingLensCorrection(view, photo.atCapture.get(), amount, view.GetOr(amount, 0));
+  };
+  bool missing = false;
+  if (id == kZelPropertyDiffractionCorrection && photo.status.parsed)
+    missing = !OffersDiffractionCorrection(photo) || (state != 0 && isMissing(prop::DiffractionCorrection));
+  if (id == kZelPropertyChromaticAberrationCorrection && state != 0)
+    missing = isMissing(prop::ChromaticAberrationCorrection) || isMissing(prop::ChromaticAberrationRed) ||
+              isMissing(prop::ChromaticAberrationBlue);
+  return missing ? kZelError_NotSupported : view.SetPropertyState(id, state);
 }
 
 uint32_t zel::DefaultColourSpace(const PhotoLayers& photo) {

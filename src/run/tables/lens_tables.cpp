@@ -5,6 +5,7 @@
 #include "lens/coefficients.h"
 #include "lens/data/lens_entry.h"
 #include "lens/debug_config.h"
+#include "lens/optical_centre.h"
 #include "property/process_wide.h"
 #include "run/lens_state.h"
 #include "run/property_server.h"
@@ -83,6 +84,12 @@ ZelError zel::BuildLensTables(CZelProcessData& process, ICZelPropertyContainer& 
     return build(Slot::VignettingTable, ZelLensTable::Vignetting) ? kZelError_None : kZelError_DataMissing;
   }
   if (!lens.hasPoints && !ActiveLensDebugSettings()) return SwitchAllOff(source);
+  if (!(PixelPitchOf(source) > 0)) {  // nothing tells where a pixel lies behind the lens
+    SwitchOff(source, prop::DistortionCorrection);
+    SwitchOff(source, prop::VignettingCorrection);
+    SwitchOff(source, prop::ChromaticAberrationCorrection);
+    return kZelError_None;
+  }
   if (!build(Slot::DistortionTable, ZelLensTable::Distortion)) SwitchOff(source, prop::DistortionCorrection);
   if (!build(Slot::VignettingTable, ZelLensTable::Vignetting)) SwitchOff(source, prop::VignettingCorrection);
   if (RunValuesOf(source).imageSource == kZelImageSrc_FullView &&
@@ -101,7 +108,7 @@ ZelError zel::PrepareLensCorrectionData(CZelProcessData& process, ICZelPropertyC
     if (!slot.empty()) return kZelError_None;
 
     const Lens lens(process, settings, key.distance);
-    if (!lens.hasPoints) return kZelError_DataMissing;
+    if (!lens.hasPoints || !(PixelPitchOf(settings) > 0)) return kZelError_DataMissing;
     const auto table = MakeTable(ZelLensTable::Distortion);
     if (BuildLensCorrectionParams(settings, ZelLensTable::Distortion, lens.description, Entries(*table))) {
       slot.SetObject(table);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <random>
 
 #include "camera/model_table.h"
@@ -19,13 +20,14 @@ tagZelRect WholeOf(tagZelSize size) {
   return {0, 0, static_cast<int32_t>(size.width), static_cast<int32_t>(size.height)};
 }
 
-std::string Jpeg(tagZelSize size) {
+std::string Jpeg(tagZelSize size, uint32_t orientation = 1) {
   const std::vector<uint16_t> pixels = ScenePixels(size, WholeOf(size));
   Bytes blueFirst(pixels.size());
   for (size_t i = 0; i < pixels.size(); ++i) blueFirst[i] = static_cast<uint8_t>(pixels[i + 2 - 2 * (i % 3)] >> 8);
   JpegOptions options;
   options.shot.width = size.width;
   options.shot.height = size.height;
+  options.shot.orientation = orientation;
   std::ranges::fill(options.shot.border, 0);
   options.picture = CompressJpeg(blueFirst, size.width, size.height, {.quality = 95});
   return Text(JpegPhoto(options).bytes);
@@ -100,7 +102,51 @@ std::string Or3WithSizes(const Camera& camera) {
   return Text(Or3Photo(options).bytes);
 }
 
+// Through a lens or none; `held` as the orientation tag has it.
+std::string Small(uint32_t camera, tagZelSize size, uint32_t held, const std::optional<LensRecord>& lens, bool or3) {
+  RawShot raw({.index = camera}, size);
+  raw.shot.orientation = held;
+  if (lens) lens->AddTo(raw.shot);
+  return Text(or3 ? Or3Photo({.shot = raw.shot, .mosaic = raw.mosaic}).bytes
+                  : Or2Photo(raw.shot, raw.mosaic, raw.thumbnail).bytes);
+}
+
+std::string SmallCompact(bool correctedFringes, uint32_t held) {
+  RawShot raw({.index = GetModelIndex(0x3640000)}, {96, 72});
+  raw.shot.orientation = held;
+  raw.shot.moreMakerNote.Long(0x4015, CompactLensRecord{.correctedFringes = correctedFringes}.Words());
+  return Text(Or2Photo(raw.shot, raw.mosaic, raw.thumbnail).bytes);
+}
+
 }  // namespace
+
+const std::vector<Photo>& Travellers() {
+  constexpr tagZelSize kWide{96, 64}, kUsual{96, 72}, kSquare{72, 72};
+  constexpr uint32_t kLying = 1, kTurnedLeft = 6, kOverhead = 3, kTurnedRight = 8;
+  const LensRecord off = Lens(7);
+  LensRecord on = off, withoutPitch = off, sharp = off;
+  on.switchedOn = withoutPitch.switchedOn = sharp.switchedOn = sharp.switchedDiffractionOn = true;
+  withoutPitch.pitch = 0;
+  sharp.centres.emplace();
+  static const std::vector<Photo> photos = {
+      {"Jpeg", "photo.jpg", kPictureFile, kWide, Jpeg(kWide)},
+      {"UprightJpeg", "photo.jpg", kPictureFile, kWide, Jpeg(kWide, kTurnedLeft)},
+      {"Tiff", "photo.tif", kPictureFile, kUsual, Tiff(kUsual)},
+      {"Or2", "photo.or2", kRaw, kWide, Small(0, kWide, kLying, {}, false)},
+      {"Or2OfEarlyCamera", "photo.or2", kRaw, kWide, Small(14, kWide, kTurnedLeft, {}, false)},
+      {"Or2OfCompactCamera", "photo.or2", kRaw, kUsual, Small(43, kUsual, kTurnedRight, {}, false)},
+      {"Or2OfCompactCameraWithCurves", "photo.or2", kRaw | kLens, kUsual, SmallCompact(false, kLying)},
+      {"Or2OfCompactCameraThatCorrects", "photo.or2", kRaw | kLens, kUsual, SmallCompact(true, kTurnedLeft)},
+      {"Or2WithLens", "photo.or2", kRaw | kLens, kWide, Small(0, kWide, kOverhead, off, false)},
+      {"Or2ThatWasCorrected", "photo.or2", kRaw | kLens, kUsual, Small(68, kUsual, kTurnedLeft, on, false)},
+      {"Or2WithoutPixelPitch", "photo.or2", kRaw, kWide, Small(68, kWide, kLying, withoutPitch, false)},
+      {"Or3OfRecentCompactCamera", "photo.or3", kRaw | kLens, kUsual, Small(92, kUsual, kTurnedRight, on, true)},
+      {"Or3OfNewestCamera", "photo.or3", kRaw | kLens, kSquare, Small(100, kSquare, kLying, off, true)},
+      {"Or3ThatWasCorrected", "photo.or3", kRaw | kLens, kWide, Small(100, kWide, kTurnedLeft, sharp, true)},
+      {"Or3OfLastCamera", "photo.or3", kRaw | kLens, kWide, Small(103, kWide, kOverhead, sharp, true)},
+  };
+  return photos;
+}
 
 const std::vector<Photo>& Photos() {
   static const std::vector<Photo> photos = {

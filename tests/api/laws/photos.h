@@ -38,6 +38,10 @@ struct Photo {
 const std::vector<Photo>& Photos();
 const Photo& PhotoNamed(std::string_view name);
 
+// Small photos of every group of cameras and kind of file, of several shapes and held in several ways: for what goes
+// from one photo to another.
+const std::vector<Photo>& Travellers();
+
 // Red, green and blue, coded from 0 to 255, at a place that runs from 0 to 1 across and down. Red grows with x, blue
 // with y; green has waves, and there is a dark, a bright and a striped spot for the settings that look for those.
 std::array<double, 3> Scene(double x, double y);
