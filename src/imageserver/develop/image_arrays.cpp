@@ -137,7 +137,7 @@ bool ArrayRequest::PaintsWithoutMoire() const {
 
 void ArrayRequest::DevelopOne() {
   CZelImage* input = ZelFindImageInArray(&inputs_, 0);
-  if (UsesPhotodiodeMaps(request_.sequence)) {
+  if (UsesPhotodiodeMaps(request_.sequence, request_.level)) {
     CZelCombinedRecipe settings(LayersOf(photo_, request_));
     if (ZelIsDvSettingActive(settings)) {
       if (CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage)) input = stage;
