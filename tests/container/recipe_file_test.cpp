@@ -310,6 +310,18 @@ TEST(StoredRecipe, PaddingInTheSettingsBoxSwallowsNothing) {
   }
 }
 
+TEST(StoredRecipe, ARatingThatIsSaidToLieBehindTheEndIsNotWrittenOverTheSettings) {
+  Bytes photo = HeifWithRating("4");
+  const auto place = std::ranges::search(photo, std::string_view("<x:xmpmeta")).begin() - photo.begin();
+  const Bytes told = zel::ByteWriter(zel::ByteOrder::Big).Put(static_cast<uint32_t>(place)).Take();
+  zel::StoreAs(&*std::ranges::search(photo, told).begin(), static_cast<uint32_t>(photo.size()), zel::ByteOrder::Big);
+  zel::test::StoppedFile file(photo);
+  for (const double value : {1.0, 2.0}) {
+    zel::StoreRecipe(file, kZelFileKind_HEIF, *NamedSettings(value, 3));
+    EXPECT_EQ(ValueAndRating(file.bytes()), std::pair(value, 3));
+  }
+}
+
 TEST(StoredRecipe, ALongerRatingComesBackFromAFileWhoseLastBoxHasNoSize) {
   Bytes photo = HeifWithRating("4");
   const std::string text(photo.begin(), photo.end());
