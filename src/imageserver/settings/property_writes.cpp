@@ -48,12 +48,6 @@ constexpr Width kWidths[] = {
     {kZelPropertyToneCurveSet, sizeof(ZelToneCurveSet)},
 };
 
-// What becomes of these depends on what is stored with a RAW photo: its HDR mode, its size, its Looksets.
-constexpr ZelPropertyID kDependOnStoredSettings[] = {
-    kZelPropertyRawSizeCode,    kZelPropertyShotSetting,  kZelPropertyColorSpace,          kZelPropertyLinearTone,
-    kZelPropertyAutoBrightness, kZelPropertyToneCurveRow, kZelPropertyColorMoireReduction, kZelPropertyLooksetID,
-};
-
 using Reply = std::optional<ZelError>;
 constexpr std::nullopt_t kGoOn = std::nullopt;
 constexpr ZelError kIgnored = kZelError_None;
@@ -238,8 +232,7 @@ ZelError PropertyWrite::RawSize() {
   if (photo_.parse && !SupportsReducedRawSizes(photo_.facts)) return kZelError_NotSupported;
   const ZelError error = Write();
   if (error != kZelError_None || !photo_.parse) return error;
-  CZelCombinedRecipe view(photo_.recipes());
-  return ApplyRawSizeChange(photo_, photo_.memory.get(), photo_.file.get(), view, Value<uint32_t>(), false);
+  return ApplyRawSizeChange(photo_, Value<uint32_t>());
 }
 
 ZelError PropertyWrite::Special() {
@@ -297,8 +290,6 @@ ZelError PropertyWrite::Run() {
       if (!data) return kZelError_NullPointer;
       if (size < width.bytes) return kZelError_SizeMismatch;
     }
-  if (id == kZelPropertyHDRMode || (photo_.facts.isRaw() && std::ranges::count(kDependOnStoredSettings, id) != 0))
-    ReadBeforeChange(photo_);
   if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
 
@@ -322,12 +313,12 @@ ZelError PropertyWrite::Run() {
 }  // namespace
 
 ZelError zel::WriteProperty(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, const void* data) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   return PropertyWrite(photo, id, index, size, data).Run();
 }
 
 ZelError zel::WritePropertyState(PhotoState& photo, ZelPropertyID id, uint32_t state) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   if (id == kZelPropertyDiffractionCorrection && photo.status.parsed && !OffersDiffractionCorrection(photo))
     return kZelError_NotSupported;
   return CZelCombinedRecipe(photo.layers()).SetPropertyState(id, state);
