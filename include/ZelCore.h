@@ -675,8 +675,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* ---- Image servers and processing -------------------------------------------------------------------------------- */
 
-/* Opens the photo in a stream. The image server keeps a stream of its own. The file is read by the first call that
-   needs it: one that is damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 there. */
+/* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
+   whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
+   damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 to calls that need it. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
