@@ -552,7 +552,9 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Merges the settings of the whole library into a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Merges a recipe into the settings of the whole library. */
+/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
+   the sliders of the tone curve, and the steps, levels and tones of a Lookset are no such start; the values of
+   sharpness are one together with its mode. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
@@ -679,8 +681,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* ---- Image servers and processing -------------------------------------------------------------------------------- */
 
-/* Opens the photo in a stream. The image server keeps a stream of its own. The file is read by the first call that
-   needs it: one that is damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 there. */
+/* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
+   whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
+   damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 to calls that need it. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
