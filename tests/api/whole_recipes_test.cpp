@@ -17,6 +17,7 @@ struct WholeRecipes : Started {
   void TearDown() override {
     host.reset();
     ZelRelease(recipe);
+    EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
     Started::TearDown();
   }
 
