@@ -41,8 +41,9 @@ int main() {
   };
   Compare("the weight of a brush", price::kBrushWeight, Pixels(800), [] { BuildPartBrushDab({400, 100}); });
   Compare("a stamped pixel", price::kStampedPixel, Pixels(600), [&] { stamp(0, 400, nullptr, {}); });
-  BlendCurve curve;
-  for (size_t i = 0; i < curve.size(); ++i) curve[i] = static_cast<uint16_t>(std::sqrt(static_cast<double>(i) * 16383));
+  BlendCurve::Table coded;
+  for (size_t i = 0; i < coded.size(); ++i) coded[i] = static_cast<uint16_t>(std::sqrt(static_cast<double>(i) * 16383));
+  const BlendCurve curve(coded);
   Compare("a stamped pixel through a curve", price::kCurvedPixel, Pixels(60), [&] { stamp(0, 40, &curve, {}); });
   Compare("a stamp of 7 rows", price::kStamp + 7 * price::kStampedRow + 49 * price::kStampedPixel, 100, [&] {
     for (int i = 0; i < 100; ++i) stamp(0, 2, nullptr, {});

@@ -73,12 +73,22 @@ TEST(StampCopy, BlendsFromThePictureAsItWas) {
 }
 
 TEST(CurveBlend, LooksLikeTheBlendOfTheCodedSamples) {
-  BlendCurve curve;
-  for (size_t i = 0; i < curve.size(); ++i)
-    curve[i] = RoundToInt<uint16_t>(16383 * std::sqrt(static_cast<double>(i) / 16383));
+  BlendCurve::Table coded;
+  for (size_t i = 0; i < coded.size(); ++i)
+    coded[i] = RoundToInt<uint16_t>(16383 * std::sqrt(static_cast<double>(i) / 16383));
+  const BlendCurve curve(coded);
   // Half way between the codes of 4000 and 12000 lies that of 7464, which is 56.7 % of the first.
   EXPECT_NEAR(ZelFindCurveBlendWeight(4000, 12000, 8192, curve), 9289, 8);
   EXPECT_EQ(ZelFindCurveBlendWeight(4000, 12000, 0, curve), 0);
+  std::minstd_rand dice;
+  for (int i = 0; i < 10000; ++i) {
+    const auto a = 1000 + static_cast<int32_t>(dice() % 15000), b = 1000 + static_cast<int32_t>(dice() % 15000),
+               weight = static_cast<int32_t>(dice() % 16385);
+    const int32_t found = ZelFindCurveBlendWeight(a, b, weight, curve);
+    if (std::abs(found - weight) >= 3276) continue;  // as far as it may go
+    ASSERT_NEAR(curve.Coded(BlendByWeight(a, b, found)), BlendByWeight(curve.Coded(a), curve.Coded(b), weight), 5)
+        << a << ", " << b << ", " << weight;
+  }
 }
 
 TEST(CopyStampApplyer, PlaysAPartFromTheAreasThatItNames) {
