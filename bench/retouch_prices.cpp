@@ -71,4 +71,25 @@ int main() {
   };
   Compare("a large dab of local light", drawn(800, 1), kLines * 5, [&] { light(400, 800); });
   Compare("a small dab of local light", drawn(4, 1), kLines * 1000, [&] { light(2, 1000); });
+
+  constexpr int32_t kSide = 401, kMiddle = 200;
+  const auto dusty = CopyOfArea(*image, {0, 0, kSide, kSide});
+  const RgbView16 pixels = *RgbView16::Of(*dusty);
+  for (const Plane<uint16_t>& plane : pixels.planes)
+    for (int32_t y = 0; y < kSide; ++y)
+      for (int32_t x = 0; x < kSide; ++x) plane[y][x] = std::hypot(x - kMiddle, y - kMiddle) < 12 ? 15000 : 30000;
+  WorkBudget budget(kWhole.size());
+  auto spot = CreateDustReductionPosition(*dusty->Duplicate(), {kMiddle, kMiddle}, 50, 0, budget);
+  std::vector<uint8_t> cells;
+  tagZelSize size{};
+  if (!spot || spot->DecodeBrushMask(cells, &size) != kZelError_None) return std::printf("found no speck\n"), 1;
+  const auto repair = [&] {
+    ReplayDustReductionPosition({*dusty->Duplicate(), {}, {kSide, kSide}}, *spot, CCopyStampInfo::kDustRepair0);
+  };
+  Compare("a speck of dust",
+          price::kSpot + Pixels(50) * price::kSpotCell +
+              static_cast<double>(std::ranges::count(cells, 127)) * price::kRepairedCell,
+          1, repair);
+  spot->mask.clear();
+  Compare("one that is looked for again", price::kSpot + Pixels(50) * price::kSearchedCell, 1, repair);
 }
