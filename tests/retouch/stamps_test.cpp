@@ -72,6 +72,49 @@ TEST(StampCopy, BlendsFromThePictureAsItWas) {
   }
 }
 
+// Each record paints a square of its own grey, the picture turns meanwhile, and there is memory for the last records
+// only.
+TEST(CoveredPixels, BringBackTheLastRecordsAndTheStart) {
+  auto image = SampleImage(kSize);
+  std::vector<CZelImage::Ref> before;
+  ZelCoveredPixels covered(size_t{1} << 17);
+  const auto turn = [](const CZelImage& picture) {
+    CZelImage::Ref turned;
+    EXPECT_EQ(picture.CreateRotatedImage(90, 0, nullptr, &turned), kZelError_None);
+    return turned;
+  };
+  std::minstd_rand dice;
+  const auto below = [&](int64_t end) { return static_cast<int64_t>(dice()) % end; };
+  for (size_t record = 5; record < 25; ++record) {
+    before.push_back(image->Duplicate());
+    const RgbView16 pixels = *RgbView16::Of(*image);
+    covered.Begin(record, pixels.size());
+    for (int move = 0; move < 4; ++move) {
+      if (move == 2) covered.Continue(record, pixels.size());
+      const Rect square =
+          Rect{below(220) - 20, below(220) - 20, 1 + below(60), 1 + below(60)}.Intersect(Rect::Of(pixels.size()));
+      covered.Save(pixels, square);
+      for (int64_t y = square.y; y < square.bottom(); ++y)
+        for (size_t c = 0; c < 3; ++c)
+          std::fill_n(pixels.planes[c][static_cast<int32_t>(y)] + square.x, square.width,
+                      static_cast<uint16_t>(record));
+    }
+    if (record % 6 != 0) continue;
+    covered.RotateQuarterTurn(ZelQuarterTurn::Clockwise);
+    image = turn(*image);
+    for (CZelImage::Ref& picture : before) picture = turn(*picture);
+  }
+  EXPECT_FALSE(covered.Knows(4) || covered.Knows(25) || covered.Holds(5));
+  size_t held = 0;
+  for (size_t record = 24; covered.Holds(record); --record, ++held) {
+    covered.Restore(record, *RgbView16::Of(*image));
+    ASSERT_NO_FATAL_FAILURE(ExpectSameImage(*image, *before[record - 5])) << record;
+  }
+  EXPECT_GT(held, 2u);
+  covered.RestoreAll(*RgbView16::Of(*image));
+  ExpectSameImage(*image, *before[0]);
+}
+
 TEST(CurveBlend, LooksLikeTheBlendOfTheCodedSamples) {
   BlendCurve::Table coded;
   for (size_t i = 0; i < coded.size(); ++i)
