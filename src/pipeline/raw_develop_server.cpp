@@ -6,6 +6,7 @@
 #include "base/parallel.h"
 #include "base/vectorised.h"
 #include "camera/model_groups.h"
+#include "camera/request_names.h"
 #include "pipeline/finish_geometry.h"
 #include "proc/step_pictures.h"
 
@@ -98,6 +99,10 @@ CZelDevelopServer::Image CZelRawDevelopServer::StagedInput(CZelImage& input) con
 ZelError CZelRawDevelopServer::ProcessExpComposite(const Work& work, Image& output) {
   if (work.level == kZelProcessLV_1st) return Develop(work, true, output);
   if (!work.input) return kZelError_PartMissing;
+  // The first level gave the picture its size: below that of the graph, it is to be sharpened less.
+  RunValues& values = run().values;
+  const double scale = values.outputSize.width / static_cast<double>(std::max(values.sourceRect.width, 1));
+  if (scale < ZelProcessRatioScale(values.ratio)) values.freeScale = scale, values.ratio = kZelProcessRatio_Unknown;
   const Image input = MakeCompositeInput(*StagedInput(*work.input));
   return RunGraph(graphs().composite2nd, *input, output);
 }

@@ -56,31 +56,11 @@ std::string MosaicFile(const Scene& scene, const Shot& shot) {
   return {file.begin(), file.end()};
 }
 
-// Luminance for every pixel, and two colour differences for every pair.
 std::string SmallRawFile(const Scene& scene, const Shot& shot) {
-  constexpr int kNeutral = 16384;
-  FrameWriter frame(15, shot.width, shot.height, {0x21, 0x11, 0x11}, 1, 0);
   std::mt19937 random(1);
-  std::array<int, 3> above{kNeutral, kNeutral, kNeutral}, before{};
-  for (int32_t y = 0; y < static_cast<int32_t>(shot.height); ++y) {
-    before = above;
-    for (int32_t x = 0; x < static_cast<int32_t>(shot.width); ++x) {
-      const SceneLight light = scene(x, y);
-      const auto write = [&](size_t component, double value, int offset) {
-        const int sample = (shot.noisy ? Counted(value * 16383, random) : RoundToInt(value * 16383)) + offset;
-        frame.Difference(sample - before[component]);
-        before[component] = sample;
-        if (x == (component == 0 ? 0 : 1)) above[component] = sample;
-      };
-      const double luminance = Luminance(light[0], light[1], light[2]);
-      write(0, luminance, 0);
-      if (x % 2 == 0) continue;
-      write(1, light[2], kNeutral - RoundToInt(luminance * 16383));
-      write(2, light[0], kNeutral - RoundToInt(luminance * 16383));
-    }
-  }
   ShotOptions options = OptionsOf(shot, true);
-  options.frame = frame.Finish();
+  options.frame = SmallRawFrame(shot.width, shot.height, scene,
+                                [&](double value) { return shot.noisy ? Counted(value, random) : RoundToInt(value); });
   const auto file = Or2Photo(options).bytes;
   return {file.begin(), file.end()};
 }

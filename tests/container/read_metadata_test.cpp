@@ -209,6 +209,16 @@ TEST(ReadMetadata, Or2DescribesFourImages) {
   }
 }
 
+TEST(ReadMetadata, NamesEndWithOneZero) {
+  for (const std::string& end : {std::string(), std::string(1, '\0'), std::string(600, '\0')}) {
+    const std::string name = "Lens 50 mm" + end;
+    ShotOptions shot;
+    shot.moreMakerNote.Bytes(0x0095, {name.begin(), name.end()}, 2);
+    const auto stored = Metadata(Or2Photo(shot).bytes).Bytes(kZelPropertyLensName);
+    EXPECT_EQ(std::string(stored.begin(), stored.end()), std::string("Lens 50 mm\0", 11)) << end.size();
+  }
+}
+
 TEST(ReadMetadata, BordersOutsideTheSensorWereNotRecorded) {
   struct Case {
     uint32_t border[4];  // left, top, right, bottom
@@ -265,6 +275,9 @@ TEST(ReadMetadata, Or3DescribesTheSelectedFrame) {
         options.shot = TurnedShot(order);
         options.frames = 5;
         options.sameSampleSizes = sameSizes;
+        options.chunkSamples = sameSizes ? 1 : 2;
+        options.reducedCrop = {3, 2, 28, 21};
+        options.shot.pattern = sameSizes ? 2 : 3;
         PhotoFile file = Or3Photo(options);
         // The size table of the timed metadata, the last track, may be shorter than the series.
         const size_t table = std::string(file.bytes.begin(), file.bytes.end()).rfind("stsz");
@@ -279,13 +292,16 @@ TEST(ReadMetadata, Or3DescribesTheSelectedFrame) {
         ExpectShot(read, options.shot);
         const auto place = [&](const std::string& name) { return file.at(name + " " + std::to_string(frame)); };
         ExpectPlace(read.Image(kZelPropertyImageArea), place("main"), 64, 48);
-        ExpectPlace(read.Image(kZelPropertyReducedImageArea), place("reduced"), 32, 24);
+        const ZelImageAreaRecord reduced = read.Image(kZelPropertyReducedImageArea);
+        ExpectPlace(reduced, place("reduced"), 32, 24);
+        EXPECT_EQ(std::tuple(reduced.x, reduced.y, reduced.validWidth, reduced.validHeight),
+                  std::tuple(3, 2, 26u, 20u));
         ExpectPlace(read.Image(kZelPropertyPreviewImageArea), place("preview"), 64, 48);
         ExpectPlace(read.Image(kZelPropertyThumbnailImageArea), file.at("thumbnail"), 160,
                     117);  // the sides of the valid area
         EXPECT_EQ(read.Image(kZelPropertyImageArea).validWidth, 60u);
         EXPECT_EQ(read.Number(kZelPropertyParsedFrameIndex), frame);
-        EXPECT_EQ(read.Number(kZelPropertyColorFilterPattern), 2u);
+        EXPECT_EQ(read.Number(kZelPropertyColorFilterPattern), options.shot.pattern);
       }
 }
 

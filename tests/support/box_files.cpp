@@ -37,8 +37,10 @@ struct Track {
   Codec codec;
   uint32_t width, height;
   std::vector<std::vector<uint8_t>> samples;
+  uint8_t depth = 14, pattern = 2;
+  uint32_t chunkSamples = 1;
+  std::vector<uint32_t> crop = {};  // left, top, right, bottom
   size_t offsetTable = 0;
-  uint8_t depth = 14;
 };
 
 void PutRecord(ByteWriter& out, uint32_t type, size_t fixedBytes) {
@@ -77,11 +79,15 @@ void PutSampleEntry(BoxWriter& boxes, const Track& track) {
     if (!raw) return;
     boxes.Box("VMP1", [&] {
       out.PutZeros(4).Put<uint16_t>(0x100).PutZeros(2).Put(track.width).Put(track.height).Put(track.width);
-      out.Put(track.height).Put(track.depth).Put<uint8_t>(4 << 4 | 1).PutZeros(10);
+      out.Put(track.height).Put(track.depth).Put(static_cast<uint8_t>(4 << 4 | (track.pattern - 1)));
+      out.PutZeros(10);
     });
     boxes.Box("VDI1", [&] {
       out.PutZeros(4);
-      boxes.Box("IAD1", [&] { out.PutZeros(4).Put(width).Put(height).PutZeros(8); });
+      boxes.Box("IAD1", [&] {
+        out.PutZeros(4).Put(width).Put(height).Put<uint16_t>(!track.crop.empty()).PutZeros(6);
+        for (const uint32_t edge : track.crop) out.Put(static_cast<uint16_t>(edge));
+      });
     });
   });
 }
@@ -89,6 +95,7 @@ void PutSampleEntry(BoxWriter& boxes, const Track& track) {
 void PutTrack(BoxWriter& boxes, uint32_t id, Track& track, bool sameSizes) {
   auto& out = boxes.out;
   const auto count = static_cast<uint32_t>(track.samples.size());
+  const uint32_t chunks = (count + track.chunkSamples - 1) / track.chunkSamples;
   boxes.Box("trak", [&] {
     boxes.Box("tkhd",
               [&] { out.PutZeros(12).Put(id).PutZeros(24 + 36).Put(track.width << 16).Put(track.height << 16); });
@@ -99,17 +106,18 @@ void PutTrack(BoxWriter& boxes, uint32_t id, Track& track, bool sameSizes) {
             out.PutZeros(4).Put<uint32_t>(1);
             PutSampleEntry(boxes, track);
           });
-          boxes.Box("stsc",
-                    [&] { out.PutZeros(4).Put<uint32_t>(1).Put<uint32_t>(1).Put<uint32_t>(1).Put<uint32_t>(1); });
+          boxes.Box("stsc", [&] {
+            out.PutZeros(4).Put<uint32_t>(1).Put<uint32_t>(1).Put(track.chunkSamples).Put<uint32_t>(1);
+          });
           boxes.Box("stsz", [&] {
             out.PutZeros(4).Put(sameSizes ? static_cast<uint32_t>(track.samples[0].size()) : 0).Put(count);
             if (!sameSizes)
               for (const auto& sample : track.samples) out.Put(static_cast<uint32_t>(sample.size()));
           });
           boxes.Box("co64", [&] {
-            out.PutZeros(4).Put(count);
+            out.PutZeros(4).Put(chunks);
             track.offsetTable = out.size();
-            out.PutZeros(size_t{count} * 8);
+            out.PutZeros(size_t{chunks} * 8);
           });
         });
       });
@@ -134,7 +142,7 @@ PhotoFile Or3Photo(const Or3Options& options) {
   const uint32_t frames = options.frames;
   std::vector<std::pair<std::string, Track>> tracks;
   const auto add = [&](const char* name, Track::Codec codec, uint32_t width, uint32_t height, auto&& sample) {
-    Track track{codec, width, height, {}, 0, options.depth};
+    Track track{codec, width, height, {}, options.depth, static_cast<uint8_t>(shot.pattern), options.chunkSamples};
     for (uint32_t i = 0; i < frames; ++i) {
       track.samples.push_back(sample(i));
       // Without a common size the samples of a track differ, so that a mixed-up size is seen.
@@ -147,9 +155,10 @@ PhotoFile Or3Photo(const Or3Options& options) {
   small.width = shot.width / 2;
   small.height = shot.height / 2;
   if (!options.movie) {
-    add("preview", Track::Codec::Preview, shot.width, shot.height,
-        [&](uint32_t) { return GreyJpeg(shot.width, shot.height); });
-    add("reduced", Track::Codec::Raw, small.width, small.height, [&](uint32_t i) { return RawSample(small, i); });
+    add("preview", Track::Codec::Preview, shot.width, shot.height, [&](uint32_t) { return PreviewOf(shot); });
+    add("reduced", Track::Codec::Raw, small.width, small.height,
+        [&](uint32_t i) { return options.reduced.empty() ? RawSample(small, i) : BytesOf(options.reduced); });
+    tracks.back().second.crop = options.reducedCrop;
   }
   add("main", Track::Codec::Raw, shot.width, shot.height,
       [&](uint32_t i) { return options.mosaic.empty() ? RawSample(shot, i) : BytesOf(options.mosaic); });
@@ -190,7 +199,7 @@ PhotoFile Or3Photo(const Or3Options& options) {
       block("VMT3", MakerNoteIfd(shot));
       if (options.movie) block("VMTA", Ifd());
       boxes.Box("THMB", [&] {
-        const auto thumbnail = GreyJpeg(160, 120);
+        const auto thumbnail = ThumbnailOf(shot);
         out.PutZeros(4).Put<uint16_t>(160).Put<uint16_t>(120).Put(static_cast<uint32_t>(thumbnail.size()));
         out.Put<uint16_t>(1).Put<uint16_t>(0);
         file.places["thumbnail"] = {out.size(), thumbnail.size()};
@@ -200,13 +209,15 @@ PhotoFile Or3Photo(const Or3Options& options) {
     for (uint32_t i = 0; i < tracks.size(); ++i) PutTrack(boxes, i + 1, tracks[i].second, options.sameSampleSizes);
   });
   boxes.Box("mdat", [&] {
-    for (uint32_t frame = 0; frame < frames; ++frame)
+    for (uint32_t first = 0, chunk = 0; first < frames; first += options.chunkSamples, ++chunk)
       for (auto& [name, track] : tracks) {
-        out.Patch(track.offsetTable + frame * 8, static_cast<uint64_t>(out.size()));
-        const Place place{out.size(), track.samples[frame].size()};
-        if (frame == 0) file.places[name] = place;
-        file.places[name + " " + std::to_string(frame)] = place;
-        out.PutBytes(track.samples[frame]);
+        out.Patch(track.offsetTable + chunk * 8, static_cast<uint64_t>(out.size()));
+        for (uint32_t frame = first; frame < std::min(first + options.chunkSamples, frames); ++frame) {
+          const Place place{out.size(), track.samples[frame].size()};
+          if (frame == 0) file.places[name] = place;
+          file.places[name + " " + std::to_string(frame)] = place;
+          out.PutBytes(track.samples[frame]);
+        }
       }
   });
   file.bytes = out.Take();

@@ -31,6 +31,13 @@ Ifd MakerNoteIfd(const ShotOptions& shot) {
   return ifd;
 }
 
+std::vector<uint8_t> PreviewOf(const ShotOptions& shot) {
+  return shot.preview.empty() ? GreyJpeg(shot.width, shot.height) : shot.preview;
+}
+std::vector<uint8_t> ThumbnailOf(const ShotOptions& shot) {
+  return shot.thumbnail.empty() ? GreyJpeg(160, 120) : shot.thumbnail;
+}
+
 std::vector<std::vector<uint8_t>> ProfileChunks(std::span<const uint8_t> profile, uint32_t count) {
   std::vector<std::vector<uint8_t>> chunks;
   const size_t step = (profile.size() + count - 1) / count;
@@ -132,10 +139,10 @@ PhotoFile TiffRawPhoto(const ShotOptions& shot) {
 PhotoFile Or2Photo(const ShotOptions& shot, std::vector<uint16_t> mosaic, const std::vector<uint16_t>& linear) {
   if (mosaic.empty()) mosaic = SampleMosaic(shot.width, shot.height);
   Ifd main = MainIfd(shot);
-  main.Long(256, {shot.width}).Long(257, {shot.height}).Data("preview", 273, 279, GreyJpeg(shot.width, shot.height));
+  main.Long(256, {shot.width}).Long(257, {shot.height}).Data("preview", 273, 279, PreviewOf(shot));
   main.Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot), shot.makerNoteRecordedAt));
   Ifd thumbnail;
-  thumbnail.Data("thumbnail", 513, 514, GreyJpeg(160, 120));
+  thumbnail.Data("thumbnail", 513, 514, ThumbnailOf(shot));
   const uint32_t width = shot.width / 8, height = shot.height / 8;
   Ifd reduced;
   reduced.Long(256, {width}).Long(257, {height});

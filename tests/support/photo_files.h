@@ -25,8 +25,9 @@ struct ShotOptions {
   Ifd moreMakerNote;                    // further tags for the maker note
   uint32_t pattern = 2;                 // of the colour filter, 1 to 4 as Sensor has it; 5 infrared
   std::vector<uint8_t> frame;           // RAW data of OR2 and TIFF files in the place of those of a mosaic
-  Ifd rawTags;                          // further tags for the IFD of the RAW data of OR2 files
-  int64_t makerNoteRecordedAt = -1;     // where the note says it stood; -1: where it stands
+  std::vector<uint8_t> preview, thumbnail;  // JPEG streams inside OR2 and OR3 files; grey pictures when empty
+  Ifd rawTags;                              // further tags for the IFD of the RAW data of OR2 files
+  int64_t makerNoteRecordedAt = -1;         // where the note says it stood; -1: where it stands
   ByteOrder order = ByteOrder::Little;
   ByteOrder makerNoteOrder = ByteOrder::Little;
 };
@@ -34,6 +35,8 @@ struct ShotOptions {
 Ifd MainIfd(const ShotOptions& shot);  // make, model, orientation, resolution, software
 Ifd ExifIfd(const ShotOptions& shot);  // exposure, date, size
 Ifd MakerNoteIfd(const ShotOptions& shot);
+std::vector<uint8_t> PreviewOf(const ShotOptions& shot);
+std::vector<uint8_t> ThumbnailOf(const ShotOptions& shot);
 
 struct JpegOptions {
   ShotOptions shot;
@@ -77,6 +80,9 @@ struct Or3Options {
   std::vector<uint16_t> mosaic;             // of the main picture; else one with soft changes
   std::vector<uint16_t> secondMosaic = {};  // of the second photodiodes, in a fifth track
   uint8_t depth = 14;                       // bits of its samples
+  std::vector<uint16_t> reduced = {};  // mosaic of the reduced picture, at half the size; else one with soft changes
+  std::vector<uint32_t> reducedCrop = {};  // left, top, right and bottom of its valid area; else all of it
+  uint32_t chunkSamples = 1;               // of a track that lie side by side
 };
 PhotoFile Or3Photo(const Or3Options& options = {});
 

@@ -4,6 +4,10 @@
 #include <cmath>
 #include <iterator>
 
+#include "base/luminance.h"
+#include "base/numbers.h"
+#include "tests/support/lossless_frame.h"
+
 namespace zel::test {
 
 double LightOfCode(double code) { return code <= 0.04045 ? code / 12.92 : std::pow((code + 0.055) / 1.055, 2.4); }
@@ -25,13 +29,19 @@ std::vector<uint16_t> LightOf(std::span<const uint16_t> photo) {
 
 std::vector<uint16_t> MosaicOfLight(std::span<const uint16_t> light, uint32_t width, uint32_t height,
                                     const Sensor& sensor) {
-  // Green beside red in the first row, blue beside green in the second.
-  constexpr size_t kColour[2][2] = {{1, 0}, {2, 1}};
+  constexpr size_t kRed = 0, kGreen = 1, kBlue = 2;
+  constexpr size_t kPatterns[4][2][2] = {
+      {{kRed, kGreen}, {kGreen, kBlue}},
+      {{kGreen, kRed}, {kBlue, kGreen}},
+      {{kGreen, kBlue}, {kRed, kGreen}},
+      {{kBlue, kGreen}, {kGreen, kRed}},
+  };
+  const auto& colours = kPatterns[(sensor.pattern - 1) % 4];  // behind the infrared filter as in the first
   const uint32_t levels[] = {sensor.red, sensor.green, sensor.blue};
   std::vector<uint16_t> mosaic(size_t{width} * height);
   for (size_t y = 0; y < height; ++y) {
     for (size_t x = 0; x < width; ++x) {
-      const size_t colour = kColour[y % 2][x % 2];
+      const size_t colour = colours[y % 2][x % 2];
       const uint32_t counted = light[(y * width + x) * 3 + colour] / 4;
       mosaic[y * width + x] = static_cast<uint16_t>(
           std::min<uint32_t>((counted * 1024 + levels[colour] / 2) / levels[colour] + sensor.black, 16383));
@@ -47,10 +57,40 @@ std::vector<uint16_t> ThumbnailOfLight(std::span<const uint16_t> light, uint32_t
   std::vector<uint16_t> pixels;
   for (size_t y = 0; y < height / 8; ++y)
     for (size_t x = 0; x < width / 8; ++x)
-      for (size_t c = 0; c < 3; ++c)
-        pixels.push_back(
-            static_cast<uint16_t>(light[((8 * y + 4) * width + 8 * x + 4) * 3 + c] / 4 * 1024 / levels[c] + kBlack));
+      for (size_t c = 0; c < 3; ++c) {
+        uint32_t sum = 0;
+        for (size_t i = 0; i < 64; ++i) sum += light[((8 * y + i / 8) * width + 8 * x + i % 8) * 3 + c];
+        pixels.push_back(static_cast<uint16_t>(sum / 256 * 1024 / levels[c] + kBlack));
+      }
   return pixels;
+}
+
+std::vector<uint8_t> SmallRawFrame(uint32_t width, uint32_t height,
+                                   const std::function<std::array<double, 3>(int32_t x, int32_t y)>& light,
+                                   const std::function<int(double)>& count) {
+  constexpr int kNeutral = 16384;
+  FrameWriter frame(15, width, height, {0x21, 0x11, 0x11}, 1, 0);
+  std::array<int, 3> above{kNeutral, kNeutral, kNeutral}, before{};
+  for (int32_t y = 0; y < static_cast<int32_t>(height); ++y) {
+    before = above;
+    for (int32_t x = 0; x < static_cast<int32_t>(width); ++x) {
+      const auto [red, green, blue] = light(x, y);
+      const auto write = [&](size_t component, double value, int offset) {
+        const int sample = count(value * 16383) + offset;
+        frame.Difference(sample - before[component]);
+        before[component] = sample;
+        if (x == (component == 0 ? 0 : 1)) above[component] = sample;
+      };
+      write(0, Luminance(red, green, blue), 0);
+      if (x % 2 == 0) continue;
+      const auto [leftRed, leftGreen, leftBlue] = light(x - 1, y);
+      const double bothRed = (leftRed + red) / 2, bothBlue = (leftBlue + blue) / 2;
+      const int neutral = kNeutral - RoundToInt(Luminance(bothRed, (leftGreen + green) / 2, bothBlue) * 16383);
+      write(1, bothBlue, neutral);
+      write(2, bothRed, neutral);
+    }
+  }
+  return frame.Finish();
 }
 
 std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height, const Sensor& sensor) {
@@ -104,6 +144,7 @@ ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
   shot.height = height;
   shot.iso = 100;
   shot.modelID = Sensor::kModelID;
+  shot.pattern = sensor.pattern;
   shot.border[0] = shot.border[1] = 0;
   shot.border[2] = width - 1;
   shot.border[3] = height - 1;

@@ -2,6 +2,9 @@
 // the photo. The camera is one whose RAW data need nothing special.
 #pragma once
 
+#include <array>
+#include <functional>
+
 #include "tests/support/photo_files.h"
 
 namespace zel::test {
@@ -10,6 +13,7 @@ struct Sensor {
   static constexpr uint32_t kModelID = 0x80000355;
   uint16_t red = 2048, green = 1024, blue = 1600;  // white-balance levels, 1024 for a gain of 1
   uint16_t black = 512;
+  uint32_t pattern = 2;  // of the colour filter
 };
 
 // The sRGB coding and its inverse, on 0 to 1.
@@ -25,6 +29,11 @@ std::vector<uint16_t> MosaicOfLight(std::span<const uint16_t> light, uint32_t wi
 // The same at an eighth of the size, in colour, as files keep it for quick looks.
 std::vector<uint16_t> ThumbnailOfLight(std::span<const uint16_t> light, uint32_t width, uint32_t height,
                                        const Sensor& sensor = {});
+// Small RAW data as cameras write them: luminance for every pixel and two colour differences for every pair, in light
+// from 0 to 1. `count` makes a whole number of a value that counts to 16383.
+std::vector<uint8_t> SmallRawFrame(uint32_t width, uint32_t height,
+                                   const std::function<std::array<double, 3>(int32_t x, int32_t y)>& light,
+                                   const std::function<int(double)>& count);
 // Both for a photo as one sees it, coded as sRGB.
 std::vector<uint16_t> MosaicOf(std::span<const uint16_t> photo, uint32_t width, uint32_t height,
                                const Sensor& sensor = {});

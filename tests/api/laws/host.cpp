@@ -126,23 +126,33 @@ void Host::Reopen() {
 }
 
 tagZelSize Host::Size(kZelImageSrc source) {
-  return Get<tagZelSize>(server(),
-                         source == kZelImageSrc_Thumbnail ? kZelPropertyThumbnailSize : kZelPropertyTrimmedSize);
+  constexpr ZelPropertyID kSizes[] = {kZelPropertyTrimmedSize, kZelPropertyThumbnailSize, kZelPropertyPreviewSize,
+                                      kZelPropertyDCFThumbnailSize};
+  return Get<tagZelSize>(server(), kSizes[source]);
 }
 
-// As a viewer does it: the first level once for the whole sensor, the second for what is on the screen.
-Picture Host::DevelopPreview(const Request& request, tagZelRect rect, tagZelSize size, ZelHandle info) {
-  const bool half = request.road == Request::Road::HalfPreview;
-  const auto sequence = half ? kZelProcessSequenceType_FastHalfPreview : kZelProcessSequenceType_FastPreview;
+// As a viewer does it: the first level once for the whole sensor, the second for what is on the screen. Composites are
+// turned in the first level already, and have their size there.
+Picture Host::DevelopInLevels(const Request& request, tagZelRect rect, tagZelSize size, ZelHandle info) {
+  using Road = Request::Road;
+  constexpr kZelProcessSequenceType kSequences[] = {
+      kZelProcessSequenceType_FastPreview,         kZelProcessSequenceType_FastHalfPreview,
+      kZelProcessSequenceType_FastPreviewForPrint, kZelProcessSequenceType_FastHalfPreviewForPrint,
+      kZelProcessSequenceType_ExpComposite,        kZelProcessSequenceType_HDRComposite};
+  const auto sequence = kSequences[static_cast<size_t>(request.road) - static_cast<size_t>(Road::Preview)];
+  const bool half = request.road == Road::HalfPreview || request.road == Road::HalfPrintPreview;
   constexpr auto kAsRecorded = static_cast<uint32_t>(-3);
   tagZelSize sensor{};
   EXPECT_EQ(ZelGetPropertyData(server(), kZelPropertyTrimmedSize, kAsRecorded, sizeof sensor, &sensor), kZelError_None);
   const uint32_t divisor = half ? 2 : std::min(request.divisor, 2u);
+  const bool composite = request.road >= Road::ExposureComposite;
   Handle first, second;
-  ZelError error = ZelProcessImageEx(server(), request.source, sequence, kZelProcessLV_1st, {},
-                                     {sensor.width / divisor, sensor.height / divisor}, info, &first);
+  ZelError error =
+      ZelProcessImageEx(server(), request.source, sequence, kZelProcessLV_1st, composite ? rect : tagZelRect{},
+                        composite ? size : tagZelSize{sensor.width / divisor, sensor.height / divisor}, info, &first);
   if (error == kZelError_None)
-    error = ZelProcessImageWithImageEx(server(), first, sequence, kZelProcessLV_2nd, rect, size, info, &second);
+    error = ZelProcessImageWithImageEx(server(), first, sequence, kZelProcessLV_2nd, composite ? tagZelRect{} : rect,
+                                       size, info, &second);
   return error == kZelError_None ? Picture::Of(second) : Picture{error, 0, 0, 0, {}};
 }
 
@@ -160,18 +170,21 @@ Picture Host::Develop(const Request& request, ZelHandle info) {
     EXPECT_EQ(ZelCreateProcessImageInfo(&own), kZelError_None);
     info = own;
   }
-  EXPECT_EQ(ZelSetDevelopQuality(info, request.road == Road::FastDemosaic ? 1 : 2), kZelError_None);
+  const uint32_t quality = request.road == Road::FastDemosaic ? 1 : request.road == Road::FineDemosaic ? 4 : 2;
+  EXPECT_EQ(ZelSetDevelopQuality(info, quality), kZelError_None);
 
   Picture picture;
-  if (request.road == Road::Preview || request.road == Road::HalfPreview) {
-    picture = DevelopPreview(request, rect, size, info);
+  if (request.road >= Road::Preview) {
+    picture = DevelopInLevels(request, rect, size, info);
   } else {
     Handle image;
-    picture.error = ZelProcessImageEx(server(), request.source, kZelProcessSequenceType_Normal, kZelProcessLV_All, rect,
-                                      size, info, &image);
+    picture.error = ZelProcessImageEx(server(), request.source, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                      request.part, size, info, &image);
     if (picture) picture = Picture::Of(image);
   }
-  constexpr const char* kRoads[] = {"develop", "develop fast", "preview", "half preview"};
+  constexpr const char* kRoads[] = {"develop",      "develop fast",  "develop finely",     "preview",
+                                    "half preview", "print preview", "half print preview", "exposure composite",
+                                    "HDR composite"};
   testing::Message call;
   call << kRoads[static_cast<int>(request.road)] << " source " << request.source << " (" << rect.x << ", " << rect.y
        << ", " << rect.width << ", " << rect.height << ") at 1/" << request.divisor;

@@ -57,7 +57,7 @@ class Host {
  private:
   void Retouch();
   ZelError Write(ZelPropertyID id, const Value& value, bool switchOn = false);
-  Picture DevelopPreview(const Request& request, tagZelRect rect, tagZelSize size, ZelHandle info);
+  Picture DevelopInLevels(const Request& request, tagZelRect rect, tagZelSize size, ZelHandle info);
 
   OpenedPhoto opened_;
   std::string calls_;

@@ -1,13 +1,11 @@
 // What holds for every photo, whatever its settings and whatever a host did before. Each law is tried with random
-// settings and calls; a break prints its seed and the calls that led to it.
-//
-// ZEL_LAW_SEEDS=N tries N seeds in the place of the usual few; ZEL_LAW_SEED=S begins with seed S.
-#include <functional>
+// settings and calls; a break prints its seed (dice.h) and the calls that led to it.
 #include <numbers>
-#include <random>
 
 #include "tests/api/laws/careless_host.h"
+#include "tests/api/laws/dice.h"
 #include "tests/api/laws/host.h"
+#include "tests/api/laws/truth.h"
 #include "tests/api/retouching/retouched_photo.h"
 
 namespace zel::test::laws {
@@ -21,50 +19,7 @@ constexpr double kSamePixel = 2;
 constexpr double kNearPixel = 20;       // against the range of the whole's pixels around the place
 constexpr double kNearOnAverage = 0.9;  // against the place itself, times one more than the divisor of the size
 constexpr double kFiltered = 4;         // both times this, for the settings that Law::ExactPart leaves out
-constexpr double kSameArea = 6;         // the mean colour of an area; half as much again in pictures below 60 pixels
 constexpr double kVisible = 0.5;        // what a strong setting must move a pixel by
-
-class Dice {
- public:
-  explicit Dice(uint32_t seed) : random_(seed) {}
-  uint32_t Below(size_t count) { return static_cast<uint32_t>(random_() % count); }
-  bool OneIn(uint32_t count) { return Below(count) == 0; }
-  template <class List>
-  const auto& From(const List& list) {
-    return std::data(list)[Below(std::size(list))];
-  }
-
-  const Setting& SettingOf(const Photo& photo) {
-    for (;;)
-      if (const Setting& setting = From(Settings()); photo.Has(setting.photos)) return setting;
-  }
-  Request Whole() {
-    Request request{.road = From(std::array{Road::Normal, Road::Normal, Road::FastDemosaic, Road::Preview}),
-                    .divisor = From(std::array{1u, 1u, 2u, 4u})};
-    if (request.road == Road::Preview && request.divisor > 1 && OneIn(2)) request.road = Road::HalfPreview;
-    return request;
-  }
-  // Of whole pixels at this size, and often at an edge.
-  tagZelRect PartOf(tagZelSize whole, uint32_t divisor) {
-    const auto side = [&](uint32_t full, int32_t& start, int32_t& length) {
-      const uint32_t all = full / divisor, some = 8 + Below(all / 2);
-      start = static_cast<int32_t>(divisor * (OneIn(3) ? Below(2) * (all - some) : Below(all - some + 1)));
-      length = static_cast<int32_t>(divisor * some);
-    };
-    tagZelRect part{};
-    side(whole.width, part.x, part.width);
-    side(whole.height, part.y, part.height);
-    return part;
-  }
-
- private:
-  std::mt19937 random_;
-};
-
-uint32_t FromEnvironment(const char* name, uint32_t otherwise) {
-  const char* text = std::getenv(name);
-  return text ? static_cast<uint32_t>(std::strtoul(text, nullptr, 10)) : otherwise;
-}
 
 class Laws : public Started, public testing::WithParamInterface<size_t> {
  protected:
@@ -78,12 +33,7 @@ class Laws : public Started, public testing::WithParamInterface<size_t> {
   const Photo& photo() const { return Photos()[GetParam()]; }
 
   void ForSeeds(uint32_t usual, const std::function<void(Dice&)>& attempt) {
-    const uint32_t first = FromEnvironment("ZEL_LAW_SEED", 1), count = FromEnvironment("ZEL_LAW_SEEDS", usual);
-    for (uint32_t seed = first; seed < first + count && !HasFailure(); ++seed) {
-      SCOPED_TRACE(testing::Message() << "ZEL_LAW_SEED=" << seed);
-      Dice dice(seed * 1000 + static_cast<uint32_t>(GetParam()));
-      attempt(dice);
-    }
+    laws::ForSeeds(usual, static_cast<uint32_t>(GetParam()), attempt);
   }
 
   // A few settings of those that `allowed` lets through; answers which. The geometry gets dice of its own: most faults
@@ -115,50 +65,6 @@ class Laws : public Started, public testing::WithParamInterface<size_t> {
 
 INSTANTIATE_TEST_SUITE_P(, Laws, testing::Range(size_t{0}, Photos().size()),
                          [](const auto& row) { return Photos()[row.param].name; });
-
-// The colour at a place that runs from 0 to 1 across and down; negative where there is nothing to compare with.
-using Truth = std::function<double(double x, double y, int32_t channel)>;
-
-Truth TruthOf(const Picture& picture) {
-  return [&picture](double x, double y, int32_t channel) {
-    const double px = x * picture.width - 0.5, py = y * picture.height - 0.5;
-    const auto left = static_cast<int32_t>(std::floor(px)), top = static_cast<int32_t>(std::floor(py));
-    const auto row = [&](int32_t at) {
-      return std::lerp(picture.At(left, at, channel), picture.At(left + 1, at, channel), px - left);
-    };
-    return std::lerp(row(top), row(top + 1), py - top);
-  };
-}
-
-// By the mean colours of 6 x 6 areas, and of the outermost pixels beside them: a frame would hide in a larger area.
-testing::AssertionResult Shows(const Picture& picture, const Truth& truth, double tolerance = kSameArea) {
-  constexpr int32_t kAreas = 6;
-  if (std::min(picture.width, picture.height) < 60) tolerance *= 1.5;
-  const auto areaOf = [](int32_t at, int32_t size) {
-    return static_cast<size_t>(at == 0 ? 0 : at == size - 1 ? kAreas + 1 : 1 + at * kAreas / size);
-  };
-  for (int32_t c = 0; c < 3; ++c) {
-    struct {
-      double off = 0, count = 0;
-    } areas[kAreas + 2][kAreas + 2];
-    for (int32_t y = 0; y < picture.height; ++y)
-      for (int32_t x = 0; x < picture.width; ++x)
-        if (const double wanted = truth((x + 0.5) / picture.width, (y + 0.5) / picture.height, c); wanted >= 0) {
-          auto& area = areas[areaOf(y, picture.height)][areaOf(x, picture.width)];
-          area.off += picture.At(x, y, c) - wanted;
-          ++area.count;
-        }
-    for (size_t row = 0; row < kAreas + 2; ++row)
-      for (size_t column = 0; column < kAreas + 2; ++column) {
-        const auto [off, count] = areas[row][column];
-        const bool edge = row % (kAreas + 1) == 0 || column % (kAreas + 1) == 0;
-        if (count >= 4 && std::abs(off / count) > (edge ? 4 : 1) * tolerance)
-          return testing::AssertionFailure()
-                 << "channel " << c << " of area " << column << ", " << row << " is off by " << off / count;
-      }
-  }
-  return testing::AssertionSuccess();
-}
 
 // `shown` is the size of the whole at full size; `filtered`: a setting is exempt from the exact form of the law.
 testing::AssertionResult IsPartOf(const Picture& part, const Picture& whole, const Request& request, tagZelSize shown,

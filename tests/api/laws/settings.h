@@ -39,7 +39,18 @@ const std::vector<Setting>& Settings();
 
 // One way to ask for a picture.
 struct Request {
-  enum class Road { Normal, FastDemosaic, Preview, HalfPreview };  // previews go through both of their levels
+  // From Preview on in two levels.
+  enum class Road {
+    Normal,
+    FastDemosaic,
+    FineDemosaic,
+    Preview,
+    HalfPreview,
+    PrintPreview,
+    HalfPrintPreview,
+    ExposureComposite,
+    HdrComposite
+  };
   Road road = Road::Normal;
   uint32_t divisor = 1;  // of both sides
   tagZelRect part{};     // empty: the whole picture
