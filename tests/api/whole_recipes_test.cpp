@@ -200,6 +200,21 @@ TEST_F(WholeRecipes, UndoLeavesAnUntouchedPhotoUntouched) {
     EXPECT_TRUE(isUntouched(OpenedPhoto(PhotoNamed(name).bytes, PhotoNamed(name).fileName))) << name;
 }
 
+TEST_F(WholeRecipes, AnotherCropThanThatOfTheCameraIsAnEdit) {
+  host.emplace(PhotoNamed("Or2CroppedByCamera", Travellers()));
+  EXPECT_FALSE(DiffersFromShot());
+  ASSERT_EQ(Set(host->server(), kZelPropertyTrimRect, tagZelRect{0, 0, 32, 32}), kZelError_None);
+  EXPECT_TRUE(DiffersFromShot());
+}
+
+TEST_F(WholeRecipes, OnesOfAnotherCameraBringNoLookAsShot) {
+  ASSERT_EQ(ZelGetFullRecipe(Host(PhotoNamed("Or2")).server(), recipe), kZelError_None);
+  host.emplace(PhotoNamed("Or2WithLens"));
+  const double before = Get<double>(host->server(), kZelPropertyOutputSharpness);
+  ASSERT_EQ(ZelPasteRecipe(recipe, host->server()), kZelError_None);
+  EXPECT_EQ(Get<double>(host->server(), kZelPropertyOutputSharpness), before);
+}
+
 TEST_F(WholeRecipes, SavedSettingsAreTakenBackOneByOneToo) {
   for (const Photo& photo : Photos()) {
     SCOPED_TRACE(photo.name);
