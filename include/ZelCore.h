@@ -16,9 +16,10 @@
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
- * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the settings, so
- *   they can be changed meanwhile, and several develops can run at once. ZelGetLockObjectFromImageServer is for calls
- *   that must not mix with others. Set a photo's progress callback before it is shared.
+ * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
+ *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
+ *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
+ *   progress callback before it is shared.
  * - Pictures, recipes, arrays and the settings of a request have no lock: threads may read one together, but nobody may
  *   change it meanwhile. A stream, an HDR server, a ZelFSHandler and the retouching of a photo serve one thread at a
  *   time.
@@ -208,7 +209,11 @@ typedef int32_t kZelImageSrc;
 
 /* The kind of work. Normal with kZelProcessLV_All develops a finished picture. For sliders, FastPreview at the first
    level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that with the
-   settings of the moment. These need a new first level: noise reduction, colour and purple fringes, restoration, the
+   settings of the moment. Four zeros as the rectangle of the first level fit every second one. Any other rectangle of a
+   first level (types 3, 10, 11 and 12) counts in the photo as recorded, of the size kZelPropertyTrimmedSize has at
+   index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be shown, rounded outwards and with 2
+   pixels more on each side, and that part itself to the second level. It answers 96 for what the first one does not
+   hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the
    row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, and for newer cameras automatic brightness
    and vignetting. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
@@ -574,7 +579,8 @@ ZEL_API ZelError ZelRefreshResourceData(void);
 ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
 /* Names the folder for logs of dust deletion. */
 ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
-/* Switches the image log on: 513 and 514 choose what is written, 0 changes nothing. */
+/* Names where the image log goes: 513 and 514 choose what is written, 0 changes nothing. An empty path switches that
+   off. */
 ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
 /* Switches the log of develop parameters on and names its folder. */
 ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
@@ -695,8 +701,9 @@ ZEL_API ZelError ZelSetObjectEventHandler(ZelHandle imageServer, ZelFunction cal
 /* Answers what ZelSetObjectEventHandler kept; each output may be null. */
 ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* callback, void** context);
 /* Develops a rectangle of the photo to a picture of the given size; by default planar RGB of 16 bits.
-     rect  counts in pixels of the turned and straightened photo, whose size is kZelPropertyTrimmedSize. Four zeros mean
-           all of it; any other empty rectangle answers 96. The trimming does not count by itself: for that, pass the
+     rect  counts in pixels of the turned and straightened photo, whose size is kZelPropertyTrimmedSize; the first level
+           of fast previews counts otherwise (see kZelProcessSequenceType). Four zeros mean all of it; any other empty
+           rectangle answers 96. The trimming does not count by itself: for that, pass the
            value of kZelPropertyTrimRect.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept.
@@ -877,7 +884,8 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 
 /* ---- Clicked colours, histograms, parts of recipes, preparation -------------------------------------------------- */
 
-/* Appends the rectangles of the captured image that must be developed to redraw a part of the display. */
+/* Appends the rectangles of the captured image that must be developed to redraw a part of the display; none when the
+   photo has neither stamps nor dust data. */
 ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tagZelFRect displayRect, ZelHandle rects);
 /* Tells whether white balance can be set by a click. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
@@ -1315,7 +1323,8 @@ enum {
   kZelPropertyHighlight = 0x2030C,
   /* uint32_t, switched: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; neutral off. JPEG and TIFF files, which need
      ZelSetupProcessParameter too, and RAW files but those of the oldest and some compact cameras; not with
-     kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. */
+     kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. RAW files of newer cameras are lifted by as
+     much as they are dark, but their thumbnails (kZelImageSrc_Thumbnail) all by one curve. */
   kZelPropertyAutoBrightness = 0x20500,
   /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. */
   kZelPropertyRawAutoBrightness = 0x20350,
@@ -1338,7 +1347,8 @@ enum {
   kZelPropertyHDRMode = 0x10250,
 
   /* -- White balance -- */
-  /* These count by the colour data that the camera stored in the file; without those they do not balance. */
+  /* These count by the colour data that the camera stored in the file; without those, and for infrared shots, they do
+     not balance. */
 
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
