@@ -206,6 +206,7 @@ TEST_P(Laws, APartIsThatPartOfTheWhole) {
     const tagZelSize size = host.Size();
     for (int parts = 0; parts < 3; ++parts) {
       request.part = dice.PartOf(size, request.divisor);
+      request.firstOfPart = !photo().Has(kRetouched) && dice.OneIn(2);  // stamps copy from elsewhere
       const Picture part = host.Develop(request);
       ASSERT_TRUE(part) << host.calls();
       ASSERT_TRUE(IsPartOf(part, whole, request, size, filtered)) << host.calls();
