@@ -1333,7 +1333,8 @@ enum {
   kZelPropertyHighlight = 0x2030C,
   /* uint32_t, switched: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; neutral off. JPEG and TIFF files, which need
      ZelSetupProcessParameter too, and RAW files but those of the oldest and some compact cameras; not with
-     kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. */
+     kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. RAW files of newer cameras are lifted by as
+     much as they are dark, but their thumbnails (kZelImageSrc_Thumbnail) all by one curve. */
   kZelPropertyAutoBrightness = 0x20500,
   /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. */
   kZelPropertyRawAutoBrightness = 0x20350,
@@ -1356,7 +1357,8 @@ enum {
   kZelPropertyHDRMode = 0x10250,
 
   /* -- White balance -- */
-  /* These count by the colour data that the camera stored in the file; without those they do not balance. */
+  /* These count by the colour data that the camera stored in the file; without those, and for infrared shots, they do
+     not balance. */
 
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
