@@ -16,9 +16,10 @@
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
- * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the settings, so
- *   they can be changed meanwhile, and several develops can run at once. ZelGetLockObjectFromImageServer is for calls
- *   that must not mix with others. Set a photo's progress callback before it is shared.
+ * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
+ *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
+ *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
+ *   progress callback before it is shared.
  * - Pictures, recipes, arrays and the settings of a request have no lock: threads may read one together, but nobody may
  *   change it meanwhile. A stream, an HDR server, a ZelFSHandler and the retouching of a photo serve one thread at a
  *   time.
