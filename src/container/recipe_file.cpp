@@ -1,5 +1,7 @@
 #include "container/recipe_file.h"
 
+#include <algorithm>
+
 #include "base/owned_box.h"
 #include "container/file_kind.h"
 #include "container/or3_parse_record.h"
@@ -117,7 +119,13 @@ void StoreInHeif(EditableFile& file, CZelRecipe& recipe) {
     ReplaceSettingsChild(file, MakeSettingsBlock(Serialise(recipe, withRating), {}, kJpegEnd));
   };
   EditableFileSource source(file);
-  const HeifItems items = ItemsOf(source);
+  HeifItems items = ItemsOf(source);
+  // In a damaged file an item can lie behind the end, where the block goes.
+  const auto isMissing = [end = source.length()](const HeifItem::Extent& extent) {
+    return extent.offset > end || extent.size > end - extent.offset;
+  };
+  for (HeifItem& item : items.items)
+    if (std::ranges::any_of(item.extents, isMissing)) item.extents.clear();
   const Bytes packet = ReadXmpPacket(source, items);
   const auto inPacket = ReadXmpRating(TextOf(packet));
   int32_t rating = 0;
