@@ -208,7 +208,11 @@ typedef int32_t kZelImageSrc;
 
 /* The kind of work. Normal with kZelProcessLV_All develops a finished picture. For sliders, FastPreview at the first
    level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that with the
-   settings of the moment. These need a new first level: noise reduction, colour and purple fringes, restoration, the
+   settings of the moment. Four zeros as the rectangle of the first level fit every second one. Any other rectangle of a
+   first level (types 3, 10, 11 and 12) counts in the photo as recorded, of the size kZelPropertyTrimmedSize has at
+   index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be shown, rounded outwards and with 2
+   pixels more on each side, and that part itself to the second level. It answers 96 for what the first one does not
+   hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the
    row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, and for newer cameras automatic brightness
    and vignetting. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
@@ -574,7 +578,8 @@ ZEL_API ZelError ZelRefreshResourceData(void);
 ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
 /* Names the folder for logs of dust deletion. */
 ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
-/* Switches the image log on: 513 and 514 choose what is written, 0 changes nothing. */
+/* Names where the image log goes: 513 and 514 choose what is written, 0 changes nothing. An empty path switches that
+   off. */
 ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
 /* Switches the log of develop parameters on and names its folder. */
 ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
@@ -695,8 +700,9 @@ ZEL_API ZelError ZelSetObjectEventHandler(ZelHandle imageServer, ZelFunction cal
 /* Answers what ZelSetObjectEventHandler kept; each output may be null. */
 ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* callback, void** context);
 /* Develops a rectangle of the photo to a picture of the given size; by default planar RGB of 16 bits.
-     rect  counts in pixels of the turned and straightened photo, whose size is kZelPropertyTrimmedSize. Four zeros mean
-           all of it; any other empty rectangle answers 96. The trimming does not count by itself: for that, pass the
+     rect  counts in pixels of the turned and straightened photo, whose size is kZelPropertyTrimmedSize; the first level
+           of fast previews counts otherwise (see kZelProcessSequenceType). Four zeros mean all of it; any other empty
+           rectangle answers 96. The trimming does not count by itself: for that, pass the
            value of kZelPropertyTrimRect.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept.
@@ -877,7 +883,8 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 
 /* ---- Clicked colours, histograms, parts of recipes, preparation -------------------------------------------------- */
 
-/* Appends the rectangles of the captured image that must be developed to redraw a part of the display. */
+/* Appends the rectangles of the captured image that must be developed to redraw a part of the display; none when the
+   photo has neither stamps nor dust data. */
 ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tagZelFRect displayRect, ZelHandle rects);
 /* Tells whether white balance can be set by a click. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);

@@ -148,7 +148,6 @@ ZelError CZelCore::SetImageLogInfo(uint32_t mode, const ZelWChar* path) {
   if (mode == 0) return kZelError_None;
   return WithSystemLock([&] {
     ProcessWide& values = GetProcessWide();
-    values.imageLog = 1;
     if (mode == 513) PublishPath(values.imageLogFolder513, path);
     PublishPath(mode == 514 ? values.imageLogFolder514 : values.imageLogFolder, path);
     return kZelError_None;

@@ -36,9 +36,13 @@ double CubicWeight(double distance) {  // Catmull-Rom
   return 0;
 }
 
+// Averages of one or two whole pixels would be sharp in one place and soft in the next.
+bool ShrinksALittle(int64_t from, int64_t to, bool cubic) { return cubic && to < from && from < 2 * to; }
+
 // The most old positions that one new position touches.
 int32_t TapsFor(int64_t from, int64_t to, bool cubic) {
   if (to >= from) return to == from ? 1 : cubic ? 4 : 2;
+  if (ShrinksALittle(from, to, cubic)) return static_cast<int32_t>((4 * from + to - 1) / to);
   // A new position starts at some multiple of the common divisor behind an old one.
   const int64_t latestStart = to - std::gcd(from, to);
   return static_cast<int32_t>((latestStart + from + to - 1) / to);
@@ -52,11 +56,19 @@ Axis<Real> MakeAxis(int32_t start, int32_t from, int32_t limit, int32_t to, bool
   axis.taps = std::min(wanted, limit);
   axis.first.resize(to);
   axis.weights.resize(static_cast<size_t>(axis.taps) * to);
+  const bool little = ShrinksALittle(from, to, cubic);
+  const double stretch = little ? static_cast<double>(from) / to : 1;
   for (int32_t i = 0; i < to; ++i) {
     // Old positions a .. a + n and what they weigh; those beyond the edge count for the edge.
     int32_t a, n;
-    double left = 0, right = 0, position = 0;
-    if (to < from) {
+    double left = 0, right = 0, position = 0, sum = 1;
+    if (little) {
+      position = (i + 0.5) * from / to - 0.5;
+      a = static_cast<int32_t>(std::floor(position - 2 * stretch)) + 1;
+      n = wanted;
+      sum = 0;
+      for (int32_t k = 0; k < n; ++k) sum += CubicWeight((position - (a + k)) / stretch);
+    } else if (to < from) {
       // In units of 1 / to of an old position everything is whole, so shares are exact.
       const int64_t begin = int64_t{i} * from, end = begin + from;
       a = static_cast<int32_t>(begin / to);
@@ -73,7 +85,9 @@ Axis<Real> MakeAxis(int32_t start, int32_t from, int32_t limit, int32_t to, bool
     axis.first[i] = first;
     for (int32_t k = 0; k < n; ++k) {
       double weight = 1;
-      if (to < from) {
+      if (little) {
+        weight = CubicWeight((position - (a + k)) / stretch) / sum;
+      } else if (to < from) {
         weight = (std::min(right, (a + k + 1.0) * to) - std::max(left, static_cast<double>(a + k) * to)) / from;
       } else if (to > from) {
         weight = cubic ? CubicWeight(position - (a + k)) : 1 - std::fabs(position - (a + k));
@@ -104,10 +118,17 @@ ZEL_VECTORISED void WeighTwoRows(const Sample* row0, const Sample* row1, Real we
 }
 template <class Sample, class Real>
 ZEL_VECTORISED void WeighFourRows(const Sample* row0, const Sample* row1, const Sample* row2, const Sample* row3,
-                                  Real weight0, Real weight1, Real weight2, Real weight3, Real* acc, int32_t count) {
-  for (int32_t x = 0; x < count; ++x)
-    acc[x] = weight0 * static_cast<Real>(row0[x]) + weight1 * static_cast<Real>(row1[x]) +
-             weight2 * static_cast<Real>(row2[x]) + weight3 * static_cast<Real>(row3[x]);
+                                  Real weight0, Real weight1, Real weight2, Real weight3, Real* acc, int32_t count,
+                                  bool add) {
+  if (add) {
+    for (int32_t x = 0; x < count; ++x)
+      acc[x] = acc[x] + weight0 * static_cast<Real>(row0[x]) + weight1 * static_cast<Real>(row1[x]) +
+               weight2 * static_cast<Real>(row2[x]) + weight3 * static_cast<Real>(row3[x]);
+  } else {
+    for (int32_t x = 0; x < count; ++x)
+      acc[x] = weight0 * static_cast<Real>(row0[x]) + weight1 * static_cast<Real>(row1[x]) +
+               weight2 * static_cast<Real>(row2[x]) + weight3 * static_cast<Real>(row3[x]);
+  }
 }
 
 template <class Sample, class Real>
@@ -172,6 +193,10 @@ void StoreAcross(const Axis<Real>& across, const Real* acc, Sample* out) {
       return StoreWeighedRow<Sample, Real, kChannels, 3>(acc, first, weights, 3, out, count);
     case 4:
       return StoreWeighedRow<Sample, Real, kChannels, 4>(acc, first, weights, 4, out, count);
+    case 5:
+      return StoreWeighedRow<Sample, Real, kChannels, 5>(acc, first, weights, 5, out, count);
+    case 6:
+      return StoreWeighedRow<Sample, Real, kChannels, 6>(acc, first, weights, 6, out, count);
     default:
       return StoreWeighedRow<Sample, Real, kChannels, 0>(acc, first, weights, across.taps, out, count);
   }
@@ -182,12 +207,14 @@ void SumRows(const Axis<Real>& down, int32_t y, Plane<const Sample> in, Real* ac
   const int32_t first = down.first[y];
   auto weight = [&](int32_t t) { return down.Tap(t)[y]; };
   if (down.taps == 2) return WeighTwoRows(in[first], in[first + 1], weight(0), weight(1), acc, in.width());
-  if (down.taps == 4) {
-    return WeighFourRows(in[first], in[first + 1], in[first + 2], in[first + 3], weight(0), weight(1), weight(2),
-                         weight(3), acc, in.width());
+  int32_t t = 0;
+  for (; t + 4 <= down.taps; t += 4) {
+    const int32_t row = first + t;
+    WeighFourRows(in[row], in[row + 1], in[row + 2], in[row + 3], weight(t), weight(t + 1), weight(t + 2),
+                  weight(t + 3), acc, in.width(), t > 0);
   }
-  bool add = false;
-  for (int32_t t = 0; t < down.taps; ++t) {
+  bool add = t > 0;
+  for (; t < down.taps; ++t) {
     if (weight(t) == 0 && (add || t + 1 < down.taps)) continue;
     WeighRow(in[first + t], weight(t), acc, in.width(), add);
     add = true;

@@ -1,6 +1,6 @@
-// The one resampler behind previews, thumbnails and final sizes. Where a side shrinks it averages the area that each
-// new pixel covers, where it grows it interpolates; pixel centres stay where they are. Results do not depend on the
-// number of workers.
+// The one resampler behind previews, thumbnails and final sizes. Where a side shrinks to half and less it averages the
+// area that each new pixel covers, elsewhere it interpolates; pixel centres stay where they are. Results do not depend
+// on the number of workers.
 #pragma once
 
 #include <cstdint>
@@ -9,9 +9,9 @@
 
 namespace zel {
 
-// How a growing side is interpolated. Every other number counts as kResample_Cubic.
+// How a side is interpolated. Every other number counts as kResample_Cubic.
 inline constexpr uint32_t kResample_Cubic = 0;
-inline constexpr uint32_t kResample_Linear = 2;  // never leaves the range of the neighbouring samples
+inline constexpr uint32_t kResample_Linear = 2;  // never leaves the range of the neighbouring samples; shrinks by areas
 
 // Fills the destination with the whole source. Pixels have 1 to 4 interleaved channels of 8 or 16 bits; sizes are in
 // pixels. Answers 96 for null planes, empty sizes and pixels of another kind, 3 when memory runs out.

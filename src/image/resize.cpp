@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "image/image.h"
+#include "image/picture_operations.h"
 #include "image/resample.h"
 #include "image/rows.h"
 
@@ -120,6 +121,12 @@ CZelImage::Ref CZelImage::CreateResizedImage(tagZelSize size, uint32_t method) c
   if (!Resample(*this, *image, method)) throw refused;
   image->CopyAttributes(*this);
   image->SetValidRect(factorX * validRect.x, factorY * validRect.y, size.width, size.height);
+  // What lies around the valid rectangle was cropped away: none of it may come in at the edges.
+  if (ValidWidth() != width || ValidHeight() != height) {
+    tagZelRect valid{0, 0, static_cast<int32_t>(ValidWidth()), static_cast<int32_t>(ValidHeight())};
+    const Ref alone = CreatePartialImage(valid, 0, 0, true, false, false)->CreateResizedImage(size, method);
+    Check(zel::MergeImage(*alone, {0, 0, INT32_MAX, INT32_MAX}, *image, {0, 0}));
+  }
   return image;
 }
 

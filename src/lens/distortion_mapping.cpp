@@ -41,6 +41,9 @@ tagZelFPoint SearchCorrectedPoint(const ZelLensMapping& lens, tagZelSize capture
   const bool beyond = position(0) > 0;
   const auto isBefore = [&](int32_t n) { return beyond ? position(n) > 0 : position(n) < 0; };
   int32_t low = 0, high = std::max(ToInt((most - kFirst) / kStep), 0);
+  // A lens that draws the corners inwards needs more than the frames differ by.
+  constexpr int32_t kFarther = 200;
+  for (const int32_t end = high + 10 * kFarther; high < end && isBefore(high); high += kFarther) low = high;
   while (low < high) {
     const int32_t middle = low + (high - low) / 2;
     if (isBefore(middle)) {

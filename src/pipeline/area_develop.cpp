@@ -47,16 +47,6 @@ std::vector<Rect> AreasToDevelop(std::span<const Rect> areas) {
                                                                     : std::vector(areas.begin(), areas.end());
 }
 
-// The first level of a preview may show only a part of the source.
-bool HoldsRequest(const CZelImage& input, CZelPropertyServer& run) {
-  if (!ZelIsFastPreviewFirstLevel(input.processSequenceType, input.processLevel)) return true;
-  tagZelFRect needed{};
-  Check(ZelCalcSourceRectForOutputRect(run, prop::TrimmedSize, run.values.sourceRect, run.values.outputSize, &needed,
-                                       nullptr));
-  const auto whole = [](const tagZelFRect& r) { return Rect{ToInt(r.x), ToInt(r.y), ToInt(r.width), ToInt(r.height)}; };
-  return whole(needed).empty() || Grown(whole(input.develop.requestedRect), 2).Contains(whole(needed));
-}
-
 void Paste(const CZelImage& picture, const Rect& place, CZelImage& canvas, const Rect& bounds) {
   const tagZelRect to = Rect{place.x - bounds.x, place.y - bounds.y, place.width, place.height}.Record();
   Check(MergeImage(picture, {0, 0, to.width, to.height}, canvas, {to.x, to.y}));
@@ -80,7 +70,7 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sour
   side(area.x, area.right(), full.width, values.sourceRect.x, values.sourceRect.width);
   side(area.y, area.bottom(), full.height, values.sourceRect.y, values.sourceRect.height);
   values.outputSize = {static_cast<uint32_t>(area.width), static_cast<uint32_t>(area.height)};
-  if (sources->input && !HoldsRequest(*sources->input, run())) throw CZelException(kZelError_DataMissing);
+  if (sources->input && !HoldsRequest(*sources->input)) throw CZelException(kZelError_DataMissing);
 
   const Image input = sources->input ? CZelImage::CreateView(*sources->input) : nullptr;
   Image picture;

@@ -118,8 +118,13 @@ class CZelDevelopServer : public CZelObject {
   // Gives the run its shrink image, where it needs one and has none.
   ZelError CacheOhyearShrinkImage(CZelImage* input);
   void TellSourceArea(const tagZelFRect& rect, const Area& area) const;
+  // What the first level of a preview shows of a photo where that rectangle is asked for.
+  static tagZelFRect ShownPart(const tagZelRect& asked, tagZelSize photo);
+  // False when `input` is such a level and lacks a part of the request.
+  bool HoldsRequest(const CZelImage& input) const;
   void DescribeHdr(CZelImage& image) const;
-  void FinishHDR(Image& output, zel::ZelRef<CZelImageArray>* images) const;
+  void MakeOrdinary(Image& output) const;
+  void AppendHdrRecord(zel::ZelRef<CZelImageArray>* images) const;
   void DescribeOutput(uint32_t sequence, uint32_t level, double inputScale, CZelImage& image) const;
 
   // ---- with the GPU module (gpu_develop.cpp) ----

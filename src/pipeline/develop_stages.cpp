@@ -36,6 +36,11 @@ bool IsFirstStage(uint32_t sequence, uint32_t level) {
   return level == kZelProcessLV_1st && FinishOf(sequence, level) == Finish::None;
 }
 
+// The picture that is retouched may have been made an ordinary one already.
+bool GoesOnFromOrdinary(const CZelImage* input, uint32_t sequence, uint32_t level) {
+  return input && input->hdrMode == 0 && IsRetouching(sequence) && level != kZelProcessLV_1st;
+}
+
 }  // namespace
 
 ZelError CZelDevelopServer::DecodeSource(Image& output) {
@@ -133,7 +138,10 @@ void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, double
     image.scale = resized ? values.outputSize.width / width : inputScale;
   }
   image.develop.sourceSize = SourceSizeOf(run(), kZelSizeIndex_Full);
-  image.develop.requestedRect = {static_cast<double>(asked.x), static_cast<double>(asked.y), width, height};
+  image.develop.requestedRect =
+      ZelIsFastPreviewFirstLevel(sequence, level)
+          ? ShownPart(asked, image.develop.sourceSize)
+          : tagZelFRect{static_cast<double>(asked.x), static_cast<double>(asked.y), width, height};
   image.develop.outputWidth = values.outputSize.width;
   image.develop.outputHeight = values.outputSize.height;
   const bool heif = FileKindOf(run()) == kZelFileKind_HEIF;
@@ -148,15 +156,17 @@ void CZelDevelopServer::DescribeHdr(CZelImage& image) const {
   image.hdrPeakCode = levels ? ToInt<uint32_t>(levels->maxCode + 0.5) : 0;
 }
 
-// A picture with HDR output becomes an ordinary one where the request wants that, or tells beside it how bright it is.
-void CZelDevelopServer::FinishHDR(Image& output, ZelRef<CZelImageArray>* images) const {
-  const bool heif = FileKindOf(run()) == kZelFileKind_HEIF;
-  if (run().values.hdrSubMode == 1 && (output->hdrMode == 1 || heif)) {
-    if (output->IsView()) output = output->Duplicate();
-    Check(ConvertHDRProcessMode(output.get(), 0));
-  }
+// A picture with HDR output becomes an ordinary one where the request wants that.
+void CZelDevelopServer::MakeOrdinary(Image& output) const {
+  if (run().values.hdrSubMode != 1 || (output->hdrMode != 1 && FileKindOf(run()) != kZelFileKind_HEIF)) return;
+  if (output->IsView()) output = output->Duplicate();
+  Check(ConvertHDRProcessMode(output.get(), 0));
+}
+
+// Or it tells beside it how bright it is.
+void CZelDevelopServer::AppendHdrRecord(ZelRef<CZelImageArray>* images) const {
   ZelHdrImageRecord record{};
-  if (!images || run().values.hdrSubMode != 2 || !(IsRawDevelop(run()) || heif) ||
+  if (!images || run().values.hdrSubMode != 2 || !(IsRawDevelop(run()) || FileKindOf(run()) == kZelFileKind_HEIF) ||
       !ZelBuildHdrImageRecord(run(), record))
     return;
   auto carrier = CZelImage::Create({sizeof record, 1}, kZelColorModel_Mono, kZelPixelOrder_Planar, false, 8);
@@ -169,6 +179,7 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
                                        ZelRef<CZelImageArray>* images, uint32_t gpuMode, const Pass& pass) {
   RunValues& values = run().values;
   const uint32_t sequence = values.sequenceType, level = values.level;
+  if (input && !pass.makesStampSource && !HoldsRequest(*input)) return kZelError_NullPointer;
   Work work{.level = level, .input = input, .area = MeasureRequest(nullptr), .extra = extra};
   if (run().GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage)
     return DevelopBySequenceType(sequence, work, output, 0);
@@ -227,7 +238,9 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   if (sequence == kZelProcessSequenceType_Normal || (ownSource && IsFirstStage(sequence, level)))
     ConvertOutputBitDepth(output);
   DescribeOutput(sequence, level, inputScale, *output);
-  if (sequence == kZelProcessSequenceType_Normal) FinishHDR(output, images);
+  if (GoesOnFromOrdinary(input, sequence, level)) output->hdrMode = 0;
+  if (WorkKindOf(sequence).shown.Has(level)) MakeOrdinary(output);
+  if (sequence == kZelProcessSequenceType_Normal) AppendHdrRecord(images);
   if (mask)
     for (const Image& image : *mask) Append(*images, image);
   return kZelError_None;

@@ -87,7 +87,8 @@ void Full(Wiring& w) {
   Colours(w, RawRecipe);
 }
 
-void FullComposite1st(Wiring& w) { Mix(w, FullStart(w)); }
+// The maps of the second photodiodes lie as on the sensor, so double exposures are sharpened before they are turned.
+void FullComposite1st(Wiring& w) { Mix(w, PhotodiodeSharpening(w, FullStart(w))); }
 
 GraphStep FullDvStart(Wiring& w) {
   const GraphStep mosaic = w.Chain({Through, Wb, VignettingCorrection});
@@ -108,7 +109,7 @@ void FullDv(Wiring& w) {
   Colours(w, PostApc);
 }
 
-void FullDvComposite1st(Wiring& w) { Mix(w, FullDvStart(w)); }
+void FullDvComposite1st(Wiring& w) { Mix(w, PhotodiodeSharpening(w, FullDvStart(w))); }
 
 // For infrared shots. Their white balance is neutral and takes only the black level off. The newest cameras need no
 // graph of their own for them.
@@ -138,12 +139,12 @@ void FullDvFast2nd(Wiring& w) {
 }
 
 void FullComposite2nd(Wiring& w) {
-  Recipe(w, PhotodiodeSharpening(w, Through), CompositeRecipe);
+  Recipe(w, Through, CompositeRecipe);
   Colours(w, w.Chain({UnSharpMask, CompositeRecipe}));
 }
 
 void FullDvComposite2nd(Wiring& w) {
-  DvRecipe(w, PhotodiodeSharpening(w, Through), CompositeRecipe);
+  DvRecipe(w, Through, CompositeRecipe);
   w.Chain({Lipton, PostApc});
   w.Chain({CompositeRecipe, PostApc});
   Colours(w, PostApc);

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/fpoint.h"
 #include "camera/raw_levels.h"
 #include "camera/request_names.h"
 #include "pipeline/develop_server.h"
 #include "proc/lens/distortion.h"
 #include "property/image_area_record.h"
+#include "retouch/line_walk.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/reduction.h"
 
@@ -110,6 +112,27 @@ void CZelDevelopServer::TellSourceArea(const tagZelFRect& rect, const Area& area
   };
   Check(process->Set(prop::RunPaddedOrigin, number(uncut ? tagZelPoint{} : padded)));
   Check(process->Set(prop::RunClippedAmount, number(clipped)));
+}
+
+tagZelFRect CZelDevelopServer::ShownPart(const tagZelRect& asked, tagZelSize photo) {
+  tagZelRect shown{};
+  FitSide(asked.x, static_cast<uint32_t>(asked.width), photo.width, shown.x, shown.width);
+  FitSide(asked.y, static_cast<uint32_t>(asked.height), photo.height, shown.y, shown.height);
+  return ToFRect(shown);
+}
+
+bool CZelDevelopServer::HoldsRequest(const CZelImage& input) const {
+  if (!ZelIsFastPreviewFirstLevel(input.processSequenceType, input.processLevel)) return true;
+  const RunValues& values = run().values;
+  tagZelFRect needed{};
+  Check(ZelCalcSourceRectForOutputRect(run(), ZelTrimIndexToPropertyId(values.imageSource), values.sourceRect,
+                                       values.outputSize, &needed, nullptr));
+  const auto whole = [](const tagZelFRect& r) { return Rect{ToInt(r.x), ToInt(r.y), ToInt(r.width), ToInt(r.height)}; };
+  const Rect part =
+      whole(needed).Intersect(Rect::Of({input.develop.sourceSize.width, input.develop.sourceSize.height}));
+  // Hosts round, and in a reduced picture they may do so by its pixels.
+  const int64_t reach = ToInt(2 / std::clamp(input.scale, 0.01, 1.0));
+  return part.empty() || Grown(whole(input.develop.requestedRect), reach).Contains(part);
 }
 
 tagZelRect CZelDevelopServer::FindArea(const CZelImage& image, const Area& area, double imageScale) const {

@@ -13,18 +13,18 @@ constexpr struct {
   WorkKind kind;
 } kKinds[] = {
     // clang-format off
-    //                                        source decodes lighting finished retouched
-    {kZelProcessSequenceType_Normal,         {true,  true,   All,     All,     Unstaged}},
-    {kZelProcessSequenceType_FastPreview,    {true,  true,   All,     Later,   Later}},
-    {kZelProcessSequenceType_LensPreview,    {true,  false,  All,     None,    None}},
-    {kZelProcessSequenceType_CopyStamp,      {true,  false,  First,   None,    None}},
-    {kZelProcessSequenceType_PartAdjustment, {true,  false,  First,   Later,   None}},
-    {kZelProcessSequenceType_ExpComposite,   {true,  true,   First,   First,   First}},
-    {kZelProcessSequenceType_HDRComposite,   {true,  true,   First,   First,   Later}},
-    {kZelProcessSequenceType_RGBHistogram,   {false, true,   All,     First,   None}},
-    {kZelProcessSequenceType_RAWHistogram,   {false, true,   All,     None,    None}},
-    {kZelProcessSequenceType_Decode,         {false, false,  None,    None,    None}},
-    {kZelProcessSequenceType_CVX,            {false, false,  None,    None,    None}},
+    //                                        source decodes lighting finished retouched shown
+    {kZelProcessSequenceType_Normal,         {true,  true,   All,     All,     Unstaged, All}},
+    {kZelProcessSequenceType_FastPreview,    {true,  true,   All,     Later,   Later,    Later}},
+    {kZelProcessSequenceType_LensPreview,    {true,  false,  All,     None,    None,     None}},
+    {kZelProcessSequenceType_CopyStamp,      {true,  false,  First,   None,    None,     Later}},
+    {kZelProcessSequenceType_PartAdjustment, {true,  false,  First,   Later,   None,     Later}},
+    {kZelProcessSequenceType_ExpComposite,   {true,  true,   First,   First,   First,    Later}},
+    {kZelProcessSequenceType_HDRComposite,   {true,  true,   First,   First,   Later,    Later}},
+    {kZelProcessSequenceType_RGBHistogram,   {false, true,   All,     First,   None,     None}},
+    {kZelProcessSequenceType_RAWHistogram,   {false, true,   All,     None,    None,     None}},
+    {kZelProcessSequenceType_Decode,         {false, false,  None,    None,    None,     None}},
+    {kZelProcessSequenceType_CVX,            {false, false,  None,    None,    None,     None}},
     // clang-format on
 };
 
@@ -34,7 +34,7 @@ WorkKind WorkKindOf(uint32_t sequence) {
   if (ZelIsFastPreviewSequence(sequence)) sequence = kZelProcessSequenceType_FastPreview;
   for (const auto& row : kKinds)
     if (row.sequence == sequence) return row.kind;
-  return {false, false, All, None, None};
+  return {false, false, All, None, None, None};
 }
 
 }  // namespace zel

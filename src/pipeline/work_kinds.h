@@ -28,8 +28,14 @@ struct WorkKind {
   Levels lighting;        // those that pass the steps which judge the lighting of the whole source
   Levels finished;        // those whose picture is made upright and gets its size
   Levels retouched;       // those that show the retouching
+  Levels shown;           // those that make a picture to look at; the others one to go on from
 };
 
 WorkKind WorkKindOf(uint32_t sequence);
+
+// Its later levels go on from a developed picture; those of other staged work finish what the first one began.
+constexpr bool IsRetouching(uint32_t sequence) {
+  return sequence == kZelProcessSequenceType_CopyStamp || sequence == kZelProcessSequenceType_PartAdjustment;
+}
 
 }  // namespace zel

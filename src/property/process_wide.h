@@ -50,8 +50,7 @@ struct ProcessWide {
   SystemNumber hostValue1, hostValue2;
   SystemNumber recipeCommitMode;
   SystemNumber settingsPerLookset;
-  SystemNumber imageLog;      // never goes back to 0
-  SystemNumber parameterLog;  // the same
+  SystemNumber parameterLog;  // never goes back to 0
 
   // Objects last until the library stops.
   Published<CZelRecipe> systemRecipe;
@@ -91,7 +90,6 @@ inline uint32_t ZelGetSystemSettingC0001() { return zel::GetProcessWide().gpuSwi
 inline uint32_t ZelGetSystemSettingF0522() { return zel::GetProcessWide().lensDiagnostics; }
 inline uint32_t ZelGetSystemRecipeCommitMode() { return zel::GetProcessWide().recipeCommitMode; }
 inline uint32_t ZelGetSettingsPerLookset() { return zel::GetProcessWide().settingsPerLookset; }
-inline bool ZelIsImageLogEnabled() { return zel::GetProcessWide().imageLog != 0; }
 inline bool ZelIsImageParameterLogEnabled() { return zel::GetProcessWide().parameterLog != 0; }
 
 // Paths and blocks: null while there is none.
@@ -99,6 +97,10 @@ inline zel::ZelRef<CZelPath> ZelGetSystemTemporaryPath() { return zel::GetProces
 inline zel::ZelRef<CZelPath> ZelGetSpecialProcessingPath() { return zel::GetProcessWide().specialProcessingPath.Get(); }
 inline zel::ZelRef<CZelPath> ZelGetClarivexDataPath() { return zel::GetProcessWide().clarivexDataPath.Get(); }
 inline zel::ZelRef<CZelPath> ZelGetImageLogFolder() { return zel::GetProcessWide().imageLogFolder.Get(); }
+inline bool ZelIsImageLogEnabled() {
+  const auto folder = ZelGetImageLogFolder();
+  return folder && !folder->IsEmpty();
+}
 inline zel::ZelRef<CZelPath> ZelGetImageLogFolder513() { return zel::GetProcessWide().imageLogFolder513.Get(); }
 inline zel::ZelRef<CZelPath> ZelGetImageLogFolder514() { return zel::GetProcessWide().imageLogFolder514.Get(); }
 inline zel::ZelRef<CZelPath> ZelGetImageParameterLogFolder() { return zel::GetProcessWide().parameterLogFolder.Get(); }

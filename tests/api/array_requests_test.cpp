@@ -215,6 +215,31 @@ TEST_F(Photodiodes, TheMapsLieOverThePictureWhereTheSensorHasABorder) {
   for (uint32_t x = 10; x < 300; ++x) ASSERT_NEAR(picture.At(x, 100, 1), expected.At(60 + x, 100, 1), 64) << x;
 }
 
+// The composite of one photo is the photo.
+TEST_F(Photodiodes, LieOverTurnedDoubleExposuresToo) {
+  const HostPhoto photo(DualPhoto::File(), "photo.or3");
+  for (const auto& [orientation, fine] : {std::pair{0u, 0.0}, {90u, 0.0}, {180u, 0.0}, {270u, 0.0}, {0u, 5.0}}) {
+    ASSERT_EQ(Set(photo, kZelPropertyOrientation, orientation), kZelError_None);
+    ASSERT_EQ(Set(photo, kZelPropertyFineRotation, fine), kZelError_None);
+    ASSERT_EQ(ZelSetPropertyState(photo, kZelPropertyDualPhotodiodeSharpening, 0), kZelError_None);
+    const HostPicture plain = photo.Develop();
+    Sharpen(photo, DualPhoto::kLeftShift);
+    const HostPicture alone = photo.Develop();
+    for (const auto sequence : {kZelProcessSequenceType_ExpComposite, kZelProcessSequenceType_HDRComposite}) {
+      const HostPicture first = photo.Develop({.sequence = sequence, .level = kZelProcessLV_1st});
+      const HostPicture composite = photo.Develop({.sequence = sequence, .level = kZelProcessLV_2nd}, first);
+      ASSERT_EQ(composite.error, kZelError_None);
+      double off = 0, changed = 0;  // away from the edges, where a straightened picture is empty
+      for (uint32_t y = 60; y < alone.height() - 60; ++y)
+        for (uint32_t x = 60; x < alone.width() - 60; ++x) {
+          off += std::abs(composite.At(x, y, 1) - alone.At(x, y, 1));
+          changed += std::abs(plain.At(x, y, 1) - alone.At(x, y, 1));
+        }
+      EXPECT_LT(off, 0.1 * changed) << "turned by " << orientation + fine << ", sequence " << sequence;
+    }
+  }
+}
+
 TEST_F(Photodiodes, AChangedSettingDoesNotReadTheFileAgain) {
   const HostPhoto photo(DualPhoto::File(), "photo.or3"), fresh(DualPhoto::File(), "photo.or3");
   Sharpen(photo, 3);

@@ -11,9 +11,13 @@ namespace {
 using LensCorrections = Started;
 
 TEST_F(LensCorrections, AFlatFieldComesBackEvenAsTheCameraSetIt) {
-  for (const uint32_t camera : {0u, 68u, 94u, 100u}) {
-    SCOPED_TRACE(testing::Message() << "camera " << camera);
-    const LensPhoto photo(AsCorrectedByCamera(FlatField, camera));
+  // Some cameras record less than they mean for lens 4153.
+  for (const auto& [camera, lens] :
+       {std::pair{0u, 1u}, {68u, 1u}, {94u, 1u}, {100u, 1u}, {46u, 4153u}, {57u, 4153u}, {58u, 4153u}, {64u, 4153u}}) {
+    SCOPED_TRACE(testing::Message() << "camera " << camera << ", lens " << lens);
+    LensShot shot = AsCorrectedByCamera(FlatField, camera);
+    shot.record.lensId = lens;
+    const LensPhoto photo(shot);
     EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyHasLensData), 1u);
     for (const auto& [orientation, degrees] : {std::pair{0u, 0.0}, {90u, 0.0}, {270u, 5.0}}) {
       ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, orientation), kZelError_None);
@@ -286,6 +290,37 @@ TEST_F(LensCorrections, WideLensesLeaveTheEmptyPartsOfTheirFrameBlack) {
   const Light light = photo.See();
   EXPECT_EQ(light.At(0, 0), 0);
   EXPECT_NEAR(light.At(light.width / 2, 0), kGrey, 0.004);
+}
+
+// Marks of the shot, such as focus points, are drawn on the developed picture.
+TEST_F(LensCorrections, PointsOfTheShotLieOnWhatTheyShow) {
+  for (const auto& [lens, mode] : {std::pair{1u, 0u}, {13u, 0u}, {13u, 1u}, {13u, 2u}, {490u, 2u}}) {
+    LensShot shot{Dots, {.bulge = -0.06}};
+    shot.record.lensId = lens;
+    const LensPhoto photo(shot);
+    photo.Switch(kZelPropertyDistortionCorrection, true);
+    if (mode != 0) {
+      ASSERT_EQ(Set(photo.server, kZelPropertyDistortionMode, mode), kZelError_None);
+    }
+    const Light light = photo.See();
+    int seen = 0;
+    for (int row = -3; row <= 3; ++row)
+      for (int column = -4; column <= 4; ++column) {
+        const double x = column * kDotSpacing, y = row * kDotSpacing, r = std::hypot(x, y) * LensShot::kMillimetres;
+        const double drawn = r == 0 ? 1 : shot.optics.Drawn(r / 21.635) / (r / 21.635);
+        const tagZelFPoint captured{LensShot::kWidth / 2 + drawn * x, LensShot::kHeight / 2 + drawn * y};
+        tagZelFPoint developed{};
+        ASSERT_EQ(ZelConvertAtCapturePointToRecipePoint(photo.server, captured, &developed), kZelError_None);
+        if (std::min(developed.x, developed.y) < 13 || developed.x > light.width - 13 ||
+            developed.y > light.height - 13)
+          continue;
+        ++seen;
+        const tagZelFPoint dot = FindDot(light, developed, 13, 1);
+        EXPECT_LT(std::hypot(dot.x - developed.x, dot.y - developed.y), 0.8)
+            << "lens " << lens << ", mode " << mode << ", dot " << column << ", " << row;
+      }
+    EXPECT_GE(seen, 40);
+  }
 }
 
 TEST_F(LensCorrections, AStoreOfLensDataWeighsTheVignettingOfALens) {

@@ -188,6 +188,23 @@ TEST_F(OpenedPhotos, ASecondDevelopDoesNotDecodeAgain) {
   EXPECT_NE(error, kZelError_None);
 }
 
+// The first level counts on the sensor: a host that passes it the rectangle of the turned photo lacks a part then.
+TEST_F(OpenedPhotos, PreviewsDoNotMakeUpWhatTheirFirstLevelLacks) {
+  const OpenedPhoto photo(Jpeg());
+  EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
+  constexpr tagZelRect kTurned{0, 0, kHeight, kWidth};
+  constexpr auto kPreview = kZelProcessSequenceType_FastPreview;
+  for (const tagZelRect& rect : {tagZelRect{}, kTurned}) {
+    Handle first, second;
+    ASSERT_EQ(
+        ZelProcessImageEx(photo.server, kZelImageSrc_FullView, kPreview, kZelProcessLV_1st, rect, {}, nullptr, &first),
+        kZelError_None);
+    EXPECT_EQ(
+        ZelProcessImageWithImageEx(photo.server, first, kPreview, kZelProcessLV_2nd, kTurned, {}, nullptr, &second),
+        rect.width == 0 ? kZelError_None : kZelError_NullPointer);
+  }
+}
+
 // The first level shows the picture as it lies in the file, quickly; the second one finishes it.
 TEST_F(OpenedPhotos, PreviewsArriveInTwoLevels) {
   const OpenedPhoto photo(Jpeg());

@@ -129,6 +129,56 @@ TEST_F(RawHdr, IsSharpenedLitAndMadeOrdinaryOnRequest) {
   }
 }
 
+// Whoever shows a photo in levels sees what the develop in one step gives.
+TEST_F(RawHdr, IsMadeOrdinaryInEveryKindOfStagedWork) {
+  for (const uint32_t camera : {91u, kNewestCamera}) {
+    const OpenedPhoto photo(RawFileOf(Patches, kWidth, kHeight, camera), "photo.or2");
+    SwitchOn(photo);
+    const auto withQuality = [](uint32_t quality, Handle& info) {
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelSetHDRQuality(info, quality), kZelError_None);
+    };
+    Handle ordinary;
+    withQuality(1, ordinary);
+    const auto whole = photo.Develop({}, ordinary);
+    const auto expectOrdinary = [&](const CZelImage& image) {
+      EXPECT_EQ(image.hdrMode, 0u);
+      for (uint32_t patch = 0; patch < 6; ++patch)
+        for (uint32_t c = 0; c < 3; ++c) {
+          const uint32_t x = (2 * patch + 1) * image.ValidWidth() / 12, y = image.ValidHeight() / 2;
+          EXPECT_NEAR(CodeAt(image, x, y, c), CodeAt(*whole, patch * kPatch + kPatch / 2, kHeight / 2, c), 3) << patch;
+        }
+    };
+    for (const auto sequence :
+         {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_FastPreviewForPrint,
+          kZelProcessSequenceType_FastHalfPreviewForPrint, kZelProcessSequenceType_FastHalfPreview,
+          kZelProcessSequenceType_CopyStamp, kZelProcessSequenceType_PartAdjustment,
+          kZelProcessSequenceType_ExpComposite, kZelProcessSequenceType_HDRComposite})
+      for (const uint32_t before : {0u, 1u, 2u}) {
+        SCOPED_TRACE(testing::Message() << "camera " << camera << ", sequence " << sequence << " after " << before);
+        Handle info, second, third;
+        withQuality(before, info);
+        const auto first = photo.Develop({}, info, nullptr, sequence, kZelProcessLV_1st);
+        ASSERT_TRUE(first);
+        const bool retouching =
+            sequence == kZelProcessSequenceType_CopyStamp || sequence == kZelProcessSequenceType_PartAdjustment;
+        const ZelError error = ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence,
+                                                          kZelProcessLV_2nd, {}, {}, ordinary, &second);
+        if (retouching && before == 2) {  // light was asked for, and is there
+          EXPECT_EQ(error, kZelError_NotSupported);
+          continue;
+        }
+        ASSERT_EQ(error, kZelError_None);
+        expectOrdinary(*As<CZelImage>(ObjectOf(second)));
+        if (!retouching) continue;
+        ASSERT_EQ(
+            ZelProcessImageWithImageEx(photo.server, second, sequence, kZelProcessLV_3rd, {}, {}, ordinary, &third),
+            kZelError_None);
+        expectOrdinary(*As<CZelImage>(ObjectOf(third)));
+      }
+  }
+}
+
 // The truth is the ordinary develop: a look changes the light of a colour there as it does here. The light of an HDR
 // picture is read off a row of greys.
 TEST_F(RawHdr, HasTheLooksOfAnOrdinaryDevelop) {

@@ -51,7 +51,7 @@ namespace {
 
 struct ShortMemory : Started {};
 
-// Every 23rd allocation is tried, fewer of a long develop; ZEL_EVERY_ALLOCATION=1 tries them all.
+// Every 23rd allocation is tried, all of a plain JPEG, fewer of a long develop; ZEL_EVERY_ALLOCATION=1 tries them all.
 const int64_t stride = std::getenv("ZEL_EVERY_ALLOCATION") ? 1 : 23;
 
 void SwitchEverythingOn(Host& host) {
@@ -79,7 +79,8 @@ TEST_F(ShortMemory, NeverGivesAnotherPicture) {
       return failed;
     };
     std::vector<std::pair<int64_t, Picture>> pictures;
-    for (int64_t failing = 0;; failing += edited && stride > 1 ? 5 * stride : stride) {
+    const int64_t step = std::string_view(name) == "Jpeg" ? 1 : edited && stride > 1 ? 5 * stride : stride;
+    for (int64_t failing = 0;; failing += step) {
       Host host(PhotoNamed(name));
       if (edited) SwitchEverythingOn(host);
       Picture picture;

@@ -1,4 +1,6 @@
 // The smaller pictures of a file. Asked for as the header says, each shows what the full view shows at its size.
+#include <numeric>
+
 #include "platform/heif/heif_writer.h"
 #include "proc/colour/heif_planes.h"
 #include "tests/api/laws/host.h"
@@ -71,17 +73,33 @@ std::string Heif(bool withThumbnail) {
   return folder.Read("photo.hif");
 }
 
+ShotOptions RawShot(const Sensor& sensor = {}) {
+  ShotOptions shot = ShotOf(kWhole.width, kWhole.height, sensor);
+  shot.preview = PrintAsJpeg(kWhole);
+  shot.thumbnail = PrintAsJpeg({160, 120});
+  return shot;
+}
+
 std::string Or2() {
   const std::vector<uint16_t> pixels = Print(kWhole);
-  return Text(Or2Photo(ShotOf(kWhole.width, kWhole.height), MosaicOf(pixels, kWhole.width, kWhole.height),
+  return Text(Or2Photo(RawShot(), MosaicOf(pixels, kWhole.width, kWhole.height),
                        ThumbnailOf(pixels, kWhole.width, kWhole.height))
                   .bytes);
+}
+
+std::string Or3() {
+  constexpr tagZelSize kHalf{kWhole.width / 2, kWhole.height / 2};
+  Or3Options options;
+  options.shot = RawShot();
+  options.mosaic = MosaicOf(Print(kWhole), kWhole.width, kWhole.height);
+  options.reduced = MosaicOf(Print(kHalf), kHalf.width, kHalf.height);
+  return Text(Or3Photo(options).bytes);
 }
 
 std::string Movie() {
   constexpr Sensor kSensor{.black = 0};
   Or3Options options;
-  options.shot = ShotOf(kWhole.width, kWhole.height, kSensor);
+  options.shot = RawShot(kSensor);
   options.movie = true;
   options.depth = 12;
   options.mosaic = MosaicOf(Print(kWhole), kWhole.width, kWhole.height, kSensor);
@@ -94,7 +112,7 @@ struct SmallPictures : Started {
     const char* name;
     const char* fileName;
     std::string bytes;
-    bool raw = false;
+    bool raw = false, hasPreview = true;
   };
   static std::vector<Kind> Kinds() {
     return {{"JPEG with a thumbnail", "photo.jpg", JpegWith({160, 120})},
@@ -106,7 +124,8 @@ struct SmallPictures : Started {
             {"HEIF with a thumbnail", "photo.hif", Heif(true)},
             {"HEIF without a thumbnail", "photo.hif", Heif(false)},
             {"OR2", "photo.or2", Or2(), true},
-            {"RAW movie", "photo.or3", Movie(), true}};
+            {"OR3", "photo.or3", Or3(), true},
+            {"RAW movie", "movie.mov", Movie(), true, false}};
   }
 };
 
@@ -152,7 +171,7 @@ TEST_F(SmallPictures, ShowWhatTheFullViewShowsAtTheirSize) {
                                            {kZelImageSrc_Preview, kZelPropertyPreviewSize},
                                            {kZelImageSrc_DCFThumbnail, kZelPropertyDCFThumbnailSize}}) {
         const bool embedded = source != kZelImageSrc_Thumbnail;
-        if (kind.raw && embedded) continue;  // grey
+        if (source == kZelImageSrc_Preview && !kind.hasPreview) continue;
         SCOPED_TRACE(testing::Message() << kind.name << ", source " << source << ", " << orientation << " + " << fine);
         OpenedPhoto photo(kind.bytes, kind.fileName);
         if (kind.raw) {
@@ -179,6 +198,27 @@ TEST_F(SmallPictures, ShowWhatTheFullViewShowsAtTheirSize) {
         // Straightened, the smallest are sampled between 80 x 60 pixels.
         EXPECT_LT(MeanDifference(picture, Develop(photo, kZelImageSrc_FullView, {}, size)), 4);
       }
+}
+
+// The full view lifts its shadows place by place, a thumbnail by a curve.
+TEST_F(SmallPictures, ShowTheLightOfTheSettings) {
+  const OpenedPhoto photo(Or2(), "photo.or2");
+  const auto brightness = [&](kZelImageSrc source) {
+    const Picture picture = Develop(photo, source);
+    return std::accumulate(picture.samples.begin(), picture.samples.end(), 0.0) /
+           static_cast<double>(picture.samples.size());
+  };
+  const double plain = brightness(kZelImageSrc_FullView), plainThumbnail = brightness(kZelImageSrc_Thumbnail);
+  for (const auto& [id, value] : {std::pair{kZelPropertyShadow, 4.0},
+                                  {kZelPropertyShadow, -4.0},
+                                  {kZelPropertyHighlight, 4.0},
+                                  {kZelPropertyExposureCompensation, -1.0}}) {
+    ASSERT_EQ(Set(photo.server, id, value), kZelError_None);
+    EXPECT_NEAR((brightness(kZelImageSrc_Thumbnail) - plainThumbnail) / (brightness(kZelImageSrc_FullView) - plain), 1,
+                0.3)
+        << std::hex << id << " " << value;
+    ASSERT_EQ(Set(photo.server, id, 0.0), kZelError_None);
+  }
 }
 
 // A file that the engine cannot develop shows one of them in the place of whatever is asked for.

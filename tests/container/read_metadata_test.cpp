@@ -209,6 +209,16 @@ TEST(ReadMetadata, Or2DescribesFourImages) {
   }
 }
 
+TEST(ReadMetadata, NamesEndWithOneZero) {
+  for (const std::string& end : {std::string(), std::string(1, '\0'), std::string(600, '\0')}) {
+    const std::string name = "Lens 50 mm" + end;
+    ShotOptions shot;
+    shot.moreMakerNote.Bytes(0x0095, {name.begin(), name.end()}, 2);
+    const auto stored = Metadata(Or2Photo(shot).bytes).Bytes(kZelPropertyLensName);
+    EXPECT_EQ(std::string(stored.begin(), stored.end()), std::string("Lens 50 mm\0", 11)) << end.size();
+  }
+}
+
 TEST(ReadMetadata, BordersOutsideTheSensorWereNotRecorded) {
   struct Case {
     uint32_t border[4];  // left, top, right, bottom

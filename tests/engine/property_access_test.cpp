@@ -133,13 +133,17 @@ TEST(PropertyAccess, AnswersFollowFromWhatIsStored) {
 }
 
 TEST(PropertyAccess, NamesAreUtf8OrLatin1) {
+  std::u16string longName;
+  for (int i = 0; i < 700; ++i) longName += u'n';
   for (const auto& [stored, text] : {std::pair<std::string, std::u16string>{"Caf\xE9", u"Café"},
                                      {"Caf\xC3\xA9", u"Café"},
-                                     {"\xF0\x9F\x92\xA1", u"\U0001F4A1"}}) {
+                                     {"\xF0\x9F\x92\xA1", u"\U0001F4A1"},
+                                     {"short" + std::string(700, '\0'), u"short"},
+                                     {std::string(700, 'n'), longName}}) {
     auto photo = Photo();
     ASSERT_EQ(photo->SetPropertyData(kZelPropertyCameraName, 0, static_cast<uint32_t>(stored.size()), stored.data()),
               0);
-    char16_t name[16];
+    char16_t name[701];
     ASSERT_EQ(ZelGetPropertyDataImpl(*photo, kZelPropertyCameraName, 0, sizeof name, name), 0);
     EXPECT_EQ(name, text);
   }

@@ -71,13 +71,16 @@ TEST_F(SystemSettings, OtherPropertiesGoIntoTheSystemRecipe) {
 }
 
 TEST_F(SystemSettings, LogFoldersFollowTheMode) {
-  EXPECT_EQ(core_.SetImageLogInfo(513, u"/a"), 0);
   EXPECT_EQ(core_.SetImageLogInfo(514, u"/b"), 0);
+  EXPECT_FALSE(ZelIsImageLogEnabled());  // planes would go to the current folder
+  EXPECT_EQ(core_.SetImageLogInfo(513, u"/a"), 0);
   EXPECT_EQ(core_.SetImageLogInfo(0, u"/c"), 0);
   EXPECT_EQ(ZelGetImageLogFolder()->view(), u"/a");
   EXPECT_EQ(ZelGetImageLogFolder513()->view(), u"/a");
   EXPECT_EQ(ZelGetImageLogFolder514()->view(), u"/b");
   EXPECT_TRUE(ZelIsImageLogEnabled());
+  EXPECT_EQ(core_.SetImageLogInfo(1, nullptr), 0);
+  EXPECT_FALSE(ZelIsImageLogEnabled());
 
   TemporaryFolder folder;
   const double values[] = {1.5, -2};

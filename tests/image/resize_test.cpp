@@ -23,7 +23,7 @@ std::vector<uint16_t> Line(std::vector<uint16_t> in, uint32_t to, uint32_t metho
 
 TEST(Resample, ShrinkingAveragesTheAreaAndGrowingKeepsCentres) {
   using Samples = std::vector<uint16_t>;
-  EXPECT_EQ(Line({300, 600, 900}, 2), (Samples{400, 800}));
+  EXPECT_EQ(Line({300, 600, 900}, 2, zel::kResample_Linear), (Samples{400, 800}));
   EXPECT_EQ(Line({10, 20, 30, 40, 50, 60, 70}, 1), (Samples{40}));
   EXPECT_EQ(Line({0, 100}, 4, zel::kResample_Linear), (Samples{0, 25, 75, 100}));
   EXPECT_EQ(Line({5, 6, 7}, 3), (Samples{5, 6, 7}));
@@ -35,8 +35,7 @@ TEST(Resample, ShrinkingAveragesTheAreaAndGrowingKeepsCentres) {
 
 // Area averages against sums in whole numbers, in every layout.
 TEST(Resample, MatchesExactAverages) {
-  for (const auto& [w, h, toW, toH] :
-       {std::tuple{64, 48, 32, 24}, {61, 47, 20, 33}, {97, 101, 96, 100}, {500, 9, 3, 2}}) {
+  for (const auto& [w, h, toW, toH] : {std::tuple{64, 48, 32, 24}, {61, 47, 20, 23}, {500, 9, 3, 2}}) {
     for (const uint32_t channels : {1u, 3u, 4u}) {
       const SamplePicture picture(w, h, static_cast<int32_t>(channels));
       std::vector<uint16_t> out(toW * toH * channels);
@@ -57,6 +56,22 @@ TEST(Resample, MatchesExactAverages) {
         }
       }
     }
+  }
+}
+
+// Also where the new pixels lie between the old ones.
+TEST(Resample, FineTextureKeepsItsContrastEverywhere) {
+  std::vector<uint16_t> texture(1200);
+  for (size_t x = 0; x < texture.size(); ++x)
+    texture[x] = static_cast<uint16_t>(std::lround(30000 + 10000 * std::sin(1.2 * static_cast<double>(x))));
+  for (const uint32_t to : {1199u, 1190u, 1100u, 900u}) {
+    const auto line = Line(texture, to);
+    double least = 1e9;
+    for (size_t left = 20; left + 60 < line.size(); left += 20) {
+      const auto [low, high] = std::minmax_element(line.begin() + left, line.begin() + left + 40);
+      least = std::min<double>(least, *high - *low);
+    }
+    EXPECT_GT(least, 0.85 * 20000) << to;
   }
 }
 
@@ -82,6 +97,26 @@ TEST(Resize, ScalesTheWholePictureByItsValidRectangle) {
   EXPECT_EQ(half->validRect.height, 75);
   image->SetValidRect(0, 0, 0, 10);
   EXPECT_THROW(image->CreateResizedImage({100, 75}, 0), CZelException);
+}
+
+TEST(Resize, NothingComesInFromAroundTheValidRectangle) {
+  for (const auto& [order, method] : {std::pair{kPlanar, 0u}, {kInterleaved, 0u}, {kInterleaved, 0xFFFFFFFFu}}) {
+    const auto image = CZelImage::Create({1000, 700}, kZelColorModel_RGB, order, true, 8);
+    for (uint32_t p = 0; p < image->planeCount; ++p)
+      for (size_t y = 99; y < 599; ++y)
+        std::memset(image->planes[p] + y * image->rowBytes + 99 * image->GetBytesPerPixel(), 234,
+                    800 * image->GetBytesPerPixel());
+    image->SetValidRect(99, 99, 800, 500);
+    for (const tagZelSize size : {tagZelSize{400, 250}, {799, 499}, {1600, 1000}, {800, 300}}) {
+      const auto resized = image->CreateResizedImage(size, method);
+      ASSERT_EQ(resized->ValidWidth(), size.width);
+      const uint32_t left = resized->ValidX(), top = resized->ValidY();
+      for (uint32_t c = 0; c < 3; ++c)
+        for (const uint32_t x : {0u, size.width / 2, size.width - 1})
+          for (const uint32_t y : {0u, size.height / 2, size.height - 1})
+            ASSERT_EQ(SampleAt(*resized, left + x, top + y, c), 234u) << x << " " << y << " of " << size.width;
+    }
+  }
 }
 
 TEST(Resize, AConstantPictureStaysConstantInEveryLayout) {

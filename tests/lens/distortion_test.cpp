@@ -45,7 +45,7 @@ CZelPropertyContainer& NoSettings() {
 std::vector<tagZelFPoint> Points(int count) {
   std::mt19937 random(7);
   std::uniform_real_distribution<double> x(0, kCaptured.width), y(0, kCaptured.height);
-  std::vector<tagZelFPoint> points{{3000, 2000}, {3000, 100}, {3000, 3900}, {10, 2000}};
+  std::vector<tagZelFPoint> points{{3000, 2000}, {3000, 100}, {3000, 3900}, {10, 2000}, {1, 1}, {5999, 3999}};
   while (static_cast<int>(points.size()) < count) points.push_back({x(random), y(random)});
   return points;
 }
@@ -60,10 +60,11 @@ TEST(Distortion, PointsComeBack) {
     ASSERT_EQ(ZelMapPointByDistortion(lens, kCaptured, kCaptured, corrected, &back), kZelError_None);
     EXPECT_LT(Distance(point, back), 0.01) << point.x << " " << point.y;
 
-    constexpr tagZelSize kLarger{6300, 4200};
-    ASSERT_EQ(ZelMapPointByInverseDistortion(lens, kCaptured, kLarger, point, &corrected, true), kZelError_None);
-    ASSERT_EQ(ZelMapPointByDistortion(lens, kLarger, kCaptured, corrected, &back), kZelError_None);
-    EXPECT_LT(Distance(point, back), 3) << point.x << " " << point.y;
+    for (const tagZelSize frame : {tagZelSize{6300, 4200}, kCaptured}) {
+      ASSERT_EQ(ZelMapPointByInverseDistortion(lens, kCaptured, frame, point, &corrected, true), kZelError_None);
+      ASSERT_EQ(ZelMapPointByDistortion(lens, frame, kCaptured, corrected, &back), kZelError_None);
+      EXPECT_LT(Distance(point, back), 3) << point.x << " " << point.y << " in a frame of " << frame.width;
+    }
   }
 }
 

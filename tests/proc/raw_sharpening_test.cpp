@@ -324,9 +324,8 @@ TEST(UnsharpMaskStep, LogsItsPlanesWithoutChangingThem) {
   const auto picture = NoisyPlanes({40, 20}, kZelColorModel_RGBPlus, 100, 500);
   CZelImage::Ref results[2];
   const std::u16string path = folder.path().u16string();
-  GetProcessWide().imageLogFolder.Set(MakeZel<CZelPath>(path));
   for (const uint32_t logs : {1u, 0u}) {
-    GetProcessWide().imageLog = logs;
+    GetProcessWide().imageLogFolder.Set(MakeZel<CZelPath>(logs == 1 ? path : std::u16string()));
     const auto step = MakeZel<CZelUnSharpMaskProc>(RunWith(*BusyBlock()));
     EXPECT_EQ(step->Execute(picture.get()), kZelError_None);
     results[logs] = CZelImage::Ref::Retain(step->outputImage());

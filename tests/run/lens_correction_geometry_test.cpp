@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "camera/model_table.h"
+#include "lens/lens_records.h"
 #include "property/image_area_record.h"
 #include "tests/support/fake_run.h"
 
@@ -41,4 +43,18 @@ TEST(LensCorrectionGeometry, CountsFromTheOpticalCentre) {
   (void)ZelCalcLensCorrectionGeometry(*run.server(), {}, false, 0.25, &geometry);
   EXPECT_EQ(geometry.amount, 160);
   EXPECT_EQ(geometry.scale, 0.25);
+
+  // With points from the camera the weight does not count, and one lens had less recorded than was meant.
+  ZelLensEntry entry{};
+  entry.version = 0x3060;
+  entry.isUseLensEntry2 = 1;
+  for (const auto& [lens, camera, amount] :
+       {std::tuple{4153u, 46u, 80 / 0.65}, {4153u, 58u, 80.0}, {4154u, 46u, 80.0}}) {
+    entry.lensID = lens;
+    run->settings[kZelPropertyLensEntry] = zel::test::Setting(kZelPropertyLensEntry, entry).bytes;
+    run->settings[kZelPropertyModelID] =
+        zel::test::Setting(kZelPropertyModelID, zel::GetModelIdFromIndex(camera)).bytes;
+    (void)ZelCalcLensCorrectionGeometry(*run.server(), {}, true, {}, &geometry);
+    EXPECT_NEAR(geometry.amount, amount, 1e-9) << lens << ", camera " << camera;
+  }
 }

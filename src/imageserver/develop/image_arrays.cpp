@@ -138,7 +138,7 @@ bool ArrayRequest::PaintsWithoutMoire() const {
 
 void ArrayRequest::DevelopOne() {
   CZelImage* input = ZelFindImageInArray(&inputs_, 0);
-  if (UsesPhotodiodeMaps(request_.sequence)) {
+  if (UsesPhotodiodeMaps(request_.sequence, request_.level)) {
     const LockScope scope(*photo_.lock);
     CZelCombinedRecipe settings(LayersOf(photo_, request_));
     if (ZelIsDvSettingActive(settings)) {

@@ -6,10 +6,11 @@
 
 namespace zel {
 
-// The kinds of work that sharpen with them.
-constexpr bool UsesPhotodiodeMaps(uint32_t sequence) {
-  return sequence == kZelProcessSequenceType_Normal || sequence == kZelProcessSequenceType_FastPreview ||
-         sequence == kZelProcessSequenceType_ExpComposite || sequence == kZelProcessSequenceType_HDRComposite;
+// The kinds of work that sharpen with them. The later levels of composites get a picture that is sharp already.
+constexpr bool UsesPhotodiodeMaps(uint32_t sequence, uint32_t level) {
+  if (sequence == kZelProcessSequenceType_ExpComposite || sequence == kZelProcessSequenceType_HDRComposite)
+    return level == kZelProcessLV_1st;
+  return sequence == kZelProcessSequenceType_Normal || sequence == kZelProcessSequenceType_FastPreview;
 }
 
 // `request` tells the settings: its information and its recipe count, nothing else.

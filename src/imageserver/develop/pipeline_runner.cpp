@@ -20,6 +20,7 @@
 #include "imageserver/state/memory_cache.h"
 #include "lens/restoration/lens_blur.h"
 #include "pipeline/develop_server.h"
+#include "pipeline/work_kinds.h"
 #include "proc/photodiode_operation.h"
 #include "property/image_area_record.h"
 #include "run/computed_properties.h"
@@ -52,6 +53,12 @@ void WidenAxis(int32_t& start, int32_t& length, uint32_t full, double scale, uin
   }
   before = static_cast<uint32_t>(first * scale + 0.5);
   after = static_cast<uint32_t>(last * scale + 0.5);
+}
+
+// A first level that holds only a part of the photo has no neighbours to give.
+bool ShowsPart(const CZelImage* input) {
+  return input && (input->develop.requestedRect.width < input->develop.sourceSize.width ||
+                   input->develop.requestedRect.height < input->develop.sourceSize.height);
 }
 
 // A file that the engine cannot develop still shows its embedded thumbnail. A picture file whose thumbnail is made from
@@ -107,7 +114,7 @@ void PipelineRun::Widen() {
     return;
   const double sx = static_cast<double>(request_.outputSize.width) / static_cast<uint32_t>(request_.rect.width);
   const double sy = static_cast<double>(request_.outputSize.height) / static_cast<uint32_t>(request_.rect.height);
-  if (sx >= 1.0 && sy >= 1.0) return;
+  if ((sx >= 1.0 && sy >= 1.0) || (laterPreview && ShowsPart(request_.input))) return;
   tagZelSize full{};
   Check(ZelGetComputedPropertyData(LayersOf(photo_, request_), ZelTrimIndexToPropertyId(request_.source), 0,
                                    sizeof full, &full));
@@ -146,8 +153,12 @@ void PipelineRun::ChooseQuality() {
   const CZelProcessImageInfo::Values& wanted = request_.info->values;
   request_.threadPriority = wanted.threadPriority.value_or(4);
   request_.developQuality = photo_.facts.isRaw() ? wanted.developQuality.value_or(2) : 2;
-  request_.hdrSubMode =
-      request_.input && request_.input->hdrSubMode != 0 ? request_.input->hdrSubMode : wanted.hdrQuality.value_or(0);
+  const uint32_t before = request_.input ? request_.input->hdrSubMode : 0;
+  request_.hdrSubMode = wanted.hdrQuality.value_or(before);
+  if (before != 0 && IsRetouching(request_.sequence)) {  // the picture was developed with that
+    if (before == 2 && request_.hdrSubMode == 1) throw CZelException(kZelError_NotSupported);
+    request_.hdrSubMode = before;
+  }
   request_.cloudImageMode = wanted.cloudImageMode;
   request_.progress = request_.info->progress;
   if (request_.input && request_.input->imageSource >= 0)

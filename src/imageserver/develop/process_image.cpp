@@ -93,7 +93,7 @@ void ImageRequest::Complete() {
 // them, and at half of the size nothing is sharpened with them.
 bool ImageRequest::NeedsSecondPhotodiodes() {
   if (request_.source != kZelImageSrc_FullView || request_.info->values.developQuality.value_or(2) == 1 ||
-      !UsesPhotodiodeMaps(request_.sequence))
+      !UsesPhotodiodeMaps(request_.sequence, request_.level))
     return false;
   const LockScope scope(*photo_.lock);
   CZelCombinedRecipe view(LayersOf(photo_, request_));

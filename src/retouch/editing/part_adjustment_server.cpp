@@ -13,6 +13,8 @@ void CZelPartAdjustmentServer::LoadHistories(ICZelPropertyContainer& settings) {
         stored ? ConvertPartAdjustmentHistory(*stored, *converter_) : MakeZel<CZelPartAdjustmentHistoryData>();
   }
   groups_ = std::move(loaded);
+  applyer_.KeepMasks();
+  applyer_.ForgetMasks();
   SelectGroup(1);
 }
 
@@ -26,6 +28,7 @@ bool CZelPartAdjustmentServer::SelectGroup(uint32_t group) {
 
 void CZelPartAdjustmentServer::TurnHistories(ZelQuarterTurn direction) {
   for (const auto& group : groups_) group->RotateQuarterTurn(direction, geometry().size);
+  applyer_.ForgetMasks();
 }
 
 // ---- the settings of the selected group ----
@@ -106,6 +109,7 @@ ZelError CZelPartAdjustmentServer::ApplyLineStamp(CZelImage*, tagZelPoint, tagZe
 ZelError CZelPartAdjustmentServer::MoveIf(bool possible, History::Move move) {
   if (!possible) return kZelError_PartMissing;
   Move(move);
+  applyer_.ForgetMasks();
   return kZelError_None;
 }
 

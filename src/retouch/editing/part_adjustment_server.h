@@ -28,7 +28,7 @@ class CZelPartAdjustmentServer final : public CZelCopyStampServer {
   ZelError ApplyStamp(CZelImage*, tagZelPoint, tagZelPoint point) override;
   ZelError ApplyLineStamp(CZelImage*, tagZelPoint, tagZelPoint point) override;
   // A stroke that could not be shown goes again.
-  void TakeLastPositionOut() { history_->DropLastPosition(), ForgetBudget(); }
+  void TakeLastPositionOut() { history_->DropLastPosition(), ForgetBudget(), applyer_.ForgetMasks(); }
   ZelError ApplyDustReduction(CZelImage&, uint32_t, tagZelPoint) override { return kZelError_PartMissing; }
   ZelError Revert(CZelImage*) override { return MoveIf(history_->CanUndo(), History::Move::RevertAll); }
   ZelError Undo(CZelImage*) override { return MoveIf(history_->CanUndo(), History::Move::Undo); }

@@ -10,12 +10,6 @@ namespace {
 
 using Canvas = CZelPartAdjustmentApplyer::Canvas;
 
-ZelPartAdjustmentMask MaskOf(const Canvas& canvas, const CZelPartAdjustmentHistoryData& group,
-                             ZelPartBrushes& brushes) {
-  const Size size = ValidSizeOf(canvas.image);
-  return {group, {canvas.offset.x, canvas.offset.y, size.width, size.height}, canvas.whole, brushes};
-}
-
 // A picture that the moire group reads, and the corner of the canvas that it begins at.
 struct MoireInput {
   MoireInput(CZelImage& image, const Rect& place) : picture(WithPlanes16(image)), corner{place.x, place.y} {
@@ -47,12 +41,23 @@ MoireInput MakePartReducedImage(const Canvas& canvas, const Rect& strokes) {
   return {*part, place};
 }
 
-void ReduceMoire(const Canvas& canvas, const RgbView16& pixels, const CZelPartAdjustmentHistoryData& group,
-                 ZelPartBrushes& brushes) {
-  CZelRecipe& settings = group.groupRecipe();
+}  // namespace
+
+const ZelPartAdjustmentMask& CZelPartAdjustmentApplyer::MaskOf(const Canvas& canvas, const Groups& groups,
+                                                               size_t group) {
+  const Size size = ValidSizeOf(canvas.image);
+  const Rect place{canvas.offset.x, canvas.offset.y, size.width, size.height};
+  std::optional<ZelPartAdjustmentMask>& mask = masks_[group];
+  if (!keepsMasks_ || !mask || mask->place() != place) mask.emplace(*groups[group], place, canvas.whole, brushes_);
+  if (keepsMasks_) mask->Continue(*groups[group], brushes_);
+  return *mask;
+}
+
+void CZelPartAdjustmentApplyer::ReduceMoire(const Canvas& canvas, const RgbView16& pixels, const Groups& groups) {
+  CZelRecipe& settings = groups[kZelMoireGroup]->groupRecipe();
   const uint32_t level = settings.GetOr(prop::PartAdjustmentMoireReduction, 2);
   if (level == 0 || settings.StateOf(prop::PartAdjustmentMoireReduction) == 0) return;
-  const ZelPartAdjustmentMask mask = MaskOf(canvas, group, brushes);
+  const ZelPartAdjustmentMask& mask = MaskOf(canvas, groups, kZelMoireGroup);
   if (mask.bounds().empty()) return;
   const Rect all = Rect::Of(pixels.size());
   const MoireInput unblended(canvas.unblended ? *canvas.unblended : canvas.image, all);
@@ -63,27 +68,25 @@ void ReduceMoire(const Canvas& canvas, const RgbView16& pixels, const CZelPartAd
   });
 }
 
-void AdjustTones(const Canvas& canvas, const RgbView16& pixels, const CZelPartAdjustmentHistoryData& group,
-                 ZelPartTones& tones, ZelPartBrushes& brushes) {
-  const ZelPartSettings settings = ZelPartSettings::Of(group.groupRecipe());
+void CZelPartAdjustmentApplyer::AdjustTones(const Canvas& canvas, const RgbView16& pixels, const Groups& groups,
+                                            size_t group) {
+  const ZelPartSettings settings = ZelPartSettings::Of(groups[group]->groupRecipe());
   if (settings == ZelPartSettings{}) return;
-  const ZelPartAdjustmentMask mask = MaskOf(canvas, group, brushes);
+  const ZelPartAdjustmentMask& mask = MaskOf(canvas, groups, group);
   if (mask.bounds().empty()) return;
-  tones.Prepare(settings);
+  tones_[group].Prepare(settings);
   mask.ForEachTile([&](const Rect& tile, Plane<const uint16_t> weights) {
-    tones.RunPartAdjustmentRows(pixels.Part(tile), weights);
+    tones_[group].RunPartAdjustmentRows(pixels.Part(tile), weights);
   });
 }
-
-}  // namespace
 
 ZelError CZelPartAdjustmentApplyer::ApplyPartAdjustments(const Canvas& canvas, const Groups& groups) {
   const auto pixels = RgbView16::Of(canvas.image, RgbView16::Grey::Taken);
   if (!pixels) return kZelError_NotSupported;
   return Guarded([&] {
-    if (groups[kZelMoireGroup]) ReduceMoire(canvas, *pixels, *groups[kZelMoireGroup], brushes_);
+    if (groups[kZelMoireGroup]) ReduceMoire(canvas, *pixels, groups);
     for (size_t group = 0; group < tones_.size(); ++group)
-      if (groups[group]) AdjustTones(canvas, *pixels, *groups[group], tones_[group], brushes_);
+      if (groups[group]) AdjustTones(canvas, *pixels, groups, group);
     return kZelError_None;
   });
 }

@@ -28,7 +28,18 @@ class CZelPartAdjustmentApplyer {
   // take too much time or memory.
   ZelError ApplyPartAdjustments(const Canvas& canvas, const Groups& groups);
 
+  // While somebody edits, the masks stay from one picture of a place to the next, and only what was painted since is
+  // added to them. After any other change they have to be forgotten.
+  void KeepMasks() { keepsMasks_ = true; }
+  void ForgetMasks() { masks_ = {}; }
+
  private:
+  const ZelPartAdjustmentMask& MaskOf(const Canvas& canvas, const Groups& groups, size_t group);
+  void ReduceMoire(const Canvas& canvas, const zel::RgbView16& pixels, const Groups& groups);
+  void AdjustTones(const Canvas& canvas, const zel::RgbView16& pixels, const Groups& groups, size_t group);
+
   std::array<ZelPartTones, kZelMoireGroup> tones_;
+  std::array<std::optional<ZelPartAdjustmentMask>, kZelPartGroupCount> masks_;
+  bool keepsMasks_ = false;
   ZelPartBrushes brushes_;
 };

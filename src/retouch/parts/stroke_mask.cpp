@@ -109,17 +109,32 @@ const WeightGrid* ZelPartBrushes::Find(const ZelPartBrush& brush) {
 
 ZelPartAdjustmentMask::ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const Rect& area, Size whole,
                                              ZelPartBrushes& brushes)
-    : area_(Rect::Of(area.size())) {
+    : place_(area), area_(Rect::Of(area.size())) {
   WorkBudget budget(whole);
   PayForLight(budget, history, whole);
-  for (size_t index = 0; index < static_cast<size_t>(history.current() + 1); ++index) {
-    const CCopyStampInfo &record = history.records()[index], &painted = history.PaintedAs(index);
-    for (size_t i = 0; i < record.positions.size(); ++i) {
-      const auto way = WayTo(i, record, painted, BrushOf(painted.positions[i]).radius(), {area.x, area.y});
-      if (i == 0 || way)
-        Add({PixelOf(record.positions[i].destination, {area.x, area.y}), way, {}, nullptr},
-            BrushOf(record.positions[i]), brushes);
+  AddNew(history, brushes);
+}
+
+void ZelPartAdjustmentMask::Continue(const CZelCopyStampHistoryData& history, ZelPartBrushes& brushes) {
+  AddNew(history, brushes);
+  DrawSegments();
+}
+
+// The last record may get more positions.
+void ZelPartAdjustmentMask::AddNew(const CZelCopyStampHistoryData& history, ZelPartBrushes& brushes) {
+  const Point corner{place_.x, place_.y};
+  const auto end = static_cast<size_t>(history.current() + 1);
+  while (nextRecord_ < end) {
+    const CCopyStampInfo &record = history.records()[nextRecord_], &painted = history.PaintedAs(nextRecord_);
+    for (; nextPosition_ < record.positions.size(); ++nextPosition_) {
+      const CCopyStampPositionInfo& position = record.positions[nextPosition_];
+      const auto way =
+          WayTo(nextPosition_, record, painted, BrushOf(painted.positions[nextPosition_]).radius(), corner);
+      if (nextPosition_ == 0 || way)
+        Add({PixelOf(position.destination, corner), way, {}, nullptr}, BrushOf(position), brushes);
     }
+    if (nextRecord_ + 1 == end) return;
+    ++nextRecord_, nextPosition_ = 0;
   }
 }
 
@@ -147,9 +162,16 @@ void ZelPartAdjustmentMask::DrawSegments() {
     std::fill_n(drawn_.get(), WorkBudget::AreaOf(all.size()), 0);
   }
   const Plane<uint16_t> mask(drawn_.get(), size.width * ptrdiff_t{sizeof(uint16_t)}, size.width, size.height);
-  Check(ParallelRows(size.height, [&](int32_t begin, int32_t end) {
-    const Rect rows{all.x, all.y + begin, all.width, end - begin};
-    for (const Segment& segment : segments_) Draw(segment, rows, mask.Rows(begin, end));
+  const auto drawTile = [&](const Rect& tile) {
+    const tagZelRect part = Rect{tile.x - all.x, tile.y - all.y, tile.width, tile.height}.Record();
+    for (const Segment& segment : segments_)
+      if (Meet(Grown(segment.reach, kBlurReach), tile))
+        Draw(segment, tile, mask.Part(part.x, part.y, part.width, part.height));
+  };
+  Check(ParallelRows((size.height + kTileHeight - 1) / kTileHeight, [&](int32_t begin, int32_t end) {
+    for (int32_t band = begin; band < end; ++band)
+      for (int64_t x = all.x; x < all.right(); x += kTileWidth)
+        drawTile(Rect{x, all.y + int64_t{band} * kTileHeight, kTileWidth, kTileHeight}.Intersect(all));
   }));
   segments_.clear();
   drawnBounds_ = bounds_;

@@ -1,6 +1,7 @@
 // The weights that the strokes of a part-adjustment group paint. They are drawn tile by tile, only where strokes are,
-// and handed on while they are in the cache; there is a mask of the whole picture only when its brushes together would
-// need more memory. A weight depends on its place alone, so a part of the picture gets those of the whole.
+// and handed on while they are in the cache. A mask of the whole area is kept only while somebody edits, or when the
+// brushes together would need more memory. A weight depends on its place alone, so a part of the picture gets those of
+// the whole.
 #pragma once
 
 #include <functional>
@@ -52,6 +53,11 @@ class ZelPartAdjustmentMask {
   ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const zel::Rect& area, zel::Size whole,
                         ZelPartBrushes& brushes);
 
+  const zel::Rect& place() const { return place_; }
+  // The history goes on from what it was: adds the positions that are new. What was drawn so far is kept, so that a
+  // move of the brush takes no longer after a thousand others.
+  void Continue(const CZelCopyStampHistoryData& history, ZelPartBrushes& brushes);
+
   // Around all weights that are not 0; it counts from the corner of the area, as tiles do.
   const zel::Rect& bounds() const { return bounds_; }
 
@@ -67,13 +73,16 @@ class ZelPartAdjustmentMask {
     zel::Rect reach;
     const zel::WeightGrid* dab;
   };
+  void AddNew(const CZelCopyStampHistoryData& history, ZelPartBrushes& brushes);
   void Add(Segment segment, const ZelPartBrush& brush, ZelPartBrushes& brushes);
   void DrawSegments();
   static bool Draw(const Segment& segment, const zel::Rect& place, zel::Plane<uint16_t> mask);
 
+  zel::Rect place_;  // in the picture
   zel::Rect area_, bounds_;
   std::vector<Segment> segments_;
-  // What segments have drawn that made room for others, within the area and the reach of the filter around it.
+  size_t nextRecord_ = 0, nextPosition_ = 0;
+  // What earlier segments have drawn, within the area and the reach of the filter around it.
   zel::PlaneBuffer<uint16_t> drawn_;
   zel::Rect drawnBounds_;
 };

@@ -1,12 +1,14 @@
 #include "retouch/stamps/covered_pixels.h"
 
 #include <algorithm>
-#include <new>
+
+#include "base/parallel.h"
+#include "base/plane_memory.h"
 
 using namespace zel;
 
 void ZelCoveredPixels::Forget(size_t next) {
-  records_.clear(), start_.clear();
+  records_.clear(), start_.clear(), savedBy_.clear();
   first_ = firstHeld_ = next;
   heldTiles_ = 0, turned_ = 0;
 }
@@ -22,70 +24,91 @@ void ZelCoveredPixels::Begin(size_t record, Size picture) {
   if (record != end() || picture.Turned(turned_) != whole_) Forget(record);
   if (records_.empty()) whole_ = picture.Turned(turned_);
   records_.emplace_back();
+  ++now_;
 }
 
 // A record whose beginning was not seen cannot go back.
 void ZelCoveredPixels::Continue(size_t record, Size picture) {
+  if (record + 1 != end()) ++now_;
   KeepRecords(record + 1);
   if (!Knows(record) || picture.Turned(turned_) != whole_) Forget(record + 1);
 }
 
-// Calls `move` with each row of a tile, colour by colour: the samples there, the first one in the picture, the way from
-// one to the next, and their number.
+// Calls `move` with each row of a tile, colour by colour: the first sample in the picture, the way from one to the
+// next, and their number.
 template <class Move>
-void ZelCoveredPixels::ForEachRow(int64_t tile, const RgbView16& picture, Move&& move) const {
-  const int64_t columns = (whole_.width + kSide - 1) / kSide;
-  const Rect place = Rect{tile % columns * kSide, tile / columns * kSide, kSide, kSide}.Intersect(Rect::Of(whole_));
-  const auto pixelOf = [&](int64_t x, int64_t y) { return Rect{x, y, 1, 1}.Turned(whole_, turned_); };
+void ZelCoveredPixels::ForEachRow(size_t place, const RgbView16& picture, Move&& move) const {
+  const Rect tile = Rect{static_cast<int64_t>(place % TilesAcross()) * kSide,
+                         static_cast<int64_t>(place / TilesAcross()) * kSide, kSide, kSide}
+                        .Intersect(Rect::Of(whole_));
+  const auto pixelAt = [&](int64_t x, int64_t y) { return Rect{x, y, 1, 1}.Turned(whole_, turned_); };
   for (size_t colour = 0; colour < 3; ++colour) {
     const Plane<uint16_t>& plane = picture.planes[colour];
-    for (int64_t y = 0; y < place.height; ++y) {
-      const Rect first = pixelOf(place.x, place.y + y), second = pixelOf(place.x + 1, place.y + y);
-      const auto step = static_cast<ptrdiff_t>((second.y - first.y) * (plane.rowBytes() / ptrdiff_t{sizeof(uint16_t)}) +
-                                               second.x - first.x);
-      move(colour, y, plane[static_cast<int32_t>(first.y)] + first.x, step, place.width);
+    for (int64_t y = 0; y < tile.height; ++y) {
+      const Rect first = pixelAt(tile.x, tile.y + y), second = pixelAt(tile.x + 1, tile.y + y);
+      const ptrdiff_t step =
+          (second.y - first.y) * (plane.rowBytes() / ptrdiff_t{sizeof(uint16_t)}) + second.x - first.x;
+      move(colour, y, plane[static_cast<int32_t>(first.y)] + first.x, step, tile.width);
     }
   }
 }
 
+void ZelCoveredPixels::Read(size_t place, const RgbView16& picture, Pixels& pixels) const {
+  ForEachRow(place, picture, [&](size_t colour, int64_t row, const uint16_t* from, ptrdiff_t step, int64_t count) {
+    uint16_t* to = pixels.samples[colour][row];
+    if (step == 1) {
+      std::copy_n(from, count, to);
+    } else {
+      for (int64_t i = 0; i < count; ++i) to[i] = from[i * step];
+    }
+  });
+}
+
+// Tiles that stay for one reason share a block of memory, and go together.
 void ZelCoveredPixels::Save(const RgbView16& picture, const Rect& rect) {
-  constexpr size_t kMostTiles = (size_t{1} << 29) / sizeof(Tile);
+  constexpr size_t kMostTiles = (size_t{1} << 29) / sizeof(Pixels), kWorthWorkers = 400;
   if (records_.empty()) return;
   Tiles& record = records_.back();
   const bool held = firstHeld_ < end();
   const Rect area = rect.Intersect(Rect::Of(picture.size())).Turned(picture.size(), 360 - turned_);
-  const int64_t columns = (whole_.width + kSide - 1) / kSide;
-  try {
+  const ZelError error = Guarded([&] {
+    savedBy_.resize(TilesAcross() * static_cast<size_t>((whole_.height + kSide - 1) / kSide));
+    std::vector<size_t> untouched, again;
     for (int64_t y = area.y / kSide; y * kSide < area.bottom(); ++y) {
       for (int64_t x = area.x / kSide; x * kSide < area.right(); ++x) {
-        const int64_t place = y * columns + x;
-        if (held ? record.contains(place) : start_.contains(place)) continue;
-        const auto tile = std::make_shared_for_overwrite<Tile>();
-        ForEachRow(place, picture,
-                   [&](size_t colour, int64_t row, const uint16_t* from, ptrdiff_t step, int64_t count) {
-                     uint16_t* to = tile->samples[colour][row];
-                     if (step == 1) {
-                       std::copy_n(from, count, to);
-                     } else {
-                       for (int64_t i = 0; i < count; ++i) to[i] = from[i * step];
-                     }
-                   });
-        start_.try_emplace(place, tile);
-        if (held) record.emplace(place, tile), ++heldTiles_;
+        const size_t place = static_cast<size_t>(y) * TilesAcross() + static_cast<size_t>(x);
+        const uint32_t before = std::exchange(savedBy_[place], now_);
+        if (before == 0) untouched.push_back(place);
+        if (before != 0 && before != now_ && held) again.push_back(place);
+      }
+    }
+    for (const std::vector<size_t>* places : {&untouched, &again}) {
+      if (places->empty()) continue;
+      const std::shared_ptr<Pixels[]> tiles(MakePlaneBuffer<Pixels>(places->size()));
+      const auto read = [&](int32_t begin, int32_t end) {
+        for (int32_t i = begin; i < end; ++i) Read((*places)[static_cast<size_t>(i)], picture, tiles[i]);
+      };
+      Check(ParallelRows(static_cast<int32_t>(places->size()), read,
+                         {.workers = places->size() < kWorthWorkers ? 1 : 0}));
+      for (size_t i = 0; i < places->size(); ++i) {
+        const Tile tile{(*places)[i], {tiles, &tiles[static_cast<ptrdiff_t>(i)]}};
+        if (places == &untouched) start_.push_back(tile);
+        if (held) record.push_back(tile), ++heldTiles_;
       }
     }
     // The record that is being made always stays.
     for (; heldTiles_ > kMostTiles && firstHeld_ + 1 < end(); ++firstHeld_) Drop(records_[firstHeld_ - first_]);
-  } catch (const std::bad_alloc&) {
-    Forget(end());
-  }
+    return kZelError_None;
+  });
+  if (error != kZelError_None) Forget(end());
 }
 
+// A record that went on after a later one was undone may hold a tile twice: the first one is older.
 void ZelCoveredPixels::Restore(const Tiles& tiles, const RgbView16& picture) const {
   if (picture.size().Turned(turned_) != whole_) throw CZelException(kZelError_NullPointer);
-  for (const auto& [place, tile] : tiles) {
-    ForEachRow(place, picture, [&](size_t colour, int64_t row, uint16_t* to, ptrdiff_t step, int64_t count) {
-      const uint16_t* from = tile->samples[colour][row];
+  for (auto tile = tiles.rbegin(); tile != tiles.rend(); ++tile) {
+    ForEachRow(tile->place, picture, [&](size_t colour, int64_t row, uint16_t* to, ptrdiff_t step, int64_t count) {
+      const uint16_t* from = tile->pixels->samples[colour][row];
       for (int64_t i = 0; i < count; ++i) to[i * step] = from[i];
     });
   }
@@ -101,14 +124,16 @@ void ZelCoveredPixels::TakeFirst(const ZelCoveredPixels& played) {
   if (end() <= count) {
     *this = played;
   } else if (first_ <= count && turned_ == played.turned_ && whole_ == played.whole_) {
-    std::vector<Tiles> records = played.records_;
-    records.insert(records.end(), records_.begin() + static_cast<ptrdiff_t>(count - first_), records_.end());
-    Tiles start = played.start_;
-    start.merge(start_);
-    records_ = std::move(records), start_ = std::move(start);
-    firstHeld_ = firstHeld_ > count ? firstHeld_ : played.firstHeld_;
-    first_ = played.first_;
-    heldTiles_ = 0;
-    for (const Tiles& record : records_) heldTiles_ += record.size();
+    ZelCoveredPixels both = played;
+    both.savedBy_.resize(savedBy_.size());
+    for (const Tile& tile : start_)
+      if (std::exchange(both.savedBy_[tile.place], 1) == 0) both.start_.push_back(tile);
+    both.records_.insert(both.records_.end(), records_.begin() + static_cast<ptrdiff_t>(count - first_),
+                         records_.end());
+    both.firstHeld_ = firstHeld_ > count ? firstHeld_ : played.firstHeld_;
+    both.heldTiles_ = 0;
+    for (const Tiles& record : both.records_) both.heldTiles_ += record.size();
+    both.now_ = std::max(now_, played.now_) + 1;
+    *this = std::move(both);
   }
 }

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
 #include "property/retouching/stamp_record.h"
@@ -41,22 +40,30 @@ class ZelCoveredPixels {
 
  private:
   static constexpr int64_t kSide = 32;
-  struct Tile {
+  struct Pixels {
     uint16_t samples[3][kSide][kSide];
   };
-  // By their place in the picture as it lay when the first of them was saved.
-  using Tiles = std::unordered_map<int64_t, std::shared_ptr<const Tile>>;
+  // Numbered by its place in the picture as it lay when the first one was saved.
+  struct Tile {
+    size_t place;
+    std::shared_ptr<const Pixels> pixels;
+  };
+  using Tiles = std::vector<Tile>;
 
   size_t end() const { return first_ + records_.size(); }
+  size_t TilesAcross() const { return static_cast<size_t>((whole_.width + kSide - 1) / kSide); }
   void Forget(size_t next);
   void Drop(Tiles& record) { heldTiles_ -= record.size(), record = {}; }
   template <class Move>
-  void ForEachRow(int64_t tile, const zel::RgbView16& picture, Move&& move) const;
+  void ForEachRow(size_t place, const zel::RgbView16& picture, Move&& move) const;
+  void Read(size_t place, const zel::RgbView16& picture, Pixels& pixels) const;
   void Restore(const Tiles& tiles, const zel::RgbView16& picture) const;
 
   size_t first_ = 0, firstHeld_ = 0, heldTiles_ = 0;
   Tiles start_;  // before the first of the records
   std::vector<Tiles> records_;
+  std::vector<uint32_t> savedBy_;  // by place: the last one that began or went on when it was saved; 0 for none
+  uint32_t now_ = 0;
   zel::Size whole_;
   int turned_ = 0;  // clockwise, since then
 };

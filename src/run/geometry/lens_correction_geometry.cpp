@@ -45,12 +45,12 @@ double WeightAmount(CZelPropertyServer& run, uint32_t modelIndex, double amount)
   constexpr uint32_t kStrongerLens = 4153;
   ZelLensEntry entry{};
   if (run.Get(prop::LensEntry, &entry) != kZelError_None) return amount;
-  if (entry.version == 0) {
+  if (entry.isUseLensEntry2 == 0) {
     const double weight = run.GetOr(prop::VignettingWeight, 1.0);
     return weight > 0 && weight <= 1 ? amount / weight : amount;
   }
-  const bool stronger =
-      entry.version == 1 && entry.lensID == kStrongerLens && (modelIndex == 46 || modelIndex == 57 || modelIndex == 64);
+  const bool stronger = entry.isUseLensEntry2 == 1 && entry.lensID == kStrongerLens &&
+                        (modelIndex == 46 || modelIndex == 57 || modelIndex == 64);
   return stronger ? amount * 1.5384615384615385 : amount;
 }
 

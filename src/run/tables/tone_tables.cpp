@@ -52,6 +52,7 @@ struct Settings {
   bool blends;
   ZelToneHeader header{};
   kZelImageSrc imageSource;
+  bool thumbnail;  // no other step lifts its shadows and holds its highlights
 
   Settings(CZelProcessData& process, ICZelPropertyContainer& source);
 };
@@ -90,9 +91,12 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   if (straight) levels.middle = static_cast<uint32_t>(std::max(middle, 0) / 4);
 
   imageSource = run.imageSource;
+  const bool hdrOutput = run.hdrSubMode == 2 && source.HasValue(kZelPropertyRunHDRInformation);
+  thumbnail = !gamutTable && hdrMode == 0 && !hdrOutput &&
+              (imageSource == kZelImageSrc_Thumbnail || imageSource == kZelImageSrc_DCFThumbnail);
 }
 
-// Builds the tables that are missing. A photo keeps them for its thumbnail and the full view alike.
+// Builds the tables that are missing. A photo keeps them for later; only the main one of its thumbnail is another.
 class ToneTableBuilder {
  public:
   ToneTableBuilder(CZelProcessData& process, const Settings& settings) : process_(process), s(settings) {}
@@ -137,7 +141,12 @@ class ToneTableBuilder {
   }
 
   void AddTables() {
-    Add({Slot::ToneTable, Slot::GainTable}, kWide, [this](Job& job) { BuildMainTable(job); });
+    const auto buildMain = [this](Job& job) { BuildMainTable(job); };
+    if (s.thumbnail) {
+      Add({Slot::PreviewToneTable, Slot::PreviewGainTable}, kWide, buildMain);
+    } else {
+      Add({Slot::ToneTable, Slot::GainTable}, kWide, buildMain);
+    }
     Add({Slot::DepthTable}, kWide, [this](Job& job) { BuildDepthTable(job); });
     Add({Slot::ChromaTable}, kCurve, [this](Job& job) { BuildCurve(job, kZelCurveKind_SignedWide); });
     if (s.hdrMode != 0) {
@@ -201,12 +210,13 @@ class ToneTableBuilder {
       return;
     }
     if (s.straight) return BuildStraightCurve(job);
-    BuildToneTable(job, tone, s.levels.white, 32767, 65535, s.gamutTable ? 1 : s.clipFlag);
+    const uint32_t clipFlag = s.thumbnail ? 0 : s.gamutTable ? 1 : s.clipFlag;
+    BuildToneTable(job, tone, s.levels.white, 32767, 65535, clipFlag);
     if (!s.blends || s.gamutTable) return;
     const uint32_t stretched = StretchedWhite(s.levels.white);
     if (stretched == s.levels.white) return;
     const Table second(kWide);
-    BuildToneTable(job, second, stretched, 32767, 65535, s.clipFlag);
+    BuildToneTable(job, second, stretched, 32767, 65535, clipFlag);
     BlendToneTables({tone.entries(), kWide}, {second.entries(), kWide});
   }
 

@@ -1,5 +1,7 @@
 #include "tests/api/laws/host.h"
 #include "base/bytes.h"
+#include "base/fpoint.h"
+#include "base/geometry.h"
 
 #include <optional>
 
@@ -131,8 +133,9 @@ tagZelSize Host::Size(kZelImageSrc source) {
   return Get<tagZelSize>(server(), kSizes[source]);
 }
 
-// As a viewer does it: the first level once for the whole sensor, the second for what is on the screen. Composites are
-// turned in the first level already, and have their size there.
+// As a viewer does it: the first level once for the whole sensor, the second for what is on the screen. Or both for a
+// part, which the first level counts on the sensor. Composites are turned in the first level already, and have their
+// size there.
 Picture Host::DevelopInLevels(const Request& request, tagZelRect rect, tagZelSize size, ZelHandle info) {
   using Road = Request::Road;
   constexpr kZelProcessSequenceType kSequences[] = {
@@ -146,10 +149,19 @@ Picture Host::DevelopInLevels(const Request& request, tagZelRect rect, tagZelSiz
   EXPECT_EQ(ZelGetPropertyData(server(), kZelPropertyTrimmedSize, kAsRecorded, sizeof sensor, &sensor), kZelError_None);
   const uint32_t divisor = half ? 2 : std::min(request.divisor, 2u);
   const bool composite = request.road >= Road::ExposureComposite;
+  tagZelRect held = composite ? rect : Rect::Of({sensor.width, sensor.height}).Record();
+  if (request.firstOfPart && !composite) {
+    tagZelFRect part{};
+    EXPECT_EQ(ZelConvertRecipeRectToAtCaptureRect(server(), ToFRect(rect), &part), kZelError_None);
+    const auto left = ToInt<int64_t>(part.x) - 2, top = ToInt<int64_t>(part.y) - 2;
+    const Rect around{left, top, ToInt<int64_t>(part.x + part.width) + 3 - left,
+                      ToInt<int64_t>(part.y + part.height) + 3 - top};
+    held = around.Intersect(Rect::From(held)).Record();
+  }
+  const tagZelSize heldSize{static_cast<uint32_t>(held.width) / divisor, static_cast<uint32_t>(held.height) / divisor};
   Handle first, second;
-  ZelError error =
-      ZelProcessImageEx(server(), request.source, sequence, kZelProcessLV_1st, composite ? rect : tagZelRect{},
-                        composite ? size : tagZelSize{sensor.width / divisor, sensor.height / divisor}, info, &first);
+  ZelError error = ZelProcessImageEx(server(), request.source, sequence, kZelProcessLV_1st, held,
+                                     composite ? size : heldSize, info, &first);
   if (error == kZelError_None)
     error = ZelProcessImageWithImageEx(server(), first, sequence, kZelProcessLV_2nd, composite ? tagZelRect{} : rect,
                                        size, info, &second);
@@ -187,7 +199,8 @@ Picture Host::Develop(const Request& request, ZelHandle info) {
                                     "HDR composite"};
   testing::Message call;
   call << kRoads[static_cast<int>(request.road)] << " source " << request.source << " (" << rect.x << ", " << rect.y
-       << ", " << rect.width << ", " << rect.height << ") at 1/" << request.divisor;
+       << ", " << rect.width << ", " << rect.height << ") at 1/" << request.divisor
+       << (request.firstOfPart ? " from a part" : "");
   if (Note(call.GetString(), picture.error) == kZelError_None) {
     EXPECT_TRUE(picture.width == static_cast<int32_t>(size.width) &&
                 picture.height == static_cast<int32_t>(size.height))

@@ -206,6 +206,7 @@ TEST_P(Laws, APartIsThatPartOfTheWhole) {
     const tagZelSize size = host.Size();
     for (int parts = 0; parts < 3; ++parts) {
       request.part = dice.PartOf(size, request.divisor);
+      request.firstOfPart = !photo().Has(kRetouched) && dice.OneIn(2);  // stamps copy from elsewhere
       const Picture part = host.Develop(request);
       ASSERT_TRUE(part) << host.calls();
       ASSERT_TRUE(IsPartOf(part, whole, request, size, filtered)) << host.calls();
@@ -361,13 +362,20 @@ TEST_P(Laws, WhateverAHandPaintsDevelopsTurnsAndGoesBack) {
     const auto brush = [&] { return 1 + dice.Below(dice.OneIn(4) ? 150 : 25); };
     const test::Picture plain = hand.Develop();
     ASSERT_EQ(ZelStartCopyStampProcessEx(hand.server, 1), kZelError_None);
+    test::Picture shown;
+    uint32_t group = 1;
     for (uint32_t stroke = 0; stroke < 6; ++stroke) {
-      ASSERT_EQ(ZelSelectPartAdjustmentGroup(hand.server, 1 + dice.Below(5)), kZelError_None);
-      hand.Brush({plain}, brush(), dice.Below(101), line());
+      if (dice.OneIn(3)) group = 1 + dice.Below(5);
+      ASSERT_EQ(ZelSelectPartAdjustmentGroup(hand.server, group), kZelError_None);
+      if (stroke && dice.OneIn(3)) BestEffort(ZelUndoCopyStamp(hand.server, nullptr));
+      shown = hand.Brush({plain}, brush(), dice.Below(101), line());
     }
     ASSERT_EQ(ZelEndCopyStampProcess(hand.server), kZelError_None);
 
     test::Picture start = hand.Develop(), picture = hand.Develop();
+    if (!photo().Has(kRetouched)) {  // else the plain picture is none
+      EXPECT_EQ(Farthest(shown, start), 0);
+    }
     ASSERT_EQ(ZelStartCopyStampProcess(hand.server), kZelError_None);
     for (uint32_t stroke = 0; stroke < 12; ++stroke) {
       const std::vector<tagZelPoint> points = line();

@@ -55,6 +55,7 @@ struct Request {
   uint32_t divisor = 1;  // of both sides
   tagZelRect part{};     // empty: the whole picture
   kZelImageSrc source = kZelImageSrc_FullView;
+  bool firstOfPart = false;  // the first level of a preview holds no more than the part
 };
 
 // ExactPart: a part is still compared with the whole, but as loosely as at smaller sizes.

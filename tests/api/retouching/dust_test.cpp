@@ -181,7 +181,7 @@ using DustList = Started;
 
 TEST_F(DustList, OnePictureServesAllThatIsDue) {
   const DustyPhoto photo(FileKind::Jpeg);
-  const Picture picture = photo.OnTheSensor();
+  const Picture picture = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
   Handle faces;
   ASSERT_EQ(ZelCreateFaceInfoArray(&faces), kOk);
   ASSERT_EQ(ZelSetPropertyData(photo.server, kZelPropertyFaceInfo, 0, 0, faces), kOk);

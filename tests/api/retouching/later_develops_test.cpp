@@ -154,6 +154,9 @@ TEST_P(LaterDevelops, HaveTheirLongLinesInEveryPose) {
     for (const uint32_t turn : {0, 90, 180, 270}) {
       photo().Turn((painted + turn) % 360);
       EXPECT_LE(Farthest(photo().Develop(), Turned(picture, turn)), edits() == Edits::Parts ? 40 : 0) << turn;
+      const tagZelSize size = photo().Size();
+      ExpectEdits({plain, picture, {painted, 0}}, photo().Develop({size.width / 2, size.height / 2}), photo(),
+                  {(painted + turn) % 360, 0});
     }
   }
 }

@@ -93,7 +93,7 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, t
     return;
   }
 
-  tones_ = MakeRawToneTables(*process, params.whiteBalanceOnly);
+  tones_ = MakeRawToneTables(*process, source != kZelImageSrc_FullView, params.whiteBalanceOnly);
   params.firstTone = tones_.first.get();
   params.secondTone = tones_.second.get();
   params.chroma = tones_.chroma.get();

@@ -54,10 +54,11 @@ OwnedToneTable Fill(Value&& value) {
 
 }  // namespace
 
-RawToneTables MakeRawToneTables(const CZelProcessData& process, bool withoutFirst) {
+RawToneTables MakeRawToneTables(const CZelProcessData& process, bool thumbnail, bool withoutFirst) {
   constexpr int32_t kChromaEntries = 65536;
-  const StoredTable first(process, ZelCacheSlot::ToneTable), second(process, ZelCacheSlot::DepthTable);
-  const StoredTable chroma(process, ZelCacheSlot::ChromaTable);
+  const bool own = thumbnail && !process.slot(ZelCacheSlot::PreviewToneTable).empty();
+  const StoredTable first(process, own ? ZelCacheSlot::PreviewToneTable : ZelCacheSlot::ToneTable);
+  const StoredTable second(process, ZelCacheSlot::DepthTable), chroma(process, ZelCacheSlot::ChromaTable);
   RawToneTables tables{withoutFirst ? Fill([](int32_t v) { return 2 * v; }) : CopyOf(first), CopyOf(second),
                        MakePlaneBuffer<int32_t>(kChromaEntries)};
   chroma.CopyLimitedTo(tables.chroma.get(), kChromaEntries);

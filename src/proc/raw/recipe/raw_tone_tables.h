@@ -17,8 +17,8 @@ struct RawToneTables {
   PlaneBuffer<int32_t> chroma;  // 65536 entries
 };
 
-// Without the first table values are doubled. Throws 224 when the process data lack one.
-RawToneTables MakeRawToneTables(const CZelProcessData& process, bool withoutFirst);
+// A thumbnail may have a first table of its own. Without any values are doubled. Throws 224 when a table is missing.
+RawToneTables MakeRawToneTables(const CZelProcessData& process, bool thumbnail, bool withoutFirst);
 
 // What kernels read for a table of `values` that ends early or is missing: the last entry, or twice the value.
 OwnedToneTable MakeRawToneTable(std::span<const uint32_t> values);
