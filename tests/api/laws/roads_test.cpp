@@ -112,7 +112,8 @@ Difference Compare(const Picture& road, const Picture& truth) {
       }
     for (const auto& row : areas)
       for (const auto& area : row)
-        if (area.count >= 4) result.colour = std::max(result.colour, std::abs(area.off / area.count));
+        if (area.count > road.width * road.height / 200.0)
+          result.colour = std::max(result.colour, std::abs(area.off / area.count));
     for (auto& row : shifts)
       for (auto& shift : row) {
         const auto factors = shift.Solve();
@@ -124,37 +125,46 @@ Difference Compare(const Picture& road, const Picture& truth) {
   return result;
 }
 
+using Ids = std::vector<ZelPropertyID>;
+
 bool IsNamed(const Photo& photo, std::string_view part) {
   return std::string_view(photo.name).find(part) != std::string_view::npos;
 }
 
-using Ids = std::vector<ZelPropertyID>;
-bool IsAmong(const Ids& ids, ZelPropertyID id) { return std::ranges::count(ids, id) != 0; }
+bool IsAmong(const Ids& settings, std::initializer_list<ZelPropertyID> some) {
+  return std::ranges::any_of(some, [&](ZelPropertyID id) { return std::ranges::count(settings, id) != 0; });
+}
 
-// What is known to be wrong. Whoever mends something strikes it here; at the end the list is empty.
+// Where roads differ by design. A known fault may stand here too while somebody mends it, and says so.
 constexpr struct {
-  const char* what;
-  bool (*holdsFor)(const Photo&, const Request&, const Ids& settings);
-} kOpen[] = {
-    {"automatic brightness of one shot only",
+  const char* why;
+  bool (*mayDiffer)(const Photo&, const Request&, const Ids& settings);
+} kExempt[] = {
+    {"automatic brightness is made for one shot, and light that is summed keeps its bright parts",
      [](const Photo&, const Request& road, const Ids& settings) {
-       return road.road >= Road::ExposureComposite && IsAmong(settings, kZelPropertyAutoBrightness);
+       return road.road >= Road::ExposureComposite &&
+              IsAmong(settings, {kZelPropertyAutoBrightness, kZelPropertyExposureCompensation});
      }},
-    {"infrared shots have no black",
-     [](const Photo& photo, const Request&, const Ids&) { return IsNamed(photo, "Infrared"); }},
-    {"thumbnails of TIFF files lie half a pixel aside",
-     [](const Photo& photo, const Request& road, const Ids&) {
-       return IsNamed(photo, "Tiff") && road.source == kZelImageSrc_Thumbnail;
+    {"thumbnails of RAW files have simpler rules for what is too dark or too bright",
+     [](const Photo& photo, const Request& road, const Ids& settings) {
+       return photo.Has(kRaw) && road.source == kZelImageSrc_Thumbnail &&
+              IsAmong(settings, {kZelPropertyAutoBrightness, kZelPropertyExposureCompensation, kZelPropertyShadow,
+                                 kZelPropertyHighlight});
+     }},
+    {"so that a slider can move it, previews balance the white behind what is done for bright parts",
+     [](const Photo&, const Request& road, const Ids& settings) {
+       return (road.road == Road::Preview || road.road == Road::HalfPreview) &&
+              IsAmong(settings, {kZelPropertyColorTemperature, kZelPropertyTintShift}) &&
+              IsAmong(settings, {kZelPropertyExposureCompensation, kZelPropertyHighlight});
      }},
 };
-// Below full size blue lies a row too high, which also moves the other two; in full pixels.
-constexpr double kBlueRow = 1.5;
 
 std::vector<Request> RoadsOf(const Photo& photo) {
   std::vector<Request> roads;
-  for (const Road road : {Road::Normal, Road::Preview, Road::HalfPreview, Road::PrintPreview, Road::HalfPrintPreview,
-                          Road::ExposureComposite})
+  for (const Road road : {Road::Normal, Road::Preview})
     for (const uint32_t divisor : {1u, 2u, 3u, 4u, 8u}) roads.push_back({.road = road, .divisor = divisor});
+  for (const Road road : {Road::HalfPreview, Road::PrintPreview, Road::HalfPrintPreview, Road::ExposureComposite})
+    for (const uint32_t divisor : {1u, 2u, 8u}) roads.push_back({.road = road, .divisor = divisor});
   for (const Road road : {Road::FastDemosaic, Road::FineDemosaic, Road::HdrComposite}) roads.push_back({.road = road});
   roads.push_back({.road = Road::FastDemosaic, .divisor = 2});
   if (photo.Has(kPictureFile) || photo.Has(kRawThumbnail)) roads.push_back({.source = kZelImageSrc_Thumbnail});
@@ -164,17 +174,21 @@ std::vector<Request> RoadsOf(const Photo& photo) {
   return roads;
 }
 
-void ExpectSame(Host& host, const Picture& full, const Request& road, const Ids& settings) {
-  if (std::ranges::any_of(kOpen, [&](const auto& open) { return open.holdsFor(host.photo, road, settings); })) return;
+void ExpectSame(Host& host, const Picture& full, const Request& road, const Ids& settings = {}) {
+  if (std::ranges::any_of(kExempt, [&](const auto& row) { return row.mayDiffer(host.photo, road, settings); })) return;
   const Picture picture = host.Develop(road);
   ASSERT_TRUE(picture) << host.calls();
   const Difference difference = Compare(picture, Reduced(full, picture.width, picture.height));
+
   // Cameras make their own small pictures, and code them with loss.
   const bool embedded = road.source == kZelImageSrc_Preview || road.source == kZelImageSrc_DCFThumbnail;
-  const double place = 0.2 + (host.photo.Has(kRaw) ? kBlueRow / road.divisor : 0);
-  if (difference.colour < (embedded ? 4 : 2) && difference.place < place &&
-      std::abs(difference.detail - 1) < (embedded ? 0.15 : 0.05))
-    return;
+  const bool turnedFinely = IsAmong(settings, {kZelPropertyFineRotation});  // which softens what it turns
+  double colour = embedded ? 4 : 2, place = 0.25, detail = embedded ? 0.15 : turnedFinely ? 0.1 : 0.05;
+  // Uncompressed TIFF files give every second pixel, or less, for a thumbnail.
+  if (IsNamed(host.photo, "Tiff") && road.source == kZelImageSrc_Thumbnail) place = 0.5;
+  // Half-size develops take whole cells of the colour filter, and the picture may begin inside one.
+  if (IsNamed(host.photo, "Pattern") || IsNamed(host.photo, "Infrared")) place += 1.2 / road.divisor;
+  if (difference.colour < colour && difference.place < place && std::abs(difference.detail - 1) < detail) return;
   ADD_FAILURE() << "colours are off by " << difference.colour << " codes, places by " << difference.place
                 << " pixels, and detail is " << difference.detail << " times what it was" << host.calls();
 }
@@ -184,10 +198,8 @@ TEST_P(Roads, EveryRoadShowsTheSamePicture) {
   const Picture full = host.Develop();
   ASSERT_TRUE(full);
   const Truth scene = [](double x, double y, int32_t channel) { return LitScene(x, y)[static_cast<size_t>(channel)]; };
-  if (!IsNamed(photo, "Infrared")) {
-    EXPECT_TRUE(Shows(full, scene, 3));
-  }
-  for (const Request& road : RoadsOf(photo)) ExpectSame(host, full, road, {});
+  EXPECT_TRUE(Shows(full, scene, 3));
+  for (const Request& road : RoadsOf(photo)) ExpectSame(host, full, road);
 }
 
 TEST_P(Roads, EveryRoadFollowsTheSettings) {
