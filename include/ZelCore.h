@@ -16,9 +16,10 @@
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
- * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the settings, so
- *   they can be changed meanwhile, and several develops can run at once. ZelGetLockObjectFromImageServer is for calls
- *   that must not mix with others. Set a photo's progress callback before it is shared.
+ * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
+ *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
+ *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
+ *   progress callback before it is shared.
  * - Pictures, recipes, arrays and the settings of a request have no lock: threads may read one together, but nobody may
  *   change it meanwhile. A stream, an HDR server, a ZelFSHandler and the retouching of a photo serve one thread at a
  *   time.
@@ -1322,7 +1323,8 @@ enum {
   kZelPropertyHighlight = 0x2030C,
   /* uint32_t, switched: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; neutral off. JPEG and TIFF files, which need
      ZelSetupProcessParameter too, and RAW files but those of the oldest and some compact cameras; not with
-     kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. */
+     kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. RAW files of newer cameras are lifted by as
+     much as they are dark, but their thumbnails (kZelImageSrc_Thumbnail) all by one curve. */
   kZelPropertyAutoBrightness = 0x20500,
   /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. */
   kZelPropertyRawAutoBrightness = 0x20350,
@@ -1345,7 +1347,8 @@ enum {
   kZelPropertyHDRMode = 0x10250,
 
   /* -- White balance -- */
-  /* These count by the colour data that the camera stored in the file; without those they do not balance. */
+  /* These count by the colour data that the camera stored in the file; without those, and for infrared shots, they do
+     not balance. */
 
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,

@@ -109,8 +109,8 @@ TEST_P(EveryCamera, ShowsTheSameColoursOnEveryRoad) {
   if (stops == 0 && !brightens) {
     roads.emplace_back("an eighth", Reduced(8));
     roads.emplace_back("half preview", Staged(kZelProcessSequenceType_FastHalfPreview, 2));
-    roads.emplace_back("thumbnail", Thumbnail);
   }
+  if (!brightens) roads.emplace_back("thumbnail", Thumbnail);
   constexpr uint32_t kOldEngine[] = {3, 4, 5, 10}, kFirstWithLinearThumbnail = 11, kLast = 104;
   for (uint32_t index = 1; index <= kLast; ++index) {
     if (GetModelIdFromIndex(index) == 0 || std::ranges::count(kOldEngine, index)) continue;
@@ -124,9 +124,11 @@ TEST_P(EveryCamera, ShowsTheSameColoursOnEveryRoad) {
     // Highlights come back by the balanced light of the channels, which the first level of a preview lacks here.
     const bool balanced = FindColorDataCamera(GetModelIdFromIndex(index)) != nullptr;
     for (const auto& [road, develop] : roads) {
-      if (std::string_view(road) == "thumbnail" && index < kFirstWithLinearThumbnail) continue;
+      const bool thumbnail = std::string_view(road) == "thumbnail";  // with simpler rules for highlights
+      if (thumbnail && index < kFirstWithLinearThumbnail) continue;
       SCOPED_TRACE(testing::Message() << "camera " << index << ", " << road);
-      ExpectColours(PatchesOf(develop(photo), kChart.size()), full, stops < 0 && !balanced ? 6 : 1.6);
+      const double tolerance = stops == 0 ? 1.6 : !balanced ? 6 : thumbnail ? 4 : 1.6;
+      ExpectColours(PatchesOf(develop(photo), kChart.size()), full, tolerance);
     }
   }
 }

@@ -202,6 +202,7 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame) {
 }  // namespace
 
 ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
+  const LockScope scope(*photo.fileUse->lock);
   photo.status.parsed = false;
   const ZelError error = Guarded([&] { return Read(photo, frame); });
   if (error != kZelError_None) photo.status.parsed = false;

@@ -151,7 +151,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
       photo.memory->SetIfHeld(prop::ColorSpace, DefaultColourSpace(photo));
     photo.memory->SetModified(true);
   }
-  if (photo.process) photo.process->ClearCustomLooksetCaches();
+  if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   if (!given) Settle(photo);
   return kZelError_None;
 }
@@ -171,7 +171,7 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
     CompleteLooksetBlock(photo, *given);
     MoveCurveBySliders(photo, *given);
   }
-  if (photo.process) photo.process->ClearCustomLooksetCaches();
+  if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   Settle(photo);
   return kZelError_None;
 }

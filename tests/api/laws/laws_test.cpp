@@ -1,6 +1,9 @@
 // What holds for every photo, whatever its settings and whatever a host did before. Each law is tried with random
 // settings and calls; a break prints its seed (dice.h) and the calls that led to it.
+#include <atomic>
+#include <functional>
 #include <numbers>
+#include <thread>
 
 #include "tests/api/laws/careless_host.h"
 #include "tests/api/laws/dice.h"
@@ -314,9 +317,14 @@ TEST_P(Laws, NoSettingIsSilent) {
 }
 
 TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
-  const ZelProgressCallback stopAt = [](uint32_t percent, void* limit, uint32_t* stop) -> uint32_t {
-    *stop = percent >= *static_cast<uint32_t*>(limit);
-    return 0;
+  struct Stop {
+    uint32_t limit, answer;  // the host's own code, or 0 to stop in the usual way
+  };
+  const ZelProgressCallback stopAt = [](uint32_t percent, void* context, uint32_t* stop) -> uint32_t {
+    const auto& [limit, answer] = *static_cast<Stop*>(context);
+    if (percent < limit) return 0;
+    *stop = answer == 0;
+    return answer;
   };
   ForSeeds(2, [&](Dice& dice) {
     Host host(photo()), calm(photo());
@@ -327,12 +335,13 @@ TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
     const Picture expected = calm.Develop(request);
 
     Handle stopping;
-    uint32_t limit = dice.OneIn(2) ? dice.Below(20) : dice.Below(101);  // decoding is the first fifth
+    Stop stop{dice.OneIn(2) ? dice.Below(20) : dice.Below(101), 77 * dice.Below(2)};  // decoding is the first fifth
     ASSERT_EQ(ZelCreateProcessImageInfo(&stopping), kZelError_None);
-    ASSERT_EQ(host.Note("stop at " + std::to_string(limit), ZelSetProgressCallback(stopping, stopAt, 1, &limit)),
+    ASSERT_EQ(host.Note("stop at " + std::to_string(stop.limit), ZelSetProgressCallback(stopping, stopAt, 1, &stop)),
               kZelError_None);
     const Picture stopped = host.Develop(request, stopping);
-    ASSERT_TRUE(stopped.error == kZelError_Stopped || (!expected && stopped.error == expected.error)) << host.calls();
+    const ZelError wanted = stop.answer == 0 ? kZelError_Stopped : static_cast<ZelError>(stop.answer);
+    ASSERT_TRUE(stopped.error == wanted || (!expected && stopped.error == expected.error)) << host.calls();
 
     for (const uint32_t workers : {1u, 2 + dice.Below(15)}) {
       Handle info;
@@ -343,6 +352,76 @@ TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
       ASSERT_EQ(host.Note("release cache 0", ZelReleaseCache(host.server(), 0)), kZelError_None);
     }
   });
+}
+
+// A host renders on one thread and edits on another. Here the edits come from the callback, at a known moment.
+TEST_P(Laws, AChangeDuringADevelopIsForTheNextPicture) {
+  struct Change {
+    uint32_t at;
+    std::function<void()> make;
+  };
+  const ZelProgressCallback callback = [](uint32_t percent, void* context, uint32_t*) -> uint32_t {
+    auto& change = *static_cast<Change*>(context);
+    if (percent >= change.at)
+      if (const auto make = std::exchange(change.make, nullptr)) make();
+    return 0;
+  };
+  ForSeeds(4, [&](Dice& dice) {
+    Host host(photo()), calm(photo());
+    for (uint32_t develops = 0; develops < 3; ++develops) {  // the first one decodes
+      const auto develop = [](Host& from, ZelHandle info) {
+        Handle image;
+        const ZelError error = ZelProcessImageEx(from.server(), kZelImageSrc_FullView, kZelProcessSequenceType_Normal,
+                                                 kZelProcessLV_All, {}, {}, info, &image);
+        return from.Note("develop", error) == kZelError_None ? Picture::Of(image) : Picture{error, 0, 0, 0, {}};
+      };
+      const bool saves = dice.OneIn(2);
+      Change change{dice.OneIn(2) ? 0 : dice.Below(90), [&, same = dice]() mutable {
+                      Edit(host, same);
+                      if (saves) {
+                        EXPECT_EQ(host.Note("commit", ZelCommitRecipe(host.server())), kZelError_None);
+                      }
+                    }};
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &change), kZelError_None);
+      const Picture expected = develop(calm, nullptr);
+      ASSERT_TRUE(AreSame(develop(host, info), expected)) << host.calls();
+      ASSERT_FALSE(change.make);
+      Edit(calm, dice);
+    }
+    ASSERT_TRUE(AreSame(host.Develop(), calm.Develop())) << host.calls();
+  });
+}
+
+// The file that one thread reads is the one that another writes.
+TEST_P(Laws, ThreadsDevelopAndSaveTheSamePhoto) {
+  Host host(photo());
+  Handle copy;
+  ASSERT_EQ(ZelCopyObject(host.server(), &copy), kZelError_None);
+  std::atomic<bool> stop{false};
+  const auto develop = [&stop](ZelHandle server, kZelProcessSequenceType sequence, kZelProcessLV level) {
+    while (!stop) {
+      Handle image;
+      EXPECT_EQ(ZelProcessImageEx(server, kZelImageSrc_FullView, sequence, level, {}, {}, nullptr, &image),
+                kZelError_None);
+      EXPECT_EQ(ZelReleaseCache(server, 0), kZelError_None);  // the next one reads the file again
+    }
+  };
+  std::thread threads[] = {
+      std::thread(develop, host.server(), kZelProcessSequenceType_Normal, kZelProcessLV_All),
+      std::thread(develop, host.server(), kZelProcessSequenceType_FastPreview, kZelProcessLV_1st),
+      std::thread(develop, ZelHandle(copy), kZelProcessSequenceType_Normal, kZelProcessLV_All),
+  };
+  for (uint32_t save = 0; save < 16; ++save) {
+    const ZelHandle server = save % 4 == 3 ? ZelHandle(copy) : host.server();
+    EXPECT_EQ(Set(server, kZelPropertyOrientation, save % 4 * 90), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(server), kZelError_None);
+  }
+  stop = true;
+  for (std::thread& thread : threads) thread.join();
+  host.Reopen();
+  EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyOrientation), 270u);
 }
 
 // Every call comes back, and the file is still the photo that it was. ZEL_LAW_SEED=S prints the calls.
