@@ -184,6 +184,8 @@ void ExpectSame(Host& host, const Picture& full, const Request& road, const Ids&
   const bool embedded = road.source == kZelImageSrc_Preview || road.source == kZelImageSrc_DCFThumbnail;
   const bool turnedFinely = IsAmong(settings, {kZelPropertyFineRotation});  // which softens what it turns
   double colour = embedded ? 4 : 2, place = 0.25, detail = embedded ? 0.15 : turnedFinely ? 0.1 : 0.05;
+  if (road.divisor == 1 && (road.road == Road::HalfPreview || road.road == Road::HalfPrintPreview))
+    place *= 2;  // enlarged
   // Uncompressed TIFF files give every second pixel, or less, for a thumbnail.
   if (IsNamed(host.photo, "Tiff") && road.source == kZelImageSrc_Thumbnail) place = 0.5;
   // Half-size develops take whole cells of the colour filter, and the picture may begin inside one.
