@@ -2,7 +2,9 @@
 #include <map>
 #include <optional>
 
+#include "camera/model_table.h"
 #include "tests/api/laws/host.h"
+#include "tests/support/raw_photo.h"
 
 namespace zel::test::laws {
 namespace {
@@ -170,6 +172,47 @@ TEST_F(WholeRecipes, WhatGoesBackWithAnotherSettingOfTheLookIsNoEditAnyMore) {
         ASSERT_EQ(ZelSetRecipe(unsaved, fresh.server()), kZelError_None);
         EXPECT_TRUE(SettingsOf(fresh) == asShot);
       }
+}
+
+TEST_F(WholeRecipes, UndoLeavesAnUntouchedPhotoUntouched) {
+  const auto isUntouched = [&](const OpenedPhoto& photo) {
+    Handle all;
+    uint32_t differs = 9;
+    EXPECT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    EXPECT_EQ(ZelGetFullRecipe(photo.server, all), kZelError_None);
+    EXPECT_EQ(ZelReplaceRecipe(all, photo.server), kZelError_None);
+    EXPECT_EQ(ZelIsRecipeModifiedEx(photo.server, 0, &differs), kZelError_None);
+    return differs == 0;
+  };
+  for (const uint32_t camera : {68, 87, 90, 91}) {
+    Or3Options movie{
+        .shot = ShotOf(64, 48), .movie = true, .mosaic = std::vector<uint16_t>(64 * 48, 1000), .depth = 12};
+    movie.shot.modelID = GetModelIdFromIndex(camera);
+    const std::vector<uint8_t> bytes = Or3Photo(movie).bytes;
+    EXPECT_TRUE(isUntouched(OpenedPhoto({bytes.begin(), bytes.end()}, "movie.mov"))) << camera;
+  }
+  // Those of the library count for no look.
+  for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertySharpnessStrength}) {
+    const double value = 4;
+    ASSERT_EQ(ZelSetSystemPropertyData(id, 0, sizeof value, &value), kZelError_None);
+  }
+  for (const char* name : {"Or2", "Or3"})
+    EXPECT_TRUE(isUntouched(OpenedPhoto(PhotoNamed(name).bytes, PhotoNamed(name).fileName))) << name;
+}
+
+TEST_F(WholeRecipes, AnotherCropThanThatOfTheCameraIsAnEdit) {
+  host.emplace(PhotoNamed("Or2CroppedByCamera", Travellers()));
+  EXPECT_FALSE(DiffersFromShot());
+  ASSERT_EQ(Set(host->server(), kZelPropertyTrimRect, tagZelRect{0, 0, 32, 32}), kZelError_None);
+  EXPECT_TRUE(DiffersFromShot());
+}
+
+TEST_F(WholeRecipes, OnesOfAnotherCameraBringNoLookAsShot) {
+  ASSERT_EQ(ZelGetFullRecipe(Host(PhotoNamed("Or2")).server(), recipe), kZelError_None);
+  host.emplace(PhotoNamed("Or2WithLens"));
+  const double before = Get<double>(host->server(), kZelPropertyOutputSharpness);
+  ASSERT_EQ(ZelPasteRecipe(recipe, host->server()), kZelError_None);
+  EXPECT_EQ(Get<double>(host->server(), kZelPropertyOutputSharpness), before);
 }
 
 TEST_F(WholeRecipes, SavedSettingsAreTakenBackOneByOneToo) {

@@ -174,6 +174,26 @@ TEST_P(Laws, HistoryDoesNotMatter) {
     fresh.TakeSettingsOf(host);
     ASSERT_TRUE(AreSame(picture, fresh.Develop(request))) << host.calls() << "\nand the fresh photo:" << fresh.calls();
 
+    // So do its settings as recipes: those that are not saved yet on what is saved, and all of them alone.
+    const auto isEdited = [](const Host& edited) {
+      uint32_t differs = 9;
+      EXPECT_EQ(ZelIsRecipeModifiedEx(edited.server(), 0, &differs), kZelError_None);
+      return differs;
+    };
+    Handle unsaved, all;
+    ASSERT_EQ(ZelCreateRecipe(&unsaved), kZelError_None);
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetMemoryRecipe(host.server(), unsaved), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(host.server(), all), kZelError_None);
+    Photo saved = host.Saved();
+    saved.traits &= ~kRetouched;  // it is by now
+    Host again(saved), replaced(saved);
+    ASSERT_EQ(ZelSetRecipe(unsaved, again.server()), kZelError_None);
+    ASSERT_TRUE(AreSame(again.Develop(request), picture)) << host.calls();
+    ASSERT_EQ(ZelReplaceRecipe(all, replaced.server()), kZelError_None);
+    ASSERT_TRUE(AreSame(replaced.Develop(request), picture)) << host.calls();
+    ASSERT_EQ(isEdited(replaced), isEdited(host)) << host.calls();
+
     // Saving keeps the picture, and the two ways back lead where they say.
     if (dice.OneIn(2)) {
       ASSERT_EQ(host.Note("commit", ZelCommitRecipe(host.server())), kZelError_None) << host.calls();
