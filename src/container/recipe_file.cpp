@@ -167,8 +167,9 @@ void RewritePackage(const std::u16string& path, const Bytes& photo, uint32_t kin
   CheckSystem(replacement.Commit(), kZelError_WriteFailed);
 }
 
-void Open(SystemFile& file, const std::u16string& path, FileAccess access, uint32_t kind) {
-  const os::SystemError error = file.Open(path, access);
+void Open(SystemFile& file, const std::u16string& path, FileAccess access, uint32_t kind,
+          os::FileSharing sharing = os::FileSharing::Usual) {
+  const os::SystemError error = file.Open(path, access, sharing);
   if (kind != kZelFileKind_HEIF) return CheckSystem(error, kZelError_OpenFailed);
   if (error == os::kSystemError_None) return;
   // HEIF files tell only whether they could not be read, or not be written.
@@ -218,10 +219,10 @@ ZelError CZelRecipeFileIO::ReadRecipeBlock(CZelRecipe& recipe) {
   });
 }
 
-ZelError CZelRecipeFileIO::WriteRecipeBlock(CZelRecipe& recipe, const CZelData* package) {
+ZelError CZelRecipeFileIO::WriteRecipeBlock(CZelRecipe& recipe, const CZelData* package, os::FileSharing sharing) {
   return Guarded([&] {
     SystemFile file;
-    Open(file, path_, FileAccess::ReadWrite, fileKind_);
+    Open(file, path_, FileAccess::ReadWrite, fileKind_, sharing);
     CheckRoom(path_, Serialise(recipe, true).size());
     if (package && package->size() != 0 && fileKind_ != kZelFileKind_HEIF) {
       EditableFileSource source(file);
