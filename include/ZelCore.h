@@ -192,12 +192,13 @@ typedef struct ZelFaceInfo {
   tagZelPoint corners[4];
   uint32_t word36;                  /* the turn of the face in degrees, signed: 0, 45, 90, -45 or -90 */
   uint32_t score;                   /* faces below 500 do not count */
-  uint32_t spaceWidth, spaceHeight; /* the size to which the corners belong */
+  uint32_t spaceWidth, spaceHeight; /* the size to which the corners belong; only dust deletion looks at it */
 } ZelFaceInfo;
 
 /* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
-/* Which picture of a file is asked for: the photo itself, or one of the smaller ones that the file holds. */
+/* Which picture of a file is asked for: the photo itself, its thumbnail, which shows the settings of the photo, or one
+   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
@@ -552,7 +553,9 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Merges the settings of the whole library into a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Merges a recipe into the settings of the whole library. */
+/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
+   the sliders of the tone curve, and the steps, levels and tones of a Lookset are no such start; the values of
+   sharpness are one together with its mode. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
@@ -679,8 +682,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* ---- Image servers and processing -------------------------------------------------------------------------------- */
 
-/* Opens the photo in a stream. The image server keeps a stream of its own. The file is read by the first call that
-   needs it: one that is damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 there. */
+/* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
+   whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
+   damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 to calls that need it. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -701,10 +705,11 @@ ZEL_API ZelError ZelSetObjectEventHandler(ZelHandle imageServer, ZelFunction cal
 /* Answers what ZelSetObjectEventHandler kept; each output may be null. */
 ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* callback, void** context);
 /* Develops a rectangle of the photo to a picture of the given size; by default planar RGB of 16 bits.
-     rect  counts in pixels of the turned and straightened photo, whose size is kZelPropertyTrimmedSize; the first level
-           of fast previews counts otherwise (see kZelProcessSequenceType). Four zeros mean all of it; any other empty
-           rectangle answers 96. The trimming does not count by itself: for that, pass the
-           value of kZelPropertyTrimRect.
+     rect  counts in pixels of the picture that `source` names, as it is shown: kZelPropertyTrimmedSize tells the size
+           of the turned and straightened photo, kZelPropertyThumbnailSize that of its thumbnail; the first level of
+           fast previews counts otherwise (see kZelProcessSequenceType). Four zeros mean all of it; any other empty
+           rectangle answers 96. The trimming does not count by itself: for that, pass the value of
+           kZelPropertyTrimRect, made smaller for a thumbnail as the photo is.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
@@ -894,7 +899,9 @@ ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoin
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
 ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
-/* Fills an existing recipe with the tone curves that make the clicked colour grey. */
+/* Fills an existing recipe with the tone curves that make the clicked colour grey. They take the place of those in use:
+   `color` is that of the picture without the channel curves of an earlier click, which a host develops with a neutral
+   kZelPropertyToneCurveSet. */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
@@ -908,16 +915,23 @@ ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserv
                                           double* bins);
 /* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. `image` is the decoded
    full view and may be null. The photo stays locked meanwhile.
-   Both kinds of automatic brightness need a face array in kZelPropertyFaceInfo, empty or not (else 13), whose corners
-   count from the first pixel of `object`, not of its valid rectangle; they answer 96 for an `object` of other bits.
-   - kZelPropertyAutoBrightness, JPEG and TIFF: `object` is the picture without the correction, with 8 bits
-     (ZelCopyImage). Until this call the setting changes nothing; it is due again whenever the file is opened.
-   - kZelPropertyRawAutoBrightness, RAW files, never due: `object` is the first level of a fast preview, which is linear
-     light, is not turned, and has margins: add validX and validY of its ZelImageDetail to the corners of a face.
-     Sets the levels, shadow and highlight of the Lookset, its contrast step to 0, and switches
-     kZelPropertyAutoBrightness off. A dark shot gains up to 1.5 EV, with faces up to 1. Does nothing in a limited mode.
-   - kZelPropertyRestorationAmount: the analysis of the lens restoration. kZelPropertyDustDeleteActive: deletes the dust
-     that the file's data tell in `object`. */
+   Both kinds of automatic brightness need a face array in kZelPropertyFaceInfo, empty or not (else 13). Its corners are
+   pixels of `object`, counted from the first one and not from the valid rectangle; a face that is turned by another
+   angle than ZelFaceInfo lists answers 2. `object` is the first level of a fast preview, which is not turned and has no
+   setting in it: what is measured on an edited picture stays when the edit goes.
+   - kZelPropertyAutoBrightness, JPEG and TIFF: until this call the setting changes nothing; it is due again whenever
+     the file is opened. ZelSetRecipe and ZelReplaceRecipe bring along what was measured on the photo of the recipe, and
+     it is not due then; ZelPasteRecipe does not.
+   - kZelPropertyRawAutoBrightness, RAW files, never due: `object` is linear light with 16 bits (else 96), and has
+     margins: add validX and validY of its ZelImageDetail to the corners of a face. Sets the levels, shadow and
+     highlight of the Lookset, its contrast step to 0, and switches kZelPropertyAutoBrightness off. Every shot without
+     bright places gains up to 1.5 EV, with faces up to 1, also a grey wall that is well exposed: nothing for a whole
+     folder. kZelPropertyExposureCompensation stays and comes on top; while kZelPropertyLinearTone is 1, the middle
+     level stays. Does nothing in a limited mode.
+   - kZelPropertyRestorationAmount: the analysis of the lens restoration.
+   - kZelPropertyDustDeleteActive: deletes the dust that the file's data tell in `object`, the picture that
+     ZelApplyDustDeleteData describes. Of a JPEG photo the first level of a fast preview will do, so that one picture
+     serves item 0. In a picture of another size or turned, dust is missed. */
 ZEL_API ZelError ZelSetupProcessParameter(ZelHandle imageServer, ZelPropertyID item, ZelHandle image, ZelHandle object,
                                           ZelHandle info);
 /* As ZelSetupProcessParameter, for settings that need several images. */
@@ -1038,7 +1052,8 @@ ZEL_API ZelError ZelCropRotateAdjustCircularMask(ZelHandle imageServer, ZelCircu
 
 /* ---- Colour profiles --------------------------------------------------------------------------------------------- */
 
-/* Makes a memory stream with the ICC profile of a picture's colour space. */
+/* Makes a memory stream with the ICC profile of a picture's colour space. The codes of an HDR picture mean other
+   colours: make it an ordinary one first, with ZelConvertImageHDRProcessMode. */
 ZEL_API ZelError ZelCopyICCProfileDataFromImage(ZelHandle image, ZelHandle* stream);
 /* Paints clipped shadows and highlights; each of the two warnings has a switch, a threshold and a colour. */
 ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, uint32_t bits1, uint32_t threshold1,
@@ -1050,14 +1065,15 @@ ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, con
 /* Brings a picture into the colours of an output device; sRGB stands in for a profile that cannot be read. This, the
    simulation and the monitor profile leave HDR pictures as they are. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* Tells the colour space of a picture (ZelColorSpace). */
+/* Tells the colour space (ZelColorSpace) of a picture. Make an HDR picture an ordinary one first. */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
 /* Copies the path of the ICC profile of a colour space; length counts characters, and 100 tells that it was cut. */
 ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t length, ZelWChar* buffer);
 /* Brings a picture into another colour space. The two BT2020 codes need 16 bits and keep the recorded space:
-   kZelColorSpace_BT2020 takes the pixels from those primaries to the ones of sRGB. */
+   kZelColorSpace_BT2020 takes the pixels from those primaries to the ones of sRGB. The others answer 7 for an HDR
+   picture: make it an ordinary one first. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
-/* Brings a picture into the colours of a monitor. */
+/* Brings a picture into the colours of a monitor. A profile that is written over the last one counts at once. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
@@ -1065,8 +1081,9 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
 
 /* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile: only TIFF
-   tags tell sRGB and Adobe RGB, so convert other pictures to sRGB first. JPEG quality is 1 to 10, more counts as 10,
-   and 0 answers 2, as does a file that cannot be written. */
+   tags tell sRGB and Adobe RGB, so convert other pictures to sRGB first, and make HDR pictures ordinary ones, or their
+   codes are written as they are. JPEG quality is 1 to 10, more counts as 10, and 0 answers 2, as does a file that
+   cannot be written. kZelEncodeFormat_HEIF answers 7. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF. HEIF output is for HDR pictures: an ordinary one is not converted, and shows
@@ -1505,9 +1522,10 @@ enum {
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
   /* tagZelSize of the whole photo, not trimmed: index 0 after distortion correction, orientation and fine rotation;
-     as int32_t, index -1 after distortion correction only, -2 without fine rotation, -3 as recorded. */
+     as int32_t, index -1 after distortion correction only, -2 without fine rotation, -3 as recorded, -5 as recorded but
+     turned. */
   kZelPropertyTrimmedSize = 0x30002,
-  /* tagZelSize of the smaller pictures (kZelImageSrc), turned and corrected in the same way. */
+  /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. The last two are shown at index -5. */
   kZelPropertyThumbnailSize = 0x30001,
   kZelPropertyPreviewSize = 0x30003,
   kZelPropertyDCFThumbnailSize = 0x30004,
@@ -1635,7 +1653,8 @@ enum {
   kZelPropertyPresetBlockUser = 0x20A08,       /* preset settings of the user slots, Looksets 33 to 35 */
   kZelPropertyPresetBlockCustom = 0x20A09,     /* preset settings of Lookset 255 (custom file) */
   kZelPropertyPresetBlockFine = 0x20A20,       /* preset settings of Lookset 136 (fine) */
-  kZelPropertyDualPhotodiodeLevel = 0x20B20, /* 0.0 as shot; with state 1 of this or the next two a develop answers 7 */
+  kZelPropertyDualPhotodiodeLevel = 0x20B20,   /* 0.0 as shot; with state 1 of this or the next two every develop of the
+                                                  full view answers 7, and thumbnails leave them out */
   kZelPropertyDualPhotodiodeLevelRegion =
       0x20B21, /* image area that belongs to the dual-photodiode level; (-1, -1, 0, 0) none */
   kZelPropertyDualPhotodiodeRegion =
