@@ -41,8 +41,9 @@ int main() {
   };
   Compare("the weight of a brush", price::kBrushWeight, Pixels(800), [] { BuildPartBrushDab({400, 100}); });
   Compare("a stamped pixel", price::kStampedPixel, Pixels(600), [&] { stamp(0, 400, nullptr, {}); });
-  BlendCurve curve;
-  for (size_t i = 0; i < curve.size(); ++i) curve[i] = static_cast<uint16_t>(std::sqrt(static_cast<double>(i) * 16383));
+  BlendCurve::Table coded;
+  for (size_t i = 0; i < coded.size(); ++i) coded[i] = static_cast<uint16_t>(std::sqrt(static_cast<double>(i) * 16383));
+  const BlendCurve curve(coded);
   Compare("a stamped pixel through a curve", price::kCurvedPixel, Pixels(60), [&] { stamp(0, 40, &curve, {}); });
   Compare("a stamp of 7 rows", price::kStamp + 7 * price::kStampedRow + 49 * price::kStampedPixel, 100, [&] {
     for (int i = 0; i < 100; ++i) stamp(0, 2, nullptr, {});
@@ -70,4 +71,25 @@ int main() {
   };
   Compare("a large dab of local light", drawn(800, 1), kLines * 5, [&] { light(400, 800); });
   Compare("a small dab of local light", drawn(4, 1), kLines * 1000, [&] { light(2, 1000); });
+
+  constexpr int32_t kSide = 401, kMiddle = 200;
+  const auto dusty = CopyOfArea(*image, {0, 0, kSide, kSide});
+  const RgbView16 pixels = *RgbView16::Of(*dusty);
+  for (const Plane<uint16_t>& plane : pixels.planes)
+    for (int32_t y = 0; y < kSide; ++y)
+      for (int32_t x = 0; x < kSide; ++x) plane[y][x] = std::hypot(x - kMiddle, y - kMiddle) < 12 ? 15000 : 30000;
+  WorkBudget budget(kWhole.size());
+  auto spot = CreateDustReductionPosition(*dusty->Duplicate(), {kMiddle, kMiddle}, 50, 0, budget);
+  std::vector<uint8_t> cells;
+  tagZelSize size{};
+  if (!spot || spot->DecodeBrushMask(cells, &size) != kZelError_None) return std::printf("found no speck\n"), 1;
+  const auto repair = [&] {
+    ReplayDustReductionPosition({*dusty->Duplicate(), {}, {kSide, kSide}}, *spot, CCopyStampInfo::kDustRepair0);
+  };
+  Compare("a speck of dust",
+          price::kSpot + Pixels(50) * price::kSpotCell +
+              static_cast<double>(std::ranges::count(cells, 127)) * price::kRepairedCell,
+          1, repair);
+  spot->mask.clear();
+  Compare("one that is looked for again", price::kSpot + Pixels(50) * price::kSearchedCell, 1, repair);
 }

@@ -16,9 +16,10 @@
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
- * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the settings, so
- *   they can be changed meanwhile, and several develops can run at once. ZelGetLockObjectFromImageServer is for calls
- *   that must not mix with others. Set a photo's progress callback before it is shared.
+ * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
+ *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
+ *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
+ *   progress callback before it is shared.
  * - Pictures, recipes, arrays and the settings of a request have no lock: threads may read one together, but nobody may
  *   change it meanwhile. A stream, an HDR server, a ZelFSHandler and the retouching of a photo serve one thread at a
  *   time.
@@ -191,12 +192,13 @@ typedef struct ZelFaceInfo {
   tagZelPoint corners[4];
   uint32_t word36;                  /* the turn of the face in degrees, signed: 0, 45, 90, -45 or -90 */
   uint32_t score;                   /* faces below 500 do not count */
-  uint32_t spaceWidth, spaceHeight; /* the size to which the corners belong */
+  uint32_t spaceWidth, spaceHeight; /* the size to which the corners belong; only dust deletion looks at it */
 } ZelFaceInfo;
 
 /* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
-/* Which picture of a file is asked for: the photo itself, or one of the smaller ones that the file holds. */
+/* Which picture of a file is asked for: the photo itself, its thumbnail, which shows the settings of the photo, or one
+   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
@@ -551,7 +553,9 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Merges the settings of the whole library into a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Merges a recipe into the settings of the whole library. */
+/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
+   the sliders of the tone curve, and the steps, levels and tones of a Lookset are no such start; the values of
+   sharpness are one together with its mode. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
@@ -678,8 +682,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* ---- Image servers and processing -------------------------------------------------------------------------------- */
 
-/* Opens the photo in a stream. The image server keeps a stream of its own. The file is read by the first call that
-   needs it: one that is damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 there. */
+/* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
+   whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
+   damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 to calls that need it. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -700,10 +705,11 @@ ZEL_API ZelError ZelSetObjectEventHandler(ZelHandle imageServer, ZelFunction cal
 /* Answers what ZelSetObjectEventHandler kept; each output may be null. */
 ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* callback, void** context);
 /* Develops a rectangle of the photo to a picture of the given size; by default planar RGB of 16 bits.
-     rect  counts in pixels of the turned and straightened photo, whose size is kZelPropertyTrimmedSize; the first level
-           of fast previews counts otherwise (see kZelProcessSequenceType). Four zeros mean all of it; any other empty
-           rectangle answers 96. The trimming does not count by itself: for that, pass the
-           value of kZelPropertyTrimRect.
+     rect  counts in pixels of the picture that `source` names, as it is shown: kZelPropertyTrimmedSize tells the size
+           of the turned and straightened photo, kZelPropertyThumbnailSize that of its thumbnail; the first level of
+           fast previews counts otherwise (see kZelProcessSequenceType). Four zeros mean all of it; any other empty
+           rectangle answers 96. The trimming does not count by itself: for that, pass the value of
+           kZelPropertyTrimRect, made smaller for a thumbnail as the photo is.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
@@ -896,7 +902,9 @@ ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoin
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
 ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
-/* Fills an existing recipe with the tone curves that make the clicked colour grey. */
+/* Fills an existing recipe with the tone curves that make the clicked colour grey. They take the place of those in use:
+   `color` is that of the picture without the channel curves of an earlier click, which a host develops with a neutral
+   kZelPropertyToneCurveSet. */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
@@ -912,16 +920,23 @@ ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserv
                                           double* bins);
 /* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. `image` is the decoded
    full view and may be null. The photo stays locked meanwhile.
-   Both kinds of automatic brightness need a face array in kZelPropertyFaceInfo, empty or not (else 13), whose corners
-   count from the first pixel of `object`, not of its valid rectangle; they answer 96 for an `object` of other bits.
-   - kZelPropertyAutoBrightness, JPEG and TIFF: `object` is the picture without the correction, with 8 bits
-     (ZelCopyImage). Until this call the setting changes nothing; it is due again whenever the file is opened.
-   - kZelPropertyRawAutoBrightness, RAW files, never due: `object` is the first level of a fast preview, which is linear
-     light, is not turned, and has margins: add validX and validY of its ZelImageDetail to the corners of a face.
-     Sets the levels, shadow and highlight of the Lookset, its contrast step to 0, and switches
-     kZelPropertyAutoBrightness off. A dark shot gains up to 1.5 EV, with faces up to 1. Does nothing in a limited mode.
-   - kZelPropertyRestorationAmount: the analysis of the lens restoration. kZelPropertyDustDeleteActive: deletes the dust
-     that the file's data tell in `object`. */
+   Both kinds of automatic brightness need a face array in kZelPropertyFaceInfo, empty or not (else 13). Its corners are
+   pixels of `object`, counted from the first one and not from the valid rectangle; a face that is turned by another
+   angle than ZelFaceInfo lists answers 2. `object` is the first level of a fast preview, which is not turned and has no
+   setting in it: what is measured on an edited picture stays when the edit goes.
+   - kZelPropertyAutoBrightness, JPEG and TIFF: until this call the setting changes nothing; it is due again whenever
+     the file is opened. ZelSetRecipe and ZelReplaceRecipe bring along what was measured on the photo of the recipe, and
+     it is not due then; ZelPasteRecipe does not.
+   - kZelPropertyRawAutoBrightness, RAW files, never due: `object` is linear light with 16 bits (else 96), and has
+     margins: add validX and validY of its ZelImageDetail to the corners of a face. Sets the levels, shadow and
+     highlight of the Lookset, its contrast step to 0, and switches kZelPropertyAutoBrightness off. Every shot without
+     bright places gains up to 1.5 EV, with faces up to 1, also a grey wall that is well exposed: nothing for a whole
+     folder. kZelPropertyExposureCompensation stays and comes on top; while kZelPropertyLinearTone is 1, the middle
+     level stays. Does nothing in a limited mode.
+   - kZelPropertyRestorationAmount: the analysis of the lens restoration.
+   - kZelPropertyDustDeleteActive: deletes the dust that the file's data tell in `object`, the picture that
+     ZelApplyDustDeleteData describes. Of a JPEG photo the first level of a fast preview will do, so that one picture
+     serves item 0. In a picture of another size or turned, dust is missed. */
 ZEL_API ZelError ZelSetupProcessParameter(ZelHandle imageServer, ZelPropertyID item, ZelHandle image, ZelHandle object,
                                           ZelHandle info);
 /* As ZelSetupProcessParameter, for settings that need several images. */
@@ -1509,9 +1524,10 @@ enum {
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
   /* tagZelSize of the whole photo, not trimmed: index 0 after distortion correction, orientation and fine rotation;
-     as int32_t, index -1 after distortion correction only, -2 without fine rotation, -3 as recorded. */
+     as int32_t, index -1 after distortion correction only, -2 without fine rotation, -3 as recorded, -5 as recorded but
+     turned. */
   kZelPropertyTrimmedSize = 0x30002,
-  /* tagZelSize of the smaller pictures (kZelImageSrc), turned and corrected in the same way. */
+  /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. The last two are shown at index -5. */
   kZelPropertyThumbnailSize = 0x30001,
   kZelPropertyPreviewSize = 0x30003,
   kZelPropertyDCFThumbnailSize = 0x30004,
@@ -1639,7 +1655,8 @@ enum {
   kZelPropertyPresetBlockUser = 0x20A08,       /* preset settings of the user slots, Looksets 33 to 35 */
   kZelPropertyPresetBlockCustom = 0x20A09,     /* preset settings of Lookset 255 (custom file) */
   kZelPropertyPresetBlockFine = 0x20A20,       /* preset settings of Lookset 136 (fine) */
-  kZelPropertyDualPhotodiodeLevel = 0x20B20, /* 0.0 as shot; with state 1 of this or the next two a develop answers 7 */
+  kZelPropertyDualPhotodiodeLevel = 0x20B20,   /* 0.0 as shot; with state 1 of this or the next two every develop of the
+                                                  full view answers 7, and thumbnails leave them out */
   kZelPropertyDualPhotodiodeLevelRegion =
       0x20B21, /* image area that belongs to the dual-photodiode level; (-1, -1, 0, 0) none */
   kZelPropertyDualPhotodiodeRegion =

@@ -2,8 +2,8 @@
 
 namespace zel {
 
-os::SystemError SystemFile::Open(std::u16string_view path, os::FileAccess access) {
-  return file_.Open(path, access, os::FileCreation::OpenExisting);
+os::SystemError SystemFile::Open(std::u16string_view path, os::FileAccess access, os::FileSharing sharing) {
+  return file_.Open(path, access, os::FileCreation::OpenExisting, sharing);
 }
 
 uint64_t SystemFile::length() const {

@@ -40,7 +40,8 @@ class EditableFileSource final : public ByteSource {
 // An existing file of the system.
 class SystemFile final : public EditableFile {
  public:
-  [[nodiscard]] os::SystemError Open(std::u16string_view path, os::FileAccess access);
+  [[nodiscard]] os::SystemError Open(std::u16string_view path, os::FileAccess access,
+                                     os::FileSharing sharing = os::FileSharing::Usual);
   void Close() { file_.Close(); }
 
   uint64_t length() const override;

@@ -1,5 +1,7 @@
 #include "container/recipe_file.h"
 
+#include <algorithm>
+
 #include "base/owned_box.h"
 #include "container/file_kind.h"
 #include "container/or3_parse_record.h"
@@ -117,7 +119,13 @@ void StoreInHeif(EditableFile& file, CZelRecipe& recipe) {
     ReplaceSettingsChild(file, MakeSettingsBlock(Serialise(recipe, withRating), {}, kJpegEnd));
   };
   EditableFileSource source(file);
-  const HeifItems items = ItemsOf(source);
+  HeifItems items = ItemsOf(source);
+  // In a damaged file an item can lie behind the end, where the block goes.
+  const auto isMissing = [end = source.length()](const HeifItem::Extent& extent) {
+    return extent.offset > end || extent.size > end - extent.offset;
+  };
+  for (HeifItem& item : items.items)
+    if (std::ranges::any_of(item.extents, isMissing)) item.extents.clear();
   const Bytes packet = ReadXmpPacket(source, items);
   const auto inPacket = ReadXmpRating(TextOf(packet));
   int32_t rating = 0;
@@ -159,8 +167,9 @@ void RewritePackage(const std::u16string& path, const Bytes& photo, uint32_t kin
   CheckSystem(replacement.Commit(), kZelError_WriteFailed);
 }
 
-void Open(SystemFile& file, const std::u16string& path, FileAccess access, uint32_t kind) {
-  const os::SystemError error = file.Open(path, access);
+void Open(SystemFile& file, const std::u16string& path, FileAccess access, uint32_t kind,
+          os::FileSharing sharing = os::FileSharing::Usual) {
+  const os::SystemError error = file.Open(path, access, sharing);
   if (kind != kZelFileKind_HEIF) return CheckSystem(error, kZelError_OpenFailed);
   if (error == os::kSystemError_None) return;
   // HEIF files tell only whether they could not be read, or not be written.
@@ -210,10 +219,10 @@ ZelError CZelRecipeFileIO::ReadRecipeBlock(CZelRecipe& recipe) {
   });
 }
 
-ZelError CZelRecipeFileIO::WriteRecipeBlock(CZelRecipe& recipe, const CZelData* package) {
+ZelError CZelRecipeFileIO::WriteRecipeBlock(CZelRecipe& recipe, const CZelData* package, os::FileSharing sharing) {
   return Guarded([&] {
     SystemFile file;
-    Open(file, path_, FileAccess::ReadWrite, fileKind_);
+    Open(file, path_, FileAccess::ReadWrite, fileKind_, sharing);
     CheckRoom(path_, Serialise(recipe, true).size());
     if (package && package->size() != 0 && fileKind_ != kZelFileKind_HEIF) {
       EditableFileSource source(file);

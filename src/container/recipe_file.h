@@ -38,7 +38,8 @@ class CZelRecipeFileIO : public CZelObject {
   ZelError ReadRecipeBlock(CZelRecipe& recipe);
   // Stores the recipe. Its rating goes to where other programs find it (HEIF) or stays out of the file, and leaves the
   // recipe. `package` is the data that a package file ends with. 42 when the medium has too little room.
-  ZelError WriteRecipeBlock(CZelRecipe& recipe, const CZelData* package = nullptr);
+  ZelError WriteRecipeBlock(CZelRecipe& recipe, const CZelData* package = nullptr,
+                            zel::os::FileSharing sharing = zel::os::FileSharing::Usual);
 
  private:
   const std::u16string path_;

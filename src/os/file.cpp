@@ -72,7 +72,7 @@ File& File::operator=(File&& other) noexcept {
   return *this;
 }
 
-SystemError File::Open(std::u16string_view path, FileAccess access, FileCreation creation) {
+SystemError File::Open(std::u16string_view path, FileAccess access, FileCreation creation, FileSharing sharing) {
   Close();
   const bool empties = creation == FileCreation::CreateAlways || creation == FileCreation::TruncateExisting;
   if (creation == FileCreation::TruncateExisting && access == FileAccess::Read) return kSystemError_InvalidParameter;
@@ -100,7 +100,8 @@ SystemError File::Open(std::u16string_view path, FileAccess access, FileCreation
   if (::fstat(descriptor, &status) != 0) return kSystemError_Unknown;
   if (!S_ISREG(status.st_mode) && !S_ISBLK(status.st_mode)) return kSystemError_AccessDenied;  // folders, pipes
 
-  const int lock = access == FileAccess::Read && !empties ? LOCK_SH : LOCK_EX;
+  const bool alone = (access != FileAccess::Read || empties) && sharing == FileSharing::Usual;
+  const int lock = alone ? LOCK_EX : LOCK_SH;
   if (::flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kSystemError_SharingViolation;
   // Any other refusal: the file system has no locks, and the file is used without.
 

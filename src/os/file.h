@@ -35,6 +35,9 @@ enum class FileCreation : uint32_t {
   TruncateExisting = 4
 };
 
+// Whoever writes has the file alone; a process that reads the parts which it does not write may let readers be.
+enum class FileSharing { Usual, WritesBesideReaders };
+
 // The bytes by which the system finds a path. The text is taken as it stands; only when that does not exist, and the
 // folder that its backslashes would name does, are they read as separators.
 std::string NativePath(std::u16string_view path);
@@ -55,7 +58,8 @@ class File {
   ~File() { Close(); }
 
   // A file that is held by somebody else is refused before a byte of it is touched.
-  [[nodiscard]] SystemError Open(std::u16string_view path, FileAccess access, FileCreation creation);
+  [[nodiscard]] SystemError Open(std::u16string_view path, FileAccess access, FileCreation creation,
+                                 FileSharing sharing = FileSharing::Usual);
   bool IsOpen() const { return descriptor_ >= 0; }
   void Close();
 

@@ -29,9 +29,10 @@ std::unique_ptr<BlendCurve> CurveOfComposite(CZelPropertyServer& run) {
   if (!ZelBuildCurveTable(run.GetOr(prop::ModelID, 0), kZelCurveKind_12BitWide, &block, table.data(),
                           static_cast<uint32_t>(table.size() * sizeof table[0])))
     return nullptr;
-  auto curve = std::make_unique<BlendCurve>();
-  for (size_t sample = 0; sample < curve->size(); ++sample) (*curve)[sample] = Clamp16(table[2 * sample] / 4);
-  return curve;
+  BlendCurve::Table coded;
+  for (size_t sample = 0; sample < coded.size(); ++sample)
+    coded[sample] = static_cast<uint16_t>(std::clamp(table[2 * sample] / 4, 0, BlendCurve::kLast));
+  return std::make_unique<BlendCurve>(coded);
 }
 
 // Each develop has a price of its own, so many small areas are cheaper as one.

@@ -16,9 +16,10 @@ namespace zel {
 namespace price {
 // Brushes: a weight that is worked out.
 inline constexpr double kBrushWeight = 3;
-// Stamps: a blended pixel, also through a tone curve; what a dab and a row of it take besides; a pixel around a hard
-// line.
-inline constexpr double kStampedPixel = 1.5, kCurvedPixel = 400, kStamp = 200, kStampedRow = 30, kLinePixel = 5;
+// Stamps: a blended pixel; what a dab and a row of it take besides; a pixel around a hard line. Where a tone curve is
+// blended through, as in double exposures only, a pixel takes longer but costs the same: what was painted has to show
+// there too.
+inline constexpr double kStampedPixel = 1.5, kCurvedPixel = 15, kStamp = 200, kStampedRow = 30, kLinePixel = 5;
 // Local light: a weight that is drawn into the mask; what a dab and a row of it take besides.
 inline constexpr double kLightWeight = 0.15, kLight = 100, kLightRow = 5;
 // Dust: what a spot takes besides; a cell of a stored mask, one that is looked through, and one that is filled again.

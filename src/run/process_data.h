@@ -18,7 +18,7 @@ enum class ZelCacheSlot : uint8_t {
   GainRecordB = 5,  // only the key counts
   GainRecordC = 6,  // only the key counts
   SecondPreviewToneTable = 7,
-  PreviewUserCurve = 8,  // 8 to 11: master, red, green, blue
+  PreviewUserCurve = 8,  // 8 to 11 stay empty: thumbnails look values up in the next curves
   ToneTable = 12,
   GainTable = 13,
   DepthTable = 14,  // 12 to 14 bits

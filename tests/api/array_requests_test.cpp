@@ -173,11 +173,11 @@ TEST_F(Photodiodes, WhatLiesAtTheOffsetGetsSharperAndTheRestSofter) {
     EXPECT_LT(Contrast(picture, soft), 0.85 * Contrast(plain, soft)) << offset;
 
     const HostPicture part = photo.Develop({.rect = {151, 60, 100, 80}});
-    const HostPicture first =
-        photo.Develop({.sequence = kZelProcessSequenceType_FastPreview, .level = kZelProcessLV_1st});
-    const HostPicture preview =
-        photo.Develop({.sequence = kZelProcessSequenceType_FastPreview, .level = kZelProcessLV_2nd}, first);
-    EXPECT_NEAR(Contrast(preview, sharp) / Contrast(picture, sharp), 1, 0.05);
+    for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_FastPreviewForPrint}) {
+      const HostPicture first = photo.Develop({.sequence = sequence, .level = kZelProcessLV_1st});
+      const HostPicture preview = photo.Develop({.sequence = sequence, .level = kZelProcessLV_2nd}, first);
+      EXPECT_NEAR(Contrast(preview, sharp) / Contrast(picture, sharp), 1, 0.05) << sequence;
+    }
     for (uint32_t x = 4; x < 96; ++x) ASSERT_NEAR(part.At(x, 40, 1), picture.At(151 + x, 100, 1), 64) << x;
   }
   ASSERT_EQ(ZelSetDevelopQuality(photo.info, 1), kZelError_None);

@@ -175,8 +175,8 @@ TEST_F(Combinations, AFileWithFramesOpensWithTheOneThatWasChosen) {
   EXPECT_TRUE(AreSame(host.Develop(), chosen));
 }
 
-TEST_F(Combinations, AFrameThatIsChosenDuringADevelopDoesNotStandForAnother) {
-  // A request copies its settings between reading the photo and decoding, without the lock: another thread can get in.
+TEST_F(Combinations, AFrameThatIsChosenDuringADevelopIsForTheNextPicture) {
+  // A request copies its information before it decodes, without the lock: another thread can get in.
   struct Interrupted : CZelProcessImageInfo {
     ZelRef<CZelObject> Clone() const override {
       if (host) {
@@ -192,7 +192,8 @@ TEST_F(Combinations, AFrameThatIsChosenDuringADevelopDoesNotStandForAnother) {
   ASSERT_EQ(ZelReleaseCache(host.server(), 0), kZelError_None);
   const auto info = MakeZel<Interrupted>();
   info->host = &host;
-  EXPECT_FALSE(AreSame(host.Develop({}, HandleOf(info.get())), expected));
+  EXPECT_TRUE(AreSame(host.Develop({}, HandleOf(info.get())), expected));
+  EXPECT_FALSE(AreSame(host.Develop(), expected));
   ASSERT_EQ(ChooseFrame(host, 1), kZelError_None);
   EXPECT_TRUE(AreSame(host.Develop(), expected));
 }

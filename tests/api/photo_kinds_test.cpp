@@ -71,6 +71,25 @@ TEST_F(PhotoKinds, AnswerForEveryProperty) {
   }
 }
 
+// As a host opens them that saves settings later on.
+TEST_F(PhotoKinds, AreTheSameThroughAStreamThatMayWrite) {
+  for (const Kind& kind : All()) {
+    SCOPED_TRACE(kind.name);
+    const OpenedPhoto photo(Text(kind.bytes), kind.name);
+    Handle stream, server;
+    ASSERT_EQ(ZelCreateFileStreamA((photo.folder.path() / kind.name).c_str(), kZelFileCreation_OpenExisting,
+                                   kZelFileAccess_ReadWrite, &stream),
+              kZelError_None);
+    ASSERT_EQ(ZelCreateImageServer(stream, &server), kZelError_None);
+    EXPECT_EQ(Get<uint32_t>(server, kZelPropertyFileKind), kind.kind);
+    tagZelSize size{}, other{};
+    EXPECT_EQ(ZelGetPropertyData(server, kZelPropertyTrimmedSize, 0, sizeof other, &other),
+              ZelGetPropertyData(photo.server, kZelPropertyTrimmedSize, 0, sizeof size, &size));
+    EXPECT_EQ(other.width, size.width);
+    EXPECT_EQ(other.height, size.height);
+  }
+}
+
 TEST_F(PhotoKinds, SettingsOfRawFilesAreSavedWithThem) {
   for (const Kind& kind : All()) {
     if (kind.kind != kZelFileKind_OR2 && kind.kind != kZelFileKind_OR3) continue;
@@ -178,9 +197,11 @@ TEST_F(PhotoKinds, APhotoInThePlaceOfAnotherKeepsItsSettings) {
 }
 
 TEST_F(PhotoKinds, WhatIsNoPhotoIsNotSaved) {
-  const OpenedPhoto photo(std::string(5000, 'x'));
-  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 77.0), kZelError_None);
-  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_DataMissing);
+  const std::string bytes(5000, 'x');
+  const OpenedPhoto photo(bytes);
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 77.0), kZelError_NotSupported);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);  // there is nothing to save
+  EXPECT_EQ(photo.folder.Read("photo.jpg"), bytes);
 }
 
 // Behind what is left of a picture stand the settings: they are no pixels.

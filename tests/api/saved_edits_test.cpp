@@ -111,6 +111,15 @@ TEST_F(SavedEdits, AreInTheCopyOfAJpeg) {
   }
 }
 
+TEST_F(SavedEdits, HoldTheShapeThatWasChosenForAStraightenedPhoto) {
+  Host host(PhotoNamed("Or3"));
+  ASSERT_EQ(Set(host.server(), kZelPropertyFineRotation, 7.0), kZelError_None);
+  SaveAndReopen(host);
+  ASSERT_EQ(Set(host.server(), kZelPropertyAspectSetting, 5u), kZelError_None);
+  SaveAndReopen(host);
+  EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyAspectSetting), 5u);
+}
+
 TEST_F(SavedEdits, ReachAPhotoThatGetsTheCachesOfAnother) {
   const std::pair<const char*, std::function<ZelError(ZelHandle)>> unsaved[] = {
       {"nothing", [](ZelHandle) { return kZelError_None; }},

@@ -56,6 +56,9 @@ TEST_F(Sharing, OneStoredPresetIsPastedOnManyThreads) {
   ASSERT_EQ(Set(stored, kZelPropertyLooksetID, 255u), kZelError_None);
   ASSERT_EQ(ZelCreateMemoryStream(0, &stream), kZelError_None);
   ASSERT_EQ(ZelSerialize(stored, stream), kZelError_None);
+  const double asShot = Get<double>(photos[0].server, kZelPropertySharpnessThreshold);
+  for (const ZelPropertyID id : {kZelPropertySharpnessStrength, kZelPropertySharpnessThreshold})
+    ASSERT_EQ(Set(photos[0].server, id, 8.0), kZelError_None);
   for (int round = 0; round < 10; ++round) {
     Handle recipe;
     ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
@@ -68,4 +71,7 @@ TEST_F(Sharing, OneStoredPresetIsPastedOnManyThreads) {
         EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyLooksetID), 255u);
       });
   }
+  // A preset that says nothing of sharpness has its own, not that of the photo.
+  EXPECT_EQ(Get<double>(photos[0].server, kZelPropertySharpnessStrength), 3);
+  EXPECT_EQ(Get<double>(photos[0].server, kZelPropertySharpnessThreshold), asShot);
 }

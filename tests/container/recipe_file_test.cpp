@@ -310,6 +310,28 @@ TEST(StoredRecipe, PaddingInTheSettingsBoxSwallowsNothing) {
   }
 }
 
+TEST(StoredRecipe, ADamagedPlaceOfTheRatingCostsNoSettings) {
+  const Bytes photo = HeifWithRating("4");
+  const auto packet = std::ranges::search(photo, std::string_view("<x:xmpmeta")).begin() - photo.begin();
+  const Bytes told = zel::ByteWriter(zel::ByteOrder::Big).Put(static_cast<uint32_t>(packet)).Take();
+  const auto place = static_cast<size_t>(std::ranges::search(photo, told).begin() - photo.begin());
+  Bytes behindTheEnd = photo, cutThere = photo;
+  zel::StoreAs(behindTheEnd.data() + place, static_cast<uint32_t>(photo.size()), zel::ByteOrder::Big);
+  constexpr size_t kDescription = 24;
+  cutThere.resize(place + 1);
+  zel::StoreAs(cutThere.data() + kDescription, static_cast<uint32_t>(cutThere.size() - kDescription),
+               zel::ByteOrder::Big);
+  for (const Bytes& damaged : {behindTheEnd, cutThere}) {
+    zel::test::StoppedFile file(damaged);
+    for (const double value : {1.0, 2.0}) {
+      const auto recipe = Settings(value);
+      EXPECT_EQ(recipe->Set(zel::prop::Rating, 3), 0);
+      zel::StoreRecipe(file, kZelFileKind_HEIF, *recipe);
+      EXPECT_EQ(ValueAndRating(file.bytes()), std::pair(value, 3));
+    }
+  }
+}
+
 TEST(StoredRecipe, ALongerRatingComesBackFromAFileWhoseLastBoxHasNoSize) {
   Bytes photo = HeifWithRating("4");
   const std::string text(photo.begin(), photo.end());

@@ -32,10 +32,16 @@ TEST(DecodeSource, HearsTheCameraModelAndBuildsNoTables) {
   Put(*photo->parse, kZelPropertyRawBlackLevels, std::array<int32_t, 4>{128, 128, 128, 128});
   const auto info = MakeZel<CZelProcessImageInfo>();
 
-  const Source source = DecodeSource(*photo, {.info = info.get()}, {});
-  EXPECT_FALSE(photo->process->prepared);
-  EXPECT_EQ(DecodeSource(*photo, {.info = info.get()}, {}).picture.get(), source.picture.get());
+  const auto decode = [&] {
+    PhotoMoment moment(*photo);
+    const Source source = DecodeSource(moment, {.info = info.get()}, {});
+    EXPECT_FALSE(moment.process->prepared);
+    return source;
+  };
+
+  const Source source = decode();
+  EXPECT_EQ(decode().picture.get(), source.picture.get());
 
   photo->parse->ResetIfHeld(kZelPropertyRawBlackLevels);  // without them nothing is filtered
-  EXPECT_EQ(SamplesOf(*source.picture), SamplesOf(*DecodeSource(*photo, {.info = info.get()}, {}).picture));
+  EXPECT_EQ(SamplesOf(*source.picture), SamplesOf(*decode().picture));
 }

@@ -9,6 +9,7 @@
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/services/services.h"
 #include "imageserver/settings/recipes.h"
+#include "property/custom_preset.h"
 #include "property/image_area_record.h"
 #include "run/tables/white_balance_levels.h"
 #include "tests/imageserver/read_photo.h"
@@ -245,6 +246,30 @@ TEST(AdditionalPresets, AreThoseThatTheFileOffers) {
   EXPECT_EQ(names->Count(), 2u);
   ASSERT_EQ(GetAdditionalWhiteBalanceArray(*photo, *names, *ids), kZelError_None);
   EXPECT_EQ(std::vector(ids->begin(), ids->end()), std::vector<uint32_t>{23});
+}
+
+TEST(FullRecipe, BringsTheLookThatTheUserMadeInTheCamera) {
+  const auto photo = ReadPhoto(Or2Photo());
+  Put(*photo->parse, kZelPropertyAsShotLooksetID, uint32_t{kLooksetUser2});
+  Put(*photo->parse, kZelPropertyAsShotLooksetVariant, int16_t{0});
+  Put(*photo->parse, kZelPropertyUserLooksetBaseID, uint32_t{kLooksetPortrait});
+  Put(*photo->parse, kZelPropertyUserLooksetName, std::array<char, 8>{"Mine"});
+  const std::array<uint32_t, 2> grids[] = {{1, 2}, {3, 4}};
+  Put(*photo->parse, kZelPropertyUserLooksetGridSRGB, grids[0]);
+  Put(*photo->parse, kZelPropertyUserLooksetGridOther, grids[1]);
+  ASSERT_EQ(photo->SetPropertyData(kZelPropertyLooksetID, 0, 4, std::array{uint32_t{kLooksetUser2}}.data()),
+            kZelError_None);
+  const auto recipe = MakeZel<CZelRecipe>();
+  ASSERT_EQ(GetFullRecipe(*photo, *recipe), kZelError_None);
+  const auto* look = recipe->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+  ASSERT_TRUE(look);
+  CZelString name;
+  ASSERT_EQ(look->GetName(&name), kZelError_None);
+  EXPECT_EQ(name.view(), u"Mine");
+  for (const size_t i : {0, 1}) {
+    ASSERT_TRUE(look->tables[i] && look->tables[i]->size() == sizeof grids[i]);
+    EXPECT_EQ(std::memcmp(look->tables[i]->data(), grids[i].data(), sizeof grids[i]), 0);
+  }
 }
 
 TEST(LooksetFiles, BringTheirDetailSettings) {

@@ -72,13 +72,66 @@ TEST(StampCopy, BlendsFromThePictureAsItWas) {
   }
 }
 
+// Each record paints a square of its own grey, the picture turns meanwhile, and there is memory for the last records
+// only.
+TEST(CoveredPixels, BringBackTheLastRecordsAndTheStart) {
+  auto image = SampleImage(kSize);
+  std::vector<CZelImage::Ref> before;
+  ZelCoveredPixels covered(size_t{1} << 17);
+  const auto turn = [](const CZelImage& picture) {
+    CZelImage::Ref turned;
+    EXPECT_EQ(picture.CreateRotatedImage(90, 0, nullptr, &turned), kZelError_None);
+    return turned;
+  };
+  std::minstd_rand dice;
+  const auto below = [&](int64_t end) { return static_cast<int64_t>(dice()) % end; };
+  for (size_t record = 5; record < 25; ++record) {
+    before.push_back(image->Duplicate());
+    const RgbView16 pixels = *RgbView16::Of(*image);
+    covered.Begin(record, pixels.size());
+    for (int move = 0; move < 4; ++move) {
+      if (move == 2) covered.Continue(record, pixels.size());
+      const Rect square =
+          Rect{below(220) - 20, below(220) - 20, 1 + below(60), 1 + below(60)}.Intersect(Rect::Of(pixels.size()));
+      covered.Save(pixels, square);
+      for (int64_t y = square.y; y < square.bottom(); ++y)
+        for (size_t c = 0; c < 3; ++c)
+          std::fill_n(pixels.planes[c][static_cast<int32_t>(y)] + square.x, square.width,
+                      static_cast<uint16_t>(record));
+    }
+    if (record % 6 != 0) continue;
+    covered.RotateQuarterTurn(ZelQuarterTurn::Clockwise);
+    image = turn(*image);
+    for (CZelImage::Ref& picture : before) picture = turn(*picture);
+  }
+  EXPECT_FALSE(covered.Knows(4) || covered.Knows(25) || covered.Holds(5));
+  size_t held = 0;
+  for (size_t record = 24; covered.Holds(record); --record, ++held) {
+    covered.Restore(record, *RgbView16::Of(*image));
+    ASSERT_NO_FATAL_FAILURE(ExpectSameImage(*image, *before[record - 5])) << record;
+  }
+  EXPECT_GT(held, 2u);
+  covered.RestoreAll(*RgbView16::Of(*image));
+  ExpectSameImage(*image, *before[0]);
+}
+
 TEST(CurveBlend, LooksLikeTheBlendOfTheCodedSamples) {
-  BlendCurve curve;
-  for (size_t i = 0; i < curve.size(); ++i)
-    curve[i] = RoundToInt<uint16_t>(16383 * std::sqrt(static_cast<double>(i) / 16383));
+  BlendCurve::Table coded;
+  for (size_t i = 0; i < coded.size(); ++i)
+    coded[i] = RoundToInt<uint16_t>(16383 * std::sqrt(static_cast<double>(i) / 16383));
+  const BlendCurve curve(coded);
   // Half way between the codes of 4000 and 12000 lies that of 7464, which is 56.7 % of the first.
   EXPECT_NEAR(ZelFindCurveBlendWeight(4000, 12000, 8192, curve), 9289, 8);
   EXPECT_EQ(ZelFindCurveBlendWeight(4000, 12000, 0, curve), 0);
+  std::minstd_rand dice;
+  for (int i = 0; i < 10000; ++i) {
+    const auto a = 1000 + static_cast<int32_t>(dice() % 15000), b = 1000 + static_cast<int32_t>(dice() % 15000),
+               weight = static_cast<int32_t>(dice() % 16385);
+    const int32_t found = ZelFindCurveBlendWeight(a, b, weight, curve);
+    if (std::abs(found - weight) >= 3276) continue;  // as far as it may go
+    ASSERT_NEAR(curve.Coded(BlendByWeight(a, b, found)), BlendByWeight(curve.Coded(a), curve.Coded(b), weight), 5)
+        << a << ", " << b << ", " << weight;
+  }
 }
 
 TEST(CopyStampApplyer, PlaysAPartFromTheAreasThatItNames) {

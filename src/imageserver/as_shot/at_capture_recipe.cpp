@@ -13,6 +13,7 @@
 #include "core/clone.h"
 #include "imageserver/as_shot/captured_raw_settings.h"
 #include "imageserver/as_shot/captured_values.h"
+#include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "property/geometry_record.h"
@@ -51,7 +52,10 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
           kZelPropertyOutputSharpness, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
           kZelPropertySharpnessThreshold})
       settings->ResetIfHeld(id);
-  settings->ResetIfHeld(prop::RawSizeCode);
+  for (const ZelPropertyID id : {kZelPropertyRawSizeCode, kZelPropertyHDRMode}) settings->ResetIfHeld(id);
+  if (!settings->HasValue(prop::ToneCurveSet))  // the sliders only show in the curve
+    for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast})
+      settings->ResetIfHeld(id);
   return settings;
 }
 
@@ -68,8 +72,10 @@ class Setup {
     SetUsualValues();
     SetRecordedValues();
     if (raw_ && parse_) SetCapturedRawSettings(photo_, hdr_);
+    FollowLookset();
     MakeDefaults();
     TakeLibrarySettings();
+    FollowLookset();
     to_.SetModified(false);
   }
 
@@ -80,6 +86,7 @@ class Setup {
   void SetLevels();
   void SetUsualValues();
   void SetRecordedValues();
+  void FollowLookset();
   void MakeDefaults();
   void TakeLibrarySettings();
 
@@ -220,6 +227,13 @@ void Setup::SetRecordedValues() {
   SetCapturedState(to_, prop::AutoBrightness, parse_->GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
   for (const Property<uint32_t> property : {prop::ColorSpace, prop::Orientation})
     if (uint32_t value = 0; parse_->Get(property, &value) == kZelError_None) to_.SetDefaultIfHeld(property, value);
+}
+
+// A photo has the values in the block of its Lookset; whether they were changed is asked of the single ones.
+void Setup::FollowLookset() {
+  ZelPresetBlock block;
+  if (raw_ && ReadPresetBlock(to_, ZelLooksetPropertyId(to_.GetOr(prop::LooksetID, kNoLookset)), &block))
+    ZelApplyPresetBlockToRecipe(to_, block);
 }
 
 void Setup::MakeDefaults() {

@@ -1,7 +1,6 @@
 #include "imageserver/develop/decode_source.h"
 
 #include "imageserver/develop/source_key.h"
-#include "imageserver/open/refresh.h"
 #include "pipeline/develop_server.h"
 #include "property/image_area_record.h"
 #include "run/tables/preparation.h"
@@ -36,29 +35,21 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
 
 }  // namespace
 
-Source DecodeSource(PhotoState& photo, const ZelDevelopRequest& request, const ProgressTarget& progress,
+Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const ProgressTarget& progress,
                     uint32_t halvings) {
   Source source;
-  ZelRef<CZelPropertyServer> run;
-  ZelRef<CZelModelObject> model;
-  {
-    // Key and run under one lock: another thread may choose another frame at any time.
-    const ReadyScope scope(photo);
-    const auto settings = SettingsForDecoding(LayersOf(photo, request));
-    if (photo.modes.memoryCacheLevel != 0) {
-      source.store = photo.kept.decoded;
-      source.key = SourceKeyOf(*settings, *photo.parse);
-      source.picture = source.store->Find(source.key, halvings);
-      if (source.picture) return source;
-    }
-    run = RunForDecoding(photo, *settings, *request.info);
-    model = photo.model;
+  const auto settings = SettingsForDecoding(LayersOf(photo, request));
+  if (photo.modes.memoryCacheLevel != 0) {
+    source.store = photo.kept.decoded;
+    source.key = SourceKeyOf(*settings, *photo.parse);
+    source.picture = source.store->Find(source.key, halvings);
+    if (source.picture) return source;
   }
+  const auto run = RunForDecoding(photo, *settings, *request.info);
   run->progress = progress;
-  const auto decoder = ZelCreateDevelopServer(run, model);
+  const auto decoder = ZelCreateDevelopServer(run, photo.model);
   if (!decoder) throw CZelException(kZelError_OutOfMemory);
   if (const ZelError error = decoder->DecodeWholeSource(halvings, source.picture); error != kZelError_None) {
-    const LockScope scope(*photo.lock);
     TakeDecodeFailure(photo, *run);
     throw CZelException(error);
   }

@@ -2,6 +2,7 @@
 // develop parameters: it sees what the file says about itself and the few settings of source_key.h.
 #pragma once
 
+#include "imageserver/develop/photo_moment.h"
 #include "imageserver/parameters/develop_request.h"
 #include "run/property_server.h"
 
@@ -16,10 +17,10 @@ struct Source {
 
 // Of a photo that can be developed; decodes unless an earlier request left the picture. Of `request` its recipes and
 // its threads count. `halvings`: how often a JPEG file may be halved on the way.
-Source DecodeSource(PhotoState& photo, const ZelDevelopRequest& request, const ProgressTarget& progress,
+Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const ProgressTarget& progress,
                     uint32_t halvings = 0);
 
-// Under the lock, after a run that failed: the photo tells its host when the RAW data were at fault.
+// After a run that failed: the photo tells its host when the RAW data were at fault.
 void TakeDecodeFailure(PhotoLayers& photo, CZelPropertyServer& run);
 
 }  // namespace zel

@@ -3,7 +3,6 @@
 #include "core/clone.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/process_image.h"
-#include "imageserver/open/refresh.h"
 #include "imageserver/parameters/develop_parameters.h"
 #include "imageserver/settings/properties.h"
 #include "proc/detail/colour_moire.h"
@@ -29,7 +28,7 @@ Image WithOwnPixels(const Image& image) {
 
 class ArrayRequest {
  public:
-  ArrayRequest(PhotoState& photo, const ZelDevelopRequest& request, CZelImageArray& inputs)
+  ArrayRequest(PhotoMoment& photo, const ZelDevelopRequest& request, CZelImageArray& inputs)
       : photo_(photo), request_(request), inputs_(inputs) {}
   Images Run();
 
@@ -45,7 +44,7 @@ class ArrayRequest {
   bool PaintsWithoutMoire() const;
   void Append(const Image& image);
 
-  PhotoState& photo_;
+  PhotoMoment& photo_;
   ZelDevelopRequest request_;
   CZelImageArray& inputs_;
   ZelRef<CZelProcessImageInfo> ownInfo_;
@@ -139,7 +138,6 @@ bool ArrayRequest::PaintsWithoutMoire() const {
 void ArrayRequest::DevelopOne() {
   CZelImage* input = ZelFindImageInArray(&inputs_, 0);
   if (UsesPhotodiodeMaps(request_.sequence, request_.level)) {
-    const LockScope scope(*photo_.lock);
     CZelCombinedRecipe settings(LayersOf(photo_, request_));
     if (ZelIsDvSettingActive(settings)) {
       if (CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage)) input = stage;
@@ -152,12 +150,7 @@ void ArrayRequest::DevelopOne() {
 }
 
 Images ArrayRequest::Run() {
-  uint32_t secondPicture = 0;
-  {
-    const ReadyScope scope(photo_);
-    secondPicture = photo_.facts.dualPhotodiode;
-  }
-  if (request_.sequence == kZelProcessSequenceType_Photodiodes && secondPicture != 0) {
+  if (request_.sequence == kZelProcessSequenceType_Photodiodes && photo_.facts.dualPhotodiode != 0) {
     RunPhotodiodeStage();
   } else if (request_.sequence == kZelProcessSequenceType_PartAdjustment) {
     AdjustParts();
@@ -172,5 +165,6 @@ Images ArrayRequest::Run() {
 }  // namespace
 
 Images zel::RunProcessImageArray(PhotoState& photo, const ZelDevelopRequest& request, CZelImageArray& inputs) {
-  return ArrayRequest(photo, request, inputs).Run();
+  PhotoMoment moment(photo);
+  return ArrayRequest(moment, request, inputs).Run();
 }

@@ -10,7 +10,8 @@ namespace zel {
 constexpr bool UsesPhotodiodeMaps(uint32_t sequence, uint32_t level) {
   if (sequence == kZelProcessSequenceType_ExpComposite || sequence == kZelProcessSequenceType_HDRComposite)
     return level == kZelProcessLV_1st;
-  return sequence == kZelProcessSequenceType_Normal || sequence == kZelProcessSequenceType_FastPreview;
+  return sequence == kZelProcessSequenceType_Normal || sequence == kZelProcessSequenceType_FastPreview ||
+         sequence == kZelProcessSequenceType_FastPreviewForPrint;
 }
 
 // `request` tells the settings: its information and its recipe count, nothing else.

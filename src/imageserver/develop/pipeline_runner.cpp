@@ -14,10 +14,8 @@
 #include "imageserver/develop/reference_picture.h"
 #include "imageserver/develop/request_log.h"
 #include "imageserver/develop/source_key.h"
-#include "imageserver/open/refresh.h"
 #include "imageserver/retouching/retouching.h"
 #include "imageserver/retouching/run_histories.h"
-#include "imageserver/state/memory_cache.h"
 #include "lens/restoration/lens_blur.h"
 #include "pipeline/develop_server.h"
 #include "pipeline/work_kinds.h"
@@ -75,7 +73,7 @@ kZelImageSrc ShownSource(const PhotoState& photo, kZelImageSrc asked) {
 
 class PipelineRun {
  public:
-  PipelineRun(PhotoState& photo, const ZelDevelopRequest& request) : photo_(photo), request_(request) {}
+  PipelineRun(PhotoMoment& photo, const ZelDevelopRequest& request) : photo_(photo), request_(request) {}
   ZelRef<CZelImage> Develop();
 
  private:
@@ -96,7 +94,7 @@ class PipelineRun {
   void Describe(CZelImage& picture) const;
   void NarrowValidRect(CZelImage& image) const;
 
-  PhotoState& photo_;
+  PhotoMoment& photo_;
   ZelDevelopRequest request_;
   Margins margins_;
   bool raw_ = false;        // RAW data are developed, not an embedded picture
@@ -191,11 +189,8 @@ void PipelineRun::BuildParameters() {
   run_->imageArray = request_.info->attachedInput;
   values.simdPriority = wanted.simdPriority;
   values.developThreadCount = ThreadCountOf(*request_.info);
-  {
-    const LockScope scope(*photo_.lock);
-    values.imageArrayPass = photo_.imageArrayPass;
-    run_->SetAttachedObject(photo_.specialPluginObject.get());
-  }
+  values.imageArrayPass = photo_.imageArrayPass;
+  run_->SetAttachedObject(photo_.specialPluginObject.get());
   if (CZelProcessData* process = run_->processData()) {
     if (wanted.cloudImageMode != 0)
       process->SetIfHeld(prop::RunCloudImageMode, static_cast<int32_t>(wanted.cloudImageMode));
@@ -232,7 +227,6 @@ void PipelineRun::SwitchOffRetouching(CZelRecipe& ownRecipe) {
 // The shrink image holds for as long as a decoded source would.
 void PipelineRun::LendShrinkImage() {
   if (!raw_ || request_.source != kZelImageSrc_FullView) return;
-  const LockScope scope(*photo_.lock);
   sourceKey_ = SourceKeyOf(*SettingsForDecoding(LayersOf(photo_, request_)), *photo_.parse);
   if (sourceKey_ == photo_.kept.shrinkKey) run_->shrinkImage = photo_.kept.shrinkImage;
 }
@@ -248,7 +242,8 @@ ZelError PipelineRun::MakePicture(CZelDevelopServer& develop, Image& picture) {
   const ProgressTarget& host = request_.progress;
   if (!host.function || host.option == 0) return kZelError_None;
   uint32_t stop = 0;
-  return host.function(100, host.context, &stop) != 0 || stop == 1 ? kZelError_Stopped : kZelError_None;
+  const auto answer = static_cast<ZelError>(host.function(100, host.context, &stop));
+  return answer == kZelError_None && stop == 1 ? kZelError_Stopped : answer;
 }
 
 void PipelineRun::PrepareLens() {
@@ -274,7 +269,6 @@ void PipelineRun::NarrowValidRect(CZelImage& image) const {
 
 // Also a run that failed has learnt something.
 void PipelineRun::TakeResults(ZelError result) {
-  const LockScope scope(*photo_.lock);
   if (run_->shrinkImage) photo_.kept.shrinkImage = run_->shrinkImage, photo_.kept.shrinkKey = sourceKey_;
   // A damaged preview or thumbnail, or a source that does not decode, says nothing against the settings of the photo.
   if (result == kZelError_NotAnImage && request_.source == kZelImageSrc_FullView && request_.input) {
@@ -290,7 +284,6 @@ void PipelineRun::TakeResults(ZelError result) {
       photo_.memory->SetObjectIfHeld(kZelPropertyRestorationAnalysis, analysis);
   }
   if (result == kZelError_None && request_.retouching) request_.retouching->TakeSavedAreas(*run_);
-  ApplyMemoryCacheLevel(photo_);
 }
 
 void PipelineRun::Describe(CZelImage& picture) const {
@@ -307,26 +300,21 @@ void PipelineRun::Describe(CZelImage& picture) const {
 
 ZelRef<CZelImage> PipelineRun::Develop() {
   const bool prepareOnly = request_.sequence == kZelProcessSequenceType_PrepareHilightShadowParameter;
-  ZelRef<CZelModelObject> model;
-  {
-    const ReadyScope scope(photo_);
-    raw_ = photo_.facts.isRaw() && !ZelIsEmbeddedImageSource(request_.source);
-    if (prepareOnly && !(raw_ && request_.source != kZelImageSrc_Thumbnail)) return nullptr;
-    if (request_.rect.width == 0 || request_.rect.height == 0 || request_.outputSize.width == 0 ||
-        request_.outputSize.height == 0)
-      throw CZelException(kZelError_NullPointer);
-    if (prepareOnly) request_.prepare = false;
-    Widen();
-    ChooseSource();
-    const tagZelSize full = FullViewSize(LayersOf(photo_, request_));
-    fullFrame_ = static_cast<uint32_t>(request_.rect.width) == full.width &&
-                 static_cast<uint32_t>(request_.rect.height) == full.height;
-    ChooseRatio();
-    model = photo_.model;
-  }
+  raw_ = photo_.facts.isRaw() && !ZelIsEmbeddedImageSource(request_.source);
+  if (prepareOnly && !(raw_ && request_.source != kZelImageSrc_Thumbnail)) return nullptr;
+  if (request_.rect.width == 0 || request_.rect.height == 0 || request_.outputSize.width == 0 ||
+      request_.outputSize.height == 0)
+    throw CZelException(kZelError_NullPointer);
+  if (prepareOnly) request_.prepare = false;
+  Widen();
+  ChooseSource();
+  const tagZelSize full = FullViewSize(LayersOf(photo_, request_));
+  fullFrame_ = static_cast<uint32_t>(request_.rect.width) == full.width &&
+               static_cast<uint32_t>(request_.rect.height) == full.height;
+  ChooseRatio();
   BuildParameters();
   PrepareLens();
-  const auto develop = ZelCreateDevelopServer(run_, model);
+  const auto develop = ZelCreateDevelopServer(run_, photo_.model);
   if (!develop) throw CZelException(kZelError_OutOfMemory);
   ZelConvertHistoriesForRun(*run_, request_, develop->GetOutputScale());
   LendShrinkImage();
@@ -344,11 +332,11 @@ ZelRef<CZelImage> PipelineRun::Develop() {
 
 }  // namespace
 
-ZelRef<CZelImage> RunDevelopPipeline(PhotoState& photo, const ZelDevelopRequest& request) {
+ZelRef<CZelImage> RunDevelopPipeline(PhotoMoment& photo, const ZelDevelopRequest& request) {
   const auto start = std::chrono::steady_clock::now();
   auto picture = PipelineRun(photo, request).Develop();
   if (IsRequestTimingOn())
-    LogProcessRequest(photo, request, nullptr,
+    LogProcessRequest(photo.photo(), request, nullptr,
                       std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
   return picture;
 }

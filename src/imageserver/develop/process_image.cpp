@@ -10,7 +10,6 @@
 #include "image/image_kind.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
-#include "imageserver/open/refresh.h"
 #include "imageserver/retouching/process_rects.h"
 #include "pipeline/work_kinds.h"
 #include "proc/photodiode_operation.h"
@@ -47,14 +46,9 @@ ZelRef<CZelRecipe> WithoutGeometry(const CZelPropertyContainer& memory) {
   return recipe;
 }
 
-bool IsDevelopable(const PhotoState& photo) {
-  const LockScope scope(*photo.lock);
-  return photo.status.developable;
-}
-
 class ImageRequest {
  public:
-  ImageRequest(PhotoState& photo, const ZelDevelopRequest& request) : photo_(photo), request_(request) {}
+  ImageRequest(PhotoMoment& photo, const ZelDevelopRequest& request) : photo_(photo), request_(request) {}
   Image Run();
 
  private:
@@ -68,7 +62,7 @@ class ImageRequest {
   Image DecodeStandIn(const ProgressTarget& progress);
   Image Restore(const ProgressTarget& progress);
 
-  PhotoState& photo_;
+  PhotoMoment& photo_;
   ZelDevelopRequest request_;
   ZelRef<CZelRecipe> plainRecipe_;
   tagZelSize fullSize_{};  // of the picture asked for, where the request leaves something open or is a first level
@@ -76,7 +70,6 @@ class ImageRequest {
 
 // Whatever the host left open means all of the picture that it asks for, at the size in which that is developed.
 void ImageRequest::Complete() {
-  const LockScope scope(*photo_.lock);
   if (ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
     plainRecipe_ = WithoutGeometry(*LayersOf(photo_, request_).memory);
     request_.recipe = plainRecipe_.get();
@@ -95,7 +88,6 @@ bool ImageRequest::NeedsSecondPhotodiodes() {
   if (request_.source != kZelImageSrc_FullView || request_.info->values.developQuality.value_or(2) == 1 ||
       !UsesPhotodiodeMaps(request_.sequence, request_.level))
     return false;
-  const LockScope scope(*photo_.lock);
   CZelCombinedRecipe view(LayersOf(photo_, request_));
   if (!ZelIsDvSettingActive(view)) return false;
   const auto* brought = As<CZelImageArray>(request_.info->attachedInput.get());
@@ -123,7 +115,6 @@ bool ImageRequest::NeedsDecoding() {
 bool ImageRequest::IsSmallWhole() {
   const bool first = ZelIsFastPreviewFirstLevel(request_.sequence, request_.level);
   if (request_.sequence != kZelProcessSequenceType_Normal && !first) return false;
-  const LockScope scope(*photo_.lock);
   return photo_.facts.fileKind == kZelFileKind_JPEG && photo_.parse->HasValue(prop::ImageArea) &&
          request_.rect.x == 0 && request_.rect.y == 0 &&
          IsSame(SizeOf(request_.rect), FullViewSize(LayersOf(photo_, request_))) &&
@@ -131,7 +122,7 @@ bool ImageRequest::IsSmallWhole() {
 }
 
 Source ImageRequest::Decode(const ProgressTarget& progress) {
-  if (IsDevelopable(photo_)) return DecodeSource(photo_, request_, progress, IsSmallWhole() ? 1 : 0);
+  if (photo_.status.developable) return DecodeSource(photo_, request_, progress, IsSmallWhole() ? 1 : 0);
   return {DecodeStandIn(progress), nullptr, {}};
 }
 
@@ -139,10 +130,7 @@ Source ImageRequest::Decode(const ProgressTarget& progress) {
 // of its own; it is not kept.
 Image ImageRequest::DecodeStandIn(const ProgressTarget& progress) {
   ZelImageAreaRecord area{};
-  {
-    const LockScope scope(*photo_.lock);
-    if (photo_.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
-  }
+  if (photo_.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
   const auto info = CloneOf(*request_.info);  // the usual picture, whatever form the host wants in the end
   info->values.imageMemoryMode = 0;
   info->values.cloudImageMode = 0;
@@ -168,7 +156,6 @@ bool ImageRequest::NeedsRestoration() {
       (input && (input->colorModel != kZelColorModel_Mosaic || input->processedProcType == kStepCVX)) ||
       !IsSame(SizeOf(request_.rect), request_.outputSize))
     return false;
-  const LockScope scope(*photo_.lock);
   CZelCombinedRecipe view(LayersOf(photo_, request_));
   if (view.StateOf(prop::RestorationAmount) == 0 || !(view.GetOr(prop::RestorationAmount, 0) > 0) ||
       !ZelIsCVXEnabled(view, *photo_.parse))
@@ -182,11 +169,8 @@ Image ImageRequest::Restore(const ProgressTarget& progress) {
   restore.sequence = kZelProcessSequenceType_CVX;
   restore.input = request_.input;
   restore.recipe = request_.recipe;
-  restore.rect = request_.rect;
-  if (!request_.recipe) {  // stamps are played with the photo's own settings, and what they copy is restored too
-    const LockScope scope(*photo_.lock);
-    restore.rect = ZelWithSourcesOfStamps(photo_, request_.rect);
-  }
+  // Stamps are played with the photo's own settings, and what they copy is restored too.
+  restore.rect = request_.recipe ? request_.rect : ZelWithSourcesOfStamps(photo_, request_.rect);
   restore.outputSize = SizeOf(restore.rect);
   const auto info = CloneOf(*request_.info);
   restore.info = info.get();
@@ -228,8 +212,7 @@ Image ImageRequest::Run() {
   const auto tell = [&](uint32_t percent) {
     if (!decodes && !restores) return;
     uint32_t stop = 0;
-    if (CZelPluralProgressWrapper::OnProgress(percent, &progress, &stop) != 0 || stop == 1)
-      throw CZelException(kZelError_Stopped);
+    Check(static_cast<ZelError>(CZelPluralProgressWrapper::OnProgress(percent, &progress, &stop)));
   };
   Source source;
   if (decodes) {
@@ -264,8 +247,7 @@ Image ImageRequest::Run() {
 }
 
 // A file without a picture that can be developed may still have a thumbnail to show.
-bool HasPicture(PhotoState& photo) {
-  const LockScope scope(*photo.lock);
+bool HasPicture(const PhotoState& photo) {
   if (photo.status.developable && photo.parse->HasValue(prop::ImageArea)) return true;
   ZelImageAreaRecord thumbnail{};
   return photo.parse->Get(prop::ThumbnailImageArea, &thumbnail) == kZelError_None && thumbnail.present != 0 &&
@@ -275,7 +257,11 @@ bool HasPicture(PhotoState& photo) {
 }  // namespace
 
 Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) {
-  Check(Refresh(photo));
+  PhotoMoment moment(photo);
+  return RunProcessImage(moment, request);
+}
+
+Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& request) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
   const CZelProcessImageInfo& info = *request.info;
   const WorkerLimit limit(WorkersFor(info.values.threadPriority.value_or(request.threadPriority), ThreadCountOf(info)));

@@ -2,12 +2,15 @@
 // request left one, and gives the picture the size that was asked for. `request.info` is required.
 #pragma once
 
+#include "imageserver/develop/photo_moment.h"
 #include "imageserver/parameters/develop_request.h"
 
 namespace zel {
 
 // Null for kinds of work that only prepare values.
 ZelRef<CZelImage> RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request);
+// One of several requests that have to see the same photo.
+ZelRef<CZelImage> RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& request);
 // All of the full view at its full size.
 ZelRef<CZelImage> DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info);
 

@@ -18,6 +18,7 @@ ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforePars
   const CZelPath* path = photo.filePath();
   if (!path || !(beforeParsing || photo.status.developable)) return kZelError_NotSupported;
   if (IsLimitedModeSet(photo.modes)) return kZelError_None;
+  const LockScope scope(*photo.fileUse->lock);
   ZelError error = kZelError_ModuleMissing;
   if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
     if (auto* store = CTempFileRecipeManager::GetInstance()) error = store->LoadRecipe(path, &recipe);
@@ -65,13 +66,16 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
 ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream) {
   const auto* file = As<CZelFileStream>(&stream);
   if (!photo.status.developable || !file) return kZelError_NotSupported;
+  const LockScope scope(*photo.fileUse->lock);
   const CZelPath& path = file->GetPath();
   if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
     auto* store = CTempFileRecipeManager::GetInstance();
     return store ? store->SaveRecipe(&path, &recipe) : kZelError_ModuleMissing;
   }
   const auto block = photo.facts.package ? ReadPackageBlock(stream) : nullptr;
-  return MakeZel<CZelRecipeFileIO>(path.view(), photo.facts.fileKind)->WriteRecipeBlock(recipe, block.get());
+  const bool isRead = &stream == photo.stream.get() && photo.fileUse->requests != 0;
+  return MakeZel<CZelRecipeFileIO>(path.view(), photo.facts.fileKind)
+      ->WriteRecipeBlock(recipe, block.get(), isRead ? os::FileSharing::WritesBesideReaders : os::FileSharing::Usual);
 }
 
 }  // namespace zel

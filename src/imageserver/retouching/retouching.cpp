@@ -319,6 +319,7 @@ void Retouching::FollowSetRecipe(CZelRecipe& given) {
 }
 
 void Retouching::TakeSavedAreas(CZelPropertyServer& run) {
+  const LockScope scope(*photo_.lock);
   if (!server_ || run.values.sequenceType != kZelProcessSequenceType_CopyStamp) return;
   if (const auto* played = run.GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory))
     server_->TakeSavedAreas(*played);

@@ -64,7 +64,7 @@ class Retouching {
   void FollowQuarterTurn(uint32_t direction);
   // The next commit must not put the earlier dust deletion back.
   void FollowSetRecipe(CZelRecipe& given);
-  // What a finished run has saved for undoing stamps.
+  // What a finished run has saved for undoing stamps. Takes the lock.
   void TakeSavedAreas(CZelPropertyServer& run);
 
  private:

@@ -71,6 +71,7 @@ CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Grid& grid) {
 // The lock is held from opening the file to closing it, because all requests share its position.
 ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& output) {
   const ReadyScope scope(photo);
+  const LockScope file(*photo.fileUse->lock);
   ZelImageAreaRecord area{};
   if (!photo.parse || index >= std::size(kEmbeddedImages) ||
       photo.parse->GetPropertyData(kEmbeddedImages[index], 0, sizeof area, &area) != kZelError_None || area.size == 0)

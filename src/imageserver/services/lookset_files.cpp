@@ -47,7 +47,7 @@ ZelError Store(CZelRecipe& memory, ZelPropertyID id, ByteView bytes) {
 }  // namespace
 
 ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   const auto preset = MakeZel<CZelCustomLKData>();
   Check(preset->SetSource(*ZelNewFileForReading(path.view())));
   Check(preset->ReadCustomPresetFile());
@@ -74,7 +74,7 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
     Apply(details, view.GetOr(prop::CustomLooksetBaseID, 0xFFFFFFFF), block);
   }
   const ZelError error = photo.memory->Set(prop::PresetBlockCustom, block);
-  if (photo.process) photo.process->ClearCustomLooksetCaches();
+  if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   return error;
 }
 
@@ -84,10 +84,10 @@ ZelError zel::SetLooksetUserProfile(PhotoState& photo, CZelProfile* profile) {
   if (!profile) return kZelError_None;
   if (profile->kind == CZelProfile::Kind::Grid17) return kZelError_NotSupported;
   const auto copy = profile->Clone();
-  if (photo.process) {
+  if (auto* tables = ProcessDataToChange(photo)) {
     CZelCombinedRecipe view(photo.layersWithoutProcess());
     const ZelError error =
-        PrepareCustomLookset(*photo.process, view, ZelRef<CZelProfile>::Retain(As<CZelProfile>(copy.get())));
+        PrepareCustomLookset(*tables, view, ZelRef<CZelProfile>::Retain(As<CZelProfile>(copy.get())));
     if (error != kZelError_None) return error;
   }
   photo.status.userProfile = true;

@@ -23,7 +23,7 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   const LockScope scope(*photo.lock);
   if (!photo.facts.isRaw()) return kZelError_None;
   photo.cameraParameterData = ZelGetCameraParameterData();
-  if (photo.process) RenewLensData(*photo.process, photo.cameraParameterData);
+  if (auto* tables = ProcessDataToChange(photo)) RenewLensData(*tables, photo.cameraParameterData);
   if (!photo.parse) return kZelError_None;
   const bool hadData = photo.parse->GetOr(prop::HasLensData, 0) != 0;
   PrepareLensData(photo, ZelLensDataParts::ParseData);

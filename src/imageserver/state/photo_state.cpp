@@ -25,7 +25,9 @@ constexpr Extension kExtensions[] = {
 PhotoState::PhotoState(const CZelStream* source) {
   if (source) stream = CloneOf(*source);
   if (const CZelPath* path = filePath()) {
-    const std::u16string_view extension = ExtensionOf(path->view());
+    stream =
+        ZelNewFileForReading(path->view());  // one that may write would keep others from the file, and the photo too
+    const std::u16string_view extension = ExtensionOf(filePath()->view());
     for (const Extension& known : kExtensions)
       if (EqualFolded(extension, known.text)) {
         facts.fileKind = known.fileKind;
@@ -37,7 +39,13 @@ PhotoState::PhotoState(const CZelStream* source) {
   memory = CreateMemoryRecipe(facts);
 }
 
-PhotoState::PhotoState(const PhotoState& other) : PhotoLayers() {
+PhotoState::PhotoState(const PhotoState& other) : PhotoState(other, ForRequest{}) {
+  const LockScope scope(*other.lock);
+  model = CloneOf(other.model);  // none for files without a camera of their own, which do not ask it anything
+  specialPluginObject = CloneOf(other.specialPluginObject);
+}
+
+PhotoState::PhotoState(const PhotoState& other, ForRequest) : PhotoLayers(), fileUse(other.fileUse) {
   const LockScope scope(*other.lock);
   stream = CloneOf(other.stream);
   if (!stream) throw CZelException(kZelError_OutOfMemory);
@@ -55,9 +63,9 @@ PhotoState::PhotoState(const PhotoState& other) : PhotoLayers() {
   defaults = CloneOf(other.defaults);
   parse = CloneOf(other.parse);
   process = CloneOf(other.process);
-  model = CloneOf(other.model);  // none for files without a camera of their own, which do not ask it anything
+  model = other.model;
   cameraParameterData = other.cameraParameterData;
-  specialPluginObject = CloneOf(other.specialPluginObject);
+  specialPluginObject = other.specialPluginObject;
 }
 
 const CZelPath* PhotoState::filePath() const {
@@ -76,6 +84,11 @@ ZelRef<CZelRecipe> CreateMemoryRecipe(const FileFacts& facts) {
 CZelProcessData& EnsureProcessData(PhotoState& photo) {
   if (!photo.process) photo.process = MakeZel<CZelProcessData>(photo.cameraParameterData);
   return *photo.process;
+}
+
+CZelProcessData* ProcessDataToChange(PhotoState& photo) {
+  photo.process = CloneOf(photo.process);
+  return photo.process.get();
 }
 
 void CleanUpParseData(PhotoState& photo) {

@@ -1,10 +1,11 @@
 // What an opened photo holds. The functions of this room work on it; one that needs a single group takes only that.
 //
-// Whoever reads or writes a field holds the lock of the photo. Nobody holds it while a picture develops: a run works on
-// copies (see parameters/develop_parameters.h).
+// Whoever reads or writes a field holds the lock of the photo. Nobody holds it while a picture develops: a request
+// works on a copy (see develop/photo_moment.h).
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -108,11 +109,21 @@ struct KeptResults {
   ZelRescaledEdits rescaledEdits;
 };
 
+// How a photo and its copies use their file at the same time. What is read or saved in one go has `lock` meanwhile.
+// Requests for pictures read for as long as they run, and a save does not wait for them: it leaves the picture alone.
+struct FileUse {
+  const ZelRef<CZelLockObject> lock = MakeZel<CZelLockObject>();
+  std::atomic<uint32_t> requests{0};  // grows under the lock only
+};
+
 struct PhotoState : PhotoLayers {
   // Looks at the name of the file only. `stream` stays null for a source that is null or cannot be copied.
   explicit PhotoState(const CZelStream* source);
   // A photo of its own with copies of all layers, and the same tables as long as neither side changes them.
   explicit PhotoState(const PhotoState& other);
+  // The same for as long as a request takes: with the other's camera and plug-in, which may be costly to make.
+  struct ForRequest {};
+  PhotoState(const PhotoState& other, ForRequest);
   PhotoState& operator=(const PhotoState&) = delete;
 
   // Null when the photo comes from memory.
@@ -121,7 +132,9 @@ struct PhotoState : PhotoLayers {
 
   const ZelRef<CZelLockObject> lock = MakeZel<CZelLockObject>();
 
-  ZelRef<CZelStream> stream;               // a copy of the one that the host gave
+  const std::shared_ptr<FileUse> fileUse = std::make_shared<FileUse>();
+
+  ZelRef<CZelStream> stream;               // of its own, for reading only
   ZelRef<CZelModelObject> model;           // null without a known camera: then there is nothing to develop
   ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
   ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
@@ -132,12 +145,16 @@ struct PhotoState : PhotoLayers {
   PendingWork pending;
   KeptResults kept;
   uint32_t imageArrayPass = 0;  // this photo is a copy that makes an array of images
+  uint32_t openChanges = 0;     // see ChangeScope; a copy has none
 };
 
 // Empty; without the settings that only RAW files have, for other files.
 ZelRef<CZelRecipe> CreateMemoryRecipe(const FileFacts& facts);
 // Makes them when there are none.
 CZelProcessData& EnsureProcessData(PhotoState& photo);
+// To change them under the requests of other threads: those know nothing of the change, so their tables no longer come
+// back. Null when there are none.
+CZelProcessData* ProcessDataToChange(PhotoState& photo);
 // Drops all that a file gives which the engine cannot develop.
 void CleanUpParseData(PhotoState& photo);
 

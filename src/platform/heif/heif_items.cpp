@@ -97,6 +97,7 @@ class ItemParser {
         const uint64_t position = in.position();
         const uint64_t offset = base + Sized(in, offsetSize);
         const uint64_t size = Sized(in, sizeSize);
+        if (in.position() > box.end) return;  // cut short: what follows the box is no place to write to
         if (!item || method > 1 || (offsetSize == 0 && sizeSize == 0)) continue;
         item->extents.push_back({offset, size});
         if (extents == 1 && method == 0 && offsetSize != 0 && sizeSize != 0)

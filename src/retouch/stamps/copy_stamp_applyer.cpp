@@ -118,7 +118,7 @@ class RecordPlayer {
 }  // namespace
 
 void zel::PayForStamps(WorkBudget& budget, const CZelCopyStampHistoryData& history, size_t first, size_t end,
-                       Size whole, bool fromSecond, double pixel) {
+                       Size whole, bool fromSecond) {
   int64_t known = -1;  // the brush that has its weights
   for (size_t index = first; index < end; ++index) {
     const CCopyStampInfo &record = history.records()[index], &painted = history.PaintedAs(index);
@@ -130,7 +130,7 @@ void zel::PayForStamps(WorkBudget& budget, const CZelCopyStampHistoryData& histo
       if (radius > LargestReplayedRadius(whole)) throw CZelException(kZelError_OutOfMemory);
       if (std::exchange(known, radius) != radius) PayForBrush(budget, radius);
       ZelPayForStampPosition(budget, whole, WayTo(i, record, painted, RadiusOf(painted.positions[i], fromSecond)),
-                             radius, record.brushShape != CZelStampMask::kSoft, pixel);
+                             radius, record.brushShape != CZelStampMask::kSoft);
     }
   }
 }
@@ -198,8 +198,7 @@ ZelError CZelCopyStampApplyer::Apply(CZelImage& image, const CZelImage* second, 
   constexpr size_t kSortedTogether = 256;  // each is compared with all before it
   return Guarded([&] {
     const ZelStampCanvas canvas = MakeCanvas(image, second, rect);
-    PayForStamps(budget_, history_, 0, static_cast<size_t>(history_.current() + 1), picture_.size(), canvas.fromSecond,
-                 curve_ ? price::kCurvedPixel : price::kStampedPixel);
+    PayForStamps(budget_, history_, 0, static_cast<size_t>(history_.current() + 1), picture_.size(), canvas.fromSecond);
     RecordPlayer alone(canvas, picture_.size());
     for (size_t first = 0; first < selected_.size(); first += kSortedTogether) {
       const auto some = std::span(selected_).subspan(first, std::min(kSortedTogether, selected_.size() - first));

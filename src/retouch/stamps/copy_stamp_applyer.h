@@ -18,7 +18,7 @@ struct CopyStampArea {
 
 // Pays for the records of a history from `first` to before `end`, played on a picture of size `whole`.
 void PayForStamps(WorkBudget& budget, const CZelCopyStampHistoryData& history, size_t first, size_t end, Size whole,
-                  bool fromSecond = false, double pixel = price::kStampedPixel);
+                  bool fromSecond = false);
 
 }  // namespace zel
 

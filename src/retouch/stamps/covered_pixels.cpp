@@ -66,11 +66,12 @@ void ZelCoveredPixels::Read(size_t place, const RgbView16& picture, Pixels& pixe
 
 // Tiles that stay for one reason share a block of memory, and go together.
 void ZelCoveredPixels::Save(const RgbView16& picture, const Rect& rect) {
-  constexpr size_t kMostTiles = (size_t{1} << 29) / sizeof(Pixels), kWorthWorkers = 400;
-  if (records_.empty()) return;
+  constexpr size_t kWorthWorkers = 400;
+  const Rect shown = rect.Intersect(Rect::Of(picture.size()));
+  if (records_.empty() || shown.empty()) return;
   Tiles& record = records_.back();
   const bool held = firstHeld_ < end();
-  const Rect area = rect.Intersect(Rect::Of(picture.size())).Turned(picture.size(), 360 - turned_);
+  const Rect area = shown.Turned(picture.size(), 360 - turned_);
   const ZelError error = Guarded([&] {
     savedBy_.resize(TilesAcross() * static_cast<size_t>((whole_.height + kSide - 1) / kSide));
     std::vector<size_t> untouched, again;
@@ -97,7 +98,7 @@ void ZelCoveredPixels::Save(const RgbView16& picture, const Rect& rect) {
       }
     }
     // The record that is being made always stays.
-    for (; heldTiles_ > kMostTiles && firstHeld_ + 1 < end(); ++firstHeld_) Drop(records_[firstHeld_ - first_]);
+    for (; heldTiles_ > mostTiles_ && firstHeld_ + 1 < end(); ++firstHeld_) Drop(records_[firstHeld_ - first_]);
     return kZelError_None;
   });
   if (error != kZelError_None) Forget(end());

@@ -10,6 +10,9 @@
 
 class ZelCoveredPixels {
  public:
+  // `mostBytes` for records that go back by themselves; what lies under all of them comes on top.
+  explicit ZelCoveredPixels(size_t mostBytes = size_t{3} << 27) : mostTiles_(mostBytes / sizeof(Pixels)) {}
+
   // Records are numbered as in their history, and known from the first that began here on.
   bool Knows(size_t record) const { return record >= first_ && record < end(); }
   size_t first() const { return first_; }
@@ -59,7 +62,7 @@ class ZelCoveredPixels {
   void Read(size_t place, const zel::RgbView16& picture, Pixels& pixels) const;
   void Restore(const Tiles& tiles, const zel::RgbView16& picture) const;
 
-  size_t first_ = 0, firstHeld_ = 0, heldTiles_ = 0;
+  size_t mostTiles_, first_ = 0, firstHeld_ = 0, heldTiles_ = 0;
   Tiles start_;  // before the first of the records
   std::vector<Tiles> records_;
   std::vector<uint32_t> savedBy_;  // by place: the last one that began or went on when it was saved; 0 for none

@@ -7,8 +7,21 @@
 
 namespace zel {
 
-// What becomes of each sample of 14 bits.
-using BlendCurve = std::array<uint16_t, 16384>;
+class BlendCurve {
+ public:
+  static constexpr int32_t kLast = 16383;
+  using Table = std::array<uint16_t, kLast + 1>;
+
+  // What becomes of each sample of 14 bits, from 0 to kLast.
+  explicit BlendCurve(const Table& coded);
+
+  int32_t Coded(int32_t sample) const { return coded_[static_cast<size_t>(sample)]; }
+  // The sample that is coded so, or nearly.
+  int32_t SampleFor(int32_t coded) const { return samples_[static_cast<size_t>(coded)]; }
+
+ private:
+  Table coded_, samples_{};
+};
 
 }  // namespace zel
 

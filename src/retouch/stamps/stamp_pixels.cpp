@@ -48,30 +48,15 @@ class Copy {
     if (area_.empty()) return false;
     const double work = static_cast<double>(WorkBudget::AreaOf(area_.size())) *
                         (canvas_.curve ? price::kCurvedPixel : price::kStampedPixel);
-    const Rect read = Moved(area_, offset_);
-    bool overlaps = !canvas_.fromSecond && !read.Intersect(area_).empty();
-    Source source{canvas_.from, offset_};
-    CZelImage::Ref aside;  // so that all workers can blend
-    if (overlaps && work >= kWorthWorkers && WorkerCount() > 2) {
-      BestEffort(Guarded([&] {
-        aside = CopyOfArea(canvas_.image, read);
-        source = {*RgbView16::Of(*aside), Point{} - CornerOf(area_)};
-        overlaps = false;
-        return kZelError_None;
-      }));
-    }
+    const bool overlaps = !canvas_.fromSecond && !Moved(area_, offset_).Intersect(area_).empty();
     const auto rows = static_cast<int32_t>(area_.height);
-    Check(ParallelRows(rows, [&](int32_t begin, int32_t end) { BlendRows(begin, end, source, overlaps); },
+    Check(ParallelRows(rows, [&](int32_t begin, int32_t end) { BlendRows(begin, end, overlaps); },
                        {.workers = overlaps || work < kWorthWorkers ? 1 : 0}));
     return true;
   }
 
  private:
   using Span = CZelCopyStampCoordinateAxisConverter::Span;
-  struct Source {
-    RgbView16 pixels;
-    Point offset;  // from the destination
-  };
 
   // Those of the columns whose pixels, moved `by`, show the photo: an empty corner is neither painted nor copied.
   Span Valid(int64_t y, Span columns, Point by) const {
@@ -82,7 +67,7 @@ class Copy {
   }
 
   // Away from the source, so that no row is read after it was written; within a row the source is set aside first.
-  void BlendRows(int32_t begin, int32_t end, const Source& from, bool overlaps) const {
+  void BlendRows(int32_t begin, int32_t end, bool overlaps) const {
     Scratch<uint16_t> aside;
     const bool limited = canvas_.converter && canvas_.converter->HasValidAreaLimits();
     for (int32_t i = begin; i < end; ++i) {
@@ -93,7 +78,7 @@ class Copy {
       if (count == 0) continue;
       const uint16_t* weights = weights_.Row(y - corner_.y) + (x - corner_.x);
       for (size_t c = 0; c < 3; ++c) {
-        const uint16_t* source = from.pixels.planes[c][static_cast<int32_t>(y + from.offset.y)] + x + from.offset.x;
+        const uint16_t* source = canvas_.from.planes[c][static_cast<int32_t>(y + offset_.y)] + x + offset_.x;
         uint16_t* destination = canvas_.to.planes[c][static_cast<int32_t>(y)] + x;
         if (overlaps && offset_.y == 0)
           source = std::copy_n(source, count, aside.Get(static_cast<uint64_t>(area_.width))) - count;
@@ -214,17 +199,17 @@ ZelStampResult ZelStampPosition(const ZelStampCanvas& canvas, Point source, Poin
 }
 
 void ZelPayForStampPosition(WorkBudget& budget, Size whole, const std::optional<LineWalk>& way, int64_t radius,
-                            bool isHard, double pixel) {
+                            bool isHard) {
   const int64_t side = 2 * radius + 1, height = std::min(side, whole.height);
   const auto pixels = [](Size size) { return static_cast<double>(WorkBudget::AreaOf(size)); };
   double dabs = 1;
   if (way && isHard) {
     const Rect line = SweptArea(way->line().from, way->line().to, radius).Intersect(Rect::Of(whole));
-    budget.Spend(pixels(line.size()), price::kLinePixel + pixel);
+    budget.Spend(pixels(line.size()), price::kLinePixel + price::kStampedPixel);
   } else if (way) {
     const auto [first, end] = way->DabsWithin(Grown(Rect::Of(whole), radius));
     dabs = static_cast<double>(end - first);
   }
   budget.Spend(dabs, price::kStamp + static_cast<double>(height) * price::kStampedRow +
-                         pixels({std::min(side, whole.width), height}) * pixel);
+                         pixels({std::min(side, whole.width), height}) * price::kStampedPixel);
 }

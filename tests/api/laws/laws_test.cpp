@@ -1,6 +1,9 @@
 // What holds for every photo, whatever its settings and whatever a host did before. Each law is tried with random
 // settings and calls; a break prints its seed (dice.h) and the calls that led to it.
+#include <atomic>
+#include <functional>
 #include <numbers>
+#include <thread>
 
 #include "tests/api/laws/careless_host.h"
 #include "tests/api/laws/dice.h"
@@ -94,7 +97,8 @@ testing::AssertionResult IsPartOf(const Picture& part, const Picture& whole, con
       }
     }
   const double mean = sum / static_cast<double>(part.samples.size());
-  if (mean > looser * kNearOnAverage * (request.divisor + 1))
+  const double few = std::min(part.width, part.height) < 16 ? 1.5 : 1;  // as kSameArea has it for small pictures
+  if (mean > few * looser * kNearOnAverage * (request.divisor + 1))
     return testing::AssertionFailure() << "the part is off by " << mean << " on average";
   return testing::AssertionSuccess();
 }
@@ -169,6 +173,26 @@ TEST_P(Laws, HistoryDoesNotMatter) {
     const Picture picture = host.Develop(request);
     fresh.TakeSettingsOf(host);
     ASSERT_TRUE(AreSame(picture, fresh.Develop(request))) << host.calls() << "\nand the fresh photo:" << fresh.calls();
+
+    // So do its settings as recipes: those that are not saved yet on what is saved, and all of them alone.
+    const auto isEdited = [](const Host& edited) {
+      uint32_t differs = 9;
+      EXPECT_EQ(ZelIsRecipeModifiedEx(edited.server(), 0, &differs), kZelError_None);
+      return differs;
+    };
+    Handle unsaved, all;
+    ASSERT_EQ(ZelCreateRecipe(&unsaved), kZelError_None);
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetMemoryRecipe(host.server(), unsaved), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(host.server(), all), kZelError_None);
+    Photo saved = host.Saved();
+    saved.traits &= ~kRetouched;  // it is by now
+    Host again(saved), replaced(saved);
+    ASSERT_EQ(ZelSetRecipe(unsaved, again.server()), kZelError_None);
+    ASSERT_TRUE(AreSame(again.Develop(request), picture)) << host.calls();
+    ASSERT_EQ(ZelReplaceRecipe(all, replaced.server()), kZelError_None);
+    ASSERT_TRUE(AreSame(replaced.Develop(request), picture)) << host.calls();
+    ASSERT_EQ(isEdited(replaced), isEdited(host)) << host.calls();
 
     // Saving keeps the picture, and the two ways back lead where they say.
     if (dice.OneIn(2)) {
@@ -268,7 +292,7 @@ TEST_P(Laws, APhotoThatIsCombinedKeepsItsSettings) {
   ForSeeds(2, [&](Dice& dice) {
     Host host(photo());
     // Local adjustments of a RAW photo come in front of its tones there, and the two do not commute.
-    Edit(host, dice, [&](ZelPropertyID id) {
+    const std::vector<ZelPropertyID> written = Edit(host, dice, [&](ZelPropertyID id) {
       return photo().Has(kRaw | kRetouched) ? IsGeometry(id) : !IsExempt(Law::Combining, id, photo(), {});
     });
     const auto sequence =
@@ -285,14 +309,50 @@ TEST_P(Laws, APhotoThatIsCombinedKeepsItsSettings) {
     const Picture alone = host.Develop(), combined = Picture::Of(second);
     ASSERT_TRUE(alone) << host.calls();
     ASSERT_EQ(combined.colorSpace, alone.colorSpace) << host.calls();
-    // The empty corners of a straightened picture pass the curves and the sharpening of the second level.
+    // The empty corners of a straightened picture pass the curves and the sharpening of the second level, and the
+    // blocks of the moire reduction.
+    const int32_t reach = std::ranges::count(written, kZelPropertyColorMoireReduction) != 0 ? 16 : 3;
     const Truth outsideCorners = [&, truth = TruthOf(alone)](double x, double y, int32_t channel) {
-      for (const int32_t dy : {-3, 0, 3})
-        for (const int32_t dx : {-3, 0, 3})
+      for (const int32_t dy : {-reach, -3, 0, 3, reach})
+        for (const int32_t dx : {-reach, -3, 0, 3, reach})
           if (alone.At(ToInt(x * alone.width) + dx, ToInt(y * alone.height) + dy, 1) == 0) return -1.0;
       return truth(x, y, channel);
     };
     ASSERT_TRUE(Shows(combined, outsideCorners)) << host.calls();
+  });
+}
+
+// Also those that the photo lacks.
+TEST_P(Laws, AnUnreadPhotoTakesSettingsLikeOneThatWasRead) {
+  const auto answers = [](Host& host) {
+    std::vector<std::pair<ZelError, std::vector<uint8_t>>> all;
+    for (const Setting& setting : Settings()) {
+      std::vector<uint8_t> bytes(setting.values.front().bytes.size());
+      const ZelError error =
+          ZelGetPropertyData(host.server(), setting.id, 0, static_cast<uint32_t>(bytes.size()), bytes.data());
+      all.emplace_back(error, std::move(bytes));
+    }
+    return all;
+  };
+  std::vector<Photo> photos{photo()};
+  for (const auto& [trait, id, value] :
+       {std::tuple{kHdrMode, kZelPropertyHDRMode, 1u}, std::tuple{kRawSizes, kZelPropertyRawSizeCode, 3u}}) {
+    if (!photo().Has(trait)) continue;
+    Host saved(photo());
+    ASSERT_EQ(Set(saved.server(), id, value), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(saved.server()), kZelError_None);
+    photos.push_back(saved.Saved());
+    photos.back().traits &= ~kRetouched;  // it is by now
+  }
+  ForSeeds(10, [&](Dice& dice) {
+    const Photo& opened = dice.From(photos);
+    Host unread(opened), read(opened);
+    read.Size();
+    const Setting& setting = dice.From(Settings());
+    const Value& value = dice.From(setting.values);
+    ASSERT_EQ(unread.Write(setting, value), read.Write(setting, value)) << unread.calls();
+    ASSERT_TRUE(AreSame(unread.Develop(), read.Develop())) << unread.calls();
+    ASSERT_EQ(answers(unread), answers(read)) << unread.calls();
   });
 }
 
@@ -314,9 +374,14 @@ TEST_P(Laws, NoSettingIsSilent) {
 }
 
 TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
-  const ZelProgressCallback stopAt = [](uint32_t percent, void* limit, uint32_t* stop) -> uint32_t {
-    *stop = percent >= *static_cast<uint32_t*>(limit);
-    return 0;
+  struct Stop {
+    uint32_t limit, answer;  // the host's own code, or 0 to stop in the usual way
+  };
+  const ZelProgressCallback stopAt = [](uint32_t percent, void* context, uint32_t* stop) -> uint32_t {
+    const auto& [limit, answer] = *static_cast<Stop*>(context);
+    if (percent < limit) return 0;
+    *stop = answer == 0;
+    return answer;
   };
   ForSeeds(2, [&](Dice& dice) {
     Host host(photo()), calm(photo());
@@ -327,12 +392,13 @@ TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
     const Picture expected = calm.Develop(request);
 
     Handle stopping;
-    uint32_t limit = dice.OneIn(2) ? dice.Below(20) : dice.Below(101);  // decoding is the first fifth
+    Stop stop{dice.OneIn(2) ? dice.Below(20) : dice.Below(101), 77 * dice.Below(2)};  // decoding is the first fifth
     ASSERT_EQ(ZelCreateProcessImageInfo(&stopping), kZelError_None);
-    ASSERT_EQ(host.Note("stop at " + std::to_string(limit), ZelSetProgressCallback(stopping, stopAt, 1, &limit)),
+    ASSERT_EQ(host.Note("stop at " + std::to_string(stop.limit), ZelSetProgressCallback(stopping, stopAt, 1, &stop)),
               kZelError_None);
     const Picture stopped = host.Develop(request, stopping);
-    ASSERT_TRUE(stopped.error == kZelError_Stopped || (!expected && stopped.error == expected.error)) << host.calls();
+    const ZelError wanted = stop.answer == 0 ? kZelError_Stopped : static_cast<ZelError>(stop.answer);
+    ASSERT_TRUE(stopped.error == wanted || (!expected && stopped.error == expected.error)) << host.calls();
 
     for (const uint32_t workers : {1u, 2 + dice.Below(15)}) {
       Handle info;
@@ -343,6 +409,76 @@ TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
       ASSERT_EQ(host.Note("release cache 0", ZelReleaseCache(host.server(), 0)), kZelError_None);
     }
   });
+}
+
+// A host renders on one thread and edits on another. Here the edits come from the callback, at a known moment.
+TEST_P(Laws, AChangeDuringADevelopIsForTheNextPicture) {
+  struct Change {
+    uint32_t at;
+    std::function<void()> make;
+  };
+  const ZelProgressCallback callback = [](uint32_t percent, void* context, uint32_t*) -> uint32_t {
+    auto& change = *static_cast<Change*>(context);
+    if (percent >= change.at)
+      if (const auto make = std::exchange(change.make, nullptr)) make();
+    return 0;
+  };
+  ForSeeds(4, [&](Dice& dice) {
+    Host host(photo()), calm(photo());
+    for (uint32_t develops = 0; develops < 3; ++develops) {  // the first one decodes
+      const auto develop = [](Host& from, ZelHandle info) {
+        Handle image;
+        const ZelError error = ZelProcessImageEx(from.server(), kZelImageSrc_FullView, kZelProcessSequenceType_Normal,
+                                                 kZelProcessLV_All, {}, {}, info, &image);
+        return from.Note("develop", error) == kZelError_None ? Picture::Of(image) : Picture{error, 0, 0, 0, {}};
+      };
+      const bool saves = dice.OneIn(2);
+      Change change{dice.OneIn(2) ? 0 : dice.Below(90), [&, same = dice]() mutable {
+                      Edit(host, same);
+                      if (saves) {
+                        EXPECT_EQ(host.Note("commit", ZelCommitRecipe(host.server())), kZelError_None);
+                      }
+                    }};
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &change), kZelError_None);
+      const Picture expected = develop(calm, nullptr);
+      ASSERT_TRUE(AreSame(develop(host, info), expected)) << host.calls();
+      ASSERT_FALSE(change.make);
+      Edit(calm, dice);
+    }
+    ASSERT_TRUE(AreSame(host.Develop(), calm.Develop())) << host.calls();
+  });
+}
+
+// The file that one thread reads is the one that another writes.
+TEST_P(Laws, ThreadsDevelopAndSaveTheSamePhoto) {
+  Host host(photo());
+  Handle copy;
+  ASSERT_EQ(ZelCopyObject(host.server(), &copy), kZelError_None);
+  std::atomic<bool> stop{false};
+  const auto develop = [&stop](ZelHandle server, kZelProcessSequenceType sequence, kZelProcessLV level) {
+    while (!stop) {
+      Handle image;
+      EXPECT_EQ(ZelProcessImageEx(server, kZelImageSrc_FullView, sequence, level, {}, {}, nullptr, &image),
+                kZelError_None);
+      EXPECT_EQ(ZelReleaseCache(server, 0), kZelError_None);  // the next one reads the file again
+    }
+  };
+  std::thread threads[] = {
+      std::thread(develop, host.server(), kZelProcessSequenceType_Normal, kZelProcessLV_All),
+      std::thread(develop, host.server(), kZelProcessSequenceType_FastPreview, kZelProcessLV_1st),
+      std::thread(develop, ZelHandle(copy), kZelProcessSequenceType_Normal, kZelProcessLV_All),
+  };
+  for (uint32_t save = 0; save < 16; ++save) {
+    const ZelHandle server = save % 4 == 3 ? ZelHandle(copy) : host.server();
+    EXPECT_EQ(Set(server, kZelPropertyOrientation, save % 4 * 90), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(server), kZelError_None);
+  }
+  stop = true;
+  for (std::thread& thread : threads) thread.join();
+  host.Reopen();
+  EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyOrientation), 270u);
 }
 
 // Every call comes back, and the file is still the photo that it was. ZEL_LAW_SEED=S prints the calls.

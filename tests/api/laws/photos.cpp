@@ -111,6 +111,14 @@ std::string Small(uint32_t camera, tagZelSize size, uint32_t held, const std::op
                   : Or2Photo(raw.shot, raw.mosaic, raw.thumbnail).bytes);
 }
 
+// With a crop that was chosen in the camera.
+std::string SmallCropped(tagZelSize size, tagZelRect crop) {
+  RawShot raw({}, size);
+  const auto number = [](int32_t value) { return static_cast<uint32_t>(value); };
+  raw.shot.moreMakerNote.Long(0x009A, {0, number(crop.width), number(crop.height), number(crop.x), number(crop.y)});
+  return Text(Or2Photo(raw.shot, raw.mosaic, raw.thumbnail).bytes);
+}
+
 std::string SmallCompact(bool correctedFringes, uint32_t held) {
   RawShot raw({.index = GetModelIndex(0x3640000)}, {96, 72});
   raw.shot.orientation = held;
@@ -133,6 +141,7 @@ const std::vector<Photo>& Travellers() {
       {"UprightJpeg", "photo.jpg", kPictureFile, kWide, Jpeg(kWide, kTurnedLeft)},
       {"Tiff", "photo.tif", kPictureFile, kUsual, Tiff(kUsual)},
       {"Or2", "photo.or2", kRaw, kWide, Small(0, kWide, kLying, {}, false)},
+      {"Or2CroppedByCamera", "photo.or2", kRaw, kWide, SmallCropped(kWide, {16, 8, 64, 48})},
       {"Or2OfEarlyCamera", "photo.or2", kRaw, kWide, Small(14, kWide, kTurnedLeft, {}, false)},
       {"Or2OfCompactCamera", "photo.or2", kRaw, kUsual, Small(43, kUsual, kTurnedRight, {}, false)},
       {"Or2OfCompactCameraWithCurves", "photo.or2", kRaw | kLens, kUsual, SmallCompact(false, kLying)},
@@ -170,8 +179,8 @@ const std::vector<Photo>& Photos() {
   return photos;
 }
 
-const Photo& PhotoNamed(std::string_view name) {
-  return Photos().at(static_cast<size_t>(std::ranges::find(Photos(), name, &Photo::name) - Photos().begin()));
+const Photo& PhotoNamed(std::string_view name, const std::vector<Photo>& photos) {
+  return photos.at(static_cast<size_t>(std::ranges::find(photos, name, &Photo::name) - photos.begin()));
 }
 
 std::array<double, 3> Scene(double x, double y) {

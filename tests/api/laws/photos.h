@@ -36,7 +36,7 @@ struct Photo {
   bool Has(uint32_t wanted) const { return (traits & wanted) == wanted; }
 };
 const std::vector<Photo>& Photos();
-const Photo& PhotoNamed(std::string_view name);
+const Photo& PhotoNamed(std::string_view name, const std::vector<Photo>& photos = Photos());
 
 // Small photos of every group of cameras and kind of file, of several shapes and held in several ways: for what goes
 // from one photo to another.

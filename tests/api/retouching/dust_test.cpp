@@ -226,6 +226,19 @@ TEST_F(DustList, SparesFacesAndTellsWhatItDid) {
 }
 
 TEST_F(DustList, IsMissedWhereThereIsNone) {
+  const DustyPhoto dusty(FileKind::Jpeg);
+  ASSERT_EQ(ZelSetPropertyState(dusty.server, kZelPropertyDustDeleteActive, 1), kOk);
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kOk);
+  ASSERT_EQ(ZelGetFullRecipe(dusty.server, recipe), kOk);
+  for (const auto handOver : {ZelPasteRecipe, ZelSetRecipe, ZelReplaceRecipe}) {
+    const RetouchedPhoto other;
+    uint32_t due = 9;
+    ASSERT_EQ(handOver(recipe, other.server), kOk);
+    EXPECT_EQ(ZelIsSetupProcessParameterNeeded(other.server, &due), kOk);
+    EXPECT_EQ(due, 0u);
+  }
+
   const RetouchedPhoto photo;
   ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
   EXPECT_EQ(ZelApplyDustDeleteData(photo.server, H(photo.Develop())), kZelError_NotSupported);

@@ -1,0 +1,48 @@
+#include "imageserver/develop/photo_moment.h"
+
+#include "imageserver/state/memory_cache.h"
+
+namespace zel {
+
+PhotoMoment::PhotoMoment(PhotoState& photo, const ReadyScope&)
+    : PhotoState(photo, ForRequest{}), photo_(photo), tablesOfPhoto_(photo.process) {
+  const LockScope scope(*fileUse->lock);
+  ++fileUse->requests;
+}
+
+// Also a request that failed has learnt something.
+PhotoMoment::~PhotoMoment() {
+  --fileUse->requests;
+  BestEffort(Guarded([this] {
+    HandBack();
+    return kZelError_None;
+  }));
+}
+
+void PhotoMoment::HandBack() {
+  const LockScope scope(*photo_.lock);
+  // Else it shows another frame by now, or see ProcessDataToChange.
+  if (photo_.process.get() == tablesOfPhoto_.get()) {
+    if (process) {
+      CZelProcessData& tables = EnsureProcessData(photo_);
+      if (process->prepared) {
+        tables.SetColorSpace(process->colorSpace());
+        tables.SetRawStageSetting(process->rawStageSetting());
+        tables.KeepCachesOf(*process);
+      }
+      process->CopyAllTo(tables);
+    }
+    if (kept.shrinkImage) photo_.kept.shrinkImage = kept.shrinkImage, photo_.kept.shrinkKey = kept.shrinkKey;
+    constexpr ZelPropertyID kAnalysis = kZelPropertyRestorationAnalysis;
+    if (const auto* made = memory->GetObject<CZelObject>(kAnalysis);
+        made && !CZelCombinedRecipe(photo_.layers()).HasValue(kAnalysis))
+      photo_.memory->SetObjectIfHeld(kAnalysis, made);
+    if (photo_.status.developable && !status.developable) {
+      photo_.status.developable = false;
+      CleanUpParseData(photo_);
+    }
+  }
+  ApplyMemoryCacheLevel(photo_);
+}
+
+}  // namespace zel
