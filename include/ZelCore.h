@@ -1369,8 +1369,8 @@ enum {
   kZelPropertyHDRMode = 0x10250,
 
   /* -- White balance -- */
-  /* These count by the colour data that the camera stored in the file; without those, and for infrared shots, they do
-     not balance. */
+  /* These count by the colour data that the camera stored in the file; without those only a click balances, and for
+     infrared shots nothing does. */
 
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
