@@ -322,6 +322,40 @@ TEST_P(Laws, APhotoThatIsCombinedKeepsItsSettings) {
   });
 }
 
+// Also those that the photo lacks.
+TEST_P(Laws, AnUnreadPhotoTakesSettingsLikeOneThatWasRead) {
+  const auto answers = [](Host& host) {
+    std::vector<std::pair<ZelError, std::vector<uint8_t>>> all;
+    for (const Setting& setting : Settings()) {
+      std::vector<uint8_t> bytes(setting.values.front().bytes.size());
+      const ZelError error =
+          ZelGetPropertyData(host.server(), setting.id, 0, static_cast<uint32_t>(bytes.size()), bytes.data());
+      all.emplace_back(error, std::move(bytes));
+    }
+    return all;
+  };
+  std::vector<Photo> photos{photo()};
+  for (const auto& [trait, id, value] :
+       {std::tuple{kHdrMode, kZelPropertyHDRMode, 1u}, std::tuple{kRawSizes, kZelPropertyRawSizeCode, 3u}}) {
+    if (!photo().Has(trait)) continue;
+    Host saved(photo());
+    ASSERT_EQ(Set(saved.server(), id, value), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(saved.server()), kZelError_None);
+    photos.push_back(saved.Saved());
+    photos.back().traits &= ~kRetouched;  // it is by now
+  }
+  ForSeeds(10, [&](Dice& dice) {
+    const Photo& opened = dice.From(photos);
+    Host unread(opened), read(opened);
+    read.Size();
+    const Setting& setting = dice.From(Settings());
+    const Value& value = dice.From(setting.values);
+    ASSERT_EQ(unread.Write(setting, value), read.Write(setting, value)) << unread.calls();
+    ASSERT_TRUE(AreSame(unread.Develop(), read.Develop())) << unread.calls();
+    ASSERT_EQ(answers(unread), answers(read)) << unread.calls();
+  });
+}
+
 TEST_P(Laws, NoSettingIsSilent) {
   ForSeeds(1, [&](Dice& dice) {
     for (const Setting& setting : Settings()) {
