@@ -12,6 +12,8 @@
  *   ZelCommitRecipe                                       keep the settings in the file, beside its pixels
  *   ZelRelease, ZelTerminateSDK
  *
+ * examples/editor makes the calls of a photo editor on one open photo, from its thumbnail to its export.
+ *
  * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it with ZelRelease.
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
