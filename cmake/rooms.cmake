@@ -6,8 +6,6 @@
 set(ZEL_KERNEL_OPTIONS -O3 -fno-math-errno -fno-trapping-math)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   list(APPEND ZEL_KERNEL_OPTIONS --param=vect-max-version-for-alias-checks=64)
-else()
-  list(APPEND ZEL_KERNEL_OPTIONS -Wno-unknown-pragmas)  # "GCC ivdep"
 endif()
 set(ZEL_OBJECTS "")
 function(zel_room name)
