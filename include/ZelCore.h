@@ -1057,7 +1057,8 @@ ZEL_API ZelError ZelCropRotateAdjustCircularMask(ZelHandle imageServer, ZelCircu
 
 /* ---- Colour profiles --------------------------------------------------------------------------------------------- */
 
-/* Makes a memory stream with the ICC profile of a picture's colour space. */
+/* Makes a memory stream with the ICC profile of a picture's colour space. The codes of an HDR picture mean other
+   colours: make it an ordinary one first, with ZelConvertImageHDRProcessMode. */
 ZEL_API ZelError ZelCopyICCProfileDataFromImage(ZelHandle image, ZelHandle* stream);
 /* Paints clipped shadows and highlights; each of the two warnings has a switch, a threshold and a colour. */
 ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, uint32_t bits1, uint32_t threshold1,
@@ -1069,14 +1070,15 @@ ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, con
 /* Brings a picture into the colours of an output device; sRGB stands in for a profile that cannot be read. This, the
    simulation and the monitor profile leave HDR pictures as they are. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* Tells the colour space of a picture (ZelColorSpace). */
+/* Tells the colour space (ZelColorSpace) of a picture. Make an HDR picture an ordinary one first. */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
 /* Copies the path of the ICC profile of a colour space; length counts characters, and 100 tells that it was cut. */
 ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t length, ZelWChar* buffer);
 /* Brings a picture into another colour space. The two BT2020 codes need 16 bits and keep the recorded space:
-   kZelColorSpace_BT2020 takes the pixels from those primaries to the ones of sRGB. */
+   kZelColorSpace_BT2020 takes the pixels from those primaries to the ones of sRGB. The others answer 7 for an HDR
+   picture: make it an ordinary one first. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
-/* Brings a picture into the colours of a monitor. */
+/* Brings a picture into the colours of a monitor. A profile that is written over the last one counts at once. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
@@ -1084,8 +1086,9 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
 
 /* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile: only TIFF
-   tags tell sRGB and Adobe RGB, so convert other pictures to sRGB first. JPEG quality is 1 to 10, more counts as 10,
-   and 0 answers 2, as does a file that cannot be written. */
+   tags tell sRGB and Adobe RGB, so convert other pictures to sRGB first, and make HDR pictures ordinary ones, or their
+   codes are written as they are. JPEG quality is 1 to 10, more counts as 10, and 0 answers 2, as does a file that
+   cannot be written. kZelEncodeFormat_HEIF answers 7. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF. HEIF output is for HDR pictures: an ordinary one is not converted, and shows
@@ -1366,8 +1369,8 @@ enum {
   kZelPropertyHDRMode = 0x10250,
 
   /* -- White balance -- */
-  /* These count by the colour data that the camera stored in the file; without those, and for infrared shots, they do
-     not balance. */
+  /* These count by the colour data that the camera stored in the file; without those only a click balances, and for
+     infrared shots nothing does. */
 
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,

@@ -163,7 +163,8 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
   if (!possible) return kZelError_NotSupported;
   // Whatever picture the user sees, and however it was balanced, reduced or cut: its light is that of the RAW data.
   const auto info = MakeZel<CZelProcessImageInfo>();
-  const Source source = DecodeSource(photo, {.info = info.get()}, {});
+  PhotoMoment moment(photo);
+  const Source source = DecodeSource(moment, {.info = info.get()}, {});
   const ReadyScope scope(photo);
   if (!photo.process) return kZelError_PartMissing;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
