@@ -223,6 +223,15 @@ TEST_P(RawWhiteBalance, EachModeMakesTheGreyOfItsLightNeutral) {
 
 TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
   const OpenedPhoto photo(FileOf(GetParam(), true, true), Name());
+  // A host keeps the first level of a preview while sliders move.
+  const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+  const auto preview = [&] {
+    ZelHandle second = nullptr;
+    EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
+                                         kZelProcessLV_2nd, {}, photo.Size(), nullptr, &second),
+              kZelError_None);
+    return PatchesOf(ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second))), std::size(kRamp));
+  };
   const Colours asShot = PatchesOf(photo.Develop(), std::size(kRamp));
   const struct {
     ZelPropertyID id;
@@ -235,13 +244,14 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
       ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_Temperature), kZelError_None);
     }
     for (const double value : values) {
-      SCOPED_TRACE(testing::Message() << std::hex << id << " = " << value);
       ASSERT_EQ(Set(photo.server, id, value), kZelError_None);
-      const Colours greys = PatchesOf(photo.Develop(), std::size(kRamp));
-      for (size_t i = 0; i < greys.size(); ++i) {
-        EXPECT_NEAR(greys[i].g, asShot[i].g, i < kBlown ? 1.5 : 5);
-        if (i >= kBlown || value == 0.01) {
-          EXPECT_LE(greys[i].Chroma(), value == 0.01 ? 1 : 4) << greys[i];
+      for (const Colours& greys : {PatchesOf(photo.Develop(), std::size(kRamp)), preview()}) {
+        SCOPED_TRACE(testing::Message() << std::hex << id << " = " << value);
+        for (size_t i = 0; i < greys.size(); ++i) {
+          EXPECT_NEAR(greys[i].g, asShot[i].g, i < kBlown ? 1.5 : 5);
+          if (i >= kBlown || value == 0.01) {
+            EXPECT_LE(greys[i].Chroma(), value == 0.01 ? 1 : 4) << greys[i];
+          }
         }
       }
     }

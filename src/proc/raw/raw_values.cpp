@@ -32,6 +32,11 @@ int32_t HighestRawValue(int32_t raisedWhiteLevel) {
   return static_cast<int32_t>(std::clamp<int64_t>(int64_t{raisedWhiteLevel} * 16383 / 4095, 16383, 32767));
 }
 
+int32_t HighestBalancedValue(CZelPropertyServer& run) {
+  if (ZelIsScreenFastPreviewSequence(static_cast<uint32_t>(run.values.sequenceType))) return 32767;
+  return HighestRawValue(RaisedWhiteLevel(run));
+}
+
 int32_t InterpolateClampedLinear(tagZelPoint a, tagZelPoint b, int32_t x) {
   if (a.x >= b.x) return b.y;
   const double along = static_cast<double>(int64_t{std::clamp(x, a.x, b.x)} - a.x);

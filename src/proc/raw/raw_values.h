@@ -45,6 +45,9 @@ CellValues ReadRunGains(CZelPropertyServer& run, const CellValues& otherwise = k
 int32_t RaisedWhiteLevel(CZelPropertyServer& run);
 // The same as the highest value of a channel on 14 bits: 16383 to 32767.
 int32_t HighestRawValue(int32_t raisedWhiteLevel);
+// For data that get the gains of this run. Those of fast previews leave room above white: their second level may take a
+// part of a gain back, and what is blown has to stay white.
+int32_t HighestBalancedValue(CZelPropertyServer& run);
 
 // y at x on the line between two points; outside them the nearer point's.
 int32_t InterpolateClampedLinear(tagZelPoint a, tagZelPoint b, int32_t x);

@@ -58,7 +58,7 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
   if (demosaicOnly) clipsByChannel = true;
 
   const int32_t white = RaisedWhiteLevel(run);
-  int32_t clip = HighestRawValue(white);
+  int32_t clip = HighestBalancedValue(run);
   if (package) {
     clip = 32767;
     const uint32_t iso = run.GetOr(prop::ISOSpeed, 0);
@@ -157,7 +157,7 @@ ZelError CZelRGBWbProc::Prepare(CZelImage* input) {
   const CellValues unity = CellValues::Same(1024);
   const CellValues gains = run().GetOr(prop::IsSmallRaw, 0) == 1 ? unity : ReadRunGains(run(), unity);
   gains_ = {gains.red, gains.green(), gains.blue};
-  clip_ = static_cast<uint32_t>(HighestRawValue(RaisedWhiteLevel(run())));
+  clip_ = static_cast<uint32_t>(HighestBalancedValue(run()));
   SetOutputImage(OutputFor(*source));
   return kZelError_None;
 }

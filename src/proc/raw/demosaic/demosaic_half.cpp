@@ -174,7 +174,7 @@ ZelError CZelInterpolateHalfProc::Process(Band& band) {
     how.black[c] = std::clamp(blacks[c], 0, 32767);
     how.gain[c] = std::clamp(factors[c], 0, 65535);  // products then fit into 32 bits
   }
-  how.highest = HighestRawValue(RaisedWhiteLevel(run()));
+  how.highest = HighestBalancedValue(run());
   how.sixGreens = GetModelIndex(run().GetOr(prop::ModelID, 0)) >= 90;
   const Plane<const int16_t> mosaic = band.in<int16_t>(0);
   const Plane<uint16_t> out[4] = {band.out(0), band.out(1), band.out(2),
