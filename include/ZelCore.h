@@ -2,7 +2,7 @@
  * ZelCore: a photo development engine behind a flat C interface.
  *
  * Everything a host needs stands in this file: result codes, enumerations, records, functions, and at its end the
- * properties, first of all the settings that a host changes. The usual way through it:
+ * properties, first of all the settings that a host changes. The usual way through it, as examples/editor goes it:
  *
  *   ZelInitializeSDK                                      once
  *   ZelCreateFileStreamA, ZelCreateImageServer            open a photo; an "image server" is an opened photo
@@ -11,8 +11,6 @@
  *   ZelGetImageBufferPointer or ZelEncodeImage            show it or write it
  *   ZelCommitRecipe                                       keep the settings in the file, beside its pixels
  *   ZelRelease, ZelTerminateSDK
- *
- * examples/editor makes the calls of a photo editor on one open photo, from its thumbnail to its export.
  *
  * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it with ZelRelease.
  *
