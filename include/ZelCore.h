@@ -553,7 +553,9 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Merges the settings of the whole library into a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Merges a recipe into the settings of the whole library. */
+/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
+   the sliders of the tone curve, and the steps, levels and tones of a Lookset are no such start; the values of
+   sharpness are one together with its mode. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
@@ -680,8 +682,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* ---- Image servers and processing -------------------------------------------------------------------------------- */
 
-/* Opens the photo in a stream. The image server keeps a stream of its own. The file is read by the first call that
-   needs it: one that is damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 there. */
+/* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
+   whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
+   damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 to calls that need it. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -1049,7 +1052,8 @@ ZEL_API ZelError ZelCropRotateAdjustCircularMask(ZelHandle imageServer, ZelCircu
 
 /* ---- Colour profiles --------------------------------------------------------------------------------------------- */
 
-/* Makes a memory stream with the ICC profile of a picture's colour space. */
+/* Makes a memory stream with the ICC profile of a picture's colour space. The codes of an HDR picture mean other
+   colours: make it an ordinary one first, with ZelConvertImageHDRProcessMode. */
 ZEL_API ZelError ZelCopyICCProfileDataFromImage(ZelHandle image, ZelHandle* stream);
 /* Paints clipped shadows and highlights; each of the two warnings has a switch, a threshold and a colour. */
 ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, uint32_t bits1, uint32_t threshold1,
@@ -1061,14 +1065,15 @@ ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, con
 /* Brings a picture into the colours of an output device; sRGB stands in for a profile that cannot be read. This, the
    simulation and the monitor profile leave HDR pictures as they are. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* Tells the colour space of a picture (ZelColorSpace). */
+/* Tells the colour space (ZelColorSpace) of a picture. Make an HDR picture an ordinary one first. */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
 /* Copies the path of the ICC profile of a colour space; length counts characters, and 100 tells that it was cut. */
 ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t length, ZelWChar* buffer);
 /* Brings a picture into another colour space. The two BT2020 codes need 16 bits and keep the recorded space:
-   kZelColorSpace_BT2020 takes the pixels from those primaries to the ones of sRGB. */
+   kZelColorSpace_BT2020 takes the pixels from those primaries to the ones of sRGB. The others answer 7 for an HDR
+   picture: make it an ordinary one first. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
-/* Brings a picture into the colours of a monitor. */
+/* Brings a picture into the colours of a monitor. A profile that is written over the last one counts at once. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
@@ -1076,8 +1081,9 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
 
 /* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile: only TIFF
-   tags tell sRGB and Adobe RGB, so convert other pictures to sRGB first. JPEG quality is 1 to 10, more counts as 10,
-   and 0 answers 2, as does a file that cannot be written. */
+   tags tell sRGB and Adobe RGB, so convert other pictures to sRGB first, and make HDR pictures ordinary ones, or their
+   codes are written as they are. JPEG quality is 1 to 10, more counts as 10, and 0 answers 2, as does a file that
+   cannot be written. kZelEncodeFormat_HEIF answers 7. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF. HEIF output is for HDR pictures: an ordinary one is not converted, and shows

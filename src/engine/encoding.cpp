@@ -26,7 +26,7 @@ std::vector<uint8_t> AttributeBlock(const CZelImage& image, uint32_t model) {
 
 // A copy that fits into a square, with even sides.
 CZelImage::Ref ZelCreateFittedImage(const CZelImage& image, uint32_t limit) {
-  const double width = image.width, height = image.height;
+  const double width = image.ValidWidth(), height = image.ValidHeight();
   double scale = limit / std::max(width, height);
   if (static_cast<uint32_t>(std::min(width, height) * scale) > limit) scale = limit / std::min(width, height);
   const auto side = [&](double length) {
@@ -52,14 +52,15 @@ ZelError EncodeHeif(CZelObject* source, const CZelImage& image, const CZelImage*
   const std::string packet = ZelMakeXmpRatingPacket(source ? source->GetOr(prop::Rating, 0) : 0);
   content.xmp.assign(packet.begin(), packet.end());
   if (!exif.empty()) {
-    content.cameraExif.assign(exif.data(), exif.data() + exif.size());
+    content.cameraExif = UprightExif(exif);
     content.exif = FilterExif(exif);
   }
   auto primary = ToHeifPicture(image);
   if (!primary) return kZelError_NotInitialized;
   content.primary = std::move(*primary);
   content.thumbnail = thumbnail ? ToHeifPicture(*thumbnail) : SmallVersion(image, kThumbnailSide);
-  if (image.width > kPreviewSide || image.height > kPreviewSide) content.preview = SmallVersion(image, kPreviewSide);
+  if (std::max(image.ValidWidth(), image.ValidHeight()) > kPreviewSide)
+    content.preview = SmallVersion(image, kPreviewSide);
   return WriteHeifFile(path, content) ? kZelError_None : kZelError_NotInitialized;
 }
 
@@ -68,6 +69,7 @@ ZelError EncodeHeif(CZelObject* source, const CZelImage& image, const CZelImage*
 ZelError CZelCore::EncodeImage(ZelHandle handle, ZelHandle thumbnailHandle, ZelEncodeFormat format, uint32_t quality,
                                const ZelWChar* path) {
   if (!handle || !path) return kZelError_NullPointer;
+  if (format == kZelEncodeFormat_HEIF) return kZelError_NotSupported;
   const Given<CZelImage> thumbnail(thumbnailHandle);
   if (thumbnail.wrong) return kZelError_NotSupported;
   return On<CZelImage>(handle, [&](CZelImage& image) {

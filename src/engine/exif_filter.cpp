@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "container/ifd.h"
 #include "container/ifd_entries.h"
 
 namespace zel {
@@ -81,6 +82,23 @@ std::vector<uint8_t> FilterExif(ByteView exif) {
   } catch (const CZelException&) {
     return {};
   }
+}
+
+std::vector<uint8_t> UprightExif(ByteView exif) {
+  constexpr uint16_t kOrientation = 274, kShort = 3, kUpright = 1;
+  std::vector<uint8_t> block(exif.data(), exif.data() + exif.size());
+  const auto order = block.size() < 8 ? std::nullopt : ByteOrderMark(block.data());
+  if (!order) return block;
+  exif = exif.WithOrder(*order);
+  const uint64_t start = exif.Get<uint32_t>(4);
+  const uint64_t end = start + 2 + 12 * uint64_t{exif.GetOr<uint16_t>(start, 0)};
+  for (uint64_t at = start + 2; at < end && exif.Holds(at, 12); at += 12) {
+    if (exif.Get<uint16_t>(at) != kOrientation) continue;
+    StoreAs(&block[at + 2], kShort, *order);
+    StoreAs(&block[at + 4], uint32_t{1}, *order);
+    StoreAs(&block[at + 8], kUpright, *order);
+  }
+  return block;
 }
 
 }  // namespace zel

@@ -4,10 +4,13 @@
 #include "core/text.h"
 #include "image/image.h"
 #include "platform/heif/heif_reader.h"
+#include "platform/heif/heif_writer.h"
 #include "proc/colour/heif_planes.h"
-#include "tests/api/started_library.h"
+#include "tests/api/opened_photo.h"
+#include "tests/support/raw_photo.h"
 
 using namespace zel;
+using namespace zel::test;
 namespace fs = std::filesystem;
 
 namespace {
@@ -54,6 +57,10 @@ TEST_F(Encoding, WritesExactlyTheNamedFile) {
   EXPECT_EQ(ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_JPEG, 5, u""), kZelError_NotInitialized);
   EXPECT_EQ(ZelEncodeImageEx(nullptr, nullptr, nullptr, kZelEncodeFormat_JPEG, 5, 0, 0, nullptr, u"x"),
             kZelError_NotInitialized);
+  const fs::path heif = folder / "a.heic";
+  EXPECT_EQ(ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_HEIF, 5, Widen(heif.string()).c_str()),
+            kZelError_NotSupported);
+  EXPECT_FALSE(fs::exists(heif));
 }
 
 TEST_F(Encoding, HeifFilesCarryRatingAndExif) {
@@ -86,4 +93,63 @@ TEST_F(Encoding, HeifFilesCarryRatingAndExif) {
       EXPECT_NEAR(stored.planes[plane].Row(32)[column], expected.planes[plane].Row(32)[column], 8)
           << plane << ", " << x;
     }
+}
+
+TEST_F(Encoding, SmallVersionsShowTheValidPart) {
+  const auto image = Gradient({2000, 400});
+  const std::u16string path = Widen((folder / "a.heic").string());
+  const auto sizes = [&](uint32_t validWidth) {
+    image->SetValidRect(100, 0, validWidth, 400);
+    EXPECT_EQ(ZelEncodeImageEx(nullptr, HandleOf(image.get()), nullptr, kZelEncodeFormat_HEIF, 5, 0, 0, nullptr,
+                               path.c_str()),
+              kZelError_None);
+    const auto reader = HeifReader::Open(path);
+    std::vector<std::array<uint32_t, 2>> found(reader->ThumbnailCount());
+    for (uint32_t i = 0; i < found.size(); ++i) EXPECT_TRUE(reader->ThumbnailSize(i, found[i][0], found[i][1]));
+    return found;
+  };
+  using Sizes = std::vector<std::array<uint32_t, 2>>;
+  EXPECT_EQ(sizes(320), (Sizes{{256, 320}}));  // a preview would be larger than the picture
+  EXPECT_EQ(sizes(1640), (Sizes{{320, 78}, {1620, 396}}));
+}
+
+// A develop gives the picture turned and cut; the camera's Exif data beside it must not do that again.
+TEST_F(Encoding, AnExportedHdrPhotoOpensAsItWas) {
+  constexpr tagZelSize kSize{256, 192};
+  constexpr tagZelRect kPart{16, 32, 128, 96};
+  for (const auto& [orientation, order, cut] : {std::tuple(1u, ByteOrder::Little, true),
+                                                {3u, ByteOrder::Big, false},
+                                                {6u, ByteOrder::Little, false},
+                                                {8u, ByteOrder::Big, true}}) {
+    SCOPED_TRACE(orientation);
+    ShotOptions shot = ShotOf(kSize.width, kSize.height);
+    shot.orientation = orientation;
+    HeifContent content;
+    content.primary = *ToHeifPicture(*Gradient(kSize));
+    content.cameraExif =
+        WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}, {order, order, {}}).bytes;
+    const TemporaryFolder source;
+    ASSERT_TRUE(WriteHeifFile(source.wide("photo.hif"), content));
+    OpenedPhoto photo(source.Read("photo.hif"), "photo.hif");
+
+    ZelHandle developed = nullptr;
+    ASSERT_EQ(ZelProcessImageEx(photo.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                cut ? kPart : tagZelRect{}, {}, nullptr, &developed),
+              kZelError_None);
+    const auto shown = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(developed)));
+    uint32_t type = 0, size = 0;
+    ASSERT_EQ(ZelGetPropertySize(photo.server, kZelPropertyExifData, 0, &type, &size), kZelError_None);
+    Bytes exif(size);
+    ASSERT_EQ(ZelGetPropertyData(photo.server, kZelPropertyExifData, 0, size, exif.data()), kZelError_None);
+    ASSERT_EQ(ZelEncodeImageEx(photo.server, developed, nullptr, kZelEncodeFormat_HEIF, 10, 1, size, exif.data(),
+                               photo.folder.wide("exported.hif").c_str()),
+              kZelError_None);
+
+    photo.Open("exported.hif");
+    const auto again = photo.Develop();
+    ASSERT_TRUE(again);
+    ASSERT_EQ(again->ValidWidth(), shown->ValidWidth());
+    ASSERT_EQ(again->ValidHeight(), shown->ValidHeight());
+    for (int c = 0; c < 3; ++c) ExpectSamePicture(again->Samples<uint16_t>(c), shown->Samples<uint16_t>(c), 1000);
+  }
 }

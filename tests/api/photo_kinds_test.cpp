@@ -200,9 +200,11 @@ TEST_F(PhotoKinds, APhotoInThePlaceOfAnotherKeepsItsSettings) {
 }
 
 TEST_F(PhotoKinds, WhatIsNoPhotoIsNotSaved) {
-  const OpenedPhoto photo(std::string(5000, 'x'));
-  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 77.0), kZelError_None);
-  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_DataMissing);
+  const std::string bytes(5000, 'x');
+  const OpenedPhoto photo(bytes);
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 77.0), kZelError_NotSupported);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);  // there is nothing to save
+  EXPECT_EQ(photo.folder.Read("photo.jpg"), bytes);
 }
 
 // Behind what is left of a picture stand the settings: they are no pixels.

@@ -19,6 +19,7 @@ struct WholeRecipes : Started {
   void TearDown() override {
     host.reset();
     ZelRelease(recipe);
+    EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
     Started::TearDown();
   }
 
@@ -249,6 +250,91 @@ TEST_F(WholeRecipes, TheSizeGoesBackAlone) {
   EXPECT_EQ(Get<tagZelRect>(host->server(), kZelPropertyTrimRect).width, expected.width);
 }
 
+TEST_F(WholeRecipes, EachTellsItsPartOfTheSettings) {
+  ASSERT_EQ(Set(host->server(), kZelPropertyExposureCompensation, 1.5), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(host->server()), kZelError_None);
+  ASSERT_EQ(Set(host->server(), kZelPropertyOrientation, 90u), kZelError_None);
+  const auto ofGroup = [](ZelHandle photo, ZelHandle filled) {
+    Handle groups;
+    EXPECT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+    EXPECT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_Exposure), kZelError_None);
+    return ZelGetGroupRecipe(photo, groups, filled);
+  };
+  using Get = ZelError (*)(ZelHandle, ZelHandle);
+  const struct {
+    const char* name;
+    Get get;
+    std::optional<double> exposure;
+    std::optional<uint32_t> orientation;
+  } rows[] = {{"memory", ZelGetMemoryRecipe, {}, 90}, {"file", ZelGetFileRecipe, 1.5, 0},
+              {"full", ZelGetFullRecipe, 1.5, 90},    {"without memory", ZelGetFullRecipeWithoutMemoryRecipe, 1.5, 0},
+              {"default", ZelGetDefaultRecipe, 0, 0}, {"group", ofGroup, 1.5, {}}};
+  for (const auto& row : rows) {
+    Handle filled;
+    ASSERT_EQ(ZelCreateRecipe(&filled), kZelError_None);
+    ASSERT_EQ(row.get(host->server(), filled), kZelError_None) << row.name;
+    const auto read = [&](ZelPropertyID id, auto value) {
+      const bool held = ZelGetPropertyData(filled, id, 0, sizeof value, &value) == kZelError_None;
+      return held ? std::optional(value) : std::nullopt;
+    };
+    EXPECT_EQ(read(kZelPropertyExposureCompensation, 0.0), row.exposure) << row.name;
+    EXPECT_EQ(read(kZelPropertyOrientation, 0u), row.orientation) << row.name;
+  }
+}
+
+TEST_F(WholeRecipes, AreSavedInTheFolderOfTheHostToo) {
+  const TemporaryFolder folder;
+  const std::string before = host->Saved().bytes;
+  const Picture shot = host->Develop();
+  ASSERT_EQ(ZelSetSystemTemporaryPath(folder.wide("").c_str()), kZelError_None);
+  ASSERT_EQ(ZelSetSystemRecipeCommitMode(1), kZelError_None);
+  EditEverything();
+  const Picture edited = host->Develop();
+  ASSERT_EQ(ZelCommitRecipe(host->server()), kZelError_None);
+  EXPECT_EQ(host->Saved().bytes, before);
+  host->Reopen();
+  EXPECT_TRUE(AreSame(host->Develop(), edited));
+  ASSERT_EQ(ZelRevertRecipeToCaptured(host->server()), kZelError_None);
+  EXPECT_TRUE(AreSame(host->Develop(), shot));
+  ASSERT_EQ(ZelRevertRecipeToLastSaved(host->server()), kZelError_None);
+  EXPECT_TRUE(AreSame(host->Develop(), edited));
+}
+
+// HDR mode and the sliders of the curve carry other settings along, and are no start.
+TEST(SettingsOfTheLibrary, AreTheStartOfAPhoto) {
+  using Written = std::vector<std::pair<ZelPropertyID, Value>>;
+  const struct {
+    Written settings;
+    bool counts;
+  } rows[] = {{{{kZelPropertyLuminanceNoiseReduction, 8.0}}, true},
+              {{{kZelPropertyColorSpace, 2u}}, true},
+              {{{kZelPropertyRawSizeCode, 3u}}, true},
+              {{{kZelPropertySharpnessMode, 0u}, {kZelPropertyOutputSharpness, 9.0}}, true},
+              {{{kZelPropertySharpnessMode, 1u}, {kZelPropertySharpnessStrength, 9.0}}, true},
+              {{{kZelPropertyHDRMode, 1u}}, false},
+              {{{kZelPropertyToneCurveBrightness, 30.0}}, false}};
+  for (const char* name : {"Or3", "Or3OfNewestCamera"})
+    for (const auto& row : rows) {
+      ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
+      {
+        const auto write = [&](auto&& set) {
+          for (const auto& [id, value] : row.settings)
+            EXPECT_EQ(set(id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data()), kZelError_None);
+        };
+        Host expected(PhotoNamed(name));
+        if (row.counts) write([&](auto... setting) { return ZelSetPropertyData(expected.server(), setting...); });
+        const Picture picture = expected.Develop();
+        write(ZelSetSystemPropertyData);
+        Host host(PhotoNamed(name));
+        EXPECT_TRUE(AreSame(host.Develop(), picture)) << name << ' ' << std::hex << row.settings.back().first;
+        if (!row.counts && row.settings.back().first == kZelPropertyToneCurveBrightness) {
+          EXPECT_EQ(Get<double>(host.server(), kZelPropertyToneCurveBrightness), 0);
+        }
+      }
+      ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
+    }
+}
+
 TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
   ASSERT_EQ(Set(host->server(), kZelPropertyExposureCompensation, -1.0), kZelError_None);
   const Picture expected = host->Develop();
@@ -266,6 +352,19 @@ TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
   ASSERT_EQ(Set(unedited.server(), kZelPropertyExposureCompensation, -1.0), kZelError_None);
   EXPECT_TRUE(AreSame(host->Develop(), unedited.Develop()));
   EXPECT_NEAR(host->Develop().At(160, 120, 1), expected.At(160, 120, 1), 3);
+}
+
+TEST_F(WholeRecipes, LimitedModeIsTheSameForAnUnreadPhoto) {
+  for (const char* name : {"Or2", "Or3"}) {
+    Host unread(PhotoNamed(name)), read(PhotoNamed(name));
+    read.Size();
+    for (Host* photo : {&unread, &read}) {
+      ASSERT_EQ(Set(photo->server(), kZelPropertyImageLimitedMode, 1u), kZelError_None);
+      ASSERT_EQ(Set(photo->server(), kZelPropertyShadow, 4.0), kZelError_None);
+      ASSERT_EQ(Set(photo->server(), kZelPropertyHighlight, -4.0), kZelError_None);
+    }
+    EXPECT_TRUE(AreSame(unread.Develop(), read.Develop())) << name;
+  }
 }
 
 }  // namespace

@@ -184,8 +184,21 @@ TEST_F(Profiles, EmbeddedProfilesAreRecognised) {
     const auto bytes = BytesOf(Space(space));
     EXPECT_EQ(manager->IdentifyWorkingSpace(bytes.data(), static_cast<uint32_t>(bytes.size())), space);
   }
-  const auto bytes = BytesOf(Space(1));
+  auto bytes = BytesOf(Space(1));
   EXPECT_EQ(manager->IdentifyWorkingSpace(bytes.data(), 400), 1);
+  // Other programs have profiles of their own, with texts and roundings that differ.
+  bytes = BytesOf(Space(2));
+  const uint8_t red[] = {'X', 'Y', 'Z', ' ', 0, 0, 0, 0, 0, 0, 0x9C};  // its X is 0.6097
+  const auto primary = std::ranges::search(bytes, red).begin();
+  ASSERT_NE(primary, bytes.end());
+  ++bytes[30];
+  ++primary[11];
+  const auto identify = [&] {
+    return manager->IdentifyWorkingSpace(bytes.data(), static_cast<uint32_t>(bytes.size()));
+  };
+  EXPECT_EQ(identify(), 2);
+  ++primary[10];  // by 0.004
+  EXPECT_EQ(identify(), -1);
   EXPECT_EQ(manager->IdentifyWorkingSpace("none", 4), -1);
   EXPECT_EQ(manager->IdentifyWorkingSpace(nullptr, 4), -1);
 }
@@ -220,6 +233,19 @@ TEST_F(Profiles, TheHostsProfilesAreKeptByPath) {
   EXPECT_TRUE(first->LoadData());
   EXPECT_FALSE(manager->GetSimulationProfile(u"/there/is/no/profile.icc"));
   EXPECT_FALSE(manager->GetSimulationProfile(u""));
+}
+
+TEST_F(Profiles, ANewCalibrationUnderTheOldPathCounts) {
+  const TemporaryFolder folder;
+  for (const int32_t space : {1, 2}) {
+    const auto bytes = BytesOf(Space(space));
+    folder.Write("screen.icc", {bytes.begin(), bytes.end()});
+    for (const auto& profile : {manager->GetDeviceProfile(folder.wide("screen.icc")),
+                                manager->GetSimulationProfile(folder.wide("screen.icc"))}) {
+      ASSERT_TRUE(profile);
+      EXPECT_EQ(BytesOf(profile.get()), bytes);
+    }
+  }
 }
 
 TEST_F(Profiles, ManyThreadsAskForOneProfile) {

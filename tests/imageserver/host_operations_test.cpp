@@ -264,9 +264,10 @@ TEST(FullRecipe, BringsTheLookThatTheUserMadeInTheCamera) {
   Put(*photo->parse, kZelPropertyAsShotLooksetID, uint32_t{kLooksetUser2});
   Put(*photo->parse, kZelPropertyAsShotLooksetVariant, int16_t{0});
   Put(*photo->parse, kZelPropertyUserLooksetBaseID, uint32_t{kLooksetPortrait});
-  for (const ZelPropertyID id :
-       {kZelPropertyUserLooksetName, kZelPropertyUserLooksetGridSRGB, kZelPropertyUserLooksetGridOther})
-    Put(*photo->parse, id, std::array<char, 8>{"Mine"});
+  Put(*photo->parse, kZelPropertyUserLooksetName, std::array<char, 8>{"Mine"});
+  const std::array<uint32_t, 2> grids[] = {{1, 2}, {3, 4}};
+  Put(*photo->parse, kZelPropertyUserLooksetGridSRGB, grids[0]);
+  Put(*photo->parse, kZelPropertyUserLooksetGridOther, grids[1]);
   ASSERT_EQ(photo->SetPropertyData(kZelPropertyLooksetID, 0, 4, std::array{uint32_t{kLooksetUser2}}.data()),
             kZelError_None);
   const auto recipe = MakeZel<CZelRecipe>();
@@ -276,6 +277,10 @@ TEST(FullRecipe, BringsTheLookThatTheUserMadeInTheCamera) {
   CZelString name;
   ASSERT_EQ(look->GetName(&name), kZelError_None);
   EXPECT_EQ(name.view(), u"Mine");
+  for (const size_t i : {0, 1}) {
+    ASSERT_TRUE(look->tables[i] && look->tables[i]->size() == sizeof grids[i]);
+    EXPECT_EQ(std::memcmp(look->tables[i]->data(), grids[i].data(), sizeof grids[i]), 0);
+  }
 }
 
 TEST(LooksetFiles, BringTheirDetailSettings) {

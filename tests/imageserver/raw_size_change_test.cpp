@@ -156,14 +156,13 @@ TEST(RawSizeChange, StrangeSizesGiveNoStrangeNumbers) {
   Put(*photo->parse, kZelPropertyFullImageArea, area);
   Put(*photo->parse, kZelPropertyColorFilterPattern, uint32_t{3});
   Put(*photo->parse, kZelPropertyRecordedPixelPitch, uint32_t{4000000000u});
-  CZelCombinedRecipe view(photo->layers());
-  EXPECT_EQ(ApplyRawSizeChange(*photo, nullptr, nullptr, view, 3, false), kZelError_None);
+  EXPECT_EQ(ApplyRawSizeChange(*photo, 3), kZelError_None);
   area = Value<ZelImageAreaRecord>(*photo->parse, kZelPropertyImageArea);
   EXPECT_EQ(area.x, 0);
   EXPECT_EQ(area.y, 0);
   EXPECT_EQ(Value<uint32_t>(*photo->parse, kZelPropertyPixelPitch), 4000000000u);
 
   (void)photo->parse->ResetProperty(kZelPropertyFullImageArea);
-  EXPECT_EQ(ApplyRawSizeChange(*photo, nullptr, nullptr, view, 2, false), kZelError_DataMissing);
+  EXPECT_EQ(ApplyRawSizeChange(*photo, 2), kZelError_DataMissing);
   EXPECT_EQ(photo->facts.rawSizeCode, 3u);
 }

@@ -100,6 +100,16 @@ CZelImage::Ref Hdr16(tagZelSize size, double light, double peak) {
   return image;
 }
 
+TEST_F(ImageConversions, CodesOfHdrPicturesAreNoneOfAColourSpace) {
+  const auto image = Hdr16({6, 6}, 100, 600);
+  const auto before = ColourAt<uint16_t>(*image);
+  for (const uint32_t space : {1u, 2u, 32u}) EXPECT_EQ(ConvertColorSpace(*image, space), kZelError_NotSupported);
+  EXPECT_EQ(ConvertColorSpace(*image, 9), kZelError_DataMissing);
+  EXPECT_EQ(ColourAt<uint16_t>(*image), before);
+  ASSERT_EQ(ConvertHDRProcessMode(image.get(), 0), kZelError_None);
+  EXPECT_EQ(ConvertColorSpace(*image, 2), kZelError_None);
+}
+
 TEST_F(ImageConversions, SmallHdrPicturesBecomeOrdinaryOnes) {
   int last = 0;
   for (double light : {5.0, 50.0, 200.0, 600.0}) {

@@ -41,10 +41,14 @@ zel::ZelRef<CZelObject> CZelProfile::Clone() const {
 }
 
 zel::ByteView zel::IccBytes(CZelProfile& profile) {
-  constexpr uint32_t kHeader = 128, kShortest = kHeader + 4;
   if (profile.kind != CZelProfile::Kind::Icc) return {};
   const ZelRef<CZelData> data = profile.GetLoadedData();
-  if (!data || data->size() < kShortest || std::memcmp(data->data() + 36, "acsp", 4) != 0) return {};
-  const auto told = LoadAs<uint32_t>(data->data(), ByteOrder::Big);
-  return told >= kShortest && told <= data->size() ? ByteView(data->data(), told) : ByteView();
+  return data ? IccBytes(data->view()) : ByteView();
+}
+
+zel::ByteView zel::IccBytes(ByteView data) {
+  constexpr uint32_t kHeader = 128, kShortest = kHeader + 4;
+  if (data.size() < kShortest || std::memcmp(data.data() + 36, "acsp", 4) != 0) return {};
+  const auto told = LoadAs<uint32_t>(data.data(), ByteOrder::Big);
+  return told >= kShortest && told <= data.size() ? data.Part(0, told) : ByteView();
 }

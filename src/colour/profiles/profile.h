@@ -42,5 +42,6 @@ namespace zel {
 // The data as an ICC profile that a colour-matching module may open: that module finds its end by the size that the
 // profile itself tells. Empty when the profile is of another kind, damaged or cut off.
 ByteView IccBytes(CZelProfile& profile);
+ByteView IccBytes(ByteView data);
 
 }  // namespace zel

@@ -1,12 +1,17 @@
 #include "colour/profiles/profile_manager.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
+#include <cstdlib>
 #include <cstring>
 #include <iterator>
 #include <memory>
 
 #include "colour/profiles/profile_files.h"
+#include "os/file.h"
 #include "platform/colourmatching/colour_matching_module.h"
+#include "platform/profiledata/profile_data.h"
 #include "property/looksets.h"
 
 using namespace zel;
@@ -25,6 +30,23 @@ constexpr StyleFiles kStyles[] = {
     {kLooksetExact, {u"FS.ICC", u"FA.ICC"}},     {kLookset135, {u"SS.ICC", u"SA.ICC"}},
     {kLooksetFine, {u"FDS.ICC", u"FDA.ICC"}},
 };
+
+// The whole path, as two monitors may have files of the same name, and what tells that a file was written anew: a
+// calibration of the screen often goes over the last one.
+std::u16string KeyOfFile(std::u16string_view path) {
+  os::File file;
+  std::array<char16_t, sizeof(os::FileStamp) / sizeof(char16_t)> stamp{};
+  if (file.Open(path, os::FileAccess::Read, os::FileCreation::OpenExisting) == os::kSystemError_None)
+    stamp = std::bit_cast<decltype(stamp)>(file.GetStamp());
+  return std::u16string(path).append(stamp.begin(), stamp.end());
+}
+
+// Every program writes a profile of its own for a common space. The pixels go by that; the space only tells the range.
+bool HaveSamePrimaries(ByteView profile, ByteView other) {
+  constexpr int32_t kRounding = 131;  // 0.002
+  const auto a = ReadPrimaries(IccBytes(profile)), b = ReadPrimaries(IccBytes(other));
+  return a && b && std::ranges::equal(*a, *b, [](int64_t x, int64_t y) { return std::abs(x - y) <= kRounding; });
+}
 
 }  // namespace
 
@@ -94,18 +116,17 @@ CZelProfile* CZelColorProfileManager::GetPresetProfile(int32_t style, uint32_t c
   return FindOrMake(ZelMakeProfileKey(static_cast<uint32_t>(style), colourSpace), found->files[colourSpace - 1]);
 }
 
-// Kept by the whole path: two monitors may have a file of the same name.
 ZelRef<CZelProfile> CZelColorProfileManager::FindOrLoad(CZelDictionary& cache, std::u16string_view path) {
   if (path.empty()) return nullptr;
+  const std::u16string key = KeyOfFile(path);
   {
     const LockScope scope(*lock_);
-    if (const auto found = cache.FindByStringKey(path))
-      return ZelRef<CZelProfile>::Retain(As<CZelProfile>(found.get()));
+    if (const auto found = cache.FindByStringKey(key)) return ZelRef<CZelProfile>::Retain(As<CZelProfile>(found.get()));
   }
   auto profile = MakeZel<CZelProfile>(path);
   if (!profile->LoadData()) return nullptr;
   const LockScope scope(*lock_);
-  cache.SetForStringKey(path, profile);
+  cache.SetForStringKey(key, profile);
   return profile;
 }
 
@@ -122,7 +143,9 @@ int32_t CZelColorProfileManager::IdentifyWorkingSpace(const void* bytes, uint32_
   for (int32_t space = 1; space <= 5; ++space) {
     CZelProfile* profile = GetWorkingSpaceProfile(space);
     const ZelRef<CZelData> data = profile ? profile->GetLoadedData() : nullptr;
-    if (data && std::memcmp(data->data(), bytes, std::min(data->size(), size)) == 0) return space;
+    if (data && (std::memcmp(data->data(), bytes, std::min(data->size(), size)) == 0 ||
+                 HaveSamePrimaries(data->view(), {bytes, size})))
+      return space;
   }
   return -1;
 }

@@ -34,7 +34,7 @@ class CZelColorProfileManager {
   zel::ZelRef<CZelProfile> GetDeviceProfile(std::u16string_view path);
   zel::ZelRef<CZelProfile> GetSimulationProfile(std::u16string_view path);
 
-  // The colour space (1 to 5) whose profile begins like these bytes, else -1.
+  // The colour space (1 to 5) whose profile begins like these bytes or has the same primaries, else -1.
   int32_t IdentifyWorkingSpace(const void* bytes, uint32_t size);
 
   // For the builders of per-model preset profiles, which hold the lock while they use the dictionary.

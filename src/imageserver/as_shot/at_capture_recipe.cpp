@@ -52,7 +52,10 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
           kZelPropertyOutputSharpness, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
           kZelPropertySharpnessThreshold})
       settings->ResetIfHeld(id);
-  settings->ResetIfHeld(prop::RawSizeCode);
+  for (const ZelPropertyID id : {kZelPropertyRawSizeCode, kZelPropertyHDRMode}) settings->ResetIfHeld(id);
+  if (!settings->HasValue(prop::ToneCurveSet))  // the sliders only show in the curve
+    for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast})
+      settings->ResetIfHeld(id);
   return settings;
 }
 

@@ -32,8 +32,7 @@ void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
 
   DescribeFileInHDRMode(*photo.parse, hdr);
   ApplyHdrModeToMemoryRecipe(photo, hdr);
-  CZelCombinedRecipe view(photo.recipes());
-  TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, hdr == 1 ? 1 : DefaultRawSizeCode(photo.facts));
+  TryRawSizeChange(photo, hdr == 1 ? 1 : DefaultRawSizeCode(photo.facts));
 }
 
 void FollowStoredHDRMode(PhotoState& photo) {

@@ -179,6 +179,13 @@ void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
 
 }  // namespace
 
+void ResolveRevertedSettings(PhotoLayers& photo) {
+  if (!photo.atCapture || !photo.memory->IsModified()) return;
+  for (uint32_t i = 0; i < photo.memory->GetPropertyCount(); ++i)
+    if (ZelPropertyID id{}; photo.memory->GetPropertyIDAt(i, &id) == kZelError_None)
+      ResolveMarks(*photo.memory, id, photo.file.get(), *photo.atCapture);
+}
+
 ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   if (!photo.atCapture) return kZelError_PartMissing;
   EnsureProcessData(photo);
@@ -199,9 +206,7 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   }
   CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  for (uint32_t i = 0; i < memory.GetPropertyCount(); ++i)
-    if (ZelPropertyID id{}; memory.GetPropertyIDAt(i, &id) == kZelError_None)
-      ResolveMarks(memory, id, photo.file.get(), *photo.atCapture);
+  ResolveRevertedSettings(photo);  // what a change of HDR mode has set back
   DropWhatTheFileCannotHave(photo);
   ApplyFocalLengthFraction(photo);
   ApplyShotSetting(photo);

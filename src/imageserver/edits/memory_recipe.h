@@ -1,10 +1,13 @@
-// Brings the host's edits into a consistent state against the file: resolves settings that were set back, drops what
-// the file or camera cannot have, converts older layouts, carries the trimming rectangle over to the new geometry.
+// Brings the host's edits into a consistent state against the file: drops what the file or camera cannot have, converts
+// older layouts, carries the trimming rectangle over to the new geometry.
 #pragma once
 
 #include "imageserver/state/photo_state.h"
 
 namespace zel {
+
+// Settings that were set back get the value that they went back to. Everything else looks at values only.
+void ResolveRevertedSettings(PhotoLayers& photo);
 
 // 0 and nothing done for a memory recipe without changes; 12 without an at-capture recipe. After a failure the recipe
 // stays marked as modified, so that the next call tries again.

@@ -60,6 +60,14 @@ ZelError ChangeParseData(CZelParseData& parse, const FileFacts& facts, uint32_t 
   return kZelError_None;
 }
 
+ZelError DescribeFile(PhotoState& photo, uint32_t code, tagZelSize& size) {
+  const ZelError error = ChangeParseData(*photo.parse, photo.facts, code, size);
+  if (error != kZelError_None) return error;
+  photo.kept.shrinkImage = nullptr;
+  photo.facts.rawSizeCode = code;
+  return error;
+}
+
 // ---- edits ----
 
 bool IsSame(const ZelGeometryParam& a, const ZelGeometryParam& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
@@ -140,42 +148,47 @@ void Edits::ChangeHistories(CZelRecipe& recipe) {
 
 }  // namespace
 
-ZelError ApplyRawSizeChange(PhotoState& photo, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
-                            uint32_t code, bool initial) {
+ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return kZelError_None;
   tagZelSize size{};
-  if (const ZelError error = ChangeParseData(*photo.parse, photo.facts, code, size); error != kZelError_None)
-    return error;
-  photo.kept.shrinkImage = nullptr;
-  if (initial) {  // the host's edits are meant for this size, those in the file for the one that was saved with them
-    if (file) Edits(photo.kept.rescaledEdits, code, size).ChangeHistories(*file);
-    if (photo.atCapture) {  // its empty histories tell the size to whoever gets a recipe of the photo
-      ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.atCapture, {.copyStamp = true, .dustDelete = true});
-      ZelStoreEmptyPartHistories(photo.parse.get(), *photo.atCapture);
-    }
-    return kZelError_None;
-  }
+  if (const ZelError error = DescribeFile(photo, code, size); error != kZelError_None) return error;
   {
+    CZelCombinedRecipe settings(photo.recipes());
     Edits edits(photo.kept.rescaledEdits, code, size);
-    if (memory) edits.ChangeTrimming(*memory, settings);
-    for (CZelRecipe* recipe : {memory, file})
+    edits.ChangeTrimming(*photo.memory, settings);
+    for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()})
       if (recipe) edits.ChangeHistories(*recipe);
   }
-  photo.facts.rawSizeCode = code;
   SetupAtCaptureRecipe(photo);
   return kZelError_None;
 }
 
-void TryRawSizeChange(PhotoState& photo, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
-                      uint32_t code, bool initial) {
-  IfPossible(Guarded([&] { return ApplyRawSizeChange(photo, memory, file, settings, code, initial); }));
+void TryRawSizeChange(PhotoState& photo, uint32_t code) {
+  IfPossible(Guarded([&] { return ApplyRawSizeChange(photo, code); }));
+}
+
+void ShowFileAtRawSize(PhotoState& photo, uint32_t code) {
+  if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return;
+  IfPossible(Guarded([&] {
+    tagZelSize size{};
+    Check(DescribeFile(photo, code, size));
+    SetupAtCaptureRecipe(photo);
+    FitSavedRetouching(photo);
+    return kZelError_None;
+  }));
+}
+
+void FitSavedRetouching(PhotoState& photo) {
+  ZelImageAreaRecord area{};
+  if (!photo.file || !SupportsReducedRawSizes(photo.facts) || !ReadRecord(*photo.parse, prop::ImageArea, &area)) return;
+  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight})
+      .ChangeHistories(*photo.file);
 }
 
 void ChooseFullRawSize(PhotoState& photo) {
   if (!SupportsReducedRawSizes(photo.facts) || photo.modes.hdr == 1) return;
   photo.memory->SetIfHeld(prop::RawSizeCode, kFullSize);
-  CZelCombinedRecipe view(photo.recipes());
-  TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, kFullSize);
+  TryRawSizeChange(photo, kFullSize);
 }
 
 }  // namespace zel

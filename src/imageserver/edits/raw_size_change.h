@@ -5,13 +5,15 @@
 
 namespace zel {
 
-// Carries the parse data and the recipes over to that size. Either recipe may be null. `settings` answers what holds
-// while `code` is applied; `initial` is true right after the file was read.
-ZelError ApplyRawSizeChange(PhotoState& photo, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
-                            uint32_t code, bool initial);
+// The photo changes its size, with the settings as shot and all edits.
+ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code);
 // The same where the size only follows another change, which must not fail for it.
-void TryRawSizeChange(PhotoState& photo, CZelRecipe* memory, CZelRecipe* file, ICZelPropertyContainer& settings,
-                      uint32_t code, bool initial = false);
+void TryRawSizeChange(PhotoState& photo, uint32_t code);
+
+// Without the host's edits, which are meant for this size already.
+void ShowFileAtRawSize(PhotoState& photo, uint32_t code);
+// The saved retouching was made at the size that was saved with it.
+void FitSavedRetouching(PhotoState& photo);
 
 // For settings that exist at the full size only.
 void ChooseFullRawSize(PhotoState& photo);

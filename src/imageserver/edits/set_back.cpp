@@ -21,10 +21,7 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
   if (error == kZelError_None) error = memory.SetState3(id, CZelProperty::kRevertedToCapture);
   if (error == kZelError_None) error = memory.SetState2(id, CZelProperty::kRevertedToCapture);
   memory.SetModified(true);
-  if (id == kZelPropertyRawSizeCode) {
-    CZelCombinedRecipe view(photo.recipes());
-    TryRawSizeChange(photo, &memory, photo.file.get(), view, DefaultRawSizeCode(photo.facts));
-  }
+  if (id == kZelPropertyRawSizeCode) TryRawSizeChange(photo, DefaultRawSizeCode(photo.facts));
   return error;
 }
 

@@ -74,9 +74,9 @@ void TakeLibrarySettings(CZelParseData& parse, const FileFacts& facts, const Pho
     parse.SetIfHeld(prop::LensEntry, lens);
   }
   parse.SetIfHeld(prop::CachedKeepCorrectionsInHDR, SystemValue(prop::KeepCorrectionsInHDR));
-  if (facts.fileKind != kZelFileKind_RAWMovie) return;
-  parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
-  parse.SetIfHeld(prop::CachedImageLimitedMode, modes.limited);
+  if (facts.isRaw()) parse.SetIfHeld(prop::CachedImageLimitedMode, modes.limited);
+  if (facts.fileKind == kZelFileKind_RAWMovie)
+    parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
 }
 
 void MakeModel(PhotoState& photo) {
@@ -175,10 +175,8 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame) {
     return kZelError_None;
   }
   LearnAboutModel(photo.facts, parse, *photo.model);
-  if (photo.facts.rawSizeCode != 1) {  // another frame was read, at full size as always
-    CZelCombinedRecipe view(photo.layers());
-    TryRawSizeChange(photo, nullptr, nullptr, view, photo.facts.rawSizeCode, true);
-  }
+  // Another frame was read, at full size as always.
+  if (photo.facts.rawSizeCode != 1) ShowFileAtRawSize(photo, photo.facts.rawSizeCode);
   SetupAtCaptureRecipe(photo);
   ReadFileRecipe(photo);
 

@@ -82,31 +82,19 @@ void DropWhatDoesNotFit(PhotoLayers& photo, const FileFacts& facts) {
 // What the file says follows the RAW size that the settings choose.
 void FollowRawSize(PhotoState& photo) {
   if (!SupportsReducedRawSizes(photo.facts)) return;
-  CZelCombinedRecipe view(photo.layers());
-  uint32_t mark = 0;  // a size that was set back has no value of its own, and the stored one would show through
-  IfHeld(photo.memory->GetState2(prop::RawSizeCode, &mark));
-  const uint32_t code =
-      mark == CZelProperty::kRevertedToCapture ? DefaultRawSizeCode(photo.facts) : view.GetOr(prop::RawSizeCode, 1);
-  if (code == photo.facts.rawSizeCode) return;
-  photo.facts.rawSizeCode = code;
-  TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, code, true);
+  const uint32_t code = CZelCombinedRecipe(photo.layers()).GetOr(prop::RawSizeCode, 1);
+  if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);
 }
 
 // Edits that cannot be brought into order are told of in the end; the rest is done all the same.
 ZelError Update(PhotoState& photo, bool otherFrame) {
+  ResolveRevertedSettings(photo);
   UpdateHDRMode(photo);
   if (otherFrame && CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0) == 1)
     DescribeFileInHDRMode(*photo.parse, 1);
   UpdateShotSetting(photo);
   FollowRawSize(photo);  // edits made before the file was read are meant for this size
-  const ZelError error = Guarded([&] {
-    Check(NormalizeMemoryRecipe(photo));
-    // Settings that were set back have their value only now.
-    const auto applied = static_cast<uint32_t>(photo.modes.hdr);
-    if (photo.memory->GetOr(prop::HDRMode, applied) == applied) return kZelError_None;
-    UpdateHDRMode(photo);
-    return NormalizeMemoryRecipe(photo);
-  });
+  const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
   const bool reread = photo.status.rereadFileRecipe;
   if (reread) {
     ReadFileRecipe(photo);
@@ -114,10 +102,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   }
   DropWhatDoesNotFit(photo, photo.facts);
   FollowRawSize(photo);
-  if (reread) {  // its retouching is that of the size at which it was saved
-    CZelCombinedRecipe view(photo.layers());
-    TryRawSizeChange(photo, nullptr, photo.file.get(), view, photo.facts.rawSizeCode, true);
-  }
+  if (reread) FitSavedRetouching(photo);
   return error;
 }
 
@@ -134,8 +119,13 @@ ZelError zel::Refresh(PhotoState& photo) {
   return photo.status.developable ? Update(photo, frame && photo.status.parsed) : kZelError_None;
 }
 
-void zel::ReadBeforeChange(PhotoState& photo) {
-  if (!photo.status.parsed) IfPossible(Refresh(photo));
+ChangeScope::ChangeScope(PhotoState& photo) : lock_(*photo.lock), photo_(photo) {
+  if (photo.openChanges == 0) IfPossible(Refresh(photo));
+  ++photo.openChanges;
+}
+
+ChangeScope::~ChangeScope() {
+  if (--photo_.openChanges == 0) BestEffort(Guarded([this] { return Refresh(photo_); }));
 }
 
 ZelError zel::PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint32_t* types, const uint32_t* sizes,

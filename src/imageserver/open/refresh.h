@@ -8,10 +8,6 @@ namespace zel {
 // Cheap when there is nothing to do. Takes the lock of the photo.
 ZelError Refresh(PhotoState& photo);
 
-// Some changes depend on the stored settings or carry others along. Left to the first refresh, they would meet the
-// edits that were made after them too. A file that cannot be read now tells so later.
-void ReadBeforeChange(PhotoState& photo);
-
 // Holds the lock of a photo that is up to date: how an operation begins that needs the file. Throws what Refresh
 // answers.
 class ReadyScope {
@@ -20,6 +16,21 @@ class ReadyScope {
 
  private:
   const LockScope lock_;
+};
+
+// Every change of settings begins and ends with a photo that is up to date: it meets those that are stored and those
+// that were changed before, and shows at once. A change may consist of others, between which the photo stays as it is.
+// While the file cannot be read, changes wait for the first refresh that can.
+class ChangeScope {
+ public:
+  explicit ChangeScope(PhotoState& photo);
+  ~ChangeScope();
+  ChangeScope(const ChangeScope&) = delete;
+  ChangeScope& operator=(const ChangeScope&) = delete;
+
+ private:
+  const LockScope lock_;
+  PhotoState& photo_;
 };
 
 // For players of RAW movies: the same with what a frame says about itself, in the place of the file's.

@@ -47,7 +47,7 @@ ZelError Store(CZelRecipe& memory, ZelPropertyID id, ByteView bytes) {
 }  // namespace
 
 ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   const auto preset = MakeZel<CZelCustomLKData>();
   Check(preset->SetSource(*ZelNewFileForReading(path.view())));
   Check(preset->ReadCustomPresetFile());

@@ -53,18 +53,6 @@ constexpr Width kWidths[] = {
     {kZelPropertyChromaticAberrationBlue, 8},
 };
 
-// What becomes of these depends on what is stored with a RAW photo: its HDR mode, its size, its Looksets.
-constexpr ZelPropertyID kDependOnStoredSettings[] = {
-    kZelPropertyRawSizeCode,    kZelPropertyShotSetting,  kZelPropertyColorSpace,          kZelPropertyLinearTone,
-    kZelPropertyAutoBrightness, kZelPropertyToneCurveRow, kZelPropertyColorMoireReduction, kZelPropertyLooksetID,
-};
-
-// Only the file tells whether its lens can be corrected.
-bool DependsOnFile(const PhotoState& photo, ZelPropertyID id) {
-  return photo.facts.isRaw() &&
-         (std::ranges::count(kDependOnStoredSettings, id) != 0 || std::ranges::count(kZelLensSettings, id) != 0);
-}
-
 // Whether a value is refused because no develop makes this correction. While it is off any value may stand.
 bool AsksForMissingCorrection(PhotoState& photo, ZelPropertyID id, double amount) {
   const bool diffraction = id == kZelPropertyDiffractionCorrection;
@@ -275,8 +263,7 @@ ZelError PropertyWrite::RawSize() {
   if (photo_.parse && !SupportsReducedRawSizes(photo_.facts)) return kZelError_NotSupported;
   const ZelError error = Write();
   if (error != kZelError_None || !photo_.parse) return error;
-  CZelCombinedRecipe view(photo_.recipes());
-  return ApplyRawSizeChange(photo_, photo_.memory.get(), photo_.file.get(), view, Value<uint32_t>(), false);
+  return ApplyRawSizeChange(photo_, Value<uint32_t>());
 }
 
 ZelError PropertyWrite::Special() {
@@ -334,7 +321,6 @@ ZelError PropertyWrite::Run() {
       if (!data) return kZelError_NullPointer;
       if (size < width.bytes) return kZelError_SizeMismatch;
     }
-  if (id == kZelPropertyHDRMode || DependsOnFile(photo_, id)) ReadBeforeChange(photo_);
   if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
 
@@ -358,13 +344,12 @@ ZelError PropertyWrite::Run() {
 }  // namespace
 
 ZelError zel::WriteProperty(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, const void* data) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   return PropertyWrite(photo, id, index, size, data).Run();
 }
 
 ZelError zel::WritePropertyState(PhotoState& photo, ZelPropertyID id, uint32_t state) {
-  const LockScope scope(*photo.lock);
-  if (DependsOnFile(photo, id)) ReadBeforeChange(photo);
+  const ChangeScope scope(photo);
   CZelCombinedRecipe view(photo.layers());
   const auto isMissing = [&](auto amount) {
     return IsMissingLensCorrection(view, photo.atCapture.get(), amount, view.GetOr(amount, 0));

@@ -98,9 +98,6 @@ ZelError RevertWithCurve(PhotoState& photo, ZelPropertyID id) {
   return RevertSetting(photo, id);
 }
 
-// What was set back takes effect with the next refresh; an edit before that would start from the old values and size.
-void Settle(PhotoState& photo) { IfPossible(Refresh(photo)); }
-
 // Only a file with a list of its dust can have that deleted; the recipe may come from one.
 void DropDustDeletionWithoutList(PhotoLayers& photo) {
   if (photo.parse && !photo.parse->HasValue(kZelPropertyDustDeleteData))
@@ -122,12 +119,11 @@ void ForgetRetouching(PhotoLayers& photo) {
 }  // namespace
 
 ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* given) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   if (!given) {
     ResetMemoryRecipe(photo);
     FollowStoredHDRMode(photo);
   } else {
-    ReadBeforeChange(photo);
     if (RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
     ZelRef<CZelRecipe> limited;  // the host's own recipe stays as it is
     if (IsLimitedModeSet(photo.modes)) {
@@ -150,7 +146,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
       SetShotSetting(photo, static_cast<uint32_t>(view.GetOr(prop::ShotSetting, 0)));
     if (given->HasValue(prop::RawSizeCode)) {
       if (photo.modes.hdr == 1) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
-      TryRawSizeChange(photo, photo.memory.get(), photo.file.get(), view, view.GetOr(prop::RawSizeCode, 1));
+      TryRawSizeChange(photo, view.GetOr(prop::RawSizeCode, 1));
     }
     ZelClearEmptyPastedHistories(photo.parse.get(), *given, *photo.memory);
     retouching.FollowSetRecipe(*given);
@@ -159,13 +155,11 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     photo.memory->SetModified(true);
   }
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
-  if (!given) Settle(photo);
   return kZelError_None;
 }
 
 ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
-  const LockScope scope(*photo.lock);
-  if (given) ReadBeforeChange(photo);
+  const ChangeScope scope(photo);
   if (given && RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
   const auto kept = ZelRef<CZelRecipe>::Retain(given);
   ResetMemoryRecipe(photo);
@@ -180,21 +174,17 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
     MoveCurveBySliders(photo, *given);
   }
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
-  Settle(photo);
   return kZelError_None;
 }
 
 ZelError zel::RevertRecipeItemToCaptured(PhotoState& photo, Retouching& retouching, ZelPropertyID id) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   if (retouching.GroupThatHolds(id)) return retouching.RevertGroupSetting(id);
-  Settle(photo);  // a turn or a slider that still waits goes back too
-  const ZelError error = RevertWithCurve(photo, id);
-  Settle(photo);
-  return error;
+  return RevertWithCurve(photo, id);
 }
 
 ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   const double none = 0;
   const int32_t upright = 0;
   ZelError error = RevertSetting(photo, prop::TrimRect);
@@ -203,12 +193,11 @@ ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
     error = WriteValue(photo, prop::DistortionCorrection, none);
   if (error == kZelError_None) error = WriteValue(photo, prop::Orientation, upright);
   if (error == kZelError_None) error = WriteValue(photo, prop::FineRotation, none);
-  Settle(photo);
   return error;
 }
 
 ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   CZelCombinedRecipe before(photo.layers());
   const FrameSelections frames(before, photo.facts.fileKind == kZelFileKind_RAWMovie);
 
@@ -233,8 +222,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
   }
   if (const uint32_t code = DefaultRawSizeCode(photo.facts); code != photo.facts.rawSizeCode) {
     photo.memory->SetIfHeld(prop::RawSizeCode, code);
-    CZelCombinedRecipe view(nullptr, nullptr, photo.atCapture.get(), nullptr, nullptr);
-    TryRawSizeChange(photo, nullptr, photo.file.get(), view, code);
+    ShowFileAtRawSize(photo, code);
   }
 
   if (photo.status.parsed) ForgetRetouching(photo);  // else the marks above bring the empty histories of the shot
@@ -243,12 +231,11 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
       if (keptOfPackage->HasValue(id)) keptOfPackage->CopyIfHeld(*photo.memory, id);
     IfPossible(RevertSetting(photo, prop::PackagePlanes));
   }
-  Settle(photo);
   return kZelError_None;
 }
 
 ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
-  const LockScope scope(*photo.lock);
+  const ChangeScope scope(photo);
   const FrameSelections frames(*photo.memory, true);
   ResetMemoryRecipe(photo);
   frames.RestoreTo(*photo.memory);
@@ -257,11 +244,7 @@ ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
   photo.status.rereadFileRecipe = true;
   const uint32_t code = photo.file ? photo.file->GetOr(prop::RawSizeCode, DefaultRawSizeCode(photo.facts))
                                    : DefaultRawSizeCode(photo.facts);
-  if (code != photo.facts.rawSizeCode) {
-    CZelCombinedRecipe view(photo.recipes());
-    TryRawSizeChange(photo, nullptr, nullptr, view, code);
-  }
-  Settle(photo);
+  if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);
   return kZelError_None;
 }
 

@@ -291,6 +291,7 @@ ZelError Paste::Run() {
 
 ZelError zel::PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& recipe) {
   const ReadyScope scope(photo);
+  const ChangeScope change(photo);
   if (RawClassesDiffer(photo.facts.fileKind, recipe.fileKind())) return kZelError_NotCompatible;
   auto pasted = CloneOf(recipe);
   pasted->SetNeedsConversion(recipe.needsConversion());

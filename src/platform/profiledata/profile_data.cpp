@@ -167,16 +167,24 @@ ColourTable TableOfGridTag(ByteView tag) {
 
 }  // namespace
 
-std::optional<RgbSpace> RgbSpace::Read(ByteView profile) {
-  const auto curve = ReadCurve(FindTag(profile, "rTRC"));
-  if (!curve || curve->gamma <= 0 || curve->a <= 0 || !FindTag(profile, "A2B0").empty()) return {};
-  RgbSpace space{*curve, {}};
+std::optional<Primaries> ReadPrimaries(ByteView profile) {
+  constexpr size_t kColoursAt = offsetof(Header, colours);
+  if (profile.WithOrder(ByteOrder::Big).GetOr<uint32_t>(kColoursAt, 0) != Tag("RGB ")) return {};
+  Primaries primaries;
   constexpr std::string_view kPrimaries[] = {"rXYZ", "gXYZ", "bXYZ"};
   for (size_t channel = 0; channel < 3; ++channel) {
     const ByteView xyz = FindTag(profile, kPrimaries[channel]).Part(kTypeBytes);
     if (!xyz.Holds(0, 3 * sizeof(int32_t))) return {};
-    for (size_t axis = 0; axis < 3; ++axis) space.toXyz[3 * axis + channel] = xyz.Get<int32_t>(axis * sizeof(int32_t));
+    for (size_t axis = 0; axis < 3; ++axis) primaries[3 * axis + channel] = xyz.Get<int32_t>(axis * sizeof(int32_t));
   }
+  return primaries;
+}
+
+std::optional<RgbSpace> RgbSpace::Read(ByteView profile) {
+  const auto curve = ReadCurve(FindTag(profile, "rTRC"));
+  const auto primaries = ReadPrimaries(profile);
+  if (!curve || curve->gamma <= 0 || curve->a <= 0 || !primaries || !FindTag(profile, "A2B0").empty()) return {};
+  const RgbSpace space{*curve, *primaries};
   return MatrixInverse3x3(MatrixOf(space)) ? std::optional(space) : std::nullopt;
 }
 

@@ -14,6 +14,11 @@ namespace zel {
 
 inline constexpr size_t kProfileDataBytes = 217756;
 
+// The light of full red, green and blue, as rows of X, Y and Z in 16.16.
+using Primaries = std::array<int32_t, 9>;
+// Nothing for a profile without them, or of other colours than RGB.
+std::optional<Primaries> ReadPrimaries(ByteView profile);
+
 // A space of three primaries and one tone curve that is a formula.
 class RgbSpace {
  public:
@@ -26,7 +31,7 @@ class RgbSpace {
   struct Curve {
     int32_t gamma, a, b, c, d;
   } curve;
-  std::array<int32_t, 9> toXyz;  // rows of X, Y and Z
+  Primaries toXyz;
 };
 
 // The profile in which every colour stands for what `change` makes of it in this space: kProfileDataBytes of them.

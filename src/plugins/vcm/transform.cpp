@@ -47,6 +47,27 @@ bool AreEqual(std::span<const Link> a, std::span<const Link> b) {
   });
 }
 
+// Codes that are nearly light leave most of the shadows to the first step of a grid. This curve, in front of it,
+// spreads them as the chain spreads its greys; it never falls. Empty where the grid does as well without.
+template <class GreyOf>
+std::vector<uint16_t> CurveForShadows(GreyOf&& greyOf) {
+  constexpr int32_t kStep = 15, kWhite = 65535, kCells = ColourCube::kPoints - 1;
+  const double black = greyOf(0), range = greyOf(kWhite) - black;
+  if (range <= 0 || greyOf(ColourCube::LevelAt(1)) - black <= 2 * range / kCells) return {};
+  constexpr double kEven = 0.25;  // so much of it stays straight: where greys end, colours may go on
+  std::vector<uint16_t> curve{0};
+  double from = 0;
+  for (int32_t code = kStep; code <= kWhite; code += kStep) {
+    const double to = std::clamp((greyOf(code) - black) / range, from, 1.0);
+    for (int32_t i = 1; i <= kStep; ++i) {
+      const double spread = from + (to - from) * i / kStep, even = (code - kStep + i) / double{kWhite};
+      curve.push_back(static_cast<uint16_t>(kWhite * std::lerp(spread, even, kEven) + 0.5));
+    }
+    from = to;
+  }
+  return curve;
+}
+
 std::shared_ptr<const Transform> FindKept(std::span<const Link> chain) {
   const std::lock_guard lock(keptMutex);
   const auto found = std::find_if(kept.begin(), kept.end(), [&](const Kept& k) { return AreEqual(k.chain, chain); });
@@ -139,10 +160,25 @@ bool Transform::FillGrid(std::span<const Link> chain) {
                                  TYPE_RGB_16, cmsFLAGS_NOOPTIMIZE | cmsFLAGS_NOCACHE),
       cmsDeleteTransform);
   if (!transform) return false;
-  steps_.emplace_back(std::make_shared<const ColourCube>([&](int32_t r, int32_t g, int32_t b) {
-    ColourCube::Colour colour{ColourCube::LevelAt(r), ColourCube::LevelAt(g), ColourCube::LevelAt(b)};
+  const auto convert = [&](uint16_t r, uint16_t g, uint16_t b) {
+    ColourCube::Colour colour{r, g, b};
     cmsDoTransform(transform.get(), colour.data(), colour.data(), 1);
     return colour;
+  };
+  Curve curve = CurveForShadows([&](int32_t code) {
+    const auto grey = static_cast<uint16_t>(code);
+    const auto [r, g, b] = convert(grey, grey, grey);
+    return (r + g + b) / 3.0;
+  });
+  std::array<uint16_t, ColourCube::kPoints> codes;
+  for (int32_t i = 0; i < ColourCube::kPoints; ++i) {
+    const uint16_t level = ColourCube::LevelAt(i);
+    codes[static_cast<size_t>(i)] =
+        curve.empty() ? level : static_cast<uint16_t>(std::ranges::lower_bound(curve, level) - curve.begin());
+  }
+  if (!curve.empty()) steps_.emplace_back(std::move(curve));
+  steps_.emplace_back(std::make_shared<const ColourCube>([&](int32_t r, int32_t g, int32_t b) {
+    return convert(codes[static_cast<size_t>(r)], codes[static_cast<size_t>(g)], codes[static_cast<size_t>(b)]);
   }));
   return true;
 }
@@ -151,6 +187,9 @@ void Transform::Convert(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count) co
   for (const auto& step : steps_) {
     if (const auto* shaping = std::get_if<Shaping>(&step)) {
       ConvertByMatrix(r, g, b, count, shaping->kernel);
+    } else if (const auto* curve = std::get_if<Curve>(&step)) {
+      for (uint16_t* const samples : {r, g, b})
+        for (int32_t i = 0; i < count; ++i) samples[i] = (*curve)[samples[i]];
     } else {
       std::get<Cube>(step)->Convert(r, g, b, count);
     }

@@ -33,6 +33,7 @@ class Transform {
 
  private:
   using Cube = std::shared_ptr<const ColourCube>;
+  using Curve = std::vector<uint16_t>;  // of every code, the same for all channels
   struct Shaping {
     std::array<std::shared_ptr<const ToneTables>, 3> from, to;  // keep what the kernel points to
     MatrixStep kernel;
@@ -41,7 +42,7 @@ class Transform {
   bool AddSteps(const ProfileBytes& from, const ProfileBytes& to);
   bool FillGrid(std::span<const Link> chain);
 
-  std::vector<std::variant<Cube, Shaping>> steps_;
+  std::vector<std::variant<Cube, Shaping, Curve>> steps_;
 };
 
 }  // namespace zel::vcm

@@ -100,11 +100,12 @@ ZelError ApplySimulationProfile(CZelImage& image, uint32_t intent, std::u16strin
 ZelError ConvertColorSpace(CZelImage& image, uint32_t target) {
   if (target == kColourFormula_Primaries || target == kColourFormula_Differences)
     return ConvertByFormula(image, target);
-  if (target == image.colorSpace) return kZelError_None;
+  if (target == image.colorSpace && image.hdrMode != 1) return kZelError_None;
   CZelColorProfileManager* manager = CZelColorProfileManager::GetExisting();
   if (!manager) return kZelError_ModuleMissing;
   CZelProfile *from = SpaceOf(*manager, image.colorSpace), *to = SpaceOf(*manager, target);
   if (!from || !to) return kZelError_DataMissing;
+  if (image.hdrMode == 1) return kZelError_NotSupported;  // its codes are none of the space that it names
   constexpr uint32_t kRelativeColours = 2;
   const ZelError failed = Outcome(MatchImageColours(&image, from, to, 0, kRelativeColours, 0));
   if (failed == kZelError_None) image.colorSpace = target;

@@ -97,7 +97,8 @@ testing::AssertionResult IsPartOf(const Picture& part, const Picture& whole, con
       }
     }
   const double mean = sum / static_cast<double>(part.samples.size());
-  if (mean > looser * kNearOnAverage * (request.divisor + 1))
+  const double few = std::min(part.width, part.height) < 16 ? 1.5 : 1;  // as kSameArea has it for small pictures
+  if (mean > few * looser * kNearOnAverage * (request.divisor + 1))
     return testing::AssertionFailure() << "the part is off by " << mean << " on average";
   return testing::AssertionSuccess();
 }
@@ -291,7 +292,7 @@ TEST_P(Laws, APhotoThatIsCombinedKeepsItsSettings) {
   ForSeeds(2, [&](Dice& dice) {
     Host host(photo());
     // Local adjustments of a RAW photo come in front of its tones there, and the two do not commute.
-    Edit(host, dice, [&](ZelPropertyID id) {
+    const std::vector<ZelPropertyID> written = Edit(host, dice, [&](ZelPropertyID id) {
       return photo().Has(kRaw | kRetouched) ? IsGeometry(id) : !IsExempt(Law::Combining, id, photo(), {});
     });
     const auto sequence =
@@ -308,14 +309,50 @@ TEST_P(Laws, APhotoThatIsCombinedKeepsItsSettings) {
     const Picture alone = host.Develop(), combined = Picture::Of(second);
     ASSERT_TRUE(alone) << host.calls();
     ASSERT_EQ(combined.colorSpace, alone.colorSpace) << host.calls();
-    // The empty corners of a straightened picture pass the curves and the sharpening of the second level.
+    // The empty corners of a straightened picture pass the curves and the sharpening of the second level, and the
+    // blocks of the moire reduction.
+    const int32_t reach = std::ranges::count(written, kZelPropertyColorMoireReduction) != 0 ? 16 : 3;
     const Truth outsideCorners = [&, truth = TruthOf(alone)](double x, double y, int32_t channel) {
-      for (const int32_t dy : {-3, 0, 3})
-        for (const int32_t dx : {-3, 0, 3})
+      for (const int32_t dy : {-reach, -3, 0, 3, reach})
+        for (const int32_t dx : {-reach, -3, 0, 3, reach})
           if (alone.At(ToInt(x * alone.width) + dx, ToInt(y * alone.height) + dy, 1) == 0) return -1.0;
       return truth(x, y, channel);
     };
     ASSERT_TRUE(Shows(combined, outsideCorners)) << host.calls();
+  });
+}
+
+// Also those that the photo lacks.
+TEST_P(Laws, AnUnreadPhotoTakesSettingsLikeOneThatWasRead) {
+  const auto answers = [](Host& host) {
+    std::vector<std::pair<ZelError, std::vector<uint8_t>>> all;
+    for (const Setting& setting : Settings()) {
+      std::vector<uint8_t> bytes(setting.values.front().bytes.size());
+      const ZelError error =
+          ZelGetPropertyData(host.server(), setting.id, 0, static_cast<uint32_t>(bytes.size()), bytes.data());
+      all.emplace_back(error, std::move(bytes));
+    }
+    return all;
+  };
+  std::vector<Photo> photos{photo()};
+  for (const auto& [trait, id, value] :
+       {std::tuple{kHdrMode, kZelPropertyHDRMode, 1u}, std::tuple{kRawSizes, kZelPropertyRawSizeCode, 3u}}) {
+    if (!photo().Has(trait)) continue;
+    Host saved(photo());
+    ASSERT_EQ(Set(saved.server(), id, value), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(saved.server()), kZelError_None);
+    photos.push_back(saved.Saved());
+    photos.back().traits &= ~kRetouched;  // it is by now
+  }
+  ForSeeds(10, [&](Dice& dice) {
+    const Photo& opened = dice.From(photos);
+    Host unread(opened), read(opened);
+    read.Size();
+    const Setting& setting = dice.From(Settings());
+    const Value& value = dice.From(setting.values);
+    ASSERT_EQ(unread.Write(setting, value), read.Write(setting, value)) << unread.calls();
+    ASSERT_TRUE(AreSame(unread.Develop(), read.Develop())) << unread.calls();
+    ASSERT_EQ(answers(unread), answers(read)) << unread.calls();
   });
 }
 

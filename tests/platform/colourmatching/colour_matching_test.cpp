@@ -145,24 +145,58 @@ TEST_F(ColourMatching, AgreesWithLittleCms) {
 }
 
 // An RGB profile with tables instead of primaries: Lab behind a curve, as printers and scanners have them.
-Bytes TableProfile() {
-  cmsHPROFILE srgb = cmsCreate_sRGBProfile(), lab = cmsCreateLab2Profile(nullptr);
-  cmsHTRANSFORM link = cmsCreateTransform(srgb, TYPE_RGB_16, lab, TYPE_Lab_16, INTENT_RELATIVE_COLORIMETRIC, 0);
-  cmsHPROFILE profile = cmsTransform2DeviceLink(link, 2.1, cmsFLAGS_GUESSDEVICECLASS);
+Bytes TableProfile(double gamma = 2.2, double version = 2.1) {
+  constexpr cmsCIExyYTRIPLE kPrimaries{{0.64, 0.33, 1}, {0.3, 0.6, 1}, {0.15, 0.06, 1}};
+  constexpr cmsCIExyY kD65{0.3127, 0.329, 1};
+  cmsToneCurve* curve = cmsBuildGamma(nullptr, gamma);
+  cmsToneCurve* const curves[] = {curve, curve, curve};
+  cmsHPROFILE rgb = cmsCreateRGBProfile(&kD65, &kPrimaries, curves), lab = cmsCreateLab2Profile(nullptr);
+  cmsHTRANSFORM link = cmsCreateTransform(rgb, TYPE_RGB_16, lab, TYPE_Lab_16, INTENT_RELATIVE_COLORIMETRIC, 0);
+  cmsHPROFILE profile = cmsTransform2DeviceLink(link, version, cmsFLAGS_GUESSDEVICECLASS);
   cmsDeleteTransform(link);
-  cmsCloseProfile(srgb);
+  cmsCloseProfile(rgb);
   cmsCloseProfile(lab);
+  cmsFreeToneCurve(curve);
   return Saved(profile);
 }
 
+// In units of the eye, the mean and the greatest.
+std::pair<double, double> DistanceSeen(const std::vector<Colour>& a, const std::vector<Colour>& b, const Bytes& space) {
+  cmsHPROFILE profile = cmsOpenProfileFromMem(space.data(), space.size()), lab = cmsCreateLab4Profile(nullptr);
+  cmsHTRANSFORM transform =
+      cmsCreateTransform(profile, TYPE_RGB_16, lab, TYPE_Lab_DBL, INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE);
+  double sum = 0, most = 0;
+  for (size_t i = 0; i < a.size(); ++i) {
+    cmsCIELab x, y;
+    cmsDoTransform(transform, a[i].data(), &x, 1);
+    cmsDoTransform(transform, b[i].data(), &y, 1);
+    const double distance = cmsDeltaE(&x, &y);
+    sum += distance;
+    most = std::max(most, distance);
+  }
+  cmsDeleteTransform(transform);
+  cmsCloseProfile(profile);
+  cmsCloseProfile(lab);
+  return {sum / static_cast<double>(a.size()), most};
+}
+
+// Scanners and cameras on a copy stand write codes that are nearly light itself: half of what the eye tells apart lies
+// in their lowest fifth.
 TEST_F(ColourMatching, TablesInAProfileGoThroughAGrid) {
-  const Bytes scanner = TableProfile(), adobe = ReadProfile("AdobeRGB.icc");
-  const auto colours = RandomColours(20000);
-  const auto ours = Convert(scanner, adobe, colours), theirs = ConvertWithLittleCms(scanner, adobe, colours);
-  double sum = 0;
-  for (size_t i = 0; i < ours.size(); ++i)
-    for (int c = 0; c < 3; ++c) sum += std::abs(ours[i][c] - theirs[i][c]);
-  EXPECT_LT(sum / (3.0 * ours.size()), 130);  // half of one of 255 levels
+  for (const char* to : {"sRGB Profile.icc", "AdobeRGB.icc"})
+    for (const double gamma : {1.0, 1.4, 1.8, 2.2})
+      for (const double version : {2.1, 4.3}) {
+        const Bytes scanner = TableProfile(gamma, version), space = ReadProfile(to);
+        auto colours = RandomColours(20000);
+        for (Colour& colour : colours)
+          for (uint16_t& sample : colour)
+            sample = static_cast<uint16_t>(65535 * std::pow(sample / 65535.0, 2.2 / gamma) + 0.5);
+        for (size_t i = 0; i < 2000; ++i) colours[i].fill(colours[i][0]);
+        const auto [mean, most] =
+            DistanceSeen(Convert(scanner, space, colours), ConvertWithLittleCms(scanner, space, colours), space);
+        EXPECT_LT(mean, 0.1) << to << ' ' << gamma << ' ' << version;
+        EXPECT_LT(most, 2) << to << ' ' << gamma << ' ' << version;
+      }
 }
 
 TEST_F(ColourMatching, ChainsPassThroughEveryProfile) {
