@@ -47,7 +47,7 @@ file(GLOB with_modules CONFIGURE_DEPENDS tests/host/modules/*.cpp)
 add_executable(host_module_tests ${with_modules})
 target_link_libraries(host_module_tests PRIVATE ZelCore zel_camera zel_test_support GTest::gtest)
 target_link_options(host_module_tests PRIVATE -Wl,--enable-new-dtags)  # so that a test can choose another library
-add_dependencies(host_module_tests Vcm32P Vcm32P316 CameraModel orxdec)
+add_dependencies(host_module_tests ${shipped})
 add_test(NAME host_modules COMMAND host_module_tests)
 foreach(module analyzer special_plugin legacy_engine gpu_module mask_engine incomplete)
   zel_module(test_${module} FOLDER TestModules SOURCES tests/plugins/${module}.c)

@@ -353,7 +353,7 @@ TEST_F(LensCorrections, ALargerBlockOfAStoreTakesThePlaceOfOurs) {
     Store::Read(LensResources::kParameterData, block);
     return ZelGetCameraParameterData()->size();
   };
-  EXPECT_EQ(sizeAfter(ours, 48), ours);
+  EXPECT_EQ(sizeAfter(ours - 1, 48), ours);
   EXPECT_EQ(sizeAfter(ours + 2, 47), ours);
   EXPECT_EQ(sizeAfter(ours + 1, 48), ours + 1);
   GetProcessWide().versionedParameterData.Set(nullptr);
