@@ -8,7 +8,7 @@ install(TARGETS ZelCore LIBRARY DESTINATION ${home})
 get_property(modules GLOBAL PROPERTY ZEL_SHIPPED_MODULES)
 foreach(module ${modules})
   get_target_property(folder ${module} ZEL_FOLDER)
-  install(TARGETS ${module} LIBRARY DESTINATION ${home}/${folder})
+  install(TARGETS ${module} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}/zelcore/${folder})
 endforeach()
 install(DIRECTORY ${CMAKE_LIBRARY_OUTPUT_DIRECTORY}/icc DESTINATION ${home})
 

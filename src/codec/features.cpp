@@ -22,6 +22,8 @@ uint32_t JpegFeatureWord() {
       if (d & 1u << 30) features |= kJpegFeatureExtended3DNow;
       if (d & 1u << 22) features |= kJpegFeatureExtendedMmx;
     }
+#else
+    features = kJpegFeatureSse2;
 #endif
     return features;
   }();

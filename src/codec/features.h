@@ -1,5 +1,6 @@
 // The processor feature word. Only SSE2 selects anything: it chooses between two sets of formulas that differ by one
-// in rare samples. Whether AVX2 carries them out is asked for separately and never changes a result.
+// in rare samples, and other processors than x86 take the same set. Whether AVX2 carries them out is asked for
+// separately and never changes a result.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +17,7 @@ enum : uint32_t {
   kJpegFeatureSse3 = 64,
 };
 
-// Probed once per process; 0 on other processors than x86.
+// Probed once per process; SSE2 alone on other processors than x86, so that pictures are the same everywhere.
 uint32_t JpegFeatureWord();
 bool HasAvx2();
 

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "core/file_errors.h"
+#include "core/large_reads.h"
 
 using namespace zel;
 
@@ -56,6 +57,11 @@ ZelError CZelWinFileStream::ReadData(uint64_t count, void* buffer, uint64_t* rea
     size_t done = 0;
     if (buffered() && position_ <= head_.size() && count <= head_.size() - position_) {
       std::memcpy(buffer, head_.data() + position_, count);
+      done = count;
+    } else if (ReadInParts(count, [&](uint64_t at, uint64_t size) {
+                 size_t got = 0;
+                 return file_.ReadAt(position_ + at, static_cast<uint8_t*>(buffer) + at, size, got) && got == size;
+               })) {
       done = count;
     } else if (!file_.ReadAt(position_, buffer, count, done)) {
       return kZelError_NoBuffer;

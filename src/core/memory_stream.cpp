@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/large_reads.h"
+
 CZelMemoryStream::CZelMemoryStream(uint64_t size, void* buffer)
     : CZelStream(buffer ? Kind::CallersMemory : Kind::OwnedMemory),
       external_(static_cast<uint8_t*>(buffer)),
@@ -34,7 +36,12 @@ ZelError CZelMemoryStream::ReadData(uint64_t count, void* buffer, uint64_t* read
   count = std::min(count, size_ - position_);
   if (count == 0) return kZelError_None;
   if (!buffer) return kZelError_NullPointer;
-  std::memcpy(buffer, static_cast<const uint8_t*>(GetBuffer()) + position_, count);
+  const uint8_t* from = static_cast<const uint8_t*>(GetBuffer()) + position_;
+  const auto copy = [&](uint64_t at, uint64_t size) {
+    std::memcpy(static_cast<uint8_t*>(buffer) + at, from + at, size);
+    return true;
+  };
+  if (!zel::ReadInParts(count, copy)) copy(0, count);
   position_ += count;
   if (read) *read = count;
   return kZelError_None;

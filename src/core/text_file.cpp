@@ -60,7 +60,7 @@ bool CSimpleTextDataFile::ReadUtf16TextLine(ZelWChar* buffer, int64_t capacity, 
     return true;
   }
   if (!line.ends_with(u"\r\n")) return false;
-  line.resize(line.size() - 2);
+  line.erase(line.size() - 2);
   return CopyText(line, buffer, static_cast<uint64_t>(capacity));
 }
 

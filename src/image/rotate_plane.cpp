@@ -47,7 +47,7 @@ inline void TurnTile(const uint8_t* from, ptrdiff_t fromRow, ptrdiff_t fromStep,
   }
 }
 
-#if defined(__GNUC__) && !defined(ZEL_PLAIN_KERNELS)
+#if defined(__GNUC__) && !defined(__clang__) && !defined(ZEL_PLAIN_KERNELS)
 // Eight by eight 16-bit pixels through registers: loads and stores of whole lines in place of single pixels.
 typedef uint16_t Eight __attribute__((vector_size(16)));
 inline void TurnEight(const uint8_t* from, ptrdiff_t fromRow, ptrdiff_t fromStep, uint8_t* to, ptrdiff_t toRow) {

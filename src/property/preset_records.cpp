@@ -105,8 +105,9 @@ bool ZelStorePresetParametersInBlock(ICZelPropertyContainer& recipe, ZelPresetBl
   bool any = false;
   for (const BlockField& field : kFields) {
     uint64_t value = 0;
-    if (recipe.GetPropertyData(field.id, 0, field.size, &value) == kZelError_None)
-      any |= ZelSetPresetBlockField(block, field.id, field.size, &value) == kZelError_None;
+    if (recipe.GetPropertyData(field.id, 0, field.size, &value) != kZelError_None) continue;
+    std::memcpy(reinterpret_cast<uint8_t*>(&block) + field.offset, &value, field.size);
+    any = true;
   }
   ZelLevelRecord record{};
   if (ReadRecord(recipe, prop::LevelRecord, &record)) {

@@ -8,7 +8,9 @@
 #include <random>
 
 #include "base/parallel.h"
+#include "codec/jpeg_encoder/bit_output.h"
 #include "codec/jpeg_encoder/encoder_kernels.h"
+#include "codec/jpeg_encoder/entropy_coder_body.h"
 #include "codec/zigzag.h"
 #include "tests/support/sample_picture.h"
 
@@ -187,6 +189,37 @@ TEST(JpegEncoder, BytesDependOnNeitherBandsNorWorkersNorProcessor) {
       bands.band = 496;
       ASSERT_EQ(Encode(image, bands), one);
     }
+  }
+}
+
+// Parts of different workers, some of them shorter than a byte, many full of ones.
+TEST(JpegEncoder, JoinedPartsAreOneStringOfBits) {
+  std::mt19937 random(5);
+  for (int round = 0; round < 300; ++round) {
+    JpegOutput output;
+    ASSERT_EQ(CodecIoOpenWrite(output.io), kCodecOk);
+    std::vector<BitString> parts(1 + random() % 40);
+    std::string all;
+    for (BitString& part : parts) {
+      const uint32_t kind = random() % 4, length = kind == 0 ? random() % 8 : random() % (kind == 1 ? 30 : 3000);
+      BitSink& sink = part.Reserve(length / 8 + 1);
+      for (uint32_t i = 0; i < length; ++i) {
+        const uint32_t bit = kind == 2 || random() % 16 != 0;
+        body::Put(sink, bit, 1);
+        body::Store(sink);
+        all += bit ? '1' : '0';
+      }
+    }
+    ASSERT_EQ(JpegPutBitStrings(output, std::move(parts)), kCodecOk);
+    ASSERT_EQ(JpegFlushBits(output), kCodecOk);
+    ASSERT_EQ(JpegFlushOutput(output), kCodecOk);
+    all.resize((all.size() + 7) / 8 * 8, '1');
+    Bytes expected;
+    for (size_t at = 0; at < all.size(); at += 8) {
+      expected.push_back(static_cast<uint8_t>(std::stoi(all.substr(at, 8), nullptr, 2)));
+      if (expected.back() == 0xFF) expected.push_back(0);
+    }
+    ASSERT_EQ(output.io.written, expected) << round;
   }
 }
 

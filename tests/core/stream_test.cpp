@@ -214,6 +214,24 @@ TEST(FileStream, BytesReadAheadAreDroppedWhenTheFileChangedMeanwhile) {
   EXPECT_EQ(ReadText(*stream, 7), "another");
 }
 
+// Blocks that several workers fetch, up to the end and beyond it.
+TEST(Streams, LargeReadsAreWholeAndTellWhereTheBytesEnd) {
+  const TemporaryFolder folder;
+  std::string bytes = RandomBytes((20 << 20) + 12345);
+  folder.Write("file", bytes);
+  const auto file = ZelNewFileForReading(folder.wide("file"));
+  const auto memory = ZelNewMemoryStream(bytes.size(), bytes.data());
+  for (CZelStream* stream : {static_cast<CZelStream*>(file.get()), static_cast<CZelStream*>(memory.get())}) {
+    zel::OpenScope open(*stream);
+    for (const uint64_t count : {uint64_t{8} << 20, (uint64_t{15} << 20) + 1, uint64_t{bytes.size()} - 777,
+                                 uint64_t{bytes.size()}, uint64_t{40} << 20}) {
+      EXPECT_EQ(stream->Seek(777, Origin::Begin), kZelError_None);
+      EXPECT_TRUE(ReadText(*stream, count) == bytes.substr(777, count)) << count;
+      EXPECT_EQ(PositionOf(*stream), std::min<uint64_t>(777 + count, bytes.size()));
+    }
+  }
+}
+
 TEST(FileStream, FindsNamesWithBackslashesAndOddBytes) {
   const TemporaryFolder folder;
   std::filesystem::create_directory(folder.path() / "Bilder \xC3\xA4");

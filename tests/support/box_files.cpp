@@ -232,7 +232,7 @@ PhotoFile HeifBoxes(const HeifOptions& options) {
     std::vector<uint8_t> data;
     size_t offsetField = 0;
   };
-  std::vector<Item> items{{"main", "hvc1", "", std::vector<uint8_t>(64, 0x55)}};
+  std::vector<Item> items{{"main", "hvc1", "", options.picture}};
   if (options.withThumbnail) items.push_back({"thumbnail", "hvc1", "", std::vector<uint8_t>(16, 0x66)});
   const auto tiffItem = [&](const char* name, const char* type, const std::vector<uint8_t>& tiff) {
     if (tiff.empty()) return;
@@ -279,11 +279,16 @@ PhotoFile HeifBoxes(const HeifOptions& options) {
       boxes.Box("ipco", [&] {
         boxes.Box("ispe", [&] { out.PutZeros(4).Put(options.width).Put(options.height); });
         boxes.Box("ispe", [&] { out.PutZeros(4).Put<uint32_t>(16).Put<uint32_t>(12); });
+        for (const auto& property : options.properties) out.PutBytes(property);
       });
       boxes.Box("ipma", [&] {
         const uint32_t count = options.withThumbnail ? 2 : 1;
         out.PutZeros(4).Put(count);
-        for (uint16_t id = 1; id <= count; ++id) out.Put(id).Put<uint8_t>(1).Put(static_cast<uint8_t>(0x80 | id));
+        for (uint16_t id = 1; id <= count; ++id) {
+          const size_t further = id == 1 ? options.properties.size() : 0;
+          out.Put(id).Put(static_cast<uint8_t>(1 + further)).Put(static_cast<uint8_t>(0x80 | id));
+          for (size_t i = 0; i < further; ++i) out.Put(static_cast<uint8_t>(0x83 + i));
+        }
       });
     });
     boxes.Box("iloc", [&] {

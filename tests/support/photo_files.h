@@ -102,8 +102,10 @@ struct HeifOptions {
   std::vector<uint8_t> cameraExif;  // the camera's own block
   bool withThumbnail = false;
   std::string majorBrand = "heix";
+  std::vector<uint8_t> picture = std::vector<uint8_t>(64, 0x55);  // the coded data of the main one
+  std::vector<std::vector<uint8_t>> properties;                   // further boxes that describe it
 };
-// Boxes only: sizes and metadata are real, the coded pictures are not.
+// Boxes only: sizes and metadata are real, the coded pictures are not, unless they are given.
 PhotoFile HeifBoxes(const HeifOptions& options = {});
 
 }  // namespace zel::test

@@ -21,7 +21,7 @@ using BlockTransform = void (*)(const BlockRun&);
 // The two sets of formulas for the full size differ by one in rare samples. AVX2 carries out the direct sums where the
 // processor has it, with the results of the plain form.
 enum class DctForm {
-  RoundedRotation,  // progressive pictures, and processors without SSE2
+  RoundedRotation,  // progressive pictures, and x86 processors without SSE2
   DirectSums,
 };
 // Scale 0 makes 1 sample of each block, 1 makes 2 x 2, 2 makes 4 x 4, 3 makes 8 x 8.

@@ -131,11 +131,8 @@ CodecStatus EncodeInParallel(JpegEncoderContext& encoder, const BandCoder& coder
   });
   if (result != kZelError_None) return result == kZelError_OutOfMemory ? kCodecOutOfMemory : kCodecFailed;
   encoder.predictors = last;
-  for (BitString& bits : parts) {
-    if (bits.data() == nullptr) continue;
-    if (const CodecStatus status = JpegPutBitString(encoder.output, bits); Failed(status)) return status;
-  }
-  return kCodecOk;
+  std::erase_if(parts, [](const BitString& bits) { return bits.data() == nullptr; });
+  return JpegPutBitStrings(encoder.output, std::move(parts));
 }
 
 CodecStatus BeginFrame(JpegEncoderContext& encoder, const JpegImageDesc& image) {

@@ -125,8 +125,10 @@ class ItemParser {
   // each is read once.
   struct Property {
     Box box;
-    uint32_t width = 0;
-    uint32_t height = 0;
+    double width = 0;
+    double height = 0;
+    double right = 0;  // how far the centre of what is shown lies from that of the coded picture
+    double down = 0;
   };
 
   void ReadProperties(const Box& box) {
@@ -161,16 +163,36 @@ class ItemParser {
       in.Skip(4);
       property.width = in.U32();
       property.height = in.U32();
+    } else if (box.type == BoxType("clap")) {
+      for (double* value : {&property.width, &property.height, &property.right, &property.down}) {
+        *value = static_cast<int32_t>(in.U32());
+        *value /= in.U32();
+      }
     } else if (box.type == BoxType("colr") && in.U32() != BoxType("nclx")) {
       property.box.type = 0;  // a profile, which nobody asks for
     }
     return property;
   }
 
+  // Coders that fill up pictures tell here what is shown of them. What does not lie inside is passed over.
+  static void CutTo(HeifItem& item, const Property& shown) {
+    const double left = (item.width - shown.width) / 2 + shown.right;
+    const double top = (item.height - shown.height) / 2 + shown.down;
+    const bool inside = shown.width >= 1 && shown.height >= 1 && left >= 0 && top >= 0 &&
+                        left + shown.width <= item.width && top + shown.height <= item.height;
+    if (!inside) return;
+    item.width = static_cast<uint32_t>(shown.width);
+    item.height = static_cast<uint32_t>(shown.height);
+    item.left = static_cast<uint32_t>(left);
+    item.top = static_cast<uint32_t>(top);
+  }
+
   static void SetProperty(HeifItem& item, const Property& property) {
     if (property.box.type == BoxType("ispe")) {
-      item.width = property.width;
-      item.height = property.height;
+      item.width = static_cast<uint32_t>(property.width);
+      item.height = static_cast<uint32_t>(property.height);
+    } else if (property.box.type == BoxType("clap")) {
+      CutTo(item, property);
     } else if (property.box.type == BoxType("hvcC")) {
       item.configuration = property.box;
     } else if (property.box.type == BoxType("colr")) {

@@ -13,8 +13,10 @@ struct HeifItem {
   uint32_t id = 0;
   uint32_t type = 0;        // as a box type
   std::string contentType;  // of "mime" items
-  uint32_t width = 0;
+  uint32_t width = 0;       // of what is shown
   uint32_t height = 0;
+  uint32_t left = 0;  // where that begins in the coded picture
+  uint32_t top = 0;
   std::optional<Box> configuration;  // of a coded picture
   std::optional<Box> colour;         // codes of its colours
   uint32_t thumbnailOf = 0;

@@ -77,10 +77,12 @@ HeifPlane PlaneOf(const HeifPicture& picture, int i) {
 }
 
 // Copies as much of `from` as lies inside `to` when its corner is put there.
-void Paste(const HeifPlane& from, uint32_t left, uint32_t top, HeifPlane& to) {
-  if (left >= to.width || top >= to.height) return;
-  const uint32_t width = std::min(from.width, to.width - left), height = std::min(from.height, to.height - top);
-  for (uint32_t y = 0; y < height; ++y) std::copy_n(from.Row(y), width, to.Row(top + y) + left);
+void Paste(const HeifPlane& from, int64_t left, int64_t top, HeifPlane& to) {
+  const int64_t begin = std::max<int64_t>(left, 0), end = std::min<int64_t>(left + from.width, to.width);
+  const int64_t bottom = std::min<int64_t>(top + from.height, to.height);
+  for (int64_t y = std::max<int64_t>(top, 0); y < bottom && begin < end; ++y)
+    std::copy_n(from.Row(static_cast<uint32_t>(y - top)) + (begin - left), end - begin,
+                to.Row(static_cast<uint32_t>(y)) + begin);
 }
 
 HeifPicture Blank(const HeifPicture& like, uint32_t width, uint32_t height) {
@@ -165,9 +167,10 @@ HeifPicture HeifReader::DecodeGrid(const HeifItem& item) {
     const HeifPicture tile = DecodeCoded(*part);
     if (i == 0) {
       first = Blank(tile, tile.width, tile.height);
-      if (item.width > uint64_t{tile.width} * columns || item.height > uint64_t{tile.height} * rows)
+      const uint32_t width = item.left + item.width, height = item.top + item.height;
+      if (width > uint64_t{tile.width} * columns || height > uint64_t{tile.height} * rows)
         throw CZelException(kZelError_NotInitialized);
-      whole = Blank(tile, item.width, item.height);
+      whole = Blank(tile, width, height);
     }
     if (tile.chroma != whole.chroma || tile.bits != whole.bits) throw CZelException(kZelError_NotInitialized);
     const auto column = static_cast<uint32_t>(i % columns), row = static_cast<uint32_t>(i / columns);
@@ -180,11 +183,17 @@ HeifPicture HeifReader::DecodeGrid(const HeifItem& item) {
 HeifPicture HeifReader::Decode(const HeifItem& item) {
   HeifPicture picture = item.type == kHeifItem_Grid ? DecodeGrid(item) : DecodeCoded(item);
   // Coders fill up sides that are no multiple of their blocks; the item tells the real size.
-  const uint32_t width = item.width == 0 ? picture.width : std::min(picture.width, item.width);
-  const uint32_t height = item.height == 0 ? picture.height : std::min(picture.height, item.height);
+  if (item.left >= picture.width || item.top >= picture.height) throw CZelException(kZelError_NotInitialized);
+  const uint32_t width = item.width == 0 ? picture.width : std::min(picture.width - item.left, item.width);
+  const uint32_t height = item.height == 0 ? picture.height : std::min(picture.height - item.top, item.height);
   if (width != picture.width || height != picture.height) {
     HeifPicture cut = Blank(picture, width, height);
-    for (int i = 0; i < 3; ++i) Paste(picture.planes[i], 0, 0, cut.planes[i]);
+    for (int i = 0; i < 3; ++i) {
+      const HeifPlane& plane = picture.planes[i];
+      const int64_t left = plane.width < picture.width ? item.left / 2 : item.left;
+      const int64_t top = plane.height < picture.height ? item.top / 2 : item.top;
+      Paste(plane, -left, -top, cut.planes[i]);
+    }
     picture = std::move(cut);
   }
   if (item.colour) {

@@ -90,8 +90,7 @@ bool HighlightRange::IsSimple(CZelPropertyServer& run) {
   return run.values.imageSource == kZelImageSrc_Thumbnail || ZelIsModelInListD(run.GetOr(prop::ModelID, 0));
 }
 
-HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applied, bool thumbnail)
-    : thumbnail_(thumbnail) {
+HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applied, bool thumbnail) {
   simple_ = IsSimple(run);
   scalesRamps_ = !simple_ && run.GetOr(prop::RunScalesHighlightRamps, 1) != 0;
   offset_ = thumbnail && !simple_ ? 0 : 2048;

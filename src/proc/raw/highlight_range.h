@@ -55,7 +55,7 @@ class HighlightRange {
   void Extend(Pixel& pixel) const;
   double GreenShare(int32_t green) const;
 
-  bool simple_ = false, thumbnail_ = false, scalesRamps_ = true;
+  bool simple_ = false, scalesRamps_ = true;
   int32_t offset_ = 2048;
   int32_t white_ = 0;  // of the picture, on 14 bits
   int32_t cap_ = 0;

@@ -101,6 +101,50 @@ TEST_F(HeifFile, WrittenFileOpensHereAndElsewhere) {
   EXPECT_NE(info.find("thumbnail: 80x50"), std::string::npos) << info;
 }
 
+// Some coders fill up a picture and tell in a box of its own what is shown of it.
+TEST_F(HeifFile, PicturesAreCutToWhatIsShown) {
+  const HeifPicture whole = Picture(96, 64);
+  ASSERT_TRUE(WriteHeifFile(wide(), {whole, {}, {}, {}, {}, {}, {}}));
+  HeifOptions options;
+  options.width = 96;
+  options.height = 64;
+  {
+    SystemFile file;
+    ASSERT_EQ(file.Open(wide(), os::FileAccess::Read), os::kSystemError_None);
+    EditableFileSource source(file);
+    const HeifItems items = HeifItems::Read(source).value();
+    const HeifItem& main = *items.Find(items.primary);
+    options.picture = ReadItem(source, main);
+    options.properties = {source.ReadBlock(main.configuration->start, main.configuration->size()), {}};
+  }
+  struct Row {
+    uint32_t left, top, width, height;
+    int32_t right, down;  // from centre to centre, in half pixels
+  };
+  for (const Row& row :
+       {Row{0, 0, 95, 63, -1, -1}, Row{10, 7, 77, 50, 1, 0}, Row{0, 0, 96, 64, 2, 0}}) {  // the last is nonsense
+    SCOPED_TRACE(row.width);
+    ByteWriter shown(ByteOrder::Big);
+    shown.Put<uint32_t>(40).PutText("clap").Put(row.width).Put<uint32_t>(1).Put(row.height).Put<uint32_t>(1);
+    options.properties[1] = shown.Put(row.right).Put<uint32_t>(2).Put(row.down).Put<uint32_t>(2).Take();
+    Put(HeifBoxes(options).bytes);
+    const auto reader = HeifReader::Open(wide());
+    ASSERT_TRUE(reader);
+    EXPECT_EQ(reader->width(), row.width);
+    EXPECT_EQ(reader->height(), row.height);
+    const HeifPicture picture = reader->PrimaryPicture();
+    ASSERT_EQ(picture.planes[0].width, row.width);
+    ASSERT_EQ(picture.planes[1].width, (row.width + 1) / 2);
+    for (int i = 0; i < 3; ++i) {
+      const HeifPlane& plane = picture.planes[i];
+      ASSERT_EQ(plane.height, row.height);
+      for (uint32_t y = 0; y < plane.height; ++y)
+        for (uint32_t x = 0; x < plane.width; ++x)
+          ASSERT_NEAR(plane.Row(y)[x], whole.planes[i].Row(y + row.top)[x + row.left / (i == 0 ? 1 : 2)], 4) << i;
+    }
+  }
+}
+
 TEST_F(HeifFile, PicturesWithMissingSamplesAreNotWritten) {
   HeifContent content{Picture(32, 24), {}, {}, {}, {}, {}, {}};
   content.primary.planes[1].samples.pop_back();
