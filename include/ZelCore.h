@@ -864,7 +864,7 @@ ZEL_API ZelError ZelRotateImage(ZelHandle image, uint32_t quarterTurn, double an
                                 tagZelSize* fullSize, ZelHandle* rotated);
 /* Makes a picture that has a size but no content. */
 ZEL_API ZelError ZelCreateDummyImage(tagZelSize size, ZelHandle* image);
-/* Makes the small copy from which a RAW histogram is counted. */
+/* Makes the small copy from which ZelCalculateRawHistogram counts; the highest of the bins becomes 1. */
 ZEL_API ZelError ZelCreateRawHistogramImage(ZelHandle imageServer, ZelHandle image, ZelHandle* reduced);
 /* As ZelPartialImageWithResize, with a method. */
 ZEL_API ZelError ZelPartialImageWithResizeEx(ZelHandle image, tagZelRect rect, tagZelSize size, uint32_t method,
