@@ -12,6 +12,8 @@
  *   ZelCommitRecipe                                       keep the settings in the file, beside its pixels
  *   ZelRelease, ZelTerminateSDK
  *
+ * examples/editor makes the calls of a photo editor on one open photo, from its thumbnail to its export.
+ *
  * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it with ZelRelease.
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
@@ -970,9 +972,9 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    It keeps its edits too: end it before a revert or a recipe changes them, or its next commit brings them back.
 
    What is recorded develops. An edit answers 3 and is not recorded once all of them together would take minutes of a
-   processor's time, far more than ten minutes of painting cause; a develop answers 3 only for edits from elsewhere that
-   would take longer still, and 13 when a stamp copies from a place that the picture of an earlier level does not show.
-   examples/retouch shows the calls in their order. */
+   processor's time: as much as ten minutes of painting with a brush that covers a quarter of the picture. A develop
+   answers 3 only for edits from elsewhere that would take longer still, and 13 when a stamp copies from a place that
+   the picture of an earlier level does not show. examples/retouch shows the calls in their order. */
 
 /* Starts the mode for stamps and dust. In an open mode: commits, and goes on in the geometry that the photo has now. */
 ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);

@@ -409,20 +409,46 @@ TEST_F(Combinations, WithoutAChosenFrameTheFramesOfAMovieReadAsZeros) {
   EXPECT_EQ(std::ranges::max(Get(host.server(), kZelPropertyResolvedMovieFrameSelection, frames)), 0);
 }
 
-TEST_F(Combinations, LimitedModeLeavesSettingsOutOfTheRecipeOfEveryKindOfFile) {
-  for (const char* name : {"Jpeg", "Or2"})
+TEST_F(Combinations, LimitedModeLeavesOutWhatItDoesNotDevelop) {
+  const struct {
+    const char* photo;
+    ZelPropertyID id;
+    bool offered, inRecipe;
+  } cases[] = {{"Jpeg", kZelPropertyLuminanceNoiseReduction, true, false},
+               {"Or2WithLens", kZelPropertyLuminanceNoiseReduction, true, false},
+               {"Or2WithLens", kZelPropertySaturation, true, true},
+               {"Or2WithLens", kZelPropertyChromaticAberrationCorrection, true, true},
+               {"Or2WithLens", kZelPropertyChromaticAberrationRed, true, true},
+               {"Or2WithLens", kZelPropertyChromaticAberrationBlue, true, true},
+               {"Or2WithLens", kZelPropertyDistortionCorrection, false, true},
+               {"Or2WithLens", kZelPropertyPurpleFringeCorrection, false, true},
+               {"Or2WithLens", kZelPropertyColorMoireReduction, false, true},
+               {"Or2WithLens", kZelPropertyLinearTone, false, true},
+               {"Or2WithLens", kZelPropertyCopyStampActive, false, true},
+               {"Or2WithLens", kZelPropertyPartAdjustmentState, false, false},
+               {"Or3OfNewestCameraWithLens", kZelPropertyDiffractionCorrection, false, true},
+               {"Or3OfNewestCameraWithLens", kZelPropertyHDRMode, false, true},
+               {"Or3OfNewestCameraWithLens", kZelPropertyShotSetting, false, false}};
+  for (const auto& [name, id, offered, inRecipe] : cases)
     for (const uint32_t limited : {1u, 0u}) {
+      SCOPED_TRACE(testing::Message() << name << ", " << std::hex << id << ", limited " << limited);
       Host host(PhotoNamed(name));
       host.Size();
-
+      if (host.photo.Has(kRaw)) {
+        ASSERT_EQ(Set(host.server(), kZelPropertyChromaticAberrationLocked, 0u), kZelError_None);
+      }
       ASSERT_EQ(ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof limited, &limited), kZelError_None);
       Handle recipe;
       ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
       ASSERT_EQ(ZelGetFullRecipe(host.server(), recipe), kZelError_None);
-      double strength = 0;
-      EXPECT_EQ(ZelGetPropertyData(recipe, kZelPropertyLuminanceNoiseReduction, 0, sizeof strength, &strength),
-                limited == 0 ? kZelError_None : kZelError_DataMissing)
-          << name;
+      const auto isIn = [id](ZelHandle object) {
+        uint32_t type = 0, size = 0;
+        std::array<uint8_t, 1024> value;
+        return ZelGetPropertySize(object, id, 0, &type, &size) == kZelError_None && size <= value.size() &&
+               ZelGetPropertyData(object, id, 0, size, value.data()) == kZelError_None;
+      };
+      EXPECT_EQ(isIn(recipe), limited == 0 || inRecipe);
+      EXPECT_EQ(isIn(host.server()), limited == 0 || offered);
     }
 }
 

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <list>
+#include <optional>
 
 #include "tests/api/opened_photo.h"
 #include "tests/support/sample_bracket.h"
@@ -65,10 +66,11 @@ inline ShotFile FileOfLight(Kind kind, std::span<const uint16_t> light, uint32_t
 }
 
 inline std::vector<ShotFile> RoomBracket(Kind kind, uint32_t width, uint32_t height,
-                                         std::span<const BracketShot> shots = kTripodBracket) {
+                                         std::span<const BracketShot> shots = kTripodBracket,
+                                         std::optional<int> toldStops = {}) {
   std::vector<ShotFile> files;
   for (const BracketShot& shot : shots)
-    files.push_back(FileOfLight(kind, RoomLight(width, height, shot), width, height, shot.stops));
+    files.push_back(FileOfLight(kind, RoomLight(width, height, shot), width, height, toldStops.value_or(shot.stops)));
   return files;
 }
 

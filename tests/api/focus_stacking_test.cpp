@@ -5,6 +5,7 @@
 #include "hdr/stacking/series.h"
 #include "tests/api/opened_photo.h"
 #include "tests/support/focus_series.h"
+#include "tests/support/lens_shots.h"
 #include "tests/support/photo_files.h"
 #include "tests/support/raw_photo.h"
 #include "tests/support/sample_image.h"
@@ -80,9 +81,9 @@ double Decibels(const CZelImage& a, const CZelImage& b) {
 }
 
 // As the maker note holds them; they name a lens.
-std::vector<uint32_t> CameraSettings(bool ofSeries = false) {
+std::vector<uint32_t> CameraSettings(bool ofSeries = false, uint32_t lens = 137) {
   std::vector<uint32_t> settings(53);
-  settings[0] = 106, settings[22] = 137, settings[50] = ofSeries;
+  settings[0] = 106, settings[22] = lens, settings[50] = ofSeries;
   return settings;
 }
 
@@ -192,35 +193,56 @@ TEST_F(FocusStacking, StrangersAndStopsGiveACodeAndNoOutput) {
   ExpectSameImage(*stack.picture, *undisturbed.picture);
 }
 
+TEST_F(FocusStacking, AShotThatGivesNothingDoesNotNarrowTheResult) {
+  const FocusSeries series;
+  Stack stack;
+  ASSERT_EQ(stack.Add(ImageOf(series, series.Shot(0))), kZelError_None);
+  const auto best = stack.best->Samples<uint16_t>(0);
+  for (int32_t y = 0; y < best.height(); ++y) std::fill_n(best[y], best.width(), 65535);
+  ASSERT_EQ(stack.Add(ImageOf(series, series.Shot(1))), kZelError_None);
+  EXPECT_EQ(stack.Cropped(stack.picture)->width, series.width);
+}
+
 TEST_F(FocusStacking, PhotosBelongTogetherWhenTheyWereShotAlike) {
-  const auto jpeg = [](uint32_t width, uint32_t model) {
+  const auto jpeg = [](uint32_t width, uint32_t model, uint32_t lens = 137, uint32_t shutter = 250) {
     JpegOptions options;
     options.withScan = false;
     options.shot.width = width, options.shot.height = 1600, options.shot.modelID = model;
     options.shot.border[0] = options.shot.border[1] = options.shot.border[2] = options.shot.border[3] = 0;
-    options.shot.moreMakerNote.Short(0x0001, CameraSettings());
+    options.shot.exposureTime[1] = shutter;
+    options.shot.moreMakerNote.Short(0x0001, CameraSettings(false, lens));
     return JpegPhoto(options).bytes;
   };
   const OpenedPhoto photo(jpeg(2000, 0x80000424));
   for (const auto& [file, answer] : {std::pair{jpeg(2000, 0x80000424), kZelError_None},
                                      {jpeg(2100, 0x80000424), kZelError_NotCompatible},
                                      {jpeg(2000, 0x80000355), kZelError_NotCompatible},
+                                     {jpeg(2000, 0x80000424, 138), kZelError_NotCompatible},
+                                     {jpeg(2000, 0x80000424, 137, 125), kZelError_NotCompatible},
                                      {jpeg(1599, 0x80000424), kZelError_NotSupported}})
     EXPECT_EQ(ZelCanFocusStacking(photo.server, OpenedPhoto(file).server, nullptr, nullptr), answer);
 }
 
 TEST_F(FocusStacking, RawPhotosOfNewerCamerasMayDifferInSize) {
   const auto open = [](uint32_t model) {
-    ShotOptions shot = ShotOf(2400, 1600);
+    ShotOptions shot = ShotOf(3000, 1600);
     shot.modelID = model;
-    shot.moreMakerNote.Short(0x0001, CameraSettings());
+    LensRecord{.optics = {}, .pitch = 6000}.AddTo(shot);
     const auto file = Or2Photo(shot, std::vector<uint16_t>(size_t{shot.width} * shot.height, 2000)).bytes;
     return OpenedPhoto({file.begin(), file.end()}, "photo.or2");
   };
   const OpenedPhoto photo = open(0x80000424), other = open(0x80000424);
   const auto can = [&] { return ZelCanFocusStacking(photo.server, other.server, nullptr, nullptr); };
   EXPECT_EQ(can(), kZelError_None);
-  ASSERT_EQ(Set(other.server, kZelPropertyTrimRect, tagZelRect{0, 0, 1650, 1600}), kZelError_None);
+  const auto trim = [&](int32_t width) {
+    ASSERT_EQ(Set(other.server, kZelPropertyTrimRect, tagZelRect{0, 0, width, 1600}), kZelError_None);
+  };
+  trim(1650);
+  EXPECT_EQ(can(), kZelError_None);
+  ASSERT_EQ(ZelSetPropertyState(other.server, kZelPropertyDistortionCorrection, 1), kZelError_None);
+  trim(2099);
+  EXPECT_EQ(can(), kZelError_NotCompatible);
+  trim(2100);
   EXPECT_EQ(can(), kZelError_None);
   ASSERT_EQ(Set(other.server, kZelPropertyHDRMode, 1u), kZelError_None);
   EXPECT_EQ(can(), kZelError_NotSupported);
@@ -252,7 +274,17 @@ TEST_F(FocusStacking, TheSettingsOfTheResultLoseWhatDependsOnOneShot) {
   const OpenedPhoto photo({raw.begin(), raw.end()}, "photo.or2");
   for (const ZelPropertyID id : {kZelPropertyFineRotation, kZelPropertyShadow, kZelPropertyExposureCompensation})
     ASSERT_EQ(Set(photo.server, id, 1.0), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyColorAdjustMagenta, ZelHueAxisChange{3, 3, 3}), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyAutoBrightness, 2u), kZelError_None);
+  constexpr ZelPropertyID kSwitches[] = {kZelPropertyColorMoireReduction, kZelPropertyAutoBrightness};
+  for (const ZelPropertyID id : kSwitches) ASSERT_EQ(ZelSetPropertyState(photo.server, id, 1), kZelError_None);
   ASSERT_EQ(ZelFSAdjustRecipe(photo.server), kZelError_None);
+  EXPECT_EQ(Get<ZelHueAxisChange>(photo.server, kZelPropertyColorAdjustMagenta).saturation, 0);
+  for (const ZelPropertyID id : kSwitches) {
+    uint32_t state = 1;
+    EXPECT_EQ(ZelGetPropertyState(photo.server, id, &state), kZelError_None);
+    EXPECT_EQ(state, 0u) << std::hex << id;
+  }
   EXPECT_EQ(Get<double>(photo.server, kZelPropertyFineRotation), 0);
   EXPECT_EQ(Get<double>(photo.server, kZelPropertyShadow), 0);
   EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1);

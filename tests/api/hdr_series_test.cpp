@@ -108,19 +108,22 @@ TEST_F(HdrSeries, HoldTheLightThatTheMiddleShotLostAtBothEndsInAnyOrder) {
 TEST_F(HdrSeries, TakenByHandGiveThePictureOfATripod) {
   constexpr uint32_t kWidth = 900, kHeight = 600;
   constexpr BracketShot kTwoAlike[] = {{-2}, {2, 9, 4, 0.1}, {2, -7, -6}}, kTwoAlikeStill[] = {{-2}, {2}, {2}};
+  constexpr BracketShot kFalling[] = {{2}, {0, 12, -8, 0.2}, {-2, -9, 5, -0.15}}, kFallingStill[] = {{2}, {0}, {-2}};
   const struct {
     const char* name;
     Kind kind;
     std::span<const BracketShot> byHand, still;
     uint32_t orientation;
+    std::optional<int> toldStops = {};  // what all files tell; the last one is the reference then
   } cases[] = {{"JPEG", Kind::Jpeg, kHandHeldBracket, kTripodBracket, 0},
                {"RAW, standing", Kind::Raw, kHandHeldBracket, kTripodBracket, 90},
-               {"two of one exposure", Kind::Jpeg, kTwoAlike, kTwoAlikeStill, 0}};
-  for (const auto& [name, kind, byHand, still, orientation] : cases) {
+               {"two of one exposure", Kind::Jpeg, kTwoAlike, kTwoAlikeStill, 0},
+               {"exposures not told", Kind::Jpeg, kFalling, kFallingStill, 0, 0}};
+  for (const auto& [name, kind, byHand, still, orientation, toldStops] : cases) {
     SCOPED_TRACE(name);
-    auto files = RoomBracket(kind, kWidth, kHeight, byHand);
+    auto files = RoomBracket(kind, kWidth, kHeight, byHand, toldStops);
     std::swap(files[0], files[2]);
-    Series aligned(files), unaligned(files), tripod(RoomBracket(kind, kWidth, kHeight, still));
+    Series aligned(files), unaligned(files), tripod(RoomBracket(kind, kWidth, kHeight, still, toldStops));
     // The tripod's shots are trimmed to what alignment leaves, so that both have the same statistics.
     const tagZelRect left = orientation == 0 ? tagZelRect{20, 14, 860, 573} : tagZelRect{14, 20, 573, 860};
     for (Series* series : {&aligned, &unaligned, &tripod}) {

@@ -23,6 +23,7 @@ TEST(ImageArrayFunctions, KeepTheirElementsAliveAndTakeNoOthers) {
   EXPECT_EQ(ZelGetImageArrayItem(images, 0, &item), kZelError_None);
   EXPECT_EQ(item, HandleOf(image.get()));
   EXPECT_EQ(ZelGetImageArrayItem(images, 2, &item), kZelError_IndexOutOfRange);
+  EXPECT_EQ(ZelGetImageArrayItem(item, 0, &item), kZelError_NullPointer);
   EXPECT_EQ(item, HandleOf(image.get()));  // a failed call leaves it
 
   EXPECT_EQ(ZelClearArray(images), kZelError_None);

@@ -1,5 +1,6 @@
 // Vignetting, distortion and colour fringes as a host gets them corrected. The truth is the scene in front of the lens.
 #include "platform/lensresources/lens_resources.h"
+#include "property/process_wide.h"
 #include "tests/api/lens_scenes.h"
 #include "tests/support/lossless_frame.h"
 
@@ -323,21 +324,44 @@ TEST_F(LensCorrections, PointsOfTheShotLieOnWhatTheyShow) {
   }
 }
 
-TEST_F(LensCorrections, AStoreOfLensDataWeighsTheVignettingOfALens) {
-  struct Store : LensResources {
-    const std::string text = R"({"version":1,"params":[{"Key_LensId":166,"Vignetting_Gain":80},{"Key_LensId":200}]})";
-    bool GetSize(Kind kind, const Lens&, uint32_t* size) override {
-      *size = static_cast<uint32_t>(text.size());
-      return kind == kLensTable;
-    }
-    bool Get(Kind kind, const Lens&, uint32_t size, void* data) override {
-      return kind == kLensTable && text.copy(static_cast<char*>(data), size) == size;
-    }
-    bool Reload() override { return true; }
+// Has one thing.
+struct Store : LensResources {
+  Store(Kind held, std::string data) : held(held), data(std::move(data)) {}
+  bool GetSize(Kind kind, const Lens&, uint32_t* size) override {
+    *size = static_cast<uint32_t>(data.size());
+    return kind == held;
+  }
+  bool Get(Kind kind, const Lens&, uint32_t size, void* out) override {
+    return kind == held && data.copy(static_cast<char*>(out), size) == size;
+  }
+  bool Reload() override { return true; }
+
+  static void Read(Kind held, std::string data) {
+    InstallLensResources(std::make_unique<Store>(held, std::move(data)));
+    EXPECT_EQ(ZelRefreshResourceData(), kZelError_None);
+    InstallLensResources(nullptr);
+  }
+  const Kind held;
+  const std::string data;
+};
+
+TEST_F(LensCorrections, ALargerBlockOfAStoreTakesThePlaceOfOurs) {
+  const size_t ours = ZelGetCameraParameterData()->size();
+  const auto sizeAfter = [](size_t size, char mark) {
+    std::string block(size, '\0');
+    block[5] = mark;
+    Store::Read(LensResources::kParameterData, block);
+    return ZelGetCameraParameterData()->size();
   };
-  InstallLensResources(std::make_unique<Store>());
-  EXPECT_EQ(ZelRefreshResourceData(), kZelError_None);
-  InstallLensResources(nullptr);
+  EXPECT_EQ(sizeAfter(ours, 48), ours);
+  EXPECT_EQ(sizeAfter(ours + 2, 47), ours);
+  EXPECT_EQ(sizeAfter(ours + 1, 48), ours + 1);
+  GetProcessWide().versionedParameterData.Set(nullptr);
+}
+
+TEST_F(LensCorrections, AStoreOfLensDataWeighsTheVignettingOfALens) {
+  Store::Read(LensResources::kLensTable,
+              R"({"version":1,"params":[{"Key_LensId":166,"Vignetting_Gain":80},{"Key_LensId":200}]})");
   LensShot shot{FlatField};
   shot.record.lensId = 166;  // on a converter
   shot.record.withPoints = false;

@@ -38,6 +38,9 @@ TEST_F(PhotoKinds, AnswerForEveryProperty) {
     SCOPED_TRACE(kind.name);
     OpenedPhoto photo(Text(kind.bytes), kind.name);
     EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyFileKind), kind.kind);
+    if (kind.kind == kZelFileKind_HEIF) {
+      EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyHDRMode), 1u);
+    }
     std::vector<uint8_t> value(300000);
     uint32_t answered = 0;
     for (const PropertyType& type : kPropertyTypes) {

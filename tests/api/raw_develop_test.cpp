@@ -255,16 +255,18 @@ TEST_F(RawFiles, FollowTheSettings) {
     EXPECT_NEAR(MeanOf(*darker, 0, 3, c), WithLight(MeanOf(*before, 0, 3, c), 0.5), 1.5) << c;
   ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
 
-  // The light of the shot changes nothing; for a warmer one the picture gets cooler.
-  const uint32_t byTemperature = 9;
-  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, byTemperature), kZelError_None);
-  for (const double kelvin : {5200.0, 3500.0}) {
-    ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+  // The light of the shot changes nothing; for lamps the picture gets as much cooler as a black body is warmer.
+  ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, 3200.0), kZelError_None);
+  const std::tuple<uint32_t, double, double> balances[] = {{kZelWhiteBalance_Preset1, 1, 1},
+                                                           {kZelWhiteBalance_Preset3, 0.634, 2.227},
+                                                           {kZelWhiteBalance_Temperature, 0.634, 2.227}};
+  for (const auto& [mode, red, blue] : balances) {
+    SCOPED_TRACE(mode);
+    ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, mode), kZelError_None);
     const auto balanced = photo.Develop(half);
     ASSERT_TRUE(balanced);
-    const double red = MeanOf(*balanced, 0, 3, 0), blue = MeanOf(*balanced, 0, 3, 2), grey = MeanOf(*before, 0, 3, 0);
-    EXPECT_NEAR(red, kelvin == 5200 ? grey : WithLight(grey, 0.82), 3);
-    EXPECT_NEAR(blue, kelvin == 5200 ? grey : WithLight(grey, 1 / 0.82), 3);
+    EXPECT_NEAR(MeanOf(*balanced, 0, 3, 0), WithLight(MeanOf(*before, 0, 3, 0), red), 3);
+    EXPECT_NEAR(MeanOf(*balanced, 0, 3, 2), WithLight(MeanOf(*before, 0, 3, 2), blue), 3);
   }
 }
 

@@ -1,5 +1,6 @@
 // Shadows, highlights and automatic brightness of RAW files as a host sees them.
 #include "container/maker_note/colour_data_layouts.h"
+#include "imageserver/image_server.h"
 #include "tests/api/lens_photo.h"
 #include "tests/api/raw_scene.h"
 #include "tests/support/lossless_frame.h"
@@ -59,6 +60,18 @@ double MeanDistance(const CZelImage& a, const CZelImage& b) {
 }
 
 }  // namespace
+
+TEST_F(RawLighting, MeasuresTheSourceOnceForAllMovesOfASlider) {
+  const OpenedPhoto photo(RawFileOf(ShadowAndLight, kWidth, kHeight, 0), "photo.or2");
+  const auto measured = [&](double shadow) {
+    SetLighting(photo, shadow, 0);
+    photo.Develop();
+    return As<CZelImageServer>(ObjectOf(photo.server))->kept.shrinkImage;
+  };
+  const auto first = measured(2);
+  ASSERT_TRUE(first);
+  EXPECT_EQ(measured(3), first);
+}
 
 TEST_F(RawLighting, LiftsShadowsAndHoldsHighlightsWithoutHalos) {
   for (const uint32_t camera : kCameras) {

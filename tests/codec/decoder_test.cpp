@@ -31,6 +31,7 @@ struct How {
   int32_t workers = 1;
   bool raw = false;
   uint32_t features = ~0u;
+  JpegRowsDone rowsDone = {};
 };
 
 // Decodes into a buffer with guard rows around it, which nothing may touch.
@@ -64,7 +65,7 @@ Picture Decode(const Bytes& file, How how = {}) {
   EXPECT_EQ(JpegImageDescSetup(image, size.width, size.height, picture.components, 8), kCodecOk);
   SetWorkerCountOverride(how.workers);
   if (how.band == 0) {
-    picture.status = JpegDecodePicture(decoder.get(), image, how.scale);
+    picture.status = JpegDecodePicture(decoder.get(), image, how.scale, how.rowsDone);
   }
   for (uint32_t y = 0; how.band != 0 && y < size.height && !Failed(picture.status); y += how.band) {
     const uint32_t rows = std::min(how.band, size.height - y);
@@ -164,15 +165,22 @@ TEST(JpegDecoder, AnyCutAndAnyNumberOfWorkersGiveTheSameBytes) {
 TEST(JpegDecoder, LargePicturesAreTheSameForEveryNumberOfWorkers) {
   constexpr uint32_t kWidth = 1901, kHeight = 1061;
   const Bytes pixels = test::SamplePicture(kWidth, kHeight).Interleaved8();
+  int stoppedOnTheWay = 0;
   for (const auto& [h, v, restart] : {std::tuple{2, 2, 0u}, {1, 1, 0u}, {2, 2, 119u}, {2, 1, 17u}, {2, 2, 250u}}) {
     SCOPED_TRACE(std::to_string(h) + "x" + std::to_string(v) + ", restart " + std::to_string(restart));
     Bytes file = CompressJpeg(pixels, kWidth, kHeight, {.h = h, .v = v, .restartMcus = restart});
     for (const int32_t scale : {0, 3}) {
       const Picture serial = Decode(file, {.scale = scale, .band = kHeight});
       ASSERT_EQ(serial.status, kCodecOk);
-      const Picture parallel = Decode(file, {.scale = scale, .workers = 8});
+      uint32_t told = 0;
+      const auto count = [&told](uint32_t rows) { return std::exchange(told, rows) < rows; };
+      const Picture parallel = Decode(file, {.scale = scale, .workers = 8, .rowsDone = count});
       ASSERT_EQ(parallel.status, kCodecOk);
       EXPECT_TRUE(parallel.pixels == serial.pixels) << "scale " << scale;
+      EXPECT_EQ(told, serial.height);
+      const Picture stopped = Decode(file, {.scale = scale, .workers = 8, .rowsDone = [](uint32_t) { return false; }});
+      EXPECT_EQ(stopped.status, kCodecNothing);
+      stoppedOnTheWay += stopped.pixels != serial.pixels;
     }
     // Damage gives the status and the picture of the serial road.
     file[file.size() / 2] ^= 0x55;
@@ -180,6 +188,7 @@ TEST(JpegDecoder, LargePicturesAreTheSameForEveryNumberOfWorkers) {
     EXPECT_EQ(parallel.status, serial.status);
     EXPECT_TRUE(Failed(serial.status) || parallel.pixels == serial.pixels);
   }
+  EXPECT_GT(stoppedOnTheWay, 0);  // not each time: helpers may be done before the first row is told
 }
 
 TEST(JpegDecoder, PlanesHoldTheSamePicture) {

@@ -11,6 +11,7 @@
 #include "codec/jpeg_encoder/bit_output.h"
 #include "codec/jpeg_encoder/encoder_kernels.h"
 #include "codec/jpeg_encoder/entropy_coder_body.h"
+#include "codec/jpeg_encoder/pixel_fetch.h"
 #include "codec/zigzag.h"
 #include "tests/support/sample_picture.h"
 
@@ -274,6 +275,42 @@ TEST(JpegEncoder, RefusesWhatNoStreamCanHold) {
   deep.components = 4;
   EXPECT_EQ(JpegEncoderWriteRows(encoder.get(), deep, 1), kCodecBadSampling);
   EXPECT_EQ(JpegEncoderWriteRows(encoder.get(), deep, 1), kCodecWrongState);
+}
+
+// Anything else would ring inside the picture. The first of two components has 2 x 2 blocks, the second one block of
+// every other pixel.
+TEST(PixelFetch, MirrorsBlocksThatTheEdgeCutsAndFillsThoseBeyondItWithOneMean) {
+  const auto mirrored = [](uint32_t i, uint32_t count) {
+    return std::min(i % (2 * count), 2 * count - 1 - i % (2 * count));
+  };
+  for (const auto& [width, height, beyond] : {std::tuple{4u, 16u, 13}, {4u, 11u, 13}, {16u, 5u, 50}, {3u, 2u, 4}}) {
+    Bytes pixels;
+    for (uint32_t i = 0; i < width * height; ++i)
+      for (const uint32_t sign : {1u, ~0u})
+        pixels.push_back(static_cast<uint8_t>(128 + sign * (4 * (i % width) + 2 * (i / width))));
+    const McuJob job{.pixels = pixels.data(),
+                     .stride = 2 * width,
+                     .width = width,
+                     .rows = height,
+                     .components = 2,
+                     .h = {2, 1},
+                     .v = {2, 1},
+                     .h_max = 2,
+                     .v_max = 2,
+                     .blocks = 5};
+    int16_t blocks[5 * 64];
+    FetchMcuPlain(job, 0, 0, blocks);
+    for (uint32_t i = 0; i < 5 * 64; ++i) {
+      const uint32_t block = i / 64, step = block == 4 ? 2 : 1, left = block % 4 % 2 * 8, top = block % 4 / 2 * 8;
+      int expected = beyond;
+      if (left < width && top < height) {
+        const uint32_t x = left + step * mirrored(i % 8, (width - left + step - 1) / step);
+        const uint32_t y = top + step * mirrored(i % 64 / 8, (height - top + step - 1) / step);
+        expected = static_cast<int>(4 * x + 2 * y) * (block == 4 ? -1 : 1);
+      }
+      ASSERT_EQ(blocks[i], expected) << width << " x " << height << ", block " << block << ", sample " << i % 64;
+    }
+  }
 }
 
 TEST(ForwardTransform, StaysCloseToTheExactOne) {

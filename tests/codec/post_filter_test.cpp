@@ -59,6 +59,32 @@ TEST(PostFilter, SmoothsEdgesBetweenBlocksAndNothingElse) {
   EXPECT_EQ(Filter(pixels, width, height, 100, 10), expected);
 }
 
+// Worked out pixel by pixel, apart from the filter: a place far from all edges, some beside borders in both directions
+// and at corners, and two inside a block that a strong edge crosses.
+TEST(PostFilter, SmoothsColoursAcrossEveryBorderAndTheSurfacesBesideAStrongEdge) {
+  constexpr uint32_t kSide = 16;
+  Bytes pixels;
+  for (uint32_t y = 0; y < kSide; ++y)
+    for (uint32_t x = 0; x < kSide; ++x) {
+      const uint32_t edge = x + y > 17 ? 110 : 0;
+      for (const uint32_t sample :
+           {30 + edge + 9 * ((3 * x + 5 * y) % 7), 60 + edge + (7 * x + y) % 11, 100 - edge / 2 + 4 * x + 2 * y})
+        pixels.push_back(static_cast<uint8_t>(sample));
+    }
+  const Bytes filtered = Filter(pixels, kSide, kSide, 100, 100);
+  using Pixel = std::array<int, 3>;
+  for (const auto& [x, y, expected] : {std::tuple{3u, 4u, Pixel{39, 63, 120}},
+                                       {4u, 7u, Pixel{66, 62, 129}},
+                                       {11u, 8u, Pixel{161, 172, 99}},
+                                       {8u, 5u, Pixel{39, 66, 142}},
+                                       {7u, 7u, Pixel{38, 62, 141}},
+                                       {12u, 12u, Pixel{182, 175, 114}},
+                                       {15u, 15u, Pixel{147, 178, 134}}}) {
+    const uint8_t* pixel = &filtered[3 * (y * kSide + x)];
+    EXPECT_EQ((Pixel{pixel[0], pixel[1], pixel[2]}), expected) << x << ", " << y;
+  }
+}
+
 TEST(PostFilter, EveryNumberOfWorkersGivesTheSameBytes) {
   const Bytes pixels = test::SamplePicture(203, 301).Interleaved8();
   SetWorkerCountOverride(1);

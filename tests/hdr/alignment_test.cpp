@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "hdr/alignment/block_matching.h"
+#include "hdr/alignment/cells.h"
 #include "hdr/alignment/model_fitting.h"
 #include "hdr/alignment/warp.h"
 #include "tests/support/sample_picture.h"
@@ -15,6 +16,16 @@ TEST(HdrAlignment, LaysItsGridInsideMargins) {
   EXPECT_EQ(cells[14].regions, Regions("00011"));
   EXPECT_EQ(cells[58].regions, Regions("00001"));
   EXPECT_EQ(cells[116].regions, Regions("10001"));
+}
+
+TEST(HdrAlignment, LeavesCellsOutOfWhichATwentiethIsBurnt) {
+  const auto frame = OwnedPlane<uint8_t>::Filled(40, 10, 240);
+  ZelAlignCell cells[] = {{Regions(1), {}, {0, 0, 20, 10}, {}}, {Regions(1), {}, {20, 0, 20, 10}, {}}};
+  std::fill_n(frame[3], 9, 241);
+  std::fill_n(frame[3] + 20, 10, 241);
+  FilterCellsByExposure(frame, cells);
+  EXPECT_TRUE(cells[0].regions.any());
+  EXPECT_FALSE(cells[1].regions.any());
 }
 
 // Whatever the place of a cell is modulo 4, and though the frame ends before some of them.

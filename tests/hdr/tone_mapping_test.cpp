@@ -6,6 +6,8 @@
 #include "hdr/tone_mapping/global_operators.h"
 #include "hdr/tone_mapping/logarithm.h"
 #include "hdr/tone_mapping/poisson.h"
+#include "hdr/tone_mapping/retinex.h"
+#include "hdr/tone_mapping/tone_mapper.h"
 #include "hdr/tone_mapping/vividness.h"
 #include "tests/support/raw_photo.h"
 
@@ -68,6 +70,42 @@ TEST(ToneMapping, FinishesWithItsCurvesAndMatrix) {
   Codes pixel{50001, 20002, 10003};
   SaturationControl(0).Apply(RowOf(pixel), 1);
   EXPECT_EQ(pixel, (Codes{27831, 27831, 27831}));
+}
+
+// The codes were worked out apart from the kernels.
+TEST(ToneMapping, KeepsTheLightOfItsLayers) {
+  ZelHdrMergeResult merged{.image = ZelHdrImage({96, 64}), .luminance = {HUGE_VAL, 0}, .frameCount = 2};
+  for (int32_t y = 0; y < 64; ++y)
+    for (int32_t x = 0; x < 96; ++x) {
+      const bool window = x > 60 && y > 20 && y < 45;
+      const double light = std::exp2(x / 12.0) * (1 + 0.4 * ((x / 5 + y / 7) % 3)) * (window ? 40 : 1);
+      const std::array colour{100 * light, 80 * light, (60 + y) * light};
+      for (int c = 0; c < 3; ++c) merged.image[y][c][x] = colour[c];
+      const double luminance = 0.299 * colour[0] + 0.587 * colour[1] + 0.114 * colour[2];
+      merged.luminance = Range<double>::Join(merged.luminance, {luminance, luminance});
+    }
+  ToneMapper mapper(std::move(merged));
+  const auto map = [&](uint16_t compression, uint16_t smoothness) {
+    const auto image = mapper.ApplyHdrToneMapping({50, 50, 0, compression, smoothness, 0}, ToneQuality::Full, {});
+    return ColourPicture::Of(*image, ValidAreaOf(*image));
+  };
+  const struct {
+    uint16_t compression, smoothness;
+    Codes wall, window;
+  } cases[] = {{0, 0, {7174, 6217, 6711}, {45540, 41177, 43429}},
+               {100, 0, {6617, 5365, 5993}, {32281, 26536, 29420}},
+               {100, 40, {1145, 988, 1069}, {18108, 15199, 16664}}};
+  for (const auto& [compression, smoothness, wall, window] : cases) {
+    const ColourPicture picture = map(compression, smoothness);
+    for (int c = 0; c < 3; ++c) {
+      EXPECT_NEAR(picture[30][c][40], wall[c], 2) << compression << ", " << smoothness;
+      EXPECT_NEAR(picture[30][c][70], window[c], 2) << compression << ", " << smoothness;
+    }
+  }
+  const auto detail = ComputeDetailLayer(map(0, 0), {});
+  EXPECT_NEAR(detail[30][40], 26402, 2);
+  EXPECT_NEAR(detail[30][61], 38074, 2);
+  EXPECT_NEAR(detail[60][90], 37766, 2);
 }
 
 TEST(ToneMapping, SolvesBetterWithMoreIterations) {

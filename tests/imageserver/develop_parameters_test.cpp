@@ -144,7 +144,13 @@ TEST(AtCaptureRecipe, HoldsWhatTheFileSaysAndDefaultsForTheRest) {
     Put(*photo->parse, kZelPropertyColorTemperature, recorded);
     Put(*photo->parse, kZelPropertyLooksetID, 34u);
     Put(*photo->parse, kZelPropertySharpnessStrength, 7.0);
+    photo->atCapture = MakeZel<CZelAtCaptureRecipe>();  // with the settings that a lens without data loses
     SetupAtCaptureRecipe(*photo);
+    for (const auto& [id, amount] : {std::pair{kZelPropertyVignettingCorrection, 100.0},
+                                     {kZelPropertyChromaticAberrationCorrection, 100.0},
+                                     {kZelPropertyDistortionCorrection, 100.0},
+                                     {kZelPropertyRestorationAmount, 50.0}})
+      EXPECT_EQ(Value<double>(*photo->atCapture, id), amount) << std::hex << id;
     EXPECT_EQ(Value<double>(*photo->atCapture, kZelPropertyColorTemperature), expected);
     EXPECT_EQ(Value<ZelPresetBlock>(*photo->atCapture, kZelPropertyPresetBlockUser).sharpnessStrength, 7.0);
     EXPECT_FALSE(photo->atCapture->IsModified());

@@ -94,6 +94,7 @@ void Host::Retouch() {
   call(ZelSetCopyStampMask(server(), 0, 48));
   call(ZelApplyCopyStamp(server(), picture, {240, 168}, {80, 160}));
   call(ZelApplyCopyStamp(server(), picture, {80, 160}, {160, 80}));
+  call(ZelApplyCopyStamp(server(), picture, {160, 100}, {24, 200}));  // beside a corner, which straightening empties
   call(ZelEndCopyStampProcess(server()));
   call(ZelCommitRecipe(server()));
   opened_.Open(photo.fileName);

@@ -127,6 +127,18 @@ TEST_F(LegacyEngine, PastedLevelsAreFittedToIt) {
   EXPECT_NEAR(levels.middle, 100 + 8900 * 1200 / (16383 - 1200.0 / 512), 1);
 }
 
+TEST_F(LegacyEngine, GetsWholeStepsAndTheHostKeepsItsOwn) {
+  ShotOptions shot;
+  shot.modelID = 0x80000168;
+  const HostPhoto photo(Or2Photo(shot), "photo.or2");
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyLooksetContrast, 1.75), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, photo), kZelError_None);
+  EXPECT_EQ(Get<double>(photo, kZelPropertyLooksetContrast), 1);
+  EXPECT_EQ(Get<double>(recipe, kZelPropertyLooksetContrast), 1.75);
+}
+
 TEST_F(LegacyEngine, ItsFailuresAreCodes) {
   const struct {
     const char* wish;
