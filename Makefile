@@ -36,7 +36,7 @@ fuzz: packages
 demo: PRESET = release
 demo: packages
 	@cmake --preset $(PRESET) >/dev/null
-	@ninja -C build/$(PRESET) -j$(JOBS) develop hdr retouch stack sample_photos
+	@ninja -C build/$(PRESET) -j$(JOBS) develop editor hdr retouch stack sample_photos before_and_after
 	@examples/demo/demo build/$(PRESET)/lib build/demo
 
 format: packages

@@ -12,10 +12,13 @@
  *   ZelCommitRecipe                                       keep the settings in the file, beside its pixels
  *   ZelRelease, ZelTerminateSDK
  *
+ * examples/editor makes the calls of a photo editor on one open photo, from its thumbnail to its export.
+ *
  * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it with ZelRelease.
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
+ *   Each thread needs a reference of its own for as long as its call runs.
  * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
  *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
  *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
@@ -214,18 +217,18 @@ typedef int32_t kZelImageSrc;
    first level (types 3, 10, 11 and 12) counts in the photo as recorded, of the size kZelPropertyTrimmedSize has at
    index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be shown, rounded outwards and with 2
    pixels more on each side, and that part itself to the second level. It answers 96 for what the first one does not
-   hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the
-   row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, and for newer cameras automatic brightness
-   and vignetting. */
+   hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the row of built-in
+   curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic brightness and vignetting, and for
+   print (types 10 and 11) white balance. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2,
                                   kZelProcessSequenceType_FastPreview = 3,
                                   kZelProcessSequenceType_LensPreview = 4,
                                   kZelProcessSequenceType_CopyStamp = 5,
-                                  kZelProcessSequenceType_RGBHistogram = 6,
+                                  kZelProcessSequenceType_RGBHistogram = 6, /* none: count the pixels of a preview */
                                   kZelProcessSequenceType_RAWHistogram = 7,
-                                  kZelProcessSequenceType_RGBClick = 8,
+                                  kZelProcessSequenceType_RGBClick = 8, /* without the host's curves and colours */
                                   kZelProcessSequenceType_PrepareHilightShadowParameter = 9,
                                   kZelProcessSequenceType_FastPreviewForPrint = 10,
                                   kZelProcessSequenceType_FastHalfPreviewForPrint = 11,
@@ -299,7 +302,7 @@ ZEL_ENUM(ZelChannel){kZelChannel_Red = 6,     kZelChannel_Green = 7, kZelChannel
 ZEL_ENUM(ZelImageType){
     kZelImageType_Mosaic16 = 1, kZelImageType_RGB8 = 9,          kZelImageType_RGB16 = 10,
     kZelImageType_BGR16 = 11,   kZelImageType_BGR8BottomUp = 12, /* the last row comes first */
-    kZelImageType_BGR8 = 13,    kZelImageType_RGBPlus16 = 30,    /* red, green, blue and a fourth channel */
+    kZelImageType_BGR8 = 13,    kZelImageType_RGBPlus16 = 30,    /* with a fourth channel; it only goes out */
     kZelImageType_Mono8 = 31,   kZelImageType_Mono16 = 32};
 
 ZEL_ENUM(ZelColorSpace){
@@ -409,7 +412,8 @@ typedef struct ZelToneCurveSet {
   ZelToneCurve master, red, green, blue;
 } ZelToneCurveSet;
 
-/* The value of kZelPropertyColorAdjustRed to ...Magenta: what becomes of the colours around one hue. */
+/* The value of kZelPropertyColorAdjustRed to ...Magenta: what becomes of the colours around one hue. The hue counts in
+   whole degrees, the others in tenths; below 0 by one step less, so that -2 degrees turn by 1. */
 typedef struct ZelHueAxisChange {
   double hue;                   /* degrees */
   double saturation, luminance; /* -10 takes all away, 10 doubles */
@@ -562,7 +566,7 @@ ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
    must stay as they are. Neither mode sees what the other has stored. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
-/* Appends the looksets that a file offers beyond the standard ones: names to one array, ids to the other. */
+/* Fills two arrays with the looksets that a file offers beyond the standard ones: their names and their ids. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
 /* Gives a RAW picture a lookset from a file; kZelLookset_Custom then chooses it. A develop answers 7 when the file is
    damaged, or has no colours for the colour space. */
@@ -571,7 +575,7 @@ ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
 /* Sets the colour profile of a picture's own lookset; null takes it away. */
 ZEL_API ZelError ZelSetLooksetUserProfile(ZelHandle imageServer, ZelHandle profile);
-/* Appends the white-balance modes that a file offers beyond the standard ones. */
+/* The same for white-balance modes. */
 ZEL_API ZelError ZelGetAdditionalWhiteBalanceArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
 /* Names the folder that holds the data for restoring lens aberrations: "ID.bin" for each lens, where ID is
    kZelPropertyRestorationFileID. ZelSetCVXLensData describes their text. */
@@ -582,8 +586,9 @@ ZEL_API ZelError ZelRefreshResourceData(void);
 ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
 /* Names the folder for logs of dust deletion. */
 ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
-/* Names where the image log goes: 513 and 514 choose what is written, 0 changes nothing. An empty path switches that
-   off. */
+/* For work on the engine itself; an empty path switches each off. Mode 513 names a file of RAW samples, which is read
+   in the place of the photo's own, 514 a file that exchanges its samples with the luminance of each develop. Any other
+   mode names the folder of the image log; 0 changes nothing. */
 ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
 /* Switches the log of develop parameters on and names its folder. */
 ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
@@ -642,7 +647,9 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
-/* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. */
+/* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
+   process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
+   it back. */
 ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
 /* Sets the priority of the work: 1 to 7, 4 is normal. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
@@ -653,7 +660,8 @@ ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
 /* Sets the number of threads; 0xFFFFFFFF lets the library choose. */
 ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
-/* Sets the depth of the developed picture: 0 gives 16 bits, as at first; any other mode 8, but not for RAW files. */
+/* Sets the depth of the developed picture: 0 gives 16 bits, as at first; any other mode 8, but not for RAW files.
+   Photos of 8 bits keep their codes exactly in mode 1; in 16 bits their white is 65280. */
 ZEL_API ZelError ZelSetImageMemoryMode(ZelHandle info, uint32_t mode);
 /* Sets how a picture is reduced while it is developed; 1 lets the library choose by the size asked for. */
 ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
@@ -709,7 +717,9 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            of the turned and straightened photo, kZelPropertyThumbnailSize that of its thumbnail; the first level of
            fast previews counts otherwise (see kZelProcessSequenceType). Four zeros mean all of it; any other empty
            rectangle answers 96. The trimming does not count by itself: for that, pass the value of
-           kZelPropertyTrimRect, made smaller for a thumbnail as the photo is.
+           kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
+           picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
+           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
@@ -772,8 +782,9 @@ ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 /* Reads an object back from a stream. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
 /* Gives a photo the settings that were copied from another one, without those that it cannot have or that belong to the
-   other shot. 81, and no change: one is a RAW file and the other not, their HDR modes differ, or the recipe is only
-   retouching of another size. */
+   other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7 and 9 to 11: 8 and 12 would turn and crop like the
+   other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. 81, and no change: one is a RAW
+   file and the other not, their HDR modes differ, or the recipe is only retouching of another size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces all settings of another recipe or of one request, or the unsaved edits of a photo: what the recipe lacks is
    then as it was saved. An editor's undo keeps ZelGetFullRecipe and gives it back here. */
@@ -834,7 +845,8 @@ ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHand
 
 /* ---- Pictures ---------------------------------------------------------------------------------------------------- */
 
-/* Tells a photo or a recipe of which kind its file is (ZelFileKind). */
+/* Tells a recipe of which kind its file is (ZelFileKind). Photos find that out by themselves; one that is told another
+   kind than its file has cannot be saved (32). */
 ZEL_API ZelError ZelSetImageType(ZelHandle object, uint32_t kind);
 /* Makes a planar picture from rows of rowBytes bytes in a stream, or an empty one without a stream. The first row is
    the top one, also for kZelImageType_BGR8BottomUp. */
@@ -842,11 +854,12 @@ ZEL_API ZelError ZelCreateImage(ZelImageType type, ZelHandle stream, tagZelSize 
                                 ZelHandle* image);
 /* Makes a picture without pixels. */
 ZEL_API ZelError ZelCreateNullImage(ZelHandle* image);
-/* Cuts a rectangle out of a picture; what reaches outside is left out. */
+/* Cuts a rectangle out of a picture. It counts from the corner of the valid rectangle, and is made no larger than that,
+   but may reach beyond it. */
 ZEL_API ZelError ZelPartialImage(ZelHandle image, tagZelRect rect, ZelHandle* partial);
 /* Makes a copy whose valid rectangle has another size. Method 0 enlarges by cubic interpolation, 2 by linear. */
 ZEL_API ZelError ZelResizeImage(ZelHandle image, tagZelSize size, uint32_t method, ZelHandle* resized);
-/* Makes a copy of another size from a rectangle of a picture. */
+/* Makes a copy of another size from a rectangle of a picture, which counts from the same corner. */
 ZEL_API ZelError ZelPartialImageWithResize(ZelHandle image, tagZelRect rect, tagZelSize size, ZelHandle* resized);
 /* Turns a picture by 0, 90, 180 or 270 degrees and then by a fine angle; fullSize (may be null) receives the size. */
 ZEL_API ZelError ZelRotateImage(ZelHandle image, uint32_t quarterTurn, double angle, uint64_t reserved,
@@ -870,7 +883,8 @@ ZEL_API ZelError ZelCreateImageFromStream(ZelHandle stream, uint32_t reserved, Z
 ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* detail);
 /* Answers where the samples of a channel start; the picture keeps them. */
 ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
-/* Brings the pixels of a picture into another order; channels: 0 as they are, 1 red first, 2 blue first. */
+/* Brings the pixels of a picture into another order; channels: 0 as they are, 1 red first, 2 blue first. Leave grey
+   pictures planar: else composites, profiles and layouts in colour refuse them. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
 /* Sets the part of a picture that counts. */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
@@ -894,14 +908,16 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tagZelFRect displayRect, ZelHandle rects);
 /* Tells whether white balance can be set by a click. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
-/* Fills an existing recipe with the white balance that makes the clicked point grey. */
+/* Fills an existing recipe with the white balance that makes the clicked point grey, whatever shift there was before.
+   `displayed` is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo
+   as it is developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail,
+   preview or DCF thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
 ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
-/* Fills an existing recipe with the tone curves that make the clicked colour grey. They take the place of those in use:
-   `color` is that of the picture without the channel curves of an earlier click, which a host develops with a neutral
-   kZelPropertyToneCurveSet. */
+/* Fills an existing recipe with tone curves that move the clicked colour towards grey. They take the place of those in
+   use, so `color` comes from a picture of kZelProcessSequenceType_RGBClick, which has none. */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
@@ -910,7 +926,9 @@ ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHa
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click; the last two arguments are not used. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
-/* Counts the histogram of a RAW picture into the given number of bins. */
+/* Counts the histogram of the RAW data into the given number of bins. `image` is the decoded picture
+   (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of a fast preview;
+   for finished pictures the answer is 7. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
 /* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. `image` is the decoded
@@ -919,15 +937,15 @@ ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserv
    pixels of `object`, counted from the first one and not from the valid rectangle; a face that is turned by another
    angle than ZelFaceInfo lists answers 2. `object` is the first level of a fast preview, which is not turned and has no
    setting in it: what is measured on an edited picture stays when the edit goes.
-   - kZelPropertyAutoBrightness, JPEG and TIFF: until this call the setting changes nothing; it is due again whenever
-     the file is opened. ZelSetRecipe and ZelReplaceRecipe bring along what was measured on the photo of the recipe, and
-     it is not due then; ZelPasteRecipe does not.
+   - kZelPropertyAutoBrightness, JPEG and TIFF: until this call the setting changes nothing. What was measured is
+     saved, and travels with ZelSetRecipe and ZelReplaceRecipe; after ZelPasteRecipe the call is due again.
    - kZelPropertyRawAutoBrightness, RAW files, never due: `object` is linear light with 16 bits (else 96), and has
      margins: add validX and validY of its ZelImageDetail to the corners of a face. Sets the levels, shadow and
      highlight of the Lookset, its contrast step to 0, and switches kZelPropertyAutoBrightness off. Every shot without
      bright places gains up to 1.5 EV, with faces up to 1, also a grey wall that is well exposed: nothing for a whole
      folder. kZelPropertyExposureCompensation stays and comes on top; while kZelPropertyLinearTone is 1, the middle
-     level stays. Does nothing in a limited mode.
+     level stays. Does nothing in a limited mode. To take it back, revert kZelPropertyShadow
+     (ZelRevertRecipeItemToCaptured); the rest of the look goes back too.
    - kZelPropertyRestorationAmount: the analysis of the lens restoration.
    - kZelPropertyDustDeleteActive: deletes the dust that the file's data tell in `object`, the picture that
      ZelApplyDustDeleteData describes. Of a JPEG photo the first level of a fast preview will do, so that one picture
@@ -954,9 +972,9 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    It keeps its edits too: end it before a revert or a recipe changes them, or its next commit brings them back.
 
    What is recorded develops. An edit answers 3 and is not recorded once all of them together would take minutes of a
-   processor's time, far more than ten minutes of painting cause; a develop answers 3 only for edits from elsewhere that
-   would take longer still, and 13 when a stamp copies from a place that the picture of an earlier level does not show.
-   examples/retouch shows the calls in their order. */
+   processor's time: as much as ten minutes of painting with a brush that covers a quarter of the picture. A develop
+   answers 3 only for edits from elsewhere that would take longer still, and 13 when a stamp copies from a place that
+   the picture of an earlier level does not show. examples/retouch shows the calls in their order. */
 
 /* Starts the mode for stamps and dust. In an open mode: commits, and goes on in the geometry that the photo has now. */
 ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
@@ -1043,7 +1061,8 @@ ZEL_API ZelError ZelSelectPartAdjustmentGroup(ZelHandle imageServer, uint32_t gr
 ZEL_API ZelError ZelCropRotateCheckPosition(ZelHandle imageServer, tagZelPoint point, uint32_t* inside);
 /* Moves a point to the nearest place inside the straightened photo. */
 ZEL_API ZelError ZelCropRotateAdjustPosition(ZelHandle imageServer, uint64_t reserved, tagZelPoint* point);
-/* Moves a trimming rectangle into the straightened photo. */
+/* Moves a trimming rectangle into the straightened photo. This and the next leave corners outside where a rectangle is
+   too large; writing kZelPropertyTrimRect does not. */
 ZEL_API ZelError ZelCropRotateAdjustXY(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
 /* Shrinks a trimming rectangle into the straightened photo. */
 ZEL_API ZelError ZelCropRotateAdjustWH(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
@@ -1062,8 +1081,9 @@ ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, 
 /* Shows a picture as a printer with this profile would print it. Here and below, intent 1 is perceptual and any other
    relative colorimetric. */
 ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* Brings a picture into the colours of an output device; sRGB stands in for a profile that cannot be read. This, the
-   simulation and the monitor profile leave HDR pictures as they are. */
+/* Brings a picture into the colours of an output device. This and the monitor take RGB profiles only (else 44), and
+   sRGB for a file that is missing or empty; the simulation takes grey and CMYK too. The picture goes on telling its old
+   colour space: the profile to embed in a file is the one that was applied. HDR pictures stay as they are. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Tells the colour space (ZelColorSpace) of a picture. Make an HDR picture an ordinary one first. */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
@@ -1079,6 +1099,8 @@ ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const 
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
+
+/* Release a photo before a picture is written over its file: an open one would add its settings to the new picture. */
 
 /* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile: only TIFF
    tags tell sRGB and Adobe RGB, so convert other pictures to sRGB first, and make HDR pictures ordinary ones, or their
@@ -1104,7 +1126,8 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  * which must lie inside `image`. Where `other` does not reach the rectangle at all, that part is copied as it is.
  *   mode    0 the sum, 1 the mean, 2 `weight` percent of `other` and the rest of `image`, 3 the brighter and 4 the
  *           darker of each channel. The weight must be 0 to 100 in every mode.
- *   flag    0 takes any pictures. 1 takes only those of a RAW double exposure, in which light adds up as in a camera:
+ *   flag    0 takes any pictures. 1 is for a RAW double exposure, in which light adds up as in a camera. Ask
+ *           ZelCanRAWExpComposite first: codes of other photos are taken too, and mean no light. Then
  *           develop both photos with ZelProcessImageEx (kZelProcessSequenceType_ExpComposite, kZelProcessLV_1st),
  *           combine them, and finish with ZelProcessImageWithImageEx (first photo, same type, kZelProcessLV_2nd).
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */
@@ -1119,6 +1142,7 @@ ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed; their exposure time, F-number and ISO speed tell how
  * bright each is. A photo with another colour space than the first is set to that; nothing else of them changes.
+ * RAW files go in without automatic brightness.
  * With `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and
  * the picture then loses a 45th on every side. Otherwise shots of different sizes share their centre.
  * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent
@@ -1225,7 +1249,9 @@ ZEL_API ZelError ZelSetQMLensData(const void* data, uint32_t size);
    pixels count as that. With other bytes a develop that restores answers 39. Saved settings keep the ten sigmas, so the
    photo is restored without the data too. */
 ZEL_API ZelError ZelSetCVXLensData(const void* data, uint32_t size);
-/* Sets the cloud mode of one request. */
+/* Mode 0x10001 develops RAW files for a service that goes on with them: with automatic white balance, without
+   vignetting correction, and with the margins of the sensor. At full size it gives the mosaic of the newest cameras,
+   and answers 224 for others. */
 ZEL_API ZelError ZelSetCloudImageMode(ZelHandle info, uint32_t mode);
 
 /* ---- Arrays: they work without ZelInitializeSDK ------------------------------------------------------------------ */
@@ -1312,12 +1338,14 @@ enum {
   /* double, -45 to 45 degrees clockwise, beside the orientation; neutral 0; all. The photo grows by empty corners,
      and the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
-  /* tagZelRect within kZelPropertyTrimmedSize; neutral all of it; all. It follows later turns. The host passes it to
-     ZelProcessImageEx. */
+  /* tagZelRect within kZelPropertyTrimmedSize; neutral all of it, and of a straightened photo what
+     ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns, and is
+     made to fit when it is written or read: while a user drags the angle, write the rectangle from before the drag
+     again each time. */
   kZelPropertyTrimRect = 0x30100,
-  /* uint32_t: the shape to which the ZelCropRotate functions keep the trimming. 0 free (neutral), 1
-     kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7, 7:6, 5:7, 7:5;
-     all. This and the next are no reason to save until the photo is trimmed or straightened. */
+  /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
+     0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,
+     7:6, 5:7, 7:5; all. This and the next are no reason to save until the photo is trimmed or straightened. */
   kZelPropertyAspectSetting = 0x30101,
   /* Two doubles above 0: width and height of the shape of setting 1; all. In other settings a read tells their shape,
      in 0 that of the trimming. */
@@ -1364,8 +1392,8 @@ enum {
   kZelPropertyHDRMode = 0x10250,
 
   /* -- White balance -- */
-  /* These count by the colour data that the camera stored in the file; without those, and for infrared shots, they do
-     not balance. */
+  /* These count by the colour data that the camera stored in the file; without those only a click balances, and for
+     infrared shots nothing does. */
 
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
@@ -1401,7 +1429,7 @@ enum {
 
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
-     chooses; all, not in HDR mode. */
+     chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (grey) to 200 percent; neutral 100; all. */
   kZelPropertySaturation = 0x20901,
@@ -1421,10 +1449,11 @@ enum {
   /* uint32_t, switched, on at first: 0 sharpens the finished picture, for all files; 1 sharpens RAW data by
      strength, fineness and threshold, as RAW files do at first. Other files keep 0. Neutral off. */
   kZelPropertySharpnessMode = 0x20310,
-  /* double, 0 to 10; neutral 0; all, in sharpness mode 0. */
+  /* double, 0 to 10; neutral 0; all, in sharpness mode 0. Below full size the fast previews of RAW files show less of
+     it than a normal develop. */
   kZelPropertyOutputSharpness = 0x20311,
   /* double, 0 to 10; neutral 0; RAW, in sharpness mode 1. At half size and less the finished picture is sharpened by
-     it. */
+     it, as by kZelPropertyOutputSharpness. */
   kZelPropertySharpnessStrength = 0x20308,
   /* double, 1 to 5: the higher, the wider the edges that are sharpened; at first that of the look; RAW, in sharpness
      mode 1 above half size. */
@@ -1433,13 +1462,14 @@ enum {
      size. */
   kZelPropertySharpnessThreshold = 0x2030A,
   /* double, switched: either of them sharpens what the second photodiodes show to be in focus; neutral off; RAW
-     files with kZelPropertyHasDualPhotodiodeImage, above half size. */
+     files with kZelPropertyHasDualPhotodiodeImage, above half size, but not while they are retouched (types 5, 16). */
   kZelPropertyDualPhotodiodeSharpening = 0x20B10,      /* -6 to 6 pixels: moves that focus; 0 at first */
   kZelPropertyDualPhotodiodeSharpeningLevel = 0x20B12, /* 0 to 100: the strength; 5 at first */
   /* double, 0 to 20; neutral 0; all. One for grain, one for spots of colour. RAW data at full size are filtered by
      the noise of their ISO speed: 5 halves it. At half size and less a simpler filter starts above 3, 5 or 10, by
-     the camera. The fast develop quality has none, except for frames of a series and RAW data that the camera
-     reduced. Other files have none where the developed picture has a side of less than 100 pixels. */
+     the camera, and from 10 on a second one for colour, which fast previews lack. The fast develop quality has none,
+     except for frames of a series and RAW data that the camera reduced. Other files have none where the developed
+     picture has a side of less than 100 pixels. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
   /* uint32_t, 1 to 5, switched; neutral off, or 0; all, but not RAW files in HDR mode. 2 at first, which HEIF files
@@ -1516,8 +1546,8 @@ enum {
   /* ==== What a host reads about a photo =========================================================================== */
 
   /* 7 tells that the file does not say; for a flag it means 0. Wide text needs twice the bytes that ZelGetPropertySize
-     tells. That function answers 7 for many values that are worked out, as the sizes, kZelPropertyTrimRect and
-     kZelPropertyIsRaw, although they can be read. */
+     tells. For many values that are worked out, as the sizes, kZelPropertyTrimRect and kZelPropertyIsRaw, that
+     function answers 7 and ZelHasPropertyData tells 0, although they can be read. */
 
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
@@ -1537,8 +1567,8 @@ enum {
   kZelPropertyCaptureDateText = 0x10005,   /* 8-bit text of 20 bytes: date and time of the shot */
   kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, made from local time */
   kZelPropertyISOSpeed = 0x1000A,          /* uint32_t */
-  kZelPropertyExposureTime = 0x1000B,      /* tagZelRational, seconds */
-  kZelPropertyFNumber = 0x1000C,           /* tagZelRational */
+  kZelPropertyExposureTime = 0x1000B,      /* tagZelRational, seconds; a denominator of 0: not known */
+  kZelPropertyFNumber = 0x1000C,           /* tagZelRational, the same */
   kZelPropertyFocalLength = 0x1000D,       /* double, millimetres; 0 when it is not known */
   kZelPropertyResolvedLooksetID = 0x10016, /* uint32_t: the ZelLookset behind "as shot" and the user slots */
   /* uint32_t each, 0 or 1. */
@@ -1788,7 +1818,7 @@ enum {
       0x1E0033, /* 1 when a row of the built-in curves can be mixed into the camera's tone segments */
   kZelPropertyPastedOffersToneCurveRow =
       0x1E0034, /* in a recipe to paste: the tone-curve-row flag of the image it was taken from */
-  kZelPropertyRawBlackLevels = 0x1E0040,    /* four signed 32-bit black levels R, G1, G2, B */
+  kZelPropertyRawBlackLevels = 0x1E0040,    /* four signed 32-bit black levels R, G1, G2, B on 14 bits */
   kZelPropertyThumbnailCropRect = 0x1E0045, /* area of the thumbnail that shows the picture, in pixels */
   kZelPropertyResolution = 0x1E0046,        /* horizontal and vertical pixels per inch, unsigned 32-bit */
   kZelPropertyExposureBase = 0x1E0050,      /* middle level of the level record at 0 EV, 1200 at first */
@@ -2109,7 +2139,7 @@ enum {
   kZelPropertyRunColorSpace = 0x2E0711,         /* colour space id that the run develops into */
   kZelPropertyRunLooksetProfile = 0x2E0712,     /* ICC profile of the custom Lookset or of the camera model */
   kZelPropertyUnused2E0713 = 0x2E0713,          /* never written, read by nothing */
-  kZelPropertySpecialProcessingPath = 0x2E0810, /* system setting, wide text: path that the special processing uses */
+  kZelPropertySpecialProcessingPath = 0x2E0810, /* system setting, wide text: kept, read by nothing */
   kZelPropertyModelParameters =
       0x2E0F00, /* develop parameters of the camera model: colour matrices, weights, output range */
   kZelPropertyModelCurves = 0x2E0F01,      /* curve points and levels of the camera model, ordinary and HDR */

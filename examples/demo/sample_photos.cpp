@@ -57,6 +57,8 @@ void SavePlainPhotos(const View& lake) {
   Or3Options or3;
   or3.shot = ShotOf(lake.width, lake.height);
   or3.mosaic = MosaicOfLight(lake.light, lake.width, lake.height);
+  const View half = View::Lake(lake.width / 2, lake.height / 2, 1);
+  or3.reduced = MosaicOfLight(half.light, half.width, half.height);
   Save("sample.or3", Or3Photo(or3).bytes);
   SaveOr2("sample.or2", lake, or3.shot);
 }

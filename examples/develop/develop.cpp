@@ -161,15 +161,16 @@ void Trim(ZelHandle photo, const tagZelRect& rect) {
   Set("trim", photo, kZelPropertyTrimRect, rect);
 }
 
-// The engine measures a picture that the host hands it. RAW files keep the levels that it finds; JPEG and TIFF files
-// keep the strength only, and are measured again when they are opened.
+// The engine measures a picture that the host hands it, and photos keep what it finds. JPEG and TIFF files are measured
+// again when they got the setting from another photo.
 void SetUpAutoBrightness(ZelHandle photo, bool asked) {
   const auto check = [](ZelError error) { Check("automatic brightness", error); };
-  uint32_t kind = 0, on = 0;
+  uint32_t kind = 0, on = 0, due = 0;
   check(ZelGetPropertyData(photo, kZelPropertyFileKind, 0, sizeof kind, &kind));
   const bool finished = kind == kZelFileKind_JPEG || kind == kZelFileKind_TIFF || kind == kZelFileKind_TIFF16;
   if (!finished || ZelGetPropertyState(photo, kZelPropertyAutoBrightness, &on) != kZelError_None) on = 0;
-  if (!asked && on != 1) return;
+  if (on == 1) check(ZelIsSetupProcessParameterNeeded(photo, &due));
+  if (!asked && due != 1) return;
   if (kind == kZelFileKind_HEIF) check(kZelError_NotSupported);
 
   Object faces, picture, narrow;

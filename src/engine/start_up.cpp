@@ -56,7 +56,7 @@ void LoadGpuModule() { ZelLoadGpuPlugin(&GetPlainPropertyData); }
 // One model object stands for all cameras. Without it no plug-in was found, and no RAW file could be opened.
 ZelError LoadParameters() {
   const auto model = ZelCreateModelObject(CZelModelObject::kRaw, GetModelIdFromIndex(kStartUpModelIndex), nullptr);
-  if (!model) return kZelError_DataMissing;
+  if (!model) return kZelError_ModuleMissing;
   const ZelError error = LoadCameraParameterData(*model);
   if (error == kZelError_None) ZelLoadParameterTable();
   return error;

@@ -94,7 +94,6 @@ inline bool ZelIsImageParameterLogEnabled() { return zel::GetProcessWide().param
 
 // Paths and blocks: null while there is none.
 inline zel::ZelRef<CZelPath> ZelGetSystemTemporaryPath() { return zel::GetProcessWide().temporaryPath.Get(); }
-inline zel::ZelRef<CZelPath> ZelGetSpecialProcessingPath() { return zel::GetProcessWide().specialProcessingPath.Get(); }
 inline zel::ZelRef<CZelPath> ZelGetClarivexDataPath() { return zel::GetProcessWide().clarivexDataPath.Get(); }
 inline zel::ZelRef<CZelPath> ZelGetImageLogFolder() { return zel::GetProcessWide().imageLogFolder.Get(); }
 inline bool ZelIsImageLogEnabled() {

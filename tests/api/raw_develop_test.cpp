@@ -255,16 +255,18 @@ TEST_F(RawFiles, FollowTheSettings) {
     EXPECT_NEAR(MeanOf(*darker, 0, 3, c), WithLight(MeanOf(*before, 0, 3, c), 0.5), 1.5) << c;
   ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
 
-  // The light of the shot changes nothing; for a warmer one the picture gets cooler.
-  const uint32_t byTemperature = 9;
-  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, byTemperature), kZelError_None);
-  for (const double kelvin : {5200.0, 3500.0}) {
-    ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+  // The light of the shot changes nothing; for lamps the picture gets as much cooler as a black body is warmer.
+  ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, 3200.0), kZelError_None);
+  const std::tuple<uint32_t, double, double> balances[] = {{kZelWhiteBalance_Preset1, 1, 1},
+                                                           {kZelWhiteBalance_Preset3, 0.634, 2.227},
+                                                           {kZelWhiteBalance_Temperature, 0.634, 2.227}};
+  for (const auto& [mode, red, blue] : balances) {
+    SCOPED_TRACE(mode);
+    ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, mode), kZelError_None);
     const auto balanced = photo.Develop(half);
     ASSERT_TRUE(balanced);
-    const double red = MeanOf(*balanced, 0, 3, 0), blue = MeanOf(*balanced, 0, 3, 2), grey = MeanOf(*before, 0, 3, 0);
-    EXPECT_NEAR(red, kelvin == 5200 ? grey : WithLight(grey, 0.82), 3);
-    EXPECT_NEAR(blue, kelvin == 5200 ? grey : WithLight(grey, 1 / 0.82), 3);
+    EXPECT_NEAR(MeanOf(*balanced, 0, 3, 0), WithLight(MeanOf(*before, 0, 3, 0), red), 3);
+    EXPECT_NEAR(MeanOf(*balanced, 0, 3, 2), WithLight(MeanOf(*before, 0, 3, 2), blue), 3);
   }
 }
 
@@ -689,4 +691,71 @@ TEST_F(RawFiles, SurviveWrongNumbersAnywhere) {
       }
     }
   }
+}
+
+// What a service in the cloud goes on with.
+TEST_F(RawFiles, InTheCloudModeGiveTheirMosaicOrAPictureWithMargins) {
+  const struct {
+    uint32_t camera, divisor;
+    ZelError answer;
+    uint32_t channels;
+  } rows[] = {{68, 1, kZelError_NoInputImage, 0}, {94, 1, kZelError_NoInputImage, 0}, {102, 1, kZelError_None, 1},
+              {68, 2, kZelError_None, 3},         {94, 2, kZelError_None, 3},         {102, 2, kZelError_None, 3}};
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetCloudImageMode(info, 0x10001), kZelError_None);
+  for (const auto& [camera, divisor, answer, channels] : rows) {
+    SCOPED_TRACE(testing::Message() << "camera " << camera << " at 1/" << divisor);
+    ShotOptions shot = ShotOf(kWidth, kHeight);
+    shot.modelID = GetModelIdFromIndex(camera);
+    const auto file = Or2Photo(shot, MosaicOf(Chart().photo, kWidth, kHeight)).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    ZelError error = kZelError_None;
+    const auto image = photo.Develop({kWidth / divisor, kHeight / divisor}, info, &error);
+    EXPECT_EQ(error, answer);
+    ASSERT_EQ(image != nullptr, channels != 0);
+    if (!image) continue;
+    EXPECT_EQ(image->channels, channels);
+    EXPECT_EQ(image->ValidWidth(), kWidth / divisor);
+    EXPECT_GT(image->width, image->ValidWidth());
+  }
+}
+
+// For looking for faults in the engine: files that stand in for the RAW data, and for the light of an earlier develop.
+TEST_F(RawFiles, TakeTheirSamplesFromTheFilesOfTheImageLog) {
+  std::vector<uint16_t> upsideDown(Chart().photo);
+  for (size_t y = 0, row = size_t{3} * kWidth; y < kHeight; ++y)
+    std::copy_n(&Chart().photo[(kHeight - 1 - y) * row], row, &upsideDown[y * row]);
+  const auto other = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(upsideDown, kWidth, kHeight)).bytes;
+  const OpenedPhoto chart(Or2File(), "photo.or2"), turned({other.begin(), other.end()}, "photo.or2");
+  const auto log = [](uint32_t mode, const std::filesystem::path& path) {
+    ASSERT_EQ(ZelSetImageLogInfo(mode, path.u16string().c_str()), kZelError_None);
+  };
+  const auto samplesOf = [](const OpenedPhoto& photo) {
+    const auto image = photo.Develop();
+    std::vector<uint16_t> samples;
+    for (uint32_t c = 0; image && c < 3; ++c)
+      for (uint32_t y = 0; y < kHeight; ++y)
+        for (uint32_t x = 0; x < kWidth; ++x)
+          samples.push_back(
+              image->Samples<uint16_t>(c)[static_cast<int32_t>(image->ValidY() + y)][image->ValidX() + x]);
+    return samples;
+  };
+  const std::vector<uint16_t> plain = samplesOf(turned);
+
+  log(514, chart.folder.path() / "light.raw");
+  samplesOf(chart);
+  EXPECT_NE(samplesOf(turned), plain);  // has the light of the chart, and leaves its own
+  EXPECT_EQ(samplesOf(turned), plain);
+  log(514, "");
+  EXPECT_EQ(samplesOf(turned), plain);
+
+  const std::vector<uint16_t> mosaic = MosaicOf(Chart().photo, kWidth, kHeight);
+  chart.folder.Write("mosaic.raw", {reinterpret_cast<const char*>(mosaic.data()), mosaic.size() * sizeof(uint16_t)});
+  log(513, chart.folder.path() / "mosaic.raw");
+  const OpenedPhoto again({other.begin(), other.end()}, "photo.or2");
+  const auto image = again.Develop();
+  log(513, "");
+  ASSERT_TRUE(image);
+  ExpectChart(*image, Chart());
 }

@@ -55,7 +55,7 @@ TEST(Start, FailsWithTheReasonAndWorksOnceThePieceIsBack) {
   const struct {
     const char* missing;
     uint32_t code;
-  } cases[] = {{"Vcm32P.so", 10}, {"Vcm32P316.so", 10}, {"Model/CameraModel.so", 13}};
+  } cases[] = {{"Vcm32P.so", 10}, {"Vcm32P316.so", 10}, {"Model/CameraModel.so", 10}};
   for (const auto& [missing, code] : cases) {
     installation.Take(missing);
     EXPECT_TRUE(InChild(installation.library(), [&, missing = missing, code = code](void* library) {

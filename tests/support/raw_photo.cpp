@@ -104,13 +104,34 @@ std::vector<uint16_t> ThumbnailOf(std::span<const uint16_t> photo, uint32_t widt
 
 namespace {
 
-// How much red and blue the sensor sees beside green, from 10000 K down to 2500 K; 5200 K is the light of the presets.
+// What red and blue of sRGB are beside green in the light of a black body.
+std::array<double, 2> RedAndBlueAt(double kelvin) {
+  const double square = kelvin * kelvin;
+  const double u = (0.860117757 + 1.54118254e-4 * kelvin + 1.28641212e-7 * square) /
+                   (1 + 8.42420235e-4 * kelvin + 7.08145163e-7 * square);
+  const double v = (0.317398726 + 4.22806245e-5 * kelvin + 4.20481691e-8 * square) /
+                   (1 - 2.89741816e-5 * kelvin + 1.61456053e-7 * square);
+  const double x = 3 * u, y = 2 * v, z = 4 - u - 10 * v;
+  const double green = -0.9689 * x + 1.8758 * y + 0.0415 * z;
+  return {(3.2406 * x - 1.5372 * y - 0.4986 * z) / green, (0.0557 * x - 0.2040 * y + 1.0570 * z) / green};
+}
+
+// The levels that make a grey in such a light neutral. The shot was taken at 5200 K.
+Sensor SensorAt(double kelvin, Sensor sensor) {
+  const auto [shotRed, shotBlue] = RedAndBlueAt(5200);
+  const auto [red, blue] = RedAndBlueAt(kelvin);
+  sensor.red = RoundToInt<uint16_t>(sensor.red * shotRed / red);
+  sensor.blue = RoundToInt<uint16_t>(sensor.blue * shotBlue / blue);
+  return sensor;
+}
+
+// How much red and blue the sensor sees beside green, from 10000 K down to 2500 K.
 void PutTemperatures(std::vector<uint32_t>& words, const Sensor& sensor) {
   constexpr uint32_t kRows = 0x1AA / 2, kBrightness = 0x36A / 2, kOutput = 0x36E / 2, kKeys = 0x33A / 2;
   for (uint32_t i = 0; i < 15; ++i) {
-    const double kelvin = 10000 * std::pow(0.25, i / 14.0), warmth = std::sqrt(kelvin / 5200);
-    const auto red = static_cast<int>(1048576 / (sensor.red * warmth)),
-               blue = static_cast<int>(1048576 / (sensor.blue / warmth));
+    const double kelvin = 10000 * std::pow(0.25, i / 14.0);
+    const Sensor levels = SensorAt(kelvin, sensor);
+    const int red = 1048576 / levels.red, blue = 1048576 / levels.blue;
     const int key = (red - blue) * 1024 / ((red + blue + 2049) / 2);
     const int row[] = {key, red, blue, static_cast<int>(kelvin)};
     for (uint32_t w = 0; w < 4; ++w) words[kRows + 4 * i + w] = static_cast<uint16_t>(row[w]);
@@ -121,14 +142,21 @@ void PutTemperatures(std::vector<uint32_t>& words, const Sensor& sensor) {
 }  // namespace
 
 ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
-  // One set of levels for every kind of light, then the levels of black and of white.
-  constexpr uint32_t kSets[] = {0x07E, 0x088, 0x100, 0x114, 0x10A, 0x11E, 0x128, 0x13C, 0x0BA};
+  // The light of the shot, also as the camera measured it, and those of the presets 1, 8 and 2 to 5.
+  constexpr struct {
+    uint32_t place;
+    double kelvin;
+  } kSets[] = {{0x07E, 5200}, {0x088, 5200}, {0x0BA, 5200}, {0x100, 5200}, {0x10A, 7000},
+               {0x114, 6000}, {0x11E, 3200}, {0x128, 4000}, {0x13C, 6500}};
   constexpr uint32_t kShiftSteps = 0x222, kBlack = 0x228, kWhite = 0x3F8;
   std::vector<uint32_t> words(512);
   const auto put = [&words](uint32_t place, std::initializer_list<uint32_t> values) {
     std::copy(values.begin(), values.end(), words.begin() + place / 2);
   };
-  for (const uint32_t place : kSets) put(place, {sensor.red, sensor.green, sensor.green, sensor.blue});
+  for (const auto& [place, kelvin] : kSets) {
+    const Sensor levels = SensorAt(kelvin, sensor);
+    put(place, {levels.red, levels.green, levels.green, levels.blue});
+  }
   put(0x0F6, {1024, 1024, 1024, 1024});
   for (const uint32_t place : {0x002u, 0x01Au}) {  // both reference sets say the same, so nothing is carried over
     put(place, {sensor.red * 3u / 4, 1024, 1024, sensor.blue * 4u / 3, sensor.red, 1024, 1024, sensor.blue,

@@ -95,7 +95,8 @@ void TakeColorData(MakerNote& note) {
   if (note.modelKey == 0x3080000 || note.modelKey == 0x3640000) Store(note.data, prop::HighlightRangeMode, 1);
   note.referenceWhiteLevel = StoreColorDataLevels(record, *camera, note.data);
   if (!DecodeColorDataRecord(record, *camera, note.data)) return;
-  if (camera->layout == kColorData5 && note.modelID == 0x80000254)  // recorded on the 14-bit scale
+  // Black levels count on 14 bits; this camera records them four times as large.
+  if (camera->layout == kColorData5 && note.modelID == 0x80000254)
     if (auto* levels = static_cast<int32_t*>(note.data.EditValue(kZelPropertyRawBlackLevels)))
       for (int i = 0; i < 4; ++i) levels[i] /= 4;
 }

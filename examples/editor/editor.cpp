@@ -1,0 +1,157 @@
+// A photo editor's day with one open photo: the calls that it makes, in the order in which it makes them. Where an
+// editor would draw on the screen, this one writes a picture.
+#include <algorithm>
+#include <future>
+
+#include "../host.h"
+
+using namespace host;
+
+namespace {
+
+constexpr char kUsage[] =
+    "editor PHOTO X,Y OTHER    edits a photo, gives another one the same settings, and keeps them in both\n\n"
+    "  X,Y    a place of the photo that ought to be grey, in pixels\n";
+
+void Show(ZelHandle picture, const std::string& name) { Write(picture, "editor-" + name + ".jpg"); }
+
+// For a list of photos. It shows their settings.
+Object Thumbnail(ZelHandle photo) {
+  Object picture;
+  Check("thumbnail", ZelProcessImageEx(photo, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                       {}, {}, nullptr, picture.Out()));
+  return picture;
+}
+
+// The first level: made once and kept. A few settings need a new one; ZelCore.h names them at kZelProcessSequenceType.
+Object StartPreview(ZelHandle photo) {
+  Object start;
+  Check("preview", ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_FastPreview,
+                                     kZelProcessLV_1st, {}, {}, nullptr, start.Out()));
+  return start;
+}
+
+// The second level, for every move of a slider: the trimmed photo with the settings of the moment, as the window has
+// room for it.
+Object Preview(ZelHandle photo, ZelHandle start) {
+  constexpr double kWindow = 636;
+  const auto trim = Get<tagZelRect>("preview", photo, kZelPropertyTrimRect);
+  const double scale = std::min(1.0, kWindow / std::max(trim.width, trim.height));
+  const tagZelSize size = {static_cast<uint32_t>(trim.width * scale), static_cast<uint32_t>(trim.height * scale)};
+  Object picture;
+  Check("preview", ZelProcessImageWithImageEx(photo, start, kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd,
+                                              trim, size, nullptr, picture.Out()));
+  return picture;
+}
+
+// RAW photos get another white balance, finished pictures other tone curves.
+void ClickOnGrey(ZelHandle photo, ZelHandle shown, tagZelPoint place) {
+  Object recipe;
+  uint32_t hasWhiteBalance = 0;
+  Check("click", ZelCreateRecipe(recipe.Out()));
+  Check("click", ZelCanClickWhiteBalance(photo, &hasWhiteBalance));
+  if (hasWhiteBalance) {
+    Check("click", ZelGetClickWhiteBalanceRecipe(photo, place, 0, shown, recipe));
+  } else {
+    Object picture;
+    Check("click", ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_RGBClick, kZelProcessLV_All,
+                                     {place.x, place.y, 1, 1}, {}, nullptr, picture.Out()));
+    ZelImageDetail detail = {};
+    Check("click", ZelGetImageDetailInformation(picture, &detail));
+    const auto sample = [&](ZelChannel channel) -> uint32_t {
+      void* samples = nullptr;
+      Check("click", ZelGetImageBufferPointer(picture, channel, &samples));
+      return static_cast<uint16_t*>(samples)[detail.validY * detail.rowBytes / 2 + detail.validX];
+    };
+    const ZelClickedColor colour = {16, sample(kZelChannel_Red), sample(kZelChannel_Green), sample(kZelChannel_Blue)};
+    Check("click", ZelGetClickRGBGammaRecipe(photo, 0, &colour, recipe));
+  }
+  Check("click", ZelSetRecipe(recipe, photo));
+}
+
+// `frame` is what the user drew. Straightening leaves empty corners: the engine keeps the trimming out of them, so an
+// editor writes the frame anew for each move of the angle, and reads back what became of it.
+void Crop(ZelHandle photo, double angle, const tagZelRect& frame) {
+  Set("crop", photo, kZelPropertyFineRotation, angle);
+  Set("crop", photo, kZelPropertyTrimRect, frame);
+}
+
+// One step of undo: ZelReplaceRecipe gives it back to the photo.
+Object SettingsOf(ZelHandle photo) {
+  Object recipe;
+  Check("undo", ZelCreateRecipe(recipe.Out()));
+  Check("undo", ZelGetFullRecipe(photo, recipe));
+  return recipe;
+}
+
+// All but what belongs to one shot: how it is turned, trimmed and retouched. Automatic brightness of JPEG and TIFF
+// files is then measured anew, as the example `develop` does.
+void CopySettings(ZelHandle from, ZelHandle to) {
+  Object groups, recipe;
+  Check("copy", ZelCreateNumberArray(groups.Out()));
+  for (const uint32_t group :
+       {kZelPropertyGroup_Exposure, kZelPropertyGroup_WhiteBalance, kZelPropertyGroup_Lookset,
+        kZelPropertyGroup_Sharpness, kZelPropertyGroup_AutoBrightness, kZelPropertyGroup_ToneCurve,
+        kZelPropertyGroup_NoiseReduction, kZelPropertyGroup_ColorSpace, kZelPropertyGroup_ColorAdjustment,
+        kZelPropertyGroup_LensCorrection})
+    Check("copy", ZelAddNumberArrayItem(groups, group));
+  Check("copy", ZelCreateRecipe(recipe.Out()));
+  Check("copy", ZelGetGroupRecipe(from, groups, recipe));
+  Check("copy", ZelPasteRecipe(recipe, to));
+}
+
+// On a thread of its own, with a copy of the photo: the user goes on editing, or closes it.
+std::future<void> Export(ZelHandle photo, const std::string& name) {
+  Object copy;
+  Check("export", ZelCopyObject(photo, copy.Out()));
+  return std::async(std::launch::async, [copy = std::move(copy), name] {
+    Show(Develop(copy, Get<tagZelRect>("export", copy, kZelPropertyTrimRect)), name);
+  });
+}
+
+void Edit(const char* path, tagZelPoint grey, const char* otherPath) {
+  Object photo = Open(path);
+  Show(Thumbnail(photo), "thumbnail");
+  Object start = StartPreview(photo);
+  Show(Preview(photo, start), "opened");
+
+  for (const double saturation : {110, 120, 130}) {  // the user drags a slider
+    Set("saturation", photo, kZelPropertySaturation, saturation);
+    Show(Preview(photo, start), "slider");
+  }
+  ClickOnGrey(photo, start, grey);
+  Show(Preview(photo, start), "grey");
+
+  const Object before = SettingsOf(photo);
+  const auto whole = Get<tagZelSize>("crop", photo, kZelPropertyTrimmedSize);
+  const auto width = static_cast<int32_t>(whole.width), height = static_cast<int32_t>(whole.height);
+  Crop(photo, 3, {width / 4, height / 4, width / 2, height / 2});
+  Show(Preview(photo, start), "cropped");
+
+  const Object after = SettingsOf(photo);
+  Check("undo", ZelReplaceRecipe(before, photo));
+  Show(Preview(photo, start), "undone");
+  Check("redo", ZelReplaceRecipe(after, photo));
+  Show(Preview(photo, start), "redone");
+
+  const Object other = Open(otherPath);
+  CopySettings(photo, other);
+  Check(otherPath, ZelCommitRecipe(other));
+  Show(Thumbnail(other), "other");
+
+  std::future<void> exported = Export(photo, "exported");
+  Set<double>("saturation", photo, kZelPropertySaturation, 0);  // counts for the preview, no longer for the export
+  Show(Preview(photo, start), "meanwhile");
+
+  Check(path, ZelCommitRecipe(photo));
+  start = {}, photo = {};  // the photo is closed
+  exported.get();          // before the engine ends
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  tagZelPoint grey = {};
+  if (argc != 4 || std::sscanf(argv[2], "%6d,%6d", &grey.x, &grey.y) != 2) return std::fputs(kUsage, stderr), 1;
+  return WithEngine("editor", [&] { Edit(argv[1], grey, argv[3]); });
+}
