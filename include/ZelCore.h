@@ -894,7 +894,10 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tagZelFRect displayRect, ZelHandle rects);
 /* Tells whether white balance can be set by a click. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
-/* Fills an existing recipe with the white balance that makes the clicked point grey. */
+/* Fills an existing recipe with the white balance that makes the clicked point grey, whatever shift there was before.
+   `displayed` is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo
+   as it is developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail,
+   preview or DCF thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
@@ -910,7 +913,9 @@ ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHa
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click; the last two arguments are not used. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
-/* Counts the histogram of a RAW picture into the given number of bins. */
+/* Counts the histogram of the RAW data into the given number of bins. `image` is the decoded picture
+   (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of a fast preview;
+   for finished pictures the answer is 7. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
 /* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. `image` is the decoded
@@ -1364,8 +1369,8 @@ enum {
   kZelPropertyHDRMode = 0x10250,
 
   /* -- White balance -- */
-  /* These count by the colour data that the camera stored in the file; without those, and for infrared shots, they do
-     not balance. */
+  /* These count by the colour data that the camera stored in the file; without those only a click balances, and for
+     infrared shots nothing does. */
 
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,

@@ -1,6 +1,11 @@
 // A host clicks into a picture, and the clicked place turns grey.
-#include "tests/api/opened_photo.h"
-#include "tests/support/raw_photo.h"
+#include <functional>
+#include <optional>
+
+#include "base/fpoint.h"
+#include "tests/api/laws/host.h"
+#include "tests/api/laws/scene_photos.h"
+#include "tests/api/patch_photo.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -35,4 +40,182 @@ TEST_F(Clicks, IntoRawDataMakeThePlaceGrey) {
     EXPECT_NEAR(at(0), at(1), 3);
     EXPECT_NEAR(at(2), at(1), 3);
   }
+}
+
+namespace {
+
+using laws::Picture;
+using laws::ScenePhotos;
+
+// A picture that a host may show while the user clicks.
+struct Shown {
+  const char* name;
+  kZelProcessSequenceType sequence;
+  uint32_t divisor = 1;
+  bool finished = false;  // by the second level
+  std::function<ZelError(ZelHandle from, ZelHandle* to)> change = {};
+};
+
+const std::vector<Shown>& EveryPicture() {
+  static const std::vector<Shown> pictures = {
+      {"mosaic", kZelProcessSequenceType_Decode},
+      {"develop", kZelProcessSequenceType_Normal},
+      {"small develop", kZelProcessSequenceType_Normal, 4},
+      {"turned", kZelProcessSequenceType_Normal, 1, false,
+       [](ZelHandle from, ZelHandle* to) { return ZelRotateImage(from, 90, 0, 0, nullptr, to); }},
+      {"cut", kZelProcessSequenceType_Normal, 1, false,
+       [](ZelHandle from, ZelHandle* to) {
+         return ZelPartialImage(from, {100, 50, 64, 64}, to);
+       }},
+      {"cut mosaic", kZelProcessSequenceType_Decode, 1, false,
+       [](ZelHandle from, ZelHandle* to) {
+         return ZelPartialImage(from, {100, 50, 64, 64}, to);
+       }},
+      {"preview", kZelProcessSequenceType_FastPreview},
+      {"small preview", kZelProcessSequenceType_FastPreview, 4},
+      {"finished preview", kZelProcessSequenceType_FastPreview, 2, true},
+      {"half preview", kZelProcessSequenceType_FastHalfPreview, 2},
+      {"large half preview", kZelProcessSequenceType_FastHalfPreview},
+      {"finished half preview", kZelProcessSequenceType_FastHalfPreview, 4, true},
+  };
+  return pictures;
+}
+
+struct ClicksOnEveryPicture : Started, testing::WithParamInterface<size_t> {
+  const laws::Photo file = ScenePhotos()[GetParam()].Take();
+  std::optional<OpenedPhoto> opened;
+
+  void SetUp() override {
+    Started::SetUp();
+    opened.emplace(file.bytes, file.fileName);
+  }
+  void TearDown() override {
+    opened.reset();
+    Started::TearDown();
+  }
+
+  void Show(const Shown& shown, ZelHandle* image) const {
+    const tagZelSize whole = opened->Size(), size{whole.width / shown.divisor, whole.height / shown.divisor};
+    const bool levels = shown.sequence >= kZelProcessSequenceType_FastPreview;
+    Handle first, finished;
+    ASSERT_EQ(ZelProcessImageEx(opened->server, kZelImageSrc_FullView, shown.sequence,
+                                levels ? kZelProcessLV_1st : kZelProcessLV_All, {}, size, nullptr, &first),
+              kZelError_None);
+    if (shown.finished) {
+      ASSERT_EQ(ZelProcessImageWithImageEx(opened->server, first, shown.sequence, kZelProcessLV_2nd, {}, size, nullptr,
+                                           &finished),
+                kZelError_None);
+    }
+    const ZelHandle made = shown.finished ? finished : first;
+    if (shown.change) {
+      ASSERT_EQ(shown.change(made, image), kZelError_None);
+    } else {
+      ZelRetain(made);
+      *image = made;
+    }
+  }
+  // The places are those of the captured picture.
+  tagZelPoint PlaceOf(tagZelFPoint captured) const {
+    tagZelFPoint place{};
+    EXPECT_EQ(ZelConvertAtCapturePointToRecipePoint(opened->server, captured, &place), kZelError_None);
+    return {static_cast<int32_t>(place.x), static_cast<int32_t>(place.y)};
+  }
+  ZelError Click(ZelHandle shown, tagZelFPoint captured, ZelHandle recipe) const {
+    return ZelGetClickWhiteBalanceRecipe(opened->server, PlaceOf(captured), 0, shown, recipe);
+  }
+  std::array<double, 3> ColourAt(tagZelFPoint captured) const {
+    Handle image;
+    Show({"", kZelProcessSequenceType_Normal}, &image);
+    const Picture picture = Picture::Of(image);
+    const tagZelPoint at = PlaceOf(captured);
+    return {picture.At(at.x, at.y, 0), picture.At(at.x, at.y, 1), picture.At(at.x, at.y, 2)};
+  }
+};
+INSTANTIATE_TEST_SUITE_P(, ClicksOnEveryPicture, testing::Range(size_t{0}, ScenePhotos().size()),
+                         [](const auto& row) { return ScenePhotos()[row.param].name; });
+
+}  // namespace
+
+TEST_P(ClicksOnEveryPicture, MakeTheClickedPlaceGrey) {
+  constexpr tagZelFPoint kGrey{224, 156}, kBluish{160, 156};  // patches of the scene, and their green
+  constexpr double kGreenOfGrey = 128, kGreenOfBluish = 175;
+  uint32_t possible = 0;
+  ASSERT_EQ(ZelCanClickWhiteBalance(opened->server, &possible), kZelError_None);
+  if (!possible) {
+    Handle image, recipe;
+    Show({"", kZelProcessSequenceType_Normal}, &image);
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    EXPECT_EQ(Click(image, kGrey, recipe), kZelError_NotSupported);
+    return;
+  }
+  for (const auto& [place, wanted] : {std::pair{kBluish, kGreenOfBluish}, {kGrey, kGreenOfGrey}}) {
+    using Sample = std::array<uint32_t, 5>;
+    std::optional<Sample> expected;
+    for (const uint32_t orientation : {0u, 90u}) {
+      ASSERT_EQ(Set(opened->server, kZelPropertyOrientation, orientation), kZelError_None);
+      for (const Shown& shown : EveryPicture()) {
+        SCOPED_TRACE(testing::Message() << shown.name << ", turned by " << orientation);
+        Handle image, recipe;
+        Show(shown, &image);
+        ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+        ASSERT_EQ(Click(image, place, recipe), kZelError_None);
+        const auto sample = Get<Sample>(recipe, kZelPropertyClickWhiteBalanceSample);
+        if (!expected) {
+          expected = sample;
+          ASSERT_EQ(Set(opened->server, kZelPropertyTemperatureShift, 5.0), kZelError_None);
+          ASSERT_EQ(ZelSetRecipe(recipe, opened->server), kZelError_None);
+          const auto [red, green, blue] = ColourAt(place);
+          EXPECT_NEAR(red, green, 2);
+          EXPECT_NEAR(blue, green, 2);
+          EXPECT_NEAR(green, wanted, 2);
+        }
+        for (size_t i = 0; i < sample.size(); ++i) EXPECT_NEAR(sample[i], (*expected)[i], 0.01 * sample[i]);
+      }
+    }
+  }
+}
+
+TEST_F(Clicks, CountInEachSizeOfThePhoto) {
+  const laws::Photo& file = laws::PhotoNamed("Or3");  // has RAW sizes, and a colour of its own at each place
+  const OpenedPhoto photo(file.bytes, file.fileName);
+  const auto image = photo.Develop();
+  constexpr ZelPropertyID kSizes[] = {kZelPropertyTrimmedSize, kZelPropertyThumbnailSize, kZelPropertyPreviewSize,
+                                      kZelPropertyDCFThumbnailSize};
+  using Sample = std::array<uint32_t, 5>;
+  std::optional<Sample> expected;
+  for (const uint32_t rawSize : {1u, 2u, 3u}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, rawSize), kZelError_None);
+    for (const uint32_t orientation : {0u, 180u}) {
+      ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, orientation), kZelError_None);
+      for (uint32_t trimIndex = 0; trimIndex < std::size(kSizes); ++trimIndex) {
+        SCOPED_TRACE(testing::Message() << "RAW size " << rawSize << ", turned by " << orientation << ", "
+                                        << trimIndex);
+        const auto size = Get<tagZelSize>(photo.server, kSizes[trimIndex]);
+        const double x = orientation == 0 ? 0.25 : 0.75, y = 1 - x;
+        const tagZelPoint place{static_cast<int32_t>(size.width * x), static_cast<int32_t>(size.height * y)};
+        Handle recipe;
+        ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+        ASSERT_EQ(ZelGetClickWhiteBalanceRecipe(photo.server, place, trimIndex, HandleOf(image.get()), recipe),
+                  kZelError_None);
+        const auto sample = Get<Sample>(recipe, kZelPropertyClickWhiteBalanceSample);
+        if (!expected) expected = sample;
+        for (size_t i = 0; i < sample.size(); ++i) EXPECT_NEAR(sample[i], (*expected)[i], 0.1 * sample[i]);
+      }
+    }
+  }
+}
+
+TEST_F(Clicks, AndHistogramsTakeTheLightOfTheSensor) {
+  const OpenedPhoto photo(PatchFile(Colours(6, {118, 118, 118})), "photo.or2");
+  const auto peak = [&](const ZelRef<CZelImage>& image) {
+    std::vector<double> bins(170);  // ten to a stop
+    EXPECT_EQ(ZelCalculateRawHistogram(photo.server, 0, HandleOf(image.get()), 170, bins.data()), kZelError_None);
+    return std::ranges::max_element(bins) - bins.begin();
+  };
+  const auto mosaic = peak(photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_Decode));
+  for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_FastHalfPreview})
+    EXPECT_NEAR(peak(photo.Develop({}, nullptr, nullptr, sequence, kZelProcessLV_1st)), mosaic, 1);
+  std::vector<double> bins(17);
+  EXPECT_EQ(ZelCalculateRawHistogram(photo.server, 0, HandleOf(photo.Develop().get()), 17, bins.data()),
+            kZelError_NotSupported);
 }

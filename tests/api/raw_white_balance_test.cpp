@@ -2,9 +2,7 @@
 // camera's colour data know all of these lights: a mode must make its own grey neutral.
 #include <array>
 
-#include "camera/model_table.h"
-#include "tests/api/opened_photo.h"
-#include "tests/support/raw_photo.h"
+#include "tests/api/patch_photo.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -16,7 +14,6 @@ struct Light {
   double red, blue;
 };
 using Words = std::vector<uint32_t>;
-using Colour = std::array<double, 3>;
 
 // In the order of the level sets of the colour data; the last light is known only to their table of temperatures.
 constexpr uint32_t kModes[] = {kZelWhiteBalance_AsShot,  kZelWhiteBalance_Auto,    kZelWhiteBalance_Preset1,
@@ -25,6 +22,11 @@ constexpr uint32_t kModes[] = {kZelWhiteBalance_AsShot,  kZelWhiteBalance_Auto, 
 constexpr uint32_t kSets = 8, kStripe = 40, kWidth = kStripe * std::size(kModes), kHeight = 160;
 constexpr double kKelvin = 3200;
 constexpr double kGreys[] = {0.18, 0.02};  // above and below; the dark one shows a wrong black level
+
+// A ramp of greys in the light of the shot instead: the sensor is full from 1 on in green, from 2.5 on in every colour.
+constexpr double kRamp[kWidth / kStripe] = {0.01, 0.03, 0.1, 0.18, 0.35, 0.5, 3, 6, 12};
+constexpr size_t kBlown = 6;
+constexpr Light kDaylight{0.5, 0.64};
 
 // Where a camera keeps things in its colour data, in bytes.
 struct Layout {
@@ -103,7 +105,7 @@ Words TemperatureRow(const Camera& camera, double kelvin) {
   return {Word(a), Word(b), Word(1024 * red), Word(1024 * blue), Word(kelvin)};
 }
 
-Words ColourData(const Camera& camera, bool withTemperatures) {
+Words ColourData(const Camera& camera, bool withTemperatures, bool ramp) {
   const Layout& at = camera.layout;
   Words words(at.words);
   const auto put = [&words](size_t place, const Words& values) { std::ranges::copy(values, &words[place / 2]); };
@@ -111,7 +113,7 @@ Words ColourData(const Camera& camera, bool withTemperatures) {
   const uint32_t references = camera.index == 7 ? 0 : 2;
   constexpr Light kReferences[] = {{0.7, 0.45}, {0.5, 0.64}, {0.42, 0.85}};
   for (uint32_t i = 0; i < 6; ++i) put(references + 8 * i, LevelsFor(kReferences[i % 3]));
-  for (uint32_t i = 0; i < kSets; ++i) put(at.sets[i], LevelsFor(camera.LightOf(i)));
+  for (uint32_t i = 0; i < kSets; ++i) put(at.sets[i], LevelsFor(ramp ? kDaylight : camera.LightOf(i)));
   for (uint32_t i = 0; i < 15 && withTemperatures; ++i) {
     const Words row = TemperatureRow(camera, 10000 * std::pow(0.25, i / 14.0));
     put(at.rows + 2 * row.size() * i, row);
@@ -126,11 +128,11 @@ Words ColourData(const Camera& camera, bool withTemperatures) {
   return words;
 }
 
-void AddPresets(const Camera& camera, bool withTemperatures, Ifd& note) {
+void AddPresets(const Camera& camera, bool withTemperatures, bool ramp, Ifd& note) {
   constexpr uint32_t kShotWith = 7, kEntries[kSets] = {kShotWith, 0, 1, 2, 8, 3, 4, 5}, kEntryWords = 24;
   Words presets(24 * kEntryWords);
   for (uint32_t i = 0; i < kSets; ++i) {
-    const Light light = camera.LightOf(i);
+    const Light light = ramp ? kDaylight : camera.LightOf(i);
     std::ranges::copy(Words{Word(512 / light.red), 512, Word(512 / light.blue)}, &presets[kEntries[i] * kEntryWords]);
   }
   note.Short(0x00A0, {18, 0, 0, 0, 0, 0, 0, 0, kShotWith}).Short(0x00A4, presets);
@@ -138,36 +140,37 @@ void AddPresets(const Camera& camera, bool withTemperatures, Ifd& note) {
   if (withTemperatures) note.Short(0x00A5, {800, 500, 600, 800, 400, 1000, 880, 450, 660, 720, 440, 900});
 }
 
-std::string FileOf(const Camera& camera, bool withTemperatures = true) {
+std::string FileOf(const Camera& camera, bool withTemperatures = true, bool ramp = false) {
   const auto black = camera.Black();
   std::vector<uint16_t> mosaic;
   for (uint32_t y = 0; y < kHeight; ++y) {
     for (uint32_t x = 0; x < kWidth; ++x) {
       constexpr size_t kFilters[2][2] = {{1, 0}, {3, 2}};
       const size_t filter = kFilters[y % 2][x % 2];
-      const Light light = camera.LightOf(x / kStripe);
-      const double seen[] = {light.red, 1, 1, light.blue};
-      mosaic.push_back(static_cast<uint16_t>(black[filter] + Word(16383 * kGreys[2 * y / kHeight] * seen[filter])));
+      const Light light = ramp ? kDaylight : camera.LightOf(x / kStripe);
+      const double seen[] = {light.red, 1, 1, light.blue}, grey = ramp ? kRamp[x / kStripe] : kGreys[2 * y / kHeight];
+      const double counted = std::min(black[filter] + 16383 * grey * seen[filter], 16383.0);
+      mosaic.push_back(static_cast<uint16_t>(Word(counted)));
     }
   }
   ShotOptions shot = ShotOf(kWidth, kHeight);
   shot.modelID = GetModelIdFromIndex(camera.index);
   shot.moreMakerNote = {};
   if (camera.IsOldest()) {
-    AddPresets(camera, withTemperatures, shot.moreMakerNote);
+    AddPresets(camera, withTemperatures, ramp, shot.moreMakerNote);
     shot.frame = LosslessJpeg(2 * kWidth, kHeight / 2, mosaic);  // two rows side by side
   } else {
-    shot.moreMakerNote.Short(0x4001, ColourData(camera, withTemperatures));
+    shot.moreMakerNote.Short(0x4001, ColourData(camera, withTemperatures, ramp));
   }
   const auto bytes = (camera.IsOldest() ? TiffRawPhoto(shot) : Or2Photo(shot, mosaic)).bytes;
   return {bytes.begin(), bytes.end()};
 }
 
 // Both greys of a stripe, on 0 to 255. The stripes are counted from the right: the oldest cameras lose a left margin.
-std::array<Colour, 2> GreysOf(const OpenedPhoto& photo, uint32_t stripe, uint32_t divisor = 1) {
+std::array<std::array<double, 3>, 2> GreysOf(const OpenedPhoto& photo, uint32_t stripe, uint32_t divisor = 1) {
   const tagZelSize whole = photo.Size();
   const auto image = photo.Develop({whole.width / divisor, whole.height / divisor});
-  std::array<Colour, 2> greys{};
+  std::array<std::array<double, 3>, 2> greys{};
   if (!image) return greys;
   const uint32_t x = image->ValidX() + image->ValidWidth() - (kWidth - stripe * kStripe - kStripe / 2) / divisor;
   for (uint32_t i = 0; i < 2; ++i) {
@@ -198,8 +201,6 @@ TEST_P(RawWhiteBalance, EachModeMakesTheGreyOfItsLightNeutral) {
       ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, mode), kZelError_None);
     }
     const bool byTable = mode == kZelWhiteBalance_Temperature;
-    // The early compact cameras give levels with a mean of 1280, in the place of a green of 1024.
-    const double gain = byTable && camera.index == 61 ? 5 / (2 + 1 / camera.lamp.red + 1 / camera.lamp.blue) : 1;
     for (const uint32_t divisor : {1u, 2u}) {
       if (divisor == 2 && stripe != 0 && !byTable) continue;
       SCOPED_TRACE(testing::Message() << "mode " << mode << ", 1/" << divisor);
@@ -207,7 +208,7 @@ TEST_P(RawWhiteBalance, EachModeMakesTheGreyOfItsLightNeutral) {
       for (size_t i = 0; i < greys.size(); ++i) {
         const auto [red, green, blue] = greys[i];
         const bool lifted = i == 1 && camera.index < 14;  // by the tone curve of the first cameras
-        EXPECT_NEAR(green, 255 * CodeOfLight(kGreys[i] * gain), lifted ? 5 : 1.5);
+        EXPECT_NEAR(green, 255 * CodeOfLight(kGreys[i]), lifted ? 5 : 1.5);
         EXPECT_NEAR(red, green, 1);
         EXPECT_NEAR(blue, green, 1);
       }
@@ -218,6 +219,33 @@ TEST_P(RawWhiteBalance, EachModeMakesTheGreyOfItsLightNeutral) {
   const auto [red, green, blue] = GreysOf(photo, kSets)[0];
   EXPECT_NEAR(red - green, 8, 4);
   EXPECT_NEAR(green - blue, 8, 4);
+}
+
+TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
+  const OpenedPhoto photo(FileOf(GetParam(), true, true), Name());
+  const Colours asShot = PatchesOf(photo.Develop(), std::size(kRamp));
+  const struct {
+    ZelPropertyID id;
+    std::vector<double> values;
+  } settings[] = {{kZelPropertyTemperatureShift, {0.01, -9, 9, 0}},
+                  {kZelPropertyTintShift, {0.01, -9, 9, 0}},
+                  {kZelPropertyColorTemperature, {2500, 5200, 10000}}};
+  for (const auto& [id, values] : settings) {
+    if (id == kZelPropertyColorTemperature) {
+      ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_Temperature), kZelError_None);
+    }
+    for (const double value : values) {
+      SCOPED_TRACE(testing::Message() << std::hex << id << " = " << value);
+      ASSERT_EQ(Set(photo.server, id, value), kZelError_None);
+      const Colours greys = PatchesOf(photo.Develop(), std::size(kRamp));
+      for (size_t i = 0; i < greys.size(); ++i) {
+        EXPECT_NEAR(greys[i].g, asShot[i].g, i < kBlown ? 1.5 : 5);
+        if (i >= kBlown || value == 0.01) {
+          EXPECT_LE(greys[i].Chroma(), value == 0.01 ? 1 : 4) << greys[i];
+        }
+      }
+    }
+  }
 }
 
 TEST_P(RawWhiteBalance, WithoutATableOfTemperaturesTheLightStaysAsShot) {
@@ -243,7 +271,7 @@ TEST_F(Started, TheOldestCamerasTakeDaylightWhenTheirPresetsAreMissing) {
     const OpenedPhoto photo({file.begin(), file.end()}, "photo.tif");
     for (const uint32_t mode : {kZelWhiteBalance_AsShot, kZelWhiteBalance_Temperature}) {
       ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, mode), kZelError_None);
-      const Colour developed = GreysOf(photo, 4)[0];
+      const auto developed = GreysOf(photo, 4)[0];
       for (const double code : developed) EXPECT_NEAR(code, 118, 1.5) << "camera " << index << ", mode " << mode;
     }
   }

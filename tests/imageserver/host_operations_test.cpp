@@ -133,17 +133,6 @@ TEST(Clicks, TurnAColourIntoSettings) {
     EXPECT_EQ(curves[2].points[1].y, c.blue * 255 >> 10);
   }
 
-  Put(*photo->parse, kZelPropertyRawBlackLevels, std::array<int32_t, 4>{100, 100, 100, 100});
-  const auto image = FlatMosaic({64, 48}, 1100, 2100, 1600);
-  for (const tagZelPoint point : {tagZelPoint{30, 20}, {0, 0}, {63, 47}, {5000, -7}}) {
-    const auto recipe = MakeZel<CZelRecipe>();
-    ASSERT_EQ(GetClickWhiteBalanceRecipe(*photo, point, 0, image.get(), *recipe), kZelError_None);
-    const auto sample = Value<ZelClickSample>(*recipe, kZelPropertyClickWhiteBalanceSample);
-    EXPECT_EQ(sample.values[0], 1000u);
-    EXPECT_EQ(sample.values[1], 2000u);
-    EXPECT_EQ(sample.values[3], 1500u);
-    EXPECT_EQ(Value<uint32_t>(*recipe, kZelPropertyWhiteBalanceMode), 0xFFFFFFFF);
-  }
   EXPECT_EQ(GetClickWhiteBalanceRecipe(*photo, {1, 1}, 0, nullptr, *MakeZel<CZelRecipe>()), kZelError_DataMissing);
 }
 

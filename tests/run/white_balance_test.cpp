@@ -83,16 +83,21 @@ TEST(WhiteBalance, TheFineShiftCountsFromThatOfTheCameraOnlyAsShot) {
   const ColourWords words;
   ZelWbRecord record;
   std::memcpy(&record, &words, sizeof record);
+  for (int32_t i = 0; i < kZelWbTempRows; ++i)
+    record.temperatures[i] = {i, 0, 400 + 40 * i, 900 - 30 * i, 10000 - 500 * i};
   const struct {
     uint32_t mode;
     int place;
     double tint, temperature;
   } cases[] = {{1, 8, 5, -3}, {255, 0, 3, -4}};
   for (const auto& [mode, place, tint, temperature] : cases) {
-    const FakeRun run{{kZelPropertyModelID, kSystemCamera},   {kZelPropertyWhiteBalanceMode, mode},
-                      {kZelPropertyTintShift, 5.0},           {kZelPropertyTemperatureShift, -3.0},
-                      {kZelPropertyAsShotTintShift, 2.0},     {kZelPropertyAsShotTemperatureShift, 1.0},
-                      {kZelPropertyWhiteBalanceRecord, words}};
+    const FakeRun run{{kZelPropertyModelID, kSystemCamera},
+                      {kZelPropertyWhiteBalanceMode, mode},
+                      {kZelPropertyTintShift, 5.0},
+                      {kZelPropertyTemperatureShift, -3.0},
+                      {kZelPropertyAsShotTintShift, 2},
+                      {kZelPropertyAsShotTemperatureShift, 1},
+                      {kZelPropertyWhiteBalanceRecord, record}};
     const auto process = MakeZel<CZelProcessData>();
     ASSERT_EQ(BuildWhiteBalance(*process, *run.server()), kZelError_None);
     Levels expected{};

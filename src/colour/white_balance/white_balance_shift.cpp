@@ -32,13 +32,16 @@ int32_t LookUp(const ZelWbTempTable& rows, Column key, Column value, int64_t at)
                            Narrow(at - rows[k].*key));
 }
 
-// The ratio of a channel after a step of `miredShift` away from where it has `gain`.
+// The ratio of a channel after a step of `miredShift` away from where it has `gain`. Ratios run nearly straight along
+// the reciprocal temperature, so that they stay sensible beyond the ends of the table too.
 int32_t AlongLocus(const ZelWbTempTable& rows, Column ratio, int32_t gain, double miredShift) {
   if (std::ranges::all_of(rows, [ratio](const ZelWbTempRow& row) { return row.*ratio == 0; })) return gain;  // no table
-  const int64_t mired = ReciprocalTemperature(LookUp(rows, ratio, &ZelWbTempRow::temperature, gain));
-  int64_t moved = ToInt<int64_t>(static_cast<double>(mired) - miredShift);
-  moved = mired < 0 ? std::min<int64_t>(moved, -1) : std::max<int64_t>(moved, 1);  // the sign never changes
-  return std::max(LookUp(rows, &ZelWbTempRow::temperature, ratio, ReciprocalTemperature(moved)), 1);
+  ZelWbTempTable byMired;
+  std::ranges::copy(rows, byMired);
+  constexpr Column kMired = &ZelWbTempRow::temperature;
+  for (ZelWbTempRow& row : byMired) row.*kMired = Narrow(ReciprocalTemperature(row.*kMired));
+  const double moved = LookUp(byMired, ratio, kMired, gain) - miredShift;
+  return std::max(LookUp(byMired, kMired, ratio, ToInt<int64_t>(moved)), 1);
 }
 
 // One whole step after the other, as the camera does it; each rounds.

@@ -5,13 +5,14 @@
 #include "base/luminance.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
+#include "imageserver/develop/decode_source.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/parameters/develop_parameters.h"
 #include "imageserver/services/services.h"
 #include "imageserver/settings/properties.h"
 #include "proc/raw/small_raw_colours.h"
-#include "property/image_area_record.h"
 #include "property/looksets.h"
+#include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
 #include "run/tables/white_balance_levels.h"
 #include "step/step_chain.h"
@@ -92,69 +93,35 @@ ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelP
 
 // ---- the place itself ----
 
-class ClickedPlace {
- public:
-  ClickedPlace(PhotoState& photo, uint32_t trimIndex) : photo_(photo), trimIndex_(trimIndex) {}
-
-  ZelClickSample Sample(const CZelImage& image, tagZelPoint point) {
-    CZelCombinedRecipe view(photo_.layersWithoutProcess());
-    ZelImageAreaRecord area{};
-    const ZelPropertyID areaId = trimIndex_ != 0 ? kZelPropertyReducedImageArea : kZelPropertyImageArea;
-    const bool hasArea = view.GetPropertyData(areaId, 0, sizeof area, &area) == kZelError_None;
-    if (!IsOutside(point)) {
-      tagZelFRect source{};
-      const tagZelFRect clicked{static_cast<double>(point.x), static_cast<double>(point.y), 1.0, 1.0};
-      Check(ZelTransformRectToSource(&view, photo_.process.get(), clicked, &source, hasArea ? &area : nullptr));
-      point = {ToInt(source.x), ToInt(source.y)};
-    }
-    if (photo_.facts.smallRaw)
-      return image.colorModel == kZelColorModel_BGR ? SampleSmallRaw(photo_, image, point) : SamplePixel(image, point);
-    if (image.processSequenceType == kZelProcessSequenceType_FastHalfPreview && !IsOutside(point))
-      point = {point.x / 2, point.y / 2};
-    if (image.processSequenceType == kZelProcessSequenceType_FastPreview ||
-        image.processSequenceType == kZelProcessSequenceType_FastHalfPreview)
-      return WithoutCameraGains(SamplePixel(image, point));
-    return image.colorModel == kZelColorModel_Mosaic ? SampleSensor(image, point, view) : SamplePixel(image, point);
+// The captured pixel behind a point of the developed photo, or of one of its smaller pictures.
+tagZelPoint CapturedPoint(PhotoState& photo, ICZelPropertyContainer& view, tagZelPoint point, uint32_t trimIndex) {
+  if (IsOutside(point)) return point;
+  tagZelFRect place{static_cast<double>(point.x), static_cast<double>(point.y), 1.0, 1.0};
+  tagZelSize full{}, shown{};
+  if (const auto id = ZelTrimIndexToPropertyId(static_cast<int32_t>(trimIndex)); trimIndex != 0 && id.id != 0) {
+    Check(ReadValue(photo, prop::TrimmedSize, &full));
+    Check(ReadValue(photo, id, &shown));
+    if (shown.width == 0 || shown.height == 0) throw CZelException(kZelError_DataMissing);
+    place.x = (place.x + 0.5) * full.width / shown.width;
+    place.y = (place.y + 0.5) * full.height / shown.height;
   }
+  Check(ZelTransformRectToSource(&view, photo.process.get(), place, &place));
+  return {ToInt(place.x), ToInt(place.y)};
+}
 
- private:
-  tagZelSize SizeOf(ZelPropertyID id) {
-    tagZelSize size{};
-    IfPossible(ReadProperty(photo_, id, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof size, &size));
-    return size;
+ZelClickSample SampleSensor(PhotoState& photo, ICZelPropertyContainer& view, const CZelImage& image,
+                            tagZelPoint point) {
+  std::array<int32_t, 4> black{};
+  IfPossible(ReadProperty(photo, kZelPropertyRawBlackLevels, 0, sizeof black, black.data()));
+  tagZelSize full{};
+  IfPossible(ReadProperty(photo, prop::TrimmedSize, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof full, &full));
+  if (photo.facts.fileKind == kZelFileKind_OR3 && !IsOutside(point)) {
+    const double size = ZelGetRawSizeScale(view.GetOr(prop::RawSizeCode, 1));
+    point = {ToInt(point.x / size), ToInt(point.y / size)};
+    full = {ToInt<uint32_t>(full.width / size), ToInt<uint32_t>(full.height / size)};
   }
-
-  // These previews are balanced already.
-  ZelClickSample WithoutCameraGains(ZelClickSample sample) {
-    ZelWbRecord record{};
-    if (!photo_.parse || !ReadRecord(*photo_.parse, kZelPropertyWhiteBalanceRecord, &record)) return sample;
-    for (size_t i = 0; i < 4; ++i) {
-      const int32_t gain = record.sets[1][i];
-      sample.values[i] = (sample.values[i] << 10) / static_cast<uint32_t>(gain > 0 ? gain : 1024);
-    }
-    return sample;
-  }
-
-  ZelClickSample SampleSensor(const CZelImage& image, tagZelPoint point, ICZelPropertyContainer& view) {
-    std::array<int32_t, 4> black{};
-    IfPossible(ReadProperty(photo_, kZelPropertyRawBlackLevels, 0, sizeof black, black.data()));
-    tagZelSize full = SizeOf(prop::TrimmedSize);
-    const tagZelSize shown = trimIndex_ == 1 ? SizeOf(ZelTrimIndexToPropertyId(1)) : tagZelSize{};
-    const auto scale = [](int32_t value, uint32_t to, uint32_t from) {
-      return to && from && value != -1 ? ToInt(static_cast<double>(value) * to / from) : value;
-    };
-    point = {scale(point.x, full.width, shown.width), scale(point.y, full.height, shown.height)};
-    if (photo_.facts.fileKind == kZelFileKind_OR3 && !IsOutside(point)) {
-      const double size = ZelGetRawSizeScale(view.GetOr(prop::RawSizeCode, 1));
-      point = {ToInt(point.x / size), ToInt(point.y / size)};
-      full = {ToInt<uint32_t>(full.width / size), ToInt<uint32_t>(full.height / size)};
-    }
-    return SampleMosaic(image, point, full, black);
-  }
-
-  PhotoState& photo_;
-  const uint32_t trimIndex_;
-};
+  return SampleMosaic(image, point, full, black);
+}
 
 // The identity with its middle moved: 512 is no change.
 ZelToneCurve MakeClickGammaCurve(uint32_t gain) {
@@ -175,7 +142,7 @@ uint32_t GainTowardsGreen(uint32_t green, uint32_t value) {
 
 ZelError zel::CanClickWhiteBalance(PhotoState& photo, uint32_t* flag) {
   const ReadyScope scope(photo);
-  *flag = photo.facts.isRaw() && photo.status.developable;
+  *flag = photo.facts.isRaw() && photo.status.developable && !photo.facts.neutralColor && !IsInfraredShot(*photo.parse);
   return kZelError_None;
 }
 
@@ -191,13 +158,26 @@ ZelError zel::CalculateClickWhiteBalance(PhotoState& photo) { return Refresh(pho
 ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, uint32_t trimIndex, CZelImage* displayed,
                                          CZelRecipe& recipe) {
   if (!displayed) return kZelError_DataMissing;
+  uint32_t possible = 0;
+  Check(CanClickWhiteBalance(photo, &possible));
+  if (!possible) return kZelError_NotSupported;
+  // Whatever picture the user sees, and however it was balanced, reduced or cut: its light is that of the RAW data.
+  const auto info = MakeZel<CZelProcessImageInfo>();
+  PhotoMoment moment(photo);
+  const Source source = DecodeSource(moment, {.info = info.get()}, {});
   const ReadyScope scope(photo);
   if (!photo.process) return kZelError_PartMissing;
-  const ZelClickSample sample = ClickedPlace(photo, trimIndex).Sample(*displayed, point);
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  const tagZelPoint captured = CapturedPoint(photo, view, point, trimIndex);
+  const ZelClickSample sample = photo.facts.smallRaw ? SampleSmallRaw(photo, *source.picture, captured)
+                                                     : SampleSensor(photo, view, *source.picture, captured);
 
   recipe.SetFileKind(photo.facts.fileKind);
   recipe.SetIfHeld(prop::WhiteBalanceMode, 0xFFFFFFFF);
   recipe.SetIfHeld(kZelPropertyClickWhiteBalanceSample, sample);
+  // What is grey now would not stay so with a shift that was made for another light, by the user or in the camera.
+  recipe.SetIfHeld(prop::TintShift, 0);
+  recipe.SetIfHeld(prop::TemperatureShift, 0);
   uint32_t type = 0, size = 0;
   if (ReadPropertySize(photo, kZelPropertyWhiteBalanceRecord, 0, &type, &size) != kZelError_None || size == 0)
     return kZelError_None;

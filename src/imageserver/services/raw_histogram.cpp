@@ -4,7 +4,9 @@
 #include <cmath>
 #include <mutex>
 
+#include "base/numbers.h"
 #include "base/parallel.h"
+#include "camera/request_names.h"
 #include "imageserver/develop/process_image.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/parameters/develop_parameters.h"
@@ -122,7 +124,8 @@ void Smooth(std::span<double> bins) {
   for (size_t i = 1; i + 1 < bins.size(); ++i) bins[i] = (before[i - 1] + before[i + 1]) / 2;
 }
 
-void ReadWhiteBalance(PhotoState& photo, Gains& gains) {
+// `isBalanced`: the data have the gains of fast previews already.
+void ReadWhiteBalance(PhotoState& photo, Gains& gains, bool isBalanced) {
   constexpr ZelPropertyID id = kZelPropertyRunWhiteBalanceGains;
   if (photo.usesLegacyEngine()) {
     CZelCombinedRecipe settings(photo.layersWithoutProcess());
@@ -133,6 +136,10 @@ void ReadWhiteBalance(PhotoState& photo, Gains& gains) {
   const auto run = BuildDevelopParameters(photo, request);
   Check(PrepareWhiteBalance(*run->processData(), *run));
   Check(run->GetPropertyData(id, 0, sizeof gains.gains, gains.gains.data()));
+  if (!isBalanced) return;
+  std::array<int32_t, 4> before{};
+  Check(run->GetPropertyData(kZelPropertyRunPreviewGains, 0, sizeof before, before.data()));
+  for (size_t i = 0; i < 4; ++i) gains.gains[i] = ToInt(gains.gains[i] * 1024.0 / std::max(before[i], 1));
 }
 
 }  // namespace
@@ -157,6 +164,7 @@ ZelError zel::CalculateRawHistogram(PhotoState& photo, CZelImage& image, std::sp
     gains.exposure = std::exp2(stops);
   }
 
+  if (image.colorModel == kZelColorModel_RGB) return kZelError_NotSupported;  // finished: it has a tone curve
   Levels levels;
   if (photo.facts.smallRaw) {
     const tagZelRect rect{ToInt(image.validRect.x), ToInt(image.validRect.y), ToInt(image.validRect.width),
@@ -176,8 +184,8 @@ ZelError zel::CalculateRawHistogram(PhotoState& photo, CZelImage& image, std::sp
     if (!mosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
     const LockScope scope(*photo.lock);
     Check(ReadProperty(photo, kZelPropertyRawBlackLevels, 0, sizeof gains.black, gains.black.data()));
-    ReadWhiteBalance(photo, gains);
-    levels = mosaic ? CountMosaic(image, gains) : CountColours(image, gains);
+    ReadWhiteBalance(photo, gains, ZelIsFastPreviewFirstLevel(image.processSequenceType, image.processLevel));
+    levels = mosaic ? CountMosaic(image, gains) : CountColours(*image.CreateValidRectImage(), gains);
   }
   SortIntoStops(levels, white, bins);
   FillGaps(bins);

@@ -130,6 +130,15 @@ class WhiteBalance {
   // Two cameras need what the arithmetic itself gives, beside the levels.
   bool NeedsExtraLevels() const { return modelIndex_ == 1 || modelIndex_ == 2; }
 
+  // Light is a matter of red and blue: greys stay as bright as with the levels of the shot. Where green has less than
+  // its unit gain, what fills the sensor is not white.
+  void KeepGreen() {
+    const auto green = [](const Levels& levels) { return (int64_t{levels[1]} + levels[2]) / 2; };
+    const int64_t wanted = std::max<int64_t>(camera_ ? green(camera_->At(kAsShot)) : 0, 1024), own = green(levels_);
+    if (own <= 0 || own == wanted) return;
+    for (int32_t& level : levels_) level = ToInt<int32_t>((level * wanted + own / 2) / own);
+  }
+
   void Store(ZelPropertyID id, const Levels& levels) {
     if (const ZelError error = process_.SetPropertyData(id, 0, sizeof levels, levels.data()); error != kZelError_None)
       error_ = error;
@@ -155,10 +164,7 @@ class WhiteBalance {
     if (!levels) return;
     levels_ = *levels;
     StoreExtra(*levels, companion_);
-    // Their levels come on a lower base than the stored ones, and only one kernel reads the extra levels.
-    if (NeedsExtraLevels())
-      for (size_t i = 0; i < 4; ++i)
-        levels_[i] = static_cast<int32_t>((int64_t{levels_[i]} * companion_[i] + 512) / 1024);
+    KeepGreen();
   }
 
   void TakeStoredLevels(uint32_t mode) {
@@ -170,6 +176,8 @@ class WhiteBalance {
       place = kAutoAlternative;
     if (style_ == kStyle135 && mode == kZelWhiteBalance_SecondAuto) place = kPackageAlternative;
     levels_ = camera_->At(place);
+    constexpr uint32_t kFirstOfLaterModels = 76;  // the early compact cameras store levels of some mean
+    if (!ZelIsSystemCameraModel(model_) && modelIndex_ < kFirstOfLaterModels) KeepGreen();
     if (!NeedsExtraLevels()) return;
     if (const auto extra = Compute(camera_, known ? row->code : uint32_t{kZelWbMode_Stored0}))
       StoreExtra(*extra, companion_);
@@ -191,7 +199,8 @@ class WhiteBalance {
     Take(sample.IsAutomatic() ? Compute(data, kZelWbMode_Stored1) : Compute(data, kZelWbMode_ClickSamples, 0, clicked));
 
     constexpr uint32_t kWithoutColourData = 0xFFFF0000;
-    if (source_.GetOr(prop::ModelKey, 0) != kWithoutColourData) return;
+    const bool decidesItself = source_.GetOr(prop::ModelKey, 0) == kWithoutColourData;
+    if (!decidesItself && (data || sample.IsAutomatic())) return;
     std::array<double, 4> gains;
     for (size_t i = 0; i < 4; ++i) gains[i] = sample.values[i] == 0 ? 1.0 : 1.0 / sample.values[i];
     const double scale = 1024 / ((gains[1] + gains[2]) / 2);
@@ -216,6 +225,7 @@ class WhiteBalance {
       ZelShiftWbLevelsLegacy(levels_.data(), from.data(), &camera_->record, tint, temperature, model_);
     }
     StoreExtra(levels_, kNeutral);
+    KeepGreen();
   }
 
   // Such files hold levels that went through a first white balance in the camera.
