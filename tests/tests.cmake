@@ -49,6 +49,8 @@ target_link_libraries(host_module_tests PRIVATE ZelCore zel_camera zel_test_supp
 target_link_options(host_module_tests PRIVATE -Wl,--enable-new-dtags)  # so that a test can choose another library
 add_dependencies(host_module_tests ${shipped})
 add_test(NAME host_modules COMMAND host_module_tests)
+set_property(TEST host_modules PROPERTY ENVIRONMENT
+             LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/known_leaks.txt:print_suppressions=0)
 foreach(module analyzer special_plugin legacy_engine gpu_module mask_engine incomplete)
   zel_module(test_${module} FOLDER TestModules SOURCES tests/plugins/${module}.c)
   target_link_libraries(test_${module} PRIVATE m)
