@@ -1,5 +1,6 @@
 // The settings of one photo, handed to every other.
 #include "tests/api/laws/host.h"
+#include "tests/api/laws/scene_photos.h"
 
 namespace zel::test::laws {
 namespace {
@@ -25,7 +26,11 @@ std::array<double, 4> CropOf(const Host& host) {
 }
 
 TEST_F(TravellingSettings, LeaveEveryPhotoWithAPictureAndTheCropThatWasCopied) {
-  for (const Photo& from : Travellers()) {
+  std::vector<Photo> photos = Travellers();  // and kinds of files that only the other scene has
+  for (const ScenePhoto& photo : ScenePhotos())
+    if (const std::string_view name = photo.name; name == "Heif" || name == "Movie") photos.push_back(photo.Take());
+  const auto isHdr = [](const Photo& photo) { return std::string_view(photo.name) == "Heif"; };
+  for (const Photo& from : photos) {
     Host source(from);
     const tagZelSize size = source.Size();
     const auto part = [](uint32_t side, double share) { return static_cast<int32_t>(side * share); };
@@ -42,11 +47,16 @@ TEST_F(TravellingSettings, LeaveEveryPhotoWithAPictureAndTheCropThatWasCopied) {
     Handle all;
     ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
     ASSERT_EQ(ZelGetFullRecipe(source.server(), all), kZelError_None);
-    for (const Photo& to : Travellers()) {
+    for (const Photo& to : photos) {
       if (to.Has(kRaw) != from.Has(kRaw)) continue;
       for (const auto& [way, handOver] : kWays) {
         SCOPED_TRACE(testing::Message() << from.name << ", " << way << " to " << to.name);
         Host target(to);
+        if (handOver == ZelPasteRecipe && isHdr(from) != isHdr(to)) {  // refused, and nothing has changed
+          EXPECT_EQ(handOver(all, target.server()), kZelError_NotCompatible);
+          EXPECT_TRUE(AreSame(target.Develop(), Host(to).Develop()));
+          continue;
+        }
         EXPECT_EQ(handOver(all, target.server()), kZelError_None);
         const Picture picture = target.Develop();
         EXPECT_TRUE(picture) << picture.error;

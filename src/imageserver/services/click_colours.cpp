@@ -158,37 +158,36 @@ ZelError zel::CalculateClickWhiteBalance(PhotoState& photo) { return Refresh(pho
 ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, uint32_t trimIndex, CZelImage* displayed,
                                          CZelRecipe& recipe) {
   if (!displayed) return kZelError_DataMissing;
+  PhotoMoment moment(photo);
   uint32_t possible = 0;
-  Check(CanClickWhiteBalance(photo, &possible));
+  Check(CanClickWhiteBalance(moment, &possible));
   if (!possible) return kZelError_NotSupported;
   // Whatever picture the user sees, and however it was balanced, reduced or cut: its light is that of the RAW data.
   const auto info = MakeZel<CZelProcessImageInfo>();
-  PhotoMoment moment(photo);
   const Source source = DecodeSource(moment, {.info = info.get()}, {});
-  const ReadyScope scope(photo);
-  if (!photo.process) return kZelError_PartMissing;
-  CZelCombinedRecipe view(photo.layersWithoutProcess());
-  const tagZelPoint captured = CapturedPoint(photo, view, point, trimIndex);
-  const ZelClickSample sample = photo.facts.smallRaw ? SampleSmallRaw(photo, *source.picture, captured)
-                                                     : SampleSensor(photo, view, *source.picture, captured);
+  if (!moment.process) return kZelError_PartMissing;
+  CZelCombinedRecipe view(moment.layersWithoutProcess());
+  const tagZelPoint captured = CapturedPoint(moment, view, point, trimIndex);
+  const ZelClickSample sample = moment.facts.smallRaw ? SampleSmallRaw(moment, *source.picture, captured)
+                                                      : SampleSensor(moment, view, *source.picture, captured);
 
-  recipe.SetFileKind(photo.facts.fileKind);
+  recipe.SetFileKind(moment.facts.fileKind);
   recipe.SetIfHeld(prop::WhiteBalanceMode, 0xFFFFFFFF);
   recipe.SetIfHeld(kZelPropertyClickWhiteBalanceSample, sample);
   // What is grey now would not stay so with a shift that was made for another light, by the user or in the camera.
   recipe.SetIfHeld(prop::TintShift, 0);
   recipe.SetIfHeld(prop::TemperatureShift, 0);
   uint32_t type = 0, size = 0;
-  if (ReadPropertySize(photo, kZelPropertyWhiteBalanceRecord, 0, &type, &size) != kZelError_None || size == 0)
+  if (ReadPropertySize(moment, kZelPropertyWhiteBalanceRecord, 0, &type, &size) != kZelError_None || size == 0)
     return kZelError_None;
   std::vector<uint8_t> bytes(size);
-  if (ReadProperty(photo, kZelPropertyWhiteBalanceRecord, 0, size, bytes.data()) != kZelError_None)
+  if (ReadProperty(moment, kZelPropertyWhiteBalanceRecord, 0, size, bytes.data()) != kZelError_None)
     return kZelError_None;
   IfHeld(recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, size, bytes.data()));
   ZelWbRecord record{};
   std::memcpy(&record, bytes.data(), std::min<size_t>(size, sizeof record));
   std::array<int32_t, 4> levels{1024, 1024, 1024, 1024};
-  if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kLooksetStandard, photo.facts.modelID) ==
+  if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kLooksetStandard, moment.facts.modelID) ==
       kZelError_None)
     recipe.SetIfHeld(kZelPropertyClickWhiteBalanceLevels, levels);
   return kZelError_None;
