@@ -399,7 +399,7 @@ typedef struct ZelToneCurve {
   uint32_t bitDepth; /* 8 */
   uint32_t inputMin, inputMax;
   uint32_t outputMin, outputMax;
-  uint32_t pointCount; /* 2 to 16 */
+  uint32_t pointCount; /* 2 to 10; of more only the first 9 and the last count */
   ZelToneCurvePoint points[16];
 } ZelToneCurve;
 
@@ -637,8 +637,9 @@ ZEL_API ZelError ZelClose(ZelHandle stream);
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
 /* Switches a property on or off without touching its value. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
-/* Tells whether a property has the value with which it started. Stamps, the subject distance, the distortion mode and
-   the shifts of red and blue never count here; ZelIsRecipeModifiedEx does count them. */
+/* Tells whether a property has the value with which it started; for a correction of the lens, whether it is off.
+   Stamps, the subject distance, the distortion mode and the shifts of red and blue never count here;
+   ZelIsRecipeModifiedEx does count them. */
 ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
@@ -816,7 +817,8 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory. Only HEIF files
-   keep a rating. In limited mode, which does not read the stored settings, they are replaced as a whole. */
+   keep a rating. In limited mode, which does not read the stored settings, they are replaced as a whole. So are those
+   that another image server of the same file has stored since this one read it. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
