@@ -399,7 +399,7 @@ typedef struct ZelToneCurve {
   uint32_t bitDepth; /* 8 */
   uint32_t inputMin, inputMax;
   uint32_t outputMin, outputMax;
-  uint32_t pointCount; /* 2 to 16 */
+  uint32_t pointCount; /* 2 to 10; of more only the first 9 and the last count */
   ZelToneCurvePoint points[16];
 } ZelToneCurve;
 
@@ -637,8 +637,9 @@ ZEL_API ZelError ZelClose(ZelHandle stream);
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
 /* Switches a property on or off without touching its value. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
-/* Tells whether a property has the value with which it started. Stamps, the subject distance, the distortion mode and
-   the shifts of red and blue never count here; ZelIsRecipeModifiedEx does count them. */
+/* Tells whether a property has the value with which it started; for a correction of the lens, whether it is off.
+   Stamps, the subject distance, the distortion mode and the shifts of red and blue never count here;
+   ZelIsRecipeModifiedEx does count them. */
 ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
@@ -816,7 +817,8 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory. Only HEIF files
-   keep a rating. In limited mode, which does not read the stored settings, they are replaced as a whole. */
+   keep a rating. In limited mode, which does not read the stored settings, they are replaced as a whole. So are those
+   that another image server of the same file has stored since this one read it. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
@@ -1339,9 +1341,9 @@ enum {
      and the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
   /* tagZelRect within kZelPropertyTrimmedSize; neutral all of it, and of a straightened photo what
-     ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns, and is
-     made to fit when it is written or read: while a user drags the angle, write the rectangle from before the drag
-     again each time. */
+     ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
+     and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
+     written it is as it was. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,
