@@ -1109,10 +1109,10 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
    kZelEncodeFormat_HEIF answers 7. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
-/* As ZelEncodeImage, and also as HEIF. HEIF output is for HDR pictures: an ordinary one is not converted, and shows
-   wrong tones and colours. 7 for the light that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the
-   rating and the model of the photo `source`, and when exifFlag is 1 `exif`, a TIFF structure; other programs see that
-   only when it is little-endian. */
+/* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column. HEIF output is for HDR pictures: an
+   ordinary one is not converted, and shows wrong tones and colours. 7 for the light that ZelSetHDRQuality 2 can give:
+   develop with 0. A HEIF file gets the rating and the model of the photo `source`, and when exifFlag is 1 `exif`, a
+   TIFF structure; other programs see that only when it is little-endian. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
