@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "camera/model_groups.h"
 #include "property/image_area_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
@@ -77,11 +76,8 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
   const bool knowsArea = photo.parse && photo.parse->Get(prop::ImageArea, &area) == kZelError_None;
   Complete(record, stored);
 
-  tagZelSize base{area.validWidth, area.validHeight}, turned{};
-  if (photo.parse && ZelIsRecentCompactModel(photo.parse->GetOr(prop::ModelID, 0)) &&
-      ZelCalcRotatedImageSize(&turned, &view, process, {.orientation = 0, .fineAngle = 0.0}) == kZelError_None)
-    base = turned;
-  IfPossible(RescaleGeometryParam(base, &record));
+  tagZelSize turned{};
+  IfPossible(RescaleGeometryParam({area.validWidth, area.validHeight}, &record));
   if ((record.rotatedSize.width == 0 || record.rotatedSize.height == 0) &&
       ZelCalcRotatedImageSize(&turned, &view, process,
                               {.orientation = record.orientation, .fineAngle = record.fineAngle}) == kZelError_None)
