@@ -238,6 +238,20 @@ TEST_F(WholeRecipes, UndoKeepsWhatAnotherSettingHides) {
   EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyDistortionMode), 2u);
 }
 
+// That mode has the full RAW size, also for files without a choice of them.
+TEST_F(WholeRecipes, AnHdrModeThatWasTakenBackIsNoEdit) {
+  ShotOptions shot = ShotOf(64, 48, {.black = 0});
+  shot.modelID = GetModelIdFromIndex(100);
+  const std::vector<uint8_t> bytes = Or2Photo(shot).bytes;
+  const OpenedPhoto photo({bytes.begin(), bytes.end()}, "photo.or2");
+  ASSERT_EQ(Set(photo.server, kZelPropertyHDRMode, 1u), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  ASSERT_EQ(ZelRevertRecipeToCaptured(photo.server), kZelError_None);
+  uint32_t embeddedWillDo = 9;
+  EXPECT_EQ(ZelCanUseEmbeddedJpegForPreview(photo.server, &embeddedWillDo), kZelError_None);
+  EXPECT_EQ(embeddedWillDo, 1u);
+}
+
 TEST_F(WholeRecipes, AnotherCropThanThatOfTheCameraIsAnEdit) {
   host.emplace(PhotoNamed("Or2CroppedByCamera", Travellers()));
   EXPECT_FALSE(DiffersFromShot());
