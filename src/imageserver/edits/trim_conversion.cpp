@@ -1,10 +1,8 @@
 #include "imageserver/edits/trim_conversion.h"
 
 #include <algorithm>
-#include <array>
 
 #include "base/numbers.h"
-#include "camera/model_groups.h"
 #include "property/image_area_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
@@ -78,49 +76,16 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
   const bool knowsArea = photo.parse && photo.parse->Get(prop::ImageArea, &area) == kZelError_None;
   Complete(record, stored);
 
-  tagZelSize base{area.validWidth, area.validHeight}, turned{};
-  if (photo.parse && ZelIsRecentCompactModel(photo.parse->GetOr(prop::ModelID, 0)) &&
-      ZelCalcRotatedImageSize(&turned, &view, process, {.orientation = 0, .fineAngle = 0.0}) == kZelError_None)
-    base = turned;
-  IfPossible(RescaleGeometryParam(base, &record));
-  if ((record.rotatedSize.width == 0 || record.rotatedSize.height == 0) &&
-      ZelCalcRotatedImageSize(&turned, &view, process,
-                              {.orientation = record.orientation, .fineAngle = record.fineAngle}) == kZelError_None)
-    record.rotatedSize = turned;
+  IfPossible(RescaleGeometryParam({area.validWidth, area.validHeight}, &record));
   if ((record.baseSize.width == 0 || record.baseSize.height == 0) && knowsArea)
     record.baseSize = {area.validWidth, area.validHeight};
-  ClampTrimRect(record.rect, record.rotatedSize);
-
-  uint32_t orientation = 0;
-  double angle = 0;
-  tagZelSize now{};
-  if (const ZelError error = view.Get(prop::Orientation, &orientation); error != kZelError_None) return error;
-  if (const ZelError error = view.Get(prop::FineRotation, &angle); error != kZelError_None) return error;
-  if (const ZelError error =
-          ZelCalcRotatedImageSize(&now, &view, process, {.orientation = orientation, .fineAngle = angle});
-      error != kZelError_None)
-    return error;
-
-  tagZelRect fitted{};
-  if (ZelFitRectToRotatedImage(&view, process, record, &fitted, false) == kZelError_None) {
-    if ((int64_t{orientation} - record.orientation) % 180 != 0) {
-      uint32_t aspect = 0;
-      std::array<double, 2> ratio{1.0, 1.0};
-      if (const ZelError error = view.Get(prop::AspectSetting, &aspect); error != kZelError_None) return error;
-      ReadRecord(view, prop::AspectRatio, &ratio);
-      std::swap(ratio[0], ratio[1]);
-      if (const ZelError error = photo.memory->Set(prop::AspectSetting, ZelTransposedAspect(aspect));
-          error != kZelError_None)
-        return error;
-      if (const ZelError error = photo.memory->Set(prop::AspectRatio, ratio); error != kZelError_None) return error;
-    }
-    record.rect = fitted;
-    record.orientation = orientation;
-    record.fineAngle = angle;
-    record.rotatedSize = now;
-    if (ZelFitRectToRotatedImage(&view, process, record, &fitted, true) == kZelError_None) record.rect = fitted;
+  if (record.rotatedSize.width == 0 || record.rotatedSize.height == 0) {  // else it was fitted when it was set
+    const ZelGeometryOverride then{.orientation = record.orientation, .fineAngle = record.fineAngle};
+    if (const ZelError error = ZelCalcRotatedImageSize(&record.rotatedSize, &view, process, then);
+        error != kZelError_None)
+      return error;
+    if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
   }
-  ClampTrimRect(record.rect, record.rotatedSize);
   if (const ZelError error = WriteRecord(*photo.memory, prop::GeometryRecord, record); error != kZelError_None)
     return error;
   pending.convertGeometry = false;

@@ -241,11 +241,12 @@ TEST_P(Laws, APartIsThatPartOfTheWhole) {
 TEST_P(Laws, TurningCommutesWithDeveloping) {
   ForSeeds(3, [&](Dice& dice) {
     Host host(photo());
-    const Request request = dice.Whole();
+    const Request request = dice.OneIn(3) ? Request{.source = kZelImageSrc_Thumbnail} : dice.Whole();
     Edit(host, dice, Law::Turning, request, {kZelPropertyOrientation, kZelPropertyFineRotation});
     const Picture upright = host.Develop(request);
+    if (upright.error == kZelError_NotAnImage && request.source != kZelImageSrc_FullView) return;  // it has none
     ASSERT_TRUE(upright) << host.calls();
-    const tagZelSize before = host.Size();
+    const tagZelSize before = host.Size(request.source);
 
     const uint32_t orientation = 90 * dice.Below(4);
     const double fine = orientation == 0 || dice.OneIn(2) ? dice.Below(600) / 10.0 - 30 : 0;
@@ -255,7 +256,7 @@ TEST_P(Laws, TurningCommutesWithDeveloping) {
     ASSERT_EQ(Set(host.server(), kZelPropertyFineRotation, fine), kZelError_None);
     const Picture turned = host.Develop(request);
     ASSERT_TRUE(turned) << host.calls();
-    const tagZelSize after = host.Size();
+    const tagZelSize after = host.Size(request.source);
 
     const double angle = (orientation + fine) * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
     const Truth turnedByHand = [&, source = TruthOf(upright)](double x, double y, int32_t channel) {
@@ -266,6 +267,61 @@ TEST_P(Laws, TurningCommutesWithDeveloping) {
       return source(px / before.width + 0.5, py / before.height + 0.5, channel);
     };
     ASSERT_TRUE(Shows(turned, turnedByHand, fine == 0 && request.divisor == 1 ? 0.1 : kSameArea)) << host.calls();
+  });
+}
+
+// Undo, saving, copying and an editor that writes all it has read: none moves a crop, and none lets an empty corner in.
+TEST_P(Laws, ACropStaysAsItWasRead) {
+  const auto crop = [](Host& host) {
+    const auto rect = Get<tagZelRect>(host.server(), kZelPropertyTrimRect);
+    return std::tuple(rect.x, rect.y, rect.width, rect.height);
+  };
+  ForSeeds(6, [&](Dice& dice) {
+    Host host(photo());
+    if (dice.OneIn(2)) host.Size();  // reads the photo
+    const auto turn = [&] {
+      const bool quarter = dice.OneIn(2);
+      const uint32_t value = quarter ? dice.Below(2) : 90 * dice.Below(4);
+      ASSERT_EQ(host.Note((quarter ? "quarter turn " : "turn to ") + std::to_string(value),
+                          Set(host.server(), quarter ? kZelPropertyQuarterTurn : kZelPropertyOrientation, value)),
+                kZelError_None);
+    };
+    const auto straighten = [&] {
+      const double angle = dice.Below(901) / 10.0 - 45;
+      ASSERT_EQ(
+          host.Note("straighten by " + std::to_string(angle), Set(host.server(), kZelPropertyFineRotation, angle)),
+          kZelError_None);
+    };
+    if (dice.OneIn(2)) turn();
+    if (!dice.OneIn(4)) straighten();
+    const tagZelRect drawn = dice.PartOf(host.Size(), 1);
+    ASSERT_EQ(host.Note(testing::PrintToString(std::array{drawn.x, drawn.y, drawn.width, drawn.height}),
+                        Set(host.server(), kZelPropertyTrimRect, drawn)),
+              kZelError_None);
+    if (dice.OneIn(2)) turn();
+    if (dice.OneIn(4)) straighten();
+
+    const auto read = crop(host);
+    const auto [x, y, width, height] = read;
+    Handle all;
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(host.server(), all), kZelError_None);
+    Host fresh(photo());
+    ASSERT_EQ(ZelReplaceRecipe(all, fresh.server()), kZelError_None);
+    ASSERT_EQ(crop(fresh), read) << "copied" << host.calls();
+    ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{}), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(all, host.server()), kZelError_None);
+    ASSERT_EQ(crop(host), read) << "undone" << host.calls();
+    ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{x, y, width, height}), kZelError_None);
+    ASSERT_EQ(crop(host), read) << "written again" << host.calls();
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    host.Reopen();
+    ASSERT_EQ(crop(host), read) << "saved" << host.calls();
+
+    const Picture picture = host.Develop({.part = {x, y, width, height}});
+    for (const int32_t column : {0, width - 1})
+      for (const int32_t row : {0, height - 1})
+        ASSERT_GT(picture.At(column, row, 0) + picture.At(column, row, 2), 25) << host.calls();
   });
 }
 
