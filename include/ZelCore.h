@@ -1542,7 +1542,7 @@ enum {
      to switch developing off, which drops its settings; all. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
-     each processor. */
+     each processor. Small pictures take fewer. */
   kZelPropertyWorkerCount = 0xF0523,
 
   /* ==== What a host reads about a photo =========================================================================== */
