@@ -816,9 +816,10 @@ ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropert
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
-/* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory. Only HEIF files
-   keep a rating. In limited mode, which does not read the stored settings, they are replaced as a whole. So are those
-   that another image server of the same file has stored since this one read it. */
+/* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
+   without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
+   settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
+   one read it. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
@@ -1518,8 +1519,8 @@ enum {
   /* -- Retouching; its functions make the edits -- */
   /* uint32_t, read: 1 when there are stamps. Switched, on at first: state 0 leaves them out; all. */
   kZelPropertyCopyStampActive = 0x20800,
-  /* uint32_t, read: non-zero when dust was deleted by the list of the camera. Switched, off at first; files with such a
-     list. */
+  /* uint32_t, read: 1 when dust was deleted by the list of the camera, else 0, or the code with which that has failed
+     since the photo was opened. Switched, off at first; files with such a list. */
   kZelPropertyDustDeleteActive = 0x20801,
   /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. Read
      it, change the last six, write it back. */
@@ -1539,7 +1540,7 @@ enum {
   /* A face array, for the automatic brightness; none at first, and never saved; all. */
   kZelPropertyFaceInfo = 0xF0530,
   /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in. A host may write 0
-     to switch developing off, which drops its settings; all. */
+     to switch developing off, which drops its edits and hides its settings until developing is on again; all. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
      each processor. Small pictures take fewer. */
