@@ -217,7 +217,8 @@ typedef int32_t kZelImageSrc;
    pixels more on each side, and that part itself to the second level. It answers 96 for what the first one does not
    hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the row of built-in
    curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic brightness and vignetting, and for
-   print (types 10 and 11) white balance. */
+   print (types 10 and 11) white balance. Where white balance moves and the exposure is lowered, or highlights are
+   held back, nearly white places of RAW photos can have another tint in previews than in finished pictures. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2,

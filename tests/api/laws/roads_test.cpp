@@ -202,6 +202,12 @@ TEST_P(Roads, EveryRoadShowsTheSamePicture) {
   const Truth scene = [](double x, double y, int32_t channel) { return LitScene(x, y)[static_cast<size_t>(channel)]; };
   EXPECT_TRUE(Shows(full, scene, 3));
   for (const Request& road : RoadsOf(photo)) ExpectSame(host, full, road);
+
+  // What the exposure raises above white, the highlights bring back.
+  if (!photo.Has(kRaw)) return;
+  ASSERT_EQ(Set(host.server(), kZelPropertyExposureCompensation, 1.0), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertyHighlight, -5.0), kZelError_None);
+  ExpectSame(host, host.Develop(), {.road = Road::Preview}, {kZelPropertyExposureCompensation, kZelPropertyHighlight});
 }
 
 TEST_P(Roads, EveryRoadFollowsTheSettings) {
