@@ -661,7 +661,8 @@ ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
 /* Sets the number of threads; 0xFFFFFFFF lets the library choose. */
 ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
 /* Sets the depth of the developed picture: 0 gives 16 bits, as at first; any other mode 8, but not for RAW files.
-   Photos of 8 bits keep their codes exactly in mode 1; in 16 bits their white is 65280. */
+   Photos of 8 bits keep their codes exactly in mode 1; in 16 bits their white is 65280. Keep 16 bits for HDR pictures:
+   made ordinary in 8, they have other colours and paler ones. */
 ZEL_API ZelError ZelSetImageMemoryMode(ZelHandle info, uint32_t mode);
 /* Sets how a picture is reduced while it is developed; 1 lets the library choose by the size asked for. */
 ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
