@@ -599,7 +599,9 @@ ZEL_API ZelError ZelGetPropertySize(ZelHandle object, ZelPropertyID id, uint32_t
                                     uint32_t* size);
 /* Reads a property; 7 when the object does not have it. The index is 0 unless the property says otherwise. */
 ZEL_API ZelError ZelGetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
-/* Changes a property. For one that holds an object `data` is the object's handle, of which a copy is kept. */
+/* Changes a property. The value must have the property's own type: only one that is too short is refused (100), others
+   are read as if they had it. For a property that holds an object `data` is the object's handle, of which a copy is
+   kept. */
 ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size,
                                     const void* data);
 /* As ZelCreateFileStream, with a path in UTF-8. */
