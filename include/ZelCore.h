@@ -565,7 +565,8 @@ ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
    must stay as they are. Neither mode sees what the other has stored. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
-/* Fills two arrays with the looksets that a file offers beyond the standard ones: their names and their ids. */
+/* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
+   those that ZelLookset names, and their ids. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
 /* Gives a RAW picture a lookset from a file; kZelLookset_Custom then chooses it. A develop answers 7 when the file is
    damaged, or has no colours for the colour space. */
