@@ -75,6 +75,9 @@ void CountMovieFrames(PhotoLayers& photo) {
 // What edits can have brought that this file cannot have.
 void DropWhatDoesNotFit(PhotoLayers& photo, const FileFacts& facts) {
   CountMovieFrames(photo);
+  if (!photo.parse->HasValue(kZelPropertyDustDeleteData))  // without a list of its dust that cannot be deleted
+    for (CZelRecipe* recipe : {photo.file.get(), photo.memory.get()})
+      if (recipe) recipe->ResetIfHeld(prop::DustDeleteActive);
   if (!facts.offersLookset135 && photo.file && photo.file->GetOr(prop::LooksetID, 0) == kLookset135)
     photo.file->SetIfHeld(prop::LooksetID, kLooksetStandard);
   if ((!facts.isRaw() || facts.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
