@@ -217,7 +217,8 @@ typedef int32_t kZelImageSrc;
    pixels more on each side, and that part itself to the second level. It answers 96 for what the first one does not
    hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the row of built-in
    curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic brightness and vignetting, and for
-   print (types 10 and 11) white balance. */
+   print (types 10 and 11) white balance. Where white balance moves and the exposure is lowered, or highlights are
+   held back, nearly white places of RAW photos can have another tint in previews than in finished pictures. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2,
@@ -564,7 +565,8 @@ ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
    must stay as they are. Neither mode sees what the other has stored. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
-/* Fills two arrays with the looksets that a file offers beyond the standard ones: their names and their ids. */
+/* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
+   those that ZelLookset names, and their ids. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
 /* Gives a RAW picture a lookset from a file; kZelLookset_Custom then chooses it. A develop answers 7 when the file is
    damaged, or has no colours for the colour space. */
@@ -598,7 +600,9 @@ ZEL_API ZelError ZelGetPropertySize(ZelHandle object, ZelPropertyID id, uint32_t
                                     uint32_t* size);
 /* Reads a property; 7 when the object does not have it. The index is 0 unless the property says otherwise. */
 ZEL_API ZelError ZelGetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
-/* Changes a property. For one that holds an object `data` is the object's handle, of which a copy is kept. */
+/* Changes a property. The value must have the property's own type: only one that is too short is refused (100), others
+   are read as if they had it. For a property that holds an object `data` is the object's handle, of which a copy is
+   kept. */
 ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size,
                                     const void* data);
 /* As ZelCreateFileStream, with a path in UTF-8. */
@@ -660,7 +664,8 @@ ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
 /* Sets the number of threads; 0xFFFFFFFF lets the library choose. */
 ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
 /* Sets the depth of the developed picture: 0 gives 16 bits, as at first; any other mode 8, but not for RAW files.
-   Photos of 8 bits keep their codes exactly in mode 1; in 16 bits their white is 65280. */
+   Photos of 8 bits keep their codes exactly in mode 1; in 16 bits their white is 65280. Keep 16 bits for HDR pictures:
+   made ordinary in 8, they have other colours and paler ones. */
 ZEL_API ZelError ZelSetImageMemoryMode(ZelHandle info, uint32_t mode);
 /* Sets how a picture is reduced while it is developed; 1 lets the library choose by the size asked for. */
 ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
@@ -1110,10 +1115,10 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
    kZelEncodeFormat_HEIF answers 7. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
-/* As ZelEncodeImage, and also as HEIF. HEIF output is for HDR pictures: an ordinary one is not converted, and shows
-   wrong tones and colours. 7 for the light that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the
-   rating and the model of the photo `source`, and when exifFlag is 1 `exif`, a TIFF structure; other programs see that
-   only when it is little-endian. */
+/* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column. HEIF output is for HDR pictures: an
+   ordinary one is not converted, and shows wrong tones and colours. 7 for the light that ZelSetHDRQuality 2 can give:
+   develop with 0. A HEIF file gets the rating and the model of the photo `source`, and when exifFlag is 1 `exif`, a
+   TIFF structure; other programs see that only when it is little-endian. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
