@@ -199,7 +199,8 @@ typedef struct ZelFaceInfo {
 /* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
 /* Which picture of a file is asked for: the photo itself, its thumbnail, which shows the settings of the photo, or one
-   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. */
+   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. In
+   the thumbnail of a RAW file shadows and highlights follow a simpler rule, and very bright places can be brighter. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
