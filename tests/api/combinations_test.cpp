@@ -142,6 +142,7 @@ TEST_F(Combinations, APhotoWithoutDevelopSupportKeepsItsOrientationAtMost) {
   for (const uint32_t off : {1u, 0u}) {
     ASSERT_EQ(Set(host.server(), kZelPropertyDevelopOffKeepOrientation, off), kZelError_None);
     EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyOrientation), 90u);
+    EXPECT_EQ(ZelCommitRecipe(host.server()), off != 0 ? kZelError_NotSupported : kZelError_None);
   }
   Handle recipe;
   ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
@@ -414,8 +415,8 @@ TEST_F(Combinations, LimitedModeLeavesOutWhatItDoesNotDevelop) {
     const char* photo;
     ZelPropertyID id;
     bool offered, inRecipe;
-  } cases[] = {{"Jpeg", kZelPropertyLuminanceNoiseReduction, true, false},
-               {"Or2WithLens", kZelPropertyLuminanceNoiseReduction, true, false},
+  } cases[] = {{"Jpeg", kZelPropertyLuminanceNoiseReduction, true, true},
+               {"Or2WithLens", kZelPropertyLuminanceNoiseReduction, true, true},
                {"Or2WithLens", kZelPropertySaturation, true, true},
                {"Or2WithLens", kZelPropertyChromaticAberrationCorrection, true, true},
                {"Or2WithLens", kZelPropertyChromaticAberrationRed, true, true},
