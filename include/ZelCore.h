@@ -1337,9 +1337,9 @@ enum {
      and the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
   /* tagZelRect within kZelPropertyTrimmedSize; neutral all of it, and of a straightened photo what
-     ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns, and is
-     made to fit when it is written or read: while a user drags the angle, write the rectangle from before the drag
-     again each time. */
+     ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
+     and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
+     written it is as it was. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,

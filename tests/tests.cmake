@@ -13,7 +13,7 @@ target_link_libraries(image_tests PRIVATE turbojpeg tiff)
 target_link_libraries(platform_profiledata_tests PRIVATE PkgConfig::LCMS)
 target_link_libraries(platform_colourmatching_tests PRIVATE PkgConfig::LCMS)
 target_link_libraries(pipeline_tests PRIVATE jpeg)
-target_link_libraries(api_tests PRIVATE jpeg)
+target_link_libraries(api_tests PRIVATE jpeg PkgConfig::LCMS)
 
 get_property(shipped GLOBAL PROPERTY ZEL_SHIPPED_MODULES)
 foreach(room platform_colourmatching platform_heif colour run modules proc pipeline api)

@@ -69,11 +69,11 @@ void ClickOnGrey(ZelHandle photo, ZelHandle shown, tagZelPoint place) {
   Check("click", ZelSetRecipe(recipe, photo));
 }
 
-// `frame` is what the user drew. Straightening leaves empty corners: the engine keeps the trimming out of them, so an
-// editor writes the frame anew for each move of the angle, and reads back what became of it.
-void Crop(ZelHandle photo, double angle, const tagZelRect& frame) {
-  Set("crop", photo, kZelPropertyFineRotation, angle);
+// `frame` is what the user drew on the photo as it was. Straightening leaves empty corners: the engine takes the
+// trimming along and keeps it out of them, so an editor only reads it while the user moves the angle.
+void Crop(ZelHandle photo, const tagZelRect& frame, double angle) {
   Set("crop", photo, kZelPropertyTrimRect, frame);
+  Set("crop", photo, kZelPropertyFineRotation, angle);
 }
 
 // One step of undo: ZelReplaceRecipe gives it back to the photo.
@@ -125,7 +125,7 @@ void Edit(const char* path, tagZelPoint grey, const char* otherPath) {
   const Object before = SettingsOf(photo);
   const auto whole = Get<tagZelSize>("crop", photo, kZelPropertyTrimmedSize);
   const auto width = static_cast<int32_t>(whole.width), height = static_cast<int32_t>(whole.height);
-  Crop(photo, 3, {width / 4, height / 4, width / 2, height / 2});
+  Crop(photo, {width / 4, height / 4, width / 2, height / 2}, 3);
   Show(Preview(photo, start), "cropped");
 
   const Object after = SettingsOf(photo);

@@ -13,6 +13,10 @@
 #include "base/vectorised.h"
 #include "image/rows.h"
 
+#if defined(__SSE2__)
+#include <xmmintrin.h>
+#endif
+
 namespace zel {
 namespace {
 
@@ -179,6 +183,46 @@ ZEL_VECTORISED void StoreWeighedRow(const Real* acc, const int32_t* first, const
   }
 }
 
+constexpr int kMostTaps = 8;  // with a loop of their own. So many sums may be read from any place on
+
+#if defined(__SSE2__)
+constexpr int32_t kGroup = 4;
+
+// The same for one channel, four positions at once. Each takes from a place of its own, so compilers find no vectors.
+template <class Sample, int kTaps>
+ZEL_VECTORISED void StoreWeighedGroups(const float* acc, const int32_t* first, const float* weights, Sample* out,
+                                       int32_t count) {
+  constexpr int32_t kBlock = 64 * kGroup;
+  float sums[kBlock];
+  for (int32_t left = 0; left < count; left += kBlock) {
+    left = std::min(left, std::max(count - kBlock, 0));
+    const int32_t right = std::min(left + kBlock, count);
+    for (int32_t x = left; x < right; x += kGroup) {
+      x = std::min(x, right - kGroup);
+      __m128 taps[kMostTaps];
+      for (int t = 0; t < kTaps; t += 4) {
+        for (int i = 0; i < kGroup; ++i) taps[t + i] = _mm_loadu_ps(acc + first[x + i] + t);
+        _MM_TRANSPOSE4_PS(taps[t], taps[t + 1], taps[t + 2], taps[t + 3]);
+      }
+      __m128 sum = _mm_setzero_ps();
+      for (int t = 0; t < kTaps; ++t)
+        sum = _mm_add_ps(sum, _mm_mul_ps(_mm_loadu_ps(weights + static_cast<ptrdiff_t>(t) * count + x), taps[t]));
+      _mm_storeu_ps(sums + x - left, sum);
+    }
+    StoreRow(sums, out + left, right - left);
+  }
+}
+#endif
+
+template <class Sample, class Real, int kChannels, int kTaps>
+void StoreWeighed(const Real* acc, const int32_t* first, const Real* weights, Sample* out, int32_t count) {
+#if defined(__SSE2__)
+  if constexpr (kChannels == 1 && std::is_same_v<Real, float>)
+    if (count >= kGroup) return StoreWeighedGroups<Sample, kTaps>(acc, first, weights, out, count);
+#endif
+  StoreWeighedRow<Sample, Real, kChannels, kTaps>(acc, first, weights, kTaps, out, count);
+}
+
 template <class Sample, class Real, int kChannels>
 void StoreAcross(const Axis<Real>& across, const Real* acc, Sample* out) {
   const auto count = static_cast<int32_t>(across.first.size());
@@ -188,15 +232,19 @@ void StoreAcross(const Axis<Real>& across, const Real* acc, Sample* out) {
   if (kChannels == 1 && across.halves) return StoreHalvedRow(acc + first[0], out, count);
   switch (across.taps) {
     case 2:
-      return StoreWeighedRow<Sample, Real, kChannels, 2>(acc, first, weights, 2, out, count);
+      return StoreWeighed<Sample, Real, kChannels, 2>(acc, first, weights, out, count);
     case 3:
-      return StoreWeighedRow<Sample, Real, kChannels, 3>(acc, first, weights, 3, out, count);
+      return StoreWeighed<Sample, Real, kChannels, 3>(acc, first, weights, out, count);
     case 4:
-      return StoreWeighedRow<Sample, Real, kChannels, 4>(acc, first, weights, 4, out, count);
+      return StoreWeighed<Sample, Real, kChannels, 4>(acc, first, weights, out, count);
     case 5:
-      return StoreWeighedRow<Sample, Real, kChannels, 5>(acc, first, weights, 5, out, count);
+      return StoreWeighed<Sample, Real, kChannels, 5>(acc, first, weights, out, count);
     case 6:
-      return StoreWeighedRow<Sample, Real, kChannels, 6>(acc, first, weights, 6, out, count);
+      return StoreWeighed<Sample, Real, kChannels, 6>(acc, first, weights, out, count);
+    case 7:
+      return StoreWeighed<Sample, Real, kChannels, 7>(acc, first, weights, out, count);
+    case 8:
+      return StoreWeighed<Sample, Real, kChannels, 8>(acc, first, weights, out, count);
     default:
       return StoreWeighedRow<Sample, Real, kChannels, 0>(acc, first, weights, across.taps, out, count);
   }
@@ -241,7 +289,7 @@ ZelError Run(Plane<const From> in, const tagZelRect& rect, Plane<Sample> out, bo
             return HalveRows(in.Part(rect.x, down.first[begin], rect.width, 2 * (end - begin)), out.Rows(begin, end));
         }
         Scratch<Real> scratch;
-        Real* sums = scratch.Get(in.width());
+        Real* sums = scratch.Get(in.width() + kMostTaps);
         for (int32_t y = begin; y < end; ++y) {
           SumRows(down, y, in, sums);
           StoreAcross<Sample, Real, kChannels>(across, sums, out[y]);

@@ -1,4 +1,6 @@
 // Colour profiles and colour spaces as a host uses them.
+#include <lcms2.h>
+
 #include <algorithm>
 #include <cmath>
 #include <string>
@@ -90,6 +92,97 @@ TEST_F(Colours, APhotoWithAProfileShowsTheColoursThatItMeans) {
       EXPECT_NEAR(row[30] / 256.0, space == 2 ? kColour[c] : srgb[c], 2) << space << ' ' << c;
     }
   }
+}
+
+// Four inks on paper that is not quite white, where black is not quite black, as tables in both directions.
+std::string PrinterProfile() {
+  cmsHPROFILE srgb = cmsCreate_sRGBProfile(), lab = cmsCreateLab2Profile(nullptr),
+              profile = cmsCreateProfilePlaceholder(nullptr);
+  static cmsHTRANSFORM toLab, fromLab;
+  toLab = cmsCreateTransform(srgb, TYPE_RGB_16, lab, TYPE_LabV2_16, INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE);
+  fromLab =
+      cmsCreateTransform(lab, TYPE_LabV2_16, srgb, TYPE_RGB_16, INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE);
+  static constexpr double kDarkest = 6000, kRange = 56000;
+  const auto print = [](const uint16_t* inks, uint16_t* colour, void*) -> cmsInt32Number {
+    uint16_t rgb[3];
+    for (int c = 0; c < 3; ++c)
+      rgb[c] = static_cast<uint16_t>(kDarkest + kRange * (1 - inks[c] / 65535.0) * (1 - inks[3] / 65535.0));
+    cmsDoTransform(toLab, rgb, colour, 1);
+    return TRUE;
+  };
+  const auto separate = [](const uint16_t* colour, uint16_t* inks, void*) -> cmsInt32Number {
+    uint16_t rgb[3];
+    cmsDoTransform(fromLab, colour, rgb, 1);
+    double light[3];
+    for (int c = 0; c < 3; ++c) light[c] = std::clamp((rgb[c] - kDarkest) / kRange, 0.0, 1.0);
+    const double most = *std::max_element(light, light + 3);
+    for (int c = 0; c < 3; ++c) inks[c] = static_cast<uint16_t>(most > 0 ? 65535 * (1 - light[c] / most) : 0);
+    inks[3] = static_cast<uint16_t>(65535 * (1 - most));
+    return TRUE;
+  };
+  const auto write = [&](cmsTagSignature tag, uint32_t from, uint32_t to, cmsSAMPLER16 sampler) {
+    cmsPipeline* table = cmsPipelineAlloc(nullptr, from, to);
+    cmsStage* grid = cmsStageAllocCLut16bit(nullptr, from == 4 ? 9 : 33, from, to, nullptr);
+    EXPECT_TRUE(cmsStageSampleCLut16bit(grid, sampler, nullptr, 0));
+    cmsPipelineInsertStage(table, cmsAT_END, grid);
+    EXPECT_TRUE(cmsWriteTag(profile, tag, table));
+    cmsPipelineFree(table);
+  };
+  cmsSetProfileVersion(profile, 2.1);
+  cmsSetDeviceClass(profile, cmsSigOutputClass);
+  cmsSetColorSpace(profile, cmsSigCmykData);
+  cmsSetPCS(profile, cmsSigLabData);
+  write(cmsSigAToB0Tag, 4, 3, print);
+  write(cmsSigBToA0Tag, 3, 4, separate);
+  cmsUInt32Number size = 0;
+  cmsSaveProfileToMem(profile, nullptr, &size);
+  std::string bytes(size, 0);
+  EXPECT_TRUE(cmsSaveProfileToMem(profile, bytes.data(), &size));
+  for (cmsHTRANSFORM transform : {toLab, fromLab}) cmsDeleteTransform(transform);
+  for (cmsHPROFILE open : {srgb, lab, profile}) cmsCloseProfile(open);
+  return bytes;
+}
+
+TEST_F(Colours, ASoftProofShowsWhatAPrinterWouldPrint) {
+  constexpr uint32_t kSide = 48;
+  const auto image = CZelImage::Create({kSide, kSide}, kZelColorModel_RGB, kZelPixelOrder_Planar, false, 16);
+  image->colorSpace = kZelColorSpace_sRGB;
+  using Colour = std::array<uint16_t, 3>;
+  std::vector<Colour> colours;
+  for (uint32_t i = 0; i < kSide * kSide; ++i) {
+    const uint32_t level = i * 65535 / (kSide * kSide - 1);
+    colours.push_back(
+        {static_cast<uint16_t>(level), static_cast<uint16_t>(level * 13), static_cast<uint16_t>(level * 171)});
+    if (i % 4 == 0) colours.back().fill(colours.back()[0]);
+    for (uint32_t c = 0; c < 3; ++c) image->Samples<uint16_t>(c)[i / kSide][i % kSide] = colours.back()[c];
+  }
+  const TemporaryFolder folder;
+  const std::string printer = PrinterProfile();
+  folder.Write("printer.icc", printer);
+  ASSERT_EQ(ZelApplySimulationProfile(HandleOf(image.get()), 2, folder.wide("printer.icc").c_str()), kZelError_None);
+
+  cmsHPROFILE screen = cmsCreate_sRGBProfile(), lab = cmsCreateLab4Profile(nullptr),
+              paper = cmsOpenProfileFromMem(printer.data(), static_cast<uint32_t>(printer.size()));
+  cmsHPROFILE chain[] = {screen, paper, paper, lab};
+  cmsHTRANSFORM proof = cmsCreateMultiprofileTransform(chain, 4, TYPE_RGB_16, TYPE_Lab_DBL,
+                                                       INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE),
+                seen = cmsCreateTransform(screen, TYPE_RGB_16, lab, TYPE_Lab_DBL, INTENT_RELATIVE_COLORIMETRIC,
+                                          cmsFLAGS_NOOPTIMIZE);
+  double most = 0, change = 0;
+  for (uint32_t i = 0; i < kSide * kSide; ++i) {
+    Colour shown;
+    for (uint32_t c = 0; c < 3; ++c) shown[c] = image->Samples<uint16_t>(c)[i / kSide][i % kSide];
+    cmsCIELab before, after, printed;
+    cmsDoTransform(seen, colours[i].data(), &before, 1);
+    cmsDoTransform(seen, shown.data(), &after, 1);
+    cmsDoTransform(proof, colours[i].data(), &printed, 1);
+    most = std::max(most, cmsDeltaE(&after, &printed));
+    change = std::max(change, cmsDeltaE(&before, &printed));
+  }
+  EXPECT_LT(most, 2);
+  EXPECT_GT(change, 8);  // black ink is not black
+  for (cmsHTRANSFORM transform : {proof, seen}) cmsDeleteTransform(transform);
+  for (cmsHPROFILE open : {screen, lab, paper}) cmsCloseProfile(open);
 }
 
 TEST_F(Colours, WhatIsMissingIsSaid) {

@@ -9,6 +9,8 @@
 #include "imageserver/parameters/develop_parameters.h"
 #include "imageserver/presets/preset_refresh.h"
 #include "retouch/parts/part_groups.h"
+#include "run/computed_properties.h"
+#include "run/geometry/trimming.h"
 #include "tests/imageserver/read_photo.h"
 
 using namespace zel;
@@ -130,7 +132,7 @@ TEST(MemoryRecipe, RetouchingOfAnotherSizeIsDropped) {
   EXPECT_EQ(Value<ZelPartAdjustmentState>(*photo->memory, kZelPropertyPartAdjustmentState), kZelNoPartAdjustments);
 }
 
-TEST(MemoryRecipe, TrimmingFollowsAQuarterTurnThatCameBeforeTheFileWasRead) {
+TEST(MemoryRecipe, TrimmingOfATurnedPictureKeepsItsRecordAndFollowsTheTurn) {
   const auto photo = ReadPhoto(JpegPhoto());  // 64 x 48
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
@@ -142,19 +144,15 @@ TEST(MemoryRecipe, TrimmingFollowsAQuarterTurnThatCameBeforeTheFileWasRead) {
   record.fineAngle = 0;
   Put(*photo->memory, kZelPropertyGeometryRecord, record);
   Put(*photo->memory, kZelPropertyOrientation, 0u);
-  Put(*photo->memory, kZelPropertyAspectSetting, 5u);
-  Put(*photo->memory, kZelPropertyAspectRatio, std::array{3.0, 2.0});
   photo->pending.convertGeometry = true;
   photo->memory->SetModified(true);
   ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
-  const auto converted = Value<ZelGeometryParam>(*photo->memory, kZelPropertyGeometryRecord);
-  EXPECT_EQ(converted.orientation, 0u);
-  EXPECT_EQ(converted.rotatedSize.width, 64u);
-  EXPECT_EQ(converted.rect.width, 40);
-  EXPECT_EQ(converted.rect.height, 20);
-  EXPECT_EQ(Value<uint32_t>(*photo->memory, kZelPropertyAspectSetting), 6u);
-  EXPECT_EQ((Value<std::array<double, 2>>(*photo->memory, kZelPropertyAspectRatio)), (std::array{2.0, 3.0}));
   EXPECT_FALSE(photo->pending.convertGeometry);
+  const auto kept = Value<ZelGeometryParam>(*photo->memory, kZelPropertyGeometryRecord);
+  EXPECT_TRUE(ZelIsSameGeometryParam(&kept, &record));
+  tagZelRect rect{};
+  ASSERT_EQ(ZelGetComputedPropertyData(photo->layers(), kZelPropertyTrimRect, 0, sizeof rect, &rect), kZelError_None);
+  EXPECT_EQ((std::array{rect.x, rect.y, rect.width, rect.height}), (std::array{4, 20, 40, 20}));
 }
 
 TEST(TrimConversion, RecordsAreScaledAndStayInsideThePicture) {

@@ -1,7 +1,6 @@
 #include "imageserver/edits/trim_conversion.h"
 
 #include <algorithm>
-#include <array>
 
 #include "base/numbers.h"
 #include "camera/model_groups.h"
@@ -89,38 +88,7 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
     record.rotatedSize = turned;
   if ((record.baseSize.width == 0 || record.baseSize.height == 0) && knowsArea)
     record.baseSize = {area.validWidth, area.validHeight};
-  ClampTrimRect(record.rect, record.rotatedSize);
-
-  uint32_t orientation = 0;
-  double angle = 0;
-  tagZelSize now{};
-  if (const ZelError error = view.Get(prop::Orientation, &orientation); error != kZelError_None) return error;
-  if (const ZelError error = view.Get(prop::FineRotation, &angle); error != kZelError_None) return error;
-  if (const ZelError error =
-          ZelCalcRotatedImageSize(&now, &view, process, {.orientation = orientation, .fineAngle = angle});
-      error != kZelError_None)
-    return error;
-
-  tagZelRect fitted{};
-  if (ZelFitRectToRotatedImage(&view, process, record, &fitted, false) == kZelError_None) {
-    if ((int64_t{orientation} - record.orientation) % 180 != 0) {
-      uint32_t aspect = 0;
-      std::array<double, 2> ratio{1.0, 1.0};
-      if (const ZelError error = view.Get(prop::AspectSetting, &aspect); error != kZelError_None) return error;
-      ReadRecord(view, prop::AspectRatio, &ratio);
-      std::swap(ratio[0], ratio[1]);
-      if (const ZelError error = photo.memory->Set(prop::AspectSetting, ZelTransposedAspect(aspect));
-          error != kZelError_None)
-        return error;
-      if (const ZelError error = photo.memory->Set(prop::AspectRatio, ratio); error != kZelError_None) return error;
-    }
-    record.rect = fitted;
-    record.orientation = orientation;
-    record.fineAngle = angle;
-    record.rotatedSize = now;
-    if (ZelFitRectToRotatedImage(&view, process, record, &fitted, true) == kZelError_None) record.rect = fitted;
-  }
-  ClampTrimRect(record.rect, record.rotatedSize);
+  if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
   if (const ZelError error = WriteRecord(*photo.memory, prop::GeometryRecord, record); error != kZelError_None)
     return error;
   pending.convertGeometry = false;

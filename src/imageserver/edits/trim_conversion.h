@@ -1,4 +1,4 @@
-// Carries the trimming rectangle in the memory recipe over to a geometry that was set before the photo was read.
+// Completes a trimming that was set before the photo was read, or came from one of another size.
 #pragma once
 
 #include "imageserver/state/photo_state.h"
@@ -12,7 +12,7 @@ ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record);
 void ClampTrimRect(tagZelRect& rect, tagZelSize size);
 
 // `stored` answers what holds without the host's changes. The mark in `pending` stays set while there is nothing to
-// carry over. A failure changes nothing.
+// complete. A failure changes nothing.
 ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored);
 
 }  // namespace zel

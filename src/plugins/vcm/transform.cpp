@@ -5,8 +5,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <deque>
+#include <limits>
 #include <mutex>
 #include <optional>
 
@@ -14,15 +14,6 @@
 
 namespace zel::vcm {
 namespace {
-
-struct CloseProfile {
-  void operator()(void* profile) const { cmsCloseProfile(profile); }
-};
-using CmsProfile = std::unique_ptr<void, CloseProfile>;
-
-CmsProfile OpenWithLittleCms(const ProfileBytes& bytes) {
-  return CmsProfile(cmsOpenProfileFromMemTHR(CmsContext(), bytes->data(), static_cast<cmsUInt32Number>(bytes->size())));
-}
 
 // Stored primaries are rounded: so much may lie between those of one space in two profiles.
 constexpr double kRounding = 2e-4;
@@ -47,25 +38,28 @@ bool AreEqual(std::span<const Link> a, std::span<const Link> b) {
   });
 }
 
-// Codes that are nearly light leave most of the shadows to the first step of a grid. This curve, in front of it,
-// spreads them as the chain spreads its greys; it never falls. Empty where the grid does as well without.
-template <class GreyOf>
-std::vector<uint16_t> CurveForShadows(GreyOf&& greyOf) {
-  constexpr int32_t kStep = 15, kWhite = 65535, kCells = ColourCube::kPoints - 1;
-  const double black = greyOf(0), range = greyOf(kWhite) - black;
-  if (range <= 0 || greyOf(ColourCube::LevelAt(1)) - black <= 2 * range / kCells) return {};
-  constexpr double kEven = 0.25;  // so much of it stays straight: where greys end, colours may go on
-  std::vector<uint16_t> curve{0};
-  double from = 0;
-  for (int32_t code = kStep; code <= kWhite; code += kStep) {
-    const double to = std::clamp((greyOf(code) - black) / range, from, 1.0);
-    for (int32_t i = 1; i <= kStep; ++i) {
-      const double spread = from + (to - from) * i / kStep, even = (code - kStep + i) / double{kWhite};
-      curve.push_back(static_cast<uint16_t>(kWhite * std::lerp(spread, even, kEven) + 0.5));
+// Lab colours as a cube holds them: X, Y and Z as the roots that make up L, a and b, so that what lies between two of
+// them is what lies between two nodes of a profile.
+constexpr double kHighestRoot = 1.3;
+
+ColourCube::Colour RootsOf(const cmsCIELab& lab) {
+  const auto code = [](double root) {
+    return static_cast<uint16_t>(std::clamp(root / kHighestRoot, 0.0, 1.0) * 65535 + 0.5);
+  };
+  const double y = (lab.L + 16) / 116;
+  return {code(y + lab.a / 500), code(y), code(y - lab.b / 200)};
+}
+
+std::shared_ptr<const ToneTables> LightOfRoots() {
+  static const auto tables = [] {
+    ToneTables made;
+    for (int32_t code = 0; code <= 65535; ++code) {
+      const double root = code * kHighestRoot / 65535;
+      made.light.push_back(static_cast<float>(root > 24.0 / 116 ? std::pow(root, 3) : (root - 16.0 / 116) * 108 / 841));
     }
-    from = to;
-  }
-  return curve;
+    return std::make_shared<const ToneTables>(std::move(made));
+  }();
+  return tables;
 }
 
 std::shared_ptr<const Transform> FindKept(std::span<const Link> chain) {
@@ -77,16 +71,6 @@ std::shared_ptr<const Transform> FindKept(std::span<const Link> chain) {
 }
 
 }  // namespace
-
-ProfileBytes OpenProfile(const void* data) {
-  constexpr uint32_t kHeader = 128, kShortest = kHeader + 4;
-  if (!data) return nullptr;
-  const auto* bytes = static_cast<const uint8_t*>(data);
-  const uint32_t size = uint32_t{bytes[0]} << 24 | uint32_t{bytes[1]} << 16 | uint32_t{bytes[2]} << 8 | bytes[3];
-  if (size < kShortest || std::memcmp(bytes + 36, "acsp", 4) != 0) return nullptr;
-  auto profile = std::make_shared<const std::vector<uint8_t>>(bytes, bytes + size);
-  return UnlessMemoryWasShort([&] { return OpenWithLittleCms(profile) ? profile : nullptr; });
-}
 
 std::shared_ptr<const Transform> Transform::Find(std::span<const Link> chain) {
   if (auto found = FindKept(chain)) return found;
@@ -127,7 +111,12 @@ bool Transform::AddSteps(const ProfileBytes& from, const ProfileBytes& to) {
   if (source->cube && !source->cube->ChangesNothing()) steps_.emplace_back(source->cube);
   if (source->curves == destination->curves && IsIdentity(matrix)) return true;
 
-  Shaping step{source->curves, destination->curves, {}};
+  AddShaping(source->curves, matrix, destination->curves);
+  return true;
+}
+
+void Transform::AddShaping(const Curves& from, const std::array<double, 9>& matrix, const Curves& to) {
+  Shaping step{from, to, {}};
   for (size_t c = 0; c < 3; ++c) {
     step.kernel.decode[c] = step.from[c]->light.data();
     step.kernel.encode[c] = step.to[c]->codes.data();
@@ -139,48 +128,51 @@ bool Transform::AddSteps(const ProfileBytes& from, const ProfileBytes& to) {
     step.kernel.matrix[3 * c + 2] = static_cast<float>(row[c == 2 ? 1 : 2]);
   }
   steps_.emplace_back(std::move(step));
+}
+
+// One cube for the whole chain is the quickest form. Where codes are nearly light, or colours of a wide space are cut
+// off, it may stray too far; then the cube ends in Lab, and a destination of primaries is followed exactly.
+bool Transform::FillGrid(std::span<const Link> chain) {
+  const CmsChain truth(chain);
+  if (!truth) return false;
+  const auto destination = ShapedSpace::Read(OpenWithLittleCms(chain.back().profile).get(), false);
+  const auto fromXyz = destination ? MatrixInverse3x3(destination->toXyz) : std::nullopt;
+
+  struct Form {
+    bool throughLab, curved;
+  };
+  double least = std::numeric_limits<double>::infinity();
+  for (const Form& form : {Form{false, false}, {true, false}, {fromXyz.has_value(), true}}) {
+    if (form.throughLab && !fromXyz) continue;
+    Transform made;
+    made.AddCube(truth, form.throughLab, form.curved);
+    if (form.throughLab) {
+      std::array<double, 9> matrix = *fromXyz;
+      const cmsCIEXYZ& white = *cmsD50_XYZ();
+      for (size_t i = 0; i < matrix.size(); ++i) matrix[i] *= i % 3 == 0 ? white.X : i % 3 == 1 ? white.Y : white.Z;
+      made.AddShaping({LightOfRoots(), LightOfRoots(), LightOfRoots()}, matrix, destination->curves);
+    }
+    const double farthest = truth.Farthest([&](auto& colour) { made.Convert(&colour[0], &colour[1], &colour[2], 1); });
+    if (farthest < least) steps_ = std::move(made.steps_), least = farthest;
+    if (least < (form.throughLab ? CmsChain::kNear / 3 : CmsChain::kNear)) break;
+  }
   return true;
 }
 
-bool Transform::FillGrid(std::span<const Link> chain) {
-  std::vector<CmsProfile> opened;
-  std::vector<cmsHPROFILE> profiles;
-  std::vector<cmsBool> blackPoint(chain.size(), FALSE);
-  std::vector<cmsUInt32Number> intents;
-  std::vector<cmsFloat64Number> adaptation(chain.size(), 1.0);
-  for (const Link& link : chain) {
-    opened.push_back(OpenWithLittleCms(link.profile));
-    if (!opened.back()) return false;
-    profiles.push_back(opened.back().get());
-    intents.push_back(link.rendering == 1 ? INTENT_PERCEPTUAL : INTENT_RELATIVE_COLORIMETRIC);
-  }
-  const std::unique_ptr<void, decltype(&cmsDeleteTransform)> transform(
-      cmsCreateExtendedTransform(CmsContext(), static_cast<cmsUInt32Number>(profiles.size()), profiles.data(),
-                                 blackPoint.data(), intents.data(), adaptation.data(), nullptr, 0, TYPE_RGB_16,
-                                 TYPE_RGB_16, cmsFLAGS_NOOPTIMIZE | cmsFLAGS_NOCACHE),
-      cmsDeleteTransform);
-  if (!transform) return false;
-  const auto convert = [&](uint16_t r, uint16_t g, uint16_t b) {
-    ColourCube::Colour colour{r, g, b};
-    cmsDoTransform(transform.get(), colour.data(), colour.data(), 1);
-    return colour;
-  };
-  Curve curve = CurveForShadows([&](int32_t code) {
-    const auto grey = static_cast<uint16_t>(code);
-    const auto [r, g, b] = convert(grey, grey, grey);
-    return (r + g + b) / 3.0;
-  });
+void Transform::AddCube(const CmsChain& truth, bool toLab, bool curved) {
+  const Curve& curve = truth.CurveForShadows();
   std::array<uint16_t, ColourCube::kPoints> codes;
   for (int32_t i = 0; i < ColourCube::kPoints; ++i) {
     const uint16_t level = ColourCube::LevelAt(i);
     codes[static_cast<size_t>(i)] =
-        curve.empty() ? level : static_cast<uint16_t>(std::ranges::lower_bound(curve, level) - curve.begin());
+        curved ? static_cast<uint16_t>(std::ranges::lower_bound(curve, level) - curve.begin()) : level;
   }
-  if (!curve.empty()) steps_.emplace_back(std::move(curve));
+  if (curved) steps_.emplace_back(curve);
   steps_.emplace_back(std::make_shared<const ColourCube>([&](int32_t r, int32_t g, int32_t b) {
-    return convert(codes[static_cast<size_t>(r)], codes[static_cast<size_t>(g)], codes[static_cast<size_t>(b)]);
+    const ColourCube::Colour colour{codes[static_cast<size_t>(r)], codes[static_cast<size_t>(g)],
+                                    codes[static_cast<size_t>(b)]};
+    return toLab ? RootsOf(truth.LabAt(colour)) : truth.At(colour);
   }));
-  return true;
 }
 
 void Transform::Convert(uint16_t* r, uint16_t* g, uint16_t* b, int32_t count) const {

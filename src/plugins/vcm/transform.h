@@ -8,19 +8,10 @@
 #include <variant>
 #include <vector>
 
+#include "plugins/vcm/chain.h"
 #include "plugins/vcm/shaped_space.h"
 
 namespace zel::vcm {
-
-using ProfileBytes = std::shared_ptr<const std::vector<uint8_t>>;
-
-// The profile that starts at `data`, as long as its first word says. Null when it is none.
-ProfileBytes OpenProfile(const void* data);
-
-struct Link {
-  ProfileBytes profile;
-  uint32_t rendering;  // 1 perceptual, 2 relative colorimetric
-};
 
 class Transform {
  public:
@@ -33,13 +24,16 @@ class Transform {
 
  private:
   using Cube = std::shared_ptr<const ColourCube>;
-  using Curve = std::vector<uint16_t>;  // of every code, the same for all channels
+  using Curve = CmsChain::Curve;  // the same for all channels
+  using Curves = std::array<std::shared_ptr<const ToneTables>, 3>;
   struct Shaping {
-    std::array<std::shared_ptr<const ToneTables>, 3> from, to;  // keep what the kernel points to
+    Curves from, to;  // keep what the kernel points to
     MatrixStep kernel;
   };
   static std::shared_ptr<const Transform> Make(std::span<const Link> chain);
   bool AddSteps(const ProfileBytes& from, const ProfileBytes& to);
+  void AddShaping(const Curves& from, const std::array<double, 9>& matrix, const Curves& to);
+  void AddCube(const CmsChain& truth, bool toLab, bool curved);
   bool FillGrid(std::span<const Link> chain);
 
   std::vector<std::variant<Cube, Shaping, Curve>> steps_;

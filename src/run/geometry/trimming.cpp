@@ -50,91 +50,87 @@ tagZelFPoint LeastHalfSize(ICZelPropertyContainer& settings) {
 
 int32_t Rounded(double value) { return ToInt(value + 0.5); }
 
-// A line through two points, asked where another line or a side of a rectangle meets it.
-struct Edge {
-  tagZelFPoint p, q;
-
-  std::optional<tagZelFPoint> MeetsSlope(double slope, double intercept) const {
-    if (p.x == q.x) return tagZelFPoint{p.x, slope * p.x + intercept};
-    const double own = (q.y - p.y) / (q.x - p.x);
-    if (own == slope) return std::nullopt;
-    const double x = (p.y - own * p.x - intercept) / (slope - own);
-    return tagZelFPoint{x, slope * x + intercept};
-  }
-  std::optional<double> YAt(double x) const {
-    if (p.x == q.x) return std::nullopt;
-    return p.y + (q.y - p.y) / (q.x - p.x) * (x - p.x);
-  }
-  std::optional<double> XAt(double y) const {
-    if (p.y == q.y) return std::nullopt;
-    return p.x + (q.x - p.x) / (q.y - p.y) * (y - p.y);
-  }
-};
-
-// The outline of a picture inside the upright box of its turned form, clockwise from the top left corner.
-struct Outline {
-  std::array<tagZelFPoint, 4> corner;
-
-  Outline(tagZelSize size, double angle) {
-    const double w = size.width, h = size.height;
-    tagZelFPoint turned[4];
-    RotateQuadBoundingBox({{0, 0}, {w, 0}, {w, h}, {0, h}}, {0, 0}, angle, turned, nullptr);
-    double left = turned[0].x, top = turned[0].y;
-    for (const auto& c : turned) left = std::min(left, c.x), top = std::min(top, c.y);
-    for (size_t i = 0; i < 4; ++i) corner[i] = {turned[i].x - left, turned[i].y - top};
-  }
-  Edge edge(int from, int to) const { return {corner[static_cast<size_t>(from)], corner[static_cast<size_t>(to)]}; }
-};
-
-enum Corner { kTopLeft, kTopRight, kBottomRight, kBottomLeft };
-enum Move { kDiagonal, kVertical, kHorizontal };
-struct Push {
-  Corner corner;
-  Move move;
-  int turnedRight[2], turnedLeft[2];  // corners of the outline's edge for an angle above and below 0
-  int atZero;                         // which of the two counts when the angle is 0
-};
-constexpr Push kPushes[] = {
-    {kTopLeft, kDiagonal, {3, 0}, {0, 1}, 1},    {kBottomRight, kDiagonal, {2, 1}, {3, 2}, 1},
-    {kTopRight, kDiagonal, {0, 1}, {2, 1}, 1},   {kBottomLeft, kDiagonal, {3, 2}, {3, 0}, 1},
-    {kTopLeft, kVertical, {3, 0}, {0, 1}, 1},    {kBottomRight, kVertical, {2, 1}, {3, 2}, 1},
-    {kTopRight, kVertical, {0, 1}, {2, 1}, 0},   {kBottomLeft, kVertical, {3, 2}, {3, 0}, 0},
-    {kTopLeft, kHorizontal, {3, 0}, {0, 1}, 0},  {kBottomRight, kHorizontal, {2, 1}, {3, 2}, 0},
-    {kTopRight, kHorizontal, {0, 1}, {2, 1}, 1}, {kBottomLeft, kHorizontal, {3, 2}, {3, 0}, 1},
-};
-
-// Moves a rectangle, at its size, until all its corners lie on the picture.
-void PushOntoOutline(tagZelFRect* r, const Outline& outline, double angle) {
-  for (const Push& push : kPushes) {
-    const bool right = angle > 0 || (angle == 0 && push.atZero == 0);
-    const int* ends = right ? push.turnedRight : push.turnedLeft;
-    const Edge edge = outline.edge(ends[0], ends[1]);
-    const bool atLeft = push.corner == kTopLeft || push.corner == kBottomLeft;
-    const bool atTop = push.corner == kTopLeft || push.corner == kTopRight;
-    const double cx = atLeft ? r->x : r->x + r->width, cy = atTop ? r->y : r->y + r->height;
-    auto moveX = [&](double x) { r->x = atLeft ? std::ceil(x) : std::floor(x - r->width); };
-    auto moveY = [&](double y) { r->y = atTop ? std::ceil(y) : std::floor(y - r->height); };
-    if (push.move == kDiagonal) {
-      const double steep = r->height / r->width;
-      const bool falling = push.corner == kTopLeft || push.corner == kBottomRight;
-      const double slope = falling ? steep : -steep;
-      const double through = falling ? r->y : r->y + r->height;
-      const auto met = edge.MeetsSlope(slope, through - slope * r->x);
-      if (met && (atLeft ? met->x > cx : met->x < cx) && (atTop ? met->y > cy : met->y < cy)) {
-        moveX(met->x);
-        moveY(met->y);
-      }
-    } else if (push.move == kVertical) {
-      if (const auto y = edge.YAt(cx); y && (atTop ? *y > cy : *y < cy)) moveY(*y);
-    } else {
-      if (const auto x = edge.XAt(cy); x && (atLeft ? *x > cx : *x < cx)) moveX(*x);
-    }
-  }
+tagZelFPoint Turned(const tagZelFPoint& point, double angle) {
+  tagZelFPoint turned;
+  RotateFPoint(&turned, point, {0, 0}, angle);
+  return turned;
 }
 
-// A picture without an orientation is upright.
+// A picture in the frame that its straightened form needs. Both have one centre, from which everything counts here.
+class Straightened {
+ public:
+  Straightened(tagZelSize picture, tagZelSize frame, double angle)
+      : half_{picture.width / 2.0 + kHair, picture.height / 2.0 + kHair}, frame_(frame), angle_(angle) {}
+
+  // Moves a rectangle onto the picture, or to its middle where it is too large for that.
+  tagZelRect Move(tagZelRect rect) const {
+    rect.width = ToInt(std::min(static_cast<uint32_t>(rect.width), frame_.width));
+    rect.height = ToInt(std::min(static_cast<uint32_t>(rect.height), frame_.height));
+    const tagZelFPoint from = CentreOf(rect), to = Moved(from, HalfOf(rect));
+    const auto further = [](double way) { return std::copysign(std::ceil(std::abs(way) - kHair), way); };
+    return {ToInt(rect.x + further(to.x - from.x)), ToInt(rect.y + further(to.y - from.y)), rect.width, rect.height};
+  }
+
+  // Shrinks a rectangle about its centre until no corner lies beside the picture, but no side below `least`, which are
+  // half sides. What this answers stays as it is another time.
+  tagZelRect Shrink(const tagZelRect& rect, const tagZelFPoint& least) const {
+    tagZelFPoint half = HalfOf(rect);
+    if (half.x >= least.x - 1 && half.y >= least.y - 1 && Share(CentreOf(rect), half) >= 1) return rect;
+    const tagZelFPoint centre = Moved(CentreOf(rect), least);
+    for (int pass = 0; pass < 16; ++pass) {  // of a narrow one only the long side shrinks in the end
+      half = {std::max(half.x, least.x), std::max(half.y, least.y)};
+      const double share = std::min(Share(centre, half), 1.0);
+      half = {half.x * share, half.y * share};
+    }
+    const double x = frame_.width / 2.0 + centre.x, y = frame_.height / 2.0 + centre.y;
+    const tagZelRect nearest{Rounded(x - half.x), Rounded(y - half.y), Rounded(2 * half.x), Rounded(2 * half.y)};
+    if (Share(CentreOf(nearest), HalfOf(nearest)) >= 1) return nearest;
+    const int32_t left = ToInt(std::ceil(x - half.x)), top = ToInt(std::ceil(y - half.y));
+    return {left, top, std::max(ToInt(std::floor(x + half.x)) - left, 1),
+            std::max(ToInt(std::floor(y + half.y)) - top, 1)};
+  }
+
+ private:
+  static constexpr double kHair = 0.01;  // of a pixel, which nobody sees
+
+  static tagZelFPoint HalfOf(const tagZelRect& rect) { return {rect.width / 2.0, rect.height / 2.0}; }
+  tagZelFPoint CentreOf(const tagZelRect& rect) const {
+    return {rect.x + (rect.width - static_cast<double>(frame_.width)) / 2,
+            rect.y + (rect.height - static_cast<double>(frame_.height)) / 2};
+  }
+  // How far a rectangle reaches along the sides of the picture.
+  tagZelFPoint Reach(const tagZelFPoint& half) const {
+    const tagZelFPoint a = Turned(half, -angle_), b = Turned({half.x, -half.y}, -angle_);
+    return {std::max(std::abs(a.x), std::abs(b.x)), std::max(std::abs(a.y), std::abs(b.y))};
+  }
+  tagZelFPoint Moved(const tagZelFPoint& centre, const tagZelFPoint& half) const {
+    const tagZelFPoint reach = Reach(half), on = Turned(centre, -angle_);
+    const double x = std::max(half_.x - reach.x, 0.0), y = std::max(half_.y - reach.y, 0.0);
+    return Turned({std::clamp(on.x, -x, x), std::clamp(on.y, -y, y)}, angle_);
+  }
+  // How much of its size a rectangle can have about its centre; from 1 on it lies on the picture.
+  double Share(const tagZelFPoint& centre, const tagZelFPoint& half) const {
+    const tagZelFPoint reach = Reach(half), on = Turned(centre, -angle_);
+    return std::min((half_.x - std::abs(on.x)) / reach.x, (half_.y - std::abs(on.y)) / reach.y);
+  }
+
+  tagZelFPoint half_;
+  tagZelSize frame_;
+  double angle_;
+};
+
+// A picture without an orientation is upright, and one without an angle is not straightened.
 int32_t OrientationOf(const ZelGeometryParam& record) {
   return record.orientation == 0xFFFFFFFF ? 0 : ZelNormalizeAngle360(static_cast<int32_t>(record.orientation));
+}
+double AngleOf(const ZelGeometryParam& record) {
+  return ZelIsAngleSet(record.fineAngle) && std::isfinite(record.fineAngle) ? record.fineAngle : 0;
+}
+
+ZelError UprightSize(ICZelPropertyContainer& settings, CZelProcessData* process, const ZelGeometryParam& record,
+                     tagZelSize* size) {
+  const auto orientation = static_cast<uint32_t>(OrientationOf(record));
+  return ZelCalcRotatedImageSize(size, &settings, process, {.orientation = orientation, .fineAngle = 0});
 }
 
 }  // namespace
@@ -163,22 +159,27 @@ void ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, ui
   std::swap((*ratio)[0], (*ratio)[1]);
 }
 
+ZelError ZelFitCommittedTrimRect(ICZelPropertyContainer& settings, CZelProcessData* process, ZelGeometryParam* record) {
+  tagZelSize size;
+  if (const ZelError error = UprightSize(settings, process, *record, &size); error != kZelError_None) return error;
+  const Straightened picture(size, record->rotatedSize, AngleOf(*record));
+  record->rect = picture.Shrink(picture.Move(record->rect), LeastHalfSize(settings));
+  return kZelError_None;
+}
+
 ZelError ZelFitTrimRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessData* process,
                                       const ZelGeometryParam& record, tagZelRect* result, bool limit) {
-  if (!result) return kZelError_None;
-  if (!settings) {
-    *result = record.rect;
+  tagZelSize size;
+  if (const ZelError error = UprightSize(*settings, process, record, &size); error != kZelError_None) return error;
+  const double angle = AngleOf(record);
+  if (!limit) {
+    *result = Straightened(size, record.rotatedSize, angle).Move(record.rect);
     return kZelError_None;
   }
-  tagZelSize size;
-  if (const ZelError error = ZelCalcRotatedImageSize(&size, settings, process, {.fineAngle = 0});
-      error != kZelError_None)
-    return error;
   const double halfWidth = size.width / 2.0, halfHeight = size.height / 2.0;
   const double frameX = record.rotatedSize.width / 2, frameY = record.rotatedSize.height / 2;
   const double width = static_cast<uint32_t>(record.rect.width), height = static_cast<uint32_t>(record.rect.height);
   const double x0 = record.rect.x - frameX, y0 = record.rect.y - frameY;
-  const double angle = std::isfinite(record.fineAngle) && ZelIsAngleSet(record.fineAngle) ? record.fineAngle : 0;
 
   tagZelFPoint corner[4], back[4];
   RotateQuadBoundingBox({{x0, y0}, {x0 + width, y0}, {x0 + width, y0 + height}, {x0, y0 + height}}, {0, 0}, -angle,
@@ -193,7 +194,7 @@ ZelError ZelFitTrimRectToRotatedImage(ICZelPropertyContainer* settings, CZelProc
       adjusted = true;
     }
     if (high > half) {
-      for (auto& c : corner) c.*axis = limit ? std::min(c.*axis, half) : c.*axis - (high - half);
+      for (auto& c : corner) c.*axis = std::min(c.*axis, half);
       adjusted = true;
     }
   };
@@ -207,81 +208,8 @@ ZelError ZelFitTrimRectToRotatedImage(ICZelPropertyContainer* settings, CZelProc
   RotateQuadBoundingBox(corner, {0, 0}, angle, back, &box);
   double left = frameX, top = frameY;
   for (const auto& c : back) left = std::min(left, c.x), top = std::min(top, c.y);
-  *result = {std::max(Rounded(frameX + left), 0), std::max(Rounded(frameY + top), 0),
-             limit ? Rounded(box.width) : record.rect.width, limit ? Rounded(box.height) : record.rect.height};
-  return kZelError_None;
-}
-
-ZelError ZelFitRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessData* process,
-                                  const ZelGeometryParam& record, tagZelRect* result, bool refit) {
-  if (!result) return kZelError_None;
-  if (!settings) {
-    *result = record.rect;
-    return kZelError_None;
-  }
-  tagZelSize upright, rotated;
-  uint32_t orientation = 0;
-  double angle = 0;
-  if (const ZelError error = ZelCalcRotatedImageSize(&upright, settings, process, {.fineAngle = 0});
-      error != kZelError_None)
-    return error;
-  if (const ZelError error = settings->Get(prop::Orientation, &orientation); error != kZelError_None) return error;
-  if (const ZelError error = settings->Get(prop::FineRotation, &angle); error != kZelError_None) return error;
-  if (const ZelError error = ZelCalcRotatedImageSize(&rotated, settings, process); error != kZelError_None)
-    return error;
-  if (!std::isfinite(angle)) angle = 0;
-
-  const int32_t turn =
-      ZelNormalizeAngle360(ZelNormalizeAngle360(static_cast<int32_t>(orientation)) - OrientationOf(record));
-  const Size frame{record.rotatedSize.width, record.rotatedSize.height};
-  const tagZelRect turned = Rect{record.rect.x, record.rect.y, static_cast<uint32_t>(record.rect.width),
-                                 static_cast<uint32_t>(record.rect.height)}
-                                .Turned(frame, turn)
-                                .Record();
-  const double limitX = rotated.width, limitY = rotated.height;
-  tagZelFRect r{static_cast<double>(turned.x), static_cast<double>(turned.y),
-                std::min<double>(static_cast<uint32_t>(turned.width), limitX),
-                std::min<double>(static_cast<uint32_t>(turned.height), limitY)};
-  if (r.width <= 0 || r.height <= 0) {
-    *result = turned;
-    return kZelError_None;
-  }
-  const Outline outline(upright, angle);
-
-  if (!refit && record.fineAngle == angle) {
-    r.x = std::clamp(r.x, 0.0, limitX - r.width);
-    r.y = std::clamp(r.y, 0.0, limitY - r.height);
-    PushOntoOutline(&r, outline, angle);
-    *result = {ToInt(r.x), ToInt(r.y), ToInt(r.width), ToInt(r.height)};
-    return kZelError_None;
-  }
-
-  tagZelFPoint centre{r.x + r.width / 2, r.y + r.height / 2};
-  if (record.fineAngle != angle) {
-    const Size turnedFrame = frame.Turned(turn);  // the rectangle lies in this one by now
-    const auto frameX = static_cast<double>(turnedFrame.width / 2),
-               frameY = static_cast<double>(turnedFrame.height / 2);
-    const double from = ZelIsAngleSet(record.fineAngle) && std::isfinite(record.fineAngle) ? record.fineAngle : 0;
-    tagZelFPoint moved;
-    RotateFPoint(&moved, centre, {frameX, frameY}, angle - from);
-    centre = {moved.x - frameX + rotated.width / 2, moved.y - frameY + rotated.height / 2};
-  }
-  tagZelFPoint half{r.width / 2, r.height / 2}, most{limitX, limitY};
-  const double slope = r.height / r.width;
-  const int edges[4][2][2] = {{{1, 2}, {3, 2}}, {{0, 3}, {0, 1}}, {{3, 2}, {0, 3}}, {{0, 1}, {1, 2}}};
-  for (int i = 0; i < 4; ++i) {
-    const int* ends = edges[i][angle > 0 ? 0 : 1];
-    const double m = i < 2 ? slope : -slope;
-    const auto met = outline.edge(ends[0], ends[1]).MeetsSlope(m, centre.y - m * centre.x);
-    if (!met) continue;
-    const double dx = std::abs(met->x - centre.x), dy = std::abs(met->y - centre.y);
-    for (tagZelFPoint* pair : {&half, &most})
-      if (pair->x > dx || pair->y > dy) *pair = {dx, dy};
-  }
-  if (const tagZelFPoint least = LeastHalfSize(*settings); half.x < least.x || half.y < least.y) half = least;
-  if (most.x < half.x || most.y < half.y) half = most;
-  *result = {std::max(Rounded(centre.x - half.x), 0), std::max(Rounded(centre.y - half.y), 0), Rounded(2 * half.x),
-             Rounded(2 * half.y)};
+  *result = {std::max(Rounded(frameX + left), 0), std::max(Rounded(frameY + top), 0), Rounded(box.width),
+             Rounded(box.height)};
   return kZelError_None;
 }
 
@@ -298,6 +226,7 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
       error != kZelError_None)
     return error;
 
+  const Straightened picture(upright, size, angle);
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
   view.ReadIfPresent(prop::GeometryRecord, &record);
@@ -317,25 +246,20 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
       shape = {kAspects[aspect].width, kAspects[aspect].height};
     FitAspectRectInRotatedImage(result, static_cast<int32_t>(upright.width), static_cast<int32_t>(upright.height),
                                 angle, shape);
+    *result = picture.Shrink(*result, {4, 4});
     return kZelError_None;
   }
 
-  const int32_t storedOrientation = OrientationOf(record);
-  const double storedAngle = ZelIsAngleSet(record.fineAngle) && std::isfinite(record.fineAngle) ? record.fineAngle : 0;
+  const int32_t turn = ZelNormalizeAngle360(orientation - OrientationOf(record));
   const tagZelFPoint frame{record.rotatedSize.width / 2.0, record.rotatedSize.height / 2.0};
   double width = static_cast<uint32_t>(record.rect.width), height = static_cast<uint32_t>(record.rect.height);
   tagZelFPoint centre;
-  RotateFPoint(&centre, {record.rect.x + width / 2, record.rect.y + height / 2}, frame,
-               angle - storedAngle + orientation - storedOrientation);
-  const int32_t turn = ZelNormalizeAngle360(orientation - storedOrientation);
+  RotateFPoint(&centre, {record.rect.x + width / 2, record.rect.y + height / 2}, frame, angle - AngleOf(record) + turn);
   if (turn == 90 || turn == 270) std::swap(width, height);
-  ZelGeometryParam now = record;
-  now.rotatedSize = size;
-  now.orientation = static_cast<uint32_t>(orientation);
-  now.fineAngle = angle;
-  now.rect = {Rounded(centre.x - frame.x + size.width / 2.0 - width / 2),
-              Rounded(centre.y - frame.y + size.height / 2.0 - height / 2), ToInt(width), ToInt(height)};
-  return ZelFitRectToRotatedImage(&view, process, now, result, true);
+  *result = picture.Shrink({Rounded(centre.x - frame.x + size.width / 2.0 - width / 2),
+                            Rounded(centre.y - frame.y + size.height / 2.0 - height / 2), ToInt(width), ToInt(height)},
+                           LeastHalfSize(view));
+  return kZelError_None;
 }
 
 ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
@@ -389,9 +313,7 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
     if (const ZelError error = layers.memory->Set(prop::Orientation, *turned); error != kZelError_None) return error;
   }
   if (layers.parse) {
-    if (const ZelError error = ZelFitTrimRectToRotatedImage(&view, process, record, &record.rect, false);
-        error != kZelError_None)
-      return error;
+    if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
     if (before.valid) {
       ZelSwapAspectForRotation(OrientationOf(record), OrientationOf(before), &aspect, &ratio);
       if (const ZelError error = view.Set(prop::AspectSetting, aspect); error != kZelError_None) return error;

@@ -12,12 +12,11 @@ uint32_t ZelTransposedAspect(uint32_t aspect);
 // Transposes setting and ratio when a quarter turn lies between the two orientations.
 void ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, ZelAspectRatio* ratio);
 
-// Brings a rectangle back into the picture as it is turned now. `limit` cuts it where it would else be moved.
+// Brings the rectangle of a record onto the picture as that was turned for it. One that lies there stays as it is.
+ZelError ZelFitCommittedTrimRect(ICZelPropertyContainer& settings, CZelProcessData* process, ZelGeometryParam* record);
+// The same for a rectangle that a host drags. `limit` cuts it where it would else be moved; corners may stay outside.
 ZelError ZelFitTrimRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessData* process,
                                       const ZelGeometryParam& record, tagZelRect* result, bool limit);
-// Carries a committed rectangle over to the orientation and angle that hold now. `refit` makes it as large as fits.
-ZelError ZelFitRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessData* process,
-                                  const ZelGeometryParam& record, tagZelRect* result, bool refit);
 // The rectangle that trims the picture now: the committed one, or the largest of the wanted shape.
 ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer& view, CZelProcessData* process,
                                      double angle, int32_t orientation);

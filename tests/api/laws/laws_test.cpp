@@ -281,6 +281,61 @@ TEST_P(Laws, TurningCommutesWithDeveloping) {
   });
 }
 
+// Undo, saving, copying and an editor that writes all it has read: none moves a crop, and none lets an empty corner in.
+TEST_P(Laws, ACropStaysAsItWasRead) {
+  const auto crop = [](Host& host) {
+    const auto rect = Get<tagZelRect>(host.server(), kZelPropertyTrimRect);
+    return std::tuple(rect.x, rect.y, rect.width, rect.height);
+  };
+  ForSeeds(6, [&](Dice& dice) {
+    Host host(photo());
+    if (dice.OneIn(2)) host.Size();  // reads the photo
+    const auto turn = [&] {
+      const bool quarter = dice.OneIn(2);
+      const uint32_t value = quarter ? dice.Below(2) : 90 * dice.Below(4);
+      ASSERT_EQ(host.Note((quarter ? "quarter turn " : "turn to ") + std::to_string(value),
+                          Set(host.server(), quarter ? kZelPropertyQuarterTurn : kZelPropertyOrientation, value)),
+                kZelError_None);
+    };
+    const auto straighten = [&] {
+      const double angle = dice.Below(901) / 10.0 - 45;
+      ASSERT_EQ(
+          host.Note("straighten by " + std::to_string(angle), Set(host.server(), kZelPropertyFineRotation, angle)),
+          kZelError_None);
+    };
+    if (dice.OneIn(2)) turn();
+    if (!dice.OneIn(4)) straighten();
+    const tagZelRect drawn = dice.PartOf(host.Size(), 1);
+    ASSERT_EQ(host.Note(testing::PrintToString(std::array{drawn.x, drawn.y, drawn.width, drawn.height}),
+                        Set(host.server(), kZelPropertyTrimRect, drawn)),
+              kZelError_None);
+    if (dice.OneIn(2)) turn();
+    if (dice.OneIn(4)) straighten();
+
+    const auto read = crop(host);
+    const auto [x, y, width, height] = read;
+    Handle all;
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(host.server(), all), kZelError_None);
+    Host fresh(photo());
+    ASSERT_EQ(ZelReplaceRecipe(all, fresh.server()), kZelError_None);
+    ASSERT_EQ(crop(fresh), read) << "copied" << host.calls();
+    ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{}), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(all, host.server()), kZelError_None);
+    ASSERT_EQ(crop(host), read) << "undone" << host.calls();
+    ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{x, y, width, height}), kZelError_None);
+    ASSERT_EQ(crop(host), read) << "written again" << host.calls();
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    host.Reopen();
+    ASSERT_EQ(crop(host), read) << "saved" << host.calls();
+
+    const Picture picture = host.Develop({.part = {x, y, width, height}});
+    for (const int32_t column : {0, width - 1})
+      for (const int32_t row : {0, height - 1})
+        ASSERT_GT(picture.At(column, row, 0) + picture.At(column, row, 2), 25) << host.calls();
+  });
+}
+
 TEST_P(Laws, ReducingCommutesWithDeveloping) {
   ForSeeds(4, [&](Dice& dice) {
     Host host(photo());

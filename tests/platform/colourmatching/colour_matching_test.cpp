@@ -145,12 +145,13 @@ TEST_F(ColourMatching, AgreesWithLittleCms) {
 }
 
 // An RGB profile with tables instead of primaries: Lab behind a curve, as printers and scanners have them.
-Bytes TableProfile(double gamma = 2.2, double version = 2.1) {
-  constexpr cmsCIExyYTRIPLE kPrimaries{{0.64, 0.33, 1}, {0.3, 0.6, 1}, {0.15, 0.06, 1}};
+constexpr cmsCIExyYTRIPLE kOfScreens{{0.64, 0.33, 1}, {0.3, 0.6, 1}, {0.15, 0.06, 1}},
+    kOfSpectrum{{0.735, 0.265, 1}, {0.115, 0.826, 1}, {0.157, 0.018, 1}};
+Bytes TableProfile(double gamma = 2.2, double version = 2.1, const cmsCIExyYTRIPLE& primaries = kOfScreens) {
   constexpr cmsCIExyY kD65{0.3127, 0.329, 1};
   cmsToneCurve* curve = cmsBuildGamma(nullptr, gamma);
   cmsToneCurve* const curves[] = {curve, curve, curve};
-  cmsHPROFILE rgb = cmsCreateRGBProfile(&kD65, &kPrimaries, curves), lab = cmsCreateLab2Profile(nullptr);
+  cmsHPROFILE rgb = cmsCreateRGBProfile(&kD65, &primaries, curves), lab = cmsCreateLab2Profile(nullptr);
   cmsHTRANSFORM link = cmsCreateTransform(rgb, TYPE_RGB_16, lab, TYPE_Lab_16, INTENT_RELATIVE_COLORIMETRIC, 0);
   cmsHPROFILE profile = cmsTransform2DeviceLink(link, version, cmsFLAGS_GUESSDEVICECLASS);
   cmsDeleteTransform(link);
@@ -181,12 +182,17 @@ std::pair<double, double> DistanceSeen(const std::vector<Colour>& a, const std::
 }
 
 // Scanners and cameras on a copy stand write codes that are nearly light itself: half of what the eye tells apart lies
-// in their lowest fifth.
+// in their lowest fifth. Half of the colours of a very wide space are cut off on the way.
 TEST_F(ColourMatching, TablesInAProfileGoThroughAGrid) {
+  struct Case {
+    double version;
+    cmsCIExyYTRIPLE primaries;
+  };
   for (const char* to : {"sRGB Profile.icc", "AdobeRGB.icc"})
     for (const double gamma : {1.0, 1.4, 1.8, 2.2})
-      for (const double version : {2.1, 4.3}) {
-        const Bytes scanner = TableProfile(gamma, version), space = ReadProfile(to);
+      for (const auto& [version, primaries] : {Case{2.1, kOfScreens}, {4.3, kOfScreens}, {2.1, kOfSpectrum}}) {
+        SCOPED_TRACE(testing::Message() << to << ' ' << gamma << ' ' << version << ' ' << primaries.Red.x);
+        const Bytes scanner = TableProfile(gamma, version, primaries), space = ReadProfile(to);
         auto colours = RandomColours(20000);
         for (Colour& colour : colours)
           for (uint16_t& sample : colour)
@@ -194,8 +200,8 @@ TEST_F(ColourMatching, TablesInAProfileGoThroughAGrid) {
         for (size_t i = 0; i < 2000; ++i) colours[i].fill(colours[i][0]);
         const auto [mean, most] =
             DistanceSeen(Convert(scanner, space, colours), ConvertWithLittleCms(scanner, space, colours), space);
-        EXPECT_LT(mean, 0.1) << to << ' ' << gamma << ' ' << version;
-        EXPECT_LT(most, 2) << to << ' ' << gamma << ' ' << version;
+        EXPECT_LT(mean, 0.1);
+        EXPECT_LT(most, 2);
       }
 }
 
