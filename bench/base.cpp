@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/call_scope.h"
+#include "base/error.h"
 
 namespace {
 
@@ -27,9 +28,9 @@ constexpr int32_t kWidth = 8192, kHeight = 5500;  // 45 megapixels
 constexpr size_t kSamples = size_t{kWidth} * kHeight;
 
 void Step(const uint16_t* in, uint16_t* out) {
-  (void)zel::ParallelRows(kHeight, [=](int32_t begin, int32_t end) {
+  zel::Check(zel::ParallelRows(kHeight, [=](int32_t begin, int32_t end) {
     for (size_t i = size_t{kWidth} * begin; i < size_t{kWidth} * end; ++i) out[i] = static_cast<uint16_t>(in[i] + 1);
-  });
+  }));
 }
 
 // Five steps, each of which makes its result and frees its input.
@@ -57,7 +58,7 @@ int main() {
   const auto work = [](int32_t, int32_t) {};
   const double loops = SecondRun([&] {
     const zel::CallScope call;
-    for (int i = 0; i < kLoops; ++i) (void)zel::ParallelRows(64, work);
+    for (int i = 0; i < kLoops; ++i) zel::Check(zel::ParallelRows(64, work));
   });
   const double threads = SecondRun([&] {
     for (int i = 0; i < kLoops; ++i) {

@@ -1,6 +1,7 @@
 // What a request for a picture costs before anything develops: every step of a slider pays it.
 #include <cstdio>
 
+#include "base/error.h"
 #include "bench/timing.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/parameters/develop_parameters.h"
@@ -26,7 +27,7 @@ int main() {
               Microseconds(200, [&] { BuildDefaultDevelopParameters(*photo); }));
   tagZelSize size{};
   std::printf("one computed size         %8.2f us  (aim: below 2)\n",
-              Microseconds(2000, [&] { (void)run->GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof size, &size); }));
+              Microseconds(2000, [&] { Check(run->GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof size, &size)); }));
   std::printf("refresh without a change  %8.2f us  (aim: below 1)\n",
-              Microseconds(2000, [&] { (void)Refresh(*photo); }));
+              Microseconds(2000, [&] { Check(Refresh(*photo)); }));
 }

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <string>
 
+#include "base/error.h"
 #include "container/maker_note/conversion.h"
 #include "container/read_metadata.h"
 #include "core/file_stream.h"
@@ -74,7 +75,7 @@ void MeasureConversion() {
   for (uint16_t i = 0; i < 115; ++i) StoreAs<uint16_t>(lens.data() + 364 + 2 * i, 35 * i);
   setter.KeepMakerNoteValue(0x4015, lens);
   for (const uint32_t model : {0x80000421u, 0x80000167u}) {
-    (void)data->Set(prop::ModelID, model);
+    Check(data->Set(prop::ModelID, model));
     Measure(model == 0x80000421 ? "Maker note, newest camera" : "Maker note, oldest camera",
             [&] { SetMetadataProperties(setter); });
   }

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "base/call_scope.h"
+#include "base/error.h"
 #include "bench/timing.h"
 #include "core/memory_stream.h"
 #include "image/picture_operations.h"
@@ -44,28 +45,30 @@ int main() {
   Show("1620 x 1080", 2, [&] { (void)image->CreateResizedImage({1620, 1080}, 0); });
   Show("7000 x 4667", 0, [&] { (void)image->CreateResizedImage({7000, 4667}, 0); });
   Show("planes to pixels and back", 0, [&] {
-    (void)copy->ConvertPixelOrder(kZelPixelOrder_Interleaved, 0);
-    (void)copy->ConvertPixelOrder(kZelPixelOrder_Planar, 0);
+    Check(copy->ConvertPixelOrder(kZelPixelOrder_Interleaved, 0));
+    Check(copy->ConvertPixelOrder(kZelPixelOrder_Planar, 0));
   });
   const auto buffer = MakePlaneBuffer<uint8_t>(6000 * 4000 * 6);
   Show("output as BGR with 8 bits", 0, [&] {
-    (void)image->OutputToStream(kZelImageType_BGR8, 18000, ZelNewMemoryStream(18000 * 4000, buffer.get()).get());
+    Check(image->OutputToStream(kZelImageType_BGR8, 18000, ZelNewMemoryStream(18000 * 4000, buffer.get()).get()));
   });
   Show("picture from rows of BGR with 8 bits", 0, [&] {
     CZelImage::Ref made;
-    (void)CreateImage(kZelImageType_BGR8, ZelNewMemoryStream(18000 * 4000, buffer.get()).get(), {6000, 4000}, 18000,
-                      made);
+    Check(CreateImage(kZelImageType_BGR8, ZelNewMemoryStream(18000 * 4000, buffer.get()).get(), {6000, 4000}, 18000,
+                      made));
   });
-  Show("to a toolkit picture and back", 0,
-       [&] { (void)CopyToolkitImageIntoZelImage(CreateToolkitImageFromZelImage(*image), *copy); });
+  Show("to a toolkit picture and back", 0, [&] {
+    if (!CopyToolkitImageIntoZelImage(CreateToolkitImageFromZelImage(*image), *copy))
+      throw CZelException(kZelError_NotSupported);
+  });
   Show("packing three planes", 6, [&] {
     for (int p = 0; p < 3; ++p) (void)ZelPackImagePlanes(image->planes[p], {6000, 4000}, image->rowBytes, 16, 1, 0);
   });
   const auto block = ZelPackImagePlanes(image->planes[0], {6000, 4000}, image->rowBytes, 16, 1, 0);
   Show("unpacking three planes", 0, [&] {
     for (int p = 0; p < 3; ++p) {
-      (void)ZelUnpackImagePlanes(block.bytes.get(), block.size, {6000, 4000}, image->rowBytes, 16, 1, 0,
-                                 image->planeSize, copy->planes[0]);
+      Check(ZelUnpackImagePlanes(block.bytes.get(), block.size, {6000, 4000}, image->rowBytes, 16, 1, 0,
+                                 image->planeSize, copy->planes[0]));
     }
   });
 }

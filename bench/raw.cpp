@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "base/call_scope.h"
+#include "base/error.h"
 #include "bench/timing.h"
 #include "proc/detail/bayer_noise.h"
 #include "proc/detail/wavelet_noise.h"
@@ -80,6 +81,6 @@ int main() {
   });
   Show("demosaic, fast", 2, [&] { Develop<CZelInterpolateFullLowQualityProc>(mosaic); });
   Show("demosaic, half size", 2, [&] { Develop<CZelInterpolateHalfProc>(mosaic); });
-  Show("noise of single samples", 0, [&] { (void)zel::BayerRangeFilterNR(samples, {}); });
-  Show("stripes", 0, [&] { (void)zel::WaveletNoiseReduceRaw(samples); });
+  Show("noise of single samples", 0, [&] { zel::Check(zel::BayerRangeFilterNR(samples, {})); });
+  Show("stripes", 0, [&] { zel::Check(zel::WaveletNoiseReduceRaw(samples)); });
 }

@@ -62,7 +62,7 @@ int main() {
     history->AddPartAdjustmentRecord({}, {1000, 900}, size, 100, 1);
     for (int line = 0; line < kLines; ++line)
       history->AddPosition(CCopyStampPositionInfo::SingleValue({1000 + (line % 2 ? 0 : length), 900}, size, 100, 1));
-    ZelPartAdjustmentMask(*history, kWhole, kWhole.size(), brushes).ForEachTile([](const Rect&, auto) {});
+    ZelPartAdjustmentMask(*history, kWhole, brushes).ForEachTile([](const Rect&, auto) {});
   };
   light(400, 1), light(2, 1);
   const auto drawn = [](int64_t radius, double dabs) {

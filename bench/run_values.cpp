@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <vector>
 
+#include "base/error.h"
 #include "base/parallel.h"
 #include "bench/timing.h"
 #include "colour/curves/tone_levels.h"
@@ -32,7 +33,8 @@ ZelRef<CZelRecipe> FullRecipe() {
   const std::vector<uint8_t> zeros(4096);
   for (const ZelPropertyID id : kRecipeIDs) {
     const uint32_t type = ZelGetPropertyValueType(id), bytes = FindPropertyType(id)->bytes;
-    if (type && type != CZelAnyValue::kObject) (void)recipe->SetPropertyData(id, 0, bytes ? bytes : 1024, zeros.data());
+    if (type && type != CZelAnyValue::kObject)
+      Check(recipe->SetPropertyData(id, 0, bytes ? bytes : 1024, zeros.data()));
   }
   return recipe;
 }
@@ -60,14 +62,14 @@ void MeasureToneTables(CZelPropertyServer& server) {
   uint8_t block[112] = {};
   std::memcpy(block, &header, sizeof header);
   CZelProcessData& process = *server.processData();
-  (void)process.SetPropertyData(kZelPropertyModelToneParameters, 0, sizeof block, block);
+  Check(process.SetPropertyData(kZelPropertyModelToneParameters, 0, sizeof block, block));
   const double levels[39] = {12, 0, 4095, 1200, 0, 4095};
-  (void)server.SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, levels);
+  Check(server.SetPropertyData(kZelPropertyLevelRecord, 0, sizeof levels, levels));
   ZelToneCurveSet curves;
   InitToneCurveSet(&curves);
   curves.master.points[1].y = 240;
-  (void)server.SetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves);
-  (void)PrepareModelParameterTables(process, server, nullptr);
+  Check(server.SetPropertyData(kZelPropertyToneCurveSet, 0, sizeof curves, &curves));
+  Check(PrepareModelParameterTables(process, server, nullptr));
 
   const auto build = [&] {
     DropTables(process);
@@ -92,8 +94,8 @@ void MeasureSizes(CZelPropertyServer& server) {
   };
   Print("the size of the developed picture", Microseconds(20000, size), "aim 2");
   constexpr double kAmount = 100;
-  (void)server.SetPropertyData(kZelPropertyDistortionCorrection, 0, sizeof kAmount, &kAmount);
-  (void)server.SetPropertyState(kZelPropertyDistortionCorrection, 1);
+  Check(server.SetPropertyData(kZelPropertyDistortionCorrection, 0, sizeof kAmount, &kAmount));
+  Check(server.SetPropertyState(kZelPropertyDistortionCorrection, 1));
   auto& slot = server.processData()->slot(ZelCacheSlot::DistortionTable);
   slot.SetKey(ZelDistortionKey::Of(server));
   const auto table = CZelData::Create(ZelLensTableEntries(ZelLensTable::Distortion) * 4);
@@ -112,10 +114,10 @@ int main() {
   const auto stream = MakeZel<CZelMemoryStream>();
   ZelImageAreaRecord area{};
   area.validWidth = 6000, area.validHeight = 4000;
-  (void)parse->SetPropertyData(kZelPropertyImageArea, 0, sizeof area, &area);
-  (void)parse->Set(prop::FileKind, kZelFileKind_JPEG);
-  (void)parse->Set(prop::PixelPitch, 6000);
-  (void)parse->Set(prop::HasLensData, 1);
+  Check(parse->SetPropertyData(kZelPropertyImageArea, 0, sizeof area, &area));
+  Check(parse->Set(prop::FileKind, kZelFileKind_JPEG));
+  Check(parse->Set(prop::PixelPitch, 6000));
+  Check(parse->Set(prop::HasLensData, 1));
 
   Print("a property server", Microseconds(2000, [&] { (void)MakeServer(*recipe, *parse, *stream); }), "aim 200");
   const auto server = MakeServer(*recipe, *parse, *stream);

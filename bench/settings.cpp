@@ -6,12 +6,14 @@
 #include <fstream>
 #include <vector>
 
+#include "base/error.h"
 #include "container/recipe_file.h"
 #include "core/property_types.h"
 #include "os/text.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
 #include "property/recipe_ids.h"
+#include "tests/support/jpeg_data.h"
 
 using namespace zel;
 
@@ -36,7 +38,7 @@ ZelRef<CZelRecipe> FullRecipe() {
   for (ZelPropertyID id : kRecipeIDs) {
     const uint32_t type = ZelGetPropertyValueType(id), bytes = FindPropertyType(id)->bytes;
     if (type && type != CZelAnyValue::kObject) {
-      (void)recipe->SetPropertyData(id, 0, bytes ? bytes : 1024, pattern.data());
+      Check(recipe->SetPropertyData(id, 0, bytes ? bytes : 1024, pattern.data()));
     }
   }
   return recipe;
@@ -47,12 +49,12 @@ ZelRef<CZelRecipe> FullRecipe() {
 int main() {
   const auto full = FullRecipe(), empty = MakeZel<CZelRecipe>();
   const auto parse = MakeZel<CZelParseData>();
-  (void)parse->Set(prop::ISOSpeed, 400);
+  Check(parse->Set(prop::ISOSpeed, 400));
   const auto view = MakeZel<CZelCombinedRecipe>(empty.get(), empty.get(), empty.get(), parse.get(), empty.get());
   uint64_t sum = 0;
   const double read = Microseconds(1000000, [&](int) {
     uint32_t iso = 0;
-    (void)view->GetPropertyData(kZelPropertyISOSpeed, 0, sizeof iso, &iso);
+    Check(view->GetPropertyData(kZelPropertyISOSpeed, 0, sizeof iso, &iso));
     sum += iso;
   });
   std::printf("a property from the last of five layers  %8.3f us\n", read);
@@ -63,11 +65,13 @@ int main() {
   std::filesystem::create_directories(folder);
   const auto photo = folder / "photo.jpg", copy = folder / "copy.jpg";
   {
-    const std::vector<char> bytes(50 << 20, 'x');
-    std::ofstream(photo, std::ios::binary).write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+    auto bytes = test::GreyJpeg(6000, 4000);
+    bytes.insert(bytes.end() - 2, (50 << 20) - bytes.size(), 'x');  // more picture data, in front of the end marker
+    std::ofstream(photo, std::ios::binary)
+        .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
   }
   const auto file = MakeZel<CZelRecipeFileIO>(os::WideFromBytes(photo.string()), uint32_t{kZelFileKind_JPEG});
-  const double save = Microseconds(5, [&](int) { sum += file->WriteRecipeBlock(*full); });
+  const double save = Microseconds(5, [&](int) { Check(file->WriteRecipeBlock(*full)); });
   const double copying = Microseconds(
       2, [&](int) { std::filesystem::copy_file(photo, copy, std::filesystem::copy_options::overwrite_existing); });
   std::printf("a save into a photo of 50 MB             %8.0f us, flushed; a plain copy of the photo %.0f us\n", save,

@@ -109,8 +109,10 @@ inline ZelEncodeFormat FormatOf(const std::filesystem::path& path) {
 }
 
 inline void Write(ZelHandle picture, const std::filesystem::path& path) {
-  // HEIF files and RAW files in HDR mode give HDR pictures, which these formats cannot hold.
+  // HEIF files and RAW files in HDR mode give HDR pictures, which these formats cannot hold. Photos in Adobe RGB give
+  // such pictures, but other programs take the files for sRGB.
   Check(path.string(), ZelConvertImageHDRProcessMode(picture, 0));
+  Check(path.string(), ZelConvertImageColorSpace(picture, kZelColorSpace_sRGB));
   if (ZelEncodeImage(picture, nullptr, FormatOf(path), 9, path.u16string().c_str()) != kZelError_None)
     throw std::runtime_error(path.string() + ": cannot be written");
   ZelImageDetail detail = {};

@@ -399,7 +399,7 @@ typedef struct ZelToneCurve {
   uint32_t bitDepth; /* 8 */
   uint32_t inputMin, inputMax;
   uint32_t outputMin, outputMax;
-  uint32_t pointCount; /* 2 to 16 */
+  uint32_t pointCount; /* 2 to 10; of more only the first 9 and the last count */
   ZelToneCurvePoint points[16];
 } ZelToneCurve;
 
@@ -637,8 +637,9 @@ ZEL_API ZelError ZelClose(ZelHandle stream);
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
 /* Switches a property on or off without touching its value. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
-/* Tells whether a property has the value with which it started. Stamps, the subject distance, the distortion mode and
-   the shifts of red and blue never count here; ZelIsRecipeModifiedEx does count them. */
+/* Tells whether a property has the value with which it started; for a correction of the lens, whether it is off.
+   Stamps, the subject distance, the distortion mode and the shifts of red and blue never count here;
+   ZelIsRecipeModifiedEx does count them. */
 ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
@@ -816,7 +817,8 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory. Only HEIF files
-   keep a rating. In limited mode, which does not read the stored settings, they are replaced as a whole. */
+   keep a rating. In limited mode, which does not read the stored settings, they are replaced as a whole. So are those
+   that another image server of the same file has stored since this one read it. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
@@ -1100,15 +1102,17 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* Release a photo before a picture is written over its file: an open one would add its settings to the new picture. */
 
-/* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile: only TIFF
-   tags tell sRGB and Adobe RGB, so convert other pictures to sRGB first, and make HDR pictures ordinary ones, or their
-   codes are written as they are. JPEG quality is 1 to 10, more counts as 10, and 0 answers 2, as does a file that
-   cannot be written. kZelEncodeFormat_HEIF answers 7. */
+/* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile. The codes
+   are written as they are, and other programs take them for sRGB: make an HDR picture an ordinary one first, then
+   convert it with ZelConvertImageColorSpace. Only TIFF files tell Adobe RGB, by tags that few programs read. JPEG
+   quality is 1 to 10, more counts as 10, and 0 answers 2, as does a file that cannot be written.
+   kZelEncodeFormat_HEIF answers 7. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
-/* As ZelEncodeImage, and also as HEIF. HEIF output is for HDR pictures: an ordinary one is not converted, and shows
-   wrong tones and colours. A HEIF file gets the rating and the model of the photo `source`, and Exif data when exifFlag
-   is 1. */
+/* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column. HEIF output is for HDR pictures: an
+   ordinary one is not converted, and shows wrong tones and colours. 7 for the light that ZelSetHDRQuality 2 can give:
+   develop with 0. A HEIF file gets the rating and the model of the photo `source`, and when exifFlag is 1 `exif`, a
+   TIFF structure; other programs see that only when it is little-endian. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
@@ -1538,7 +1542,7 @@ enum {
      to switch developing off, which drops its settings; all. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
-     each processor. */
+     each processor. Small pictures take fewer. */
   kZelPropertyWorkerCount = 0xF0523,
 
   /* ==== What a host reads about a photo =========================================================================== */

@@ -46,7 +46,9 @@ std::optional<HeifPicture> SmallVersion(const CZelImage& image, uint32_t limit) 
 
 ZelError EncodeHeif(CZelObject* source, const CZelImage& image, const CZelImage* thumbnail, ByteView exif,
                     std::u16string_view path) {
-  constexpr uint32_t kThumbnailSide = 320, kPreviewSide = 1620;
+  constexpr uint32_t kThumbnailSide = 320, kPreviewSide = 1620, kHdrOutput = 2, kPeakOfLight = 65535;
+  // Light on the scale of its peak, which the picture does not tell, where the file has PQ codes.
+  if (image.hdrSubMode == kHdrOutput && image.hdrPeakCode == kPeakOfLight) return kZelError_NotSupported;
   HeifContent content;
   content.attributes = AttributeBlock(image, source ? source->GetOr(prop::ModelID, 0) : 0);
   const std::string packet = ZelMakeXmpRatingPacket(source ? source->GetOr(prop::Rating, 0) : 0);

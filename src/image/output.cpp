@@ -155,6 +155,7 @@ ZelError CZelImage::OutputToStream(uint32_t imageType, uint32_t rowLength, CZelS
   const uint32_t most = alone ? 1 : std::max(validHeight, 1u);
   const uint32_t partRows = std::clamp((4u << 20) / std::max(rowLength, 1u), 1u, most);
   const auto part = zel::MakePlaneBuffer<uint8_t>(uint64_t{partRows} * rowLength);
+  const zel::WorkerLimit limit(zel::WorkersForCopy(uint64_t{validHeight} * rowLength));
   for (uint32_t done = 0; done < validHeight; done += partRows) {
     const uint32_t rows = std::min(partRows, validHeight - done);
     zel::Check(OutputRows(imageType, rowLength, done, rows, part.get()));

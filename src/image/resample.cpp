@@ -20,6 +20,10 @@
 namespace zel {
 namespace {
 
+// All that a picture between half and full size needs. Such counts have loops of their own, which may read so many sums
+// from any place on.
+constexpr int kMostTaps = 8;
+
 // For every new position the first old one that counts and its weights. All have the same number of taps, padded with
 // zeros, and the weights of one tap lie side by side, so that the loops over positions vectorise.
 template <class Real>
@@ -62,6 +66,7 @@ Axis<Real> MakeAxis(int32_t start, int32_t from, int32_t limit, int32_t to, bool
   axis.weights.resize(static_cast<size_t>(axis.taps) * to);
   const bool little = ShrinksALittle(from, to, cubic);
   const double stretch = little ? static_cast<double>(from) / to : 1;
+  double stretched[kMostTaps];
   for (int32_t i = 0; i < to; ++i) {
     // Old positions a .. a + n and what they weigh; those beyond the edge count for the edge.
     int32_t a, n;
@@ -71,7 +76,7 @@ Axis<Real> MakeAxis(int32_t start, int32_t from, int32_t limit, int32_t to, bool
       a = static_cast<int32_t>(std::floor(position - 2 * stretch)) + 1;
       n = wanted;
       sum = 0;
-      for (int32_t k = 0; k < n; ++k) sum += CubicWeight((position - (a + k)) / stretch);
+      for (int32_t k = 0; k < n; ++k) sum += stretched[k] = CubicWeight((position - (a + k)) / stretch);
     } else if (to < from) {
       // In units of 1 / to of an old position everything is whole, so shares are exact.
       const int64_t begin = int64_t{i} * from, end = begin + from;
@@ -90,7 +95,7 @@ Axis<Real> MakeAxis(int32_t start, int32_t from, int32_t limit, int32_t to, bool
     for (int32_t k = 0; k < n; ++k) {
       double weight = 1;
       if (little) {
-        weight = CubicWeight((position - (a + k)) / stretch) / sum;
+        weight = stretched[k] / sum;
       } else if (to < from) {
         weight = (std::min(right, (a + k + 1.0) * to) - std::max(left, static_cast<double>(a + k) * to)) / from;
       } else if (to > from) {
@@ -182,8 +187,6 @@ ZEL_VECTORISED void StoreWeighedRow(const Real* acc, const int32_t* first, const
     }
   }
 }
-
-constexpr int kMostTaps = 8;  // with a loop of their own. So many sums may be read from any place on
 
 #if defined(__SSE2__)
 constexpr int32_t kGroup = 4;

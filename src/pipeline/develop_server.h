@@ -8,6 +8,7 @@
 
 #include "base/geometry.h"
 #include "image/image_array.h"
+#include "retouch/parts/part_applyer.h"
 #include "run/model_object.h"
 #include "run/property_server.h"
 
@@ -89,7 +90,7 @@ class CZelDevelopServer : public CZelObject {
     bool crops = false, adjustsParts = false;
   };
   ZelError FinishStamped(const Work& work, StampStage how, Image& output);
-  ZelError AdjustParts(const Work& work, Image& output) const;
+  ZelError AdjustParts(const Work& work, Image& output);
 
   // ---- copy stamps (area_develop.cpp) ----
   // What the request began with: areas beside it are developed from the same.
@@ -139,6 +140,7 @@ class CZelDevelopServer : public CZelObject {
   Image TransformMapImage(const CZelImage& map);
 
   const zel::ZelRef<CZelPropertyServer> server_;
+  CZelPartAdjustmentApplyer parts_;
 };
 
 // The develop server for a request; null when the kind of file or image source has none. `model` may be null.

@@ -112,7 +112,8 @@ ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, const Work& work,
     }
   }
   if (finish == Finish::All) {
-    if (const ZelError error = ZelReplayPartAdjustments(server_, image, nullptr); error != kZelError_None) return error;
+    if (const ZelError error = ZelReplayPartAdjustments(server_, image, nullptr, parts_); error != kZelError_None)
+      return error;
   }
   if (pass.stamps) {
     if (const ZelError error = ReplayCopyStamps(image, pass.stamps); error != kZelError_None) return error;

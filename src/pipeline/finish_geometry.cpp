@@ -85,7 +85,8 @@ Point zel::ScaledCornerOf(const RunValues& values) {
   return {scaled(values.sourceRect.x), scaled(values.sourceRect.y)};
 }
 
-ZelError ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image, CZelImage* reduced) {
+ZelError ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image, CZelImage* reduced,
+                                  CZelPartAdjustmentApplyer& applyer) {
   if (!run || !image) return kZelError_NullPointer;
   if (image->bitsPerSample != 16) {
     image = image->CreateConverted16Bit();
@@ -96,7 +97,7 @@ ZelError ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<
   const tagZelSize full = SourceSizeOf(*run, kZelSizeIndex_Full);
   const Size whole = Rect{0, 0, full.width, full.height}.Scaled(std::min(run->values.requestScale, 1.0)).size();
   const auto adjust = [&](CZelImage& picture) {
-    return CZelPartAdjustmentApplyer().ApplyPartAdjustments(
+    return applyer.ApplyPartAdjustments(
         {.image = picture, .offset = ScaledCornerOf(run->values), .whole = whole, .reduced = reduced, .run = run},
         ShownGroups(*run));
   };

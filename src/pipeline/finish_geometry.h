@@ -23,9 +23,11 @@ Point ScaledCornerOf(const RunValues& values);
 
 }  // namespace zel
 
-// Leaves a picture of 16 bits; 96 without one. `reduced` is the same picture without moire, or null.
+class CZelPartAdjustmentApplyer;
+// Leaves a picture of 16 bits; 96 without one. `reduced` is the same picture without moire, or null. One `applyer`
+// serves all pictures of a request.
 ZelError ZelReplayPartAdjustments(const zel::ZelRef<CZelPropertyServer>& run, zel::ZelRef<CZelImage>& image,
-                                  CZelImage* reduced);
+                                  CZelImage* reduced, CZelPartAdjustmentApplyer& applyer);
 // `rect` is the area of the source that the picture shows. Only full views have such data.
 ZelError ZelReplayDustDeleteData(const zel::ZelRef<CZelPropertyServer>& run, zel::ZelRef<CZelImage>& image,
                                  const tagZelFRect& rect);

@@ -18,7 +18,7 @@ ZelError CZelDevelopServer::FinishStamped(const Work& work, StampStage how, Imag
       error != kZelError_None)
     return error;
   if (how.adjustsParts)
-    if (const ZelError error = ZelReplayPartAdjustments(server_, output, nullptr); error != kZelError_None)
+    if (const ZelError error = ZelReplayPartAdjustments(server_, output, nullptr, parts_); error != kZelError_None)
       return error;
   // Edits are made, and taken back, on the whole picture at its full size.
   if (!HasActiveCopyStamps(run()) || !IsWholePictureAsked(run()) || run().values.requestScale != 1.0)
@@ -32,7 +32,7 @@ ZelError CZelDevelopServer::FinishStamped(const Work& work, StampStage how, Imag
       .Apply(*output, nullptr, 0, static_cast<size_t>(history.current() + 1));
 }
 
-ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) const {
+ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) {
   if (!work.input) return kZelError_OutOfMemory;
   if (work.level == kZelProcessLV_2nd) {
     output = work.input->Duplicate();
@@ -53,5 +53,5 @@ ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) const {
   const auto* images = As<CZelImageArray>(work.extra);
   const Image* first = images ? images->Item(0) : nullptr;
   const Image reduced = first && *first ? cut(**first) : nullptr;
-  return ZelReplayPartAdjustments(server_, output, reduced.get());
+  return ZelReplayPartAdjustments(server_, output, reduced.get(), parts_);
 }

@@ -75,11 +75,12 @@ std::u16string CTempFileRecipeManager::RecipePath(std::u16string_view name) cons
 
 ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
   return Guarded([&] {
+    const std::u16string path = folder.IsEmpty() ? std::u16string() : os::AbsolutePath(folder.view());
     const std::lock_guard lock(mutex_);
-    if (folder.view() != folder_) {
+    if (path != folder_) {
       BestEffort(WriteList());
       names_.clear();
-      folder_ = std::u16string(folder.view());
+      folder_ = path;
     }
     ReadList();
     return kZelError_None;

@@ -1,6 +1,6 @@
 #include "retouch/rgb_view.h"
 
-#include "base/parallel.h"
+#include "image/rows.h"
 #include "proc/step_pictures.h"
 
 namespace zel {
@@ -33,8 +33,7 @@ CZelImage::Ref WithPlanes16(CZelImage& image) {
 }
 
 CZelImage::Ref CopyOfArea(const CZelImage& image, const Rect& rect) {
-  constexpr int64_t kWorthWorkers = 1 << 19;  // under the mouse they would have to be started for this alone
-  const WorkerLimit limit(rect.width * rect.height < kWorthWorkers ? 1 : WorkerCount());
+  const WorkerLimit limit(WorkersForCopy(6 * static_cast<uint64_t>(rect.width * rect.height)));
   tagZelRect area = rect.Record();
   return image.CreatePartialImage(area, 0, 0, true, false, false);
 }

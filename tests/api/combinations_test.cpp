@@ -441,7 +441,7 @@ TEST_F(Combinations, LimitedModeLeavesOutWhatItDoesNotDevelop) {
       Handle recipe;
       ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
       ASSERT_EQ(ZelGetFullRecipe(host.server(), recipe), kZelError_None);
-      const auto isIn = [id](ZelHandle object) {
+      const auto isIn = [id = id](ZelHandle object) {
         uint32_t type = 0, size = 0;
         std::array<uint8_t, 1024> value;
         return ZelGetPropertySize(object, id, 0, &type, &size) == kZelError_None && size <= value.size() &&

@@ -104,4 +104,15 @@ TEST_F(CompactLenses, RecentCamerasAlwaysCorrect) {
     EXPECT_LT(MissesOf(dots, request).place, 0.5);
 }
 
+TEST_F(CompactLenses, ACropCountsInTheCorrectedPictureOfRecentCameras) {
+  LensShot shot{FlatField, {.bulge = 0.1}};
+  shot.camera = 92;
+  const LensPhoto photo(shot);
+  photo.Switch(kZelPropertyDistortionCorrection, true);
+  ASSERT_LT(photo.Size().width, LensShot::kWidth - 4);
+  ASSERT_EQ(Set(photo.server, kZelPropertyTrimRect, tagZelRect{100, 80, 200, 160}), kZelError_None);
+  const auto rect = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+  EXPECT_EQ((std::array{rect.x, rect.y, rect.width, rect.height}), (std::array{100, 80, 200, 160}));
+}
+
 }  // namespace

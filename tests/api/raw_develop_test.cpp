@@ -339,7 +339,8 @@ TEST_F(RawFiles, DamagedOnesAnswerACodeAndKeepTheirEdits) {
   const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(Chart().photo, kWidth, kHeight));
   const zel::test::Place main = file.at("main");
   const auto sensor = ByteWriter().Put<uint16_t>(34).Put<uint16_t>(kWidth).Put<uint16_t>(kHeight).Take();
-  const auto size = std::ranges::search(file.bytes, sensor).begin() + 2 - file.bytes.begin();
+  const auto size =
+      std::search(file.bytes.begin(), file.bytes.end(), sensor.begin(), sensor.end()) + 2 - file.bytes.begin();
   struct Damage {
     const char* what;
     uint64_t from, bytes;

@@ -92,6 +92,9 @@ TEST_F(RawHdr, OutputWithoutEditsIsLightUpToItsPeak) {
         const double code = CodeAt(*As<CZelImage>(ObjectOf(image)), patch * kPatch + kPatch / 2, 40);
         EXPECT_NEAR((edited ? NitsOfCode(code) : code / 255 * record.maxNits) / Nits(*coded, patch), 1, 0.02) << patch;
       }
+      EXPECT_EQ(ZelEncodeImageEx(photo.server, image, nullptr, kZelEncodeFormat_HEIF, 10, 0, 0, nullptr,
+                                 photo.folder.wide("exported.hif").c_str()),
+                edited ? kZelError_None : kZelError_NotSupported);
     }
   }
 }

@@ -122,7 +122,7 @@ TEST_F(RawMovies, EveryFrameCanBeChosen) {
     for (uint64_t i = 0; i < place.size; i += 2)
       StoreAs(&file.bytes[place.offset + i], static_cast<uint16_t>(300 + 500 * frame));
   }
-  const HostPhoto movie(file, "movie.mov");
+  HostPhoto movie(file, "movie.mov");
   auto selection = Get<std::array<uint32_t, 256>>(movie, kZelPropertyMovieFrameSelection);
   ASSERT_EQ(selection[0], kFrames);
   int brighter = 65536;
@@ -134,6 +134,12 @@ TEST_F(RawMovies, EveryFrameCanBeChosen) {
     EXPECT_LT(picture.At(32, 24, 1), brighter - 2000) << frame;
     brighter = picture.At(32, 24, 1);
   }
+
+  // Settings that earlier versions saved count no frames, and without those no host could choose one.
+  ASSERT_EQ(Set(movie, kZelPropertyMovieFrameSelection, std::array<uint32_t, 256>{}), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(movie), kZelError_None);
+  movie.Reopen();
+  EXPECT_EQ(Get(movie, kZelPropertyMovieFrameSelection, selection)[0], kFrames);
 }
 
 TEST_F(RawMovies, OtherFilesAndMissingBlocksGetNone) {

@@ -111,6 +111,24 @@ TEST_F(SavedEdits, AreInTheCopyOfAJpeg) {
   }
 }
 
+TEST_F(SavedEdits, GoIntoTheFileThatWasOpenedWhereverTheHostIsByThen) {
+  const std::string& bytes = PhotoNamed("Jpeg").bytes;
+  OpenedPhoto here(bytes), there(bytes);
+  const auto before = std::filesystem::current_path();
+  std::filesystem::current_path(here.folder.path());
+  Handle stream, photo;
+  EXPECT_EQ(ZelCreateFileStreamA("photo.jpg", kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream),
+            kZelError_None);
+  EXPECT_EQ(ZelCreateImageServer(stream, &photo), kZelError_None);
+  std::filesystem::current_path(there.folder.path());
+  EXPECT_EQ(Set(photo, kZelPropertySaturation, 70.0), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo), kZelError_None);
+  std::filesystem::current_path(before);
+  EXPECT_EQ(there.folder.Read("photo.jpg"), bytes);
+  here.Open();
+  EXPECT_EQ(Get<double>(here.server, kZelPropertySaturation), 70);
+}
+
 TEST_F(SavedEdits, HoldTheShapeThatWasChosenForAStraightenedPhoto) {
   Host host(PhotoNamed("Or3"));
   ASSERT_EQ(Set(host.server(), kZelPropertyFineRotation, 7.0), kZelError_None);

@@ -4,6 +4,7 @@
 
 #include "camera/model_table.h"
 #include "tests/api/laws/host.h"
+#include "tests/api/lens_photo.h"
 #include "tests/support/raw_photo.h"
 
 namespace zel::test::laws {
@@ -199,6 +200,56 @@ TEST_F(WholeRecipes, UndoLeavesAnUntouchedPhotoUntouched) {
   }
   for (const char* name : {"Or2", "Or3"})
     EXPECT_TRUE(isUntouched(OpenedPhoto(PhotoNamed(name).bytes, PhotoNamed(name).fileName))) << name;
+}
+
+TEST_F(WholeRecipes, UndoKeepsWhatAnotherSettingHides) {
+  constexpr std::string_view kBlur = "ZELBLUR 1\n50 5.6 40 42 44 46 48 50 52 54 56 58";
+  ASSERT_EQ(ZelSetCVXLensData(kBlur.data(), kBlur.size()), kZelError_None);
+  LensShot shot{[](double, double) { return 0.2; }};
+  shot.record.lensId = 13;  // has distortion modes
+  const LensPhoto photo(shot);
+  const auto undo = [&] {
+    Handle step;
+    ASSERT_EQ(ZelCreateRecipe(&step), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(photo.server, step), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(step, photo.server), kZelError_None);
+  };
+  ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyAutoBrightness, 1), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyLinearTone, 1u), kZelError_None);
+  undo();
+  ASSERT_EQ(Set(photo.server, kZelPropertyLinearTone, 0u), kZelError_None);
+  uint32_t lifted = 0;
+  EXPECT_EQ(ZelGetPropertyState(photo.server, kZelPropertyAutoBrightness, &lifted), kZelError_None);
+  EXPECT_EQ(lifted, 1u);
+
+  photo.Switch(kZelPropertyChromaticAberrationCorrection, true, 60);
+  ASSERT_EQ(Set(photo.server, kZelPropertyChromaticAberrationRed, 5.0), kZelError_None);
+  photo.Switch(kZelPropertyRestorationAmount, true);
+  undo();
+  photo.Switch(kZelPropertyRestorationAmount, false);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyChromaticAberrationCorrection), 60);
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyChromaticAberrationRed), 5);
+
+  photo.Switch(kZelPropertyDistortionCorrection, true);
+  ASSERT_EQ(Set(photo.server, kZelPropertyDistortionMode, 2u), kZelError_None);
+  photo.Switch(kZelPropertyDistortionCorrection, false);
+  undo();
+  photo.Switch(kZelPropertyDistortionCorrection, true);
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyDistortionMode), 2u);
+}
+
+// That mode has the full RAW size, also for files without a choice of them.
+TEST_F(WholeRecipes, AnHdrModeThatWasTakenBackIsNoEdit) {
+  ShotOptions shot = ShotOf(64, 48, {.black = 0});
+  shot.modelID = GetModelIdFromIndex(100);
+  const std::vector<uint8_t> bytes = Or2Photo(shot).bytes;
+  const OpenedPhoto photo({bytes.begin(), bytes.end()}, "photo.or2");
+  ASSERT_EQ(Set(photo.server, kZelPropertyHDRMode, 1u), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  ASSERT_EQ(ZelRevertRecipeToCaptured(photo.server), kZelError_None);
+  uint32_t embeddedWillDo = 9;
+  EXPECT_EQ(ZelCanUseEmbeddedJpegForPreview(photo.server, &embeddedWillDo), kZelError_None);
+  EXPECT_EQ(embeddedWillDo, 1u);
 }
 
 TEST_F(WholeRecipes, AnotherCropThanThatOfTheCameraIsAnEdit) {

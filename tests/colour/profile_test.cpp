@@ -189,7 +189,7 @@ TEST_F(Profiles, EmbeddedProfilesAreRecognised) {
   // Other programs have profiles of their own, with texts and roundings that differ.
   bytes = BytesOf(Space(2));
   const uint8_t red[] = {'X', 'Y', 'Z', ' ', 0, 0, 0, 0, 0, 0, 0x9C};  // its X is 0.6097
-  const auto primary = std::ranges::search(bytes, red).begin();
+  const auto primary = std::search(bytes.begin(), bytes.end(), std::begin(red), std::end(red));
   ASSERT_NE(primary, bytes.end());
   ++bytes[30];
   ++primary[11];

@@ -318,7 +318,7 @@ TEST(ReadMetadata, NewestCamerasTellTheExposureOfEachFrame) {
   // A frame that tells its f-number alone.
   std::vector<uint8_t> file = Or3Photo(options).bytes;
   const auto record = ByteWriter().Put<uint16_t>(28).Put<uint16_t>(10).Put<uint16_t>(1).Put<uint16_t>(125).Take();
-  const auto flags = std::ranges::search(file, record).begin() + 24;
+  const auto flags = std::search(file.begin(), file.end(), record.begin(), record.end()) + 24;
   std::fill_n(flags + 1, 2, uint8_t{0});
   const Metadata partly(file);
   EXPECT_EQ(partly.Real(kZelPropertyFNumberTimesTen), 28);

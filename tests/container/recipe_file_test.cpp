@@ -312,9 +312,11 @@ TEST(StoredRecipe, PaddingInTheSettingsBoxSwallowsNothing) {
 
 TEST(StoredRecipe, ADamagedPlaceOfTheRatingCostsNoSettings) {
   const Bytes photo = HeifWithRating("4");
-  const auto packet = std::ranges::search(photo, std::string_view("<x:xmpmeta")).begin() - photo.begin();
-  const Bytes told = zel::ByteWriter(zel::ByteOrder::Big).Put(static_cast<uint32_t>(packet)).Take();
-  const auto place = static_cast<size_t>(std::ranges::search(photo, told).begin() - photo.begin());
+  const auto placeOf = [&](const auto& bytes) {
+    return std::search(photo.begin(), photo.end(), bytes.begin(), bytes.end()) - photo.begin();
+  };
+  const auto packet = static_cast<uint32_t>(placeOf(std::string_view("<x:xmpmeta")));
+  const auto place = static_cast<size_t>(placeOf(zel::ByteWriter(zel::ByteOrder::Big).Put(packet).Take()));
   Bytes behindTheEnd = photo, cutThere = photo;
   zel::StoreAs(behindTheEnd.data() + place, static_cast<uint32_t>(photo.size()), zel::ByteOrder::Big);
   constexpr size_t kDescription = 24;

@@ -19,7 +19,8 @@ Bytes Jpeg() { return GreyJpeg(64, 48); }
 // The JPEG file with `count` bytes replaced, beginning at the marker.
 Bytes JpegWith(uint8_t marker, size_t count, const Bytes& instead) {
   Bytes file = Jpeg();
-  const auto at = std::ranges::search(file, Bytes{0xFF, marker}).begin();
+  const Bytes start = {0xFF, marker};
+  const auto at = std::search(file.begin(), file.end(), start.begin(), start.end());
   file.insert(file.erase(at, at + static_cast<ptrdiff_t>(count)), instead.begin(), instead.end());
   return file;
 }

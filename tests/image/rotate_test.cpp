@@ -81,7 +81,7 @@ TEST(Rotate, OtherAnglesInterpolate) {
         minY = std::min(minY, static_cast<int>(x * s + y * c + cy));
       }
     }
-    auto at = [&](int x, int y) {
+    auto at = [&, width = width, height = height](int x, int y) {
       return x < 0 || y < 0 || x >= width || y >= height ? 0.0 : SampleAt(*image, 20 + x, 20 + y, 1);
     };
     int filled = 0;

@@ -1,4 +1,5 @@
 // The masks of part adjustments, and what their settings do to a pixel.
+#include <atomic>
 #include <random>
 
 #include "retouch/parts/part_tones.h"
@@ -11,14 +12,20 @@ namespace {
 
 constexpr Size kSize{700, 200};  // several tiles
 
-std::vector<uint16_t> Drawn(const CZelCopyStampHistoryData& history, const Rect& area,
-                            ZelPartBrushes brushes = ZelPartBrushes()) {
+std::vector<uint16_t> WeightsOf(const ZelPartAdjustmentMask& mask, std::atomic<int64_t>* handedOn = nullptr) {
+  const Rect& area = mask.place();
   std::vector<uint16_t> weights(static_cast<size_t>(area.width * area.height));
-  ZelPartAdjustmentMask(history, area, kSize, brushes).ForEachTile([&](const Rect& tile, Plane<const uint16_t> part) {
+  mask.ForEachTile([&](const Rect& tile, Plane<const uint16_t> part) {
+    if (handedOn) *handedOn += tile.width * tile.height;
     for (int32_t y = 0; y < part.height(); ++y)
       std::copy_n(part[y], part.width(), weights.begin() + (tile.y + y) * area.width + tile.x);
   });
   return weights;
+}
+
+std::vector<uint16_t> Drawn(const CZelCopyStampHistoryData& history, const Rect& area,
+                            ZelPartBrushes brushes = ZelPartBrushes()) {
+  return WeightsOf(ZelPartAdjustmentMask(history, area, brushes));
 }
 
 void AddStroke(CZelCopyStampHistoryData& history, ZelPartBrush brush, const std::vector<tagZelPoint>& points) {
@@ -82,6 +89,20 @@ TEST(PartMask, IsBlurredTwiceAndTheSameInEveryPart) {
                              whole.begin() + (part.y + y) * kSize.width + part.x))
           << y;
   }
+}
+
+// Under the brush, where far strokes must not make each move slower.
+TEST(PartMask, GoesOnWithoutMoreWork) {
+  const auto history = MakeZel<CZelPartAdjustmentHistoryData>();
+  ZelPartBrushes brushes, others;
+  ZelPartAdjustmentMask mask(*history, Rect::Of(kSize), brushes);
+  for (int32_t x : {20, 100, 680}) {
+    AddStroke(*history, {5, 100}, {{x, x / 4}, {x + 9, x / 4}});
+    mask.Continue(*history, brushes);
+  }
+  std::atomic<int64_t> goingOn = 0, anew = 0;
+  EXPECT_EQ(WeightsOf(mask, &goingOn), WeightsOf({*history, Rect::Of(kSize), others}, &anew));
+  EXPECT_EQ(goingOn, anew);
 }
 
 TEST(PartTones, ChangeAPixelByItsWeight) {

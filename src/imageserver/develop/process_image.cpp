@@ -3,17 +3,18 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "base/parallel.h"
 #include "camera/request_names.h"
 #include "core/clone.h"
 #include "core/weighted_progress.h"
 #include "image/image_kind.h"
+#include "image/rows.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/retouching/process_rects.h"
 #include "pipeline/work_kinds.h"
 #include "proc/photodiode_operation.h"
 #include "property/image_area_record.h"
+#include "run/computed_properties.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/reduction.h"
@@ -246,6 +247,13 @@ Image ImageRequest::Run() {
   return output;
 }
 
+int32_t WorkersForPhoto(const ZelLayers& layers, kZelImageSrc source) {
+  tagZelSize size{};
+  const ZelError unknown =
+      ZelGetComputedPropertyData(layers, ZelTrimIndexToPropertyId(source), kZelSizeIndex_Stored, sizeof size, &size);
+  return unknown != kZelError_None ? WorkerCount() : WorkersForSize({size.width, size.height});
+}
+
 // A file without a picture that can be developed may still have a thumbnail to show.
 bool HasPicture(const PhotoState& photo) {
   if (photo.status.developable && photo.parse->HasValue(prop::ImageArea)) return true;
@@ -264,7 +272,10 @@ Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) 
 Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& request) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
   const CZelProcessImageInfo& info = *request.info;
-  const WorkerLimit limit(WorkersFor(info.values.threadPriority.value_or(request.threadPriority), ThreadCountOf(info)));
+  const int32_t wanted = ThreadCountOf(info);
+  const int32_t workers = WorkersFor(info.values.threadPriority.value_or(request.threadPriority), wanted);
+  const WorkerLimit limit(wanted >= 0 ? workers
+                                      : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
   return ImageRequest(photo, request).Run();
 }
 

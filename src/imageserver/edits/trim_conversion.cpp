@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "camera/model_groups.h"
 #include "property/image_area_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
@@ -77,18 +76,16 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
   const bool knowsArea = photo.parse && photo.parse->Get(prop::ImageArea, &area) == kZelError_None;
   Complete(record, stored);
 
-  tagZelSize base{area.validWidth, area.validHeight}, turned{};
-  if (photo.parse && ZelIsRecentCompactModel(photo.parse->GetOr(prop::ModelID, 0)) &&
-      ZelCalcRotatedImageSize(&turned, &view, process, {.orientation = 0, .fineAngle = 0.0}) == kZelError_None)
-    base = turned;
-  IfPossible(RescaleGeometryParam(base, &record));
-  if ((record.rotatedSize.width == 0 || record.rotatedSize.height == 0) &&
-      ZelCalcRotatedImageSize(&turned, &view, process,
-                              {.orientation = record.orientation, .fineAngle = record.fineAngle}) == kZelError_None)
-    record.rotatedSize = turned;
+  IfPossible(RescaleGeometryParam({area.validWidth, area.validHeight}, &record));
   if ((record.baseSize.width == 0 || record.baseSize.height == 0) && knowsArea)
     record.baseSize = {area.validWidth, area.validHeight};
-  if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
+  if (record.rotatedSize.width == 0 || record.rotatedSize.height == 0) {  // else it was fitted when it was set
+    const ZelGeometryOverride then{.orientation = record.orientation, .fineAngle = record.fineAngle};
+    if (const ZelError error = ZelCalcRotatedImageSize(&record.rotatedSize, &view, process, then);
+        error != kZelError_None)
+      return error;
+    if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
+  }
   if (const ZelError error = WriteRecord(*photo.memory, prop::GeometryRecord, record); error != kZelError_None)
     return error;
   pending.convertGeometry = false;

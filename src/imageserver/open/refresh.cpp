@@ -57,8 +57,24 @@ void ResetLensCorrectionSettings(CZelRecipe* recipe) {
     if (id != kZelPropertyRestorationAmount || ZelGetSystemSettingF0522() == 0) recipe->ResetIfHeld(id);
 }
 
+// Earlier versions stored no frames to choose from; the movie tells how many there are.
+void CountMovieFrames(PhotoLayers& photo) {
+  std::array<uint32_t, 256> asShot, chosen;
+  if (!photo.atCapture || !ReadRecord(*photo.atCapture, kZelPropertyMovieFrameSelection, &asShot)) return;
+  for (CZelRecipe* recipe : {photo.file.get(), photo.memory.get()}) {
+    if (!recipe || !ReadRecord(*recipe, kZelPropertyMovieFrameSelection, &chosen)) continue;
+    if (std::equal(asShot.begin(), asShot.begin() + 3, chosen.begin())) continue;
+    std::copy_n(asShot.begin(), 3, chosen.begin());
+    WriteRecordIfHeld(*recipe, kZelPropertyMovieFrameSelection, chosen);
+  }
+}
+
 // What edits can have brought that this file cannot have.
 void DropWhatDoesNotFit(PhotoLayers& photo, const FileFacts& facts) {
+  CountMovieFrames(photo);
+  if (!photo.parse->HasValue(kZelPropertyDustDeleteData))  // without a list of its dust that cannot be deleted
+    for (CZelRecipe* recipe : {photo.file.get(), photo.memory.get()})
+      if (recipe) recipe->ResetIfHeld(prop::DustDeleteActive);
   if (!facts.offersLookset135 && photo.file && photo.file->GetOr(prop::LooksetID, 0) == kLookset135)
     photo.file->SetIfHeld(prop::LooksetID, kLooksetStandard);
   if ((!facts.isRaw() || facts.smallRaw) && ZelGetSystemSettingF0522() == 0 &&

@@ -1,6 +1,7 @@
 #include "imageserver/retouching/retouching.h"
 
 #include "camera/raw_levels.h"
+#include "image/rows.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/parameters/develop_parameters.h"
 #include "imageserver/rules/retouch_settings.h"
@@ -132,6 +133,7 @@ ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage:
     }
 
     Check((editing.*stroke)(nullptr, point, point));
+    const WorkerLimit limit(WorkersForSize(ValidSizeOf(*plain)));
     const ZelError error = Guarded([&] {
       Commit(photo_, editing);
       if (!image) image = plain->Duplicate(), offset = {0, 0};

@@ -9,6 +9,7 @@
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
 #include "imageserver/open/refresh.h"
+#include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "imageserver/settings/properties.h"
 #include "property/geometry_record.h"
@@ -126,7 +127,8 @@ bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
   if (strict && (retouching.copyStampActive || retouching.dustDeleteActive)) return false;
 
   for (const ZelPropertyID id : recipe->GetEditedIDs()) {
-    const bool counts = id >> 16 == 0x02 || id == kZelPropertyRawSizeCode || id == kZelPropertyOrientation ||
+    const bool counts = id >> 16 == 0x02 || id == kZelPropertyOrientation ||
+                        (id == kZelPropertyRawSizeCode && SupportsReducedRawSizes(photo.facts)) ||
                         id == kZelPropertyFineRotation || id == kZelPropertyTrimRect || id == kZelPropertyColorSpace ||
                         id == kZelPropertyHDRMode || id == kZelPropertyGeometryRecord ||
                         id == kZelPropertyUseLiraReference || id == kZelPropertyShotSetting;

@@ -99,12 +99,6 @@ ZelError RevertWithCurve(PhotoState& photo, ZelPropertyID id) {
   return RevertSetting(photo, id);
 }
 
-// Only a file with a list of its dust can have that deleted; the recipe may come from one.
-void DropDustDeletionWithoutList(PhotoLayers& photo) {
-  if (photo.parse && !photo.parse->HasValue(kZelPropertyDustDeleteData))
-    photo.memory->ResetIfHeld(prop::DustDeleteActive);
-}
-
 // Empty histories cover the stored ones, which count again when the host drops its edits.
 void ForgetRetouching(PhotoLayers& photo) {
   ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.memory, {.copyStamp = true, .dustDelete = true});
@@ -136,7 +130,6 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(photo.modes.hdr)));
     if (mode != photo.modes.hdr) ApplyHDRMode(photo, static_cast<uint32_t>(mode));
     if (const ZelError error = photo.memory->MergeFrom(given); error != kZelError_None) return error;
-    DropDustDeletionWithoutList(photo);
     if (given->HasValue(prop::Orientation)) ResetPendingRotation(*photo.memory);
     photo.pending.convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord) || given->HasValue(prop::FineRotation);
@@ -169,7 +162,6 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
     const auto stored = static_cast<uint32_t>(photo.modes.hdr);
     if (const uint32_t mode = given->GetOr(prop::HDRMode, stored); mode != stored) ApplyHDRMode(photo, mode);
     Check(photo.memory->MergeFrom(given));
-    DropDustDeletionWithoutList(photo);
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
     CompleteLooksetBlock(photo, *given);
     MoveCurveBySliders(photo, *given);

@@ -58,6 +58,7 @@ class OutputRecipe {
   void KeepLimitedSettings();
   void AttachUserLookset();
   void AddWhatFilesKnow();
+  // What another setting hides stays out, unless that one comes along: an undo has to bring back both.
   void KeepLensSettings();
   void KeepTone();
   void SumUpRetouching();
@@ -125,13 +126,14 @@ void OutputRecipe::AddWhatFilesKnow() {
 void OutputRecipe::KeepLensSettings() {
   if (!photo_.facts.lensFlag) {
     Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
-  } else if (view.StateOf(prop::DistortionCorrection) == 0) {
+  } else if (view.StateOf(prop::DistortionCorrection) == 0 && !recipe.HasValue(prop::DistortionCorrection)) {
     recipe.SetIfHeld(prop::DistortionMode, 0);
     Reset(prop::FocalLengthOverrideFraction);
   } else if (view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1) {
     Reset(prop::FocalLengthOverrideFraction);
   }
-  if (view.StateOf(prop::RestorationAmount) == 1 && ZelIsCVXEnabled(view, *photo_.parse))
+  if (view.StateOf(prop::RestorationAmount) == 1 && !recipe.HasValue(prop::RestorationAmount) &&
+      ZelIsCVXEnabled(view, *photo_.parse))
     Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue,
           prop::DiffractionCorrection);
   if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
@@ -140,7 +142,9 @@ void OutputRecipe::KeepLensSettings() {
 void OutputRecipe::KeepTone() {
   if (view.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
   const bool cameraTone = IsAsShotPresetSelected(photo_.facts, view) && view.GetOr(prop::CameraToneTables, 0) == 1;
-  if (view.GetOr(prop::LinearTone, 0) != 1 && !cameraTone) return;
+  if ((view.GetOr(prop::LinearTone, 0) != 1 || recipe.HasValue(prop::LinearTone)) &&
+      (!cameraTone || recipe.HasValue(prop::CameraToneTables)))
+    return;
   recipe.SetStateIfHeld(prop::AutoBrightness, 0);
   for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight}) {
     const double none = 0;

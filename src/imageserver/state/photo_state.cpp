@@ -2,6 +2,7 @@
 
 #include "core/clone.h"
 #include "core/file_stream.h"
+#include "os/folder.h"
 #include "property/process_wide.h"
 
 namespace zel {
@@ -20,13 +21,18 @@ constexpr Extension kExtensions[] = {
     {u".heic", kZelFileKind_HEIF, kZelFileKind_HEIF},  {u".hif", kZelFileKind_HEIF, kZelFileKind_HEIF},
 };
 
+// The host may go to another folder, where another photo has the same name.
+std::u16string FromTheRoot(std::u16string_view path) {
+  return path.empty() || path.starts_with(u'/') ? std::u16string(path) : os::AbsolutePath(path);
+}
+
 }  // namespace
 
 PhotoState::PhotoState(const CZelStream* source) {
   if (source) stream = CloneOf(*source);
   if (const CZelPath* path = filePath()) {
-    stream =
-        ZelNewFileForReading(path->view());  // one that may write would keep others from the file, and the photo too
+    // One that may write would keep others from the file, and the photo too.
+    stream = ZelNewFileForReading(FromTheRoot(path->view()));
     const std::u16string_view extension = ExtensionOf(filePath()->view());
     for (const Extension& known : kExtensions)
       if (EqualFolded(extension, known.text)) {

@@ -48,7 +48,12 @@ const ZelPartAdjustmentMask& CZelPartAdjustmentApplyer::MaskOf(const Canvas& can
   const Size size = ValidSizeOf(canvas.image);
   const Rect place{canvas.offset.x, canvas.offset.y, size.width, size.height};
   std::optional<ZelPartAdjustmentMask>& mask = masks_[group];
-  if (!keepsMasks_ || !mask || mask->place() != place) mask.emplace(*groups[group], place, canvas.whole, brushes_);
+  if (!paid_[group]) {
+    WorkBudget budget(canvas.whole);
+    PayForLight(budget, *groups[group], canvas.whole);
+    paid_[group] = true;
+  }
+  if (!keepsMasks_ || !mask || mask->place() != place) mask.emplace(*groups[group], place, brushes_);
   if (keepsMasks_) mask->Continue(*groups[group], brushes_);
   return *mask;
 }

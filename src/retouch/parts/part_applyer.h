@@ -31,7 +31,7 @@ class CZelPartAdjustmentApplyer {
   // While somebody edits, the masks stay from one picture of a place to the next, and only what was painted since is
   // added to them. After any other change they have to be forgotten.
   void KeepMasks() { keepsMasks_ = true; }
-  void ForgetMasks() { masks_ = {}; }
+  void ForgetMasks() { masks_ = {}, paid_ = {}; }
 
  private:
   const ZelPartAdjustmentMask& MaskOf(const Canvas& canvas, const Groups& groups, size_t group);
@@ -40,6 +40,7 @@ class CZelPartAdjustmentApplyer {
 
   std::array<ZelPartTones, kZelMoireGroup> tones_;
   std::array<std::optional<ZelPartAdjustmentMask>, kZelPartGroupCount> masks_;
+  std::array<bool, kZelPartGroupCount> paid_{};  // for their strokes
   bool keepsMasks_ = false;
   ZelPartBrushes brushes_;
 };

@@ -107,11 +107,12 @@ const WeightGrid* ZelPartBrushes::Find(const ZelPartBrush& brush) {
   return dab;
 }
 
-ZelPartAdjustmentMask::ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const Rect& area, Size whole,
+ZelPartAdjustmentMask::ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const Rect& area,
                                              ZelPartBrushes& brushes)
-    : place_(area), area_(Rect::Of(area.size())) {
-  WorkBudget budget(whole);
-  PayForLight(budget, history, whole);
+    : place_(area),
+      area_(Rect::Of(area.size())),
+      columns_((area.width + kTileWidth - 1) / kTileWidth),
+      reached_(static_cast<size_t>(columns_ * ((area.height + kTileHeight - 1) / kTileHeight))) {
   AddNew(history, brushes);
 }
 
@@ -128,10 +129,14 @@ void ZelPartAdjustmentMask::AddNew(const CZelCopyStampHistoryData& history, ZelP
     const CCopyStampInfo &record = history.records()[nextRecord_], &painted = history.PaintedAs(nextRecord_);
     for (; nextPosition_ < record.positions.size(); ++nextPosition_) {
       const CCopyStampPositionInfo& position = record.positions[nextPosition_];
+      const bool begins = nextPosition_ == 0;
+      const Point to = PixelOf(position.destination, corner),
+                  from = begins ? to : PixelOf(record.positions[nextPosition_ - 1].destination, corner);
+      const Rect reach = Grown(SweptArea(from, to, BrushOf(position).radius()), kBlurReach).Intersect(area_);
+      if (reach.empty()) continue;
       const auto way =
           WayTo(nextPosition_, record, painted, BrushOf(painted.positions[nextPosition_]).radius(), corner);
-      if (nextPosition_ == 0 || way)
-        Add({PixelOf(position.destination, corner), way, {}, nullptr}, BrushOf(position), brushes);
+      if (begins || way) Add({to, way, reach, nullptr}, BrushOf(position), brushes);
     }
     if (nextRecord_ + 1 == end) return;
     ++nextRecord_, nextPosition_ = 0;
@@ -139,10 +144,6 @@ void ZelPartAdjustmentMask::AddNew(const CZelCopyStampHistoryData& history, ZelP
 }
 
 void ZelPartAdjustmentMask::Add(Segment segment, const ZelPartBrush& brush, ZelPartBrushes& brushes) {
-  segment.reach =
-      Grown(SweptArea(segment.way ? segment.way->line().from : segment.to, segment.to, brush.radius()), kBlurReach)
-          .Intersect(area_);
-  if (segment.reach.empty()) return;
   segment.dab = brushes.Find(brush);
   if (!segment.dab) {
     DrawSegments();
@@ -150,10 +151,18 @@ void ZelPartAdjustmentMask::Add(Segment segment, const ZelPartBrush& brush, ZelP
     segment.dab = brushes.Find(brush);
   }
   bounds_ = Enclosing(bounds_, segment.reach);
+  for (int64_t band = segment.reach.y / kTileHeight; band * kTileHeight < segment.reach.bottom(); ++band) {
+    for (int64_t column = segment.reach.x / kTileWidth; column * kTileWidth < segment.reach.right(); ++column) {
+      Rect& reached = reached_[static_cast<size_t>(band * columns_ + column)];
+      reached = Enclosing(reached,
+                          segment.reach.Intersect({column * kTileWidth, band * kTileHeight, kTileWidth, kTileHeight}));
+    }
+  }
   segments_.push_back(segment);
 }
 
 void ZelPartAdjustmentMask::DrawSegments() {
+  constexpr uint64_t kWorthWorkers = 1 << 20;
   if (segments_.empty()) return;
   const Rect all = Grown(area_, kBlurReach);
   const tagZelRect size = all.Record();
@@ -162,19 +171,23 @@ void ZelPartAdjustmentMask::DrawSegments() {
     std::fill_n(drawn_.get(), WorkBudget::AreaOf(all.size()), 0);
   }
   const Plane<uint16_t> mask(drawn_.get(), size.width * ptrdiff_t{sizeof(uint16_t)}, size.width, size.height);
+  Rect changed;
+  for (const Segment& segment : segments_) changed = Enclosing(changed, Grown(segment.reach, kBlurReach));
   const auto drawTile = [&](const Rect& tile) {
     const tagZelRect part = Rect{tile.x - all.x, tile.y - all.y, tile.width, tile.height}.Record();
     for (const Segment& segment : segments_)
       if (Meet(Grown(segment.reach, kBlurReach), tile))
         Draw(segment, tile, mask.Part(part.x, part.y, part.width, part.height));
   };
-  Check(ParallelRows((size.height + kTileHeight - 1) / kTileHeight, [&](int32_t begin, int32_t end) {
-    for (int32_t band = begin; band < end; ++band)
-      for (int64_t x = all.x; x < all.right(); x += kTileWidth)
-        drawTile(Rect{x, all.y + int64_t{band} * kTileHeight, kTileWidth, kTileHeight}.Intersect(all));
-  }));
+  const auto bands = static_cast<int32_t>((changed.height + kTileHeight - 1) / kTileHeight);
+  const auto drawBands = [&](int32_t begin, int32_t end) {
+    for (int64_t band = begin; band < end; ++band)
+      for (int64_t x = changed.x; x < changed.right(); x += kTileWidth)
+        drawTile(Rect{x, changed.y + band * kTileHeight, kTileWidth, kTileHeight}.Intersect(changed));
+  };
+  Check(ParallelRows(bands, drawBands,
+                     {.workers = segments_.size() * WorkBudget::AreaOf(changed.size()) < kWorthWorkers ? 1 : 0}));
   segments_.clear();
-  drawnBounds_ = bounds_;
 }
 
 // `mask` shows `place`. False when no dab reaches it.
@@ -197,19 +210,17 @@ bool ZelPartAdjustmentMask::Draw(const Segment& segment, const Rect& place, Plan
 
 void ZelPartAdjustmentMask::ForEachTile(const TileFunction& use) const {
   constexpr int32_t kStride = kTileWidth + 2 * kBlurReach, kCells = kStride * (kTileHeight + 2 * kBlurReach);
-  const auto drawBand = [&](const Rect& band, uint16_t* cells) {
+  const auto drawBand = [&](int64_t band, uint16_t* cells) {
     std::vector<const Segment*> near;
     for (const Segment& segment : segments_)
-      if (Meet(segment.reach, band)) near.push_back(&segment);
-    for (int64_t x = band.x; x < band.right(); x += kTileWidth) {
-      Rect tile = drawnBounds_.Intersect({x, band.y, kTileWidth, band.height});  // shrunk to what the strokes reach
-      for (const Segment* segment : near)
-        tile = Enclosing(tile, segment->reach.Intersect({x, band.y, kTileWidth, band.height}));
+      if (Meet(segment.reach, {0, band * kTileHeight, area_.width, kTileHeight})) near.push_back(&segment);
+    for (int64_t column = 0; column < columns_; ++column) {
+      const Rect& tile = reached_[static_cast<size_t>(band * columns_ + column)];
       if (tile.empty()) continue;
       const Rect place = Grown(tile, kBlurReach);
       const tagZelRect size = place.Record();
       const Plane<uint16_t> mask(cells, kStride * sizeof *cells, size.width, size.height);
-      bool drawn = Meet(drawnBounds_, tile);
+      bool drawn = drawn_ != nullptr;
       if (drawn) {
         for (int32_t y = 0; y < size.height; ++y)
           std::copy_n(&drawn_[static_cast<size_t>((place.y + y + kBlurReach) * (area_.width + 2 * kBlurReach) +
@@ -223,10 +234,9 @@ void ZelPartAdjustmentMask::ForEachTile(const TileFunction& use) const {
       if (drawn) use(tile, BlurPartMask(mask, {cells + kCells, mask.rowBytes(), size.width, size.height}));
     }
   };
-  const auto bands = static_cast<int32_t>((bounds_.height + kTileHeight - 1) / kTileHeight);
-  Check(ParallelRows(bands, [&](int32_t begin, int32_t end) {
+  const int64_t first = bounds_.y / kTileHeight, bands = (bounds_.bottom() + kTileHeight - 1) / kTileHeight - first;
+  Check(ParallelRows(static_cast<int32_t>(bands), [&](int32_t begin, int32_t end) {
     Scratch<uint16_t> cells;
-    for (int64_t band = begin; band < end; ++band)
-      drawBand({bounds_.x, bounds_.y + band * kTileHeight, bounds_.width, kTileHeight}, cells.Get(2 * kCells));
+    for (int64_t band = begin; band < end; ++band) drawBand(first + band, cells.Get(2 * kCells));
   }));
 }

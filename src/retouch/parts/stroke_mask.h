@@ -48,10 +48,8 @@ class ZelPartBrushes {
 
 class ZelPartAdjustmentMask {
  public:
-  // Of the strokes that count, within `area` of a picture of size `whole`. Throws 3 for strokes that would take too
-  // much time. `brushes` serve one mask at a time.
-  ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const zel::Rect& area, zel::Size whole,
-                        ZelPartBrushes& brushes);
+  // Of the strokes that count, within `area` of the picture; they are paid for. `brushes` serve one mask at a time.
+  ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const zel::Rect& area, ZelPartBrushes& brushes);
 
   const zel::Rect& place() const { return place_; }
   // The history goes on from what it was: adds the positions that are new. What was drawn so far is kept, so that a
@@ -80,9 +78,10 @@ class ZelPartAdjustmentMask {
 
   zel::Rect place_;  // in the picture
   zel::Rect area_, bounds_;
+  int64_t columns_;
+  std::vector<zel::Rect> reached_;  // of each tile what strokes reach, row by row
   std::vector<Segment> segments_;
   size_t nextRecord_ = 0, nextPosition_ = 0;
   // What earlier segments have drawn, within the area and the reach of the filter around it.
   zel::PlaneBuffer<uint16_t> drawn_;
-  zel::Rect drawnBounds_;
 };

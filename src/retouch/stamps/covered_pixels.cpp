@@ -4,11 +4,13 @@
 
 #include "base/parallel.h"
 #include "base/plane_memory.h"
+#include "os/memory.h"
 
 using namespace zel;
 
 void ZelCoveredPixels::Forget(size_t next) {
   records_.clear(), start_.clear(), savedBy_.clear();
+  startRoom_ = recordRoom_ = {};
   first_ = firstHeld_ = next;
   heldTiles_ = 0, turned_ = 0;
 }
@@ -41,30 +43,37 @@ void ZelCoveredPixels::ForEachRow(size_t place, const RgbView16& picture, Move&&
   const Rect tile = Rect{static_cast<int64_t>(place % TilesAcross()) * kSide,
                          static_cast<int64_t>(place / TilesAcross()) * kSide, kSide, kSide}
                         .Intersect(Rect::Of(whole_));
-  const auto pixelAt = [&](int64_t x, int64_t y) { return Rect{x, y, 1, 1}.Turned(whole_, turned_); };
+  const auto pixelAt = [&](int64_t x, int64_t y) { return Rect{tile.x + x, tile.y + y, 1, 1}.Turned(whole_, turned_); };
+  const Rect first = pixelAt(0, 0), second = pixelAt(1, 0), below = pixelAt(0, 1);
   for (size_t colour = 0; colour < 3; ++colour) {
     const Plane<uint16_t>& plane = picture.planes[colour];
-    for (int64_t y = 0; y < tile.height; ++y) {
-      const Rect first = pixelAt(tile.x, tile.y + y), second = pixelAt(tile.x + 1, tile.y + y);
-      const ptrdiff_t step =
-          (second.y - first.y) * (plane.rowBytes() / ptrdiff_t{sizeof(uint16_t)}) + second.x - first.x;
-      move(colour, y, plane[static_cast<int32_t>(first.y)] + first.x, step, tile.width);
-    }
+    const auto wayTo = [&](const Rect& next) {
+      return (next.y - first.y) * (plane.rowBytes() / ptrdiff_t{sizeof(uint16_t)}) + next.x - first.x;
+    };
+    uint16_t* corner = plane[static_cast<int32_t>(first.y)] + first.x;
+    for (int64_t y = 0; y < tile.height; ++y) move(colour, y, corner + y * wayTo(below), wayTo(second), tile.width);
   }
 }
 
 void ZelCoveredPixels::Read(size_t place, const RgbView16& picture, Pixels& pixels) const {
   ForEachRow(place, picture, [&](size_t colour, int64_t row, const uint16_t* from, ptrdiff_t step, int64_t count) {
     uint16_t* to = pixels.samples[colour][row];
-    if (step == 1) {
-      std::copy_n(from, count, to);
+    if (step == 1 && count == kSide) {
+      std::copy_n(from, kSide, to);  // much faster with a fixed number
     } else {
       for (int64_t i = 0; i < count; ++i) to[i] = from[i * step];
     }
   });
 }
 
-// Tiles that stay for one reason share a block of memory, and go together.
+std::shared_ptr<ZelCoveredPixels::Pixels> ZelCoveredPixels::Room::Take() {
+  constexpr size_t kTiles = os::kHugePage / sizeof(Pixels);
+  if (left == 0) tiles = MakePlaneBuffer<Pixels>(kTiles), left = kTiles;
+  --left;
+  return {tiles, &tiles[static_cast<ptrdiff_t>(left)]};
+}
+
+// Tiles that stay for one reason share their memory, and go together.
 void ZelCoveredPixels::Save(const RgbView16& picture, const Rect& rect) {
   constexpr size_t kWorthWorkers = 400;
   const Rect shown = rect.Intersect(Rect::Of(picture.size()));
@@ -83,20 +92,16 @@ void ZelCoveredPixels::Save(const RgbView16& picture, const Rect& rect) {
         if (before != 0 && before != now_ && held) again.push_back(place);
       }
     }
-    for (const std::vector<size_t>* places : {&untouched, &again}) {
-      if (places->empty()) continue;
-      const std::shared_ptr<Pixels[]> tiles(MakePlaneBuffer<Pixels>(places->size()));
-      const auto read = [&](int32_t begin, int32_t end) {
-        for (int32_t i = begin; i < end; ++i) Read((*places)[static_cast<size_t>(i)], picture, tiles[i]);
-      };
-      Check(ParallelRows(static_cast<int32_t>(places->size()), read,
-                         {.workers = places->size() < kWorthWorkers ? 1 : 0}));
-      for (size_t i = 0; i < places->size(); ++i) {
-        const Tile tile{(*places)[i], {tiles, &tiles[static_cast<ptrdiff_t>(i)]}};
-        if (places == &untouched) start_.push_back(tile);
-        if (held) record.push_back(tile), ++heldTiles_;
-      }
-    }
+    Tiles saved;
+    for (const size_t place : untouched) saved.push_back({place, startRoom_.Take()});
+    for (const size_t place : again) saved.push_back({place, recordRoom_.Take()});
+    const auto read = [&](int32_t begin, int32_t end) {
+      for (auto i = static_cast<size_t>(begin); i < static_cast<size_t>(end); ++i)
+        Read(saved[i].place, picture, *saved[i].pixels);
+    };
+    Check(ParallelRows(static_cast<int32_t>(saved.size()), read, {.workers = saved.size() < kWorthWorkers ? 1 : 0}));
+    start_.insert(start_.end(), saved.begin(), saved.begin() + static_cast<ptrdiff_t>(untouched.size()));
+    if (held) record.insert(record.end(), saved.begin(), saved.end()), heldTiles_ += saved.size();
     // The record that is being made always stays.
     for (; heldTiles_ > mostTiles_ && firstHeld_ + 1 < end(); ++firstHeld_) Drop(records_[firstHeld_ - first_]);
     return kZelError_None;
@@ -137,4 +142,5 @@ void ZelCoveredPixels::TakeFirst(const ZelCoveredPixels& played) {
     both.now_ = std::max(now_, played.now_) + 1;
     *this = std::move(both);
   }
+  startRoom_ = recordRoom_ = {};  // `played` has the same
 }

@@ -49,9 +49,15 @@ class ZelCoveredPixels {
   // Numbered by its place in the picture as it lay when the first one was saved.
   struct Tile {
     size_t place;
-    std::shared_ptr<const Pixels> pixels;
+    std::shared_ptr<Pixels> pixels;
   };
   using Tiles = std::vector<Tile>;
+  // Memory for tiles. Fresh pages cost more than a stamp, but for huge ones.
+  struct Room {
+    std::shared_ptr<Pixels[]> tiles;
+    size_t left = 0;
+    std::shared_ptr<Pixels> Take();
+  };
 
   size_t end() const { return first_ + records_.size(); }
   size_t TilesAcross() const { return static_cast<size_t>((whole_.width + kSide - 1) / kSide); }
@@ -64,6 +70,7 @@ class ZelCoveredPixels {
 
   size_t mostTiles_, first_ = 0, firstHeld_ = 0, heldTiles_ = 0;
   Tiles start_;  // before the first of the records
+  Room startRoom_, recordRoom_;
   std::vector<Tiles> records_;
   std::vector<uint32_t> savedBy_;  // by place: the last one that began or went on when it was saved; 0 for none
   uint32_t now_ = 0;

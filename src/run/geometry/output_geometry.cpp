@@ -280,7 +280,10 @@ ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyI
   if (!main.width || !main.height || !wanted.width || !wanted.height) return kZelError_NullPointer;
   const double sx = static_cast<double>(wanted.width) / main.width;
   const double sy = static_cast<double>(wanted.height) / main.height;
-  tagZelFRect r{x / sx, y / sy, width / sx, height / sy};
+  // The request counts in the turned picture.
+  const bool lying = ZelNormalizeAngle360(static_cast<int32_t>(server.GetOr(prop::Orientation, 0))) % 180 != 0;
+  const double across = lying ? sy : sx, down = lying ? sx : sy;
+  tagZelFRect r{x / across, y / down, width / across, height / down};
   const auto asked = server.values.requestedSequenceType;
   if (asked == kZelProcessSequenceType_RGBHistogram || asked == kZelProcessSequenceType_RAWHistogram) {
     tagZelSize whole{};

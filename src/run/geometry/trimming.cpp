@@ -255,10 +255,11 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
   double width = static_cast<uint32_t>(record.rect.width), height = static_cast<uint32_t>(record.rect.height);
   tagZelFPoint centre;
   RotateFPoint(&centre, {record.rect.x + width / 2, record.rect.y + height / 2}, frame, angle - AngleOf(record) + turn);
-  if (turn == 90 || turn == 270) std::swap(width, height);
+  tagZelFPoint least = LeastHalfSize(view);
+  if (turn == 90 || turn == 270) std::swap(width, height), std::swap(least.x, least.y);
   *result = picture.Shrink({Rounded(centre.x - frame.x + size.width / 2.0 - width / 2),
                             Rounded(centre.y - frame.y + size.height / 2.0 - height / 2), ToInt(width), ToInt(height)},
-                           LeastHalfSize(view));
+                           least);
   return kZelError_None;
 }
 

@@ -253,11 +253,12 @@ TEST_P(Laws, APartIsThatPartOfTheWhole) {
 TEST_P(Laws, TurningCommutesWithDeveloping) {
   ForSeeds(3, [&](Dice& dice) {
     Host host(photo());
-    const Request request = dice.Whole();
+    const Request request = dice.OneIn(3) ? Request{.source = kZelImageSrc_Thumbnail} : dice.Whole();
     Edit(host, dice, Law::Turning, request, {kZelPropertyOrientation, kZelPropertyFineRotation});
     const Picture upright = host.Develop(request);
+    if (upright.error == kZelError_NotAnImage && request.source != kZelImageSrc_FullView) return;  // it has none
     ASSERT_TRUE(upright) << host.calls();
-    const tagZelSize before = host.Size();
+    const tagZelSize before = host.Size(request.source);
 
     const uint32_t orientation = 90 * dice.Below(4);
     const double fine = orientation == 0 || dice.OneIn(2) ? dice.Below(600) / 10.0 - 30 : 0;
@@ -267,7 +268,7 @@ TEST_P(Laws, TurningCommutesWithDeveloping) {
     ASSERT_EQ(Set(host.server(), kZelPropertyFineRotation, fine), kZelError_None);
     const Picture turned = host.Develop(request);
     ASSERT_TRUE(turned) << host.calls();
-    const tagZelSize after = host.Size();
+    const tagZelSize after = host.Size(request.source);
 
     const double angle = (orientation + fine) * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
     const Truth turnedByHand = [&, source = TruthOf(upright)](double x, double y, int32_t channel) {

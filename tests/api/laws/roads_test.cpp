@@ -18,6 +18,7 @@ INSTANTIATE_TEST_SUITE_P(, Roads, testing::Range(size_t{0}, ScenePhotos().size()
 
 // The mean of what each new pixel covers.
 Picture Reduced(const Picture& picture, int32_t width, int32_t height) {
+  if (picture.width == width && picture.height == height) return picture;
   struct Share {
     int32_t at;
     double weight;
@@ -87,6 +88,9 @@ bool IsBesideNothing(const Picture& picture, int32_t x, int32_t y) {
 Difference Compare(const Picture& road, const Picture& truth) {
   constexpr int32_t kAreas = 6, kRim = 2;
   constexpr double kEven = 3;  // codes from pixel to pixel
+  const auto length = [](double x, double y) { return std::sqrt(x * x + y * y); };
+  bool hasNothing = false;
+  for (size_t i = 1; i < truth.samples.size(); i += 3) hasNothing |= truth.samples[i] == 0;
   Difference result;
   for (int32_t c = 0; c < 3; ++c) {
     struct {
@@ -96,15 +100,15 @@ Difference Compare(const Picture& road, const Picture& truth) {
     double changes = 0, wantedChanges = 0;
     for (int32_t y = kRim; y < road.height - kRim; ++y)
       for (int32_t x = kRim; x < road.width - kRim; ++x) {
-        if (IsBesideNothing(truth, x, y)) continue;
+        if (hasNothing && IsBesideNothing(truth, x, y)) continue;
         const auto slope = [&](const Picture& p, int32_t dx, int32_t dy) {
           return (p.At(x + dx, y + dy, c) - p.At(x - dx, y - dy, c)) / 2;
         };
         const double toRight = slope(truth, 1, 0), downwards = slope(truth, 0, 1);
-        const double steepness = std::hypot(toRight, downwards), off = road.At(x, y, c) - truth.At(x, y, c);
+        const double steepness = length(toRight, downwards), off = road.At(x, y, c) - truth.At(x, y, c);
         // Some roads make their pictures smaller in light, and others in codes: then edges differ by their steepness.
         shifts[2 * y / road.height][2 * x / road.width].Add({1, toRight, downwards, steepness * steepness}, off);
-        changes += std::hypot(slope(road, 1, 0), slope(road, 0, 1));
+        changes += length(slope(road, 1, 0), slope(road, 0, 1));
         wantedChanges += steepness;
         if (steepness > kEven) continue;
         auto& area = areas[kAreas * y / road.height][kAreas * x / road.width];

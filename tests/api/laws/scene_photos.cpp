@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "camera/model_table.h"
 #include "platform/heif/heif_writer.h"
@@ -19,9 +20,11 @@ constexpr tagZelSize kSize{kWidth, kHeight};
 std::string Text(const std::vector<uint8_t>& bytes) { return {bytes.begin(), bytes.end()}; }
 
 // The scene at a part of the size, coded in 16 bits, with `border` pixels of that size around it.
-std::vector<uint16_t> PixelsAt(uint32_t divisor, int32_t border = 0) {
+const std::vector<uint16_t>& PixelsAt(uint32_t divisor, int32_t border = 0) {
+  static std::map<std::pair<uint32_t, int32_t>, std::vector<uint16_t>> made;  // most files show the same ones
+  std::vector<uint16_t>& pixels = made[{divisor, border}];
+  if (!pixels.empty()) return pixels;
   const int32_t width = kWidth / divisor, height = kHeight / divisor;
-  std::vector<uint16_t> pixels;
   for (int32_t y = -border; y < height + border; ++y)
     for (int32_t x = -border; x < width + border; ++x)
       for (const double code : LitScene((x + 0.5) / width, (y + 0.5) / height))
@@ -30,7 +33,7 @@ std::vector<uint16_t> PixelsAt(uint32_t divisor, int32_t border = 0) {
 }
 
 std::vector<uint8_t> JpegAt(uint32_t divisor) {
-  const std::vector<uint16_t> pixels = PixelsAt(divisor);
+  const std::vector<uint16_t>& pixels = PixelsAt(divisor);
   Bytes blueFirst(pixels.size());
   for (size_t i = 0; i < pixels.size(); ++i) blueFirst[i] = static_cast<uint8_t>(pixels[i + 2 - 2 * (i % 3)] / 257);
   return CompressJpeg(blueFirst, kWidth / divisor, kHeight / divisor, {.quality = 97});
@@ -57,7 +60,7 @@ std::string Tiff() {
 // As the newest cameras write it: HDR codes, and the Exif data of a shot.
 std::string Heif() {
   const auto image = CZelImage::Create(kSize, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
-  const std::vector<uint16_t> pixels = PixelsAt(1);
+  const std::vector<uint16_t>& pixels = PixelsAt(1);
   for (uint32_t c = 0; c < 3; ++c)
     for (uint32_t y = 0; y < kHeight; ++y)
       for (uint32_t x = 0; x < kWidth; ++x)
@@ -107,7 +110,8 @@ std::string Infrared() { return Or2({.sensor = {.red = 1024, .blue = 1024, .patt
 
 std::string SmallRaw() {
   const RawShot raw{.sensor = {.red = 1024, .blue = 1024}};  // such data are balanced
-  const std::vector<uint16_t> pixels = PixelsAt(1), light = LightOf(pixels);
+  const std::vector<uint16_t>& pixels = PixelsAt(1);
+  const std::vector<uint16_t> light = LightOf(pixels);
   ShotOptions shot = raw.Options();
   shot.frame = SmallRawFrame(
       kWidth, kHeight,

@@ -239,7 +239,11 @@ TEST_F(DustList, IsMissedWhereThereIsNone) {
     EXPECT_EQ(due, 0u);
   }
 
-  const RetouchedPhoto photo;
+  RetouchedPhoto photo;
+  ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyDustDeleteActive, 1), kOk);  // earlier versions saved that
+  photo.SaveAndReopen();
+  uint32_t due = 9;
+  EXPECT_EQ(ZelIsSetupProcessParameterNeeded(photo.server, &due), kOk);
   ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
   EXPECT_EQ(ZelApplyDustDeleteData(photo.server, H(photo.Develop())), kZelError_NotSupported);
 }

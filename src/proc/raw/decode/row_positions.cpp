@@ -81,8 +81,10 @@ void ReadMeeting(const Reader& reader, Part& part) {
         running);
   };
   for (int i = 0; i < count; ++i) running[left++] = parts + i;
-  for (keepRunning(); left > 0; keepRunning()) {
+  keepRunning();
+  while (left > 0) {
     ReadStepOf<kLanes>(reader, running, left);
+    keepRunning();
   }
 }
 
