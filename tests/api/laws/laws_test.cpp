@@ -451,7 +451,7 @@ TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
     *stop = answer == 0;
     return answer;
   };
-  ForSeeds(2, [&](Dice& dice) {
+  ForSeeds(4, [&](Dice& dice) {
     Host host(photo()), calm(photo());
     Dice same = dice;
     Edit(calm, same);
