@@ -199,7 +199,8 @@ typedef struct ZelFaceInfo {
 /* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
 /* Which picture of a file is asked for: the photo itself, its thumbnail, which shows the settings of the photo, or one
-   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. */
+   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. In
+   the thumbnail of a RAW file shadows and highlights follow a simpler rule, and very bright places can be brighter. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
@@ -217,7 +218,8 @@ typedef int32_t kZelImageSrc;
    pixels more on each side, and that part itself to the second level. It answers 96 for what the first one does not
    hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the row of built-in
    curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic brightness and vignetting, and for
-   print (types 10 and 11) white balance. */
+   print (types 10 and 11) white balance. Where white balance moves and the exposure is lowered, or highlights are
+   held back, nearly white places of RAW photos can have another tint in previews than in finished pictures. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2,
@@ -564,7 +566,8 @@ ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
    must stay as they are. Neither mode sees what the other has stored. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
-/* Fills two arrays with the looksets that a file offers beyond the standard ones: their names and their ids. */
+/* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
+   those that ZelLookset names, and their ids. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
 /* Gives a RAW picture a lookset from a file; kZelLookset_Custom then chooses it. A develop answers 7 when the file is
    damaged, or has no colours for the colour space. */
@@ -598,7 +601,9 @@ ZEL_API ZelError ZelGetPropertySize(ZelHandle object, ZelPropertyID id, uint32_t
                                     uint32_t* size);
 /* Reads a property; 7 when the object does not have it. The index is 0 unless the property says otherwise. */
 ZEL_API ZelError ZelGetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
-/* Changes a property. For one that holds an object `data` is the object's handle, of which a copy is kept. */
+/* Changes a property. The value must have the property's own type: only one that is too short is refused (100), others
+   are read as if they had it. For a property that holds an object `data` is the object's handle, of which a copy is
+   kept. */
 ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size,
                                     const void* data);
 /* As ZelCreateFileStream, with a path in UTF-8. */
@@ -660,7 +665,8 @@ ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
 /* Sets the number of threads; 0xFFFFFFFF lets the library choose. */
 ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
 /* Sets the depth of the developed picture: 0 gives 16 bits, as at first; any other mode 8, but not for RAW files.
-   Photos of 8 bits keep their codes exactly in mode 1; in 16 bits their white is 65280. */
+   Photos of 8 bits keep their codes exactly in mode 1; in 16 bits their white is 65280. Keep 16 bits for HDR pictures:
+   made ordinary in 8, they have other colours and paler ones. */
 ZEL_API ZelError ZelSetImageMemoryMode(ZelHandle info, uint32_t mode);
 /* Sets how a picture is reduced while it is developed; 1 lets the library choose by the size asked for. */
 ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
@@ -781,9 +787,9 @@ ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 /* Reads an object back from a stream. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
 /* Gives a photo the settings that were copied from another one, without those that it cannot have or that belong to the
-   other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7 and 9 to 11: 8 and 12 would turn and crop like the
-   other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. 81, and no change: one is a RAW
-   file and the other not, their HDR modes differ, or the recipe is only retouching of another size. */
+   other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7, 9 to 11, 14 and 18: 8 and 12 would turn and crop
+   like the other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. 81, and no change: one
+   is a RAW file and the other not, their HDR modes differ, or the recipe is only retouching of another size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces all settings of another recipe or of one request, or the unsaved edits of a photo: what the recipe lacks is
    then as it was saved. An editor's undo keeps ZelGetFullRecipe and gives it back here. */
@@ -816,9 +822,10 @@ ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropert
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
-/* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory. Only HEIF files
-   keep a rating. In limited mode, which does not read the stored settings, they are replaced as a whole. So are those
-   that another image server of the same file has stored since this one read it. */
+/* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
+   without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
+   settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
+   one read it. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
@@ -1518,8 +1525,8 @@ enum {
   /* -- Retouching; its functions make the edits -- */
   /* uint32_t, read: 1 when there are stamps. Switched, on at first: state 0 leaves them out; all. */
   kZelPropertyCopyStampActive = 0x20800,
-  /* uint32_t, read: non-zero when dust was deleted by the list of the camera. Switched, off at first; files with such a
-     list. */
+  /* uint32_t, read: 1 when dust was deleted by the list of the camera, else 0, or the code with which that has failed
+     since the photo was opened. Switched, off at first; files with such a list. */
   kZelPropertyDustDeleteActive = 0x20801,
   /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. Read
      it, change the last six, write it back. */
@@ -1539,7 +1546,7 @@ enum {
   /* A face array, for the automatic brightness; none at first, and never saved; all. */
   kZelPropertyFaceInfo = 0xF0530,
   /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in. A host may write 0
-     to switch developing off, which drops its settings; all. */
+     to switch developing off, which drops its edits and hides its settings until developing is on again; all. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
      each processor. Small pictures take fewer. */

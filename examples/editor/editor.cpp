@@ -93,7 +93,7 @@ void CopySettings(ZelHandle from, ZelHandle to) {
        {kZelPropertyGroup_Exposure, kZelPropertyGroup_WhiteBalance, kZelPropertyGroup_Lookset,
         kZelPropertyGroup_Sharpness, kZelPropertyGroup_AutoBrightness, kZelPropertyGroup_ToneCurve,
         kZelPropertyGroup_NoiseReduction, kZelPropertyGroup_ColorSpace, kZelPropertyGroup_ColorAdjustment,
-        kZelPropertyGroup_LensCorrection})
+        kZelPropertyGroup_LensCorrection, kZelPropertyGroup_DualPhotodiode, kZelPropertyGroup_ToneCurveRow})
     Check("copy", ZelAddNumberArrayItem(groups, group));
   Check("copy", ZelCreateRecipe(recipe.Out()));
   Check("copy", ZelGetGroupRecipe(from, groups, recipe));

@@ -142,6 +142,7 @@ TEST_F(Combinations, APhotoWithoutDevelopSupportKeepsItsOrientationAtMost) {
   for (const uint32_t off : {1u, 0u}) {
     ASSERT_EQ(Set(host.server(), kZelPropertyDevelopOffKeepOrientation, off), kZelError_None);
     EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyOrientation), 90u);
+    EXPECT_EQ(ZelCommitRecipe(host.server()), off != 0 ? kZelError_NotSupported : kZelError_None);
   }
   Handle recipe;
   ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);

@@ -72,6 +72,19 @@ TEST(StampCopy, BlendsFromThePictureAsItWas) {
   }
 }
 
+// Workers share those rows of a large stamp that read none of each other.
+TEST(StampCopy, ReadsNothingThatItHasWritten) {
+  CZelStampMask mask;
+  mask.SetParams(CZelStampMask::kSoft, 300);
+  for (const Point by : {Point{5, 300}, {-5, -300}, {9, 0}, {0, 1}}) {
+    const auto image = SampleImage({900, 900}), before = image->Duplicate(), expected = image->Duplicate();
+    const Point to{440, 460}, source{to.x + by.x, to.y + by.y};
+    ZelStampPosition(ZelStampCanvas(*image), source, to, std::nullopt, mask);
+    ZelStampPosition(ZelStampCanvas(*expected, before.get()), source, to, std::nullopt, mask);
+    ASSERT_NO_FATAL_FAILURE(ExpectSameImage(*image, *expected)) << by.y;
+  }
+}
+
 // Each record paints a square of its own grey, the picture turns meanwhile, and there is memory for the last records
 // only.
 TEST(CoveredPixels, BringBackTheLastRecordsAndTheStart) {

@@ -33,7 +33,7 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
   Check(Refresh(photo));
   if (photo.status.parsed && !photo.status.developable)
-    return photo.facts.fileKind == kZelFileKind_Unknown ? kZelError_DataMissing : kZelError_None;
+    return photo.facts.fileKind == kZelFileKind_Unknown ? kZelError_DataMissing : kZelError_NotSupported;
   // The host has told another kind since the file was read, which may lack half of the settings.
   if (photo.facts.fileKind != photo.parse->GetOr(prop::FileKind, photo.facts.fileKind))
     return kZelError_ImageFileNotOpened;

@@ -50,8 +50,12 @@ class Copy {
                         (canvas_.curve ? price::kCurvedPixel : price::kStampedPixel);
     const bool overlaps = !canvas_.fromSecond && !Moved(area_, offset_).Intersect(area_).empty();
     const auto rows = static_cast<int32_t>(area_.height);
-    Check(ParallelRows(rows, [&](int32_t begin, int32_t end) { BlendRows(begin, end, overlaps); },
-                       {.workers = overlaps || work < kWorthWorkers ? 1 : 0}));
+    // So many rows read none that another of them writes; what comes later waits for them.
+    const auto apart = static_cast<int32_t>(overlaps && offset_.y != 0 ? std::abs(offset_.y) : rows);
+    if (work * apart / rows < kWorthWorkers) return BlendRows(0, rows, overlaps), true;
+    for (int32_t first = 0; first < rows; first += apart)
+      Check(ParallelRows(std::min(apart, rows - first),
+                         [&](int32_t begin, int32_t end) { BlendRows(first + begin, first + end, overlaps); }));
     return true;
   }
 
@@ -126,7 +130,8 @@ WeightGrid ZelBuildSegmentMask(const Rect& area, Point from, Point to, const Wei
   const auto reach = ToInt<int64_t>((static_cast<double>(radius) + 1) * length);
 
   WeightGrid mask(area.size());
-  for (int64_t y = area.y; y < area.bottom(); ++y) {
+  const Rect square = SquareAround(to, radius), cap = square.Intersect(area);
+  const auto buildRow = [&](int64_t y) {
     uint16_t* weights = mask.Row(y - area.y);
     for (int64_t x = area.x; x < area.right(); ++x) {
       const Point p = Point{x, y} - from;
@@ -139,14 +144,18 @@ WeightGrid ZelBuildSegmentMask(const Rect& area, Point from, Point to, const Wei
       weights[x - area.x] =
           static_cast<uint16_t>(section[inner] * (1 - part) + section[std::min(inner + 1, radius)] * part + 0.5);
     }
-  }
-  const Rect square = SquareAround(to, radius), cap = square.Intersect(area);
-  for (int64_t y = cap.y; y < cap.bottom(); ++y) {
+    if (y < cap.y || y >= cap.bottom()) return;
     const uint16_t* round = brush.Row(y - square.y) + (cap.x - square.x);
-    uint16_t* weights = mask.Row(y - area.y) + (cap.x - area.x);
+    weights += cap.x - area.x;
     for (int64_t x = 0; x < cap.width; ++x)
       if (weights[x] == 0) weights[x] = round[x];
-  }
+  };
+  const bool isLarge = static_cast<double>(WorkBudget::AreaOf(area.size())) * price::kLinePixel > kWorthWorkers;
+  Check(ParallelRows(static_cast<int32_t>(area.height),
+                     [&](int32_t begin, int32_t end) {
+                       for (int64_t y = begin; y < end; ++y) buildRow(area.y + y);
+                     },
+                     {.workers = isLarge ? 0 : 1}));
   return mask;
 }
 

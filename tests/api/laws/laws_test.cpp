@@ -230,6 +230,44 @@ TEST_P(Laws, HistoryDoesNotMatter) {
   });
 }
 
+// Also of the settings that do not count at that moment.
+TEST_P(Laws, ASaveAndAnUndoLoseNothing) {
+  ForSeeds(4, [&](Dice& dice) {
+    Host plain(photo()), host(photo());
+    const bool undoes = dice.OneIn(2);
+    const auto edit = [&] {
+      Dice same = dice;
+      for (Host* each : {&plain, &host}) {
+        dice = same;
+        for (int times = 0; times < 3; ++times)
+          Edit(*each, dice, [&](ZelPropertyID id) {  // saved strokes are rounded to the pixels of the RAW size
+            return id != kZelPropertyRawSizeCode || !photo().Has(kRetouched);
+          });
+      }
+    };
+    const auto hide = [&](uint32_t on) {  // the tones of a RAW photo, and the fringes of its lens
+      for (const Host* each : {&plain, &host}) {
+        BestEffort(Set(each->server(), kZelPropertyLinearTone, on));
+        BestEffort(ZelSetPropertyState(each->server(), kZelPropertyRestorationAmount, on));
+      }
+    };
+    edit();
+    hide(1);
+    if (undoes) {
+      Handle all;
+      ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(host.server(), all), kZelError_None);
+      ASSERT_EQ(host.Note("undo", ZelReplaceRecipe(all, host.server())), kZelError_None);
+    } else {
+      ASSERT_EQ(host.Note("commit", ZelCommitRecipe(host.server())), kZelError_None);
+      host.Reopen();
+    }
+    hide(0);
+    edit();
+    ASSERT_TRUE(AreSame(host.Develop(), plain.Develop())) << host.calls();
+  });
+}
+
 TEST_P(Laws, APartIsThatPartOfTheWhole) {
   ForSeeds(6, [&](Dice& dice) {
     Host host(photo());

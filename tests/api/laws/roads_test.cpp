@@ -206,6 +206,14 @@ TEST_P(Roads, EveryRoadShowsTheSamePicture) {
   const Truth scene = [](double x, double y, int32_t channel) { return LitScene(x, y)[static_cast<size_t>(channel)]; };
   EXPECT_TRUE(Shows(full, scene, 3));
   for (const Request& road : RoadsOf(photo)) ExpectSame(host, full, road);
+
+  // Held highlights bring back what the exposure raises above white, and leave white what lies far above.
+  if (!photo.Has(kRaw)) return;
+  ASSERT_EQ(Set(host.server(), kZelPropertyExposureCompensation, 1.0), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertyHighlight, -5.0), kZelError_None);
+  const Picture held = host.Develop();
+  EXPECT_GT(held.At(held.width * 11 / 12, held.height * 2 / 5, 1), 250) << "a white patch";
+  ExpectSame(host, held, {.road = Road::Preview}, {kZelPropertyExposureCompensation, kZelPropertyHighlight});
 }
 
 TEST_P(Roads, EveryRoadFollowsTheSettings) {

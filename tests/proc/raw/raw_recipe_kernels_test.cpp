@@ -126,7 +126,8 @@ struct PlainForm {
     c = {2 * Divide(2 * (2871 * v + 2048 * y - u) + 2048, 4096),
          2 * Divide(4098 * y - 2925 * v - 1412 * u + 2048, 4096), 2 * Divide(4095 * y + 2048 + 7254 * u, 4096)};
     for (size_t i = 0; i < 3; ++i) {
-      c[i] = std::min<int64_t>(Balanced(std::max<int64_t>(c[i], 0), i, p.limits.rebuilt), kRawLevels - 1);
+      c[i] =
+          std::min<int64_t>(Balanced(std::max<int64_t>(c[i], 0), i, std::max(p.limits.rebuilt, 32767)), kRawLevels - 1);
       c[i] = Limit(std::min<int64_t>(c[i] * weight / 16384, p.limits.rebuilt), 0, kRawLevels - 1);
       c[i] = (*p.firstTone)[static_cast<size_t>(c[i])];
     }

@@ -217,11 +217,12 @@ void JoinLuminance(Block& b, const Place& at) {
   }
 }
 
+// Ends what filled the sensor, and not yet what lies above the levels: the gains may bring that back.
 inline void BalanceJoined(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   const int32_t scale = p.scale, most = MostToScale(scale);
   ForChannelGains(p, [&](size_t c, auto gained) {
     for (int32_t i = 0; i < at.count; ++i) {
-      const int32_t value = gained(b.c[c][i], b.capRebuilt[i]);
+      const int32_t value = gained(b.c[c][i], std::max(b.capRebuilt[i], 32767));
       b.c[c][i] = std::min(Scaled(value, scale, most), kRawLevels - 1);
     }
   });
