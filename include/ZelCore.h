@@ -649,7 +649,9 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
 
-/* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. */
+/* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. It can have photo settings
+   of its own (ZelSetRecipe, ZelReplaceRecipe, then ZelSetPropertyData). They take the place of all unsaved edits of the
+   photo, with stamps and all, also where they are empty: begin with what ZelGetMemoryRecipe gives. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -797,7 +799,8 @@ ZEL_API ZelError ZelReplaceRecipe(ZelHandle recipe, ZelHandle target);
 /* Tells whether the stamps of a recipe fit the size of a photo. The mode has to be kZelPropertyCopyStampHistory (else
    7); 14 until the file was read. */
 ZEL_API ZelError ZelCanPasteRecipe(ZelHandle recipe, ZelHandle imageServer, uint32_t mode, uint32_t* flag);
-/* Fills an existing recipe with all settings of a photo. */
+/* Fills an existing recipe with all settings of a photo. This and the next ones add to what the recipe holds: take a
+   new one each time, or a setting that the photo no longer has stays in it. */
 ZEL_API ZelError ZelGetFullRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills an existing recipe with what the host has changed since the photo was opened or saved. */
 ZEL_API ZelError ZelGetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
@@ -820,7 +823,8 @@ ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
 ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id);
 /* Takes a photo back to the settings stored in its file. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
-/* Tells whether there are settings that the file does not hold. */
+/* Tells whether there are settings that the file does not hold. One that was set back by hand, and a revert to the
+   camera's settings, count too. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
@@ -873,7 +877,7 @@ ZEL_API ZelError ZelRotateImage(ZelHandle image, uint32_t quarterTurn, double an
                                 tagZelSize* fullSize, ZelHandle* rotated);
 /* Makes a picture that has a size but no content. */
 ZEL_API ZelError ZelCreateDummyImage(tagZelSize size, ZelHandle* image);
-/* Makes the small copy from which ZelCalculateRawHistogram counts; the highest of the bins becomes 1. */
+/* Makes a small copy from which ZelCalculateRawHistogram can count. */
 ZEL_API ZelError ZelCreateRawHistogramImage(ZelHandle imageServer, ZelHandle image, ZelHandle* reduced);
 /* As ZelPartialImageWithResize, with a method. */
 ZEL_API ZelError ZelPartialImageWithResizeEx(ZelHandle image, tagZelRect rect, tagZelSize size, uint32_t method,
@@ -890,7 +894,8 @@ ZEL_API ZelError ZelCreateImageFromStream(ZelHandle stream, uint32_t reserved, Z
 ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* detail);
 /* Answers where the samples of a channel start; the picture keeps them. */
 ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
-/* Brings the pixels of a picture into another order; channels: 0 as they are, 1 red first, 2 blue first. Leave grey
+/* Brings the pixels of a picture into another order; channels: 0 as they are, 1 red first, 2 blue first. A picture that
+   has the order already stays as it is, also when its channels come in another one. Leave grey
    pictures planar: else composites, profiles and layouts in colour refuse them. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
 /* Sets the part of a picture that counts. */
@@ -924,7 +929,8 @@ ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoin
 /* Tells whether the tone curves can be set by a click. */
 ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
 /* Fills an existing recipe with tone curves that move the clicked colour towards grey. They take the place of those in
-   use, so `color` comes from a picture of kZelProcessSequenceType_RGBClick, which has none. */
+   use, so `color` comes from a picture of kZelProcessSequenceType_RGBClick, which has none. That is made in two levels,
+   as a fast preview is. */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
@@ -933,9 +939,9 @@ ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHa
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click; the last two arguments are not used. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
-/* Counts the histogram of the RAW data into the given number of bins. `image` is the decoded picture
-   (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of a fast preview;
-   for finished pictures the answer is 7. */
+/* Counts the histogram of the RAW data into the given number of bins, from 0 to 1; higher ones are cut. `image` is the
+   decoded picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of
+   a fast preview; for finished pictures the answer is 7. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
 /* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. `image` is the decoded

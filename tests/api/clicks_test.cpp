@@ -175,6 +175,29 @@ TEST_P(ClicksOnEveryPicture, MakeTheClickedPlaceGrey) {
   }
 }
 
+// Its colours are read from a picture of their own, which has neither the curves nor the colours of the host.
+TEST_F(Clicks, FindTheColoursWhereThePhotoShowsThem) {
+  for (const char* name : {"Jpeg", "Or2", "RetouchedJpeg"}) {
+    SCOPED_TRACE(name);
+    laws::Host host(laws::PhotoNamed(name));
+    const auto inTwoLevels = [&](kZelProcessSequenceType sequence) {
+      Handle first, second;
+      EXPECT_EQ(
+          ZelProcessImageEx(host.server(), kZelImageSrc_FullView, sequence, kZelProcessLV_1st, {}, {}, nullptr, &first),
+          kZelError_None);
+      EXPECT_EQ(ZelProcessImageWithImageEx(host.server(), first, sequence, kZelProcessLV_2nd, {}, {}, nullptr, &second),
+                kZelError_None);
+      return Picture::Of(second);
+    };
+    EXPECT_EQ(Set(host.server(), kZelPropertyOrientation, 90u), kZelError_None);
+    EXPECT_EQ(Set(host.server(), kZelPropertyFineRotation, 5.0), kZelError_None);
+    const Picture shown = inTwoLevels(kZelProcessSequenceType_FastPreview);
+    EXPECT_EQ(Set(host.server(), kZelPropertySaturation, 0.0), kZelError_None);
+    EXPECT_EQ(Set(host.server(), kZelPropertyToneCurveBrightness, 40.0), kZelError_None);
+    EXPECT_TRUE(laws::AreSame(inTwoLevels(kZelProcessSequenceType_RGBClick), shown));
+  }
+}
+
 TEST_F(Clicks, CountInEachSizeOfThePhoto) {
   const laws::Photo& file = laws::PhotoNamed("Or3");  // has RAW sizes, and a colour of its own at each place
   const OpenedPhoto photo(file.bytes, file.fileName);

@@ -415,8 +415,8 @@ TEST_F(Combinations, LimitedModeLeavesOutWhatItDoesNotDevelop) {
     const char* photo;
     ZelPropertyID id;
     bool offered, inRecipe;
-  } cases[] = {{"Jpeg", kZelPropertyLuminanceNoiseReduction, true, false},
-               {"Or2WithLens", kZelPropertyLuminanceNoiseReduction, true, false},
+  } cases[] = {{"Jpeg", kZelPropertyLuminanceNoiseReduction, true, true},
+               {"Or2WithLens", kZelPropertyLuminanceNoiseReduction, true, true},
                {"Or2WithLens", kZelPropertySaturation, true, true},
                {"Or2WithLens", kZelPropertyChromaticAberrationCorrection, true, true},
                {"Or2WithLens", kZelPropertyChromaticAberrationRed, true, true},

@@ -403,6 +403,13 @@ TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
   ASSERT_EQ(Set(unedited.server(), kZelPropertyExposureCompensation, -1.0), kZelError_None);
   EXPECT_TRUE(AreSame(host->Develop(), unedited.Develop()));
   EXPECT_NEAR(host->Develop().At(160, 120, 1), expected.At(160, 120, 1), 3);
+
+  // An undo in it keeps the others.
+  ASSERT_EQ(Set(host->server(), kZelPropertyLuminanceNoiseReduction, 15.0), kZelError_None);
+  const Picture smooth = host->Develop();
+  ASSERT_EQ(ZelGetFullRecipe(host->server(), recipe), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(recipe, host->server()), kZelError_None);
+  EXPECT_TRUE(AreSame(host->Develop(), smooth));
 }
 
 TEST_F(WholeRecipes, LimitedModeIsTheSameForAnUnreadPhoto) {

@@ -20,6 +20,7 @@ Shown ShownBy(const ZelDevelopRequest& request) {
     case kZelProcessSequenceType_Normal:
     case kZelProcessSequenceType_LensPreview:
     case kZelProcessSequenceType_CopyStamp:
+    case kZelProcessSequenceType_RGBClick:
       return {!first, !first, !first};
     case kZelProcessSequenceType_RGBHistogram:
     case kZelProcessSequenceType_RAWHistogram:

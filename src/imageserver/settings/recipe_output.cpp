@@ -74,8 +74,7 @@ void OutputRecipe::KeepLimitedSettings() {
   ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(photo_.facts.modelID));
   if (!gamutShot) ResetGamutTableSettings(recipe);
   if (gamut) ResetPresetSettings(recipe);
-  Reset(prop::ModelLevelRecord, prop::LuminanceNoiseReduction, prop::ChrominanceNoiseReduction, prop::DistortionMode,
-        prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);
+  Reset(prop::ModelLevelRecord, prop::DistortionMode, prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);
   const uint32_t locked = recipe.GetOr(prop::ChromaticAberrationLocked, 1);
   if (locked != 0)
     Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue);
