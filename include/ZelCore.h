@@ -1145,6 +1145,10 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           ZelCanRAWExpComposite first: codes of other photos are taken too, and mean no light. Then
  *           develop both photos with ZelProcessImageEx (kZelProcessSequenceType_ExpComposite, kZelProcessLV_1st),
  *           combine them, and finish with ZelProcessImageWithImageEx (first photo, same type, kZelProcessLV_2nd).
+ *           That finishes all of the combined picture at its size, whatever rectangle and size it is given. Each photo
+ *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
+ *           the light adds up.
+ * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */
 ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
                                  uint32_t mode, double weight, ZelProgressCallback callback, void* context,
@@ -1155,9 +1159,9 @@ ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
 /* Adds a photo, in any order; 96 for a fourth. sameSize (may be null) becomes 1 when there are two or three, all
  * trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
-/* Merges the photos, once, as they are developed and trimmed; their exposure time, F-number and ISO speed tell how
- * bright each is. A photo with another colour space than the first is set to that; nothing else of them changes.
- * RAW files go in without automatic brightness.
+/* Merges the photos, once, as they are developed and trimmed; their exposure time, ISO speed and F-number (a
+ * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
+ * that; nothing else of them changes. RAW files go in without automatic brightness.
  * With `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and
  * the picture then loses a 45th on every side. Otherwise shots of different sizes share their centre.
  * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent
@@ -1190,7 +1194,9 @@ ZEL_API ZelError ZelHDRInitializePresetParameter(uint32_t preset, ZelHDRTonePara
      ZelFSterminateHandler(handler);
 
    examples/stack does just that. Pictures count by their valid rectangle, have to be of one size (else 81), and come
-   back planar with 16 bits. Callbacks may be null; after a stop (5) or a failure all outputs are null. */
+   back planar with 16 bits. Develop the shots in one colour space and not straightened, or cut off the empty corners:
+   these would be aligned, and not the view. Callbacks may be null; after a stop (5) or a failure all outputs are
+   null. */
 
 /* Tells whether two photos were shot alike: 0 yes, 81 no. 7 unless both have 1600 to 6666 pixels on the shorter side
    and less than 10000 on the longer, and a maker note that names the camera; 7 also for HEIF files, tilt-shift lenses,

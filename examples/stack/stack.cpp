@@ -16,7 +16,9 @@ void Stack(std::span<char*> paths, const char* output) {
 
   Object stack, best;  // the picture so far, and how sharp each of its places is
   for (const char* path : paths) {
-    const Object shot = Develop(Open(path));
+    const Object photo = Open(path);
+    Set(path, photo, kZelPropertyFineRotation, 0.0);  // else its empty corners would be aligned, not the view
+    const Object shot = Develop(photo);
     Object adjusted, aligned, mask, newBest, newStack;
     Check(path,
           ZelFSImageRegistration(stack ? stack : shot, shot, series, adjusted.Out(), aligned.Out(), nullptr, nullptr));

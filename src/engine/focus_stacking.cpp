@@ -121,8 +121,12 @@ ZelError CZelCore::FSAdjustRecipe(ZelHandle imageServer) {
   switchOff(prop::ColorMoireReduction);
   for (ZelPropertyID id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
     Check(set(id, ZelHueAxisChange{}));
-  Check(set(prop::AutoBrightness, UINT32_MAX));
-  switchOff(prop::AutoBrightness);
+  const auto takeOut = [&](const auto& property, uint32_t value) {  // where the camera has it
+    const ZelError error = set(property, value);
+    if (error != kZelError_NotSupported) Check(error);
+    return error == kZelError_None;
+  };
+  if (takeOut(prop::AutoBrightness, UINT32_MAX)) switchOff(prop::AutoBrightness);
 
   uint32_t kind = 0;
   Check(ZelGetPropertyDataImpl(photo, prop::FileKind, 0, sizeof kind, &kind));
@@ -133,6 +137,6 @@ ZelError CZelCore::FSAdjustRecipe(ZelHandle imageServer) {
        {kZelPropertyDualPhotodiodeSharpening, kZelPropertyDualPhotodiodeSharpeningLevel,
         kZelPropertyDualPhotodiodeLevel, kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion})
     switchOff(id);
-  const ZelError error = set(prop::RawSizeCode, uint32_t{1});
-  return error == kZelError_NotSupported ? kZelError_None : error;  // not every camera has RAW sizes
+  takeOut(prop::RawSizeCode, 1);
+  return kZelError_None;
 }

@@ -52,6 +52,7 @@ ZelError CZelHDRServer::CreateHDRImage(bool align, ZelHDRProgressCallback callba
     if (callback) callback(HandleOf(this), stage, percent, context, &cancel);
     return cancel == 1;
   };
+  colorSpace_ = photos_.front()->Require(prop::ColorSpace);  // the host may have changed it since
   mapper_.emplace(ZelMergeHdrImages({photos_, align, colorSpace_, tell}));
   if (aligned) *aligned = mapper_->merged().aligned;
   return kZelError_None;

@@ -2,6 +2,7 @@
 #include <list>
 
 #include "base/parallel.h"
+#include "camera/model_table.h"
 #include "hdr/stacking/series.h"
 #include "tests/api/opened_photo.h"
 #include "tests/support/focus_series.h"
@@ -288,6 +289,14 @@ TEST_F(FocusStacking, TheSettingsOfTheResultLoseWhatDependsOnOneShot) {
   EXPECT_EQ(Get<double>(photo.server, kZelPropertyFineRotation), 0);
   EXPECT_EQ(Get<double>(photo.server, kZelPropertyShadow), 0);
   EXPECT_EQ(Get<double>(photo.server, kZelPropertyExposureCompensation), 1);
+
+  ShotOptions earlyCamera;  // without automatic brightness
+  earlyCamera.modelID = GetModelIdFromIndex(14);
+  const auto early = Or2Photo(earlyCamera).bytes;
+  const OpenedPhoto earlyPhoto({early.begin(), early.end()}, "photo.or2");
+  ASSERT_EQ(Set(earlyPhoto.server, kZelPropertyShadow, 1.0), kZelError_None);
+  EXPECT_EQ(ZelFSAdjustRecipe(earlyPhoto.server), kZelError_None);
+  EXPECT_EQ(Get<double>(earlyPhoto.server, kZelPropertyShadow), 0);
   Handle recipe;
   ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
   EXPECT_EQ(ZelFSAdjustRecipe(recipe), kZelError_NotSupported);

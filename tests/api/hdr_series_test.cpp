@@ -362,14 +362,15 @@ TEST_F(HdrSeries, TakeTheColourSpaceOfTheFirstPhoto) {
   Series series({});
   const auto files = RoomBracket(Kind::Raw, 96, 64);
   const OpenedPhoto first(files[1].bytes, files[1].name), second(files[0].bytes, files[0].name);
-  ASSERT_EQ(Set(first.server, kZelPropertyColorSpace, 2), kZelError_None);
   for (const OpenedPhoto* photo : {&first, &second})
     ASSERT_EQ(ZelSetHDRImageServer(series.server, photo->server, nullptr), kZelError_None);
+  ASSERT_EQ(Set(first.server, kZelPropertyColorSpace, 2), kZelError_None);
   Handle image;
   ASSERT_EQ(ZelHDRApplyToneMapping(series.Merge().server, &kNeutral, 0, {0, 0, 96, 64}, {48, 32}, &image),
             kZelError_None);
   EXPECT_EQ(As<CZelImage>(ObjectOf(image))->colorSpace, 2u);
-  EXPECT_EQ(Get<uint32_t>(second.server, kZelPropertyColorSpace), 2u);
+  for (const OpenedPhoto* photo : {&first, &second})
+    EXPECT_EQ(Get<uint32_t>(photo->server, kZelPropertyColorSpace), 2u);
 }
 
 }  // namespace

@@ -86,18 +86,24 @@ TEST(HdrMerge, SoftensTheMarksOfGhosts) {
 }
 
 struct Shot : CZelObject {
-  explicit Shot(uint32_t iso) : CZelObject(kZelObjectType_ImageServer), iso(iso) {}
+  explicit Shot(uint32_t iso, tagZelRational fNumber = {40, 10})
+      : CZelObject(kZelObjectType_ImageServer), iso(iso), fNumber(fNumber) {}
   ZelError GetPropertyData(ZelPropertyID id, uint32_t, uint32_t size, void* data) override {
-    const tagZelRational fraction = id == kZelPropertyExposureTime ? tagZelRational{1, 100} : tagZelRational{40, 10};
+    const tagZelRational fraction = id == kZelPropertyExposureTime ? tagZelRational{1, 100} : fNumber;
     std::memcpy(data, id == kZelPropertyISOSpeed ? static_cast<const void*>(&iso) : &fraction, size);
     return kZelError_None;
   }
   uint32_t iso;
+  tagZelRational fNumber;
 };
 
 TEST(HdrMerge, MeasuresExposuresOfAnySpeedAndKeepsTheirFactorsInRange) {
   EXPECT_NEAR(ComputeHdrExposureValue(*MakeZel<Shot>(102400)), 2.406, 0.001);
   EXPECT_EQ(ComputeHdrExposureValue(*MakeZel<Shot>(0)), 1);
+  const tagZelRational notTold{0, 0};
+  EXPECT_NEAR(
+      ComputeHdrExposureValue(*MakeZel<Shot>(400, notTold)) - ComputeHdrExposureValue(*MakeZel<Shot>(100, notTold)), 2,
+      1e-9);
   EXPECT_EQ(FindHdrExposureRange(std::array{2.0, 0.0, -2.0}).middle, 0);
   EXPECT_EQ(FindHdrExposureRange(std::array{-2.0, -2.0, 2.0}).middle, 2);
   EXPECT_EQ(ComputeHdrExposureFactor(22, FindHdrExposureRange(std::array{22.0, 24.0})), 256);

@@ -18,9 +18,10 @@ double ReadFraction(CZelObject& photo, Property<tagZelRational> property) {
 
 double ComputeHdrExposureValue(CZelObject& photo) {
   constexpr double kMeterConstant = 12.07487964630127;
-  const double time = ReadFraction(photo, prop::ExposureTime), fNumber = ReadFraction(photo, prop::FNumber);
+  const double time = ReadFraction(photo, prop::ExposureTime), told = ReadFraction(photo, prop::FNumber);
+  const double fNumber = told > 0 ? told : 1;  // a lens without contacts tells none, and keeps it through the bracket
   const uint32_t iso = photo.GetOr(prop::ISOSpeed, 0);
-  return time > 0 && fNumber > 0 && iso >= 1 ? std::log2(iso * time / (fNumber * fNumber * kMeterConstant)) : 1.0;
+  return time > 0 && iso >= 1 ? std::log2(iso * time / (fNumber * fNumber * kMeterConstant)) : 1.0;
 }
 
 ExposureRange FindHdrExposureRange(std::span<const double> values) {
