@@ -11,7 +11,7 @@
 #include "core/memory_stream.h"
 #include "lens/coefficients.h"
 #include "property/image_area_record.h"
-#include "property/recipe_ids.h"
+#include "property/setting_rules.h"
 #include "run/property_server.h"
 #include "run/tables/colour_tables.h"
 #include "run/tables/lens_tables.h"

@@ -12,7 +12,7 @@
 #include "os/text.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
-#include "property/recipe_ids.h"
+#include "property/setting_rules.h"
 #include "tests/support/jpeg_data.h"
 
 using namespace zel;

@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
+#include "property/setting_rules.h"
 
 namespace zel {
 namespace {
@@ -22,14 +23,11 @@ void TruncatePropertyDouble(ZelPropertyID id, CZelPropertyContainer& container) 
 
 void TruncateAdjustmentRecords(CZelPropertyContainer& container) {
   constexpr uint32_t kFirst = 16, kEnd = 88;
-  const auto truncate = [&](ZelPropertyID id) {
-    if (SizeOf(container, id) < kEnd) return;  // records of older files may be shorter
-    if (auto* record = static_cast<uint8_t*>(container.EditValue(id))) {
+  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) {
+    if (SizeOf(container, id) < kEnd) continue;  // records of older files may be shorter
+    if (auto* record = static_cast<uint8_t*>(container.EditValue(id)))
       for (uint32_t at = kFirst; at < kEnd; at += sizeof(double)) TruncateAt(record + at);
-    }
-  };
-  for (ZelPropertyID id = kZelPropertyPresetBlockAsShot; id <= kZelPropertyPresetBlockCustom; ++id) truncate(id);
-  truncate(kZelPropertyPresetBlockFine);
+  }
 }
 
 }  // namespace zel

@@ -18,8 +18,8 @@ struct PropertyType {
 };
 
 inline constexpr PropertyType kPropertyTypes[] = {
-#define ZEL_VALUE(name, Type, code) {kZelProperty##name, code, sizeof(Type)},
-#define ZEL_BLOCK(name, code, bytes) {kZelProperty##name, code, bytes},
+#define ZEL_VALUE(name, Type, code, ...) {kZelProperty##name, code, sizeof(Type)},
+#define ZEL_BLOCK(name, code, bytes, ...) {kZelProperty##name, code, bytes},
 #include "core/property_table.inc"
 #undef ZEL_VALUE
 #undef ZEL_BLOCK
@@ -77,8 +77,8 @@ constexpr Property<T> RecordProperty() {
 }
 
 namespace prop {
-#define ZEL_VALUE(name, Type, code) inline constexpr Property<Type> name{kZelProperty##name};
-#define ZEL_BLOCK(name, code, bytes)
+#define ZEL_VALUE(name, Type, code, ...) inline constexpr Property<Type> name{kZelProperty##name};
+#define ZEL_BLOCK(name, code, bytes, ...)
 #include "core/property_table.inc"
 #undef ZEL_VALUE
 #undef ZEL_BLOCK

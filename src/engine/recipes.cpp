@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "colour/whole_settings.h"
 #include "core/arrays.h"
 #include "core/clone.h"
 #include "engine/core.h"
@@ -13,6 +14,7 @@
 #include "imageserver/settings/as_captured.h"
 #include "imageserver/settings/recipes.h"
 #include "property/preset_records.h"
+#include "property/setting_rules.h"
 #include "run/model_object.h"
 
 using namespace zel;
@@ -42,40 +44,15 @@ ZelError CompareSets(ZelHandle first, ZelHandle second, uint32_t* flag, Compare&
 ZelRef<CZelRecipe> ForOtherEngine(const CZelRecipe& recipe) {
   auto prepared = CloneOf(recipe);
   if (!prepared) throw CZelException(kZelError_OutOfMemory);
-  constexpr ZelPropertyID kWholeSteps[] = {kZelPropertyLuminanceNoiseReduction,
-                                           kZelPropertyChrominanceNoiseReduction,
-                                           kZelPropertySharpnessStrength,
-                                           kZelPropertySharpnessFineness,
-                                           kZelPropertySharpnessThreshold,
-                                           kZelPropertyOutputSharpness,
-                                           kZelPropertyLooksetContrast,
-                                           kZelPropertyShadow,
-                                           kZelPropertyHighlight,
-                                           kZelPropertyLooksetColor2,
-                                           kZelPropertyLooksetColor1};
-  for (const ZelPropertyID id : kWholeSteps)
-    if (void* value = prepared->EditValue(id)) {
-      double step;
-      std::memcpy(&step, value, sizeof step);
-      step = std::trunc(step);
-      std::memcpy(value, &step, sizeof step);
-    }
-  uint32_t type = 0, size = 0;
-  constexpr size_t kFirst = 40, kCount = 4;
-  if (prepared->GetPropertySize(prop::PresetBlockAsShot, 0, &type, &size) == kZelError_None &&
-      size >= kFirst + kCount * sizeof(double)) {
-    auto* block = static_cast<uint8_t*>(prepared->EditValue(prop::PresetBlockAsShot)) + kFirst;
-    for (size_t i = 0; i < kCount; ++i, block += sizeof(double)) {
-      double step;
-      std::memcpy(&step, block, sizeof step);
-      step = std::trunc(step);
-      std::memcpy(block, &step, sizeof step);
-    }
+  for (const ZelPropertyID id : kSettingsWith<WholeSteps>) TruncatePropertyDouble(id, *prepared);
+  if (ZelPresetBlock block; ReadRecord(*prepared, prop::PresetBlockAsShot, &block)) {
+    for (double* amount :
+         {&block.sharpnessStrength, &block.sharpnessFineness, &block.sharpnessThreshold, &block.outputSharpness})
+      *amount = std::trunc(*amount);
+    std::memcpy(prepared->EditValue(prop::PresetBlockAsShot), &block, sizeof block);
   }
-  for (const ZelPropertyID id :
-       {kZelPropertyTintShift, kZelPropertyTemperatureShift, kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory,
-        kZelPropertyDustDeleteActive, kZelPropertyDustDeleteHistory})
-    prepared->ResetIfHeld(id);
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_Retouching>) prepared->ResetIfHeld(id);
+  for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) prepared->ResetIfHeld(id);
   return prepared;
 }
 

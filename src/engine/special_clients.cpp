@@ -19,6 +19,7 @@
 #include "imageserver/settings/recipes.h"
 #include "lens/restoration/data_files.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 
 using namespace zel;
 
@@ -78,7 +79,8 @@ ZelError SetObject(CZelImageServer& server, ZelPropertyID id, CZelObject* object
 }
 
 // Writes the current value into the settings of the photo, so that the package keeps it.
-void FixValue(CZelImageServer& server, ZelPropertyID id, uint32_t size) {
+void FixValue(CZelImageServer& server, ZelPropertyID id) {
+  const uint32_t size = FindPropertyType(id)->bytes;
   uint8_t value[8];
   if (ZelGetPropertyDataImpl(server, id, 0, size, value) == kZelError_None)
     IfPossible(ZelSetPropertyDataImpl(server, id, 0, size, value));
@@ -118,11 +120,8 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
       IfPossible(ZelSetPropertyStateImpl(*server, prop::RestorationAmount, 0));
     }
   }
-  for (const ZelPropertyID id : {kZelPropertyColorSpace, kZelPropertySharpnessMode}) FixValue(*server, id, 4);
-  for (const ZelPropertyID id :
-       {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertyOutputSharpness,
-        kZelPropertySharpnessStrength, kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold})
-    FixValue(*server, id, 8);
+  FixValue(*server, kZelPropertyColorSpace);
+  for (const ZelPropertyID id : kDetailSettings) FixValue(*server, id);
   Check(ZelSetPropertyStateImpl(*server, prop::PackagePlanes, 1));
   const uint32_t fullSize = 1;
   IfPossible(ZelSetPropertyDataImpl(*server, prop::RawSizeCode, 0, sizeof fullSize, &fullSize));

@@ -55,25 +55,3 @@ std::u16string ZelGetCoreParentFolder() {
   const auto parent = own ? zel::ParentOf(*own) : std::nullopt;
   return std::u16string(parent.value_or(std::u16string_view()));
 }
-
-std::span<const ZelPropertyID> ZelGetResetPropertyIds() {
-  static constexpr ZelPropertyID kIDs[] = {kZelPropertyImageArea,
-                                           kZelPropertyDualPhotodiodeImageArea,
-                                           kZelPropertyUserLooksetBaseID,
-                                           kZelPropertyNestedLooksetBaseID,
-                                           kZelPropertyAsShotLooksetID,
-                                           kZelPropertyPastedExposureBase,
-                                           kZelPropertyUserLooksetName,
-                                           kZelPropertyFocalLengthOverride,
-                                           kZelPropertySubjectDistance,
-                                           kZelPropertyDustDeleteHistory,
-                                           kZelPropertyRestorationAnalysis,
-                                           kZelPropertyRestorationFilter,
-                                           kZelPropertyPastedUsesKTOStep,
-                                           kZelPropertyRating,
-                                           kZelPropertyRatingCompanion,
-                                           kZelPropertyAutoBrightnessCurveWeak,
-                                           kZelPropertyAutoBrightnessCurveNormal,
-                                           kZelPropertyAutoBrightnessCurveStrong};
-  return kIDs;
-}

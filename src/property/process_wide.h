@@ -112,6 +112,3 @@ zel::ZelRef<CZelData> ZelGetLensParameterTable();
 
 // The folder above the one in which the library lies; empty when the system does not tell.
 std::u16string ZelGetCoreParentFolder();
-
-// What a picture's settings lose when its file is read anew.
-std::span<const ZelPropertyID> ZelGetResetPropertyIds();

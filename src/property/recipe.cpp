@@ -6,7 +6,7 @@
 #include "camera/raw_levels.h"
 #include "core/arrays.h"
 #include "property/geometry_record.h"
-#include "property/recipe_ids.h"
+#include "property/setting_rules.h"
 
 using namespace zel;
 
@@ -22,7 +22,7 @@ CZelRecipe::CZelRecipe(IDs ids) : CZelPropertyContainer(kZelObjectType_Recipe) {
   if (ids == IDs::All) {
     AddProperties(kRecipeIDs);
   } else {
-    AddProperties(kCommonRecipeIDs);
+    AddProperties(kSettingsWhere<[](const SettingRule& rule) { return !rule.Is(InRawRecipes); }>);
   }
   BuildIndex();
   SetModified(true);
@@ -54,30 +54,15 @@ ZelError CZelRecipe::SetImageType(uint32_t fileKind) {
 
 ZelError CZelRecipe::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) {
   if (!isDefault) return kZelError_NullPointer;
+  // Lens corrections are off as shot: what counts is whether they are switched on, not their strength.
+  if (const SettingRule rule = RuleOf(id); rule.Is(LensDetail) || rule.Is(LensCorrection)) {
+    uint32_t on = 0;
+    const bool isAmount = FindPropertyType(id)->bytes == sizeof(double);  // with a switch beside it
+    IfPossible(isAmount ? GetPropertyState(id, &on) : GetPropertyData(id, 0, sizeof on, &on));
+    *isDefault = rule.Is(LensDetail) || on != 1;
+    return kZelError_None;
+  }
   switch (id) {
-    case kZelPropertySubjectDistance:
-    case kZelPropertyChromaticAberrationRed:
-    case kZelPropertyChromaticAberrationBlue:
-    case kZelPropertyDistortionMode:
-    case kZelPropertyFocalLengthOverrideFraction:
-      *isDefault = 1;
-      return kZelError_None;
-
-    // Lens corrections are off as shot: what counts is whether they are switched on, not their strength.
-    case kZelPropertyVignettingCorrection:
-    case kZelPropertyChromaticAberrationCorrection:
-    case kZelPropertyDistortionCorrection:
-    case kZelPropertyRestorationAmount: {
-      *isDefault = !IsOn(id);
-      return kZelError_None;
-    }
-    case kZelPropertyPurpleFringeCorrection:
-    case kZelPropertyDiffractionCorrection: {
-      uint32_t on = 0;
-      *isDefault = !(GetPropertyData(id, 0, sizeof on, &on) == kZelError_None && on == 1);
-      return kZelError_None;
-    }
-
     case kZelPropertyTrimRect: {  // computed from the rotation and the committed rectangle
       *isDefault = 1;
       double rotation = 0;
@@ -126,7 +111,7 @@ ZelError CZelRecipe::ReplaceWith(const CZelRecipe* other) {
 }
 
 void CZelRecipe::ResetRawOnlyProperties() {
-  for (ZelPropertyID id : kRawOnlyRecipeIDs) ResetIfHeld(id);
+  for (ZelPropertyID id : kSettingsWith<InRawRecipes>) ResetIfHeld(id);
 }
 
 ZelError CZelAtCaptureRecipe::GetState2(ZelPropertyID id, uint32_t* word) {
@@ -136,10 +121,13 @@ ZelError CZelAtCaptureRecipe::GetState2(ZelPropertyID id, uint32_t* word) {
 }
 
 ZelError zel::ZelGetGroupPropertyIds(uint32_t group, std::vector<ZelPropertyID>& ids) {
-  const auto members = RecipeGroup(group);
-  ids.insert(ids.end(), members.begin(), members.end());
+  if (group == 0) return kZelError_NotSupported;
+  const size_t before = ids.size();
+  for (const SettingRule& rule : kSettingRules)
+    if (rule.group == group) ids.push_back(rule.id);
+  if (ids.size() == before) return kZelError_NotSupported;
   ids.push_back(kZelPropertyHDRMode);
-  return members.empty() ? kZelError_NotSupported : kZelError_None;
+  return kZelError_None;
 }
 
 ZelError zel::CopyListedPropertiesTo(ICZelPropertyContainer& source, std::span<const uint32_t> groups,

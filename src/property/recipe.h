@@ -1,5 +1,5 @@
 // CZelRecipe, the development settings of one picture: what a host edits, copies from picture to picture and stores.
-// Its stored form is written in recipe_format.cpp, its ids stand in recipe_ids.h.
+// Its stored form is written in recipe_format.cpp, its ids in core/property_table.inc.
 #pragma once
 
 #include <span>

@@ -5,6 +5,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "property/setting_rules.h"
 #include "run/model_object.h"
 
 using namespace zel;
@@ -23,10 +24,8 @@ bool ZelIsModelIndexAtLeast79(uint32_t modelId, uint32_t flag) { return flag != 
 
 bool ZelIsDvSettingActive(ICZelPropertyContainer& settings) {
   if (settings.GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return false;
-  constexpr ZelPropertyID kSettings[] = {kZelPropertyDualPhotodiodeSharpening,
-                                         kZelPropertyDualPhotodiodeSharpeningLevel, kZelPropertyDualPhotodiodeLevel,
-                                         kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion};
-  return std::any_of(std::begin(kSettings), std::end(kSettings), [&](ZelPropertyID id) { return settings.IsOn(id); });
+  return std::ranges::any_of(kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>,
+                             [&](ZelPropertyID id) { return settings.IsOn(id); });
 }
 
 CZelImage* ZelFindImageInArray(const CZelImageArray* images, uint32_t kind) {

@@ -7,8 +7,8 @@
 #include "core/property_types.h"
 #include "property/custom_preset.h"
 #include "property/object_values.h"
-#include "property/recipe_ids.h"
 #include "property/retouching/stamp_history.h"
+#include "property/setting_rules.h"
 #include "tests/property/stored_objects.h"
 
 using namespace zel;

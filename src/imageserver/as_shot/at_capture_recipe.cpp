@@ -16,29 +16,14 @@
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
+#include "imageserver/state/layer_values.h"
 #include "property/geometry_record.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 
 namespace zel {
 namespace {
-
-constexpr Property<double> kZeroDoubles[] = {prop::ExposureCompensation,
-                                             prop::LooksetContrast,
-                                             prop::LooksetColor1,
-                                             prop::LooksetColor2,
-                                             prop::Shadow,
-                                             prop::Highlight,
-                                             prop::SharpnessThreshold,
-                                             prop::ToneCurveBrightness,
-                                             prop::ToneCurveContrast,
-                                             prop::LuminanceNoiseReduction,
-                                             prop::ChrominanceNoiseReduction,
-                                             prop::OutputSharpness,
-                                             prop::Unused20502,
-                                             prop::HueRotation};
-constexpr Property<uint32_t> kZeroWords[] = {prop::Unused10201, prop::LinearTone, prop::MonochromeToning,
-                                             prop::MonochromeFilter, prop::CopyStampActive};
 
 // The settings of the library that pictures of this kind can take over.
 ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
@@ -46,16 +31,10 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
   if (!system) return nullptr;
   auto settings = CloneOf<CZelRecipe>(*system);
   if (!settings) throw CZelException(kZelError_OutOfMemory);
-  if (!facts.isRaw())
-    for (const ZelPropertyID id :
-         {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertySharpnessMode,
-          kZelPropertyOutputSharpness, kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
-          kZelPropertySharpnessThreshold})
-      settings->ResetIfHeld(id);
-  for (const ZelPropertyID id : {kZelPropertyRawSizeCode, kZelPropertyHDRMode}) settings->ResetIfHeld(id);
+  if (!facts.isRaw()) ResetAll(*settings, kDetailSettings);
+  ResetAll(*settings, {kZelPropertyRawSizeCode, kZelPropertyHDRMode});
   if (!settings->HasValue(prop::ToneCurveSet))  // the sliders only show in the curve
-    for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast})
-      settings->ResetIfHeld(id);
+    ResetAll(*settings, {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast});
   return settings;
 }
 
@@ -179,17 +158,18 @@ void Setup::SetLevels() {
 }
 
 void Setup::SetUsualValues() {
-  for (const Property<double> property : kZeroDoubles) to_.SetDefaultIfHeld(property, 0.0);
-  for (const Property<uint32_t> property : kZeroWords) to_.SetDefaultIfHeld(property, 0);
-  to_.SetDefaultIfHeld(prop::SharpnessStrength, 3.0);
-  to_.SetDefaultIfHeld(prop::SharpnessFineness, 2.0);
-  to_.SetDefaultIfHeld(prop::Saturation, 100.0);
+  for (const SettingRule& rule : kSettingRules) {
+    if (!rule.first) continue;
+    const PropertyType& type = *FindPropertyType(rule.id);
+    const double real = *rule.first;
+    const auto whole = static_cast<uint64_t>(real);
+    const void* value = &whole;
+    if (HoldsValueType<double>(type.valueType, type.bytes)) value = &real;
+    IfHeld(to_.SetDefaultPropertyData(rule.id, 0, type.bytes, value));
+  }
   to_.SetDefaultIfHeld(prop::SharpnessMode, raw_);
-  to_.SetDefaultIfHeld(prop::Unused20501, 1);
-  to_.SetDefaultIfHeld(prop::ColorMoireReduction, 2);
-  SetCapturedState(to_, prop::ColorMoireReduction, 0);
-  to_.SetDefaultIfHeld(prop::DustDeleteActive, 0);
-  SetCapturedState(to_, prop::DustDeleteActive, 0);
+  for (const Property<uint32_t> property : {prop::ColorMoireReduction, prop::DustDeleteActive})
+    SetCapturedState(to_, property, 0);
   if (photo_.facts.fileKind == kZelFileKind_JPEG) to_.SetDefaultIfHeld(prop::DecodeOption, 0);
   if (photo_.facts.package) to_.SetDefaultIfHeld(prop::PackagePlanes, 0.0);
 
@@ -252,10 +232,7 @@ void Setup::TakeLibrarySettings() {
   IfPossible(to_.MergeFrom(library.get()));
   const bool legacy = photo_.usesLegacyEngine();
   if (legacy)
-    for (const ZelPropertyID id :
-         {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction, kZelPropertySharpnessStrength,
-          kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold, kZelPropertyOutputSharpness})
-      TruncatePropertyDouble(id, to_);
+    for (const ZelPropertyID id : kSettingsWith<WholeSteps>) TruncatePropertyDouble(id, to_);
   if (library->GetOr(prop::ColorSpace, 1) == 0)
     to_.SetDefaultIfHeld(prop::ColorSpace, parse_ ? parse_->GetOr(prop::ColorSpace, 1) : 1);
 

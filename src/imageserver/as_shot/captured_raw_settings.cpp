@@ -13,6 +13,7 @@
 #include "imageserver/rules/limited_mode.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 
 namespace zel {
 namespace {
@@ -101,7 +102,7 @@ void RawSettings::SetMovieSettings() {
     to_.SetDefaultIfHeld(prop::GamutValue2, parse_.GetOr(prop::AsShotGamutValue2, 0));
     to_.SetDefaultIfHeld(prop::GamutValue3, parse_.GetOr(prop::AsShotGamutValue3, 0));
   } else {
-    ResetFeatureC4Settings(to_);
+    ResetGamutTableSettings(to_);
   }
   to_.SetDefaultIfHeld(prop::LimitedModeSwitch, 1);
   to_.SetDefaultIfHeld(prop::LimitedModeValue1, 0);
@@ -248,10 +249,7 @@ void RawSettings::SetDualPhotodiodeSettings() {
   to_.SetDefaultIfHeld(prop::DualPhotodiodeLevel, 0.0);
   to_.SetDefaultIfHeld(prop::DualPhotodiodeLevelRegion, kWholePicture);
   to_.SetDefaultIfHeld(prop::DualPhotodiodeRegion, kWholePicture);
-  for (const ZelPropertyID id :
-       {kZelPropertyDualPhotodiodeSharpening, kZelPropertyDualPhotodiodeSharpeningLevel,
-        kZelPropertyDualPhotodiodeLevel, kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion})
-    SetCapturedState(to_, id, 0);
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>) SetCapturedState(to_, id, 0);
 }
 
 void RawSettings::SetFrameSelection() {

@@ -6,6 +6,7 @@
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "property/looksets.h"
+#include "property/setting_rules.h"
 
 namespace zel {
 
@@ -19,10 +20,8 @@ void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
   }
   IfPossible(RevertSetting(photo, prop::ColorSpace));
   photo.memory->SetIfHeld(prop::LinearTone, 0);
-  for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast,
-                                 kZelPropertyToneCurveSet, kZelPropertyHueRotation, kZelPropertySaturation})
-    IfPossible(RevertSetting(photo, id));
-  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ToneCurve>) IfPossible(RevertSetting(photo, id));
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>)
     IfPossible(RevertSetting(photo, id));
 
   ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.memory, {.copyStamp = true, .dustDelete = true});

@@ -19,6 +19,7 @@
 #include "imageserver/state/layer_values.h"
 #include "lens/lens_records.h"
 #include "property/looksets.h"
+#include "property/setting_rules.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
 
@@ -73,7 +74,7 @@ void DropLookset(CZelRecipe& memory, const FileFacts& facts) {
   if (memory.Get(prop::LooksetID, &lookset) != kZelError_None) return;
   if (!(lookset == kLookset135 && !facts.offersLookset135) && !(lookset == kLooksetFine && !facts.offersFineLookset))
     return;
-  for (const ZelPropertyID id : kZelLooksetSettings) memory.ResetIfHeld(id);
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>) memory.ResetIfHeld(id);
   memory.ResetIfHeld(ZelLooksetPropertyId(lookset));
 }
 
@@ -172,7 +173,7 @@ void ApplyPendingRotation(CZelRecipe& memory, ICZelPropertyContainer& view) {
 
 void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
   if (!HasLegacyEngineModel(parse)) return;
-  for (const ZelPropertyID id : kZelWholeStepSettings) TruncatePropertyDouble(id, memory);
+  for (const ZelPropertyID id : kSettingsWith<WholeSteps>) TruncatePropertyDouble(id, memory);
   ResetAll(memory, {kZelPropertyTintShift, kZelPropertyTemperatureShift});
   TruncateAdjustmentRecords(memory);
 }

@@ -11,6 +11,7 @@
 #include "imageserver/rules/retouch_settings.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 
 namespace zel {
 namespace {
@@ -33,13 +34,11 @@ void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
   std::erase_if(photo.pending.earlyPresets, [&](const ZelEarlyPresetValue& early) {
     return early.id == id && (all || early.lookset == static_cast<int32_t>(current));
   });
-  constexpr ZelPropertyID kDetails[] = {kZelPropertySharpnessStrength, kZelPropertySharpnessFineness,
-                                        kZelPropertySharpnessThreshold, kZelPropertyOutputSharpness};
-  const bool detail = id == kZelPropertySharpnessMode || std::ranges::count(kDetails, id) != 0;
-  for (const ZelPropertyID single : kZelLooksetSettings)  // the blocks hold them too
-    if (detail ? std::ranges::count(kDetails, single) != 0 : ZelIsPresetParameterId(single))
-      IfPossible(MarkAsReverted(photo, single));
-  if (detail) {  // the next refresh takes them from the presets as shot
+  const bool sharpness = RuleOf(id).group == kZelPropertyGroup_Sharpness;
+  for (const SettingRule& single : kSettingRules)  // the blocks hold them too
+    if (ZelIsPresetParameterId(single.id) && (!sharpness || single.group == kZelPropertyGroup_Sharpness))
+      IfPossible(MarkAsReverted(photo, single.id));
+  if (sharpness) {  // the next refresh takes them from the presets as shot
     std::vector<uint32_t>& reverted = photo.pending.revertedPresets;
     if (all) {
       reverted.insert(reverted.end(), std::begin(kZelPresetOrder), std::end(kZelPresetOrder));

@@ -14,6 +14,7 @@
 #include "modules/special_plugin.h"
 #include "property/image_area_record.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 #include "run/develop_predicates.h"
 
 namespace zel {
@@ -221,7 +222,7 @@ void ReadFileRecipe(PhotoState& photo) {
   recipe->SetModelID(photo.facts.modelID);
   if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
-    for (const ZelPropertyID id : kZelLensSettings) recipe->CopyIfHeld(*photo.savedFile, id);
+    for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);
   }
   photo.file = std::move(recipe);
 }

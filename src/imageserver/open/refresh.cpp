@@ -13,6 +13,7 @@
 #include "imageserver/rules/file_rules.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 
 using namespace zel;
 
@@ -52,12 +53,8 @@ void UpdateShotSetting(PhotoState& photo) {
 
 void ResetLensCorrectionSettings(CZelRecipe* recipe) {
   if (!recipe) return;
-  for (const ZelPropertyID id :
-       {kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection, kZelPropertyPurpleFringeCorrection,
-        kZelPropertyDiffractionCorrection, kZelPropertyDistortionCorrection, kZelPropertyChromaticAberrationRed,
-        kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction})
-    recipe->ResetIfHeld(id);
-  if (ZelGetSystemSettingF0522() == 0) recipe->ResetIfHeld(prop::RestorationAmount);
+  for (const ZelPropertyID id : kSettingsWith<LensCorrection>)
+    if (id != kZelPropertyRestorationAmount || ZelGetSystemSettingF0522() == 0) recipe->ResetIfHeld(id);
 }
 
 // Earlier versions stored no frames to choose from; the movie tells how many there are.

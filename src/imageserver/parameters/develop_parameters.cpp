@@ -13,6 +13,7 @@
 #include "imageserver/rules/retouch_settings.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 #include "run/develop_predicates.h"
 #include "run/tables/preparation.h"
 
@@ -165,9 +166,7 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
     captured->ReadIfPresent(id, &original);
     return value == original;
   };
-  if (!isCaptured(prop::HueRotation) || !isCaptured(prop::Saturation)) return true;
-  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
-    if (!isCaptured(static_cast<ZelPropertyID>(id))) return true;
+  if (!std::ranges::all_of(kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>, isCaptured)) return true;
 
   if (settings.GetOr(prop::SharpnessMode, 0) == 0) return false;
   if (settings.IsOn(prop::ColorMoireReduction)) return false;

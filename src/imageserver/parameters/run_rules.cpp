@@ -110,7 +110,7 @@ void RunRules::ApplyLimitedMode() {
     if (layer) ResetEditsForDevelopMode(*layer, gamutTable_, index_);
   for (CZelPropertyContainer* layer : {layers.memory, layers.file}) {
     if (!layer) continue;
-    if (!gamutShot_) ResetFeatureC4Settings(*layer);
+    if (!gamutShot_) ResetGamutTableSettings(*layer);
     if (gamutTable_) ResetPresetSettings(*layer);
   }
   const bool hdr = run_.GetOr(prop::HDRMode, 0) != 0;

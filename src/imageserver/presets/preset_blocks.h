@@ -3,23 +3,6 @@
 
 #include "property/preset_records.h"
 
-// All that a Lookset brings along.
-inline constexpr ZelPropertyID kZelLooksetSettings[] = {kZelPropertyLooksetID,
-                                                        kZelPropertyLinearTone,
-                                                        kZelPropertyLooksetContrast,
-                                                        kZelPropertyLooksetColor1,
-                                                        kZelPropertyLooksetColor2,
-                                                        kZelPropertyMonochromeToning,
-                                                        kZelPropertyMonochromeFilter,
-                                                        kZelPropertySharpnessMode,
-                                                        kZelPropertySharpnessStrength,
-                                                        kZelPropertySharpnessFineness,
-                                                        kZelPropertySharpnessThreshold,
-                                                        kZelPropertyOutputSharpness,
-                                                        kZelPropertyShadow,
-                                                        kZelPropertyHighlight,
-                                                        kZelPropertyLevelRecord};
-
 namespace zel {
 
 // The property that holds the preset block of a Lookset; 0 for ids without one.

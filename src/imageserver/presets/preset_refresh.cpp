@@ -7,6 +7,7 @@
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/state/layer_values.h"
+#include "property/setting_rules.h"
 #include "run/develop_predicates.h"
 
 using namespace zel;
@@ -152,7 +153,7 @@ void FollowLookset(CZelRecipe& memory, ICZelPropertyContainer& view) {
   ZelPresetBlock block;
   if (!ReadPresetBlock(view, PlaceOf(kCurrentLookset, view), &block)) return;
   block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;
-  for (const ZelPropertyID id : kZelLooksetSettings) {
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
     const std::vector<uint8_t> single = ReadBytes(view, id);
     std::vector<uint8_t> value = single;
     const auto size = static_cast<uint32_t>(value.size());

@@ -9,89 +9,47 @@
 #include "lens/optical_centre.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 #include "run/develop_predicates.h"
 
 namespace zel {
-namespace {
-
-constexpr ZelPropertyID kOnlyRawFiles[] = {
-    kZelPropertyExposureCompensation,
-    kZelPropertyWhiteBalanceMode,
-    kZelPropertyColorTemperature,
-    kZelPropertyTintShift,
-    kZelPropertyTemperatureShift,
-    kZelPropertyLinearTone,
-    kZelPropertyWhiteBalanceOnly,
-    kZelPropertyCameraToneTables,
-    kZelPropertyLooksetID,
-    kZelPropertyLevelRecord,
-    kZelPropertyLooksetContrast,
-    kZelPropertyLooksetColor1,
-    kZelPropertyLooksetColor2,
-    kZelPropertyMonochromeToning,
-    kZelPropertyMonochromeFilter,
-    kZelPropertySharpnessStrength,
-    kZelPropertySharpnessFineness,
-    kZelPropertySharpnessThreshold,
-    kZelPropertyUserLooksetName,
-    kZelPropertyCustomLooksetName,
-    kZelPropertyShadow,
-    kZelPropertyHighlight,
-    kZelPropertySubjectDistance,
-    kZelPropertyVignettingCorrection,
-    kZelPropertyChromaticAberrationCorrection,
-    kZelPropertyPurpleFringeCorrection,
-    kZelPropertyDiffractionCorrection,
-    kZelPropertyDistortionCorrection,
-    kZelPropertyRestorationAmount,
-    kZelPropertyChromaticAberrationRed,
-    kZelPropertyChromaticAberrationBlue,
-    kZelPropertyDistortionMode,
-    kZelPropertyFocalLengthOverrideFraction,
-    kZelPropertyCustomLookset,
-    kZelPropertyRestorationAnalysis,
-    kZelPropertyRestorationFilter,
-    kZelPropertyRawAutoBrightness,
-};
-
-}  // namespace
 
 void SetupUnsupportedIds(PhotoState& photo) {
   if (!photo.facts.unsupportedIds.empty()) return;
   std::vector<ZelPropertyID>& ids = photo.facts.unsupportedIds;
-  const auto add = [&ids](std::initializer_list<uint32_t> more) {
-    for (const uint32_t id : more) ids.push_back(static_cast<ZelPropertyID>(id));
-  };
   if (photo.facts.isRaw()) {
-    const auto addRestoration = [&] {
-      if (ZelGetSystemSettingF0522() == 0) add({kZelPropertyRestorationAmount});
+    // Whether blur can be taken out is a setting of the library too.
+    const auto addLens = [&](auto&& lacks) {
+      for (const SettingRule& rule : kSettingRules)
+        if (rule.Is(Lens) && lacks(rule) &&
+            (rule.id != kZelPropertyRestorationAmount || ZelGetSystemSettingF0522() == 0))
+          ids.push_back(rule.id);
     };
-    const auto addLensCorrections = [&] {
-      add({kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection,
-           kZelPropertyPurpleFringeCorrection, kZelPropertyDistortionCorrection, kZelPropertyDiffractionCorrection});
-      addRestoration();
-      add({kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionMode,
-           kZelPropertyFocalLengthOverrideFraction, kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter});
-    };
+    const auto allButDistance = [](const SettingRule& rule) { return rule.id != kZelPropertySubjectDistance; };
+    const auto restoration = [](const SettingRule& rule) { return rule.id == kZelPropertyRestorationAmount; };
     if (photo.facts.neutralColor) {
-      add({kZelPropertyWhiteBalanceMode, kZelPropertyColorTemperature, kZelPropertyTintShift,
-           kZelPropertyTemperatureShift, kZelPropertyAutoBrightness});
-      addLensCorrections();
+      for (const SettingRule& rule : kSettingRules)
+        if (rule.group == kZelPropertyGroup_WhiteBalance && rule.Is(OfRawFiles)) ids.push_back(rule.id);
+      ids.push_back(kZelPropertyAutoBrightness);
+      addLens(allButDistance);
     }
-    if (!photo.facts.newGeneration) add({kZelPropertyAutoBrightness});
-    if (!photo.facts.lensFlag) add({kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
-    if (photo.facts.smallRaw) addRestoration();
+    if (!photo.facts.newGeneration) ids.push_back(kZelPropertyAutoBrightness);
+    if (!photo.facts.lensFlag)
+      for (const ZelPropertyID id : {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction})
+        ids.push_back(id);
+    if (photo.facts.smallRaw) addLens(restoration);
     if (photo.parse && photo.parse->GetOr(prop::HasLensData, 0) == 0) {
-      addLensCorrections();
+      addLens(allButDistance);
     } else if (photo.parse && !(PixelPitchOf(*photo.parse) > 0)) {  // these count in millimetres, but for own curves
-      if (!photo.parse->HasValue(kZelPropertyCompactLensEntry))
-        add({kZelPropertyVignettingCorrection, kZelPropertyChromaticAberrationCorrection,
-             kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyDistortionCorrection,
-             kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
-      addRestoration();
+      const bool ownCurves = photo.parse->HasValue(kZelPropertyCompactLensEntry);
+      addLens([&](const SettingRule& rule) {
+        return restoration(rule) ||
+               (!ownCurves && rule.Is(LensCorrection) && rule.id != kZelPropertyPurpleFringeCorrection &&
+                rule.id != kZelPropertyDiffractionCorrection);
+      });
     }
   } else {
-    ids.assign(std::begin(kOnlyRawFiles), std::end(kOnlyRawFiles));
+    ids.assign(kSettingsWith<OfRawFiles>.begin(), kSettingsWith<OfRawFiles>.end());
   }
   for (CZelRecipe* recipe : {photo.memory.get(), photo.atCapture.get(), photo.defaults.get()})
     if (recipe)

@@ -4,39 +4,12 @@
 #include <algorithm>
 
 #include "imageserver/state/photo_state.h"
-
-// The lens corrections, in the order in which they are stored.
-inline constexpr ZelPropertyID kZelLensSettings[] = {
-    kZelPropertySubjectDistance,        kZelPropertyVignettingCorrection,    kZelPropertyChromaticAberrationCorrection,
-    kZelPropertyChromaticAberrationRed, kZelPropertyChromaticAberrationBlue, kZelPropertyPurpleFringeCorrection,
-    kZelPropertyDistortionCorrection,   kZelPropertyDistortionMode,          kZelPropertyFocalLengthOverrideFraction,
-    kZelPropertyRestorationAmount,      kZelPropertyDiffractionCorrection,   kZelPropertyRestorationAnalysis,
-    kZelPropertyRestorationFilter,
-};
-
-// What the planes of a package file were made with: these stay as they are.
-inline constexpr ZelPropertyID kZelPackageSettings[] = {
-    kZelPropertyRestorationAmount,       kZelPropertyChromaticAberrationCorrection, kZelPropertyChromaticAberrationRed,
-    kZelPropertyChromaticAberrationBlue, kZelPropertyDiffractionCorrection,         kZelPropertyRawSizeCode,
-    kZelPropertySubjectDistance};
-
-// Settings that the legacy engine knows in whole steps only.
-inline constexpr ZelPropertyID kZelWholeStepSettings[] = {kZelPropertyLooksetContrast,
-                                                          kZelPropertyLooksetColor1,
-                                                          kZelPropertyLooksetColor2,
-                                                          kZelPropertySharpnessStrength,
-                                                          kZelPropertySharpnessFineness,
-                                                          kZelPropertySharpnessThreshold,
-                                                          kZelPropertyShadow,
-                                                          kZelPropertyHighlight,
-                                                          kZelPropertyOutputSharpness,
-                                                          kZelPropertyLuminanceNoiseReduction,
-                                                          kZelPropertyChrominanceNoiseReduction};
+#include "property/setting_rules.h"
 
 namespace zel {
 
 inline bool IsFixedByPackage(const FileFacts& facts, ZelPropertyID id) {
-  return facts.package && std::ranges::count(kZelPackageSettings, id) != 0;
+  return facts.package && RuleOf(id).Is(FixedByPackage);
 }
 
 // Fills the photo's list of settings that its file does not have, once, and takes them out of its recipes.

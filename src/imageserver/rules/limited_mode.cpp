@@ -7,16 +7,9 @@
 #include "imageserver/state/layer_values.h"
 #include "lens/lens_records.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 
 namespace zel {
-namespace {
-
-bool IsOneOf(ZelPropertyID id, std::initializer_list<uint32_t> ids) {
-  return std::find(ids.begin(), ids.end(), id) != ids.end();
-}
-
-}  // namespace
-
 bool IsInLimitedMode(const PhotoState& photo) { return photo.facts.isRaw() && IsLimitedModeSet(photo.modes); }
 
 bool IsLimitedModeSet(const PhotoModes& modes) {
@@ -26,20 +19,14 @@ bool IsLimitedModeSet(const PhotoModes& modes) {
 }
 
 bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state) {
-  if (IsOneOf(id, {kZelPropertyColorMoireReduction, kZelPropertyToneCurveRow, kZelPropertyLinearTone,
-                   kZelPropertyDiffractionCorrection, kZelPropertyRestorationAmount, kZelPropertyPurpleFringeCorrection,
-                   kZelPropertyPartAdjustmentState, kZelPropertyCopyStampActive, kZelPropertyDustDeleteActive,
-                   kZelPropertySubjectDistance, kZelPropertyUseLiraReference, kZelPropertyShotSetting}))
-    return false;
-  if (state.modelIndex < 103 && IsOneOf(id, {kZelPropertyDistortionCorrection, kZelPropertyHDRMode})) return false;
-  const bool isGamutValue = IsOneOf(id, {kZelPropertyGamutColorSpace, kZelPropertyGamutValue1, kZelPropertyGamutValue2,
-                                         kZelPropertyGamutValue3, kZelPropertyGamutMatrixCode});
-  if (!state.shotForGamutTable || state.hdr) return !isGamutValue && id != kZelPropertyUseGamutTable;
-  if (!state.useGamutTable) return !isGamutValue;
-  const bool isCurveOrColour = IsOneOf(id, {kZelPropertyLooksetID, kZelPropertySharpnessMode, kZelPropertySaturation,
-                                            kZelPropertyHueRotation, kZelPropertyToneCurveSet, kZelPropertyHDRMode}) ||
-                               (id >= kZelPropertyColorAdjustRed && id <= kZelPropertyColorAdjustMagenta);
-  return !isCurveOrColour && !ZelIsPresetParameterId(id);
+  const SettingRule rule = RuleOf(id);
+  if (rule.Is(NotLimited)) return false;
+  if (state.modelIndex < 103 && (id == kZelPropertyDistortionCorrection || id == kZelPropertyHDRMode)) return false;
+  const bool ofTable = rule.Is(GamutTable);
+  if (!state.shotForGamutTable || state.hdr) return !ofTable;
+  if (!state.useGamutTable) return !ofTable || id == kZelPropertyUseGamutTable;
+  return !rule.Is(OfLookset) && rule.group != kZelPropertyGroup_ColorAdjustment && id != kZelPropertyToneCurveSet &&
+         id != kZelPropertyHDRMode;
 }
 
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id) {
@@ -83,26 +70,21 @@ void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uin
     layer.SetIfHeld(prop::HDRMode, 0);
     layer.SetStateIfHeld(prop::DistortionCorrection, 0);
   }
-  ResetAll(layer, {kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory, kZelPropertyDustDeleteActive,
-                   kZelPropertyDustDeleteHistory, kZelPropertyPartAdjustmentState, kZelPropertyUseLiraReference,
-                   kZelPropertyShotSetting});
-  ResetRange(layer, kZelPropertyPartAdjustmentHistory1, kZelPropertyPartAdjustmentHistory6);
+  ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_Retouching>);
+  ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_PartAdjustment>);
+  ResetAll(layer, {kZelPropertyUseLiraReference, kZelPropertyShotSetting});
   if (!withCurves) return;
   layer.SetIfHeld(prop::HDRMode, 0);
-  ResetAll(layer, {kZelPropertyHueRotation, kZelPropertySaturation, kZelPropertyToneCurveSet});
-  ResetRange(layer, kZelPropertyColorAdjustRed, kZelPropertyColorAdjustMagenta);
+  layer.ResetIfHeld(prop::ToneCurveSet);
+  ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>);
 }
 
-void ResetFeatureC4Settings(CZelPropertyContainer& layer) {
-  ResetAll(layer, {kZelPropertyUseGamutTable, kZelPropertyGamutColorSpace, kZelPropertyGamutValue1,
-                   kZelPropertyGamutValue2, kZelPropertyGamutValue3, kZelPropertyGamutMatrixCode});
-}
+void ResetGamutTableSettings(CZelPropertyContainer& layer) { ResetAll(layer, kSettingsWith<GamutTable>); }
 
 void ResetPresetSettings(CZelPropertyContainer& layer) {
-  ResetRange(layer, prop::PresetBlockAsShot, prop::PresetBlockCustom);
-  ResetAll(layer, {kZelPropertyLooksetID, kZelPropertyPresetBlockFine, kZelPropertyLinearTone,
-                   kZelPropertyOutputSharpness, kZelPropertyShadow, kZelPropertyHighlight, kZelPropertyLevelRecord});
-  ResetRange(layer, prop::LooksetContrast, prop::SharpnessThreshold);
+  ResetAll(layer, kSettingsWith<PresetBlock>);
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>)
+    if (id != kZelPropertySharpnessMode) layer.ResetIfHeld(id);
 }
 
 }  // namespace zel

@@ -22,7 +22,7 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
 
 // What limited mode, and a look from the camera's own tables, take out of the settings of one layer.
 void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex);
-void ResetFeatureC4Settings(CZelPropertyContainer& layer);
+void ResetGamutTableSettings(CZelPropertyContainer& layer);
 void ResetPresetSettings(CZelPropertyContainer& layer);
 
 }  // namespace zel

@@ -4,6 +4,7 @@
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/services/services.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 
 using namespace zel;
 
@@ -30,7 +31,7 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   if (hadData || photo.parse->GetOr(prop::HasLensData, 0) != 1) return kZelError_None;
 
   // The lens can be corrected from now on.
-  for (const ZelPropertyID id : kZelLensSettings) {
+  for (const ZelPropertyID id : kSettingsWith<Lens>) {
     for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
       if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
     if (photo.savedFile && photo.file) photo.savedFile->CopyIfHeld(*photo.file, id);

@@ -13,6 +13,7 @@
 #include "imageserver/rules/retouch_settings.h"
 #include "imageserver/settings/properties.h"
 #include "property/geometry_record.h"
+#include "property/setting_rules.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
 
@@ -77,35 +78,18 @@ bool IsPropertyAsCaptured(PhotoState& photo, ZelPropertyID id, Comparison how) {
   if (id == kZelPropertyTrimRect || id == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(photo);
   if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
   bool byValue = true, byState = id == kZelPropertyAutoBrightness || id == kZelPropertyColorMoireReduction;
-  switch (id) {
-    case kZelPropertyVignettingCorrection:
-    case kZelPropertyChromaticAberrationCorrection:
-    case kZelPropertyDistortionCorrection:
-    case kZelPropertyRestorationAmount: {
-      uint32_t state = 0;
-      if (!how.values) return ReadPropertyState(photo, id, &state) != kZelError_None || state != 1;
-      byValue = false;
-      byState = true;
-      break;
-    }
-    case kZelPropertyPurpleFringeCorrection:
-    case kZelPropertyDiffractionCorrection: {
+  if (const SettingRule rule = RuleOf(id); rule.Is(LensDetail) || id == kZelPropertyFocalLengthOverride) {
+    if (!how.values) return true;
+    byState = false;
+  } else if (rule.Is(LensCorrection)) {
+    if (!how.values) {
       uint32_t on = 0;
-      if (!how.values) return ReadProperty(photo, id, 0, sizeof on, &on) != kZelError_None || on != 1;
-      byValue = false;
-      byState = true;
-      break;
+      const bool isAmount = FindPropertyType(id)->bytes == sizeof(double);  // with a switch beside it
+      IfPossible(isAmount ? ReadPropertyState(photo, id, &on) : ReadProperty(photo, id, 0, sizeof on, &on));
+      return on != 1;
     }
-    case kZelPropertySubjectDistance:
-    case kZelPropertyChromaticAberrationRed:
-    case kZelPropertyChromaticAberrationBlue:
-    case kZelPropertyDistortionMode:
-    case kZelPropertyFocalLengthOverride:
-      if (!how.values) return true;
-      byState = false;
-      break;
-    default:
-      break;
+    byValue = false;
+    byState = true;
   }
   if (how.strict) byValue = byState = true;
 
@@ -167,9 +151,7 @@ bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
         if (strict) continue;
         break;
       default:
-        if (strict && ((id >= kZelPropertyPresetBlockAsShot && id <= kZelPropertyPresetBlockCustom) ||
-                       id == kZelPropertyPresetBlockFine))
-          continue;
+        if (strict && RuleOf(id).Is(PresetBlock)) continue;
         break;
     }
     if (!IsPropertyAsCaptured(photo, id, {.values = true, .strict = strict})) return false;

@@ -17,6 +17,7 @@
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/settings/properties.h"
+#include "property/setting_rules.h"
 #include "run/computed_properties.h"
 #include "run/lens_state.h"
 
@@ -24,34 +25,11 @@ using namespace zel;
 
 namespace {
 
-// Settings whose value is looked at here, with its size. Shorter data change nothing.
-struct Width {
-  ZelPropertyID id;
-  uint32_t bytes;
-};
-constexpr Width kWidths[] = {
-    {kZelPropertyDevelopSupported, 4},
-    {kZelPropertyDevelopOffKeepOrientation, 4},
-    {kZelPropertyImageLimitedMode, 4},
-    {kZelPropertyQuarterTurn, 4},
-    {kZelPropertyOrientation, 4},
-    {kZelPropertyColorSpace, 4},
-    {kZelPropertyHDRMode, 4},
-    {kZelPropertyRawSizeCode, 4},
-    {kZelPropertyShotSetting, 4},
-    {kZelPropertyWhiteBalanceMode, 4},
-    {kZelPropertyLinearTone, 4},
-    {kZelPropertyLooksetID, 4},
-    {kZelPropertySharpnessMode, 4},
-    {kZelPropertyFocalLengthOverrideFraction, 8},
-    {kZelPropertyToneCurveBrightness, 8},
-    {kZelPropertyToneCurveContrast, 8},
-    {kZelPropertyToneCurveSet, sizeof(ZelToneCurveSet)},
-    {kZelPropertyDiffractionCorrection, 4},
-    {kZelPropertyChromaticAberrationCorrection, 8},
-    {kZelPropertyChromaticAberrationRed, 8},
-    {kZelPropertyChromaticAberrationBlue, 8},
-};
+// How many bytes a value has to have before anybody looks at it. Longer records can be stored in part.
+uint32_t LeastSize(ZelPropertyID id) {
+  const PropertyType* type = FindPropertyType(id & ~kZelPropertyIDAtCaptureFlag);
+  return type && (type->bytes <= sizeof(double) || type->id == kZelPropertyToneCurveSet) ? type->bytes : 0;
+}
 
 // Whether a value is refused because no develop makes this correction. While it is off any value may stand.
 bool AsksForMissingCorrection(PhotoState& photo, ZelPropertyID id, double amount) {
@@ -144,7 +122,7 @@ Reply PropertyWrite::CheckRaw() {
   }
   if (HasLegacyEngineModel(*photo_.parse)) {
     if (id == kZelPropertyTintShift || id == kZelPropertyTemperatureShift) return kIgnored;
-    if (std::ranges::count(kZelWholeStepSettings, id) != 0) {
+    if (RuleOf(id).Is(WholeSteps)) {
       if (!data) return kZelError_NullPointer;
       if (size < sizeof(double)) return kZelError_SizeMismatch;
       Replace(std::trunc(Value<double>()));
@@ -316,11 +294,10 @@ ZelError PropertyWrite::Special() {
 }
 
 ZelError PropertyWrite::Run() {
-  for (const Width& width : kWidths)
-    if (width.id == (id & ~kZelPropertyIDAtCaptureFlag)) {
-      if (!data) return kZelError_NullPointer;
-      if (size < width.bytes) return kZelError_SizeMismatch;
-    }
+  if (const uint32_t least = LeastSize(id)) {
+    if (!data) return kZelError_NullPointer;
+    if (size < least) return kZelError_SizeMismatch;
+  }
   if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
 

@@ -15,6 +15,7 @@
 #include "imageserver/settings/properties.h"
 #include "imageserver/settings/recipes.h"
 #include "imageserver/state/layer_values.h"
+#include "property/setting_rules.h"
 
 using namespace zel;
 
@@ -195,7 +196,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
 
   auto keptOfPackage = MakeZel<CZelRecipe>();
   if (photo.facts.package)
-    for (const ZelPropertyID id : kZelPackageSettings) before.CopyIfHeld(*keptOfPackage, id);
+    for (const ZelPropertyID id : kSettingsWith<FixedByPackage>) before.CopyIfHeld(*keptOfPackage, id);
 
   ResetMemoryRecipe(photo);
   frames.RestoreTo(*photo.memory);
@@ -219,7 +220,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
 
   if (photo.status.parsed) ForgetRetouching(photo);  // else the marks above bring the empty histories of the shot
   if (photo.facts.package) {
-    for (const ZelPropertyID id : kZelPackageSettings)
+    for (const ZelPropertyID id : kSettingsWith<FixedByPackage>)
       if (keptOfPackage->HasValue(id)) keptOfPackage->CopyIfHeld(*photo.memory, id);
     IfPossible(RevertSetting(photo, prop::PackagePlanes));
   }

@@ -5,6 +5,7 @@
 #include "imageserver/settings/as_captured.h"
 #include "imageserver/settings/recipes.h"
 #include "lens/restoration/lens_blur.h"
+#include "property/setting_rules.h"
 
 using namespace zel;
 
@@ -22,9 +23,7 @@ void ClearPresetMarks(CZelRecipe& recipe) {
     WriteRecordIfHeld(recipe, id, record);
   };
   clear(prop::LevelRecord, ZelLevelRecord{});
-  for (uint32_t id = kZelPropertyPresetBlockAsShot; id <= kZelPropertyPresetBlockCustom; ++id)
-    clear(id, ZelPresetBlock{});
-  clear(kZelPropertyPresetBlockFine, ZelPresetBlock{});
+  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) clear(id, ZelPresetBlock{});
 }
 
 }  // namespace

@@ -19,7 +19,7 @@
 #include "imageserver/state/layer_values.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
-#include "property/recipe_ids.h"
+#include "property/setting_rules.h"
 #include "run/lens_state.h"
 
 using namespace zel;
@@ -72,7 +72,7 @@ void OutputRecipe::KeepLimitedSettings() {
   const bool gamutShot = photo_.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
   const bool gamut = gamutShot && recipe.GetOr(prop::UseGamutTable, 0) != 0;
   ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(photo_.facts.modelID));
-  if (!gamutShot) ResetFeatureC4Settings(recipe);
+  if (!gamutShot) ResetGamutTableSettings(recipe);
   if (gamut) ResetPresetSettings(recipe);
   Reset(prop::ModelLevelRecord, prop::DistortionMode, prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);
   const uint32_t locked = recipe.GetOr(prop::ChromaticAberrationLocked, 1);
@@ -178,7 +178,7 @@ ZelError Fill(PhotoState& photo, CZelRecipe& recipe, std::initializer_list<ZelRe
   for (const auto layer : layers)
     if (photo.*layer) Check(recipe.MergeFrom((photo.*layer).get()));
   CZelCombinedRecipe view(&recipe, photo.file.get(), photo.atCapture.get(), nullptr, nullptr);
-  for (const ZelPropertyID id : kZelLooksetSettings) TakeFromLooksetBlock(recipe, id, view);
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, view);
   OutputRecipe(photo, recipe).Prepare();
   recipe.SetFileKind(photo.facts.fileKind);
   return kZelError_None;
@@ -216,8 +216,8 @@ ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRec
   const ReadyScope scope(photo);
   CZelCombinedRecipe view(photo.recipes());
   const ZelError error = CopyListedPropertiesTo(view, groups.items(), recipe);
-  for (const uint32_t group : groups)
-    for (const ZelPropertyID id : RecipeGroup(group)) TakeFromLooksetBlock(recipe, id, view);
+  for (const SettingRule& rule : kSettingRules)
+    if (rule.group != 0 && std::ranges::count(groups, rule.group) != 0) TakeFromLooksetBlock(recipe, rule.id, view);
   if (error == kZelError_None) OutputRecipe(photo, recipe).Prepare();
   recipe.SetFileKind(photo.facts.fileKind);
   return error;

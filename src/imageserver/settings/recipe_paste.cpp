@@ -19,6 +19,7 @@
 #include "property/custom_preset.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
+#include "property/setting_rules.h"
 #include "run/develop_predicates.h"
 
 using namespace zel;
@@ -118,10 +119,7 @@ void Paste::DropLensSettings() {
   if (!HasRestorationLensData(photo_)) DropLensSetting(prop::RestorationAmount);
   if (!photo_.parse->HasValue(prop::HasLensData)) return;
   if (photo_.parse->GetOr(prop::HasLensData, 0) == 0) {
-    for (const ZelPropertyID id : kZelLensSettings)
-      if (id != kZelPropertySubjectDistance && id != kZelPropertyRestorationAnalysis &&
-          id != kZelPropertyRestorationFilter)
-        DropLensSetting(id);
+    for (const ZelPropertyID id : kSettingsWith<LensCorrection>) DropLensSetting(id);
     return;
   }
   const double distortion = pasted->GetOr(prop::DistortionCorrection, 0);
@@ -133,17 +131,15 @@ void Paste::DropLensSettings() {
 
 void Paste::DropWhatFileLacks() {
   if (photo_.facts.package) {
-    for (const ZelPropertyID id : kZelPackageSettings) Reset(id);
+    ResetAll(*pasted, kSettingsWith<FixedByPackage>);
   } else {
     Reset(prop::PackagePlanes);
   }
-  if (photo_.facts.neutralColor)
-    Reset(prop::WhiteBalanceMode, prop::ColorTemperature, prop::TintShift, prop::TemperatureShift,
-          kZelPropertyClickWhiteBalanceSample, kZelPropertyClickWhiteBalanceRecord, kZelPropertyClickWhiteBalanceLevels,
-          prop::AutoBrightness, prop::VignettingCorrection, prop::ChromaticAberrationCorrection,
-          prop::PurpleFringeCorrection, prop::DistortionCorrection, prop::DiffractionCorrection,
-          prop::RestorationAmount, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue, prop::DistortionMode,
-          prop::FocalLengthOverrideFraction);
+  if (photo_.facts.neutralColor) {
+    ResetAll(*pasted, kSettingsOfGroup<kZelPropertyGroup_WhiteBalance>);
+    ResetAll(*pasted, kSettingsWith<LensCorrection>);
+    Reset(kZelPropertyClickWhiteBalanceLevels, prop::AutoBrightness);
+  }
   Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
         kZelPropertyMovieFrameSelection);
   if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
@@ -166,7 +162,7 @@ void Paste::DropLookset() {
       lookset_ && ((*lookset_ == kLookset135 && (!photo_.facts.offersLookset135 || photo_.facts.neutralColor)) ||
                    (*lookset_ == kLooksetFine && !photo_.facts.offersFineLookset));
   if (!drop) return;
-  for (const ZelPropertyID id : kZelLooksetSettings) Reset(id);
+  ResetAll(*pasted, kSettingsWith<OfLookset>);
   lookset_.reset();
   block_.reset();
 }
@@ -197,9 +193,8 @@ void Paste::ReadCustomLookset() {
 }
 
 void Paste::ResetOwnOfOtherPhoto() {
-  ResetRange(*pasted, kZelPropertyPresetBlockAsShot, kZelPropertyPresetBlockCustom);
-  Reset(kZelPropertyPresetBlockFine);
-  for (const ZelPropertyID id : ZelGetResetPropertyIds()) Reset(id);
+  ResetAll(*pasted, kSettingsWith<PresetBlock>);
+  ResetAll(*pasted, kSettingsWith<OfOnePhoto>);
   if (pasted->HasValue(prop::WhiteBalanceMode)) {
     const uint32_t mode = pasted->GetOr(prop::WhiteBalanceMode, 0);
     if (mode != 9) Reset(prop::ColorTemperature);

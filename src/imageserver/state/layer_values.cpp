@@ -10,10 +10,6 @@ std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID i
   return bytes;
 }
 
-void ResetAll(CZelPropertyContainer& layer, std::initializer_list<ZelPropertyID> ids) {
-  for (const ZelPropertyID id : ids) layer.ResetIfHeld(id);
-}
-
 void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID last) {
   for (uint32_t id = first; id <= last; ++id) layer.ResetIfHeld(static_cast<ZelPropertyID>(id));
 }

@@ -11,7 +11,10 @@ namespace zel {
 std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID id);
 
 // Ids that the layer does not hold are passed over.
-void ResetAll(CZelPropertyContainer& layer, std::initializer_list<ZelPropertyID> ids);
+template <class Ids = std::initializer_list<ZelPropertyID>>
+void ResetAll(CZelPropertyContainer& layer, const Ids& ids) {
+  for (const ZelPropertyID id : ids) layer.ResetIfHeld(id);
+}
 void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID last);
 
 }  // namespace zel

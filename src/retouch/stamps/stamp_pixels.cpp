@@ -150,12 +150,12 @@ WeightGrid ZelBuildSegmentMask(const Rect& area, Point from, Point to, const Wei
     for (int64_t x = 0; x < cap.width; ++x)
       if (weights[x] == 0) weights[x] = round[x];
   };
-  const bool isLarge = static_cast<double>(WorkBudget::AreaOf(area.size())) * price::kLinePixel > kWorthWorkers;
+  constexpr uint64_t kLargeArea = 1 << 18;  // under the mouse workers would have to be started for less
   Check(ParallelRows(static_cast<int32_t>(area.height),
                      [&](int32_t begin, int32_t end) {
                        for (int64_t y = begin; y < end; ++y) buildRow(area.y + y);
                      },
-                     {.workers = isLarge ? 0 : 1}));
+                     {.workers = WorkBudget::AreaOf(area.size()) > kLargeArea ? 0 : 1}));
   return mask;
 }
 

@@ -5,6 +5,7 @@
 #include <numbers>
 #include <thread>
 
+#include "property/setting_rules.h"
 #include "tests/api/laws/careless_host.h"
 #include "tests/api/laws/dice.h"
 #include "tests/api/laws/host.h"
@@ -138,12 +139,23 @@ void DoAnything(Host& host, Dice& dice) {
     case 8:
       return dice.OneIn(2) ? call("set no recipe", ZelSetRecipe(nullptr, host.server()))
                            : call("replace by no recipe", ZelReplaceRecipe(nullptr, host.server()));
-    case 9:
-      call("developing off", Set(host.server(), kZelPropertyDevelopSupported, 0u));
+    case 9: {  // there and back
+      const bool limited = host.photo.Has(kRaw) && dice.OneIn(2);
+      const ZelPropertyID id = limited ? kZelPropertyImageLimitedMode : kZelPropertyDevelopSupported;
+      const std::string name = limited ? "limited mode " : "developing ";
+      call(name + "switched", Set(host.server(), id, limited ? 1u : 0u));
       if (dice.OneIn(2)) host.Develop();
-      return call("developing on", Set(host.server(), kZelPropertyDevelopSupported, 1u));
+      return call(name + "as before", Set(host.server(), id, limited ? 0u : 1u));
+    }
     default:
       EXPECT_EQ(host.Write(setting, dice.From(setting.values)), kZelError_None) << host.calls();
+  }
+}
+
+TEST(Settings, EachThatStartsWithAValueIsTriedByTheLaws) {
+  for (const SettingRule& rule : kSettingRules) {
+    const bool shows = rule.first && rule.group != 0 && rule.group != kZelPropertyGroup_Retouching;
+    EXPECT_TRUE(!shows || std::ranges::count(Settings(), rule.id, &Setting::id) != 0) << std::hex << rule.id;
   }
 }
 
@@ -477,7 +489,7 @@ TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
     *stop = answer == 0;
     return answer;
   };
-  ForSeeds(2, [&](Dice& dice) {
+  ForSeeds(4, [&](Dice& dice) {
     Host host(photo()), calm(photo());
     Dice same = dice;
     Edit(calm, same);
