@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "hdr/alignment/align_frames.h"
 #include "hdr/alignment/block_matching.h"
 #include "hdr/alignment/cells.h"
 #include "hdr/alignment/model_fitting.h"
@@ -74,6 +75,34 @@ TEST(HdrAlignment, JudgesAModelByHowManyMatchesAgreeAndNotByItsWorst) {
   for (const int wrong : {0, 4, 9, 15, 19}) manyBeside[wrong].to.y += 3;
   EXPECT_LT(FitAlignModels(oneFarOff, AlignRole::Other)[kWholeRegion].error,
             FitAlignModels(manyBeside, AlignRole::Other)[kWholeRegion].error);
+}
+
+// As the darkest and the brightest shot of a wide bracket: only the middle one shows what either of them does.
+TEST(HdrAlignment, FindsAShotThatSharesNothingWithTheReferenceByWayOfTheMiddle) {
+  constexpr int32_t kWidth = 1030, kHeight = 700, kShared = 560;
+  const auto sample = [](uint32_t seed) {
+    OwnedPlane<uint8_t> plane(1100, 760);
+    test::SamplePicture(1100, 760, 1, seed).CopyChannel(0, plane);
+    return plane;
+  };
+  const OwnedPlane<uint8_t> scene = sample(1), dark = sample(2), burnt = sample(3);
+  const auto shot = [&](int32_t dx, int32_t dy, const OwnedPlane<uint8_t>& left, const OwnedPlane<uint8_t>& right) {
+    const ColourPicture picture = ColourPicture::Create({kWidth, kHeight});
+    for (int32_t y = 0; y < kHeight; ++y)
+      for (int32_t x = 0; x < kWidth; ++x)
+        for (int c = 0; c < 3; ++c)
+          picture[y][c][x] = static_cast<uint16_t>((x < kShared ? left : right)[y + 20 - dy][x + 20 - dx] * 257);
+    return picture;
+  };
+  ColourPicture reference = shot(0, 0, scene, dark), middle = shot(9, -5, scene, scene),
+                brightest = shot(-12, 7, burnt, scene);
+  std::vector<ZelHdrAlignFrame> frames;
+  frames.push_back(CreateHdrAlignFrame(reference, AlignRole::Reference, std::nullopt));
+  frames.push_back(CreateHdrAlignFrame(middle, AlignRole::Middle, std::nullopt));
+  frames.push_back(CreateHdrAlignFrame(brightest, AlignRole::Other, std::nullopt));
+  ColourPicture* const pictures[] = {&reference, &middle, &brightest};
+  ASSERT_TRUE(ZelAlignHdrImages(std::move(frames), pictures));
+  for (int32_t x = 600; x < 1000; x += 50) EXPECT_NEAR(brightest[300].green[x] / 257, scene[320][x + 20], 6) << x;
 }
 
 TEST(HdrAlignment, WarpsBetweenPixelsAndLeavesBlackWhatItCannotSee) {

@@ -89,6 +89,34 @@ std::vector<ModelEstimate> EstimateHdrAlignModels(std::vector<ZelHdrAlignFrame> 
   return best;
 }
 
+ZelHdrAlignFrame CopyOf(const ZelHdrAlignFrame& frame) {
+  OwnedPlane<uint8_t> luminance(frame.luminance.width(), frame.luminance.height());
+  ForEachRow(SizeOf(luminance), [&](int32_t y) { std::copy_n(frame.luminance[y], luminance.width(), luminance[y]); });
+  return {std::move(luminance), frame.turned, frame.role, frame.factor};
+}
+
+// The brightest shot may share too little with the darkest. Then it is found by way of the middle one.
+std::vector<ModelEstimate> EstimateByWayOfMiddle(std::vector<ZelHdrAlignFrame> frames) {
+  size_t middle = 0;
+  for (size_t i = 1; i < frames.size(); ++i)
+    if (frames[i].role == AlignRole::Middle) middle = i;
+  if (frames.size() != 3 || middle == 0) return EstimateHdrAlignModels(std::move(frames));
+  const size_t other = 3 - middle;
+  std::vector<ZelHdrAlignFrame> pair;
+  pair.push_back(CopyOf(frames[middle])), pair.push_back(CopyOf(frames[other]));
+  std::vector<ModelEstimate> estimates = EstimateHdrAlignModels(std::move(frames));
+  constexpr double kDoubtful = 2.5;  // most cells were found somewhere else
+  if (estimates.empty() || estimates[other - 1][kWholeRegion].error < kDoubtful) return estimates;
+  const std::vector<ModelEstimate> onward = EstimateHdrAlignModels(std::move(pair));
+  if (onward.empty()) return estimates;
+  const RegionEstimate &first = estimates[middle - 1][kWholeRegion], &second = onward[0][kWholeRegion];
+  RegionEstimate& direct = estimates[other - 1][kWholeRegion];
+  if (std::max(first.error, second.error) >= direct.error) return estimates;
+  direct.model.valid = first.model.valid || second.model.valid;
+  MatrixMultiply3x3(second.model.h.data(), first.model.h.data(), direct.model.h.data());
+  return estimates;
+}
+
 // The model between two standing pictures, from that between the same two turned clockwise.
 ZelAlignModel ForStandingPictures(const ZelAlignModel& lying) {
   constexpr double kTurn[9] = {0, -1, -1, 1, 0, 0, 0, 0, 1}, kTurnBack[9] = {0, 1, 0, -1, 0, -1, 0, 0, 1};
@@ -111,7 +139,7 @@ ZelHdrAlignFrame CreateHdrAlignFrame(const ColourPicture& picture, AlignRole rol
 bool ZelAlignHdrImages(std::vector<ZelHdrAlignFrame> frames, std::span<ColourPicture* const> pictures) {
   const bool turned = frames[0].turned;
   if (std::ranges::any_of(frames, [&](const ZelHdrAlignFrame& frame) { return frame.turned != turned; })) return false;
-  const std::vector<ModelEstimate> estimates = EstimateHdrAlignModels(std::move(frames));
+  const std::vector<ModelEstimate> estimates = EstimateByWayOfMiddle(std::move(frames));
   bool aligned = false;
   for (size_t i = 0; i < estimates.size(); ++i) {
     const ZelAlignModel& model = estimates[i][kWholeRegion].model;
