@@ -105,6 +105,16 @@ TEST_F(HdrSeries, HoldTheLightThatTheMiddleShotLostAtBothEndsInAnyOrder) {
   }
 }
 
+TEST_F(HdrSeries, HoldTheLightOfRawShotsThatTheUserBroughtToOneBrightness) {
+  const auto files = RoomBracket(Kind::Raw, 192, 128);
+  Series edited(files);
+  double stops = 2;
+  for (const OpenedPhoto& photo : edited.photos)
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, std::exchange(stops, stops - 2)), kZelError_None);
+  EXPECT_EQ(edited.Merge().Map(Preset(0)), Series(files).Merge().Map(Preset(0)));
+  EXPECT_EQ(Get<double>(edited.photos.front().server, kZelPropertyExposureCompensation), 2);
+}
+
 TEST_F(HdrSeries, TakenByHandGiveThePictureOfATripod) {
   constexpr uint32_t kWidth = 900, kHeight = 600;
   constexpr BracketShot kTwoAlike[] = {{-2}, {2, 9, 4, 0.1}, {2, -7, -6}}, kTwoAlikeStill[] = {{-2}, {2}, {2}};

@@ -131,10 +131,11 @@ void Merge::AddFrame(const Shot& shot) {
 
   const double factor = ComputeHdrExposureFactor(shot.exposure, range_);
   const CZelImage::Ref first = DevelopFirstLevel(photo);
-  const ColourPicture picture = DevelopSecondLevel(photo, *first, *info_);
+  // As exposed: a dark shot that its user has lifted would lose the highlights that it alone holds.
+  const bool raw = IsRaw(photo);
+  const ColourPicture picture = DevelopSecondLevel(photo, *first, raw ? *InfoWithExposure(0) : *info_);
   if (aligning_) {
     // RAW shots are compared at one brightness, to which they can be developed; others only as they are.
-    const bool raw = IsRaw(photo);
     const AlignRole role = frames_.empty()                  ? AlignRole::Reference
                            : shot.exposure == range_.middle ? AlignRole::Middle
                                                             : AlignRole::Other;
