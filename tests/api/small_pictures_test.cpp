@@ -87,10 +87,11 @@ std::string Or2(const ShotOptions& shot = RawShot()) {
           .bytes);
 }
 
-// Another program has put a smaller preview in its place; the file goes on telling the old size.
-std::string Or2WithReplacedPreview() {
+// Another program has put a smaller preview and a larger thumbnail in; the file goes on telling the old sizes.
+std::string Or2WithReplacedPictures() {
   ShotOptions shot = RawShot();
   shot.preview = PrintAsJpeg({kWhole.width / 2, kWhole.height / 2});
+  shot.thumbnail = PrintAsJpeg({320, 240});
   return Or2(shot);
 }
 
@@ -131,7 +132,7 @@ struct SmallPictures : Started {
             {"HEIF with a thumbnail", "photo.hif", Heif(true)},
             {"HEIF without a thumbnail", "photo.hif", Heif(false)},
             {"OR2", "photo.or2", Or2(), true},
-            {"OR2 with a replaced preview", "photo.or2", Or2WithReplacedPreview(), true},
+            {"OR2 with replaced pictures", "photo.or2", Or2WithReplacedPictures(), true},
             {"OR3", "photo.or3", Or3(), true},
             {"RAW movie", "movie.mov", Movie(), true, false}};
   }
