@@ -831,7 +831,8 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
    settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
    one read it. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
-/* Hands what one photo has worked out to another one of the same file. */
+/* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
+   then show the wrong picture. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
