@@ -222,14 +222,14 @@ typedef int32_t kZelImageSrc;
    held back, nearly white places of RAW photos can have another tint in previews than in finished pictures. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
-                                  kZelProcessSequenceType_CVX = 2,
+                                  kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
                                   kZelProcessSequenceType_FastPreview = 3,
                                   kZelProcessSequenceType_LensPreview = 4,
                                   kZelProcessSequenceType_CopyStamp = 5,
                                   kZelProcessSequenceType_RGBHistogram = 6, /* none: count the pixels of a preview */
                                   kZelProcessSequenceType_RAWHistogram = 7,
                                   kZelProcessSequenceType_RGBClick = 8, /* without the host's curves and colours */
-                                  kZelProcessSequenceType_PrepareHilightShadowParameter = 9,
+                                  kZelProcessSequenceType_PrepareHilightShadowParameter = 9, /* no picture */
                                   kZelProcessSequenceType_FastPreviewForPrint = 10,
                                   kZelProcessSequenceType_FastHalfPreviewForPrint = 11,
                                   kZelProcessSequenceType_FastHalfPreview = 12,
@@ -538,9 +538,9 @@ ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
 
 /* ---- Objects ----------------------------------------------------------------------------------------------------- */
 
-/* Adds a reference and answers the new count; 0 for an object that is none. */
+/* Adds a reference and answers the new count; 0 for an object that is none, 96 for null. */
 ZEL_API uint32_t ZelRetain(ZelHandle object);
-/* Gives a reference back and answers the new count; at 0 the object is gone. */
+/* Gives a reference back and answers the new count; at 0 the object is gone. 96 for null. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
 /* Sets the callback to which long operations of this object report. With a non-zero option a develop ends with a
    further report of 100. */
@@ -831,7 +831,8 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
    settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
    one read it. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
-/* Hands what one photo has worked out to another one of the same file. */
+/* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
+   then show the wrong picture. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);

@@ -2,12 +2,19 @@
 
 #include "pipeline/finish_geometry.h"
 #include "pipeline/fixed_chains.h"
+#include "run/geometry/output_geometry.h"
 
 using namespace zel;
 
 ZelError CZelDevelopServerJpeg::Crop(const Work& work, Image& output) const {
-  const bool halved = work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode;
-  output = CropDecodedImage(work.input, work.area, halved ? work.input->scale : 1);
+  double scale = 1;
+  if (work.input && IsEmbedded(run().values.imageSource)) {
+    // Other programs replace these pictures, and the file may go on telling the old size.
+    scale = static_cast<double>(work.input->ValidWidth()) / SourceSizeOf(run(), kZelSizeIndex_Stored).width;
+  } else if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode) {
+    scale = work.input->scale;
+  }
+  output = CropDecodedImage(work.input, work.area, scale);
   return output ? kZelError_None : kZelError_OutOfMemory;
 }
 

@@ -80,11 +80,19 @@ ShotOptions RawShot(const Sensor& sensor = {}) {
   return shot;
 }
 
-std::string Or2() {
+std::string Or2(const ShotOptions& shot = RawShot()) {
   const std::vector<uint16_t> pixels = Print(kWhole);
-  return Text(Or2Photo(RawShot(), MosaicOf(pixels, kWhole.width, kWhole.height),
-                       ThumbnailOf(pixels, kWhole.width, kWhole.height))
-                  .bytes);
+  return Text(
+      Or2Photo(shot, MosaicOf(pixels, kWhole.width, kWhole.height), ThumbnailOf(pixels, kWhole.width, kWhole.height))
+          .bytes);
+}
+
+// Another program has put a smaller preview and a larger thumbnail in; the file goes on telling the old sizes.
+std::string Or2WithReplacedPictures() {
+  ShotOptions shot = RawShot();
+  shot.preview = PrintAsJpeg({kWhole.width / 2, kWhole.height / 2});
+  shot.thumbnail = PrintAsJpeg({320, 240});
+  return Or2(shot);
 }
 
 std::string Or3() {
@@ -124,6 +132,7 @@ struct SmallPictures : Started {
             {"HEIF with a thumbnail", "photo.hif", Heif(true)},
             {"HEIF without a thumbnail", "photo.hif", Heif(false)},
             {"OR2", "photo.or2", Or2(), true},
+            {"OR2 with replaced pictures", "photo.or2", Or2WithReplacedPictures(), true},
             {"OR3", "photo.or3", Or3(), true},
             {"RAW movie", "movie.mov", Movie(), true, false}};
   }
