@@ -1376,8 +1376,8 @@ enum {
   /* uint32_t: 1 full size (neutral), 2 scaled by 0.8125, 3 by 0.5; OR3 files that offer RAW sizes, not in HDR mode
      or with kZelPropertyShotSetting. */
   kZelPropertyRawSizeCode = 0x10400,
-  /* Four uint32_t: frame count, 0, last frame, selected frame. Read it, change the last, write it back; RAW files
-     with kZelPropertyIsMultiFrameRaw. */
+  /* Four uint32_t: frame count, 0, last frame, selected frame. Read it, change the last, write it back (96 for a frame
+     that the file does not have); RAW files with kZelPropertyIsMultiFrameRaw. */
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */

@@ -134,6 +134,8 @@ TEST_F(RawMovies, EveryFrameCanBeChosen) {
     EXPECT_LT(picture.At(32, 24, 1), brighter - 2000) << frame;
     brighter = picture.At(32, 24, 1);
   }
+  selection[3] = kFrames;
+  EXPECT_EQ(Set(movie, kZelPropertyMovieFrameSelection, selection), kZelError_NullPointer);
 
   // Settings that earlier versions saved count no frames, and without those no host could choose one.
   ASSERT_EQ(Set(movie, kZelPropertyMovieFrameSelection, std::array<uint32_t, 256>{}), kZelError_None);

@@ -1,10 +1,12 @@
 // Writing the settings of a photo. Most go straight into its memory recipe; the rules here keep out what the file
 // cannot have, and carry along what depends on the setting. A write that is ignored answers 0.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <optional>
 
+#include "base/bytes.h"
 #include "colour/curves/curve_sliders.h"
 #include "colour/whole_settings.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
@@ -285,6 +287,14 @@ ZelError PropertyWrite::Special() {
       if (setting != 0) ChooseFullRawSize(photo_);
       SetShotSetting(photo_, setting);
       return error;
+    }
+    case kZelPropertyFrameSelection:
+    case kZelPropertyMovieFrameSelection: {  // frame count, first and last frame, the selected one
+      const void* asShot = photo_.atCapture ? photo_.atCapture->GetValuePointer(id) : nullptr;
+      using Selection = std::array<uint32_t, 4>;
+      if (asShot && size >= sizeof(Selection) && Value<Selection>()[3] >= LoadAs<uint32_t>(asShot))
+        return kZelError_NullPointer;
+      return Write();
     }
     case kZelPropertyUseLiraReference:
       return photo_.status.parsed && !OffersLiraReference(photo_) ? kZelError_NotSupported : Write();
