@@ -7,6 +7,7 @@
 #include <type_traits>
 
 #include "ZelCore.h"
+#include "base/error.h"
 
 // How many bands of a picture are worth their overlap: at least 1, at most `most`.
 int32_t ZelClampBandCount(int32_t most, int32_t overlapRows, int32_t rows);
@@ -61,6 +62,14 @@ ZelError ParallelRows(int32_t rows, Part&& part, RowsOptions options = {}) {
       return part(begin, end);
     }
   });
+}
+
+// Calls row(y) for every row, on all workers. Throws the code of a failure.
+template <class Row>
+void ForEachRow(int32_t rows, Row&& row) {
+  Check(ParallelRows(rows, [&](int32_t begin, int32_t end) {
+    for (int32_t y = begin; y < end; ++y) row(y);
+  }));
 }
 
 }  // namespace zel

@@ -28,12 +28,4 @@ ZelError ReportedRows(const OperationCall& call, int32_t rows, int32_t height, S
   return ParallelRows(rows, part, {.step = height});
 }
 
-// Calls row(y) for every row, on all workers. Throws the code of a failure.
-template <class Row>
-void ForEachRow(int32_t rows, Row&& row) {
-  Check(ParallelRows(rows, [&](int32_t begin, int32_t end) {
-    for (int32_t y = begin; y < end; ++y) row(y);
-  }));
-}
-
 }  // namespace zel

@@ -87,7 +87,7 @@ constexpr Capability kCapabilities[] = {
 
 void StoreDefaults(MakerNote& note) {
   constexpr uint32_t kNeutral[] = {1024, 1024, 1024, 1024};
-  Store(note.data, prop::WhiteBalanceMode, 255);
+  Store(note.data, prop::WhiteBalanceMode, kZelWhiteBalance_AsShot);
   StoreBytes(note.data, kZelPropertyAsShotWhiteBalanceLevels, kNeutral, sizeof kNeutral);
   StoreBytes(note.data, kZelPropertyChannelGains, kNeutral, sizeof kNeutral);
   if (!ZelIsHighBitSystemCameraModel(note.modelID))

@@ -118,7 +118,7 @@ void Setup::SetHDRMode() {
 }
 
 void Setup::SetLevels() {
-  to_.SetDefaultIfHeld(prop::WhiteBalanceMode, 255);
+  to_.SetDefaultIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_AsShot);
   double temperature = 5200.0;
   if (parse_) {
     const double recorded = parse_->GetOr(prop::ColorTemperature, temperature);

@@ -84,7 +84,7 @@ void DropWhatTheFileCannotHave(PhotoState& photo) {
     ResetAll(memory,
              {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
   if (HasValidLensEntry(photo.parse.get())) memory.ResetIfHeld(kZelPropertySubjectDistance);
-  if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == 23)
+  if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto)
     Put(memory, prop::WhiteBalanceMode, 0);
   if (photo.parse && (memory.GetOr(prop::ColorSpace, 1) == 0 || photo.facts.fileKind == kZelFileKind_HEIF))
     Put(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, 1));

@@ -94,7 +94,7 @@ void RunRules::ApplyPackage() {
 
 void RunRules::ApplyCloudMode() {
   if (request_.cloudImageMode != kZelCloudImage) return;
-  Set(prop::WhiteBalanceMode, 23);
+  Set(prop::WhiteBalanceMode, kZelWhiteBalance_SecondAuto);
   Set(prop::TintShift, 0.0);
   Set(prop::TemperatureShift, 0.0);
   SetOff(prop::VignettingCorrection, 0.0);

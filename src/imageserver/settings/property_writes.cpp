@@ -131,7 +131,7 @@ Reply PropertyWrite::CheckRaw() {
     }
     TruncateAdjustmentRecords(*photo_.memory);
   }
-  if (id == kZelPropertyWhiteBalanceMode && Value<uint32_t>() == 23 &&
+  if (id == kZelPropertyWhiteBalanceMode && Value<uint32_t>() == kZelWhiteBalance_SecondAuto &&
       photo_.parse->GetOr(prop::OffersWhiteBalance23, 0) == 0)
     return kIgnored;
   if (id == kZelPropertyLinearTone && IsDevelopedInHDRMode(photo_)) Replace(uint32_t{0});

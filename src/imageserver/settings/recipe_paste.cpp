@@ -144,7 +144,7 @@ void Paste::DropWhatFileLacks() {
         kZelPropertyMovieFrameSelection);
   if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
   if (!photo_.facts.offersToneCurveRow) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
-  if (pasted->GetOr(prop::WhiteBalanceMode, 0) == 23 && !photo_.facts.offersWhiteBalance23)
+  if (pasted->GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto && !photo_.facts.offersWhiteBalance23)
     pasted->SetIfHeld(prop::WhiteBalanceMode, 0);
   if (!OffersShotSetting(photo_)) Reset(prop::ShotSetting);
   if (!OffersLiraReference(photo_)) Reset(prop::UseLiraReference);
@@ -197,8 +197,8 @@ void Paste::ResetOwnOfOtherPhoto() {
   ResetAll(*pasted, kSettingsWith<OfOnePhoto>);
   if (pasted->HasValue(prop::WhiteBalanceMode)) {
     const uint32_t mode = pasted->GetOr(prop::WhiteBalanceMode, 0);
-    if (mode != 9) Reset(prop::ColorTemperature);
-    if (mode != 0xFFFFFFFF)
+    if (mode != kZelWhiteBalance_Temperature) Reset(prop::ColorTemperature);
+    if (mode != kZelWhiteBalance_Clicked)
       Reset(kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
             kZelPropertyClickWhiteBalanceRecord);
   }

@@ -20,13 +20,6 @@ namespace {
 using Channels16 = ColourChannels<uint16_t>;
 using Channels8 = ColourChannels<uint8_t>;
 
-template <class Part>
-void ForRows(const CZelImage& image, Part&& part) {
-  Check(ParallelRows(static_cast<int32_t>(image.height), [&](int32_t begin, int32_t end) {
-    for (int32_t y = begin; y < end; ++y) part(y);
-  }));
-}
-
 // The peak of the content as full scale, coded for display on 10 bits.
 std::vector<uint16_t> DisplayCodes(double peak) {
   std::vector<uint16_t> codes(65536);
@@ -45,7 +38,7 @@ CZelImage::Ref ToDifferences(const CZelImage& image, double peak) {
   const auto to = Channels16::Of(*result);
   const std::vector<uint16_t> codes = DisplayCodes(peak);
   const int32_t* grid = HdrColourGrid().data();
-  ForRows(image, [&](int32_t y) {
+  ForEachRow(static_cast<int32_t>(image.height), [&](int32_t y) {
     const ColourRow<uint16_t> in = from->Row(y), out = to->Row(y);
     for (int32_t x = 0; x < in.width; ++x) {
       const int32_t i = x * in.step;
@@ -88,7 +81,7 @@ ZelError ToneMap16(CZelImage& image) {
     if (failed != kZelError_None) return failed;
   }
   const auto from = Channels16::Of(*differences), to = Channels16::Of(image);
-  ForRows(image, [&](int32_t y) { DifferencesToRgb(from->Row(y), to->Row(y)); });
+  ForEachRow(static_cast<int32_t>(image.height), [&](int32_t y) { DifferencesToRgb(from->Row(y), to->Row(y)); });
   return kZelError_None;
 }
 
@@ -100,7 +93,7 @@ ZelError ToneMap8(CZelImage& image) {
   std::vector<uint8_t> codes(kHdr8BitEntries);
   std::transform(tone.begin(), tone.end(), codes.begin(), [](int32_t value) { return Clamp8(value / 16); });
   const auto& light = Hdr8BitLight();
-  ForRows(image, [&](int32_t y) {
+  ForEachRow(static_cast<int32_t>(image.height), [&](int32_t y) {
     const ColourRow<uint8_t> row = channels->Row(y);
     const auto coded = [&](double v) { return codes[static_cast<size_t>(std::clamp(v, 0.0, 16383.0))]; };
     for (int32_t x = 0; x < row.width; ++x) {
@@ -138,7 +131,7 @@ void MultiplyByChange(CZelImage& image, const CZelImage& before, const CZelImage
   const auto quarter = [](int32_t place, uint32_t count) {
     return std::min(place / 4, static_cast<int32_t>(count) - 1);
   };
-  ForRows(image, [&](int32_t y) {
+  ForEachRow(static_cast<int32_t>(image.height), [&](int32_t y) {
     const int32_t smallY = quarter(y, before.height);
     const ColourRow<T> row = target->Row(y), from = old->Row(smallY), to = changed->Row(smallY);
     for (int32_t x = 0; x < row.width; ++x) {

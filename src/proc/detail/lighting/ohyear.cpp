@@ -55,7 +55,7 @@ ZelError CZelOhyearProc::Prepare(CZelImage* input) {
 bool CZelOhyearProc::IsFreeOfVignetting() const {
   const CZelBaseProc* step = this;
   for (; !step->inputs().empty(); step = step->inputs()[0])
-    if (step->inputs()[0]->kind() == kStepVignettingCorrection) return true;
+    if (As<CZelVignettingCorrectionProc>(step->inputs()[0])) return true;
   return ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0)) && source_->colorModel != kZelColorModel_Mosaic;
 }
 
