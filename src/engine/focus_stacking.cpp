@@ -5,6 +5,7 @@
 #include "hdr/stacking/series_photos.h"
 #include "hdr/stacking/stacking_steps.h"
 #include "image/image_array.h"
+#include "property/setting_rules.h"
 #include "retouch/parts/part_groups.h"
 
 using namespace zel;
@@ -133,10 +134,7 @@ ZelError CZelCore::FSAdjustRecipe(ZelHandle imageServer) {
   if (kind < kZelFileKind_OR2 || kind > kZelFileKind_RAWMovie) return kZelError_None;
   Check(set(prop::Shadow, 0.0));
   Check(set(prop::Highlight, 0.0));
-  for (const ZelPropertyID id :
-       {kZelPropertyDualPhotodiodeSharpening, kZelPropertyDualPhotodiodeSharpeningLevel,
-        kZelPropertyDualPhotodiodeLevel, kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion})
-    switchOff(id);
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>) switchOff(id);
   takeOut(prop::RawSizeCode, 1);
   return kZelError_None;
 }

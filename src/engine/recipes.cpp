@@ -1,9 +1,6 @@
 // Sets of settings: those of photos, those that hosts hold, and what goes to and fro between them.
 #include "property/recipe.h"
 
-#include <cmath>
-#include <cstring>
-
 #include "colour/whole_settings.h"
 #include "core/arrays.h"
 #include "core/clone.h"
@@ -13,7 +10,6 @@
 #include "imageserver/services/services.h"
 #include "imageserver/settings/as_captured.h"
 #include "imageserver/settings/recipes.h"
-#include "property/preset_records.h"
 #include "property/setting_rules.h"
 #include "run/model_object.h"
 
@@ -45,12 +41,7 @@ ZelRef<CZelRecipe> ForOtherEngine(const CZelRecipe& recipe) {
   auto prepared = CloneOf(recipe);
   if (!prepared) throw CZelException(kZelError_OutOfMemory);
   for (const ZelPropertyID id : kSettingsWith<WholeSteps>) TruncatePropertyDouble(id, *prepared);
-  if (ZelPresetBlock block; ReadRecord(*prepared, prop::PresetBlockAsShot, &block)) {
-    for (double* amount :
-         {&block.sharpnessStrength, &block.sharpnessFineness, &block.sharpnessThreshold, &block.outputSharpness})
-      *amount = std::trunc(*amount);
-    std::memcpy(prepared->EditValue(prop::PresetBlockAsShot), &block, sizeof block);
-  }
+  TruncateAdjustmentRecords(*prepared);
   for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_Retouching>) prepared->ResetIfHeld(id);
   for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) prepared->ResetIfHeld(id);
   return prepared;

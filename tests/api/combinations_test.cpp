@@ -176,6 +176,21 @@ TEST_F(Combinations, AFileWithFramesOpensWithTheOneThatWasChosen) {
   EXPECT_TRUE(AreSame(host.Develop(), chosen));
 }
 
+TEST_F(Combinations, AFrameThatAFileLacksIsNotChosenByTheSettingsOfAnother) {
+  const Photo photo = ThreeFrames();
+  for (const auto give : {&ZelSetRecipe, &ZelReplaceRecipe}) {
+    Host host(photo);
+    const Picture ofCamera = host.Develop();
+    Handle longer;
+    ASSERT_EQ(ZelCreateRecipe(&longer), kZelError_None);
+    ASSERT_EQ(Set(longer, kZelPropertyFrameSelection, std::array<uint32_t, 4>{9, 0, 8, 7}), kZelError_None);
+    ASSERT_EQ(give(longer, host.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop(), ofCamera));
+    EXPECT_EQ((Get<std::array<uint32_t, 4>>(host.server(), kZelPropertyFrameSelection)),
+              (std::array<uint32_t, 4>{3, 0, 2, 1}));
+  }
+}
+
 TEST_F(Combinations, AFrameThatIsChosenDuringADevelopIsForTheNextPicture) {
   // A request copies its information before it decodes, without the lock: another thread can get in.
   struct Interrupted : CZelProcessImageInfo {

@@ -136,6 +136,12 @@ TEST_F(RawMovies, EveryFrameCanBeChosen) {
   }
   selection[3] = kFrames;
   EXPECT_EQ(Set(movie, kZelPropertyMovieFrameSelection, selection), kZelError_NullPointer);
+  Handle longer;  // settings of another movie
+  ASSERT_EQ(ZelCreateRecipe(&longer), kZelError_None);
+  ASSERT_EQ(Set(longer, kZelPropertyMovieFrameSelection, selection), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(longer, movie), kZelError_None);
+  EXPECT_EQ(movie.Develop().At(32, 24, 1), brighter);
+  EXPECT_EQ(Get(movie, kZelPropertyMovieFrameSelection, selection)[3], 0u);
 
   // Settings that earlier versions saved count no frames, and without those no host could choose one.
   ASSERT_EQ(Set(movie, kZelPropertyMovieFrameSelection, std::array<uint32_t, 256>{}), kZelError_None);

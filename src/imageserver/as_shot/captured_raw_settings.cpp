@@ -18,14 +18,6 @@
 namespace zel {
 namespace {
 
-bool ReadFrameCount(CZelParseData& parse, uint32_t* frames) {
-  const auto* record = static_cast<const ZelOR3ParseRecord*>(parse.GetValuePointer(kZelPropertyOR3ParseRecord));
-  if (!record) return false;
-  const bool movie = record->vctpValue == 0;
-  *frames = (movie ? record->MainMovieTrack() : record->tracks[2]).sampleCount;
-  return true;
-}
-
 class RawSettings {
  public:
   explicit RawSettings(PhotoState& photo)
@@ -263,6 +255,14 @@ void RawSettings::SetFrameSelection() {
 }
 
 }  // namespace
+
+bool ReadFrameCount(CZelParseData& parse, uint32_t* frames) {
+  const auto* record = static_cast<const ZelOR3ParseRecord*>(parse.GetValuePointer(kZelPropertyOR3ParseRecord));
+  if (!record) return false;
+  const bool movie = record->vctpValue == 0;
+  *frames = (movie ? record->MainMovieTrack() : record->tracks[2]).sampleCount;
+  return true;
+}
 
 std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& parse) {
   uint32_t frames = 0;

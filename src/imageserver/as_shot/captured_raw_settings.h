@@ -12,6 +12,8 @@ namespace zel {
 // The photo has parse data and an at-capture recipe. `hdr`: shot in HDR mode.
 void SetCapturedRawSettings(PhotoState& photo, bool hdr);
 
+// How many frames a movie or a file with several has. False for files without tracks.
+bool ReadFrameCount(CZelParseData& parse, uint32_t* frames);
 // Which frame of a file with several the camera selected: kZelPropertyFrameSelection. None for other files.
 std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& parse);
 

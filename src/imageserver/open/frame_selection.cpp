@@ -1,6 +1,7 @@
 #include "imageserver/open/frame_selection.h"
 
 #include "base/bytes.h"
+#include "imageserver/as_shot/captured_raw_settings.h"
 
 namespace zel {
 
@@ -18,7 +19,11 @@ ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& p
   if (settings.GetPropertySize(id, 0, &type, &size) != kZelError_None || size < kSelected + sizeof(uint32_t))
     return nullptr;
   const auto* words = static_cast<const uint8_t*>(settings.GetValuePointer(id));
-  if (!words || LoadAs<uint32_t>(words + kSelected) == parse.GetOr(prop::ParsedFrameIndex, 0)) return nullptr;
+  if (!words) return nullptr;
+  const auto selected = LoadAs<uint32_t>(words + kSelected);
+  uint32_t frames = 0;
+  if (selected == parse.GetOr(prop::ParsedFrameIndex, 0)) return nullptr;
+  if (ReadFrameCount(parse, &frames) && selected >= frames) return nullptr;  // the settings came from a longer file
 
   auto recipe = MakeZel<CZelRecipe>();
   const uint32_t fullSize = movie ? 1024 : 16;

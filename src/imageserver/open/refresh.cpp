@@ -1,6 +1,8 @@
 #include "imageserver/open/refresh.h"
 
 #include <algorithm>
+#include <array>
+#include <cstring>
 
 #include "container/read_metadata.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
@@ -57,21 +59,25 @@ void ResetLensCorrectionSettings(CZelRecipe* recipe) {
     if (id != kZelPropertyRestorationAmount || ZelGetSystemSettingF0522() == 0) recipe->ResetIfHeld(id);
 }
 
-// Earlier versions stored no frames to choose from; the movie tells how many there are.
-void CountMovieFrames(PhotoLayers& photo) {
-  std::array<uint32_t, 256> asShot, chosen;
-  if (!photo.atCapture || !ReadRecord(*photo.atCapture, kZelPropertyMovieFrameSelection, &asShot)) return;
-  for (CZelRecipe* recipe : {photo.file.get(), photo.memory.get()}) {
-    if (!recipe || !ReadRecord(*recipe, kZelPropertyMovieFrameSelection, &chosen)) continue;
-    if (std::equal(asShot.begin(), asShot.begin() + 3, chosen.begin())) continue;
-    std::copy_n(asShot.begin(), 3, chosen.begin());
-    WriteRecordIfHeld(*recipe, kZelPropertyMovieFrameSelection, chosen);
-  }
+// Settings of another file can choose a frame that this one lacks; those of earlier versions do not count the frames of
+// a movie, so that no host could choose one.
+void FitFrameSelections(PhotoLayers& photo) {
+  if (!photo.atCapture) return;
+  for (const ZelPropertyID id : {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
+    for (CZelRecipe* recipe : {photo.file.get(), photo.memory.get()}) {
+      std::array<uint32_t, 4> asShot{}, chosen{};  // frame count, first and last frame, the selected one
+      if (!recipe || !ReadRecord(*photo.atCapture, id, &asShot) || !ReadRecord(*recipe, id, &chosen)) continue;
+      if (chosen[3] >= asShot[0]) {
+        recipe->ResetIfHeld(id);
+      } else if (void* value = recipe->EditValue(id)) {
+        std::memcpy(value, asShot.data(), 3 * sizeof asShot[0]);
+      }
+    }
 }
 
 // What edits can have brought that this file cannot have.
 void DropWhatDoesNotFit(PhotoLayers& photo, const FileFacts& facts) {
-  CountMovieFrames(photo);
+  FitFrameSelections(photo);
   if (!photo.parse->HasValue(kZelPropertyDustDeleteData))  // without a list of its dust that cannot be deleted
     for (CZelRecipe* recipe : {photo.file.get(), photo.memory.get()})
       if (recipe) recipe->ResetIfHeld(prop::DustDeleteActive);

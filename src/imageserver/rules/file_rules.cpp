@@ -35,8 +35,7 @@ void SetupUnsupportedIds(PhotoState& photo) {
     }
     if (!photo.facts.newGeneration) ids.push_back(kZelPropertyAutoBrightness);
     if (!photo.facts.lensFlag)
-      for (const ZelPropertyID id : {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction})
-        ids.push_back(id);
+      ids.insert(ids.end(), {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
     if (photo.facts.smallRaw) addLens(restoration);
     if (photo.parse && photo.parse->GetOr(prop::HasLensData, 0) == 0) {
       addLens(allButDistance);

@@ -1,7 +1,6 @@
 #include "imageserver/rules/limited_mode.h"
 
 #include <algorithm>
-#include <initializer_list>
 
 #include "camera/model_table.h"
 #include "imageserver/state/layer_values.h"
@@ -10,6 +9,7 @@
 #include "property/setting_rules.h"
 
 namespace zel {
+
 bool IsInLimitedMode(const PhotoState& photo) { return photo.facts.isRaw() && IsLimitedModeSet(photo.modes); }
 
 bool IsLimitedModeSet(const PhotoModes& modes) {

@@ -10,8 +10,4 @@ std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID i
   return bytes;
 }
 
-void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID last) {
-  for (uint32_t id = first; id <= last; ++id) layer.ResetIfHeld(static_cast<ZelPropertyID>(id));
-}
-
 }  // namespace zel

@@ -15,6 +15,5 @@ template <class Ids = std::initializer_list<ZelPropertyID>>
 void ResetAll(CZelPropertyContainer& layer, const Ids& ids) {
   for (const ZelPropertyID id : ids) layer.ResetIfHeld(id);
 }
-void ResetRange(CZelPropertyContainer& layer, ZelPropertyID first, ZelPropertyID last);
 
 }  // namespace zel
