@@ -33,6 +33,8 @@ uint64_t JpegImageBytes(uint32_t width, uint32_t height, uint32_t components, ui
 // Fills in size and layout of a picture that must fit into byteSize (kCodecOutOfMemory). Empty sides change nothing.
 CodecStatus JpegImageDescSetup(JpegImageDesc& desc, uint32_t width, uint32_t height, uint32_t components,
                                uint32_t bits);
+
+// --- for completeness; the engine does without ---
 // Counts negative coordinates from the right and lower edge.
 uint8_t* JpegImageDescPixelAddress(const JpegImageDesc& desc, int64_t x, int64_t y);
 

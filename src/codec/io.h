@@ -46,6 +46,7 @@ class CodecFile {
   uint64_t position_ = 0;
 };
 
+// Files by their paths, for completeness; the engine does without.
 std::optional<uint64_t> CodecFileSize(const std::u16string& path);
 CodecStatus CodecMoveFile(const std::u16string& from, const std::u16string& to);  // replaces `to`
 CodecStatus CodecDeleteFile(const std::u16string& path);

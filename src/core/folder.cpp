@@ -21,10 +21,6 @@ ZelError DeleteFileAtPath(const CZelPath& path) {
   return MapWin32PathError(os::DeleteFile(path.view()), kZelError_ImageFileNotOpened);
 }
 
-ZelError MoveFileOver(const CZelPath& from, const CZelPath& to) {
-  return MapWin32PathError(os::MoveFileOver(from.view(), to.view()), kZelError_WriteFailed);
-}
-
 ZelError ProbePathExists(const CZelPath& path, uint32_t* exists) {
   const auto error = os::Probe(path.view());
   const bool absent = error == os::kSystemError_FileNotFound || error == os::kSystemError_PathNotFound;

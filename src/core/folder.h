@@ -10,8 +10,6 @@ ZelError CreateFolder(const CZelPath& path);
 // Removes an empty folder.
 ZelError RemoveFolder(const CZelPath& path);
 ZelError DeleteFileAtPath(const CZelPath& path);
-// Puts a finished file in the place of the one that had the new name, in one step: nobody ever sees half of it.
-ZelError MoveFileOver(const CZelPath& from, const CZelPath& to);
 
 // Folders count too. 65, with `exists` unchanged, when the system does not tell.
 ZelError ProbePathExists(const ZelWChar* path, uint32_t* exists);

@@ -62,7 +62,3 @@ constexpr ZelPropertyID ZelGetAsShotPropertyId(ZelPropertyID id) {
          : id == kZelPropertyLooksetID      ? ZelPropertyID{kZelPropertyAsShotLooksetID}
                                             : 0;
 }
-
-constexpr uint32_t ZelCalcLuminance(uint16_t red, uint16_t green, uint16_t blue) {
-  return (1224u * red + 2404u * green + 468u * blue) >> 12;
-}

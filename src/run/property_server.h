@@ -43,7 +43,6 @@ class CZelPropertyServer : public ICZelPropertyContainer {
 
   ZelLayers layers() const { return {memory_.get(), file_.get(), atCapture_.get(), parse_.get(), process_.get()}; }
   CZelStream* stream() const { return stream_.get(); }
-  CZelPropertyContainer* memoryRecipe() const { return memory_.get(); }
   CZelPropertyContainer* parseData() const { return parse_.get(); }
   CZelProcessData* processData() const { return process_.get(); }
 

@@ -79,7 +79,7 @@ CodecStatus ExifReadImageRows(ExifReaderContext* reader, const JpegImageDesc& ba
 CodecStatus ExifGetJpegDecoder(ExifReaderContext* reader, uint32_t index, JpegContext*& decoder);
 CodecStatus ExifReleaseDecoders(ExifReaderContext* reader);
 
-// --- marker segments of JPEG files ---
+// --- marker segments of JPEG files, for completeness; the engine does without ---
 CodecStatus ExifFindSegment(ExifReaderContext* reader, JpegMarkerSearch mode, uint16_t marker, uint32_t& length);
 CodecStatus ExifReadSegmentBytes(ExifReaderContext* reader, void* buffer, uint32_t count, uint32_t& read);
 

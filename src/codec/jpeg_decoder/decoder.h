@@ -97,7 +97,8 @@ CodecStatus JpegDecodeYccRows(JpegContext* context, const JpegImageDesc& image, 
 CodecStatus JpegDecodeYccImage(JpegContext* context, JpegImageDesc& image, const JpegSlices& slices, uint32_t width,
                                uint32_t height, uint8_t* destination);
 
-// --- marker segments; the read position of the decoder stays where it is ---
+// --- marker segments, for completeness; the engine does without; the read position of the decoder stays where it is
+// ---
 enum class JpegMarkerSearch { FromStart = 0, Next = 1 };
 // kCodecNothing for something that is no marker, kCodecEndOfData behind the last byte.
 CodecStatus JpegFindNextMarker(JpegContext* context, JpegMarkerSearch mode, uint32_t& marker, uint32_t& length);
@@ -105,7 +106,7 @@ CodecStatus JpegReadSegmentData(JpegContext* context, void* buffer, uint32_t siz
 // Takes the line count from the current segment, a DNL. Only for frames without one (kCodecSecondLineCount).
 CodecStatus JpegReadLineCount(JpegContext* context);
 
-// --- single steps ---
+// --- single steps. Except for the last one they are for completeness; the engine does without ---
 // Whether a progressive file has no scan left.
 CodecStatus JpegIsAtEnd(JpegContext* context, bool& end);
 // The coefficients of the blocks that cover so many rows.

@@ -155,12 +155,6 @@ CodecStatus JpegEncoderSetCpuFeatures(JpegEncoderContext* encoder, uint32_t mask
   return kCodecOk;
 }
 
-CodecStatus JpegEncoderGetRowsWritten(const JpegEncoderContext* encoder, uint32_t& rows) {
-  if (!IsEncoder(encoder)) return kCodecBadHandle;
-  rows = encoder->lines;
-  return kCodecOk;
-}
-
 CodecStatus JpegEncoderClose(JpegEncoder encoder) {
   if (!IsEncoder(encoder.get())) return kCodecBadHandle;
   const CodecStatus finished = Finish(*encoder);

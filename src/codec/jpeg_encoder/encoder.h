@@ -25,7 +25,8 @@ using JpegEncoder = std::unique_ptr<JpegEncoderContext, JpegEncoderDeleter>;
 CodecStatus JpegEncoderCreateFile(const std::u16string& path, JpegEncoder& out);
 CodecStatus JpegEncoderCreateMemory(JpegEncoder& out);
 
-// --- settings; they count until the first rows arrive ---
+// --- settings; they count until the first rows arrive. The engine needs size, sampling and quality, the others are for
+// completeness ---
 inline constexpr uint32_t kJpegDefaultSampling = 0x221111;
 inline constexpr uint32_t kJpegDefaultQuality = 90;
 
@@ -77,7 +78,6 @@ CodecStatus JpegEncoderWriteFrameHeader(JpegEncoderContext* encoder, uint16_t ma
 // Encodes the next `rows` rows, which begin at image.data. Every band but the last holds whole MCU rows. A preset
 // height larger than the band's says that more follow; without any, the stream ends with its line count.
 CodecStatus JpegEncoderWriteRows(JpegEncoderContext* encoder, const JpegImageDesc& image, uint32_t rows);
-CodecStatus JpegEncoderGetRowsWritten(const JpegEncoderContext* encoder, uint32_t& rows);
 
 // Both end the stream and destroy the encoder, whatever they answer.
 CodecStatus JpegEncoderClose(JpegEncoder encoder);
