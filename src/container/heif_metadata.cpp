@@ -23,8 +23,7 @@ HeifMetadata::Attributes HeifMetadata::ReadAttributes(ByteView block) {
   Attributes attributes;
   const size_t count = block.GetOr<uint16_t>(0, 0);
   if (13 * count > block.size() || 2 + 12 * count > block.size()) return attributes;
-  constexpr uint32_t kNone = UINT32_MAX;
-  uint32_t bits = kNone, peak = 0;
+  uint32_t bits = kNoValue, peak = 0;
   for (size_t i = 0; i < count; ++i) {
     const uint8_t* entry = block.data() + 2 + 12 * i;
     const auto key = LoadAs<uint16_t>(entry);

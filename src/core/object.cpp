@@ -1,5 +1,8 @@
 #include "core/object.h"
 
+#include <cstring>
+#include <vector>
+
 #include "os/module.h"
 
 namespace {
@@ -75,4 +78,14 @@ ZelError CZelObject::IsEqual(CZelObject&, uint32_t*) { return kZelError_NotSuppo
 uint32_t CZelObject::StateOf(ZelPropertyID id) {
   uint32_t state = 0;
   return GetPropertyState(id, &state) == kZelError_None ? state : 0;
+}
+
+bool CZelObject::ReadRecord(ZelPropertyID id, size_t size, void* record) {
+  uint32_t type = 0, stored = 0;
+  if (GetPropertySize(id, 0, &type, &stored) != kZelError_None || stored == 0) return false;
+  if (stored <= size) return GetPropertyData(id, 0, stored, record) == kZelError_None;
+  std::vector<uint8_t> longer(stored);
+  if (GetPropertyData(id, 0, stored, longer.data()) != kZelError_None) return false;
+  std::memcpy(record, longer.data(), size);
+  return true;
 }

@@ -71,6 +71,17 @@ class CZelObject {
     T value = otherwise;
     return Get(property, &value) == kZelError_None ? value : otherwise;
   }
+  // A stored record can be shorter than its type: what lies behind its end keeps the value of `record`. False without a
+  // value. The second form is for records without a type.
+  template <class T>
+  bool ReadRecord(zel::Property<T> property, std::type_identity_t<T>* record) {
+    return ReadRecord(property.id, sizeof *record, record);
+  }
+  template <class Id, class T>
+  requires(!std::is_class_v<Id>) bool ReadRecord(Id id, T* record) {
+    static_assert(std::is_trivially_copyable_v<T>);
+    return ReadRecord(id, sizeof *record, record);
+  }
   // Throws the code of a read that failed.
   template <class T>
   T Require(zel::Property<T> property, int32_t index = 0) {
@@ -113,6 +124,8 @@ class CZelObject {
   void Invalidate() { valid_ = false; }
 
  private:
+  bool ReadRecord(ZelPropertyID id, size_t size, void* record);
+
   std::atomic<int32_t> count_{1};
   const ZelObjectType type_;
   bool valid_ = true;

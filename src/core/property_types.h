@@ -11,6 +11,9 @@
 
 namespace zel {
 
+// What stands for "none of them" where a value tells one of several: a Lookset, a colour space, a strength.
+inline constexpr uint32_t kNoValue = 0xFFFFFFFF;
+
 struct PropertyType {
   ZelPropertyID id;
   uint8_t valueType;  // 0: no stored value has this id

@@ -89,17 +89,17 @@ ZelError IsRaw(const Question& question) {
 }
 
 ZelError RawDataKind(const Question& question) {
-  constexpr uint32_t kNone = 0xFFFFFFFF, kDualPhotodiode = 0x20000000, kOtherLensData = 0x40000000,
-                     kMultiFrame = 0x80000000, kMovie = 0x1000000;
+  constexpr uint32_t kDualPhotodiode = 0x20000000, kOtherLensData = 0x40000000, kMultiFrame = 0x80000000,
+                     kMovie = 0x1000000;
   uint32_t kind = 0;
   ZelError error = Read(question, prop::FileKind, kind);
   if (error != kZelError_None) {
-    Store(question, kNone);
+    Store(question, kNoValue);
     return error;
   }
   if (kind != kZelFileKind_OR2 && kind != kZelFileKind_OR3) {
     const bool older = kind == kZelFileKind_ORW || kind == kZelFileKind_TIFFRAW;
-    Store(question, older ? 0u : kind == kZelFileKind_RAWMovie ? kMovie : kNone);
+    Store(question, older ? 0u : kind == kZelFileKind_RAWMovie ? kMovie : kNoValue);
     return kZelError_None;
   }
   uint32_t word = 0, has = 0;

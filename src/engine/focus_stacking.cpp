@@ -127,7 +127,7 @@ ZelError CZelCore::FSAdjustRecipe(ZelHandle imageServer) {
     if (error != kZelError_NotSupported) Check(error);
     return error == kZelError_None;
   };
-  if (takeOut(prop::AutoBrightness, UINT32_MAX)) switchOff(prop::AutoBrightness);
+  if (takeOut(prop::AutoBrightness, kNoValue)) switchOff(prop::AutoBrightness);
 
   uint32_t kind = 0;
   Check(ZelGetPropertyDataImpl(photo, prop::FileKind, 0, sizeof kind, &kind));

@@ -71,7 +71,7 @@ ZelError CZelCore::ResizeHalfImage(ZelHandle handle, uint32_t method, ZelHandle*
 }
 
 ZelError CZelCore::PartialImageWithResize(ZelHandle handle, tagZelRect rect, tagZelSize size, ZelHandle* resized) {
-  return PartialImageWithResizeEx(handle, rect, size, UINT32_MAX, resized);
+  return PartialImageWithResizeEx(handle, rect, size, CZelImage::kAutomaticMode, resized);
 }
 
 ZelError CZelCore::PartialImageWithResizeEx(ZelHandle handle, tagZelRect rect, tagZelSize size, uint32_t method,

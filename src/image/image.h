@@ -145,7 +145,8 @@ class CZelImage final : public CZelObject {
   // ---- other sizes and directions (resize.cpp, rotate.cpp) ----
   // Scales the whole picture so that its valid rectangle gets the size. method: see resample.h; -1 nearest pixel.
   Ref CreateResizedImage(tagZelSize size, uint32_t method) const;
-  // rect of the picture (relative: of its valid rectangle) at another size. mode 0 reduces, 1 enlarges, -1 finds out.
+  // rect of the picture (relative: of its valid rectangle) at another size. mode 0 reduces, 1 enlarges.
+  static constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;  // finds out
   // widen: an 8-bit planar picture gives one with 16 bits.
   Ref CreatePartialImageWithResize(tagZelRect& rect, tagZelSize size, uint32_t mode, bool relative,
                                    bool widen = false) const;

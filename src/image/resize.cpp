@@ -14,7 +14,7 @@ using zel::Plane;
 
 namespace {
 
-constexpr uint32_t kNearestMethod = 0xFFFFFFFF, kAutomaticMode = 0xFFFFFFFF;
+constexpr uint32_t kNearestMethod = 0xFFFFFFFF;
 
 // For every new position its old one. Factors of 1 and more are rounded to whole ones, so that all pixels of an
 // enlarged picture are equally large.

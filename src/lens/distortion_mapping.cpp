@@ -88,7 +88,7 @@ tagZelFPoint CentreOffset(const ZelLensMapping& lens, const tagZelFPoint& captur
                           ICZelPropertyContainer& settings) {
   tagZelFPoint offset{0, 0};
   if (const auto offsets = LensCorrectionOffsetsOf(settings)) {
-    if (settings.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1)
+    if (settings.GetOr(prop::DistortionMode, kNoValue) != 1)
       offset = {-static_cast<double>(offsets->distortion.x), -static_cast<double>(offsets->distortion.y)};
   } else if (settings.GetOr(prop::IsTiltShiftLens, 0) != 0) {
     offset = {-std::trunc(settings.GetOr(prop::OpticalCenterOffsetX, 0)),

@@ -119,7 +119,7 @@ ZelError CZelImageDecodingServer::DecodeSmallRaw(Image& output) {
   request.frameOffset = area.offset;
   request.frameLength = area.size;
   request.pictureEnd = EndOfPictures(*server_->stream());
-  if (MosaicSlices slices{}; ReadRecord(*server_, kZelPropertyRawSlices, &slices)) {
+  if (MosaicSlices slices{}; server_->ReadRecord(kZelPropertyRawSlices, &slices)) {
     request.fullSlices = slices.count;
     request.sliceWidth = slices.width;
     request.lastSliceWidth = slices.lastWidth;

@@ -39,5 +39,5 @@ constexpr bool ZelIsAngleSet(double angle) { return angle <= 999.0; }
 
 // Nothing committed, nothing known.
 constexpr void ZelInitGeometryParam(ZelGeometryParam* record) {
-  *record = {0, {0, 0}, {0, 0, 0, 0}, 0xFFFFFFFF, ZelGetUnsetAngle(), {0, 0}, -1.0, 0xFFFFFFFF, 0, -1.0};
+  *record = {0, {0, 0}, {0, 0, 0, 0}, zel::kNoValue, ZelGetUnsetAngle(), {0, 0}, -1.0, zel::kNoValue, 0, -1.0};
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "base/levels.h"
 #include "base/numbers.h"
@@ -94,7 +95,7 @@ void ZelApplyPresetBlockToRecipe(CZelPropertyContainer& recipe, const ZelPresetB
       IfHeld(recipe.SetPropertyData(field.id, 0, field.size, &value));
   }
   ZelLevelRecord record{};
-  ReadRecord(recipe, prop::LevelRecord, &record);
+  recipe.ReadRecord(prop::LevelRecord, &record);
   const double bitDepth = record.levels.bitDepth;
   record.levels = block.levels;
   record.levels.bitDepth = bitDepth;
@@ -110,7 +111,7 @@ bool ZelStorePresetParametersInBlock(ICZelPropertyContainer& recipe, ZelPresetBl
     any = true;
   }
   ZelLevelRecord record{};
-  if (ReadRecord(recipe, prop::LevelRecord, &record)) {
+  if (recipe.ReadRecord(prop::LevelRecord, &record)) {
     block.levels = record.levels;
     any = true;
   }

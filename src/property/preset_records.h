@@ -3,8 +3,6 @@
 #pragma once
 
 #include <cstddef>
-#include <cstring>
-#include <type_traits>
 #include <vector>
 
 #include "property/looksets.h"
@@ -13,6 +11,10 @@
 struct ZelPresetLevels {
   double bitDepth, level1, white, middle, level4, level5;
 };
+
+// What is sharpened, and by which settings: the finished picture by its output sharpness, or RAW data by strength,
+// fineness and threshold. Stored as kZelPropertySharpnessMode.
+enum ZelSharpnessMode : uint32_t { kSharpenPicture = 0, kSharpenRawData = 1 };
 
 struct ZelPresetBlock {
   uint32_t lookset;
@@ -94,30 +96,3 @@ struct ZelEarlyPresetValue {
   ZelPropertyID id;
   std::vector<uint8_t> bytes;
 };
-
-namespace zel {
-
-// A stored record as a T: what lies behind its end keeps the value of `record`. False without a value.
-template <class T>
-bool ReadRecord(ICZelPropertyContainer& settings, ZelPropertyID id, T* record) {
-  static_assert(std::is_trivially_copyable_v<T>);
-  uint32_t type = 0, size = 0;
-  if (settings.GetPropertySize(id, 0, &type, &size) != kZelError_None || size == 0) return false;
-  std::vector<uint8_t> bytes(size);
-  if (settings.GetPropertyData(id, 0, size, bytes.data()) != kZelError_None) return false;
-  std::memcpy(static_cast<void*>(record), bytes.data(), std::min<size_t>(size, sizeof(T)));
-  return true;
-}
-
-// Changes a stored record: it has its full length afterwards, and its state words stay.
-template <class T>
-ZelError WriteRecord(CZelPropertyContainer& settings, ZelPropertyID id, const T& record) {
-  static_assert(std::is_trivially_copyable_v<T>);
-  return settings.SetPropertyValue(id, {}, sizeof record, &record);
-}
-template <class T>
-void WriteRecordIfHeld(CZelPropertyContainer& settings, ZelPropertyID id, const T& record) {
-  IfHeld(WriteRecord(settings, id, record));
-}
-
-}  // namespace zel

@@ -113,6 +113,16 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   }
   // Null data leaves the value and changes only the words.
   ZelError SetPropertyValue(ZelPropertyID id, const ZelStateWords& words, uint64_t size, const void* data);
+  // Changes a record: it has its full length afterwards, and its state words stay.
+  template <class T>
+  ZelError WriteRecord(zel::Property<T> property, const std::type_identity_t<T>& record) {
+    return SetPropertyValue(property.id, {}, sizeof record, &record);
+  }
+  template <class Id, class T>
+  requires(!std::is_class_v<Id>) ZelError WriteRecord(Id id, const T& record) {
+    static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
+    return SetPropertyValue(id, {}, sizeof record, &record);
+  }
   // Stores a value that exists already, without copying it. The caller answers for its type.
   ZelError AdoptPropertyValue(ZelPropertyID id, const ZelStateWords& words, CZelAnyValue value);
 

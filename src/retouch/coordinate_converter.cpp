@@ -38,7 +38,7 @@ ZelEditGeometry GeometryOf(CZelPropertyServer& run) {
   geometry.rotation = run.GetOr(prop::FineRotation, 0);
   if (run.StateOf(prop::DistortionCorrection) != 0) {
     geometry.lensValue = run.GetOr(prop::DistortionCorrection, 0);
-    geometry.lensVariant = static_cast<int32_t>(run.GetOr(prop::DistortionMode, UINT32_MAX));
+    geometry.lensVariant = static_cast<int32_t>(run.GetOr(prop::DistortionMode, kNoValue));
     geometry.lensFactor = run.GetOr(prop::FocalLengthOverride, 0);
   }
   return WithPlainValues(geometry);

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "image/image_array.h"
-#include "property/property_container.h"
+#include "property/preset_records.h"
 
 // Needs the engine of older cameras, which is a module of its own.
 bool ZelIsLegacyEngineModel(uint32_t modelId);
@@ -30,6 +30,11 @@ namespace zel {
 inline bool IsInfraredShot(ICZelPropertyContainer& settings) {
   constexpr uint32_t kInfraredPattern = 5;
   return settings.GetOr(prop::ColorFilterPattern, 0) == kInfraredPattern;
+}
+
+// By the block of its camera model, instead of the finished picture.
+inline bool SharpensRawData(ICZelPropertyContainer& settings) {
+  return settings.IsOn(prop::SharpnessMode) && settings.GetOr(prop::SharpnessMode, 0) == kSharpenRawData;
 }
 
 }  // namespace zel

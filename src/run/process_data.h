@@ -83,7 +83,7 @@ class CZelProcessData : public CZelPropertyContainer {
   const CZelProcessCacheData* SlotOfProperty(ZelPropertyID id) const;
   zel::ZelRef<CZelData> PresetProfile() const;
 
-  uint32_t colorSpace_ = 0xFFFFFFFF;
+  uint32_t colorSpace_ = zel::kNoValue;
   uint32_t rawStageSetting_ = 0;
   zel::ZelRef<CZelData> lensData_;
   std::array<CZelProcessCacheData, kZelCacheSlotCount> slots_;

@@ -9,6 +9,11 @@
 
 namespace zel {
 
+enum DevelopQuality : uint32_t { kReducedQuality, kFastQuality, kFullQuality };  // fast: its demosaicing too
+// What becomes of the light of a picture in HDR mode: converted for ordinary screens, kept, or converted by way of a
+// quarter of its size.
+enum HdrOutput : uint32_t { kHdrAsItIs = 0, kHdrToSdr = 1, kHdrKept = 2, kHdrToSdrQuickly = 4 };
+
 struct RunValues {
   kZelImageSrc imageSource = kZelImageSrc_FullView;
   kZelProcessSequenceType sequenceType = kZelProcessSequenceType_Normal;
@@ -24,8 +29,8 @@ struct RunValues {
   double freeScale = 1.0;
   double requestScale = 1.0;  // written for each develop of the run
 
-  uint32_t developQuality = 0;  // 1: fast demosaicing
-  uint32_t hdrSubMode = 0;
+  uint32_t developQuality = kReducedQuality;
+  uint32_t hdrSubMode = kHdrAsItIs;
   uint32_t threadPriority = 4;      // 1: one worker, 2: half of them
   int32_t developThreadCount = -1;  // below 0: automatic
   uint32_t simdPriority = 0;

@@ -159,7 +159,7 @@ TEST(Resize, NearestTakesWholePixels) {
 TEST(Resize, PartsOfPicturesStayInside) {
   const auto image = SampleImage({50, 200});
   tagZelRect rect{10, 20, 40, 40};
-  const auto part = image->CreatePartialImageWithResize(rect, {80, 80}, 0xFFFFFFFF, true);
+  const auto part = image->CreatePartialImageWithResize(rect, {80, 80}, CZelImage::kAutomaticMode, true);
   EXPECT_NEAR(SampleAt(*part, 40, 40), SampleAt(*image, 30, 40), 12000);
   EXPECT_EQ(part->validRect.width, 80);
   for (tagZelRect bad : {tagZelRect{11, 0, 40, 10}, {0, 0, 0, 5}, {-1, 0, 5, 5}, {1, 1, -1, -1}})

@@ -70,9 +70,8 @@ void StoreWhiteBalanceRows(ByteView colorData, uint32_t modelID, CZelPropertyCon
                                             kZelPropertyWhiteBalanceRow18,
                                             kZelPropertyWhiteBalanceRow19,
                                             kZelPropertyWhiteBalanceRow20};
-  constexpr uint32_t kNone = 0xFFFFFFFF;
   if (colorData.size() < 2) return;
-  uint32_t first = kNone, second = kNone;
+  uint32_t first = kNoValue, second = kNoValue;
   ColourDataWordPositions(modelID, colorData.Get<int16_t>(0), &first, &second);
   const auto store = [&](ZelPropertyID property, size_t at) {
     if (property == 0 || !colorData.Holds(2 * at, 8)) return;
@@ -80,9 +79,9 @@ void StoreWhiteBalanceRows(ByteView colorData, uint32_t modelID, CZelPropertyCon
     for (size_t i = 0; i < 4; ++i) levels[i] = colorData.Get<int16_t>(2 * (at + i));
     StoreBytes(data, property, levels, sizeof levels);
   };
-  if (first != kNone)
+  if (first != kNoValue)
     for (size_t row = 0; row < std::size(kRows); ++row) store(kRows[row], first + 5 * row);
-  if (second != kNone) store(kZelPropertyChannelGains, second);
+  if (second != kNoValue) store(kZelPropertyChannelGains, second);
 }
 
 void TakeColorData(MakerNote& note) {

@@ -49,10 +49,10 @@ struct MakerNote {
   const uint32_t modelIndex;  // grows with the age of the camera's design; 0 for an unknown one
 
   uint16_t looksetID = 0xFFFF;
-  uint32_t lensID = 0xFFFFFFFF;
+  uint32_t lensID = kNoValue;
   uint16_t longFocalLength = 0;
   uint16_t shortFocalLength = 0;
-  uint32_t shootingMode = 0xFFFFFFFF;
+  uint32_t shootingMode = kNoValue;
   uint32_t focusDistance = 0;  // of the dust data, from the file settings
   int32_t temperatureOffset = 0, tintOffset = 0;
   int32_t referenceWhiteLevel = 0;

@@ -102,7 +102,7 @@ void PublishLens(MakerNote& note) {
   if (HasFixedLens(note)) {
     lens.lensId = FixedLensId(note.modelID);
     const bool isKnown = lens.lensId != kNoLens;
-    Store(note.data, prop::RecordedSubjectDistance, isKnown ? note.Word(kSubjectDistance) : 0xFFFFFFFF);
+    Store(note.data, prop::RecordedSubjectDistance, isKnown ? note.Word(kSubjectDistance) : kNoValue);
   }
   Store(note.data, prop::LensID, lens.lensId);
   Store(note.data, prop::ShortestFocalLength, lens.minFocal);

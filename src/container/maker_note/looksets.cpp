@@ -14,8 +14,6 @@
 namespace zel {
 namespace {
 
-constexpr uint32_t kNone = 0xFFFFFFFF;
-
 // Ids come in families of sixteen.
 constexpr bool IsUserSlot(uint16_t lookset) { return (lookset & 0xFFF0) == 0x20; }
 constexpr bool IsNestedSlot(uint16_t lookset) { return (lookset & 0xFFF0) == 0x40; }
@@ -52,8 +50,8 @@ void FollowUserSlot(MakerNote& note, ByteView block, uint32_t version) {
 using PresetDecoder = std::optional<PresetGrids> (*)(ByteView, uint32_t, uint32_t, uint32_t, const PresetScrambling&);
 
 void TakePresetGrids(MakerNote& note, ByteView block, PresetDecoder decode) {
-  const uint32_t slot = IsKnownNestedSlot(note.looksetID) ? note.looksetID : kNone;
-  const uint32_t style = note.data.GetOr(prop::NestedLooksetBaseID, kNone);
+  const uint32_t slot = IsKnownNestedSlot(note.looksetID) ? note.looksetID : kNoValue;
+  const uint32_t style = note.data.GetOr(prop::NestedLooksetBaseID, kNoLookset);
   const auto grids = decode(block, slot, style, note.modelID, {});
   if (!grids) {
     StoreAsShotLookset(note, kLooksetStandard);
@@ -94,13 +92,13 @@ void StoreAsShotLookset(MakerNote& note, uint32_t lookset) {
 void TakeUserLooksetBase(MakerNote& note) {
   if (note.Tag(0x4008).size() / 2 != 3) return;
   const uint32_t base = SlotWord(note, 0x4008);
-  Store(note.data, prop::UserLooksetBaseID, IsKnownNestedSlot(base) || IsBuiltInLookset(base) ? base : kNone);
+  Store(note.data, prop::UserLooksetBaseID, IsKnownNestedSlot(base) || IsBuiltInLookset(base) ? base : kNoValue);
 }
 
 void TakeNestedLooksetBase(MakerNote& note) {
   if (note.Tag(0x4009).size() / 2 != 3) return;
   const uint32_t base = SlotWord(note, 0x4009);
-  Store(note.data, prop::NestedLooksetBaseID, IsBuiltInLookset(base) ? base : kNone);
+  Store(note.data, prop::NestedLooksetBaseID, IsBuiltInLookset(base) ? base : kNoValue);
 }
 
 void TakePresetBlock(MakerNote& note) {

@@ -14,7 +14,7 @@ constexpr uint32_t kModels[] = {0x80000001, 0x80000167, 0x80000168, 0x80000170, 
 // A Lookset that the user set up in the camera: words of tag 0x4003, seven at most.
 struct UserSettings {
   double color1 = 0, color2 = 0;
-  uint32_t colorSpace = 0xFFFFFFFF;
+  uint32_t colorSpace = kNoValue;
 };
 UserSettings ReadUserSettings(ByteView words, uint16_t lookset) {
   const size_t at = 2 * (1 + 3 * size_t(lookset - 1));
@@ -22,7 +22,7 @@ UserSettings ReadUserSettings(ByteView words, uint16_t lookset) {
   if (!recorded) return {};
   const uint16_t space = words.Get<uint16_t>(at + 4);
   return {double(words.Get<int16_t>(at + 2)), double(words.Get<int16_t>(at)),
-          space == 1 || space == 2 ? space : 0xFFFFFFFF};
+          space == 1 || space == 2 ? space : kNoValue};
 }
 
 }  // namespace
@@ -47,7 +47,7 @@ void TakeOldestLooksets(MakerNote& note) {
   const uint32_t monochrome = data.GetOr(prop::AsShotMonochromeMode, 0);
   uint32_t filter = data.GetOr(prop::AsShotMonochromeFilter, 0);
   uint32_t toning = data.GetOr(prop::AsShotMonochromeToning, 0);
-  uint32_t lookset = 0xFFFFFFFF;
+  uint32_t lookset = kNoLookset;
   bool shifted = false;  // steps count from another middle
 
   const uint16_t style = note.looksetID;

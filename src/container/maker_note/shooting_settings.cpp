@@ -163,7 +163,7 @@ void TakeProcessingSettings(MakerNote& note) {
   if (const auto lookset = words.TryGet<uint16_t>(2 * 10)) {
     note.looksetID = *lookset;
     const bool known = IsUserLookset(*lookset) || IsBuiltInLookset(*lookset);
-    StoreAsShotLookset(note, known ? *lookset : 0xFFFFFFFF);
+    StoreAsShotLookset(note, known ? *lookset : kNoValue);
     Store(note.data, prop::LooksetID, kLooksetAsShot);
   }
   if (const auto shift = words.TryGet<int16_t>(2 * 12))

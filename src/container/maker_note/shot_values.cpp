@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "colour/white_balance/white_balance_levels.h"
+#include "core/property_types.h"
 
 namespace zel {
 
@@ -60,7 +61,6 @@ int32_t GainToExposureStops(uint32_t highlightRange, int16_t contrast, uint32_t 
 }
 
 void ColourDataWordPositions(uint32_t modelId, int16_t firstWord, uint32_t* groupStart, uint32_t* second) {
-  constexpr uint32_t kNone = 0xFFFFFFFF;
   struct Row {
     uint32_t groupStart, second;
     int32_t onlyForFirstWord;  // the second place exists for this first word; -1: for any
@@ -69,14 +69,14 @@ void ColourDataWordPositions(uint32_t modelId, int16_t firstWord, uint32_t* grou
   static const Row kRows[] = {
       {63, 78, 6, {0x80000169, 0x80000176, 0x80000190, 0x80000218, 0x80000252, 0x80000254, 0x80000261, 0x80000292}},
       {63, 78, 7, {0x80000215, 0x80000250, 0x80000270, 0x80000281}},
-      {63, kNone, -1, {0x80000175, 0x80000189, 0x80000213, 0x80000232, 0x80000234, 0x80000236}},
-      {64, kNone, -1, {0x80000174, 0x80000188, 0x80000520, 0x80000560}},
+      {63, kNoValue, -1, {0x80000175, 0x80000189, 0x80000213, 0x80000232, 0x80000234, 0x80000236}},
+      {64, kNoValue, -1, {0x80000174, 0x80000188, 0x80000520, 0x80000560}},
       {63,
        123,
        -1,
        {0x80000269, 0x80000285, 0x80000286, 0x80000287, 0x80000288, 0x80000301, 0x80000302, 0x80000324, 0x80000329,
         0x80000331}}};
-  *groupStart = *second = kNone;
+  *groupStart = *second = kNoValue;
   for (const Row& row : kRows) {
     if (std::ranges::find(row.models, modelId) == row.models.end()) continue;
     *groupStart = row.groupStart;

@@ -17,7 +17,7 @@ uint32_t FocusDistance(int32_t recorded);
 int32_t GainToExposureStops(uint32_t highlightRange, int16_t contrast, uint32_t autoBrightness, uint16_t mode,
                             const int16_t levels[4], uint16_t limit);
 
-// Where the colour data of cameras without a layout of their own keep white-balance rows, in words; 0xFFFFFFFF:
+// Where the colour data of cameras without a layout of their own keep white-balance rows, in words; kNoValue:
 // nowhere. `firstWord` is that of the colour data.
 void ColourDataWordPositions(uint32_t modelId, int16_t firstWord, uint32_t* groupStart, uint32_t* second);
 

@@ -189,13 +189,13 @@ void Setup::SetUsualValues() {
   std::array<double, 2> ratio{1.5, 1.0};
   if (parse_ && parse_->HasValue(prop::AspectSetting) && parse_->HasValue(prop::AspectRatio)) {
     aspect = parse_->GetOr(prop::AspectSetting, aspect);
-    ReadRecord(*parse_, prop::AspectRatio, &ratio);
+    parse_->ReadRecord(prop::AspectRatio, &ratio);
   }
   to_.SetDefaultIfHeld(prop::AspectSetting, aspect);
   to_.SetDefaultIfHeld(prop::AspectRatio, ratio);
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
-  if (parse_) ReadRecord(*parse_, prop::GeometryRecord, &geometry);
+  if (parse_) parse_->ReadRecord(prop::GeometryRecord, &geometry);
   to_.SetDefaultIfHeld(prop::GeometryRecord, geometry);
   SetCapturedRecord(to_, kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});
 }
@@ -237,11 +237,11 @@ void Setup::TakeLibrarySettings() {
     to_.SetDefaultIfHeld(prop::ColorSpace, parse_ ? parse_->GetOr(prop::ColorSpace, 1) : 1);
 
   ZelPresetBlock block{};
-  if (!library->HasValue(prop::SharpnessMode) || !ReadRecord(to_, prop::PresetBlockAsShot, &block)) return;
+  if (!library->HasValue(prop::SharpnessMode) || !to_.ReadRecord(prop::PresetBlockAsShot, &block)) return;
   const auto take = [&](Property<double> property, double& field) { field = library->GetOr(property, field); };
   const uint32_t mode = library->GetOr(prop::SharpnessMode, 0);
-  if (mode == 0) take(prop::OutputSharpness, block.outputSharpness);
-  if (mode == 1) {
+  if (mode == kSharpenPicture) take(prop::OutputSharpness, block.outputSharpness);
+  if (mode == kSharpenRawData) {
     take(prop::SharpnessStrength, block.sharpnessStrength);
     take(prop::SharpnessFineness, block.sharpnessFineness);
     take(prop::SharpnessThreshold, block.sharpnessThreshold);
@@ -250,7 +250,7 @@ void Setup::TakeLibrarySettings() {
     for (double* field :
          {&block.sharpnessStrength, &block.sharpnessFineness, &block.sharpnessThreshold, &block.outputSharpness})
       *field = std::trunc(*field);
-  WriteRecordIfHeld(to_, prop::PresetBlockAsShot, block);
+  IfHeld(to_.WriteRecord(prop::PresetBlockAsShot, block));
 }
 
 }  // namespace

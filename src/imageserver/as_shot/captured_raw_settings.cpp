@@ -129,7 +129,7 @@ void RawSettings::SetRecordedSettings() {
 }
 
 void RawSettings::SetDetails() {
-  to_.SetDefaultIfHeld(prop::SharpnessMode, 1);
+  to_.SetDefaultIfHeld(prop::SharpnessMode, kSharpenRawData);
   if (CopyWhenPresent(prop::SharpnessStrength, prop::SharpnessStrength))
     CopyWhenPresent(prop::SharpnessStrength, prop::OutputSharpness);
   double details[2] = {},
@@ -144,10 +144,10 @@ void RawSettings::SetDetails() {
 
 ZelPresetBlock RawSettings::TemplateBlock() {
   ZelPresetBlock block{};
-  block.lookset = 0xFFFFFFFF;
+  block.lookset = kNoLookset;
   ZelLevelRecord levels{};
   levels.levels = kZelDefaultPresetLevels;
-  ReadRecord(to_, prop::LevelRecord, &levels);
+  to_.ReadRecord(prop::LevelRecord, &levels);
   block.levels = levels.levels;
   return block;
 }
@@ -172,7 +172,7 @@ void RawSettings::SetPresetBlocks() {
     if (lookset == kLooksetStandard) standard = block;
     SetCapturedRecord(to_, ZelLooksetPropertyId(lookset), block);
   }
-  uint32_t recorded = parse_.GetOr(prop::LooksetID, 0xFFFFFFFF);
+  uint32_t recorded = parse_.GetOr(prop::LooksetID, kNoLookset);
   if (recorded == kLooksetAsShot) recorded = parse_.GetOr(prop::AsShotLooksetID, recorded);
   ZelPresetBlock user = empty;
   if (IsUserLookset(recorded)) {

@@ -24,7 +24,7 @@ class CapturedLensSettings {
     const uint32_t model = parse_.GetOr(prop::ModelID, 0);
     const bool compact = ZelIsRecentCompactModel(model);
     ZelLensParam camera{};
-    if (ReadRecord(parse_, prop::AsShotLensCorrections, &camera)) WriteCorrections(camera, model, compact);
+    if (parse_.ReadRecord(prop::AsShotLensCorrections, &camera)) WriteCorrections(camera, model, compact);
 
     uint32_t amount = 0;
     if (!compact && parse_.GetOr(prop::AsShotDistortionOn, 0) != 0 &&

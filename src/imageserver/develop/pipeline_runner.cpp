@@ -171,8 +171,8 @@ uint32_t PipelineRun::GpuMode() const {
     return 0;
   ZelLevelRecord used{}, shot{};
   CZelPropertyContainer* captured = run_->layers().atCapture;
-  const bool stretched = wanted.gpuAccelerationMode == 1 && captured && ReadRecord(*run_, prop::LevelRecord, &used) &&
-                         ReadRecord(*captured, prop::LevelRecord, &shot) &&
+  const bool stretched = wanted.gpuAccelerationMode == 1 && captured && run_->ReadRecord(prop::LevelRecord, &used) &&
+                         captured->ReadRecord(prop::LevelRecord, &shot) &&
                          (used.levels.white > 2 * shot.levels.white || used.levels.middle > 2 * shot.levels.middle);
   return stretched ? 0 : wanted.gpuAccelerationMode;
 }

@@ -43,7 +43,7 @@ class PlainSettings {
     for (const auto property : {prop::SharpnessFineness, prop::SharpnessThreshold}) Set(property, 2);
     Set(prop::ToneCurveRow, 0);
     Set(prop::Orientation, 0);
-    SetOff(prop::AutoBrightness, 0xFFFFFFFF);
+    SetOff(prop::AutoBrightness, kNoValue);
     for (const auto property : {prop::RestorationAmount, prop::ChromaticAberrationCorrection,
                                 prop::VignettingCorrection, prop::DistortionCorrection})
       SetOff(property, 0);

@@ -142,7 +142,7 @@ void ConvertToneCurve(CZelRecipe& memory, ICZelPropertyContainer& view) {
 
   ZelToneCurveSet set;
   InitToneCurveSet(&set);
-  ReadRecord(view, prop::ToneCurveSet, &set);
+  view.ReadRecord(prop::ToneCurveSet, &set);
   const auto follow = [&](bool moved) {
     if (!moved) return;
     memory.SetIfHeld(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(set.master));
@@ -151,7 +151,7 @@ void ConvertToneCurve(CZelRecipe& memory, ICZelPropertyContainer& view) {
   if (hasBrightness) follow(ZelApplyBrightnessToToneCurve(brightness, set.master));
   if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, set.master));
   std::array<ZelToneCurve, 3> channels{set.red, set.green, set.blue};
-  if (ReadRecord(memory, kZelPropertyChannelToneCurves, &channels)) {
+  if (memory.ReadRecord(kZelPropertyChannelToneCurves, &channels)) {
     set.red = channels[0];
     set.green = channels[1];
     set.blue = channels[2];
@@ -198,8 +198,8 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   if (photo.status.parsed && !photo.status.developable && memory.HasValue(prop::GeometryRecord)) {
     ZelGeometryParam captured;
     ZelInitGeometryParam(&captured);
-    if (ReadRecord(*photo.atCapture, prop::GeometryRecord, &captured))
-      WriteRecordIfHeld(memory, prop::GeometryRecord, captured);
+    if (photo.atCapture->ReadRecord(prop::GeometryRecord, &captured))
+      IfHeld(memory.WriteRecord(prop::GeometryRecord, captured));
   }
   if (!memory.IsModified()) {
     stamp();
@@ -220,7 +220,7 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   RefreshPresets(photo, stored, view);
   ApplyPendingRotation(memory, view);
   if (!photo.facts.isRaw()) {
-    Put(memory, prop::SharpnessMode, 0);
+    Put(memory, prop::SharpnessMode, kSharpenPicture);
   } else if (photo.parse) {
     ConvertForLegacyEngine(memory, *photo.parse);
   }

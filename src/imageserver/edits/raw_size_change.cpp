@@ -101,7 +101,7 @@ class Edits {
 void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings) {
   ZelGeometryParam current;
   ZelInitGeometryParam(&current);
-  if (!ReadRecord(settings, prop::GeometryRecord, &current) || current.valid != 1 ||
+  if (!settings.ReadRecord(prop::GeometryRecord, &current) || current.valid != 1 ||
       (current.baseSize.width == size_.width && current.baseSize.height == size_.height))
     return;
   ZelRescaledEdits::Trimming change{current, current, memory.HasValue(prop::GeometryRecord)};
@@ -120,7 +120,7 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
     if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
     made_.trimming = change;
   }
-  WriteRecordIfHeld(memory, prop::GeometryRecord, change.after);
+  IfHeld(memory.WriteRecord(prop::GeometryRecord, change.after));
 }
 
 void Edits::ChangeHistory(CZelRecipe& recipe, ZelPropertyID id) {
@@ -180,7 +180,7 @@ void ShowFileAtRawSize(PhotoState& photo, uint32_t code) {
 
 void FitSavedRetouching(PhotoState& photo) {
   ZelImageAreaRecord area{};
-  if (!photo.file || !SupportsReducedRawSizes(photo.facts) || !ReadRecord(*photo.parse, prop::ImageArea, &area)) return;
+  if (!photo.file || !SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
   Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight})
       .ChangeHistories(*photo.file);
 }

@@ -51,7 +51,7 @@ void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
   for (const uint32_t lookset : ZelPresetTargetList(inUse))
     IfPossible(MarkAsReverted(photo, ZelLooksetPropertyId(lookset)));
   const uint32_t mode = CZelCombinedRecipe(photo.layersWithoutProcess()).GetOr(prop::HDRMode, 0);
-  if (photo.status.parsed && photo.atCapture && mode != photo.atCapture->GetOr(prop::HDRMode, 0xFFFFFFFF))
+  if (photo.status.parsed && photo.atCapture && mode != photo.atCapture->GetOr(prop::HDRMode, kNoValue))
     RevertPresetsToCaptured(photo, mode);
 }
 

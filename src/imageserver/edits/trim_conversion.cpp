@@ -22,13 +22,13 @@ void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
 
 // What the record leaves open is what held before the host's changes.
 void Complete(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
-  if (record.orientation == 0xFFFFFFFF) record.orientation = stored.GetOr(prop::Orientation, 0);
+  if (record.orientation == kNoValue) record.orientation = stored.GetOr(prop::Orientation, 0);
   const int64_t turned = int64_t{static_cast<int32_t>(record.orientation)} + static_cast<int32_t>(record.pendingTurn);
   record.orientation = static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(turned % 360)));
   record.pendingTurn = 0;
   if (!ZelIsAngleSet(record.fineAngle)) record.fineAngle = stored.GetOr(prop::FineRotation, 0.0);
   if (record.distortionAmount == -1.0) record.distortionAmount = stored.GetOr(prop::DistortionCorrection, 0.0);
-  if (record.distortionMode == 0xFFFFFFFF) record.distortionMode = stored.GetOr(prop::DistortionMode, 0);
+  if (record.distortionMode == kNoValue) record.distortionMode = stored.GetOr(prop::DistortionMode, 0);
   if (record.focalLengthFraction == -1.0)
     record.focalLengthFraction = stored.GetOr(prop::FocalLengthOverrideFraction, 0.0);
 }
@@ -67,7 +67,7 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
   ZelInitGeometryParam(&record);
   uint32_t type = 0, size = 0;
   if (photo.memory->GetPropertySize(prop::GeometryRecord, 0, &type, &size) != kZelError_None || size != sizeof record ||
-      !ReadRecord(*photo.memory, prop::GeometryRecord, &record) || record.valid != 1)
+      !photo.memory->ReadRecord(prop::GeometryRecord, &record) || record.valid != 1)
     return kZelError_None;
 
   CZelCombinedRecipe view(photo.layersWithoutProcess());
@@ -86,7 +86,7 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
       return error;
     if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
   }
-  if (const ZelError error = WriteRecord(*photo.memory, prop::GeometryRecord, record); error != kZelError_None)
+  if (const ZelError error = photo.memory->WriteRecord(prop::GeometryRecord, record); error != kZelError_None)
     return error;
   pending.convertGeometry = false;
   return kZelError_None;

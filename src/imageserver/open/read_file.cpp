@@ -110,8 +110,8 @@ void AskSpecialPlugin(PhotoState& photo) {
     Check(photo.parse->Set(prop::ColorFilterPattern, info->pattern));
   }
   ZelLensEntry lens{};
-  if (ReadRecord(*photo.parse, prop::LensEntry, &lens) && plugin->GetLensInfo(lens))
-    Check(WriteRecord(*photo.parse, prop::LensEntry, lens));
+  if (photo.parse->ReadRecord(prop::LensEntry, &lens) && plugin->GetLensInfo(lens))
+    Check(photo.parse->WriteRecord(prop::LensEntry, lens));
 }
 
 bool IsDevelopable(const PhotoState& photo) {
@@ -152,7 +152,7 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame) {
   photo.status.parsed = read == kZelError_None;
   std::array<int32_t, 8> offsets{};
   photo.facts.recordedLensOffsets =
-      ReadRecord(*photo.parse, kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
+      photo.parse->ReadRecord(kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
 
   ApplyKind(photo, kindBefore);
   CZelParseData& parse = *photo.parse;

@@ -66,7 +66,7 @@ void FitFrameSelections(PhotoLayers& photo) {
   for (const ZelPropertyID id : {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
     for (CZelRecipe* recipe : {photo.file.get(), photo.memory.get()}) {
       std::array<uint32_t, 4> asShot{}, chosen{};  // frame count, first and last frame, the selected one
-      if (!recipe || !ReadRecord(*photo.atCapture, id, &asShot) || !ReadRecord(*recipe, id, &chosen)) continue;
+      if (!recipe || !photo.atCapture->ReadRecord(id, &asShot) || !recipe->ReadRecord(id, &chosen)) continue;
       if (chosen[3] >= asShot[0]) {
         recipe->ResetIfHeld(id);
       } else if (void* value = recipe->EditValue(id)) {

@@ -18,8 +18,6 @@
 namespace zel {
 namespace {
 
-constexpr uint32_t kNone = 0xFFFFFFFF;
-
 bool ZelAllowsWideColourSpaceModel(uint32_t model) {
   return ZelIsHighBitSystemCameraModel(model) || (ZelIsGen90PlusModel(model) && !ZelIsRecentCompactModel(model)) ||
          GetModelIndex(model) >= 100;
@@ -62,7 +60,7 @@ class RunRules {
     T value{};
     if (run_.Get(property, &value) == kZelError_None) SetOff(property, value);
   }
-  void SwitchOffAutoBrightness() { SetOff(prop::AutoBrightness, kNone); }
+  void SwitchOffAutoBrightness() { SetOff(prop::AutoBrightness, kNoValue); }
   // "As shot" as the file recorded it.
   uint32_t RecordedLookset(uint32_t lookset) const {
     if (lookset == kLooksetAsShot) run_.ReadIfPresent(prop::LooksetID.System(), &lookset);
@@ -76,7 +74,7 @@ class RunRules {
   const uint32_t model_ = run_.GetOr(prop::ModelID, 0), index_ = GetModelIndex(model_);
   const bool embedded_ = ZelIsEmbeddedImageSource(request_.source);  // a picture that lies ready in the file
   const bool raw_ = photo_.facts.isRaw() && !embedded_;              // RAW data are developed
-  uint32_t lookset_ = kNone;
+  uint32_t lookset_ = kNoLookset;
   bool gamutShot_ = false;   // shot for the camera's own colour tables
   bool gamutTable_ = false;  // and developed with them
 };
@@ -139,7 +137,7 @@ void RunRules::ApplyClick() {
 
 // The preset in use hands its settings over to those that the steps read.
 void RunRules::ApplyLookset() {
-  lookset_ = run_.GetOr(prop::LooksetID, kNone);
+  lookset_ = run_.GetOr(prop::LooksetID, kNoLookset);
   if (!photo_.facts.offersLookset135 && lookset_ == kLookset135) {
     lookset_ = kLooksetStandard;
     Set(prop::LooksetID, lookset_);
@@ -147,7 +145,7 @@ void RunRules::ApplyLookset() {
   ZelPresetBlock block{};
   block.levels = kZelDefaultPresetLevels;
   const ZelPropertyID place = ZelLooksetPropertyId(lookset_);
-  if (place != 0 && ReadRecord(run_, place, &block)) {
+  if (place != 0 && run_.ReadRecord(place, &block)) {
     Set(prop::LinearTone, block.linearTone);
     Set(prop::MonochromeToning, block.toning);
     Set(prop::MonochromeFilter, block.filter);
@@ -161,7 +159,7 @@ void RunRules::ApplyLookset() {
     Set(prop::Shadow, block.shadow);
     Set(prop::Highlight, block.highlight);
     ZelLevelRecord levels{};
-    ReadRecord(run_, prop::LevelRecord, &levels);
+    run_.ReadRecord(prop::LevelRecord, &levels);
     levels.levels = block.levels;
     levels.levels.bitDepth = PlainBitDepth(block.levels.bitDepth);
     run_.SetIfHeld(prop::RunLevelRecord, levels);
@@ -172,8 +170,8 @@ void RunRules::ApplyLookset() {
     }
     run_.SetIfHeld(prop::LevelRecord, levels);
   }
-  if (raw_ && run_.GetOr(prop::SharpnessMode, 0) == 1 && run_.StateOf(prop::SharpnessMode) == 0) {
-    Set(prop::SharpnessMode, 1);
+  if (raw_ && run_.GetOr(prop::SharpnessMode, 0) == kSharpenRawData && run_.StateOf(prop::SharpnessMode) == 0) {
+    Set(prop::SharpnessMode, kSharpenRawData);
     run_.SetStateIfHeld(prop::SharpnessMode, 1);
     Set(prop::SharpnessStrength, 0.0);
   }
@@ -230,7 +228,7 @@ void RunRules::ApplyExposure() {
   if (composite || whiteBalanceOnly) return;
   Set(prop::ExposureCompensation, 0.0);
   ZelLevelRecord record{};
-  if (exposure == 0 || !ReadRecord(run_, prop::LevelRecord, &record)) return;
+  if (exposure == 0 || !run_.ReadRecord(prop::LevelRecord, &record)) return;
   const double gain = std::exp2(-exposure);
   record.levels.level1 *= gain;
   record.levels.white *= gain;
@@ -276,8 +274,8 @@ void RunRules::ApplyRawSize() {
 }
 
 void RunRules::ApplyColourSpace() {
-  if (run_.GetOr(prop::ColorSpace, kNone) == 0) Set(prop::ColorSpace, run_.parseData()->GetOr(prop::ColorSpace, 0));
-  uint32_t space = run_.GetOr(prop::ColorSpace, kNone);
+  if (run_.GetOr(prop::ColorSpace, kNoValue) == 0) Set(prop::ColorSpace, run_.parseData()->GetOr(prop::ColorSpace, 0));
+  uint32_t space = run_.GetOr(prop::ColorSpace, kNoValue);
   Set(prop::RunColorSpace, static_cast<int32_t>(space));
   bool wide = true, always = true;  // whether a wide space can be had; whether sRGB can be had beside it
   if (raw_) {
@@ -315,7 +313,7 @@ void RunRules::Apply() {
   ApplyExposure();
   ApplyLensRestoration(ZelIsCVXEnabled(asSet, *photo_.parse));
   ApplyLiraReference();
-  ApplyLinearTone(asSet.GetOr(prop::LooksetID, kNone) == kLooksetAsShot);
+  ApplyLinearTone(asSet.GetOr(prop::LooksetID, kNoLookset) == kLooksetAsShot);
   ApplyRawSize();
   ApplyColourSpace();
 }

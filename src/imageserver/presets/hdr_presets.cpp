@@ -36,7 +36,7 @@ bool ReadBlock(ICZelPropertyContainer& view, uint32_t lookset, ZelPresetBlock* b
 ZelLevelRecord LevelsOf(ICZelPropertyContainer& recipe) {
   ZelLevelRecord record{};
   record.levels = kZelDefaultPresetLevels;
-  ReadRecord(recipe, prop::LevelRecord, &record);
+  recipe.ReadRecord(prop::LevelRecord, &record);
   return record;
 }
 
@@ -148,7 +148,7 @@ void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr) {
   if (!photo.atCapture) return;
   CZelRecipe& captured = *photo.atCapture;
   const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot),
-                 mode = captured.GetOr(prop::HDRMode, 0xFFFFFFFF);
+                 mode = captured.GetOr(prop::HDRMode, kNoValue);
   for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToPreset(photo, preset, hdr);
   if (hdr == 0)
     for (const uint32_t preset : {kLookset135, kLooksetUser1, kLooksetUser2, kLooksetUser3, kLooksetCustom})
@@ -163,7 +163,7 @@ void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr) {
   if (!photo.memory || !photo.atCapture) return;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   uint32_t lookset = view.GetOr(prop::LooksetID, kLooksetAsShot);
-  const uint32_t mode = view.GetOr(prop::HDRMode, 0xFFFFFFFF);
+  const uint32_t mode = view.GetOr(prop::HDRMode, kNoValue);
   for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToMemoryPreset(photo, preset, hdr);
   if (hdr == 0) {
     ApplyHdrModeToMemoryPreset(photo, kLookset135, hdr);
@@ -199,12 +199,12 @@ void RefreshPresetRecords(PhotoState& photo, CZelRecipe& recipe) {
     CZelCombinedRecipe view(selected.get(), &recipe, photo.atCapture.get(), photo.parse.get(), nullptr);
     const ZelPropertyID id = ZelLooksetPropertyId(lookset);
     ZelPresetBlock block{};
-    if (!ReadRecord(view, id, &block) || !(recipe.needsConversion() || LacksOutputRange(block.levels))) continue;
+    if (!view.ReadRecord(id, &block) || !(recipe.needsConversion() || LacksOutputRange(block.levels))) continue;
     const ZelPresetLevels levels = BuildPresetLevelRecord(photo, view, 1).levels;
     (recipe.needsConversion() ? TakeRange : TakeOutputRange)(block.levels, levels);
-    WriteRecordIfHeld(recipe, id, block);
+    IfHeld(recipe.WriteRecord(id, block));
   }
-  if (ZelLevelRecord used{}; ReadRecord(recipe, prop::LevelRecord, &used) && LacksOutputRange(used.levels)) {
+  if (ZelLevelRecord used{}; recipe.ReadRecord(prop::LevelRecord, &used) && LacksOutputRange(used.levels)) {
     CZelCombinedRecipe view(nullptr, &recipe, photo.atCapture.get(), photo.parse.get(), nullptr);
     TakeOutputRange(used.levels, BuildPresetLevelRecord(photo, view, 1).levels);
     recipe.SetIfHeld(prop::LevelRecord, used);

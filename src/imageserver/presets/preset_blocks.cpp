@@ -30,7 +30,7 @@ ZelPropertyID ZelLooksetPropertyId(uint32_t lookset) {
 bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID place, ZelPresetBlock* block) {
   *block = {};
   block->levels = kZelDefaultPresetLevels;
-  return place != 0 && ReadRecord(settings, place, block);
+  return place != 0 && settings.ReadRecord(place, block);
 }
 
 double PlainBitDepth(double bitDepth) {

@@ -14,10 +14,8 @@ using namespace zel;
 
 namespace {
 
-constexpr uint32_t kCurrentLookset = 0xFFFFFFFF;
-
 ZelPropertyID PlaceOf(uint32_t lookset, ICZelPropertyContainer& stored) {
-  if (lookset == kCurrentLookset) lookset = stored.GetOr(prop::LooksetID, lookset);
+  if (lookset == kNoLookset) lookset = stored.GetOr(prop::LooksetID, lookset);
   return ZelLooksetPropertyId(lookset);
 }
 
@@ -34,7 +32,7 @@ void RevertDetails(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContai
     own.sharpnessFineness = captured.sharpnessFineness;
     own.sharpnessThreshold = captured.sharpnessThreshold;
     own.outputSharpness = captured.outputSharpness;
-    WriteRecordIfHeld(*photo.memory, place, own);
+    IfHeld(photo.memory->WriteRecord(place, own));
   }
   pending.revertedPresets.clear();
 }
@@ -92,16 +90,16 @@ void RebasePastedLevels(PhotoLayers& photo, uint32_t pastedBase) {
     if (legacy) FitLevelsToLegacyEngine(levels, base);
   };
   ZelLevelRecord record{};
-  if (ReadRecord(*photo.memory, prop::LevelRecord, &record)) {
+  if (photo.memory->ReadRecord(prop::LevelRecord, &record)) {
     convert(record.levels);
-    WriteRecordIfHeld(*photo.memory, prop::LevelRecord, record);
+    IfHeld(photo.memory->WriteRecord(prop::LevelRecord, record));
   }
   for (const uint32_t lookset : kZelPresetOrder) {
     const ZelPropertyID place = ZelLooksetPropertyId(lookset);
     ZelPresetBlock block;
     if (!ReadPresetBlock(*photo.memory, place, &block)) continue;
     convert(block.levels);
-    WriteRecordIfHeld(*photo.memory, place, block);
+    IfHeld(photo.memory->WriteRecord(place, block));
   }
 }
 
@@ -127,7 +125,7 @@ void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyCo
     block.sharpnessThreshold = own.sharpnessThreshold;
   }
   block.levels.bitDepth = ZelClearBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  WriteRecordIfHeld(memory, prop::PresetBlockCustom, block);
+  IfHeld(memory.WriteRecord(prop::PresetBlockCustom, block));
   pending.pastedPreset = false;
 }
 
@@ -151,7 +149,7 @@ void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyC
 // block is set back.
 void FollowLookset(CZelRecipe& memory, ICZelPropertyContainer& view) {
   ZelPresetBlock block;
-  if (!ReadPresetBlock(view, PlaceOf(kCurrentLookset, view), &block)) return;
+  if (!ReadPresetBlock(view, PlaceOf(kNoLookset, view), &block)) return;
   block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
     const std::vector<uint8_t> single = ReadBytes(view, id);

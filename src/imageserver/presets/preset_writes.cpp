@@ -31,7 +31,7 @@ bool TakeLooksetSettings(PhotoState& photo, uint32_t lookset) {
   if (lookset == kLooksetFine) offered = photo.parse->GetOr(prop::OffersFineLookset, 0) != 0;
   if (lookset == kLookset135) offered = photo.parse->GetOr(prop::OffersLookset135, 0) != 0;
   if (!offered || (IsLooksetWithoutHDRMode(lookset) && IsDevelopedInHDRMode(photo))) return false;
-  if (ZelPresetBlock block{}; ReadRecord(view, ZelLooksetPropertyId(lookset), &block))
+  if (ZelPresetBlock block{}; view.ReadRecord(ZelLooksetPropertyId(lookset), &block))
     ZelApplyPresetBlockToRecipe(*photo.memory, block);
   return true;
 }
@@ -51,7 +51,7 @@ ZelError WritePresetParameter(PhotoState& photo, ZelPropertyID id, uint32_t size
     const ZelPropertyID place = ZelLooksetPropertyId(target);
     ZelPresetBlock block{};
     CZelCombinedRecipe view(photo.layers());
-    if (!ReadRecord(view, place, &block)) return kZelError_DataMissing;
+    if (!view.ReadRecord(place, &block)) return kZelError_DataMissing;
     ZelError error = ZelSetPresetBlockField(block, id, size, data);
     if (error == kZelError_None) error = photo.memory->SetPropertyData(place, 0, sizeof block, &block);
     if (error != kZelError_None) return error;

@@ -80,7 +80,7 @@ bool HasLiraReference(ICZelPropertyContainer& parse) {
     uint16_t available, unused;
   } record{};
   static_assert(sizeof record == 274);
-  return ReadRecord(parse, kZelPropertyLiraReferenceRecord, &record) && record.available != 0;
+  return parse.ReadRecord(kZelPropertyLiraReferenceRecord, &record) && record.available != 0;
 }
 
 bool OffersLiraReference(const PhotoState& photo) {
@@ -106,7 +106,7 @@ uint32_t DefaultRawSizeCode(const FileFacts& facts) {
 bool HasValidLensEntry(CZelPropertyContainer* parse) {
   constexpr uint32_t kLensWithFlag = 4154;
   ZelLensEntry entry{};
-  return parse && ReadRecord(*parse, prop::LensEntry, &entry) &&
+  return parse && parse->ReadRecord(prop::LensEntry, &entry) &&
          (entry.isUseLensEntry2 == 1 || (entry.lensID == kLensWithFlag && entry.isLensCommunicationCamera == 1));
 }
 

@@ -31,7 +31,7 @@ bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeSta
 
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id) {
   ZelLensEntry lens{};
-  ReadRecord(settings, prop::LensEntry, &lens);
+  settings.ReadRecord(prop::LensEntry, &lens);
   const uint32_t code = lens.lensID;
   const bool known = lens.Vignetting[0] != 0 && code != 0;
   switch (id) {

@@ -172,7 +172,7 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
                                                       : SampleSensor(moment, view, *source.picture, captured);
 
   recipe.SetFileKind(moment.facts.fileKind);
-  recipe.SetIfHeld(prop::WhiteBalanceMode, 0xFFFFFFFF);
+  recipe.SetIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_Clicked);
   recipe.SetIfHeld(kZelPropertyClickWhiteBalanceSample, sample);
   // What is grey now would not stay so with a shift that was made for another light, by the user or in the camera.
   recipe.SetIfHeld(prop::TintShift, 0);

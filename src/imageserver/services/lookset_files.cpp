@@ -59,11 +59,11 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
 
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   ZelPresetBlock block{};
-  block.lookset = 0xFFFFFFFF;
+  block.lookset = kNoLookset;
   block.levels = kZelDefaultPresetLevels;
   block.levels.bitDepth = ZelSetBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
   if (photo.status.parsed) {
-    ReadRecord(view, prop::PresetBlockCustom, &block);
+    view.ReadRecord(prop::PresetBlockCustom, &block);
   } else {
     photo.memory->SetModified(true);  // the levels come from the file
   }
@@ -71,7 +71,7 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
   if (stored.size() >= sizeof(Details)) {
     Details details;
     std::memcpy(&details, stored.data(), sizeof details);
-    Apply(details, view.GetOr(prop::CustomLooksetBaseID, 0xFFFFFFFF), block);
+    Apply(details, view.GetOr(prop::CustomLooksetBaseID, kNoLookset), block);
   }
   const ZelError error = photo.memory->Set(prop::PresetBlockCustom, block);
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
@@ -125,7 +125,7 @@ ZelError zel::GetAdditionalWhiteBalanceArray(PhotoState& photo, CZelWCHARArray& 
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   if (view.GetOr(prop::OffersWhiteBalance23, 0) == 1) {
     names.Append({});
-    ids.Append(23);
+    ids.Append(kZelWhiteBalance_SecondAuto);
   }
   return kZelError_None;
 }

@@ -3,7 +3,6 @@
 #include <cstring>
 #include <vector>
 
-#include "base/levels.h"
 #include "colour/looks/lookset_id.h"
 #include "colour/looks/raw_parameter_tables.h"
 #include "colour/model_blocks.h"
@@ -13,7 +12,7 @@
 #include "imageserver/services/services.h"
 #include "proc/raw/raw_values.h"
 #include "proc/raw/recipe/raw_recipe_settings.h"
-#include "property/looksets.h"
+#include "property/preset_records.h"
 #include "run/tables/preparation.h"
 
 using namespace zel;
@@ -97,9 +96,10 @@ void TellLevels(CZelPropertyServer& run, ZelRawMovieParam& record) {
   record.whiteLevel = run.GetOr(prop::WhiteLevel, 4095);
   record.clipLevel = run.GetOr(prop::ClipLevel, 0);
 
-  double levels[6] = {};
-  ReadRecord(run, prop::LevelRecord, &levels);
-  ConvertGainsToFixed12(levels, &record.levels[0], &record.levels[1], &record.levels[2]);
+  ZelLevelRecord levels{};
+  run.ReadRecord(prop::LevelRecord, &levels);
+  const ZelLevels12 on12Bits = ZelLevelsOn12Bits(levels.levels);
+  std::ranges::copy(std::array{on12Bits.black, on12Bits.middle, on12Bits.white}, record.levels);
   uint32_t words[4];
   std::memcpy(words, &gains, sizeof gains);
   int64_t clip[3] = {16383, 16383, 16383};
@@ -125,7 +125,7 @@ void TellSettings(CZelPropertyServer& run, ZelRawMovieParam& record) {
 
 void TellModel(CZelPropertyServer& run, ZelRawMovieParam& record) {
   ZelModelToneParameters tone{};
-  ReadRecord(run, prop::ModelToneParameters, &tone);
+  run.ReadRecord(prop::ModelToneParameters, &tone);
   record.toneValue = static_cast<float>(tone.header.rampBlend);
   record.toneSwitch = tone.blendsRatio;
   for (size_t i = 0; i < 2; ++i) {
@@ -133,7 +133,7 @@ void TellModel(CZelPropertyServer& run, ZelRawMovieParam& record) {
     record.toneValues[2 + i] = static_cast<float>(tone.blueLed[i]);
   }
   MovieParameters movie{};
-  ReadRecord(run, kZelPropertyModelMovieParameters, &movie);
+  run.ReadRecord(kZelPropertyModelMovieParameters, &movie);
   std::memcpy(record.modelParameters, movie.forPlayer, sizeof movie.forPlayer);
 }
 

@@ -141,7 +141,7 @@ class SetUp {
     constexpr uint32_t kSigned32 = 8;
     const CZelPath* path = photo_.filePath();
     for (const auto& [id, logFile] : kCurves)
-      if (HalfStepCurve curve{}; path && ReadRecord(view, id, &curve))
+      if (HalfStepCurve curve{}; path && view.ReadRecord(id, &curve))
         ZelDumpParameterArray(FileNameOf(path->view()), logFile, kSigned32, curve.data(), std::ssize(curve));
   }
 

@@ -26,12 +26,12 @@ void ShareSeriesLevels(CZelParseData& from, CZelParseData& to) {
     uint8_t before[904], shared[32], behind[44];
   } source{}, target{};
   static_assert(sizeof(Record) == 980);
-  if (!ReadRecord(from, kZelPropertyWhiteBalanceRecord, &source)) return;
-  if (!ReadRecord(to, kZelPropertyWhiteBalanceRecord, &target)) return;
+  if (!from.ReadRecord(kZelPropertyWhiteBalanceRecord, &source)) return;
+  if (!to.ReadRecord(kZelPropertyWhiteBalanceRecord, &target)) return;
   for (const uint8_t byte : target.shared)
     if (byte != 0) return;
   std::memcpy(target.shared, source.shared, sizeof target.shared);
-  WriteRecordIfHeld(to, kZelPropertyWhiteBalanceRecord, target);
+  IfHeld(to.WriteRecord(kZelPropertyWhiteBalanceRecord, target));
 }
 
 void ShareRestoration(const PhotoLayers& from, PhotoLayers& to) {

@@ -29,11 +29,11 @@ bool IsGeometryAsCaptured(PhotoState& photo) {
   ZelGeometryParam used;
   ZelInitGeometryParam(&used);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  ReadRecord(view, prop::GeometryRecord, &used);
+  view.ReadRecord(prop::GeometryRecord, &used);
   if (used.valid != 1 && !IsTurned(used.fineAngle) && !IsTurned(angle)) return true;
   ZelGeometryParam captured;
   ZelInitGeometryParam(&captured);
-  return ReadRecord(*photo.parse, prop::GeometryRecord, &captured) && ZelIsSameGeometryParam(&captured, &used);
+  return photo.parse->ReadRecord(prop::GeometryRecord, &captured) && ZelIsSameGeometryParam(&captured, &used);
 }
 
 bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
@@ -46,7 +46,7 @@ bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
 
 bool IsNeutralCurveSet(ICZelPropertyContainer& settings) {
   ZelToneCurveSet used{}, neutral;
-  ReadRecord(settings, prop::ToneCurveSet, &used);
+  settings.ReadRecord(prop::ToneCurveSet, &used);
   InitToneCurveSet(&neutral);
   return IsSameCurve(used.master, neutral.master) && IsSameCurve(used.red, neutral.red) &&
          IsSameCurve(used.green, neutral.green) && IsSameCurve(used.blue, neutral.blue);
@@ -55,7 +55,7 @@ bool IsNeutralCurveSet(ICZelPropertyContainer& settings) {
 // Levels count as equal when they round to the same numbers. The middle level differs between engines.
 bool IsSameLevels(ICZelPropertyContainer& a, ICZelPropertyContainer& b, bool withMiddle) {
   ZelLevelRecord x{}, y{};
-  if (!ReadRecord(a, prop::LevelRecord, &x) || !ReadRecord(b, prop::LevelRecord, &y)) return false;
+  if (!a.ReadRecord(prop::LevelRecord, &x) || !b.ReadRecord(prop::LevelRecord, &y)) return false;
   return ZelIsSameLevels(x.levels, y.levels, withMiddle);
 }
 
@@ -136,7 +136,7 @@ bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
     switch (id) {
       case kZelPropertyPartAdjustmentState: {
         ZelPartAdjustmentState state{};
-        ReadRecord(view, id, &state);
+        view.ReadRecord(id, &state);
         for (size_t group = 0; group < state.size() / 2; ++group)
           if (state[group] != 0 && state[group + state.size() / 2] != 0) return false;
         continue;
@@ -187,7 +187,7 @@ bool zel::HasEdits(PhotoState& photo, CZelRecipe* recipe) {
         ZelGeometryParam geometry;
         ZelInitGeometryParam(&geometry);
         CZelCombinedRecipe all(photo.layersWithoutProcess());
-        ReadRecord(all, prop::GeometryRecord, &geometry);
+        all.ReadRecord(prop::GeometryRecord, &geometry);
         return angle == 0 && geometry.valid == 0;
       }
       default:

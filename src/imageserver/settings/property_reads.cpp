@@ -140,14 +140,14 @@ ZelError PropertyRead::ResolvedMovieFrame() {
   if (size != sizeof frames) return kZelError_SizeMismatch;
   CZelCombinedRecipe edits(photo_.recipes());
   const auto embedded = IsInLimitedMode(photo_) ? nullptr : CreateEmbeddedRecipe(photo_.facts, edits);
-  if (!embedded || !ReadRecord(*embedded, kZelPropertyMovieFrameSelection, &frames))
-    ReadRecord(edits, kZelPropertyMovieFrameSelection, &frames);  // zeros without any
+  if (!embedded || !embedded->ReadRecord(kZelPropertyMovieFrameSelection, &frames))
+    edits.ReadRecord(kZelPropertyMovieFrameSelection, &frames);  // zeros without any
   return Answer(frames);
 }
 
 // Where the focal length that a correction uses lies in the range that the lens allows around the one as shot.
 ZelError PropertyRead::FocalLengthFraction() {
-  if (!photo_.facts.isRaw() || size != sizeof(double) || view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1)
+  if (!photo_.facts.isRaw() || size != sizeof(double) || view.GetOr(prop::DistortionMode, kNoValue) != 1)
     return kZelError_NotSupported;
   const int shortest = photo_.parse->GetOr(prop::ShortestFocalLength, 0);
   const int longest = photo_.parse->GetOr(prop::LongestFocalLength, 0);
@@ -218,7 +218,7 @@ Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
             photo_.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves);
         error != kZelError_None)
       return error;
-    if (!ReadRecord(view, prop::LevelRecord, &record)) return kZelError_DataMissing;
+    if (!view.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;
     // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
     // as many spread over an HDR curve, which has up to 64.
     const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
@@ -239,7 +239,7 @@ Reply PropertyRead::PresetParameter() {
   uint32_t lookset = 0;
   if (const ZelError error = view.Get(prop::LooksetID, &lookset); error != kZelError_None) return error;
   ZelPresetBlock block{};
-  if (!ReadRecord(view, ZelLooksetPropertyId(lookset), &block)) return kZelError_DataMissing;
+  if (!view.ReadRecord(ZelLooksetPropertyId(lookset), &block)) return kZelError_DataMissing;
   const bool cameraTone =
       photo_.facts.asShotPreset && lookset == kLooksetAsShot && view.GetOr(prop::CameraToneTables, 0) == 1;
   const bool linear = view.GetOr(prop::LinearTone, 0) == 1;

@@ -109,7 +109,7 @@ Reply PropertyWrite::CheckLimitedMode() {
     state = LimitedModeStateOf(photo_);
   }
   if (!ZelIsPropertyAllowedInLimitedMode(id, state)) return kZelError_NotSupported;
-  return id == kZelPropertySharpnessMode && Value<uint32_t>() != 1 ? Reply(kIgnored) : kGoOn;
+  return id == kZelPropertySharpnessMode && Value<uint32_t>() != kSharpenRawData ? Reply(kIgnored) : kGoOn;
 }
 
 Reply PropertyWrite::CheckRaw() {
@@ -195,7 +195,7 @@ Reply PropertyWrite::ToneCurveSliders() {
   }
   CZelCombinedRecipe view(photo_.layers());
   ZelToneCurveSet curves{};
-  if (!ReadRecord(view, prop::ToneCurveSet, &curves)) return kGoOn;
+  if (!view.ReadRecord(prop::ToneCurveSet, &curves)) return kGoOn;
   const double value = Value<double>();
   const bool moved = id == kZelPropertyToneCurveBrightness ? ZelApplyBrightnessToToneCurve(value, curves.master)
                                                            : ZelApplyContrastToToneCurve(value, curves.master);
@@ -265,14 +265,13 @@ ZelError PropertyWrite::Special() {
       return photo_.modes.hdr > 0 ? kIgnored : Write();
     case kZelPropertyColorSpace: {
       const uint32_t space = Value<uint32_t>();
-      if (space == 0xFFFFFFFF ||
-          (photo_.parse && (photo_.modes.hdr == 1 || photo_.facts.fileKind == kZelFileKind_HEIF)))
+      if (space == kNoValue || (photo_.parse && (photo_.modes.hdr == 1 || photo_.facts.fileKind == kZelFileKind_HEIF)))
         return kIgnored;
       if (space == 0) Replace(DefaultColourSpace(photo_));
       return Write();
     }
     case kZelPropertySharpnessMode:  // the other mode needs RAW data, and would leave the picture unsharpened
-      if (photo_.status.parsed && !photo_.facts.isRaw()) Replace(uint32_t{0});
+      if (photo_.status.parsed && !photo_.facts.isRaw()) Replace(kSharpenPicture);
       return Write();
     case kZelPropertyColorFilterPattern:
     case kZelPropertyWhiteBalanceRecord:

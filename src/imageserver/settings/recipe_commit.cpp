@@ -14,13 +14,13 @@ namespace {
 // Marks that only mean something to the photo that a recipe is pasted to.
 void ClearPresetMarks(CZelRecipe& recipe) {
   const auto clear = [&recipe](ZelPropertyID id, auto record) {
-    if (!recipe.HasValue(id) || !ReadRecord(recipe, id, &record)) return;
+    if (!recipe.HasValue(id) || !recipe.ReadRecord(id, &record)) return;
     double& bitDepth = record.levels.bitDepth;
     const double cleared =
         ZelClearBitDepthFlag(ZelClearBitDepthFlag(bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
     if (cleared == bitDepth) return;
     bitDepth = cleared;
-    WriteRecordIfHeld(recipe, id, record);
+    IfHeld(recipe.WriteRecord(id, record));
   };
   clear(prop::LevelRecord, ZelLevelRecord{});
   for (const ZelPropertyID id : kSettingsWith<PresetBlock>) clear(id, ZelPresetBlock{});

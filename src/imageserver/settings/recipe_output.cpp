@@ -103,7 +103,7 @@ void OutputRecipe::AttachUserLookset() {
   custom->tables[1] = second;
   recipe.SetObjectIfHeld(kZelPropertyCustomLookset, custom.get());
   ZelPresetBlock block{};
-  if (ReadRecord(view, kZelPropertyPresetBlockUser, &block)) recipe.SetIfHeld(prop::PresetBlockCustom, block);
+  if (view.ReadRecord(kZelPropertyPresetBlockUser, &block)) recipe.SetIfHeld(prop::PresetBlockCustom, block);
 }
 
 void OutputRecipe::AddWhatFilesKnow() {
@@ -128,7 +128,7 @@ void OutputRecipe::KeepLensSettings() {
   } else if (view.StateOf(prop::DistortionCorrection) == 0 && !recipe.HasValue(prop::DistortionCorrection)) {
     recipe.SetIfHeld(prop::DistortionMode, 0);
     Reset(prop::FocalLengthOverrideFraction);
-  } else if (view.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1) {
+  } else if (view.GetOr(prop::DistortionMode, kNoValue) != 1) {
     Reset(prop::FocalLengthOverrideFraction);
   }
   if (view.StateOf(prop::RestorationAmount) == 1 && !recipe.HasValue(prop::RestorationAmount) &&

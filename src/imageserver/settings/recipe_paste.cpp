@@ -102,7 +102,7 @@ void Paste::TakeLookset() {
     return;
   }
   ZelPresetBlock block{};
-  if (ReadRecord(*pasted, ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
+  if (pasted->ReadRecord(ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
 }
 
 // Keeps a correction that the lens has no data for from showing a state that the photo cannot have.
@@ -172,9 +172,9 @@ void Paste::MarkLevels() {
   if (!pasted->HasValue(prop::PastedExposureBase)) return;
   if (pasted->GetOr(prop::PastedExposureBase, 0) == 0) return;
   ZelLevelRecord record{};
-  if (ReadRecord(*pasted, prop::LevelRecord, &record)) {
+  if (pasted->ReadRecord(prop::LevelRecord, &record)) {
     record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
-    WriteRecordIfHeld(*pasted, prop::LevelRecord, record);
+    IfHeld(pasted->WriteRecord(prop::LevelRecord, record));
   }
   if (block_) block_->levels.bitDepth = ZelSetBitDepthFlag(block_->levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
@@ -185,7 +185,7 @@ void Paste::ReadCustomLookset() {
   if (*lookset_ != kLooksetCustom || !custom_) return;
   if (custom_->ReadCustomPresetFile() == kZelError_None) {
     ZelPresetBlock block{};
-    if (ReadRecord(*pasted, prop::PresetBlockCustom, &block)) customBlock_ = block;
+    if (pasted->ReadRecord(prop::PresetBlockCustom, &block)) customBlock_ = block;
     return;
   }
   Reset(kZelPropertyCustomLookset, prop::LooksetID);
@@ -203,10 +203,10 @@ void Paste::ResetOwnOfOtherPhoto() {
             kZelPropertyClickWhiteBalanceRecord);
   }
   switch (pasted->GetOr(prop::SharpnessMode, 2)) {
-    case 0:
+    case kSharpenPicture:
       Reset(prop::SharpnessStrength, prop::SharpnessFineness, prop::SharpnessThreshold);
       break;
-    case 1:
+    case kSharpenRawData:
       Reset(prop::OutputSharpness);
       break;
     default:
@@ -274,9 +274,9 @@ ZelError Paste::Run() {
   if (photo_.facts.isRaw() && lookset_) {
     const ZelPropertyID place = ZelLooksetPropertyId(photo_.memory->GetOr(prop::LooksetID, 0));
     ZelPresetBlock block{};
-    if (place != 0 && photo_.memory->HasValue(place) && ReadRecord(*photo_.memory, place, &block) &&
+    if (place != 0 && photo_.memory->HasValue(place) && photo_.memory->ReadRecord(place, &block) &&
         ZelStorePresetParametersInBlock(*photo_.memory, block))
-      WriteRecordIfHeld(*photo_.memory, place, block);
+      IfHeld(photo_.memory->WriteRecord(place, block));
   }
   photo_.memory->SetModified(true);
   return kZelError_None;

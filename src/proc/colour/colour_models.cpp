@@ -6,7 +6,6 @@
 #include "colour/model_blocks.h"
 #include "proc/colour/luma_chroma.h"
 #include "proc/step_pictures.h"
-#include "property/preset_records.h"
 
 using namespace zel;
 
@@ -138,7 +137,7 @@ RecipedColours::RecipedColours(CZelPropertyServer& run) {
   ZelModelParameters model{};
   if (run.GetOr(prop::CachedImageLimitedMode, 0) && run.GetOr(prop::UseGamutTable, 0)) {
     way_ = Way::Lifted;
-  } else if (run.GetOr(prop::HDRMode, 0) && ReadRecord(run, prop::ModelParameters, &model)) {
+  } else if (run.GetOr(prop::HDRMode, 0) && run.ReadRecord(prop::ModelParameters, &model)) {
     way_ = Way::Matrix;
     matrix_ = model.hdrColours;
   }

@@ -69,7 +69,7 @@ std::optional<ZelHdrToneCurves> ZelHdrToneCurves::Of(CZelPropertyServer& run) {
           process->slot(preview ? ZelCacheSlot::SecondPreviewToneTable : ZelCacheSlot::SecondToneTable).table();
 
   ZelLevelRecord record{};
-  ReadRecord(run, prop::LevelRecord, &record);
+  run.ReadRecord(prop::LevelRecord, &record);
   const uint32_t white = ZelLevelsOn12Bits(record.levels).white;
   const auto replace = [&](ByteView& table, GainTableFiles::Hdr kind) {
     auto file = OwnGainTableFiles().Get(kind, run.GetOr(prop::HighlightRangeMode, 0) >= 2, white);
@@ -107,7 +107,7 @@ std::optional<ZelHdrLevels> ZelCalcHdrPqLevels(CZelPropertyServer& run) {
 
 bool ZelBuildHdrImageRecord(CZelPropertyServer& run, ZelHdrImageRecord& record) {
   record = {};
-  if (run.values.hdrSubMode != 2) return false;
+  if (run.values.hdrSubMode != kHdrKept) return false;
   uint32_t type = 0, size = 0;
   const void* information = run.GetValuePointer(kZelPropertyRunHDRInformation);
   if (information && run.GetPropertySize(kZelPropertyRunHDRInformation, 0, &type, &size) == kZelError_None)

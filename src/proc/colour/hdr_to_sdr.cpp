@@ -13,6 +13,7 @@
 #include "proc/colour/hdr_tables.h"
 #include "proc/colour/image_conversions.h"
 #include "proc/operations.h"
+#include "run/run_values.h"
 
 namespace zel {
 namespace {
@@ -109,7 +110,7 @@ ZelError ToneMap8(CZelImage& image) {
 
 void MarkAsConverted(CZelImage& image, uint32_t mode) {
   image.hdrMode = mode;
-  image.hdrSubMode = 1;
+  image.hdrSubMode = kHdrToSdr;
   image.colorSpace = 1;
 }
 
@@ -156,8 +157,7 @@ ZelError ConvertThroughQuarter(CZelImage& image, uint32_t mode) {
 }
 
 ZelError Convert(CZelImage& image, uint32_t mode) {
-  constexpr uint32_t kThroughQuarter = 4;
-  return image.hdrSubMode == kThroughQuarter ? ConvertThroughQuarter(image, mode) : ZelToneMapHdrImage(image, mode);
+  return image.hdrSubMode == kHdrToSdrQuickly ? ConvertThroughQuarter(image, mode) : ZelToneMapHdrImage(image, mode);
 }
 
 // The valid rectangle in whole pixels, inside the picture.
@@ -202,12 +202,10 @@ ZelError ConvertEnlarged(CZelImage& image, uint32_t mode) {
 }  // namespace
 
 ZelError ConvertHDRProcessMode(CZelImage* image, uint32_t target) {
-  constexpr uint32_t kNotConvertible = 2;
   if (!image) return kZelError_NullPointer;
   if (image->hdrMode == target) return kZelError_None;
   const bool isRgb = image->colorModel == kZelColorModel_RGB || image->colorModel == kZelColorModel_BGR;
-  if (image->hdrMode != 1 || target != 0 || image->hdrSubMode == kNotConvertible || !isRgb)
-    return kZelError_NotSupported;
+  if (image->hdrMode != 1 || target != 0 || image->hdrSubMode == kHdrKept || !isRgb) return kZelError_NotSupported;
   const bool enlarge = image->scale > 0 && image->scale < 0.25;
   if (const tagZelRect valid = ValidPixels(*image); enlarge && (valid.width <= 0 || valid.height <= 0))
     return kZelError_None;  // nothing was converted, so nothing is marked

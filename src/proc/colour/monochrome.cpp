@@ -17,7 +17,7 @@ namespace {
 // What is rendered has the colours of Adobe RGB.
 std::optional<uint16_t> ConversionTo(uint32_t colourSpace) {
   switch (colourSpace) {
-    case 0xFFFFFFFF:
+    case kNoValue:
     case 1:
       return kZelRgbConversion_AdobeToSrgb;
     case 3:
@@ -42,7 +42,7 @@ ZelError ZelRenderMonochrome(CZelPropertyServer& run, CZelImage& picture) {
     return kZelError_NotSupported;
   const MonochromeWeights w = kMonochromeFilters[filter];
   const MonochromeToning t = kMonochromeTonings[toning < std::size(kMonochromeTonings) ? toning : 0];
-  const auto conversion = ConversionTo(run.GetOr(prop::ColorSpace, 0xFFFFFFFF));
+  const auto conversion = ConversionTo(run.GetOr(prop::ColorSpace, kNoValue));
   const auto width = static_cast<int32_t>(picture.width);
   const auto plane = [&](size_t c) { return picture.Samples<uint16_t>(static_cast<uint32_t>(channels[c])); };
   const Plane<uint16_t> red = plane(0), green = plane(1), blue = plane(2);

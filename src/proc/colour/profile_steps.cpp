@@ -22,9 +22,7 @@ namespace {
 
 constexpr int32_t kSrgb = 1, kAdobeRgb = 2, kFixed = 32;
 
-int32_t WorkingSpaceOf(CZelPropertyServer& run) {
-  return static_cast<int32_t>(run.GetOr(prop::ColorSpace, 0xFFFFFFFF));
-}
+int32_t WorkingSpaceOf(CZelPropertyServer& run) { return static_cast<int32_t>(run.GetOr(prop::ColorSpace, kNoValue)); }
 uint32_t ModelIndexOf(CZelPropertyServer& run) { return GetModelIndex(run.GetOr(prop::ModelID, 0)); }
 
 CZelProfile* ProfileIn(CZelPropertyServer& run, ZelCacheSlot slot) {
@@ -124,7 +122,7 @@ CZelActualColorSpaceProfileProc::CZelActualColorSpaceProfileProc(ZelRef<CZelProp
 
 void CZelActualColorSpaceProfileProc::Plan(const CZelImage&) {
   const int32_t working = WorkingSpaceOf(run());
-  const auto wanted = static_cast<int32_t>(run().GetOr(prop::RunColorSpace, 0xFFFFFFFF));
+  const auto wanted = static_cast<int32_t>(run().GetOr(prop::RunColorSpace, kNoValue));
   if ((wanted >= 1 && wanted <= 5) || wanted == kFixed) resultingSpace = static_cast<uint32_t>(wanted);
   if (working == wanted || wanted == -1) return;
   const uint32_t model = ModelIndexOf(run());
@@ -204,7 +202,7 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
 
   CZelProfile* meeting = fixed;
   if ((IsUserLookset(lookset) || lookset == kLooksetCustom) && model < 22 && preset) {
-    uint32_t resolved = 0xFFFFFFFF;
+    uint32_t resolved = kNoLookset;
     IfPossible(ZelResolveLooksetId(&run, &resolved));
     if ((model >= 1 && model <= 13 && resolved != 136) || (model == 21 && resolved == 130)) meeting = Space(kAdobeRgb);
   }

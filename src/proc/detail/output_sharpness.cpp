@@ -35,9 +35,9 @@ int32_t zel::OutputSharpnessAmount(CZelPropertyServer& run) {
       values.imageSource == kZelImageSrc_Thumbnail || values.imageSource == kZelImageSrc_DCFThumbnail;
 
   double strength = 0;
-  if (run.GetOr(prop::SharpnessMode, 0) == 0)
+  if (run.GetOr(prop::SharpnessMode, 0) == kSharpenPicture)
     strength = run.GetOr(prop::OutputSharpness, 0);
-  else if (raw && (values.imageSource == kZelImageSrc_Thumbnail || values.developQuality == 0))
+  else if (raw && (values.imageSource == kZelImageSrc_Thumbnail || values.developQuality == kReducedQuality))
     strength = run.GetOr(prop::SharpnessStrength, 0);
   const uint32_t model = GetModelIndex(run.GetOr(prop::ModelID, 0));
   const double full = strength * (model == 25 || model == 27 || model == 37 ? 40 : 50);

@@ -121,7 +121,7 @@ class Straightened {
 
 // A picture without an orientation is upright, and one without an angle is not straightened.
 int32_t OrientationOf(const ZelGeometryParam& record) {
-  return record.orientation == 0xFFFFFFFF ? 0 : ZelNormalizeAngle360(static_cast<int32_t>(record.orientation));
+  return record.orientation == kNoValue ? 0 : ZelNormalizeAngle360(static_cast<int32_t>(record.orientation));
 }
 double AngleOf(const ZelGeometryParam& record) {
   return ZelIsAngleSet(record.fineAngle) && std::isfinite(record.fineAngle) ? record.fineAngle : 0;

@@ -11,7 +11,6 @@
 #include "colour/looks/user_profiles.h"
 #include "colour/profiles/grid_profile.h"
 #include "colour/profiles/profile_manager.h"
-#include "property/preset_records.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/property_server.h"
@@ -23,7 +22,6 @@ namespace {
 using Slot = ZelCacheSlot;
 using Profile = ZelRef<CZelProfile>;
 
-constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr Slot kInputSlots[] = {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile};
 
 // From this sensitivity on, a camera's presets are another kind.
@@ -57,15 +55,15 @@ uint64_t Fingerprint(ByteView bytes) {
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
-// kNone while it is off.
+// kNoValue while it is off.
 uint32_t AutoBrightnessOf(ICZelPropertyContainer& source) {
-  return source.IsOn(prop::AutoBrightness) ? source.GetOr(prop::AutoBrightness, kNone) : kNone;
+  return source.IsOn(prop::AutoBrightness) ? source.GetOr(prop::AutoBrightness, kNoValue) : kNoValue;
 }
 
 // What the set-up of a finished picture left for the strength in use; empty before it.
 ByteView BrightnessCurveOf(ICZelPropertyContainer& source) {
   const uint32_t strength = AutoBrightnessOf(source);
-  if (strength == kNone) return {};
+  if (strength == kNoValue) return {};
   return BytesOf(source, strength == 0   ? kZelPropertyAutoBrightnessCurveWeak
                          : strength == 2 ? kZelPropertyAutoBrightnessCurveStrong
                                          : kZelPropertyAutoBrightnessCurveNormal);
@@ -81,16 +79,16 @@ ZelHueAxisChanges HueAxesOf(ICZelPropertyContainer& source) {
 // The key of the slots that follow the look. A profile of the host is found again by it.
 struct PresetKey {
   uint32_t lookset, space, hdrMode = 0;
-  uint32_t gamutTable = 0, gamutSpace = kNone, gamutMatrix = kNone;  // RAW movies in a limited mode
+  uint32_t gamutTable = 0, gamutSpace = kNoValue, gamutMatrix = kNoValue;  // RAW movies in a limited mode
 
   static PresetKey Of(ICZelPropertyContainer& source) {
-    PresetKey key{LooksetInUse(source), source.GetOr(prop::ColorSpace, kNone)};
+    PresetKey key{LooksetInUse(source), source.GetOr(prop::ColorSpace, kNoValue)};
     if (IsImageLimited(source) || SystemLimitedMode() != 0) key.gamutTable = source.GetOr(prop::UseGamutTable, 0);
     if (key.gamutTable == 0) {
       key.hdrMode = source.GetOr(prop::HDRMode, 0);
     } else {
-      key.gamutSpace = source.GetOr(prop::GamutColorSpace, kNone);
-      key.gamutMatrix = source.GetOr(prop::GamutMatrixCode, kNone);
+      key.gamutSpace = source.GetOr(prop::GamutColorSpace, kNoValue);
+      key.gamutMatrix = source.GetOr(prop::GamutMatrixCode, kNoValue);
     }
     return key;
   }
@@ -123,7 +121,7 @@ struct Look {
   }
 
   static bool HasStoredPreset(ICZelPropertyContainer& source) {
-    return IsUserLookset(LooksetInUse(source)) && IsNestedLookset(source.GetOr(prop::UserLooksetBaseID, kNone));
+    return IsUserLookset(LooksetInUse(source)) && IsNestedLookset(source.GetOr(prop::UserLooksetBaseID, kNoLookset));
   }
 };
 static_assert(sizeof(Look) == 12 * sizeof(uint32_t) + sizeof(LookSteps), "a key has no gaps");
@@ -132,7 +130,7 @@ static_assert(sizeof(Look) == 12 * sizeof(uint32_t) + sizeof(LookSteps), "a key 
 ModelTableRequest ModelTableRequestOf(ICZelPropertyContainer& source) {
   ModelTableRequest request;
   request.model = source.GetOr(prop::ModelID, 0);
-  ReadRecord(source, kZelPropertyAsShotLooksetCurves, &request.curves);
+  source.ReadRecord(kZelPropertyAsShotLooksetCurves, &request.curves);
   if (const uint32_t strength = AutoBrightnessOf(source); strength < kPresetCurveStrengths) request.strength = strength;
   request.secondGroup = LooksetInUse(source) == kLookset135;
   request.series = source.GetOr(prop::IsMultiFrameRaw, 0) != 0;
@@ -148,7 +146,7 @@ class ColourBuilder {
         source_(source),
         grids_(form != Form::Profiles),
         renew_(form == Form::AllGrids),
-        space_(source.GetOr(prop::ColorSpace, kNone)) {}
+        space_(source.GetOr(prop::ColorSpace, kNoValue)) {}
 
   void BuildForPicture() {
     Fill(Slot::InputProfile, [&]() -> Profile {
@@ -312,7 +310,7 @@ void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source
 
 bool ZelIsLooksetVariantRequired(ICZelPropertyContainer& source) {
   uint32_t lookset = LooksetInUse(source);
-  if (source.GetOr(prop::LooksetID, kNone) == kLooksetAsShot && !Look::HasStoredPreset(source))
+  if (source.GetOr(prop::LooksetID, kNoLookset) == kLooksetAsShot && !Look::HasStoredPreset(source))
     lookset = BaseLooksetInUse(source);
   const uint32_t model = source.GetOr(prop::ModelID, 0), index = GetModelIndex(model);
   const uint32_t iso = source.GetOr(prop::ISOSpeed, 0);
@@ -320,7 +318,7 @@ bool ZelIsLooksetVariantRequired(ICZelPropertyContainer& source) {
       source.GetOr(prop::OffersLookset135, 0) != 0)
     return true;
   if (lookset == kLooksetMonochrome && ZelIsModelGenerationInListE(model)) return true;
-  if (source.GetOr(prop::LinearTone, 0) != 1 && AutoBrightnessOf(source) != kNone) return true;
+  if (source.GetOr(prop::LinearTone, 0) != 1 && AutoBrightnessOf(source) != kNoValue) return true;
   if (source.GetOr(prop::IsSmallRaw, 0) != 0 && index == 51 && iso >= 51200) return true;
   const auto row = std::ranges::find(kHighIso, index, &HighIso::modelIndex);
   return row != std::end(kHighIso) && iso >= row->iso;
@@ -342,7 +340,7 @@ ZelError BuildColourGrids(CZelProcessData& process, ICZelPropertyContainer& sour
 ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& recipe, ZelRef<CZelProfile> profile) {
   if (!profile) return kZelError_NullPointer;
   const uint32_t lookset = LooksetInUse(recipe), model = recipe.GetOr(prop::ModelID, 0);
-  uint32_t space = recipe.GetOr(prop::ColorSpace, kNone);
+  uint32_t space = recipe.GetOr(prop::ColorSpace, kNoValue);
   if (GetModelIndex(model) < 90 || ZelIsRecentCompactModel(model)) {
     if (!ZelIsHighBitSystemCameraModel(model) && space == 2) {
       space = 1;

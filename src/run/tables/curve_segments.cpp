@@ -18,7 +18,7 @@ int64_t ClipEntry(ICZelPropertyContainer& source, uint32_t modelIndex) {
   int64_t entry = int64_t{source.GetOr(prop::ClipLevel, 4095)} * 8;
   if (modelIndex < 92) {
     ZelLevelRecord record{.levels = kZelDefaultPresetLevels, .pointCount = 0, .points = {}};
-    ReadRecord(source, prop::RunLevelRecord, &record);
+    source.ReadRecord(prop::RunLevelRecord, &record);
     const int64_t white = ToInt<uint16_t>(record.levels.white * 4096 / std::exp2(record.levels.bitDepth));
     entry = white * entry / 4095;
   }

@@ -24,8 +24,6 @@ namespace {
 
 using Slot = ZelCacheSlot;
 
-constexpr uint32_t kAbsent = 0xFFFFFFFF;
-
 // What every entry needs to know first.
 struct Picture {
   bool embedded = false;  // nothing to prepare
@@ -178,10 +176,6 @@ void FetchOptional(CZelProcessData& process, ICZelPropertyContainer& source, CZe
   if (Fetch(process, source, model, block) == kZelError_OutOfMemory) throw CZelException(kZelError_OutOfMemory);
 }
 
-bool SharpensByModel(ICZelPropertyContainer& source) {
-  return source.IsOn(prop::SharpnessMode) && source.GetOr(prop::SharpnessMode, 0) == 1;
-}
-
 ZelError PrepareRaw(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model) {
   for (const ModelBlock& block : kRequiredBlocks)
     if (const ZelError error = Fetch(process, source, model, block); error != kZelError_None) return error;
@@ -195,7 +189,7 @@ ZelError PrepareRaw(CZelProcessData& process, ICZelPropertyContainer& source, CZ
   if (error == kZelError_None) error = SetToneCacheKeys(process, source, &model, true);
   if (error == kZelError_None) SetColourCacheKeys(process, source, true);
   if (error == kZelError_None) SetRestorationKey(process, source);
-  if (SharpensByModel(source)) FetchOptional(process, source, model, kSharpening);
+  if (SharpensRawData(source)) FetchOptional(process, source, model, kSharpening);
   return error;
 }
 
@@ -213,7 +207,7 @@ ZelError PrepareModelParameterTables(CZelProcessData& process, ICZelPropertyCont
   process.prepared = true;
   const Picture picture(source);
   if (picture.embedded) return kZelError_None;
-  process.SetColorSpace(source.GetOr(prop::ColorSpace, kAbsent));
+  process.SetColorSpace(source.GetOr(prop::ColorSpace, kNoValue));
   process.SetRawStageSetting(source.GetOr(prop::LinearTone, 0));
   if (picture.isCoreRaw) return model ? PrepareRaw(process, source, *model) : kZelError_PartMissing;
   const ZelError error = SetToneCacheKeys(process, source, model, false);

@@ -91,7 +91,7 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   if (straight) levels.middle = static_cast<uint32_t>(std::max(middle, 0) / 4);
 
   imageSource = run.imageSource;
-  const bool hdrOutput = run.hdrSubMode == 2 && source.HasValue(kZelPropertyRunHDRInformation);
+  const bool hdrOutput = run.hdrSubMode == kHdrKept && source.HasValue(kZelPropertyRunHDRInformation);
   thumbnail = !gamutTable && hdrMode == 0 && !hdrOutput &&
               (imageSource == kZelImageSrc_Thumbnail || imageSource == kZelImageSrc_DCFThumbnail);
 }

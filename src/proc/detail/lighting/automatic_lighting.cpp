@@ -29,7 +29,7 @@ struct Strength {
 constexpr Strength kStrengths[] = {{0.3, 0.2}, {0.45, 0.35}, {0.6, 0.5}};
 
 bool WantsAutomaticBrightness(CZelPropertyServer& run) {
-  return run.IsOn(prop::AutoBrightness) && run.GetOr(prop::AutoBrightness, UINT32_MAX) != UINT32_MAX;
+  return run.IsOn(prop::AutoBrightness) && run.GetOr(prop::AutoBrightness, kNoValue) != kNoValue;
 }
 
 Strength StrengthOf(CZelPropertyServer& run) {
@@ -65,7 +65,7 @@ class CurveRow {
 // The first level of a preview has levels of its own in the run, so they are taken as they were set.
 double TopLevel(CZelPropertyServer& run) {
   ZelLevelRecord record{kZelDefaultPresetLevels, 0, {}};
-  ReadRecord(run, prop::RunLevelRecord, &record);
+  run.ReadRecord(prop::RunLevelRecord, &record);
   const double white = record.levels.white * std::exp2(14 - record.levels.bitDepth - run.GetOr(prop::RunExposure, 0));
   return white >= 1 ? std::min(white, SensorLevel(run)) : SensorLevel(run);
 }

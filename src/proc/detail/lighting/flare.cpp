@@ -9,7 +9,6 @@
 #include "proc/detail/lighting/stops.h"
 #include "proc/detail/work_planes.h"
 #include "proc/reported_rows.h"
-#include "property/preset_records.h"
 #include "run/geometry/picture_window.h"
 
 namespace zel {
@@ -75,7 +74,7 @@ ZEL_VECTORISED void OffsetRow(Plane<const uint16_t> darkest, const uint16_t* dev
 bool CameraRemovesFlare(CZelPropertyServer& run) {
   uint16_t allowed = 0;  // the first word of the record
   return run.StateOf(prop::AutoBrightness) != 0 && GetModelIndex(run.GetOr(prop::ModelID, 0)) >= 90 &&
-         ReadRecord(run, kZelPropertyTkrRecord, &allowed) && allowed == 1;
+         run.ReadRecord(kZelPropertyTkrRecord, &allowed) && allowed == 1;
 }
 
 ZelError FlareOperation(const OperationCall& call) {

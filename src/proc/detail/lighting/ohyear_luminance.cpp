@@ -84,7 +84,7 @@ struct LuminanceRules {
             : gains[high] < gains[kGreen] ? std::array{kGreen, high, low}
                                           : std::array{high, kGreen, low};
     ZelModelParameters model{};
-    if (!ReadRecord(run, prop::ModelParameters, &model)) throw CZelException(kZelError_DataMissing);
+    if (!run.ReadRecord(prop::ModelParameters, &model)) throw CZelException(kZelError_DataMissing);
     const bool hdr = run.GetOr(prop::HDRMode, 0) != 0;
     for (size_t i = 0; i < 3; ++i)
       weights[i] =
@@ -135,7 +135,7 @@ RowsOfColours RowsOf(const CZelImage& picture, int32_t y) {
 
 int32_t DoubledWhiteLevel(CZelPropertyServer& run, int32_t most) {
   ZelLevelRecord record{kZelDefaultPresetLevels, 0, {}};
-  ReadRecord(run, prop::LevelRecord, &record);
+  run.ReadRecord(prop::LevelRecord, &record);
   const int64_t white = ToInt(record.levels.white * 4096 / std::exp2(record.levels.bitDepth));
   return static_cast<int32_t>(std::clamp<int64_t>(white * 32767 / 4095, 0, most));
 }

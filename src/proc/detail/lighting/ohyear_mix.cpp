@@ -11,7 +11,6 @@
 #include "proc/raw/raw_values.h"
 #include "proc/side_inputs.h"
 #include "proc/step_pictures.h"
-#include "property/preset_records.h"
 
 using namespace zel;
 
@@ -33,7 +32,7 @@ int64_t SensorWhite(CZelPropertyServer& run, uint32_t model, const CellValues& g
 Rules RulesOf(CZelPropertyServer& run) {
   constexpr int32_t kMostFactor = 1 << 24;  // every sample is white long before
   ZelModelParameters parameters{};
-  if (!ReadRecord(run, prop::ModelParameters, &parameters)) throw CZelException(kZelError_DataMissing);
+  if (!run.ReadRecord(prop::ModelParameters, &parameters)) throw CZelException(kZelError_DataMissing);
   const uint32_t model = run.GetOr(prop::ModelID, 0);
   const CellValues gains = run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024));
   Rules rules;

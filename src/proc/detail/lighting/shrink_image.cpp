@@ -13,7 +13,6 @@
 #include "proc/raw/small_raw_colours.h"
 #include "proc/reported_rows.h"
 #include "property/image_area_record.h"
-#include "property/preset_records.h"
 #include "run/geometry/lens_correction_geometry.h"
 
 using namespace zel;
@@ -72,7 +71,7 @@ ZelShrinkRecord ZelShrinkRecord::Of(CZelPropertyServer& run) {
   const auto isSize = [](tagZelSize size) {
     return std::min(size.width, size.height) > 0 && std::max(size.width, size.height) <= kLongestSide;
   };
-  if (!ReadRecord(run, prop::ModelShadowHighlight, &record) || !isSize(record.size) || !isSize(record.secondSize))
+  if (!run.ReadRecord(kZelPropertyModelShadowHighlight, &record) || !isSize(record.size) || !isSize(record.secondSize))
     throw CZelException(kZelError_DataMissing);
   return record;
 }

@@ -11,7 +11,7 @@ ZelError CZelMedianProc::Prepare(CZelImage* input) {
   CZelImage* source = sourceImage(input);
   if (!source) return kZelError_NoInputImage;
   const uint32_t quality = run().values.developQuality;
-  works_ = quality != 0 && quality != 4 && run().GetOr(prop::RawSizeCode, 1) == 1 &&
+  works_ = quality != kReducedQuality && quality != 4 && run().GetOr(prop::RawSizeCode, 1) == 1 &&
            FindColourChannels(*source, channels_) && channels_[0] != channels_[1];
   if (!works_) {
     SetOutputImage(ZelRef<CZelImage>::Retain(source));

@@ -54,7 +54,7 @@ ZelError SmallRawNoiseOperation(const OperationCall& call) { return ReduceNoise(
 
 ZelError QuickSmallRawNoiseOperation(const OperationCall& call) {
   NoiseLevels levels = NoiseLevels::Of(call.run);
-  if (call.run.values.developQuality == 0) levels = {levels.luminance / 4, levels.colour / 1.5};
+  if (call.run.values.developQuality == kReducedQuality) levels = {levels.luminance / 4, levels.colour / 1.5};
   return ReduceNoise(call, levels, 2);
 }
 
@@ -76,7 +76,7 @@ ZelError CZelSRAWNoiseReductionProc::Prepare(CZelImage* input) {
 
 // The operations fill the margins too, at which later steps look.
 ZelError CZelSRAWNoiseReductionProc::Process(Band& band) {
-  const bool quick = run().values.developQuality <= 1, fringes = !quick && WantsFringeCorrection(run());
+  const bool quick = run().values.developQuality <= kFastQuality, fringes = !quick && WantsFringeCorrection(run());
   CZelImage& output = *outputImage();
   const double split = fringes ? 80 : 100;
   const ZelError error = noisy_ ? RunOperation(quick ? Operation::QuickSmallRawNoise : Operation::SmallRawNoise,

@@ -41,7 +41,7 @@ int32_t LinearToneGain(int32_t level) {
 // How many of 4095 levels the developed picture spans.
 int64_t OutputRange(CZelPropertyServer& run) {
   ZelLevelRecord record{};
-  if (!ReadRecord(run, prop::LevelRecord, &record)) return 4095;
+  if (!run.ReadRecord(prop::LevelRecord, &record)) return 4095;
   ZelPresetLevels& levels = record.levels;
   if (run.HasValue(kZelPropertyRunHDRInformation)) levels.level4 = 0, levels.level5 = 16383;
   const double highest = std::exp2(ToInt(levels.bitDepth) & 31) - 1;
@@ -262,7 +262,7 @@ void DetailSynthesis::ReadRadial(CZelPropertyServer& run, const CZelImage& pictu
   } stored{};
   uint32_t type = 0, size = 0;
   if (run.GetPropertySize(kZelPropertyCompactRadialSharpening, 0, &type, &size) != kZelError_None ||
-      size < sizeof stored || !ReadRecord(run, kZelPropertyCompactRadialSharpening, &stored))
+      size < sizeof stored || !run.ReadRecord(kZelPropertyCompactRadialSharpening, &stored))
     return;
   // Centre and origin are in pixels of this picture already.
   const tagZelFPoint centre = run.GetOr(prop::RunCenter, {}), origin = run.GetOr(prop::RunOrigin, {});

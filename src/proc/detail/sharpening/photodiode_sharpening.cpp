@@ -77,7 +77,7 @@ ZelError ApplyMXRAWSharpening(const OperationCall& call, const FocusMaps& maps, 
 
 // Previews and fast developing are spared the making of the maps.
 bool DoesWithoutMaps(const RunValues& values) {
-  return values.sequenceType != kZelProcessSequenceType_Normal || values.developQuality == 1;
+  return values.sequenceType != kZelProcessSequenceType_Normal || values.developQuality == kFastQuality;
 }
 
 template <class T>

@@ -16,7 +16,7 @@ void MoveLimitsForHighlightRange(CZelPropertyServer& run, ZelSharpeningBlock& bl
   if (run.GetOr(prop::HighlightRangeMode, 0) != 2 || GetModelIndex(run.GetOr(prop::ModelID, 0)) < 90) return;
   uint32_t base = 0;
   ZelLevelRecord record{};
-  if (run.Get(prop::ExposureBase, &base) != kZelError_None || !ReadRecord(run, prop::LevelRecord, &record))
+  if (run.Get(prop::ExposureBase, &base) != kZelError_None || !run.ReadRecord(prop::LevelRecord, &record))
     throw CZelException(kZelError_DataMissing);
   if (base == 0 || !(record.levels.white > kUsualWhite)) return;
   const double stops = std::log2(record.levels.white / kUsualWhite);
@@ -74,10 +74,6 @@ void zel::BuildSharpThresholdCurve(const ZelSharpThresholdCurve& curve, std::spa
     for (int32_t i = from; i < to; ++i)
       table[static_cast<size_t>(i)] = InterpolateRounded(from, first, to, last, i - from);
   }
-}
-
-bool zel::SharpensRawData(CZelPropertyServer& run) {
-  return run.IsOn(prop::SharpnessMode) && run.GetOr(prop::SharpnessMode, 0) == 1;
 }
 
 bool zel::HasSharpeningWork(const ZelSharpeningBlock& block) {

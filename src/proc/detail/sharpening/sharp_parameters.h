@@ -22,8 +22,6 @@ inline int32_t LookupCoredValue(int32_t value, std::span<const int32_t, 65536> c
   return value > 0 ? found : -found;
 }
 
-// The settings ask for the sharpening of RAW data, not for that of the finished picture.
-bool SharpensRawData(CZelPropertyServer& run);
 // False for a block that cannot correct any pixel, as that of strength 0.
 bool HasSharpeningWork(const ZelSharpeningBlock& block);
 

@@ -6,6 +6,7 @@
 #include "proc/reported_rows.h"
 #include "proc/side_inputs.h"
 #include "proc/step_pictures.h"
+#include "run/develop_predicates.h"
 
 using namespace zel;
 

@@ -43,7 +43,7 @@ std::optional<ColourCube> BuildLook(CZelPropertyServer& run) {
 
 std::vector<uint16_t> BuildRange(CZelPropertyServer& run) {
   ZelLevelRecord output{kZelDefaultPresetLevels, 0, {}};
-  ReadRecord(run, prop::RunLevelRecord, &output);
+  run.ReadRecord(prop::RunLevelRecord, &output);
   const double low = ToInt(output.levels.level4), scale = (ToInt(output.levels.level5) - low) / 16383;
   // At full scale the picture is light, with its peak as the highest value.
   const auto levels = run.GetOr(prop::RunHDRFullScale, 0) != 0 ? ZelCalcHdrPqLevels(run) : std::nullopt;
@@ -129,7 +129,7 @@ RawHdrTables::RawHdrTables(CZelPropertyServer& run, bool newestCamera) : look(Bu
   // The curves know no exposure, so the light is stretched. Nor do they end where the sensor is full: all three
   // channels have to, or such places turn pink.
   ZelLevelRecord record{kZelDefaultPresetLevels, 0, {}};
-  ReadRecord(run, prop::LevelRecord, &record);
+  run.ReadRecord(prop::LevelRecord, &record);
   const double white = std::clamp(ToInt(record.levels.white), 16, 16 * 16383) / 16383.0;
   stretch = static_cast<float>(1 / white);
   limit = ToInt(2 * SensorLevel(run) * white);

@@ -247,7 +247,7 @@ void RawRecipeSettings::SetChromaLimits(CZelPropertyServer& run, const Facts& fa
   if (facts.gamutTable) {
     white = kWhite12;
     query.limitedMode = true;
-    query.limitedColourSpace = static_cast<int32_t>(run.GetOr(prop::GamutColorSpace, 0xFFFFFFFF));
+    query.limitedColourSpace = static_cast<int32_t>(run.GetOr(prop::GamutColorSpace, kNoValue));
     for (uint32_t kind = 0; kind < 4; ++kind)
       SelectRawParamTable(static_cast<ZelRawParamKind>(kind), query, tables[kind]);
   }
