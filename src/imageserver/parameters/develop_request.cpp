@@ -72,7 +72,7 @@ RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
       .threadPriority = wanted.threadPriority.value_or(4),
       .developThreadCount = ThreadCountOf(wanted),
       .simdPriority = wanted.simdPriority,
-      .userProfileFlag = photo.status.userProfile,
+      .looksetProfile = photo.looksetProfile,
       .imageArrayPass = photo.imageArrayPass,
       .eightBitOutput = wanted.imageMemoryMode != 0,
       .keepSourceDepth = request.keepSourceDepth,
