@@ -30,7 +30,7 @@ struct RunValues {
   uint32_t threadPriority = 4;      // 1: one worker, 2: half of them
   int32_t developThreadCount = -1;  // below 0: automatic
   uint32_t simdPriority = 0;
-  ZelRef<CZelProfile> looksetProfile;  // of the host, for any Lookset; null without one
+  ZelRef<CZelProfile> looksetProfile{};  // of the host, for any Lookset; null without one
   uint32_t imageArrayPass = 0;
   bool eightBitOutput = false;
   bool keepSourceDepth = false;  // a decoded source keeps the samples of its file
