@@ -73,6 +73,7 @@ PhotoState::PhotoState(const PhotoState& other, ForRequest) : PhotoLayers(), fil
   model = other.model;
   cameraParameterData = other.cameraParameterData;
   specialPluginObject = other.specialPluginObject;
+  looksetProfile = other.looksetProfile;
 }
 
 const CZelPath* PhotoState::filePath() const {
