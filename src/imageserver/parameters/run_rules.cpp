@@ -1,6 +1,5 @@
 #include "imageserver/parameters/run_rules.h"
 
-#include <array>
 #include <cmath>
 
 #include "camera/model_groups.h"
@@ -126,13 +125,8 @@ void RunRules::ApplyClick() {
   InitToneCurveSet(&curves);
   captured->ReadIfPresent(prop::ToneCurveSet, &curves);
   run_.SetIfHeld(prop::ToneCurveSet, curves);
-  for (const Property<double> property : {prop::HueRotation, prop::Saturation}) {
-    double value = 0;
-    if (captured->Get(property, &value) == kZelError_None) Set(property, value);
-  }
-  constexpr std::array<uint8_t, 24> kNoAdjustment{};
-  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
-    run_.SetIfHeld(static_cast<ZelPropertyID>(id), kNoAdjustment);
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>)
+    if (captured->HasValue(id)) captured->CopyIfHeld(*run_.layers().memory, id);
 }
 
 // The preset in use hands its settings over to those that the steps read.
