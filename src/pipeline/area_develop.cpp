@@ -35,8 +35,8 @@ std::unique_ptr<BlendCurve> CurveOfComposite(CZelPropertyServer& run) {
   return std::make_unique<BlendCurve>(coded);
 }
 
-// Each develop has a price of its own, so many small areas are cheaper as one.
-std::vector<Rect> AreasToDevelop(std::span<const Rect> areas) {
+// Each develop has a price of its own, so many small areas are cheaper as one. Empty where they are not.
+Rect CheaperAsOne(std::span<const Rect> areas) {
   constexpr uint64_t kPixelsPerDevelop = 1 << 17;
   Rect all;
   uint64_t apart = 0;
@@ -44,8 +44,7 @@ std::vector<Rect> AreasToDevelop(std::span<const Rect> areas) {
     all = Enclosing(all, area);
     apart += WorkBudget::AreaOf(area.size()) + kPixelsPerDevelop;
   }
-  return apart > WorkBudget::AreaOf(all.size()) + kPixelsPerDevelop ? std::vector{all}
-                                                                    : std::vector(areas.begin(), areas.end());
+  return apart > WorkBudget::AreaOf(all.size()) + kPixelsPerDevelop ? all : Rect{};
 }
 
 void Paste(const CZelImage& picture, const Rect& place, CZelImage& canvas, const Rect& bounds) {
@@ -55,7 +54,7 @@ void Paste(const CZelImage& picture, const Rect& place, CZelImage& canvas, const
 
 }  // namespace
 
-// `area` counts in pixels of the developed picture.
+// `area` counts in pixels of the developed picture. Null when the picture of an earlier level does not hold it.
 CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sources, const Rect& area) {
   // The later level of a merged picture works on what it is given, whatever rectangle is asked for.
   if (!sources || sources->values.sequenceType == kZelProcessSequenceType_HDRComposite)
@@ -72,7 +71,7 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sour
   side(area.x, area.right(), full.width, values.sourceRect.x, values.sourceRect.width);
   side(area.y, area.bottom(), full.height, values.sourceRect.y, values.sourceRect.height);
   values.outputSize = {static_cast<uint32_t>(area.width), static_cast<uint32_t>(area.height)};
-  if (sources->input && !HoldsRequest(*sources->input)) throw CZelException(kZelError_DataMissing);
+  if (sources->input && !HoldsRequest(*sources->input)) return nullptr;
 
   const Image input = sources->input ? CZelImage::CreateView(*sources->input) : nullptr;
   Image picture;
@@ -100,7 +99,16 @@ ZelError CZelDevelopServer::ReplayCopyStamps(Image& image, const StampSources* s
 
   const Image canvas = CZelImage::Create({static_cast<uint32_t>(bounds.width), static_cast<uint32_t>(bounds.height)},
                                          image->colorModel, kZelPixelOrder_Planar, true, 16);
-  for (const Rect& area : AreasToDevelop(applyer.GetRects())) Paste(*DevelopArea(sources, area), area, *canvas, bounds);
+  const auto paste = [&](const Rect& area) {
+    const Image developed = DevelopArea(sources, area);
+    if (developed) Paste(*developed, area, *canvas, bounds);
+    return developed != nullptr;
+  };
+  // An earlier level may hold each area, but not all that lies between them.
+  const auto areas = applyer.GetRects();
+  if (const Rect all = CheaperAsOne(areas); all.empty() || !paste(all))
+    for (const Rect& area : areas)
+      if (!paste(area)) throw CZelException(kZelError_DataMissing);
   Paste(*image, request, *canvas, bounds);
   if (const ZelError error = applyer.ApplyToImage(*canvas, bounds); error != kZelError_None) return error;
   return MergeImage(*canvas, Rect{request.x - bounds.x, request.y - bounds.y, request.width, request.height}.Record(),

@@ -78,6 +78,12 @@ TEST(HistoryConversion, DropsAMaskThatIsLargerThanThePictureAndStillMovesTheSpot
   }
 }
 
+TEST(HistoryConversion, ADotIsStillThereAtASmallerRawSize) {
+  const auto dot = MakeZel<CZelCopyStampHistoryData>(tagZelSize{300, 200});
+  dot->AddCopyStampRecord({}, 0, 1, {9, 9}, {20, 20}, {}, 1);
+  EXPECT_EQ(ScaleStampHistory(*dot, {150, 100})->records()[0].positions[0].brushSize, 1u);
+}
+
 TEST(HistoryConversion, RefusesMasksThatWouldTakeTooLong) {
   const auto answer = [](uint32_t radius, size_t count, double scale) {
     const auto stored = WithDustRepair();

@@ -65,7 +65,8 @@ void ScaleStampRecord(CCopyStampInfo& record, double factor, MaskLimit& limit) {
     position.mask.clear();  // a spot of dust is then found anew
     for (double* value : {&position.source.x, &position.source.y, &position.destination.x, &position.destination.y})
       *value *= factor;
-    position.brushSize = ScaleBrushSize(position.brushSize, factor);
+    // A dot stays one: what is scaled may be saved, and the next size has to find it.
+    position.brushSize = std::max(ScaleBrushSize(position.brushSize, factor), std::min(position.brushSize, 1u));
   }
 }
 

@@ -1,6 +1,8 @@
 // What a host has painted shows in every later develop: the picture under the brush is the truth, and the test turns,
 // cuts and reduces it by itself.
+#include "base/fpoint.h"
 #include "core/arrays.h"
+#include "retouch/line_walk.h"
 #include "tests/api/retouching/retouched_photo.h"
 
 using namespace zel;
@@ -210,6 +212,32 @@ TEST_F(StampSources, AreToldToTheHost) {
   }
   tagZelFRect more{};
   EXPECT_NE(ZelGetFRectArrayItem(array, 3, &more), kZelError_None);
+}
+
+// The sources lie in two corners of what the first level holds.
+TEST_F(StampSources, ThatAreToldAreEnoughForAStraightenedPhoto) {
+  RetouchedPhoto photo;
+  photo.Turn(0, 10);
+  const Picture picture = photo.Develop();
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kZelError_None);
+  photo.Stamp(picture, 1, 12, {-150, -70}, {{250, 190}});
+  photo.Stamp(picture, 1, 12, {120, 70}, {{280, 190}});
+  ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kZelError_None);
+  const tagZelRect display{235, 170, 60, 40};
+  Handle told;
+  ASSERT_EQ(ZelCreateFRectArray(&told), kZelError_None);
+  ASSERT_EQ(ZelGetProcessRectArrayForDisplayRect(photo.server, ToFRect(display), told), kZelError_None);
+  Rect needed;
+  tagZelFRect rect{};
+  for (uint32_t i = 0; ZelGetFRectArrayItem(told, i, &rect) == kZelError_None; ++i)
+    needed = Enclosing(needed, Grown({ToInt(rect.x), ToInt(rect.y), ToInt(rect.width) + 1, ToInt(rect.height) + 1}, 2));
+  constexpr auto kPreview = kZelProcessSequenceType_FastPreview;
+  ZelHandle first = nullptr;
+  ASSERT_EQ(ZelProcessImageEx(photo.server, kZelImageSrc_FullView, kPreview, kZelProcessLV_1st, needed.Record(), {},
+                              nullptr, &first),
+            kZelError_None);
+  EXPECT_LT(Farthest(photo.GoOn(Adopt(first), kPreview, kZelProcessLV_2nd, display), picture, {display.x, display.y}),
+            300);
 }
 
 TEST_F(StampSources, ThatAnEarlierLevelLacksAreRefused) {
