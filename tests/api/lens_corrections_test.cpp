@@ -58,6 +58,16 @@ TEST_F(LensCorrections, ThumbnailsCountInTheirOwnPixels) {
         << y;
 }
 
+// The tables that a develop leaves are for the full view.
+TEST_F(LensCorrections, ThumbnailsAreTheSameBehindADevelop) {
+  LensShot shot = AsCorrectedByCamera(Dots, 100);
+  shot.or3 = true, shot.bordered = false;
+  const LensPhoto photo(shot);
+  const Light before = photo.See({.source = kZelImageSrc_Thumbnail});
+  EXPECT_LT(MissesOf(photo).colour, 0.5);
+  EXPECT_EQ(photo.See({.source = kZelImageSrc_Thumbnail}), before);
+}
+
 TEST_F(LensCorrections, AGridComesBackStraightAndWithoutFringes) {
   for (const uint32_t camera : {0u, 94u, 100u}) {
     SCOPED_TRACE(testing::Message() << "camera " << camera);
