@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "ZelCore.h"
+#include "colour/profiles/profile.h"
 #include "core/object.h"
 
 namespace zel {
@@ -30,7 +31,7 @@ struct RunValues {
   int32_t developThreadCount = -1;  // below 0: automatic
   uint32_t simdPriority = 0;
   uint32_t gpuMode = 0;
-  uint32_t userProfileFlag = 0;
+  ZelRef<CZelProfile> looksetProfile;  // of the host, for any Lookset; null without one
   uint32_t imageArrayPass = 0;
   bool eightBitOutput = false;
   bool keepSourceDepth = false;  // a decoded source keeps the samples of its file

@@ -86,7 +86,7 @@ ZelRef<CZelPropertyServer> MakeRun(const PhotoState& photo, const ZelDevelopRequ
   values.developQuality = request.developQuality;
   values.hdrSubMode = request.hdrSubMode;
   values.threadPriority = request.threadPriority;
-  values.userProfileFlag = photo.status.userProfile;
+  values.looksetProfile = photo.looksetProfile;
   values.packageFile = photo.facts.package;
   return run;
 }
