@@ -58,14 +58,15 @@ TEST_F(LensCorrections, ThumbnailsCountInTheirOwnPixels) {
         << y;
 }
 
-// The tables that a develop leaves are for the full view.
-TEST_F(LensCorrections, ThumbnailsAreTheSameBehindADevelop) {
-  LensShot shot = AsCorrectedByCamera(Dots, 100);
-  shot.or3 = true, shot.bordered = false;
-  const LensPhoto photo(shot);
-  const Light before = photo.See({.source = kZelImageSrc_Thumbnail});
-  EXPECT_LT(MissesOf(photo).colour, 0.5);
-  EXPECT_EQ(photo.See({.source = kZelImageSrc_Thumbnail}), before);
+TEST_F(LensCorrections, AThumbnailIsTheSameBeforeAndAfterADevelop) {
+  LensShot shot = AsCorrectedByCamera(Dots);
+  for (const bool or3 : {false, true}) {
+    shot.or3 = or3;
+    const LensPhoto photo(shot);
+    const Light thumbnail = photo.See({.source = kZelImageSrc_Thumbnail});
+    photo.See();  // makes the table for fringes, which small pictures go without
+    EXPECT_EQ(photo.See({.source = kZelImageSrc_Thumbnail}), thumbnail) << "OR" << (or3 ? 3 : 2);
+  }
 }
 
 TEST_F(LensCorrections, AGridComesBackStraightAndWithoutFringes) {

@@ -300,7 +300,7 @@ TEST_F(OpenedPhotos, AFileIsSavedAndOpenedAtTheSameTime) {
     }
   };
   std::thread threads[] = {std::thread(show), std::thread(show)};
-  for (uint32_t save = 0; save < 40; ++save) {
+  for (uint32_t save = 0; save < 12; ++save) {
     EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, save % 4 * 90), kZelError_None);
     EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
   }

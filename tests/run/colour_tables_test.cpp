@@ -84,9 +84,9 @@ TEST_F(ColourSlots, AStoredPresetFollowsTheLookThatItBuildsOn) {
 }
 
 TEST_F(ColourSlots, AProfileOfTheHostTakesThePlaceOfAPreset) {
-  const FakeRun run{camera, srgb, {kZelPropertyLooksetID, 129u}};
+  FakeRun run{camera, srgb, {kZelPropertyLooksetID, 129u}};
   const auto profile = MakeZel<CZelProfile>(ZelRef<CZelData>(CZelData::Create(128)));
-  run.server()->values.looksetProfile = profile;
+  run.values().looksetProfile = profile;
   Build(run, false);
   EXPECT_EQ(process->slot(ZelCacheSlot::CustomLooksetProfile).object(), profile.get());
 

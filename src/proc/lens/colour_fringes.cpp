@@ -21,8 +21,8 @@ struct FringeSettings {
   double linear[2] = {};  // for red and blue: hundredths of a millimetre more at kLensRadius
 };
 
-// Thumbnails go without, also when an earlier develop of the photo has left its table.
 std::optional<FringeSettings> SettingsOf(CZelPropertyServer& run) {
+  // A develop of the full view leaves the table behind, but thumbnails go without the correction.
   if (!run.processData() || run.values.imageSource != kZelImageSrc_FullView) return std::nullopt;
   FringeSettings settings{.table = run.processData()->slot(ZelCacheSlot::AberrationTable).table()};
   if (settings.table.size() < ZelLensTableEntries(ZelLensTable::ChromaticAberration) * sizeof(int32_t))
