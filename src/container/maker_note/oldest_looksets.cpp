@@ -1,15 +1,12 @@
 // Looksets of the first cameras. They had styles of their own; here those become today's with their settings.
-#include <algorithm>
 
+#include "camera/model_groups.h"
 #include "container/maker_note/steps.h"
 #include "container/maker_note/store_words.h"
 #include "property/looksets.h"
 
 namespace zel {
 namespace {
-
-constexpr uint32_t kModels[] = {0x80000001, 0x80000167, 0x80000168, 0x80000170, 0x80000174, 0x80000175,
-                                0x80000188, 0x80000189, 0x1140000,  0x1668000,  0x80000520, 0x80000560};
 
 // A Lookset that the user set up in the camera: words of tag 0x4003, seven at most.
 struct UserSettings {
@@ -29,7 +26,7 @@ UserSettings ReadUserSettings(ByteView words, uint16_t lookset) {
 
 // Settings and white balance are worked out of what the note tells; what an earlier read left would be counted twice.
 void ForgetOldestValues(MakerNote& note) {
-  if (!std::ranges::count(kModels, note.modelID)) return;
+  if (!ZelIsEarlyGenerationModel(note.modelID)) return;
   for (const ZelPropertyID id :
        {kZelPropertyLooksetContrast, kZelPropertyLooksetColor1, kZelPropertyLooksetColor2,
         kZelPropertySharpnessStrength, kZelPropertyAsShotMonochromeMode, kZelPropertyAsShotMonochromeFilter,
@@ -38,7 +35,7 @@ void ForgetOldestValues(MakerNote& note) {
 }
 
 void TakeOldestLooksets(MakerNote& note) {
-  if (!std::ranges::count(kModels, note.modelID)) return;
+  if (!ZelIsEarlyGenerationModel(note.modelID)) return;
   CZelPropertyContainer& data = note.data;
   double contrast = data.GetOr(prop::LooksetContrast, 0);
   double color1 = data.GetOr(prop::LooksetColor1, 0);

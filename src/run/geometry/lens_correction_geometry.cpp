@@ -6,7 +6,6 @@
 #include "base/levels.h"
 #include "base/numbers.h"
 #include "camera/model_groups.h"
-#include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "lens/lens_records.h"
 #include "lens/level_for_model.h"
@@ -41,7 +40,7 @@ void AdjustVignettingAmountForModel(ICZelPropertyContainer& run, uint32_t model,
 }
 
 // What the lens data say about a correction that the camera or the lens made itself.
-double WeightAmount(CZelPropertyServer& run, uint32_t modelIndex, double amount) {
+double WeightAmount(CZelPropertyServer& run, uint32_t model, double amount) {
   constexpr uint32_t kStrongerLens = 4153;
   ZelLensEntry entry{};
   if (run.Get(prop::LensEntry, &entry) != kZelError_None) return amount;
@@ -49,8 +48,7 @@ double WeightAmount(CZelPropertyServer& run, uint32_t modelIndex, double amount)
     const double weight = run.GetOr(prop::VignettingWeight, 1.0);
     return weight > 0 && weight <= 1 ? amount / weight : amount;
   }
-  const bool stronger = entry.isUseLensEntry2 == 1 && entry.lensID == kStrongerLens &&
-                        (modelIndex == 46 || modelIndex == 57 || modelIndex == 64);
+  const bool stronger = entry.isUseLensEntry2 == 1 && entry.lensID == kStrongerLens && WeakensOwnVignetting(model);
   return stronger ? amount * 1.5384615384615385 : amount;
 }
 
@@ -91,7 +89,7 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   AdjustVignettingAmountForModel(run, model, &amount, &isOn);
   geometry->amount = isOn == 0 ? 0 : amount;
   if (geometry->amount == 0) return kZelError_None;
-  geometry->amount = WeightAmount(run, GetModelIndex(model), amount);
+  geometry->amount = WeightAmount(run, model, amount);
 
   if (!system && geometry->vignettingTable.empty())
     geometry->vignettingTable = BuildVignettingTable(run.GetOr(prop::CompactLensEntry, {}).light, geometry->scale);

@@ -343,7 +343,7 @@ ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& 
   if (!profile) return kZelError_NullPointer;
   const uint32_t lookset = LooksetInUse(recipe), model = recipe.GetOr(prop::ModelID, 0);
   uint32_t space = recipe.GetOr(prop::ColorSpace, kNone);
-  if (GetModelIndex(model) < 90 || ZelIsRecentCompactModel(model)) {
+  if (!IsRecentModel(model) || ZelIsRecentCompactModel(model)) {
     if (!ZelIsHighBitSystemCameraModel(model) && space == 2) {
       space = 1;
     } else if (ZelIsEarlyGenerationModel(model) && lookset != kLooksetFine) {

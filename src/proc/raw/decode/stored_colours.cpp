@@ -46,9 +46,7 @@ void ScaleWords(uint32_t modelIndex, uint16_t* samples, size_t count) {
 }  // namespace
 
 bool ZelDecodesThumbnailReduced(uint32_t modelId) {
-  constexpr std::array<uint32_t, 4> kOldest{3, 4, 5, 10};
-  const uint32_t index = GetModelIndex(modelId);
-  return (ZelIsSystemCameraModel(modelId) || index > 89) && std::ranges::find(kOldest, index) == kOldest.end();
+  return (ZelIsSystemCameraModel(modelId) || IsRecentModel(modelId)) && !WritesORW(modelId);
 }
 
 ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
