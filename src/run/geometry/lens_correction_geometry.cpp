@@ -9,7 +9,7 @@
 #include "camera/request_names.h"
 #include "lens/lens_records.h"
 #include "lens/level_for_model.h"
-#include "lens/optical_centre.h"
+#include "lens/radial_distortion.h"
 #include "lens/radius_tables.h"
 #include "property/image_area_record.h"
 #include "run/geometry/picture_window.h"
@@ -115,13 +115,10 @@ double zel::ScaleAgainstFullView(CZelPropertyServer& run) {
   return own > 0 && full > 0 ? values.requestScale * own / full : values.requestScale;
 }
 
-tagZelFPoint zel::MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, ZelLensTable kind) {
-  if (const auto offsets = LensCorrectionOffsetsOf(run)) {
-    if (run.GetOr(prop::DistortionMode, 0) == 1) return {};
-    const tagZelPoint told = kind == ZelLensTable::Distortion ? offsets->distortion : offsets->vignetting;
-    return MapPointThroughDistortion({static_cast<double>(told.x), static_cast<double>(told.y)}, lens.amount,
-                                     PixelPitchOf(run), lens.entries());
-  }
+tagZelFPoint zel::MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, ZelLensCentre correction) {
+  if (run.IsOn(prop::LensCorrectionOffsets))
+    return MapPointThroughDistortion(CentreWithoutDistortion(run, correction), lens.amount, PixelPitchOf(run),
+                                     lens.entries());
   const tagZelFPoint offset = GetOpticalCenterOffset(run, lens.entries());
   return {offset.x, -offset.y};
 }
