@@ -126,7 +126,7 @@ bool zel::HasToneCurvesOn12Bits(uint32_t modelId) {
   return !IsRecentModel(modelId) && !ZelIsHighBitSystemCameraModel(modelId);
 }
 
-bool zel::WeakensOwnVignetting(uint32_t modelId) { return kWeakVignetting.Has(GetModelIndex(modelId)); }
+bool zel::WeakensVignetting(uint32_t modelId) { return kWeakVignetting.Has(GetModelIndex(modelId)); }
 bool zel::WritesORW(uint32_t modelId) { return kORW.Has(GetModelIndex(modelId)); }
 bool zel::ZelIsModelInListA(uint32_t modelId) { return kListA.Has(GetModelIndex(modelId)); }
 bool zel::ZelIsModelInListB(uint32_t modelId) { return kListB.Has(GetModelIndex(modelId)); }

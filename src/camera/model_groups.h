@@ -35,7 +35,7 @@ bool ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId);
 bool HasLooksForEachSpace(uint32_t modelId);   // and not only for Adobe RGB
 bool HasOlderElectronics(uint32_t modelId);    // as some later ones do too: noisy mosaics, no highlight range
 bool HasToneCurvesOn12Bits(uint32_t modelId);  // all others on 14 bits
-bool WeakensOwnVignetting(uint32_t modelId);   // of the one lens that lens records leave to the camera
+bool WeakensVignetting(uint32_t modelId);      // with one lens only 65 percent of it are corrected
 bool WritesORW(uint32_t modelId);              // files that need an engine of their own
 bool ZelIsModelInListA(uint32_t modelId);      // its RAW files can be stacked
 bool ZelIsModelInListB(uint32_t modelId);

@@ -20,7 +20,7 @@ bool OffersFineLookset(const MakerNote& note) { return !IsEarlyCompactModel(note
 
 bool OffersWhiteBalance23(const MakerNote& note) {
   return (ZelIsRecentCompactModel(note.modelID) && !note.colorEdited) ||
-         (ZelIsSystemCameraModel(note.modelID) && note.modelIndex >= 90) ||
+         (ZelIsSystemCameraModel(note.modelID) && IsRecentModel(note.modelID)) ||
          (ZelIsHighBitSystemCameraModel(note.modelID) && note.modelIndex >= 68);
 }
 
@@ -28,9 +28,7 @@ bool OffersDiffractionCorrection(const MakerNote& note) {
   return note.modelIndex >= 75 && note.modelIndex != 88 && note.modelIndex != 89;
 }
 
-bool UsesKTOStep(const MakerNote& note) {
-  return note.modelIndex >= (ZelIsHighBitSystemCameraModel(note.modelID) ? 91 : 76);
-}
+bool UsesKTOStep(const MakerNote& note) { return IsMiddleCompactModel(note.modelID) || IsRecentModel(note.modelID); }
 
 bool OffersToneCurveRow(const MakerNote& note) { return ZelIsGen100GroupModel(note.modelID); }
 

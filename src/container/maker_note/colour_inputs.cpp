@@ -165,7 +165,7 @@ void TakeBlock4031(MakerNote& note) {
 }
 
 void TakeHDRWhiteLevels(MakerNote& note) {
-  const bool offers = HasHDRMode(note.modelID), onePair = note.modelIndex < 100;
+  const bool offers = HasHDRMode(note.modelID), onePair = !ZelIsGen100GroupModel(note.modelID);
   if (offers) {
     const int32_t white = note.data.GetOr(prop::WhiteLevel, 4095), clip = note.data.GetOr(prop::ClipLevel, 4095);
     Store(note.data, prop::StandardWhiteLevel, white);

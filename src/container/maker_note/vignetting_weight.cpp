@@ -46,7 +46,7 @@ double WeighVignettingByLens(uint32_t lensId, ZelLensParam& param, CZelPropertyC
 }
 
 void WeighVignettingByModel(CZelPropertyContainer& data, ZelLensParam& param) {
-  if (WeakensOwnVignetting(data.GetOr(prop::ModelID, 0))) ScaleVignettingAmount(&param.vignettingValue, 65);
+  if (WeakensVignetting(data.GetOr(prop::ModelID, 0))) ScaleVignettingAmount(&param.vignettingValue, 65);
 }
 
 }  // namespace zel

@@ -48,7 +48,7 @@ double WeightAmount(CZelPropertyServer& run, uint32_t model, double amount) {
     const double weight = run.GetOr(prop::VignettingWeight, 1.0);
     return weight > 0 && weight <= 1 ? amount / weight : amount;
   }
-  const bool stronger = entry.isUseLensEntry2 == 1 && entry.lensID == kStrongerLens && WeakensOwnVignetting(model);
+  const bool stronger = entry.isUseLensEntry2 == 1 && entry.lensID == kStrongerLens && WeakensVignetting(model);
   return stronger ? amount * 1.5384615384615385 : amount;
 }
 
