@@ -574,7 +574,7 @@ ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle n
 ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 /* Keeps settings for each lookset apart (1) or shares them (0). */
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
-/* Sets the colour profile of a picture's own lookset; null takes it away. */
+/* Takes a colour profile of the host from a picture. No function makes one, so only null can be given. */
 ZEL_API ZelError ZelSetLooksetUserProfile(ZelHandle imageServer, ZelHandle profile);
 /* The same for white-balance modes. */
 ZEL_API ZelError ZelGetAdditionalWhiteBalanceArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);

@@ -108,46 +108,53 @@ bool DescriptionFollows(ByteSource& source, uint64_t at) {
   return found;
 }
 
-// All boxes of the top level. Afterwards the file ends where the last one ends, so that a box can follow.
-std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& userType) {
-  std::vector<Place> places;
-  EditableFileSource source(file);
-  const uint64_t length = source.length();
+// What the top level ends with, and so what has to happen before a box can follow.
+enum class Tail {
+  Whole,
+  Unfinished,    // a stopped change or a damaged box of ours: goes
+  HeadToFinish,  // becomes free space
+  Open,          // the last box reaches to the end of the file: has to say where that was
+  Foreign,       // a picture or somebody else's bytes may be there: nothing can follow
+};
+
+Tail TailWithoutType(ByteSource& source, uint64_t at, bool showsPicture) {
+  const uint64_t size = source.length() - at;
+  const auto box = BoxAt(source, at, source.length());
+  const bool doubtful = !showsPicture || (box && box->size() < size);  // no stop leaves it in front of another box
+  if ((doubtful && HoldsPicture(source, at, source.length())) || DescriptionFollows(source, at)) return Tail::Foreign;
+  if (IsUnfinished(source, at)) return Tail::Unfinished;
+  const bool fits = size >= kHead && size <= UINT32_MAX;
+  return fits && IsHeadToFinish(source, at, size, kFree) ? Tail::HeadToFinish : Tail::Foreign;
+}
+
+// Fills `places` with the boxes of the top level; Tail::Open speaks of the last one, others of what follows it.
+Tail ReadTopLevel(ByteSource& source, const BoxUserType& userType, std::vector<Place>& places) {
   const bool showsPicture = ShowsPicture(source);
-  for (uint64_t at = 0; at < length;) {
-    const auto box = BoxAt(source, at, length);
-    const bool hasType = box && HasType(*box);
-    const Role role = hasType ? RoleOf(source, *box, userType) : Role::Foreign;
-    // No stop leaves a box without a type in front of another.
-    const bool doubtful = !showsPicture || (box && (hasType ? box->damaged : box->end < length));
-    if (doubtful && (!hasType || role != Role::Foreign) && HoldsPicture(source, at, hasType ? box->end : length))
-      Refuse();
-    if (!hasType) {
-      if (DescriptionFollows(source, at)) Refuse();
-      if (IsUnfinished(source, at)) {
-        file.SetLength(at);
-      } else if (length - at >= kHead && length - at <= UINT32_MAX && IsHeadToFinish(source, at, length - at, kFree)) {
-        WriteHead(file, at, length - at, kFree);
-      } else {
-        Refuse();
-      }
-      file.Flush();
-      return places;
-    }
-    if (box->damaged) {
-      if (role != Role::Owned) Refuse();  // whatever follows would lie inside this box
-      file.SetLength(at);
-      file.Flush();
-      return places;
-    }
-    if (box->sizeOpen) {  // up to the end of the file: has to say where that was
-      if (length - at > UINT32_MAX || !FitsOnePage(at, 4)) Refuse();
-      WriteWord(file, at, static_cast<uint32_t>(length - at));
-      file.Flush();
-    }
+  for (uint64_t at = 0; at < source.length(); at = places.back().end) {
+    const auto box = BoxAt(source, at, source.length());
+    if (!box || !HasType(*box)) return TailWithoutType(source, at, showsPicture);
+    const Role role = RoleOf(source, *box, userType);
+    const bool doubtful = !showsPicture || box->damaged;
+    if (doubtful && role != Role::Foreign && HoldsPicture(source, at, box->end)) return Tail::Foreign;
+    if (box->damaged) return role == Role::Owned ? Tail::Unfinished : Tail::Foreign;  // what follows would lie inside
     places.push_back({at, box->end, role});
-    at = box->end;
+    if (box->sizeOpen) return box->size() <= UINT32_MAX && FitsOnePage(at, 4) ? Tail::Open : Tail::Foreign;
   }
+  return Tail::Whole;
+}
+
+// Answers all boxes of the top level. Afterwards the file ends where the last one ends, so that a box can follow.
+std::vector<Place> PrepareForAppending(EditableFile& file, const BoxUserType& userType) {
+  EditableFileSource source(file);
+  std::vector<Place> places;
+  const Tail tail = ReadTopLevel(source, userType, places);
+  if (tail == Tail::Whole) return places;
+  if (tail == Tail::Foreign) Refuse();
+  const uint64_t end = places.empty() ? 0 : places.back().end;
+  if (tail == Tail::Unfinished) file.SetLength(end);
+  if (tail == Tail::HeadToFinish) WriteHead(file, end, file.length() - end, kFree);
+  if (tail == Tail::Open) WriteWord(file, places.back().start, static_cast<uint32_t>(end - places.back().start));
+  file.Flush();
   return places;
 }
 

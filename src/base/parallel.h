@@ -66,10 +66,11 @@ ZelError ParallelRows(int32_t rows, Part&& part, RowsOptions options = {}) {
 
 // Calls row(y) for every row, on all workers. Throws the code of a failure.
 template <class Row>
-void ForEachRow(int32_t rows, Row&& row) {
-  Check(ParallelRows(rows, [&](int32_t begin, int32_t end) {
+void ForEachRow(int32_t rows, Row&& row, RowsOptions options = {}) {
+  const auto part = [&](int32_t begin, int32_t end) {
     for (int32_t y = begin; y < end; ++y) row(y);
-  }));
+  };
+  Check(ParallelRows(rows, part, options));
 }
 
 }  // namespace zel

@@ -95,35 +95,26 @@ ZelError Turn(const ZelTurnPlane& source, const ZelTurnPlane& destination, int32
 
   const uint64_t bytes = uint64_t(columns) * rows * kBytes;
   if (upright) {
-    return zel::ParallelRows(
-        rows,
-        [=](int32_t begin, int32_t end) {
-          for (int32_t y = begin; y < end; ++y) {
-            uint8_t* out = to + y * toRow;
-            if (angle != 180) {
-              std::memcpy(out, from + y * fromRow, size_t{kBytes} * columns);
-              continue;
-            }
-            const uint8_t* in = from + (rows - 1 - y) * fromRow;
-            auto* pixels = reinterpret_cast<Pixel*>(out);
-            for (int32_t x = 0; x < columns; ++x) std::memcpy(pixels + x, in + (columns - 1 - x) * kBytes, kBytes);
-          }
-        },
-        zel::RowsFor(bytes));
+    const auto turnRow = [=](int32_t y) {
+      uint8_t* out = to + y * toRow;
+      if (angle != 180) return void(std::memcpy(out, from + y * fromRow, size_t{kBytes} * columns));
+      const uint8_t* in = from + (rows - 1 - y) * fromRow;
+      for (int32_t x = 0; x < columns; ++x) std::memcpy(out + x * kBytes, in + (columns - 1 - x) * kBytes, kBytes);
+    };
+    zel::ForEachRow(rows, turnRow, zel::RowsFor(bytes));
+    return kZelError_None;
   }
   // Destination rows are the source's columns. 90 walks the source upwards, 270 from right to left.
   const uint8_t* corner = angle == 90 ? from + (rows - 1) * fromRow : from + (columns - 1) * ptrdiff_t{kBytes};
   const ptrdiff_t rowStep = angle == 90 ? -fromRow : fromRow, pixelStep = angle == 90 ? kBytes : -kBytes;
-  return zel::ParallelRows(
-      columns,
-      [=](int32_t begin, int32_t end) {
-        for (int32_t j = begin; j < end; j += kTile)
-          for (int32_t i = 0; i < rows; i += kTile)
-            TurnTile<Pixel>(corner + j * pixelStep + i * rowStep, rowStep, pixelStep,
-                            to + j * toRow + i * ptrdiff_t{kBytes}, toRow, std::min(kTile, rows - i),
-                            std::min(kTile, end - j));
-      },
-      zel::RowsFor(bytes, kTile));
+  const auto turnTiles = [=](int32_t begin, int32_t end) {
+    for (int32_t j = begin; j < end; j += kTile)
+      for (int32_t i = 0; i < rows; i += kTile)
+        TurnTile<Pixel>(corner + j * pixelStep + i * rowStep, rowStep, pixelStep,
+                        to + j * toRow + i * ptrdiff_t{kBytes}, toRow, std::min(kTile, rows - i),
+                        std::min(kTile, end - j));
+  };
+  return zel::ParallelRows(columns, turnTiles, zel::RowsFor(bytes, kTile));
 }
 
 }  // namespace

@@ -60,13 +60,14 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sour
   // The later level of a merged picture works on what it is given, whatever rectangle is asked for.
   if (!sources || sources->values.sequenceType == kZelProcessSequenceType_HDRComposite)
     throw CZelException(kZelError_DataMissing);
-  RunValues& values = run().values;
-  const RunValues developed = std::exchange(values, sources->values);
+  const double scale = run().values.requestScale;
+  StageRun stage(run());
+  RunValues& values = stage.values = sources->values;
   const tagZelSize full = SourceSizeOf(run(), kZelSizeIndex_Full);
   const auto side = [&](int64_t start, int64_t end, uint32_t whole, int32_t& first, int32_t& length) {
     const auto most = static_cast<int32_t>(whole);
-    first = std::min(RoundToInt(static_cast<double>(start) / developed.requestScale), most - 1);
-    length = std::clamp(RoundToInt(static_cast<double>(end) / developed.requestScale), first + 1, most) - first;
+    first = std::min(RoundToInt(static_cast<double>(start) / scale), most - 1);
+    length = std::clamp(RoundToInt(static_cast<double>(end) / scale), first + 1, most) - first;
   };
   side(area.x, area.right(), full.width, values.sourceRect.x, values.sourceRect.width);
   side(area.y, area.bottom(), full.height, values.sourceRect.y, values.sourceRect.height);
@@ -77,7 +78,6 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sour
   Image picture;
   Check(RunDevelop(input.get(), picture, sources->extra, nullptr, 0, {.makesStampSource = true}));
   if (!picture) throw CZelException(kZelError_OutOfMemory);
-  values = developed;
   return picture;
 }
 

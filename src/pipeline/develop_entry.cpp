@@ -22,27 +22,12 @@ bool MayBeEmpty(CZelPropertyServer& run, const CZelImage* input) {
   }
 }
 
-// Puts back whatever the stages of a develop change in the values of the run, also when an exception passes.
-class ValuesScope {
- public:
-  explicit ValuesScope(RunValues& values) : values_(values), before_(values) {}
-  ~ValuesScope() { values_ = before_; }
-  ValuesScope(const ValuesScope&) = delete;
-  ValuesScope& operator=(const ValuesScope&) = delete;
-
- private:
-  RunValues& values_;
-  const RunValues before_;
-};
-
 }  // namespace
 
 ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelObject* extra,
                                          ZelRef<CZelImageArray>* images, uint32_t gpuMode) {
   output = nullptr;
-  if (!server_) return kZelError_PartMissing;
   if (input && !(std::isfinite(input->scale) && input->scale > 0)) return kZelError_NullPointer;
-  const ValuesScope scope(server_->values);
   Image made;
   ZelError error = Guarded([&]() -> ZelError {
     const bool retouches = WorkKindOf(run().values.sequenceType).retouched.Has(run().values.level);

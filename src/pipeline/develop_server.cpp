@@ -17,9 +17,7 @@ bool zel::IsRawDevelop(CZelPropertyServer& run) {
 }
 
 CZelDevelopServer::CZelDevelopServer(ZelRef<CZelPropertyServer> server)
-    : CZelObject(kZelObjectType_DevelopServer), server_(std::move(server)) {
-  if (!server_) Invalidate();
-}
+    : CZelObject(kZelObjectType_DevelopServer), server_(std::move(server)) {}
 
 double CZelDevelopServer::GetOutputScale() const { return ZelProcessRatioScale(run().values.ratio); }
 
@@ -61,7 +59,6 @@ ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const ZelRef<CZelPropertyServer
           if (legacy) return MakeZel<CZelDevelopServerZ3E>(server, model);
           if (server->GetOr(prop::IsSmallRaw, 0) == 1) return MakeZel<CZelDevelopServerSmallRaw>(server);
           if (server->values.ratio == kZelProcessRatio_Full) return MakeZel<CZelDevelopServerRawFullview>(server);
-          server->values.developQuality = 0;
           return MakeZel<CZelDevelopServerRawReductionImage>(server);
         default:
           return nullptr;

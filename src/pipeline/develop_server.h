@@ -10,7 +10,7 @@
 #include "image/image_array.h"
 #include "retouch/parts/part_applyer.h"
 #include "run/model_object.h"
-#include "run/property_server.h"
+#include "run/stage_run.h"
 
 class CZelDevelopServer : public CZelObject {
  public:
@@ -26,9 +26,8 @@ class CZelDevelopServer : public CZelObject {
   ZelError ProcessImage(CZelImage* input, Image& output, CZelObject* extra, zel::ZelRef<CZelImageArray>* images,
                         uint32_t gpuMode);
 
-  // The full view as its file holds it, for later requests to start from. A JPEG file is halved so often where it can
-  // be.
-  ZelError DecodeWholeSource(uint32_t halvings, Image& output);
+  // The full view as its file holds it, for later requests to start from.
+  ZelError DecodeWholeSource(Image& output);
 
   // A small picture of the source that some corrections compare with; kept by the photo for later requests. 0 without a
   // picture when none is needed. The source is decoded unless `input` is all of it.
@@ -73,6 +72,8 @@ class CZelDevelopServer : public CZelObject {
   // at the RAW size. `imageScale` is that of the picture against the source. Writes what they show to
   // RunValues::sourceArea.
   tagZelRect FindArea(const CZelImage& image, const Area& area, double imageScale) const;
+  // From here on the steps work at this scale, whatever the ratio.
+  void WorkAtScale(double scale) const;
 
   // ---- shaping what goes in and comes out (output_shape.cpp) ----
   // The area at the scale of the output, a mosaic at its own; null without a picture. See FindArea.
@@ -140,6 +141,7 @@ class CZelDevelopServer : public CZelObject {
   Image TransformMapImage(const CZelImage& map);
 
   const zel::ZelRef<CZelPropertyServer> server_;
+  zel::StageRun stage_{*server_};  // of the whole request: takes what source_area.cpp finds out on the way
   CZelPartAdjustmentApplyer parts_;
 };
 

@@ -49,13 +49,15 @@ ZelError CZelDevelopServer::DecodeSource(Image& output) {
   return kZelError_None;
 }
 
-ZelError CZelDevelopServer::DecodeWholeSource(uint32_t halvings, Image& output) {
-  run().values.sourceHalvings = halvings;
+ZelError CZelDevelopServer::DecodeWholeSource(Image& output) {
   const ZelError error = Guarded([&] { return Decode(output); });
   // A decoder that was stopped may answer whatever it makes of its unfinished work.
   if (const ZelError stopped = run().reports.stopCode(); stopped != kZelError_None) return stopped;
-  if (halvings != 0 && (error == kZelError_NotAnImage || error == kZelError_NotSupported))
-    return DecodeWholeSource(0, output);  // progressive files decode as a whole only
+  if (run().values.sourceHalvings != 0 && (error == kZelError_NotAnImage || error == kZelError_NotSupported)) {
+    StageRun whole(run());  // progressive files decode as a whole only
+    whole.values.sourceHalvings = 0;
+    return DecodeWholeSource(output);
+  }
   if (error != kZelError_None) return error;
   if (!output) return kZelError_OutOfMemory;
   if (output->IsView()) output = output->Duplicate();
@@ -178,7 +180,7 @@ void CZelDevelopServer::AppendHdrRecord(ZelRef<CZelImageArray>* images) const {
 
 ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObject* extra,
                                        ZelRef<CZelImageArray>* images, uint32_t gpuMode, const Pass& pass) {
-  RunValues& values = run().values;
+  const RunValues& values = run().values;
   const uint32_t sequence = values.sequenceType, level = values.level;
   if (input && !pass.makesStampSource && !HoldsRequest(*input)) return kZelError_NullPointer;
   Work work{.level = level, .input = input, .area = MeasureRequest(nullptr), .extra = extra};
@@ -187,17 +189,18 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
 
   // Some hosts want the whole picture with the asked area marked in it.
   const tagZelRect asked = values.sourceRect;
-  const tagZelSize askedSize = values.outputSize;
   const bool wholeImage = !pass.makesStampSource && run().GetOr(prop::DevelopWholeImage, 0) != 0 &&
                           sequence == kZelProcessSequenceType_Normal && values.ratio == kZelProcessRatio_Full &&
-                          static_cast<uint32_t>(asked.width) == askedSize.width &&
-                          static_cast<uint32_t>(asked.height) == askedSize.height &&
+                          static_cast<uint32_t>(asked.width) == values.outputSize.width &&
+                          static_cast<uint32_t>(asked.height) == values.outputSize.height &&
                           values.imageSource != kZelImageSrc_Thumbnail &&
                           values.imageSource != kZelImageSrc_DCFThumbnail;
+  std::optional<StageRun> whole;
   if (wholeImage) {
+    whole.emplace(run());
     const tagZelSize full = SourceSizeOf(run(), kZelSizeIndex_Full), source = SourceSizeOf(run(), kZelSizeIndex_Stored);
-    values.sourceRect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
-    values.outputSize = full;
+    whole->values.sourceRect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
+    whole->values.outputSize = full;
     const tagZelFPoint size{static_cast<double>(source.width), static_cast<double>(source.height)};
     const Area everything{.rect = {0, 0, size.x, size.y}, .size = size};
     work.area = MeasureRequest(&everything);
@@ -232,8 +235,7 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
   if (const ZelError error = FinishDeveloped(sequence, work, pass, output); error != kZelError_None) return error;
   if (pass.makesStampSource) return kZelError_None;
   if (wholeImage) {
-    values.sourceRect = asked;
-    values.outputSize = askedSize;
+    whole.reset();
     output->SetValidRect(asked);
   }
   if (sequence == kZelProcessSequenceType_Normal || (ownSource && IsFirstStage(sequence, level)))

@@ -42,19 +42,16 @@ class StageValues {
  public:
   explicit StageValues(CZelPropertyServer& run)
       : run_(run),
-        values_(run.values),
         black_(run.GetOr(prop::RawBlackLevels, CellValues::Same(0))),
         gains_(run.GetOr(prop::RunWhiteBalanceGains, kDefaultGains)),
         sharpnessMode_(run.GetOr(prop::SharpnessMode, 0)) {}
   void Restore() const {
-    run_.values = values_;
     TellBalance(run_, black_, gains_);
     if (run_.GetOr(prop::SharpnessMode, 0) != sharpnessMode_) run_.SetIfHeld(prop::SharpnessMode, sharpnessMode_);
   }
 
  private:
   CZelPropertyServer& run_;
-  const RunValues values_;
   const CellValues black_, gains_;
   const uint32_t sharpnessMode_;
 };
@@ -124,8 +121,9 @@ Image Halve(const CZelImage& image, const tagZelRect& valid) {
 CZelDevelopServer::Image CZelDevelopServer::DevelopSourceOnGpu(CZelImage& source, bool half) {
   const tagZelRect valid{ToInt(source.validRect.x), ToInt(source.validRect.y), ToInt(source.validRect.width),
                          ToInt(source.validRect.height)};
+  StageRun stage(run());
   const auto workOnWhole = [&](kZelProcessRatio ratio) {
-    run().values.ratio = ratio;
+    stage.values.ratio = ratio;
     const Area whole{.rect = {0, 0, source.validRect.width, source.validRect.height},
                      .size = {source.validRect.width, source.validRect.height}};
     MeasureRequest(&whole);

@@ -74,7 +74,6 @@ ZelError CZelDevelopServerJpeg::ProcessPartAdjustment(const Work& work, Image& o
   if (work.level == kZelProcessLV_1st) {
     Work stage = work;
     Image first;
-    run().values.sequenceType = kZelProcessSequenceType_FastPreview;
     if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode) {
       if (const ZelError error = ProcessFastPreview(stage, first); error != kZelError_None) return error;
       // As the host would hand it back. A picture of the source's own size is the source itself.
@@ -82,9 +81,7 @@ ZelError CZelDevelopServerJpeg::ProcessPartAdjustment(const Work& work, Image& o
       stage.input = first.get();
     }
     stage.level = kZelProcessLV_2nd;
-    if (const ZelError error = ProcessFastPreview(stage, output); error != kZelError_None) return error;
-    run().values.sequenceType = kZelProcessSequenceType_PartAdjustment;
-    return kZelError_None;
+    return ProcessFastPreview(stage, output);
   }
   return AdjustParts(work, output);
 }

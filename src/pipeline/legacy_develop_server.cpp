@@ -50,25 +50,21 @@ double CZelDevelopServerZ3E::GetOutputScale() const {
 ZelError CZelDevelopServerZ3E::Decode(Image& output) {
   const ZelImageAreaRecord area = run().GetOr(prop::ImageArea, {});
   const tagZelRect whole{0, 0, static_cast<int32_t>(area.width), static_cast<int32_t>(area.height)};
-  // Whatever kind of work needs the mosaic, the engine is asked for just that.
-  RunValues& values = run().values;
-  const kZelProcessSequenceType asked = std::exchange(values.sequenceType, kZelProcessSequenceType_Decode);
-  const ZelError error = AskEngine(whole, {area.width, area.height}, nullptr, output);
-  values.sequenceType = asked;
-  if (error != kZelError_None) return error;
+  StageRun decode(run());  // whatever kind of work needs the mosaic, the engine is asked for just that
+  decode.values.sequenceType = kZelProcessSequenceType_Decode;
+  if (const ZelError error = AskEngine(whole, {area.width, area.height}, nullptr, output); error != kZelError_None)
+    return error;
   const CfaPhase phase = GetCfaPhase(run().GetOr(prop::ColorFilterPattern, 2));
   output->SetValidRect(area.x - static_cast<double>(phase.column), area.y - static_cast<double>(phase.row),
                        area.validWidth, area.validHeight);
   return kZelError_None;
 }
 
-ZelError CZelDevelopServerZ3E::ProcessLaterLevel(const Work& work, Image& output) {
-  if (!work.input) return kZelError_PartMissing;
-  Image developed = CropThroughEngine(work.input, work.area, work.input->scale);
+ZelError CZelDevelopServerZ3E::FinishLaterLevel(Image developed, double scale, Image& output) {
   if (reduced_) {
-    RunValues& values = run().values;
-    developed->scale = values.freeScale = work.area.scale;
-    developed->processRatio = values.ratio = kZelProcessRatio_Unknown;
+    developed->scale = scale;
+    developed->processRatio = kZelProcessRatio_Unknown;
+    WorkAtScale(scale);
   } else {
     developed = WithMargins(std::move(developed));
   }
@@ -76,29 +72,30 @@ ZelError CZelDevelopServerZ3E::ProcessLaterLevel(const Work& work, Image& output
 }
 
 ZelError CZelDevelopServerZ3E::ProcessFastPreview(const Work& work, Image& output) {
-  if (work.level != kZelProcessLV_1st) return ProcessLaterLevel(work, output);
+  if (work.level != kZelProcessLV_1st) {
+    if (!work.input) return kZelError_PartMissing;
+    return FinishLaterLevel(CropThroughEngine(work.input, work.area, work.input->scale), work.area.scale, output);
+  }
   StepChain through(server());
   return through.Run(*CropThroughEngine(work.input, work.area), output);
 }
 
-// Both levels of a preview. The engine tells them apart by the level of the run.
+// Both levels of a preview.
 ZelError CZelDevelopServerZ3E::ProcessPartAdjustment(const Work& work, Image& output) {
   if (work.level != kZelProcessLV_1st) return AdjustParts(work, output);
   if (!work.input) return kZelError_PartMissing;
-  RunValues& values = run().values;
-  values.sequenceType = kZelProcessSequenceType_FastPreview;
-  Work second = work;
-  Image first;
-  if (work.input->colorModel == kZelColorModel_Mosaic) {
-    first = CropThroughEngine(work.input, work.area);
-    first->scale = work.area.scale;
-    second.input = first.get();
+  Image image = Image::Retain(work.input);
+  {
+    StageRun preview(run());
+    preview.values.sequenceType = kZelProcessSequenceType_FastPreview;
+    if (image->colorModel == kZelColorModel_Mosaic) {
+      image = CropThroughEngine(image.get(), work.area);
+      image->scale = work.area.scale;
+    }
+    preview.values.level = kZelProcessLV_2nd;
+    image = CropThroughEngine(image.get(), work.area, image->scale);
   }
-  values.level = kZelProcessLV_2nd;
-  const ZelError error = ProcessLaterLevel(second, output);
-  values.level = kZelProcessLV_1st;
-  values.sequenceType = kZelProcessSequenceType_PartAdjustment;
-  return error;
+  return FinishLaterLevel(std::move(image), work.area.scale, output);
 }
 
 ZelError CZelDevelopServerZ3EThumbnail::ProcessRGBHistogram(const Work& work, Image& output) {

@@ -33,7 +33,7 @@ class CZelDevelopServerZ3E final : public CZelLegacyDevelopServer {
   ZelError ProcessPartAdjustment(const Work& work, Image& output) override;
 
  private:
-  ZelError ProcessLaterLevel(const Work& work, Image& output);
+  ZelError FinishLaterLevel(Image developed, double scale, Image& output);
 
   const bool reduced_ = run().values.ratio != kZelProcessRatio_Full;
 };

@@ -100,9 +100,9 @@ ZelError CZelRawDevelopServer::ProcessExpComposite(const Work& work, Image& outp
   if (work.level == kZelProcessLV_1st) return Develop(work, true, output);
   if (!work.input) return kZelError_PartMissing;
   // The first level gave the picture its size: below that of the graph, it is to be sharpened less.
-  RunValues& values = run().values;
+  const RunValues& values = run().values;
   const double scale = values.outputSize.width / static_cast<double>(std::max(values.sourceRect.width, 1));
-  if (scale < ZelProcessRatioScale(values.ratio)) values.freeScale = scale, values.ratio = kZelProcessRatio_Unknown;
+  if (scale < ZelProcessRatioScale(values.ratio)) WorkAtScale(scale);
   const Image input = MakeCompositeInput(*StagedInput(*work.input));
   return RunGraph(graphs().composite2nd, *input, output);
 }
@@ -146,11 +146,11 @@ ZelError CZelRawDevelopServer::ProcessCopyStamp(const Work& work, Image& output)
 ZelError CZelRawDevelopServer::ProcessPartAdjustment(const Work& work, Image& output) {
   if (work.level == kZelProcessLV_1st) {
     if (!work.input) return kZelError_PartMissing;
-    run().values.sequenceType = kZelProcessSequenceType_FastPreview;  // steps prepare for a preview
+    StageRun preview(run());  // steps prepare for one
+    preview.values.sequenceType = kZelProcessSequenceType_FastPreview;
     const bool decoded = work.input->colorModel == kZelColorModel_Mosaic ||
                          work.input->processSequenceType == kZelProcessSequenceType_Decode;
     const ZelError error = RunBothStages(work, decoded, output);
-    run().values.sequenceType = kZelProcessSequenceType_PartAdjustment;
     return error == kZelError_None ? ZelReplayDustDeleteData(server(), output, run().values.sourceArea) : error;
   }
   return AdjustParts(work, output);

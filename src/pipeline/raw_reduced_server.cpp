@@ -40,7 +40,7 @@ double CZelDevelopServerRawReductionImage::GetOutputScale() const {
 }
 
 CZelDevelopServer::Image CZelDevelopServerRawReductionImage::CropForSecondStage(const Work& work, CZelImage& input) {
-  RunValues& values = run().values;
+  const RunValues& values = run().values;
   const double s = input.scale, fx = Ratio(values.outputSize.width, values.sourceRect.width),
                fy = Ratio(values.outputSize.height, values.sourceRect.height);
   if (input.ValidWidth() == 0 || input.ValidHeight() == 0) return nullptr;
@@ -49,8 +49,9 @@ CZelDevelopServer::Image CZelDevelopServerRawReductionImage::CropForSecondStage(
                         std::max(ToInt<uint32_t>(part.height * fy / s + 0.5), 1u)};
   Image image = input.CreatePartialImageWithResize(part, size, kAutomaticMode, true);
   image->workingCopy = 1;
-  image->scale = values.freeScale = fx;
-  image->processRatio = values.ratio = kZelProcessRatio_Unknown;
+  image->scale = fx;
+  image->processRatio = kZelProcessRatio_Unknown;
+  WorkAtScale(fx);
   return image;
 }
 

@@ -34,7 +34,6 @@ bool IsWholeSource(CZelPropertyServer& run, const CZelImage& picture) {
 
 ZelError CZelDevelopServer::MakeOhyearShrinkImage(CZelImage* input, Image& shrunk, bool forced) {
   shrunk = nullptr;
-  if (!server_) return kZelError_PartMissing;
   if (!forced && !IsShrinkImageNeeded(run())) return kZelError_None;
   Image source = Image::Retain(input);
   if (!source || !IsWholeSource(run(), *source)) {

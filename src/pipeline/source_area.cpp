@@ -70,9 +70,9 @@ tagZelSize zel::SourceSizeOf(CZelPropertyServer& run, int32_t sizeIndex) {
 }
 
 CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) const {
-  RunValues& values = run().values;
+  const RunValues& values = run().values;
   Area area = given ? *given : Area{};
-  area.scale = values.requestScale = GetOutputScale();
+  area.scale = stage_.values.requestScale = GetOutputScale();
   const tagZelSize shown = SourceSizeOf(run(), kZelSizeIndex_Full);
   const tagZelSize full = run().Require(prop::TrimmedSize);
   if (full.width == 0) throw CZelException(kZelError_DataMissing);
@@ -95,7 +95,7 @@ CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) con
 }
 
 void CZelDevelopServer::TellSourceArea(const tagZelFRect& rect, const Area& area) const {
-  run().values.sourceArea = rect;
+  stage_.values.sourceArea = rect;
   const ZelImageAreaRecord sensor = SensorArea(run());
   const double f = area.trimFactor;
   CZelProcessData* process = run().processData();
@@ -112,6 +112,11 @@ void CZelDevelopServer::TellSourceArea(const tagZelFRect& rect, const Area& area
   };
   Check(process->Set(prop::RunPaddedOrigin, number(uncut ? tagZelPoint{} : padded)));
   Check(process->Set(prop::RunClippedAmount, number(clipped)));
+}
+
+void CZelDevelopServer::WorkAtScale(double scale) const {
+  stage_.values.freeScale = scale;
+  stage_.values.ratio = kZelProcessRatio_Unknown;
 }
 
 tagZelFRect CZelDevelopServer::ShownPart(const tagZelRect& asked, tagZelSize photo) {

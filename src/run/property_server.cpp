@@ -27,7 +27,8 @@ ZelError AnswerRunValue(const T& value, uint32_t size, void* data) {
 
 }  // namespace
 
-CZelPropertyServer::CZelPropertyServer(const Source& source) : ICZelPropertyContainer(kZelObjectType_PropertyServer) {
+CZelPropertyServer::CZelPropertyServer(const Source& source, const zel::RunValues& values)
+    : ICZelPropertyContainer(kZelObjectType_PropertyServer), values_(values) {
   if (!source.stream || !source.parse) {
     Invalidate();
     return;
@@ -48,10 +49,9 @@ CZelPropertyServer::CZelPropertyServer(const Source& source) : ICZelPropertyCont
 }
 
 zel::ZelRef<CZelObject> CZelPropertyServer::Clone() const {
-  auto copy = zel::MakeZel<CZelPropertyServer>(
-      Source{stream_.get(), memory_.get(), file_.get(), atCapture_.get(), auxiliary_.get(), parse_.get(), nullptr});
-  copy->values = values;
-  return copy;
+  return zel::MakeZel<CZelPropertyServer>(
+      Source{stream_.get(), memory_.get(), file_.get(), atCapture_.get(), auxiliary_.get(), parse_.get(), nullptr},
+      values);
 }
 
 void CZelPropertyServer::SetAttachedObject(const CZelObject* object) {

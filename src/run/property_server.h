@@ -10,6 +10,10 @@
 #include "run/process_data.h"
 #include "run/run_values.h"
 
+namespace zel {
+class StageRun;
+}
+
 // Not final: tests put a set of plain values in its place.
 class CZelPropertyServer : public ICZelPropertyContainer {
  public:
@@ -25,7 +29,7 @@ class CZelPropertyServer : public ICZelPropertyContainer {
   };
 
   CZelPropertyServer() : ICZelPropertyContainer(kZelObjectType_PropertyServer) {}
-  explicit CZelPropertyServer(const Source& source);
+  explicit CZelPropertyServer(const Source& source, const zel::RunValues& values = {});
 
   zel::ZelRef<CZelObject> Clone() const override;
   ZelError GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) override;
@@ -51,12 +55,17 @@ class CZelPropertyServer : public ICZelPropertyContainer {
   void SetAttachedObject(const CZelObject* object);
   CZelObject* attachedObject() const { return attached_.get(); }
 
-  zel::RunValues values;
+  const zel::RunValues& values = values_;
   zel::RunProgress reports;
   zel::ZelRef<CZelObject> imageArray;  // a CZelImageArray that comes with the request, or null
   zel::ZelRef<CZelImage> shrinkImage;  // the whole source, small, for the steps that judge its lighting; never changed
 
+ protected:
+  zel::RunValues values_;
+
  private:
+  friend class zel::StageRun;
+
   zel::ZelRef<CZelStream> stream_;
   zel::ZelRef<CZelPropertyContainer> memory_, file_, atCapture_, auxiliary_, parse_;
   zel::ZelRef<CZelProcessData> process_;

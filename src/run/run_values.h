@@ -1,10 +1,11 @@
 // What one develop request asks for, and how far it has come. Both belong to the property server of the run; steps read
-// the first and report into the second.
+// the first, which only a StageRun changes, and report into the second.
 #pragma once
 
 #include <mutex>
 
 #include "ZelCore.h"
+#include "colour/profiles/profile.h"
 #include "core/object.h"
 
 namespace zel {
@@ -22,15 +23,14 @@ struct RunValues {
   // at its RAW size. The crop writes it; it is larger than the request where the finish needs neighbours.
   tagZelFRect sourceArea{};
   double freeScale = 1.0;
-  double requestScale = 1.0;  // written for each develop of the run
+  double requestScale = 1.0;  // of the request against the full view
 
   uint32_t developQuality = 0;  // 1: fast demosaicing
   uint32_t hdrSubMode = 0;
   uint32_t threadPriority = 4;      // 1: one worker, 2: half of them
   int32_t developThreadCount = -1;  // below 0: automatic
   uint32_t simdPriority = 0;
-  uint32_t gpuMode = 0;
-  uint32_t userProfileFlag = 0;
+  ZelRef<CZelProfile> looksetProfile{};  // of the host, for any Lookset; null without one
   uint32_t imageArrayPass = 0;
   bool eightBitOutput = false;
   bool keepSourceDepth = false;  // a decoded source keeps the samples of its file

@@ -101,23 +101,17 @@ ZelError CZelBaseProc::RunBands(const zel::BandPlan& plan, CZelImage* input) {
   std::vector<zel::Band*> places;
   for (zel::Band& band : all) places.push_back(&band);
   relay_.SetBands(places);
-  ZelError result;
-  if (plan.count == 1) {
-    // Not as a part of a parallel loop: a step that runs as one band spreads its own kernels over the workers.
-    result = zel::Guarded([&] { return Process(all[0]); });
-  } else {
-    result = zel::ParallelRows(plan.count,
-                               [&](int32_t begin, int32_t end) -> ZelError {
-                                 ZelError first = kZelError_None;
-                                 for (int32_t i = begin; i < end; ++i) {
-                                   const ZelError error =
-                                       zel::Guarded([&] { return Process(all[static_cast<size_t>(i)]); });
-                                   if (first == kZelError_None) first = error;
-                                 }
-                                 return first;
-                               },
-                               {.workers = plan.count});
-  }
+  const auto process = [&](int32_t begin, int32_t end) {
+    ZelError first = kZelError_None;
+    for (int32_t i = begin; i < end; ++i) {
+      const ZelError error = zel::Guarded([&] { return Process(all[static_cast<size_t>(i)]); });
+      if (first == kZelError_None) first = error;
+    }
+    return first;
+  };
+  // One band is no part of a parallel loop: its step spreads its own kernels over the workers.
+  const ZelError result =
+      plan.count == 1 ? process(0, 1) : zel::ParallelRows(plan.count, process, {.workers = plan.count});
   relay_.ClearBands();
   return result;
 }

@@ -274,12 +274,19 @@ TEST_F(Looks, APresetThatGivesNoColoursIsRefused) {
   }
 }
 
+// Whenever it was set, and whatever the photo keeps between its pictures.
 TEST_F(Looks, AProfileOfTheHostFollowsEveryLook) {
-  for (const uint32_t look : {kLooksetStandard, kLooksetMonochrome}) {
-    Scene scene;
-    const Colours before = scene.Look(look).Seen();
-    const auto darker = MakeGridProfile(1, [](RgbColour c) { return c.Each([](double value) { return value / 2; }); });
-    ASSERT_EQ(ZelSetLooksetUserProfile(scene.server, HandleOf(darker.get())), kZelError_None);
-    ExpectColours(scene.Seen(), Changed(before, [](Colour c) { return Colour{c.r / 2, c.g / 2, c.b / 2}; }), 0.1);
+  const auto darker = MakeGridProfile(1, [](RgbColour c) { return c.Each([](double value) { return value / 2; }); });
+  const auto halved = [](Colour c) { return Colour{c.r / 2, c.g / 2, c.b / 2}; };
+  Scene plain, scene;
+  ASSERT_EQ(ZelSetLooksetUserProfile(scene.server, HandleOf(darker.get())), kZelError_None);
+  for (const uint32_t look : {kLooksetStandard, kLooksetMonochrome, kLooksetStandard}) {
+    const Colours before = plain.Look(look).Seen();
+    ExpectColours(scene.Look(look).Seen(), Changed(before, halved), 0.1);
+    ASSERT_EQ(ZelReleaseCache(scene.server, 0), kZelError_None);
+    ExpectColours(scene.Seen(), Changed(before, halved), 0.1);
+    ASSERT_EQ(ZelSetMemoryCacheLevel(scene.server, 0), kZelError_None);
   }
+  ASSERT_EQ(ZelSetLooksetUserProfile(scene.server, nullptr), kZelError_None);
+  ExpectColours(scene.Seen(), plain.Seen(), 0.1);
 }

@@ -313,7 +313,7 @@ TEST(LooksetFiles, BringTheirDetailSettings) {
   EXPECT_FALSE(photo->memory->HasValue(kZelPropertyCustomLookset));
   const auto profile = MakeZel<CZelProfile>(ZelRef<CZelData>(CZelData::Create(128)));
   ASSERT_EQ(SetLooksetUserProfile(*photo, profile.get()), kZelError_None);
-  EXPECT_TRUE(photo->status.userProfile);
+  EXPECT_TRUE(photo->looksetProfile);
   EXPECT_EQ(SetLooksetUserProfile(*photo, nullptr), kZelError_None);
-  EXPECT_FALSE(photo->status.userProfile);
+  EXPECT_FALSE(photo->looksetProfile);
 }

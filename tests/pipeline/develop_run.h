@@ -52,11 +52,11 @@ class DevelopRun {
 
   // `rect` of the picture as it is shown; an empty one means all of it.
   ZelError Process(ZelRef<CZelImage>& output, tagZelSize size = {}, tagZelRect rect = {}, CZelImage* input = nullptr) {
-    auto server = MakeZel<CZelPropertyServer>(CZelPropertyServer::Source{
-        stream_.get(), memory_.get(), nullptr, atCapture_.get(), nullptr, parse_.get(), nullptr});
+    const CZelPropertyServer::Source source{stream_.get(), memory_.get(), nullptr, atCapture_.get(),
+                                            nullptr,       parse_.get(),  nullptr};
     if (rect.width == 0) {
       tagZelSize whole{};
-      EXPECT_EQ(server->GetPropertyData(kZelPropertyTrimmedSize, 0, sizeof whole, &whole), kZelError_None);
+      EXPECT_EQ(MakeZel<CZelPropertyServer>(source)->Get(prop::TrimmedSize, &whole), kZelError_None);
       rect = {0, 0, static_cast<int32_t>(whole.width), static_cast<int32_t>(whole.height)};
     }
     if (size.width == 0) size = {static_cast<uint32_t>(rect.width), static_cast<uint32_t>(rect.height)};
@@ -66,10 +66,10 @@ class DevelopRun {
     values.sourceRect = rect;
     values.outputSize = size;
     values.requestedSequenceType = values.sequenceType;
-    server->values = values;
+    const auto server = MakeZel<CZelPropertyServer>(source, values);
     server->progress = progress;
     const auto develop = ZelCreateDevelopServer(server, nullptr);
-    return develop ? develop->ProcessImage(input, output, nullptr, &images, values.gpuMode) : kZelError_OutOfMemory;
+    return develop ? develop->ProcessImage(input, output, nullptr, &images, 0) : kZelError_OutOfMemory;
   }
 
  private:

@@ -29,28 +29,6 @@ TEST(ColourTables, SomeShotsNeedAProfileOfTheirOwn) {
   }
 }
 
-TEST(ColourTables, AProfileOfTheHostIsKeptForItsPreset) {
-  const FakeRun run{{kZelPropertyModelID, GetModelIdFromIndex(95)}, {kZelPropertyLooksetID, uint32_t{129}}};
-  const auto process = MakeZel<CZelProcessData>();
-  EXPECT_EQ(PrepareCustomLookset(*process, *run.server(), nullptr), kZelError_NullPointer);
-  const auto profile = MakeZel<CZelProfile>(ZelRef<CZelData>(CZelData::Create(128)));
-  ASSERT_EQ(PrepareCustomLookset(*process, *run.server(), profile), kZelError_None);
-  const CZelProcessCacheData& slot = process->slot(ZelCacheSlot::CustomLooksetProfile);
-  EXPECT_EQ(slot.object(), profile.get());
-  ASSERT_TRUE(slot.key());
-  EXPECT_EQ(slot.key()->size(), 24u);
-
-  constexpr ZelPropertyID kItsBytes = 0x2E0712;
-  uint8_t bytes[128];
-  uint32_t type = 0, size = 0;
-  EXPECT_EQ(process->GetPropertySize(kItsBytes, 0, &type, &size), kZelError_None);
-  EXPECT_EQ(size, sizeof bytes);
-  EXPECT_EQ(process->GetPropertyData(kItsBytes, 0, sizeof bytes, bytes), kZelError_None);
-  EXPECT_EQ(process->GetPropertyData(kItsBytes, 0, 127, bytes), kZelError_SizeMismatch);
-  process->ClearCustomLooksetCaches();
-  EXPECT_EQ(process->GetPropertyData(kItsBytes, 0, sizeof bytes, bytes), kZelError_DataMissing);
-}
-
 namespace {
 
 // What no file of the fixtures brings: presets stored in a shot, and the tables of RAW movies.
@@ -103,6 +81,24 @@ TEST_F(ColourSlots, AStoredPresetFollowsTheLookThatItBuildsOn) {
       if (bytes == block.size()) ExpectThrough(ZelCacheSlot::SecondLooksetProfile, {200, 90, 30}, {30, 90, 200});
       EXPECT_EQ(process->slot(ZelCacheSlot::SecondLooksetProfile).empty(), bytes != block.size());
     }
+}
+
+TEST_F(ColourSlots, AProfileOfTheHostTakesThePlaceOfAPreset) {
+  FakeRun run{camera, srgb, {kZelPropertyLooksetID, 129u}};
+  const auto profile = MakeZel<CZelProfile>(ZelRef<CZelData>(CZelData::Create(128)));
+  run.values().looksetProfile = profile;
+  Build(run, false);
+  EXPECT_EQ(process->slot(ZelCacheSlot::CustomLooksetProfile).object(), profile.get());
+
+  constexpr ZelPropertyID kItsBytes = 0x2E0712;
+  uint8_t bytes[128];
+  uint32_t type = 0, size = 0;
+  EXPECT_EQ(process->GetPropertySize(kItsBytes, 0, &type, &size), kZelError_None);
+  EXPECT_EQ(size, sizeof bytes);
+  EXPECT_EQ(process->GetPropertyData(kItsBytes, 0, sizeof bytes, bytes), kZelError_None);
+  EXPECT_EQ(process->GetPropertyData(kItsBytes, 0, 127, bytes), kZelError_SizeMismatch);
+  process->ClearCustomLooksetCaches();
+  EXPECT_EQ(process->GetPropertyData(kItsBytes, 0, sizeof bytes, bytes), kZelError_DataMissing);
 }
 
 TEST_F(ColourSlots, TheGamutTableTakesThePlaceOfTheLook) {

@@ -135,7 +135,7 @@ TEST(Preparation, RawFilesNeedTheirCameraAndItsLensData) {
 
 TEST(Preparation, EmbeddedPicturesNeedNothing) {
   FakeRun run{{kZelPropertyFileKind, uint32_t{kZelFileKind_OR3}}, {kZelPropertyModelID, kRawModel}};
-  run->values.imageSource = kZelImageSrc_Preview;
+  run.values().imageSource = kZelImageSrc_Preview;
   const auto process = MakeZel<CZelProcessData>();
   EXPECT_EQ(PrepareModelParameterTables(*process, *run.server(), nullptr), kZelError_None);
   EXPECT_EQ(PrepareWhiteBalance(*process, *run.server()), kZelError_None);

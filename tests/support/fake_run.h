@@ -29,6 +29,7 @@ class FakeServer : public CZelPropertyServer {
  public:
   FakeServer() : CZelPropertyServer(Layers()) {}
 
+  using CZelPropertyServer::values_;
   std::map<ZelPropertyID, std::vector<uint8_t>> settings;
 
   ZelError GetPropertySize(ZelPropertyID id, uint32_t, uint32_t* type, uint32_t* size) override {
@@ -86,7 +87,7 @@ class FakeRun {
   ZelRef<CZelPropertyServer> server() const { return server_; }
   operator ZelRef<CZelPropertyServer>() const { return server_; }
   FakeServer* operator->() const { return server_.get(); }
-  RunValues& values() { return server_->values; }
+  RunValues& values() { return server_->values_; }
 
  private:
   ZelRef<FakeServer> server_;

@@ -28,6 +28,17 @@ struct StripTags {
   std::vector<uint32_t> offsets, bytes;
 };
 
+// Numbers that count as they are.
+struct PlainTag {
+  uint32_t tag;
+  uint32_t TiffPicture::*value;
+};
+constexpr PlainTag kPlainTags[] = {
+    {256, &TiffPicture::width},      {257, &TiffPicture::height},    {262, &TiffPicture::photometric},
+    {266, &TiffPicture::fill_order}, {277, &TiffPicture::samples},   {278, &TiffPicture::rows_per_strip},
+    {284, &TiffPicture::planar},     {317, &TiffPicture::predictor}, {339, &TiffPicture::sample_format},
+};
+
 void TakeEntry(const ExifReaderContext& reader, const TiffEntry& entry, ExifImageRecord& record, StripTags& strips) {
   TiffPicture& picture = record.picture;
   switch (entry.tag) {
@@ -56,40 +67,14 @@ void TakeEntry(const ExifReaderContext& reader, const TiffEntry& entry, ExifImag
   const std::vector<uint32_t> values = Numbers(reader, entry, 4);
   if (values.empty()) return;
   const uint32_t value = values[0];
+  const auto plain = std::ranges::find(kPlainTags, entry.tag, &PlainTag::tag);
+  if (plain != std::end(kPlainTags)) picture.*plain->value = value;
   switch (entry.tag) {
-    case 256:
-      picture.width = value;
-      break;
-    case 257:
-      picture.height = value;
-      break;
     case 258:
-      picture.bits =
-          std::all_of(values.begin(), values.end(), [value](uint32_t bits) { return bits == value; }) ? value : 255;
+      picture.bits = std::ranges::count(values, value) == std::ssize(values) ? value : 255;
       break;
     case 259:
       record.compression = value;
-      break;
-    case 262:
-      picture.photometric = value;
-      break;
-    case 266:
-      picture.fill_order = value;
-      break;
-    case 277:
-      picture.samples = value;
-      break;
-    case 278:
-      picture.rows_per_strip = value;
-      break;
-    case 284:
-      picture.planar = value;
-      break;
-    case 317:
-      picture.predictor = value;
-      break;
-    case 339:
-      picture.sample_format = value;
       break;
     case 513:
       record.jpeg_offset = value;

@@ -28,10 +28,18 @@ std::vector<ScanBlock> BlocksOfMcu(const JpegContext& context) {
 }
 
 // What reading ahead remembers of an MCU: where it starts, and the sums of the DC differences before it.
+using DcSums = std::array<int32_t, 4>;
 struct Mark {
   uint64_t bit;
-  std::array<int32_t, 4> dc;
+  DcSums dc;
 };
+
+// a + sign * b. Damaged data can give any sums, which wrap.
+DcSums Add(DcSums a, const DcSums& b, uint32_t sign = 1) {
+  for (size_t c = 0; c < 4; ++c)
+    a[c] = static_cast<int32_t>(static_cast<uint32_t>(a[c]) + sign * static_cast<uint32_t>(b[c]));
+  return a;
+}
 
 struct Piece {
   std::vector<Mark> marks;
@@ -93,35 +101,16 @@ void ReadPiece(const EntropyData& data, const std::vector<ScanBlock>& blocks, ui
   }
 }
 
-std::vector<RowStart> StartsWithoutMarkers(const JpegContext& context) {
-  const EntropyData& data = context.data;
-  const std::vector<ScanBlock> blocks = BlocksOfMcu(context);
-  const uint64_t bits = ScanBits(data), total = uint64_t{context.mcusPerRow} * context.mcuRows;
-  const int32_t count = WorkerCount() * 4;
-  const auto border = [&](int32_t piece) {
-    return bits / 8 * static_cast<uint64_t>(piece) / static_cast<uint64_t>(count) * 8;
-  };
-  std::vector<Piece> pieces(static_cast<size_t>(count));
-  const ZelError error = ParallelRows(count, [&](int32_t begin, int32_t end) {
-    for (int32_t i = begin; i < end; ++i) {
-      ReadPiece(data, blocks, border(i), i + 1 < count ? border(i + 1) : bits, pieces[static_cast<size_t>(i)]);
-    }
-  });
-  if (error != kZelError_None) return {};
-
-  // Join the pieces: go on from the end of one until an MCU starts where the next piece has one as well.
+// Goes on from the end of one piece until an MCU starts where the next piece has one as well.
+std::vector<RowStart> JoinPieces(const JpegContext& context, const std::vector<ScanBlock>& blocks,
+                                 const std::vector<Piece>& pieces, uint64_t bits) {
   const ReadAheadFunction read = SelectReadAhead();
+  const uint64_t total = uint64_t{context.mcusPerRow} * context.mcuRows;
   std::vector<RowStart> starts;
   starts.reserve(context.mcuRows);
   uint64_t mcu = 0;  // of the mark that is looked at
-  const auto take = [&](const Mark& mark, const std::array<int32_t, 4>& before) {
-    if (mcu < total && mcu % context.mcusPerRow == 0) {
-      RowStart start{mark.bit, {}, 0};
-      for (size_t c = 0; c < 4; ++c) {
-        start.dc[c] = static_cast<int32_t>(static_cast<uint32_t>(mark.dc[c]) + static_cast<uint32_t>(before[c]));
-      }
-      starts.push_back(start);
-    }
+  const auto take = [&](const Mark& mark, const DcSums& before) {
+    if (mcu < total && mcu % context.mcusPerRow == 0) starts.push_back({mark.bit, Add(mark.dc, before), 0});
     ++mcu;
   };
   Mark place{};  // true so far, with true predictors
@@ -134,16 +123,13 @@ std::vector<RowStart> StartsWithoutMarkers(const JpegContext& context) {
       if (next == piece.marks.end() || next->bit == place.bit || mcu >= total) break;
       if (place.bit >= bits) return {};
       take(place, {});
-      if (!read(data.data(), blocks, place, UINT64_MAX, 1, nullptr)) return {};
+      if (!read(context.data.data(), blocks, place, UINT64_MAX, 1, nullptr)) return {};
     }
     if (next == piece.marks.end()) continue;  // never fell into step: the next piece may
     if (mcu >= total) break;
-    const auto first = static_cast<size_t>(next - piece.marks.begin());
-    std::array<int32_t, 4> before;
-    for (size_t c = 0; c < 4; ++c) {
-      before[c] = static_cast<int32_t>(static_cast<uint32_t>(place.dc[c]) - static_cast<uint32_t>(next->dc[c]));
-    }
+    const DcSums before = Add(place.dc, next->dc, -1U);
     // Only the marks at which rows begin are needed.
+    const auto first = static_cast<size_t>(next - piece.marks.begin());
     const uint64_t here = piece.marks.size() - first, base = mcu;
     for (uint64_t k = (context.mcusPerRow - base % context.mcusPerRow) % context.mcusPerRow; k < here;
          k += context.mcusPerRow) {
@@ -151,13 +137,25 @@ std::vector<RowStart> StartsWithoutMarkers(const JpegContext& context) {
       take(piece.marks[first + k], before);
     }
     mcu = base + here;
-    place.bit = piece.end.bit;
-    for (size_t c = 0; c < 4; ++c) {
-      place.dc[c] = static_cast<int32_t>(static_cast<uint32_t>(piece.end.dc[c]) + static_cast<uint32_t>(before[c]));
-    }
+    place = {piece.end.bit, Add(piece.end.dc, before)};
   }
   // The picture must be complete within its scan.
   return mcu >= total && starts.size() == context.mcuRows ? starts : std::vector<RowStart>();
+}
+
+std::vector<RowStart> StartsWithoutMarkers(const JpegContext& context) {
+  const std::vector<ScanBlock> blocks = BlocksOfMcu(context);
+  const uint64_t bits = ScanBits(context.data);
+  const int32_t count = WorkerCount() * 4;
+  const auto border = [&](int32_t piece) {
+    return piece == count ? bits : bits / 8 * static_cast<uint64_t>(piece) / static_cast<uint64_t>(count) * 8;
+  };
+  std::vector<Piece> pieces(static_cast<size_t>(count));
+  const ZelError error = ParallelRows(count, [&](int32_t begin, int32_t end) {
+    for (int32_t i = begin; i < end; ++i)
+      ReadPiece(context.data, blocks, border(i), border(i + 1), pieces[static_cast<size_t>(i)]);
+  });
+  return error == kZelError_None ? JoinPieces(context, blocks, pieces, bits) : std::vector<RowStart>();
 }
 
 std::vector<RowStart> StartsFromMarkers(const JpegContext& context, uint32_t interval) {

@@ -175,7 +175,7 @@ SharpPlaces FindSharpPlaces(ZelFSHandler& handler, CZelImage& aligned, CZelImage
 Image CombineShot(ZelFSHandler& handler, CZelImage& givenMask, CZelImage* givenStack, CZelImage& aligned,
                   StackingProgress progress) {
   SeriesState state = SeriesStateOf(handler);
-  ZelFSRegistrationRecord record = RecordOf(handler, state.index), first = RecordOf(handler, 0);
+  ZelFSRegistrationRecord record = RecordOf(handler, state.index);
   progress.Tell(0);
   const Image shot = PlainColours(aligned), stack = givenStack ? PlainColours(*givenStack) : shot;
   const Size size = SizeOf(*shot);
@@ -185,18 +185,19 @@ Image CombineShot(ZelFSHandler& handler, CZelImage& givenMask, CZelImage* givenS
   const auto weights = mask->Samples<const uint16_t>(0);
 
   // A shot that gives nothing does not narrow the result.
-  const Rect area = record.AreaIn(size);
+  const Rect area = record.AreaIn(size), before = RecordOf(handler, 0).AreaIn(size);
   record.areaInUse = stacking::Contributes(weights, area);
-  const Rect common = record.areaInUse ? first.AreaIn(size).Intersect(area) : first.AreaIn(size);
+  const Rect common = record.areaInUse ? before.Intersect(area) : before;
   if (common.width < kLeastCommonSide || common.height < kLeastCommonSide) throw CZelException(kZelError_NotSupported);
-  first.SetArea(common);
 
   Image combined = Painted(
       *stack, [&](const stacking::RgbOut& out) { stacking::Blend(weights, ColoursOf(*stack), ColoursOf(*shot), out); });
   Finish(handler, progress);
   Store(handler, state.index++, record);
-  Store(handler, 0, first);
   Store(handler, state);
+  ZelFSRegistrationRecord first = RecordOf(handler, 0);  // of the first shot it is the one just stored
+  first.SetArea(common);
+  Store(handler, 0, first);
   return combined;
 }
 

@@ -119,19 +119,15 @@ bool CopyToolkitImageIntoZelImage(const ToolkitImage& toolkit, CZelImage& image)
   GetToolkitChannelOrder(toolkit.format, order[0], order[1], order[2]);
   if (image.colorModel == kZelColorModel_BGR) std::swap(order[0], order[2]);
   const auto step = static_cast<int32_t>(GetToolkitPixelSize(toolkit.format) / 2);
-  return ParallelRows(
-             static_cast<int32_t>(toolkit.height),
-             [&](int32_t begin, int32_t end) {
-               for (int32_t y = begin; y < end; ++y) {
-                 const auto* from =
-                     reinterpret_cast<const uint16_t*>(toolkit.data + static_cast<ptrdiff_t>(y) * toolkit.stride);
-                 for (uint32_t p = 0; p < 3; ++p) {
-                   uint16_t* to = image.Samples<uint16_t>(p)[static_cast<int32_t>(image.ValidY()) + y] + image.ValidX();
-                   for (uint32_t x = 0; x < toolkit.width; ++x) to[x] = from[static_cast<size_t>(x) * step + order[p]];
-                 }
-               }
-             },
-             RowsFor(uint64_t{toolkit.width} * toolkit.height * 6)) == kZelError_None;
+  const auto copyRow = [&](int32_t y) {
+    const auto* from = reinterpret_cast<const uint16_t*>(toolkit.data + static_cast<ptrdiff_t>(y) * toolkit.stride);
+    for (uint32_t p = 0; p < 3; ++p) {
+      uint16_t* to = image.Samples<uint16_t>(p)[static_cast<int32_t>(image.ValidY()) + y] + image.ValidX();
+      for (uint32_t x = 0; x < toolkit.width; ++x) to[x] = from[static_cast<size_t>(x) * step + order[p]];
+    }
+  };
+  ForEachRow(static_cast<int32_t>(toolkit.height), copyRow, RowsFor(uint64_t{toolkit.width} * toolkit.height * 6));
+  return true;
 }
 
 ZelDib CreateDib24(uint32_t width, uint32_t height) {

@@ -9,7 +9,7 @@ namespace zel {
 namespace {
 
 ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& settings,
-                                          const CZelProcessImageInfo& info) {
+                                          const CZelProcessImageInfo::Values& wanted, uint32_t halvings) {
   ZelImageAreaRecord area{};
   if (photo.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
   if (area.validWidth == 0 || area.validHeight == 0) throw CZelException(kZelError_NullPointer);
@@ -20,15 +20,16 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
   layers.auxiliary = photo.defaults.get();
   layers.parse = photo.parse.get();
   layers.lensData = photo.cameraParameterData;
-  auto run = MakeZel<CZelPropertyServer>(layers);
+  const RunValues values{
+      .sequenceType = kZelProcessSequenceType_Decode,
+      .requestedSequenceType = kZelProcessSequenceType_Decode,
+      .sourceRect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)},
+      .outputSize = {area.validWidth, area.validHeight},
+      .threadPriority = wanted.threadPriority.value_or(4),
+      .developThreadCount = ThreadCountOf(wanted),
+      .sourceHalvings = halvings};
+  auto run = MakeZel<CZelPropertyServer>(layers, values);
   run->SetAttachedObject(photo.specialPluginObject.get());
-
-  RunValues& values = run->values;
-  values.sequenceType = values.requestedSequenceType = kZelProcessSequenceType_Decode;
-  values.sourceRect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)};
-  values.outputSize = {area.validWidth, area.validHeight};
-  values.threadPriority = info.values.threadPriority.value_or(values.threadPriority);
-  values.developThreadCount = ThreadCountOf(info);
   PrepareForDecoding(*run->processData(), *run, photo.model.get());
   return run;
 }
@@ -45,11 +46,11 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
     source.picture = source.store->Find(source.key, halvings);
     if (source.picture) return source;
   }
-  const auto run = RunForDecoding(photo, *settings, *request.info);
+  const auto run = RunForDecoding(photo, *settings, request.info->values, halvings);
   run->progress = progress;
   const auto decoder = ZelCreateDevelopServer(run, photo.model);
   if (!decoder) throw CZelException(kZelError_OutOfMemory);
-  if (const ZelError error = decoder->DecodeWholeSource(halvings, source.picture); error != kZelError_None) {
+  if (const ZelError error = decoder->DecodeWholeSource(source.picture); error != kZelError_None) {
     TakeDecodeFailure(photo, *run);
     throw CZelException(error);
   }

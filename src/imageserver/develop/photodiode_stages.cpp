@@ -14,8 +14,7 @@ ZelRef<CZelPropertyServer> ParametersOfStage(PhotoState& photo, const ZelDevelop
   ZelDevelopRequest stage;
   stage.sequence = kZelProcessSequenceType_Photodiodes;
   stage.level = level;
-  stage.info = request.info;
-  stage.recipe = request.recipe;
+  stage.recipe = request.recipe ? request.recipe : request.info->recipe.get();
   stage.prepare = false;
   return BuildDevelopParameters(photo, stage);
 }

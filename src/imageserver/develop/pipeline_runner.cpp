@@ -81,8 +81,6 @@ class PipelineRun {
 
   void Widen();
   void ChooseSource();
-  void ChooseRatio();
-  void ChooseQuality();
   uint32_t GpuMode() const;
   void BuildParameters();
   void SwitchOffRetouching(CZelRecipe& ownRecipe);
@@ -136,33 +134,6 @@ void PipelineRun::ChooseSource() {
   convert(request_.rect.y, request_.rect.height, static_cast<double>(to.height) / from.height);
 }
 
-void PipelineRun::ChooseRatio() {
-  CZelCombinedRecipe view(LayersOf(photo_, request_));
-  bool halfSizeAtMost = request_.source != kZelImageSrc_Thumbnail && request_.source != kZelImageSrc_DCFThumbnail &&
-                        request_.level != kZelProcessLV_2nd;
-  if (const auto* dust = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory))
-    halfSizeAtMost |= dust->status() == 0 && dust->HasDustDeleteRecord();
-  uint32_t ratio = 0;
-  Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, halfSizeAtMost));
-  request_.ratio = static_cast<kZelProcessRatio>(ratio);
-}
-
-void PipelineRun::ChooseQuality() {
-  const CZelProcessImageInfo::Values& wanted = request_.info->values;
-  request_.threadPriority = wanted.threadPriority.value_or(4);
-  request_.developQuality = photo_.facts.isRaw() ? wanted.developQuality.value_or(2) : 2;
-  const uint32_t before = request_.input ? request_.input->hdrSubMode : 0;
-  request_.hdrSubMode = wanted.hdrQuality.value_or(before);
-  if (before != 0 && IsRetouching(request_.sequence)) {  // the picture was developed with that
-    if (before == 2 && request_.hdrSubMode == 1) throw CZelException(kZelError_NotSupported);
-    request_.hdrSubMode = before;
-  }
-  request_.cloudImageMode = wanted.cloudImageMode;
-  request_.progress = request_.info->progress;
-  if (request_.input && request_.input->imageSource >= 0)
-    request_.source = static_cast<kZelImageSrc>(request_.input->imageSource);
-}
-
 // What a GPU module cannot do is developed without it, also when the host insists on it.
 uint32_t PipelineRun::GpuMode() const {
   const CZelProcessImageInfo::Values& wanted = request_.info->values;
@@ -178,31 +149,17 @@ uint32_t PipelineRun::GpuMode() const {
 }
 
 void PipelineRun::BuildParameters() {
-  ChooseQuality();
   run_ = BuildDevelopParameters(photo_, request_);
+  request_.source = run_->values.imageSource;
   const CZelProcessImageInfo::Values& wanted = request_.info->values;
-  RunValues& values = run_->values;
-  values.eightBitOutput = wanted.imageMemoryMode != 0;
-  values.keepSourceDepth = request_.keepSourceDepth;
-  values.ownSource = request_.ownSource;
-  values.gpuMode = GpuMode();
+  run_->progress = request_.info->progress;
   run_->imageArray = request_.info->attachedInput;
-  values.simdPriority = wanted.simdPriority;
-  values.developThreadCount = ThreadCountOf(*request_.info);
-  values.imageArrayPass = photo_.imageArrayPass;
   run_->SetAttachedObject(photo_.specialPluginObject.get());
   if (CZelProcessData* process = run_->processData()) {
     if (wanted.cloudImageMode != 0)
       process->SetIfHeld(prop::RunCloudImageMode, static_cast<int32_t>(wanted.cloudImageMode));
     process->SetIfHeld(prop::RunSIMDPriority, static_cast<int32_t>(wanted.simdPriority));
     process->SetIfHeld(kZelPropertyRunProcessingRecord, wanted.reserved);
-  }
-  const bool laterComposite = (request_.sequence == kZelProcessSequenceType_ExpComposite ||
-                               request_.sequence == kZelProcessSequenceType_HDRComposite) &&
-                              request_.level != kZelProcessLV_1st && request_.input;
-  if (laterComposite) {
-    values.ratio = static_cast<kZelProcessRatio>(request_.input->processRatio);
-    values.freeScale = request_.input->scale;
   }
   if (request_.info->recipe) SwitchOffRetouching(*request_.info->recipe);
   if (const ZelPropertyID sizeId = ZelTrimIndexToPropertyId(request_.source); sizeId != 0)
@@ -238,8 +195,8 @@ ZelError PipelineRun::PrepareShrinkImage(CZelDevelopServer& develop) {
 }
 
 ZelError PipelineRun::MakePicture(CZelDevelopServer& develop, Image& picture) {
-  Check(develop.ProcessImage(request_.input, picture, request_.extra, request_.images, run_->values.gpuMode));
-  const ProgressTarget& host = request_.progress;
+  Check(develop.ProcessImage(request_.input, picture, request_.extra, request_.images, GpuMode()));
+  const ProgressTarget& host = request_.info->progress;
   if (!host.function || host.option == 0) return kZelError_None;
   uint32_t stop = 0;
   const auto answer = static_cast<ZelError>(host.function(100, host.context, &stop));
@@ -311,7 +268,6 @@ ZelRef<CZelImage> PipelineRun::Develop() {
   const tagZelSize full = FullViewSize(LayersOf(photo_, request_));
   fullFrame_ = static_cast<uint32_t>(request_.rect.width) == full.width &&
                static_cast<uint32_t>(request_.rect.height) == full.height;
-  ChooseRatio();
   BuildParameters();
   PrepareLens();
   const auto develop = ZelCreateDevelopServer(run_, photo_.model);
@@ -323,7 +279,7 @@ ZelRef<CZelImage> PipelineRun::Develop() {
   Image picture;
   const ZelError result =
       Guarded([&] { return prepareOnly ? PrepareShrinkImage(*develop) : MakePicture(*develop, picture); });
-  const bool forCloud = request_.cloudImageMode == kZelCloudImage;
+  const bool forCloud = request_.isForCloud();
   if (!forCloud) TakeResults(result);
   Check(result);
   if (picture && !forCloud) Describe(*picture);

@@ -276,8 +276,8 @@ Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) 
 Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& request) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
   const CZelProcessImageInfo& info = *request.info;
-  const int32_t wanted = ThreadCountOf(info);
-  const int32_t workers = WorkersFor(info.values.threadPriority.value_or(request.threadPriority), wanted);
+  const int32_t wanted = ThreadCountOf(info.values);
+  const int32_t workers = WorkersFor(info.values.threadPriority.value_or(4), wanted);
   const WorkerLimit limit(wanted >= 0 ? workers
                                       : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
   return ImageRequest(photo, request).Run();

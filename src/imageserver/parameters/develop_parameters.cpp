@@ -51,12 +51,6 @@ ZelRef<CZelRecipe> RecipeForEmbeddedPicture(const ZelLayers& layers) {
   return recipe;
 }
 
-// A click into the picture is developed like the picture that it was made in.
-kZelProcessSequenceType SequenceToRun(const ZelDevelopRequest& request) {
-  if (request.sequence != kZelProcessSequenceType_RGBClick) return request.sequence;
-  return request.source == kZelImageSrc_FullView ? kZelProcessSequenceType_FastPreview : kZelProcessSequenceType_Normal;
-}
-
 ZelRef<CZelPropertyServer> MakeRun(const PhotoState& photo, const ZelDevelopRequest& request, const ZelLayers& layers) {
   CZelPropertyServer::Source source;
   source.stream = photo.stream.get();
@@ -67,28 +61,12 @@ ZelRef<CZelPropertyServer> MakeRun(const PhotoState& photo, const ZelDevelopRequ
   source.parse = photo.parse.get();
   source.lensData = photo.cameraParameterData;
   ZelRef<CZelRecipe> few;
-  if (ZelIsEmbeddedImageSource(request.source)) {
+  const RunValues values = ValuesOf(photo, request);
+  if (ZelIsEmbeddedImageSource(values.imageSource)) {
     few = RecipeForEmbeddedPicture(layers);
     source.memory = source.file = source.atCapture = source.auxiliary = few.get();
   }
-  auto run = MakeZel<CZelPropertyServer>(source);
-  run->progress = request.progress;
-
-  RunValues& values = run->values;
-  values.imageSource = request.source;
-  values.sequenceType = SequenceToRun(request);
-  values.requestedSequenceType = request.sequence;
-  values.level = request.level;
-  values.ratio = request.ratio;
-  values.sourceRect = request.rect;
-
-  values.outputSize = request.outputSize;
-  values.developQuality = request.developQuality;
-  values.hdrSubMode = request.hdrSubMode;
-  values.threadPriority = request.threadPriority;
-  values.userProfileFlag = photo.status.userProfile;
-  values.packageFile = photo.facts.package;
-  return run;
+  return MakeZel<CZelPropertyServer>(source, values);
 }
 
 // What an editing mode could do again does not show.
@@ -141,7 +119,7 @@ ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDe
   ClearLevelMarks(layers.memory);
   auto run = MakeRun(photo, request, layers);
   ApplyRunRules(photo, request, *run);
-  if (request.hdrSubMode == 2 && !HasDevelopEdits(*run)) run->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
+  if (run->values.hdrSubMode == 2 && !HasDevelopEdits(*run)) run->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
   if (photo.status.developable) PrepareTables(photo, request, *run);
   return run;
 }

@@ -1,10 +1,39 @@
 #include "imageserver/parameters/develop_request.h"
 
+#include "pipeline/work_kinds.h"
 #include "run/computed_properties.h"
 #include "run/develop_predicates.h"
 #include "run/geometry/output_geometry.h"
+#include "run/geometry/reduction.h"
 
 namespace zel {
+namespace {
+
+// A click into the picture is developed like the picture that it was made in.
+kZelProcessSequenceType SequenceToRun(const ZelDevelopRequest& request) {
+  if (request.sequence != kZelProcessSequenceType_RGBClick) return request.sequence;
+  return request.source == kZelImageSrc_FullView ? kZelProcessSequenceType_FastPreview : kZelProcessSequenceType_Normal;
+}
+
+kZelProcessRatio RatioOf(const PhotoState& photo, const ZelDevelopRequest& request) {
+  CZelCombinedRecipe view(LayersOf(photo, request));
+  bool halfSizeAtMost = request.source != kZelImageSrc_Thumbnail && request.source != kZelImageSrc_DCFThumbnail &&
+                        request.level != kZelProcessLV_2nd;
+  if (const auto* dust = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory))
+    halfSizeAtMost |= dust->status() == 0 && dust->HasDustDeleteRecord();
+  uint32_t ratio = 0;
+  Check(ZelSelectProcessRatio(request.rect, request.outputSize.width, &ratio, nullptr, halfSizeAtMost));
+  return static_cast<kZelProcessRatio>(ratio);
+}
+
+uint32_t HdrSubModeOf(const ZelDevelopRequest& request, std::optional<uint32_t> wanted) {
+  const uint32_t before = request.input ? request.input->hdrSubMode : 0, asked = wanted.value_or(before);
+  if (before == 0 || !IsRetouching(request.sequence)) return asked;
+  if (before == 2 && asked == 1) throw CZelException(kZelError_NotSupported);
+  return before;  // the picture was developed with that
+}
+
+}  // namespace
 
 ZelLayers LayersOf(const PhotoLayers& photo, const ZelDevelopRequest& request) {
   ZelLayers layers = photo.layers();
@@ -23,8 +52,43 @@ tagZelSize ShownSize(const ZelLayers& layers, kZelImageSrc source) {
   return size;
 }
 
-int32_t ThreadCountOf(const CZelProcessImageInfo& info) {
-  return info.values.threadCount >> 28 == 0xF ? -1 : static_cast<int32_t>(info.values.threadCount);
+int32_t ThreadCountOf(const CZelProcessImageInfo::Values& wanted) {
+  return wanted.threadCount >> 28 == 0xF ? -1 : static_cast<int32_t>(wanted.threadCount);
+}
+
+RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
+  const auto wanted = request.info ? request.info->values : CZelProcessImageInfo::Values{};
+  const CZelImage* input = request.input;
+  RunValues values{
+      .imageSource = input && input->imageSource >= 0 ? static_cast<kZelImageSrc>(input->imageSource) : request.source,
+      .sequenceType = SequenceToRun(request),
+      .requestedSequenceType = request.sequence,
+      .level = request.level,
+      .ratio = RatioOf(photo, request),
+      .sourceRect = request.rect,
+      .outputSize = request.outputSize,
+      .developQuality = photo.facts.isRaw() ? wanted.developQuality.value_or(2) : 2,
+      .hdrSubMode = HdrSubModeOf(request, wanted.hdrQuality),
+      .threadPriority = wanted.threadPriority.value_or(4),
+      .developThreadCount = ThreadCountOf(wanted),
+      .simdPriority = wanted.simdPriority,
+      .looksetProfile = photo.looksetProfile,
+      .imageArrayPass = photo.imageArrayPass,
+      .eightBitOutput = wanted.imageMemoryMode != 0,
+      .keepSourceDepth = request.keepSourceDepth,
+      .ownSource = request.ownSource,
+      .packageFile = photo.facts.package};
+  const bool composite = request.sequence == kZelProcessSequenceType_ExpComposite ||
+                         request.sequence == kZelProcessSequenceType_HDRComposite;
+  if (composite && request.level != kZelProcessLV_1st && input) {
+    values.ratio = static_cast<kZelProcessRatio>(input->processRatio);
+    values.freeScale = input->scale;
+  }
+  // At half of the size and less there is one quality.
+  if (photo.facts.isRaw() && !photo.facts.smallRaw && !photo.usesLegacyEngine() &&
+      values.imageSource == kZelImageSrc_FullView && values.ratio != kZelProcessRatio_Full)
+    values.developQuality = 0;
+  return values;
 }
 
 }  // namespace zel

@@ -4,12 +4,12 @@
 #include "image/image_array.h"
 #include "imageserver/state/photo_state.h"
 #include "run/request_settings.h"
+#include "run/run_values.h"
 
 namespace zel {
 class Retouching;
 }
 
-// Filled from top to bottom on the way from the host's call to the develop server.
 struct ZelDevelopRequest {
   // What the host asks for.
   kZelImageSrc source = kZelImageSrc_FullView;
@@ -26,16 +26,12 @@ struct ZelDevelopRequest {
   // Stands in the place of the memory recipe, the photo's or that of `info`, for this request only; may be null.
   CZelRecipe* recipe = nullptr;
 
-  // What the runner works out.
-  kZelProcessRatio ratio = kZelProcessRatio_Full;
-  uint32_t threadPriority = 4;  // 1 to 7
-  uint32_t developQuality = 2;  // 1: fast demosaicing
-  uint32_t hdrSubMode = 0;
   bool keepSourceDepth = false;  // see RunValues
   bool ownSource = false;
-  bool prepare = true;          // also white balance, lens data and tables
-  uint32_t cloudImageMode = 0;  // kZelCloudImage takes the white balance from the cloud's settings
-  zel::ProgressTarget progress{};
+  bool prepare = true;  // also white balance, lens data and tables
+
+  // Takes the white balance from the cloud's settings.
+  bool isForCloud() const { return info && info->values.cloudImageMode == kZelCloudImage; }
 };
 
 namespace zel {
@@ -46,6 +42,8 @@ ZelLayers LayersOf(const PhotoLayers& photo, const ZelDevelopRequest& request);
 tagZelSize ShownSize(const ZelLayers& layers, kZelImageSrc source);
 inline tagZelSize FullViewSize(const ZelLayers& layers) { return ShownSize(layers, kZelImageSrc_FullView); }
 // Below 0: automatic.
-int32_t ThreadCountOf(const CZelProcessImageInfo& info);
+int32_t ThreadCountOf(const CZelProcessImageInfo::Values& wanted);
+// All that the steps of a develop see of the request. Throws 7 where the input was made for another kind of HDR output.
+RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request);
 
 }  // namespace zel

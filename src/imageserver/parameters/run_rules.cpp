@@ -73,8 +73,8 @@ class RunRules {
   CZelPropertyServer& run_;
   const kZelProcessSequenceType sequence_ = run_.values.sequenceType;
   const uint32_t model_ = run_.GetOr(prop::ModelID, 0), index_ = GetModelIndex(model_);
-  const bool embedded_ = ZelIsEmbeddedImageSource(request_.source);  // a picture that lies ready in the file
-  const bool raw_ = photo_.facts.isRaw() && !embedded_;              // RAW data are developed
+  const bool embedded_ = ZelIsEmbeddedImageSource(run_.values.imageSource);  // a picture that lies ready in the file
+  const bool raw_ = photo_.facts.isRaw() && !embedded_;                      // RAW data are developed
   uint32_t lookset_ = kNone;
   bool gamutShot_ = false;   // shot for the camera's own colour tables
   bool gamutTable_ = false;  // and developed with them
@@ -84,15 +84,15 @@ class RunRules {
 // that is where their balance is taken off again.
 void RunRules::ApplyPackage() {
   if (!photo_.facts.package || run_.StateOf(prop::PackagePlanes) == 0) return;
-  const bool usable = request_.cloudImageMode != kZelCloudImage && run_.GetOr(prop::PackageBlockLength, 0) != 0 &&
-                      request_.ratio == kZelProcessRatio_Full && request_.source == kZelImageSrc_FullView &&
+  const bool usable = !request_.isForCloud() && run_.GetOr(prop::PackageBlockLength, 0) != 0 &&
+                      run_.values.ratio == kZelProcessRatio_Full && run_.values.imageSource == kZelImageSrc_FullView &&
                       sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
-                      request_.developQuality != 1 && run_.GetOr(prop::RawSizeCode, 1) == 1 && !IsInfraredShot(run_);
+                      run_.values.developQuality != 1 && run_.GetOr(prop::RawSizeCode, 1) == 1 && !IsInfraredShot(run_);
   if (!usable) SetOff(prop::PackagePlanes, 0.0);
 }
 
 void RunRules::ApplyCloudMode() {
-  if (request_.cloudImageMode != kZelCloudImage) return;
+  if (!request_.isForCloud()) return;
   Set(prop::WhiteBalanceMode, kZelWhiteBalance_SecondAuto);
   Set(prop::TintShift, 0.0);
   Set(prop::TemperatureShift, 0.0);

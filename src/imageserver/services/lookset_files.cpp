@@ -1,6 +1,7 @@
 // Presets that hosts bring along: a file with a Lookset of its own, or a colour profile for the one in use. And
 // the presets that a photo offers beyond the usual ones.
 #include "colour/profiles/profile.h"
+#include "core/clone.h"
 #include "core/file_stream.h"
 #include "core/stored_text.h"
 #include "imageserver/open/refresh.h"
@@ -8,7 +9,6 @@
 #include "imageserver/state/layer_values.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
-#include "run/tables/colour_tables.h"
 
 using namespace zel;
 
@@ -80,17 +80,10 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
 
 ZelError zel::SetLooksetUserProfile(PhotoState& photo, CZelProfile* profile) {
   const LockScope scope(*photo.lock);
-  photo.status.userProfile = false;
+  photo.looksetProfile = nullptr;
   if (!profile) return kZelError_None;
   if (profile->kind == CZelProfile::Kind::Grid17) return kZelError_NotSupported;
-  const auto copy = profile->Clone();
-  if (auto* tables = ProcessDataToChange(photo)) {
-    CZelCombinedRecipe view(photo.layersWithoutProcess());
-    const ZelError error =
-        PrepareCustomLookset(*tables, view, ZelRef<CZelProfile>::Retain(As<CZelProfile>(copy.get())));
-    if (error != kZelError_None) return error;
-  }
-  photo.status.userProfile = true;
+  photo.looksetProfile = CloneOf(*profile);
   return kZelError_None;
 }
 

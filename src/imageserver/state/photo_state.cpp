@@ -72,6 +72,7 @@ PhotoState::PhotoState(const PhotoState& other, ForRequest) : PhotoLayers(), fil
   model = other.model;
   cameraParameterData = other.cameraParameterData;
   specialPluginObject = other.specialPluginObject;
+  looksetProfile = other.looksetProfile;
 }
 
 const CZelPath* PhotoState::filePath() const {

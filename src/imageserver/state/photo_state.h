@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "camera/raw_levels.h"
+#include "colour/profiles/profile.h"
 #include "core/lock.h"
 #include "core/path.h"
 #include "core/stream.h"
@@ -79,7 +80,6 @@ struct PhotoStatus {
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off
   bool rereadFileRecipe = false;
-  bool userProfile = false;  // the host gave a profile for the custom Lookset
 };
 
 // Ways of developing that the host chose, as last applied.
@@ -138,6 +138,7 @@ struct PhotoState : PhotoLayers {
   ZelRef<CZelModelObject> model;           // null without a known camera: then there is nothing to develop
   ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
   ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
+  ZelRef<CZelProfile> looksetProfile;      // of the host, for any Lookset; null without one
 
   FileFacts facts;
   PhotoStatus status;

@@ -39,27 +39,25 @@ ZEL_VECTORISED void AddLaplacian(Map light, int32_t y, int32_t step, int32_t sig
 void MeasureSharpness(Map light, int32_t radius, Plane<uint16_t> sharpness) {
   const int32_t width = light.width(), step = (radius + 3) / 4;
   const double scale = 0.25 / ((2 * radius + 1) * (2 * radius + 1));
-  Check(ParallelRows(light.height(),
-                     [&](int32_t begin, int32_t end) {
-                       Scratch<int32_t> scratch;
-                       int32_t* columns = scratch.Get(static_cast<uint64_t>(width));
-                       std::fill_n(columns, width, 0);
-                       for (int32_t y = begin - radius; y < begin + radius; ++y)
-                         AddLaplacian(light, y, step, 1, columns);
-                       for (int32_t y = begin; y < end; ++y) {
-                         AddLaplacian(light, y + radius, step, 1, columns);
-                         int64_t sum = 0;
-                         for (int32_t x = -radius; x < radius; ++x) sum += columns[ClampIndex(x, width)];
-                         uint16_t* out = sharpness[y];
-                         for (int32_t x = 0; x < width; ++x) {
-                           sum += columns[std::min(x + radius, width - 1)];
-                           out[x] = static_cast<uint16_t>(static_cast<double>(sum) * scale);
-                           sum -= columns[std::max(x - radius, 0)];
-                         }
-                         AddLaplacian(light, y - radius, step, -1, columns);
-                       }
-                     },
-                     {.step = 64}));
+  const auto measure = [&](int32_t begin, int32_t end) {
+    Scratch<int32_t> scratch;
+    int32_t* columns = scratch.Get(static_cast<uint64_t>(width));
+    std::fill_n(columns, width, 0);
+    for (int32_t y = begin - radius; y < begin + radius; ++y) AddLaplacian(light, y, step, 1, columns);
+    for (int32_t y = begin; y < end; ++y) {
+      AddLaplacian(light, y + radius, step, 1, columns);
+      int64_t sum = 0;
+      for (int32_t x = -radius; x < radius; ++x) sum += columns[ClampIndex(x, width)];
+      uint16_t* out = sharpness[y];
+      for (int32_t x = 0; x < width; ++x) {
+        sum += columns[std::min(x + radius, width - 1)];
+        out[x] = static_cast<uint16_t>(static_cast<double>(sum) * scale);
+        sum -= columns[std::max(x - radius, 0)];
+      }
+      AddLaplacian(light, y - radius, step, -1, columns);
+    }
+  };
+  Check(ParallelRows(light.height(), measure, {.step = 64}));
 }
 
 // The shot wins where it is sharper than all before it; `sharpness` becomes the greater of both.

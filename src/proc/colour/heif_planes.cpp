@@ -74,17 +74,17 @@ ZelError FromHeifPicture(const HeifPicture& picture, CZelImage::Ref& image) {
   auto made =
       CZelImage::CreateUncleared({picture.width, picture.height}, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
   const auto width = static_cast<int32_t>(picture.width);
-  Check(ParallelRows(static_cast<int32_t>(picture.height),
-                     [&, red = made->Samples<uint16_t>(0), green = made->Samples<uint16_t>(1),
-                      blue = made->Samples<uint16_t>(2)](int32_t begin, int32_t end) {
-                       Scratch<double> differences;
-                       double *u = differences.Get(size_t{2} * picture.width), *v = u + width;
-                       for (int32_t y = begin; y < end; ++y) {
-                         SpreadRow(blueDifference.Row(y), u, width, static_cast<int32_t>(stored));
-                         SpreadRow(redDifference.Row(y), v, width, static_cast<int32_t>(stored));
-                         MergeRow(luma.Row(y), u, v, red[y], green[y], blue[y], width);
-                       }
-                     }));
+  const Plane<uint16_t> red = made->Samples<uint16_t>(0), green = made->Samples<uint16_t>(1),
+                        blue = made->Samples<uint16_t>(2);
+  Check(ParallelRows(static_cast<int32_t>(picture.height), [&](int32_t begin, int32_t end) {
+    Scratch<double> differences;
+    double *u = differences.Get(size_t{2} * picture.width), *v = u + width;
+    for (int32_t y = begin; y < end; ++y) {
+      SpreadRow(blueDifference.Row(y), u, width, static_cast<int32_t>(stored));
+      SpreadRow(redDifference.Row(y), v, width, static_cast<int32_t>(stored));
+      MergeRow(luma.Row(y), u, v, red[y], green[y], blue[y], width);
+    }
+  }));
   made->hdrMode = 1;
   image = std::move(made);
   return kZelError_None;

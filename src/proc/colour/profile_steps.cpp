@@ -210,7 +210,7 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
   }
   CZelProfile* const destination = working == kAdobeRgb ? fixed : Space(working);
 
-  const bool usesCustom = lookset == kLooksetCustom || (custom && run.values.userProfileFlag == 1);
+  const bool usesCustom = lookset == kLooksetCustom || custom;
   if (!usesCustom && lookset == kLooksetMonochrome && ZelIsEarlyGenerationModel(id)) {
     Match(preset, destination);  // grey already, with its contrast; the toning is left to do
     return Do([server = server()](CZelImage& image) { return ZelRenderMonochrome(*server, image); });

@@ -9,6 +9,22 @@
 
 using namespace zel;
 
+namespace {
+
+// A record for each tile, not cleared.
+template <class T>
+class TileTable {
+ public:
+  TileTable(int32_t columns, int32_t rows) : columns_(columns), tiles_(MakePlaneBuffer<T>(uint64_t(columns) * rows)) {}
+  T* operator[](int32_t row) const { return tiles_.get() + ptrdiff_t{row} * columns_; }
+
+ private:
+  const int32_t columns_;
+  const PlaneBuffer<T> tiles_;
+};
+
+}  // namespace
+
 CZelColorMoireReductionProc::CZelColorMoireReductionProc(ZelRef<CZelPropertyServer> server)
     : CZelBaseProc(std::move(server), kStepMoire) {}
 
@@ -54,59 +70,44 @@ ZelError CZelColorMoireReductionProc::Reduce(Band& band) {
   // Tiles are quarters of blocks. Tile row -1, which lies outside the picture, is row 0 of these tables.
   const MoireStrength strength = MoireStrengthOf(level_, ZelSelectReductionLevel(run().values));
   const int32_t half = strength.block / 2;
-  const int32_t tileColumns = (width + half - 1) / half, tileRows = (height + half - 1) / half;
-  const auto at = [](int32_t row, int32_t columns, int32_t column) {
-    return static_cast<size_t>(row) * static_cast<size_t>(columns) + static_cast<size_t>(column);
-  };
-  const auto products = MakePlaneBuffer<ColourProducts>(at(tileRows + 2, tileColumns + 2, 0));
-  ZelError error = ParallelRows(tileRows + 2, [&](int32_t begin, int32_t end) {
-    for (int32_t i = begin; i < end; ++i)
-      ProductsOfTiles(from, (i - 1) * half, half, products.get() + at(i, tileColumns + 2, 0));
-  });
-  if (error != kZelError_None) return error;
+  const int32_t columns = (width + half - 1) / half, rows = (height + half - 1) / half;
+  const TileTable<ColourProducts> products(columns + 2, rows + 2);
+  ForEachRow(rows + 2, [&](int32_t i) { ProductsOfTiles(from, (i - 1) * half, half, products[i]); });
 
-  const auto mixes = MakePlaneBuffer<ColourMix>(at(tileRows + 1, tileColumns + 1, 0));
-  error = ParallelRows(tileRows + 1, [&](int32_t begin, int32_t end) {
-    for (int32_t i = begin; i < end; ++i) {
-      for (int32_t j = 0; j < tileColumns + 1; ++j) {
-        const ColourProducts* tile = products.get() + at(i, tileColumns + 2, j);
-        ColourProducts block = tile[0];
-        block += tile[1];
-        block += tile[tileColumns + 2];
-        block += tile[tileColumns + 3];
-        mixes[at(i, tileColumns + 1, j)] = MoireMixOf(block, strength);
-      }
+  const TileTable<ColourMix> mixes(columns + 1, rows + 1);
+  ForEachRow(rows + 1, [&](int32_t i) {
+    for (int32_t j = 0; j < columns + 1; ++j) {
+      ColourProducts block = products[i][j];
+      block += products[i][j + 1];
+      block += products[i + 1][j];
+      block += products[i + 1][j + 1];
+      mixes[i][j] = MoireMixOf(block, strength);
     }
   });
-  if (error != kZelError_None) return error;
-  if (error = band.ReportPercent(40); error != kZelError_None) return error;
+  Check(band.ReportPercent(40));
 
   const std::vector<uint16_t> window = MoireWindow(strength.block);
+  const uint16_t *upper = window.data(), *lower = upper + half * strength.block;
   std::atomic<int32_t> done = 0;
-  return ParallelRows(tileRows, [&](int32_t begin, int32_t end) -> ZelError {
-    for (int32_t i = begin; i < end; ++i) {
-      for (int32_t j = 0; j < tileColumns; ++j) {
-        const ColourMix* mix = mixes.get() + at(i, tileColumns + 1, j);
-        const uint16_t* lower = window.data() + at(half, strength.block, 0);
-        const MoireCover cover{{mix[0], mix[1], mix[tileColumns + 1], mix[tileColumns + 2]},
-                               {lower + half, lower, window.data() + half, window.data()},
-                               strength.block};
-        const int32_t x = j * half, y = i * half, w = std::min(half, width - x), h = std::min(half, height - y);
-        ColourPlanes<T> out;
-        ColourPlanes<const T> in;
-        for (size_t c = 0; c < 3; ++c) in[c] = from[c].Part(x, y, w, h), out[c] = to[c].Part(x, y, w, h);
-        if (std::ranges::any_of(cover.mixes, &ColourMix::changes)) {
-          BlendMoireBlocks(in, out, cover);
-        } else if (!inPlace_) {  // no moire here: the pixels stay exactly as they are
-          for (size_t c = 0; c < 3; ++c)
-            for (int32_t row = 0; row < h; ++row) std::copy_n(in[c][row], w, out[c][row]);
-        }
+  ForEachRow(rows, [&](int32_t i) {
+    for (int32_t j = 0; j < columns; ++j) {
+      const MoireCover cover{{mixes[i][j], mixes[i][j + 1], mixes[i + 1][j], mixes[i + 1][j + 1]},
+                             {lower + half, lower, upper + half, upper},
+                             strength.block};
+      const int32_t x = j * half, y = i * half, w = std::min(half, width - x), h = std::min(half, height - y);
+      ColourPlanes<T> out;
+      ColourPlanes<const T> in;
+      for (size_t c = 0; c < 3; ++c) in[c] = from[c].Part(x, y, w, h), out[c] = to[c].Part(x, y, w, h);
+      if (std::ranges::any_of(cover.mixes, &ColourMix::changes)) {
+        BlendMoireBlocks(in, out, cover);
+      } else if (!inPlace_) {  // no moire here: the pixels stay exactly as they are
+        for (size_t c = 0; c < 3; ++c)
+          for (int32_t row = 0; row < h; ++row) std::copy_n(in[c][row], w, out[c][row]);
       }
-      const double percent = 40 + 60.0 * ++done / tileRows;
-      if (const ZelError stopped = band.ReportPercent(percent); stopped != kZelError_None) return stopped;
     }
-    return kZelError_None;
+    Check(band.ReportPercent(40 + 60.0 * ++done / rows));
   });
+  return kZelError_None;
 }
 
 ZelError CZelColorMoireReductionProc::Process(Band& band) {

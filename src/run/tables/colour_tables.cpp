@@ -78,7 +78,7 @@ ZelHueAxisChanges HueAxesOf(ICZelPropertyContainer& source) {
   return axes;
 }
 
-// The key of the slots that follow the look. A profile of the host is found again by it.
+// The key of the slots that follow the look.
 struct PresetKey {
   uint32_t lookset, space, hdrMode = 0;
   uint32_t gamutTable = 0, gamutSpace = kNone, gamutMatrix = kNone;  // RAW movies in a limited mode
@@ -114,7 +114,7 @@ struct Look {
         model(source.GetOr(prop::ModelKey, source.GetOr(prop::ModelID, 0))),
         steps{source.GetOr(prop::LooksetContrast, 0), source.GetOr(prop::LooksetColor1, 0),
               source.GetOr(prop::LooksetColor2, 0)} {
-    const bool hostsProfile = RunValuesOf(source).userProfileFlag == 1;
+    const bool hostsProfile = RunValuesOf(source).looksetProfile != nullptr;
     if (!IsBuiltInLookset(base) || base == kLookset135) base = kLooksetStandard;
     style = HasStoredPreset(source) ? preset.lookset : base;
     if (preset.lookset == kLooksetCustom || hostsProfile || ZelIsAsShotLooksetVariant(&source)) style = kLooksetCustom;
@@ -167,10 +167,7 @@ class ColourBuilder {
     if (grids_ && look.preset.gamutTable != 0) return;
     grids_ ? BuildCameraToneGrid() : BuildCameraToneProfiles();
     Fill(Slot::SecondLooksetProfile, [&] { return PresetOfShot(); });
-    const bool hostsProfile =
-        RunValuesOf(source_).userProfileFlag == 1 && !process_.slot(Slot::CustomLooksetProfile).empty();
-    if (look.preset.lookset == kLooksetCustom && !hostsProfile)
-      Fill(Slot::CustomLooksetProfile, [&] { return PresetOfFile(); });
+    Fill(Slot::CustomLooksetProfile, [&] { return PresetOfHost(); });
     BuildHueAxes();
   }
 
@@ -247,9 +244,10 @@ class ColourBuilder {
   }
 
   // The host asked for this one, so there is no picture without it.
-  Profile PresetOfFile() const {
+  Profile PresetOfHost() const {
+    if (const Profile& hosts = RunValuesOf(source_).looksetProfile) return hosts;
     auto* preset = source_.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
-    if (!preset) return nullptr;
+    if (!preset || LooksetInUse(source_) != kLooksetCustom) return nullptr;
     Profile made = (grids_ ? BuildLooksetGridFromCustomPreset : BuildLooksetProfileFromCustomPreset)(space_, *preset);
     if (!made) throw CZelException(kZelError_NotSupported);
     return made;
@@ -269,7 +267,8 @@ ZelError Build(CZelProcessData& process, ICZelPropertyContainer& source, bool ra
 }
 
 // Every preset file has the same Lookset id.
-uint64_t PresetFileFingerprint(ICZelPropertyContainer& source) {
+uint64_t HostsPresetFingerprint(ICZelPropertyContainer& source) {
+  if (const Profile& hosts = RunValuesOf(source).looksetProfile) return reinterpret_cast<uintptr_t>(hosts.get());
   const auto* preset = source.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
   if (!preset || LooksetInUse(source) != kLooksetCustom) return 0;
   uint64_t sum = 0;
@@ -285,12 +284,7 @@ void SetLooksetKeys(CZelProcessData& process, ICZelPropertyContainer& source, bo
     process.slot(slot).SetKey(std::array<uint64_t, 4>{AutoBrightnessOf(source), look.preset.lookset, curves, grids});
   process.slot(Slot::LooksetProfile).SetKey(look);
   process.slot(Slot::SecondLooksetProfile).SetKey(std::array{look.preset.lookset, look.style, look.grid});
-  CZelProcessCacheData& custom = process.slot(Slot::CustomLooksetProfile);
-  if (RunValuesOf(source).userProfileFlag == 1) {
-    custom.SetKey(look.preset);
-  } else {
-    custom.SetKey(std::array<uint64_t, 2>{PresetFileFingerprint(source), grids});
-  }
+  process.slot(Slot::CustomLooksetProfile).SetKey(std::array<uint64_t, 2>{HostsPresetFingerprint(source), grids});
 }
 
 }  // namespace
@@ -337,23 +331,6 @@ ZelError BuildColourGrids(CZelProcessData& process, ICZelPropertyContainer& sour
   const bool raw = ZelIsCoreDevelopedRaw(fileKind, source.GetOr(prop::ModelID, 0));
   if (!raw && source.GetOr(prop::UseGamutTable, 0) != 0) return kZelError_None;
   return Build(process, source, raw, renew ? ColourBuilder::Form::AllGrids : ColourBuilder::Form::MissingGrids);
-}
-
-ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& recipe, ZelRef<CZelProfile> profile) {
-  if (!profile) return kZelError_NullPointer;
-  const uint32_t lookset = LooksetInUse(recipe), model = recipe.GetOr(prop::ModelID, 0);
-  uint32_t space = recipe.GetOr(prop::ColorSpace, kNone);
-  if (!IsRecentModel(model) || ZelIsRecentCompactModel(model)) {
-    if (!ZelIsHighBitSystemCameraModel(model) && space == 2) {
-      space = 1;
-    } else if (ZelIsEarlyGenerationModel(model) && lookset != kLooksetFine) {
-      space = 2;
-    }
-  }
-  CZelProcessCacheData& slot = process.slot(Slot::CustomLooksetProfile);
-  slot.SetKey(PresetKey{lookset, space});
-  slot.SetObject(std::move(profile));
-  return kZelError_None;
 }
 
 }  // namespace zel

@@ -13,9 +13,6 @@ ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& s
 // `renew`: also those that are there.
 ZelError BuildColourGrids(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind, bool renew);
 
-// A profile that the host chose for the preset of a picture.
-ZelError PrepareCustomLookset(CZelProcessData& process, ICZelPropertyContainer& recipe, ZelRef<CZelProfile> profile);
-
 // Shots whose preset needs a profile of its own: reduced RAW sizes, high sensitivities, automatic brightness.
 bool ZelIsLooksetVariantRequired(ICZelPropertyContainer& source);
 

@@ -175,6 +175,7 @@ class WhiteBalance {
       place = kAutoAlternative;
     if (style_ == kStyle135 && mode == kZelWhiteBalance_SecondAuto) place = kPackageAlternative;
     levels_ = camera_->At(place);
+    if (mode == kZelWhiteBalance_SecondAuto && levels_[1] < 1) levels_ = camera_->At(kAuto);  // two cameras store none
     if (IsEarlyCompactModel(model_)) KeepGreen();  // these store levels of some mean
     if (!NeedsExtraLevels()) return;
     if (const auto extra = Compute(camera_, known ? row->code : uint32_t{kZelWbMode_Stored0}))

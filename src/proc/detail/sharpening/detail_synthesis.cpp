@@ -170,42 +170,27 @@ DetailSynthesis::DetailSynthesis(CZelPropertyServer& run, const ZelSharpeningBlo
       byCurves_(block.bandPassSwitch != 0),
       wideLevels_(run.GetOr(prop::HDRMode, 0) != 0),
       scale_(std::clamp(Finite(WorkingScale(run.values)), 0.0, 1.0)),
-      branches_{{&Tile::horizontalLow,
-                 kTileStride,
-                 block.hHighPass,
-                 block.hBandPass,
-                 {},
-                 ToInt(block.hHighWeight),
-                 ToInt(block.hBandWeight),
-                 ToInt(block.hWeight),
-                 Thresholds(block.hThreshold),
-                 GainCurve(block.hHighCurve),
-                 GainCurve(block.hBandCurve),
-                 Logged::HHigh,
-                 Logged::HBand,
-                 Logged::HMix,
-                 Logged::HHighCored,
-                 Logged::HBandCored},
-                {&Tile::verticalLow,
-                 1,
-                 block.vHighPass,
-                 block.vBandPass,
-                 {},
-                 ToInt(block.vHighWeight),
-                 ToInt(block.vBandWeight),
-                 ToInt(block.vWeight),
-                 Thresholds(block.vThreshold),
-                 GainCurve(block.vHighCurve),
-                 GainCurve(block.vBandCurve),
-                 Logged::VHigh,
-                 Logged::VBand,
-                 Logged::VMix,
-                 Logged::VHighCored,
-                 Logged::VBandCored}},
+      branches_{{.source = &Tile::horizontalLow,
+                 .step = kTileStride,
+                 .high = {block.hHighPass, ToInt(block.hHighWeight), GainCurve(block.hHighCurve), Logged::HHigh,
+                          Logged::HHighCored},
+                 .band = {block.hBandPass, ToInt(block.hBandWeight), GainCurve(block.hBandCurve), Logged::HBand,
+                          Logged::HBandCored},
+                 .weight = ToInt(block.hWeight),
+                 .threshold = Thresholds(block.hThreshold),
+                 .logMix = Logged::HMix},
+                {.source = &Tile::verticalLow,
+                 .step = 1,
+                 .high = {block.vHighPass, ToInt(block.vHighWeight), GainCurve(block.vHighCurve), Logged::VHigh,
+                          Logged::VHighCored},
+                 .band = {block.vBandPass, ToInt(block.vBandWeight), GainCurve(block.vBandCurve), Logged::VBand,
+                          Logged::VBandCored},
+                 .weight = ToInt(block.vWeight),
+                 .threshold = Thresholds(block.vThreshold),
+                 .logMix = Logged::VMix}},
       crossThreshold_(Thresholds(block.xThreshold)),
       rapcThreshold_(Thresholds(block.rapcThreshold)),
       rapcCurve_(GainCurve(block.rapcCurve)) {
-  for (Branch& branch : branches_) branch.mixed = Mixed(branch.high, branch.highWeight, branch.band, branch.bandWeight);
   if (byCurves_) {
     if (std::accumulate(block.meanWeights.begin(), block.meanWeights.end(), int64_t{0}) == 0)
       throw CZelException(kZelError_PartMissing);
@@ -316,39 +301,40 @@ void DetailSynthesis::AddCored(Row& row, int32_t* values, const Table& threshold
 
 void DetailSynthesis::AddBranch(const Branch& branch, Row& row) const {
   const uint16_t* source = (row.tile.*branch.source)[row.y];
-  WeighRow(source, branch.step, branch.mixed, 5, row.first, row.count);
+  const ZelSharpTaps mixed = Mixed(branch.high.taps, branch.high.weight, branch.band.taps, branch.band.weight);
+  WeighRow(source, branch.step, mixed, 5, row.first, row.count);
   Note(branch.logMix, row, row.first);
   AddCored(row, row.first, branch.threshold, branch.weight);
   if (!log_.on()) return;
-  WeighRow(source, branch.step, branch.high, 0, row.first, row.count);
-  WeighRow(source, branch.step, branch.band, 0, row.second, row.count);
-  for (const Logged what : {branch.logHigh, branch.logHighCored}) Note(what, row, row.first);
-  for (const Logged what : {branch.logBand, branch.logBandCored}) Note(what, row, row.second);
+  for (const Pass* pass : {&branch.high, &branch.band}) {
+    WeighRow(source, branch.step, pass->taps, 0, row.first, row.count);
+    for (const Logged what : {pass->log, pass->logCored}) Note(what, row, row.first);
+  }
 }
 
 void DetailSynthesis::AddBranchByCurves(const Branch& branch, Row& row) const {
   const uint16_t* source = (row.tile.*branch.source)[row.y];
   int32_t *high = row.first, *band = row.second;
   const auto mix = [&](int32_t x) {
-    return Plus(Times(band[x], branch.bandWeight), Times(high[x], branch.highWeight)) >> 5;
+    return Plus(Times(band[x], branch.band.weight), Times(high[x], branch.high.weight)) >> 5;
   };
-  WeighRow(source, branch.step, branch.high, 1, high, row.count);
-  WeighRow(source, branch.step, branch.band, 1, band, row.count);
+  WeighRow(source, branch.step, branch.high.taps, 1, high, row.count);
+  WeighRow(source, branch.step, branch.band.taps, 1, band, row.count);
   if (log_.on()) {
     Row::Values mixed;
     for (int32_t x = 0; x < row.count; ++x) mixed[x] = mix(x);
     Note(branch.logMix, row, mixed);
-    Note(branch.logHigh, row, high);
-    Note(branch.logBand, row, band);
+    Note(branch.high.log, row, high);
+    Note(branch.band.log, row, band);
   }
-  const std::span<const int32_t, kCurveEntries> highCurve(branch.highCurve), bandCurve(branch.bandCurve);
+  const std::span<const int32_t, kCurveEntries> highCurve(branch.high.curve), bandCurve(branch.band.curve);
   for (int32_t x = 0; x < row.count; ++x) {
     high[x] = LookupCoredValue(high[x], highCurve, row.threshold[x]);
     band[x] = LookupCoredValue(band[x], bandCurve, row.threshold[x]);
     row.sum[x] = Plus(row.sum[x], Times(mix(x), branch.weight));
   }
-  Note(branch.logHighCored, row, high);
-  Note(branch.logBandCored, row, band);
+  Note(branch.high.logCored, row, high);
+  Note(branch.band.logCored, row, band);
 }
 
 void DetailSynthesis::AddCross(Row& row) const {

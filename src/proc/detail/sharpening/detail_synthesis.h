@@ -24,14 +24,20 @@ class DetailSynthesis {
   using Table = std::vector<int32_t>;
   struct Row;
 
+  struct Pass {
+    ZelSharpTaps taps;
+    int32_t weight;
+    Table curve;
+    Logged log, logCored;
+  };
   // H or V.
   struct Branch {
     TilePlane Tile::*source;
     ptrdiff_t step;
-    ZelSharpTaps high, band, mixed;
-    int32_t highWeight, bandWeight, weight;
-    Table threshold, highCurve, bandCurve;
-    Logged logHigh, logBand, logMix, logHighCored, logBandCored;
+    Pass high, band;
+    int32_t weight;
+    Table threshold;
+    Logged logMix;
   };
   // Some lenses are sharpened more towards the corners.
   struct Radial {
