@@ -44,9 +44,7 @@ ZelRef<CZelImage> Run(CZelImage& input, double luminance, double colour,
   run.values().ratio = ratio;
   StepChain chain(run.server());
   (chain.Add<Steps>(), ...);
-  ZelRef<CZelImage> output;
-  Check(chain.Run(input, output));
-  return output;
+  return chain.Run(input);
 }
 
 }  // namespace
