@@ -22,7 +22,8 @@ struct FringeSettings {
 };
 
 std::optional<FringeSettings> SettingsOf(CZelPropertyServer& run) {
-  if (!run.processData()) return std::nullopt;
+  // A develop of the full view leaves the table behind, but thumbnails go without the correction.
+  if (!run.processData() || run.values.imageSource != kZelImageSrc_FullView) return std::nullopt;
   FringeSettings settings{.table = run.processData()->slot(ZelCacheSlot::AberrationTable).table()};
   if (settings.table.size() < ZelLensTableEntries(ZelLensTable::ChromaticAberration) * sizeof(int32_t))
     return std::nullopt;

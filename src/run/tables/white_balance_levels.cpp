@@ -176,6 +176,7 @@ class WhiteBalance {
       place = kAutoAlternative;
     if (style_ == kStyle135 && mode == kZelWhiteBalance_SecondAuto) place = kPackageAlternative;
     levels_ = camera_->At(place);
+    if (mode == kZelWhiteBalance_SecondAuto && levels_[1] < 1) levels_ = camera_->At(kAuto);  // two cameras store none
     constexpr uint32_t kFirstOfLaterModels = 76;  // the early compact cameras store levels of some mean
     if (!ZelIsSystemCameraModel(model_) && modelIndex_ < kFirstOfLaterModels) KeepGreen();
     if (!NeedsExtraLevels()) return;
