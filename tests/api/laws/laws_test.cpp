@@ -459,6 +459,13 @@ TEST_P(Laws, AnUnreadPhotoTakesSettingsLikeOneThatWasRead) {
     ASSERT_EQ(unread.Write(setting, value), read.Write(setting, value)) << unread.calls();
     ASSERT_TRUE(AreSame(unread.Develop(), read.Develop())) << unread.calls();
     ASSERT_EQ(answers(unread), answers(read)) << unread.calls();
+
+    Handle copy;
+    ASSERT_EQ(ZelCopyObject(read.server(), &copy), kZelError_None);
+    const auto write = [&](ZelHandle server) {
+      return ZelSetPropertyData(server, setting.id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data());
+    };
+    ASSERT_EQ(write(copy), write(read.server())) << "a copy, " << setting.name;
   });
 }
 
