@@ -87,10 +87,8 @@ class CZelDevelopServer : public CZelObject {
   void ConvertOutputBitDepth(Image& image) const;
 
   // ---- the later stages of work on retouching: the input is developed already (retouching_stages.cpp) ----
-  struct StampStage {
-    bool crops = false, adjustsParts = false;
-  };
-  ZelError FinishStamped(const Work& work, StampStage how, Image& output);
+  enum class StampInput { Whole, Cropped };
+  ZelError FinishStamped(const Work& work, StampInput taken, Image& output);
   ZelError AdjustParts(const Work& work, Image& output);
 
   // ---- copy stamps (area_develop.cpp) ----

@@ -61,7 +61,7 @@ ZelError CZelDevelopServerJpeg::ProcessCopyStamp(const Work& work, Image& output
       return error;
     return ZelRunJpegDevelopChain(server(), *output, output);
   }
-  return FinishStamped(work, {.adjustsParts = true}, output);
+  return FinishStamped(work, StampInput::Whole, output);
 }
 
 ZelError CZelDevelopServerJpeg::ProcessExpComposite(const Work& work, Image& output) {

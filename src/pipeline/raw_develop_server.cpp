@@ -140,7 +140,7 @@ ZelError CZelRawDevelopServer::ProcessCopyStamp(const Work& work, Image& output)
   if (!work.input) return kZelError_PartMissing;
   if (work.level == kZelProcessLV_1st)
     return RunBothStages(work, work.input->colorModel == kZelColorModel_Mosaic, output);
-  return FinishStamped(work, {.crops = true, .adjustsParts = true}, output);
+  return FinishStamped(work, StampInput::Cropped, output);
 }
 
 ZelError CZelRawDevelopServer::ProcessPartAdjustment(const Work& work, Image& output) {

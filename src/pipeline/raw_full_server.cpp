@@ -49,7 +49,7 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerSmallRaw::graphs() const {
 ZelError CZelDevelopServerSmallRaw::ProcessCopyStamp(const Work& work, Image& output) {
   if (!work.input) return kZelError_OutOfMemory;
   if (work.level == kZelProcessLV_1st) return CropAndRun(work, graphs().normal, output);
-  return FinishStamped(work, {}, output);
+  return FinishStamped(work, StampInput::Whole, output);
 }
 
 ZelError CZelDevelopServerSmallRaw::ProcessRAWHistogram(const Work& work, Image& output) {

@@ -5,21 +5,20 @@
 
 using namespace zel;
 
-ZelError CZelDevelopServer::FinishStamped(const Work& work, StampStage how, Image& output) {
+ZelError CZelDevelopServer::FinishStamped(const Work& work, StampInput taken, Image& output) {
   output = work.input->Duplicate();
   output->workingCopy = 1;
   if (const ZelError error = ZelReplayDustDeleteData(server_, output, run().values.sourceArea); error != kZelError_None)
     return error;
-  if (how.crops) {
+  if (taken == StampInput::Cropped) {
     output = CropDecodedImage(output.get(), work.area);
     if (!output) return kZelError_OutOfMemory;
   }
   if (const ZelError error = CorrectDistortionAndRotate(server_, output, run().values.sourceArea);
       error != kZelError_None)
     return error;
-  if (how.adjustsParts)
-    if (const ZelError error = ZelReplayPartAdjustments(server_, output, nullptr, parts_); error != kZelError_None)
-      return error;
+  if (const ZelError error = ZelReplayPartAdjustments(server_, output, nullptr, parts_); error != kZelError_None)
+    return error;
   // Edits are made, and taken back, on the whole picture at its full size.
   if (!HasActiveCopyStamps(run()) || !IsWholePictureAsked(run()) || run().values.requestScale != 1.0)
     return ReplayCopyStamps(output);
