@@ -1020,10 +1020,11 @@ ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canD
 /* Takes all strokes back. With a null image, in the mode for stamps, it forgets them and the dust deletion, and
  * commits. */
 ZEL_API ZelError ZelRevertCopyStamp(ZelHandle imageServer, ZelHandle image);
-/* Takes the last stroke or repair back, and gives the picture its earlier pixels. Files do not hold those: for edits of
-   an earlier mode, start first, develop kZelProcessSequenceType_CopyStamp at level 1, and hand that picture to
+/* Takes the last stroke or repair back, and gives the picture its earlier pixels. Files do not hold those, and they
+   have the light and colours of their time: for edits of an earlier mode, or from before another setting was changed,
+   start first, develop kZelProcessSequenceType_CopyStamp at level 1, and hand that picture to
    ZelProcessImageWithImageEx at level 2, whole and at full size. Without this, undo and revert answer 0 and count for
-   later develops, but leave the host's picture as it is. */
+   later develops, but the host's picture stays as it is, or gets patches of the old colours. */
 ZEL_API ZelError ZelUndoCopyStamp(ZelHandle imageServer, ZelHandle image);
 /* Repeats the edit that was taken back. */
 ZEL_API ZelError ZelRedoCopyStamp(ZelHandle imageServer, ZelHandle image);

@@ -95,10 +95,8 @@ class CZelDevelopServer : public CZelObject {
   Image ConvertOutputBitDepth(Image image) const;
 
   // ---- the later stages of work on retouching: the input is developed already (retouching_stages.cpp) ----
-  struct StampStage {
-    bool crops = false, adjustsParts = false;
-  };
-  Image FinishStamped(const Work& work, StampStage how);
+  enum class StampInput { Whole, Cropped };
+  Image FinishStamped(const Work& work, StampInput taken);
   Image AdjustParts(const Work& work);
 
   // ---- copy stamps (area_develop.cpp) ----

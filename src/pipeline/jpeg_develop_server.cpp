@@ -41,7 +41,7 @@ Image CZelDevelopServerJpeg::ProcessRGBHistogram(const Work& work) {
 
 Image CZelDevelopServerJpeg::ProcessCopyStamp(const Work& work) {
   work.Input(kZelError_OutOfMemory);
-  if (work.level != kZelProcessLV_1st) return FinishStamped(work, {.adjustsParts = true});
+  if (work.level != kZelProcessLV_1st) return FinishStamped(work, StampInput::Whole);
   const Image image = ZelRunJpegNoiseReduction(server(), *Crop(work));
   return ZelRunJpegDevelopChain(server(), *image);
 }

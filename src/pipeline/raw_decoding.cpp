@@ -101,9 +101,12 @@ CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeORW() {
 CZelImageDecodingServer::Image CZelImageDecodingServer::ShrinkToThumbnail(const CZelImage& mosaic,
                                                                           bool applyGains) const {
   using Half = ZelHalfDemosaicOptions;
-  return Demosaic<CZelInterpolateHalfProc>(
-      server_, Half{.reduction = kZelProcessRatio_Eighth, .applyGains = applyGains, .colours = Half::Colours::RGB},
-      mosaic);
+  return Demosaic<CZelInterpolateHalfProc>(server_,
+                                           Half{.reduction = kZelProcessRatio_Eighth,
+                                                .applyGains = applyGains,
+                                                .subtractBlack = true,
+                                                .colours = Half::Colours::RGB},
+                                           mosaic);
 }
 
 // Luminance and two colour differences at full precision. Filters look past the edges, so these are repeated.
@@ -189,8 +192,8 @@ CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeOR3() {
         *output);
   } else if (thumbnail) {
     using Half = ZelHalfDemosaicOptions;
-    output =
-        Demosaic<CZelInterpolateHalfProc>(server_, Half{.applyGains = false, .colours = Half::Colours::RGB}, *output);
+    output = Demosaic<CZelInterpolateHalfProc>(
+        server_, Half{.applyGains = false, .subtractBlack = true, .colours = Half::Colours::RGB}, *output);
   }
   if (server_->GetOr(prop::HasDualPhotodiodeImage, 0) != 0) output->imageKind = kImageKind_Decoded;
   return output;

@@ -131,7 +131,7 @@ Image CZelRawDevelopServer::RunBothStages(const Work& work, bool decoded) {
 
 Image CZelRawDevelopServer::ProcessCopyStamp(const Work& work) {
   const CZelImage& input = work.Input();
-  if (work.level != kZelProcessLV_1st) return FinishStamped(work, {.crops = true, .adjustsParts = true});
+  if (work.level != kZelProcessLV_1st) return FinishStamped(work, StampInput::Cropped);
   return RunBothStages(work, input.colorModel == kZelColorModel_Mosaic);
 }
 

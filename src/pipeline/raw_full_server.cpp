@@ -46,7 +46,7 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerSmallRaw::graphs() const {
 
 Image CZelDevelopServerSmallRaw::ProcessCopyStamp(const Work& work) {
   work.Input(kZelError_OutOfMemory);
-  return work.level == kZelProcessLV_1st ? CropAndRun(work, graphs().normal) : FinishStamped(work, {});
+  return work.level == kZelProcessLV_1st ? CropAndRun(work, graphs().normal) : FinishStamped(work, StampInput::Whole);
 }
 
 Image CZelDevelopServerSmallRaw::ProcessRAWHistogram(const Work& work) {

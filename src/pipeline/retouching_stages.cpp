@@ -5,13 +5,13 @@
 
 using namespace zel;
 
-CZelDevelopServer::Image CZelDevelopServer::FinishStamped(const Work& work, StampStage how) {
+CZelDevelopServer::Image CZelDevelopServer::FinishStamped(const Work& work, StampInput taken) {
   Image output = work.input->Duplicate();
   output->workingCopy = 1;
   output = ZelReplayDustDeleteData(server_, std::move(output));
-  if (how.crops) output = CropDecodedImage(output.get(), work.area);
+  if (taken == StampInput::Cropped) output = CropDecodedImage(output.get(), work.area);
   output = CorrectDistortionAndRotate(server_, std::move(output));
-  if (how.adjustsParts) output = ZelReplayPartAdjustments(server_, std::move(output), nullptr, parts_);
+  output = ZelReplayPartAdjustments(server_, std::move(output), nullptr, parts_);
   // Edits are made, and taken back, on the whole picture at its full size.
   if (!HasActiveCopyStamps(run()) || !IsWholePictureAsked(run()) || run().values.requestScale != 1.0)
     return ReplayCopyStamps(std::move(output));

@@ -314,6 +314,10 @@ void CZelPropertyContainer::RemoveProperty(ZelPropertyID id) {
     properties_.erase(properties_.begin() + (property - properties_.data()));
 }
 
+void CZelPropertyContainer::RemoveWhatIsMissingIn(const CZelPropertyContainer& other) {
+  std::erase_if(properties_, [&](const CZelProperty& property) { return !other.FindProperty(property.id); });
+}
+
 void CZelPropertyContainer::RemoveAllPropertiesExcept(ZelPropertyID id) {
   std::vector<CZelProperty> kept;
   if (CZelProperty* property = FindForWriting(id)) kept.push_back(std::move(*property));

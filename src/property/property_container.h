@@ -148,6 +148,7 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   void AddProperty(ZelPropertyID id);
   void AddProperties(std::span<const ZelPropertyID> ids);
   void RemoveProperty(ZelPropertyID id);
+  void RemoveWhatIsMissingIn(const CZelPropertyContainer& other);
   void RemoveAllProperties() { properties_.clear(); }
   void RemoveAllPropertiesExcept(ZelPropertyID id);
 

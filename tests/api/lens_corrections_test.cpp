@@ -58,6 +58,17 @@ TEST_F(LensCorrections, ThumbnailsCountInTheirOwnPixels) {
         << y;
 }
 
+TEST_F(LensCorrections, AThumbnailIsTheSameBeforeAndAfterADevelop) {
+  LensShot shot = AsCorrectedByCamera(Dots);
+  for (const bool or3 : {false, true}) {
+    shot.or3 = or3;
+    const LensPhoto photo(shot);
+    const Light thumbnail = photo.See({.source = kZelImageSrc_Thumbnail});
+    photo.See();  // makes the table for fringes, which small pictures go without
+    EXPECT_EQ(photo.See({.source = kZelImageSrc_Thumbnail}), thumbnail) << "OR" << (or3 ? 3 : 2);
+  }
+}
+
 TEST_F(LensCorrections, AGridComesBackStraightAndWithoutFringes) {
   for (const uint32_t camera : {0u, 94u, 100u}) {
     SCOPED_TRACE(testing::Message() << "camera " << camera);

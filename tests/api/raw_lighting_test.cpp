@@ -192,6 +192,19 @@ TEST_F(RawLighting, BrightensADarkPhotoByItself) {
   }
 }
 
+TEST_F(RawLighting, LeavesTheShotsAloneWhoseCamerasOnlyRecordAStrength) {
+  ShotOptions shot = ShotOf(96, 96, {.black = 0});
+  const std::vector<uint16_t> grey(size_t{96} * 96 * 3, 118 * 257);
+  for (const uint32_t camera : {14u, 43u, 62u, 68u, kToningCamera, kNewestCamera}) {
+    shot.modelID = GetModelIdFromIndex(camera);
+    shot.moreMakerNote = Ifd().Long(0x4018, {28, 7, 2, 0, 0, 0, 0});
+    const auto file = Or2Photo(shot, MosaicOf(grey, 96, 96, {.black = 0})).bytes;
+    const auto image = OpenedPhoto({file.begin(), file.end()}, "photo.or2").Develop();
+    ASSERT_TRUE(image);
+    EXPECT_NEAR(CodeAt(*image, 48, 48), 118, 8) << "camera " << camera;  // one has less range than the others
+  }
+}
+
 TEST_F(RawLighting, TakesTheVeilOffWhereTheCameraAllowsIt) {
   constexpr uint32_t kCamera = 0x80000424, kSide = 256, kAllowed = 0xC22, kFullLevels = 0x638;
   constexpr double kVeil = 0.015;

@@ -1,6 +1,5 @@
 // OR3 files of some cameras develop at a choice of RAW sizes.
-#include "tests/api/opened_photo.h"
-#include "tests/support/raw_photo.h"
+#include "tests/api/retouching/retouched_photo.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -110,4 +109,20 @@ TEST_F(RawSizes, CarryTheEditsOfAnOpenEditingModeAlong) {
     EXPECT_EQ(half->ValidWidth(), 320u);
     ExpectChart(*half, stamped);
   }
+}
+
+TEST_F(RawSizes, ArePastedWithTheRetouchingMadeAtThem) {
+  RetouchedPhoto photo(FileWithSizes(ColourChart(640, 480)), "photo.or3");
+  const RetouchedPhoto next(FileWithSizes(ColourChart(640, 480)), "photo.or3");
+  ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, 3u), kZelError_None);
+  const Picture plain = photo.Develop();
+  ASSERT_EQ(ZelStartCopyStampProcessEx(photo.server, 1), kZelError_None);
+  const Picture lit = photo.Brush({plain}, 30, 50, {{100, 100}});
+  EXPECT_GT(Farthest(lit, plain), 8000);
+  ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kZelError_None);
+  Handle all;
+  ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(photo.server, all), kZelError_None);
+  ASSERT_EQ(ZelPasteRecipe(all, next.server), kZelError_None);
+  EXPECT_EQ(Farthest(next.Develop(), lit), 0);
 }

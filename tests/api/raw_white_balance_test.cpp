@@ -287,4 +287,13 @@ TEST_F(Started, TheOldestCamerasTakeDaylightWhenTheirPresetsAreMissing) {
   }
 }
 
+TEST_F(Started, ACameraThatStoresNoSecondAutomaticWhiteBalanceTakesTheFirst) {
+  const std::vector<uint16_t> grey(size_t{kWidth} * kHeight * 3, 118 * 257);
+  const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(grey, kWidth, kHeight)).bytes;
+  const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_SecondAuto), kZelError_None);
+  const auto developed = GreysOf(photo, 4)[0];
+  for (const double code : developed) EXPECT_NEAR(code, 118, 1.5);
+}
+
 INSTANTIATE_TEST_SUITE_P(Cameras, RawWhiteBalance, testing::ValuesIn(kCameras), testing::PrintToStringParamName());

@@ -150,6 +150,9 @@ void SetMetadataProperties(CMetaDataSetter& setter) {
   for (const Step& step : kSteps)
     if (step.tag == 0 || !note.Tag(step.tag).empty()) step.run(note);
 
+  // Whether it was on is told by AsShotAutoBrightnessOn. A strength alone would lift the photos of cameras that are not
+  // offered it, and their hosts could not switch it off.
+  note.data.SetStateIfHeld(prop::AutoBrightness, 0);
   if (!ZelIsRawFileKind(setter.kind)) {
     Store(note.data, prop::AsShotAutoBrightnessOn, 0);
     Store(note.data, prop::IsSmallRaw, 0);

@@ -185,6 +185,13 @@ void FitSavedRetouching(PhotoState& photo) {
       .ChangeHistories(*photo.file);
 }
 
+tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code) {
+  if (!SupportsReducedRawSizes(photo.facts)) return ZelHistorySizeOf(photo.parse.get());
+  const ZelImageAreaRecord area =
+      AreaAt(code, photo.parse->Require(prop::FullImageArea), photo.parse->GetOr(prop::ColorFilterPattern, 0));
+  return {area.validWidth, area.validHeight};
+}
+
 void ChooseFullRawSize(PhotoState& photo) {
   if (!SupportsReducedRawSizes(photo.facts) || photo.modes.hdr == 1) return;
   photo.memory->SetIfHeld(prop::RawSizeCode, kFullSize);

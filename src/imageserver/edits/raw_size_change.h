@@ -15,6 +15,9 @@ void ShowFileAtRawSize(PhotoState& photo, uint32_t code);
 // The saved retouching was made at the size that was saved with it.
 void FitSavedRetouching(PhotoState& photo);
 
+// The captured picture at a RAW size that the photo may get.
+tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code);
+
 // For settings that exist at the full size only.
 void ChooseFullRawSize(PhotoState& photo);
 

@@ -8,6 +8,7 @@
 #include "camera/raw_levels.h"
 #include "core/clone.h"
 #include "imageserver/as_shot/lens_data.h"
+#include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
@@ -77,9 +78,11 @@ bool Paste::IsRetouchingOnly() const {
 }
 
 ZelError Paste::CheckHistories(bool retouchingOnly) {
-  const auto fits = [this](ZelPropertyID id) {
+  // A RAW size that is pasted too is the photo's by the time they show.
+  const tagZelSize size = SizeAtRawSize(photo_, pasted->GetOr(prop::RawSizeCode, photo_.facts.rawSizeCode));
+  const auto fits = [&](ZelPropertyID id) {
     const auto* history = pasted->GetObject<CZelCopyStampHistoryData>(id);
-    return !history || ZelHistoryFits(photo_.parse.get(), *history);
+    return !history || (history->imageSize().width == size.width && history->imageSize().height == size.height);
   };
   if (retouchingOnly && !(fits(kZelPropertyCopyStampHistory) && fits(kZelPropertyPartAdjustmentHistory1)))
     return kZelError_NotCompatible;

@@ -239,7 +239,10 @@ ZelError CZelCopyStampServer::ApplyAll(CZelImage* image) {
   return error;
 }
 
-void CZelCopyStampServer::DiscardRedo() { history_->TruncateAfterCurrent(); }
+void CZelCopyStampServer::DiscardRedo() {
+  modified_ |= history_->CanRedo();  // what was committed holds them too
+  history_->TruncateAfterCurrent();
+}
 
 void CZelCopyStampServer::TakeSavedAreas(const History& played) {
   if (played.covered && CountCommonRecords(played, *history_) >= static_cast<size_t>(played.current() + 1))

@@ -48,7 +48,7 @@ class CZelCopyStampServer : public CZelObject {
   virtual ZelError Undo(CZelImage* image);
   virtual ZelError Redo(CZelImage* image);
   ZelError ApplyAll(CZelImage* image);
-  void DiscardRedo();
+  virtual void DiscardRedo();
   // From a history that was just played on the host's picture, when this one begins with it.
   void TakeSavedAreas(const History& played);
 

@@ -113,6 +113,10 @@ ZelError CZelPartAdjustmentServer::MoveIf(bool possible, History::Move move) {
   return kZelError_None;
 }
 
+void CZelPartAdjustmentServer::DiscardRedo() {
+  for (uint32_t group = 1; group <= kZelPartGroupCount; ++group) SelectGroup(group), CZelCopyStampServer::DiscardRedo();
+}
+
 std::vector<CZelCopyStampServer::Edited> CZelPartAdjustmentServer::Commit() {
   std::vector<Edited> edited;
   for (size_t group = 0; group < kZelPartGroupCount; ++group) {

@@ -33,6 +33,7 @@ class CZelPartAdjustmentServer final : public CZelCopyStampServer {
   ZelError Revert(CZelImage*) override { return MoveIf(history_->CanUndo(), History::Move::RevertAll); }
   ZelError Undo(CZelImage*) override { return MoveIf(history_->CanUndo(), History::Move::Undo); }
   ZelError Redo(CZelImage*) override { return MoveIf(history_->CanRedo(), History::Move::Redo); }
+  void DiscardRedo() override;  // of all groups
   std::vector<Edited> Commit() override;
 
   // Paints the groups that `state` shows onto a picture whose corner lies at `offset`. The other two serve the moire

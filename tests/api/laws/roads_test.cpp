@@ -240,5 +240,20 @@ TEST_P(Roads, EveryRoadFollowsTheSettings) {
   });
 }
 
+// Who takes an edit back begins with the picture of these levels.
+TEST_P(Roads, TheLevelsOfRetouchingShowAllOfIt) {
+  Photo retouched = photo;
+  retouched.traits |= kRetouched;
+  Host host(retouched);
+  constexpr auto kStamps = kZelProcessSequenceType_CopyStamp;
+  Handle first, second;
+  ASSERT_EQ(
+      ZelProcessImageEx(host.server(), kZelImageSrc_FullView, kStamps, kZelProcessLV_1st, {}, {}, nullptr, &first),
+      kZelError_None);
+  ASSERT_EQ(ZelProcessImageWithImageEx(host.server(), first, kStamps, kZelProcessLV_2nd, {}, {}, nullptr, &second),
+            kZelError_None);
+  EXPECT_TRUE(AreSame(Picture::Of(second), host.Develop()));
+}
+
 }  // namespace
 }  // namespace zel::test::laws

@@ -65,6 +65,8 @@ TEST_F(Adjusting, UndoShowsWithTheNextDevelopAndLasts) {
   expect(ZelEndCopyStampProcess(photo.server), once);
   photo.SaveAndReopen();
   expect(kOk, once);
+  ASSERT_EQ(ZelStartCopyStampProcessEx(photo.server, 1), kOk);
+  EXPECT_EQ(ZelRedoCopyStamp(photo.server, nullptr), kZelError_PartMissing);
 }
 
 TEST_F(Adjusting, AllGroupsTurnWithThePhoto) {

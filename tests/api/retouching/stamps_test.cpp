@@ -171,6 +171,8 @@ TEST_F(Stamping, NothingIsLostAndNothingComesBack) {
     photo.SaveAndReopen();
     EXPECT_EQ(Farthest(photo.Develop(), picture), 0);
     EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyCopyStampActive), 1u);
+    ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
+    EXPECT_EQ(Capability(photo.server)[3], 0u) << "it can be redone";
   }
 }
 
