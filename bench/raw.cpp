@@ -36,11 +36,11 @@ struct MosaicSource final : CZelBaseProc {
   ZelError Process(zel::Band&) override { return kZelError_None; }
 };
 
-template <class Step>
-void Develop(const zel::ZelRef<CZelImage>& mosaic) {
+template <class Step, class... Args>
+void Develop(const zel::ZelRef<CZelImage>& mosaic, const Args&... args) {
   zel::test::FakeRun run;
   const auto source = zel::MakeZel<MosaicSource>(run.server(), mosaic);
-  const auto step = zel::MakeZel<Step>(run.server());
+  const auto step = zel::MakeZel<Step>(run.server(), args...);
   source->LinkTo(step.get());
   if (step->Execute() != kZelError_None) std::puts("failed");
 }
@@ -80,7 +80,8 @@ int main() {
     if (balance->Execute() != kZelError_None || demosaic->Execute() != kZelError_None) std::puts("failed");
   });
   Show("demosaic, fast", 2, [&] { Develop<CZelInterpolateFullLowQualityProc>(mosaic); });
-  Show("demosaic, half size", 2, [&] { Develop<CZelInterpolateHalfProc>(mosaic); });
+  constexpr ZelHalfDemosaicOptions kWithBalance{.applyGains = true, .subtractBlack = true};
+  Show("demosaic, half size", 2, [&] { Develop<CZelInterpolateHalfProc>(mosaic, kWithBalance); });
   Show("noise of single samples", 0, [&] { zel::Check(zel::BayerRangeFilterNR(samples, {})); });
   Show("stripes", 0, [&] { zel::Check(zel::WaveletNoiseReduceRaw(samples)); });
 }

@@ -72,7 +72,11 @@ int main() {
   Show("median of colour differences", 0, [&] { Run<CZelMedianProc>(*full, 0, 0); });
   Show("purple fringes", 0, [&] { Check(PurpleFringeOperation({*test::FakeRun().server(), {}, *copy, {}})); });
 
-  const auto half = Run<CZelInterpolateHalfProc>(*mosaic, 0, 0, kZelProcessRatio_Half);
+  StepChain smaller(test::FakeRun().server());
+  smaller.Add<CZelInterpolateHalfProc>(
+      ZelHalfDemosaicOptions{.reduction = kZelProcessRatio_Half, .applyGains = true, .subtractBlack = true});
+  ZelRef<CZelImage> half;
+  Check(smaller.Run(*mosaic, half));
   Show("half size, both", 0, [&] { Run<CZelPonyProc>(*half, 15, 15, kZelProcessRatio_Half); });
   half->colorModel = kZelColorModel_RGB;
   Show("half size, behind the tone curve", 0, [&] { Run<CZelAfterGammaPonyProc>(*half, 15, 15); });

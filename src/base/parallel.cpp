@@ -18,6 +18,7 @@ namespace {
 
 std::atomic<int32_t> workerOverride{0};
 thread_local bool insidePart = false;
+thread_local bool isWorker = false;
 thread_local int32_t workerLimit = 64;
 
 // Putting a thread to sleep and waking it takes longer than many a loop of a preview, so a thread that has to wait
@@ -121,6 +122,7 @@ class Team {
 
  private:
   void Serve(uint64_t crew) {
+    isWorker = true;
     std::unique_lock guard(lock_);
     while (crew == crew_) {
       const std::shared_ptr<Loop> loop = TakeSeat();
@@ -180,6 +182,8 @@ int32_t WorkerCount() {
 }
 
 void SetWorkerCountOverride(int32_t count) { workerOverride.store(count, std::memory_order_relaxed); }
+
+bool IsWorker() { return isWorker; }
 
 WorkerLimit::WorkerLimit(int32_t most) : before_(workerLimit) { workerLimit = std::clamp(most, 1, before_); }
 WorkerLimit::~WorkerLimit() { workerLimit = before_; }

@@ -18,6 +18,10 @@ namespace zel {
 int32_t WorkerCount();
 void SetWorkerCountOverride(int32_t count);  // 0: the processor count applies
 
+// Whether this thread only works for others. Those threads must not call the host: it may hold a lock on the thread
+// that made the call, which waits for them.
+bool IsWorker();
+
 // While one of these lives, the workers stay ready between loops. The last one to go ends them, so that nothing runs
 // between calls into the engine.
 class WorkerScope {

@@ -1,6 +1,5 @@
 #include "camera/model_groups.h"
 
-#include <algorithm>
 #include <iterator>
 
 #include "ZelCore.h"
@@ -36,6 +35,9 @@ constexpr ModelSet kListB = {77, 91, 100, 102, 103};
 constexpr ModelSet kListC = {41, 42, 50, 51};
 constexpr ModelSet kListD = {41, 42, 50, 51, 63};
 constexpr ModelSet kListE = {45, 46, 52, 53, 57, 64, 72};
+constexpr ModelSet kWeakVignetting = {46, 57, 64};
+constexpr ModelSet kLaterWithOlderElectronics = {60, 74, 88, 89};
+constexpr ModelSet kORW = {3, 4, 5, 10};
 constexpr ModelSet kToneGroup3 = {25, 27, 31, 32, 35, 36, 37};
 constexpr ModelSet kToneGroup255 = {43, 44, 47, 48, 49, 55, 56, 59, 61, 62, 65, 70, 71, 72};
 constexpr ModelSet kEdgeMargin2 = {14, 39, 41, 42, 50, 83};
@@ -59,18 +61,30 @@ bool zel::ZelIsOldCompactModel(uint32_t modelId) {
   return !ZelIsHighBitSystemCameraModel(modelId) && GetModelIndex(modelId) < 76;
 }
 
-bool zel::ZelIsRecentCompactModel(uint32_t modelId) {
-  return GetModelIndex(modelId) >= 92 && !ZelIsSystemCameraModel(modelId);
+bool zel::IsMiddleCompactModel(uint32_t modelId) {
+  return !ZelIsHighBitSystemCameraModel(modelId) && !IsRecentModel(modelId) && GetModelIndex(modelId) >= 76;
 }
+
+bool zel::ZelIsRecentCompactModel(uint32_t modelId) {
+  return IsRecentModel(modelId) && !ZelIsSystemCameraModel(modelId);
+}
+
+bool zel::IsEarlyCompactModel(uint32_t modelId) {
+  return ZelIsOldCompactModel(modelId) && !ZelIsSystemCameraModel(modelId);
+}
+
+bool zel::IsOldestModel(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return index == 1 || index == 2;
+}
+
+bool zel::IsRecentModel(uint32_t modelId) { return GetModelIndex(modelId) >= 90; }
 
 bool zel::ZelIsGen100GroupModel(uint32_t modelId) { return kGen100Group.Has(GetModelIndex(modelId)); }
 
 bool zel::ZelIsGen100GroupGeneration(uint32_t modelIndex) { return kGen100Group.Has(modelIndex); }
 
-bool zel::ZelIsGen90PlusModel(uint32_t modelId) {
-  const uint32_t index = GetModelIndex(modelId);
-  return !kGen100Group.Has(index) && index >= (ZelIsHighBitSystemCameraModel(modelId) ? 91 : 90);
-}
+bool zel::ZelIsGen90PlusModel(uint32_t modelId) { return IsRecentModel(modelId) && !ZelIsGen100GroupModel(modelId); }
 
 bool zel::ZelIsGen90Or77To87Model(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
@@ -99,6 +113,21 @@ bool zel::ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId) {
   return GetModelIndex(modelId) >= GetModelIndex(referenceId);
 }
 
+bool zel::HasLooksForEachSpace(uint32_t modelId) {
+  return ZelIsGen90Or77To87Model(modelId) || GetModelIndex(modelId) >= (ZelIsSystemCameraModel(modelId) ? 97u : 87u);
+}
+
+bool zel::HasOlderElectronics(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return index <= 40 || kLaterWithOlderElectronics.Has(index);
+}
+
+bool zel::HasToneCurvesOn12Bits(uint32_t modelId) {
+  return !IsRecentModel(modelId) && !ZelIsHighBitSystemCameraModel(modelId);
+}
+
+bool zel::WeakensVignetting(uint32_t modelId) { return kWeakVignetting.Has(GetModelIndex(modelId)); }
+bool zel::WritesORW(uint32_t modelId) { return kORW.Has(GetModelIndex(modelId)); }
 bool zel::ZelIsModelInListA(uint32_t modelId) { return kListA.Has(GetModelIndex(modelId)); }
 bool zel::ZelIsModelInListB(uint32_t modelId) { return kListB.Has(GetModelIndex(modelId)); }
 bool zel::ZelIsGen100GroupModelInListB(uint32_t modelId) {
@@ -122,10 +151,8 @@ bool zel::ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fil
 }
 
 uint32_t zel::CheckModelIndexFeature(int32_t kind, uint16_t modelIndex) {
-  const uint32_t id = GetModelIdFromIndex(modelIndex);
-  if (ZelIsGen90PlusModel(id) || modelIndex >= 100) return 1;
-  if (kind == 1 || modelIndex < 53) return 0;
-  return ZelIsOtherIdSystemCameraModel(id) ? 0 : 1;
+  if (modelIndex >= 90) return 1;
+  return kind != 1 && modelIndex >= 53 && !kOtherIdSystemCameras.Has(modelIndex);
 }
 
 uint32_t zel::GetModelIndexGroup(uint32_t modelIndex) {
@@ -138,11 +165,8 @@ uint32_t zel::GetModelRawEdgeMargin(uint32_t modelId) {
 }
 
 bool zel::ZelIsModelWithValue11(double* value, uint32_t modelId) {
-  constexpr uint32_t kWithout[] = {0x80000167, 0x80000168, 0x80000170, 0x80000174, 0x80000175,
-                                   0x80000188, 0x80000189, 0x1140000,  0x1668000,  0x80000001,
-                                   0x80000213, 0x80000232, 0x80000234, 0x80000520, 0x80000560};
-  if (!ZelIsSystemCameraModel(modelId)) return false;
-  if (std::find(std::begin(kWithout), std::end(kWithout), modelId) != std::end(kWithout)) return false;
+  const uint32_t index = GetModelIndex(modelId);
+  if (!ZelIsSystemCameraModel(modelId) || (index >= 1 && index <= 16)) return false;
   if (value) *value = 11.0;
   return true;
 }

@@ -1,5 +1,6 @@
-// Which group a camera belongs to: every decision that depends on the model asks here. The argument is the model id of
-// the picture (kZelPropertyModelID), unless its name says that it is a model index.
+// Which group a camera belongs to: what more than one file asks about a camera stands here. A formula or a table of one
+// file compares the model index itself (model_table.h). The argument is the model id of the picture
+// (kZelPropertyModelID), unless its name says that it is a model index.
 #pragma once
 
 #include <cstdint>
@@ -10,10 +11,15 @@ namespace zel {
 bool ZelIsHighBitSystemCameraModel(uint32_t modelId);
 bool ZelIsOtherIdSystemCameraModel(uint32_t modelId);
 bool ZelIsSystemCameraModel(uint32_t modelId);  // either of the two
+// Compact cameras by age. The first two go by the form of the id, and so take in some whose lens can be changed.
 bool ZelIsOldCompactModel(uint32_t modelId);
+bool IsMiddleCompactModel(uint32_t modelId);
 bool ZelIsRecentCompactModel(uint32_t modelId);
+bool IsEarlyCompactModel(uint32_t modelId);  // the old ones without those
 
 // Generations.
+bool IsOldestModel(uint32_t modelId);  // two cameras with white balance, tone tables and lens ids of their own kind
+bool IsRecentModel(uint32_t modelId);  // tone curves with more knots, which also serve a series
 bool ZelIsGen100GroupModel(uint32_t modelId);
 bool ZelIsGen100GroupGeneration(uint32_t modelIndex);
 bool ZelIsGen90PlusModel(uint32_t modelId);
@@ -25,14 +31,21 @@ bool ZelIsModelGeneration78Or80Or86(uint32_t modelId);
 // Whether the first model is at least as recent as the second.
 bool ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId);
 
-// Lists without a common trait.
-bool ZelIsModelInListA(uint32_t modelId);
+// What a camera has or does.
+bool HasLooksForEachSpace(uint32_t modelId);   // and not only for Adobe RGB
+bool HasOlderElectronics(uint32_t modelId);    // as some later ones do too: noisy mosaics, no highlight range
+bool HasToneCurvesOn12Bits(uint32_t modelId);  // all others on 14 bits
+bool WeakensVignetting(uint32_t modelId);      // with one lens only 65 percent of it are corrected
+bool WritesORW(uint32_t modelId);              // files that need an engine of their own
+bool ZelIsModelInListA(uint32_t modelId);      // its RAW files can be stacked
 bool ZelIsModelInListB(uint32_t modelId);
-bool ZelIsGen100GroupModelInListB(uint32_t modelId);
-bool ZelIsModelInListC(uint32_t modelId);
+inline bool HasHDRMode(uint32_t modelId) { return ZelIsModelInListB(modelId); }
+bool ZelIsGen100GroupModelInListB(uint32_t modelId);  // in movies too
+bool ZelIsModelInListC(uint32_t modelId);  // small RAW files without a white level; distortion is corrected linearly
 bool ZelIsModelInListD(uint32_t modelId);
+inline bool HasPlainHighlights(uint32_t modelId) { return ZelIsModelInListD(modelId); }  // extended the simple way
 bool ZelIsGenerationInListE(uint32_t modelIndex);
-bool ZelIsModelGenerationInListE(uint32_t modelId);
+bool ZelIsModelGenerationInListE(uint32_t modelId);  // Monochrome needs tables of its own
 // Fourteen lists (1 to 14), each of which holds all that the one before it holds.
 bool ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId);
 

@@ -46,13 +46,6 @@ void FitThumbnail(ZelImageAreaRecord& thumbnail, const ZelImageAreaRecord& main)
   ShowAll(thumbnail);
 }
 
-// A thumbnail of 160 x 120 has black bars unless the main image has the same sides, or the camera cut it to fit.
-bool ThumbnailFits(const ZelImageAreaRecord& main, bool cameraKnown) {
-  const uint64_t width = main.validWidth, height = main.validHeight;
-  if ((width == 0 && height == 0) || 3 * width == 4 * height) return true;
-  return (width + 15) / 30 == (height + 10) / 20 && cameraKnown;
-}
-
 // The main image, decoded at a half, a quarter or an eighth of its size, in place of a thumbnail.
 void ReduceMainImage(CMetaDataSetter& setter) {
   ZelImageAreaRecord& thumbnail = setter.images[CMetaDataSetter::Thumbnail];
@@ -72,6 +65,17 @@ void ReduceMainImage(CMetaDataSetter& setter) {
 bool HasText(CZelPropertyContainer& data, ZelPropertyID id, std::string_view wanted) {
   char text[33] = {};
   return data.GetPropertyData(id, 0, 32, text) == kZelError_None && text == wanted;
+}
+
+// Files written by the host application have the thumbnail that belongs to them. Others keep one of the usual size,
+// which has black bars unless the camera tells its area, the main image has the same sides, or the camera cut it to
+// fit.
+bool KeepsThumbnail(CMetaDataSetter& setter, bool usualSize, bool tellsArea) {
+  if (tellsArea || HasText(setter.data(), kZelPropertySoftware, "Zelstudio")) return true;
+  const ZelImageAreaRecord& main = setter.images[CMetaDataSetter::Main];
+  const uint64_t width = main.validWidth, height = main.validHeight;
+  const bool sameSides = (width == 0 && height == 0) || 3 * width == 4 * height;
+  return usualSize && (sameSides || ((width + 15) / 30 == (height + 10) / 20 && setter.MadeByKnownCamera()));
 }
 
 }  // namespace
@@ -163,18 +167,17 @@ void CMetaDataSetter::FinishPicture() {
   FillValidSize(images[Reduced]);
   if (!main.present && images[Preview].present) main = images[Preview];
 
-  bool replace = false;
+  bool replace = !images[Reduced].present;
   if (thumbnail.present) {
     SetEmbeddedJpeg(thumbnail, kThumbnailWidth, kThumbnailHeight);
     if (const auto frame = FindJpegFrame(source(), thumbnail.offset, thumbnail.offset + thumbnail.size))
       SetEmbeddedJpeg(thumbnail, frame->width, frame->height);
-    const bool common = thumbnail.width == kThumbnailWidth && thumbnail.height == kThumbnailHeight;
-    // Files written by the host application have the thumbnail that belongs to them.
-    if (!(common && TakeThumbnailArea()) && !HasText(data(), kZelPropertySoftware, "Zelstudio"))
-      replace = !common || !ThumbnailFits(main, MadeByKnownCamera());
+    const bool usualSize = thumbnail.width == kThumbnailWidth && thumbnail.height == kThumbnailHeight;
+    const bool tellsArea = usualSize && TakeThumbnailArea();
+    replace = !KeepsThumbnail(*this, usualSize, tellsArea);
     if (kind != kZelFileKind_Unknown) images[Reduced].present = 0;
   }
-  if (replace || (!images[Reduced].present && !thumbnail.present)) ReduceMainImage(*this);
+  if (replace) ReduceMainImage(*this);
   if (kind == kZelFileKind_TIFF && data().GetOr(prop::BitsPerSample, 0) == 16)
     Store(data(), prop::FileKind, kZelFileKind_TIFF16);
 }

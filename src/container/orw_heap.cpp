@@ -1,9 +1,9 @@
 #include "container/orw_heap.h"
 
-#include <algorithm>
 #include <atomic>
 
 #include "base/byte_source.h"
+#include "camera/model_groups.h"
 #include "container/store.h"
 
 namespace zel {
@@ -12,7 +12,6 @@ namespace {
 std::atomic<SetupLegacyParseData> legacySetup{nullptr};
 
 constexpr uint64_t kHeapStart = 26;  // places in the file count from here
-constexpr uint32_t kLegacyModels[] = {0x1140000, 0x1668000, 0x80000168, 0x80000170};
 
 enum RecordType : uint16_t {
   kRecord_Preview = 0x2007,
@@ -136,7 +135,7 @@ ZelError ReadOrwHeap(CZelStream& stream, ByteSource& source, CZelPropertyContain
   Store(data, prop::ColorSpace, 1);
   Store(data, prop::ModelID, heap.modelID);
   Store(data, prop::FileKind, kZelFileKind_ORW);
-  if (std::ranges::find(kLegacyModels, heap.modelID) == std::end(kLegacyModels)) return kZelError_NotSupported;
+  if (!WritesORW(heap.modelID)) return kZelError_NotSupported;
 
   const bool hasEngine = legacySetup.load() != nullptr;
   const ZelError status = hasEngine ? SetupFromLegacyEngine(heap.modelID, stream, data) : kZelError_NotSupported;

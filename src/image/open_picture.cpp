@@ -16,7 +16,7 @@ using Image = ZelRef<CZelImage>;
 namespace {
 
 constexpr uint32_t kJpeg = 1, kEmbeddedFrame = 6, kTiff8 = 16, kTiff16 = 17;
-constexpr uint32_t kJpegDecoderAlone = 16, kEmbeddedFrameMode = 4;
+constexpr uint32_t kEmbeddedFrameMode = 4;
 
 uint32_t ZelComplibNoProgress(uint32_t, uint64_t, uint32_t*) { return 0; }
 
@@ -45,6 +45,9 @@ uint32_t ClassifyDcfSource(codec::ExifReaderContext* reader, const DecodeRequest
   return bits == 16 ? kTiff16 : kTiff8;
 }
 
+// With this depth a request means the choice of the decoder, which knows nothing of thumbnails.
+bool AsksForJpegDecoderAlone(const DecodeRequest& request) { return request.bitsPerSample == 16; }
+
 Image DecodeMainImage(ZelComplibCallbacks& holder, const Source& source, uint32_t reduction,
                       const DecodeRequest& request, uint32_t& kind) {
   if (request.mode == kEmbeddedFrameMode) {
@@ -55,7 +58,7 @@ Image DecodeMainImage(ZelComplibCallbacks& holder, const Source& source, uint32_
   const auto reader = image::OpenReader(source);
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
   Image image;
-  if (found == kJpeg && request.bitsPerSample == kJpegDecoderAlone) {
+  if (found == kJpeg && AsksForJpegDecoderAlone(request)) {
     image::Require(ExifCheckSourceSize(reader.get(), 0));
     image = image::DecodeJpegToImage(holder, source, reduction);
   } else {
@@ -69,8 +72,7 @@ Image DecodeSecondImage(ZelComplibCallbacks& holder, const Source& source, const
                         uint32_t& kind) {
   const auto reader = image::OpenReader(source);
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
-  // The JPEG decoder alone knows nothing of thumbnails.
-  if (found == kJpeg && request.bitsPerSample == kJpegDecoderAlone) throw CZelException(kZelError_NotAnImage);
+  if (found == kJpeg && AsksForJpegDecoderAlone(request)) throw CZelException(kZelError_NotAnImage);
   Image image = image::DecodeDcfImage(holder, reader.get(), 1, 0);
   kind = found;
   return image;

@@ -62,12 +62,29 @@ ZelError ReadRows(CZelStream& stream, uint32_t rowLength, CZelImage& image) {
   return error;
 }
 
-// Whole pixels with their first and third channel exchanged.
+// Between pictures of the same depth and order; `exchanged`: one has its colours the other way round.
 template <class T>
-void CopyExchanged(const T* from, T* to, int32_t pixels, int32_t channels) {
-  for (int32_t x = 0; x < pixels; ++x, from += channels, to += channels) {
-    for (int32_t c = 0; c < channels; ++c) to[c] = from[c < 3 ? 2 - c : c];
-  }
+ZelError CopyPixels(const CZelImage& source, tagZelPoint from, const CZelImage& destination, tagZelPoint to,
+                    tagZelSize size, bool exchanged) {
+  const auto step = static_cast<int32_t>(source.IsPlanar() ? 1 : source.channels);
+  const int32_t samples = static_cast<int32_t>(size.width) * step;
+  const uint32_t planes = destination.planeCount;
+  const auto copyRow = [&](uint32_t p, int32_t y) {
+    const uint32_t other = exchanged && source.IsPlanar() ? planes - 1 - p : p;
+    const T* in = source.Samples<const T>(other)[from.y + y] + from.x * step;
+    T* out = destination.Samples<T>(p)[to.y + y] + to.x * step;
+    if (!exchanged || source.IsPlanar()) {
+      std::copy_n(in, samples, out);
+    } else {
+      for (int32_t i = 0; i < samples; i += 3) out[i] = in[i + 2], out[i + 1] = in[i + 1], out[i + 2] = in[i];
+    }
+  };
+  const auto rows = [&](int32_t begin, int32_t end) {
+    for (uint32_t p = 0; p < planes; ++p)
+      for (int32_t y = begin; y < end; ++y) copyRow(p, y);
+  };
+  return ParallelRows(static_cast<int32_t>(size.height), rows,
+                      RowsFor(uint64_t{planes} * size.height * static_cast<uint32_t>(samples) * sizeof(T)));
 }
 
 }  // namespace
@@ -159,30 +176,14 @@ ZelError MergeImage(const CZelImage& given, const tagZelRect& rect, CZelImage& d
   if (width < 0 || height < 0) return kZelError_NullPointer;
   if (!source.planes[0] || !destination.planes[0]) return kZelError_None;
 
-  const size_t pixel = source.GetBytesPerPixel();
-  const uint32_t planes = destination.planeCount;
-  const size_t fromX = (source.ValidX() + size_t(rect.x)) * pixel, fromY = source.ValidY() + size_t(rect.y);
-  const size_t toX = (destination.ValidX() + size_t(point.x)) * pixel, toY = destination.ValidY() + size_t(point.y);
-  return ParallelRows(
-      static_cast<int32_t>(height),
-      [&](int32_t begin, int32_t end) {
-        for (uint32_t p = 0; p < planes; ++p) {
-          const uint8_t* fromPlane = source.planes[exchanged && source.IsPlanar() ? planes - 1 - p : p];
-          for (size_t y = begin; y < static_cast<size_t>(end); ++y) {
-            const uint8_t* from = fromPlane + (fromY + y) * source.rowBytes + fromX;
-            uint8_t* to = destination.planes[p] + (toY + y) * destination.rowBytes + toX;
-            if (!exchanged || source.IsPlanar()) {
-              std::memcpy(to, from, width * pixel);
-            } else if (source.bitsPerSample == 8) {
-              CopyExchanged(from, to, static_cast<int32_t>(width), 3);
-            } else {
-              CopyExchanged(reinterpret_cast<const uint16_t*>(from), reinterpret_cast<uint16_t*>(to),
-                            static_cast<int32_t>(width), 3);
-            }
-          }
-        }
-      },
-      RowsFor(width * height * pixel * planes));
+  const auto placeIn = [](const CZelImage& image, int32_t x, int32_t y) {
+    return tagZelPoint{static_cast<int32_t>(image.ValidX()) + x, static_cast<int32_t>(image.ValidY()) + y};
+  };
+  const tagZelSize size{static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
+  return (destination.bitsPerSample == 8 ? CopyPixels<uint8_t>
+                                         : CopyPixels<uint16_t>)(source, placeIn(source, rect.x, rect.y), destination,
+                                                                 placeIn(destination, point.x, point.y), size,
+                                                                 exchanged);
 }
 
 ZelImageInfo ImageInfoOf(const CZelImage& image) {

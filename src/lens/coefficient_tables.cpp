@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/spline.h"
+#include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "lens/lens_description.h"
 #include "lens/radial_distortion.h"
@@ -99,7 +100,7 @@ void SmoothForwardPart(const Points& points, std::span<double> forward) {
 }
 
 void DistortionFromPoints(const ZelLensEntry& entry, size_t count, uint32_t modelIndex, std::span<double> work) {
-  const bool smooth = modelIndex >= 100 && modelIndex != 101 && modelIndex != 104;
+  const bool smooth = ZelIsGen100GroupGeneration(modelIndex);
   const bool byRadius = modelIndex == 94 || modelIndex >= 97;  // the points give the distorted radius itself
   Points forward, inverse;
   for (size_t k = 0; k < count; ++k) {

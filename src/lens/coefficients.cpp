@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "base/numbers.h"
-#include "camera/model_table.h"
+#include "camera/model_groups.h"
 #include "lens/coefficient_tables.h"
 #include "lens/compact_lens_records.h"
 #include "lens/data/lens_entry.h"
@@ -83,7 +83,7 @@ int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTab
 void ExtendCorrectionPointsToImageCorner(ICZelPropertyContainer& source, ZelLensTable kind, uint32_t modelId,
                                          ZelLensEntry* entry) {
   if (IsLens13Or490(source.GetOr(prop::LensID, 0)) || source.GetOr(prop::IsTiltShiftLens, 0) != 0 ||
-      GetModelIndex(modelId) < 102)
+      !ZelIsModelIndexAtLeast102(modelId))
     return;
   const int32_t corner = GetCorrectionAreaCornerRadius(source, kind);
   const PointRows rows = RowsOf(*entry, kind);

@@ -75,27 +75,13 @@ HalfSides SearchAllSides(const Search& search, int32_t width, int32_t height, co
   return half;
 }
 
-// Where the centre of the lens lies beside that of the picture, in pixels.
-struct Centre {
-  tagZelFPoint offset{0, 0};
-  bool hasOffsets = false;   // the file tells them
-  bool isTiltShift = false;  // the lens can be shifted
-};
-
-Centre FindCentre(const ZelLensMapping& lens, ICZelPropertyContainer& settings) {
-  const auto moved = [&lens](double x, double y, double amount) {
-    return MapPointThroughDistortion({x, y}, amount, PitchInMillimetres(lens.pitch), lens.table);
-  };
-  const bool isTiltShift = settings.GetOr(prop::IsTiltShiftLens, 0) != 0;
-  if (const auto offsets = LensCorrectionOffsetsOf(settings)) {
-    if (settings.GetOr(prop::DistortionMode, 0) == 1) return {{0, 0}, true, isTiltShift};
-    const tagZelFPoint to = moved(offsets->distortion.x, offsets->distortion.y, 100);
-    return {{-to.x, -to.y}, true, isTiltShift};
-  }
-  if (!isTiltShift) return {};
-  return {moved(settings.GetOr(prop::OpticalCenterOffsetX, 0), settings.GetOr(prop::OpticalCenterOffsetY, 0),
-                settings.GetOr(prop::DistortionCorrection, 0)),
-          false, true};
+// The middle of the picture, seen from the centre of the lens; with a shifted lens in a mirror from left to right,
+// which changes no more than roundings.
+tagZelFPoint MiddleFromCentre(const ZelLensMapping& lens, ICZelPropertyContainer& settings, bool told) {
+  const tagZelFPoint centre = MapPointThroughDistortion(
+      CentreWithoutDistortion(settings, &ZelLensCorrectionOffsets::distortion),
+      told ? 100 : settings.GetOr(prop::DistortionCorrection, 0), PitchInMillimetres(lens.pitch), lens.table);
+  return {told ? -centre.x : centre.x, -centre.y};
 }
 
 // The camera told which size it gave its own corrected picture.
@@ -146,13 +132,14 @@ ZelCropScale ComputeDistortionCropScale(const ZelLensMapping& lens, const tagZel
   if (!lens.table || imageWidth == 0 || imageHeight == 0 || lens.pitch == 0) return crop;
 
   const int32_t* const inverse = lens.table + kForwardEntries;
-  const Centre centre = FindCentre(lens, settings);
+  const bool told = settings.IsOn(prop::LensCorrectionOffsets);
   const int32_t plateau =
       fitMode == 1 && marginMode == 1 ? FindInverseTablePlateau(imageWidth, imageHeight, inverse) : 0;
   const Search search{inverse, PitchInMillimetres(lens.pitch), lens.amount, plateau > 1 ? plateau : kInverseEntries};
   const bool byCentres = fitMode == 1 && plateau == 0 && marginMode != 0;
-  const bool isElsewhere = centre.isTiltShift || (byCentres && centre.hasOffsets);
-  const HalfSides half = isElsewhere ? SearchAllSides(search, imageWidth, imageHeight, centre.offset)
+  const bool isElsewhere = settings.GetOr(prop::IsTiltShiftLens, 0) != 0 || (byCentres && told);
+  const HalfSides half = isElsewhere
+                             ? SearchAllSides(search, imageWidth, imageHeight, MiddleFromCentre(lens, settings, told))
                          : byCentres ? SearchCentres(search, imageWidth, imageHeight)
                                      : SearchQuarterOrRecall(search, imageWidth, imageHeight);
 

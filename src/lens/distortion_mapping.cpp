@@ -86,15 +86,9 @@ tagZelFRect Truncated(const tagZelFRect& rect) {
 // Where the optical centre lies beside the centre of the picture, in pixels of the corrected frame.
 tagZelFPoint CentreOffset(const ZelLensMapping& lens, const tagZelFPoint& captured, const tagZelFPoint& corrected,
                           ICZelPropertyContainer& settings) {
-  tagZelFPoint offset{0, 0};
-  if (const auto offsets = LensCorrectionOffsetsOf(settings)) {
-    if (settings.GetOr(prop::DistortionMode, 0xFFFFFFFF) != 1)
-      offset = {-static_cast<double>(offsets->distortion.x), -static_cast<double>(offsets->distortion.y)};
-  } else if (settings.GetOr(prop::IsTiltShiftLens, 0) != 0) {
-    offset = {-std::trunc(settings.GetOr(prop::OpticalCenterOffsetX, 0)),
-              std::trunc(settings.GetOr(prop::OpticalCenterOffsetY, 0))};
-  }
-  const tagZelFPoint moved = MapPointThroughDistortion(offset, settings.GetOr(prop::DistortionCorrection, 0),
+  const tagZelFPoint centre = CentreWithoutDistortion(settings, &ZelLensCorrectionOffsets::distortion);
+  const tagZelFPoint moved = MapPointThroughDistortion({-std::trunc(centre.x), -std::trunc(centre.y)},
+                                                       settings.GetOr(prop::DistortionCorrection, 0),
                                                        PitchInMillimetres(lens.pitch), lens.table);
   return {static_cast<double>(ToInt(moved.x * corrected.x / captured.x)),
           static_cast<double>(ToInt(moved.y * corrected.y / captured.y))};

@@ -14,13 +14,6 @@ double Limited(double pixels) {
   return std::isnan(pixels) ? 0 : std::clamp(pixels, -kFarOutside, kFarOutside);
 }
 
-tagZelFPoint CapturedCentreOffset(ICZelPropertyContainer& settings, tagZelPoint ZelLensCorrectionOffsets::*correction) {
-  const auto offsets = LensCorrectionOffsetsOf(settings);
-  if (!offsets) return GetOpticalCenterOffset(settings, nullptr);
-  const tagZelPoint told = *offsets.*correction;
-  return {Limited(told.x), -Limited(told.y)};
-}
-
 }  // namespace
 
 double PixelPitchOf(ICZelPropertyContainer& settings) {
@@ -40,12 +33,16 @@ tagZelFPoint GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int3
   return MapPointThroughDistortion(shift, settings.GetOr(prop::DistortionCorrection, 0), PixelPitchOf(settings), table);
 }
 
-tagZelFPoint AberrationCentreOffset(ICZelPropertyContainer& settings) {
-  return CapturedCentreOffset(settings, &ZelLensCorrectionOffsets::aberration);
+tagZelFPoint CentreOf(ICZelPropertyContainer& settings, ZelLensCentre correction) {
+  if (const auto offsets = LensCorrectionOffsetsOf(settings))
+    return {Limited((*offsets.*correction).x), Limited((*offsets.*correction).y)};
+  const tagZelFPoint shift = GetOpticalCenterOffset(settings, nullptr);
+  return {shift.x, -shift.y};
 }
 
-tagZelFPoint RestorationCentreOffset(ICZelPropertyContainer& settings) {
-  return CapturedCentreOffset(settings, &ZelLensCorrectionOffsets::restoration);
+tagZelFPoint CentreWithoutDistortion(ICZelPropertyContainer& settings, ZelLensCentre correction) {
+  const bool inMiddle = settings.IsOn(prop::LensCorrectionOffsets) && settings.GetOr(prop::DistortionMode, 0) == 1;
+  return inMiddle ? tagZelFPoint{} : CentreOf(settings, correction);
 }
 
 }  // namespace zel

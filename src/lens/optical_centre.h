@@ -28,8 +28,11 @@ std::optional<ZelLensCorrectionOffsets> LensCorrectionOffsetsOf(ICZelPropertyCon
 // moved like a point of the picture.
 tagZelFPoint GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int32_t* table);
 
-// For the two corrections that work on the picture as it was captured; to the right and upwards.
-tagZelFPoint AberrationCentreOffset(ICZelPropertyContainer& settings);
-tagZelFPoint RestorationCentreOffset(ICZelPropertyContainer& settings);
+// The centre of one correction beside the middle of the captured picture, to the right and downwards: as the camera
+// tells it, or as the lens was shifted.
+using ZelLensCentre = tagZelPoint ZelLensCorrectionOffsets::*;
+tagZelFPoint CentreOf(ICZelPropertyContainer& settings, ZelLensCentre correction);
+// The same for pictures without distortion: in their first mode what the camera tells does not count.
+tagZelFPoint CentreWithoutDistortion(ICZelPropertyContainer& settings, ZelLensCentre correction);
 
 }  // namespace zel

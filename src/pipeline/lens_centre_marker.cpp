@@ -11,15 +11,10 @@ void MarkLensCentre(CZelPropertyServer& run, ZelRef<CZelImage>& image, double sc
   constexpr uint16_t kValue = 0x4000;
   const auto settings = ActiveLensDebugSettings();
   if (!settings || !settings->showOpticalCenter || image->bitsPerSample != 16 || !image->IsPlanar()) return;
-  tagZelFPoint moved{};
-  if (const auto offsets = LensCorrectionOffsetsOf(run)) {
-    moved = {static_cast<double>(offsets->vignetting.x), static_cast<double>(offsets->vignetting.y)};
-  } else if (run.GetOr(prop::IsTiltShiftLens, 0) != 0) {
-    moved = {run.GetOr(prop::OpticalCenterOffsetX, 0), run.GetOr(prop::OpticalCenterOffsetY, 0)};
-  }
+  const tagZelFPoint moved = CentreOf(run, &ZelLensCorrectionOffsets::vignetting);
   const tagZelFRect& valid = image->validRect;
   const int64_t x = ToInt(valid.x + valid.width / 2 + moved.x * scale);
-  const int64_t y = ToInt(valid.y + valid.height / 2 - moved.y * scale);
+  const int64_t y = ToInt(valid.y + valid.height / 2 + moved.y * scale);
   if (x <= kHalfSide || y <= kHalfSide || x + kHalfSide >= image->width || y + kHalfSide >= image->height) return;
   image = OwnPicture(*image);
   for (int64_t row = y - kHalfSide; row < y + kHalfSide; ++row)

@@ -106,9 +106,12 @@ ZelError CZelImageDecodingServer::DecodeORW(Image& output) {
 
 ZelError CZelImageDecodingServer::ShrinkToThumbnail(Image& mosaic, bool applyGains) const {
   using Half = ZelHalfDemosaicOptions;
-  return Demosaic<CZelInterpolateHalfProc>(
-      server_, Half{.reduction = kZelProcessRatio_Eighth, .applyGains = applyGains, .colours = Half::Colours::RGB},
-      mosaic);
+  return Demosaic<CZelInterpolateHalfProc>(server_,
+                                           Half{.reduction = kZelProcessRatio_Eighth,
+                                                .applyGains = applyGains,
+                                                .subtractBlack = true,
+                                                .colours = Half::Colours::RGB},
+                                           mosaic);
 }
 
 // Luminance and two colour differences at full precision. Filters look past the edges, so these are repeated.
@@ -203,8 +206,8 @@ ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
                   server_,
                   ZelFastDemosaicOptions{.subtractBlack = true, .reduceToRawSize = false, .withLuminance = false},
                   output)
-            : Demosaic<CZelInterpolateHalfProc>(server_, Half{.applyGains = false, .colours = Half::Colours::RGB},
-                                                output);
+            : Demosaic<CZelInterpolateHalfProc>(
+                  server_, Half{.applyGains = false, .subtractBlack = true, .colours = Half::Colours::RGB}, output);
     if (error != kZelError_None) return error;
   }
   if (server_->GetOr(prop::HasDualPhotodiodeImage, 0) != 0) output->imageKind = kImageKind_Decoded;

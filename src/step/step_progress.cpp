@@ -1,6 +1,7 @@
 #include "step/step_progress.h"
 
 #include "base/numbers.h"
+#include "base/parallel.h"
 
 CZelPropertyServerProgress::CZelPropertyServerProgress(CZelPropertyServer* server, uint32_t weight, bool keepAlive)
     : server_(server), weight_(weight), keepAlive_(keepAlive) {
@@ -18,6 +19,7 @@ ZelError CZelPropertyServerProgress::Update(zel::Band& band, double percent) {
   if (!server_) return kZelError_None;
   std::lock_guard guard(lock_);
   band.percent_ = percent;
+  if (zel::IsWorker()) return StopCode();  // the thread that made the call tells of it, with its own bands
   double sum = 0;
   for (const zel::Band* each : bands_) sum += each->percent_;
   const int32_t average = zel::ToInt(sum / static_cast<double>(bands_.empty() ? 1 : bands_.size()) + 0.5);

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "base/fpoint.h"
+#include "property/setting_rules.h"
 #include "tests/api/laws/host.h"
 #include "tests/api/laws/scene_photos.h"
 #include "tests/api/patch_photo.h"
@@ -192,7 +193,10 @@ TEST_F(Clicks, FindTheColoursWhereThePhotoShowsThem) {
     EXPECT_EQ(Set(host.server(), kZelPropertyOrientation, 90u), kZelError_None);
     EXPECT_EQ(Set(host.server(), kZelPropertyFineRotation, 5.0), kZelError_None);
     const Picture shown = inTwoLevels(kZelProcessSequenceType_FastPreview);
-    EXPECT_EQ(Set(host.server(), kZelPropertySaturation, 0.0), kZelError_None);
+    for (const laws::Setting& setting : laws::Settings()) {
+      if (RuleOf(setting.id).group != kZelPropertyGroup_ColorAdjustment) continue;
+      EXPECT_EQ(host.Write(setting, setting.values[0]), kZelError_None) << setting.name;
+    }
     EXPECT_EQ(Set(host.server(), kZelPropertyToneCurveBrightness, 40.0), kZelError_None);
     EXPECT_TRUE(laws::AreSame(inTwoLevels(kZelProcessSequenceType_RGBClick), shown));
   }

@@ -8,6 +8,7 @@
 
 #include "property/recipe.h"
 #include "tests/support/photo_files.h"
+#include "tests/support/raw_photo.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -257,6 +258,54 @@ TEST_F(OpenedPhotos, AStopEndsTheRequestAndNothingElse) {
   EXPECT_TRUE(photo.Develop({}, info));
   EXPECT_EQ(seen.last, 100u);
   EXPECT_FALSE(seen.fell);
+}
+
+// It may have locked the photo, and the callback may ask it something.
+TEST_F(OpenedPhotos, ProgressIsToldOnTheThreadThatAsked) {
+  const auto raw = Or2Photo(ShotOf(320, 240)).bytes;
+  const OpenedPhoto photo({raw.begin(), raw.end()}, "photo.or2");
+  struct Seen {
+    const std::thread::id asked = std::this_thread::get_id();
+    std::atomic<bool> elsewhere{false};
+  } seen;
+  const ZelProgressCallback callback = [](uint32_t, void* context, uint32_t*) -> uint32_t {
+    if (Seen& s = *static_cast<Seen*>(context); s.asked != std::this_thread::get_id()) s.elsewhere = true;
+    return 0;
+  };
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetDevelopThreadCount(info, 4), kZelError_None);
+  ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &seen), kZelError_None);
+  for (int i = 0; i < 5; ++i) EXPECT_TRUE(photo.Develop({}, info));
+  EXPECT_FALSE(seen.elsewhere);
+}
+
+// An editor saves the photo while a list of photos shows it.
+TEST_F(OpenedPhotos, AFileIsSavedAndOpenedAtTheSameTime) {
+  const OpenedPhoto photo(Jpeg());
+  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 130.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  const std::string path = (photo.folder.path() / "photo.jpg").string();
+  std::atomic<bool> stop{false};
+  const auto show = [&] {
+    while (!stop) {
+      Handle stream, shown, picture;
+      EXPECT_EQ(ZelCreateFileStreamA(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream),
+                kZelError_None);
+      EXPECT_EQ(ZelCreateImageServer(stream, &shown), kZelError_None);
+      EXPECT_EQ(Get<double>(shown, kZelPropertySaturation), 130.0);
+      EXPECT_EQ(ZelProcessImageEx(shown, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, {},
+                                  {}, nullptr, &picture),
+                kZelError_None);
+    }
+  };
+  std::thread threads[] = {std::thread(show), std::thread(show)};
+  for (uint32_t save = 0; save < 12; ++save) {
+    EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, save % 4 * 90), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  }
+  stop = true;
+  for (std::thread& thread : threads) thread.join();
 }
 
 TEST_F(OpenedPhotos, SettingsThatCannotBeReadNowAreNotOverwritten) {

@@ -79,9 +79,8 @@ TEST(Demosaic, EveryWayGivesFlatColoursBack) {
   const auto mosaic = FlatMosaic({90, 70}, 9000, 6000, 3000);
   const auto full = Develop<CZelInterpolateFullHQProc>(run, mosaic);
   const auto fast = Develop<CZelInterpolateFullLowQualityProc>(run, mosaic);
-  ZelHalfDemosaicOptions options;
-  options.applyGains = options.subtractBlack = false;
-  options.colours = ZelHalfDemosaicOptions::Colours::RGBY;
+  const ZelHalfDemosaicOptions options{
+      .applyGains = false, .subtractBlack = false, .colours = ZelHalfDemosaicOptions::Colours::RGBY};
   const auto half = Develop<CZelInterpolateHalfProc>(run, mosaic, options);
   EXPECT_EQ(half->width, 45u);
   const int32_t luminance = (1224 * 9000 + 2404 * 6000 + 468 * 3000) >> 12;
@@ -187,8 +186,8 @@ TEST(DemosaicHalf, AppliesBlackLevelGainsAndSize) {
                     {kZelPropertyRawBlackLevels, std::array{1024, 1024, 1024, 1024}}};
   run->settings[kZelPropertyLevelRecord].assign(reinterpret_cast<const uint8_t*>(levels),
                                                 reinterpret_cast<const uint8_t*>(levels) + sizeof levels);
-  ZelHalfDemosaicOptions options;
-  options.colours = ZelHalfDemosaicOptions::Colours::RGB;
+  const ZelHalfDemosaicOptions options{
+      .applyGains = true, .subtractBlack = true, .colours = ZelHalfDemosaicOptions::Colours::RGB};
   const auto developed = Develop<CZelInterpolateHalfProc>(run, FlatMosaic({80, 60}, 3024, 5024, 16383), options);
   EXPECT_EQ(developed->Samples<uint16_t>(0)[10][10], 4000);  // (3024 - 1024) x 2
   EXPECT_EQ(developed->Samples<uint16_t>(1)[10][10], 4000);
@@ -280,7 +279,9 @@ TEST(Demosaic, SmallPicturesPassEveryStep) {
       const auto mosaic = FlatMosaic({width, height}, 900, 900, 900);
       EXPECT_EQ(Develop<CZelInterpolateFullHQProc>(run, mosaic)->Samples<uint16_t>(1)[height - 1][width - 1], 900);
       Develop<CZelInterpolateFullLowQualityProc>(run, mosaic);
-      if (width > 1 && height > 1) Develop<CZelInterpolateHalfProc>(run, mosaic);
+      if (width > 1 && height > 1)
+        Develop<CZelInterpolateHalfProc>(run, mosaic,
+                                         ZelHalfDemosaicOptions{.applyGains = true, .subtractBlack = true});
     }
   }
 }

@@ -227,7 +227,7 @@ bool zel::ZelBuildCurveTable(uint32_t modelId, uint32_t kind, const ZelCurveBloc
       break;
     default: {
       const bool even = UsesEvenCurve(modelId, kind == kZelCurveKind_SignedWide);
-      const bool newest = even && ZelIsGen100GroupGeneration(GetModelIndex(modelId)) != 0;
+      const bool newest = even && ZelIsGen100GroupModel(modelId);
       BuildMirroredTable(points, !even, newest ? 1024 : 256, row->entries / 2, table);
     }
   }

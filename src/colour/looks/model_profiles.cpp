@@ -91,11 +91,8 @@ bool HasNoArchive(const ZelLooksetQuery& query) {
 
 // The tables of newer cameras are made for the colour space and for a grid; all others count in Adobe RGB.
 ZelRef<CZelProfile> UserProfileOf(const ZelLooksetQuery& query, const ArchiveTables& tables) {
-  const uint32_t model = query.model, index = GetModelIndex(model);
-  const bool newest = ZelIsGen100GroupModel(model);
-  const bool newer =
-      index != 90 && (ZelIsGen90Or77To87Model(model) || index >= (ZelIsSystemCameraModel(model) ? 97 : 87));
-  if (!tables.extended || !(newest || newer)) return MakeGridProfile(kAdobeRgbSpace, tables.formula);
+  const bool newest = ZelIsGen100GroupModel(query.model);
+  if (!tables.extended || !HasLooksForEachSpace(query.model)) return MakeGridProfile(kAdobeRgbSpace, tables.formula);
   return MakeGridProfile(PresetSpaceOf(query.colourSpace), ColourTable::Of(newest ? 17 : 10, tables.formula));
 }
 

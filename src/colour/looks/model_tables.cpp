@@ -116,7 +116,7 @@ std::optional<PresetTable10> TableByChannels(const HalfStepCurve& curve) {
 
 HalfStepCurve ToneCurveOf(const ModelTableRequest& r) {
   if (!r.strength) return IdentityCurve<HalfStepCurve>();
-  const bool byFrame = r.series && r.stage != Stage::Alone && HasNewerPresetCurves(r.model);
+  const bool byFrame = r.series && r.stage != Stage::Alone && IsRecentModel(r.model);
   return BuildSplineCurve577((byFrame ? BuildKnotCurvePoints : TonePointsOf)(r.curves, *r.strength, r.secondGroup));
 }
 
@@ -142,15 +142,13 @@ RgbColour WithinGrid(RgbColour levels) {
 
 }  // namespace
 
-bool HasNewerPresetCurves(uint32_t model) { return ZelIsGen90PlusModel(model) || GetModelIndex(model) >= 100; }
-
 std::optional<PresetTable10> ComputeModelPresetTable(const ModelTableRequest& request) {
   if (!request.strength) return {};
   HalfStepCurve curve = ToneCurveOf(request);
   if (request.stage == Stage::Alone)
     return TableByLuma(curve, ToneChromaGrid(curve, BuildSplineCurve577(ReferencePointsOf(request.curves))));
   if (request.stage == Stage::InsteadOfKto) return TableByChannels(curve);
-  if (HasNewerPresetCurves(request.model) && KtoTakesWholeCurve(request)) return {};
+  if (IsRecentModel(request.model) && KtoTakesWholeCurve(request)) return {};
   for (int32_t level = 0; int32_t & entry : curve) entry = std::min(entry, level++);
   return TableByLuma(curve, BaseGrid());
 }
@@ -193,7 +191,7 @@ ZelSegmentRecord BuildCurveSegments(const ModelTableRequest& request) {
   static constexpr uint8_t kNewer[] = {16, 32, 48, 64, 80, 96, 128, 144, 160, 176, 192, 208, 224, 234, 244};
   static constexpr uint8_t kNewest[] = {16, 32, 64, 96, 128, 144, 160, 176, 192, 208, 224, 234, 244, 250};
   const uint32_t index = GetModelIndex(request.model);
-  const bool newer = HasNewerPresetCurves(request.model), newest = ZelIsGen100GroupModel(request.model);
+  const bool newer = IsRecentModel(request.model), newest = ZelIsGen100GroupModel(request.model);
   std::span<const uint8_t> knots = kOlder;
   if (newer) {
     knots = newest ? std::span<const uint8_t>(kNewest) : kNewer;

@@ -35,7 +35,4 @@ std::optional<PresetTable10> BuildToneChromaTable(const HalfStepCurve& curve);
 // The request's curve as the KTO step takes it.
 ZelSegmentRecord BuildCurveSegments(const ModelTableRequest& request);
 
-// From this generation on, cameras bring what a series needs, and their curves have more knots.
-bool HasNewerPresetCurves(uint32_t model);
-
 }  // namespace zel

@@ -220,7 +220,7 @@ bool ZelComputeWhiteBalance(uint16_t levels[4], uint16_t companion[4], ZelWbReco
   const auto& [mode, parameter, clicked, styleCode, modelId] = request;
   const Output out{levels, companion};
   const uint32_t modelIndex = GetModelIndex(modelId);
-  const bool olderOrHighBit = ZelIsHighBitSystemCameraModel(modelId) || modelIndex < 76;
+  const bool olderOrHighBit = ZelIsHighBitSystemCameraModel(modelId) || ZelIsOldCompactModel(modelId);
 
   Levels result{};
   ZelWbRecord* finisher = recordA;

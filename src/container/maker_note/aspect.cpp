@@ -1,7 +1,7 @@
 // The aspect ratio and the crop margins that the photographer chose in the camera, over a sensor image that is stored
 // whole.
-#include <algorithm>
 
+#include "camera/model_set.h"
 #include "container/maker_note/steps.h"
 #include "container/store.h"
 #include "property/geometry_record.h"
@@ -92,12 +92,11 @@ void TakeCropMargins(MakerNote& note) {
 
 void PublishAspect(MakerNote& note) {
   // These tell the size of the picture that the camera made, not that of the RAW image.
-  static constexpr uint32_t kOtherSize[] = {0x80000169, 0x80000176, 0x80000190, 0x80000215, 0x80000218, 0x80000250,
-                                            0x80000252, 0x80000254, 0x80000261, 0x80000270, 0x80000281, 0x80000292};
+  constexpr ModelSet kOtherSize{18, 19, 23, 24, 28, 29, 30, 33, 34, 38, 39, 40};
   if (!note.hasAspectRect) return;
   const ZelImageAreaRecord& image = note.setter.images[CMetaDataSetter::Main];
   int64_t(&rect)[4] = note.aspectRect;
-  if (std::ranges::count(kOtherSize, note.modelID) && note.aspectScaleX == 1.5 && note.aspectScaleY == 1) {
+  if (kOtherSize.Has(note.modelIndex) && note.aspectScaleX == 1.5 && note.aspectScaleY == 1) {
     rect[2] = image.validWidth;
     rect[3] = image.validHeight;
   }

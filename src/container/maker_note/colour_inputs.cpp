@@ -111,12 +111,11 @@ void TakeLevelsOfColorData(MakerNote& note) {
 }
 
 void TakeSampleConversionTable(MakerNote& note) {
-  static constexpr uint32_t kModels[] = {0x80000174, 0x80000175, 0x80000188, 0x80000189, 0x80000213,
-                                         0x80000232, 0x80000234, 0x80000236, 0x80000520, 0x80000560};
+  const bool hasTable = note.modelIndex >= 7 && note.modelIndex <= 17 && note.modelIndex != 10;
   constexpr size_t kWords = 256;
   const ByteView words = note.Tag(0x4002);
   const size_t count = words.size() / 2;
-  if (std::ranges::count(kModels, note.modelID) && count >= kWords && words.Get<uint16_t>(0) > 512)
+  if (hasTable && count >= kWords && words.Get<uint16_t>(0) > 512)
     StoreBytes(note.data, kZelPropertySampleConversionTable, words.Part(2 * (count - kWords), 2 * kWords));
 }
 
@@ -166,7 +165,7 @@ void TakeBlock4031(MakerNote& note) {
 }
 
 void TakeHDRWhiteLevels(MakerNote& note) {
-  const bool offers = ZelIsModelInListB(note.modelID), onePair = note.modelIndex < 100;
+  const bool offers = HasHDRMode(note.modelID), onePair = !ZelIsGen100GroupModel(note.modelID);
   if (offers) {
     const int32_t white = note.data.GetOr(prop::WhiteLevel, 4095), clip = note.data.GetOr(prop::ClipLevel, 4095);
     Store(note.data, prop::StandardWhiteLevel, white);
@@ -185,9 +184,7 @@ void TakeHDRWhiteLevels(MakerNote& note) {
 }
 
 void PublishWhiteLevels(MakerNote& note) {
-  static constexpr uint32_t kWithout[] = {0x80000269, 0x80000285, 0x80000302, 0x80000324};
-  if (note.data.GetOr(prop::IsSmallRaw, 0) == 1 && !std::ranges::count(kWithout, note.modelID) &&
-      note.referenceWhiteLevel >= 1)
+  if (note.data.GetOr(prop::IsSmallRaw, 0) == 1 && !ZelIsModelInListC(note.modelID) && note.referenceWhiteLevel >= 1)
     Store(note.data, prop::SmallRawWhiteLevel, note.referenceWhiteLevel);
 
   // This one tells levels that do not fit its speed.
@@ -199,8 +196,8 @@ void PublishWhiteLevels(MakerNote& note) {
 }
 
 void BuildOldestWhiteBalance(MakerNote& note) {
-  const bool calibrated = note.modelID == 0x80000167;
-  if (!calibrated && note.modelID != 0x80000001) return;
+  if (!IsOldestModel(note.modelID)) return;
+  const bool calibrated = note.modelIndex == 2;
   OldestWhiteBalance from;
   const auto copy = [&](uint16_t tag, void* to, size_t size) {
     const ByteView words = note.Tag(tag).Part(0, size);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
+#include "camera/model_groups.h"
 #include "container/store.h"
 #include "lens/compact_lens_records.h"
 #include "lens/lens_records.h"
@@ -18,7 +19,6 @@ constexpr uint32_t kShortVersionModels[] = {0x3330000, 0x2720000, 0x1370000, 0x2
                                             0x2700000, 0x2920000, 0x2950000, 0x3080000, 0x3110000, 0x3320000,
                                             0x3750000, 0x3340000, 0x3360000, 0x3540000, 0x3550000, 0x3640000,
                                             0x3780000, 0x3850000, 0x3930000, 0x3950000};
-constexpr uint32_t kAlwaysCorrectBlur[] = {0x3970000, 0x3940000, 0x4100000, 0x4070000, 0x3980000, 0x4180000};
 
 constexpr uint32_t kMostPoints = kZelCompactPoints, kMostTableWords = 40;
 
@@ -245,8 +245,8 @@ ZelLensGeometry DecodeCompactLensRecord(CZelPropertyContainer& data, ByteView re
     param.bChromaticAberration = static_cast<int32_t>(version == Entry::kLongWords ? number(16) : number(16) != 0);
     param.chromaticAberrationValue = static_cast<int32_t>(number(32) / 100);
     for (size_t i : {0, 1}) param.vignettingOffsetFromCenter[i] = static_cast<int16_t>(word(52 + 4 * i));
-    param.bApplyBlot = (number(20) != 0 && !isOldCompact) ||
-                       (version == Entry::kTellsDiffraction && std::ranges::count(kAlwaysCorrectBlur, modelID));
+    param.bApplyBlot =
+        (number(20) != 0 && !isOldCompact) || (version == Entry::kTellsDiffraction && IsMiddleCompactModel(modelID));
     if (param.bApplyBlot) Store(data, prop::AsShotColorBlurOn, 1);
     if (version == Entry::kTellsDiffraction) Store(data, prop::AsShotDiffractionOn, number(76));
   }

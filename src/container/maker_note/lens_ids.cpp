@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "camera/model_groups.h"
+#include "camera/model_set.h"
+#include "camera/model_table.h"
 #include "container/maker_note/capabilities.h"
 #include "platform/lensresources/lens_resources.h"
 
@@ -33,12 +35,10 @@ constexpr Variant kVariants[] = {
 // A zoom that reports its focal length in whole millimetres only, and the cameras that tell the position of its ring.
 constexpr uint32_t kCoarseZoom = 490;
 constexpr uint16_t kTellsPosition = 31;
-constexpr uint32_t kPositionModels[] = {
-    0x3740000,  0x3840000,  0x3940000,  0x3980000,  0x4070000,  0x412,      0x811,      0x812,      0x80000269,
-    0x80000285, 0x80000289, 0x80000301, 0x80000302, 0x80000324, 0x80000325, 0x80000326, 0x80000328, 0x80000331,
-    0x80000346, 0x80000347, 0x80000349, 0x80000355, 0x80000382, 0x80000384, 0x80000393, 0x80000401, 0x80000405,
-    0x80000406, 0x80000408, 0x80000417, 0x80000421, 0x80000422, 0x80000424, 0x80000428, 0x80000432, 0x80000433,
-    0x80000435, 0x80000436, 0x80000437, 0x80000453, 0x80000468};
+bool TellsRingPosition(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return ZelIsSystemCameraModel(modelId) && index >= 41 && !ModelSet{54, 60, 67, 89}.Has(index);
+}
 constexpr float kFocalOfPosition[32] = {
     8.159713579f, 8.405319891f, 8.57276095f,  8.743491648f, 8.917610015f, 9.095205736f, 9.276361178f, 9.461152604f,
     9.649651553f, 9.841926331f, 10.0380436f,  10.23806997f, 10.44207357f, 10.65012543f, 10.86230075f, 11.07867979f,
@@ -48,7 +48,7 @@ constexpr float kFocalOfPosition[32] = {
 }  // namespace
 
 uint32_t RemapLensId(uint32_t lensId, uint16_t minFocal, uint16_t maxFocal, uint32_t modelId) {
-  if (modelId != 0x80000001 && modelId != 0x80000167) return lensId;
+  if (!IsOldestModel(modelId)) return lensId;
   uint32_t remapped = 0;
   if (ZelIsLensResourceOpen() &&
       ZelLensResourceGetRemappedLensId(lensId, minFocal, maxFocal, &remapped) == kZelError_None)
@@ -69,7 +69,7 @@ void ResolveLensVariant(ZelShotLens& lens, uint32_t modelId, uint16_t apertureCo
     lens.maxFocal = variant.maxFocal;
   }
   if (recorded == kCoarseZoom && lensStateWord == kTellsPosition && focalPositionIndex < std::size(kFocalOfPosition) &&
-      std::ranges::count(kPositionModels, modelId))
+      TellsRingPosition(modelId))
     lens.focalLength = kFocalOfPosition[std::size(kFocalOfPosition) - 1 - focalPositionIndex];
 }
 

@@ -116,7 +116,7 @@ void TakePresetBlock(MakerNote& note) {
 
 void TakeLargePresetBlock(MakerNote& note) {
   const ByteView block = note.Tag(0x404C);
-  if (!HasSeparatePresetCurves(note.modelKey) || !block.Holds(0, 12)) return;
+  if (!ZelIsGen100GroupModel(note.modelKey) || !block.Holds(0, 12)) return;
   const uint32_t version = block.Get<uint32_t>(4);
   if (IsUserSlot(note.looksetID) && (version == 0x2000000D || version == 0x2000000E))
     note.looksetID = block.Get<uint16_t>(8);

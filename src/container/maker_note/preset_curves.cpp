@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "camera/model_groups.h"
 #include "colour/curves/preset_curve_block.h"
 #include "container/maker_note/steps.h"
 #include "container/store.h"
@@ -128,14 +129,9 @@ void TakeCurves(MakerNote& note, ByteView block, const CurveLayout& layout, bool
 
 }  // namespace
 
-bool HasSeparatePresetCurves(uint32_t modelKey) {
-  return modelKey == 0x80000421 || modelKey == 0x80000428 || modelKey == 0x80000453;
-}
-
 void TakePresetCurves(MakerNote& note, ByteView block) {
-  static constexpr uint32_t kModels[] = {0x3940000, 0x3970000, 0x3980000, 0x4070000, 0x4100000, 0x4180000};
   const uint32_t version = block.GetOr<uint32_t>(4, 0);
-  if (std::ranges::count(kModels, note.modelID)) {
+  if (IsMiddleCompactModel(note.modelID)) {
     TakeCurves(note, block, kOwnModels, false);
   } else if (version >= kFirstWithCurves && version - kFirstWithCurves < std::size(kVersions)) {
     const CurveLayout& layout = kVersions[version - kFirstWithCurves];
@@ -147,7 +143,7 @@ void TakeSeparatePresetCurves(MakerNote& note) {
   // Placed one after the other in a value of their own.
   constexpr size_t kBytes = 0x1B2;
   CurveLayout layout = {14, 0, 0xB0, 0, 0, 0xA8, 0, 0x158, 0, 0x1B0, true, true};
-  if (!HasSeparatePresetCurves(note.modelKey) || !note.Tag(0x404D).Holds(0, kBytes)) return;
+  if (!ZelIsGen100GroupModel(note.modelKey) || !note.Tag(0x404D).Holds(0, kBytes)) return;
   if (note.modelID == 0x80000428) layout.hdrBias = 0;
   TakeCurves(note, note.Tag(0x404D), layout, true);
 }

@@ -7,9 +7,6 @@ namespace zel {
 
 inline constexpr uint32_t kFirstPresetBlock = 0x10000000;  // the oldest version
 
-// Whether a camera keeps the curves outside the preset block.
-bool HasSeparatePresetCurves(uint32_t modelKey);
-
 // Stores the curves and what stands beside them; nothing when the block is shorter than its version needs.
 void TakePresetCurves(MakerNote& note, ByteView block);
 

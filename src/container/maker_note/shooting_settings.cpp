@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <span>
 
 #include "camera/model_groups.h"
@@ -138,8 +137,7 @@ void TakeFileSettings(MakerNote& note) {
   const ByteView words = note.Tag(0x0093);
   StoreWords(note.data, words, kRules);
 
-  if (const auto custom = words.TryGet<uint16_t>(2 * 8);
-      custom && (note.modelID == 0x80000001 || note.modelID == 0x80000167))
+  if (const auto custom = words.TryGet<uint16_t>(2 * 8); custom && IsOldestModel(note.modelID))
     Store(note.data, prop::MakerNote0099Entry202, *custom);
   // Only one of the two shifts is in use.
   const uint16_t selector = words.GetOr<uint16_t>(2 * 9, 0);
@@ -208,11 +206,9 @@ void TakeSeriesMark(MakerNote& note) {
 
 void TakeLightingSettings(MakerNote& note) {
   const ByteView longs = note.Tag(0x4018);
-  const uint32_t index = note.modelIndex;
-  const bool tellsRange = (index >= 41 && index <= 87 && index != 60 && index != 74) || index >= 90;
   if (const auto strength = longs.TryGet<uint32_t>(4 * 2))
     Store(note.data, prop::AutoBrightness, AutoBrightnessOf(*strength));
-  if (!tellsRange) return;
+  if (HasOlderElectronics(note.modelID)) return;
   if (const auto range = longs.TryGet<uint32_t>(4 * 3)) {
     Store(note.data, prop::RecordedHighlightRangeMode, *range);
     Store(note.data, prop::HighlightRangeMode, *range == 1 || *range == 2 ? 2 : 1);
@@ -221,12 +217,10 @@ void TakeLightingSettings(MakerNote& note) {
 }
 
 void TakeCorrectionSwitches(MakerNote& note) {
-  static constexpr uint32_t kModels[] = {0x3940000, 0x3970000, 0x3980000, 0x4070000,
-                                         0x4100000, 0x4180000, 0x804,     0x805};
   const ByteView longs = note.Tag(0x4016);
   const auto isOne = [longs](size_t index) { return longs.GetOr<uint32_t>(4 * index, 0) == 1; };
   if (const auto word = longs.TryGet<uint32_t>(4 * 1);
-      word && (std::ranges::count(kModels, note.modelID) || ZelIsRecentCompactModel(note.modelID)))
+      word && (IsMiddleCompactModel(note.modelID) || ZelIsRecentCompactModel(note.modelID)))
     Store(note.data, prop::MakerNote4016Word1, *word);
   if (longs.Holds(4 * 4, 4)) Store(note.data, prop::AsShotAutoBrightnessOn, isOne(4));
   Store(note.data, prop::AsShotRestorationOn, isOne(9));

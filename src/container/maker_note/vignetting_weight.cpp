@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "camera/model_table.h"
+#include "camera/model_groups.h"
 #include "container/store.h"
 #include "lens/cvx_lens_params.h"
 #include "property/process_wide.h"
@@ -46,8 +46,7 @@ double WeighVignettingByLens(uint32_t lensId, ZelLensParam& param, CZelPropertyC
 }
 
 void WeighVignettingByModel(CZelPropertyContainer& data, ZelLensParam& param) {
-  const uint32_t index = GetModelIndex(data.GetOr(prop::ModelID, 0));
-  if (index == 46 || index == 57 || index == 64) ScaleVignettingAmount(&param.vignettingValue, 65);
+  if (WeakensVignetting(data.GetOr(prop::ModelID, 0))) ScaleVignettingAmount(&param.vignettingValue, 65);
 }
 
 }  // namespace zel

@@ -201,11 +201,8 @@ void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& stand
   block.sharpnessFineness = to_.GetOr(prop::SharpnessFineness, 0);
   block.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
 
-  // The first cameras recorded no details of their own.
-  constexpr uint32_t kFirstWithDetails = 76;
   bool usualSettings = false;
-  if (!ZelIsSystemCameraModel(photo_.model ? photo_.model->GetModelId() : photo_.facts.modelID) &&
-      index_ < kFirstWithDetails) {
+  if (IsEarlyCompactModel(photo_.facts.modelID)) {  // these recorded no details of their own
     ZelGetLooksetDefaultDetailParams(model, kLooksetStandard, 0, &block.sharpnessStrength, &block.sharpnessFineness,
                                      &block.sharpnessThreshold);
     block.outputSharpness = block.sharpnessStrength;

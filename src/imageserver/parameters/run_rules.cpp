@@ -1,6 +1,5 @@
 #include "imageserver/parameters/run_rules.h"
 
-#include <array>
 #include <cmath>
 
 #include "camera/model_groups.h"
@@ -21,8 +20,7 @@ namespace {
 constexpr uint32_t kNone = 0xFFFFFFFF;
 
 bool ZelAllowsWideColourSpaceModel(uint32_t model) {
-  return ZelIsHighBitSystemCameraModel(model) || (ZelIsGen90PlusModel(model) && !ZelIsRecentCompactModel(model)) ||
-         GetModelIndex(model) >= 100;
+  return ZelIsHighBitSystemCameraModel(model) || (IsRecentModel(model) && ZelIsSystemCameraModel(model));
 }
 
 class RunRules {
@@ -128,13 +126,8 @@ void RunRules::ApplyClick() {
   InitToneCurveSet(&curves);
   captured->ReadIfPresent(prop::ToneCurveSet, &curves);
   run_.SetIfHeld(prop::ToneCurveSet, curves);
-  for (const Property<double> property : {prop::HueRotation, prop::Saturation}) {
-    double value = 0;
-    if (captured->Get(property, &value) == kZelError_None) Set(property, value);
-  }
-  constexpr std::array<uint8_t, 24> kNoAdjustment{};
-  for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
-    run_.SetIfHeld(static_cast<ZelPropertyID>(id), kNoAdjustment);
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>)
+    if (captured->HasValue(id)) captured->CopyIfHeld(*run_.layers().memory, id);
 }
 
 // The preset in use hands its settings over to those that the steps read.
@@ -196,8 +189,8 @@ void RunRules::ApplyModelRules() {
         if (index_ >= 100) Set(prop::ToneCurveRow, 0);
       }
     }
-    const bool scalesRamps = !ZelIsModelInListD(model_) && (ZelIsHighBitSystemCameraModel(model_) ||
-                                                            sequence_ != kZelProcessSequenceType_ExpComposite);
+    const bool scalesRamps = !HasPlainHighlights(model_) && (ZelIsHighBitSystemCameraModel(model_) ||
+                                                             sequence_ != kZelProcessSequenceType_ExpComposite);
     if (ZelIsFastPreviewSequence(sequence_) && request_.level == kZelProcessLV_1st) {
       ZelLevelRecord levels{};
       levels.levels = kZelDefaultPresetLevels;
@@ -210,10 +203,10 @@ void RunRules::ApplyModelRules() {
   const bool first = request_.level == kZelProcessLV_1st;
   if (sequence_ == kZelProcessSequenceType_ExpComposite) {
     if (!first) Set(prop::ExposureCompensation, 0.0);
-    if (!first || (raw_ && index_ >= 90 && !ZelIsGen100GroupModel(model_))) SwitchOff(prop::AutoBrightness);
+    if (!first || (raw_ && IsRecentModel(model_) && !ZelIsGen100GroupModel(model_))) SwitchOff(prop::AutoBrightness);
   } else if (sequence_ == kZelProcessSequenceType_HDRComposite) {
     if (first) Set(prop::ExposureCompensation, 0.0);
-    if (!first || (raw_ && index_ >= 90)) SwitchOffAutoBrightness();
+    if (!first || (raw_ && IsRecentModel(model_))) SwitchOffAutoBrightness();
   }
 }
 
@@ -283,12 +276,10 @@ void RunRules::ApplyColourSpace() {
   if (raw_) {
     if (ZelIsEarlyGenerationModel(model_)) {
       always = lookset_ == kLooksetFine;
-    } else if (ZelIsHighBitSystemCameraModel(model_)) {
-      // both
-    } else if (ZelIsSystemCameraModel(model_) || index_ >= 76) {
-      wide = ZelAllowsWideColourSpaceModel(model_);
-    } else {
+    } else if (IsEarlyCompactModel(model_)) {
       wide = always = RecordedLookset(lookset_) == kLooksetStandard;
+    } else {
+      wide = ZelAllowsWideColourSpaceModel(model_);
     }
   }
   if (!embedded_) {

@@ -60,12 +60,12 @@ bool IsUnsupported(const FileFacts& facts, ZelPropertyID id) {
 }
 
 bool OffersHDRMode(const PhotoState& photo) {
-  return photo.facts.isRaw() && ZelIsModelInListB(photo.facts.modelID) && !photo.facts.smallRaw && photo.parse &&
+  return photo.facts.isRaw() && HasHDRMode(photo.facts.modelID) && !photo.facts.smallRaw && photo.parse &&
          photo.parse->GetOr(prop::OffersHDRMode, 0) != 0;
 }
 
 bool IsDevelopedInHDRMode(const PhotoState& photo) {
-  return ZelIsModelInListB(photo.facts.modelID) && !photo.facts.smallRaw &&
+  return HasHDRMode(photo.facts.modelID) && !photo.facts.smallRaw &&
          CZelCombinedRecipe(photo.recipes()).GetOr(prop::HDRMode, 0) == 1;
 }
 

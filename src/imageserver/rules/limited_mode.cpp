@@ -10,6 +10,8 @@
 
 namespace zel {
 
+constexpr uint32_t kFirstWithAllCorrections = 103;
+
 bool IsInLimitedMode(const PhotoState& photo) { return photo.facts.isRaw() && IsLimitedModeSet(photo.modes); }
 
 bool IsLimitedModeSet(const PhotoModes& modes) {
@@ -21,7 +23,9 @@ bool IsLimitedModeSet(const PhotoModes& modes) {
 bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state) {
   const SettingRule rule = RuleOf(id);
   if (rule.Is(NotLimited)) return false;
-  if (state.modelIndex < 103 && (id == kZelPropertyDistortionCorrection || id == kZelPropertyHDRMode)) return false;
+  if (state.modelIndex < kFirstWithAllCorrections &&
+      (id == kZelPropertyDistortionCorrection || id == kZelPropertyHDRMode))
+    return false;
   const bool ofTable = rule.Is(GamutTable);
   if (!state.shotForGamutTable || state.hdr) return !ofTable;
   if (!state.useGamutTable) return !ofTable || id == kZelPropertyUseGamutTable;
@@ -59,7 +63,6 @@ ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo) {
 }
 
 void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex) {
-  constexpr uint32_t kFirstWithAllCorrections = 103;
   layer.SetStateIfHeld(prop::ColorMoireReduction, 0);
   layer.SetIfHeld(prop::ToneCurveRow, 0);
   layer.SetIfHeld(prop::LinearTone, 0);

@@ -199,11 +199,11 @@ ZelError PropertyRead::RestorationGainTable() {
   Check(photo_.process->GetPropertyData(kZelPropertyRunRestorationProfile, 0, sizeof profile.gains, profile.gains));
   Check(photo_.process->Get(prop::RunRestorationProfileRadius, &profile.radius));
   Check(view.Get(prop::ImageArea, &area));
-  const tagZelFPoint moved = RestorationCentreOffset(view);
+  const tagZelFPoint moved = CentreOf(view, &ZelLensCorrectionOffsets::restoration);
   double gains[33];
   Check(BuildRadialGainTable33(
       profile.gains, profile.radius, area.validWidth, area.validHeight, (area.validWidth - 1.0) / 2 + area.x + moved.x,
-      (area.validHeight - 1.0) / 2 + area.y - moved.y, ToInt(view.GetOr(prop::PixelPitch, 6400)), gains));
+      (area.validHeight - 1.0) / 2 + area.y + moved.y, ToInt(view.GetOr(prop::PixelPitch, 6400)), gains));
   std::ranges::transform(gains, table.begin(), ToInt<int32_t>);
   return Answer(table);
 }

@@ -1,5 +1,8 @@
 #include "imageserver/state/photo_state.h"
 
+#include <map>
+#include <mutex>
+
 #include "core/clone.h"
 #include "core/file_stream.h"
 #include "os/folder.h"
@@ -26,9 +29,23 @@ std::u16string FromTheRoot(std::u16string_view path) {
   return path.empty() || path.starts_with(u'/') ? std::u16string(path) : os::AbsolutePath(path);
 }
 
+// By the path, so that photos which were opened one by one know of each other too.
+std::shared_ptr<FileUse> UseOfFile(const CZelStream* source) {
+  const auto* onDisk = dynamic_cast<const CZelFileStream*>(source);
+  if (!onDisk) return std::make_shared<FileUse>();
+  static std::mutex lock;
+  static auto& files = *new std::map<std::u16string, std::weak_ptr<FileUse>>;
+  const std::lock_guard guard(lock);
+  std::erase_if(files, [](const auto& file) { return file.second.expired(); });
+  auto& known = files[FromTheRoot(onDisk->GetPath().view())];
+  auto use = known.lock();
+  if (!use) known = use = std::make_shared<FileUse>();
+  return use;
+}
+
 }  // namespace
 
-PhotoState::PhotoState(const CZelStream* source) {
+PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
   if (source) stream = CloneOf(*source);
   if (const CZelPath* path = filePath()) {
     // One that may write would keep others from the file, and the photo too.

@@ -109,7 +109,7 @@ struct KeptResults {
   ZelRescaledEdits rescaledEdits;
 };
 
-// How a photo and its copies use their file at the same time. What is read or saved in one go has `lock` meanwhile.
+// How all photos of one file use it at the same time. What is read or saved in one go has `lock` meanwhile.
 // Requests for pictures read for as long as they run, and a save does not wait for them: it leaves the picture alone.
 struct FileUse {
   const ZelRef<CZelLockObject> lock = MakeZel<CZelLockObject>();
@@ -132,7 +132,7 @@ struct PhotoState : PhotoLayers {
 
   const ZelRef<CZelLockObject> lock = MakeZel<CZelLockObject>();
 
-  const std::shared_ptr<FileUse> fileUse = std::make_shared<FileUse>();
+  const std::shared_ptr<FileUse> fileUse;
 
   ZelRef<CZelStream> stream;               // of its own, for reading only
   ZelRef<CZelModelObject> model;           // null without a known camera: then there is nothing to develop

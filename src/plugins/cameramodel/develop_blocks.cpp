@@ -123,7 +123,7 @@ Curve DoubledToneCurve(const Shot& shot) {
   Curve curve = ToneCurve(FullLevel(shot));
   if (shot.linearTone) curve.points.back().y = curve.points.back().x;  // the engine draws a line to this point
   for (Curve::Point& point : curve.points) point.y = Rounded(point.y * 32767.0 / kTop);
-  const bool older = GetModelIndex(shot.modelId) < 90 && !ZelIsHighBitSystemCameraModel(shot.modelId);
+  const bool older = HasToneCurvesOn12Bits(shot.modelId);
   curve.inputHigh = older ? 4095 : 16383;
   curve.outputHigh = older ? 8190 : 32767;
   return curve;

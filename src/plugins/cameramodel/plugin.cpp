@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "ZelCore.h"
-#include "camera/model_set.h"
+#include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "plugin_api/model_plugin.h"
 #include "plugins/cameramodel/develop_blocks.h"
@@ -15,7 +15,6 @@ namespace {
 
 constexpr uint32_t kRawModel = 1;
 constexpr uint32_t kUnknownProperty = 7;
-constexpr zel::ModelSet kOtherEngine{3, 4, 5, 10};  // cameras whose files need an engine of their own
 
 // A block of lens data without lenses: its own size, big-endian, at offset 4, and nothing behind it.
 constexpr std::array<uint8_t, 48> kLensData{0, 0, 0, 0, 0, 48};
@@ -29,7 +28,7 @@ struct Models {
   uint32_t count = 0;
   Models() {
     for (uint32_t index = 1; index < ids.size(); ++index)
-      if (const uint32_t id = GetModelIdFromIndex(index); id && !kOtherEngine.Has(index)) ids[count++] = id;
+      if (const uint32_t id = GetModelIdFromIndex(index); id && !zel::WritesORW(id)) ids[count++] = id;
   }
 };
 

@@ -25,7 +25,6 @@ constexpr int32_t kSrgb = 1, kAdobeRgb = 2, kFixed = 32;
 int32_t WorkingSpaceOf(CZelPropertyServer& run) {
   return static_cast<int32_t>(run.GetOr(prop::ColorSpace, 0xFFFFFFFF));
 }
-uint32_t ModelIndexOf(CZelPropertyServer& run) { return GetModelIndex(run.GetOr(prop::ModelID, 0)); }
 
 CZelProfile* ProfileIn(CZelPropertyServer& run, ZelCacheSlot slot) {
   const CZelProcessData* process = run.processData();
@@ -89,7 +88,7 @@ ZelError CZelProfileStep::Prepare(CZelImage* input) {
   if (!source) return kZelError_NoInputImage;
   conversions_.clear();
   if (run().GetOr(prop::SkipColorProfiles, 0) != 1) {
-    selector = ModelIndexOf(run()) >= 80 ? 1 : 0;
+    selector = GetModelIndex(run().GetOr(prop::ModelID, 0)) >= 80 ? 1 : 0;
     Plan(*source);
   }
   auto output = conversions_.empty() ? ZelRef<CZelImage>::Retain(source) : OwnPicture(*source);
@@ -127,8 +126,8 @@ void CZelActualColorSpaceProfileProc::Plan(const CZelImage&) {
   const auto wanted = static_cast<int32_t>(run().GetOr(prop::RunColorSpace, 0xFFFFFFFF));
   if ((wanted >= 1 && wanted <= 5) || wanted == kFixed) resultingSpace = static_cast<uint32_t>(wanted);
   if (working == wanted || wanted == -1) return;
-  const uint32_t model = ModelIndexOf(run());
-  const bool early = working == kAdobeRgb && wanted == kSrgb && model >= 1 && model <= 13;
+  const bool early =
+      working == kAdobeRgb && wanted == kSrgb && ZelIsEarlyGenerationModel(run().GetOr(prop::ModelID, 0));
   Match(early ? FixedSpace() : Space(working == kSrgb ? kSrgb : kAdobeRgb), Space(wanted));
 }
 
@@ -203,10 +202,11 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
   CZelProfile* const custom = ProfileIn(run, ZelCacheSlot::CustomLooksetProfile);
 
   CZelProfile* meeting = fixed;
-  if ((IsUserLookset(lookset) || lookset == kLooksetCustom) && model < 22 && preset) {
+  if ((IsUserLookset(lookset) || lookset == kLooksetCustom) && preset) {
     uint32_t resolved = 0xFFFFFFFF;
     IfPossible(ZelResolveLooksetId(&run, &resolved));
-    if ((model >= 1 && model <= 13 && resolved != 136) || (model == 21 && resolved == 130)) meeting = Space(kAdobeRgb);
+    if (ZelIsEarlyGenerationModel(id) ? resolved != kLooksetFine : model == 21 && resolved == kLooksetPortrait)
+      meeting = Space(kAdobeRgb);
   }
   CZelProfile* const destination = working == kAdobeRgb ? fixed : Space(working);
 
@@ -223,7 +223,7 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
     throughSrgb = true;
   else if (model == 90)
     throughSrgb = throughSrgb && !usesCustom && !last;
-  else if (!ZelIsGen90Or77To87Model(id) && (ZelIsSystemCameraModel(id) || model < 87) && model < 97)
+  else if (!HasLooksForEachSpace(id))
     throughSrgb = false;
   if (throughSrgb) meeting = Space(kSrgb);
   // In any other space its numbers would stand for other colours.

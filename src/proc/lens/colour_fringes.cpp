@@ -85,11 +85,11 @@ ZelError zel::CorrectColourFringes(CZelPropertyServer& run, CZelImage& picture) 
       !FindColourChannels(picture, channels))
     return kZelError_NotSupported;
 
-  const tagZelFPoint middle = MiddleIn(run, picture), moved = AberrationCentreOffset(run);
+  const tagZelFPoint middle = MiddleIn(run, picture), moved = CentreOf(run, &ZelLensCorrectionOffsets::aberration);
   const Rect area = AreaOfPhoto(run, picture, middle);
   if (area.width < 2 || area.height < 2) return kZelError_None;
   const tagZelFPoint centre{middle.x + moved.x - static_cast<double>(area.x),
-                            middle.y - moved.y - static_cast<double>(area.y)};
+                            middle.y + moved.y - static_cast<double>(area.y)};
   const auto part = [&](int plane) {
     return picture.Samples<uint16_t>(static_cast<uint32_t>(plane))
         .Part(static_cast<int32_t>(area.x), static_cast<int32_t>(area.y), static_cast<int32_t>(area.width),

@@ -47,20 +47,21 @@ PictureMapping MappingToSource(CZelPropertyServer& run, const LensMap& lens, con
   const double left = static_cast<double>(asked.x) + 0.5 * stepX - turned.x / 2;
   const double top = static_cast<double>(asked.y) + 0.5 * stepY - turned.y / 2;
 
+  constexpr tagZelFRect kEverywhere{-1e9, -1e9, 2e9, 2e9};
+  // A frame that is not turned has no corners to be black.
+  const tagZelFRect frame{-corrected.x / 2 * k - lens.centre.x, -corrected.y / 2 * k - lens.centre.y, corrected.x * k,
+                          corrected.y * k};
   // Only lenses with a choice of modes may leave parts of their frame empty. With others the frame was made to fit,
   // and misses the edge of the source by a rounding at most.
-  const double beside = run.GetOr(prop::HasDistortionModes, 0) == 1 ? 1 : 1e9;
-  // A frame that is not turned has no corners to be black.
-  const double around = t == 0 ? 1e9 : 0;
+  const bool mayBeEmpty = run.GetOr(prop::HasDistortionModes, 0) == 1;
   return {.start = {c * left - s * top - lens.centre.x, s * left + c * top - lens.centre.y},
           .column = {c * stepX, s * stepX},
           .row = {-s * stepY, c * stepY},
-          .frame = {-corrected.x / 2 * k - lens.centre.x - around, -corrected.y / 2 * k - lens.centre.y - around,
-                    corrected.x * k + 2 * around, corrected.y * k + 2 * around},
+          .frame = t == 0 ? kEverywhere : frame,
           .scales = lens.scales.lookup(),
           .centre = {captured.x / 2 + lens.centre.x / enlarged, captured.y / 2 + lens.centre.y / enlarged},
           .pixels = {1 / enlarged, 1 / enlarged},
-          .seen = {-beside, -beside, captured.x + 2 * beside, captured.y + 2 * beside}};
+          .seen = mayBeEmpty ? tagZelFRect{-1, -1, captured.x + 2, captured.y + 2} : kEverywhere};
 }
 
 // Makes it lead to the samples of a picture that shows `area` of the source in `size` pixels.

@@ -55,8 +55,8 @@ ZelError CZelCVXProc::Prepare(CZelImage* input) {
   const double pitch = PixelPitchOf(run());
   if (!(pitch > 0)) return kZelError_NotSupported;
 
-  const tagZelFPoint moved = RestorationCentreOffset(run());
-  const tagZelFPoint centre{(source->ValidWidth() - 1.0) / 2 + moved.x, (source->ValidHeight() - 1.0) / 2 - moved.y};
+  const tagZelFPoint moved = CentreOf(run(), &ZelLensCorrectionOffsets::restoration);
+  const tagZelFPoint centre{(source->ValidWidth() - 1.0) / 2 + moved.x, (source->ValidHeight() - 1.0) / 2 + moved.y};
   filter_.emplace(*blur, Deconvolution::Sensor{pitch, centre, FullLevelOf(run())},
                   std::clamp(run().GetOr(prop::RestorationAmount, 0) / 100, 0.0, 1.0));
   run().processData()->slot(ZelCacheSlot::RestorationFilter).SetObject(ProfileOf(*filter_));

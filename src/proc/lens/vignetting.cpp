@@ -7,6 +7,7 @@
 #include "core/plain_text.h"
 #include "core/resource_files.h"
 #include "lens/debug_config.h"
+#include "lens/lens_records.h"
 #include "lens/optical_centre.h"
 #include "lens/radial_distortion.h"
 #include "proc/lens/radial_gain.h"
@@ -54,7 +55,7 @@ tagZelFPoint LightCentreOfLens(CZelPropertyServer& run, const std::optional<ZelL
 tagZelFPoint MovedCentre(CZelPropertyServer& run) {
   const double pitch = PixelPitchOf(run);
   const tagZelFPoint pixels =
-      MovedOpticalCentre(run, LensGeometry::Of(run, run.processData()), ZelLensTable::Vignetting);
+      MovedOpticalCentre(run, LensGeometry::Of(run, run.processData()), &ZelLensCorrectionOffsets::vignetting);
   tagZelFPoint moved{pixels.x * pitch, pixels.y * pitch};
   if (ZelIsRecentCompactModel(run.GetOr(prop::ModelID, 0))) {
     const double sensorPitch = PitchInMillimetres(run.GetOr(prop::RecordedPixelPitch, 0));

@@ -87,7 +87,7 @@ bool HighlightRange::IsNeeded(CZelPropertyServer& run) {
 }
 
 bool HighlightRange::IsSimple(CZelPropertyServer& run) {
-  return run.values.imageSource == kZelImageSrc_Thumbnail || ZelIsModelInListD(run.GetOr(prop::ModelID, 0));
+  return run.values.imageSource == kZelImageSrc_Thumbnail || HasPlainHighlights(run.GetOr(prop::ModelID, 0));
 }
 
 HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applied, bool thumbnail) {
@@ -146,7 +146,7 @@ void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& g
   if (simple_) {
     if (ZelIsOtherIdSystemCameraModel(model)) reference = (all + gains.green1 + gains.green2) / 4;
   } else {
-    if (index < 90 && !ZelIsHighBitSystemCameraModel(model) && ZelIsModelInCumulativeList(9, model)) {
+    if (!ZelIsHighBitSystemCameraModel(model) && ZelIsModelInCumulativeList(9, model)) {
       white = 4095;
       reference = (all + 2 * reference) / 4;
     }

@@ -149,7 +149,7 @@ ZelError CZelSRAW2RGBYProc::Prepare(CZelImage* input) {
   const auto limited = [](int32_t gain) { return std::clamp(gain, 0, 1 << 20); };
   const CellValues camera = run().GetOr(prop::ChannelGains, unity);
   k.cameraGains = {limited(camera.red), limited(camera.green1), limited(camera.green2), limited(camera.blue)};
-  k.fadesHighlights = !ZelIsModelInListD(model);
+  k.fadesHighlights = !HasPlainHighlights(model);
   k.referenceIso = static_cast<int32_t>(ZelGetReferenceIso(index, run().GetOr(prop::ISOSpeed, 100)));
   k.withLuminance = output_ == Output::WithLuminance;
 

@@ -6,11 +6,10 @@
 #include "base/levels.h"
 #include "base/numbers.h"
 #include "camera/model_groups.h"
-#include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "lens/lens_records.h"
 #include "lens/level_for_model.h"
-#include "lens/optical_centre.h"
+#include "lens/radial_distortion.h"
 #include "lens/radius_tables.h"
 #include "property/image_area_record.h"
 #include "run/geometry/picture_window.h"
@@ -41,7 +40,7 @@ void AdjustVignettingAmountForModel(ICZelPropertyContainer& run, uint32_t model,
 }
 
 // What the lens data say about a correction that the camera or the lens made itself.
-double WeightAmount(CZelPropertyServer& run, uint32_t modelIndex, double amount) {
+double WeightAmount(CZelPropertyServer& run, uint32_t model, double amount) {
   constexpr uint32_t kStrongerLens = 4153;
   ZelLensEntry entry{};
   if (run.Get(prop::LensEntry, &entry) != kZelError_None) return amount;
@@ -49,8 +48,7 @@ double WeightAmount(CZelPropertyServer& run, uint32_t modelIndex, double amount)
     const double weight = run.GetOr(prop::VignettingWeight, 1.0);
     return weight > 0 && weight <= 1 ? amount / weight : amount;
   }
-  const bool stronger = entry.isUseLensEntry2 == 1 && entry.lensID == kStrongerLens &&
-                        (modelIndex == 46 || modelIndex == 57 || modelIndex == 64);
+  const bool stronger = entry.isUseLensEntry2 == 1 && entry.lensID == kStrongerLens && WeakensVignetting(model);
   return stronger ? amount * 1.5384615384615385 : amount;
 }
 
@@ -91,7 +89,7 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   AdjustVignettingAmountForModel(run, model, &amount, &isOn);
   geometry->amount = isOn == 0 ? 0 : amount;
   if (geometry->amount == 0) return kZelError_None;
-  geometry->amount = WeightAmount(run, GetModelIndex(model), amount);
+  geometry->amount = WeightAmount(run, model, amount);
 
   if (!system && geometry->vignettingTable.empty())
     geometry->vignettingTable = BuildVignettingTable(run.GetOr(prop::CompactLensEntry, {}).light, geometry->scale);
@@ -117,13 +115,10 @@ double zel::ScaleAgainstFullView(CZelPropertyServer& run) {
   return own > 0 && full > 0 ? values.requestScale * own / full : values.requestScale;
 }
 
-tagZelFPoint zel::MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, ZelLensTable kind) {
-  if (const auto offsets = LensCorrectionOffsetsOf(run)) {
-    if (run.GetOr(prop::DistortionMode, 0) == 1) return {};
-    const tagZelPoint told = kind == ZelLensTable::Distortion ? offsets->distortion : offsets->vignetting;
-    return MapPointThroughDistortion({static_cast<double>(told.x), static_cast<double>(told.y)}, lens.amount,
-                                     PixelPitchOf(run), lens.entries());
-  }
+tagZelFPoint zel::MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, ZelLensCentre correction) {
+  if (run.IsOn(prop::LensCorrectionOffsets))
+    return MapPointThroughDistortion(CentreWithoutDistortion(run, correction), lens.amount, PixelPitchOf(run),
+                                     lens.entries());
   const tagZelFPoint offset = GetOpticalCenterOffset(run, lens.entries());
   return {offset.x, -offset.y};
 }

@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "lens/coefficients.h"
+#include "lens/optical_centre.h"
 #include "run/geometry/output_geometry.h"
 #include "run/property_server.h"
 
@@ -31,6 +31,6 @@ double ScaleAgainstFullView(CZelPropertyServer& run);
 
 // Where the camera or a shift of the lens has moved the centre of the vignetting or of the distortion: in pixels of the
 // full view, to the right and downwards.
-tagZelFPoint MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, ZelLensTable kind);
+tagZelFPoint MovedOpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, ZelLensCentre correction);
 
 }  // namespace zel

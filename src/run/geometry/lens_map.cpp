@@ -54,7 +54,7 @@ double AdjustedAmount(CZelPropertyServer& run, double amount) {
 }
 
 tagZelFPoint OpticalCentre(CZelPropertyServer& run, const LensGeometry& lens, double pitch) {
-  tagZelFPoint centre = MovedOpticalCentre(run, lens, ZelLensTable::Distortion);
+  tagZelFPoint centre = MovedOpticalCentre(run, lens, &ZelLensCorrectionOffsets::distortion);
   if (const auto debug = ActiveLensDebugSettings())
     centre.x += debug->shiftX / pitch, centre.y -= debug->shiftY / pitch;
   return std::isfinite(centre.x) && std::isfinite(centre.y) ? centre : tagZelFPoint{};
@@ -115,17 +115,16 @@ LensMap LensMap::Of(CZelPropertyServer& run) {
   if (!ZelIsRawFileKind(run.GetOr(prop::FileKind, 0)) || ZelIsEmbeddedImageSource(run.values.imageSource)) return {};
   const uint32_t model = run.GetOr(prop::ModelID, 0);
   const bool legacy = run.GetOr(prop::IsLegacyEngineModel, 0) == 1;
-  const bool plain = legacy && model != kLegacyModelWithOwnCurves;
-  if (ZelIsSystemCameraModel(model) || ZelIsRecentCompactModel(model)) return MapOfLensTable(run, plain);
+  const bool ownCurves = legacy && model == kLegacyModelWithOwnCurves, plain = legacy && !ownCurves;
+  const bool isOn = run.IsOn(prop::DistortionCorrection);
+  const double amount = isOn ? run.GetOr(prop::DistortionCorrection, 0) : 0;
 
-  const double amount = run.IsOn(prop::DistortionCorrection) ? run.GetOr(prop::DistortionCorrection, 0) : 0;
-  if (run.HasValue(prop::CompactLensEntry)) {
-    const bool runs = !plain || run.IsOn(prop::DistortionCorrection) || run.HasValue(prop::CompactDistortionCurve);
-    return runs ? MapOfTwoCurves(run, amount) : LensMap{};
-  }
-  LensMap recorded = MapOfOneCurve(run);
-  if (recorded.scales.empty() || (amount != 0 && (plain || !legacy))) return MapOfLensTable(run, plain);
-  return recorded;
+  if (ZelIsSystemCameraModel(model) || ZelIsRecentCompactModel(model)) return MapOfLensTable(run, plain);
+  if (run.HasValue(prop::CompactLensEntry))
+    return plain && !isOn && !run.HasValue(prop::CompactDistortionCurve) ? LensMap{} : MapOfTwoCurves(run, amount);
+  if (amount == 0 || ownCurves)
+    if (LensMap recorded = MapOfOneCurve(run); !recorded.scales.empty()) return recorded;
+  return MapOfLensTable(run, plain);
 }
 
 }  // namespace zel

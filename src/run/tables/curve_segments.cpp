@@ -51,7 +51,7 @@ void StoreCurveSegments(CZelProcessData& process, ICZelPropertyContainer& source
       ZelResampleCurveAtKnots(segments.words[1] != 0, segments, segments, row, &mixed) == kZelError_None)
     segments = mixed;
   Check(process.SetPropertyData(kZelPropertyRunCurveSegments1, 0, sizeof segments, &segments));
-  if (HasNewerPresetCurves(request.model))
+  if (IsRecentModel(request.model))
     Check(process.SetPropertyData(kZelPropertyRunCurveSegments2, 0, sizeof segments, &segments));
 }
 

@@ -238,7 +238,7 @@ class ToneTableBuilder {
       return BuildCurve(job, kZelCurveKind_ByRangeWide);
     }
     uint32_t outputHigh = ScaleLevelTo12Bit(15, points.outputHigh), outputLow = ScaleLevelTo12Bit(15, points.outputLow);
-    if (s.modelIndex < 90 && !ZelIsHighBitSystemCameraModel(s.model)) {
+    if (HasToneCurvesOn12Bits(s.model)) {
       outputHigh = points.outputHigh / 2u;
       outputLow = points.outputLow / 2u;
     }

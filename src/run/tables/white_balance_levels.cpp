@@ -104,7 +104,6 @@ class WhiteBalance {
         source_(source),
         run_(RunValuesOf(source)),
         model_(source.GetOr(prop::ModelID, 0)),
-        modelIndex_(GetModelIndex(model_)),
         style_(StyleCode(source)),
         camera_(ColourData::Read(source, kZelPropertyWhiteBalanceRecord)) {}
 
@@ -128,7 +127,7 @@ class WhiteBalance {
 
  private:
   // Two cameras need what the arithmetic itself gives, beside the levels.
-  bool NeedsExtraLevels() const { return modelIndex_ == 1 || modelIndex_ == 2; }
+  bool NeedsExtraLevels() const { return IsOldestModel(model_); }
 
   // Light is a matter of red and blue: greys stay as bright as with the levels of the shot. Where green has less than
   // its unit gain, what fills the sensor is not white.
@@ -177,8 +176,7 @@ class WhiteBalance {
     if (style_ == kStyle135 && mode == kZelWhiteBalance_SecondAuto) place = kPackageAlternative;
     levels_ = camera_->At(place);
     if (mode == kZelWhiteBalance_SecondAuto && levels_[1] < 1) levels_ = camera_->At(kAuto);  // two cameras store none
-    constexpr uint32_t kFirstOfLaterModels = 76;  // the early compact cameras store levels of some mean
-    if (!ZelIsSystemCameraModel(model_) && modelIndex_ < kFirstOfLaterModels) KeepGreen();
+    if (IsEarlyCompactModel(model_)) KeepGreen();  // these store levels of some mean
     if (!NeedsExtraLevels()) return;
     if (const auto extra = Compute(camera_, known ? row->code : uint32_t{kZelWbMode_Stored0}))
       StoreExtra(*extra, companion_);
@@ -220,7 +218,7 @@ class WhiteBalance {
     }
     if (tint == 0 && temperature == 0) return;
     const Levels from = levels_;
-    if (ZelIsHighBitSystemCameraModel(model_) || modelIndex_ > 93) {
+    if (ZelIsHighBitSystemCameraModel(model_) || GetModelIndex(model_) > 93) {
       ZelShiftWbLevels(levels_.data(), from.data(), &camera_->record, tint, temperature);
     } else {
       ZelShiftWbLevelsLegacy(levels_.data(), from.data(), &camera_->record, tint, temperature, model_);
@@ -255,7 +253,7 @@ class WhiteBalance {
   CZelProcessData& process_;
   ICZelPropertyContainer& source_;
   const RunValues& run_;
-  const uint32_t model_, modelIndex_, style_;
+  const uint32_t model_, style_;
   std::optional<ColourData> camera_;
   Levels levels_ = kStart, companion_ = kNeutral;
   ZelError error_ = kZelError_None;

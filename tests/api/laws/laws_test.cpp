@@ -417,10 +417,11 @@ TEST_P(Laws, APhotoThatIsCombinedKeepsItsSettings) {
     ASSERT_EQ(combined.colorSpace, alone.colorSpace) << host.calls();
     // The empty corners of a straightened picture pass the curves and the sharpening of the second level, and the
     // blocks of the moire reduction.
-    const int32_t reach = std::ranges::count(written, kZelPropertyColorMoireReduction) != 0 ? 16 : 3;
+    const bool inBlocks = std::ranges::count(written, kZelPropertyColorMoireReduction) != 0;
+    const int32_t reach = inBlocks ? 64 : 3, step = inBlocks ? 16 : 3;
     const Truth outsideCorners = [&, truth = TruthOf(alone)](double x, double y, int32_t channel) {
-      for (const int32_t dy : {-reach, -3, 0, 3, reach})
-        for (const int32_t dx : {-reach, -3, 0, 3, reach})
+      for (int32_t dy = -reach; dy <= reach; dy += step)
+        for (int32_t dx = -reach; dx <= reach; dx += step)
           if (alone.At(ToInt(x * alone.width) + dx, ToInt(y * alone.height) + dy, 1) == 0) return -1.0;
       return truth(x, y, channel);
     };

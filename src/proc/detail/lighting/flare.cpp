@@ -4,7 +4,7 @@
 
 #include "base/scratch.h"
 #include "base/vectorised.h"
-#include "camera/model_table.h"
+#include "camera/model_groups.h"
 #include "proc/detail/lighting/shrink_image.h"
 #include "proc/detail/lighting/stops.h"
 #include "proc/detail/work_planes.h"
@@ -74,7 +74,7 @@ ZEL_VECTORISED void OffsetRow(Plane<const uint16_t> darkest, const uint16_t* dev
 
 bool CameraRemovesFlare(CZelPropertyServer& run) {
   uint16_t allowed = 0;  // the first word of the record
-  return run.StateOf(prop::AutoBrightness) != 0 && GetModelIndex(run.GetOr(prop::ModelID, 0)) >= 90 &&
+  return run.StateOf(prop::AutoBrightness) != 0 && IsRecentModel(run.GetOr(prop::ModelID, 0)) &&
          ReadRecord(run, kZelPropertyTkrRecord, &allowed) && allowed == 1;
 }
 

@@ -38,10 +38,11 @@ void FillFrame(Plane<uint16_t> plane) {
 ZelRef<CZelImage> ColoursOf(CZelPropertyServer& run, CZelImage& source) {
   if (source.colorModel != kZelColorModel_Mosaic)
     return RunInnerStep<CZelSRAW2RGBYProc>(run, source, CZelSRAW2RGBYProc::Output::Clamped);
-  auto colours = RunInnerStep<CZelInterpolateHalfProc>(
-      run, source,
-      ZelHalfDemosaicOptions{
-          .reduction = kZelProcessRatio_Quarter, .applyGains = false, .colours = ZelHalfDemosaicOptions::Colours::RGB});
+  constexpr ZelHalfDemosaicOptions kQuarter{.reduction = kZelProcessRatio_Quarter,
+                                            .applyGains = false,
+                                            .subtractBlack = true,
+                                            .colours = ZelHalfDemosaicOptions::Colours::RGB};
+  auto colours = RunInnerStep<CZelInterpolateHalfProc>(run, source, kQuarter);
   for (uint32_t c = 0; c < 3; ++c) FillFrame(colours->Samples<uint16_t>(c));
   return colours;
 }

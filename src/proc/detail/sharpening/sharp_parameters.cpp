@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "camera/model_table.h"
+#include "camera/model_groups.h"
 #include "property/preset_records.h"
 
 using namespace zel;
@@ -13,7 +13,7 @@ namespace {
 // The further white lies above its usual level, the closer both limits come to their target.
 void MoveLimitsForHighlightRange(CZelPropertyServer& run, ZelSharpeningBlock& block) {
   constexpr double kUsualWhite = 16383;
-  if (run.GetOr(prop::HighlightRangeMode, 0) != 2 || GetModelIndex(run.GetOr(prop::ModelID, 0)) < 90) return;
+  if (run.GetOr(prop::HighlightRangeMode, 0) != 2 || !IsRecentModel(run.GetOr(prop::ModelID, 0))) return;
   uint32_t base = 0;
   ZelLevelRecord record{};
   if (run.Get(prop::ExposureBase, &base) != kZelError_None || !ReadRecord(run, prop::LevelRecord, &record))

@@ -104,7 +104,7 @@ ZelError CZelLosslessDecodeProc::Process(Band& band) {
   if (IsOneOf(index, {29, 33, 34, 38, 40}) &&
       Guarded([&] { return WaveletNoiseReduceRaw(mosaic->Samples<uint16_t>(0)); }) != kZelError_None)
     return kNotDecoded;
-  if (index <= 40 || IsOneOf(index, {60, 74, 88, 89}))
+  if (HasOlderElectronics(model))
     Check(ReduceMosaicNoise(run(), *mosaic, pattern, IsOneOf(index, {14, 15, 16, 17, 22, 31, 32, 35, 36, 37})));
 
   if (hasLogFile) {

@@ -17,11 +17,7 @@ using namespace zel;
 
 namespace {
 
-uint32_t ModelIndexOf(CZelPropertyServer& run) {
-  uint32_t model = 0;
-  if (run.Get(prop::ModelKey, &model) != kZelError_None) model = run.GetOr(prop::ModelID, 0);
-  return GetModelIndex(model);
-}
+uint32_t ModelOf(CZelPropertyServer& run) { return run.GetOr(prop::ModelKey, run.GetOr(prop::ModelID, 0)); }
 
 // Samples as the file holds them, on 14 bits.
 void WidenBytes(CZelPropertyServer& run, const std::vector<uint8_t>& bytes, uint16_t* out) {
@@ -34,9 +30,9 @@ void WidenBytes(CZelPropertyServer& run, const std::vector<uint8_t>& bytes, uint
   std::ranges::transform(bytes, out, [&levels](uint8_t byte) { return levels[byte]; });
 }
 
-void ScaleWords(uint32_t modelIndex, uint16_t* samples, size_t count) {
-  const bool bigEndian = modelIndex == 1 || modelIndex == 2;
-  if (!bigEndian && modelIndex != 8 && modelIndex != 9) return;
+void ScaleWords(uint32_t model, uint16_t* samples, size_t count) {
+  const bool bigEndian = IsOldestModel(model);
+  if (const uint32_t index = GetModelIndex(model); !bigEndian && index != 8 && index != 9) return;
   for (size_t i = 0; i < count; ++i) {
     const uint16_t sample = bigEndian ? __builtin_bswap16(samples[i]) : samples[i];
     samples[i] = static_cast<uint16_t>(sample * 4);
@@ -46,9 +42,7 @@ void ScaleWords(uint32_t modelIndex, uint16_t* samples, size_t count) {
 }  // namespace
 
 bool ZelDecodesThumbnailReduced(uint32_t modelId) {
-  constexpr std::array<uint32_t, 4> kOldest{3, 4, 5, 10};
-  const uint32_t index = GetModelIndex(modelId);
-  return (ZelIsSystemCameraModel(modelId) || index > 89) && std::ranges::find(kOldest, index) == kOldest.end();
+  return (ZelIsSystemCameraModel(modelId) || IsRecentModel(modelId)) && !WritesORW(modelId);
 }
 
 ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
@@ -74,7 +68,7 @@ ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
     WidenBytes(run(), narrow, out);
   } else {
     Check(stream->ReadData(stored, out, &read));
-    ScaleWords(ModelIndexOf(run()), out, stored / 2);
+    ScaleWords(ModelOf(run()), out, stored / 2);
   }
   if (read != stored) return kZelError_ReadPastEnd;
 
@@ -106,7 +100,7 @@ ZelError CZelTwainDecodeProc::Process(Band& band) {
   constexpr int32_t kMost = 16383;
   const CellValues blacks = run().GetOr(prop::ThumbnailBlackLevels, CellValues::Same(2048));
   CellValues gains = run().GetOr(prop::ChannelGains, CellValues::Same(1024));
-  if (ModelIndexOf(run()) < 23 && run().GetOr(prop::IsSmallRaw, 0) == 0) gains = CellValues::Same(1024);
+  if (GetModelIndex(ModelOf(run())) < 23 && run().GetOr(prop::IsSmallRaw, 0) == 0) gains = CellValues::Same(1024);
   const int32_t black[3] = {blacks.red, blacks.green(), blacks.blue};
   int32_t gain[3] = {gains.red, gains.green(), gains.blue};
   for (int32_t& g : gain)

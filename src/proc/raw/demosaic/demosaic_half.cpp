@@ -4,7 +4,6 @@
 
 #include "base/vectorised_widest.h"
 #include "camera/model_groups.h"
-#include "camera/model_table.h"
 #include "proc/raw/demosaic/reduced_raw.h"
 #include "proc/raw/demosaic/valid_area.h"
 #include "proc/raw/raw_values.h"
@@ -175,7 +174,7 @@ ZelError CZelInterpolateHalfProc::Process(Band& band) {
     how.gain[c] = std::clamp(factors[c], 0, 65535);  // products then fit into 32 bits
   }
   how.highest = HighestBalancedValue(run());
-  how.sixGreens = GetModelIndex(run().GetOr(prop::ModelID, 0)) >= 90;
+  how.sixGreens = IsRecentModel(run().GetOr(prop::ModelID, 0));
   const Plane<const int16_t> mosaic = band.in<int16_t>(0);
   const Plane<uint16_t> out[4] = {band.out(0), band.out(1), band.out(2),
                                   how.colours == Colours::RGBY ? band.out(3) : Plane<uint16_t>()};

@@ -7,14 +7,13 @@ struct ZelHalfDemosaicOptions {
   enum class Colours { YUV, RGB, RGBY };
 
   kZelProcessRatio reduction = kZelProcessRatio_Unknown;  // unknown: what the run asks for
-  bool applyGains = true;
-  bool subtractBlack = true;
+  bool applyGains, subtractBlack;                         // whoever makes the mosaic knows what is still to be done
   Colours colours = Colours::YUV;
 };
 
 class CZelInterpolateHalfProc final : public CZelBaseProc {
  public:
-  explicit CZelInterpolateHalfProc(zel::ZelRef<CZelPropertyServer> server, const ZelHalfDemosaicOptions& options = {});
+  explicit CZelInterpolateHalfProc(zel::ZelRef<CZelPropertyServer> server, const ZelHalfDemosaicOptions& options);
 
  protected:
   ZelError Prepare(CZelImage* input) override;

@@ -64,7 +64,7 @@ struct RawRecipeSettings::Facts {
         highlightRange(run.GetOr(prop::HighlightRangeMode, 0) > 1),
         iso(static_cast<int32_t>(run.GetOr(prop::ISOSpeed, 0))),
         asksCameraTones(run.GetOr(prop::CameraToneTables, 0) == 1 && run.GetOr(prop::LooksetID, 0) == kLooksetAsShot),
-        cameraTones(asksCameraTones && (index == 1 || index == 2)),
+        cameraTones(asksCameraTones && IsOldestModel(model)),
         gamutTable(run.GetOr(prop::CachedImageLimitedMode, 0) != 0 && run.GetOr(prop::UseGamutTable, 0) != 0),
         gains(run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024))),
         parameters(run.GetOr(prop::ModelParameters, {})),
@@ -213,7 +213,7 @@ void RawRecipeSettings::SetModelParameters(const Facts& f) {
   p.luminance = Widened(m.luminance);
   p.toneOffsets = Widened(m.toneOffsets);
 
-  const bool early = f.compact && f.index < 76;
+  const bool early = IsEarlyCompactModel(f.model);
   p.indexByMinimum = early || (f.index > 91 && m.indexesByMinimum != 0);
   p.darkChroma = early;
   p.darkChromaMode = static_cast<int32_t>(GetModelIndexGroup(f.index));
@@ -304,7 +304,7 @@ void RawRecipeSettings::SetColourMatrix(CZelPropertyServer& run, const Facts& fa
   const CellValues before = run.GetOr(prop::RunPreviewGains, CellValues::Same(1024));
   const auto per = [](int64_t gain, int64_t divisor) { return gain * 1024 / (divisor == 0 ? 1024 : divisor); };
   const auto limited = [](int64_t gain) { return static_cast<int32_t>(std::clamp<int64_t>(gain, 0, 16384)); };
-  if (extraGains && (facts.index == 1 || facts.index == 2)) {
+  if (extraGains && IsOldestModel(facts.model)) {
     const CellValues unity = CellValues::Same(1024), &base = ratio ? before : facts.gains;
     const CellValues first = run.GetOr(prop::RunExtraGains, unity);
     const CellValues second = run.GetOr(prop::RunExtraCompanionGains, unity);
