@@ -44,9 +44,7 @@ ZelRef<CZelImage> Run(CZelImage& input, double luminance, double colour,
   run.values().ratio = ratio;
   StepChain chain(run.server());
   (chain.Add<Steps>(), ...);
-  ZelRef<CZelImage> output;
-  Check(chain.Run(input, output));
-  return output;
+  return chain.Run(input);
 }
 
 }  // namespace
@@ -75,8 +73,7 @@ int main() {
   StepChain smaller(test::FakeRun().server());
   smaller.Add<CZelInterpolateHalfProc>(
       ZelHalfDemosaicOptions{.reduction = kZelProcessRatio_Half, .applyGains = true, .subtractBlack = true});
-  ZelRef<CZelImage> half;
-  Check(smaller.Run(*mosaic, half));
+  const auto half = smaller.Run(*mosaic);
   Show("half size, both", 0, [&] { Run<CZelPonyProc>(*half, 15, 15, kZelProcessRatio_Half); });
   half->colorModel = kZelColorModel_RGB;
   Show("half size, behind the tone curve", 0, [&] { Run<CZelAfterGammaPonyProc>(*half, 15, 15); });

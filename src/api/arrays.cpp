@@ -3,6 +3,7 @@
 
 #include "api/guard.h"
 #include "core/text.h"
+#include "image/image_array.h"
 
 using namespace zel;
 
@@ -51,6 +52,29 @@ ZelError GetText(ZelHandle handle, uint32_t index, const ZelWChar** out) {
 ZelError CopyItemText(ZelHandle handle, uint32_t index, uint32_t capacity, ZelWChar* buffer) {
   return WithItem<CZelWCHARArray>(handle, index, [&](const std::u16string& text) {
     return CopyText(text, buffer, capacity) ? kZelError_None : kZelError_SizeMismatch;
+  });
+}
+
+// An array of objects holds a reference to each of its elements; those it hands out stay its own.
+bool IsElementOf(const CZelImageArray&, const CZelObject& object) { return object.type() == kZelObjectType_Image; }
+bool IsElementOf(const CZelImageServerArray&, const CZelObject& object) {
+  return object.type() == kZelObjectType_ImageServer;
+}
+
+template <class Array>
+ZelError AppendObject(ZelHandle handle, ZelHandle item) {
+  using Object = std::remove_pointer_t<decltype(std::declval<typename Array::Element>().get())>;
+  auto* array = As<Array>(ObjectOf(handle));
+  CZelObject* object = ObjectOf(item);
+  if (!array || (object && !IsElementOf(*array, *object))) return kZelError_NullPointer;
+  return Append<Array>(handle, Array::Element::Retain(static_cast<Object*>(object)));
+}
+
+template <class Array>
+ZelError GetObject(ZelHandle handle, uint32_t index, ZelHandle* out) {
+  return WithItem<Array>(handle, index, [&](const auto& item) {
+    *out = HandleOf(item.get());
+    return kZelError_None;
   });
 }
 
@@ -162,4 +186,23 @@ ZelError ZelGetFaceInfoArrayItem(ZelHandle array, uint32_t index, ZelFaceInfo* f
 }
 ZelError ZelGetFRectArrayItem(ZelHandle array, uint32_t index, tagZelFRect* rect) {
   return Serve(Row("ZelGetFRectArrayItem"), Get<CZelFRectArray>, array, index, rect);
+}
+
+ZelError ZelCreateImageArray(ZelHandle* array) {
+  return Serve(Row("ZelCreateImageArray"), Create<CZelImageArray>, array);
+}
+ZelError ZelCreateImageServerArray(ZelHandle* array) {
+  return Serve(Row("ZelCreateImageServerArray"), Create<CZelImageServerArray>, array);
+}
+ZelError ZelAddImageArrayItem(ZelHandle array, ZelHandle image) {
+  return Serve(Row("ZelAddImageArrayItem"), AppendObject<CZelImageArray>, array, image);
+}
+ZelError ZelAddImageServerArray(ZelHandle array, ZelHandle imageServer) {
+  return Serve(Row("ZelAddImageServerArray"), AppendObject<CZelImageServerArray>, array, imageServer);
+}
+ZelError ZelGetImageArrayItem(ZelHandle array, uint32_t index, ZelHandle* image) {
+  return Serve(Row("ZelGetImageArrayItem"), GetObject<CZelImageArray>, array, index, image);
+}
+ZelError ZelGetImageServerArrayItem(ZelHandle array, uint32_t index, ZelHandle* imageServer) {
+  return Serve(Row("ZelGetImageServerArrayItem"), GetObject<CZelImageServerArray>, array, index, imageServer);
 }

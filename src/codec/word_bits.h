@@ -1,5 +1,5 @@
 // Bits in and out of a CodecIo in whole 32-bit words, the highest bit first. Streams without byte stuffing use these;
-// the JPEG decoder and encoder have readers and writers of their own.
+// the JPEG decoder and encoder have readers and writers of their own. It is for completeness; the engine does without.
 #pragma once
 
 #include <cstdint>

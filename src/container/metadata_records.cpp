@@ -51,7 +51,7 @@ ZelError ReadRecordFrameInfo(ByteView record, CZelPropertyContainer& data) {
     const uint32_t divisor = record.Get<uint32_t>(24);
     if (data.GetOr(prop::FileKind, kZelFileKind_OR3) == kZelFileKind_RAWMovie) {
       if (speed == 0) return kZelError_None;
-      if (speed != 0xFFFFFFFF) speed += 0x80000000;
+      if (speed != 0xFFFFFFFF) speed &= 0x7FFFFFFF;  // movies may mark it with the highest bit
     }
     if (IsRecorded(speed, 0xFFFFFFFE) && IsRecorded(divisor, 0xFFFFFFFE)) Store(data, prop::ISOSpeed, speed / divisor);
   }

@@ -1,4 +1,5 @@
-// The entries of one folder, one after the other, in the order of their names.
+// The entries of one folder, one after the other, in the order of their names. It is for completeness; the engine does
+// without.
 #pragma once
 
 #include <vector>
@@ -14,7 +15,6 @@ class CZelDirectoryEnumeratedItem : public CZelPath {
   CZelDirectoryEnumeratedItem(std::u16string_view path, uint32_t attributes)
       : CZelPath(path), attributes_(attributes) {}
 
-  bool attributesKnown() const { return attributes_ != zel::os::kFileAttribute_Unknown; }
   // These read the attribute word as it is: with unknown attributes every one but IsFile answers true.
   bool IsDirectory() const { return attributes_ & 0x10; }
   bool IsFile() const { return !IsDirectory(); }

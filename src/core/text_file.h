@@ -1,5 +1,5 @@
 // CSimpleTextDataFile, a file of UTF-16LE lines that end with CR LF. It starts with a byte-order mark when written and
-// may have one when read.
+// may have one when read. It is for completeness; the engine does without.
 #pragma once
 
 #include <vector>

@@ -1,5 +1,5 @@
 // The thumbnail that standards ask for in every camera file: 160 x 120 pixels, the picture fitted in between black
-// bars.
+// bars. It is for completeness; the engine does without.
 #pragma once
 
 #include "image/image.h"

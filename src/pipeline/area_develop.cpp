@@ -74,17 +74,16 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sour
   if (sources->input && !HoldsRequest(*sources->input)) return nullptr;
 
   const Image input = sources->input ? CZelImage::CreateView(*sources->input) : nullptr;
-  Image picture;
-  Check(RunDevelop(input.get(), picture, sources->extra, nullptr, 0, {.makesStampSource = true}));
+  Image picture = RunDevelop(input.get(), sources->extra, nullptr, 0, {.makesStampSource = true});
   if (!picture) throw CZelException(kZelError_OutOfMemory);
   return picture;
 }
 
-ZelError CZelDevelopServer::ReplayCopyStamps(Image& image, const StampSources* sources) {
-  if (!image || !HasActiveCopyStamps(run())) return kZelError_None;
+CZelDevelopServer::Image CZelDevelopServer::ReplayCopyStamps(Image image, const StampSources* sources) {
+  if (!HasActiveCopyStamps(run())) return image;
   const CZelCopyStampCoordinateAxisConverter converter(server_, run().values.requestScale);
   const tagZelSize full = converter.outputGeometry().size;
-  if (!Rect{0, 0, full.width, full.height}.Contains(Rect::From(run().values.sourceRect))) return kZelError_None;
+  if (!Rect{0, 0, full.width, full.height}.Contains(Rect::From(run().values.sourceRect))) return image;
 
   const Point corner = ScaledCornerOf(run().values);
   const Rect request{corner.x, corner.y, image->ValidWidth(), image->ValidHeight()};
@@ -95,7 +94,10 @@ ZelError CZelDevelopServer::ReplayCopyStamps(Image& image, const StampSources* s
   applyer.SetCurve(curve.get());
   image = OwnPicture(*WithPlanes16(*image));
   const Rect bounds = applyer.GetBounds();
-  if (bounds == request) return applyer.ApplyToImage(*image, bounds);
+  if (bounds == request) {
+    Check(applyer.ApplyToImage(*image, bounds));
+    return image;
+  }
 
   const Image canvas = CZelImage::Create({static_cast<uint32_t>(bounds.width), static_cast<uint32_t>(bounds.height)},
                                          image->colorModel, kZelPixelOrder_Planar, true, 16);
@@ -110,7 +112,8 @@ ZelError CZelDevelopServer::ReplayCopyStamps(Image& image, const StampSources* s
     for (const Rect& area : areas)
       if (!paste(area)) throw CZelException(kZelError_DataMissing);
   Paste(*image, request, *canvas, bounds);
-  if (const ZelError error = applyer.ApplyToImage(*canvas, bounds); error != kZelError_None) return error;
-  return MergeImage(*canvas, Rect{request.x - bounds.x, request.y - bounds.y, request.width, request.height}.Record(),
-                    *image, {0, 0});
+  Check(applyer.ApplyToImage(*canvas, bounds));
+  Check(MergeImage(*canvas, Rect{request.x - bounds.x, request.y - bounds.y, request.width, request.height}.Record(),
+                   *image, {0, 0}));
+  return image;
 }

@@ -41,89 +41,87 @@ ZelImageAreaRecord CZelImageDecodingServer::AreaOf(ZelPropertyID id) const {
   return area;
 }
 
-ZelError CZelImageDecodingServer::DecodeSourceImage(Image& output) {
-  output = nullptr;
-  if (!server_ || !server_->stream()) return kZelError_PartMissing;
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeSourceImage() {
+  if (!server_->stream()) throw CZelException(kZelError_PartMissing);
   uint32_t kind = 0;
-  if (server_->Get(prop::FileKind, &kind) != kZelError_None) return kZelError_DataMissing;
+  if (server_->Get(prop::FileKind, &kind) != kZelError_None) throw CZelException(kZelError_DataMissing);
   switch (kind) {
     case kZelFileKind_JPEG:
     case kZelFileKind_TIFF:
     case kZelFileKind_TIFF16:
-      return DecodeJpegOrTiff(output);
+      return DecodeJpegOrTiff();
     case kZelFileKind_HEIF:
-      return DecodeHeif(output);
+      return DecodeHeif();
     default:
-      return DecodeRawFile(kind, output);
+      return DecodeRawFile(kind);
   }
 }
 
-ZelError CZelImageDecodingServer::DecodeRawFile(uint32_t fileKind, Image& output) {
-  const kZelImageSrc source = server_->values.imageSource;
-  if (source < kZelImageSrc_FullView || source > kZelImageSrc_DCFThumbnail) return kZelError_NullPointer;
-  const bool embedded = source == kZelImageSrc_Preview || source == kZelImageSrc_DCFThumbnail;
-  return embedded ? DecodeEmbedded(fileKind, output) : DecodeRaw(fileKind, output);
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeRawFile(uint32_t fileKind) {
+  switch (server_->values.imageSource) {
+    case kZelImageSrc_FullView:
+    case kZelImageSrc_Thumbnail:
+      return DecodeRaw(fileKind);
+    case kZelImageSrc_Preview:
+    case kZelImageSrc_DCFThumbnail:
+      return DecodeEmbedded(fileKind);
+    default:
+      throw CZelException(kZelError_NullPointer);
+  }
 }
 
-ZelError CZelImageDecodingServer::DecodeJpegOrTiff(Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeJpegOrTiff() {
   const codec::DecodeRequest request = RequestOf(*server_);
   CodecReports reports(*server_);
   reports.holder.postFilter = server_->GetOr(prop::DecodeOption, 0);
-  uint32_t kind = 0, reduction = 0;
-  const auto decodeMain = [&] {
-    return ZelComplibDecodeStream(reports.holder, server_->stream(), reduction, request, output, kind);
+  uint32_t kind = 0;
+  Image image;
+  const auto decodeMain = [&](uint32_t reduction) {
+    Check(ZelComplibDecodeStream(reports.holder, server_->stream(), reduction, request, image, kind));
+    return image;
   };
 
   const kZelImageSrc source = server_->values.imageSource;
   switch (source) {
     case kZelImageSrc_FullView:
-      reduction = server_->values.sourceHalvings;
-      return decodeMain();
+      return decodeMain(server_->values.sourceHalvings);
     case kZelImageSrc_Preview:
-      return decodeMain();
-    case kZelImageSrc_Thumbnail:
-    case kZelImageSrc_DCFThumbnail: {
-      uint32_t code = 0;  // a reduced form of the main image, where the file's own thumbnail does not suit it
-      if (server_->Get(prop::ThumbnailReduction, &code) != kZelError_None) break;
-      reduction = code >= 1 && code <= 3 ? code - 1 : 3;
-      return decodeMain();
-    }
-    default:
-      return kZelError_NullPointer;
-  }
-
-  if (const ZelError error = ZelComplibDecodeStreamDetectKind(reports.holder, server_->stream(), request, output, kind);
-      error != kZelError_None)
-    return error;
-  ZelImageAreaRecord thumbnail, main;
-  const bool known = FindArea(prop::ThumbnailImageArea, thumbnail);
-  if (!output) {
-    if (known && FindArea(prop::ImageArea, main)) reduction = HalvingsFor(main.validWidth, thumbnail.validWidth);
-    if (const ZelError error = decodeMain(); error != kZelError_None) return error;
-    if (!output || !known || thumbnail.width == 0 || thumbnail.height == 0) return kZelError_None;
-    tagZelRect valid{0, 0, static_cast<int32_t>(output->ValidWidth()), static_cast<int32_t>(output->ValidHeight())};
-    output = output->CreatePartialImageWithResize(valid, {thumbnail.width, thumbnail.height}, kAutomaticMode, true);
-  } else if (known && source == kZelImageSrc_Thumbnail) {
-    CutThumbnail(output, thumbnail);
-  }
-  if (known && source == kZelImageSrc_DCFThumbnail && thumbnail.validWidth != 0 && thumbnail.validHeight != 0)
-    output->SetValidRect(thumbnail.x, thumbnail.y, thumbnail.validWidth, thumbnail.validHeight);
-  return kZelError_None;
-}
-
-ZelError CZelImageDecodingServer::DecodeHeif(Image& output) {
-  const auto* file = As<CZelFileStream>(server_->stream());
-  if (!file || file->GetPath().view().empty()) return kZelError_NotInitialized;
-  const auto reader = HeifReader::Open(file->GetPath().view());
-  if (!reader) return kZelError_NotInitialized;
-  switch (server_->values.imageSource) {
-    case kZelImageSrc_FullView:
-    case kZelImageSrc_Preview:
-      return FromHeifPicture(reader->PrimaryPicture(), output);
+      return decodeMain(0);
     case kZelImageSrc_Thumbnail:
     case kZelImageSrc_DCFThumbnail:
-      return FromHeifPicture(reader->ThumbnailCount() == 0 ? reader->PrimaryPicture() : reader->Thumbnail(0), output);
+      // A reduced form of the main image, where the file's own thumbnail does not suit it.
+      if (const auto code = server_->TryGet(prop::ThumbnailReduction))
+        return decodeMain(*code >= 1 && *code <= 3 ? *code - 1 : 3);
+      break;
     default:
-      return kZelError_NullPointer;
+      throw CZelException(kZelError_NullPointer);
   }
+
+  Check(ZelComplibDecodeStreamDetectKind(reports.holder, server_->stream(), request, image, kind));
+  ZelImageAreaRecord thumbnail, main;
+  const bool known = FindArea(prop::ThumbnailImageArea, thumbnail);
+  if (!image) {
+    decodeMain(known && FindArea(prop::ImageArea, main) ? HalvingsFor(main.validWidth, thumbnail.validWidth) : 0);
+    if (!image || !known || thumbnail.width == 0 || thumbnail.height == 0) return image;
+    tagZelRect valid{0, 0, static_cast<int32_t>(image->ValidWidth()), static_cast<int32_t>(image->ValidHeight())};
+    image = image->CreatePartialImageWithResize(valid, {thumbnail.width, thumbnail.height}, kAutomaticMode, true);
+  } else if (known && source == kZelImageSrc_Thumbnail) {
+    CutThumbnail(image, thumbnail);
+  }
+  if (known && source == kZelImageSrc_DCFThumbnail && thumbnail.validWidth != 0 && thumbnail.validHeight != 0)
+    image->SetValidRect(thumbnail.x, thumbnail.y, thumbnail.validWidth, thumbnail.validHeight);
+  return image;
+}
+
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeHeif() {
+  const auto* file = As<CZelFileStream>(server_->stream());
+  if (!file || file->GetPath().view().empty()) throw CZelException(kZelError_NotInitialized);
+  const auto reader = HeifReader::Open(file->GetPath().view());
+  if (!reader) throw CZelException(kZelError_NotInitialized);
+  const kZelImageSrc source = server_->values.imageSource;
+  if (source < kZelImageSrc_FullView || source > kZelImageSrc_DCFThumbnail) throw CZelException(kZelError_NullPointer);
+  const bool main = source == kZelImageSrc_FullView || source == kZelImageSrc_Preview || reader->ThumbnailCount() == 0;
+  Image image;
+  Check(FromHeifPicture(main ? reader->PrimaryPicture() : reader->Thumbnail(0), image));
+  return image;
 }

@@ -16,27 +16,26 @@ class CZelImageDecodingServer {
 
   explicit CZelImageDecodingServer(zel::ZelRef<CZelPropertyServer> server) : server_(std::move(server)) {}
 
-  // 0 without a picture: there is none to decode, and that is no fault (the preview of a movie frame).
-  ZelError DecodeSourceImage(Image& output);
+  // Null when there is none to decode, and that is no fault (the preview of a movie frame).
+  Image DecodeSourceImage();
 
  private:
-  ZelError DecodeJpegOrTiff(Image& output);
-  ZelError DecodeHeif(Image& output);
-  ZelError DecodeRawFile(uint32_t fileKind, Image& output);
+  Image DecodeJpegOrTiff();
+  Image DecodeHeif();
+  Image DecodeRawFile(uint32_t fileKind);
   // The embedded pictures of RAW files (embedded_pictures.cpp).
-  ZelError DecodeEmbedded(uint32_t fileKind, Image& output);
-  ZelError DecodeEmbeddedPreview(Image& output);
-  ZelError DecodeEmbeddedThumbnail(Image& output);
-  ZelError DecodeScaledPreview(Image& output);
-  ZelError CopyRgbThumbnail(Image& output);
+  Image DecodeEmbedded(uint32_t fileKind);
+  Image DecodeEmbeddedThumbnail();
+  Image DecodeScaledPreview();
+  Image CopyRgbThumbnail();
   // RAW data, for the full view and for thumbnails (raw_decoding.cpp).
-  ZelError DecodeRaw(uint32_t fileKind, Image& output);
-  ZelError DecodeORW(Image& output);
-  ZelError DecodeSmallRaw(Image& output);
-  ZelError DecodeOR3(Image& output);
-  ZelError DecodeRawMovieFrame(Image& output);
-  ZelError DecodeCodedTrack(const ZelOR3PictureHeader& header, const ZelImageAreaRecord& area, Image& output);
-  ZelError ShrinkToThumbnail(Image& mosaic, bool applyGains) const;
+  Image DecodeRaw(uint32_t fileKind);
+  Image DecodeORW();
+  Image DecodeSmallRaw();
+  Image DecodeOR3();
+  Image DecodeRawMovieFrame();
+  Image DecodeCodedTrack(const ZelOR3PictureHeader& header, const ZelImageAreaRecord& area);
+  Image ShrinkToThumbnail(const CZelImage& mosaic, bool applyGains) const;
 
   // 13 without such an image.
   ZelImageAreaRecord AreaOf(ZelPropertyID id) const;

@@ -24,12 +24,12 @@ bool MayBeEmpty(CZelPropertyServer& run, const CZelImage* input) {
 
 }  // namespace
 
-ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelObject* extra,
-                                         ZelRef<CZelImageArray>* images, uint32_t gpuMode) {
+ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelObject* extra, Images* images,
+                                         uint32_t gpuMode) {
   output = nullptr;
   if (input && !(std::isfinite(input->scale) && input->scale > 0)) return kZelError_NullPointer;
   Image made;
-  ZelError error = Guarded([&]() -> ZelError {
+  ZelError error = Guarded([&] {
     const bool retouches = WorkKindOf(run().values.sequenceType).retouched.Has(run().values.level);
     const bool stamps = retouches && HasActiveCopyStamps(run());
     if (stamps || (retouches && HasActivePartAdjustments(run()))) gpuMode = 0;
@@ -37,11 +37,9 @@ ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelOb
     const bool kept = input && (input->workingCopy == 0 || (stamps && !IsWholePictureAsked(run())));
     const Image source = kept ? CZelImage::CreateView(*input) : Image::Retain(input);
     const StampSources sources{input, extra, run().values};
-    if (const ZelError failed = RunDevelop(source.get(), made, extra, images, gpuMode, {stamps ? &sources : nullptr});
-        failed != kZelError_None)
-      return failed;
-    if (!made) return MayBeEmpty(run(), input) ? kZelError_None : kZelError_OutOfMemory;
-    if (made->IsView()) made = made->Duplicate();
+    made = RunDevelop(source.get(), extra, images, gpuMode, {stamps ? &sources : nullptr});
+    if (!made && !MayBeEmpty(run(), input)) throw CZelException(kZelError_OutOfMemory);
+    if (made && made->IsView()) made = made->Duplicate();
     return kZelError_None;
   });
   // A step that was stopped may answer whatever it makes of its unfinished work.

@@ -21,16 +21,13 @@ CZelDevelopServer::CZelDevelopServer(ZelRef<CZelPropertyServer> server)
 
 double CZelDevelopServer::GetOutputScale() const { return ZelProcessRatioScale(run().values.ratio); }
 
-ZelError CZelDevelopServer::Decode(Image& output) {
-  Image decoded;
-  if (const ZelError error = CZelImageDecodingServer(server_).DecodeSourceImage(decoded); error != kZelError_None)
-    return error;
+CZelDevelopServer::Image CZelDevelopServer::Decode() {
+  Image decoded = CZelImageDecodingServer(server_).DecodeSourceImage();
   if (decoded) {
     decoded->SetProcessedProcType(kStepDecoded);
     decoded->workingCopy = 1;
   }
-  output = std::move(decoded);
-  return kZelError_None;
+  return decoded;
 }
 
 ZelRef<CZelDevelopServer> ZelCreateDevelopServer(const ZelRef<CZelPropertyServer>& server,

@@ -1,9 +1,10 @@
 // CZelDevelopServer turns one request of an opened photo into a picture. There is one class for each kind of source;
 // the factory chooses. The image server makes one for every request and lets it go afterwards.
 //
-// A request runs through three layers: ProcessImage looks at the retouching (develop_request.cpp), RunDevelop decodes,
+// A request runs through three layers: ProcessImage looks at the retouching (develop_entry.cpp), RunDevelop decodes,
 // develops and finishes the picture (develop_stages.cpp), DevelopBySequenceType calls the operation for the kind of
-// work. Subclasses provide the operations.
+// work. Subclasses provide the operations. All that they and their helpers make they return, and failures are thrown;
+// ProcessImage and DecodeWholeSource answer codes.
 #pragma once
 
 #include "base/geometry.h"
@@ -23,15 +24,14 @@ class CZelDevelopServer : public CZelObject {
   // `input` may be null: then the source is decoded. Its pixels are changed only when its workingCopy says that it
   // belongs to this run. `extra` and `images` may be null. `output` is empty on failure, and never shares its pixels
   // with the input.
-  ZelError ProcessImage(CZelImage* input, Image& output, CZelObject* extra, zel::ZelRef<CZelImageArray>* images,
-                        uint32_t gpuMode);
+  ZelError ProcessImage(CZelImage* input, Image& output, CZelObject* extra, Images* images, uint32_t gpuMode);
 
   // The full view as its file holds it, for later requests to start from.
   ZelError DecodeWholeSource(Image& output);
 
-  // A small picture of the source that some corrections compare with; kept by the photo for later requests. 0 without a
-  // picture when none is needed. The source is decoded unless `input` is all of it.
-  ZelError MakeOhyearShrinkImage(CZelImage* input, Image& shrunk, bool forced);
+  // A small picture of the source that some corrections compare with; kept by the photo for later requests. The source
+  // is decoded unless `input` is all of it.
+  Image MakeOhyearShrinkImage(CZelImage* input);
 
   // The size at which the request is developed and retouched, against the full one.
   virtual double GetOutputScale() const;
@@ -53,19 +53,27 @@ class CZelDevelopServer : public CZelObject {
     CZelImage* input = nullptr;          // the decoded source, or what an earlier stage made
     Area area;
     CZelObject* extra = nullptr;  // the request's array of images, for part adjustments
+    uint32_t gpuMode = 0;
+
+    // For work that goes on from something.
+    CZelImage& Input(ZelError missing = kZelError_PartMissing) const {
+      if (!input) throw CZelException(missing);
+      return *input;
+    }
   };
 
-  // One for each kind of work; 1 where a kind of source does not offer it. Each puts its picture into `output`.
-  virtual ZelError Decode(Image& output);
-  virtual ZelError ProcessCVX(const Work&, Image&) { return kZelError_NotProvided; }
-  virtual ZelError ProcessFastPreview(const Work&, Image&) { return kZelError_NotProvided; }
-  virtual ZelError ProcessLensPreview(const Work&, Image&) { return kZelError_NotProvided; }
-  virtual ZelError ProcessCopyStamp(const Work&, Image&) { return kZelError_NotProvided; }
-  virtual ZelError ProcessRGBHistogram(const Work&, Image&) { return kZelError_NotProvided; }
-  virtual ZelError ProcessRAWHistogram(const Work&, Image&) { return kZelError_NotProvided; }
-  virtual ZelError ProcessNormal(const Work&, Image&) { return kZelError_NotProvided; }
-  virtual ZelError ProcessExpComposite(const Work&, Image&) { return kZelError_NotProvided; }
-  virtual ZelError ProcessPartAdjustment(const Work&, Image&) { return kZelError_NotProvided; }
+  // One for each kind of work; they throw 1 where a kind of source does not offer it.
+  virtual Image Decode();
+  virtual Image ProcessCVX(const Work&) { return NotProvided(); }
+  virtual Image ProcessFastPreview(const Work&) { return NotProvided(); }
+  virtual Image ProcessLensPreview(const Work&) { return NotProvided(); }
+  virtual Image ProcessCopyStamp(const Work&) { return NotProvided(); }
+  virtual Image ProcessRGBHistogram(const Work&) { return NotProvided(); }
+  virtual Image ProcessRAWHistogram(const Work&) { return NotProvided(); }
+  virtual Image ProcessNormal(const Work&) { return NotProvided(); }
+  virtual Image ProcessExpComposite(const Work&) { return NotProvided(); }
+  virtual Image ProcessPartAdjustment(const Work&) { return NotProvided(); }
+  [[noreturn]] static Image NotProvided() { throw CZelException(kZelError_NotProvided); }
 
   // ---- where the request lies in its source (source_area.cpp) ----
   // The whole pixels of the picture's valid rectangle that show the area, at least one; of a mosaic, those that it has
@@ -76,20 +84,20 @@ class CZelDevelopServer : public CZelObject {
   void WorkAtScale(double scale) const;
 
   // ---- shaping what goes in and comes out (output_shape.cpp) ----
-  // The area at the scale of the output, a mosaic at its own; null without a picture. See FindArea.
+  // The area at the scale of the output, a mosaic at its own; throws 3 without a picture. See FindArea.
   Image CropDecodedImage(CZelImage* image, const Area& area, double imageScale = 1) const;
   // The same of an earlier stage's picture, with mirrored pixels around it for filters; it may be changed.
   Image CropDecodedImageWithMargins(CZelImage& image, const Area& area) const;
   static Image WithMargins(Image crop);
   static tagZelSize ScaledSize(const tagZelRect& part, double scale);
   // The valid part alone, in the size that the request asks for.
-  void ResizeToOutputSize(Image& image) const;
-  void ConvertOutputBitDepth(Image& image) const;
+  Image ResizeToOutputSize(Image image) const;
+  Image ConvertOutputBitDepth(Image image) const;
 
   // ---- the later stages of work on retouching: the input is developed already (retouching_stages.cpp) ----
   enum class StampInput { Whole, Cropped };
-  ZelError FinishStamped(const Work& work, StampInput taken, Image& output);
-  ZelError AdjustParts(const Work& work, Image& output);
+  Image FinishStamped(const Work& work, StampInput taken);
+  Image AdjustParts(const Work& work);
 
   // ---- copy stamps (area_develop.cpp) ----
   // What the request began with: areas beside it are developed from the same.
@@ -98,44 +106,43 @@ class CZelDevelopServer : public CZelObject {
     CZelObject* extra;
     zel::RunValues values;
   };
-  // On the upright picture of the request, at the scale of the run. 13 when a stamp copies from an area that cannot be
-  // had.
-  ZelError ReplayCopyStamps(Image& image, const StampSources* sources = nullptr);
+  // On the upright picture of the request, at the scale of the run. Throws 13 when a stamp copies from an area that
+  // cannot be had.
+  Image ReplayCopyStamps(Image image, const StampSources* sources = nullptr);
 
  private:
   struct Pass {
     const StampSources* stamps = nullptr;  // null: it shows none
     bool makesStampSource = false;         // the picture is not the host's: it keeps its depth and gets no record
   };
-  ZelError RunDevelop(CZelImage* input, Image& output, CZelObject* extra, zel::ZelRef<CZelImageArray>* images,
-                      uint32_t gpuMode, const Pass& pass);
+  Image RunDevelop(CZelImage* input, CZelObject* extra, Images* images, uint32_t gpuMode, const Pass& pass);
   Image DevelopArea(const StampSources* sources, const zel::Rect& area);
-  ZelError DevelopBySequenceType(uint32_t sequence, const Work& work, Image& output, uint32_t gpuMode);
+  Image DevelopBySequenceType(const Work& work);
   // `given`: the area is known already, only what follows from it is worked out.
   Area MeasureRequest(const Area* given) const;
-  ZelError DecodeSource(Image& output);
-  ZelError FinishDeveloped(uint32_t sequence, const Work& work, const Pass& pass, Image& image);
+  Image DecodeSource();
+  Image FinishDeveloped(const StampSources* stamps, Image image);
   // Gives the run its shrink image, where it needs one and has none.
-  ZelError CacheOhyearShrinkImage(CZelImage* input);
+  void CacheOhyearShrinkImage(CZelImage* input);
   void TellSourceArea(const tagZelFRect& rect, const Area& area) const;
   // What the first level of a preview shows of a photo where that rectangle is asked for.
   static tagZelFRect ShownPart(const tagZelRect& asked, tagZelSize photo);
   // False when `input` is such a level and lacks a part of the request.
   bool HoldsRequest(const CZelImage& input) const;
   void DescribeHdr(CZelImage& image) const;
-  void MakeOrdinary(Image& output) const;
-  void AppendHdrRecord(zel::ZelRef<CZelImageArray>* images) const;
-  void DescribeOutput(uint32_t sequence, uint32_t level, double inputScale, CZelImage& image) const;
+  Image MakeOrdinary(Image output) const;
+  void AppendHdrRecord(Images* images) const;
+  void DescribeOutput(double inputScale, CZelImage& image) const;
 
   // ---- with the GPU module (gpu_develop.cpp) ----
-  ZelError DevelopNormally(const Work& work, Image& output, uint32_t gpuMode);
-  ZelError DevelopOnGpu(const Work& work, Image& output);
-  Image DevelopSourceOnGpu(CZelImage& source, bool half);
+  Image DevelopNormally(const Work& work);
+  Image DevelopOnGpu(const Work& work);
+  Image DevelopSourceOnGpu(CZelImage& source);
 
-  // ---- the mask of a whole picture (special_processing.cpp); where there is none, the arrays stay null ----
-  ZelError FindMapsForMask(CZelImage* input, Images& maps);
-  // `made` receives the record of the shot and the mask.
-  ZelError MakeMask(const CZelImageArray& maps, CZelImage& developed, Images& made);
+  // ---- the mask of a whole picture (special_processing.cpp); where there is none, the arrays are null ----
+  Images FindMapsForMask(CZelImage* input);
+  // The record of the shot and the mask.
+  Images MakeMask(const CZelImageArray& maps, CZelImage& developed);
   Image TransformMapImage(const CZelImage& map);
 
   const zel::ZelRef<CZelPropertyServer> server_;

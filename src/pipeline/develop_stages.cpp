@@ -17,6 +17,8 @@
 
 using namespace zel;
 
+using Image = CZelDevelopServer::Image;
+
 namespace {
 
 void Append(ZelRef<CZelImageArray>& images, ZelRef<CZelImage> image) {
@@ -41,16 +43,28 @@ bool GoesOnFromOrdinary(const CZelImage* input, uint32_t sequence, uint32_t leve
   return input && input->hdrMode == 0 && IsRetouching(sequence) && level != kZelProcessLV_1st;
 }
 
+// Some hosts want the whole picture with the asked area marked in it.
+bool WantsWholeImage(CZelPropertyServer& run) {
+  const RunValues& values = run.values;
+  return run.GetOr(prop::DevelopWholeImage, 0) != 0 && values.sequenceType == kZelProcessSequenceType_Normal &&
+         values.ratio == kZelProcessRatio_Full &&
+         static_cast<uint32_t>(values.sourceRect.width) == values.outputSize.width &&
+         static_cast<uint32_t>(values.sourceRect.height) == values.outputSize.height &&
+         values.imageSource != kZelImageSrc_Thumbnail && values.imageSource != kZelImageSrc_DCFThumbnail;
+}
+
 }  // namespace
 
-ZelError CZelDevelopServer::DecodeSource(Image& output) {
-  if (const ZelError error = Decode(output); error != kZelError_None) return error;
-  if (output && IsEmbedded(run().values.imageSource)) return ZelRunEmbeddedImageColorChain(server_, *output, output);
-  return kZelError_None;
+Image CZelDevelopServer::DecodeSource() {
+  const Image source = Decode();
+  return source && IsEmbedded(run().values.imageSource) ? ZelRunEmbeddedImageColorChain(server_, *source) : source;
 }
 
 ZelError CZelDevelopServer::DecodeWholeSource(Image& output) {
-  const ZelError error = Guarded([&] { return Decode(output); });
+  const ZelError error = Guarded([&] {
+    output = Decode();
+    return kZelError_None;
+  });
   // A decoder that was stopped may answer whatever it makes of its unfinished work.
   if (const ZelError stopped = run().reports.stopCode(); stopped != kZelError_None) return stopped;
   if (run().values.sourceHalvings != 0 && (error == kZelError_NotAnImage || error == kZelError_NotSupported)) {
@@ -61,71 +75,64 @@ ZelError CZelDevelopServer::DecodeWholeSource(Image& output) {
   if (error != kZelError_None) return error;
   if (!output) return kZelError_OutOfMemory;
   if (output->IsView()) output = output->Duplicate();
-  DescribeOutput(kZelProcessSequenceType_Decode, kZelProcessLV_All, 1.0, *output);
+  DescribeOutput(1.0, *output);
   return kZelError_None;
 }
 
-ZelError CZelDevelopServer::DevelopBySequenceType(uint32_t sequence, const Work& work, Image& output,
-                                                  uint32_t gpuMode) {
+Image CZelDevelopServer::DevelopBySequenceType(const Work& work) {
+  const uint32_t sequence = run().values.sequenceType;
   if (run().values.imageSource == kZelImageSrc_Thumbnail) {  // too small for sharpening
     run().SetStateIfHeld(prop::SharpnessMode, 0);
     run().SetIfHeld(prop::OutputSharpness, 0);
   }
-  if (const ZelError error = CacheOhyearShrinkImage(work.input); error != kZelError_None) return error;
+  CacheOhyearShrinkImage(work.input);
   switch (sequence) {
     case kZelProcessSequenceType_Normal:
-      return DevelopNormally(work, output, gpuMode);
+      return DevelopNormally(work);
     case kZelProcessSequenceType_Decode:
-      if (const ZelError error = DecodeSource(output); error != kZelError_None) return error;
-      if (!run().values.keepSourceDepth) ConvertOutputBitDepth(output);
-      return kZelError_None;
+      return run().values.keepSourceDepth ? DecodeSource() : ConvertOutputBitDepth(DecodeSource());
     case kZelProcessSequenceType_CVX:
-      return ProcessCVX(work, output);
+      return ProcessCVX(work);
     case kZelProcessSequenceType_LensPreview:
-      return ProcessLensPreview(work, output);
+      return ProcessLensPreview(work);
     case kZelProcessSequenceType_CopyStamp:
-      return ProcessCopyStamp(work, output);
+      return ProcessCopyStamp(work);
     case kZelProcessSequenceType_RGBHistogram:
-      return ProcessRGBHistogram(work, output);
+      return ProcessRGBHistogram(work);
     case kZelProcessSequenceType_RAWHistogram:
-      return ProcessRAWHistogram(work, output);
+      return ProcessRAWHistogram(work);
     case kZelProcessSequenceType_ExpComposite:
     case kZelProcessSequenceType_HDRComposite:
-      return ProcessExpComposite(work, output);
+      return ProcessExpComposite(work);
     case kZelProcessSequenceType_PartAdjustment:
-      return ProcessPartAdjustment(work, output);
+      return ProcessPartAdjustment(work);
     default:
-      return ZelIsFastPreviewSequence(sequence) ? ProcessFastPreview(work, output) : kZelError_NotSupported;
+      if (ZelIsFastPreviewSequence(sequence)) return ProcessFastPreview(work);
+      throw CZelException(kZelError_NotSupported);
   }
 }
 
-ZelError CZelDevelopServer::FinishDeveloped(uint32_t sequence, const Work& work, const Pass& pass, Image& image) {
-  const Finish finish = FinishOf(sequence, work.level);
+Image CZelDevelopServer::FinishDeveloped(const StampSources* stamps, Image image) {
+  const uint32_t sequence = run().values.sequenceType;
+  const Finish finish = FinishOf(sequence, run().values.level);
   if (finish == Finish::All || finish == Finish::Geometry) {
-    if (const ZelError error = CorrectDistortionAndRotate(server_, image, run().values.sourceArea);
-        error != kZelError_None)
-      return error;
+    image = CorrectDistortionAndRotate(server_, std::move(image));
     // The legacy engine does not sharpen.
     if (sequence != kZelProcessSequenceType_RGBHistogram && IsRawDevelop(run()) &&
         run().GetOr(prop::IsLegacyEngineModel, 0) != 0) {
       StepChain chain(server_);
       chain.Add<CZelSharpnessProc>();
-      Check(chain.Run(*image, image));
+      image = chain.Run(*image);
     }
   }
-  if (finish == Finish::All) {
-    if (const ZelError error = ZelReplayPartAdjustments(server_, image, nullptr, parts_); error != kZelError_None)
-      return error;
-  }
-  if (pass.stamps) {
-    if (const ZelError error = ReplayCopyStamps(image, pass.stamps); error != kZelError_None) return error;
-  }
-  if (finish == Finish::All || finish == Finish::Resize) ResizeToOutputSize(image);
-  return kZelError_None;
+  if (finish == Finish::All) image = ZelReplayPartAdjustments(server_, std::move(image), nullptr, parts_);
+  if (stamps) image = ReplayCopyStamps(std::move(image), stamps);
+  return finish == Finish::All || finish == Finish::Resize ? ResizeToOutputSize(std::move(image)) : image;
 }
 
-void CZelDevelopServer::DescribeOutput(uint32_t sequence, uint32_t level, double inputScale, CZelImage& image) const {
+void CZelDevelopServer::DescribeOutput(double inputScale, CZelImage& image) const {
   const RunValues& values = run().values;
+  const uint32_t sequence = values.sequenceType, level = values.level;
   const tagZelRect& asked = values.sourceRect;
   const double width = static_cast<uint32_t>(asked.width), height = static_cast<uint32_t>(asked.height);
   image.imageSource = values.imageSource;
@@ -160,14 +167,15 @@ void CZelDevelopServer::DescribeHdr(CZelImage& image) const {
 }
 
 // A picture with HDR output becomes an ordinary one where the request wants that.
-void CZelDevelopServer::MakeOrdinary(Image& output) const {
-  if (run().values.hdrSubMode != 1 || (output->hdrMode != 1 && FileKindOf(run()) != kZelFileKind_HEIF)) return;
+Image CZelDevelopServer::MakeOrdinary(Image output) const {
+  if (run().values.hdrSubMode != 1 || (output->hdrMode != 1 && FileKindOf(run()) != kZelFileKind_HEIF)) return output;
   if (output->IsView()) output = output->Duplicate();
   Check(ConvertHDRProcessMode(output.get(), 0));
+  return output;
 }
 
 // Or it tells beside it how bright it is.
-void CZelDevelopServer::AppendHdrRecord(ZelRef<CZelImageArray>* images) const {
+void CZelDevelopServer::AppendHdrRecord(Images* images) const {
   ZelHdrImageRecord record{};
   if (!images || run().values.hdrSubMode != 2 || !(IsRawDevelop(run()) || FileKindOf(run()) == kZelFileKind_HEIF) ||
       !ZelBuildHdrImageRecord(run(), record))
@@ -178,27 +186,19 @@ void CZelDevelopServer::AppendHdrRecord(ZelRef<CZelImageArray>* images) const {
   Append(*images, std::move(carrier));
 }
 
-ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObject* extra,
-                                       ZelRef<CZelImageArray>* images, uint32_t gpuMode, const Pass& pass) {
+Image CZelDevelopServer::RunDevelop(CZelImage* input, CZelObject* extra, Images* images, uint32_t gpuMode,
+                                    const Pass& pass) {
   const RunValues& values = run().values;
   const uint32_t sequence = values.sequenceType, level = values.level;
-  if (input && !pass.makesStampSource && !HoldsRequest(*input)) return kZelError_NullPointer;
+  if (input && !pass.makesStampSource && !HoldsRequest(*input)) throw CZelException(kZelError_NullPointer);
   Work work{.level = level, .input = input, .area = MeasureRequest(nullptr), .extra = extra};
-  if (run().GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage)
-    return DevelopBySequenceType(sequence, work, output, 0);
+  if (run().GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage) return DevelopBySequenceType(work);
+  work.gpuMode = gpuMode;
 
-  // Some hosts want the whole picture with the asked area marked in it.
-  const tagZelRect asked = values.sourceRect;
-  const bool wholeImage = !pass.makesStampSource && run().GetOr(prop::DevelopWholeImage, 0) != 0 &&
-                          sequence == kZelProcessSequenceType_Normal && values.ratio == kZelProcessRatio_Full &&
-                          static_cast<uint32_t>(asked.width) == values.outputSize.width &&
-                          static_cast<uint32_t>(asked.height) == values.outputSize.height &&
-                          values.imageSource != kZelImageSrc_Thumbnail &&
-                          values.imageSource != kZelImageSrc_DCFThumbnail;
   std::optional<StageRun> whole;
-  if (wholeImage) {
-    whole.emplace(run());
+  if (!pass.makesStampSource && WantsWholeImage(run())) {
     const tagZelSize full = SourceSizeOf(run(), kZelSizeIndex_Full), source = SourceSizeOf(run(), kZelSizeIndex_Stored);
+    whole.emplace(run());
     whole->values.sourceRect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
     whole->values.outputSize = full;
     const tagZelFPoint size{static_cast<double>(source.width), static_cast<double>(source.height)};
@@ -208,43 +208,38 @@ ZelError CZelDevelopServer::RunDevelop(CZelImage* input, Image& output, CZelObje
 
   Image decoded;
   if (!input && WorkKindOf(sequence).decodesByItself) {
-    if (const ZelError error = DecodeSource(decoded); error != kZelError_None) return error;
+    decoded = DecodeSource();
     work.input = decoded.get();
   }
   // A source keeps the depth of its file until the crop widens it; the later levels of staged work have no crop.
   const bool ownSource = work.input && (decoded || values.ownSource);
   if (ownSource && sequence != kZelProcessSequenceType_Normal && level != kZelProcessLV_1st) {
-    decoded = Image::Retain(work.input);
-    ConvertOutputBitDepth(decoded);
+    decoded = ConvertOutputBitDepth(Image::Retain(work.input));
     work.input = decoded.get();
   }
   const double inputScale = work.input ? work.input->scale : 1.0;
-  Images maps, mask;
-  if (wholeImage && images) Check(FindMapsForMask(work.input, maps));
-  if (const ZelError error = DevelopBySequenceType(sequence, work, output, gpuMode); error != kZelError_None)
-    return error;
-  if (!output) return kZelError_None;
+  const Images maps = whole && images ? FindMapsForMask(work.input) : nullptr;
+  Image output = DevelopBySequenceType(work);
+  if (!output) return nullptr;
   if (sequence == kZelProcessSequenceType_Normal && output->colorModel == kZelColorModel_RGBPlus &&
-      run().GetOr(prop::RunDemosaicOnly, 0) == 1) {
-    if (const ZelError error = ZelConvertRGBYOutputToRGB(server_, *output, output); error != kZelError_None)
-      return error;
-  }
+      run().GetOr(prop::RunDemosaicOnly, 0) == 1)
+    output = ZelConvertRGBYOutputToRGB(server_, *output);
   if (FinishOf(sequence, level) != Finish::None) MarkLensCentre(run(), output, work.area.trimFactor);
-  if (decoded) decoded = nullptr, work.input = nullptr;
-  if (maps) Check(MakeMask(*maps, *output, mask));
-  if (const ZelError error = FinishDeveloped(sequence, work, pass, output); error != kZelError_None) return error;
-  if (pass.makesStampSource) return kZelError_None;
-  if (wholeImage) {
+  decoded = nullptr;
+  const Images mask = maps ? MakeMask(*maps, *output) : nullptr;
+  output = FinishDeveloped(pass.stamps, std::move(output));
+  if (pass.makesStampSource) return output;
+  if (whole) {
     whole.reset();
-    output->SetValidRect(asked);
+    output->SetValidRect(values.sourceRect);
   }
   if (sequence == kZelProcessSequenceType_Normal || (ownSource && IsFirstStage(sequence, level)))
-    ConvertOutputBitDepth(output);
-  DescribeOutput(sequence, level, inputScale, *output);
+    output = ConvertOutputBitDepth(std::move(output));
+  DescribeOutput(inputScale, *output);
   if (GoesOnFromOrdinary(input, sequence, level)) output->hdrMode = 0;
-  if (WorkKindOf(sequence).shown.Has(level)) MakeOrdinary(output);
+  if (WorkKindOf(sequence).shown.Has(level)) output = MakeOrdinary(std::move(output));
   if (sequence == kZelProcessSequenceType_Normal) AppendHdrRecord(images);
   if (mask)
     for (const Image& image : *mask) Append(*images, image);
-  return kZelError_None;
+  return output;
 }

@@ -14,10 +14,12 @@ namespace {
 constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
 constexpr codec::DecodeRequest kPicture{.sampleFormat = 1, .photometric = 2};
 
-ZelError DecodeBlock(CZelPropertyServer& run, const std::vector<uint8_t>& block, ZelRef<CZelImage>& image) {
+ZelRef<CZelImage> DecodeBlock(CZelPropertyServer& run, const std::vector<uint8_t>& block) {
   CodecReports reports(run);
   uint32_t kind = 0;
-  return ZelComplibDecodeMemory(reports.holder, block.data(), block.size(), 0, kPicture, image, kind);
+  ZelRef<CZelImage> image;
+  Check(ZelComplibDecodeMemory(reports.holder, block.data(), block.size(), 0, kPicture, image, kind));
+  return image;
 }
 
 }  // namespace
@@ -51,57 +53,55 @@ void CZelImageDecodingServer::CutThumbnail(Image& image, const ZelImageAreaRecor
   image = image->CreatePartialImage(cut, 0, 0, true, true, false);
 }
 
-ZelError CZelImageDecodingServer::DecodeEmbeddedPreview(Image& output) {
-  return DecodeBlock(*server_, ReadBlock(AreaOf(prop::PreviewImageArea)), output);
-}
-
-ZelError CZelImageDecodingServer::DecodeEmbeddedThumbnail(Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeEmbeddedThumbnail() {
   const ZelImageAreaRecord area = AreaOf(prop::ThumbnailImageArea);
-  const ZelError error = DecodeBlock(*server_, ReadBlock(area), output);
-  if (error == kZelError_None && output) CutThumbnail(output, area);
-  return error;
+  Image image = DecodeBlock(*server_, ReadBlock(area));
+  if (image) CutThumbnail(image, area);
+  return image;
 }
 
 // Cameras of this kind store the preview larger than they mean it.
-ZelError CZelImageDecodingServer::DecodeScaledPreview(Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeScaledPreview() {
   const ZelImageAreaRecord area = AreaOf(prop::PreviewImageArea);
-  if (const ZelError error = DecodeBlock(*server_, ReadBlock(area), output); error != kZelError_None) return error;
-  if (!output || area.width == 0 || area.height == 0) return kZelError_None;
-  tagZelRect whole{0, 0, static_cast<int32_t>(output->width), static_cast<int32_t>(output->height)};
-  output = output->CreatePartialImageWithResize(whole, {area.width, area.height}, kAutomaticMode, false);
+  Image image = DecodeBlock(*server_, ReadBlock(area));
+  if (!image || area.width == 0 || area.height == 0) return image;
+  tagZelRect whole{0, 0, static_cast<int32_t>(image->width), static_cast<int32_t>(image->height)};
+  image = image->CreatePartialImageWithResize(whole, {area.width, area.height}, kAutomaticMode, false);
   if (area.validWidth != 0 && area.validHeight != 0)
-    output->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
-  return kZelError_None;
+    image->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
+  return image;
 }
 
-ZelError CZelImageDecodingServer::CopyRgbThumbnail(Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::CopyRgbThumbnail() {
   const ZelImageAreaRecord area = AreaOf(prop::PreviewImageArea);
   if (area.width == 0 || area.height == 0 || SaturatingProduct(uint64_t{area.width} * area.height, 3) > area.size)
-    return kZelError_DataMissing;
+    throw CZelException(kZelError_DataMissing);
   const std::vector<uint8_t> block = ReadBlock(area);
-  output = CZelImage::CreateUncleared({area.width, area.height}, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 8);
-  const Plane<uint8_t> planes[] = {output->Samples<uint8_t>(0), output->Samples<uint8_t>(1),
-                                   output->Samples<uint8_t>(2)};
+  Image image =
+      CZelImage::CreateUncleared({area.width, area.height}, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 8);
+  const Plane<uint8_t> planes[] = {image->Samples<uint8_t>(0), image->Samples<uint8_t>(1), image->Samples<uint8_t>(2)};
   const uint8_t* pixel = block.data();
   for (int32_t y = 0; y < planes[0].height(); ++y)
     for (int32_t x = 0; x < planes[0].width(); ++x)
       for (const auto& plane : planes) plane[y][x] = *pixel++;
-  return kZelError_None;
+  return image;
 }
 
-ZelError CZelImageDecodingServer::DecodeEmbedded(uint32_t fileKind, Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeEmbedded(uint32_t fileKind) {
   const bool preview = server_->values.imageSource == kZelImageSrc_Preview;
   switch (fileKind) {
     case kZelFileKind_ORW:
-      return DecodeScaledPreview(output);
+      return DecodeScaledPreview();
     case kZelFileKind_TIFFRAW:
-      return preview ? CopyRgbThumbnail(output) : kZelError_NotSupported;
+      if (preview) return CopyRgbThumbnail();
+      break;
     case kZelFileKind_OR2:
     case kZelFileKind_OR3:
-      return preview ? DecodeEmbeddedPreview(output) : DecodeEmbeddedThumbnail(output);
+      return preview ? DecodeBlock(*server_, ReadBlock(AreaOf(prop::PreviewImageArea))) : DecodeEmbeddedThumbnail();
     case kZelFileKind_RAWMovie:
-      return preview ? kZelError_None : DecodeEmbeddedThumbnail(output);
+      return preview ? nullptr : DecodeEmbeddedThumbnail();
     default:
-      return kZelError_NotSupported;
+      break;
   }
+  throw CZelException(kZelError_NotSupported);
 }

@@ -42,21 +42,18 @@ bool DevelopsPlainLight(CZelPropertyServer& run) {
 
 }  // namespace
 
-ZelError zel::CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image,
-                                         const tagZelFRect& area) {
-  if (!image) return kZelError_PartMissing;
+ZelRef<CZelImage> zel::CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage> image) {
   bool corrects = false;
-  if (const ZelError error = CZelDistortionCorrectionProc::IsNeeded(*run, corrects); error != kZelError_None)
-    return error;
+  Check(CZelDistortionCorrectionProc::IsNeeded(*run, corrects));
   if (corrects) {
     StepChain chain(run);
-    chain.Add<CZelDistortionCorrectionProc>(area);
-    if (const ZelError error = chain.Run(*image, image); error != kZelError_None) return error;
+    chain.Add<CZelDistortionCorrectionProc>(run->values.sourceArea);
+    image = chain.Run(*image);
   }
-  if (run->GetOr(prop::Orientation, 0) == 0) return kZelError_None;
+  if (run->GetOr(prop::Orientation, 0) == 0) return image;
   StepChain chain(run);
   chain.Add<CZel90RotationProc>();
-  return chain.Run(*image, image);
+  return chain.Run(*image);
 }
 
 bool zel::HasActiveCopyStamps(CZelPropertyServer& run) {
@@ -85,31 +82,33 @@ Point zel::ScaledCornerOf(const RunValues& values) {
   return {scaled(values.sourceRect.x), scaled(values.sourceRect.y)};
 }
 
-ZelError ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image, CZelImage* reduced,
-                                  CZelPartAdjustmentApplyer& applyer) {
-  if (!run || !image) return kZelError_NullPointer;
+ZelRef<CZelImage> ZelReplayPartAdjustments(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage> image,
+                                           CZelImage* reduced, CZelPartAdjustmentApplyer& applyer) {
   if (image->bitsPerSample != 16) {
     image = image->CreateConverted16Bit();
     image->workingCopy = 1;
   }
-  if (!HasActivePartAdjustments(*run)) return kZelError_None;
+  if (!HasActivePartAdjustments(*run)) return image;
   image = OwnPicture(*PlanarPicture(*image));
   const tagZelSize full = SourceSizeOf(*run, kZelSizeIndex_Full);
   const Size whole = Rect{0, 0, full.width, full.height}.Scaled(std::min(run->values.requestScale, 1.0)).size();
   const auto adjust = [&](CZelImage& picture) {
-    return applyer.ApplyPartAdjustments(
+    Check(applyer.ApplyPartAdjustments(
         {.image = picture, .offset = ScaledCornerOf(run->values), .whole = whole, .reduced = reduced, .run = run},
-        ShownGroups(*run));
+        ShownGroups(*run)));
   };
-  if (!DevelopsPlainLight(*run)) return adjust(*image);
-  ChangeAsCoded(*image, [&](CZelImage& coded) { Check(adjust(coded)); });
-  return kZelError_None;
+  if (DevelopsPlainLight(*run)) {
+    ChangeAsCoded(*image, adjust);
+  } else {
+    adjust(*image);
+  }
+  return image;
 }
 
-ZelError ZelReplayDustDeleteData(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image,
-                                 const tagZelFRect& rect) {
-  if (!image || !HasActiveDustDeletion(*run)) return kZelError_None;
+ZelRef<CZelImage> ZelReplayDustDeleteData(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage> image) {
+  if (!HasActiveDustDeletion(*run)) return image;
   const double scale = run->values.requestScale;
+  const tagZelFRect& area = run->values.sourceArea;
   const tagZelSize stored = SourceSizeOf(*run, kZelSizeIndex_Stored);
   const Size whole = Rect{0, 0, stored.width, stored.height}.Scaled(scale).size();
   // A later level may get the whole picture from the host, whatever it is asked for.
@@ -117,8 +116,10 @@ ZelError ZelReplayDustDeleteData(const ZelRef<CZelPropertyServer>& run, ZelRef<C
     return length >= all ? 0 : RoundToInt<int64_t>(start * scale);
   };
   image = OwnPicture(*WithPlanes16(*image));
-  return CZelDDDApplyer(*run->GetObject<CZelCopyStampHistoryData>(kZelPropertyRunDustDeleteHistory))
-      .Apply(*image,
-             {corner(rect.x, image->ValidWidth(), whole.width), corner(rect.y, image->ValidHeight(), whole.height)},
-             whole);
+  Check(
+      CZelDDDApplyer(*run->GetObject<CZelCopyStampHistoryData>(kZelPropertyRunDustDeleteHistory))
+          .Apply(*image,
+                 {corner(area.x, image->ValidWidth(), whole.width), corner(area.y, image->ValidHeight(), whole.height)},
+                 whole));
+  return image;
 }

@@ -1,5 +1,5 @@
 // What follows the colours: the picture is freed from lens distortion, turned upright, and the retouching in the
-// photo's settings is played again.
+// photo's settings is played again. Each answers the picture that it was given, or a new one in its place.
 #pragma once
 
 #include "base/geometry.h"
@@ -8,9 +8,7 @@
 
 namespace zel {
 
-// Works on the picture in `image`, which shows `area` of the source; 12 without one.
-ZelError CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage>& image,
-                                    const tagZelFRect& area);
+ZelRef<CZelImage> CorrectDistortionAndRotate(const ZelRef<CZelPropertyServer>& run, ZelRef<CZelImage> image);
 
 // Whether stamps, part adjustments or dust deletion of the settings count for this run.
 bool HasActiveCopyStamps(CZelPropertyServer& run);
@@ -24,10 +22,11 @@ Point ScaledCornerOf(const RunValues& values);
 }  // namespace zel
 
 class CZelPartAdjustmentApplyer;
-// Leaves a picture of 16 bits; 96 without one. `reduced` is the same picture without moire, or null. One `applyer`
-// serves all pictures of a request.
-ZelError ZelReplayPartAdjustments(const zel::ZelRef<CZelPropertyServer>& run, zel::ZelRef<CZelImage>& image,
-                                  CZelImage* reduced, CZelPartAdjustmentApplyer& applyer);
-// `rect` is the area of the source that the picture shows. Only full views have such data.
-ZelError ZelReplayDustDeleteData(const zel::ZelRef<CZelPropertyServer>& run, zel::ZelRef<CZelImage>& image,
-                                 const tagZelFRect& rect);
+// A picture of 16 bits. `reduced` is the same picture without moire, or null. One `applyer` serves all pictures of a
+// request.
+zel::ZelRef<CZelImage> ZelReplayPartAdjustments(const zel::ZelRef<CZelPropertyServer>& run,
+                                                zel::ZelRef<CZelImage> image, CZelImage* reduced,
+                                                CZelPartAdjustmentApplyer& applyer);
+// Only full views have such data.
+zel::ZelRef<CZelImage> ZelReplayDustDeleteData(const zel::ZelRef<CZelPropertyServer>& run,
+                                               zel::ZelRef<CZelImage> image);

@@ -2,62 +2,49 @@
 
 #include "proc/colour/colour_models.h"
 #include "proc/colour/profile_steps.h"
-#include "proc/colour/rgb_recipe.h"
-#include "proc/detail/colour_moire.h"
 #include "proc/detail/jpeg_noise.h"
-#include "proc/detail/output_sharpness.h"
+#include "proc/detail/lighting/inner_steps.h"
 #include "proc/lens/vignetting.h"
-#include "step/step_chain.h"
 
 using namespace zel;
 
-ZelError ZelRunJpegDevelopChain(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
+using Image = ZelRef<CZelImage>;
+using Run = ZelRef<CZelPropertyServer>;
+
+Image zel::RunColourSteps(const Run& run, CZelImage& source, GraphStep first, bool sharpens) {
   StepChain chain(run);
-  chain.Add<CZelProfileProc>();
-  chain.Add<CZelRGBRecipeProc>();
-  chain.Add<CZel8AxisProfileProc>();
-  chain.Add<CZelActualColorSpaceProfileProc>();
-  chain.Add<CZelSharpnessProc>();
-  chain.Add<CZelColorMoireReductionProc>();
-  return chain.Run(source, output);
+  for (const GraphStep step : kColourSteps)
+    if (step >= first && (sharpens || step != GraphStep::Sharpness)) chain.Add(MakeGraphStep(step, {.run = run}));
+  return chain.Run(source);
 }
 
-ZelError ZelRunRGBColorChain(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
-  StepChain chain(run);
-  chain.Add<CZelRGBRecipeProc>();
-  chain.Add<CZel8AxisProfileProc>();
-  chain.Add<CZelActualColorSpaceProfileProc>();
-  chain.Add<CZelColorMoireReductionProc>();
-  return chain.Run(source, output);
+Image ZelRunJpegDevelopChain(const Run& run, CZelImage& source) {
+  return RunColourSteps(run, source, GraphStep::Profile, true);
 }
 
-ZelError ZelRunEmbeddedImageColorChain(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
+Image ZelRunRGBColorChain(const Run& run, CZelImage& source) {
+  return RunColourSteps(run, source, GraphStep::RGBRecipe, false);
+}
+
+Image ZelRunEmbeddedImageColorChain(const Run& run, CZelImage& source) {
   StepChain chain(run);
   chain.Add<CZelProfileProc>().withoutPreset = true;
   chain.Add<CZelActualColorSpaceProfileProc>();
-  return chain.Run(source, output);
+  return chain.Run(source);
 }
 
-ZelError ZelRunJpegNoiseReduction(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
-  const double luminance = run->GetOr(prop::LuminanceNoiseReduction, 0);
-  const double chrominance = run->GetOr(prop::ChrominanceNoiseReduction, 0);
-  if (luminance == 0 && chrominance == 0) {
-    output = ZelImageRef::Retain(&source);
-    return kZelError_None;
-  }
+Image ZelRunJpegNoiseReduction(const Run& run, CZelImage& source) {
+  if (run->GetOr(prop::LuminanceNoiseReduction, 0) == 0 && run->GetOr(prop::ChrominanceNoiseReduction, 0) == 0)
+    return Image::Retain(&source);
   StepChain chain(run);
   chain.Add<CZelJpegNRProc>();
-  return chain.Run(source, output);
+  return chain.Run(source);
 }
 
-ZelError ZelConvertRGBYOutputToRGB(const ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output) {
+Image ZelConvertRGBYOutputToRGB(const Run& run, CZelImage& source) {
   StepChain chain(run);
   chain.Add<CZelVignettingCorrectionProc>();
   chain.Add<CZelRGBY2RGBProc>();
-  // The host has heard the develop come to its end.
-  const bool wasOff = run->reports.off();
-  run->reports.SetOff(true);
-  const ZelError error = chain.Run(source, output);
-  run->reports.SetOff(wasOff);
-  return error;
+  const SilentProgress silent(*run);  // the host has heard the develop come to its end
+  return chain.Run(source);
 }

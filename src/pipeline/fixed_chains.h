@@ -1,20 +1,24 @@
 // The fixed runs of steps that develop pictures which are in colour already: JPEG, TIFF and HEIF files and the pictures
-// embedded in RAW files. Each puts its picture into `output`, which may hold the source, and leaves it alone on
-// failure.
+// embedded in RAW files. Each answers its picture, which may be the source itself.
 #pragma once
 
 #include "image/image.h"
-#include "run/property_server.h"
+#include "pipeline/step_catalogue.h"
 
-using ZelImageRef = zel::ZelRef<CZelImage>;
+namespace zel {
 
-ZelError ZelRunJpegDevelopChain(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output);
+// kColourSteps from `first` on.
+ZelRef<CZelImage> RunColourSteps(const ZelRef<CZelPropertyServer>& run, CZelImage& source, GraphStep first,
+                                 bool sharpens);
+
+}  // namespace zel
+
+zel::ZelRef<CZelImage> ZelRunJpegDevelopChain(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source);
 // Without profile and sharpening, for histograms.
-ZelError ZelRunRGBColorChain(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output);
+zel::ZelRef<CZelImage> ZelRunRGBColorChain(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source);
 // From the colours of an embedded picture to those that the request asks for.
-ZelError ZelRunEmbeddedImageColorChain(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source,
-                                       ZelImageRef& output);
+zel::ZelRef<CZelImage> ZelRunEmbeddedImageColorChain(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source);
 // Hands on the source itself when both amounts are 0.
-ZelError ZelRunJpegNoiseReduction(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output);
+zel::ZelRef<CZelImage> ZelRunJpegNoiseReduction(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source);
 // For runs that end after demosaicing.
-ZelError ZelConvertRGBYOutputToRGB(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source, ZelImageRef& output);
+zel::ZelRef<CZelImage> ZelConvertRGBYOutputToRGB(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source);

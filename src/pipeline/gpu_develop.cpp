@@ -66,7 +66,7 @@ bool BalanceFirst(const Run& run, Image& mosaic) {
   StepChain chain(run);
   chain.Add(Step(GraphStep::Wb, run));
   chain.Add(tone ? Step(GraphStep::KTO, run) : MakeZel<CZelRawCSupProc>(run));
-  Check(chain.Run(*mosaic, mosaic));
+  mosaic = chain.Run(*mosaic);
   TellBalance(*run, CellValues::Same(0), CellValues::Same(1024));
   return tone;
 }
@@ -75,8 +75,7 @@ Image CorrectVignetting(const Run& run, CZelImage& source, bool smallRaw) {
   StepChain chain(run);
   if (smallRaw) chain.Add<CZelSRAW2RGBYProc>(CZelSRAW2RGBYProc::Output::WithLuminance);
   chain.Add(Step(GraphStep::VignettingCorrection, run));
-  Image corrected;
-  Check(chain.Run(source, corrected));
+  Image corrected = chain.Run(source);
   return smallRaw ? corrected->CreateCompactCopy() : corrected;
 }
 
@@ -118,7 +117,7 @@ Image Halve(const CZelImage& image, const tagZelRect& valid) {
 }  // namespace
 
 // The toned picture of the whole source, at full or at half size.
-CZelDevelopServer::Image CZelDevelopServer::DevelopSourceOnGpu(CZelImage& source, bool half) {
+CZelDevelopServer::Image CZelDevelopServer::DevelopSourceOnGpu(CZelImage& source) {
   const tagZelRect valid{ToInt(source.validRect.x), ToInt(source.validRect.y), ToInt(source.validRect.width),
                          ToInt(source.validRect.height)};
   StageRun stage(run());
@@ -129,53 +128,59 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopSourceOnGpu(CZelImage& source
     MeasureRequest(&whole);
   };
   const bool smallRaw = run().GetOr(prop::IsSmallRaw, 0) != 0;
-  const bool reducedLast = half && !smallRaw && uint64_t{source.width} * source.height < kFewPixels;
-  const tagZelSize size = half && !reducedLast ? HalfOf(source) : tagZelSize{source.width, source.height};
+  // What is wanted at half of the size gets that before the module, by the module or behind it.
+  const bool half = run().values.ratio != kZelProcessRatio_Full;
+  const bool before = half && smallRaw,
+             behind = half && !smallRaw && uint64_t{source.width} * source.height < kFewPixels;
+  const bool byModule = half && !before && !behind;
 
   Image image = CZelImage::CreateView(source);  // no step may change what a second try needs
-  workOnWhole(half && smallRaw ? kZelProcessRatio_Half : kZelProcessRatio_Full);
+  workOnWhole(before ? kZelProcessRatio_Half : kZelProcessRatio_Full);
   const bool toned = image->colorModel == kZelColorModel_Mosaic && BalanceFirst(server_, image);
-  if (half && smallRaw) {
+  if (before) {
     image = Halve(*image, valid);
     run().SetIfHeld(prop::SharpnessMode, 0);
   }
   image = CorrectVignetting(server_, *image, smallRaw);
 
   Image colours;
+  const tagZelSize size = byModule ? HalfOf(*image) : tagZelSize{image->width, image->height};
   Check(ZelGpuProcessImage(run(), *image, size, colours));
   image = CZelImage::CreateView(*colours);  // the module may keep its picture
   Check(image->ConvertPixelOrder(kZelPixelOrder_Planar, 1));
   image->CopyAttributes(source);
-  image->SetValidRect(half && !reducedLast ? Halved(valid) : valid);
-  if (reducedLast) image = Halve(*image, valid);
+  image->SetValidRect(before || byModule ? Halved(valid) : valid);
+  if (behind) image = Halve(*image, valid);
   if (toned) image->ktoDone = 1;
 
   workOnWhole(half ? kZelProcessRatio_Half : kZelProcessRatio_Full);
   return GiveTones(server_, *image);
 }
 
-ZelError CZelDevelopServer::DevelopOnGpu(const Work& work, Image& output) {
-  if (!work.input) return kZelError_PartMissing;
-  const bool half = run().values.ratio != kZelProcessRatio_Full;
+CZelDevelopServer::Image CZelDevelopServer::DevelopOnGpu(const Work& work) {
+  CZelImage& source = work.Input();
   const StageValues before(run());
   Image toned;
   const ZelError error = Guarded([&] {
-    toned = DevelopSourceOnGpu(*work.input, half);
+    toned = DevelopSourceOnGpu(source);
     return kZelError_None;
   });
   before.Restore();
   MeasureRequest(&work.area);
-  if (error != kZelError_None) return error;
-
-  toned = CropDecodedImage(toned.get(), work.area, half ? 0.5 : 1);
-  if (!toned) return kZelError_OutOfMemory;
-  if (const ZelError failed = ZelRunJpegDevelopChain(server_, *toned, output); failed != kZelError_None) return failed;
-  return ZelReplayDustDeleteData(server_, output, run().values.sourceArea);
+  Check(error);
+  toned = CropDecodedImage(toned.get(), work.area, run().values.ratio == kZelProcessRatio_Full ? 1 : 0.5);
+  return ZelReplayDustDeleteData(server_, ZelRunJpegDevelopChain(server_, *toned));
 }
 
-ZelError CZelDevelopServer::DevelopNormally(const Work& work, Image& output, uint32_t gpuMode) {
-  if (gpuMode == 0 || !IsRawDevelop(run()) || NeedsOwnSteps(run())) return ProcessNormal(work, output);
-  const ZelError error = ZelIsGpuSwitchedOn() ? DevelopOnGpu(work, output) : kZelError_NotProvided;
-  const bool again = error != kZelError_None && error != kZelError_Stopped && gpuMode == kOrElseWithout;
-  return again ? ProcessNormal(work, output) : error;
+CZelDevelopServer::Image CZelDevelopServer::DevelopNormally(const Work& work) {
+  if (work.gpuMode == 0 || !IsRawDevelop(run()) || NeedsOwnSteps(run())) return ProcessNormal(work);
+  Image output;
+  const ZelError error = Guarded([&] {
+    output = ZelIsGpuSwitchedOn() ? DevelopOnGpu(work) : NotProvided();
+    return kZelError_None;
+  });
+  if (error != kZelError_None && error != kZelError_Stopped && work.gpuMode == kOrElseWithout)
+    return ProcessNormal(work);
+  Check(error);
+  return output;
 }

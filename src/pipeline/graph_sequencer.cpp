@@ -1,10 +1,10 @@
-// Makes the steps and links of a graph for one run.
+#include "pipeline/graph_sequencer.h"
+
 #include <algorithm>
 #include <array>
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
-#include "pipeline/graphs.h"
 #include "property/preset_records.h"
 #include "property/process_wide.h"
 #include "run/develop_predicates.h"

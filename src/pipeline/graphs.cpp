@@ -8,11 +8,9 @@ using enum Trait;
 
 // ---- pieces that several graphs share; those that answer a step answer their last ----
 
-// From the colours that the camera means to those of the output.
 void Colours(Wiring& w, GraphStep last, bool sharpens = true) {
-  last = w.Chain({last, Profile, RGBRecipe, EightAxisProfile, ActualColorSpaceProfile});
-  if (sharpens) last = w.Chain({last, Sharpness});
-  w.Chain({last, ColorMoireReduction});
+  for (const GraphStep step : kColourSteps)
+    if (sharpens || step != Sharpness) last = w.Chain({last, step});
 }
 
 // The recipe of the newest cameras leaves luminance and colour differences.

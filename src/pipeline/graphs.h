@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "pipeline/step_catalogue.h"
-#include "step/sequencer.h"
 
 namespace zel {
 
@@ -88,12 +87,3 @@ extern const Graph kRAWThumbnailExpComposite2nd, kRAWDvThumbnailExpComposite2nd;
 extern const Graph kSmallRAW, kSmallRAWExpComposite1st, kSmallRAWFast1st, kSmallRAWFast2nd, kSmallRAWExpComposite2nd;
 
 }  // namespace zel
-
-// Runs a graph on a picture, which belongs to somebody else unless its workingCopy says that the run made it.
-class CZelGraphSequencer final : public CZelProcSequencer {
- public:
-  CZelGraphSequencer(zel::ZelRef<CZelPropertyServer> server, CZelImage* source, const zel::Graph& graph);
-
-  // The place of a step that this sequencer made.
-  static zel::GraphStep PlaceOf(const CZelBaseProc& step) { return static_cast<zel::GraphStep>(step.tag); }
-};

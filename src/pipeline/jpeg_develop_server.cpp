@@ -6,7 +6,9 @@
 
 using namespace zel;
 
-ZelError CZelDevelopServerJpeg::Crop(const Work& work, Image& output) const {
+using Image = CZelDevelopServer::Image;
+
+Image CZelDevelopServerJpeg::Crop(const Work& work) const {
   double scale = 1;
   if (work.input && IsEmbedded(run().values.imageSource)) {
     // Other programs replace these pictures, and the file may go on telling the old size.
@@ -14,74 +16,50 @@ ZelError CZelDevelopServerJpeg::Crop(const Work& work, Image& output) const {
   } else if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode) {
     scale = work.input->scale;
   }
-  output = CropDecodedImage(work.input, work.area, scale);
-  return output ? kZelError_None : kZelError_OutOfMemory;
+  return CropDecodedImage(work.input, work.area, scale);
 }
 
-ZelError CZelDevelopServerJpeg::ProcessNormal(const Work& work, Image& output) {
-  if (const ZelError error = Crop(work, output); error != kZelError_None) return error;
-  switch (run().values.imageSource) {
-    case kZelImageSrc_Preview:
-    case kZelImageSrc_DCFThumbnail:
-      return kZelError_None;  // shown as they are
-    case kZelImageSrc_Thumbnail:
-      return ZelRunJpegDevelopChain(server(), *output, output);
-    default:
-      break;
-  }
-  if (const ZelError error = ZelRunJpegNoiseReduction(server(), *output, output); error != kZelError_None) return error;
-  if (const ZelError error = ZelRunJpegDevelopChain(server(), *output, output); error != kZelError_None) return error;
-  return ZelReplayDustDeleteData(server(), output, run().values.sourceArea);
+Image CZelDevelopServerJpeg::ProcessNormal(const Work& work) {
+  Image image = Crop(work);
+  if (IsEmbedded(run().values.imageSource)) return image;  // shown as they are
+  if (run().values.imageSource == kZelImageSrc_Thumbnail) return ZelRunJpegDevelopChain(server(), *image);
+  image = ZelRunJpegNoiseReduction(server(), *image);
+  image = ZelRunJpegDevelopChain(server(), *image);
+  return ZelReplayDustDeleteData(server(), std::move(image));
 }
 
-ZelError CZelDevelopServerJpeg::ProcessFastPreview(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st) {
-    if (const ZelError error = Crop(work, output); error != kZelError_None) return error;
-    return ZelRunJpegNoiseReduction(server(), *output, output);
-  }
-  if (!work.input) return kZelError_PartMissing;
+Image CZelDevelopServerJpeg::ProcessFastPreview(const Work& work) {
+  if (work.level == kZelProcessLV_1st) return ZelRunJpegNoiseReduction(server(), *Crop(work));
   // The input is the first level's picture, which may be smaller than the source.
-  output = CropDecodedImageWithMargins(*work.input, work.area);
-  if (!output) return kZelError_OutOfMemory;
-  if (const ZelError error = ZelRunJpegDevelopChain(server(), *output, output); error != kZelError_None) return error;
-  return ZelReplayDustDeleteData(server(), output, run().values.sourceArea);
+  const Image crop = CropDecodedImageWithMargins(work.Input(), work.area);
+  return ZelReplayDustDeleteData(server(), ZelRunJpegDevelopChain(server(), *crop));
 }
 
-ZelError CZelDevelopServerJpeg::ProcessRGBHistogram(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st) return Crop(work, output);
-  if (!work.input) return kZelError_PartMissing;
-  return ZelRunJpegDevelopChain(server(), *work.input, output);
+Image CZelDevelopServerJpeg::ProcessRGBHistogram(const Work& work) {
+  return work.level == kZelProcessLV_1st ? Crop(work) : ZelRunJpegDevelopChain(server(), work.Input());
 }
 
-ZelError CZelDevelopServerJpeg::ProcessCopyStamp(const Work& work, Image& output) {
-  if (!work.input) return kZelError_OutOfMemory;
-  if (work.level == kZelProcessLV_1st) {
-    if (const ZelError error = Crop(work, output); error != kZelError_None) return error;
-    if (const ZelError error = ZelRunJpegNoiseReduction(server(), *output, output); error != kZelError_None)
-      return error;
-    return ZelRunJpegDevelopChain(server(), *output, output);
+Image CZelDevelopServerJpeg::ProcessCopyStamp(const Work& work) {
+  work.Input(kZelError_OutOfMemory);
+  if (work.level != kZelProcessLV_1st) return FinishStamped(work, StampInput::Whole);
+  const Image image = ZelRunJpegNoiseReduction(server(), *Crop(work));
+  return ZelRunJpegDevelopChain(server(), *image);
+}
+
+Image CZelDevelopServerJpeg::ProcessExpComposite(const Work& work) {
+  return work.level == kZelProcessLV_1st ? ProcessNormal(work) : Image::Retain(work.input);
+}
+
+Image CZelDevelopServerJpeg::ProcessPartAdjustment(const Work& work) {
+  if (work.level != kZelProcessLV_1st) return AdjustParts(work);
+  Work stage = work;
+  Image first;
+  if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode) {
+    first = ProcessFastPreview(stage);
+    // As the host would hand it back. A picture of the source's own size is the source itself.
+    if (const double scale = run().values.requestScale; first->scale != scale) first->scale = scale;
+    stage.input = first.get();
   }
-  return FinishStamped(work, StampInput::Whole, output);
-}
-
-ZelError CZelDevelopServerJpeg::ProcessExpComposite(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st) return ProcessNormal(work, output);
-  output = Image::Retain(work.input);
-  return kZelError_None;
-}
-
-ZelError CZelDevelopServerJpeg::ProcessPartAdjustment(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st) {
-    Work stage = work;
-    Image first;
-    if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode) {
-      if (const ZelError error = ProcessFastPreview(stage, first); error != kZelError_None) return error;
-      // As the host would hand it back. A picture of the source's own size is the source itself.
-      if (const double scale = run().values.requestScale; first->scale != scale) first->scale = scale;
-      stage.input = first.get();
-    }
-    stage.level = kZelProcessLV_2nd;
-    return ProcessFastPreview(stage, output);
-  }
-  return AdjustParts(work, output);
+  stage.level = kZelProcessLV_2nd;
+  return ProcessFastPreview(stage);
 }

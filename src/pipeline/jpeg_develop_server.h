@@ -8,13 +8,13 @@ class CZelDevelopServerJpeg final : public CZelDevelopServer {
   using CZelDevelopServer::CZelDevelopServer;
 
  protected:
-  ZelError ProcessFastPreview(const Work& work, Image& output) override;
-  ZelError ProcessCopyStamp(const Work& work, Image& output) override;
-  ZelError ProcessRGBHistogram(const Work& work, Image& output) override;
-  ZelError ProcessNormal(const Work& work, Image& output) override;
-  ZelError ProcessExpComposite(const Work& work, Image& output) override;
-  ZelError ProcessPartAdjustment(const Work& work, Image& output) override;
+  Image ProcessFastPreview(const Work& work) override;
+  Image ProcessCopyStamp(const Work& work) override;
+  Image ProcessRGBHistogram(const Work& work) override;
+  Image ProcessNormal(const Work& work) override;
+  Image ProcessExpComposite(const Work& work) override;
+  Image ProcessPartAdjustment(const Work& work) override;
 
  private:
-  ZelError Crop(const Work& work, Image& output) const;
+  Image Crop(const Work& work) const;
 };

@@ -3,20 +3,19 @@
 #include "base/levels.h"
 #include "camera/request_names.h"
 #include "pipeline/fixed_chains.h"
-#include "proc/colour/profile_steps.h"
-#include "proc/detail/colour_moire.h"
 #include "property/image_area_record.h"
 #include "step/step_chain.h"
 
 using namespace zel;
+
+using Image = CZelDevelopServer::Image;
 
 ZelError CZelLegacyDevelopServer::AskEngine(tagZelRect rect, tagZelSize size, CZelImage* input, Image& output) const {
   const RunValues& values = run().values;
   return model_->ProcessImage(run(), values.imageSource, values.sequenceType, values.level, rect, size, input, output);
 }
 
-CZelDevelopServer::Image CZelLegacyDevelopServer::CropThroughEngine(CZelImage* input, const Area& area,
-                                                                    double inputScale) const {
+Image CZelLegacyDevelopServer::CropThroughEngine(CZelImage* input, const Area& area, double inputScale) const {
   const uint32_t kind = FileKindOf(run());
   const bool known = kind == kZelFileKind_ORW || kind == kZelFileKind_TIFFRAW || kind == kZelFileKind_OR2;
   if (!input || !known) throw CZelException(kZelError_OutOfMemory);
@@ -27,16 +26,12 @@ CZelDevelopServer::Image CZelLegacyDevelopServer::CropThroughEngine(CZelImage* i
   return made;
 }
 
-ZelError CZelLegacyDevelopServer::FinishColours(CZelImage& developed, Image& output) const {
-  StepChain chain(server());
-  chain.Add<CZel8AxisProfileProc>();
-  chain.Add<CZelActualColorSpaceProfileProc>();
-  chain.Add<CZelColorMoireReductionProc>();
-  return chain.Run(developed, output);
+Image CZelLegacyDevelopServer::FinishColours(CZelImage& developed) const {
+  return RunColourSteps(server(), developed, GraphStep::EightAxisProfile, false);
 }
 
-ZelError CZelLegacyDevelopServer::ProcessNormal(const Work& work, Image& output) {
-  return FinishColours(*CropThroughEngine(work.input, work.area), output);
+Image CZelLegacyDevelopServer::ProcessNormal(const Work& work) {
+  return FinishColours(*CropThroughEngine(work.input, work.area));
 }
 
 // The later levels of a reduced preview work in the size of their output.
@@ -47,20 +42,20 @@ double CZelDevelopServerZ3E::GetOutputScale() const {
   return static_cast<double>(values.outputSize.width) / static_cast<uint32_t>(values.sourceRect.width);
 }
 
-ZelError CZelDevelopServerZ3E::Decode(Image& output) {
+Image CZelDevelopServerZ3E::Decode() {
   const ZelImageAreaRecord area = run().GetOr(prop::ImageArea, {});
   const tagZelRect whole{0, 0, static_cast<int32_t>(area.width), static_cast<int32_t>(area.height)};
   StageRun decode(run());  // whatever kind of work needs the mosaic, the engine is asked for just that
   decode.values.sequenceType = kZelProcessSequenceType_Decode;
-  if (const ZelError error = AskEngine(whole, {area.width, area.height}, nullptr, output); error != kZelError_None)
-    return error;
+  Image mosaic;
+  Check(AskEngine(whole, {area.width, area.height}, nullptr, mosaic));
   const CfaPhase phase = GetCfaPhase(run().GetOr(prop::ColorFilterPattern, 2));
-  output->SetValidRect(area.x - static_cast<double>(phase.column), area.y - static_cast<double>(phase.row),
+  mosaic->SetValidRect(area.x - static_cast<double>(phase.column), area.y - static_cast<double>(phase.row),
                        area.validWidth, area.validHeight);
-  return kZelError_None;
+  return mosaic;
 }
 
-ZelError CZelDevelopServerZ3E::FinishLaterLevel(Image developed, double scale, Image& output) {
+Image CZelDevelopServerZ3E::FinishLaterLevel(Image developed, double scale) {
   if (reduced_) {
     developed->scale = scale;
     developed->processRatio = kZelProcessRatio_Unknown;
@@ -68,23 +63,19 @@ ZelError CZelDevelopServerZ3E::FinishLaterLevel(Image developed, double scale, I
   } else {
     developed = WithMargins(std::move(developed));
   }
-  return FinishColours(*developed, output);
+  return FinishColours(*developed);
 }
 
-ZelError CZelDevelopServerZ3E::ProcessFastPreview(const Work& work, Image& output) {
-  if (work.level != kZelProcessLV_1st) {
-    if (!work.input) return kZelError_PartMissing;
-    return FinishLaterLevel(CropThroughEngine(work.input, work.area, work.input->scale), work.area.scale, output);
-  }
-  StepChain through(server());
-  return through.Run(*CropThroughEngine(work.input, work.area), output);
+Image CZelDevelopServerZ3E::ProcessFastPreview(const Work& work) {
+  if (work.level != kZelProcessLV_1st)
+    return FinishLaterLevel(CropThroughEngine(&work.Input(), work.area, work.input->scale), work.area.scale);
+  return StepChain(server()).Run(*CropThroughEngine(work.input, work.area));
 }
 
 // Both levels of a preview.
-ZelError CZelDevelopServerZ3E::ProcessPartAdjustment(const Work& work, Image& output) {
-  if (work.level != kZelProcessLV_1st) return AdjustParts(work, output);
-  if (!work.input) return kZelError_PartMissing;
-  Image image = Image::Retain(work.input);
+Image CZelDevelopServerZ3E::ProcessPartAdjustment(const Work& work) {
+  if (work.level != kZelProcessLV_1st) return AdjustParts(work);
+  Image image = Image::Retain(&work.Input());
   {
     StageRun preview(run());
     preview.values.sequenceType = kZelProcessSequenceType_FastPreview;
@@ -95,12 +86,10 @@ ZelError CZelDevelopServerZ3E::ProcessPartAdjustment(const Work& work, Image& ou
     preview.values.level = kZelProcessLV_2nd;
     image = CropThroughEngine(image.get(), work.area, image->scale);
   }
-  return FinishLaterLevel(std::move(image), work.area.scale, output);
+  return FinishLaterLevel(std::move(image), work.area.scale);
 }
 
-ZelError CZelDevelopServerZ3EThumbnail::ProcessRGBHistogram(const Work& work, Image& output) {
-  if (work.level != kZelProcessLV_1st)
-    return work.input ? ZelRunRGBColorChain(server(), *work.input, output) : kZelError_PartMissing;
-  output = CropThroughEngine(work.input, work.area);
-  return kZelError_None;
+Image CZelDevelopServerZ3EThumbnail::ProcessRGBHistogram(const Work& work) {
+  return work.level == kZelProcessLV_1st ? CropThroughEngine(work.input, work.area)
+                                         : ZelRunRGBColorChain(server(), work.Input());
 }

@@ -10,12 +10,12 @@ class CZelLegacyDevelopServer : public CZelDevelopServer {
       : CZelDevelopServer(std::move(server)), model_(std::move(model)) {}
 
  protected:
-  ZelError ProcessNormal(const Work& work, Image& output) final;
+  Image ProcessNormal(const Work& work) final;
 
   // As CropDecodedImage. Throws 3 when the engine makes nothing of it.
   Image CropThroughEngine(CZelImage* input, const Area& area, double inputScale = 1) const;
   ZelError AskEngine(tagZelRect rect, tagZelSize size, CZelImage* input, Image& output) const;
-  ZelError FinishColours(CZelImage& developed, Image& output) const;
+  Image FinishColours(CZelImage& developed) const;
 
  private:
   const zel::ZelRef<CZelModelObject> model_;
@@ -28,12 +28,12 @@ class CZelDevelopServerZ3E final : public CZelLegacyDevelopServer {
 
  protected:
   double GetOutputScale() const override;
-  ZelError Decode(Image& output) override;
-  ZelError ProcessFastPreview(const Work& work, Image& output) override;
-  ZelError ProcessPartAdjustment(const Work& work, Image& output) override;
+  Image Decode() override;
+  Image ProcessFastPreview(const Work& work) override;
+  Image ProcessPartAdjustment(const Work& work) override;
 
  private:
-  ZelError FinishLaterLevel(Image developed, double scale, Image& output);
+  Image FinishLaterLevel(Image developed, double scale);
 
   const bool reduced_ = run().values.ratio != kZelProcessRatio_Full;
 };
@@ -43,5 +43,5 @@ class CZelDevelopServerZ3EThumbnail final : public CZelLegacyDevelopServer {
   using CZelLegacyDevelopServer::CZelLegacyDevelopServer;
 
  protected:
-  ZelError ProcessRGBHistogram(const Work& work, Image& output) override;
+  Image ProcessRGBHistogram(const Work& work) override;
 };

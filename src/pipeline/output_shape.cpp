@@ -28,7 +28,7 @@ tagZelSize CZelDevelopServer::ScaledSize(const tagZelRect& part, double scale) {
 
 CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, const Area& area,
                                                              double imageScale) const {
-  if (!image || image->ValidWidth() == 0 || image->ValidHeight() == 0) return nullptr;
+  if (!image || image->ValidWidth() == 0 || image->ValidHeight() == 0) throw CZelException(kZelError_OutOfMemory);
   tagZelRect part = FindArea(*image, area, imageScale);
   const tagZelSize size = ScaledSize(part, area.scale / imageScale);
   const bool sameSize =
@@ -59,10 +59,9 @@ CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, c
 }
 
 CZelDevelopServer::Image CZelDevelopServer::CropDecodedImageWithMargins(CZelImage& image, const Area& area) const {
-  Image crop = CropDecodedImage(&image, area, image.scale);
   // The neighbours that the crop brought along stay: with mirrored ones in their place, sharpened parts would show
   // seams.
-  return crop ? WithMargins(std::move(crop)) : nullptr;
+  return WithMargins(CropDecodedImage(&image, area, image.scale));
 }
 
 CZelDevelopServer::Image CZelDevelopServer::WithMargins(Image crop) {
@@ -74,30 +73,26 @@ CZelDevelopServer::Image CZelDevelopServer::WithMargins(Image crop) {
   return bordered;
 }
 
-void CZelDevelopServer::ResizeToOutputSize(Image& image) const {
-  if (!image) return;
+CZelDevelopServer::Image CZelDevelopServer::ResizeToOutputSize(Image image) const {
   if (image->ValidX() != 0 || image->ValidY() != 0 ||
       !IsSize(*image, static_cast<int32_t>(image->width), static_cast<int32_t>(image->height))) {
     image = image->CreateValidRectImage();
     image->workingCopy = 1;
   }
   const tagZelSize size = run().values.outputSize;
-  if (size.width == image->width && size.height == image->height) return;
+  if (size.width == image->width && size.height == image->height) return image;
   tagZelRect whole{0, 0, static_cast<int32_t>(image->width), static_cast<int32_t>(image->height)};
-  const Image before = std::exchange(image, nullptr);
-  image = before->CreatePartialImageWithResize(whole, size, kAutomaticMode, true);
+  image = image->CreatePartialImageWithResize(whole, size, kAutomaticMode, true);
   image->workingCopy = 1;
+  return image;
 }
 
-void CZelDevelopServer::ConvertOutputBitDepth(Image& image) const {
+CZelDevelopServer::Image CZelDevelopServer::ConvertOutputBitDepth(Image image) const {
   const RunValues& values = run().values;
-  if (!image || IsEmbedded(values.imageSource)) return;
-  if (values.eightBitOutput) {
-    if (IsRawDevelop(run()) || image->bitsPerSample == 8) return;
-    image = image->CreateConverted8Bit();
-  } else {
-    if (image->bitsPerSample == 16) return;
-    image = image->CreateConverted16Bit();
-  }
+  const uint32_t bits = values.eightBitOutput ? 8 : 16;
+  if (!image || IsEmbedded(values.imageSource) || image->bitsPerSample == bits || (bits == 8 && IsRawDevelop(run())))
+    return image;
+  image = bits == 8 ? image->CreateConverted8Bit() : image->CreateConverted16Bit();
   image->workingCopy = 1;
+  return image;
 }

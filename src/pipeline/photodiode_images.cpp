@@ -1,6 +1,7 @@
 #include "pipeline/photodiode_images.h"
 
 #include "pipeline/decoding_server.h"
+#include "proc/detail/lighting/inner_steps.h"
 #include "proc/photodiode_operation.h"
 #include "run/develop_predicates.h"
 
@@ -17,12 +18,13 @@ ZelRef<CZelImage> DecodeSecondImage(const ZelRef<CZelPropertyServer>& run) {
     Check(parse.Set(prop::FullImageArea, full));
   };
   const ZelImageAreaRecord area = parse.GetOr(prop::ImageArea, {}), full = parse.GetOr(prop::FullImageArea, {});
-  const bool silent = run->reports.off();
   describe(second, second);
-  run->reports.SetOff(true);
   ZelRef<CZelImage> image;
-  const ZelError error = Guarded([&] { return CZelImageDecodingServer(run).DecodeSourceImage(image); });
-  run->reports.SetOff(silent);
+  const ZelError error = Guarded([&] {
+    const SilentProgress silent(*run);
+    image = CZelImageDecodingServer(run).DecodeSourceImage();
+    return kZelError_None;
+  });
   describe(area, full);
   Check(error);
   image->imageKind = kImageKind_SecondHalf;

@@ -35,11 +35,11 @@ constexpr int32_t kThumbnailMargin = 16;
 constexpr uint32_t kMovieDepth = 14;
 
 template <class Step>
-ZelError DecodeWith(const ZelRef<CZelPropertyServer>& server, Image& output) {
+Image DecodeWith(const ZelRef<CZelPropertyServer>& server) {
   const auto step = MakeZel<Step>(server);
-  if (const ZelError error = step->Execute(); error != kZelError_None) return error;
-  output = Image::Retain(step->outputImage());
-  return output ? kZelError_None : kZelError_PartMissing;
+  Check(step->Execute());
+  if (!step->outputImage()) throw CZelException(kZelError_PartMissing);
+  return Image::Retain(step->outputImage());
 }
 
 uint32_t ModelOf(CZelPropertyServer& run) { return run.GetOr(prop::ModelID, 0); }
@@ -54,14 +54,10 @@ Image AddMargins(const CZelImage& mosaic) {
 }
 
 template <class Step, class Options>
-ZelError Demosaic(const ZelRef<CZelPropertyServer>& server, const Options& options, Image& image) {
-  const Image bordered = AddMargins(*image);
+Image Demosaic(const ZelRef<CZelPropertyServer>& server, const Options& options, const CZelImage& mosaic) {
   StepChain chain(server);
   chain.Add<Step>(options);
-  Image small;
-  if (const ZelError error = chain.Run(*bordered, small); error != kZelError_None) return error;
-  image = small->CreateValidRectImage();
-  return kZelError_None;
+  return chain.Run(*AddMargins(mosaic))->CreateValidRectImage();
 }
 
 // Green beside red becomes the first cell.
@@ -74,37 +70,36 @@ void AlignColourFilter(CZelImage& mosaic, uint32_t pattern, const ZelImageAreaRe
 
 }  // namespace
 
-ZelError CZelImageDecodingServer::DecodeRaw(uint32_t fileKind, Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeRaw(uint32_t fileKind) {
   const bool thumbnail = server_->values.imageSource == kZelImageSrc_Thumbnail;
   switch (fileKind) {
     case kZelFileKind_ORW:
-      return DecodeORW(output);
+      return DecodeORW();
     case kZelFileKind_TIFFRAW:
-      return thumbnail ? DecodeWith<CZelTwainDecodeProc>(server_, output)
-                       : DecodeWith<CZelRawTiffDecodeProc>(server_, output);
+      return thumbnail ? DecodeWith<CZelTwainDecodeProc>(server_) : DecodeWith<CZelRawTiffDecodeProc>(server_);
     case kZelFileKind_OR2:
-      if (thumbnail) return DecodeWith<CZelTwainDecodeProc>(server_, output);
-      return server_->GetOr(prop::IsSmallRaw, 0) == 1 ? DecodeSmallRaw(output)
-                                                      : DecodeWith<CZelLosslessDecodeProc>(server_, output);
+      if (thumbnail) return DecodeWith<CZelTwainDecodeProc>(server_);
+      return server_->GetOr(prop::IsSmallRaw, 0) == 1 ? DecodeSmallRaw() : DecodeWith<CZelLosslessDecodeProc>(server_);
     case kZelFileKind_OR3:
-      return DecodeOR3(output);
+      return DecodeOR3();
     case kZelFileKind_RAWMovie:
-      return DecodeRawMovieFrame(output);
+      return DecodeRawMovieFrame();
     default:
-      return kZelError_NotSupported;
+      throw CZelException(kZelError_NotSupported);
   }
 }
 
-ZelError CZelImageDecodingServer::DecodeORW(Image& output) {
-  if (const ZelError error = DecodeWith<CZelORWDecodeProc>(server_, output); error != kZelError_None) return error;
-  if (server_->values.imageSource != kZelImageSrc_Thumbnail) return kZelError_None;
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeORW() {
+  Image mosaic = DecodeWith<CZelORWDecodeProc>(server_);
+  if (server_->values.imageSource != kZelImageSrc_Thumbnail) return mosaic;
   ZelImageAreaRecord area;
-  if (!FindArea(prop::ImageArea, area)) return kZelError_NotSupported;
-  output->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
-  return ShrinkToThumbnail(output, true);
+  if (!FindArea(prop::ImageArea, area)) throw CZelException(kZelError_NotSupported);
+  mosaic->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
+  return ShrinkToThumbnail(*mosaic, true);
 }
 
-ZelError CZelImageDecodingServer::ShrinkToThumbnail(Image& mosaic, bool applyGains) const {
+CZelImageDecodingServer::Image CZelImageDecodingServer::ShrinkToThumbnail(const CZelImage& mosaic,
+                                                                          bool applyGains) const {
   using Half = ZelHalfDemosaicOptions;
   return Demosaic<CZelInterpolateHalfProc>(server_,
                                            Half{.reduction = kZelProcessRatio_Eighth,
@@ -115,7 +110,7 @@ ZelError CZelImageDecodingServer::ShrinkToThumbnail(Image& mosaic, bool applyGai
 }
 
 // Luminance and two colour differences at full precision. Filters look past the edges, so these are repeated.
-ZelError CZelImageDecodingServer::DecodeSmallRaw(Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeSmallRaw() {
   constexpr uint32_t kMargin = 64;
   const ZelImageAreaRecord area = AreaOf(prop::ImageArea);
   codec::DecodeRequest request{.sampleFormat = 1, .photometric = 2, .mode = 4};
@@ -134,14 +129,12 @@ ZelError CZelImageDecodingServer::DecodeSmallRaw(Image& output) {
   {
     CodecReports reports(*server_);
     uint32_t kind = 0;
-    if (const ZelError error = ZelComplibDecodeStream(reports.holder, server_->stream(), 0, request, decoded, kind);
-        error != kZelError_None)
-      return error;
+    Check(ZelComplibDecodeStream(reports.holder, server_->stream(), 0, request, decoded, kind));
   }
-  if (!decoded || decoded->channels != 3 || decoded->bitsPerSample != 16) return kZelError_NotInitialized;
+  if (!decoded || decoded->channels != 3 || decoded->bitsPerSample != 16) throw CZelException(kZelError_NotInitialized);
   if (!decoded->IsPlanar()) Check(decoded->ConvertPixelOrder(kZelPixelOrder_Planar, 0));
-  output = CZelImage::CreateUncleared({decoded->width + 2 * kMargin, decoded->height + 2 * kMargin},
-                                      decoded->colorModel, kZelPixelOrder_Planar, true, 16);
+  Image output = CZelImage::CreateUncleared({decoded->width + 2 * kMargin, decoded->height + 2 * kMargin},
+                                            decoded->colorModel, kZelPixelOrder_Planar, true, 16);
   for (uint32_t c = 0; c < 3; ++c) {
     const auto in = decoded->Samples<const uint16_t>(c);
     const auto out = output->Samples<uint16_t>(c);
@@ -157,82 +150,69 @@ ZelError CZelImageDecodingServer::DecodeSmallRaw(Image& output) {
   output->SetValidRect(area.x + static_cast<double>(kMargin), area.y + static_cast<double>(kMargin), area.validWidth,
                        area.validHeight);
   constexpr uint32_t kStriped = 29;  // the index of a model whose colours have stripes
-  return GetModelIndex(ModelOf(*server_)) == kStriped ? WaveletNoiseReduce(output->Samples<uint16_t>(2))
-                                                      : kZelError_None;
+  if (GetModelIndex(ModelOf(*server_)) == kStriped) Check(WaveletNoiseReduce(output->Samples<uint16_t>(2)));
+  return output;
 }
 
-ZelError CZelImageDecodingServer::DecodeCodedTrack(const ZelOR3PictureHeader& header, const ZelImageAreaRecord& area,
-                                                   Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeCodedTrack(const ZelOR3PictureHeader& header,
+                                                                         const ZelImageAreaRecord& area) {
   const std::vector<uint8_t> block = ReadBlock(area);
-  if (area.width == 0 || area.height == 0) return kZelError_DataMissing;
+  if (area.width == 0 || area.height == 0) throw CZelException(kZelError_DataMissing);
   // The size of the sensor is the maker note's word; a damaged one would cost gigabytes for a track of any size.
-  if (uint64_t{area.width} * area.height / 4 > uint64_t{header.width} * header.height) return kZelError_NotAnImage;
+  if (uint64_t{area.width} * area.height / 4 > uint64_t{header.width} * header.height)
+    throw CZelException(kZelError_NotAnImage);
   // Without room between the rows: the decoder writes them as they come. Samples that it does not write are 0.
   auto image =
       CZelImage::Create({area.width, area.height}, kZelColorModel_Mosaic, kZelPixelOrder_Interleaved, false, 16);
   const ZelError error =
       ZelDecodeOrxData(header, ByteView(block), image->planes[0], uint64_t{image->rowBytes} * image->height);
-  if (error == kZelError_None) {
-    output = std::move(image);
-    return kZelError_None;
-  }
-  if (error == kZelError_OutOfMemory) return error;
+  if (error == kZelError_None) return image;
+  IfPossible(error);
   server_->SetIfHeld(prop::RunDecodeFailed, 1);
-  return kZelError_NotAnImage;  // a host then shows the embedded preview
+  throw CZelException(kZelError_NotAnImage);  // a host then shows the embedded preview
 }
 
-ZelError CZelImageDecodingServer::DecodeOR3(Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeOR3() {
   const bool thumbnail = server_->values.imageSource == kZelImageSrc_Thumbnail;
   const auto* file = static_cast<const ZelOR3ParseRecord*>(server_->GetValuePointer(kZelPropertyOR3ParseRecord));
   const auto supplied = thumbnail ? std::nullopt : SuppliedMosaicArea(*server_);
   const ZelImageAreaRecord area =
       supplied.value_or(AreaOf(thumbnail ? kZelPropertyReducedImageArea : kZelPropertyFullImageArea));
-  if (!file) return kZelError_DataMissing;
-  if (supplied) {
-    output = SuppliedMosaic(*server_);
-  } else {
-    Check(DecodeCodedTrack(file->tracks[thumbnail ? 1 : 2].pictureHeader, area, output));
-  }
+  if (!file) throw CZelException(kZelError_DataMissing);
+  Image output =
+      supplied ? SuppliedMosaic(*server_) : DecodeCodedTrack(file->tracks[thumbnail ? 1 : 2].pictureHeader, area);
   constexpr uint32_t kDarkRows = 93;
   if (!thumbnail && GetModelIndex(ModelOf(*server_)) == kDarkRows) RepairFirstRows(output->Samples<uint16_t>(0));
   uint32_t pattern = 0;
   server_->ReadIfPresent(thumbnail ? prop::ReducedColorFilterPattern : prop::ColorFilterPattern, &pattern);
   AlignColourFilter(*output, pattern, area);
-  if (thumbnail) {
+  if (thumbnail && server_->values.ratio == kZelProcessRatio_Full) {
+    output = Demosaic<CZelInterpolateFullLowQualityProc>(
+        server_, ZelFastDemosaicOptions{.subtractBlack = true, .reduceToRawSize = false, .withLuminance = false},
+        *output);
+  } else if (thumbnail) {
     using Half = ZelHalfDemosaicOptions;
-    const ZelError error =
-        server_->values.ratio == kZelProcessRatio_Full
-            ? Demosaic<CZelInterpolateFullLowQualityProc>(
-                  server_,
-                  ZelFastDemosaicOptions{.subtractBlack = true, .reduceToRawSize = false, .withLuminance = false},
-                  output)
-            : Demosaic<CZelInterpolateHalfProc>(
-                  server_, Half{.applyGains = false, .subtractBlack = true, .colours = Half::Colours::RGB}, output);
-    if (error != kZelError_None) return error;
+    output = Demosaic<CZelInterpolateHalfProc>(
+        server_, Half{.applyGains = false, .subtractBlack = true, .colours = Half::Colours::RGB}, *output);
   }
   if (server_->GetOr(prop::HasDualPhotodiodeImage, 0) != 0) output->imageKind = kImageKind_Decoded;
-  return kZelError_None;
+  return output;
 }
 
-ZelError CZelImageDecodingServer::DecodeRawMovieFrame(Image& output) {
+CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeRawMovieFrame() {
   const auto* file = static_cast<const ZelOR3ParseRecord*>(server_->GetValuePointer(kZelPropertyOR3ParseRecord));
-  if (!file) return kZelError_DataMissing;
+  if (!file) throw CZelException(kZelError_DataMissing);
   const ZelOR3Track& track = file->MainMovieTrack();
   const ZelImageAreaRecord area = AreaOf(prop::FullImageArea);
-  if (const ZelError error = DecodeCodedTrack(track.pictureHeader, area, output); error != kZelError_None) return error;
-  if (track.pictureHeader.depth >= kMovieDepth) {
-    output = nullptr;
-    return kZelError_NotInitialized;
-  }
+  Image output = DecodeCodedTrack(track.pictureHeader, area);
+  if (track.pictureHeader.depth >= kMovieDepth) throw CZelException(kZelError_NotInitialized);
   output->ShiftSamplesLeft(kMovieDepth - track.pictureHeader.depth);
   AlignColourFilter(*output, server_->GetOr(prop::ColorFilterPattern, 0), area);
-  if (server_->values.imageSource != kZelImageSrc_Thumbnail) return kZelError_None;
-  // The graph of thumbnails has a white balance of its own.
-  if (const ZelError error = ShrinkToThumbnail(output, false); error != kZelError_None) return error;
+  if (server_->values.imageSource != kZelImageSrc_Thumbnail) return output;
+  output = ShrinkToThumbnail(*output, false);  // the graph of thumbnails has a white balance of its own
   const double scale = ZelProcessRatioScale(server_->values.ratio);
-  if (scale != 1)
-    output = output->CreateResizedImage(
-        {std::max(ToInt<uint32_t>(output->width * scale), 1u), std::max(ToInt<uint32_t>(output->height * scale), 1u)},
-        kResample_Cubic);
-  return kZelError_None;
+  if (scale == 1) return output;
+  return output->CreateResizedImage(
+      {std::max(ToInt<uint32_t>(output->width * scale), 1u), std::max(ToInt<uint32_t>(output->height * scale), 1u)},
+      kResample_Cubic);
 }

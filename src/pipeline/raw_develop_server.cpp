@@ -8,6 +8,7 @@
 #include "camera/model_groups.h"
 #include "camera/request_names.h"
 #include "pipeline/finish_geometry.h"
+#include "pipeline/graph_sequencer.h"
 #include "proc/step_pictures.h"
 
 using namespace zel;
@@ -61,30 +62,28 @@ ZelRef<CZelImage> MakeCompositeInput(const CZelImage& picture) {
 
 }  // namespace
 
-ZelError CZelRawDevelopServer::RunGraph(const GraphPair& pair, CZelImage& source, Image& output) const {
+using Image = CZelDevelopServer::Image;
+
+Image CZelRawDevelopServer::RunGraph(const GraphPair& pair, CZelImage& source) const {
   const bool newest = ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0));
   const auto sequencer = MakeZel<CZelGraphSequencer>(server(), &source, newest ? pair.newest : pair.usual);
-  if (const ZelError error = sequencer->Run(); error != kZelError_None) return error;
-  output = Image::Retain(sequencer->GetOutputImage());
-  return output ? kZelError_None : kZelError_OutOfMemory;
+  Check(sequencer->Run());
+  if (!sequencer->GetOutputImage()) throw CZelException(kZelError_OutOfMemory);
+  return Image::Retain(sequencer->GetOutputImage());
 }
 
-ZelError CZelRawDevelopServer::CropAndRun(const Work& work, const GraphPair& pair, Image& output) const {
-  if (!work.input) return kZelError_OutOfMemory;
-  Image crop = CropDecodedImage(work.input, work.area, ScaleOfDecoded(*work.input));
-  if (!crop) return kZelError_OutOfMemory;
+Image CZelRawDevelopServer::CropAndRun(const Work& work, const GraphPair& pair) const {
+  CZelImage& input = work.Input(kZelError_OutOfMemory);
+  Image crop = CropDecodedImage(&input, work.area, ScaleOfDecoded(input));
   if (crop->colorModel == kZelColorModel_Mosaic) crop = WithSamplesAround(std::move(crop));
-  return RunGraph(pair, *crop, output);
+  return RunGraph(pair, *crop);
 }
 
-ZelError CZelRawDevelopServer::Develop(const Work& work, bool composite, Image& output) {
-  if (const ZelError error = CropAndRun(work, composite ? graphs().composite1st : graphs().normal, output);
-      error != kZelError_None)
-    return error;
-  return ReplaysDust() ? ZelReplayDustDeleteData(server(), output, run().values.sourceArea) : kZelError_None;
+Image CZelRawDevelopServer::Develop(const Work& work, bool composite) {
+  return ZelReplayDustDeleteData(server(), CropAndRun(work, composite ? graphs().composite1st : graphs().normal));
 }
 
-CZelDevelopServer::Image CZelRawDevelopServer::StagedInput(CZelImage& input) const {
+Image CZelRawDevelopServer::StagedInput(CZelImage& input) const {
   if (input.colorModel != kZelColorModel_RGB && input.colorModel != kZelColorModel_BGR &&
       input.colorModel != kZelColorModel_RGBPlus)
     throw CZelException(kZelError_NotSupported);
@@ -96,62 +95,52 @@ CZelDevelopServer::Image CZelRawDevelopServer::StagedInput(CZelImage& input) con
   return image;
 }
 
-ZelError CZelRawDevelopServer::ProcessExpComposite(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st) return Develop(work, true, output);
-  if (!work.input) return kZelError_PartMissing;
+Image CZelRawDevelopServer::ProcessExpComposite(const Work& work) {
+  if (work.level == kZelProcessLV_1st) return Develop(work, true);
+  CZelImage& given = work.Input();
   // The first level gave the picture its size: below that of the graph, it is to be sharpened less.
   const RunValues& values = run().values;
   const double scale = values.outputSize.width / static_cast<double>(std::max(values.sourceRect.width, 1));
   if (scale < ZelProcessRatioScale(values.ratio)) WorkAtScale(scale);
-  const Image input = MakeCompositeInput(*StagedInput(*work.input));
-  return RunGraph(graphs().composite2nd, *input, output);
+  const Image input = MakeCompositeInput(*StagedInput(given));
+  return RunGraph(graphs().composite2nd, *input);
 }
 
-CZelDevelopServer::Image CZelRawDevelopServer::CropForSecondStage(const Work& work, CZelImage& input) {
+Image CZelRawDevelopServer::CropForSecondStage(const Work& work, CZelImage& input) {
   return CropDecodedImageWithMargins(input, work.area);
 }
 
-ZelError CZelRawDevelopServer::RunSecondStage(const Work& work, Image& output) {
-  if (!work.input) return kZelError_PartMissing;
-  const Image input = StagedInput(*work.input);
-  const Image crop = CropForSecondStage(work, *input);
-  return crop ? RunGraph(graphs().fast2nd, *crop, output) : kZelError_OutOfMemory;
+Image CZelRawDevelopServer::RunSecondStage(const Work& work) {
+  const Image input = StagedInput(work.Input());
+  return RunGraph(graphs().fast2nd, *CropForSecondStage(work, *input));
 }
 
-ZelError CZelRawDevelopServer::ProcessFastPreview(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st) return CropAndRun(work, graphs().fast1st, output);
-  if (const ZelError error = RunSecondStage(work, output); error != kZelError_None) return error;
-  return ReplaysDust() ? ZelReplayDustDeleteData(server(), output, run().values.sourceArea) : kZelError_None;
+Image CZelRawDevelopServer::ProcessFastPreview(const Work& work) {
+  if (work.level == kZelProcessLV_1st) return CropAndRun(work, graphs().fast1st);
+  return ZelReplayDustDeleteData(server(), RunSecondStage(work));
 }
 
-ZelError CZelRawDevelopServer::RunBothStages(const Work& work, bool decoded, Image& output) {
-  Work stage = work;
-  Image first;
-  if (decoded) {
-    if (const ZelError error = CropAndRun(work, graphs().fast1st, first); error != kZelError_None) return error;
-    // As the host would hand it back.
-    first->scale = run().values.requestScale;
-    stage.input = first.get();
-  }
-  return RunSecondStage(stage, output);
+Image CZelRawDevelopServer::RunBothStages(const Work& work, bool decoded) {
+  if (!decoded) return RunSecondStage(work);
+  const Image first = CropAndRun(work, graphs().fast1st);
+  first->scale = run().values.requestScale;  // as the host would hand it back
+  Work second = work;
+  second.input = first.get();
+  return RunSecondStage(second);
 }
 
-ZelError CZelRawDevelopServer::ProcessCopyStamp(const Work& work, Image& output) {
-  if (!work.input) return kZelError_PartMissing;
-  if (work.level == kZelProcessLV_1st)
-    return RunBothStages(work, work.input->colorModel == kZelColorModel_Mosaic, output);
-  return FinishStamped(work, StampInput::Cropped, output);
+Image CZelRawDevelopServer::ProcessCopyStamp(const Work& work) {
+  const CZelImage& input = work.Input();
+  if (work.level != kZelProcessLV_1st) return FinishStamped(work, StampInput::Cropped);
+  return RunBothStages(work, input.colorModel == kZelColorModel_Mosaic);
 }
 
-ZelError CZelRawDevelopServer::ProcessPartAdjustment(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st) {
-    if (!work.input) return kZelError_PartMissing;
-    StageRun preview(run());  // steps prepare for one
-    preview.values.sequenceType = kZelProcessSequenceType_FastPreview;
-    const bool decoded = work.input->colorModel == kZelColorModel_Mosaic ||
-                         work.input->processSequenceType == kZelProcessSequenceType_Decode;
-    const ZelError error = RunBothStages(work, decoded, output);
-    return error == kZelError_None ? ZelReplayDustDeleteData(server(), output, run().values.sourceArea) : error;
-  }
-  return AdjustParts(work, output);
+Image CZelRawDevelopServer::ProcessPartAdjustment(const Work& work) {
+  if (work.level != kZelProcessLV_1st) return AdjustParts(work);
+  const CZelImage& input = work.Input();
+  StageRun preview(run());  // steps prepare for one
+  preview.values.sequenceType = kZelProcessSequenceType_FastPreview;
+  return ZelReplayDustDeleteData(server(),
+                                 RunBothStages(work, input.colorModel == kZelColorModel_Mosaic ||
+                                                         input.processSequenceType == kZelProcessSequenceType_Decode));
 }

@@ -21,28 +21,27 @@ class CZelRawDevelopServer : public CZelDevelopServer {
   virtual const Graphs& graphs() const = 0;
 
   // The first stage of a composite ends where pictures can be put together.
-  virtual ZelError Develop(const Work& work, bool composite, Image& output);
-  ZelError ProcessNormal(const Work& work, Image& output) final { return Develop(work, false, output); }
-  ZelError ProcessExpComposite(const Work& work, Image& output) final;
-  ZelError ProcessFastPreview(const Work& work, Image& output) override;
-  ZelError ProcessCopyStamp(const Work& work, Image& output) override;
-  ZelError ProcessPartAdjustment(const Work& work, Image& output) override;
+  virtual Image Develop(const Work& work, bool composite);
+  Image ProcessNormal(const Work& work) final { return Develop(work, false); }
+  Image ProcessExpComposite(const Work& work) final;
+  Image ProcessFastPreview(const Work& work) override;
+  Image ProcessCopyStamp(const Work& work) override;
+  Image ProcessPartAdjustment(const Work& work) override;
 
-  ZelError RunGraph(const GraphPair& pair, CZelImage& source, Image& output) const;
-  ZelError CropAndRun(const Work& work, const GraphPair& pair, Image& output) const;
+  Image RunGraph(const GraphPair& pair, CZelImage& source) const;
+  Image CropAndRun(const Work& work, const GraphPair& pair) const;
   // What an earlier stage made and the host hands back, as the graphs read it: planes of 16 bits. Throws 7 for a
   // picture without colours.
   Image StagedInput(CZelImage& input) const;
   // Both stages of a fast preview for work that goes on from there, without the removal of dust.
-  ZelError RunBothStages(const Work& work, bool decoded, Image& output);
+  Image RunBothStages(const Work& work, bool decoded);
   // Of a preview, without the dust deletion.
-  ZelError RunSecondStage(const Work& work, Image& output);
+  Image RunSecondStage(const Work& work);
 
   // What the second stage of a fast preview takes out of the first one's picture.
   virtual Image CropForSecondStage(const Work& work, CZelImage& input);
   // Of a decoded source against the size that the file tells.
   virtual double ScaleOfDecoded(const CZelImage&) const { return 1; }
-  virtual bool ReplaysDust() const { return true; }
 };
 
 // At full size.
@@ -52,8 +51,8 @@ class CZelDevelopServerRawFullview final : public CZelRawDevelopServer {
 
  protected:
   const Graphs& graphs() const override;
-  ZelError Develop(const Work& work, bool composite, Image& output) override;
-  ZelError ProcessCVX(const Work& work, Image& output) override;
+  Image Develop(const Work& work, bool composite) override;
+  Image ProcessCVX(const Work& work) override;
 };
 
 // At half of the size and less.
@@ -64,8 +63,8 @@ class CZelDevelopServerRawReductionImage final : public CZelRawDevelopServer {
  protected:
   const Graphs& graphs() const override;
   double GetOutputScale() const override;
-  ZelError ProcessCopyStamp(const Work& work, Image& output) override;
-  ZelError ProcessPartAdjustment(const Work& work, Image& output) override;
+  Image ProcessCopyStamp(const Work& work) override;
+  Image ProcessPartAdjustment(const Work& work) override;
   Image CropForSecondStage(const Work& work, CZelImage& input) override;
 };
 
@@ -76,11 +75,10 @@ class CZelDevelopServerRawThumbnail final : public CZelRawDevelopServer {
 
  protected:
   const Graphs& graphs() const override;
-  ZelError ProcessRGBHistogram(const Work& work, Image& output) override;
-  ZelError ProcessCopyStamp(const Work&, Image&) override { return kZelError_NotProvided; }
-  ZelError ProcessPartAdjustment(const Work&, Image&) override { return kZelError_NotProvided; }
+  Image ProcessRGBHistogram(const Work& work) override;
+  Image ProcessCopyStamp(const Work&) override { return NotProvided(); }
+  Image ProcessPartAdjustment(const Work&) override { return NotProvided(); }
   double ScaleOfDecoded(const CZelImage& decoded) const override;
-  bool ReplaysDust() const override { return false; }
 };
 
 // RAW data that the camera stored at a reduced size, as luminance and colour differences.
@@ -90,6 +88,6 @@ class CZelDevelopServerSmallRaw final : public CZelRawDevelopServer {
 
  protected:
   const Graphs& graphs() const override;
-  ZelError ProcessCopyStamp(const Work& work, Image& output) override;
-  ZelError ProcessRAWHistogram(const Work& work, Image& output) override;
+  Image ProcessCopyStamp(const Work& work) override;
+  Image ProcessRAWHistogram(const Work& work) override;
 };

@@ -9,6 +9,8 @@
 
 using namespace zel;
 
+using Image = CZelDevelopServer::Image;
+
 const CZelRawDevelopServer::Graphs& CZelDevelopServerRawFullview::graphs() const {
   static constexpr Graphs kGraphs{{kRAWFullHQ, kRAWFullDvHQ},
                                   {kRAWFullExpComposite1st, kRAWFullDvExpComposite1st},
@@ -18,23 +20,19 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerRawFullview::graphs() const
   return kGraphs;
 }
 
-ZelError CZelDevelopServerRawFullview::Develop(const Work& work, bool composite, Image& output) {
-  if (composite || !IsInfraredShot(run())) return CZelRawDevelopServer::Develop(work, composite, output);
-  if (const ZelError error = CropAndRun(work, {kRAWFullIR, kRAWFullDvHQ}, output); error != kZelError_None)
-    return error;
-  return ZelReplayDustDeleteData(server(), output, run().values.sourceArea);
+Image CZelDevelopServerRawFullview::Develop(const Work& work, bool composite) {
+  if (composite || !IsInfraredShot(run())) return CZelRawDevelopServer::Develop(work, composite);
+  return ZelReplayDustDeleteData(server(), CropAndRun(work, {kRAWFullIR, kRAWFullDvHQ}));
 }
 
 // The restoration of what the lens blurred works on the mosaic.
-ZelError CZelDevelopServerRawFullview::ProcessCVX(const Work& work, Image& output) {
-  if (!work.input) return kZelError_None;
-  if (run().IsOn(prop::RestorationAmount) && run().GetOr(prop::RestorationAmount, 0) > 0) {
-    StepChain chain(server());
-    chain.Add<CZelCVXProc>(CZelDistortionCorrectionProc::AreaBehindLens(run()).value_or(work.area.rect));
-    return chain.Run(*work.input, output);
-  }
-  output = CropDecodedImage(work.input, work.area);
-  return output ? kZelError_None : kZelError_OutOfMemory;
+Image CZelDevelopServerRawFullview::ProcessCVX(const Work& work) {
+  if (!work.input) return nullptr;
+  if (!run().IsOn(prop::RestorationAmount) || !(run().GetOr(prop::RestorationAmount, 0) > 0))
+    return CropDecodedImage(work.input, work.area);
+  StepChain chain(server());
+  chain.Add<CZelCVXProc>(CZelDistortionCorrectionProc::AreaBehindLens(run()).value_or(work.area.rect));
+  return chain.Run(*work.input);
 }
 
 const CZelRawDevelopServer::Graphs& CZelDevelopServerSmallRaw::graphs() const {
@@ -46,15 +44,19 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerSmallRaw::graphs() const {
   return kGraphs;
 }
 
-ZelError CZelDevelopServerSmallRaw::ProcessCopyStamp(const Work& work, Image& output) {
-  if (!work.input) return kZelError_OutOfMemory;
-  if (work.level == kZelProcessLV_1st) return CropAndRun(work, graphs().normal, output);
-  return FinishStamped(work, StampInput::Whole, output);
+Image CZelDevelopServerSmallRaw::ProcessCopyStamp(const Work& work) {
+  work.Input(kZelError_OutOfMemory);
+  return work.level == kZelProcessLV_1st ? CropAndRun(work, graphs().normal) : FinishStamped(work, StampInput::Whole);
 }
 
-ZelError CZelDevelopServerSmallRaw::ProcessRAWHistogram(const Work& work, Image& output) {
-  if (!work.input) return kZelError_OutOfMemory;
+Image CZelDevelopServerSmallRaw::ProcessRAWHistogram(const Work& work) {
   StepChain chain(server());
   chain.Add<CZelSRAW2RGBYProc>(CZelSRAW2RGBYProc::Output::AllGains);
-  return chain.Run(*work.input, output) == kZelError_None && output ? kZelError_None : kZelError_OutOfMemory;
+  Image made;
+  const ZelError error = Guarded([&] {
+    made = chain.Run(work.Input());
+    return kZelError_None;
+  });
+  if (error != kZelError_None) throw CZelException(kZelError_OutOfMemory);  // for whatever reason
+  return made;
 }

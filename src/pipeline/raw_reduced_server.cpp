@@ -10,6 +10,8 @@
 
 using namespace zel;
 
+using Image = CZelDevelopServer::Image;
+
 namespace {
 
 constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
@@ -39,11 +41,11 @@ double CZelDevelopServerRawReductionImage::GetOutputScale() const {
              : CZelDevelopServer::GetOutputScale();
 }
 
-CZelDevelopServer::Image CZelDevelopServerRawReductionImage::CropForSecondStage(const Work& work, CZelImage& input) {
+Image CZelDevelopServerRawReductionImage::CropForSecondStage(const Work& work, CZelImage& input) {
   const RunValues& values = run().values;
   const double s = input.scale, fx = Ratio(values.outputSize.width, values.sourceRect.width),
                fy = Ratio(values.outputSize.height, values.sourceRect.height);
-  if (input.ValidWidth() == 0 || input.ValidHeight() == 0) return nullptr;
+  if (input.ValidWidth() == 0 || input.ValidHeight() == 0) throw CZelException(kZelError_OutOfMemory);
   tagZelRect part = FindArea(input, work.area, s);
   const tagZelSize size{std::max(ToInt<uint32_t>(part.width * fx / s + 0.5), 1u),
                         std::max(ToInt<uint32_t>(part.height * fy / s + 0.5), 1u)};
@@ -55,20 +57,14 @@ CZelDevelopServer::Image CZelDevelopServerRawReductionImage::CropForSecondStage(
   return image;
 }
 
-ZelError CZelDevelopServerRawReductionImage::ProcessCopyStamp(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st || work.level == kZelProcessLV_2nd) return kZelError_NotSupported;
-  output = CropDecodedImage(work.input, work.area);
-  if (!output) return kZelError_OutOfMemory;
-  if (const ZelError error = CorrectDistortionAndRotate(server(), output, run().values.sourceArea);
-      error != kZelError_None)
-    return error;
-  ResizeToOutputSize(output);
-  return kZelError_None;
+Image CZelDevelopServerRawReductionImage::ProcessCopyStamp(const Work& work) {
+  if (work.level == kZelProcessLV_1st || work.level == kZelProcessLV_2nd) throw CZelException(kZelError_NotSupported);
+  return ResizeToOutputSize(CorrectDistortionAndRotate(server(), CropDecodedImage(work.input, work.area)));
 }
 
-ZelError CZelDevelopServerRawReductionImage::ProcessPartAdjustment(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st || work.level == kZelProcessLV_2nd) return kZelError_NotSupported;
-  return CZelRawDevelopServer::ProcessPartAdjustment(work, output);
+Image CZelDevelopServerRawReductionImage::ProcessPartAdjustment(const Work& work) {
+  if (work.level == kZelProcessLV_1st || work.level == kZelProcessLV_2nd) throw CZelException(kZelError_NotSupported);
+  return AdjustParts(work);
 }
 
 // ---- thumbnails ----
@@ -89,8 +85,7 @@ double CZelDevelopServerRawThumbnail::ScaleOfDecoded(const CZelImage& decoded) c
   return part > 0.75 ? 1 : part > 0.375 ? 0.5 : part > 0.1875 ? 0.25 : 0.125;
 }
 
-ZelError CZelDevelopServerRawThumbnail::ProcessRGBHistogram(const Work& work, Image& output) {
-  if (work.level == kZelProcessLV_1st)
-    return CropAndRun(work, {kRAWThumbnailHistogram, kRAWDvThumbnailHistogram}, output);
-  return work.input ? ZelRunRGBColorChain(server(), *work.input, output) : kZelError_PartMissing;
+Image CZelDevelopServerRawThumbnail::ProcessRGBHistogram(const Work& work) {
+  return work.level == kZelProcessLV_1st ? CropAndRun(work, {kRAWThumbnailHistogram, kRAWDvThumbnailHistogram})
+                                         : ZelRunRGBColorChain(server(), work.Input());
 }

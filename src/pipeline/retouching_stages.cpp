@@ -5,40 +5,31 @@
 
 using namespace zel;
 
-ZelError CZelDevelopServer::FinishStamped(const Work& work, StampInput taken, Image& output) {
-  output = work.input->Duplicate();
+CZelDevelopServer::Image CZelDevelopServer::FinishStamped(const Work& work, StampInput taken) {
+  Image output = work.input->Duplicate();
   output->workingCopy = 1;
-  if (const ZelError error = ZelReplayDustDeleteData(server_, output, run().values.sourceArea); error != kZelError_None)
-    return error;
-  if (taken == StampInput::Cropped) {
-    output = CropDecodedImage(output.get(), work.area);
-    if (!output) return kZelError_OutOfMemory;
-  }
-  if (const ZelError error = CorrectDistortionAndRotate(server_, output, run().values.sourceArea);
-      error != kZelError_None)
-    return error;
-  if (const ZelError error = ZelReplayPartAdjustments(server_, output, nullptr, parts_); error != kZelError_None)
-    return error;
+  output = ZelReplayDustDeleteData(server_, std::move(output));
+  if (taken == StampInput::Cropped) output = CropDecodedImage(output.get(), work.area);
+  output = CorrectDistortionAndRotate(server_, std::move(output));
+  output = ZelReplayPartAdjustments(server_, std::move(output), nullptr, parts_);
   // Edits are made, and taken back, on the whole picture at its full size.
   if (!HasActiveCopyStamps(run()) || !IsWholePictureAsked(run()) || run().values.requestScale != 1.0)
-    return ReplayCopyStamps(output);
+    return ReplayCopyStamps(std::move(output));
   output = WithPlanes16(*output);
   const CZelCopyStampCoordinateAxisConverter converter(server_, 1.0);
   auto& history = *run().GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory);
   const auto covered = std::make_shared<ZelCoveredPixels>();
   history.covered = covered;
-  return CZelCopyStampApplyer2(history, &converter, *covered)
-      .Apply(*output, nullptr, 0, static_cast<size_t>(history.current() + 1));
+  Check(CZelCopyStampApplyer2(history, &converter, *covered)
+            .Apply(*output, nullptr, 0, static_cast<size_t>(history.current() + 1)));
+  return output;
 }
 
-ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) {
-  if (!work.input) return kZelError_OutOfMemory;
-  if (work.level == kZelProcessLV_2nd) {
-    output = work.input->Duplicate();
-    return kZelError_None;
-  }
+CZelDevelopServer::Image CZelDevelopServer::AdjustParts(const Work& work) {
+  CZelImage& input = work.Input(kZelError_OutOfMemory);
+  if (work.level == kZelProcessLV_2nd) return input.Duplicate();
   // The picture and the one without moire are cut alike, so that both show the same place. Neither is changed.
-  const auto cut = [&](CZelImage& picture) -> Image {
+  const auto cut = [&](CZelImage& picture) {
     const tagZelRect& asked = run().values.sourceRect;
     Area area = work.area;
     area.rect = {static_cast<double>(asked.x), static_cast<double>(asked.y),
@@ -47,10 +38,9 @@ ZelError CZelDevelopServer::AdjustParts(const Work& work, Image& output) {
     const Image part = CropDecodedImage(&picture, area);
     return part.get() == &picture ? picture.Duplicate() : part;
   };
-  output = cut(*work.input);
-  if (!output) return kZelError_OutOfMemory;
+  Image output = cut(input);
   const auto* images = As<CZelImageArray>(work.extra);
   const Image* first = images ? images->Item(0) : nullptr;
   const Image reduced = first && *first ? cut(**first) : nullptr;
-  return ZelReplayPartAdjustments(server_, output, reduced.get(), parts_);
+  return ZelReplayPartAdjustments(server_, std::move(output), reduced.get(), parts_);
 }

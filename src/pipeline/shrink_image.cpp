@@ -32,21 +32,18 @@ bool IsWholeSource(CZelPropertyServer& run, const CZelImage& picture) {
 
 }  // namespace
 
-ZelError CZelDevelopServer::MakeOhyearShrinkImage(CZelImage* input, Image& shrunk, bool forced) {
-  shrunk = nullptr;
-  if (!forced && !IsShrinkImageNeeded(run())) return kZelError_None;
+CZelDevelopServer::Image CZelDevelopServer::MakeOhyearShrinkImage(CZelImage* input) {
   Image source = Image::Retain(input);
   if (!source || !IsWholeSource(run(), *source)) {
     const SilentProgress silent(run());
-    if (const ZelError error = Decode(source); error != kZelError_None) return error;
-    if (!source) return kZelError_NoInputImage;
+    source = Decode();
+    if (!source) throw CZelException(kZelError_NoInputImage);
   }
-  shrunk = RunInnerStep<CZelOhyearShrinkProc>(run(), *source);
-  return kZelError_None;
+  return RunInnerStep<CZelOhyearShrinkProc>(run(), *source);
 }
 
-ZelError CZelDevelopServer::CacheOhyearShrinkImage(CZelImage* input) {
-  if (run().shrinkImage || !WorkKindOf(run().values.sequenceType).lighting.Has(run().values.level))
-    return kZelError_None;
-  return MakeOhyearShrinkImage(input, run().shrinkImage, false);
+void CZelDevelopServer::CacheOhyearShrinkImage(CZelImage* input) {
+  const RunValues& values = run().values;
+  if (!run().shrinkImage && WorkKindOf(values.sequenceType).lighting.Has(values.level) && IsShrinkImageNeeded(run()))
+    run().shrinkImage = MakeOhyearShrinkImage(input);
 }

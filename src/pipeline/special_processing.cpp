@@ -85,48 +85,45 @@ Image ZelConvertRGB16ToMap8(const CZelImage& colours) {
   return map;
 }
 
-// Answers 0 after any failure but the host's wish to stop.
-template <class Work>
-ZelError Optionally(Work&& work) {
+// What `make` makes; null after any failure but the host's wish to stop.
+template <class Make>
+ZelRef<CZelImageArray> Optionally(Make&& make) {
+  ZelRef<CZelImageArray> made;
   const ZelError error = Guarded([&] {
-    work();
+    made = make();
     return kZelError_None;
   });
-  return error == kZelError_Stopped ? error : kZelError_None;
+  if (error == kZelError_Stopped) throw CZelException(error);
+  return made;
 }
 
 }  // namespace
 
 // Before the develop, which may change its input.
-ZelError CZelDevelopServer::FindMapsForMask(CZelImage* input, Images& maps) {
-  if (!IsRawDevelop(run()) || run().GetOr(prop::HasDualPhotodiodeImage, 0) == 0 || !EnsureMaskEngine())
-    return kZelError_None;
-  maps = Images::Retain(As<CZelImageArray>(run().imageArray.get()));
-  if (ZelFindImageInArray(maps.get(), kImageKind_Certainty) && ZelFindImageInArray(maps.get(), kImageKind_Shift))
-    return kZelError_None;
-  maps = nullptr;
+CZelDevelopServer::Images CZelDevelopServer::FindMapsForMask(CZelImage* input) {
+  if (!IsRawDevelop(run()) || run().GetOr(prop::HasDualPhotodiodeImage, 0) == 0 || !EnsureMaskEngine()) return nullptr;
+  auto* given = As<CZelImageArray>(run().imageArray.get());
+  if (ZelFindImageInArray(given, kImageKind_Certainty) && ZelFindImageInArray(given, kImageKind_Shift))
+    return Images::Retain(given);
   return Optionally([&] {
     Image main = Image::Retain(input);
-    if (!main || main->imageKind != kImageKind_Decoded || main->processedProcType != kStepDecoded) Check(Decode(main));
+    if (!main || main->imageKind != kImageKind_Decoded || main->processedProcType != kStepDecoded) main = Decode();
     const auto inputs = MakeZel<CZelImageArray>();
     inputs->Append(main);
-    maps = BuildSpecialProcessingImages(server_, *inputs);
+    return BuildSpecialProcessingImages(server_, *inputs);
   });
 }
 
 CZelDevelopServer::Image CZelDevelopServer::TransformMapImage(const CZelImage& map) {
-  Image colours = ZelConvertMap8ToRGB16(map);
-  Check(CorrectDistortionAndRotate(server_, colours, run().values.sourceArea));
-  Check(ReplayCopyStamps(colours));
-  ResizeToOutputSize(colours);
-  Image turned = ZelConvertRGB16ToMap8(*colours);
+  const Image colours = CorrectDistortionAndRotate(server_, ZelConvertMap8ToRGB16(map));
+  Image turned = ZelConvertRGB16ToMap8(*ResizeToOutputSize(ReplayCopyStamps(colours)));
   tagZelRect trimmed{};
   if (run().Get(prop::TrimRect, &trimmed) != kZelError_None || trimmed.width == 0 || trimmed.height == 0) return turned;
   turned->SetValidRect(trimmed);
   return turned->CreateValidRectImage();
 }
 
-ZelError CZelDevelopServer::MakeMask(const CZelImageArray& maps, CZelImage& developed, Images& made) {
+CZelDevelopServer::Images CZelDevelopServer::MakeMask(const CZelImageArray& maps, CZelImage& developed) {
   return Optionally([&] {
     Image picture = Image::Retain(&developed);
     if (run().values.hdrSubMode == 1 && run().GetOr(prop::HDRMode, 0) == 1) {  // the engine sees what the host gets
@@ -146,8 +143,9 @@ ZelError CZelDevelopServer::MakeMask(const CZelImageArray& maps, CZelImage& deve
 
     mask->imageKind = kImageKind_Main;
     const Image result = TransformMapImage(*mask);
-    made = MakeZel<CZelImageArray>();
+    auto made = MakeZel<CZelImageArray>();
     made->Append(carrier);
     made->Append(result);
+    return made;
   });
 }

@@ -7,6 +7,8 @@
 // sharpness.
 #pragma once
 
+#include <algorithm>
+
 #include "step/step.h"
 
 namespace zel {
@@ -50,6 +52,13 @@ enum class GraphStep : uint8_t {
   ColorMoireReduction,
 };
 inline constexpr size_t kGraphStepCount = static_cast<size_t>(GraphStep::ColorMoireReduction) + 1;
+
+// From the colours that the camera means to those of the output: the end of the graphs, and for pictures that are in
+// colour already all there is.
+inline constexpr GraphStep kColourSteps[] = {GraphStep::Profile,          GraphStep::RGBRecipe,
+                                             GraphStep::EightAxisProfile, GraphStep::ActualColorSpaceProfile,
+                                             GraphStep::Sharpness,        GraphStep::ColorMoireReduction};
+static_assert(std::ranges::is_sorted(kColourSteps));
 
 // What steps depend on beside the settings of the run.
 struct StepSetup {

@@ -24,12 +24,13 @@ class StepChain {
     steps_.push_back(std::move(step));
   }
 
-  // The first failing step ends the run; `output` then keeps what it held. It may hold `source`.
-  ZelError Run(CZelImage& source, ZelRef<CZelImage>& output) {
-    for (size_t i = 0; i < steps_.size(); ++i)
-      if (const ZelError error = steps_[i]->Execute(i == 0 ? &source : nullptr); error != kZelError_None) return error;
-    if (CZelImage* made = steps_.back()->outputImage()) output = ZelRef<CZelImage>::Retain(made);
-    return kZelError_None;
+  // The picture of the last step, which may be the source itself. The first failing step ends the run: its code is
+  // thrown.
+  ZelRef<CZelImage> Run(CZelImage& source) {
+    for (size_t i = 0; i < steps_.size(); ++i) Check(steps_[i]->Execute(i == 0 ? &source : nullptr));
+    CZelImage* made = steps_.back()->outputImage();
+    if (!made) throw CZelException(kZelError_OutOfMemory);
+    return ZelRef<CZelImage>::Retain(made);
   }
 
  private:

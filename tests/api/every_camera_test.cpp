@@ -18,8 +18,9 @@ const Colours kChart = {{3, 3, 3},       {25, 25, 25},    {70, 70, 70},    {128,
 // The columns of this many rows above the picture are dark, as the stripes of some early cameras need it.
 constexpr uint32_t kCovered = 40;
 
-// With the levels of its sensor as this camera records them. A few cameras have none here, and no black level.
-std::string ChartBy(uint32_t index) {
+// With the levels of its sensor as this camera records them; `full` is the highest. A few cameras have none here, and
+// no black level.
+std::string ChartBy(uint32_t index, uint16_t full = 16380) {
   const uint32_t model = GetModelIdFromIndex(index), width = static_cast<uint32_t>(kChart.size()) * kPatchSide;
   const ColorDataCamera* camera = FindColorDataCamera(model);
   const Sensor sensor{.black = static_cast<uint16_t>(camera ? 512 : 0)};
@@ -45,12 +46,13 @@ std::string ChartBy(uint32_t index) {
     put(layout.blackLevels, std::vector<uint32_t>(4, index == 33 ? 4 * sensor.black : sensor.black));  // on 14 bits
     put(layout.brightness, {1024, 1024});
     for (const uint16_t place : {layout.brightnessKeys, layout.outputBase}) put(place, {1024});
-    for (const uint16_t place : {camera->whiteLevel, camera->clipLevel})
-      if (place != 0) put(place, {16380});
-    words.resize(layout.words);
+    if (camera->whiteLevel != 0) put(camera->whiteLevel, {full});
+    if (camera->clipLevel != 0) put(camera->clipLevel, {uint32_t{full} - sensor.black});
     shot.moreMakerNote.Short(0x4001, words);
   }
-  const auto file = Or2Photo(shot, MosaicOfLight(light, width, kCovered + kPatchSide, sensor), thumbnail).bytes;
+  std::vector<uint16_t> mosaic = MosaicOfLight(light, width, kCovered + kPatchSide, sensor);
+  for (uint16_t& sample : mosaic) sample = std::min(sample, full);
+  const auto file = Or2Photo(shot, mosaic, thumbnail).bytes;
   return {file.begin(), file.end()};
 }
 
@@ -130,5 +132,16 @@ TEST_P(EveryCamera, ShowsTheSameColoursOnEveryRoad) {
       const double tolerance = stops == 0 ? 1.6 : !balanced ? 6 : thumbnail ? 4 : 1.6;
       ExpectColours(PatchesOf(develop(photo), kChart.size()), full, tolerance);
     }
+  }
+}
+
+TEST_F(Started, HeldHighlightsLeaveWhiteWhatFillsTheSensor) {
+  for (const uint32_t index : {68u, 78u, 90u, 100u}) {
+    const OpenedPhoto photo(ChartBy(index, 13000), "photo.or2");
+    ASSERT_NE(photo.Size().width, 0u);
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 1.0), kZelError_None);
+    ASSERT_EQ(Set(photo.server, kZelPropertyHighlight, -5.0), kZelError_None);
+    const Colour white = PatchesOf(photo.Develop(), kChart.size())[5];
+    EXPECT_GT(std::min({white.r, white.g, white.b}), 252) << "camera " << index << ": " << white;
   }
 }

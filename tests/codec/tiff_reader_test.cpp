@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <map>
 
 #include "base/bytes.h"
 #include "codec/files/exif_reader.h"
@@ -184,22 +185,32 @@ TEST(TiffReader, RefusesSeparatePlanes) {
   }
 }
 
-// A little-endian TIFF with one IFD; values of more than four bytes are not needed here.
-Bytes Crafted(std::vector<std::array<uint32_t, 4>> entries, uint32_t next = 0, Bytes tail = Bytes(64, 0)) {
+struct Tag {
+  uint32_t id, value;  // values of more than four bytes are not needed here
+  uint16_t type = TIFF_SHORT;
+  uint32_t count = 1;
+};
+
+// A little-endian TIFF whose one IFD describes 8 x 8 pixels behind it, with these tags instead of the usual ones; those
+// without a type are left out.
+Bytes Crafted(const std::vector<Tag>& changes, uint32_t next = 0, const Bytes& tail = Bytes(64, 0)) {
+  std::map<uint32_t, Tag> tags;
+  for (const Tag& tag : {Tag{TIFFTAG_IMAGEWIDTH, 8}, Tag{TIFFTAG_IMAGELENGTH, 8}, Tag{TIFFTAG_BITSPERSAMPLE, 8},
+                         Tag{TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB}, Tag{TIFFTAG_STRIPOFFSETS, 86, TIFF_LONG},
+                         Tag{TIFFTAG_SAMPLESPERPIXEL, 3}})
+    tags[tag.id] = tag;
+  for (const Tag& tag : changes) tags[tag.id] = tag;
+  std::erase_if(tags, [](const auto& tag) { return tag.second.type == TIFF_NOTYPE; });
   ByteWriter writer;
-  writer.PutText("II").Put<uint16_t>(42).Put<uint32_t>(8).Put(static_cast<uint16_t>(entries.size()));
-  for (const auto& [tag, type, count, value] : entries) {
-    writer.Put(static_cast<uint16_t>(tag)).Put(static_cast<uint16_t>(type)).Put(count).Put(value);
-  }
+  writer.PutText("II").Put<uint16_t>(42).Put<uint32_t>(8).Put(static_cast<uint16_t>(tags.size()));
+  for (const auto& [id, tag] : tags) writer.Put(static_cast<uint16_t>(id)).Put(tag.type).Put(tag.count).Put(tag.value);
   return writer.Put(next).PutBytes(tail).Take();
 }
 
 TEST(TiffReader, SizeLevelsTakeEveryOtherPixel) {
   Bytes pixels(1000 * 800 * 3);
   for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = static_cast<uint8_t>(i * 7 / 3 ^ i >> 9);
-  const Bytes file =
-      Crafted({{256, 3, 1, 1000}, {257, 3, 1, 800}, {258, 3, 1, 8}, {262, 3, 1, 2}, {273, 4, 1, 86}, {277, 3, 1, 3}}, 0,
-              pixels);
+  const Bytes file = Crafted({{TIFFTAG_IMAGEWIDTH, 1000}, {TIFFTAG_IMAGELENGTH, 800}}, 0, pixels);
   ASSERT_EQ(file.size() - pixels.size(), 86U);
   ExifReader reader;
   ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
@@ -224,8 +235,8 @@ TEST(TiffReader, SizeLevelsTakeEveryOtherPixel) {
 TEST(TiffReader, ConvertsLumaAndColourDifferences) {
   // Three by two pixels, two units of 2 x 2: luma 4 samples, then both differences.
   const Bytes units{128, 0, 128, 0, 128, 128, 10, 99, 20, 99, 128, 255};
-  const Bytes file = Crafted(
-      {{256, 3, 1, 3}, {257, 3, 1, 2}, {258, 3, 1, 8}, {262, 3, 1, 6}, {273, 4, 1, 86}, {277, 3, 1, 3}}, 0, units);
+  const Bytes file =
+      Crafted({{TIFFTAG_IMAGEWIDTH, 3}, {TIFFTAG_IMAGELENGTH, 2}, {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_YCBCR}}, 0, units);
   ExifReader reader;
   ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
   Buffer buffer(3, 2, 8);
@@ -241,76 +252,27 @@ TEST(TiffReader, DamagedFilesEndWithAStatus) {
     CodecStatus open = kCodecOk, read = kCodecCorrupt;
   };
   const Case cases[] = {
-      {"no rows in a strip", Crafted({{256, 3, 1, 8},
-                                      {257, 3, 1, 8},
-                                      {258, 3, 1, 8},
-                                      {262, 3, 1, 2},
-                                      {273, 4, 1, 8},
-                                      {277, 3, 1, 3},
-                                      {278, 3, 1, 0}})},
-      {"width 0",
-       Crafted({{256, 3, 1, 0}, {257, 3, 1, 8}, {258, 3, 1, 8}, {262, 3, 1, 2}, {273, 4, 1, 8}, {277, 3, 1, 3}})},
-      {"no strips", Crafted({{256, 3, 1, 8}, {257, 3, 1, 8}, {258, 3, 1, 8}, {262, 3, 1, 2}, {277, 3, 1, 3}})},
-      {"rows beyond the end",
-       Crafted({{256, 3, 1, 8}, {257, 3, 1, 8}, {258, 3, 1, 8}, {262, 3, 1, 2}, {273, 4, 1, 8}, {277, 3, 1, 3}}),
-       kCodecOk, kCodecReadFailed},
-      {"a count that wraps",
-       Crafted(
-           {{256, 5, 0x20000000, 8}, {257, 3, 1, 8}, {258, 3, 1, 8}, {262, 3, 1, 2}, {273, 4, 1, 8}, {277, 3, 1, 3}})},
-      {"a strip table beyond the end", Crafted({{256, 3, 1, 8},
-                                                {257, 4, 1, 0xFFFFFFF0},
-                                                {258, 3, 1, 8},
-                                                {262, 3, 1, 2},
-                                                {273, 4, 0xFFFFFFF0, 8},
-                                                {277, 3, 1, 3},
-                                                {278, 3, 1, 1}})},
-      {"an LZW strip without an end",
-       Crafted({{256, 3, 1, 8},
-                {257, 3, 1, 8},
-                {258, 3, 1, 8},
-                {259, 3, 1, 5},
-                {262, 3, 1, 2},
-                {273, 4, 1, 8},
-                {277, 3, 1, 3}}),
-       kCodecOk, kCodecFailed},
+      {"no rows in a strip", Crafted({{TIFFTAG_ROWSPERSTRIP, 0}})},
+      {"width 0", Crafted({{TIFFTAG_IMAGEWIDTH, 0}})},
+      {"no strips", Crafted({{TIFFTAG_STRIPOFFSETS, 0, TIFF_NOTYPE}})},
+      {"rows beyond the end", Crafted({}), kCodecOk, kCodecReadFailed},
+      {"a count that wraps", Crafted({{TIFFTAG_IMAGEWIDTH, 8, TIFF_RATIONAL, 0x20000000}})},
+      {"a strip table beyond the end", Crafted({{TIFFTAG_IMAGELENGTH, 0xFFFFFFF0, TIFF_LONG},
+                                                {TIFFTAG_STRIPOFFSETS, 8, TIFF_LONG, 0xFFFFFFF0},
+                                                {TIFFTAG_ROWSPERSTRIP, 1}})},
+      {"an LZW strip without an end", Crafted({{TIFFTAG_COMPRESSION, COMPRESSION_LZW}}), kCodecOk, kCodecFailed},
       {"JPEG strips with two bytes of tables",
-       Crafted({{256, 3, 1, 8},
-                {257, 3, 1, 8},
-                {258, 3, 1, 8},
-                {259, 3, 1, 7},
-                {262, 3, 1, 2},
-                {273, 4, 1, 8},
-                {277, 3, 1, 3},
-                {279, 4, 1, 3},
-                {347, 7, 2, 0}}),
+       Crafted({{TIFFTAG_COMPRESSION, COMPRESSION_JPEG},
+                {TIFFTAG_STRIPBYTECOUNTS, 3, TIFF_LONG},
+                {TIFFTAG_JPEGTABLES, 0, TIFF_UNDEFINED, 2}}),
        kCodecOk, kCodecNotSupported},
-      {"no chroma factors", Crafted({{256, 3, 1, 8},
-                                     {257, 3, 1, 8},
-                                     {258, 3, 1, 8},
-                                     {262, 3, 1, 6},
-                                     {273, 4, 1, 8},
-                                     {277, 3, 1, 3},
-                                     {530, 3, 2, 0}})},
-      {"floating-point samples",
-       Crafted({{256, 3, 1, 2},
-                {257, 3, 1, 2},
-                {258, 3, 1, 16},
-                {262, 3, 1, 2},
-                {273, 4, 1, 8},
-                {277, 3, 1, 3},
-                {339, 3, 1, 3}}),
+      {"no chroma factors",
+       Crafted({{TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_YCBCR}, {TIFFTAG_YCBCRSUBSAMPLING, 0, TIFF_SHORT, 2}})},
+      {"floating-point samples", Crafted({{TIFFTAG_BITSPERSAMPLE, 16}, {TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_IEEEFP}}),
        kCodecOk, kCodecNotSupported},
-      {"reversed bits",
-       Crafted({{256, 3, 1, 2},
-                {257, 3, 1, 2},
-                {258, 3, 1, 8},
-                {262, 3, 1, 2},
-                {266, 3, 1, 2},
-                {273, 4, 1, 8},
-                {277, 3, 1, 3}}),
-       kCodecOk, kCodecNotSupported},
-      {"five samples", Crafted({{256, 3, 1, 8}, {257, 3, 1, 8}, {277, 3, 1, 5}}), kCodecOk, kCodecNotSupported},
-      {"an IFD beyond the end", Crafted({{256, 3, 1, 8}}, 0xFFFFFF00), kCodecCorrupt},
+      {"reversed bits", Crafted({{TIFFTAG_FILLORDER, FILLORDER_LSB2MSB}}), kCodecOk, kCodecNotSupported},
+      {"five samples", Crafted({{TIFFTAG_SAMPLESPERPIXEL, 5}}), kCodecOk, kCodecNotSupported},
+      {"an IFD beyond the end", Crafted({}, 0xFFFFFF00), kCodecCorrupt},
       {"a segment of length 0", {0xFF, 0xD8, 0xFF, 0xE1, 0, 0, 0, 0, 0, 0, 0, 0}, kCodecNotFound},
       {"two bytes", {'I', 'I'}, kCodecCorrupt},
       {"text", {'h', 'e', 'l', 'l', 'o'}, kCodecCorrupt},
@@ -328,7 +290,7 @@ TEST(TiffReader, DamagedFilesEndWithAStatus) {
     (void)ExifGetImageSize(reader.get(), 0, size);
   }
   // A chain that bites its tail ends at the first IFD it has seen before.
-  const Bytes cyclic = Crafted({{256, 3, 1, 8}}, 8);
+  const Bytes cyclic = Crafted({}, 8);
   ExifReader reader;
   ASSERT_EQ(ExifOpenMemory(cyclic.data(), cyclic.size(), kExifWithoutExifIfd, reader), kCodecOk);
   uint32_t count = 0;

@@ -1,4 +1,4 @@
-#include "pipeline/graphs.h"
+#include "pipeline/graph_sequencer.h"
 
 #include <gtest/gtest.h>
 

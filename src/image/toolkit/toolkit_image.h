@@ -1,7 +1,7 @@
-// ToolkitImage, the small picture: one buffer of interleaved pixels and nothing else. Merging, retouching and noise
-// reduction run their pixel loops on it; exchange.h turns it into a CZelImage and back.
-// What makes one throws CZelException 3 when the format is refused or memory runs out; results take over the attributes
-// of their source.
+// ToolkitImage, the small picture: one buffer of interleaved pixels and nothing else. Tone mapping (retinex), rendering
+// in grey and the conversions between RGB spaces run on it; new code takes CZelImage and Plane instead. The rest of
+// this folder is for completeness; the engine does without. What makes one throws CZelException 3 when the format is
+// refused or memory runs out; results take over the attributes of their source.
 #pragma once
 
 #include <cstdint>

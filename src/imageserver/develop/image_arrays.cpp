@@ -117,9 +117,7 @@ Image ArrayRequest::WithoutMoire(CZelImage& picture) const {
   auto& step = chain.Add<CZelColorMoireReductionProc>();
   step.fixedLevel = kStrongest;
   step.wholePicture = true;
-  Image reduced;
-  Check(chain.Run(*CZelImage::CreateView(picture), reduced));  // the step may not change a view
-  return WithOwnPixels(reduced);
+  return WithOwnPixels(chain.Run(*CZelImage::CreateView(picture)));  // the step may not change a view
 }
 
 void ArrayRequest::AddMoirePicture() {

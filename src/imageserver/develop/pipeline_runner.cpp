@@ -86,8 +86,8 @@ class PipelineRun {
   void SwitchOffRetouching(CZelRecipe& ownRecipe);
   void PrepareLens();
   void LendShrinkImage();
-  ZelError PrepareShrinkImage(CZelDevelopServer& develop);
-  ZelError MakePicture(CZelDevelopServer& develop, Image& picture);
+  void PrepareShrinkImage(CZelDevelopServer& develop);
+  Image MakePicture(CZelDevelopServer& develop);
   void TakeResults(ZelError result);
   void Describe(CZelImage& picture) const;
   void NarrowValidRect(CZelImage& image) const;
@@ -189,18 +189,19 @@ void PipelineRun::LendShrinkImage() {
 }
 
 // For hosts that want the first move of a slider to be as quick as the later ones.
-ZelError PipelineRun::PrepareShrinkImage(CZelDevelopServer& develop) {
-  if (!request_.input || run_->shrinkImage) return kZelError_None;
-  return develop.MakeOhyearShrinkImage(request_.input, run_->shrinkImage, true);
+void PipelineRun::PrepareShrinkImage(CZelDevelopServer& develop) {
+  if (request_.input && !run_->shrinkImage) run_->shrinkImage = develop.MakeOhyearShrinkImage(request_.input);
 }
 
-ZelError PipelineRun::MakePicture(CZelDevelopServer& develop, Image& picture) {
+ZelRef<CZelImage> PipelineRun::MakePicture(CZelDevelopServer& develop) {
+  Image picture;
   Check(develop.ProcessImage(request_.input, picture, request_.extra, request_.images, GpuMode()));
   const ProgressTarget& host = request_.info->progress;
-  if (!host.function || host.option == 0) return kZelError_None;
+  if (!host.function || host.option == 0) return picture;
   uint32_t stop = 0;
-  const auto answer = static_cast<ZelError>(host.function(100, host.context, &stop));
-  return answer == kZelError_None && stop == 1 ? kZelError_Stopped : answer;
+  Check(static_cast<ZelError>(host.function(100, host.context, &stop)));
+  if (stop == 1) throw CZelException(kZelError_Stopped);
+  return picture;
 }
 
 void PipelineRun::PrepareLens() {
@@ -277,8 +278,14 @@ ZelRef<CZelImage> PipelineRun::Develop() {
   AddReferencePicture(photo_, *run_, request_.info);
 
   Image picture;
-  const ZelError result =
-      Guarded([&] { return prepareOnly ? PrepareShrinkImage(*develop) : MakePicture(*develop, picture); });
+  const ZelError result = Guarded([&] {
+    if (prepareOnly) {
+      PrepareShrinkImage(*develop);
+    } else {
+      picture = MakePicture(*develop);
+    }
+    return kZelError_None;
+  });
   const bool forCloud = request_.isForCloud();
   if (!forCloud) TakeResults(result);
   Check(result);

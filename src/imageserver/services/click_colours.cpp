@@ -86,9 +86,7 @@ ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelP
     pixel->Samples<uint16_t>(c)[0][0] = image.Samples<const uint16_t>(c)[static_cast<int32_t>(y)][x];
   StepChain chain(BuildDefaultDevelopParameters(photo));
   chain.Add<CZelSRAW2RGBYProc>();
-  CZelImage::Ref converted;
-  Check(chain.Run(*pixel, converted));
-  return SamplePixel(*converted, {0, 0});
+  return SamplePixel(*chain.Run(*pixel), {0, 0});
 }
 
 // ---- the place itself ----

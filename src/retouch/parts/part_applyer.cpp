@@ -37,8 +37,7 @@ MoireInput MakePartReducedImage(const Canvas& canvas, const Rect& strokes) {
   part->workingCopy = 1;
   StepChain chain(canvas.run);
   chain.Add<CZelColorMoireReductionProc>().fixedLevel = kStrongest;
-  Check(chain.Run(*part, part));
-  return {*part, place};
+  return {*chain.Run(*part), place};
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "base/luminance.h"
 #include "base/parallel.h"
 #include "base/rotation.h"
 #include "base/vectorised.h"
@@ -90,8 +91,7 @@ ZEL_VECTORISED void MoveTowards(const uint16_t* table, const Pixels& p, Pixels::
 ZEL_VECTORISED void ApplyContrast(const uint16_t* table, Pixels& p) {
   const size_t count = p.count;
   Pixels::Samples luminance;
-  for (size_t x = 0; x < count; ++x)
-    luminance[x] = Clamp16((1224 * p.r[x] + 2404 * p.g[x] + 468 * p.b[x] + 2048) >> 12);
+  for (size_t x = 0; x < count; ++x) luminance[x] = Clamp16(LuminanceRounded(p.r[x], p.g[x], p.b[x]));
   MoveTowards(table, p, luminance);
   for (size_t x = 0; x < count; ++x) {
     const int32_t y = luminance[x], r = p.r[x], g = p.g[x], b = p.b[x];

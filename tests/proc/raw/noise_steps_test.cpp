@@ -41,9 +41,7 @@ template <class Step, class... Arguments>
 Image Apply(const test::FakeRun& run, const Image& input, Arguments... arguments) {
   StepChain chain(run.server());
   chain.Add<Step>(arguments...);
-  Image output;
-  Check(chain.Run(*input, output));
-  return output;
+  return chain.Run(*input);
 }
 
 void ExpectSame(const Image& image, const Image& expected) {

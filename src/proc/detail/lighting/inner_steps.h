@@ -26,10 +26,7 @@ ZelRef<CZelImage> RunInnerStep(CZelPropertyServer& run, CZelImage& picture, Argu
   const SilentProgress silent(run);
   StepChain chain(ZelRef<CZelPropertyServer>::Retain(&run));
   chain.Add<Step>(std::forward<Arguments>(arguments)...);
-  ZelRef<CZelImage> made;
-  Check(chain.Run(*CZelImage::CreateView(picture), made));
-  if (!made) throw CZelException(kZelError_OutOfMemory);
-  return made;
+  return chain.Run(*CZelImage::CreateView(picture));
 }
 
 }  // namespace zel

@@ -90,7 +90,7 @@ ZelError CZelPonyProc::Prepare(CZelImage* input) {
     if (works) source_ = WithBorder(*source_);
     StepChain chain(server());
     chain.Add<CZelRGB2YUVProc>();
-    if (const ZelError error = chain.Run(*source_, source_); error != kZelError_None) return error;
+    source_ = chain.Run(*source_);
   }
   if (!works) {
     SetOutputImage(source_);

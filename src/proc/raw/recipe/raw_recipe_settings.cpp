@@ -39,6 +39,9 @@ std::array<int32_t, n> Widened(const std::array<int16_t, n>& words) {
 // A 12-bit level on the scale of the kernels.
 int32_t Cap(int64_t white) { return static_cast<int32_t>(std::min<int64_t>(white * kWhite15 / kWhite12, kRawLevels)); }
 
+// What fills the sensor is cut at one level in every colour: else it is not white where highlights are held back.
+void LevelOut(int64_t (&levels)[3]) { std::fill(levels, levels + 3, *std::max_element(levels, levels + 3)); }
+
 }  // namespace
 
 struct RawRecipeSettings::Facts {
@@ -163,6 +166,7 @@ void RawRecipeSettings::SetLevels(CZelPropertyServer& run, const Facts& facts) {
   if (facts.newest) {
     int64_t levels[3] = {kWhite14, kWhite14, kWhite14};
     ZelGetRawClipLevels(&levels[0], &levels[1], &levels[2], &run, gains);
+    LevelOut(levels);
     for (size_t c = 0; c < 3; ++c) {
       int64_t level = std::clamp<int64_t>(levels[c], 0, kWhite14);
       if (white < kWhite12)
@@ -190,6 +194,7 @@ void RawRecipeSettings::SetLevels(CZelPropertyServer& run, const Facts& facts) {
     if (facts.gains.red < sensor / clip) levels[0] = clip * facts.gains.red;
     if (facts.gains.blue < sensor / clip) levels[2] = clip * facts.gains.blue;
   }
+  LevelOut(levels);
   for (size_t c = 0; c < 3; ++c) {
     const int64_t level = std::clamp<int64_t>(levels[c], 0, kWhite12) * kWhite15 / kWhite12;
     const int64_t scaled = std::min<int64_t>(level * white / kWhite12, kRawLevels);

@@ -1,5 +1,5 @@
 // Which part of a host's Exif block goes into files, and what damaged blocks do: nothing.
-#include "engine/exif_filter.h"
+#include "container/exif_filter.h"
 
 #include <gtest/gtest.h>
 

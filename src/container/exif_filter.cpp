@@ -1,4 +1,4 @@
-#include "engine/exif_filter.h"
+#include "container/exif_filter.h"
 
 #include <algorithm>
 
