@@ -725,7 +725,8 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
      rect  counts in pixels of the picture that `source` names, as it is shown: kZelPropertyTrimmedSize tells the size
            of the turned and straightened photo, kZelPropertyThumbnailSize that of its thumbnail; the first level of
            fast previews counts otherwise (see kZelProcessSequenceType). Four zeros mean all of it; any other empty
-           rectangle answers 96. The trimming does not count by itself: for that, pass the value of
+           rectangle answers 96. One that reaches outside is moved inside, unless the photo is straightened or its
+           distortion corrected. The trimming does not count by itself: for that, pass the value of
            kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
            picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
            kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part.
