@@ -86,6 +86,10 @@ ZelError Paste::CheckHistories(bool retouchingOnly) {
   };
   if (retouchingOnly && !(fits(kZelPropertyCopyStampHistory) && fits(kZelPropertyPartAdjustmentHistory1)))
     return kZelError_NotCompatible;
+  // What does not fit would only take the photo's own away. Where there are no stamps, that is meant.
+  if (!fits(kZelPropertyCopyStampHistory) &&
+      !pasted->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory)->IsEmpty())
+    Reset(prop::CopyStampActive, kZelPropertyCopyStampHistory);
   if (!fits(kZelPropertyPartAdjustmentHistory1)) {
     Reset(prop::PartAdjustmentState);
     for (const ZelPropertyID id : kZelPartAdjustmentHistories) Reset(id);
