@@ -116,6 +116,24 @@ TEST_F(HdrSeries, HoldTheLightOfRawShotsThatTheUserBroughtToOneBrightness) {
   EXPECT_EQ(Get<double>(edited.photos.front().server, kZelPropertyExposureCompensation), 2);
 }
 
+TEST_F(HdrSeries, ShowTheEditsOfTheirShotsBeforeAndAfterASave) {
+  for (const Kind kind : {Kind::Jpeg, Kind::Raw}) {
+    SCOPED_TRACE(static_cast<int>(kind));
+    Series edited(RoomBracket(kind, 192, 128)), saved(RoomBracket(kind, 192, 128));
+    for (const Series* series : {&edited, &saved})
+      for (const OpenedPhoto& photo : series->photos) {
+        ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 0.0), kZelError_None);
+        if (series == &saved) {
+          ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+        }
+      }
+    const Pixels grey = edited.Merge(1).Map(Preset(0));
+    const auto colour = [](const Pixels& p, uint32_t x, uint32_t y) { return std::abs(p.At(x, y, 0) - p.At(x, y)); };
+    EXPECT_LT(MeanOf(grey, colour), 1);
+    EXPECT_EQ(saved.Merge(1).Map(Preset(0)), grey);
+  }
+}
+
 TEST_F(HdrSeries, TakenByHandGiveThePictureOfATripod) {
   constexpr uint32_t kWidth = 900, kHeight = 600;
   constexpr BracketShot kTwoAlike[] = {{-2}, {2, 9, 4, 0.1}, {2, -7, -6}}, kTwoAlikeStill[] = {{-2}, {2}, {2}};

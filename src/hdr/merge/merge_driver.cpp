@@ -56,6 +56,7 @@ class Merge {
         aligning_(request.align && request.photos.size() >= 2),
         shots_(OrderedShots(request.photos, range_)) {
     info_->progress = {OnDevelopProgress, 2, this};
+    info_->values.hdrQuality = kHdrToSdr;  // HDR codes mean other light and colours
   }
 
   ZelHdrMergeResult Run();
@@ -67,7 +68,7 @@ class Merge {
   void AddFrame(const Shot& shot);
   CZelImage::Ref DevelopFirstLevel(ICZelImageServer& photo);
   ColourPicture DevelopSecondLevel(ICZelImageServer& photo, CZelImage& first, CZelProcessImageInfo& info);
-  ZelRef<CZelProcessImageInfo> InfoWithExposure(double stops) const;
+  ZelRef<CZelProcessImageInfo> InfoWithExposure(ICZelImageServer& photo, double stops) const;
   bool Align();
 
   const MergeRequest& request_;
@@ -116,10 +117,12 @@ ColourPicture Merge::DevelopSecondLevel(ICZelImageServer& photo, CZelImage& firs
 }
 
 // In the recipe of the request: written to the photo and taken back, it would leave the photo edited.
-ZelRef<CZelProcessImageInfo> Merge::InfoWithExposure(double stops) const {
+ZelRef<CZelProcessImageInfo> Merge::InfoWithExposure(ICZelImageServer& photo, double stops) const {
   auto info = MakeZel<CZelProcessImageInfo>();
   info->progress = info_->progress;
+  info->values = info_->values;
   Check(info->ReplaceRecipe(nullptr));
+  Check(photo.GetMemoryRecipe(*info->recipe));
   Check(info->recipe->Set(prop::ExposureCompensation, stops));
   return info;
 }
@@ -131,19 +134,18 @@ void Merge::AddFrame(const Shot& shot) {
     IfPossible(photo.Set(prop::ColorSpace, request_.colorSpace));
 
   const double factor = ComputeHdrExposureFactor(shot.exposure, range_);
-  const bool raw = IsRaw(photo);
-  info_->values.hdrQuality = raw ? kHdrAsItIs : kHdrToSdr;  // the codes of HEIF files mean other light and colours
   const CZelImage::Ref first = DevelopFirstLevel(photo);
   // As exposed: a dark shot that its user has lifted would lose the highlights that it alone holds.
-  const ColourPicture picture = DevelopSecondLevel(photo, *first, raw ? *InfoWithExposure(0) : *info_);
+  const bool raw = IsRaw(photo);
+  const ColourPicture picture = DevelopSecondLevel(photo, *first, raw ? *InfoWithExposure(photo, 0) : *info_);
   if (aligning_) {
     // RAW shots are compared at one brightness, to which they can be developed; others only as they are.
     const AlignRole role = frames_.empty()                  ? AlignRole::Reference
                            : shot.exposure == range_.middle ? AlignRole::Middle
                                                             : AlignRole::Other;
     alignFrames_.push_back(CreateHdrAlignFrame(
-        raw ? DevelopSecondLevel(photo, *first, *InfoWithExposure(range_.middle - shot.exposure)) : picture, role,
-        raw ? std::nullopt : std::optional(factor)));
+        raw ? DevelopSecondLevel(photo, *first, *InfoWithExposure(photo, range_.middle - shot.exposure)) : picture,
+        role, raw ? std::nullopt : std::optional(factor)));
   }
   const FrameKind kind = shot.exposure == range_.darkest     ? FrameKind::Dark
                          : shot.exposure == range_.brightest ? FrameKind::Bright
