@@ -1,6 +1,7 @@
 // HDR series as a host makes them.
 #include "base/parallel.h"
 #include "tests/api/combined_pictures.h"
+#include "tests/api/laws/scene_photos.h"
 
 namespace zel::test {
 namespace {
@@ -217,19 +218,27 @@ TEST_F(HdrSeries, EachValueDoesItsWork) {
 }
 
 TEST_F(HdrSeries, OfOneShotStretchItsLuminance) {
-  Series series({RoomBracket(Kind::Jpeg, 96, 64)[2]});
-  Pixels shot(HandleOf(series.photos.front().Develop().get()));
-  std::ranges::replace(shot.samples, 0, 1);  // black is the least light that could have been seen
-  const Pixels mapped = series.Merge(1).Map(kNeutral);
-  EXPECT_EQ(series.aligned, 0u);
-  std::vector<double> luminance;
-  for (size_t i = 0; i < shot.samples.size(); i += 3)
-    luminance.push_back(0.299 * shot.samples[i] + 0.587 * shot.samples[i + 1] + 0.114 * shot.samples[i + 2]);
-  const auto [least, most] = std::ranges::minmax(luminance);
-  ASSERT_EQ(mapped.samples.size(), shot.samples.size());
-  for (size_t i = 0; i < shot.samples.size(); ++i)
-    ASSERT_NEAR(mapped.samples[i], std::clamp((shot.samples[i] - least) / (most - least) * 65535, 0.0, 65535.0), 1.001)
-        << i;
+  const laws::ScenePhoto& heif =
+      *std::ranges::find(laws::ScenePhotos(), std::string_view("Heif"), &laws::ScenePhoto::name);
+  for (const ShotFile& file : {RoomBracket(Kind::Jpeg, 96, 64)[2], ShotFile{heif.Take().bytes, heif.fileName}}) {
+    SCOPED_TRACE(file.name);
+    Series series({file});
+    const auto developed = series.photos.front().Develop();
+    ASSERT_EQ(ZelConvertImageHDRProcessMode(HandleOf(developed.get()), 0), kZelError_None);
+    Pixels shot(HandleOf(developed.get()));
+    std::ranges::replace(shot.samples, 0, 1);  // black is the least light that could have been seen
+    const Pixels mapped = series.Merge(1).Map(kNeutral);
+    EXPECT_EQ(series.aligned, 0u);
+    std::vector<double> luminance;
+    for (size_t i = 0; i < shot.samples.size(); i += 3)
+      luminance.push_back(0.299 * shot.samples[i] + 0.587 * shot.samples[i + 1] + 0.114 * shot.samples[i + 2]);
+    const auto [least, most] = std::ranges::minmax(luminance);
+    ASSERT_EQ(mapped.samples.size(), shot.samples.size());
+    for (size_t i = 0; i < shot.samples.size(); ++i)
+      ASSERT_NEAR(mapped.samples[i], std::clamp((shot.samples[i] - least) / (most - least) * 65535, 0.0, 65535.0),
+                  1.001)
+          << i;
+  }
 }
 
 TEST_F(HdrSeries, PreviewsEqualFullResultsWhateverWasKeptAndHoweverManyWork) {

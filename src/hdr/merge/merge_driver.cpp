@@ -6,6 +6,7 @@
 #include "hdr/merge/exposures.h"
 #include "hdr/merge/merge_core.h"
 #include "hdr/photo_values.h"
+#include "run/run_values.h"
 
 namespace zel::hdr {
 namespace {
@@ -130,9 +131,10 @@ void Merge::AddFrame(const Shot& shot) {
     IfPossible(photo.Set(prop::ColorSpace, request_.colorSpace));
 
   const double factor = ComputeHdrExposureFactor(shot.exposure, range_);
+  const bool raw = IsRaw(photo);
+  info_->values.hdrQuality = raw ? kHdrAsItIs : kHdrToSdr;  // the codes of HEIF files mean other light and colours
   const CZelImage::Ref first = DevelopFirstLevel(photo);
   // As exposed: a dark shot that its user has lifted would lose the highlights that it alone holds.
-  const bool raw = IsRaw(photo);
   const ColourPicture picture = DevelopSecondLevel(photo, *first, raw ? *InfoWithExposure(0) : *info_);
   if (aligning_) {
     // RAW shots are compared at one brightness, to which they can be developed; others only as they are.
