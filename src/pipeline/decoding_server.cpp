@@ -10,8 +10,6 @@ using namespace zel;
 
 namespace {
 
-constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
-
 codec::DecodeRequest RequestOf(CZelPropertyServer& run) {
   codec::DecodeRequest request;
   request.bitsPerSample = run.GetOr(prop::BitsPerSample, 8);
@@ -104,7 +102,8 @@ CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeJpegOrTiff() {
     decodeMain(known && FindArea(prop::ImageArea, main) ? HalvingsFor(main.validWidth, thumbnail.validWidth) : 0);
     if (!image || !known || thumbnail.width == 0 || thumbnail.height == 0) return image;
     tagZelRect valid{0, 0, static_cast<int32_t>(image->ValidWidth()), static_cast<int32_t>(image->ValidHeight())};
-    image = image->CreatePartialImageWithResize(valid, {thumbnail.width, thumbnail.height}, kAutomaticMode, true);
+    image = image->CreatePartialImageWithResize(valid, {thumbnail.width, thumbnail.height}, CZelImage::kAutomaticMode,
+                                                true);
   } else if (known && source == kZelImageSrc_Thumbnail) {
     CutThumbnail(image, thumbnail);
   }

@@ -168,7 +168,8 @@ void CZelDevelopServer::DescribeHdr(CZelImage& image) const {
 
 // A picture with HDR output becomes an ordinary one where the request wants that.
 Image CZelDevelopServer::MakeOrdinary(Image output) const {
-  if (run().values.hdrSubMode != 1 || (output->hdrMode != 1 && FileKindOf(run()) != kZelFileKind_HEIF)) return output;
+  if (run().values.hdrSubMode != kHdrToSdr || (output->hdrMode != 1 && FileKindOf(run()) != kZelFileKind_HEIF))
+    return output;
   if (output->IsView()) output = output->Duplicate();
   Check(ConvertHDRProcessMode(output.get(), 0));
   return output;
@@ -177,8 +178,8 @@ Image CZelDevelopServer::MakeOrdinary(Image output) const {
 // Or it tells beside it how bright it is.
 void CZelDevelopServer::AppendHdrRecord(Images* images) const {
   ZelHdrImageRecord record{};
-  if (!images || run().values.hdrSubMode != 2 || !(IsRawDevelop(run()) || FileKindOf(run()) == kZelFileKind_HEIF) ||
-      !ZelBuildHdrImageRecord(run(), record))
+  if (!images || run().values.hdrSubMode != kHdrKept ||
+      !(IsRawDevelop(run()) || FileKindOf(run()) == kZelFileKind_HEIF) || !ZelBuildHdrImageRecord(run(), record))
     return;
   auto carrier = CZelImage::Create({sizeof record, 1}, kZelColorModel_Mono, kZelPixelOrder_Planar, false, 8);
   carrier->attachedPropertyID = kZelPropertyRunHDRInformation;

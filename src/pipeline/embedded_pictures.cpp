@@ -11,7 +11,6 @@ using namespace zel;
 
 namespace {
 
-constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
 constexpr codec::DecodeRequest kPicture{.sampleFormat = 1, .photometric = 2};
 
 ZelRef<CZelImage> DecodeBlock(CZelPropertyServer& run, const std::vector<uint8_t>& block) {
@@ -66,7 +65,7 @@ CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeScaledPreview() {
   Image image = DecodeBlock(*server_, ReadBlock(area));
   if (!image || area.width == 0 || area.height == 0) return image;
   tagZelRect whole{0, 0, static_cast<int32_t>(image->width), static_cast<int32_t>(image->height)};
-  image = image->CreatePartialImageWithResize(whole, {area.width, area.height}, kAutomaticMode, false);
+  image = image->CreatePartialImageWithResize(whole, {area.width, area.height}, CZelImage::kAutomaticMode, false);
   if (area.validWidth != 0 && area.validHeight != 0)
     image->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
   return image;

@@ -25,8 +25,7 @@ namespace {
 using Image = ZelRef<CZelImage>;
 using Run = ZelRef<CZelPropertyServer>;
 
-constexpr uint32_t kOrElseWithout = 2;  // as the mode of a request; 1 insists on the GPU
-constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
+constexpr uint32_t kOrElseWithout = 2;      // as the mode of a request; 1 insists on the GPU
 constexpr uint64_t kFewPixels = 6'000'000;  // up to here a picture at half size is developed whole and reduced
 
 ZelRef<CZelBaseProc> Step(GraphStep step, const Run& run) { return MakeGraphStep(step, {.run = run}); }
@@ -108,7 +107,7 @@ tagZelRect Halved(const tagZelRect& rect) {
 
 Image Halve(const CZelImage& image, const tagZelRect& valid) {
   tagZelRect whole{0, 0, static_cast<int32_t>(image.width), static_cast<int32_t>(image.height)};
-  Image half = image.CreatePartialImageWithResize(whole, HalfOf(image), kAutomaticMode, false);
+  Image half = image.CreatePartialImageWithResize(whole, HalfOf(image), CZelImage::kAutomaticMode, false);
   half->SetValidRect(Halved(valid));
   half->workingCopy = 1;
   return half;

@@ -27,7 +27,7 @@ class TraitsOfRun : public Traits {
  public:
   explicit TraitsOfRun(CZelPropertyServer& run) : run_(run), model_(run.GetOr(prop::ModelID, 0)) {
     const RunValues& values = run.values;
-    Set(Trait::FastDemosaic, values.developQuality == 1);
+    Set(Trait::FastDemosaic, values.developQuality == kFastQuality);
     Set(Trait::MultiFrame, run.GetOr(prop::IsMultiFrameRaw, 0) == 1);
     Set(Trait::FullRawSize, run.GetOr(prop::RawSizeCode, 1) == 1);
     Set(Trait::DualPhotodiodes, ZelIsDvSettingActive(run));

@@ -9,7 +9,6 @@ using namespace zel;
 
 namespace {
 
-constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
 constexpr int32_t kRawMargin = 48;  // pixels around the area that RAW steps look at
 
 uint32_t ScaledSide(double length, double scale) {
@@ -29,8 +28,11 @@ tagZelSize CZelDevelopServer::ScaledSize(const tagZelRect& part, double scale) {
 CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, const Area& area,
                                                              double imageScale) const {
   if (!image || image->ValidWidth() == 0 || image->ValidHeight() == 0) throw CZelException(kZelError_OutOfMemory);
-  tagZelRect part = FindArea(*image, area, imageScale);
-  const tagZelSize size = ScaledSize(part, area.scale / imageScale);
+  return CutOut(image, FindArea(*image, area, imageScale), area.scale / imageScale);
+}
+
+CZelDevelopServer::Image CZelDevelopServer::CutOut(CZelImage* image, tagZelRect part, double scale) const {
+  const tagZelSize size = ScaledSize(part, scale);
   const bool sameSize =
       size.width == static_cast<uint32_t>(part.width) && size.height == static_cast<uint32_t>(part.height);
   const Image whole = Image::Retain(image);
@@ -52,7 +54,7 @@ CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, c
   } else if (sameSize && !widen) {
     made = image->CreatePartialImage(part, 0, 0, true, false, false);
   } else {
-    made = image->CreatePartialImageWithResize(part, size, kAutomaticMode, true, widen);
+    made = image->CreatePartialImageWithResize(part, size, CZelImage::kAutomaticMode, true, widen);
   }
   made->workingCopy = 1;
   return made;
@@ -82,7 +84,7 @@ CZelDevelopServer::Image CZelDevelopServer::ResizeToOutputSize(Image image) cons
   const tagZelSize size = run().values.outputSize;
   if (size.width == image->width && size.height == image->height) return image;
   tagZelRect whole{0, 0, static_cast<int32_t>(image->width), static_cast<int32_t>(image->height)};
-  image = image->CreatePartialImageWithResize(whole, size, kAutomaticMode, true);
+  image = image->CreatePartialImageWithResize(whole, size, CZelImage::kAutomaticMode, true);
   image->workingCopy = 1;
   return image;
 }

@@ -14,8 +14,6 @@ using Image = CZelDevelopServer::Image;
 
 namespace {
 
-constexpr uint32_t kAutomaticMode = 0xFFFFFFFF;
-
 double Ratio(uint32_t part, int32_t whole) {
   return whole == 0 ? 1.0 : part / static_cast<double>(static_cast<uint32_t>(whole));
 }
@@ -49,7 +47,7 @@ Image CZelDevelopServerRawReductionImage::CropForSecondStage(const Work& work, C
   tagZelRect part = FindArea(input, work.area, s);
   const tagZelSize size{std::max(ToInt<uint32_t>(part.width * fx / s + 0.5), 1u),
                         std::max(ToInt<uint32_t>(part.height * fy / s + 0.5), 1u)};
-  Image image = input.CreatePartialImageWithResize(part, size, kAutomaticMode, true);
+  Image image = input.CreatePartialImageWithResize(part, size, CZelImage::kAutomaticMode, true);
   image->workingCopy = 1;
   image->scale = fx;
   image->processRatio = kZelProcessRatio_Unknown;

@@ -126,7 +126,8 @@ CZelDevelopServer::Image CZelDevelopServer::TransformMapImage(const CZelImage& m
 CZelDevelopServer::Images CZelDevelopServer::MakeMask(const CZelImageArray& maps, CZelImage& developed) {
   return Optionally([&] {
     Image picture = Image::Retain(&developed);
-    if (run().values.hdrSubMode == 1 && run().GetOr(prop::HDRMode, 0) == 1) {  // the engine sees what the host gets
+    if (run().values.hdrSubMode == kHdrToSdr &&
+        run().GetOr(prop::HDRMode, 0) == 1) {  // the engine sees what the host gets
       picture = developed.Duplicate();
       DescribeHdr(*picture);
       Check(ConvertHDRProcessMode(picture.get(), 0));

@@ -90,7 +90,7 @@ void ImageRequest::Complete() {
 // Settings that need the maps of the other photodiodes, unless the request brings them. Fast developing does without
 // them, and at half of the size nothing is sharpened with them.
 bool ImageRequest::NeedsSecondPhotodiodes() {
-  if (request_.source != kZelImageSrc_FullView || request_.info->values.developQuality.value_or(2) == 1 ||
+  if (request_.source != kZelImageSrc_FullView || request_.info->values.developQuality == kFastQuality ||
       !UsesPhotodiodeMaps(request_.sequence, request_.level))
     return false;
   CZelCombinedRecipe view(LayersOf(photo_, request_));

@@ -119,7 +119,8 @@ ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDe
   ClearLevelMarks(layers.memory);
   auto run = MakeRun(photo, request, layers);
   ApplyRunRules(photo, request, *run);
-  if (run->values.hdrSubMode == 2 && !HasDevelopEdits(*run)) run->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
+  if (run->values.hdrSubMode == kHdrKept && !HasDevelopEdits(*run))
+    run->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
   if (photo.status.developable) PrepareTables(photo, request, *run);
   return run;
 }

@@ -28,8 +28,8 @@ kZelProcessRatio RatioOf(const PhotoState& photo, const ZelDevelopRequest& reque
 
 uint32_t HdrSubModeOf(const ZelDevelopRequest& request, std::optional<uint32_t> wanted) {
   const uint32_t before = request.input ? request.input->hdrSubMode : 0, asked = wanted.value_or(before);
-  if (before == 0 || !IsRetouching(request.sequence)) return asked;
-  if (before == 2 && asked == 1) throw CZelException(kZelError_NotSupported);
+  if (before == kHdrAsItIs || !IsRetouching(request.sequence)) return asked;
+  if (before == kHdrKept && asked == kHdrToSdr) throw CZelException(kZelError_NotSupported);
   return before;  // the picture was developed with that
 }
 
@@ -67,7 +67,7 @@ RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
       .ratio = RatioOf(photo, request),
       .sourceRect = request.rect,
       .outputSize = request.outputSize,
-      .developQuality = photo.facts.isRaw() ? wanted.developQuality.value_or(2) : 2,
+      .developQuality = photo.facts.isRaw() ? wanted.developQuality.value_or(kFullQuality) : kFullQuality,
       .hdrSubMode = HdrSubModeOf(request, wanted.hdrQuality),
       .threadPriority = wanted.threadPriority.value_or(4),
       .developThreadCount = ThreadCountOf(wanted),
@@ -87,7 +87,7 @@ RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
   // At half of the size and less there is one quality.
   if (photo.facts.isRaw() && !photo.facts.smallRaw && !photo.usesLegacyEngine() &&
       values.imageSource == kZelImageSrc_FullView && values.ratio != kZelProcessRatio_Full)
-    values.developQuality = 0;
+    values.developQuality = kReducedQuality;
   return values;
 }
 

@@ -84,7 +84,8 @@ void RunRules::ApplyPackage() {
   const bool usable = !request_.isForCloud() && run_.GetOr(prop::PackageBlockLength, 0) != 0 &&
                       run_.values.ratio == kZelProcessRatio_Full && run_.values.imageSource == kZelImageSrc_FullView &&
                       sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
-                      run_.values.developQuality != 1 && run_.GetOr(prop::RawSizeCode, 1) == 1 && !IsInfraredShot(run_);
+                      run_.values.developQuality != kFastQuality && run_.GetOr(prop::RawSizeCode, 1) == 1 &&
+                      !IsInfraredShot(run_);
   if (!usable) SetOff(prop::PackagePlanes, 0.0);
 }
 

@@ -176,6 +176,22 @@ TEST_F(Stamping, NothingIsLostAndNothingComesBack) {
   }
 }
 
+TEST_F(Stamping, IsNotLostToThatOfAPhotoOfAnotherSize) {
+  const RetouchedPhoto photo, other(FileKind::Jpeg, CompressJpeg(PhotoPixels(300, 200), 300, 200, {.quality = 97}));
+  for (const RetouchedPhoto* each : {&photo, &other}) {
+    const Picture picture = each->Develop();
+    ASSERT_EQ(ZelStartCopyStampProcess(each->server), kOk);
+    each->Stamp(picture, 1, 15, {60, 20}, {{100, 100}});
+    ASSERT_EQ(ZelEndCopyStampProcess(each->server), kOk);
+  }
+  const Picture before = photo.Develop();
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kOk);
+  ASSERT_EQ(ZelGetFullRecipe(other.server, recipe), kOk);
+  ASSERT_EQ(ZelPasteRecipe(recipe, photo.server), kOk);
+  EXPECT_EQ(Farthest(photo.Develop(), before), 0);
+}
+
 TEST_F(Stamping, TakesBackStampsOfAnEarlierDay) {
   for (const auto& [kind, degrees] : {std::pair{FileKind::Jpeg, 0u}, {FileKind::Raw, 0u}, {FileKind::Raw, 90u}}) {
     RetouchedPhoto photo(kind);
