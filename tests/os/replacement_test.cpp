@@ -1,5 +1,6 @@
 #include "os/replacement.h"
 
+#include <fcntl.h>
 #include <grp.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -39,4 +40,30 @@ TEST(Replacement, KeepsWhatElseBelongsToAFile) {
   EXPECT_TRUE(!isRoot || now.st_gid == 1235);
   char tags[16];
   EXPECT_TRUE(!hasTags || ::getxattr(path.c_str(), "user.xdg.tags", tags, sizeof tags) == 6);
+}
+
+TEST(Replacement, LeavesNothingInTheFolderWhenTheProcessIsKilled) {
+  const TemporaryFolder folder;
+  folder.Write("photo", "old");
+  const int nameless = ::open(folder.path().c_str(), O_TMPFILE | O_WRONLY, 0600);
+  if (nameless < 0) GTEST_SKIP() << "this file system has no files without a name";
+  ::close(nameless);
+  for (const char* name : {"photo", "new"}) {
+    const pid_t killed = fork();
+    if (killed == 0) {
+      ReplacementFile file;
+      File written;
+      size_t done = 0;
+      const bool began = file.Begin(folder.wide(name)) == kSystemError_None &&
+                         written.Open(file.path(), FileAccess::Write, FileCreation::CreateAlways) == kSystemError_None;
+      _exit(began && written.WriteAt(0, "half", 4, done) ? 0 : 1);
+    }
+    int status = -1;
+    ASSERT_EQ(waitpid(killed, &status, 0), killed);
+    EXPECT_EQ(status, 0);
+  }
+  EXPECT_EQ(folder.Read("photo"), "old");
+  size_t files = 0;
+  for ([[maybe_unused]] const auto& file : std::filesystem::directory_iterator(folder.path())) ++files;
+  EXPECT_EQ(files, 1u);
 }
