@@ -3,11 +3,14 @@
 #include <fcntl.h>
 #include <sys/random.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
+#include <vector>
 
 #include "os/folder.h"
 #include "os/system_error.h"
@@ -47,6 +50,20 @@ SystemError MakeFile(const std::string& folder, std::string& path, int& descript
   return SystemErrorFromErrno(errno, path, kSystemError_FileExists);
 }
 
+// Owner, group, rights, tags and access lists, as far as the process may give them. The owner takes the superuser;
+// where the file gets another one, its group has to stay, or the former owner loses it.
+void KeepAttributes(const std::string& from, const struct stat& status, int to) {
+  if (::fchown(to, static_cast<uid_t>(-1), status.st_gid) != 0) errno = 0;
+  if (::fchown(to, status.st_uid, static_cast<gid_t>(-1)) != 0) errno = 0;
+  std::vector<char> names(65536), value(65536);  // the most that the system knows
+  const ssize_t length = ::listxattr(from.c_str(), names.data(), names.size() - 1);
+  for (const char* name = names.data(); name < names.data() + length; name += std::strlen(name) + 1) {
+    const ssize_t size = ::getxattr(from.c_str(), name, value.data(), value.size());
+    if (size >= 0 && ::fsetxattr(to, name, value.data(), static_cast<size_t>(size), 0) != 0) errno = 0;
+  }
+  if (::fchmod(to, status.st_mode & 07777) != 0) errno = 0;
+}
+
 }  // namespace
 
 SystemError MakeTemporaryFile(std::u16string_view folder, std::u16string& path) {
@@ -81,11 +98,7 @@ SystemError ReplacementFile::Begin(std::u16string_view target) {
     made_.clear();
     return error;
   }
-  if (exists) {
-    // Only the superuser may give files away; for everybody else the owner is right already.
-    if (::fchown(descriptor, status.st_uid, status.st_gid) != 0) errno = 0;
-    if (::fchmod(descriptor, status.st_mode & 07777) != 0) errno = 0;
-  }
+  if (exists) KeepAttributes(target_, status, descriptor);
   ::close(descriptor);
   path_ = WideFromBytes(made_);
   return kSystemError_None;

@@ -19,8 +19,8 @@ class ReplacementFile {
   ReplacementFile(const ReplacementFile&) = delete;
   ReplacementFile& operator=(const ReplacementFile&) = delete;
 
-  // Makes the new file, with the rights and owner of the one it shall replace. A symbolic link is followed. A target
-  // that somebody holds open is refused.
+  // Makes the new file, with the rights, owner and tags of the one it shall replace. A symbolic link is followed. A
+  // target that somebody holds open is refused.
   [[nodiscard]] SystemError Begin(std::u16string_view target);
   // Where to write. Close the file before committing.
   const std::u16string& path() const { return path_; }
