@@ -570,8 +570,9 @@ ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
-/* Gives a RAW picture a lookset from a file; kZelLookset_Custom then chooses it. A develop answers 7 when the file is
-   damaged, or has no colours for the colour space. */
+/* Gives a RAW picture a lookset from a file, whose name has to end in ".pf2" or ".pf3" in small letters (else 96);
+   kZelLookset_Custom then chooses it. The photo keeps what was in the file, and needs it no more. A develop answers 7
+   when the file is damaged, or has no colours for the colour space. */
 ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 /* Keeps settings for each lookset apart (1) or shares them (0). */
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);

@@ -310,6 +310,20 @@ TEST_P(Laws, ALineIsThatLineOfTheWhole) {
   }
 }
 
+TEST_P(Laws, APartThatReachesOutsideIsMovedInside) {
+  Host host(photo());
+  host.DropRetouching();
+  for (const uint32_t turn : {0u, 90u, 180u, 270u}) {
+    ASSERT_EQ(Set(host.server(), kZelPropertyOrientation, turn), kZelError_None);
+    const tagZelSize size = host.Size();
+    const int32_t right = static_cast<int32_t>(size.width) - 40, bottom = static_cast<int32_t>(size.height) - 30;
+    for (const auto& [x, y] : {std::pair{-9, 20}, {right + 9, 20}, {20, -9}, {20, bottom + 9}})
+      ASSERT_TRUE(AreSame(host.Develop({.part = {x, y, 40, 30}}),
+                          host.Develop({.part = {std::clamp(x, 0, right), std::clamp(y, 0, bottom), 40, 30}})))
+          << turn << host.calls();
+  }
+}
+
 TEST_P(Laws, TurningCommutesWithDeveloping) {
   ForSeeds(3, [&](Dice& dice) {
     Host host(photo());
