@@ -24,7 +24,8 @@
  * - Pictures, recipes, arrays and the settings of a request have no lock: threads may read one together, but nobody may
  *   change it meanwhile. A stream, an HDR server, a ZelFSHandler and the retouching of a photo serve one thread at a
  *   time.
- * - Callbacks may be called on any thread that takes part in the work.
+ * - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread that
+ *   takes part in the work.
  *
  * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment of the process, so that an optional module and
  * the host can each bring a threading runtime. ZELCORE_DEBUG in the environment makes it print diagnostics.
@@ -571,8 +572,9 @@ ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
-/* Gives a RAW picture a lookset from a file; kZelLookset_Custom then chooses it. A develop answers 7 when the file is
-   damaged, or has no colours for the colour space. */
+/* Gives a RAW picture a lookset from a file, whose name has to end in ".pf2" or ".pf3" in small letters (else 96);
+   kZelLookset_Custom then chooses it. The photo keeps what was in the file, and needs it no more. A develop answers 7
+   when the file is damaged, or has no colours for the colour space. */
 ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 /* Keeps settings for each lookset apart (1) or shares them (0). */
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
@@ -636,7 +638,8 @@ ZEL_API ZelError ZelSeek(ZelHandle stream, int32_t offset, ZelSeekOrigin origin)
 ZEL_API ZelError ZelGetPosition(ZelHandle stream, uint32_t* position);
 /* Tells the length, its low 32 bits. */
 ZEL_API ZelError ZelGetLength(ZelHandle stream, uint32_t* length);
-/* Opens a stream; without it, each call opens and closes the file. */
+/* Opens a stream; without it, each call opens and closes the file. While it is open, ZelCommitRecipe answers 47 for a
+   photo of that file. */
 ZEL_API ZelError ZelOpen(ZelHandle stream);
 /* Closes a stream; the next call opens it again. */
 ZEL_API ZelError ZelClose(ZelHandle stream);
@@ -1165,8 +1168,8 @@ ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed; their exposure time, ISO speed and F-number (a
  * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
- * that; nothing else of them changes. RAW files go in without automatic brightness and
- * exposure compensation.
+ * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
+ * pictures as ordinary ones.
  * With `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and
  * the picture then loses a 45th on every side. Otherwise shots of different sizes share their centre.
  * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent
