@@ -532,7 +532,8 @@ typedef void (*ZelFunction)(void);
 /* Starts the library; every other function but the array functions and ZelCopyObject needs it. 2 when it runs already,
    10 when the modules that belong beside it are missing. */
 ZEL_API ZelError ZelInitializeSDK(void);
-/* Ends the library. Release all objects first. */
+/* Ends the library. Release all objects first. Folders, lens data and the settings of the library are forgotten; the
+   commit mode, the flag of ZelSetSettingsPerLookset and the switch for the GPU hold for the next start too. */
 ZEL_API ZelError ZelTerminateSDK(void);
 /* Starts the library; flag 1 reports every object to the monitoring module, when the host has loaded one. */
 ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
@@ -541,7 +542,8 @@ ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
 
 /* Adds a reference and answers the new count; 0 for an object that is none, 96 for null. */
 ZEL_API uint32_t ZelRetain(ZelHandle object);
-/* Gives a reference back and answers the new count; at 0 the object is gone. 96 for null. */
+/* Gives a reference back and answers the new count; at 0 the object is gone, and a call with its handle may crash. 96
+   for null. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
 /* Sets the callback to which long operations of this object report. With a non-zero option a develop ends with a
    further report of 100. */

@@ -196,6 +196,14 @@ TEST_F(Looks, LeaveNoTraceOfTheLimitedMode) {
   EXPECT_NE(scene.Seen()[kSky].b, before[kSky].b);
   Scene::LimitSystem(0);
   ExpectColours(scene.Seen(), before, 0);
+
+  // In that mode the sliders have other tone tables.
+  Scene fresh, returned;
+  ASSERT_EQ(ZelSetMemoryCacheLevel(returned.server, 2), kZelError_None);
+  Scene::LimitSystem(1);
+  returned.Choose(kZelPropertyHighlight, -4.0).Seen();
+  Scene::LimitSystem(0);
+  ExpectColours(returned.Seen(), fresh.Choose(kZelPropertyHighlight, -4.0).Seen(), 0);
 }
 
 TEST_F(Looks, APresetFileWorksFromItsBytesToThePixels) {

@@ -503,6 +503,13 @@ TEST_P(Laws, AnUnreadPhotoTakesSettingsLikeOneThatWasRead) {
       return ZelSetPropertyData(server, setting.id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data());
     };
     ASSERT_EQ(write(copy), write(read.server())) << "a copy, " << setting.name;
+    Handle recipe;  // the photo's own settings bring no others to the copy
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(read.server(), recipe), kZelError_None);
+    ASSERT_EQ(ZelSetRecipe(recipe, copy), kZelError_None);
+    uint32_t has = 1;
+    ASSERT_EQ(ZelHasPropertyData(copy, kZelPropertyDistortionMode, &has), kZelError_None);
+    ASSERT_EQ(has, 0u) << "no lens here takes it";
   });
 }
 
