@@ -532,7 +532,8 @@ typedef void (*ZelFunction)(void);
 /* Starts the library; every other function but the array functions and ZelCopyObject needs it. 2 when it runs already,
    10 when the modules that belong beside it are missing. */
 ZEL_API ZelError ZelInitializeSDK(void);
-/* Ends the library. Release all objects first. */
+/* Ends the library. Release all objects first. Folders, lens data and the settings of the library are forgotten; the
+   commit mode, the flag of ZelSetSettingsPerLookset and the switch for the GPU hold for the next start too. */
 ZEL_API ZelError ZelTerminateSDK(void);
 /* Starts the library; flag 1 reports every object to the monitoring module, when the host has loaded one. */
 ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
@@ -541,7 +542,8 @@ ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
 
 /* Adds a reference and answers the new count; 0 for an object that is none, 96 for null. */
 ZEL_API uint32_t ZelRetain(ZelHandle object);
-/* Gives a reference back and answers the new count; at 0 the object is gone. 96 for null. */
+/* Gives a reference back and answers the new count; at 0 the object is gone, and a call with its handle may crash. 96
+   for null. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
 /* Sets the callback to which long operations of this object report. With a non-zero option a develop ends with a
    further report of 100. */
@@ -570,8 +572,9 @@ ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
-/* Gives a RAW picture a lookset from a file; kZelLookset_Custom then chooses it. A develop answers 7 when the file is
-   damaged, or has no colours for the colour space. */
+/* Gives a RAW picture a lookset from a file, whose name has to end in ".pf2" or ".pf3" in small letters (else 96);
+   kZelLookset_Custom then chooses it. The photo keeps what was in the file, and needs it no more. A develop answers 7
+   when the file is damaged, or has no colours for the colour space. */
 ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 /* Keeps settings for each lookset apart (1) or shares them (0). */
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
@@ -1166,8 +1169,8 @@ ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed; their exposure time, ISO speed and F-number (a
  * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
- * that; nothing else of them changes. RAW files go in without automatic brightness and
- * exposure compensation.
+ * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
+ * pictures as ordinary ones.
  * With `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and
  * the picture then loses a 45th on every side. Otherwise shots of different sizes share their centre.
  * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent

@@ -20,6 +20,8 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
   return copy;
 }
 
+ZelError CZelImageServer::GetMemoryRecipe(CZelRecipe& recipe) { return zel::GetMemoryRecipe(*this, recipe); }
+
 // ---- properties: those of the selected group of part adjustments are the editing mode's while one is open ----
 
 ZelError CZelImageServer::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {

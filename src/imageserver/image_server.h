@@ -28,6 +28,7 @@ class CZelImageServer final : public ICZelImageServer, public zel::PhotoState {
   ZelError GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) override;
 
   bool IsPackage() const override { return facts.package; }
+  ZelError GetMemoryRecipe(CZelRecipe& recipe) override;
   ZelError ProcessImageEx(kZelImageSrc source, kZelProcessSequenceType sequence, kZelProcessLV level, tagZelRect rect,
                           tagZelSize size, CZelProcessImageInfo* info, Image& image) override;
   ZelError ProcessImageWithImageEx(CZelImage& input, kZelProcessSequenceType sequence, kZelProcessLV level,

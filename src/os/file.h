@@ -57,7 +57,7 @@ class File {
   File& operator=(File&& other) noexcept;
   ~File() { Close(); }
 
-  // A file that is held by somebody else is refused before a byte of it is touched.
+  // A file that is held by somebody else is refused before a byte of it is touched; who only reads waits 50 ms first.
   [[nodiscard]] SystemError Open(std::u16string_view path, FileAccess access, FileCreation creation,
                                  FileSharing sharing = FileSharing::Usual);
   bool IsOpen() const { return descriptor_ >= 0; }
@@ -74,6 +74,8 @@ class File {
   [[nodiscard]] SystemError Flush() const;
 
  private:
+  SystemError OpenNow(std::u16string_view path, FileAccess access, FileCreation creation, FileSharing sharing);
+
   int descriptor_ = -1;
 };
 

@@ -1,5 +1,6 @@
 // Saving a whole file without ever harming the old one: the new file grows beside it and takes its place in one step,
-// once every byte is on the disk. Exports come here, and whatever else writes a file anew.
+// once every byte is on the disk. Where the system can, it has no name until then, so that a killed process leaves
+// nothing. Exports come here, and whatever else writes a file anew.
 #pragma once
 
 #include <string>
@@ -19,8 +20,8 @@ class ReplacementFile {
   ReplacementFile(const ReplacementFile&) = delete;
   ReplacementFile& operator=(const ReplacementFile&) = delete;
 
-  // Makes the new file, with the rights and owner of the one it shall replace. A symbolic link is followed. A target
-  // that somebody holds open is refused.
+  // Makes the new file, with the rights, owner and tags of the one it shall replace. A symbolic link is followed. A
+  // target that somebody holds open is refused.
   [[nodiscard]] SystemError Begin(std::u16string_view target);
   // Where to write. Close the file before committing.
   const std::u16string& path() const { return path_; }
@@ -29,7 +30,8 @@ class ReplacementFile {
  private:
   File old_;  // held while the new one is written
   std::string target_;
-  std::string made_;
+  int descriptor_ = -1;  // the new file
+  std::string made_;     // its name, while it has one of its own
   std::u16string path_;
 };
 

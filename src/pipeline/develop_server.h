@@ -86,6 +86,8 @@ class CZelDevelopServer : public CZelObject {
   // ---- shaping what goes in and comes out (output_shape.cpp) ----
   // The area at the scale of the output, a mosaic at its own; throws 3 without a picture. See FindArea.
   Image CropDecodedImage(CZelImage* image, const Area& area, double imageScale = 1) const;
+  // The same for what FindArea answered.
+  Image CutOut(CZelImage* image, tagZelRect part, double scale) const;
   // The same of an earlier stage's picture, with mirrored pixels around it for filters; it may be changed.
   Image CropDecodedImageWithMargins(CZelImage& image, const Area& area) const;
   static Image WithMargins(Image crop);

@@ -34,8 +34,6 @@ Image ZelRunEmbeddedImageColorChain(const Run& run, CZelImage& source) {
 }
 
 Image ZelRunJpegNoiseReduction(const Run& run, CZelImage& source) {
-  if (run->GetOr(prop::LuminanceNoiseReduction, 0) == 0 && run->GetOr(prop::ChrominanceNoiseReduction, 0) == 0)
-    return Image::Retain(&source);
   StepChain chain(run);
   chain.Add<CZelJpegNRProc>();
   return chain.Run(source);

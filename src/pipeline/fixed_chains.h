@@ -18,7 +18,6 @@ zel::ZelRef<CZelImage> ZelRunJpegDevelopChain(const zel::ZelRef<CZelPropertyServ
 zel::ZelRef<CZelImage> ZelRunRGBColorChain(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source);
 // From the colours of an embedded picture to those that the request asks for.
 zel::ZelRef<CZelImage> ZelRunEmbeddedImageColorChain(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source);
-// Hands on the source itself when both amounts are 0.
 zel::ZelRef<CZelImage> ZelRunJpegNoiseReduction(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source);
 // For runs that end after demosaicing.
 zel::ZelRef<CZelImage> ZelConvertRGBYOutputToRGB(const zel::ZelRef<CZelPropertyServer>& run, CZelImage& source);

@@ -16,5 +16,7 @@ class CZelDevelopServerJpeg final : public CZelDevelopServer {
   Image ProcessPartAdjustment(const Work& work) override;
 
  private:
+  double ScaleOfSource(const Work& work) const;
   Image Crop(const Work& work) const;
+  Image CropWithoutNoise(const Work& work) const;
 };

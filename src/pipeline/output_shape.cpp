@@ -28,8 +28,11 @@ tagZelSize CZelDevelopServer::ScaledSize(const tagZelRect& part, double scale) {
 CZelDevelopServer::Image CZelDevelopServer::CropDecodedImage(CZelImage* image, const Area& area,
                                                              double imageScale) const {
   if (!image || image->ValidWidth() == 0 || image->ValidHeight() == 0) throw CZelException(kZelError_OutOfMemory);
-  tagZelRect part = FindArea(*image, area, imageScale);
-  const tagZelSize size = ScaledSize(part, area.scale / imageScale);
+  return CutOut(image, FindArea(*image, area, imageScale), area.scale / imageScale);
+}
+
+CZelDevelopServer::Image CZelDevelopServer::CutOut(CZelImage* image, tagZelRect part, double scale) const {
+  const tagZelSize size = ScaledSize(part, scale);
   const bool sameSize =
       size.width == static_cast<uint32_t>(part.width) && size.height == static_cast<uint32_t>(part.height);
   const Image whole = Image::Retain(image);

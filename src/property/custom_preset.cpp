@@ -3,6 +3,7 @@
 #include <string>
 
 #include "core/stored_text.h"
+#include "property/looksets.h"
 #include "property/stream_reader.h"
 
 namespace {
@@ -69,6 +70,11 @@ ZelError CZelCustomLKData::GetName(CZelString* text) const {
   text->SetString(name ? zel::WidenStoredText({reinterpret_cast<const char*>(name->data()), name->size()})
                        : std::u16string());
   return kZelError_None;
+}
+
+uint32_t CZelCustomLKData::BaseLookset() const {
+  return toneBlock ? zel::ByteView(*toneBlock).TryGet<uint32_t>(0).value_or(zel::kLooksetStandard)
+                   : zel::kLooksetStandard;
 }
 
 zel::ByteView CZelCustomLKData::GetBlock(uint32_t tag) const {

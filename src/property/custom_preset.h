@@ -22,6 +22,8 @@ class CZelCustomLKData : public CZelObject {
   ZelError ReadCustomPresetFile() const;
   // The name of the preset; on failure the text stays as it is.
   ZelError GetName(CZelString* text) const;
+  // The Lookset that the colours of the preset come on top of.
+  uint32_t BaseLookset() const;
   // A field of the parsed file; empty where it has none, and for presets of version 1.
   zel::ByteView GetBlock(uint32_t tag) const;
 

@@ -80,6 +80,7 @@ ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
     if (path != folder_) {
       BestEffort(WriteList());
       names_.clear();
+      listStamp_ = {};
       folder_ = path;
     }
     ReadList();
@@ -100,6 +101,7 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* given, CZelRecipe* r
     const std::lock_guard lock(mutex_);
     if (folder_.empty()) return kZelError_OutOfMemory;
     BestEffort(CreateFolder(CZelPath(JoinPath(folder_, kFolderName))));
+    ReadList();
     const auto known = names_.find(picture);
     if (known != names_.end()) return SaveWhole(RecipePath(known->second), stream->view());
 
@@ -119,20 +121,28 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
   if (!given || !recipe) return kZelError_NullPointer;
   return Guarded([&] {
     const std::lock_guard lock(mutex_);
+    ReadList();
     const auto known = names_.find(os::AbsolutePath(given->view()));
     if (known == names_.end()) return kZelError_None;
     return recipe->Read(*ZelNewFileForReading(RecipePath(known->second)));
   });
 }
 
-// Lines of "picture,recipe file" in UTF-16. Of two for one picture the later one counts.
+// Lines of "picture,recipe file" in UTF-16. Of two for one picture the later one counts. Another program may have
+// written the list anew since it was read last.
 void CTempFileRecipeManager::ReadList() {
-  SystemFile file;
-  if (folder_.empty() || file.Open(JoinPath(folder_, kListName), os::FileAccess::Read) != os::kSystemError_None) {
+  os::File file;
+  if (folder_.empty() || file.Open(JoinPath(folder_, kListName), os::FileAccess::Read,
+                                   os::FileCreation::OpenExisting) != os::kSystemError_None) {
     return;
   }
-  std::u16string text(file.length() / 2, u'\0');
-  text.resize(file.ReadAt(0, text.data(), text.size() * 2) / 2);
+  const os::FileStamp stamp = file.GetStamp();
+  if (stamp == listStamp_) return;
+  std::u16string text(stamp.size / 2, u'\0');
+  size_t done = 0;
+  if (!file.ReadAt(0, text.data(), text.size() * 2, done)) return;
+  text.resize(done / 2);
+  listStamp_ = stamp;
   std::u16string_view rest = text;
   if (rest.starts_with(kByteOrderMark)) rest.remove_prefix(1);
   while (!rest.empty()) {

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "core/path.h"
+#include "os/file.h"
 #include "property/recipe.h"
 
 namespace zel {
@@ -31,12 +32,13 @@ class CTempFileRecipeManager {
   ZelError LoadRecipe(const CZelPath* picture, CZelRecipe* recipe);
 
  private:
-  void ReadList();
+  void ReadList();  // what is new in it
   ZelError WriteList();
   std::u16string RecipePath(std::u16string_view name) const;
 
   std::mutex mutex_;
   std::u16string folder_;
+  os::FileStamp listStamp_;  // of the list as it was read last
   // By the exact path: a.jpg and A.jpg are two pictures.
   std::map<std::u16string, std::u16string, std::less<>> names_;
 };

@@ -233,16 +233,20 @@ TEST_F(Clicks, CountInEachSizeOfThePhoto) {
 }
 
 TEST_F(Clicks, AndHistogramsTakeTheLightOfTheSensor) {
-  const OpenedPhoto photo(PatchFile(Colours(6, {118, 118, 118})), "photo.or2");
-  const auto peak = [&](const ZelRef<CZelImage>& image) {
-    std::vector<double> bins(170);  // ten to a stop
-    EXPECT_EQ(ZelCalculateRawHistogram(photo.server, 0, HandleOf(image.get()), 170, bins.data()), kZelError_None);
-    return std::ranges::max_element(bins) - bins.begin();
-  };
-  const auto mosaic = peak(photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_Decode));
-  for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_FastHalfPreview})
-    EXPECT_NEAR(peak(photo.Develop({}, nullptr, nullptr, sequence, kZelProcessLV_1st)), mosaic, 1);
-  std::vector<double> bins(17);
-  EXPECT_EQ(ZelCalculateRawHistogram(photo.server, 0, HandleOf(photo.Develop().get()), 17, bins.data()),
-            kZelError_NotSupported);
+  const auto& scenes = laws::ScenePhotos();
+  const std::string reduced = std::ranges::find(scenes, std::string_view("SmallRaw"), &laws::ScenePhoto::name)->write();
+  for (const std::string& file : {PatchFile(Colours(6, {118, 118, 118})), reduced}) {
+    const OpenedPhoto photo(file, "photo.or2");
+    const auto peak = [&](const ZelRef<CZelImage>& image) {
+      std::vector<double> bins(170);  // ten to a stop
+      EXPECT_EQ(ZelCalculateRawHistogram(photo.server, 0, HandleOf(image.get()), 170, bins.data()), kZelError_None);
+      return std::ranges::max_element(bins) - bins.begin();
+    };
+    const auto decoded = peak(photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_Decode));
+    for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_FastHalfPreview})
+      EXPECT_NEAR(peak(photo.Develop({}, nullptr, nullptr, sequence, kZelProcessLV_1st)), decoded, 1);
+    std::vector<double> bins(17);
+    EXPECT_EQ(ZelCalculateRawHistogram(photo.server, 0, HandleOf(photo.Develop().get()), 17, bins.data()),
+              kZelError_NotSupported);
+  }
 }

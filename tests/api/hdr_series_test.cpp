@@ -1,6 +1,7 @@
 // HDR series as a host makes them.
 #include "base/parallel.h"
 #include "tests/api/combined_pictures.h"
+#include "tests/api/laws/scene_photos.h"
 
 namespace zel::test {
 namespace {
@@ -115,6 +116,24 @@ TEST_F(HdrSeries, HoldTheLightOfRawShotsThatTheUserBroughtToOneBrightness) {
   EXPECT_EQ(Get<double>(edited.photos.front().server, kZelPropertyExposureCompensation), 2);
 }
 
+TEST_F(HdrSeries, ShowTheEditsOfTheirShotsBeforeAndAfterASave) {
+  for (const Kind kind : {Kind::Jpeg, Kind::Raw}) {
+    SCOPED_TRACE(static_cast<int>(kind));
+    Series edited(RoomBracket(kind, 192, 128)), saved(RoomBracket(kind, 192, 128));
+    for (const Series* series : {&edited, &saved})
+      for (const OpenedPhoto& photo : series->photos) {
+        ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 0.0), kZelError_None);
+        if (series == &saved) {
+          ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+        }
+      }
+    const Pixels grey = edited.Merge(1).Map(Preset(0));
+    const auto colour = [](const Pixels& p, uint32_t x, uint32_t y) { return std::abs(p.At(x, y, 0) - p.At(x, y)); };
+    EXPECT_LT(MeanOf(grey, colour), 1);
+    EXPECT_EQ(saved.Merge(1).Map(Preset(0)), grey);
+  }
+}
+
 TEST_F(HdrSeries, TakenByHandGiveThePictureOfATripod) {
   constexpr uint32_t kWidth = 900, kHeight = 600;
   constexpr BracketShot kTwoAlike[] = {{-2}, {2, 9, 4, 0.1}, {2, -7, -6}}, kTwoAlikeStill[] = {{-2}, {2}, {2}};
@@ -217,19 +236,27 @@ TEST_F(HdrSeries, EachValueDoesItsWork) {
 }
 
 TEST_F(HdrSeries, OfOneShotStretchItsLuminance) {
-  Series series({RoomBracket(Kind::Jpeg, 96, 64)[2]});
-  Pixels shot(HandleOf(series.photos.front().Develop().get()));
-  std::ranges::replace(shot.samples, 0, 1);  // black is the least light that could have been seen
-  const Pixels mapped = series.Merge(1).Map(kNeutral);
-  EXPECT_EQ(series.aligned, 0u);
-  std::vector<double> luminance;
-  for (size_t i = 0; i < shot.samples.size(); i += 3)
-    luminance.push_back(0.299 * shot.samples[i] + 0.587 * shot.samples[i + 1] + 0.114 * shot.samples[i + 2]);
-  const auto [least, most] = std::ranges::minmax(luminance);
-  ASSERT_EQ(mapped.samples.size(), shot.samples.size());
-  for (size_t i = 0; i < shot.samples.size(); ++i)
-    ASSERT_NEAR(mapped.samples[i], std::clamp((shot.samples[i] - least) / (most - least) * 65535, 0.0, 65535.0), 1.001)
-        << i;
+  const laws::ScenePhoto& heif =
+      *std::ranges::find(laws::ScenePhotos(), std::string_view("Heif"), &laws::ScenePhoto::name);
+  for (const ShotFile& file : {RoomBracket(Kind::Jpeg, 96, 64)[2], ShotFile{heif.Take().bytes, heif.fileName}}) {
+    SCOPED_TRACE(file.name);
+    Series series({file});
+    const auto developed = series.photos.front().Develop();
+    ASSERT_EQ(ZelConvertImageHDRProcessMode(HandleOf(developed.get()), 0), kZelError_None);
+    Pixels shot(HandleOf(developed.get()));
+    std::ranges::replace(shot.samples, 0, 1);  // black is the least light that could have been seen
+    const Pixels mapped = series.Merge(1).Map(kNeutral);
+    EXPECT_EQ(series.aligned, 0u);
+    std::vector<double> luminance;
+    for (size_t i = 0; i < shot.samples.size(); i += 3)
+      luminance.push_back(0.299 * shot.samples[i] + 0.587 * shot.samples[i + 1] + 0.114 * shot.samples[i + 2]);
+    const auto [least, most] = std::ranges::minmax(luminance);
+    ASSERT_EQ(mapped.samples.size(), shot.samples.size());
+    for (size_t i = 0; i < shot.samples.size(); ++i)
+      ASSERT_NEAR(mapped.samples[i], std::clamp((shot.samples[i] - least) / (most - least) * 65535, 0.0, 65535.0),
+                  1.001)
+          << i;
+  }
 }
 
 TEST_F(HdrSeries, PreviewsEqualFullResultsWhateverWasKeptAndHoweverManyWork) {

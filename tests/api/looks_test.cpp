@@ -196,6 +196,14 @@ TEST_F(Looks, LeaveNoTraceOfTheLimitedMode) {
   EXPECT_NE(scene.Seen()[kSky].b, before[kSky].b);
   Scene::LimitSystem(0);
   ExpectColours(scene.Seen(), before, 0);
+
+  // In that mode the sliders have other tone tables.
+  Scene fresh, returned;
+  ASSERT_EQ(ZelSetMemoryCacheLevel(returned.server, 2), kZelError_None);
+  Scene::LimitSystem(1);
+  returned.Choose(kZelPropertyHighlight, -4.0).Seen();
+  Scene::LimitSystem(0);
+  ExpectColours(returned.Seen(), fresh.Choose(kZelPropertyHighlight, -4.0).Seen(), 0);
 }
 
 TEST_F(Looks, APresetFileWorksFromItsBytesToThePixels) {
@@ -235,6 +243,29 @@ TEST_F(Looks, APresetFileWorksFromItsBytesToThePixels) {
   ASSERT_EQ(ZelCommitRecipe(scene.server), kZelError_None);
   scene.Open("photo.or2");
   ExpectColours(scene.Seen(), expected, 0.5);
+}
+
+TEST_F(Looks, APresetFileLeavesNothingOfTheLastOne) {
+  const auto plain = PresetWith({2, 1, 0});
+  const Colours expected = Scene().Preset(plain).Seen();
+  const auto greyWithSteps =
+      PresetWith({0, 1, 2}, {{Preset::kToneBlockTag, 9, Words({kLooksetMonochrome})},
+                             {0x4000100A, 9, Words({4, 6, -4, 2, 0, 0, 3, 2})}});  // contrast, sharpness, colours
+  for (const bool saved : {false, true}) {
+    Scene scene, other, source;
+    for (Scene* each : {&scene, &other}) {
+      each->Preset(greyWithSteps);
+      if (saved) {
+        ASSERT_EQ(ZelCommitRecipe(each->server), kZelError_None);
+      }
+    }
+    ExpectColours(scene.Preset(plain).Seen(), expected, 0);
+    Handle recipe;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(source.Preset(plain).server, recipe), kZelError_None);
+    ASSERT_EQ(ZelPasteRecipe(recipe, other.server), kZelError_None);
+    ExpectColours(other.Seen(), expected, 0);
+  }
 }
 
 TEST_F(Looks, NamesOfPresetFilesAreUtf8OrLatin1) {

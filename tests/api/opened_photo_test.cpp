@@ -1,6 +1,10 @@
 // Opening a JPEG file, developing it, and what becomes of its settings.
 #include "tests/api/opened_photo.h"
 
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <atomic>
 #include <chrono>
 #include <filesystem>
@@ -306,6 +310,26 @@ TEST_F(OpenedPhotos, AFileIsSavedAndOpenedAtTheSameTime) {
   }
   stop = true;
   for (std::thread& thread : threads) thread.join();
+}
+
+TEST_F(OpenedPhotos, ShowTheirSettingsWhileAnotherProgramSavesThem) {
+  OpenedPhoto photo(Jpeg());
+  const auto save = [&](int32_t orientation) {
+    return Set(photo.server, kZelPropertyOrientation, orientation) == kZelError_None &&
+           ZelCommitRecipe(photo.server) == kZelError_None;
+  };
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 130.0), kZelError_None);
+  ASSERT_TRUE(save(90));
+  const pid_t other = fork();
+  if (other == 0) {
+    for (int32_t turn = 0;; ++turn, usleep(1000)) save(turn % 4 * 90);
+  }
+  for (int i = 0; i < 100; ++i) {
+    photo.Open();
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 130.0);
+  }
+  kill(other, SIGKILL);
+  waitpid(other, nullptr, 0);
 }
 
 TEST_F(OpenedPhotos, SettingsThatCannotBeReadNowAreNotOverwritten) {

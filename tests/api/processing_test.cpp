@@ -11,6 +11,7 @@ namespace {
 class Double : public ICZelImageServer {
  public:
   bool IsPackage() const override { return false; }
+  ZelError GetMemoryRecipe(CZelRecipe&) override { return kZelError_None; }
   ZelError GetPropertyData(ZelPropertyID id, uint32_t, uint32_t, void* data) override {
     if (id != kZelPropertyFileKind) return kZelError_NotSupported;
     *static_cast<uint32_t*>(data) = kind;

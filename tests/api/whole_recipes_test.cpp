@@ -252,10 +252,18 @@ TEST_F(WholeRecipes, AnHdrModeThatWasTakenBackIsNoEdit) {
   EXPECT_EQ(embeddedWillDo, 1u);
 }
 
-TEST_F(WholeRecipes, AnotherCropThanThatOfTheCameraIsAnEdit) {
-  host.emplace(PhotoNamed("Or2CroppedByCamera", Travellers()));
-  EXPECT_FALSE(DiffersFromShot());
-  ASSERT_EQ(Set(host->server(), kZelPropertyTrimRect, tagZelRect{0, 0, 32, 32}), kZelError_None);
+TEST_F(WholeRecipes, WhatTheCameraDidIsNoEditAndAnythingElseIs) {
+  const auto tryOne = [&](const char* photo, ZelPropertyID id, const auto& value) {
+    SCOPED_TRACE(testing::Message() << photo << ", " << id);
+    host.emplace(PhotoNamed(photo, Travellers()));
+    EXPECT_FALSE(DiffersFromShot());
+    ASSERT_EQ(Set(host->server(), id, value), kZelError_None);
+    EXPECT_TRUE(DiffersFromShot());
+  };
+  tryOne("Or2CroppedByCamera", kZelPropertyTrimRect, tagZelRect{0, 0, 32, 32});
+  tryOne("Or2ThatWasCorrected", kZelPropertyVignettingCorrection, 30.0);
+  tryOne("Or2ThatWasCorrected", kZelPropertyPurpleFringeCorrection, 1u);
+  host.emplace(PhotoNamed("RetouchedJpeg"));
   EXPECT_TRUE(DiffersFromShot());
 }
 

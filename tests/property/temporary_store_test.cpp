@@ -62,10 +62,13 @@ TEST(TemporaryStore, TwoProgramsWithOneFolderKeepEachOthersPictures) {
   for (auto* store : {&first, &second}) ASSERT_EQ(store->SetTemporaryPath(CZelPath(folder.wide())), 0);
   ASSERT_EQ(Save(first, u"one.jpg", 1), 0);
   ASSERT_EQ(Save(second, u"two.jpg", 2), 0);
+  EXPECT_EQ(Loaded(second, u"one.jpg"), 1);
+  ASSERT_EQ(Save(first, u"two.jpg", 3), 0);
+  EXPECT_EQ(Loaded(second, u"two.jpg"), 3);
   CTempFileRecipeManager later;
   ASSERT_EQ(later.SetTemporaryPath(CZelPath(folder.wide())), 0);
   EXPECT_EQ(Loaded(later, u"one.jpg"), 1);
-  EXPECT_EQ(Loaded(later, u"two.jpg"), 2);
+  EXPECT_EQ(Loaded(later, u"two.jpg"), 3);
 }
 
 TEST(TemporaryStore, PicturesOfOneNameInTwoFoldersAreTwo) {

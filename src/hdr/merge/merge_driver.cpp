@@ -6,6 +6,7 @@
 #include "hdr/merge/exposures.h"
 #include "hdr/merge/merge_core.h"
 #include "hdr/photo_values.h"
+#include "run/run_values.h"
 
 namespace zel::hdr {
 namespace {
@@ -55,6 +56,7 @@ class Merge {
         aligning_(request.align && request.photos.size() >= 2),
         shots_(OrderedShots(request.photos, range_)) {
     info_->progress = {OnDevelopProgress, 2, this};
+    info_->values.hdrQuality = kHdrToSdr;  // HDR codes mean other light and colours
   }
 
   ZelHdrMergeResult Run();
@@ -66,7 +68,7 @@ class Merge {
   void AddFrame(const Shot& shot);
   CZelImage::Ref DevelopFirstLevel(ICZelImageServer& photo);
   ColourPicture DevelopSecondLevel(ICZelImageServer& photo, CZelImage& first, CZelProcessImageInfo& info);
-  ZelRef<CZelProcessImageInfo> InfoWithExposure(double stops) const;
+  ZelRef<CZelProcessImageInfo> InfoWithExposure(ICZelImageServer& photo, double stops) const;
   bool Align();
 
   const MergeRequest& request_;
@@ -115,10 +117,12 @@ ColourPicture Merge::DevelopSecondLevel(ICZelImageServer& photo, CZelImage& firs
 }
 
 // In the recipe of the request: written to the photo and taken back, it would leave the photo edited.
-ZelRef<CZelProcessImageInfo> Merge::InfoWithExposure(double stops) const {
+ZelRef<CZelProcessImageInfo> Merge::InfoWithExposure(ICZelImageServer& photo, double stops) const {
   auto info = MakeZel<CZelProcessImageInfo>();
   info->progress = info_->progress;
+  info->values = info_->values;
   Check(info->ReplaceRecipe(nullptr));
+  Check(photo.GetMemoryRecipe(*info->recipe));
   Check(info->recipe->Set(prop::ExposureCompensation, stops));
   return info;
 }
@@ -133,15 +137,15 @@ void Merge::AddFrame(const Shot& shot) {
   const CZelImage::Ref first = DevelopFirstLevel(photo);
   // As exposed: a dark shot that its user has lifted would lose the highlights that it alone holds.
   const bool raw = IsRaw(photo);
-  const ColourPicture picture = DevelopSecondLevel(photo, *first, raw ? *InfoWithExposure(0) : *info_);
+  const ColourPicture picture = DevelopSecondLevel(photo, *first, raw ? *InfoWithExposure(photo, 0) : *info_);
   if (aligning_) {
     // RAW shots are compared at one brightness, to which they can be developed; others only as they are.
     const AlignRole role = frames_.empty()                  ? AlignRole::Reference
                            : shot.exposure == range_.middle ? AlignRole::Middle
                                                             : AlignRole::Other;
     alignFrames_.push_back(CreateHdrAlignFrame(
-        raw ? DevelopSecondLevel(photo, *first, *InfoWithExposure(range_.middle - shot.exposure)) : picture, role,
-        raw ? std::nullopt : std::optional(factor)));
+        raw ? DevelopSecondLevel(photo, *first, *InfoWithExposure(photo, range_.middle - shot.exposure)) : picture,
+        role, raw ? std::nullopt : std::optional(factor)));
   }
   const FrameKind kind = shot.exposure == range_.darkest     ? FrameKind::Dark
                          : shot.exposure == range_.brightest ? FrameKind::Bright

@@ -12,6 +12,7 @@
 #include "imageserver/rules/file_rules.h"
 #include "lens/lens_records.h"
 #include "modules/special_plugin.h"
+#include "os/file.h"
 #include "property/image_area_record.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
@@ -203,6 +204,12 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame) {
 ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
   const LockScope scope(*photo.fileUse->lock);
   photo.status.parsed = false;
+  // Another program that saved between two of the reads would make the photo seem to have no settings.
+  os::File held;
+  if (const CZelPath* path = photo.filePath();
+      path && held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting) ==
+                  os::kSystemError_SharingViolation)
+    return kZelError_FileNotRead;
   const ZelError error = Guarded([&] { return Read(photo, frame); });
   if (error != kZelError_None) photo.status.parsed = false;
   return error;

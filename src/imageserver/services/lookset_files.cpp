@@ -40,8 +40,23 @@ void Apply(const Details& details, uint32_t baseLookset, ZelPresetBlock& block) 
   block.sharpnessThreshold = given ? details.threshold : DefaultFineness(baseLookset);
 }
 
-ZelError Store(CZelRecipe& memory, ZelPropertyID id, ByteView bytes) {
-  return memory.SetPropertyData(id, 0, static_cast<uint32_t>(bytes.size()), bytes.data());
+bool ApplyDetails(const CZelCustomLKData& preset, ZelPresetBlock& block) {
+  const ByteView stored = preset.GetBlock(kDetailsTag);
+  if (stored.size() < sizeof(Details)) return false;
+  Details details;
+  std::memcpy(&details, stored.data(), sizeof details);
+  Apply(details, preset.BaseLookset(), block);
+  return true;
+}
+
+// What the last preset file brought along goes with it; what the user has changed since stays.
+void TakeBackDetails(const CZelCustomLKData& last, const ZelPresetBlock& captured, ZelPresetBlock& block) {
+  ZelPresetBlock brought{};
+  if (!ApplyDetails(last, brought)) return;
+  for (const auto field :
+       {&ZelPresetBlock::contrast, &ZelPresetBlock::color1, &ZelPresetBlock::color2, &ZelPresetBlock::sharpnessStrength,
+        &ZelPresetBlock::sharpnessFineness, &ZelPresetBlock::sharpnessThreshold, &ZelPresetBlock::outputSharpness})
+    if (block.*field == brought.*field) block.*field = captured.*field;
 }
 
 }  // namespace
@@ -52,27 +67,27 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
   Check(preset->SetSource(*ZelNewFileForReading(path.view())));
   Check(preset->ReadCustomPresetFile());
 
-  Check(photo.memory->SetPropertyData(kZelPropertyCustomLookset, 0, 0, preset.get()));
-  if (preset->name) Check(Store(*photo.memory, kZelPropertyCustomLooksetName, *preset->name));
-  if (preset->toneBlock && preset->toneBlock->size() >= sizeof(uint32_t))
-    Check(Store(*photo.memory, prop::CustomLooksetBaseID, {preset->toneBlock->data(), sizeof(uint32_t)}));
-
   CZelCombinedRecipe view(photo.layersWithoutProcess());
+  const auto last = ZelRef<CZelCustomLKData>::Retain(view.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset));
+  Check(photo.memory->SetPropertyData(kZelPropertyCustomLookset, 0, 0, preset.get()));
+  if (preset->name)
+    Check(photo.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(preset->name->size()),
+                                        preset->name->data()));
+  Check(photo.memory->Set(prop::CustomLooksetBaseID, preset->BaseLookset()));
+
   ZelPresetBlock block{};
   block.lookset = kNoLookset;
   block.levels = kZelDefaultPresetLevels;
   block.levels.bitDepth = ZelSetBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
   if (photo.status.parsed) {
     view.ReadRecord(prop::PresetBlockCustom, &block);
+    ZelPresetBlock captured;
+    if (last && photo.atCapture && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
+      TakeBackDetails(*last, captured, block);
   } else {
     photo.memory->SetModified(true);  // the levels come from the file
   }
-  const ByteView stored = preset->GetBlock(kDetailsTag);
-  if (stored.size() >= sizeof(Details)) {
-    Details details;
-    std::memcpy(&details, stored.data(), sizeof details);
-    Apply(details, view.GetOr(prop::CustomLooksetBaseID, kNoLookset), block);
-  }
+  ApplyDetails(*preset, block);
   const ZelError error = photo.memory->Set(prop::PresetBlockCustom, block);
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   return error;

@@ -165,8 +165,9 @@ ZelError zel::CalculateRawHistogram(PhotoState& photo, CZelImage& image, std::sp
   }
 
   if (image.colorModel == kZelColorModel_RGB) return kZelError_NotSupported;  // finished: it has a tone curve
+  const bool isPreview = ZelIsFastPreviewFirstLevel(image.processSequenceType, image.processLevel);
   Levels levels;
-  if (photo.facts.smallRaw) {
+  if (photo.facts.smallRaw && !isPreview) {
     const tagZelRect rect{ToInt(image.validRect.x), ToInt(image.validRect.y), ToInt(image.validRect.width),
                           ToInt(image.validRect.height)};
     const auto info = MakeZel<CZelProcessImageInfo>();
@@ -178,13 +179,13 @@ ZelError zel::CalculateRawHistogram(PhotoState& photo, CZelImage& image, std::sp
                                                    .input = &image,
                                                    .info = info.get()});
     if (!developed || !HasThreePlanes(*developed)) return kZelError_NotSupported;
-    levels = CountDeveloped(*developed, gains.exposure);
+    levels = CountDeveloped(*developed->CreateValidRectImage(), gains.exposure);
   } else {
     const bool mosaic = image.colorModel == kZelColorModel_Mosaic && image.bitsPerSample == 16;
     if (!mosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
     const LockScope scope(*photo.lock);
     Check(ReadProperty(photo, kZelPropertyRawBlackLevels, 0, sizeof gains.black, gains.black.data()));
-    ReadWhiteBalance(photo, gains, ZelIsFastPreviewFirstLevel(image.processSequenceType, image.processLevel));
+    ReadWhiteBalance(photo, gains, isPreview);
     levels = mosaic ? CountMosaic(image, gains) : CountColours(*image.CreateValidRectImage(), gains);
   }
   SortIntoStops(levels, white, bins);

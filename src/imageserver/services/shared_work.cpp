@@ -63,7 +63,9 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
     target.memory->SetFileKind(photo.facts.fileKind);
     target.memory->SetModelID(photo.facts.modelID);
     if (!photo.facts.isRaw()) target.memory->ResetRawOnlyProperties();
-    for (const ZelPropertyID id : photo.facts.unsupportedIds) target.memory->RemoveProperty(id);
+    for (CZelRecipe* recipe : {target.memory.get(), target.atCapture.get(), target.defaults.get()})
+      if (recipe)
+        for (const ZelPropertyID id : photo.facts.unsupportedIds) recipe->RemoveProperty(id);
     target.kept.decoded = photo.kept.decoded;
     target.status.parsed = true;
     target.status.developable = photo.status.developable;

@@ -235,7 +235,9 @@ ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
   const uint32_t index = GetModelIndex(photo.facts.modelID);
   if (index < (photo.facts.systemModel ? 23u : 76u)) return kZelError_None;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  *flag = IsRecipeAsCaptured(photo, photo.memory.get(), false) && IsRecipeAsCaptured(photo, photo.file.get(), false) &&
-          view.GetOr(prop::HDRMode, 0) != 1;
+  uint32_t differs = 1;  // also by stamps and by the amount of a correction, which the comparison below leaves out
+  if (const ZelError error = IsRecipeModifiedEx(photo, 0, &differs); error != kZelError_None) return error;
+  *flag = differs == 0 && IsRecipeAsCaptured(photo, photo.memory.get(), false) &&
+          IsRecipeAsCaptured(photo, photo.file.get(), false) && view.GetOr(prop::HDRMode, 0) != 1;
   return kZelError_None;
 }

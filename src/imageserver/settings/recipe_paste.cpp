@@ -224,13 +224,11 @@ void Paste::ResetOwnOfOtherPhoto() {
 // A custom Lookset without sharpness takes that of the preset it was made from.
 void Paste::CompleteSharpness() {
   if (lookset_ != kLooksetCustom) return;
-  double strength = 3.0;
-  if (custom_ && custom_->toneBlock && custom_->toneBlock->size() == 4) {
-    const uint32_t base = LoadAs<uint32_t>(custom_->toneBlock->data());
-    if (base == kLooksetPortrait) strength = 2.0;
-    if (base == kLooksetLandscape) strength = 4.0;
-    if (base == kLooksetNeutral || base == kLooksetExact) strength = 0.0;
-  }
+  const uint32_t base = custom_ ? custom_->BaseLookset() : kLooksetStandard;
+  const double strength = base == kLooksetPortrait                           ? 2.0
+                          : base == kLooksetLandscape                        ? 4.0
+                          : base == kLooksetNeutral || base == kLooksetExact ? 0.0
+                                                                             : 3.0;
   if (!photo_.status.parsed) photo_.pending.pastedPreset = true;
   if (hadCustom_ && photo_.status.parsed) return;
   const auto complete = [this](Property<double> id, double value) {
@@ -273,8 +271,7 @@ ZelError Paste::Run() {
     if (custom_->name)
       IfHeld(photo_.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0,
                                             static_cast<uint32_t>(custom_->name->size()), custom_->name->data()));
-    if (custom_->toneBlock && custom_->toneBlock->size() == 4)
-      IfHeld(photo_.memory->SetPropertyData(prop::CustomLooksetBaseID, 0, 4, custom_->toneBlock->data()));
+    photo_.memory->SetIfHeld(prop::CustomLooksetBaseID, custom_->BaseLookset());
     if (customBlock_) photo_.memory->SetIfHeld(prop::PresetBlockCustom, *customBlock_);
   }
   CompleteSharpness();

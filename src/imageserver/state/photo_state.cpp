@@ -66,7 +66,10 @@ PhotoState::PhotoState(const PhotoState& other) : PhotoState(other, ForRequest{}
   const LockScope scope(*other.lock);
   model = CloneOf(other.model);  // none for files without a camera of their own, which do not ask it anything
   specialPluginObject = CloneOf(other.specialPluginObject);
-  memory->RemoveWhatIsMissingIn(*other.memory);  // a copy has all ids, also of settings that the file lacks
+  // A copy of a recipe has all ids, also of settings that the file lacks.
+  memory->RemoveWhatIsMissingIn(*other.memory);
+  if (atCapture) atCapture->RemoveWhatIsMissingIn(*other.atCapture);
+  if (defaults) defaults->RemoveWhatIsMissingIn(*other.defaults);
 }
 
 PhotoState::PhotoState(const PhotoState& other, ForRequest) : PhotoLayers(), fileUse(other.fileUse) {

@@ -281,9 +281,13 @@ ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyI
   const double sx = static_cast<double>(wanted.width) / main.width;
   const double sy = static_cast<double>(wanted.height) / main.height;
   // The request counts in the turned picture.
-  const bool lying = ZelNormalizeAngle360(static_cast<int32_t>(server.GetOr(prop::Orientation, 0))) % 180 != 0;
+  const int32_t turn = ZelNormalizeAngle360(static_cast<int32_t>(server.GetOr(prop::Orientation, 0)));
+  const bool lying = turn % 180 != 0;
   const double across = lying ? sy : sx, down = lying ? sx : sy;
   tagZelFRect r{x / across, y / down, width / across, height / down};
+  // What reaches outside is moved inside, as in an upright photo; straightened ones show it black.
+  if (turn != 0 && server.GetOr(prop::FineRotation, 0) == 0)
+    KeepInside(&r, {1.0 * (lying ? main.height : main.width), 1.0 * (lying ? main.width : main.height)});
   const auto asked = server.values.requestedSequenceType;
   if (asked == kZelProcessSequenceType_RGBHistogram || asked == kZelProcessSequenceType_RAWHistogram) {
     tagZelSize whole{};

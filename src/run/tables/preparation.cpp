@@ -73,8 +73,8 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
 
   const double shadow = source.GetOr(prop::Shadow, 0), highlight = source.GetOr(prop::Highlight, 0);
   const uint32_t linear = source.GetOr(prop::LinearTone, 0), hdr = source.GetOr(prop::HDRMode, 0);
-  uint32_t gamut = 0;
-  if (IsInLimitedMode(source)) gamut = source.GetOr(prop::UseGamutTable, 0);
+  const bool limited = IsInLimitedMode(source);
+  const uint32_t gamut = limited ? source.GetOr(prop::UseGamutTable, 0) : 0;
   if (gamut != 0) ZelInitLevelParams(levels);
 
   const ZelGainLevels gains{levels[0], levels[1], levels[2], levels[3], levels[4], levels[5]};
@@ -85,6 +85,7 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
                              gamut, &key);
     // In HDR mode the look decides how far the highlights reach.
     if (hdr != 0 && withSliders) key.word338 = static_cast<uint16_t>(BaseLooksetInUse(source));
+    if (limited) key.words340[2] |= 1u << 31;  // there the sliders for shadows and highlights count both ways
     for (const Slot slot : slots) process.slot(slot).SetKey(key);
   };
   setKeys(curves.tone, hdr == 0, linear,

@@ -288,6 +288,42 @@ TEST_P(Laws, APartIsThatPartOfTheWhole) {
   });
 }
 
+// What looks around a pixel looks around a line too.
+TEST_P(Laws, ALineIsThatLineOfTheWhole) {
+  Host host(photo());
+  for (const ZelPropertyID id : {kZelPropertyShadow, kZelPropertyLuminanceNoiseReduction}) {
+    const Setting& setting = *std::ranges::find(Settings(), id, &Setting::id);
+    if (photo().Has(setting.photos)) {
+      ASSERT_EQ(host.Write(setting, setting.values.front()), kZelError_None);
+    }
+  }
+  const Picture whole = host.Develop();
+  const tagZelSize size = host.Size();
+  for (const tagZelRect& part : {tagZelRect{60, 101, 200, 1}, {91, 0, 2, 200}, {200, 150, 1, 1}}) {
+    const Request request{.part = part};
+    ASSERT_TRUE(IsPartOf(host.Develop(request), whole, request, size, false)) << host.calls();
+    Handle reduced;
+    const auto fifth = [](int32_t side) { return static_cast<uint32_t>(side + 4) / 5; };
+    ASSERT_EQ(ZelProcessImage(host.server(), kZelImageSrc_FullView, kZelProcessLV_All, part,
+                              {fifth(part.width), fifth(part.height)}, &reduced),
+              kZelError_None);
+  }
+}
+
+TEST_P(Laws, APartThatReachesOutsideIsMovedInside) {
+  Host host(photo());
+  host.DropRetouching();
+  for (const uint32_t turn : {0u, 90u, 180u, 270u}) {
+    ASSERT_EQ(Set(host.server(), kZelPropertyOrientation, turn), kZelError_None);
+    const tagZelSize size = host.Size();
+    const int32_t right = static_cast<int32_t>(size.width) - 40, bottom = static_cast<int32_t>(size.height) - 30;
+    for (const auto& [x, y] : {std::pair{-9, 20}, {right + 9, 20}, {20, -9}, {20, bottom + 9}})
+      ASSERT_TRUE(AreSame(host.Develop({.part = {x, y, 40, 30}}),
+                          host.Develop({.part = {std::clamp(x, 0, right), std::clamp(y, 0, bottom), 40, 30}})))
+          << turn << host.calls();
+  }
+}
+
 TEST_P(Laws, TurningCommutesWithDeveloping) {
   ForSeeds(3, [&](Dice& dice) {
     Host host(photo());
@@ -467,6 +503,13 @@ TEST_P(Laws, AnUnreadPhotoTakesSettingsLikeOneThatWasRead) {
       return ZelSetPropertyData(server, setting.id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data());
     };
     ASSERT_EQ(write(copy), write(read.server())) << "a copy, " << setting.name;
+    Handle recipe;  // the photo's own settings bring no others to the copy
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(read.server(), recipe), kZelError_None);
+    ASSERT_EQ(ZelSetRecipe(recipe, copy), kZelError_None);
+    uint32_t has = 1;
+    ASSERT_EQ(ZelHasPropertyData(copy, kZelPropertyDistortionMode, &has), kZelError_None);
+    ASSERT_EQ(has, 0u) << "no lens here takes it";
   });
 }
 

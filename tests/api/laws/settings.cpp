@@ -66,9 +66,9 @@ const Exemption kExemptions[] = {
      Always,
      "the lens has the same points at every distance, and the scene has no purple seam"},
     {Law::ExactPart,
-     {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction},
+     {kZelPropertyChrominanceNoiseReduction},
      [](const Photo& photo, const Request&) { return photo.Has(kPictureFile); },
-     "a part of a picture file is cut without a margin for filters"},
+     "it draws other neighbours in a part of a picture file"},
     {Law::Silence,
      {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction},
      [](const Photo& photo, const Request& request) {

@@ -44,7 +44,8 @@ ZelError CZelOhyearProc::Prepare(CZelImage* input) {
   constexpr uint32_t kSmallest = 8;
   CZelImage* source = sourceImage(input);
   if (!source) return kZelError_NoInputImage;
-  if (!AdjustsShadowsOrHighlights(run()) || source->ValidWidth() < kSmallest || source->ValidHeight() < kSmallest)
+  // A narrow part comes with its surroundings, and is lit like them.
+  if (!AdjustsShadowsOrHighlights(run()) || source->width < kSmallest || source->height < kSmallest)
     return kZelError_None;
   source_ = ZelRef<CZelImage>::Retain(source);
   SetOutputImage(MakeWorkPlane(*source));

@@ -1,0 +1,69 @@
+#include "os/replacement.h"
+
+#include <fcntl.h>
+#include <grp.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include "tests/support/temporary_folder.h"
+
+using namespace zel::os;
+
+TEST(Replacement, KeepsWhatElseBelongsToAFile) {
+  const TemporaryFolder folder;
+  folder.Write("photo", "old");
+  const std::string path = (folder.path() / "photo").string();
+  ASSERT_EQ(::chmod(path.c_str(), 0660), 0);
+  const bool hasTags = ::setxattr(path.c_str(), "user.xdg.tags", "summer", 6, 0) == 0;
+  const bool isRoot = ::geteuid() == 0;
+  if (isRoot) {
+    ASSERT_EQ(::chown(path.c_str(), 1234, 1235), 0);
+    ASSERT_EQ(::chmod(folder.path().c_str(), 0777), 0);
+  }
+  const pid_t colleague = fork();
+  if (colleague == 0) {
+    const gid_t groups[] = {1235};
+    if (isRoot && (::setgroups(1, groups) != 0 || ::setgid(1236) != 0 || ::setuid(1236) != 0)) _exit(1);
+    ReplacementFile file;
+    _exit(file.Begin(folder.wide("photo")) == kSystemError_None && file.Commit() == kSystemError_None ? 0 : 2);
+  }
+  int status = -1;
+  ASSERT_EQ(waitpid(colleague, &status, 0), colleague);
+  ASSERT_EQ(status, 0);
+  EXPECT_EQ(folder.Read("photo"), "");
+  struct stat now;
+  ASSERT_EQ(::stat(path.c_str(), &now), 0);
+  EXPECT_EQ(now.st_mode & 07777, 0660u);
+  EXPECT_TRUE(!isRoot || now.st_gid == 1235);
+  char tags[16];
+  EXPECT_TRUE(!hasTags || ::getxattr(path.c_str(), "user.xdg.tags", tags, sizeof tags) == 6);
+}
+
+TEST(Replacement, LeavesNothingInTheFolderWhenTheProcessIsKilled) {
+  const TemporaryFolder folder;
+  folder.Write("photo", "old");
+  const int nameless = ::open(folder.path().c_str(), O_TMPFILE | O_WRONLY, 0600);
+  if (nameless < 0) GTEST_SKIP() << "this file system has no files without a name";
+  ::close(nameless);
+  for (const char* name : {"photo", "new"}) {
+    const pid_t killed = fork();
+    if (killed == 0) {
+      ReplacementFile file;
+      File written;
+      size_t done = 0;
+      const bool began = file.Begin(folder.wide(name)) == kSystemError_None &&
+                         written.Open(file.path(), FileAccess::Write, FileCreation::CreateAlways) == kSystemError_None;
+      _exit(began && written.WriteAt(0, "half", 4, done) ? 0 : 1);
+    }
+    int status = -1;
+    ASSERT_EQ(waitpid(killed, &status, 0), killed);
+    EXPECT_EQ(status, 0);
+  }
+  EXPECT_EQ(folder.Read("photo"), "old");
+  size_t files = 0;
+  for ([[maybe_unused]] const auto& file : std::filesystem::directory_iterator(folder.path())) ++files;
+  EXPECT_EQ(files, 1u);
+}
