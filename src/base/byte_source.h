@@ -17,9 +17,9 @@ class ByteSource {
 
   uint64_t length() const { return length_; }
 
-  // Fills `to`; what the source does not have becomes zero. Throws when the source cannot be read.
-  void Read(uint64_t at, void* to, size_t count) {
-    if (count == 0) return;
+  // Fills `to`; what the source does not have becomes zero. Answers how much it had, and throws when it cannot be read.
+  size_t Read(uint64_t at, void* to, size_t count) {
+    if (count == 0) return 0;
     auto* out = static_cast<uint8_t*>(to);
     const size_t there = static_cast<size_t>(std::min<uint64_t>(count, at < length_ ? length_ - at : 0));
     size_t done = 0;
@@ -31,6 +31,7 @@ class ByteSource {
       std::memcpy(out, window_.data() + (at - windowStart_), done);
     }
     std::memset(out + done, 0, count - done);
+    return done;
   }
 
   template <Scalar T>

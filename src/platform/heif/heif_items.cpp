@@ -239,7 +239,7 @@ std::vector<uint8_t> ReadItem(ByteSource& source, const HeifItem& item) {
   std::vector<uint8_t> bytes(size);
   size_t at = 0;
   for (const auto& extent : item.extents) {
-    source.Read(extent.offset, bytes.data() + at, extent.size);
+    if (source.Read(extent.offset, bytes.data() + at, extent.size) != extent.size) return {};  // cut a moment ago
     at += extent.size;
   }
   return bytes;

@@ -145,6 +145,18 @@ TEST_F(HeifFile, PicturesAreCutToWhatIsShown) {
   }
 }
 
+// By another program, when its length is known already.
+TEST_F(HeifFile, OneThatIsCutWhileItIsReadDoesNotDecode) {
+  HeifPicture grainy = Picture(160, 100);
+  for (size_t i = 0; i < grainy.planes[0].samples.size(); ++i) grainy.planes[0].samples[i] = i * i * 7919 % 1024;
+  ASSERT_TRUE(WriteHeifFile(wide(), {grainy, {}, {}, {}, {}, {}, {}}));
+  const auto reader = HeifReader::Open(wide());
+  ASSERT_TRUE(reader);
+  ASSERT_GT(Bytes().size(), 10000u);  // more than is read at once
+  ASSERT_EQ(truncate(path_.c_str(), std::ssize(Bytes()) / 2), 0);
+  EXPECT_THROW((void)reader->PrimaryPicture(), CZelException);
+}
+
 TEST_F(HeifFile, PicturesWithMissingSamplesAreNotWritten) {
   HeifContent content{Picture(32, 24), {}, {}, {}, {}, {}, {}};
   content.primary.planes[1].samples.pop_back();
