@@ -138,6 +138,24 @@ TEST_F(SavedEdits, HoldTheShapeThatWasChosenForAStraightenedPhoto) {
   EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyAspectSetting), 5u);
 }
 
+TEST_F(SavedEdits, CountBehindTheLimitedModeOfTheSystem) {
+  const auto limit = [](uint32_t on) {
+    return ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on);
+  };
+  for (const char* name : {"Or2", "Or3", "Jpeg"}) {
+    SCOPED_TRACE(name);
+    Host host(PhotoNamed(name));
+    ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    Handle readMeanwhile;
+    OpenAgain(host, &readMeanwhile);
+    ASSERT_EQ(limit(1), kZelError_None);
+    EXPECT_EQ(Get<double>(readMeanwhile, kZelPropertySaturation), 100);
+    ASSERT_EQ(limit(0), kZelError_None);
+    EXPECT_EQ(Get<double>(readMeanwhile, kZelPropertySaturation), 70);
+  }
+}
+
 TEST_F(SavedEdits, ReachAPhotoThatGetsTheCachesOfAnother) {
   const std::pair<const char*, std::function<ZelError(ZelHandle)>> unsaved[] = {
       {"nothing", [](ZelHandle) { return kZelError_None; }},

@@ -10,6 +10,7 @@
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/limited_mode.h"
 #include "lens/lens_records.h"
 #include "modules/special_plugin.h"
 #include "os/file.h"
@@ -217,6 +218,7 @@ ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
 
 void ReadFileRecipe(PhotoState& photo) {
   photo.file = nullptr;
+  photo.status.readInLimitedMode = IsLimitedModeSet(photo.modes);
   auto recipe = CreateMemoryRecipe(photo.facts);
   const ZelError error = ReadStoredRecipe(photo, *recipe, false);
   // While somebody holds the file its settings stay unknown. They are read before the next save, which would lose them.

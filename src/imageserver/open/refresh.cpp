@@ -13,6 +13,7 @@
 #include "imageserver/open/read_file.h"
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/rules/file_rules.h"
+#include "imageserver/rules/limited_mode.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
@@ -129,6 +130,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
 
 ZelError zel::Refresh(PhotoState& photo) {
   const LockScope scope(*photo.lock);
+  if (photo.status.readInLimitedMode && !IsLimitedModeSet(photo.modes)) photo.status.rereadFileRecipe = true;
   const auto frame = OtherFrame(photo);
   if (frame || !photo.status.parsed) {
     if (const ZelError error = ReadFile(photo, frame.get()); error != kZelError_None) return error;
