@@ -138,6 +138,14 @@ CZelImage::Ref ResizeHalfImage(const CZelImage& image, uint32_t method) {
 }
 
 CZelImage::Ref PartialImageWithResize(const CZelImage& image, tagZelRect rect, tagZelSize size, uint32_t mode) {
+  const uint64_t right = uint64_t{static_cast<uint32_t>(rect.width)} + rect.x;
+  const uint64_t bottom = uint64_t{static_cast<uint32_t>(rect.height)} + rect.y;
+  const bool inside = rect.x >= 0 && rect.y >= 0 && right <= image.ValidWidth() && bottom <= image.ValidHeight();
+  // What lies around the valid rectangle was cropped away: it may not help to interpolate the edges.
+  if (inside && (image.ValidWidth() != image.width || image.ValidHeight() != image.height)) {
+    tagZelRect valid{0, 0, static_cast<int32_t>(image.ValidWidth()), static_cast<int32_t>(image.ValidHeight())};
+    return PartialImageWithResize(*image.CreatePartialImage(valid, 0, 0, true, false, false), rect, size, mode);
+  }
   auto resized = image.CreatePartialImageWithResize(rect, size, mode, true);
   resized->processRatio = kZelProcessRatio_Unknown;
   resized->scale *= static_cast<double>(size.width) / rect.width;

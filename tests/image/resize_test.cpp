@@ -115,6 +115,9 @@ TEST(Resize, NothingComesInFromAroundTheValidRectangle) {
         for (const uint32_t x : {0u, size.width / 2, size.width - 1})
           for (const uint32_t y : {0u, size.height / 2, size.height - 1})
             ASSERT_EQ(SampleAt(*resized, left + x, top + y, c), 234u) << x << " " << y << " of " << size.width;
+      const auto part = zel::PartialImageWithResize(*image, {0, 0, 800, 500}, size, CZelImage::kAutomaticMode);
+      for (const uint32_t x : {0u, size.width - 1})
+        for (const uint32_t y : {0u, size.height - 1}) ASSERT_EQ(SampleAt(*part, x, y), 234u) << size.width;
     }
   }
 }
