@@ -716,7 +716,9 @@ ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input
                                           tagZelSize size, ZelHandle* image);
 /* Tells size, channels and bits of a picture. */
 ZEL_API ZelError ZelGetImageInfo(ZelHandle image, ZelImageInfo* info);
-/* Writes the pixels of a picture in the given layout, each row filled up to rowBytes. */
+/* Writes the pixels of a picture in the given layout, each row filled up to rowBytes. It begins at the start of the
+   stream, wherever that stands, and leaves what lies behind the rows: for rows behind a file header take a stream of
+   their own. The layouts with one channel are for grey pictures: of others they give the first plane, or 7. */
 ZEL_API ZelError ZelOutputImageToStream(ZelHandle image, ZelImageType type, uint32_t rowBytes, ZelHandle stream);
 /* As ZelCreateImageServer; the second argument is not used. */
 ZEL_API ZelError ZelCreateImageServerEx(ZelHandle stream, uint32_t reserved, ZelHandle* imageServer);
@@ -778,7 +780,8 @@ ZEL_API ZelError ZelProcessImageArrayWithImageArrayEx(ZelHandle imageServer, Zel
                                                       kZelProcessSequenceType sequence, kZelProcessLV level,
                                                       tagZelRect rect, tagZelSize size, ZelHandle info,
                                                       ZelHandle* images);
-/* Copies an image that is stored in the file, byte for byte, to a stream: 0 the main one, 1 to 3 smaller ones. */
+/* Copies an image that is stored in the file, byte for byte, to the start of a stream: 0 the main one, 1 to 3 smaller
+   ones. */
 ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelHandle stream);
 
 /* ---- Recipes ----------------------------------------------------------------------------------------------------- */
@@ -866,8 +869,9 @@ ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHand
 /* Tells a recipe of which kind its file is (ZelFileKind). Photos find that out by themselves; one that is told another
    kind than its file has cannot be saved (32). */
 ZEL_API ZelError ZelSetImageType(ZelHandle object, uint32_t kind);
-/* Makes a planar picture from rows of rowBytes bytes in a stream, or an empty one without a stream. The first row is
-   the top one, also for kZelImageType_BGR8BottomUp. */
+/* Makes a planar picture from rows of rowBytes bytes in a stream, or an empty one without a stream. The rows begin at
+   the start of the stream, wherever that stands; what they are too short for is black. The first row is the top one,
+   also for kZelImageType_BGR8BottomUp. */
 ZEL_API ZelError ZelCreateImage(ZelImageType type, ZelHandle stream, tagZelSize size, uint32_t rowBytes,
                                 ZelHandle* image);
 /* Makes a picture without pixels. */
@@ -1095,7 +1099,8 @@ ZEL_API ZelError ZelCropRotateAdjustCircularMask(ZelHandle imageServer, ZelCircu
 /* Makes a memory stream with the ICC profile of a picture's colour space. The codes of an HDR picture mean other
    colours: make it an ordinary one first, with ZelConvertImageHDRProcessMode. */
 ZEL_API ZelError ZelCopyICCProfileDataFromImage(ZelHandle image, ZelHandle* stream);
-/* Paints clipped shadows and highlights; each of the two warnings has a switch, a threshold and a colour. */
+/* Paints clipped shadows (the first warning) and highlights. A threshold is a luminance from 0 to 255 in every picture,
+   also where `bits`, which has to be 8 or 16, is 16: everything up to the first, and from the second on, is painted. */
 ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, uint32_t bits1, uint32_t threshold1,
                                              const ZelWarningColor* color1, uint32_t enable2, uint32_t bits2,
                                              uint32_t threshold2, const ZelWarningColor* color2);
@@ -1130,10 +1135,10 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
    kZelEncodeFormat_HEIF answers 7. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
-/* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column. HEIF output is for HDR pictures: an
-   ordinary one is not converted, and shows wrong tones and colours. 7 for the light that ZelSetHDRQuality 2 can give:
-   develop with 0. A HEIF file gets the rating and the model of the photo `source`, and when exifFlag is 1 `exif`, a
-   TIFF structure; other programs see that only when it is little-endian. */
+/* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column and has one quality, whatever `quality`.
+   HEIF output is for HDR pictures: an ordinary one is not converted, and shows wrong tones and colours. 7 for the light
+   that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the rating and the model of the photo `source`,
+   and when exifFlag is 1 `exif`, a TIFF structure; other programs see that only when it is little-endian. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
@@ -1146,7 +1151,8 @@ ZEL_API ZelError ZelMergeImage(ZelHandle source, tagZelRect rect, ZelHandle dest
  * camera model, size and ISO speed. */
 ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, uint32_t* flag);
 /* Lays `other` over a picture, with its top left corner at `offset`, and makes a picture of 16 bits of the rectangle,
- * which must lie inside `image`. Where `other` does not reach the rectangle at all, that part is copied as it is.
+ * which must lie inside `image`. Where `other` does not reach the rectangle at all, that part is copied as it is, and
+ * keeps its 8 bits.
  *   mode    0 the sum, 1 the mean, 2 `weight` percent of `other` and the rest of `image`, 3 the brighter and 4 the
  *           darker of each channel. The weight must be 0 to 100 in every mode.
  *   flag    0 takes any pictures. 1 is for a RAW double exposure, in which light adds up as in a camera. Ask
