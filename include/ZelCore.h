@@ -567,7 +567,9 @@ ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
-   must stay as they are. Neither mode sees what the other has stored. */
+   must stay as they are. Neither mode sees what the other has stored. Choose it before photos are opened: an open one
+   keeps the settings of the mode in which it was read, and its next save with a new edit puts them in the place of what
+   the other mode has stored. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
