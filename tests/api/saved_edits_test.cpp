@@ -154,6 +154,20 @@ TEST_F(SavedEdits, CountBehindTheLimitedModeOfTheSystem) {
     ASSERT_EQ(limit(0), kZelError_None);
     EXPECT_EQ(Get<double>(readMeanwhile, kZelPropertySaturation), 70);
   }
+
+  // HDR mode is among them, and takes its colours along when it ends.
+  Host host(PhotoNamed("Or3OfNewestCamera"));
+  ASSERT_EQ(Set(host.server(), kZelPropertyHDRMode, 1u), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 0.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+  Handle photo;
+  OpenAgain(host, &photo);
+  ASSERT_EQ(limit(1), kZelError_None);
+  (void)Get<double>(photo, kZelPropertySaturation);
+  ASSERT_EQ(limit(0), kZelError_None);
+  EXPECT_EQ(Get<double>(photo, kZelPropertySaturation), 0);
+  ASSERT_EQ(Set(photo, kZelPropertyHDRMode, 0u), kZelError_None);
+  EXPECT_EQ(Get<double>(photo, kZelPropertySaturation), 100);
 }
 
 TEST_F(SavedEdits, ReachAPhotoThatGetsTheCachesOfAnother) {

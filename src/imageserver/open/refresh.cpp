@@ -118,6 +118,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   const bool reread = photo.status.rereadFileRecipe;
   if (reread) {
     ReadFileRecipe(photo);
+    if (!photo.memory->HasValue(prop::HDRMode)) FollowStoredHDRMode(photo);  // it was unknown without them
     RefreshOlderPresetRecords(photo);
   }
   DropWhatDoesNotFit(photo, photo.facts);
