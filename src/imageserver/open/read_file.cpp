@@ -203,13 +203,16 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame) {
   return kZelError_None;
 }
 
-// Earlier versions did not store in which orientation the shape of a trimming counts: as shot, until somebody chose it.
+// Earlier versions did not store in which orientation the shape of a trimming counts. Where nobody chose it, that of
+// the shot holds.
 void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
   uint32_t asShot = 0;
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 0 || record.orientation != kNoValue ||
       stored.IsPropertyDefaultValue(kZelPropertyAspectSetting, &asShot) != kZelError_None)
     return;
+  if (asShot)
+    for (const ZelPropertyID id : {kZelPropertyAspectSetting, kZelPropertyAspectRatio}) stored.ResetIfHeld(id);
   record.orientation = asShot ? photo.parse->GetOr(prop::Orientation, 0) : stored.GetOr(prop::Orientation, 0);
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // which makes it no edit
 }
