@@ -230,7 +230,7 @@ ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZ
   CZelCombinedRecipe view(photo.recipes());
   for (const uint32_t id : ids) {
     if (id & kZelPropertyIDSystemFlag) continue;
-    const auto plain = static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag);
+    const auto plain = HeldAs(static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag));
     if (id & kZelPropertyIDAtCaptureFlag) {
       if (photo.atCapture) photo.atCapture->CopyIfHeld(recipe, plain);
       continue;
