@@ -153,11 +153,13 @@ void OutputRecipe::KeepTone() {
 
 void OutputRecipe::SumUpRetouching() {
   const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view, photo_.parse.get());
-  recipe.SetIfHeld(prop::CopyStampActive, summary.copyStampActive);
-  if (summary.dustDeleteAvailable) {
-    recipe.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
-  } else {
+  // Beside other settings alone they would switch on what another photo has switched off.
+  if (recipe.HasValue(prop::CopyStampActive) || recipe.HasValue(kZelPropertyCopyStampHistory))
+    recipe.SetIfHeld(prop::CopyStampActive, summary.copyStampActive);
+  if (!summary.dustDeleteAvailable) {
     Reset(prop::DustDeleteActive);
+  } else if (recipe.HasValue(prop::DustDeleteActive) || recipe.HasValue(kZelPropertyDustDeleteHistory)) {
+    recipe.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
   }
 }
 
