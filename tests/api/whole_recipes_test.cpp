@@ -108,6 +108,29 @@ TEST_F(WholeRecipes, EachSettingTravelsWithItsGroup) {
   }
 }
 
+TEST_F(WholeRecipes, ThoseOfOtherSettingsLeaveStampsSwitchedOff) {
+  Host retouched(PhotoNamed("RetouchedOr3"));
+  ASSERT_EQ(ZelSetPropertyState(retouched.server(), kZelPropertyCopyStampActive, 0), kZelError_None);
+  const Picture expected = retouched.Develop();
+  Handle groups, ids;
+  ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_ColorAdjustment), kZelError_None);
+  ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(ids, kZelPropertySaturation), kZelError_None);
+  ASSERT_EQ(ZelGetGroupRecipe(host->server(), groups, recipe), kZelError_None);
+  Handle part, ofEarlierVersion;
+  ASSERT_EQ(ZelCreateRecipe(&part), kZelError_None);
+  ASSERT_EQ(ZelGetPartialRecipe(host->server(), ids, part), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&ofEarlierVersion), kZelError_None);
+  ASSERT_EQ(Set(ofEarlierVersion, kZelPropertyCopyStampActive, 0u), kZelError_None);
+  for (const ZelHandle pasted : {recipe, static_cast<ZelHandle>(part), static_cast<ZelHandle>(ofEarlierVersion)}) {
+    ASSERT_EQ(ZelPasteRecipe(pasted, retouched.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(retouched.Develop(), expected));
+  }
+  ASSERT_EQ(ZelSetRecipe(recipe, retouched.server()), kZelError_None);
+  EXPECT_TRUE(AreSame(retouched.Develop(), expected));
+}
+
 TEST_F(WholeRecipes, StampsFitPhotosOfTheirOwnRawSize) {
   Host small(host->photo);
   ASSERT_EQ(Set(small.server(), kZelPropertyRawSizeCode, 3u), kZelError_None);

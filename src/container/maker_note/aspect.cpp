@@ -2,6 +2,7 @@
 // whole.
 
 #include "camera/model_set.h"
+#include "camera/raw_levels.h"
 #include "container/maker_note/steps.h"
 #include "container/store.h"
 #include "property/geometry_record.h"
@@ -37,12 +38,14 @@ constexpr AspectKind kAspects[] = {
     k3To2,
 };
 
-// Whether the recorded rectangle lies in the image and is smaller.
-bool IsCrop(const int64_t (&rect)[4], const ZelImageAreaRecord& image) {
+bool LiesIn(const ZelImageAreaRecord& image, const int64_t (&rect)[4]) {
   const auto [x, y, width, height] = rect;
-  const int64_t imageWidth = image.validWidth, imageHeight = image.validHeight;
-  return width != 0 && height != 0 && x >= 0 && y >= 0 && x + width <= imageWidth && y + height <= imageHeight &&
-         (width != imageWidth || height != imageHeight);
+  return width != 0 && height != 0 && x >= 0 && y >= 0 && x + width <= image.validWidth &&
+         y + height <= image.validHeight;
+}
+
+bool IsCrop(const int64_t (&rect)[4], const ZelImageAreaRecord& image) {
+  return LiesIn(image, rect) && (rect[2] != image.validWidth || rect[3] != image.validHeight);
 }
 
 }  // namespace
@@ -101,6 +104,8 @@ void PublishAspect(MakerNote& note) {
     rect[3] = image.validHeight;
   }
   if (rect[2] == 0 || rect[3] == 0) return;
+  // Another program has cut or turned the picture, which has a shape of its own now.
+  if (!ZelIsRawFileKind(note.setter.kind) && !LiesIn(image, rect)) return;
   const double scales[] = {note.aspectScaleX, note.aspectScaleY};
   Store(note.data, prop::AspectSetting, note.aspectCode);
   StoreBytes(note.data, prop::AspectRatio, scales, sizeof scales);

@@ -195,7 +195,8 @@ void Setup::SetUsualValues() {
   to_.SetDefaultIfHeld(prop::AspectRatio, ratio);
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
-  if (parse_) parse_->ReadRecord(prop::GeometryRecord, &geometry);
+  if (parse_ && !parse_->ReadRecord(prop::GeometryRecord, &geometry))
+    geometry.orientation = parse_->GetOr(prop::Orientation, 0);  // in which the shape counts
   to_.SetDefaultIfHeld(prop::GeometryRecord, geometry);
   SetCapturedRecord(to_, kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});
 }
