@@ -394,7 +394,8 @@ typedef struct ZelImageDetail {
   uint32_t reserved[28];
 } ZelImageDetail;
 
-/* A tone curve on a scale from 0 to 255. The first point is its lower end, the last its upper end. */
+/* A tone curve on a scale from 0 to 255. The first point is its lower end, the last its upper end; beyond them it is
+   level. */
 typedef struct ZelToneCurvePoint {
   uint32_t x, y;
 } ZelToneCurvePoint;
