@@ -1124,7 +1124,8 @@ ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
 /* Brings a picture into the colours of a monitor. A profile that is written over the last one counts at once. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
+/* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. Each place is weighed against
+   what lies around it, so a part that is turned by itself can be up to 10 of 255 off the whole. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
