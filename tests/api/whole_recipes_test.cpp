@@ -451,6 +451,26 @@ TEST(SettingsOfTheLibrary, AreTheStartOfAPhoto) {
     }
 }
 
+// An editor that makes the settings of one photo the start of all others.
+TEST(SettingsOfTheLibrary, LeaveOutHowOnePhotoIsTurnedTrimmedAndRetouched) {
+  ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
+  {
+    Host source(PhotoNamed("RetouchedOr3")), expected(PhotoNamed("Or3"));
+    ASSERT_EQ(Set(expected.server(), kZelPropertySaturation, 0.0), kZelError_None);
+    ASSERT_EQ(Set(source.server(), kZelPropertySaturation, 0.0), kZelError_None);
+    ASSERT_EQ(Set(source.server(), kZelPropertyOrientation, 90u), kZelError_None);
+    ASSERT_EQ(Set(source.server(), kZelPropertyTrimRect, tagZelRect{20, 30, 100, 80}), kZelError_None);
+    Handle all;
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(source.server(), all), kZelError_None);
+    ASSERT_EQ(ZelSetSystemRecipe(all), kZelError_None);
+    Host host(PhotoNamed("Or3"));
+    EXPECT_TRUE(AreSame(host.Develop(), expected.Develop()));
+    EXPECT_EQ(Get<tagZelRect>(host.server(), kZelPropertyTrimRect).width, 320);
+  }
+  ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
+}
+
 TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
   ASSERT_EQ(Set(host->server(), kZelPropertyExposureCompensation, -1.0), kZelError_None);
   const Picture expected = host->Develop();
