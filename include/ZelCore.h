@@ -1182,8 +1182,9 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
  * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
  * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
  * pictures as ordinary ones.
- * With `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and
- * the picture then loses a 45th on every side. Otherwise shots of different sizes share their centre.
+ * With `align`, shots that have moved are brought onto the darkest, whose trimming counts for all of one size; aligned
+ * (may be null) becomes 1 when one was, and the picture then loses a 45th on every side. Otherwise shots of different
+ * sizes share their centre.
  * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent
  * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
