@@ -26,6 +26,8 @@
  *   time.
  * - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread that
  *   takes part in the work.
+ * - Calls, and callbacks with them, compute with ordinary rounding and without floating-point traps, whatever the
+ *   thread has set; it has its own settings again afterwards.
  *
  * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment of the process, so that an optional module and
  * the host can each bring a threading runtime. ZELCORE_DEBUG in the environment makes it print diagnostics.
@@ -706,7 +708,7 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 to calls that need it. */
+   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
