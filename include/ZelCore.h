@@ -659,7 +659,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. It can have photo settings
    of its own (ZelSetRecipe, ZelReplaceRecipe, then ZelSetPropertyData). They take the place of all unsaved edits of the
-   photo, with stamps and all, also where they are empty: begin with what ZelGetMemoryRecipe gives. */
+   photo, with stamps and all, also where they are empty: begin with what ZelGetMemoryRecipe gives. It has no states
+   (7): switch a setting on in a recipe, and merge that. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -1124,7 +1125,8 @@ ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
 /* Brings a picture into the colours of a monitor. A profile that is written over the last one counts at once. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
+/* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. Each place is weighed against
+   what lies around it, so a part that is turned by itself can be up to 10 of 255 off the whole. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */

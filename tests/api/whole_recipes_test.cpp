@@ -108,6 +108,40 @@ TEST_F(WholeRecipes, EachSettingTravelsWithItsGroup) {
   }
 }
 
+// The recipe holds the curve and the look already, through which some of the settings count.
+TEST_F(WholeRecipes, WhatIsWrittenIntoOneCountsAsOnThePhoto) {
+  for (const char* name : {"Jpeg", "Or2"}) {
+    const Photo& photo = PhotoNamed(name);
+    for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast,
+                                   kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertySharpnessStrength}) {
+      const Setting& setting = *std::ranges::find(Settings(), id, &Setting::id);
+      if (!photo.Has(setting.photos)) continue;
+      SCOPED_TRACE(testing::Message() << name << ", " << setting.name);
+      const std::vector<uint8_t>& value = setting.values.front().bytes;
+      const auto size = static_cast<uint32_t>(value.size());
+      Host written(photo), other(photo);
+      Handle all, unsaved, part, info;
+      for (const auto make : {&all, &unsaved, &part}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(other.server(), all), kZelError_None);
+      ASSERT_EQ(ZelGetMemoryRecipe(other.server(), unsaved), kZelError_None);
+      ASSERT_EQ(ZelSetPropertyData(part, id, 0, size, value.data()), kZelError_None);
+      ASSERT_EQ(written.Write(setting, setting.values.front()), kZelError_None);
+      const Picture expected = written.Develop();
+
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+      ASSERT_EQ(ZelSetPropertyData(info, id, 0, size, value.data()), kZelError_None);
+      EXPECT_TRUE(AreSame(other.Develop({}, info), expected));
+      ASSERT_EQ(ZelReplaceRecipe(all, info), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(part, info), kZelError_None);
+      EXPECT_TRUE(AreSame(other.Develop({}, info), expected));
+      ASSERT_EQ(ZelSetPropertyData(all, id, 0, size, value.data()), kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(all, other.server()), kZelError_None);
+      EXPECT_TRUE(AreSame(other.Develop(), expected));
+    }
+  }
+}
+
 TEST_F(WholeRecipes, ThoseOfOtherSettingsLeaveStampsSwitchedOff) {
   Host retouched(PhotoNamed("RetouchedOr3"));
   ASSERT_EQ(ZelSetPropertyState(retouched.server(), kZelPropertyCopyStampActive, 0), kZelError_None);
