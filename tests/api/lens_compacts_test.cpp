@@ -29,7 +29,9 @@ TEST_F(CompactLenses, BringTheirOwnCurves) {
   const LensPhoto dots(CompactShot{Dots}.File());
   dots.Switch(kZelPropertyVignettingCorrection, true);
   EXPECT_NEAR(MissesOf(dots).place, 6, 1) << "half of the distortion is left";
+  ExpectPointsOnDots(dots, {.optics = kBarrel});
   dots.Switch(kZelPropertyDistortionCorrection, true);
+  ExpectPointsOnDots(dots, {.optics = kBarrel});
   for (const Request& request : {Request{}, Request{1, kPart}, Request{2}})
     EXPECT_LT(MissesOf(dots, request).place, 0.5);
 
@@ -102,6 +104,23 @@ TEST_F(CompactLenses, RecentCamerasAlwaysCorrect) {
   const LensPhoto dots(AsCorrectedByCamera(Dots, 92));
   for (const Request& request : {Request{}, Request{1, kPart}, Request{2}})
     EXPECT_LT(MissesOf(dots, request).place, 0.5);
+}
+
+TEST_F(CompactLenses, RecentCamerasDevelopWithoutDataOfTheirLens) {
+  LensShot shot{FlatField, {}};
+  shot.camera = 92;
+  for (const bool refused : {false, true}) {
+    shot.record.withPoints = refused;
+    if (refused) {
+      ASSERT_EQ(ZelSetSystemPropertyData(kZelPropertyUseStoredLensEntry, 0, 4, std::array{0u}.data()), kZelError_None);
+    }
+    const LensPhoto photo(shot);
+    for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail}) {
+      Handle image;
+      EXPECT_EQ(photo.Try({.source = source}, &image), kZelError_None) << refused << ", " << source;
+    }
+    EXPECT_LT(Unevenness(photo.See()), 0.02);
+  }
 }
 
 TEST_F(CompactLenses, ACropCountsInTheCorrectedPictureOfRecentCameras) {
