@@ -25,9 +25,9 @@
 namespace zel {
 namespace {
 
-uint32_t SystemValue(Property<uint32_t> property, uint32_t unset = 0) {
+uint32_t SystemLimitedMode() {
   const auto system = ZelGetSystemRecipeObject();
-  return system ? system->GetOr(property, unset) : unset;
+  return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
 }
 
 ZelError ReadMetadata(PhotoState& photo, CZelRecipe* frame) {
@@ -42,7 +42,7 @@ void ReadStoredFrame(PhotoState& photo) {
   const uint32_t kind = parse.GetOr(prop::FileKind, 0);
   const bool movie = kind == kZelFileKind_RAWMovie;
   if (!parse.HasValue(prop::ParsedFrameIndex)) return;
-  if (movie ? SystemValue(prop::SystemLimitedMode) != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
+  if (movie ? SystemLimitedMode() != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
   auto stored = MakeZel<CZelRecipe>();
   if (ReadStoredRecipe(photo, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   if (!movie && !stored->HasValue(kZelPropertyFrameSelection))
@@ -72,17 +72,19 @@ void ApplyKind(PhotoState& photo, uint32_t kindBefore) {
   photo.memory->SetFileKind(kind);
 }
 
-// Those that count as they were when the file was read.
+// Those that count as they were when the photo was opened.
 void TakeLibrarySettings(CZelParseData& parse, const FileFacts& facts, const PhotoModes& modes) {
+  const auto ofLibrary = [&](Property<uint32_t> property, uint32_t unset) {
+    return facts.library ? facts.library->GetOr(property, unset) : unset;
+  };
   if (ZelLensEntry lens{};
-      SystemValue(prop::UseStoredLensEntry, 1) == 0 && parse.Get(prop::LensEntry, &lens) == kZelError_None) {
+      ofLibrary(prop::UseStoredLensEntry, 1) == 0 && parse.Get(prop::LensEntry, &lens) == kZelError_None) {
     lens.isUseLensEntry2 = 0;
     parse.SetIfHeld(prop::LensEntry, lens);
   }
-  parse.SetIfHeld(prop::CachedKeepCorrectionsInHDR, SystemValue(prop::KeepCorrectionsInHDR));
+  parse.SetIfHeld(prop::CachedKeepCorrectionsInHDR, ofLibrary(prop::KeepCorrectionsInHDR, 0));
   if (facts.isRaw()) parse.SetIfHeld(prop::CachedImageLimitedMode, modes.limited);
-  if (facts.fileKind == kZelFileKind_RAWMovie)
-    parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
+  if (facts.fileKind == kZelFileKind_RAWMovie) parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemLimitedMode());
 }
 
 void MakeModel(PhotoState& photo) {
