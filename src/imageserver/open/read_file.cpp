@@ -8,11 +8,14 @@
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/as_shot/captured_raw_settings.h"
 #include "imageserver/as_shot/lens_data.h"
+#include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
+#include "imageserver/edits/trim_conversion.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
+#include "imageserver/rules/retouch_settings.h"
 #include "lens/lens_records.h"
 #include "modules/special_plugin.h"
 #include "os/file.h"
@@ -219,6 +222,20 @@ void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // which makes it no edit
 }
 
+// Another program can have made the picture smaller or larger since.
+void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
+  const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
+  if (SupportsReducedRawSizes(photo.facts) || size.width == 0 || size.height == 0) return;  // saved at their RAW size
+  DropHistoriesOfOtherSizes(stored, photo.parse.get());
+  ZelGeometryParam record;
+  if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
+      (record.baseSize.width == size.width && record.baseSize.height == size.height))
+    return;
+  Check(RescaleGeometryParam(size, &record));
+  ClampTrimRect(record.rect, record.rotatedSize);
+  std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);
+}
+
 }  // namespace
 
 ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
@@ -251,6 +268,7 @@ void ReadFileRecipe(PhotoState& photo) {
   if (!recipe->HasValue(prop::Orientation))
     recipe->SetDefaultIfHeld(prop::Orientation, photo.parse->GetOr(prop::Orientation, 0));
   TellHowShapeCounts(photo, *recipe);
+  FitToPictureSize(photo, *recipe);
   if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);
