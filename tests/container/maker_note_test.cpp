@@ -114,7 +114,9 @@ TEST(MakerNote, AspectCountsInThePictureAsItIsHeld) {
       {"size of another picture", 0x80000254, {{0, 0}, {1, 3000}, {2, 2000}, {3, 0}, {4, 0}}, 0, 1.5, 1, 3, false},
       {"no width", kRecent, {{0, 1}, {2, 2000}, {3, 0}, {4, 0}}, 0, kAbsent, 0, kAbsent, false},
       {"JPEG", kRecent, {{0, 0}, {1, 6000}, {2, 4000}, {3, 0}, {4, 0}}, 0, 1.5, 1, 3, false, kZelFileKind_JPEG},
+      {"crop, JPEG", kRecent, {{0, 1}, {1, 4000}, {2, 4000}, {3, 1000}, {4, 0}}, 0, 1, 1, 2, true, kZelFileKind_JPEG},
       {"cut by others", kRecent, {{0, 0}, {1, 7500}, {2, 5000}}, 0, kAbsent, 0, kAbsent, false, kZelFileKind_JPEG},
+      {"enlarged", kRecent, {{0, 0}, {1, 3000}, {2, 2000}}, 0, kAbsent, 0, kAbsent, false, kZelFileKind_JPEG},
   };
   for (const AspectCase& c : cases) {
     ConvertedNote note;

@@ -25,6 +25,13 @@
 namespace zel {
 namespace {
 
+// How a photo is turned, trimmed and retouched. The recipe of a whole photo brings it along.
+constexpr auto& kOfOneShot = kSettingsWhere<[](const SettingRule& rule) {
+  return rule.Is(OfOnePhoto) || rule.group == kZelPropertyGroup_Orientation ||
+         rule.group == kZelPropertyGroup_Trimming || rule.group == kZelPropertyGroup_Retouching ||
+         rule.group == kZelPropertyGroup_PartAdjustment;
+}>;
+
 // The settings of the library that pictures of this kind can take over.
 ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
   const auto system = ZelGetSystemRecipeObject();
@@ -33,6 +40,7 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
   if (!settings) throw CZelException(kZelError_OutOfMemory);
   if (!facts.isRaw()) ResetAll(*settings, kDetailSettings);
   ResetAll(*settings, {kZelPropertyRawSizeCode, kZelPropertyHDRMode});
+  ResetAll(*settings, kOfOneShot);
   if (!settings->HasValue(prop::ToneCurveSet))  // the sliders only show in the curve
     ResetAll(*settings, {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast});
   return settings;

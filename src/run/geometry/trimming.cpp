@@ -316,12 +316,12 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
     if (const ZelError error = layers.memory->Set(prop::Orientation, *turned); error != kZelError_None) return error;
   }
   if (layers.parse) {
-    if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
     const auto heldBefore = static_cast<int32_t>(before.orientation);
     if (ZelSwapAspectForRotation(OrientationOf(record), heldBefore, &aspect, &ratio) || before.valid) {
       if (const ZelError error = view.Set(prop::AspectSetting, aspect); error != kZelError_None) return error;
       if (const ZelError error = view.Set(prop::AspectRatio, ratio); error != kZelError_None) return error;
     }
+    if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
   }
   if (layers.memory) layers.memory->SetModified(true);
   return view.Set(prop::GeometryRecord, record);
