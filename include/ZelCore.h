@@ -1514,7 +1514,8 @@ enum {
      the noise of their ISO speed: 5 halves it. At half size and less a simpler filter starts above 3, 5 or 10, by
      the camera, and from 10 on a second one for colour, which fast previews lack. The fast develop quality has none,
      except for frames of a series and RAW data that the camera reduced. Other files have none where the developed
-     picture has a side of less than 100 pixels. */
+     picture has a side of less than 100 pixels. In them strong colours run up to 13 pixels of the result into places
+     just as bright, the more the higher the level for colour. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
   /* uint32_t, 1 to 5, switched; neutral off, or 0; all, but not RAW files in HDR mode. 2 at first, which HEIF files
