@@ -395,7 +395,8 @@ typedef struct ZelImageDetail {
   uint32_t reserved[28];
 } ZelImageDetail;
 
-/* A tone curve on a scale from 0 to 255. The first point is its lower end, the last its upper end. */
+/* A tone curve on a scale from 0 to 255. The first point is its lower end, the last its upper end; beyond them it is
+   level. */
 typedef struct ZelToneCurvePoint {
   uint32_t x, y;
 } ZelToneCurvePoint;
@@ -562,8 +563,8 @@ ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 /* Merges the settings of the whole library into a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
 /* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
-   the sliders of the tone curve, and the steps, levels and tones of a Lookset are no such start; the values of
-   sharpness are one together with its mode. */
+   the sliders of the tone curve, the steps, levels and tones of a Lookset, and how a photo is turned, trimmed and
+   retouched are no such start; the values of sharpness are one together with its mode. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
@@ -659,7 +660,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. It can have photo settings
    of its own (ZelSetRecipe, ZelReplaceRecipe, then ZelSetPropertyData). They take the place of all unsaved edits of the
-   photo, with stamps and all, also where they are empty: begin with what ZelGetMemoryRecipe gives. */
+   photo, with stamps and all, also where they are empty: begin with what ZelGetMemoryRecipe gives. It has no states
+   (7): switch a setting on in a recipe, and merge that. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -1126,7 +1128,8 @@ ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
 /* Brings a picture into the colours of a monitor. A profile that is written over the last one counts at once. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
+/* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. Each place is weighed against
+   what lies around it, so a part that is turned by itself can be up to 10 of 255 off the whole. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
@@ -1382,11 +1385,13 @@ enum {
   /* tagZelRect within kZelPropertyTrimmedSize; neutral all of it, and of a straightened photo what
      ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
-     written it is as it was. */
+     written it is as it was. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
+     ZelRevertRecipeItemToCaptured. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,
-     7:6, 5:7, 7:5; all. This and the next are no reason to save until the photo is trimmed or straightened. */
+     7:6, 5:7, 7:5; all. It turns with the photo: 3:2 becomes 2:3. This and the next are no reason to save until the
+     photo is trimmed or straightened. */
   kZelPropertyAspectSetting = 0x30101,
   /* Two doubles above 0: width and height of the shape of setting 1; all. In other settings a read tells their shape,
      in 0 that of the trimming. */

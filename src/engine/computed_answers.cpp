@@ -130,16 +130,18 @@ ZelError WhiteBalanceShift(const Question& question) {
 
 struct Aspect {
   uint32_t setting = 0;  // 0 free, 1 custom, from 2 on a fixed ratio
-  bool turned = false;   // the picture was turned by a quarter since the trimming was made
+  bool turned = false;   // the picture was turned by a quarter since the setting was made
 };
 
 ZelError ReadAspect(const Question& question, Aspect& aspect) {
   const uint32_t orientation = ReadOr(question, prop::Orientation, 0);
-  const ZelGeometryParam geometry = ReadOr(question, prop::GeometryRecord, {});
+  ZelGeometryParam unset;
+  ZelInitGeometryParam(&unset);
+  const ZelGeometryParam geometry = ReadOr(question, prop::GeometryRecord, unset);
   const auto upright = [](uint32_t degrees) { return degrees == 0 || degrees == 180; };
   const auto lying = [](uint32_t degrees) { return degrees == 90 || degrees == 270; };
-  aspect.turned = geometry.valid == 1 && ((upright(orientation) && lying(geometry.orientation)) ||
-                                          (lying(orientation) && upright(geometry.orientation)));
+  aspect.turned =
+      (upright(orientation) && lying(geometry.orientation)) || (lying(orientation) && upright(geometry.orientation));
   return Read(question, prop::AspectSetting, aspect.setting);
 }
 

@@ -6,7 +6,9 @@
 #include "core/text.h"
 #include "engine/computed_answers.h"
 #include "imageserver/image_server.h"
+#include "imageserver/settings/recipes.h"
 #include "run/geometry/output_geometry.h"
+#include "run/request_settings.h"
 
 using namespace zel;
 
@@ -75,7 +77,11 @@ ZelError ZelSetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t i
     if (error != kZelError_None) return error;
     return object.SetPropertyData(prop::TintShift, index, sizeof(double), bytes + sizeof(double));
   }
-  return object.SetPropertyData(id, index, size, data);
+  const ZelError error = object.SetPropertyData(id, index, size, data);
+  auto* info = As<CZelProcessImageInfo>(&object);
+  auto* recipe = info ? info->recipe.get() : As<CZelRecipe>(&object);
+  if (error == kZelError_None && recipe) CarryAlongInRecipe(*recipe, id);
+  return error;
 }
 
 ZelError ZelGetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t* state) {

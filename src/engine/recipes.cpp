@@ -75,10 +75,14 @@ ZelError CZelCore::SetRecipe(ZelHandle handle, ZelHandle targetHandle) {
   auto recipe = ZelRef<CZelRecipe>::Retain(given.object);
   if (recipe && NeedsOtherEngine(*target)) recipe = ForOtherEngine(*recipe);
   if (auto* server = As<CZelImageServer>(target)) return zel::SetRecipe(*server, server->retouching, recipe.get());
-  if (auto* other = As<CZelRecipe>(target)) return other->MergeFrom(recipe.get());
-  if (auto* info = As<CZelProcessImageInfo>(target))
-    return recipe ? info->MergeRecipe(*recipe) : info->ReplaceRecipe(nullptr);
-  return kZelError_NotSupported;
+  auto* info = As<CZelProcessImageInfo>(target);
+  auto* other = As<CZelRecipe>(target);
+  if (!info && !other) return kZelError_NotSupported;
+  if (info && !recipe) return info->ReplaceRecipe(nullptr);
+  const ZelError error = info ? info->MergeRecipe(*recipe) : other->MergeFrom(recipe.get());
+  if (info) other = info->recipe.get();
+  if (error == kZelError_None && recipe) CarryAlongInRecipe(*other, *other, *recipe);
+  return error;
 }
 
 ZelError CZelCore::ReplaceRecipe(ZelHandle handle, ZelHandle targetHandle) {
@@ -186,7 +190,7 @@ ZelError CZelCore::CompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t, Z
 ZelError CZelCore::RemoveCopyProhibitionPropertyArray(ZelHandle) { return kZelError_None; }
 
 ZelError CZelCore::RemoveProperty(ZelHandle recipe, ZelPropertyID id) {
-  return On<CZelPropertyContainer>(recipe, [&](CZelPropertyContainer& set) { return set.ResetProperty(id); });
+  return On<CZelPropertyContainer>(recipe, [&](CZelPropertyContainer& set) { return set.ResetProperty(HeldAs(id)); });
 }
 
 ZelError CZelCore::IsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag) {

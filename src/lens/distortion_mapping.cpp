@@ -14,47 +14,6 @@ using namespace zel;
 
 namespace {
 
-tagZelFPoint Half(tagZelSize size) { return {size.width / 2.0, size.height / 2.0}; }
-
-// The point at `s` times the distance from the centre whose forward mapping reaches the captured point. Real lenses map
-// rising distances to rising ones, so the first of all trials that reaches it is found by halves.
-tagZelFPoint SearchCorrectedPoint(const ZelLensMapping& lens, tagZelSize captured, tagZelSize corrected,
-                                  const tagZelFPoint& point) {
-  if (!captured.width || !captured.height || !corrected.width || !corrected.height) return point;
-  const tagZelFPoint centre = Half(captured), target = Half(corrected);
-  const double dx = point.x - centre.x, dy = point.y - centre.y;
-  if (dx == 0 && dy == 0) return target;
-  const double widths = static_cast<double>(corrected.width) / captured.width;
-  const double heights = static_cast<double>(corrected.height) / captured.height;
-  const double most = std::max({widths, 1 / widths, heights, 1 / heights});
-
-  constexpr double kFirst = 0.1, kStep = 0.0005;
-  const auto trial = [&](int32_t n) {
-    const double s = kFirst + n * kStep;
-    return tagZelFPoint{dx * s + target.x, dy * s + target.y};
-  };
-  const auto position = [&](int32_t n) {
-    tagZelFPoint reached{};
-    IfPossible(ZelMapPointByDistortion(lens, corrected, captured, trial(n), &reached));
-    return dx != 0 ? reached.x - point.x : reached.y - point.y;
-  };
-  const bool beyond = position(0) > 0;
-  const auto isBefore = [&](int32_t n) { return beyond ? position(n) > 0 : position(n) < 0; };
-  int32_t low = 0, high = std::max(ToInt((most - kFirst) / kStep), 0);
-  // A lens that draws the corners inwards needs more than the frames differ by.
-  constexpr int32_t kFarther = 200;
-  for (const int32_t end = high + 10 * kFarther; high < end && isBefore(high); high += kFarther) low = high;
-  while (low < high) {
-    const int32_t middle = low + (high - low) / 2;
-    if (isBefore(middle)) {
-      low = middle + 1;
-    } else {
-      high = middle;
-    }
-  }
-  return trial(low);
-}
-
 // The box around the mapped edges of a rectangle, within the frame.
 template <class Map>
 tagZelFRect BoxOfEdges(const tagZelFRect& rect, const tagZelFPoint& frame, Map&& map) {
@@ -123,43 +82,6 @@ double FillingFactor(std::span<const double> scales, const tagZelFPoint& half) {
 double ZelCalcBorderScale(std::span<const double> scales, const tagZelFPoint& half) {
   const double filling = FillingFactor(scales, half);
   return filling > 0.95 && filling < 1.0 ? filling : 1.0;
-}
-
-ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize corrected, tagZelSize captured,
-                                 const tagZelFPoint& point, tagZelFPoint* result) {
-  if (!result) return kZelError_NullPointer;
-  const tagZelFPoint from = Half(corrected), to = Half(captured);
-  if (!lens.MovesPoints() || lens.scale == 0) {
-    *result = point;
-    return kZelError_None;
-  }
-  const double dx = (point.x - from.x) / lens.scale, dy = (point.y - from.y) / lens.scale;
-  const double steps = LensSteps(std::sqrt(dx * dx + dy * dy) * PitchInMillimetres(lens.pitch));
-  const double k = ForwardScale(lens.table, steps, lens.amount / 100);
-  *result = {k * dx + to.x, k * dy + to.y};
-  return kZelError_None;
-}
-
-ZelError ZelMapPointByInverseDistortion(const ZelLensMapping& lens, tagZelSize captured, tagZelSize corrected,
-                                        const tagZelFPoint& point, tagZelFPoint* result, bool search) {
-  if (!result) return kZelError_NullPointer;
-  if (!lens.MovesPoints()) {
-    *result = point;
-    return kZelError_None;
-  }
-  if (search) {
-    *result = SearchCorrectedPoint(lens, captured, corrected, point);
-    return kZelError_None;
-  }
-  const tagZelFPoint from = Half(captured), to = Half(corrected);
-  const double dx = point.x - from.x, dy = point.y - from.y;
-  const double steps = LensSteps(std::sqrt(dx * dx + dy * dy) * PitchInMillimetres(lens.pitch));
-  const double undistorted = UndistortedSteps(lens.table, steps);
-  double k = undistorted > 0 ? 1 - (1 - steps / undistorted) * lens.amount / 100 : 1;
-  if (!(k > 0)) k = 1;
-  k = lens.scale / k;
-  *result = {k * dx + to.x, k * dy + to.y};
-  return kZelError_None;
 }
 
 ZelError ZelMapRectByDistortion(const ZelLensMapping& lens, const tagZelFRect& rect, const tagZelFPoint& captured,

@@ -1,4 +1,4 @@
-// Points and rectangles between the distortion-corrected picture and the captured one, by the radial model of a lens.
+// Rectangles of the distortion-corrected picture in the captured one, by the radial model of a lens, and its size.
 #pragma once
 
 #include <span>
@@ -14,16 +14,7 @@ struct ZelLensMapping {
   const int32_t* table = nullptr;  // 26,289 entries: forward part, from 14,000 on the inverse part
   // Compact cameras record a curve of their own: the scale for each tenth of a pixel of radius.
   std::span<const double> curve = {};
-
-  bool MovesPoints() const { return table && amount != 0; }
 };
-
-// Corrected to captured.
-ZelError ZelMapPointByDistortion(const ZelLensMapping& lens, tagZelSize corrected, tagZelSize captured,
-                                 const tagZelFPoint& point, tagZelFPoint* result);
-// Captured to corrected; `search` finds the point by trial.
-ZelError ZelMapPointByInverseDistortion(const ZelLensMapping& lens, tagZelSize captured, tagZelSize corrected,
-                                        const tagZelFPoint& point, tagZelFPoint* result, bool search);
 
 // The captured area behind a rectangle of the corrected frame.
 ZelError ZelMapRectByDistortion(const ZelLensMapping& lens, const tagZelFRect& rect, const tagZelFPoint& captured,

@@ -13,9 +13,9 @@ struct ZelGeometryParam {
   uint32_t valid;          // 1 once a rectangle was committed
   tagZelSize rotatedSize;  // of the picture the rectangle lies in
   tagZelRect rect;
-  uint32_t orientation;
-  double fineAngle;     // see ZelIsAngleSet
-  tagZelSize baseSize;  // of the main image area
+  uint32_t orientation;  // the shape of the trimming counts in it too, also without a rectangle
+  double fineAngle;      // see ZelIsAngleSet
+  tagZelSize baseSize;   // of the main image area
   double distortionAmount;
   uint32_t distortionMode;
   uint32_t pendingTurn;  // a quarter turn that was asked for and still has to be applied

@@ -150,6 +150,7 @@ ZelError zel::CopyListedPropertiesTo(ICZelPropertyContainer& source, std::span<c
 }
 
 bool zel::ZelComparePropertyInContainers(CZelPropertyContainer& a, CZelPropertyContainer& b, ZelPropertyID id) {
+  id = HeldAs(id);
   uint32_t stateA = 0, stateB = 0;
   const bool hasStateA = a.GetPropertyState(id, &stateA) == kZelError_None;
   const bool hasStateB = b.GetPropertyState(id, &stateB) == kZelError_None;
@@ -178,7 +179,7 @@ bool zel::ZelIsSameRecipeWithComparisonArrayImpl(CZelPropertyContainer& a, CZelP
 bool zel::ZelIsSameRecipeWithNonComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
                                                     std::span<const ZelPropertyID> leftOut) {
   return std::all_of(a.properties().begin(), a.properties().end(), [&](const CZelProperty& property) {
-    return std::find(leftOut.begin(), leftOut.end(), property.id) != leftOut.end() ||
+    return std::ranges::find(leftOut, property.id, HeldAs) != leftOut.end() ||
            ZelComparePropertyInContainers(a, b, property.id);
   });
 }

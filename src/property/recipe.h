@@ -62,6 +62,11 @@ class CZelAtCaptureRecipe : public CZelRecipe {
 
 namespace zel {
 
+// The id under which recipes hold what a host knows by another one.
+constexpr ZelPropertyID HeldAs(ZelPropertyID id) {
+  return id == kZelPropertyTrimRect ? kZelPropertyGeometryRecord : id;
+}
+
 // Appends the ids of a group (1 to 20) and always the HDR mode, which travels with every group. 7 for an unknown group.
 ZelError ZelGetGroupPropertyIds(uint32_t group, std::vector<ZelPropertyID>& ids);
 

@@ -16,11 +16,6 @@ namespace {
 constexpr size_t kMostLensSettings = 200;  // each costs a table
 constexpr double kMostLensValue = 1000;
 
-tagZelSize SizeOf(CZelPropertyServer& run, ZelSizeIndex index) {
-  const tagZelSize size = run.Require(prop::TrimmedSize, index);
-  return size;
-}
-
 double Finite(double value) { return std::isfinite(value) ? value : 0; }
 
 ZelEditGeometry WithPlainValues(ZelEditGeometry geometry) {
@@ -33,7 +28,7 @@ ZelEditGeometry WithPlainValues(ZelEditGeometry geometry) {
 
 ZelEditGeometry GeometryOf(CZelPropertyServer& run) {
   ZelEditGeometry geometry;
-  geometry.size = SizeOf(run, kZelSizeIndex_Full);
+  geometry.size = run.Require(prop::TrimmedSize, kZelSizeIndex_Full);
   geometry.orientation = static_cast<int32_t>(run.GetOr(prop::Orientation, 0));
   geometry.rotation = run.GetOr(prop::FineRotation, 0);
   if (run.StateOf(prop::DistortionCorrection) != 0) {
@@ -95,43 +90,6 @@ tagZelFPoint FrameTurn::operator()(const tagZelFPoint& p, tagZelSize from, tagZe
   const tagZelFPoint turned = (*this)(p.x - from.width * 0.5, p.y - from.height * 0.5);
   return {turned.x + to.width * 0.5, turned.y + to.height * 0.5};
 }
-
-// The picture after the correction of its lens, by the very map that a develop corrects it with. Points count from the
-// middle of their picture.
-struct zel::LensFrame {
-  explicit LensFrame(CZelPropertyServer& run)
-      : map(LensMap::Of(run)), size(SizeOf(run, kZelSizeIndex_LensOnly)), captured(SizeOf(run, kZelSizeIndex_Stored)) {}
-
-  double ScaleAt(double radius) const { return map.scales.lookup().At(static_cast<float>(std::min(radius, 1e9))); }
-
-  tagZelFPoint ToCaptured(const tagZelFPoint& p) const {
-    if (map.scales.empty()) return p;
-    const tagZelFPoint q{p.x / map.zoom - map.centre.x, p.y / map.zoom - map.centre.y};
-    const double scale = ScaleAt(std::hypot(q.x, q.y));
-    return {q.x * scale + map.centre.x, q.y * scale + map.centre.y};
-  }
-
-  // Whether the lens brings something of the captured picture to this point.
-  bool Shows(const tagZelFPoint& p) const {
-    const tagZelFPoint source = ToCaptured(p);
-    return std::abs(source.x) <= captured.width / 2.0 && std::abs(source.y) <= captured.height / 2.0;
-  }
-
-  // Lenses keep the order of distances, so the one that leads to the point is found by halves.
-  tagZelFPoint FromCaptured(const tagZelFPoint& p) const {
-    if (map.scales.empty()) return p;
-    const tagZelFPoint drawn{p.x - map.centre.x, p.y - map.centre.y};
-    const double distance = std::hypot(drawn.x, drawn.y);
-    double factor = 1;
-    const auto isShort = [&] { return factor * ScaleAt(factor * distance) < 1; };
-    while (factor < 8 && isShort()) factor *= 1.25;
-    for (double step = factor / 2; step > 1e-6; step /= 2) factor += isShort() ? step : -step;
-    return {(drawn.x * factor + map.centre.x) * map.zoom, (drawn.y * factor + map.centre.y) * map.zoom};
-  }
-
-  const LensMap map;
-  const tagZelSize size, captured;
-};
 
 CZelCopyStampCoordinateAxisConverter::CZelCopyStampCoordinateAxisConverter(ZelRef<CZelPropertyServer> run, double scale)
     : run_(std::move(run)),

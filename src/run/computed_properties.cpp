@@ -270,7 +270,7 @@ ZelError ZelLayersSetPropertyData(const ZelLayers& layers, ZelPropertyID id, int
       view.ReadIfPresent(prop::GeometryRecord, &record);
       view.ReadIfPresent(prop::Orientation, &orientation);
       const int64_t turn = int64_t{static_cast<int32_t>(orientation)} - static_cast<int32_t>(record.orientation);
-      if (record.valid == 0 || turn % 180 == 0)
+      if (record.orientation == kNoValue || turn % 180 == 0)
         return view.SetPropertyData(id, static_cast<uint32_t>(index), size, data);
       if (setting) {
         uint32_t aspect;

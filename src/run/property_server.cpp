@@ -5,7 +5,8 @@
 #include "core/file_stream.h"
 #include "core/property_helpers.h"
 #include "run/computed_properties.h"
-#include "run/geometry/point_conversion.h"
+#include "run/geometry/lens_map.h"
+#include "run/geometry/output_geometry.h"
 
 namespace {
 
@@ -115,9 +116,19 @@ const void* CZelPropertyServer::GetValuePointer(ZelPropertyID id) {
   return CZelCombinedRecipe(layers()).GetValuePointer(id);
 }
 
-ZelError CZelPropertyServer::ConvertAtCapturePointToRecipePoint(tagZelFPoint point, tagZelFPoint* result) const {
-  return ZelConvertAtCapturePointToRecipePointImpl(layers(), point, result);
+// By the very map that a develop corrects the lens with.
+ZelError CZelPropertyServer::ConvertAtCapturePointToRecipePoint(tagZelFPoint point, tagZelFPoint* result) {
+  const zel::LensFrame lens(*this);
+  const tagZelFPoint corrected =
+      lens.FromCaptured({point.x - lens.captured.width / 2.0, point.y - lens.captured.height / 2.0});
+  return ZelRotatePointAboutCenter(zel::TotalRotationOf(*this), {}, Require(zel::prop::TrimmedSize), corrected, result);
 }
-ZelError CZelPropertyServer::ConvertRecipePointToAtCapturePoint(tagZelFPoint point, tagZelFPoint* result) const {
-  return ZelConvertRecipePointToAtCapturePointImpl(layers(), point, result);
+ZelError CZelPropertyServer::ConvertRecipePointToAtCapturePoint(tagZelFPoint point, tagZelFPoint* result) {
+  const zel::LensFrame lens(*this);
+  tagZelFPoint corrected{};
+  zel::Check(
+      ZelRotatePointAboutCenter(-zel::TotalRotationOf(*this), Require(zel::prop::TrimmedSize), {}, point, &corrected));
+  const tagZelFPoint captured = lens.ToCaptured(corrected);
+  *result = {captured.x + lens.captured.width / 2.0, captured.y + lens.captured.height / 2.0};
+  return kZelError_None;
 }

@@ -42,8 +42,9 @@ class CZelPropertyServer : public ICZelPropertyContainer {
   bool HasValue(ZelPropertyID id) override;
   const void* GetValuePointer(ZelPropertyID id) override;
 
-  ZelError ConvertAtCapturePointToRecipePoint(tagZelFPoint point, tagZelFPoint* result) const;
-  ZelError ConvertRecipePointToAtCapturePoint(tagZelFPoint point, tagZelFPoint* result) const;
+  // Between the captured picture and the developed one, as the host sees it.
+  ZelError ConvertAtCapturePointToRecipePoint(tagZelFPoint point, tagZelFPoint* result);
+  ZelError ConvertRecipePointToAtCapturePoint(tagZelFPoint point, tagZelFPoint* result);
 
   ZelLayers layers() const { return {memory_.get(), file_.get(), atCapture_.get(), parse_.get(), process_.get()}; }
   CZelStream* stream() const { return stream_.get(); }

@@ -440,7 +440,7 @@ TEST_F(Combinations, LimitedModeLeavesOutWhatItDoesNotDevelop) {
                {"Or2WithLens", kZelPropertyPurpleFringeCorrection, false, true},
                {"Or2WithLens", kZelPropertyColorMoireReduction, false, true},
                {"Or2WithLens", kZelPropertyLinearTone, false, true},
-               {"Or2WithLens", kZelPropertyCopyStampActive, false, true},
+               {"Or2WithLens", kZelPropertyCopyStampActive, false, false},
                {"Or2WithLens", kZelPropertyPartAdjustmentState, false, false},
                {"Or3OfNewestCameraWithLens", kZelPropertyDiffractionCorrection, false, true},
                {"Or3OfNewestCameraWithLens", kZelPropertyHDRMode, false, true},

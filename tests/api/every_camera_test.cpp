@@ -123,13 +123,11 @@ TEST_P(EveryCamera, ShowsTheSameColoursOnEveryRoad) {
                       ZelSetPropertyState(photo.server, kZelPropertyAutoBrightness, 1) != kZelError_None))
       continue;  // not all cameras have it
     const Colours full = PatchesOf(photo.Develop(), kChart.size());
-    // Highlights come back by the balanced light of the channels, which the first level of a preview lacks here.
-    const bool balanced = FindColorDataCamera(GetModelIdFromIndex(index)) != nullptr;
     for (const auto& [road, develop] : roads) {
       const bool thumbnail = std::string_view(road) == "thumbnail";  // with simpler rules for highlights
       if (thumbnail && index < kFirstWithLinearThumbnail) continue;
       SCOPED_TRACE(testing::Message() << "camera " << index << ", " << road);
-      const double tolerance = stops == 0 ? 1.6 : !balanced ? 6 : thumbnail ? 4 : 1.6;
+      const double tolerance = stops != 0 && thumbnail ? 4 : 1.6;
       ExpectColours(PatchesOf(develop(photo), kChart.size()), full, tolerance);
     }
   }

@@ -29,7 +29,9 @@ TEST_F(CompactLenses, BringTheirOwnCurves) {
   const LensPhoto dots(CompactShot{Dots}.File());
   dots.Switch(kZelPropertyVignettingCorrection, true);
   EXPECT_NEAR(MissesOf(dots).place, 6, 1) << "half of the distortion is left";
+  ExpectPointsOnDots(dots, {.optics = kBarrel});
   dots.Switch(kZelPropertyDistortionCorrection, true);
+  ExpectPointsOnDots(dots, {.optics = kBarrel});
   for (const Request& request : {Request{}, Request{1, kPart}, Request{2}})
     EXPECT_LT(MissesOf(dots, request).place, 0.5);
 

@@ -304,34 +304,26 @@ TEST_F(LensCorrections, WideLensesLeaveTheEmptyPartsOfTheirFrameBlack) {
   EXPECT_NEAR(light.At(light.width / 2, 0), kGrey, 0.004);
 }
 
-// Marks of the shot, such as focus points, are drawn on the developed picture.
 TEST_F(LensCorrections, PointsOfTheShotLieOnWhatTheyShow) {
-  for (const auto& [lens, mode] : {std::pair{1u, 0u}, {13u, 0u}, {13u, 1u}, {13u, 2u}, {490u, 2u}}) {
-    LensShot shot{Dots, {.bulge = -0.06}};
+  const LensShot centred{Dots, {.bulge = -0.06}};
+  LensShot shifted = centred, moved = centred;  // the lens, the sensor
+  shifted.record.shift = {{-52, 90}}, shifted.axis = {80, 0};
+  moved.camera = 102, moved.axis = {90, -50}, moved.record.centres = {{{90, -50}, {90, -50}, {90, -50}, {}}};
+  for (auto [shot, lens, mode] : {std::tuple{centred, 1u, 0u},
+                                  {centred, 13u, 0u},
+                                  {centred, 13u, 1u},
+                                  {centred, 13u, 2u},
+                                  {centred, 490u, 2u},
+                                  {shifted, 1u, 0u},
+                                  {moved, 1u, 0u}}) {
+    SCOPED_TRACE(testing::Message() << "lens " << lens << ", mode " << mode << ", axis " << shot.axis.x);
     shot.record.lensId = lens;
     const LensPhoto photo(shot);
     photo.Switch(kZelPropertyDistortionCorrection, true);
     if (mode != 0) {
       ASSERT_EQ(Set(photo.server, kZelPropertyDistortionMode, mode), kZelError_None);
     }
-    const Light light = photo.See();
-    int seen = 0;
-    for (int row = -3; row <= 3; ++row)
-      for (int column = -4; column <= 4; ++column) {
-        const double x = column * kDotSpacing, y = row * kDotSpacing, r = std::hypot(x, y) * LensShot::kMillimetres;
-        const double drawn = r == 0 ? 1 : shot.optics.Drawn(r / 21.635) / (r / 21.635);
-        const tagZelFPoint captured{LensShot::kWidth / 2 + drawn * x, LensShot::kHeight / 2 + drawn * y};
-        tagZelFPoint developed{};
-        ASSERT_EQ(ZelConvertAtCapturePointToRecipePoint(photo.server, captured, &developed), kZelError_None);
-        if (std::min(developed.x, developed.y) < 13 || developed.x > light.width - 13 ||
-            developed.y > light.height - 13)
-          continue;
-        ++seen;
-        const tagZelFPoint dot = FindDot(light, developed, 13, 1);
-        EXPECT_LT(std::hypot(dot.x - developed.x, dot.y - developed.y), 0.8)
-            << "lens " << lens << ", mode " << mode << ", dot " << column << ", " << row;
-      }
-    EXPECT_GE(seen, 40);
+    ExpectPointsOnDots(photo, shot);
   }
 }
 

@@ -77,6 +77,36 @@ inline Misses MissesOf(const LensPhoto& photo, const Request& request = {}, doub
   return misses;
 }
 
+// Marks of the shot, such as focus points, are drawn on the developed picture.
+inline void ExpectPointsOnDots(const LensPhoto& photo, const LensShot& shot) {
+  struct Place {
+    tagZelFPoint captured, developed{}, back{};
+  };
+  std::vector<Place> places;
+  for (int row = -3; row <= 3; ++row)
+    for (int column = -4; column <= 4; ++column) {
+      const double x = column * kDotSpacing, y = row * kDotSpacing, r = std::hypot(x, y) * LensShot::kMillimetres;
+      const double drawn = r == 0 ? 1 : shot.optics.Drawn(r / 21.635) / (r / 21.635);
+      Place place{{LensShot::kWidth / 2 + shot.axis.x + drawn * x, LensShot::kHeight / 2 + shot.axis.y + drawn * y}};
+      ASSERT_EQ(ZelConvertAtCapturePointToRecipePoint(photo.server, place.captured, &place.developed), kZelError_None);
+      ASSERT_EQ(ZelConvertRecipePointToAtCapturePoint(photo.server, place.developed, &place.back), kZelError_None);
+      places.push_back(place);
+    }
+  const Light light = photo.See();
+  int seen = 0;
+  for (const auto& [captured, developed, back] : places) {
+    EXPECT_LT(std::hypot(back.x - captured.x, back.y - captured.y), 0.1) << captured.x << ", " << captured.y;
+    if (std::min(captured.x, captured.y) < 13 || captured.x > LensShot::kWidth - 13 ||
+        captured.y > LensShot::kHeight - 13 || std::min(developed.x, developed.y) < 13 ||
+        developed.x > light.width - 13 || developed.y > light.height - 13)
+      continue;
+    ++seen;
+    const tagZelFPoint dot = FindDot(light, developed, 13, 1);
+    EXPECT_LT(std::hypot(dot.x - developed.x, dot.y - developed.y), 0.3) << captured.x << ", " << captured.y;
+  }
+  EXPECT_GE(seen, 30);
+}
+
 inline LensShot AsCorrectedByCamera(GreyScene scene, uint32_t camera = 0) {
   LensShot shot{.scene = std::move(scene), .camera = camera};
   shot.record.switchedOn = true;

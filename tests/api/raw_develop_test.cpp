@@ -521,6 +521,23 @@ TEST_F(RawFiles, KeepTheColourOfBrightPlacesWhenTheyGetDarker) {
   }
 }
 
+// A stop darker and in a cooler or warmer white balance, a cloud that nearly fills the sensor has the green of a shot
+// that got half the light.
+TEST_F(RawFiles, KeepTheTintOfCloudsThatGetDarkerInAnotherWhiteBalance) {
+  constexpr uint32_t kSide = 96;
+  for (const uint32_t mode : {kZelWhiteBalance_Preset3, kZelWhiteBalance_Preset8}) {
+    const auto greenOf = [mode](double light, double exposure) {
+      const std::vector<uint16_t> pixels(size_t{kSide} * kSide * 3, RoundToInt<uint16_t>(light * 65535));
+      const auto file = Or2Photo(ShotOf(kSide, kSide), MosaicOfLight(pixels, kSide, kSide)).bytes;
+      const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+      EXPECT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, mode), kZelError_None);
+      EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, exposure), kZelError_None);
+      return MeanOf(*photo.Develop(), 4, 3, 1);
+    };
+    EXPECT_NEAR(greenOf(0.9, -1), greenOf(0.45, 0), 10) << mode;
+  }
+}
+
 // What each kind of source answers to the kinds of work that it does not offer.
 // A look without data must not pass for one that was applied.
 TEST_F(RawFiles, AnswerWhatTheyDoNotOffer) {

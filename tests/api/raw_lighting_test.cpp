@@ -370,8 +370,11 @@ TEST_F(RawLighting, ARowOfCurvesLiftsTheDarkTonesOfTheNewestCameras) {
   ASSERT_EQ(Set(photo.server, kZelPropertyToneCurveRow, int16_t{0}), kZelError_None);
   EXPECT_GT(both, 2 * LightAt(*photo.Develop(), 200, 80));
 
-  ASSERT_EQ(Set(photo.server, kZelPropertyToneCurveRow, int16_t{5}), kZelError_None);
-  ZelError error = kZelError_None;
-  EXPECT_FALSE(photo.Develop({}, nullptr, &error));
-  EXPECT_EQ(error, kZelError_NotSupported);
+  EXPECT_EQ(Set(photo.server, kZelPropertyToneCurveRow, int16_t{5}), kZelError_NotSupported);
+  // Cameras record such ones, and recipes of their photos bring them along.
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyToneCurveRow, int16_t{-1}), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, photo.server), kZelError_None);
+  EXPECT_TRUE(photo.Develop());
 }

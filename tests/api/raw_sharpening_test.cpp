@@ -48,6 +48,22 @@ TEST_F(RawSharpening, MakesEdgesSteeperAndLeavesAllElse) {
   }
 }
 
+// Halos are limited, and that limit must not make all strengths alike.
+TEST_F(RawSharpening, MakesStrongEdgesSteeperUpToTheHighestStrength) {
+  const Scene letters = [](double x, double) { return Grey(0.3 + 0.25 * std::erf((x + 0.5 - kEdge) / 1.6)); };
+  for (const uint32_t camera : {kOlderCamera, kNewestCamera}) {
+    const OpenedPhoto photo(RawFileOf(letters, kWidth, kHeight, camera), "photo.or2");
+    double before = 0;
+    for (int strength = 0; strength <= 10; ++strength) {
+      ASSERT_EQ(Set(photo.server, kZelPropertySharpnessStrength, double{1} * strength), kZelError_None);
+      const auto image = photo.Develop();
+      ASSERT_TRUE(image);
+      EXPECT_GT(Steepness(*image), before + 1) << camera << ", " << strength;
+      before = Steepness(*image);
+    }
+  }
+}
+
 TEST_F(RawSharpening, FollowsFinenessAndThreshold) {
   const Scene ripples = [](double x, double y) {
     return y < 32 ? Grey(0.2 + 0.0012 * std::sin(x * M_PI / 2)) : SoftEdge(x, y);

@@ -168,6 +168,18 @@ TEST_F(SavedEdits, CountBehindTheLimitedModeOfTheSystem) {
   EXPECT_EQ(Get<double>(photo, kZelPropertySaturation), 0);
   ASSERT_EQ(Set(photo, kZelPropertyHDRMode, 0u), kZelError_None);
   EXPECT_EQ(Get<double>(photo, kZelPropertySaturation), 100);
+
+  // So is the shot setting, which keeps the full RAW size.
+  Host shot(PhotoNamed("Or3OfNewestCamera"));
+  ASSERT_EQ(Set(shot.server(), kZelPropertyShotSetting, 1u), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(shot.server()), kZelError_None);
+  OpenAgain(shot, &photo);
+  ASSERT_EQ(limit(1), kZelError_None);
+  (void)Get<double>(photo, kZelPropertySaturation);
+  ASSERT_EQ(limit(0), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(photo, kZelPropertyShotSetting), 1u);
+  uint32_t size = 0;
+  EXPECT_EQ(ZelGetPropertyData(photo, kZelPropertyRawSizeCode, 0, sizeof size, &size), kZelError_NotSupported);
 }
 
 TEST_F(SavedEdits, ReachAPhotoThatGetsTheCachesOfAnother) {

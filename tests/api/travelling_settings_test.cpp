@@ -1,4 +1,5 @@
 // The settings of one photo, handed to every other.
+#include "property/geometry_record.h"
 #include "tests/api/laws/host.h"
 #include "tests/api/laws/scene_photos.h"
 
@@ -68,6 +69,65 @@ TEST_F(TravellingSettings, LeaveEveryPhotoWithAPictureAndTheCropThatWasCopied) {
       }
     }
   }
+}
+
+// A shot that tells its shape, 3:2, shows nearly all of itself when it is straightened, however it is held.
+TEST_F(TravellingSettings, BringAShapeThatTurnsWithThePhoto) {
+  const auto showsNearlyAll = [](const Host& host) {
+    const auto [x, y, width, height] = CropOf(host);
+    return std::min(width, height) > 0.9;
+  };
+  Host source(PhotoNamed("Or2ThatTellsItsShape", Travellers()));
+  ASSERT_EQ(Get<uint32_t>(source.server(), kZelPropertyAspectSetting), 3u);
+  ASSERT_EQ(Set(source.server(), kZelPropertyFineRotation, 1.0), kZelError_None);
+  EXPECT_TRUE(showsNearlyAll(source));
+  Handle groups, trimming;
+  ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_Trimming), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&trimming), kZelError_None);
+  ASSERT_EQ(ZelGetGroupRecipe(source.server(), groups, trimming), kZelError_None);
+  Host upright(PhotoNamed("Or2OfEarlyCamera", Travellers()));
+  ASSERT_EQ(ZelPasteRecipe(trimming, upright.server()), kZelError_None);
+  EXPECT_TRUE(showsNearlyAll(upright)) << "pasted";
+
+  ASSERT_EQ(Set(source.server(), kZelPropertyQuarterTurn, 1u), kZelError_None);
+  EXPECT_TRUE(showsNearlyAll(source)) << "turned";
+  EXPECT_EQ(Get<uint32_t>(source.server(), kZelPropertyAspectSetting), 4u);
+  ASSERT_EQ(Set(source.server(), kZelPropertyTrimRect, tagZelRect{10, 10, 20, 30}), kZelError_None);
+  ASSERT_EQ(ZelRevertRecipeItemToCaptured(source.server(), kZelPropertyTrimRect), kZelError_None);
+  EXPECT_TRUE(showsNearlyAll(source)) << "no longer trimmed";
+  EXPECT_EQ(Get<uint32_t>(source.server(), kZelPropertyAspectSetting), 4u);
+
+  ZelGeometryParam unset;  // as earlier versions have saved it
+  ZelInitGeometryParam(&unset);
+  Host older(source.photo);
+  ASSERT_EQ(Set(older.server(), kZelPropertyOrientation, 90u), kZelError_None);
+  ASSERT_EQ(Set(older.server(), kZelPropertyGeometryRecord, unset), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(older.server()), kZelError_None);
+  older.Reopen();
+  ASSERT_EQ(Set(older.server(), kZelPropertyFineRotation, 1.0), kZelError_None);
+  EXPECT_TRUE(showsNearlyAll(older)) << "saved by an earlier version";
+}
+
+TEST_F(TravellingSettings, KnowTheTrimmingByItsOwnId) {
+  Host source(PhotoNamed("Jpeg", Travellers())), target(source.photo);
+  Handle before, after, ids, trimming;
+  for (ZelHandle* recipe : {&before, &after, &trimming}) ASSERT_EQ(ZelCreateRecipe(recipe), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server(), before), kZelError_None);
+  ASSERT_EQ(Set(source.server(), kZelPropertyTrimRect, tagZelRect{12, 16, 48, 24}), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server(), after), kZelError_None);
+  uint32_t same = 1;
+  EXPECT_EQ(ZelIsSameRecipe(before, after, kZelPropertyTrimRect, &same), kZelError_None);
+  EXPECT_EQ(same, 0u);
+
+  ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(ids, kZelPropertyTrimRect), kZelError_None);
+  ASSERT_EQ(ZelGetPartialRecipe(source.server(), ids, trimming), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(trimming, target.server()), kZelError_None);
+  EXPECT_EQ(CropOf(target), CropOf(source));
+  ASSERT_EQ(ZelRemoveProperty(after, kZelPropertyTrimRect), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(after, target.server()), kZelError_None);
+  EXPECT_EQ(CropOf(target), CropOf(Host(source.photo)));
 }
 
 }  // namespace

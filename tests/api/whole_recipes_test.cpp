@@ -108,6 +108,63 @@ TEST_F(WholeRecipes, EachSettingTravelsWithItsGroup) {
   }
 }
 
+// The recipe holds the curve and the look already, through which some of the settings count.
+TEST_F(WholeRecipes, WhatIsWrittenIntoOneCountsAsOnThePhoto) {
+  for (const char* name : {"Jpeg", "Or2"}) {
+    const Photo& photo = PhotoNamed(name);
+    for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast,
+                                   kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertySharpnessStrength}) {
+      const Setting& setting = *std::ranges::find(Settings(), id, &Setting::id);
+      if (!photo.Has(setting.photos)) continue;
+      SCOPED_TRACE(testing::Message() << name << ", " << setting.name);
+      const std::vector<uint8_t>& value = setting.values.front().bytes;
+      const auto size = static_cast<uint32_t>(value.size());
+      Host written(photo), other(photo);
+      Handle all, unsaved, part, info;
+      for (const auto make : {&all, &unsaved, &part}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(other.server(), all), kZelError_None);
+      ASSERT_EQ(ZelGetMemoryRecipe(other.server(), unsaved), kZelError_None);
+      ASSERT_EQ(ZelSetPropertyData(part, id, 0, size, value.data()), kZelError_None);
+      ASSERT_EQ(written.Write(setting, setting.values.front()), kZelError_None);
+      const Picture expected = written.Develop();
+
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+      ASSERT_EQ(ZelSetPropertyData(info, id, 0, size, value.data()), kZelError_None);
+      EXPECT_TRUE(AreSame(other.Develop({}, info), expected));
+      ASSERT_EQ(ZelReplaceRecipe(all, info), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(part, info), kZelError_None);
+      EXPECT_TRUE(AreSame(other.Develop({}, info), expected));
+      ASSERT_EQ(ZelSetPropertyData(all, id, 0, size, value.data()), kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(all, other.server()), kZelError_None);
+      EXPECT_TRUE(AreSame(other.Develop(), expected));
+    }
+  }
+}
+
+TEST_F(WholeRecipes, ThoseOfOtherSettingsLeaveStampsSwitchedOff) {
+  Host retouched(PhotoNamed("RetouchedOr3"));
+  ASSERT_EQ(ZelSetPropertyState(retouched.server(), kZelPropertyCopyStampActive, 0), kZelError_None);
+  const Picture expected = retouched.Develop();
+  Handle groups, ids;
+  ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_ColorAdjustment), kZelError_None);
+  ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(ids, kZelPropertySaturation), kZelError_None);
+  ASSERT_EQ(ZelGetGroupRecipe(host->server(), groups, recipe), kZelError_None);
+  Handle part, ofEarlierVersion;
+  ASSERT_EQ(ZelCreateRecipe(&part), kZelError_None);
+  ASSERT_EQ(ZelGetPartialRecipe(host->server(), ids, part), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&ofEarlierVersion), kZelError_None);
+  ASSERT_EQ(Set(ofEarlierVersion, kZelPropertyCopyStampActive, 0u), kZelError_None);
+  for (const ZelHandle pasted : {recipe, static_cast<ZelHandle>(part), static_cast<ZelHandle>(ofEarlierVersion)}) {
+    ASSERT_EQ(ZelPasteRecipe(pasted, retouched.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(retouched.Develop(), expected));
+  }
+  ASSERT_EQ(ZelSetRecipe(recipe, retouched.server()), kZelError_None);
+  EXPECT_TRUE(AreSame(retouched.Develop(), expected));
+}
+
 TEST_F(WholeRecipes, StampsFitPhotosOfTheirOwnRawSize) {
   Host small(host->photo);
   ASSERT_EQ(Set(small.server(), kZelPropertyRawSizeCode, 3u), kZelError_None);
@@ -392,6 +449,26 @@ TEST(SettingsOfTheLibrary, AreTheStartOfAPhoto) {
       }
       ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
     }
+}
+
+// An editor that makes the settings of one photo the start of all others.
+TEST(SettingsOfTheLibrary, LeaveOutHowOnePhotoIsTurnedTrimmedAndRetouched) {
+  ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
+  {
+    Host source(PhotoNamed("RetouchedOr3")), expected(PhotoNamed("Or3"));
+    ASSERT_EQ(Set(expected.server(), kZelPropertySaturation, 0.0), kZelError_None);
+    ASSERT_EQ(Set(source.server(), kZelPropertySaturation, 0.0), kZelError_None);
+    ASSERT_EQ(Set(source.server(), kZelPropertyOrientation, 90u), kZelError_None);
+    ASSERT_EQ(Set(source.server(), kZelPropertyTrimRect, tagZelRect{20, 30, 100, 80}), kZelError_None);
+    Handle all;
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(source.server(), all), kZelError_None);
+    ASSERT_EQ(ZelSetSystemRecipe(all), kZelError_None);
+    Host host(PhotoNamed("Or3"));
+    EXPECT_TRUE(AreSame(host.Develop(), expected.Develop()));
+    EXPECT_EQ(Get<tagZelRect>(host.server(), kZelPropertyTrimRect).width, 320);
+  }
+  ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
 }
 
 TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {

@@ -93,6 +93,22 @@ TEST(CurveTables, PointTablesFollowTheUsersCurve) {
   EXPECT_EQ(Build(kZelCurveKind_PointsWide, line, 65536)[1001], 30000);
 }
 
+// A host that moves the end points leaves the range of the curve as it was. Black and white must follow the others.
+TEST(CurveTables, EndPointsCountWithinAWholeRange) {
+  for (const auto& [first, last] : {std::pair<ZelToneCurvePoint, ZelToneCurvePoint>{{0, 40}, {255, 200}},
+                                    {{30, 20}, {220, 230}},
+                                    {{0, 255}, {255, 0}}})
+    for (uint32_t interpolation : {0u, 1u}) {
+      ZelToneCurvePoints curve{8, {0, 255, 0, 255}, 2, {first, last}};
+      ZelCurveBlock block;
+      ASSERT_TRUE(BuildToneCurveRecord(interpolation, &curve, &block));
+      const auto table = Build(kZelCurveKind_PointsWide, block, 65536);
+      for (const size_t dark : {size_t{0}, size_t{first.x} * 256}) EXPECT_NEAR(table[dark] / 257, first.y, 2) << dark;
+      for (const size_t light : {size_t{last.x} * 257, size_t{65534}, size_t{65535}})
+        EXPECT_NEAR(table[light] / 257, last.y, 2) << light;
+    }
+}
+
 TEST(CurveTables, DamagedBlocksLeaveTheTableOrARisingOne) {
   std::vector<int32_t> table(65536, -77);
   const auto refused = [&](uint32_t kind, const ZelCurveBlock* block, uint32_t bytes) {

@@ -102,6 +102,7 @@ TEST(MakerNote, AspectCountsInThePictureAsItIsHeld) {
     uint32_t orientation;
     double x, y, code;
     bool trimmed;
+    ZelFileKind kind = kZelFileKind_OR3;
   };
   const AspectCase cases[] = {
       {"whole image, upright", kRecent, {{0, 7}, {1, 6000}, {2, 4000}, {3, 0}, {4, 0}}, 90, 1, 16.0 / 9, 10, false},
@@ -112,10 +113,15 @@ TEST(MakerNote, AspectCountsInThePictureAsItIsHeld) {
       {"place that would wrap", kRecent, {{0, 1}, {1, 5000}, {2, 2000}, {3, 0x7FFFFFF0}, {4, 9}}, 0, 1, 1, 2, false},
       {"size of another picture", 0x80000254, {{0, 0}, {1, 3000}, {2, 2000}, {3, 0}, {4, 0}}, 0, 1.5, 1, 3, false},
       {"no width", kRecent, {{0, 1}, {2, 2000}, {3, 0}, {4, 0}}, 0, kAbsent, 0, kAbsent, false},
+      {"JPEG", kRecent, {{0, 0}, {1, 6000}, {2, 4000}, {3, 0}, {4, 0}}, 0, 1.5, 1, 3, false, kZelFileKind_JPEG},
+      {"crop, JPEG", kRecent, {{0, 1}, {1, 4000}, {2, 4000}, {3, 1000}, {4, 0}}, 0, 1, 1, 2, true, kZelFileKind_JPEG},
+      {"cut by others", kRecent, {{0, 0}, {1, 7500}, {2, 5000}}, 0, kAbsent, 0, kAbsent, false, kZelFileKind_JPEG},
+      {"enlarged", kRecent, {{0, 0}, {1, 3000}, {2, 2000}}, 0, kAbsent, 0, kAbsent, false, kZelFileKind_JPEG},
   };
   for (const AspectCase& c : cases) {
     ConvertedNote note;
     note.modelID = c.model;
+    note.kind = c.kind;
     note.Set(kZelPropertyOrientation, c.orientation);
     note.Convert({{0x009A, Longs(5, c.record)}});
     EXPECT_EQ(note.Value(kZelPropertyAspectSetting), c.code) << c.what;

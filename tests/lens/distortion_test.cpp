@@ -16,7 +16,6 @@ using namespace zel;
 
 namespace {
 
-constexpr tagZelSize kCaptured{6000, 4000};
 constexpr uint32_t kPitch = 4300;
 
 double Change(double steps) { return -0.03 * (steps / 4095) * (steps / 4095); }
@@ -42,44 +41,6 @@ CZelPropertyContainer& NoSettings() {
   return *settings;
 }
 
-std::vector<tagZelFPoint> Points(int count) {
-  std::mt19937 random(7);
-  std::uniform_real_distribution<double> x(0, kCaptured.width), y(0, kCaptured.height);
-  std::vector<tagZelFPoint> points{{3000, 2000}, {3000, 100}, {3000, 3900}, {10, 2000}, {1, 1}, {5999, 3999}};
-  while (static_cast<int>(points.size()) < count) points.push_back({x(random), y(random)});
-  return points;
-}
-
-double Distance(const tagZelFPoint& a, const tagZelFPoint& b) { return std::hypot(a.x - b.x, a.y - b.y); }
-
-TEST(Distortion, PointsComeBack) {
-  const ZelLensMapping lens = Lens();
-  for (const tagZelFPoint& point : Points(200)) {
-    tagZelFPoint corrected{}, back{};
-    ASSERT_EQ(ZelMapPointByInverseDistortion(lens, kCaptured, kCaptured, point, &corrected, false), kZelError_None);
-    ASSERT_EQ(ZelMapPointByDistortion(lens, kCaptured, kCaptured, corrected, &back), kZelError_None);
-    EXPECT_LT(Distance(point, back), 0.01) << point.x << " " << point.y;
-
-    for (const tagZelSize frame : {tagZelSize{6300, 4200}, kCaptured}) {
-      ASSERT_EQ(ZelMapPointByInverseDistortion(lens, kCaptured, frame, point, &corrected, true), kZelError_None);
-      ASSERT_EQ(ZelMapPointByDistortion(lens, frame, kCaptured, corrected, &back), kZelError_None);
-      EXPECT_LT(Distance(point, back), 3) << point.x << " " << point.y << " in a frame of " << frame.width;
-    }
-  }
-}
-
-TEST(Distortion, PointsStayWithoutATableOrAnAmount) {
-  const std::vector<int32_t> empty(Table().size());
-  for (const ZelLensMapping& lens : {ZelLensMapping{}, Lens(0), ZelLensMapping{kPitch, 100, 1.0, empty.data(), {}}}) {
-    for (const bool search : {false, true}) {
-      tagZelFPoint to{};
-      ASSERT_EQ(ZelMapPointByInverseDistortion(lens, kCaptured, kCaptured, {500, 700}, &to, search), kZelError_None);
-      EXPECT_LT(Distance(to, {500, 700}), search ? 2 : 1e-9);
-    }
-  }
-  EXPECT_EQ(ZelMapPointByDistortion(Lens(), kCaptured, kCaptured, {1, 1}, nullptr), kZelError_NullPointer);
-}
-
 TEST(Distortion, ARectangleHoldsAllItsPoints) {
   const ZelLensMapping lens = Lens();
   const tagZelFPoint size{6000, 4000};
@@ -91,17 +52,16 @@ TEST(Distortion, ARectangleHoldsAllItsPoints) {
   const tagZelFRect rect{300, 200, 1700, 900};
   tagZelFRect box{};
   ASSERT_EQ(ZelMapRectByDistortion(lens, rect, size, NoSettings(), &box), kZelError_None);
-  const tagZelSize frame{static_cast<uint32_t>(corrected.x), static_cast<uint32_t>(corrected.y)};
   std::mt19937 random(3);
   std::uniform_real_distribution<double> part(0, 1);
   for (int i = 0; i < 1000; ++i) {
-    tagZelFPoint to{};
-    const tagZelFPoint inside{rect.x + part(random) * rect.width, rect.y + part(random) * rect.height};
-    ASSERT_EQ(ZelMapPointByDistortion(lens, frame, kCaptured, inside, &to), kZelError_None);
-    EXPECT_GE(to.x, box.x);
-    EXPECT_GE(to.y, box.y);
-    EXPECT_LE(to.x, box.x + box.width);
-    EXPECT_LE(to.y, box.y + box.height);
+    const double x = rect.x + part(random) * rect.width - corrected.x / 2;
+    const double y = rect.y + part(random) * rect.height - corrected.y / 2;
+    const double k = 1 + Change(LensSteps(std::hypot(x, y) * kPitch / 1e6));
+    EXPECT_GE(k * x + size.x / 2, box.x);
+    EXPECT_GE(k * y + size.y / 2, box.y);
+    EXPECT_LE(k * x + size.x / 2, box.x + box.width);
+    EXPECT_LE(k * y + size.y / 2, box.y + box.height);
   }
   EXPECT_LT(box.width, rect.width + 100);
 

@@ -82,6 +82,14 @@ void LensRecord::AddTo(ShotOptions& shot) const {
   }
   lens[at.pitch] = pitch, lens[at.pitch + 1] = sensorWidth;
   lens[at.flags] = withPoints;
+  if (shift) {
+    if (!centres) lens[0] = 0x2130;
+    lens[at.flags + 2] = 2;
+    std::vector<uint32_t> fileSettings(70);
+    fileSettings[0] = 140, fileSettings[39] = static_cast<uint16_t>((*shift)[0]);
+    fileSettings[41] = static_cast<uint16_t>((*shift)[1]);
+    shot.moreMakerNote.Short(0x0093, fileSettings);
+  }
   for (size_t k = 0; k < kPoints; ++k) {
     const int steps = static_cast<int>(k) * (centres ? 250 : 200);  // to the farthest corner
     const int rows[] = {LightPoint(optics, steps),

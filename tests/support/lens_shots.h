@@ -43,6 +43,8 @@ struct LensRecord {
   // The newest records tell where vignetting, fringes, distortion and blur have their centres: in pixels from the
   // middle, to the right and downwards.
   std::optional<std::array<tagZelPoint, 4>> centres = {};
+  // How far a tilt-shift lens is shifted, in tenths of a millimetre, and the direction in degrees.
+  std::optional<std::array<int32_t, 2>> shift = {};
 
   // As tags of the maker note, for a shot at f/5.6.
   void AddTo(ShotOptions& shot) const;

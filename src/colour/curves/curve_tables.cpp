@@ -196,8 +196,15 @@ bool zel::ZelBuildCurveTable(uint32_t modelId, uint32_t kind, const ZelCurveBloc
     const int32_t divisor = kind == kZelCurveKind_Points ? 64 : 1;
     const auto word = [&](uint16_t value) { return (value + divisor / 2) / divisor; };
     const auto build = block->interpolation == 0 ? BuildPointTableSpline : BuildPointTableLinear;
-    build(points, divisor, word(points.inputLow), word(points.inputHigh), word(points.outputLow),
-          word(points.outputHigh), table, row->entries);
+    const int32_t low = word(points.outputLow), high = word(points.outputHigh);
+    build(points, divisor, word(points.inputLow), word(points.inputHigh), low, high, table, row->entries);
+    // Who moves the end points alone leaves the range as it was: then the curve ends as high as they lie.
+    const size_t last = points.count - 1u;
+    const auto end = [&](size_t point) { return Between(points.y[point] / divisor, low, high); };
+    if (last == 0 || points.x[0] >= points.x[last]) return true;
+    if (points.x[0] >= points.inputLow) std::fill_n(table, points.x[0] / divisor + 1, end(0));
+    if (points.x[last] <= points.inputHigh)
+      std::fill(table + std::min(points.x[last] / divisor, row->entries - 2), table + row->entries, end(last));
     return true;
   }
 

@@ -1,7 +1,10 @@
 // The aspect ratio and the crop margins that the photographer chose in the camera, over a sensor image that is stored
 // whole.
 
+#include <cstdlib>
+
 #include "camera/model_set.h"
+#include "camera/raw_levels.h"
 #include "container/maker_note/steps.h"
 #include "container/store.h"
 #include "property/geometry_record.h"
@@ -37,12 +40,23 @@ constexpr AspectKind kAspects[] = {
     k3To2,
 };
 
-// Whether the recorded rectangle lies in the image and is smaller.
-bool IsCrop(const int64_t (&rect)[4], const ZelImageAreaRecord& image) {
+bool LiesIn(const ZelImageAreaRecord& image, const int64_t (&rect)[4]) {
   const auto [x, y, width, height] = rect;
-  const int64_t imageWidth = image.validWidth, imageHeight = image.validHeight;
-  return width != 0 && height != 0 && x >= 0 && y >= 0 && x + width <= imageWidth && y + height <= imageHeight &&
-         (width != imageWidth || height != imageHeight);
+  return width != 0 && height != 0 && x >= 0 && y >= 0 && x + width <= image.validWidth &&
+         y + height <= image.validHeight;
+}
+
+// Cameras crop about the middle.
+bool IsMiddleOf(const ZelImageAreaRecord& image, const int64_t (&rect)[4]) {
+  const auto isCentred = [](int64_t at, int64_t length, int64_t whole) {
+    return std::abs(2 * at + length - whole) <= whole / 50;
+  };
+  return LiesIn(image, rect) && isCentred(rect[0], rect[2], image.validWidth) &&
+         isCentred(rect[1], rect[3], image.validHeight);
+}
+
+bool IsCrop(const int64_t (&rect)[4], const ZelImageAreaRecord& image) {
+  return LiesIn(image, rect) && (rect[2] != image.validWidth || rect[3] != image.validHeight);
 }
 
 }  // namespace
@@ -101,6 +115,8 @@ void PublishAspect(MakerNote& note) {
     rect[3] = image.validHeight;
   }
   if (rect[2] == 0 || rect[3] == 0) return;
+  // Another program has cut, turned or resized the picture: the rectangle means nothing in it.
+  if (!ZelIsRawFileKind(note.setter.kind) && !IsMiddleOf(image, rect)) return;
   const double scales[] = {note.aspectScaleX, note.aspectScaleY};
   Store(note.data, prop::AspectSetting, note.aspectCode);
   StoreBytes(note.data, prop::AspectRatio, scales, sizeof scales);

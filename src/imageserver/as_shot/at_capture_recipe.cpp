@@ -25,6 +25,13 @@
 namespace zel {
 namespace {
 
+// How a photo is turned, trimmed and retouched. The recipe of a whole photo brings it along.
+constexpr auto& kOfOneShot = kSettingsWhere<[](const SettingRule& rule) {
+  return rule.Is(OfOnePhoto) || rule.group == kZelPropertyGroup_Orientation ||
+         rule.group == kZelPropertyGroup_Trimming || rule.group == kZelPropertyGroup_Retouching ||
+         rule.group == kZelPropertyGroup_PartAdjustment;
+}>;
+
 // The settings of the library that pictures of this kind can take over.
 ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
   const auto system = ZelGetSystemRecipeObject();
@@ -33,6 +40,7 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
   if (!settings) throw CZelException(kZelError_OutOfMemory);
   if (!facts.isRaw()) ResetAll(*settings, kDetailSettings);
   ResetAll(*settings, {kZelPropertyRawSizeCode, kZelPropertyHDRMode});
+  ResetAll(*settings, kOfOneShot);
   if (!settings->HasValue(prop::ToneCurveSet))  // the sliders only show in the curve
     ResetAll(*settings, {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast});
   return settings;
@@ -195,7 +203,8 @@ void Setup::SetUsualValues() {
   to_.SetDefaultIfHeld(prop::AspectRatio, ratio);
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
-  if (parse_) parse_->ReadRecord(prop::GeometryRecord, &geometry);
+  if (parse_ && !parse_->ReadRecord(prop::GeometryRecord, &geometry))
+    geometry.orientation = parse_->GetOr(prop::Orientation, 0);  // in which the shape counts
   to_.SetDefaultIfHeld(prop::GeometryRecord, geometry);
   SetCapturedRecord(to_, kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});
 }

@@ -11,6 +11,7 @@
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/retouching/process_rects.h"
+#include "imageserver/settings/recipes.h"
 #include "pipeline/work_kinds.h"
 #include "proc/photodiode_operation.h"
 #include "property/image_area_record.h"
@@ -273,8 +274,17 @@ Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) 
   return RunProcessImage(moment, request);
 }
 
-Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& request) {
+Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
+  ZelDevelopRequest request = asked;
+  ZelRef<CZelProcessImageInfo> completed;
+  if (asked.info->recipe) {
+    completed = CloneOf(*asked.info);
+    completed->recipe = CloneOf(*asked.info->recipe);
+    request.info = completed.get();
+    CZelCombinedRecipe view(LayersOf(photo, request));
+    CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
+  }
   const CZelProcessImageInfo& info = *request.info;
   const int32_t wanted = ThreadCountOf(info.values);
   const int32_t workers = WorkersFor(info.values.threadPriority.value_or(4), wanted);

@@ -12,6 +12,7 @@
 #include "property/looksets.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
+#include "run/geometry/trimming.h"
 
 namespace zel {
 namespace {
@@ -55,6 +56,21 @@ void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
     RevertPresetsToCaptured(photo, mode);
 }
 
+// The shape counts in the orientation of the trimming, which goes back too.
+void KeepShape(PhotoState& photo) {
+  CZelCombinedRecipe view(photo.recipes());
+  ZelGeometryParam used, captured;
+  ZelAspectRatio ratio;
+  auto aspect = view.GetOr(prop::AspectSetting, 0);
+  if (!photo.atCapture || !photo.atCapture->ReadRecord(prop::GeometryRecord, &captured) ||
+      !view.ReadRecord(prop::GeometryRecord, &used) || !view.ReadRecord(prop::AspectRatio, &ratio))
+    return;
+  const auto before = static_cast<int32_t>(used.orientation), after = static_cast<int32_t>(captured.orientation);
+  if (!ZelSwapAspectForRotation(after, before, &aspect, &ratio)) return;
+  photo.memory->SetIfHeld(prop::AspectSetting, aspect);
+  photo.memory->SetIfHeld(prop::AspectRatio, ratio);
+}
+
 }  // namespace
 
 void ResetMemoryRecipe(PhotoState& photo) {
@@ -69,7 +85,8 @@ void ResetMemoryRecipe(PhotoState& photo) {
 }
 
 ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
-  if (id == kZelPropertyTrimRect) id = kZelPropertyGeometryRecord;
+  id = HeldAs(id);
+  if (id == kZelPropertyGeometryRecord) KeepShape(photo);
   if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
   if (IsFixedByPackage(photo.facts, id)) return kZelError_None;
   if (photo.facts.package && id == kZelPropertyPackagePlanes) {

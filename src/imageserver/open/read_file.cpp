@@ -1,5 +1,7 @@
 #include "imageserver/open/read_file.h"
 
+#include <cstring>
+
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "container/read_metadata.h"
@@ -14,6 +16,7 @@
 #include "lens/lens_records.h"
 #include "modules/special_plugin.h"
 #include "os/file.h"
+#include "property/geometry_record.h"
 #include "property/image_area_record.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
@@ -200,6 +203,20 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame) {
   return kZelError_None;
 }
 
+// Earlier versions did not store in which orientation the shape of a trimming counts. Where nobody chose it, that of
+// the shot holds.
+void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
+  ZelGeometryParam record;
+  uint32_t asShot = 0;
+  if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 0 || record.orientation != kNoValue ||
+      stored.IsPropertyDefaultValue(kZelPropertyAspectSetting, &asShot) != kZelError_None)
+    return;
+  if (asShot)
+    for (const ZelPropertyID id : {kZelPropertyAspectSetting, kZelPropertyAspectRatio}) stored.ResetIfHeld(id);
+  record.orientation = asShot ? photo.parse->GetOr(prop::Orientation, 0) : stored.GetOr(prop::Orientation, 0);
+  std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // which makes it no edit
+}
+
 }  // namespace
 
 ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
@@ -229,6 +246,7 @@ void ReadFileRecipe(PhotoState& photo) {
   recipe->SetModified(false);
   recipe->SetFileKind(photo.facts.fileKind);
   recipe->SetModelID(photo.facts.modelID);
+  TellHowShapeCounts(photo, *recipe);
   if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);

@@ -118,7 +118,8 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   const bool reread = photo.status.rereadFileRecipe;
   if (reread) {
     ReadFileRecipe(photo);
-    if (!photo.memory->HasValue(prop::HDRMode)) FollowStoredHDRMode(photo);  // it was unknown without them
+    if (!photo.memory->HasValue(prop::HDRMode)) FollowStoredHDRMode(photo);  // neither was known without them
+    UpdateShotSetting(photo);
     RefreshOlderPresetRecords(photo);
   }
   DropWhatDoesNotFit(photo, photo.facts);

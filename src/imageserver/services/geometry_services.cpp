@@ -1,9 +1,10 @@
 // Help for hosts that let their users trim and straighten a picture, and places of the captured picture in the
 // developed one.
 #include "imageserver/open/refresh.h"
+#include "imageserver/parameters/develop_parameters.h"
 #include "imageserver/services/services.h"
 #include "imageserver/settings/properties.h"
-#include "run/geometry/point_conversion.h"
+#include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
 
 using namespace zel;
@@ -64,13 +65,13 @@ ZelError zel::CropRotateAdjustCircularMask(PhotoState& photo) { return Refresh(p
 
 ZelError zel::ConvertAtCapturePointToRecipePoint(PhotoState& photo, tagZelFPoint point, tagZelFPoint* converted) {
   return Convert(photo, point, converted, [&](tagZelFPoint* result) {
-    return ZelConvertAtCapturePointToRecipePointImpl(photo.layers(), point, result);
+    return BuildDevelopParameters(photo, {.prepare = false})->ConvertAtCapturePointToRecipePoint(point, result);
   });
 }
 
 ZelError zel::ConvertRecipePointToAtCapturePoint(PhotoState& photo, tagZelFPoint point, tagZelFPoint* converted) {
   return Convert(photo, point, converted, [&](tagZelFPoint* result) {
-    return ZelConvertRecipePointToAtCapturePointImpl(photo.layers(), point, result);
+    return BuildDevelopParameters(photo, {.prepare = false})->ConvertRecipePointToAtCapturePoint(point, result);
   });
 }
 

@@ -8,6 +8,7 @@
 
 #include "base/bytes.h"
 #include "colour/curves/curve_sliders.h"
+#include "colour/profiles/colour_grid.h"
 #include "colour/whole_settings.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/edits/hdr_mode.h"
@@ -259,8 +260,16 @@ ZelError PropertyWrite::Special() {
       if (error == kZelError_None && static_cast<int32_t>(mode) != photo_.modes.hdr) ApplyHDRMode(photo_, mode);
       return error;
     }
+    case kZelPropertyToneCurveRow: {
+      const auto row = Value<int16_t>();
+      ZelSegmentRecord knots;
+      const bool exists = ZelResampleCurveAtKnots(0, {}, {}, static_cast<uint16_t>(row), &knots) == kZelError_None;
+      // One that the camera recorded counts as none.
+      if (!exists && photo_.atCapture && row != photo_.atCapture->GetOr(prop::ToneCurveRow, 0))
+        return kZelError_NotSupported;
+      return photo_.modes.hdr > 0 ? kIgnored : Write();
+    }
     case kZelPropertyAutoBrightness:
-    case kZelPropertyToneCurveRow:
     case kZelPropertyColorMoireReduction:
       return photo_.modes.hdr > 0 ? kIgnored : Write();
     case kZelPropertyColorSpace: {

@@ -153,11 +153,13 @@ void OutputRecipe::KeepTone() {
 
 void OutputRecipe::SumUpRetouching() {
   const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view, photo_.parse.get());
-  recipe.SetIfHeld(prop::CopyStampActive, summary.copyStampActive);
-  if (summary.dustDeleteAvailable) {
-    recipe.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
-  } else {
+  // Beside other settings alone they would switch on what another photo has switched off.
+  if (recipe.HasValue(prop::CopyStampActive) || recipe.HasValue(kZelPropertyCopyStampHistory))
+    recipe.SetIfHeld(prop::CopyStampActive, summary.copyStampActive);
+  if (!summary.dustDeleteAvailable) {
     Reset(prop::DustDeleteActive);
+  } else if (recipe.HasValue(prop::DustDeleteActive) || recipe.HasValue(kZelPropertyDustDeleteHistory)) {
+    recipe.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
   }
 }
 
@@ -228,7 +230,7 @@ ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZ
   CZelCombinedRecipe view(photo.recipes());
   for (const uint32_t id : ids) {
     if (id & kZelPropertyIDSystemFlag) continue;
-    const auto plain = static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag);
+    const auto plain = HeldAs(static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag));
     if (id & kZelPropertyIDAtCaptureFlag) {
       if (photo.atCapture) photo.atCapture->CopyIfHeld(recipe, plain);
       continue;

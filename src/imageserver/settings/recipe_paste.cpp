@@ -250,6 +250,9 @@ ZelError Paste::Run() {
   DropLookset();
   MarkLevels();
   ReadCustomLookset();
+  // Without their edits, as recipes of earlier versions have them, these switches are the other photo's.
+  if (!pasted->HasValue(kZelPropertyCopyStampHistory)) Reset(prop::CopyStampActive);
+  if (!pasted->HasValue(kZelPropertyDustDeleteHistory)) Reset(prop::DustDeleteActive);
   // Dust deletion belongs to its photo, but a recipe without any takes it away.
   const bool clearsDust = pasted->HasValue(kZelPropertyDustDeleteHistory) && pasted->HasValue(prop::DustDeleteActive) &&
                           !ZelSummariseRetouchHistories(*pasted, photo_.parse.get()).dustDeleteActive;

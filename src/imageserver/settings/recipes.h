@@ -28,6 +28,12 @@ ZelError RevertRecipeToLastSaved(PhotoState& photo);
 // The recipes become those of this kind of file.
 ZelError SetImageType(PhotoState& photo, uint32_t kind);
 
+// ---- recipes that no photo has (recipe_writes.cpp) ----
+// What a host has written into a recipe moves the curve and the Looksets that the recipe holds too.
+void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id);
+// The same for all that `given` has brought into a recipe; `settings` is the recipe with what lies below it.
+void CarryAlongInRecipe(ICZelPropertyContainer& settings, CZelRecipe& recipe, CZelRecipe& given);
+
 // ---- taking over from another photo (recipe_paste.cpp) ----
 ZelError CanPasteRecipe(PhotoState& photo, CZelRecipe& recipe, uint32_t id, uint32_t* flag);
 ZelError PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& recipe);

@@ -192,11 +192,11 @@ std::vector<uint8_t> ToneParameters(const Shot& shot) {
   p.thresholds = {65535, 65535, 65535};
   p.knees = {1023, 1023, 1023};
   if (FadesBrightColours(shot)) p.thresholds.luminance = 1024, p.knees.luminance = 0;  // exposure leaves the fade
-  // Where green clips, it follows red and blue: the higher of them by a part only, so that the colours of sunsets and
-  // skies stay.
+  // Where green clips, it goes between red and blue to where it lies in most colours of skies, sunsets and skin, and in
+  // white seen in a warmer or cooler light: the higher of them counts by this part.
   p.blendsRatio = 1;
-  p.redLed[0] = p.redLed[1] = 0.25;
-  p.blueLed[0] = p.blueLed[1] = 0.5;
+  p.redLed[0] = p.redLed[1] = 0.5;
+  p.blueLed[0] = p.blueLed[1] = 0.3;
   return BytesOf(p);
 }
 

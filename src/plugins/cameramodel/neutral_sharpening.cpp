@@ -27,7 +27,12 @@ uint32_t ThresholdForNoise(uint32_t iso) { return iso >= 25600 ? 4 : iso >= 6400
 void Fill(const Shot& shot, ZelSharpeningBlock& block) {
   block.thresholdScale = block.positiveGain = block.negativeGain = 1;
   block.positivePercent = block.negativePercent = 100;
-  block.hWeight = block.vWeight = std::trunc(64 * Within(shot.sharpness, 100));
+  // Corrections end where halos would begin to show. That limit grows with the strength like all else: a fixed one is
+  // reached early, and edges would gain nothing from the upper half of the strengths.
+  constexpr double kUsual = 3;
+  const double strength = Within(shot.sharpness, 100) / kUsual;
+  const auto limit = [strength](int32_t usual) { return static_cast<int32_t>(usual * strength); };
+  block.hWeight = block.vWeight = strength > 0 ? 64 * kUsual : 0;
 
   // The higher the fineness, the more of the detail comes from the wider filter.
   block.hBandWeight = block.vBandWeight = std::trunc(Within(5 * shot.fineness, 32));
@@ -40,11 +45,12 @@ void Fill(const Shot& shot, ZelSharpeningBlock& block) {
   const uint32_t threshold = ToInt<uint32_t>(Within(shot.threshold, 1000)) + ThresholdForNoise(shot.iso);
   for (ZelSharpTable* table : {&block.vThreshold, &block.hThreshold, &block.xThreshold}) table->fill(threshold);
 
-  block.upperLimit = 8000;
-  block.lowerLimit = -8000;
+  block.upperLimit = limit(8000);
+  block.lowerLimit = limit(-8000);
   block.highlightStops = 2;
-  block.limitTarget = 4000;
-  for (uint32_t i = 0; i < block.amount.size(); ++i) block.amount[i] = std::min(16 * i, 8000u);
+  block.limitTarget = limit(4000);
+  for (int32_t i = 0; i < std::ssize(block.amount); ++i)
+    block.amount[static_cast<size_t>(i)] = static_cast<uint32_t>(limit(std::min(16 * i, 8000)));
 
   for (uint32_t i = 0; i < (shot.hdr ? 16384 : 1024); ++i)
     block.positiveLevelGain[i] = shot.hdr ? 16 * LevelGain(i / 16.0) : LevelGain(i);

@@ -229,8 +229,8 @@ inline HighlightRange::Pixel HighlightRange::Restore(Pixel p) const {
   Extend(p);
   if (green_.clip < white_) {
     const double share = GreenShare(p.green);
-    const double fromBlue = std::max((p.blue - p.green) * share, 0.0);
-    const double fromRed = std::max((p.red - p.green) * share, 0.0);
+    // The one below green holds the other back. Else a white cloud seen in a cooler light turned cyan.
+    const double fromBlue = (p.blue - p.green) * share, fromRed = (p.red - p.green) * share;
     double added = std::max(fromBlue, fromRed);
     if (blendsRatio_) {
       const bool redLeads = fromRed > fromBlue;
@@ -240,6 +240,7 @@ inline HighlightRange::Pixel HighlightRange::Restore(Pixel p) const {
       ratio = ratio > limits[0] ? limits[0] : std::max(ratio, limits[1]);
       added = redLeads ? ratio * fromRed + (1 - ratio) * fromBlue : ratio * fromBlue + (1 - ratio) * fromRed;
     }
+    added = std::max(added, 0.0);
     p.green = std::min(ToInt(p.green + added), cap_);
     p.blue += ToInt(added * blueFromGreen_.At(p.blue));
     p.red += ToInt(added * redFromGreen_.At(p.red));
@@ -256,10 +257,9 @@ HighlightRange::Pixel HighlightRange::RestoreSimply(Pixel p) const {
   Extend(p);
   if (green_.clip < white_) {
     const double share = GreenShare(p.green);
-    const double fromBlue = std::max((p.blue - p.green) * share, 0.0);
-    const double fromRed = std::max((p.red - p.green) * share, 0.0);
+    const double fromBlue = (p.blue - p.green) * share, fromRed = (p.red - p.green) * share;
     const int32_t sum = p.red + p.blue;
-    const double added = sum > 0 ? (fromRed * p.blue + fromBlue * p.red) / sum : 0;
+    const double added = sum > 0 ? std::max((fromRed * p.blue + fromBlue * p.red) / sum, 0.0) : 0;
     p.green = std::clamp(ToInt(p.green + added), 0, cap_);
   } else {
     p.green = std::clamp(p.green, 0, green_.clip);

@@ -1,6 +1,7 @@
 #include "run/geometry/lens_map.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
@@ -125,6 +126,39 @@ LensMap LensMap::Of(CZelPropertyServer& run) {
   if (amount == 0 || ownCurves)
     if (LensMap recorded = MapOfOneCurve(run); !recorded.scales.empty()) return recorded;
   return MapOfLensTable(run, plain);
+}
+
+LensFrame::LensFrame(CZelPropertyServer& run)
+    : map(LensMap::Of(run)),
+      size(run.Require(prop::TrimmedSize, kZelSizeIndex_LensOnly)),
+      captured(run.Require(prop::TrimmedSize, kZelSizeIndex_Stored)) {}
+
+double LensFrame::ScaleAt(double radius) const {
+  return map.scales.lookup().At(static_cast<float>(std::min(radius, 1e9)));
+}
+
+tagZelFPoint LensFrame::ToCaptured(const tagZelFPoint& p) const {
+  if (map.scales.empty()) return p;
+  const tagZelFPoint q{p.x / map.zoom - map.centre.x, p.y / map.zoom - map.centre.y};
+  const double scale = ScaleAt(std::hypot(q.x, q.y));
+  return {q.x * scale + map.centre.x, q.y * scale + map.centre.y};
+}
+
+// Lenses keep the order of distances, so the one that leads to the point is found by halves.
+tagZelFPoint LensFrame::FromCaptured(const tagZelFPoint& p) const {
+  if (map.scales.empty()) return p;
+  const tagZelFPoint drawn{p.x - map.centre.x, p.y - map.centre.y};
+  const double distance = std::hypot(drawn.x, drawn.y);
+  double factor = 1;
+  const auto isShort = [&] { return factor * ScaleAt(factor * distance) < 1; };
+  while (factor < 8 && isShort()) factor *= 1.25;
+  for (double step = factor / 2; step > 1e-6; step /= 2) factor += isShort() ? step : -step;
+  return {(drawn.x * factor + map.centre.x) * map.zoom, (drawn.y * factor + map.centre.y) * map.zoom};
+}
+
+bool LensFrame::Shows(const tagZelFPoint& p) const {
+  const tagZelFPoint source = ToCaptured(p);
+  return std::abs(source.x) <= captured.width / 2.0 && std::abs(source.y) <= captured.height / 2.0;
 }
 
 }  // namespace zel

@@ -19,4 +19,20 @@ struct LensMap {
   static LensMap Of(CZelPropertyServer& run);
 };
 
+// The full view after the correction of its lens. Points count from the middle of their picture.
+struct LensFrame {
+  explicit LensFrame(CZelPropertyServer& run);
+
+  tagZelFPoint ToCaptured(const tagZelFPoint& p) const;
+  tagZelFPoint FromCaptured(const tagZelFPoint& p) const;
+  // Whether the lens brings something of the captured picture to this point.
+  bool Shows(const tagZelFPoint& p) const;
+
+  const LensMap map;
+  const tagZelSize size, captured;
+
+ private:
+  double ScaleAt(double radius) const;
+};
+
 }  // namespace zel

@@ -91,6 +91,12 @@ double ZelNormalizeAngle360F(double degrees) {
   return rest < 0 ? rest + 360 : rest;
 }
 
+double zel::TotalRotationOf(ICZelPropertyContainer& settings) {
+  const double fine = settings.GetOr(prop::FineRotation, 0);
+  const auto orientation = static_cast<int32_t>(settings.GetOr(prop::Orientation, 0));
+  return ZelNormalizeAngle360(orientation) + (std::isfinite(fine) ? fine : 0);
+}
+
 ZelError ZelGetDistortionAmount(ICZelPropertyContainer* settings, double* amount) {
   if (!settings || !amount) return kZelError_NullPointer;
   const auto model = settings->GetOr(prop::ModelID, 0);
@@ -238,9 +244,7 @@ ZelError ZelTransformRectToSource(ICZelPropertyContainer* settings, CZelProcessD
     if (error != kZelError_None) return error;
   }
 
-  const double fine = settings->GetOr(prop::FineRotation, 0);
-  const auto orientation = settings->GetOr(prop::Orientation, 0);
-  const double angle = ZelNormalizeAngle360(static_cast<int32_t>(orientation)) + (std::isfinite(fine) ? fine : 0);
+  const double angle = TotalRotationOf(*settings);
   tagZelFRect r = rect;
   if (angle != 0) {
     const tagZelFPoint rotated = RotatedSize(corrected, angle);

@@ -63,6 +63,9 @@ ZelError ZelCalcSourceRectForOutputRect(CZelPropertyServer& server, ZelPropertyI
 
 namespace zel {
 
+// Orientation and fine angle in degrees.
+double TotalRotationOf(ICZelPropertyContainer& settings);
+
 // The one curve that the oldest compact cameras record, for the full size; see lens/radius_tables.h.
 std::vector<double> RecordedDistortion(ICZelPropertyContainer& settings);
 

@@ -149,14 +149,15 @@ uint32_t ZelTransposedAspect(uint32_t aspect) {
   return aspect >= 3 && aspect <= 16 ? (aspect % 2 ? aspect + 1 : aspect - 1) : aspect;
 }
 
-void ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, ZelAspectRatio* ratio) {
-  auto upright = [](int32_t o) { return o == 0 || o == 180; };
-  auto sideways = [](int32_t o) { return o == 90 || o == 270; };
+bool ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, ZelAspectRatio* ratio) {
+  auto upright = [](int32_t o) { return ZelNormalizeAngle360(o) % 180 == 0; };
+  auto sideways = [](int32_t o) { return ZelNormalizeAngle360(o) % 180 == 90; };
   const bool turned =
       (upright(newOrientation) && sideways(oldOrientation)) || (sideways(newOrientation) && upright(oldOrientation));
-  if (!turned) return;
+  if (!turned) return false;
   *aspect = ZelTransposedAspect(*aspect);
   std::swap((*ratio)[0], (*ratio)[1]);
+  return true;
 }
 
 ZelError ZelFitCommittedTrimRect(ICZelPropertyContainer& settings, CZelProcessData* process, ZelGeometryParam* record) {
@@ -236,7 +237,8 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
       return kZelError_None;
     }
     ZelAspectRatio ratio;
-    const uint32_t aspect = ReadAspect(view, ratio);
+    uint32_t aspect = ReadAspect(view, ratio);
+    ZelSwapAspectForRotation(orientation, static_cast<int32_t>(record.orientation), &aspect, &ratio);
     tagZelFPoint shape{};
     if (aspect == 0)
       shape = {static_cast<double>(upright.width), static_cast<double>(upright.height)};
@@ -314,12 +316,12 @@ ZelError ZelCommitTrimRect(const ZelLayers& layers, const tagZelRect& rect) {
     if (const ZelError error = layers.memory->Set(prop::Orientation, *turned); error != kZelError_None) return error;
   }
   if (layers.parse) {
-    if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
-    if (before.valid) {
-      ZelSwapAspectForRotation(OrientationOf(record), OrientationOf(before), &aspect, &ratio);
+    const auto heldBefore = static_cast<int32_t>(before.orientation);
+    if (ZelSwapAspectForRotation(OrientationOf(record), heldBefore, &aspect, &ratio) || before.valid) {
       if (const ZelError error = view.Set(prop::AspectSetting, aspect); error != kZelError_None) return error;
       if (const ZelError error = view.Set(prop::AspectRatio, ratio); error != kZelError_None) return error;
     }
+    if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
   }
   if (layers.memory) layers.memory->SetModified(true);
   return view.Set(prop::GeometryRecord, record);

@@ -9,8 +9,8 @@ bool ZelIsSameGeometryParam(const ZelGeometryParam* a, const ZelGeometryParam* b
 
 // The aspect setting that means the same after a quarter turn: 3:2 becomes 2:3.
 uint32_t ZelTransposedAspect(uint32_t aspect);
-// Transposes setting and ratio when a quarter turn lies between the two orientations.
-void ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, ZelAspectRatio* ratio);
+// Transposes setting and ratio when a quarter turn lies between the two orientations, and tells whether it did.
+bool ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, ZelAspectRatio* ratio);
 
 // Brings the rectangle of a record onto the picture as that was turned for it. One that lies there stays as it is.
 ZelError ZelFitCommittedTrimRect(ICZelPropertyContainer& settings, CZelProcessData* process, ZelGeometryParam* record);

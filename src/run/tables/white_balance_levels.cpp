@@ -243,7 +243,9 @@ class WhiteBalance {
       const Levels gains = camera_->At(kChannelGains);
       Store(kZelPropertyChannelGains, std::ranges::any_of(gains, [](int32_t g) { return g < 1; }) ? kNeutral : gains);
     }
-    Store(kZelPropertyRunPreviewGains, Raised(set(kAuto)));
+    // Highlights come back by the balance that is in the data, so previews need one without colour data too.
+    const bool guesses = !camera_ && !IsInfraredShot(source_);
+    Store(kZelPropertyRunPreviewGains, guesses ? kStart : Raised(set(kAuto)));
     const bool package = run_.packageFile && camera_ && error_ == kZelError_None;
     const Levels stored = package ? Raised(camera_->At(kPackage)) : kNeutral;
     Store(kZelPropertyRunPackageGains, stored);

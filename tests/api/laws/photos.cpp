@@ -142,6 +142,7 @@ const std::vector<Photo>& Travellers() {
       {"Tiff", "photo.tif", kPictureFile, kUsual, Tiff(kUsual)},
       {"Or2", "photo.or2", kRaw, kWide, Small(0, kWide, kLying, {}, false)},
       {"Or2CroppedByCamera", "photo.or2", kRaw, kWide, SmallCropped(kWide, {16, 8, 64, 48})},
+      {"Or2ThatTellsItsShape", "photo.or2", kRaw, kWide, SmallCropped(kWide, {0, 0, 96, 64})},
       {"Or2OfEarlyCamera", "photo.or2", kRaw, kWide, Small(14, kWide, kTurnedLeft, {}, false)},
       {"Or2OfCompactCamera", "photo.or2", kRaw, kUsual, Small(43, kUsual, kTurnedRight, {}, false)},
       {"Or2OfCompactCameraWithCurves", "photo.or2", kRaw | kLens, kUsual, SmallCompact(false, kLying)},

@@ -201,7 +201,7 @@ TEST(HighlightRange, ThumbnailsTakeTheirGreenFromRedAndBlue) {
   FakeRun run = HighlightRun(4607);
   run.values().imageSource = kZelImageSrc_Thumbnail;
   using Pixel = std::vector<int32_t>;
-  for (const auto& [stored, restored] : {std::pair<Pixel, Pixel>{{18000, 14335, 9000}, {18000, 15570, 9149}},
+  for (const auto& [stored, restored] : {std::pair<Pixel, Pixel>{{18000, 14335, 9000}, {18000, 14335, 9149}},
                                          {{17000, 14335, 18000}, {17000, 17485, 18000}},
                                          {{16000, 12000, 17500}, {16000, 14427, 17500}},
                                          {{12000, 13000, 12500}, {12000, 13000, 12500}}}) {

@@ -36,7 +36,8 @@ Strength StrengthOf(CZelPropertyServer& run) {
   return WantsAutomaticBrightness(run) ? kStrengths[std::min(run.GetOr(prop::AutoBrightness, 1), 2u)] : Strength{};
 }
 
-// One of the built-in rows of the newest cameras: what it adds to the gain falls from black to nothing at the top.
+// One of the built-in rows of the newest cameras: what it adds to the gain falls from black to nothing at the top. A
+// row that is not there, as cameras record and recipes bring along, counts as none.
 class CurveRow {
  public:
   explicit CurveRow(CZelPropertyServer& run) {
@@ -274,12 +275,6 @@ ZelError AutomaticLightingOperation(const OperationCall& call) {
 bool WantsAutomaticLighting(CZelPropertyServer& run) {
   return ZelIsModelIndexAtLeast79(run.GetOr(prop::ModelID, 0), run.GetOr(prop::UsesKTOStep, 0)) &&
          run.GetOr(prop::RunDemosaicOnly, 0) != 1 && (WantsAutomaticBrightness(run) || CurveRow(run));
-}
-
-bool HasChosenUnknownCurveRow(CZelPropertyServer& run) {
-  const int16_t row = run.GetOr(prop::ToneCurveRow, 0);
-  return run.GetOr(prop::OffersToneCurveRow, 0) != 0 && row != 0 && !CurveRow(run) &&
-         row != run.GetOr(prop::ToneCurveRow.AtCapture(), 0);
 }
 
 ZelError ApplyAutomaticLighting(OperationCall call) {

@@ -15,8 +15,6 @@ ZelError AutomaticLightingOperation(const OperationCall& call);
 
 // The settings ask for it, of a camera that has it done to its RAW data; for others it is a profile.
 bool WantsAutomaticLighting(CZelPropertyServer& run);
-// There is no such row; one that the camera recorded counts as none then.
-bool HasChosenUnknownCurveRow(CZelPropertyServer& run);
 // The operation for the first source of `call`, with the shrink image of the run. Marks the output.
 ZelError ApplyAutomaticLighting(OperationCall call);
 // What that would make of a work plane of luminance, whose samples are `scale` times those of RAW data. In place.

@@ -16,7 +16,6 @@ ZelError CZelKTOProc::Prepare(CZelImage* input) {
   if (!source) return kZelError_NoInputImage;
   const bool mosaic = source->colorModel == kZelColorModel_Mosaic;
   if (!mosaic && !HasFourPlanes(*source)) return kZelError_NoInputImage;
-  if (HasChosenUnknownCurveRow(run())) return kZelError_NotSupported;
   if (!WantsAutomaticLighting(run())) {
     SetOutputImage(ZelRef<CZelImage>::Retain(source));
     return kZelError_None;

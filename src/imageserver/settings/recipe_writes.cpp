@@ -1,0 +1,62 @@
+// Settings that count through another value of the same recipe: the sliders through the tone curve, and those of a
+// Lookset through its preset block. A photo brings them there by itself; here recipes do.
+#include <cstring>
+
+#include "colour/curves/curve_sliders.h"
+#include "imageserver/presets/preset_blocks.h"
+#include "imageserver/settings/recipes.h"
+#include "imageserver/state/layer_values.h"
+#include "property/setting_rules.h"
+
+using namespace zel;
+
+namespace {
+
+void MoveCurve(ICZelPropertyContainer& settings, CZelRecipe& recipe, ZelPropertyID slider) {
+  ZelToneCurveSet curves{};
+  double value = 0;
+  if (recipe.GetPropertyData(slider, 0, sizeof value, &value) != kZelError_None ||
+      !settings.ReadRecord(prop::ToneCurveSet, &curves))
+    return;
+  if (slider == kZelPropertyToneCurveBrightness) {
+    ZelApplyBrightnessToToneCurve(value, curves.master);
+  } else {
+    ZelApplyContrastToToneCurve(value, curves.master);
+  }
+  IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
+}
+
+void ChangeBlocks(ICZelPropertyContainer& settings, CZelRecipe& recipe, ZelPropertyID id) {
+  const std::vector<uint8_t> value = ReadBytes(recipe, id);
+  for (const uint32_t lookset : ZelPresetTargetList(settings.GetOr(prop::LooksetID, kLooksetAsShot))) {
+    const ZelPropertyID place = ZelLooksetPropertyId(lookset);
+    ZelPresetBlock block{};
+    if (!ReadPresetBlock(settings, place, &block)) continue;
+    ZelPresetBlock changed = block;
+    IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
+    changed.levels.bitDepth = block.levels.bitDepth;
+    if (std::memcmp(&changed, &block, sizeof block) != 0) IfHeld(recipe.WriteRecord(place, changed));
+  }
+}
+
+bool IsCurveSlider(ZelPropertyID id) {
+  return id == kZelPropertyToneCurveBrightness || id == kZelPropertyToneCurveContrast;
+}
+
+}  // namespace
+
+void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id) {
+  if (IsCurveSlider(id)) MoveCurve(recipe, recipe, id);
+  if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, recipe, id);
+}
+
+void zel::CarryAlongInRecipe(ICZelPropertyContainer& settings, CZelRecipe& recipe, CZelRecipe& given) {
+  const bool hasCurve = given.HasValue(prop::ToneCurveSet);
+  const ZelPropertyID place = ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kLooksetAsShot));
+  const bool hasBlock = place != 0 && given.HasValue(place);
+  for (const SettingRule& rule : kSettingRules) {
+    if (!given.GetUnrevertedValuePointer(rule.id)) continue;
+    if (!hasCurve && IsCurveSlider(rule.id)) MoveCurve(settings, recipe, rule.id);
+    if (!hasBlock && ZelIsPresetParameterId(rule.id)) ChangeBlocks(settings, recipe, rule.id);
+  }
+}
