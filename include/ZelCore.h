@@ -201,8 +201,7 @@ typedef struct ZelFaceInfo {
 
 /* Which picture of a file is asked for: the photo itself, its thumbnail, which shows the settings of the photo, or one
    of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. In
-   the thumbnail of a RAW file shadows and highlights follow a simpler rule, and very bright places can be brighter. A
-   smaller second page of the same shape counts as the thumbnail of a TIFF file. */
+   the thumbnail of a RAW file shadows and highlights follow a simpler rule, and very bright places can be brighter. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
@@ -843,9 +842,7 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
    settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it. JPEG, TIFF and OR2 files end with the settings then. What another program appends, as some do to change
-   a tag of a TIFF file, hides them; and a program that looks at the end of a file for something of its own, such as the
-   film of a moving photo, misses that. */
+   one read it. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
    then show the wrong picture. */
