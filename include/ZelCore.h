@@ -26,6 +26,8 @@
  *   time.
  * - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread that
  *   takes part in the work.
+ * - Calls, and callbacks with them, compute with ordinary rounding and without floating-point traps, whatever the
+ *   thread has set; it has its own settings again afterwards.
  *
  * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment of the process, so that an optional module and
  * the host can each bring a threading runtime. ZELCORE_DEBUG in the environment makes it print diagnostics.
@@ -708,7 +710,7 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 to calls that need it. */
+   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -1512,7 +1514,8 @@ enum {
      the noise of their ISO speed: 5 halves it. At half size and less a simpler filter starts above 3, 5 or 10, by
      the camera, and from 10 on a second one for colour, which fast previews lack. The fast develop quality has none,
      except for frames of a series and RAW data that the camera reduced. Other files have none where the developed
-     picture has a side of less than 100 pixels. */
+     picture has a side of less than 100 pixels. In them strong colours run up to 13 pixels of the result into places
+     just as bright, the more the higher the level for colour. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
   /* uint32_t, 1 to 5, switched; neutral off, or 0; all, but not RAW files in HDR mode. 2 at first, which HEIF files

@@ -246,6 +246,8 @@ void ReadFileRecipe(PhotoState& photo) {
   recipe->SetModified(false);
   recipe->SetFileKind(photo.facts.fileKind);
   recipe->SetModelID(photo.facts.modelID);
+  if (!recipe->HasValue(prop::Orientation))
+    recipe->SetDefaultIfHeld(prop::Orientation, photo.parse->GetOr(prop::Orientation, 0));
   TellHowShapeCounts(photo, *recipe);
   if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
