@@ -626,7 +626,7 @@ ZEL_API ZelError ZelCreateFileStreamA(const char* path, ZelFileCreation creation
 /* Makes a stream on a file; it is opened when first used. */
 ZEL_API ZelError ZelCreateFileStream(const ZelWChar* path, ZelFileCreation creation, ZelFileAccess access,
                                      ZelHandle* stream);
-/* Makes a stream on the host's own memory, which must outlive it. */
+/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. */
 ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, ZelHandle* stream);
 /* Makes a stream in memory that grows when written to. */
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
@@ -666,8 +666,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. It can have photo settings
    of its own (ZelSetRecipe, ZelReplaceRecipe, then ZelSetPropertyData). They take the place of all unsaved edits of the
-   photo, with stamps and all, also where they are empty: begin with what ZelGetMemoryRecipe gives. It has no states
-   (7): switch a setting on in a recipe, and merge that. */
+   photo, with stamps and all, also where they are empty; only the RAW size stays then. So begin with what
+   ZelGetMemoryRecipe gives. It has no states (7): switch a setting on in a recipe, and merge that. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -1519,7 +1519,8 @@ enum {
      the noise of their ISO speed: 5 halves it. At half size and less a simpler filter starts above 3, 5 or 10, by
      the camera, and from 10 on a second one for colour, which fast previews lack. The fast develop quality has none,
      except for frames of a series and RAW data that the camera reduced. Other files have none where the developed
-     picture has a side of less than 100 pixels. */
+     picture has a side of less than 100 pixels. In them strong colours run up to 13 pixels of the result into places
+     just as bright, the more the higher the level for colour. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
   /* uint32_t, 1 to 5, switched; neutral off, or 0; all, but not RAW files in HDR mode. 2 at first, which HEIF files

@@ -523,6 +523,37 @@ TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
   EXPECT_TRUE(AreSame(host->Develop(), smooth));
 }
 
+TEST_F(WholeRecipes, ThoseThatComeInLimitedModeLeaveWhatItHidesAsItIs) {
+  struct Case {
+    const char* photo;
+    std::function<ZelError(ZelHandle)> edit;
+    bool madeInLimitedMode;
+  };
+  const auto hdr = [](ZelHandle photo) { return Set(photo, kZelPropertyHDRMode, 1u); };
+  const auto lens = [](ZelHandle photo) { return ZelSetPropertyState(photo, kZelPropertyDistortionCorrection, 1); };
+  for (const auto& [name, edit, madeInLimitedMode] :
+       {Case{"Or3OfNewestCamera", hdr, false}, Case{"Or3OfNewestCamera", hdr, true}, Case{"Or2WithLens", lens, true}}) {
+    SCOPED_TRACE(testing::Message() << name << ", made there " << madeInLimitedMode);
+    Host photo(PhotoNamed(name));
+    ASSERT_EQ(edit(photo.server()), kZelError_None);
+    ASSERT_EQ(Set(photo.server(), kZelPropertySaturation, 60.0), kZelError_None);
+    const Picture before = photo.Develop();
+    Handle colours, groups;
+    ASSERT_EQ(ZelCreateRecipe(&colours), kZelError_None);
+    ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+    ASSERT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_ColorAdjustment), kZelError_None);
+    for (const uint32_t limited : {0u, 1u}) {
+      ASSERT_EQ(Set(photo.server(), kZelPropertyImageLimitedMode, limited), kZelError_None);
+      if (limited == madeInLimitedMode) {
+        ASSERT_EQ(ZelGetGroupRecipe(photo.server(), groups, colours), kZelError_None);
+      }
+    }
+    ASSERT_EQ(ZelSetRecipe(colours, photo.server()), kZelError_None);
+    ASSERT_EQ(Set(photo.server(), kZelPropertyImageLimitedMode, 0u), kZelError_None);
+    EXPECT_TRUE(AreSame(photo.Develop(), before));
+  }
+}
+
 TEST_F(WholeRecipes, LimitedModeIsTheSameForAnUnreadPhoto) {
   for (const char* name : {"Or2", "Or3"}) {
     Host unread(PhotoNamed(name)), read(PhotoNamed(name));
