@@ -26,6 +26,8 @@
  *   time.
  * - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread that
  *   takes part in the work.
+ * - Calls, and callbacks with them, compute with ordinary rounding and without floating-point traps, whatever the
+ *   thread has set; it has its own settings again afterwards.
  *
  * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment of the process, so that an optional module and
  * the host can each bring a threading runtime. ZELCORE_DEBUG in the environment makes it print diagnostics.
@@ -534,7 +536,8 @@ typedef void (*ZelFunction)(void);
    10 when the modules that belong beside it are missing. */
 ZEL_API ZelError ZelInitializeSDK(void);
 /* Ends the library. Release all objects first. Folders, lens data and the settings of the library are forgotten; the
-   commit mode, the flag of ZelSetSettingsPerLookset and the switch for the GPU hold for the next start too. */
+   commit mode, the flag of ZelSetSettingsPerLookset, the switch for the GPU and kZelPropertyWorkerCount hold for the
+   next start too. */
 ZEL_API ZelError ZelTerminateSDK(void);
 /* Starts the library; flag 1 reports every object to the monitoring module, when the host has loaded one. */
 ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
@@ -561,16 +564,20 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Merges the settings of the whole library into a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
-   the sliders of the tone curve, the steps, levels and tones of a Lookset, and how a photo is turned, trimmed and
-   retouched are no such start; the values of sharpness are one together with its mode. */
+/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them, and are
+   set back to them; open ones and saved edits stay as they are. HDR mode, the sliders of the tone curve, the steps,
+   levels and tones of a Lookset, and how a photo is turned, trimmed and retouched are no such start; the values of
+   sharpness are one together with its mode. JPEG, TIFF and HEIF files do not start with sharpness and noise reduction.
+   Once the recipe of a photo was merged, all settings of the library count for files of its kind only, RAW or others,
+   and a recipe of the other kind answers 81. One that the host has made and filled itself counts for both. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
    must stay as they are. Neither mode sees what the other has stored. Choose it before photos are opened: an open one
    keeps the settings of the mode in which it was read, and its next save with a new edit puts them in the place of what
-   the other mode has stored. */
+   the other mode has stored. The folder knows a photo by its path: under a new name it has no settings, and another one
+   that takes its place gets them. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
@@ -619,7 +626,7 @@ ZEL_API ZelError ZelCreateFileStreamA(const char* path, ZelFileCreation creation
 /* Makes a stream on a file; it is opened when first used. */
 ZEL_API ZelError ZelCreateFileStream(const ZelWChar* path, ZelFileCreation creation, ZelFileAccess access,
                                      ZelHandle* stream);
-/* Makes a stream on the host's own memory, which must outlive it. */
+/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. */
 ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, ZelHandle* stream);
 /* Makes a stream in memory that grows when written to. */
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
@@ -659,8 +666,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. It can have photo settings
    of its own (ZelSetRecipe, ZelReplaceRecipe, then ZelSetPropertyData). They take the place of all unsaved edits of the
-   photo, with stamps and all, also where they are empty: begin with what ZelGetMemoryRecipe gives. It has no states
-   (7): switch a setting on in a recipe, and merge that. */
+   photo, with stamps and all, also where they are empty; only the RAW size stays then. So begin with what
+   ZelGetMemoryRecipe gives. It has no states (7): switch a setting on in a recipe, and merge that. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -708,7 +715,7 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 13, 14, 39 or 44 to calls that need it. */
+   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -827,7 +834,7 @@ ZEL_API ZelError ZelGetRecipePropertyID(ZelHandle recipe, uint32_t index, ZelPro
 ZEL_API ZelError ZelGetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle recipe);
 /* As ZelGetFullRecipe, without what the host has changed. */
 ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills an existing recipe with the settings that a photo starts with. */
+/* Fills an existing recipe with the settings that a photo has from its camera, without those of the library. */
 ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Takes a photo back to the settings of the camera. */
 ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
@@ -1513,7 +1520,8 @@ enum {
      the noise of their ISO speed: 5 halves it. At half size and less a simpler filter starts above 3, 5 or 10, by
      the camera, and from 10 on a second one for colour, which fast previews lack. The fast develop quality has none,
      except for frames of a series and RAW data that the camera reduced. Other files have none where the developed
-     picture has a side of less than 100 pixels. */
+     picture has a side of less than 100 pixels. In them strong colours run up to 13 pixels of the result into places
+     just as bright, the more the higher the level for colour. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
   /* uint32_t, 1 to 5, switched; neutral off, or 0; all, but not RAW files in HDR mode. 2 at first, which HEIF files

@@ -10,6 +10,7 @@
 #include "image/rows.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
+#include "imageserver/edits/raw_size_change.h"
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/settings/recipes.h"
 #include "pipeline/work_kinds.h"
@@ -284,6 +285,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     request.info = completed.get();
     CZelCombinedRecipe view(LayersOf(photo, request));
     CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
+    if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
   }
   const CZelProcessImageInfo& info = *request.info;
   const int32_t wanted = ThreadCountOf(info.values);

@@ -178,6 +178,12 @@ void ShowFileAtRawSize(PhotoState& photo, uint32_t code) {
   }));
 }
 
+void FollowRawSize(PhotoState& photo, const ZelLayers& settings) {
+  if (!SupportsReducedRawSizes(photo.facts)) return;
+  const uint32_t code = CZelCombinedRecipe(settings).GetOr(prop::RawSizeCode, kFullSize);
+  if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);
+}
+
 void FitSavedRetouching(PhotoState& photo) {
   ZelImageAreaRecord area{};
   if (!photo.file || !SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
