@@ -11,6 +11,7 @@
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/edits/raw_size_change.h"
+#include "imageserver/open/frame_selection.h"
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/settings/recipes.h"
 #include "pipeline/work_kinds.h"
@@ -268,14 +269,17 @@ bool HasPicture(const PhotoState& photo) {
          thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
 }
 
-}  // namespace
-
-Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) {
-  PhotoMoment moment(photo);
-  return RunProcessImage(moment, request);
+// The photo with the frame that a request has chosen for itself; null without such a choice.
+std::unique_ptr<PhotoState> WithFrameOf(const CZelProcessImageInfo& info, const PhotoState& photo) {
+  if (!info.recipe || !photo.parse->HasValue(prop::ParsedFrameIndex)) return nullptr;
+  const auto frame = OtherFrame(*info.recipe, *photo.parse, photo.facts.fileKind == kZelFileKind_RAWMovie);
+  if (!frame) return nullptr;
+  auto other = std::make_unique<PhotoState>(photo);
+  Check(other->memory->MergeFrom(frame.get()));
+  return other;
 }
 
-Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
+Image Develop(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
   ZelDevelopRequest request = asked;
   ZelRef<CZelProcessImageInfo> completed;
@@ -293,6 +297,20 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   const WorkerLimit limit(wanted >= 0 ? workers
                                       : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
   return ImageRequest(photo, request).Run();
+}
+
+}  // namespace
+
+Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) {
+  PhotoMoment moment(photo);
+  return RunProcessImage(moment, request);
+}
+
+Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& request) {
+  const auto other = WithFrameOf(*request.info, photo);
+  if (!other) return Develop(photo, request);
+  PhotoMoment moment(*other);
+  return Develop(moment, request);
 }
 
 Image zel::DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info) {
