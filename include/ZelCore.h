@@ -557,7 +557,7 @@ ZEL_API ZelError ZelCopyObject(ZelHandle object, ZelHandle* copy);
 
 /* ---- System settings and resources ------------------------------------------------------------------------------- */
 
-/* Reads a setting of the whole library. */
+/* Reads kZelPropertySystemLimitedMode, kZelPropertyHostValue1 or 2 (else 7): ZelGetSystemRecipe has the others. */
 ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
 /* Changes a setting of the whole library. */
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
@@ -565,7 +565,8 @@ ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
 /* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
    the sliders of the tone curve, the steps, levels and tones of a Lookset, and how a photo is turned, trimmed and
-   retouched are no such start; the values of sharpness are one together with its mode. */
+   retouched are no such start; the values of sharpness are one together with its mode, and like those of noise
+   reduction for RAW files only. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
@@ -610,8 +611,8 @@ ZEL_API ZelError ZelGetPropertySize(ZelHandle object, ZelPropertyID id, uint32_t
                                     uint32_t* size);
 /* Reads a property; 7 when the object does not have it. The index is 0 unless the property says otherwise. */
 ZEL_API ZelError ZelGetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
-/* Changes a property. The value must have the property's own type: only one that is too short is refused (100), others
-   are read as if they had it. For a property that holds an object `data` is the object's handle, of which a copy is
+/* Changes a property. The value must have the property's own type: one that is too short is refused (100), a longer one
+   too or read as if it had it. For a property that holds an object `data` is the object's handle, of which a copy is
    kept. */
 ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size,
                                     const void* data);
@@ -627,7 +628,7 @@ ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, Z
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
 /* Answers the memory of a memory stream, or the path object of a file stream. */
 ZEL_API ZelError ZelGetPointer(ZelHandle stream, void** pointer);
-/* Lets another object share the value of a property. */
+/* Not supported: answers 7. */
 ZEL_API ZelError ZelCopyPropertyReference(ZelHandle object, ZelPropertyID id, uint32_t index, ZelHandle destination);
 /* Tells whether an object has a value for a property. */
 ZEL_API ZelError ZelHasPropertyData(ZelHandle object, ZelPropertyID id, uint32_t* flag);
@@ -644,7 +645,7 @@ ZEL_API ZelError ZelGetPosition(ZelHandle stream, uint32_t* position);
 /* Tells the length, its low 32 bits. */
 ZEL_API ZelError ZelGetLength(ZelHandle stream, uint32_t* length);
 /* Opens a stream; without it, each call opens and closes the file. While it is open, ZelCommitRecipe answers 47 for a
-   photo of that file. */
+   photo of that file, or 40 for a HEIF file. */
 ZEL_API ZelError ZelOpen(ZelHandle stream);
 /* Closes a stream; the next call opens it again. */
 ZEL_API ZelError ZelClose(ZelHandle stream);
@@ -717,7 +718,8 @@ ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
 /* As ZelProcessImageEx for normal work, but it answers 96 for an empty rectangle or size. */
 ZEL_API ZelError ZelProcessImage(ZelHandle imageServer, kZelImageSrc source, kZelProcessLV level, tagZelRect rect,
                                  tagZelSize size, ZelHandle* image);
-/* Goes on from an image that an earlier level made. */
+/* Develops a decoded picture (kZelProcessSequenceType_Decode) as ZelProcessImage does that of the file. Normal work has
+   no levels: a finished picture would get the settings of a JPEG, TIFF or HEIF photo once more. */
 ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input, kZelProcessLV level, tagZelRect rect,
                                           tagZelSize size, ZelHandle* image);
 /* Tells size, channels and bits of a picture. */
@@ -747,7 +749,8 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
                                    ZelHandle* image);
-/* As ZelProcessImageWithImage, with the kind of work and the settings of this request (or null). */
+/* Goes on from an image that an earlier level of the same kind of work made, or develops a decoded one. `info` holds
+   the settings of this request, or is null. */
 ZEL_API ZelError ZelProcessImageWithImageEx(ZelHandle imageServer, ZelHandle input, kZelProcessSequenceType sequence,
                                             kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
                                             ZelHandle* image);
@@ -917,7 +920,7 @@ ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, v
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
 /* Sets the part of a picture that counts. */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
-/* Lets ZelSerialize write the pixels packed (1) or plain (0). */
+/* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
 /* Finds a point of the captured image in the developed one. */
 ZEL_API ZelError ZelConvertAtCapturePointToRecipePoint(ZelHandle imageServer, tagZelFPoint point,
@@ -1690,7 +1693,9 @@ enum {
                                                  mode where the model allows it */
   kZelPropertySystemLimitedMode =
       0x10FF2, /* system setting: non-zero offers only a few settings for RAW images and ignores stored recipes */
-  kZelPropertyImageLimitedMode = 0x10FF3, /* unsigned 32-bit: the limited mode for one image only */
+  kZelPropertyImageLimitedMode = 0x10FF3, /* unsigned 32-bit: the limited mode for one image only. In both modes
+                                             full recipes have the other settings off: such a one that replaces the
+                                             edits of a photo takes them away behind the mode too */
 
   /* Development settings */
   kZelPropertyClickWhiteBalanceLevels =
