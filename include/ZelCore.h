@@ -536,7 +536,8 @@ typedef void (*ZelFunction)(void);
    10 when the modules that belong beside it are missing. */
 ZEL_API ZelError ZelInitializeSDK(void);
 /* Ends the library. Release all objects first. Folders, lens data and the settings of the library are forgotten; the
-   commit mode, the flag of ZelSetSettingsPerLookset and the switch for the GPU hold for the next start too. */
+   commit mode, the flag of ZelSetSettingsPerLookset, the switch for the GPU and kZelPropertyWorkerCount hold for the
+   next start too. */
 ZEL_API ZelError ZelTerminateSDK(void);
 /* Starts the library; flag 1 reports every object to the monitoring module, when the host has loaded one. */
 ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
@@ -563,16 +564,20 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Merges the settings of the whole library into a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
-   the sliders of the tone curve, the steps, levels and tones of a Lookset, and how a photo is turned, trimmed and
-   retouched are no such start; the values of sharpness are one together with its mode. */
+/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them, and are
+   set back to them; open ones and saved edits stay as they are. HDR mode, the sliders of the tone curve, the steps,
+   levels and tones of a Lookset, and how a photo is turned, trimmed and retouched are no such start; the values of
+   sharpness are one together with its mode. JPEG, TIFF and HEIF files do not start with sharpness and noise reduction.
+   Once the recipe of a photo was merged, all settings of the library count for files of its kind only, RAW or others,
+   and a recipe of the other kind answers 81. One that the host has made and filled itself counts for both. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
    must stay as they are. Neither mode sees what the other has stored. Choose it before photos are opened: an open one
    keeps the settings of the mode in which it was read, and its next save with a new edit puts them in the place of what
-   the other mode has stored. */
+   the other mode has stored. The folder knows a photo by its path: under a new name it has no settings, and another one
+   that takes its place gets them. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
@@ -830,7 +835,7 @@ ZEL_API ZelError ZelGetRecipePropertyID(ZelHandle recipe, uint32_t index, ZelPro
 ZEL_API ZelError ZelGetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle recipe);
 /* As ZelGetFullRecipe, without what the host has changed. */
 ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills an existing recipe with the settings that a photo starts with. */
+/* Fills an existing recipe with the settings that a photo has from its camera, without those of the library. */
 ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Takes a photo back to the settings of the camera. */
 ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
@@ -1185,8 +1190,9 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
  * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
  * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
  * pictures as ordinary ones.
- * With `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and
- * the picture then loses a 45th on every side. Otherwise shots of different sizes share their centre.
+ * With `align`, shots that have moved are brought onto the darkest, whose trimming counts for all of one size; aligned
+ * (may be null) becomes 1 when one was, and the picture then loses a 45th on every side. Otherwise shots of different
+ * sizes share their centre.
  * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent
  * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
