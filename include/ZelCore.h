@@ -213,16 +213,18 @@ enum {
 };
 typedef int32_t kZelImageSrc;
 
-/* The kind of work. Normal with kZelProcessLV_All develops a finished picture. For sliders, FastPreview at the first
-   level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that with the
-   settings of the moment. Four zeros as the rectangle of the first level fit every second one. Any other rectangle of a
-   first level (types 3, 10, 11 and 12) counts in the photo as recorded, of the size kZelPropertyTrimmedSize has at
-   index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be shown, rounded outwards and with 2
-   pixels more on each side, and that part itself to the second level. It answers 96 for what the first one does not
-   hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the row of built-in
-   curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic brightness and vignetting, and for
-   print (types 10 and 11) white balance. Where white balance moves and the exposure is lowered, or highlights are
-   held back, nearly white places of RAW photos can have another tint in previews than in finished pictures. */
+/* The kind of work. Normal with kZelProcessLV_All develops a finished picture. Types 5, 13, 14 and 16 are made in two
+   levels, as previews are: in one go they answer 7 or show the source without its settings. For sliders, FastPreview at
+   the first level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that
+   with the settings of the moment. Four zeros as the rectangle of the first level fit every second one. Any other
+   rectangle of a first level (types 3, 10, 11 and 12) counts in the photo as recorded, of the size
+   kZelPropertyTrimmedSize has at index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be
+   shown, rounded outwards and with 2 pixels more on each side, and that part itself to the second level. It answers 96
+   for what the first one does not hold. These need a new first level: noise reduction, colour and purple fringes,
+   restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic
+   brightness and vignetting, and for print (types 10 and 11) white balance. Where white balance moves and the exposure
+   is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
+   finished pictures. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -536,7 +538,8 @@ typedef void (*ZelFunction)(void);
    10 when the modules that belong beside it are missing. */
 ZEL_API ZelError ZelInitializeSDK(void);
 /* Ends the library. Release all objects first. Folders, lens data and the settings of the library are forgotten; the
-   commit mode, the flag of ZelSetSettingsPerLookset and the switch for the GPU hold for the next start too. */
+   commit mode, the flag of ZelSetSettingsPerLookset, the switch for the GPU and kZelPropertyWorkerCount hold for the
+   next start too. */
 ZEL_API ZelError ZelTerminateSDK(void);
 /* Starts the library; flag 1 reports every object to the monitoring module, when the host has loaded one. */
 ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
@@ -563,17 +566,20 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Merges the settings of the whole library into a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
-   the sliders of the tone curve, the steps, levels and tones of a Lookset, and how a photo is turned, trimmed and
-   retouched are no such start; the values of sharpness are one together with its mode, and like those of noise
-   reduction for RAW files only. */
+/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them, and are
+   set back to them; open ones and saved edits stay as they are. HDR mode, the sliders of the tone curve, the steps,
+   levels and tones of a Lookset, and how a photo is turned, trimmed and retouched are no such start; the values of
+   sharpness are one together with its mode. JPEG, TIFF and HEIF files do not start with sharpness and noise reduction.
+   Once the recipe of a photo was merged, all settings of the library count for files of its kind only, RAW or others,
+   and a recipe of the other kind answers 81. One that the host has made and filled itself counts for both. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
    must stay as they are. Neither mode sees what the other has stored. Choose it before photos are opened: an open one
    keeps the settings of the mode in which it was read, and its next save with a new edit puts them in the place of what
-   the other mode has stored. */
+   the other mode has stored. The folder knows a photo by its path: under a new name it has no settings, and another one
+   that takes its place gets them. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
@@ -662,8 +668,9 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. It can have photo settings
    of its own (ZelSetRecipe, ZelReplaceRecipe, then ZelSetPropertyData). They take the place of all unsaved edits of the
-   photo, with stamps and all, also where they are empty; only the RAW size stays then. So begin with what
-   ZelGetMemoryRecipe gives. It has no states (7): switch a setting on in a recipe, and merge that. */
+   photo, with stamps and all, also where they are empty; only the RAW size and the frame of a series stay then. So
+   begin with what ZelGetMemoryRecipe gives, or ZelGetFullRecipe for a picture that is made later, whatever the user
+   changes and saves meanwhile. It has no states (7): switch a setting on in a recipe, and merge that. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -832,7 +839,7 @@ ZEL_API ZelError ZelGetRecipePropertyID(ZelHandle recipe, uint32_t index, ZelPro
 ZEL_API ZelError ZelGetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle recipe);
 /* As ZelGetFullRecipe, without what the host has changed. */
 ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills an existing recipe with the settings that a photo starts with. */
+/* Fills an existing recipe with the settings that a photo has from its camera, without those of the library. */
 ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Takes a photo back to the settings of the camera. */
 ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
@@ -1187,8 +1194,9 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
  * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
  * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
  * pictures as ordinary ones.
- * With `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and
- * the picture then loses a 45th on every side. Otherwise shots of different sizes share their centre.
+ * With `align`, shots that have moved are brought onto the darkest, whose trimming counts for all of one size; aligned
+ * (may be null) becomes 1 when one was, and the picture then loses a 45th on every side. Otherwise shots of different
+ * sizes share their centre.
  * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent
  * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,

@@ -451,6 +451,32 @@ TEST(SettingsOfTheLibrary, AreTheStartOfAPhoto) {
     }
 }
 
+TEST(SettingsOfTheLibrary, AreForPhotosThatAreOpenedLater) {
+  ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
+  {
+    Host open(PhotoNamed("Or3OfNewestCamera"));
+    for (const auto& [id, value] :
+         {std::pair<ZelPropertyID, Value>{kZelPropertySaturation, 0.0}, {kZelPropertyRawSizeCode, 3u}})
+      ASSERT_EQ(ZelSetSystemPropertyData(id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data()),
+                kZelError_None);
+    Host later(open.photo);
+    EXPECT_EQ(Get<double>(later.server(), kZelPropertySaturation), 0);
+    uint32_t embeddedWillDo = 9;  // it is in colour
+    EXPECT_EQ(ZelCanUseEmbeddedJpegForPreview(later.server(), &embeddedWillDo), kZelError_None);
+    EXPECT_EQ(embeddedWillDo, 0u);
+
+    // What is worked out anew for a photo leaves its start as it was.
+    for (const auto& [id, value] :
+         {std::pair{kZelPropertyRawSizeCode, 2u}, {kZelPropertyHDRMode, 1u}, {kZelPropertyHDRMode, 0u}}) {
+      ASSERT_EQ(Set(open.server(), id, value), kZelError_None);
+      EXPECT_EQ(Get<double>(open.server(), kZelPropertySaturation), 100);
+    }
+    ASSERT_EQ(ZelRevertRecipeToCaptured(open.server()), kZelError_None);
+    EXPECT_EQ(Get<uint32_t>(open.server(), kZelPropertyRawSizeCode), 1u);
+  }
+  ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
+}
+
 // An editor that makes the settings of one photo the start of all others.
 TEST(SettingsOfTheLibrary, LeaveOutHowOnePhotoIsTurnedTrimmedAndRetouched) {
   ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
