@@ -47,6 +47,7 @@ ZelError TestArguments(const Export& row, const Args&... args) {
 template <class Function, class... Args>
 ZelError Serve(const Export& row, Function&& function, Args... args) {
   if (const ZelError refused = TestArguments(row, args...); refused != kZelError_None) return refused;
+  const OrdinaryArithmetic arithmetic;
   return Guarded([&] { return function(args...); });
 }
 

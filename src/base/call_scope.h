@@ -2,12 +2,14 @@
 // last call to end sends the workers home, so that nothing runs between calls, and offers the memory to the system.
 #pragma once
 
+#include "base/ordinary_arithmetic.h"
 #include "base/parallel.h"
 #include "base/plane_memory.h"
 
 namespace zel {
 
 struct CallScope {
+  OrdinaryArithmetic arithmetic;
   PlaneCacheScope planes;
   WorkerScope workers;  // ends first: a worker may still free planes
 };

@@ -78,6 +78,13 @@ bool KeepsThumbnail(CMetaDataSetter& setter, bool usualSize, bool tellsArea) {
   return usualSize && (sameSides || ((width + 15) / 30 == (height + 10) / 20 && setter.MadeByKnownCamera()));
 }
 
+// The second page of a TIFF file can be another picture.
+bool IsReducedForm(const ZelImageAreaRecord& image, const ZelImageAreaRecord& main) {
+  const double width = main.validWidth, height = main.validHeight;
+  if (!image.present || image.validWidth >= width || image.validHeight >= height) return false;
+  return std::abs(image.validWidth * height - image.validHeight * width) <= std::max(width, height);
+}
+
 }  // namespace
 
 bool CMetaDataSetter::MadeByKnownCamera() const { return HasText(data(), kZelPropertyCameraMake, "OSTRA"); }
@@ -167,6 +174,7 @@ void CMetaDataSetter::FinishPicture() {
   FillValidSize(images[Reduced]);
   if (!main.present && images[Preview].present) main = images[Preview];
 
+  if (!IsReducedForm(images[Reduced], main)) images[Reduced].present = 0;
   bool replace = !images[Reduced].present;
   if (thumbnail.present) {
     SetEmbeddedJpeg(thumbnail, kThumbnailWidth, kThumbnailHeight);

@@ -122,7 +122,10 @@ SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreat
 }
 
 void File::Close() {
-  if (descriptor_ >= 0) ::close(descriptor_);
+  if (descriptor_ >= 0) {
+    ::flock(descriptor_, LOCK_UN);  // else a program that the host is just starting holds the file a little longer
+    ::close(descriptor_);
+  }
   descriptor_ = -1;
 }
 

@@ -99,7 +99,8 @@ SystemError GetFreeSpace(std::u16string_view path, uint64_t& bytes) {
     if (!missing || native == "/" || native == ".") return Result(-1, native);
     native = slash == std::string::npos ? "." : slash == 0 ? "/" : native.substr(0, slash);
   }
-  bytes = static_cast<uint64_t>(status.f_bavail) * status.f_frsize;
+  // File systems without a limit have no blocks, nor have those that do not tell.
+  bytes = status.f_blocks == 0 ? UINT64_MAX : static_cast<uint64_t>(status.f_bavail) * status.f_frsize;
   return kSystemError_None;
 }
 

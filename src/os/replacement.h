@@ -21,7 +21,8 @@ class ReplacementFile {
   ReplacementFile& operator=(const ReplacementFile&) = delete;
 
   // Makes the new file, with the rights, owner and tags of the one it shall replace. A symbolic link is followed. A
-  // target that somebody holds open is refused.
+  // target that somebody holds open is refused. Only what the host names by its descriptor (/proc/self/fd/5) is written
+  // itself, as the host goes on with that.
   [[nodiscard]] SystemError Begin(std::u16string_view target);
   // Where to write. Close the file before committing.
   const std::u16string& path() const { return path_; }

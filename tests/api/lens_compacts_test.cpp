@@ -106,6 +106,23 @@ TEST_F(CompactLenses, RecentCamerasAlwaysCorrect) {
     EXPECT_LT(MissesOf(dots, request).place, 0.5);
 }
 
+TEST_F(CompactLenses, RecentCamerasDevelopWithoutDataOfTheirLens) {
+  LensShot shot{FlatField, {}};
+  shot.camera = 92;
+  for (const bool refused : {false, true}) {
+    shot.record.withPoints = refused;
+    if (refused) {
+      ASSERT_EQ(ZelSetSystemPropertyData(kZelPropertyUseStoredLensEntry, 0, 4, std::array{0u}.data()), kZelError_None);
+    }
+    const LensPhoto photo(shot);
+    for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail}) {
+      Handle image;
+      EXPECT_EQ(photo.Try({.source = source}, &image), kZelError_None) << refused << ", " << source;
+    }
+    EXPECT_LT(Unevenness(photo.See()), 0.02);
+  }
+}
+
 TEST_F(CompactLenses, ACropCountsInTheCorrectedPictureOfRecentCameras) {
   LensShot shot{FlatField, {.bulge = 0.1}};
   shot.camera = 92;

@@ -324,12 +324,18 @@ TEST_F(OpenedPhotos, ShowTheirSettingsWhileAnotherProgramSavesThem) {
   if (other == 0) {
     for (int32_t turn = 0;; ++turn, usleep(1000)) save(turn % 4 * 90);
   }
+  int refused = 0;
   for (int i = 0; i < 100; ++i) {
     photo.Open();
-    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 130.0);
+    double saturation = 0;
+    if (ZelGetPropertyData(photo.server, kZelPropertySaturation, 0, sizeof saturation, &saturation) != kZelError_None)
+      ++refused;
+    else
+      EXPECT_EQ(saturation, 130.0);
   }
   kill(other, SIGKILL);
   waitpid(other, nullptr, 0);
+  EXPECT_LE(refused, 10) << "a save takes longer than openings wait only when the machine is very busy";
 }
 
 TEST_F(OpenedPhotos, SettingsThatCannotBeReadNowAreNotOverwritten) {

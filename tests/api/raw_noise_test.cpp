@@ -269,7 +269,9 @@ TEST_F(RawNoise, FastPreviewsHaveLessOfItToo) {
       const Handle held(image);
       return Measures(*As<CZelImage>(ObjectOf(image)));
     };
-    EXPECT_LT(preview(15).luminanceNoise, preview(0).luminanceNoise * way.LuminanceNoiseLeft()) << way.name;
+    const Measures before = preview(0), after = preview(15);
+    EXPECT_LT(after.luminanceNoise, before.luminanceNoise * way.LuminanceNoiseLeft()) << way.name;
+    EXPECT_NEAR(before.colourNoise / Measures(*photo.With(0, 0, way.divisor)).colourNoise, 1, 0.05) << way.name;
   }
 }
 

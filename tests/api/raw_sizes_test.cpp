@@ -111,7 +111,7 @@ TEST_F(RawSizes, CarryTheEditsOfAnOpenEditingModeAlong) {
   }
 }
 
-TEST_F(RawSizes, ArePastedWithTheRetouchingMadeAtThem) {
+TEST_F(RawSizes, TravelWithTheRetouchingMadeAtThem) {
   RetouchedPhoto photo(FileWithSizes(ColourChart(640, 480)), "photo.or3");
   const RetouchedPhoto next(FileWithSizes(ColourChart(640, 480)), "photo.or3");
   ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, 3u), kZelError_None);
@@ -123,6 +123,19 @@ TEST_F(RawSizes, ArePastedWithTheRetouchingMadeAtThem) {
   Handle all;
   ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
   ASSERT_EQ(ZelGetFullRecipe(photo.server, all), kZelError_None);
+
+  Handle info;  // a request has them for itself
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(all, info), kZelError_None);
+  EXPECT_EQ(Farthest(next.Develop({}, info), lit), 0);
+  EXPECT_EQ(next.Size().width, 640u);
+
   ASSERT_EQ(ZelPasteRecipe(all, next.server), kZelError_None);
   EXPECT_EQ(Farthest(next.Develop(), lit), 0);
+
+  // Without a size in its recipe a request has that of the photo, and the retouching follows.
+  ASSERT_EQ(ZelRemoveProperty(all, kZelPropertyRawSizeCode), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(all, info), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, 1u), kZelError_None);
+  EXPECT_EQ(Farthest(photo.Develop({}, info), photo.Develop()), 0);
 }

@@ -138,6 +138,40 @@ TEST_F(SavedEdits, HoldTheShapeThatWasChosenForAStraightenedPhoto) {
   EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyAspectSetting), 5u);
 }
 
+// A file manager turns a photo by its Exif tag. What was turned here stays so.
+TEST_F(SavedEdits, LeaveItToTheFileHowThePhotoIsHeld) {
+  for (const bool turnedHere : {false, true}) {
+    Host host(PhotoNamed("Jpeg"));
+    if (turnedHere) {
+      ASSERT_EQ(Set(host.server(), kZelPropertyOrientation, 180u), kZelError_None);
+    }
+    ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{40, 20, 100, 60}), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    Photo turned = host.Saved();
+    const size_t tag = turned.bytes.find(std::string("\x12\x01\x03\x00\x01\x00\x00\x00\x01", 9));
+    ASSERT_NE(tag, std::string::npos);
+    turned.bytes[tag + 8] = 6;
+    Host other(turned);
+    EXPECT_EQ(Get<uint32_t>(other.server(), kZelPropertyOrientation), turnedHere ? 180u : 90u);
+    EXPECT_EQ(Get<tagZelRect>(other.server(), kZelPropertyTrimRect).width, turnedHere ? 100 : 60);
+  }
+}
+
+// Some programs keep what stands behind the picture, and a folder of the host keeps its settings whatever they do.
+TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
+  Host host(PhotoNamed("RetouchedJpeg"));
+  ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{100, 60, 100, 90}), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+  Photo smaller = PhotoNamed("Jpeg", Travellers());  // 96 x 64 in the place of 320 x 240
+  Host plain(smaller);
+  smaller.bytes += host.Saved().bytes.substr(host.photo.bytes.size());
+  Host other(smaller);
+  const auto rect = Get<tagZelRect>(other.server(), kZelPropertyTrimRect);
+  EXPECT_EQ((std::array{rect.x, rect.y, rect.width, rect.height}), (std::array{30, 16, 30, 24}));
+  EXPECT_EQ(HasStamps(other), 0u);
+  EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
+}
+
 TEST_F(SavedEdits, CountBehindTheLimitedModeOfTheSystem) {
   const auto limit = [](uint32_t on) {
     return ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on);

@@ -187,6 +187,27 @@ TEST(ReadMetadata, TagsOnWhichDevelopingDepends) {
   }
 }
 
+TEST(ReadMetadata, SecondPageOfATiffFileIsItsThumbnailOnlyInTheShapeOfThePhoto) {
+  struct Case {
+    uint32_t width, height;
+    bool isThumbnail;
+  };
+  for (const Case& c :
+       {Case{160, 107, true}, {160, 106, true}, {160, 120, false}, {480, 320, false}, {900, 600, false}}) {
+    const auto page = [](uint32_t width, uint32_t height, const char* name) {
+      Ifd ifd;
+      ifd.Long(256, {width}).Long(257, {height}).Short(258, {8, 8, 8}).Short(262, {2});
+      return ifd.Data(name, 273, 279, std::vector<uint8_t>(size_t{width} * height * 3));
+    };
+    const Metadata read(WriteTiff({page(480, 320, "main"), page(c.width, c.height, "second")}).bytes);
+    const auto reduced = read.Image(kZelPropertyReducedImageArea),
+               thumbnail = read.Image(kZelPropertyThumbnailImageArea);
+    EXPECT_EQ(reduced.width, c.isThumbnail ? c.width : 0) << c.width;
+    EXPECT_EQ(thumbnail.width, c.isThumbnail ? 0u : 240u) << c.width;
+    EXPECT_EQ(read.Number(kZelPropertyThumbnailReduction), c.isThumbnail ? 0xDEAD : 2u) << c.width;
+  }
+}
+
 TEST(ReadMetadata, Or2DescribesFourImages) {
   for (const auto order : {ByteOrder::Little, ByteOrder::Big}) {
     const ShotOptions shot = TurnedShot(order);

@@ -27,6 +27,8 @@ TEST(Folder, AnswersWhatHappened) {
   uint64_t free = 0;
   EXPECT_EQ(GetFreeDiskSpaceForPath(missing, &free), kZelError_None);
   EXPECT_GT(free, 0u);
+  EXPECT_EQ(GetFreeDiskSpaceForPath(CZelPath(u"/proc"), &free), kZelError_None);  // has no limit
+  EXPECT_GT(free, 0u);
   EXPECT_EQ(GetFreeDiskSpaceChecked(nullptr, &free), kZelError_NullPointer);
 }
 

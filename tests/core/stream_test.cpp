@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <numeric>
 
@@ -181,6 +184,19 @@ TEST(FileStream, AHeldFileIsNeitherWrittenNorEmptied) {
     EXPECT_EQ(ZelNewFileStream(folder.wide("file"), creation, Access::ReadWrite)->Open(), kZelError_SharingViolation);
   }
   EXPECT_EQ(folder.Read("file"), "0123456789");
+}
+
+TEST(FileStream, AClosedFileIsNotHeldByAProgramThatTheHostStarts) {
+  const TemporaryFolder folder;
+  folder.Write("file", "0123456789");
+  const auto stream = ZelNewFileStream(folder.wide("file"), Creation::OpenExisting, Access::ReadWrite);
+  ASSERT_EQ(stream->Open(), kZelError_None);
+  const pid_t program = fork();  // has the open file until it runs
+  if (program == 0) pause();
+  EXPECT_EQ(stream->Close(), kZelError_None);
+  EXPECT_EQ(stream->Open(), kZelError_None);
+  kill(program, SIGKILL);
+  waitpid(program, nullptr, 0);
 }
 
 TEST(FileStream, WritesAtItsPlaceAlsoWithBytesReadAhead) {

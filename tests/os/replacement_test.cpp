@@ -3,11 +3,13 @@
 #include <fcntl.h>
 #include <grp.h>
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include "os/text.h"
 #include "tests/support/temporary_folder.h"
 
 using namespace zel::os;
@@ -66,4 +68,26 @@ TEST(Replacement, LeavesNothingInTheFolderWhenTheProcessIsKilled) {
   size_t files = 0;
   for ([[maybe_unused]] const auto& file : std::filesystem::directory_iterator(folder.path())) ++files;
   EXPECT_EQ(files, 1u);
+}
+
+TEST(Replacement, WritesAnOpenFileThatIsNamedByItsDescriptor) {
+  const TemporaryFolder folder;
+  folder.Write("old", "older and longer");
+  const std::string old = (folder.path() / "old").string();
+  for (const int descriptor : {::memfd_create("picture", 0), ::open(old.c_str(), O_RDWR)}) {
+    ASSERT_GE(descriptor, 0);
+    ReplacementFile file;
+    ASSERT_EQ(file.Begin(WideFromBytes("/dev/fd/" + std::to_string(descriptor))), kSystemError_None);
+    {
+      File written;
+      size_t done = 0;
+      ASSERT_EQ(written.Open(file.path(), FileAccess::Write, FileCreation::OpenExisting), kSystemError_None);
+      EXPECT_TRUE(written.WriteAt(0, "new", 3, done));
+    }
+    EXPECT_EQ(file.Commit(), kSystemError_None);
+    char bytes[8];
+    EXPECT_EQ(::pread(descriptor, bytes, sizeof bytes, 0), 3);
+    ::close(descriptor);
+  }
+  EXPECT_EQ(folder.Read("old"), "new");
 }

@@ -178,11 +178,20 @@ void ShowFileAtRawSize(PhotoState& photo, uint32_t code) {
   }));
 }
 
+void FollowRawSize(PhotoState& photo, const ZelLayers& settings) {
+  if (!SupportsReducedRawSizes(photo.facts)) return;
+  const uint32_t code = CZelCombinedRecipe(settings).GetOr(prop::RawSizeCode, kFullSize);
+  if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);
+}
+
 void FitSavedRetouching(PhotoState& photo) {
+  if (photo.file) FitRetouching(photo, *photo.file);
+}
+
+void FitRetouching(PhotoState& photo, CZelRecipe& recipe) {
   ZelImageAreaRecord area{};
-  if (!photo.file || !SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
-  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight})
-      .ChangeHistories(*photo.file);
+  if (!SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
+  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight}).ChangeHistories(recipe);
 }
 
 tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code) {

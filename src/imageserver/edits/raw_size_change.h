@@ -12,8 +12,12 @@ void TryRawSizeChange(PhotoState& photo, uint32_t code);
 
 // Without the host's edits, which are meant for this size already.
 void ShowFileAtRawSize(PhotoState& photo, uint32_t code);
+// The same at the size that the settings choose.
+void FollowRawSize(PhotoState& photo, const ZelLayers& settings);
 // The saved retouching was made at the size that was saved with it.
 void FitSavedRetouching(PhotoState& photo);
+// The same for a recipe that was taken when the photo may have had another size.
+void FitRetouching(PhotoState& photo, CZelRecipe& recipe);
 
 // The captured picture at a RAW size that the photo may get.
 tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code);

@@ -99,13 +99,6 @@ void DropWhatDoesNotFit(PhotoLayers& photo, const FileFacts& facts) {
   }
 }
 
-// What the file says follows the RAW size that the settings choose.
-void FollowRawSize(PhotoState& photo) {
-  if (!SupportsReducedRawSizes(photo.facts)) return;
-  const uint32_t code = CZelCombinedRecipe(photo.layers()).GetOr(prop::RawSizeCode, 1);
-  if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);
-}
-
 // Edits that cannot be brought into order are told of in the end; the rest is done all the same.
 ZelError Update(PhotoState& photo, bool otherFrame) {
   ResolveRevertedSettings(photo);
@@ -113,7 +106,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   if (otherFrame && CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0) == 1)
     DescribeFileInHDRMode(*photo.parse, 1);
   UpdateShotSetting(photo);
-  FollowRawSize(photo);  // edits made before the file was read are meant for this size
+  FollowRawSize(photo, photo.layers());  // edits made before the file was read are meant for this size
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
   const bool reread = photo.status.rereadFileRecipe;
   if (reread) {
@@ -123,7 +116,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
     RefreshOlderPresetRecords(photo);
   }
   DropWhatDoesNotFit(photo, photo.facts);
-  FollowRawSize(photo);
+  FollowRawSize(photo, photo.layers());
   if (reread) FitSavedRetouching(photo);
   return error;
 }

@@ -56,6 +56,9 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const bool rated = recipe->Get(prop::Rating, &rating) == kZelError_None;
   if (photo.facts.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(prop::Rating);
   recipe->ResetIfHeld(kZelPropertyFaceInfo);
+  // Until somebody turns a photo here it is held as its file tells, which other programs change.
+  const uint32_t held = photo.atCapture ? photo.atCapture->GetOr(prop::Orientation, 0) : kNoValue;
+  if (recipe->GetOr(prop::Orientation, 0) == held) recipe->ResetIfHeld(prop::Orientation);
   ClearPresetMarks(*recipe);
   // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
   if (recipe->IsOn(prop::RestorationAmount) && AttachLensObject(*recipe, *photo.parse) == kZelError_OutOfMemory)
@@ -66,6 +69,7 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const ZelError error = WriteStoredRecipe(photo, *recipe, target);
   if (error != kZelError_None) return error;
   if (photo.facts.fileKind == kZelFileKind_HEIF && rated) photo.parse->SetIfHeld(prop::Rating, rating);
+  if (!recipe->HasValue(prop::Orientation)) recipe->SetDefaultIfHeld(prop::Orientation, held);
   photo.file = std::move(recipe);
   photo.memory = std::move(empty);
   // The file no longer holds the trimming that a change of the RAW size started from.

@@ -184,6 +184,10 @@ HeifPicture HeifReader::Decode(const HeifItem& item) {
   HeifPicture picture = item.type == kHeifItem_Grid ? DecodeGrid(item) : DecodeCoded(item);
   // Coders fill up sides that are no multiple of their blocks; the item tells the real size.
   if (item.left >= picture.width || item.top >= picture.height) throw CZelException(kZelError_NotInitialized);
+  // An odd last column or row may be left out. More is missing only when the told size is damaged, and a develop would
+  // fill gigabytes with it.
+  if (item.width > picture.width - item.left + 1 || item.height > picture.height - item.top + 1)
+    throw CZelException(kZelError_NotInitialized);
   const uint32_t width = item.width == 0 ? picture.width : std::min(picture.width - item.left, item.width);
   const uint32_t height = item.height == 0 ? picture.height : std::min(picture.height - item.top, item.height);
   if (width != picture.width || height != picture.height) {

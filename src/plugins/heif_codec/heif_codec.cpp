@@ -86,6 +86,7 @@ bool AddItem(heif_context* file, const heif_image_handle* picture, const ZelHeif
 
 uint32_t Encode(const ZelHeifCodecPicture* pictures, uint32_t pictureCount, const ZelHeifCodecItem* items,
                 uint32_t itemCount, ZelHeifTakeFile take, void* context) {
+  if (!zel::CanStartThreads()) return 0;
   const Context file(heif_context_alloc());
   if (!file) return 0;
   const auto encoder = Made<Encoder>(

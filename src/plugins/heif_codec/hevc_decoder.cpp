@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <climits>
 #include <memory>
+#include <system_error>
 #include <thread>
 
 #include "base/bytes.h"
@@ -60,12 +61,21 @@ const de265_image* Run(de265_decoder_context* decoder) {
 
 }  // namespace
 
+bool CanStartThreads() try {
+  std::thread([] {}).join();
+  return true;
+} catch (const std::system_error&) {
+  return false;
+}
+
 uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const void* data, uint64_t size,
                     ZelHeifTakePicture take, void* context) {
   const Decoder decoder(de265_new_decoder());
   if (!decoder) return 0;
   // Without workers it decodes all the same.
-  de265_start_worker_threads(decoder.get(), static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u)));
+  if (CanStartThreads())
+    de265_start_worker_threads(decoder.get(),
+                               static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u)));
   const uint32_t lengthBytes = PushParameterSets(decoder.get(), {configuration, configurationSize, ByteOrder::Big});
   if (lengthBytes == 0 || !PushPicture(decoder.get(), {data, size, ByteOrder::Big}, lengthBytes)) return 0;
   const de265_image* image = Run(decoder.get());

@@ -6,6 +6,9 @@
 
 namespace zel {
 
+// Both decoder and encoder wait forever for workers of which none could start.
+bool CanStartThreads();
+
 uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const void* data, uint64_t size,
                     ZelHeifTakePicture take, void* context);
 

@@ -101,8 +101,10 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
   if (!geometry->lensTable && run.processData())
     geometry->lensTable =
         ZelRef<CZelData>::Retain(run.processData()->slot(ZelCacheSlot::VignettingTable).object<CZelData>());
-  return geometry->lensTable || (!system && !geometry->vignettingTable.empty()) ? kZelError_None
-                                                                                : kZelError_NotInitialized;
+  if (geometry->lensTable || (!system && !geometry->vignettingTable.empty())) return kZelError_None;
+  if (!ZelIsRecentCompactModel(model)) return kZelError_NotInitialized;
+  geometry->amount = 0;  // these correct without being asked, but a file may lack what that takes
+  return kZelError_None;
 }
 
 double zel::ScaleAgainstFullView(CZelPropertyServer& run) {

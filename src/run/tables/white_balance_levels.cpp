@@ -238,7 +238,9 @@ class WhiteBalance {
   }
 
   void StoreCompanions() {
-    const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? camera_->At(place) : kNeutral; };
+    // Without colour data the first level of a preview takes the usual levels: some steps expect that greys are grey.
+    const Levels usual = IsInfraredShot(source_) ? kNeutral : kStart;
+    const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? camera_->At(place) : usual; };
     if (camera_ && error_ == kZelError_None && ZelIsHighBitSystemCameraModel(model_)) {
       const Levels gains = camera_->At(kChannelGains);
       Store(kZelPropertyChannelGains, std::ranges::any_of(gains, [](int32_t g) { return g < 1; }) ? kNeutral : gains);

@@ -145,6 +145,17 @@ TEST_F(HeifFile, PicturesAreCutToWhatIsShown) {
   }
 }
 
+TEST_F(HeifFile, PicturesSmallerThanToldAreDamaged) {
+  ASSERT_TRUE(WriteHeifFile(wide(), {Picture(96, 64), {}, {}, {}, {}, {}, {}}));
+  std::vector<uint8_t> bytes = Bytes();
+  const size_t size = std::string_view(TextOf(bytes)).find("ispe") + 8;
+  bytes[size + 1] = 0x19;  // millions of columns
+  Put(bytes);
+  const auto reader = HeifReader::Open(wide());
+  ASSERT_TRUE(reader);
+  EXPECT_THROW((void)reader->PrimaryPicture(), CZelException);
+}
+
 // By another program, when its length is known already.
 TEST_F(HeifFile, OneThatIsCutWhileItIsReadDoesNotDecode) {
   HeifPicture grainy = Picture(160, 100);
