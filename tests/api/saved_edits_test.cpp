@@ -157,6 +157,21 @@ TEST_F(SavedEdits, LeaveItToTheFileHowThePhotoIsHeld) {
   }
 }
 
+// Some programs keep what stands behind the picture, and a folder of the host keeps its settings whatever they do.
+TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
+  Host host(PhotoNamed("RetouchedJpeg"));
+  ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{100, 60, 100, 90}), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+  Photo smaller = PhotoNamed("Jpeg", Travellers());  // 96 x 64 in the place of 320 x 240
+  Host plain(smaller);
+  smaller.bytes += host.Saved().bytes.substr(host.photo.bytes.size());
+  Host other(smaller);
+  const auto rect = Get<tagZelRect>(other.server(), kZelPropertyTrimRect);
+  EXPECT_EQ((std::array{rect.x, rect.y, rect.width, rect.height}), (std::array{30, 16, 30, 24}));
+  EXPECT_EQ(HasStamps(other), 0u);
+  EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
+}
+
 TEST_F(SavedEdits, CountBehindTheLimitedModeOfTheSystem) {
   const auto limit = [](uint32_t on) {
     return ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on);

@@ -19,7 +19,6 @@
 #include "imageserver/state/layer_values.h"
 #include "property/geometry_record.h"
 #include "property/looksets.h"
-#include "property/process_wide.h"
 #include "property/setting_rules.h"
 
 namespace zel {
@@ -34,10 +33,8 @@ constexpr auto& kOfOneShot = kSettingsWhere<[](const SettingRule& rule) {
 
 // The settings of the library that pictures of this kind can take over.
 ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
-  const auto system = ZelGetSystemRecipeObject();
-  if (!system) return nullptr;
-  auto settings = CloneOf<CZelRecipe>(*system);
-  if (!settings) throw CZelException(kZelError_OutOfMemory);
+  auto settings = CloneOf(facts.library);
+  if (!settings) return nullptr;
   if (!facts.isRaw()) ResetAll(*settings, kDetailSettings);
   ResetAll(*settings, {kZelPropertyRawSizeCode, kZelPropertyHDRMode});
   ResetAll(*settings, kOfOneShot);

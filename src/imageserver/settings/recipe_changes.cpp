@@ -122,9 +122,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     if (RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
     ZelRef<CZelRecipe> limited;  // the host's own recipe stays as it is
     if (IsLimitedModeSet(photo.modes)) {
-      limited = MakeZel<CZelRecipe>();
-      Check(limited->MergeFrom(given));
-      ResetEditsForDevelopMode(*limited, given->GetOr(prop::UseGamutTable, 0) != 0, GetModelIndex(photo.facts.modelID));
+      limited = WithoutHiddenEdits(*given, GetModelIndex(photo.facts.modelID));
       given = limited.get();
     }
     const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(photo.modes.hdr)));
