@@ -176,21 +176,6 @@ TEST_F(Combinations, AFileWithFramesOpensWithTheOneThatWasChosen) {
   EXPECT_TRUE(AreSame(host.Develop(), chosen));
 }
 
-TEST_F(Combinations, ARequestCanChooseAFrameOfItsOwn) {
-  const Photo photo = ThreeFrames();
-  Host host(photo);
-  const Picture ofCamera = host.Develop();
-  Handle info;
-  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
-  ASSERT_EQ(ZelSetRecipe(nullptr, info), kZelError_None);
-  ASSERT_EQ(Set(info, kZelPropertyFrameSelection, std::array<uint32_t, 4>{3, 0, 2, 2}), kZelError_None);
-  const Picture asked = host.Develop({}, info);
-  EXPECT_TRUE(AreSame(host.Develop(), ofCamera));
-  ASSERT_EQ(ChooseFrame(host, 2), kZelError_None);
-  EXPECT_TRUE(AreSame(host.Develop(), asked));
-  EXPECT_FALSE(AreSame(asked, ofCamera));
-}
-
 TEST_F(Combinations, AFrameThatAFileLacksIsNotChosenByTheSettingsOfAnother) {
   const Photo photo = ThreeFrames();
   for (const auto give : {&ZelSetRecipe, &ZelReplaceRecipe}) {

@@ -269,34 +269,15 @@ bool HasPicture(const PhotoState& photo) {
          thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
 }
 
-// The photo with the frame that a request has chosen for itself; null without such a choice.
-std::unique_ptr<PhotoState> WithFrameOf(const CZelProcessImageInfo& info, const PhotoState& photo) {
-  if (!info.recipe || !photo.parse->HasValue(prop::ParsedFrameIndex)) return nullptr;
-  const auto frame = OtherFrame(*info.recipe, *photo.parse, photo.facts.fileKind == kZelFileKind_RAWMovie);
-  if (!frame) return nullptr;
-  auto other = std::make_unique<PhotoState>(photo);
-  Check(other->memory->MergeFrom(frame.get()));
-  return other;
-}
-
-Image Develop(PhotoMoment& photo, const ZelDevelopRequest& asked) {
-  if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
-  ZelDevelopRequest request = asked;
-  ZelRef<CZelProcessImageInfo> completed;
-  if (asked.info->recipe) {
-    completed = CloneOf(*asked.info);
-    completed->recipe = CloneOf(*asked.info->recipe);
-    request.info = completed.get();
-    CZelCombinedRecipe view(LayersOf(photo, request));
-    CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
-    if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
-  }
-  const CZelProcessImageInfo& info = *request.info;
-  const int32_t wanted = ThreadCountOf(info.values);
-  const int32_t workers = WorkersFor(info.values.threadPriority.value_or(4), wanted);
-  const WorkerLimit limit(wanted >= 0 ? workers
-                                      : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
-  return ImageRequest(photo, request).Run();
+// The frame that a recipe selects is read anew.
+void ShowFrameOf(CZelRecipe& recipe, PhotoMoment& photo) {
+  if (!photo.parse->HasValue(prop::ParsedFrameIndex)) return;
+  for (const bool movie : {false, true})
+    if (const auto selection = OtherFrame(recipe, *photo.parse, movie)) {
+      for (const ZelPropertyID id : {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
+        selection->CopyIfHeld(*photo.memory, id);
+      Check(Refresh(photo));
+    }
 }
 
 }  // namespace
@@ -306,11 +287,26 @@ Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) 
   return RunProcessImage(moment, request);
 }
 
-Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& request) {
-  const auto other = WithFrameOf(*request.info, photo);
-  if (!other) return Develop(photo, request);
-  PhotoMoment moment(*other);
-  return Develop(moment, request);
+Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
+  if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
+  ZelDevelopRequest request = asked;
+  ZelRef<CZelProcessImageInfo> completed;
+  if (asked.info->recipe) {
+    completed = CloneOf(*asked.info);
+    completed->recipe = CloneOf(*asked.info->recipe);
+    request.info = completed.get();
+    ShowFrameOf(*completed->recipe, photo);
+    CZelCombinedRecipe view(LayersOf(photo, request));
+    CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
+    if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
+    FitRetouching(photo, *completed->recipe);
+  }
+  const CZelProcessImageInfo& info = *request.info;
+  const int32_t wanted = ThreadCountOf(info.values);
+  const int32_t workers = WorkersFor(info.values.threadPriority.value_or(4), wanted);
+  const WorkerLimit limit(wanted >= 0 ? workers
+                                      : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
+  return ImageRequest(photo, request).Run();
 }
 
 Image zel::DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info) {
