@@ -1593,8 +1593,9 @@ enum {
   kZelPropertyRating = 0x10100,
   /* A face array, for the automatic brightness; none at first, and never saved; all. */
   kZelPropertyFaceInfo = 0xF0530,
-  /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in. A host may write 0
-     to switch developing off, which drops its edits and hides its settings until developing is on again; all. */
+  /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in, and recipes that are
+     given to the photo answer 7. A host may write 0 to switch developing off, which drops its edits and hides its
+     settings until developing is on again; all. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
      each processor. Small pictures take fewer. */
