@@ -268,6 +268,12 @@ TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
     ASSERT_EQ(Set(info, kZelPropertyHDRMode, 1u), kZelError_None);
     EXPECT_TRUE(AreSame(host.Develop({}, info), hdr.Develop()));
     EXPECT_TRUE(AreSame(host.Develop(), ordinary));
+
+    Handle mode;
+    ASSERT_EQ(ZelCreateRecipe(&mode), kZelError_None);
+    ASSERT_EQ(Set(mode, kZelPropertyHDRMode, 0u), kZelError_None);
+    ASSERT_EQ(ZelSetRecipe(mode, info), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop({}, info), ordinary));
   }
 }
 
