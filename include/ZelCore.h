@@ -213,16 +213,18 @@ enum {
 };
 typedef int32_t kZelImageSrc;
 
-/* The kind of work. Normal with kZelProcessLV_All develops a finished picture. For sliders, FastPreview at the first
-   level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that with the
-   settings of the moment. Four zeros as the rectangle of the first level fit every second one. Any other rectangle of a
-   first level (types 3, 10, 11 and 12) counts in the photo as recorded, of the size kZelPropertyTrimmedSize has at
-   index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be shown, rounded outwards and with 2
-   pixels more on each side, and that part itself to the second level. It answers 96 for what the first one does not
-   hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the row of built-in
-   curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic brightness and vignetting, and for
-   print (types 10 and 11) white balance. Where white balance moves and the exposure is lowered, or highlights are
-   held back, nearly white places of RAW photos can have another tint in previews than in finished pictures. */
+/* The kind of work. Normal with kZelProcessLV_All develops a finished picture. Types 5, 13, 14 and 16 are made in two
+   levels, as previews are: in one go they answer 7 or show the source without its settings. For sliders, FastPreview at
+   the first level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that
+   with the settings of the moment. Four zeros as the rectangle of the first level fit every second one. Any other
+   rectangle of a first level (types 3, 10, 11 and 12) counts in the photo as recorded, of the size
+   kZelPropertyTrimmedSize has at index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be
+   shown, rounded outwards and with 2 pixels more on each side, and that part itself to the second level. It answers 96
+   for what the first one does not hold. These need a new first level: noise reduction, colour and purple fringes,
+   restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic
+   brightness and vignetting, and for print (types 10 and 11) white balance. Where white balance moves and the exposure
+   is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
+   finished pictures. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -558,7 +560,7 @@ ZEL_API ZelError ZelCopyObject(ZelHandle object, ZelHandle* copy);
 
 /* ---- System settings and resources ------------------------------------------------------------------------------- */
 
-/* Reads a setting of the whole library. */
+/* Reads kZelPropertySystemLimitedMode, kZelPropertyHostValue1 or 2 (else 7): ZelGetSystemRecipe has the others. */
 ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
 /* Changes a setting of the whole library. */
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
@@ -615,8 +617,8 @@ ZEL_API ZelError ZelGetPropertySize(ZelHandle object, ZelPropertyID id, uint32_t
                                     uint32_t* size);
 /* Reads a property; 7 when the object does not have it. The index is 0 unless the property says otherwise. */
 ZEL_API ZelError ZelGetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
-/* Changes a property. The value must have the property's own type: only one that is too short is refused (100), others
-   are read as if they had it. For a property that holds an object `data` is the object's handle, of which a copy is
+/* Changes a property. The value must have the property's own type: one that is too short is refused (100), a longer one
+   too or read as if it had it. For a property that holds an object `data` is the object's handle, of which a copy is
    kept. */
 ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size,
                                     const void* data);
@@ -632,7 +634,7 @@ ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, Z
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
 /* Answers the memory of a memory stream, or the path object of a file stream. */
 ZEL_API ZelError ZelGetPointer(ZelHandle stream, void** pointer);
-/* Lets another object share the value of a property. */
+/* Not supported: answers 7. */
 ZEL_API ZelError ZelCopyPropertyReference(ZelHandle object, ZelPropertyID id, uint32_t index, ZelHandle destination);
 /* Tells whether an object has a value for a property. */
 ZEL_API ZelError ZelHasPropertyData(ZelHandle object, ZelPropertyID id, uint32_t* flag);
@@ -649,7 +651,7 @@ ZEL_API ZelError ZelGetPosition(ZelHandle stream, uint32_t* position);
 /* Tells the length, its low 32 bits. */
 ZEL_API ZelError ZelGetLength(ZelHandle stream, uint32_t* length);
 /* Opens a stream; without it, each call opens and closes the file. While it is open, ZelCommitRecipe answers 47 for a
-   photo of that file. */
+   photo of that file, or 40 for a HEIF file. */
 ZEL_API ZelError ZelOpen(ZelHandle stream);
 /* Closes a stream; the next call opens it again. */
 ZEL_API ZelError ZelClose(ZelHandle stream);
@@ -716,14 +718,16 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. */
+   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. Open a photo
+   anew when another program has changed its file: a develop answers 44 once its picture has another size. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
 /* As ZelProcessImageEx for normal work, but it answers 96 for an empty rectangle or size. */
 ZEL_API ZelError ZelProcessImage(ZelHandle imageServer, kZelImageSrc source, kZelProcessLV level, tagZelRect rect,
                                  tagZelSize size, ZelHandle* image);
-/* Goes on from an image that an earlier level made. */
+/* Develops a decoded picture (kZelProcessSequenceType_Decode) as ZelProcessImage does that of the file. Normal work has
+   no levels: a finished picture would get the settings of a JPEG, TIFF or HEIF photo once more. */
 ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input, kZelProcessLV level, tagZelRect rect,
                                           tagZelSize size, ZelHandle* image);
 /* Tells size, channels and bits of a picture. */
@@ -753,7 +757,8 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
                                    ZelHandle* image);
-/* As ZelProcessImageWithImage, with the kind of work and the settings of this request (or null). */
+/* Goes on from an image that an earlier level of the same kind of work made, or develops a decoded one. `info` holds
+   the settings of this request, or is null. */
 ZEL_API ZelError ZelProcessImageWithImageEx(ZelHandle imageServer, ZelHandle input, kZelProcessSequenceType sequence,
                                             kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
                                             ZelHandle* image);
@@ -923,7 +928,7 @@ ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, v
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
 /* Sets the part of a picture that counts. */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
-/* Lets ZelSerialize write the pixels packed (1) or plain (0). */
+/* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
 /* Finds a point of the captured image in the developed one. */
 ZEL_API ZelError ZelConvertAtCapturePointToRecipePoint(ZelHandle imageServer, tagZelFPoint point,
@@ -1192,8 +1197,8 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
  * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
  * pictures as ordinary ones.
  * With `align`, shots that have moved are brought onto the darkest, whose trimming counts for all of one size; aligned
- * (may be null) becomes 1 when one was, and the picture then loses a 45th on every side. Otherwise shots of different
- * sizes share their centre.
+ * (may be null) becomes 1 when one was, and the picture then loses a 45th on every side. Straighten all shots alike:
+ * one that is turned by itself may not be found. Otherwise shots of different sizes share their centre.
  * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent
  * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
@@ -1590,8 +1595,9 @@ enum {
   kZelPropertyRating = 0x10100,
   /* A face array, for the automatic brightness; none at first, and never saved; all. */
   kZelPropertyFaceInfo = 0xF0530,
-  /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in. A host may write 0
-     to switch developing off, which drops its edits and hides its settings until developing is on again; all. */
+  /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in, and recipes that are
+     given to the photo answer 7. A host may write 0 to switch developing off, which drops its edits and hides its
+     settings until developing is on again; all. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
      each processor. Small pictures take fewer. */
@@ -1698,7 +1704,9 @@ enum {
                                                  mode where the model allows it */
   kZelPropertySystemLimitedMode =
       0x10FF2, /* system setting: non-zero offers only a few settings for RAW images and ignores stored recipes */
-  kZelPropertyImageLimitedMode = 0x10FF3, /* unsigned 32-bit: the limited mode for one image only */
+  kZelPropertyImageLimitedMode = 0x10FF3, /* unsigned 32-bit: the limited mode for one image only. In both modes
+                                             full recipes have the other settings off: such a one that replaces the
+                                             edits of a photo takes them away behind the mode too */
 
   /* Development settings */
   kZelPropertyClickWhiteBalanceLevels =
