@@ -718,7 +718,8 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. */
+   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. Open a photo
+   anew when another program has changed its file: a develop answers 44 once its picture has another size. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -1154,8 +1155,9 @@ ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeF
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column and has one quality, whatever `quality`.
    HEIF output is for HDR pictures: an ordinary one is not converted, and shows wrong tones and colours. 7 for the light
-   that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the rating and the model of the photo `source`,
-   and when exifFlag is 1 `exif`, a TIFF structure; other programs see that only when it is little-endian. */
+   that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the rating and the model of the photo `source`;
+   without one the engine cannot open it, as it does not tell a camera. When exifFlag is 1 it gets `exif`, a TIFF
+   structure; other programs see that only when it is little-endian. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
