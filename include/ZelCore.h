@@ -2268,11 +2268,11 @@ enum {
 #ifdef __cplusplus
 } /* extern "C" */
 
-static_assert(sizeof(tagZelRect) == 16 && sizeof(tagZelFRect) == 32 && sizeof(tagZelPoint) == 8);
-static_assert(sizeof(tagZelFPoint) == 16 && sizeof(tagZelSize) == 8 && sizeof(tagZelRational) == 8);
-static_assert(sizeof(tagZelAFFrame) == 36 && sizeof(ZelFaceInfo) == 52);
-static_assert(sizeof(ZelToneCurve) == 152 && sizeof(ZelToneCurveSet) == 616 && sizeof(ZelHueAxisChange) == 24);
-static_assert(sizeof(ZelImageDetail) == 192 && sizeof(ZelRawMovieFrame) == 20 && sizeof(ZelFSHandler) == 625928);
+static_assert(sizeof(tagZelRect) == 16 && sizeof(tagZelFRect) == 32 && sizeof(tagZelPoint) == 8, "");
+static_assert(sizeof(tagZelFPoint) == 16 && sizeof(tagZelSize) == 8 && sizeof(tagZelRational) == 8, "");
+static_assert(sizeof(tagZelAFFrame) == 36 && sizeof(ZelFaceInfo) == 52, "");
+static_assert(sizeof(ZelToneCurve) == 152 && sizeof(ZelToneCurveSet) == 616 && sizeof(ZelHueAxisChange) == 24, "");
+static_assert(sizeof(ZelImageDetail) == 192 && sizeof(ZelRawMovieFrame) == 20 && sizeof(ZelFSHandler) == 625928, "");
 #endif
 
 #endif
