@@ -192,7 +192,10 @@ Image ImageRequest::Run() {
   const tagZelSize asked = request_.outputSize;
   const bool resample = asked.width != 0 && asked.height != 0;
   Complete();
-  const double shrink = static_cast<double>(request_.outputSize.width) / SizeOf(request_.rect).width;
+  const tagZelSize area = SizeOf(request_.rect), wanted = request_.outputSize;
+  // The larger side: later levels look for the whole picture in it, also when its proportions were not kept.
+  const double shrink =
+      std::max(static_cast<double>(wanted.width) / area.width, static_cast<double>(wanted.height) / area.height);
   if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(SizeOf(request_.rect), request_.outputSize))
     throw CZelException(kZelError_NotSupported);
 
