@@ -190,6 +190,28 @@ TEST_F(RawHdr, IsMadeOrdinaryInEveryKindOfStagedWork) {
   }
 }
 
+TEST_F(RawHdr, ARequestCanHaveAModeOfItsOwn) {
+  for (const uint32_t camera : {91u, kNewestCamera})
+    for (const uint32_t mode : {0u, 1u}) {
+      SCOPED_TRACE(testing::Message() << "camera " << camera << ", mode " << mode);
+      const OpenedPhoto photo(RawFileOf(Patches, kWidth, kHeight, camera), "photo.or2");
+      ASSERT_EQ(Set(photo.server, kZelPropertyHDRMode, 1 - mode), kZelError_None);
+      Handle info, recipe;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      ASSERT_EQ(ZelGetMemoryRecipe(photo.server, recipe), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(recipe, info), kZelError_None);
+      ASSERT_EQ(Set(info, kZelPropertyHDRMode, mode), kZelError_None);
+      const auto asked = photo.Develop({}, info);
+      ASSERT_EQ(Set(photo.server, kZelPropertyHDRMode, mode), kZelError_None);
+      const auto expected = photo.Develop();
+      ASSERT_TRUE(asked && expected);
+      EXPECT_EQ(asked->hdrMode, mode);
+      for (uint32_t x = kPatch / 2; x < kWidth; x += kPatch)
+        for (uint32_t c = 0; c < 3; ++c) EXPECT_NEAR(CodeAt(*asked, x, 40, c), CodeAt(*expected, x, 40, c), 0.1) << x;
+    }
+}
+
 // The truth is the ordinary develop: a look changes the light of a colour there as it does here. The light of an HDR
 // picture is read off a row of greys.
 TEST_F(RawHdr, HasTheLooksOfAnOrdinaryDevelop) {

@@ -10,6 +10,7 @@
 #include "image/rows.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
+#include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/retouching/process_rects.h"
@@ -301,6 +302,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     ShowFrameOf(*completed->recipe, photo);
     CZelCombinedRecipe view(LayersOf(photo, request));
     CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
+    FollowHDRMode(photo, completed->recipe);
     if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
     FitRetouching(photo, *completed->recipe);
   }
