@@ -148,7 +148,8 @@ TEST_F(Combinations, APhotoWithoutDevelopSupportKeepsItsOrientationAtMost) {
   ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
   ASSERT_EQ(Set(recipe, kZelPropertySaturation, 150.0), kZelError_None);
   ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 0u), kZelError_None);
-  EXPECT_EQ(ZelReplaceRecipe(recipe, host.server()), kZelError_None);
+  for (const auto give : {ZelSetRecipe, ZelPasteRecipe, ZelReplaceRecipe})
+    EXPECT_EQ(give(recipe, host.server()), kZelError_NotSupported);
   double saturation = 0;
   EXPECT_EQ(ZelGetPropertyData(host.server(), kZelPropertySaturation, 0, sizeof saturation, &saturation),
             kZelError_NotSupported);

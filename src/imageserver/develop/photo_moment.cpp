@@ -21,8 +21,9 @@ PhotoMoment::~PhotoMoment() {
 
 void PhotoMoment::HandBack() {
   const LockScope scope(*photo_.lock);
+  const auto frameOf = [](const PhotoState& shown) { return shown.parse->GetOr(prop::ParsedFrameIndex, 0); };
   // Else it shows another frame by now, or see ProcessDataToChange.
-  if (photo_.process.get() == tablesOfPhoto_.get()) {
+  if (photo_.process.get() == tablesOfPhoto_.get() && frameOf(photo_) == frameOf(*this)) {
     if (process) {
       CZelProcessData& tables = EnsureProcessData(photo_);
       if (process->prepared) {

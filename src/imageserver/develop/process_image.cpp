@@ -11,6 +11,7 @@
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/edits/raw_size_change.h"
+#include "imageserver/open/frame_selection.h"
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/settings/recipes.h"
 #include "pipeline/work_kinds.h"
@@ -271,6 +272,17 @@ bool HasPicture(const PhotoState& photo) {
          thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
 }
 
+// The frame that a recipe selects is read anew.
+void ShowFrameOf(CZelRecipe& recipe, PhotoMoment& photo) {
+  if (!photo.parse->HasValue(prop::ParsedFrameIndex)) return;
+  for (const bool movie : {false, true})
+    if (const auto selection = OtherFrame(recipe, *photo.parse, movie)) {
+      for (const ZelPropertyID id : {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
+        selection->CopyIfHeld(*photo.memory, id);
+      Check(Refresh(photo));
+    }
+}
+
 }  // namespace
 
 Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) {
@@ -286,9 +298,11 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     completed = CloneOf(*asked.info);
     completed->recipe = CloneOf(*asked.info->recipe);
     request.info = completed.get();
+    ShowFrameOf(*completed->recipe, photo);
     CZelCombinedRecipe view(LayersOf(photo, request));
     CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
     if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
+    FitRetouching(photo, *completed->recipe);
   }
   const CZelProcessImageInfo& info = *request.info;
   const int32_t wanted = ThreadCountOf(info.values);

@@ -72,9 +72,10 @@ ZelError Paste::CheckHDRMode() {
   return kZelError_None;
 }
 
+// Recipes tell their HDR mode whatever they were made for; by now it is that of the photo.
 bool Paste::IsRetouchingOnly() const {
-  const std::vector<ZelPropertyID> ids = pasted->GetEditedIDs();
-  return std::all_of(ids.begin(), ids.end(), ZelIsRetouchId);
+  return std::ranges::all_of(pasted->GetEditedIDs(),
+                             [](ZelPropertyID id) { return id == kZelPropertyHDRMode || ZelIsRetouchId(id); });
 }
 
 ZelError Paste::CheckHistories(bool retouchingOnly) {
