@@ -535,7 +535,7 @@ typedef void (*ZelFunction)(void);
 /* ---- Library start and end --------------------------------------------------------------------------------------- */
 
 /* Starts the library; every other function but the array functions and ZelCopyObject needs it. 2 when it runs already,
-   10 when the modules that belong beside it are missing. */
+   10 when a module or a colour profile is missing that belongs beside it. */
 ZEL_API ZelError ZelInitializeSDK(void);
 /* Ends the library. Release all objects first. Folders, lens data and the settings of the library are forgotten; the
    commit mode, the flag of ZelSetSettingsPerLookset, the switch for the GPU and kZelPropertyWorkerCount hold for the
@@ -719,7 +719,8 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. */
+   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. Open a photo
+   anew when another program has changed its file: a develop answers 44 once its picture has another size. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -1155,8 +1156,9 @@ ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeF
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column and has one quality, whatever `quality`.
    HEIF output is for HDR pictures: an ordinary one is not converted, and shows wrong tones and colours. 7 for the light
-   that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the rating and the model of the photo `source`,
-   and when exifFlag is 1 `exif`, a TIFF structure; other programs see that only when it is little-endian. */
+   that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the rating and the model of the photo `source`;
+   without one the engine cannot open it, as it does not tell a camera. When exifFlag is 1 it gets `exif`, a TIFF
+   structure; other programs see that only when it is little-endian. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
@@ -1454,8 +1456,8 @@ enum {
 
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
-  /* double, 2500 to 10000 kelvin: the light in kZelWhiteBalance_Temperature, so higher is warmer; at first that of
-     the shot, or 5200; RAW. */
+  /* double, 2500 to 10000 kelvin: the light, so higher is warmer; at first that of the shot, or 5200; RAW. It counts
+     only while the mode is kZelWhiteBalance_Temperature, and writing it does not choose that. */
   kZelPropertyColorTemperature = 0x20102,
   /* double, -9 (bluer) to 9 (warmer) steps, in every mode; neutral 0; RAW. */
   kZelPropertyTemperatureShift = 0x20106,

@@ -256,6 +256,28 @@ TEST_F(Combinations, SavedAutomaticBrightnessGoesBackToAShotThatSaysNothingOfIt)
   EXPECT_TRUE(AreSame(host.Develop(), Host(host.photo).Develop()));
 }
 
+TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
+  Host host(PhotoNamed("Or3OfNewestCamera")), hdr(host.photo);
+  const Picture ordinary = host.Develop();
+  ASSERT_EQ(Set(hdr.server(), kZelPropertyHDRMode, 1u), kZelError_None);
+  for (const auto get : {&ZelGetMemoryRecipe, &ZelGetFullRecipe}) {  // the second holds the levels of ordinary looks
+    Handle recipe, info;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(get(host.server(), recipe), kZelError_None);
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(recipe, info), kZelError_None);
+    ASSERT_EQ(Set(info, kZelPropertyHDRMode, 1u), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop({}, info), hdr.Develop()));
+    EXPECT_TRUE(AreSame(host.Develop(), ordinary));
+
+    Handle mode;
+    ASSERT_EQ(ZelCreateRecipe(&mode), kZelError_None);
+    ASSERT_EQ(Set(mode, kZelPropertyHDRMode, 0u), kZelError_None);
+    ASSERT_EQ(ZelSetRecipe(mode, info), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop({}, info), ordinary));
+  }
+}
+
 TEST_F(Combinations, TheRecipeOfARequestLeavesTheRawSizeAlone) {
   Host host(PhotoNamed("Or3"));
   host.Size();

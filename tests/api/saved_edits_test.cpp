@@ -172,6 +172,36 @@ TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
   EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
 }
 
+// By a new directory with a tag for the author, as they do with TIFF files.
+TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
+  for (const char* name : {"Jpeg", "OddTiff", "Or2"}) {
+    SCOPED_TRACE(name);
+    Host host(PhotoNamed(name));
+    ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    Photo longer = host.Saved();
+    longer.bytes += std::string(300, '\1');
+    Host other(longer);
+    EXPECT_EQ(Get<double>(other.server(), kZelPropertySaturation), 70);
+    ASSERT_EQ(Set(other.server(), kZelPropertyHueRotation, 10.0), kZelError_None);
+    SaveAndReopen(other);
+    EXPECT_EQ(Get<double>(other.server(), kZelPropertySaturation), 70);
+    EXPECT_EQ(Get<double>(other.server(), kZelPropertyHueRotation), 10);
+    EXPECT_EQ(other.Saved().bytes.substr(0, longer.bytes.size()), longer.bytes);
+  }
+}
+
+TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
+  const Photo &photo = PhotoNamed("Jpeg"), &smaller = PhotoNamed("Jpeg", Travellers());
+  OpenedPhoto opened(photo.bytes);
+  ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
+  opened.folder.Write("photo.jpg", smaller.bytes);
+  Handle picture;
+  EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                              {}, {}, nullptr, &picture),
+            kZelError_NotAnImage);
+}
+
 TEST_F(SavedEdits, CountBehindTheLimitedModeOfTheSystem) {
   const auto limit = [](uint32_t on) {
     return ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on);

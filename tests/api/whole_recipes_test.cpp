@@ -493,6 +493,14 @@ TEST(SettingsOfTheLibrary, LeaveOutHowOnePhotoIsTurnedTrimmedAndRetouched) {
     Host host(PhotoNamed("Or3"));
     EXPECT_TRUE(AreSame(host.Develop(), expected.Develop()));
     EXPECT_EQ(Get<tagZelRect>(host.server(), kZelPropertyTrimRect).width, 320);
+
+    // Nor are the levels of the looks in HDR mode for others.
+    Host inHdrMode(PhotoNamed("Or3OfNewestCamera"));
+    ASSERT_EQ(Set(inHdrMode.server(), kZelPropertyHDRMode, 1u), kZelError_None);
+    ASSERT_EQ(Set(inHdrMode.server(), kZelPropertySaturation, 0.0), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(inHdrMode.server(), all), kZelError_None);
+    ASSERT_EQ(ZelSetSystemRecipe(all), kZelError_None);
+    EXPECT_TRUE(AreSame(Host(PhotoNamed("Or3")).Develop(), expected.Develop()));
   }
   ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
 }

@@ -22,8 +22,9 @@ PhotoMoment::~PhotoMoment() {
 void PhotoMoment::HandBack() {
   const LockScope scope(*photo_.lock);
   const auto frameOf = [](const PhotoState& shown) { return shown.parse->GetOr(prop::ParsedFrameIndex, 0); };
-  // Else it shows another frame by now, or see ProcessDataToChange.
-  if (photo_.process.get() == tablesOfPhoto_.get() && frameOf(photo_) == frameOf(*this)) {
+  // Else one of them shows another frame or mode by now, or see ProcessDataToChange.
+  if (photo_.process.get() == tablesOfPhoto_.get() && frameOf(photo_) == frameOf(*this) &&
+      photo_.modes.hdr == modes.hdr) {
     if (process) {
       CZelProcessData& tables = EnsureProcessData(photo_);
       if (process->prepared) {

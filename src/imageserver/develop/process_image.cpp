@@ -14,6 +14,7 @@
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/retouching/process_rects.h"
+#include "imageserver/rules/file_rules.h"
 #include "imageserver/settings/recipes.h"
 #include "pipeline/work_kinds.h"
 #include "proc/photodiode_operation.h"
@@ -284,6 +285,14 @@ void ShowFrameOf(CZelRecipe& recipe, PhotoMoment& photo) {
     }
 }
 
+// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it.
+void ShowHDRModeOf(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
+  const auto own = static_cast<uint32_t>(photo.modes.hdr);
+  if (!OffersHDRMode(photo) || recipe->GetOr(prop::HDRMode, own) == own) return;
+  Check(ReplaceRecipe(photo, recipe.get()));
+  recipe = CloneOf(photo.memory);
+}
+
 }  // namespace
 
 Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) {
@@ -300,6 +309,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     completed->recipe = CloneOf(*asked.info->recipe);
     request.info = completed.get();
     ShowFrameOf(*completed->recipe, photo);
+    ShowHDRModeOf(completed->recipe, photo);
     CZelCombinedRecipe view(LayersOf(photo, request));
     CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
     FollowHDRMode(photo, completed->recipe);

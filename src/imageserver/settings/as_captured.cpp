@@ -44,12 +44,12 @@ bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
                     [](const auto& p, const auto& q) { return p.x == q.x && p.y == q.y; });
 }
 
-bool IsNeutralCurveSet(ICZelPropertyContainer& settings) {
-  ZelToneCurveSet used{}, neutral;
-  settings.ReadRecord(prop::ToneCurveSet, &used);
-  InitToneCurveSet(&neutral);
-  return IsSameCurve(used.master, neutral.master) && IsSameCurve(used.red, neutral.red) &&
-         IsSameCurve(used.green, neutral.green) && IsSameCurve(used.blue, neutral.blue);
+bool HasSameCurves(ICZelPropertyContainer& a, ICZelPropertyContainer& b) {
+  ZelToneCurveSet x{}, y{};
+  a.ReadRecord(prop::ToneCurveSet, &x);
+  b.ReadRecord(prop::ToneCurveSet, &y);
+  return IsSameCurve(x.master, y.master) && IsSameCurve(x.red, y.red) && IsSameCurve(x.green, y.green) &&
+         IsSameCurve(x.blue, y.blue);
 }
 
 // Levels count as equal when they round to the same numbers. The middle level differs between engines.
@@ -105,7 +105,7 @@ bool IsPropertyAsCaptured(PhotoState& photo, ZelPropertyID id, Comparison how) {
 
   bool same = true;
   if (how.strict && id == kZelPropertyToneCurveSet) {
-    same = IsNeutralCurveSet(edits);
+    same = HasSameCurves(edits, *photo.atCapture);
   } else if (how.strict && id == kZelPropertyLevelRecord) {
     same = IsSameLevels(edits, *photo.atCapture, photo.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1);
   } else if (byValue) {
