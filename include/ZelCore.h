@@ -697,7 +697,8 @@ ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
 /* Sets what becomes of an HDR picture: 0, as at first, leaves it to ZelConvertImageHDRProcessMode; 1 makes an ordinary
    picture of it at once; 2 keeps it for HDR output, and it cannot be converted then. With 2, RAW files without edits
-   of curves and colours give light instead of PQ codes: 65535 is the peak that kZelPropertyRunHDRInformation tells. */
+   of curves and colours, local ones too, give light instead of PQ codes: 65535 is the peak that
+   kZelPropertyRunHDRInformation tells. */
 ZEL_API ZelError ZelSetHDRQuality(ZelHandle info, uint32_t quality);
 /* Tells whether pictures can be developed on the GPU now: that needs a GPU module and kZelPropertyUseGPU. */
 ZEL_API ZelError ZelCanUseGPUAcceleration(uint32_t* flag);

@@ -10,6 +10,7 @@
 #include "image/rows.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
+#include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/retouching/process_rects.h"
@@ -193,7 +194,10 @@ Image ImageRequest::Run() {
   const tagZelSize asked = request_.outputSize;
   const bool resample = asked.width != 0 && asked.height != 0;
   Complete();
-  const double shrink = static_cast<double>(request_.outputSize.width) / SizeOf(request_.rect).width;
+  const tagZelSize area = SizeOf(request_.rect), wanted = request_.outputSize;
+  // The larger side: later levels look for the whole picture in it, also when its proportions were not kept.
+  const double shrink =
+      std::max(static_cast<double>(wanted.width) / area.width, static_cast<double>(wanted.height) / area.height);
   if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(SizeOf(request_.rect), request_.outputSize))
     throw CZelException(kZelError_NotSupported);
 
@@ -308,6 +312,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     ShowHDRModeOf(completed->recipe, photo);
     CZelCombinedRecipe view(LayersOf(photo, request));
     CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
+    FollowHDRMode(photo, completed->recipe);
     if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
     FitRetouching(photo, *completed->recipe);
   }
