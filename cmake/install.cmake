@@ -12,10 +12,14 @@ foreach(module ${modules})
 endforeach()
 install(DIRECTORY ${CMAKE_LIBRARY_OUTPUT_DIRECTORY}/icc DESTINATION ${home})
 
-foreach(name libZelCore.so libZelCore.so.${PROJECT_VERSION_MAJOR})
-  file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/links)
-  file(CREATE_LINK zelcore/lib/${name} ${CMAKE_BINARY_DIR}/links/${name} SYMBOLIC)
+# The first link has the whole version in its name: ldconfig passes over one that is named as programs ask for it, unless
+# that leads to a file beside it.
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/links)
+set(target zelcore/lib/libZelCore.so.${PROJECT_VERSION})
+foreach(name libZelCore.so.${PROJECT_VERSION} libZelCore.so.${PROJECT_VERSION_MAJOR} libZelCore.so)
+  file(CREATE_LINK ${target} ${CMAKE_BINARY_DIR}/links/${name} SYMBOLIC)
   install(FILES ${CMAKE_BINARY_DIR}/links/${name} TYPE LIB)
+  set(target ${name})
 endforeach()
 
 file(RELATIVE_PATH to_prefix /${CMAKE_INSTALL_LIBDIR}/pkgconfig /)

@@ -128,7 +128,8 @@ int WithEngine(const char* program, Work work) {
     std::fprintf(stderr, "%s: %s\n", program, why);
     return 1;
   };
-  if (ZelInitializeSDK() != kZelError_None) return fail("the engine does not start; do its modules lie beside it?");
+  if (ZelInitializeSDK() != kZelError_None)
+    return fail("the engine does not start; do its modules and profiles lie beside it?");
   int result = 0;
   try {
     work();

@@ -213,16 +213,18 @@ enum {
 };
 typedef int32_t kZelImageSrc;
 
-/* The kind of work. Normal with kZelProcessLV_All develops a finished picture. For sliders, FastPreview at the first
-   level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that with the
-   settings of the moment. Four zeros as the rectangle of the first level fit every second one. Any other rectangle of a
-   first level (types 3, 10, 11 and 12) counts in the photo as recorded, of the size kZelPropertyTrimmedSize has at
-   index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be shown, rounded outwards and with 2
-   pixels more on each side, and that part itself to the second level. It answers 96 for what the first one does not
-   hold. These need a new first level: noise reduction, colour and purple fringes, restoration, the row of built-in
-   curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic brightness and vignetting, and for
-   print (types 10 and 11) white balance. Where white balance moves and the exposure is lowered, or highlights are
-   held back, nearly white places of RAW photos can have another tint in previews than in finished pictures. */
+/* The kind of work. Normal with kZelProcessLV_All develops a finished picture. Types 5, 13, 14 and 16 are made in two
+   levels, as previews are: in one go they answer 7 or show the source without its settings. For sliders, FastPreview at
+   the first level makes a picture of the unturned photo to keep; ZelProcessImageWithImageEx at the second finishes that
+   with the settings of the moment. Four zeros as the rectangle of the first level fit every second one. Any other
+   rectangle of a first level (types 3, 10, 11 and 12) counts in the photo as recorded, of the size
+   kZelPropertyTrimmedSize has at index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be
+   shown, rounded outwards and with 2 pixels more on each side, and that part itself to the second level. It answers 96
+   for what the first one does not hold. These need a new first level: noise reduction, colour and purple fringes,
+   restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic
+   brightness and vignetting, and for print (types 10 and 11) white balance. Where white balance moves and the exposure
+   is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
+   finished pictures. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -533,10 +535,11 @@ typedef void (*ZelFunction)(void);
 /* ---- Library start and end --------------------------------------------------------------------------------------- */
 
 /* Starts the library; every other function but the array functions and ZelCopyObject needs it. 2 when it runs already,
-   10 when the modules that belong beside it are missing. */
+   10 when a module or a colour profile is missing that belongs beside it. */
 ZEL_API ZelError ZelInitializeSDK(void);
 /* Ends the library. Release all objects first. Folders, lens data and the settings of the library are forgotten; the
-   commit mode, the flag of ZelSetSettingsPerLookset and the switch for the GPU hold for the next start too. */
+   commit mode, the flag of ZelSetSettingsPerLookset, the switch for the GPU and kZelPropertyWorkerCount hold for the
+   next start too. */
 ZEL_API ZelError ZelTerminateSDK(void);
 /* Starts the library; flag 1 reports every object to the monitoring module, when the host has loaded one. */
 ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
@@ -557,22 +560,26 @@ ZEL_API ZelError ZelCopyObject(ZelHandle object, ZelHandle* copy);
 
 /* ---- System settings and resources ------------------------------------------------------------------------------- */
 
-/* Reads a setting of the whole library. */
+/* Reads kZelPropertySystemLimitedMode, kZelPropertyHostValue1 or 2 (else 7): ZelGetSystemRecipe has the others. */
 ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
 /* Changes a setting of the whole library. */
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Merges the settings of the whole library into a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them. HDR mode,
-   the sliders of the tone curve, the steps, levels and tones of a Lookset, and how a photo is turned, trimmed and
-   retouched are no such start; the values of sharpness are one together with its mode. */
+/* Merges a recipe into the settings of the whole library. Photos that are opened afterwards start with them, and are
+   set back to them; open ones and saved edits stay as they are. HDR mode, the sliders of the tone curve, the steps,
+   levels and tones of a Lookset, and how a photo is turned, trimmed and retouched are no such start; the values of
+   sharpness are one together with its mode. JPEG, TIFF and HEIF files do not start with sharpness and noise reduction.
+   Once the recipe of a photo was merged, all settings of the library count for files of its kind only, RAW or others,
+   and a recipe of the other kind answers 81. One that the host has made and filled itself counts for both. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder for commit mode 1; without one a commit in that mode answers 3. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, as for files that
    must stay as they are. Neither mode sees what the other has stored. Choose it before photos are opened: an open one
    keeps the settings of the mode in which it was read, and its next save with a new edit puts them in the place of what
-   the other mode has stored. */
+   the other mode has stored. The folder knows a photo by its path: under a new name it has no settings, and another one
+   that takes its place gets them. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
@@ -610,8 +617,8 @@ ZEL_API ZelError ZelGetPropertySize(ZelHandle object, ZelPropertyID id, uint32_t
                                     uint32_t* size);
 /* Reads a property; 7 when the object does not have it. The index is 0 unless the property says otherwise. */
 ZEL_API ZelError ZelGetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size, void* buffer);
-/* Changes a property. The value must have the property's own type: only one that is too short is refused (100), others
-   are read as if they had it. For a property that holds an object `data` is the object's handle, of which a copy is
+/* Changes a property. The value must have the property's own type: one that is too short is refused (100), a longer one
+   too or read as if it had it. For a property that holds an object `data` is the object's handle, of which a copy is
    kept. */
 ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t index, uint32_t size,
                                     const void* data);
@@ -627,7 +634,7 @@ ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, Z
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
 /* Answers the memory of a memory stream, or the path object of a file stream. */
 ZEL_API ZelError ZelGetPointer(ZelHandle stream, void** pointer);
-/* Lets another object share the value of a property. */
+/* Not supported: answers 7. */
 ZEL_API ZelError ZelCopyPropertyReference(ZelHandle object, ZelPropertyID id, uint32_t index, ZelHandle destination);
 /* Tells whether an object has a value for a property. */
 ZEL_API ZelError ZelHasPropertyData(ZelHandle object, ZelPropertyID id, uint32_t* flag);
@@ -644,7 +651,7 @@ ZEL_API ZelError ZelGetPosition(ZelHandle stream, uint32_t* position);
 /* Tells the length, its low 32 bits. */
 ZEL_API ZelError ZelGetLength(ZelHandle stream, uint32_t* length);
 /* Opens a stream; without it, each call opens and closes the file. While it is open, ZelCommitRecipe answers 47 for a
-   photo of that file. */
+   photo of that file, or 40 for a HEIF file. */
 ZEL_API ZelError ZelOpen(ZelHandle stream);
 /* Closes a stream; the next call opens it again. */
 ZEL_API ZelError ZelClose(ZelHandle stream);
@@ -661,8 +668,9 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. It can have photo settings
    of its own (ZelSetRecipe, ZelReplaceRecipe, then ZelSetPropertyData). They take the place of all unsaved edits of the
-   photo, with stamps and all, also where they are empty; only the RAW size stays then. So begin with what
-   ZelGetMemoryRecipe gives. It has no states (7): switch a setting on in a recipe, and merge that. */
+   photo, with stamps and all, also where they are empty; only the RAW size and the frame of a series stay then. So
+   begin with what ZelGetMemoryRecipe gives, or ZelGetFullRecipe for a picture that is made later, whatever the user
+   changes and saves meanwhile. It has no states (7): switch a setting on in a recipe, and merge that. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -689,7 +697,8 @@ ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
 /* Sets what becomes of an HDR picture: 0, as at first, leaves it to ZelConvertImageHDRProcessMode; 1 makes an ordinary
    picture of it at once; 2 keeps it for HDR output, and it cannot be converted then. With 2, RAW files without edits
-   of curves and colours give light instead of PQ codes: 65535 is the peak that kZelPropertyRunHDRInformation tells. */
+   of curves and colours, local ones too, give light instead of PQ codes: 65535 is the peak that
+   kZelPropertyRunHDRInformation tells. */
 ZEL_API ZelError ZelSetHDRQuality(ZelHandle info, uint32_t quality);
 /* Tells whether pictures can be developed on the GPU now: that needs a GPU module and kZelPropertyUseGPU. */
 ZEL_API ZelError ZelCanUseGPUAcceleration(uint32_t* flag);
@@ -710,14 +719,16 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. */
+   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. Open a photo
+   anew when another program has changed its file: a develop answers 44 once its picture has another size. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
 /* As ZelProcessImageEx for normal work, but it answers 96 for an empty rectangle or size. */
 ZEL_API ZelError ZelProcessImage(ZelHandle imageServer, kZelImageSrc source, kZelProcessLV level, tagZelRect rect,
                                  tagZelSize size, ZelHandle* image);
-/* Goes on from an image that an earlier level made. */
+/* Develops a decoded picture (kZelProcessSequenceType_Decode) as ZelProcessImage does that of the file. Normal work has
+   no levels: a finished picture would get the settings of a JPEG, TIFF or HEIF photo once more. */
 ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input, kZelProcessLV level, tagZelRect rect,
                                           tagZelSize size, ZelHandle* image);
 /* Tells size, channels and bits of a picture. */
@@ -747,7 +758,8 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
                                    ZelHandle* image);
-/* As ZelProcessImageWithImage, with the kind of work and the settings of this request (or null). */
+/* Goes on from an image that an earlier level of the same kind of work made, or develops a decoded one. `info` holds
+   the settings of this request, or is null. */
 ZEL_API ZelError ZelProcessImageWithImageEx(ZelHandle imageServer, ZelHandle input, kZelProcessSequenceType sequence,
                                             kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
                                             ZelHandle* image);
@@ -829,7 +841,7 @@ ZEL_API ZelError ZelGetRecipePropertyID(ZelHandle recipe, uint32_t index, ZelPro
 ZEL_API ZelError ZelGetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle recipe);
 /* As ZelGetFullRecipe, without what the host has changed. */
 ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills an existing recipe with the settings that a photo starts with. */
+/* Fills an existing recipe with the settings that a photo has from its camera, without those of the library. */
 ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Takes a photo back to the settings of the camera. */
 ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
@@ -917,7 +929,7 @@ ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, v
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
 /* Sets the part of a picture that counts. */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
-/* Lets ZelSerialize write the pixels packed (1) or plain (0). */
+/* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
 /* Finds a point of the captured image in the developed one. */
 ZEL_API ZelError ZelConvertAtCapturePointToRecipePoint(ZelHandle imageServer, tagZelFPoint point,
@@ -1144,8 +1156,9 @@ ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeF
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column and has one quality, whatever `quality`.
    HEIF output is for HDR pictures: an ordinary one is not converted, and shows wrong tones and colours. 7 for the light
-   that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the rating and the model of the photo `source`,
-   and when exifFlag is 1 `exif`, a TIFF structure; other programs see that only when it is little-endian. */
+   that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the rating and the model of the photo `source`;
+   without one the engine cannot open it, as it does not tell a camera. When exifFlag is 1 it gets `exif`, a TIFF
+   structure; other programs see that only when it is little-endian. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
@@ -1184,8 +1197,9 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
  * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
  * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
  * pictures as ordinary ones.
- * With `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and
- * the picture then loses a 45th on every side. Otherwise shots of different sizes share their centre.
+ * With `align`, shots that have moved are brought onto the darkest, whose trimming counts for all of one size; aligned
+ * (may be null) becomes 1 when one was, and the picture then loses a 45th on every side. Straighten all shots alike:
+ * one that is turned by itself may not be found. Otherwise shots of different sizes share their centre.
  * Stages of the callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. Within a shot the percent
  * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
@@ -1442,8 +1456,8 @@ enum {
 
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
-  /* double, 2500 to 10000 kelvin: the light in kZelWhiteBalance_Temperature, so higher is warmer; at first that of
-     the shot, or 5200; RAW. */
+  /* double, 2500 to 10000 kelvin: the light, so higher is warmer; at first that of the shot, or 5200; RAW. It counts
+     only while the mode is kZelWhiteBalance_Temperature, and writing it does not choose that. */
   kZelPropertyColorTemperature = 0x20102,
   /* double, -9 (bluer) to 9 (warmer) steps, in every mode; neutral 0; RAW. */
   kZelPropertyTemperatureShift = 0x20106,
@@ -1582,8 +1596,9 @@ enum {
   kZelPropertyRating = 0x10100,
   /* A face array, for the automatic brightness; none at first, and never saved; all. */
   kZelPropertyFaceInfo = 0xF0530,
-  /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in. A host may write 0
-     to switch developing off, which drops its edits and hides its settings until developing is on again; all. */
+  /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in, and recipes that are
+     given to the photo answer 7. A host may write 0 to switch developing off, which drops its edits and hides its
+     settings until developing is on again; all. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
      each processor. Small pictures take fewer. */
@@ -1690,7 +1705,9 @@ enum {
                                                  mode where the model allows it */
   kZelPropertySystemLimitedMode =
       0x10FF2, /* system setting: non-zero offers only a few settings for RAW images and ignores stored recipes */
-  kZelPropertyImageLimitedMode = 0x10FF3, /* unsigned 32-bit: the limited mode for one image only */
+  kZelPropertyImageLimitedMode = 0x10FF3, /* unsigned 32-bit: the limited mode for one image only. In both modes
+                                             full recipes have the other settings off: such a one that replaces the
+                                             edits of a photo takes them away behind the mode too */
 
   /* Development settings */
   kZelPropertyClickWhiteBalanceLevels =

@@ -48,6 +48,12 @@ std::optional<SettingsBlock> BlockInBox(ByteSource& source) {
   return child ? SettingsBlockAt(source, child->payload, child->payloadSize(), false) : std::nullopt;
 }
 
+// Also where another program has written behind it.
+std::optional<SettingsBlock> LastBlock(ByteSource& source, uint32_t kind) {
+  const auto block = FindSettingsBlock(source, source.length(), HasAnyEnd(kind));
+  return block ? block : FindCoveredBlock(source, HasAnyEnd(kind));
+}
+
 ZelError ReadInto(CZelRecipe& recipe, ByteSource& source, const std::optional<SettingsBlock>& block) {
   if (!block) return kZelError_DataMissing;
   auto bytes = ReadRecipeRecord(source, *block);
@@ -94,7 +100,9 @@ Bytes BlockForEnd(ByteSource& source, const std::optional<SettingsBlock>& old, u
   }
   ByteWriter block;
   if (kind == kZelFileKind_JPEG) block.PutBytes(EndMarkerFor(source, end));
-  return block.PutBytes(MakeSettingsBlock(stored, {}, endBytes)).Take();
+  const auto covered = FindCoveredBlock(source, HasAnyEnd(kind));
+  const Bytes others = covered ? ReadOtherRecords(source, *covered) : Bytes{};
+  return block.PutBytes(MakeSettingsBlock(stored, others, endBytes)).Take();
 }
 
 HeifItems ItemsOf(ByteSource& source) {
@@ -186,7 +194,7 @@ ZelError ReadStoredRecipe(ByteSource& source, CZelRecipe& recipe,
   return ReadInto(recipe, source,
                   HasBoxes(kind) ? BlockInBox(source)
                   : location     ? SettingsBlockAt(source, location->offset, location->length, HasAnyEnd(kind))
-                                 : FindSettingsBlock(source, source.length(), HasAnyEnd(kind)));
+                                 : LastBlock(source, kind));
 }
 
 void StoreRecipe(EditableFile& file, uint32_t kind, CZelRecipe& recipe) {

@@ -162,6 +162,17 @@ std::optional<SettingsBlock> FindSettingsBlock(ByteSource& source, uint64_t end,
   return footer && footer->total == 0 ? LookBack(source, end - kFooterSize, anyEnd) : std::nullopt;
 }
 
+std::optional<SettingsBlock> FindCoveredBlock(ByteSource& source, bool anyEnd) {
+  constexpr uint64_t kAdded = 64 << 10;  // read for every file without settings
+  const uint64_t length = source.length(), start = length - std::min(length, kAdded);
+  const auto bytes = source.ReadBlock(start, length - start);
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  std::optional<SettingsBlock> last;
+  for (size_t at = text.find(kSignature); at != text.npos; at = text.find(kSignature, at + 1))
+    if (const auto block = BlockEndingAt(source, start + at + kFooterSize, anyEnd)) last = block;
+  return last;
+}
+
 std::optional<std::vector<uint8_t>> ReadRecipeRecord(ByteSource& source, const SettingsBlock& block) {
   std::optional<std::vector<uint8_t>> recipe;
   const bool wellFormed = ForEachRecord(source, block, [&](uint32_t head, uint64_t data, uint32_t length) {

@@ -28,6 +28,8 @@ struct SettingsBlock {
 // The block that ends at `end`; or, where a change was interrupted there, the last one before that. ORW files may have
 // any end bytes. Nothing where there is no block.
 std::optional<SettingsBlock> FindSettingsBlock(ByteSource& source, uint64_t end, bool anyEnd);
+// The last block of a file to which another program has added a little, as many do that change the tags of a TIFF file.
+std::optional<SettingsBlock> FindCoveredBlock(ByteSource& source, bool anyEnd);
 // The block that fills exactly this place.
 std::optional<SettingsBlock> SettingsBlockAt(ByteSource& source, uint64_t start, uint64_t length, bool anyEnd);
 

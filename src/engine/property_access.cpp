@@ -77,10 +77,13 @@ ZelError ZelSetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t i
     if (error != kZelError_None) return error;
     return object.SetPropertyData(prop::TintShift, index, sizeof(double), bytes + sizeof(double));
   }
-  const ZelError error = object.SetPropertyData(id, index, size, data);
   auto* info = As<CZelProcessImageInfo>(&object);
   auto* recipe = info ? info->recipe.get() : As<CZelRecipe>(&object);
-  if (error == kZelError_None && recipe) CarryAlongInRecipe(*recipe, id);
+  const uint32_t hdr = recipe ? recipe->GetOr(prop::HDRMode, 0) : 0;
+  const ZelError error = object.SetPropertyData(id, index, size, data);
+  if (error != kZelError_None || !recipe) return error;
+  if (recipe->GetOr(prop::HDRMode, 0) != hdr) DropLevelsOfLooks(*recipe);
+  CarryAlongInRecipe(*recipe, id);
   return error;
 }
 

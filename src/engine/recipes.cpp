@@ -79,6 +79,10 @@ ZelError CZelCore::SetRecipe(ZelHandle handle, ZelHandle targetHandle) {
   auto* other = As<CZelRecipe>(target);
   if (!info && !other) return kZelError_NotSupported;
   if (info && !recipe) return info->ReplaceRecipe(nullptr);
+  if (auto* held = info ? info->recipe.get() : other; held && recipe) {
+    const uint32_t hdr = held->GetOr(prop::HDRMode, 0);
+    if (recipe->GetOr(prop::HDRMode, hdr) != hdr) DropLevelsOfLooks(*held);
+  }
   const ZelError error = info ? info->MergeRecipe(*recipe) : other->MergeFrom(recipe.get());
   if (info) other = info->recipe.get();
   if (error == kZelError_None && recipe) CarryAlongInRecipe(*other, *other, *recipe);

@@ -46,6 +46,12 @@ void LoadModels() {
   GiveCallbacksToLegacyEngine();
 }
 
+ZelError LoadColourProfiles() {
+  const auto* manager = CZelColorProfileManager::GetInstance();
+  if (!manager) return kZelError_OutOfMemory;
+  return When(manager->HasAllProfiles(), kZelError_ModuleMissing);
+}
+
 void CreateRecipeStore() { CTempFileRecipeManager::CreateInstance(); }
 
 // Without it OR3 files show their embedded previews.
@@ -68,7 +74,7 @@ constexpr StartStep kStartSteps[] = {
     {"colour matching", [] { return When(LoadColourMatchingModule() == 0, kZelError_ModuleMissing); }},
     {"camera models", Optional<LoadModels>},
     {"analyzer", Optional<ZelLoadAnalyzerPlugin>},
-    {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); }},
+    {"colour profiles", LoadColourProfiles},
     {"recipes beside their pictures", Optional<CreateRecipeStore>},
     {"special plug-in", Optional<ZelLoadSpecialPlugin>},
     {"GPU module", Optional<LoadGpuModule>},

@@ -148,7 +148,8 @@ TEST_F(Combinations, APhotoWithoutDevelopSupportKeepsItsOrientationAtMost) {
   ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
   ASSERT_EQ(Set(recipe, kZelPropertySaturation, 150.0), kZelError_None);
   ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 0u), kZelError_None);
-  EXPECT_EQ(ZelReplaceRecipe(recipe, host.server()), kZelError_None);
+  for (const auto give : {ZelSetRecipe, ZelPasteRecipe, ZelReplaceRecipe})
+    EXPECT_EQ(give(recipe, host.server()), kZelError_NotSupported);
   double saturation = 0;
   EXPECT_EQ(ZelGetPropertyData(host.server(), kZelPropertySaturation, 0, sizeof saturation, &saturation),
             kZelError_NotSupported);
@@ -253,6 +254,28 @@ TEST_F(Combinations, SavedAutomaticBrightnessGoesBackToAShotThatSaysNothingOfIt)
   EXPECT_EQ(ZelGetPropertyState(host.server(), kZelPropertyAutoBrightness, &state), kZelError_None);
   EXPECT_EQ(state, 0u);
   EXPECT_TRUE(AreSame(host.Develop(), Host(host.photo).Develop()));
+}
+
+TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
+  Host host(PhotoNamed("Or3OfNewestCamera")), hdr(host.photo);
+  const Picture ordinary = host.Develop();
+  ASSERT_EQ(Set(hdr.server(), kZelPropertyHDRMode, 1u), kZelError_None);
+  for (const auto get : {&ZelGetMemoryRecipe, &ZelGetFullRecipe}) {  // the second holds the levels of ordinary looks
+    Handle recipe, info;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(get(host.server(), recipe), kZelError_None);
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(recipe, info), kZelError_None);
+    ASSERT_EQ(Set(info, kZelPropertyHDRMode, 1u), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop({}, info), hdr.Develop()));
+    EXPECT_TRUE(AreSame(host.Develop(), ordinary));
+
+    Handle mode;
+    ASSERT_EQ(ZelCreateRecipe(&mode), kZelError_None);
+    ASSERT_EQ(Set(mode, kZelPropertyHDRMode, 0u), kZelError_None);
+    ASSERT_EQ(ZelSetRecipe(mode, info), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop({}, info), ordinary));
+  }
 }
 
 TEST_F(Combinations, TheRecipeOfARequestLeavesTheRawSizeAlone) {

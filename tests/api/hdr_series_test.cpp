@@ -341,6 +341,19 @@ TEST_F(HdrSeries, AMergeCanBeStoppedAtAnyMomentAndLeavesNoPhotoEdited) {
   }
 }
 
+TEST_F(HdrSeries, AShotThatIsTurnedWhileItIsMergedIsTurnedInTheNextPicture) {
+  const auto files = RoomBracket(Kind::Jpeg, 96, 64);
+  Series undisturbed(files), turned(files);
+  const auto turn = [](ZelHandle, uint32_t stage, uint32_t percent, void* photo, uint32_t*) -> uint32_t {
+    if (stage != 1 || percent == 5) return 0;
+    return Set(static_cast<ZelHandle>(photo), kZelPropertyOrientation, 90u);
+  };
+  const ZelHandle darkest = turned.photos.front().server;
+  ASSERT_EQ(ZelCreateHDRImage(turned.server, 0, turn, darkest, nullptr), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(darkest, kZelPropertyOrientation), 90u);
+  EXPECT_EQ(turned.Map(Preset(0)), undisturbed.Merge().Map(Preset(0)));
+}
+
 TEST_F(HdrSeries, AToneMappingCanBeStoppedAtAnyMoment) {
   Series series(RoomBracket(Kind::Jpeg, 60, 40));
   const ZelHDRToneParameter look = With(kEverything, kSmoothness, 3);
@@ -381,12 +394,12 @@ TEST_F(HdrSeries, OfDifferentSizesAndDirectionsShareTheirCentre) {
   const auto trim = [](const OpenedPhoto& photo) {
     EXPECT_EQ(Set(photo.server, kZelPropertyTrimRect, tagZelRect{75, 50, 300, 200}), kZelError_None);
   };
-  Series all(files), one(files), aligning(files), turned(files);
+  Series all(files), one(files), aligning(files), untrimmed(files), turned(files);
   std::ranges::for_each(all.photos, trim);
   trim(one.photos.back());
   EXPECT_EQ(one.Merge().Map(Preset(1)), all.Merge().Map(Preset(1)));
-  trim(aligning.photos.back());
-  EXPECT_FALSE(aligning.Merge(1).Map(Preset(1)).samples.empty());
+  trim(aligning.photos.back());  // to a place that aligning would not find
+  EXPECT_EQ(aligning.Merge(1).Map(Preset(1)), untrimmed.Merge(1).Map(Preset(1)));
 
   ASSERT_EQ(Set(turned.photos.back().server, kZelPropertyOrientation, 90), kZelError_None);
   const Pixels square = turned.Merge(1).Map(Preset(1));

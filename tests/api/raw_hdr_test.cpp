@@ -2,6 +2,7 @@
 #include "imageserver/image_server.h"
 #include "proc/colour/hdr_levels.h"
 #include "tests/api/raw_scene.h"
+#include "tests/api/retouching/retouched_photo.h"
 
 using namespace zel;
 using namespace zel::test;
@@ -66,19 +67,26 @@ TEST_F(RawHdr, DevelopsLightToPqCodesInWideColours) {
   }
 }
 
-// Edits of curves and colours work on codes, so only a picture without them comes as light.
+// Edits of curves and colours work on codes, also those under a brush, so only a picture without them comes as light.
 TEST_F(RawHdr, OutputWithoutEditsIsLightUpToItsPeak) {
   Handle info;
   ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
   ASSERT_EQ(ZelSetHDRQuality(info, 2), kZelError_None);
   for (const uint32_t camera : {91u, kNewestCamera}) {
     SCOPED_TRACE(camera);
-    const OpenedPhoto photo(RawFileOf(Patches, kWidth, kHeight, camera), "photo.or2");
+    const RetouchedPhoto photo(RawFileOf(Patches, kWidth, kHeight, camera), "photo.or2");
     SwitchOn(photo);
-    const auto coded = photo.Develop();
-    ASSERT_TRUE(coded);
-    for (const bool edited : {false, true}) {
-      ASSERT_EQ(Set(photo.server, kZelPropertySaturation, edited ? 110.0 : 100.0), kZelError_None);
+    ASSERT_EQ(Set(photo.server, kZelPropertySharpnessMode, 0u), kZelError_None);
+    enum Edit { kNone, kColours, kBrush };
+    for (const Edit edited : {kNone, kColours, kBrush}) {
+      ASSERT_EQ(Set(photo.server, kZelPropertySaturation, edited == kColours ? 110.0 : 100.0), kZelError_None);
+      if (edited == kBrush) {
+        ASSERT_EQ(ZelStartCopyStampProcessEx(photo.server, 1), kZelError_None);
+        photo.Brush({photo.Develop()}, 40, 50, {{96, 40}, {160, 40}});
+        ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kZelError_None);
+      }
+      const auto coded = photo.Develop();
+      ASSERT_TRUE(coded);
       Handle made;
       ZelHandle carrier = nullptr, image = nullptr;
       ASSERT_EQ(ZelProcessImageArrayWithImageArrayEx(photo.server, nullptr, kZelProcessSequenceType_Normal,
@@ -180,6 +188,28 @@ TEST_F(RawHdr, IsMadeOrdinaryInEveryKindOfStagedWork) {
         expectOrdinary(*As<CZelImage>(ObjectOf(third)));
       }
   }
+}
+
+TEST_F(RawHdr, ARequestCanHaveAModeOfItsOwn) {
+  for (const uint32_t camera : {91u, kNewestCamera})
+    for (const uint32_t mode : {0u, 1u}) {
+      SCOPED_TRACE(testing::Message() << "camera " << camera << ", mode " << mode);
+      const OpenedPhoto photo(RawFileOf(Patches, kWidth, kHeight, camera), "photo.or2");
+      ASSERT_EQ(Set(photo.server, kZelPropertyHDRMode, 1 - mode), kZelError_None);
+      Handle info, recipe;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      ASSERT_EQ(ZelGetMemoryRecipe(photo.server, recipe), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(recipe, info), kZelError_None);
+      ASSERT_EQ(Set(info, kZelPropertyHDRMode, mode), kZelError_None);
+      const auto asked = photo.Develop({}, info);
+      ASSERT_EQ(Set(photo.server, kZelPropertyHDRMode, mode), kZelError_None);
+      const auto expected = photo.Develop();
+      ASSERT_TRUE(asked && expected);
+      EXPECT_EQ(asked->hdrMode, mode);
+      for (uint32_t x = kPatch / 2; x < kWidth; x += kPatch)
+        for (uint32_t c = 0; c < 3; ++c) EXPECT_NEAR(CodeAt(*asked, x, 40, c), CodeAt(*expected, x, 40, c), 0.1) << x;
+    }
 }
 
 // The truth is the ordinary develop: a look changes the light of a colour there as it does here. The light of an HDR

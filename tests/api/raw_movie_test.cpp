@@ -134,6 +134,13 @@ TEST_F(RawMovies, EveryFrameCanBeChosen) {
     EXPECT_LT(picture.At(32, 24, 1), brighter - 2000) << frame;
     brighter = picture.At(32, 24, 1);
   }
+  selection[3] = 3;  // in the settings of a request, for that alone
+  ASSERT_EQ(ZelSetRecipe(nullptr, movie.info), kZelError_None);
+  ASSERT_EQ(Set(movie.info, kZelPropertyMovieFrameSelection, selection), kZelError_None);
+  EXPECT_GT(movie.Develop().At(32, 24, 1), brighter + 6000);
+  ASSERT_EQ(ZelReplaceRecipe(nullptr, movie.info), kZelError_None);
+  EXPECT_EQ(movie.Develop().At(32, 24, 1), brighter);
+
   selection[3] = kFrames;
   EXPECT_EQ(Set(movie, kZelPropertyMovieFrameSelection, selection), kZelError_NullPointer);
   Handle longer;  // settings of another movie

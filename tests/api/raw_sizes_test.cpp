@@ -132,4 +132,10 @@ TEST_F(RawSizes, TravelWithTheRetouchingMadeAtThem) {
 
   ASSERT_EQ(ZelPasteRecipe(all, next.server), kZelError_None);
   EXPECT_EQ(Farthest(next.Develop(), lit), 0);
+
+  // Without a size in its recipe a request has that of the photo, and the retouching follows.
+  ASSERT_EQ(ZelRemoveProperty(all, kZelPropertyRawSizeCode), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(all, info), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, 1u), kZelError_None);
+  EXPECT_EQ(Farthest(photo.Develop({}, info), photo.Develop()), 0);
 }

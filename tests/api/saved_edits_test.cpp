@@ -157,6 +157,51 @@ TEST_F(SavedEdits, LeaveItToTheFileHowThePhotoIsHeld) {
   }
 }
 
+// Some programs keep what stands behind the picture, and a folder of the host keeps its settings whatever they do.
+TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
+  Host host(PhotoNamed("RetouchedJpeg"));
+  ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{100, 60, 100, 90}), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+  Photo smaller = PhotoNamed("Jpeg", Travellers());  // 96 x 64 in the place of 320 x 240
+  Host plain(smaller);
+  smaller.bytes += host.Saved().bytes.substr(host.photo.bytes.size());
+  Host other(smaller);
+  const auto rect = Get<tagZelRect>(other.server(), kZelPropertyTrimRect);
+  EXPECT_EQ((std::array{rect.x, rect.y, rect.width, rect.height}), (std::array{30, 16, 30, 24}));
+  EXPECT_EQ(HasStamps(other), 0u);
+  EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
+}
+
+// By a new directory with a tag for the author, as they do with TIFF files.
+TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
+  for (const char* name : {"Jpeg", "OddTiff", "Or2"}) {
+    SCOPED_TRACE(name);
+    Host host(PhotoNamed(name));
+    ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    Photo longer = host.Saved();
+    longer.bytes += std::string(300, '\1');
+    Host other(longer);
+    EXPECT_EQ(Get<double>(other.server(), kZelPropertySaturation), 70);
+    ASSERT_EQ(Set(other.server(), kZelPropertyHueRotation, 10.0), kZelError_None);
+    SaveAndReopen(other);
+    EXPECT_EQ(Get<double>(other.server(), kZelPropertySaturation), 70);
+    EXPECT_EQ(Get<double>(other.server(), kZelPropertyHueRotation), 10);
+    EXPECT_EQ(other.Saved().bytes.substr(0, longer.bytes.size()), longer.bytes);
+  }
+}
+
+TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
+  const Photo &photo = PhotoNamed("Jpeg"), &smaller = PhotoNamed("Jpeg", Travellers());
+  OpenedPhoto opened(photo.bytes);
+  ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
+  opened.folder.Write("photo.jpg", smaller.bytes);
+  Handle picture;
+  EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                              {}, {}, nullptr, &picture),
+            kZelError_NotAnImage);
+}
+
 TEST_F(SavedEdits, CountBehindTheLimitedModeOfTheSystem) {
   const auto limit = [](uint32_t on) {
     return ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on);

@@ -81,6 +81,17 @@ TEST_F(SingleSettings, APictureFileKeepsItsOnlyModeOfSharpening) {
   EXPECT_TRUE(AreSame(host.Develop(), sharpened));
 }
 
+TEST_F(SingleSettings, ANumberThatIsNoLookCountsAsTheLookOfTheShot) {
+  Host host(PhotoNamed("Or3OfNewestCamera"));
+  for (const uint32_t hdr : {0u, 1u}) {
+    ASSERT_EQ(Set(host.server(), kZelPropertyHDRMode, hdr), kZelError_None);
+    ASSERT_EQ(Set(host.server(), kZelPropertyLooksetID, kZelLookset_AsShot), kZelError_None);
+    const Picture asShot = host.Develop();
+    ASSERT_EQ(Set(host.server(), kZelPropertyLooksetID, 7u), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop(), asShot)) << "HDR mode " << hdr;
+  }
+}
+
 TEST_F(SingleSettings, TheColourSpaceOfTheFileCanBeChosenBeforeThatIsRead) {
   const OpenedPhoto jpeg(PhotoNamed("Jpeg").bytes);
   ASSERT_EQ(Set(jpeg.server, kZelPropertyColorSpace, 0u), kZelError_None);

@@ -71,6 +71,23 @@ TEST_F(TravellingSettings, LeaveEveryPhotoWithAPictureAndTheCropThatWasCopied) {
   }
 }
 
+TEST_F(TravellingSettings, AreRefusedWhereThereIsOnlyRetouchingOfAnotherSize) {
+  Handle groups;
+  ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+  for (const uint32_t group : {kZelPropertyGroup_Retouching, kZelPropertyGroup_PartAdjustment})
+    ASSERT_EQ(ZelAddNumberArrayItem(groups, group), kZelError_None);
+  for (const char* from : {"Or3", "Or3OfNewestCamera"}) {
+    Photo photo = PhotoNamed(from);
+    photo.traits |= kRetouched;
+    Handle retouching;
+    ASSERT_EQ(ZelCreateRecipe(&retouching), kZelError_None);
+    ASSERT_EQ(ZelGetGroupRecipe(Host(photo).server(), groups, retouching), kZelError_None);
+    for (const char* to : {"Or2", "Or3OfNewestCamera"})
+      EXPECT_EQ(ZelPasteRecipe(retouching, Host(PhotoNamed(to, Travellers())).server()), kZelError_NotCompatible)
+          << from << " to " << to;
+  }
+}
+
 // A shot that tells its shape, 3:2, shows nearly all of itself when it is straightened, however it is held.
 TEST_F(TravellingSettings, BringAShapeThatTurnsWithThePhoto) {
   const auto showsNearlyAll = [](const Host& host) {

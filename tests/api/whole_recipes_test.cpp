@@ -451,6 +451,32 @@ TEST(SettingsOfTheLibrary, AreTheStartOfAPhoto) {
     }
 }
 
+TEST(SettingsOfTheLibrary, AreForPhotosThatAreOpenedLater) {
+  ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
+  {
+    Host open(PhotoNamed("Or3OfNewestCamera"));
+    for (const auto& [id, value] :
+         {std::pair<ZelPropertyID, Value>{kZelPropertySaturation, 0.0}, {kZelPropertyRawSizeCode, 3u}})
+      ASSERT_EQ(ZelSetSystemPropertyData(id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data()),
+                kZelError_None);
+    Host later(open.photo);
+    EXPECT_EQ(Get<double>(later.server(), kZelPropertySaturation), 0);
+    uint32_t embeddedWillDo = 9;  // it is in colour
+    EXPECT_EQ(ZelCanUseEmbeddedJpegForPreview(later.server(), &embeddedWillDo), kZelError_None);
+    EXPECT_EQ(embeddedWillDo, 0u);
+
+    // What is worked out anew for a photo leaves its start as it was.
+    for (const auto& [id, value] :
+         {std::pair{kZelPropertyRawSizeCode, 2u}, {kZelPropertyHDRMode, 1u}, {kZelPropertyHDRMode, 0u}}) {
+      ASSERT_EQ(Set(open.server(), id, value), kZelError_None);
+      EXPECT_EQ(Get<double>(open.server(), kZelPropertySaturation), 100);
+    }
+    ASSERT_EQ(ZelRevertRecipeToCaptured(open.server()), kZelError_None);
+    EXPECT_EQ(Get<uint32_t>(open.server(), kZelPropertyRawSizeCode), 1u);
+  }
+  ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
+}
+
 // An editor that makes the settings of one photo the start of all others.
 TEST(SettingsOfTheLibrary, LeaveOutHowOnePhotoIsTurnedTrimmedAndRetouched) {
   ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
@@ -467,6 +493,14 @@ TEST(SettingsOfTheLibrary, LeaveOutHowOnePhotoIsTurnedTrimmedAndRetouched) {
     Host host(PhotoNamed("Or3"));
     EXPECT_TRUE(AreSame(host.Develop(), expected.Develop()));
     EXPECT_EQ(Get<tagZelRect>(host.server(), kZelPropertyTrimRect).width, 320);
+
+    // Nor are the levels of the looks in HDR mode for others.
+    Host inHdrMode(PhotoNamed("Or3OfNewestCamera"));
+    ASSERT_EQ(Set(inHdrMode.server(), kZelPropertyHDRMode, 1u), kZelError_None);
+    ASSERT_EQ(Set(inHdrMode.server(), kZelPropertySaturation, 0.0), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(inHdrMode.server(), all), kZelError_None);
+    ASSERT_EQ(ZelSetSystemRecipe(all), kZelError_None);
+    EXPECT_TRUE(AreSame(Host(PhotoNamed("Or3")).Develop(), expected.Develop()));
   }
   ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
 }
@@ -495,6 +529,37 @@ TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
   ASSERT_EQ(ZelGetFullRecipe(host->server(), recipe), kZelError_None);
   ASSERT_EQ(ZelReplaceRecipe(recipe, host->server()), kZelError_None);
   EXPECT_TRUE(AreSame(host->Develop(), smooth));
+}
+
+TEST_F(WholeRecipes, ThoseThatComeInLimitedModeLeaveWhatItHidesAsItIs) {
+  struct Case {
+    const char* photo;
+    std::function<ZelError(ZelHandle)> edit;
+    bool madeInLimitedMode;
+  };
+  const auto hdr = [](ZelHandle photo) { return Set(photo, kZelPropertyHDRMode, 1u); };
+  const auto lens = [](ZelHandle photo) { return ZelSetPropertyState(photo, kZelPropertyDistortionCorrection, 1); };
+  for (const auto& [name, edit, madeInLimitedMode] :
+       {Case{"Or3OfNewestCamera", hdr, false}, Case{"Or3OfNewestCamera", hdr, true}, Case{"Or2WithLens", lens, true}}) {
+    SCOPED_TRACE(testing::Message() << name << ", made there " << madeInLimitedMode);
+    Host photo(PhotoNamed(name));
+    ASSERT_EQ(edit(photo.server()), kZelError_None);
+    ASSERT_EQ(Set(photo.server(), kZelPropertySaturation, 60.0), kZelError_None);
+    const Picture before = photo.Develop();
+    Handle colours, groups;
+    ASSERT_EQ(ZelCreateRecipe(&colours), kZelError_None);
+    ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+    ASSERT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_ColorAdjustment), kZelError_None);
+    for (const uint32_t limited : {0u, 1u}) {
+      ASSERT_EQ(Set(photo.server(), kZelPropertyImageLimitedMode, limited), kZelError_None);
+      if (limited == madeInLimitedMode) {
+        ASSERT_EQ(ZelGetGroupRecipe(photo.server(), groups, colours), kZelError_None);
+      }
+    }
+    ASSERT_EQ(ZelSetRecipe(colours, photo.server()), kZelError_None);
+    ASSERT_EQ(Set(photo.server(), kZelPropertyImageLimitedMode, 0u), kZelError_None);
+    EXPECT_TRUE(AreSame(photo.Develop(), before));
+  }
 }
 
 TEST_F(WholeRecipes, LimitedModeIsTheSameForAnUnreadPhoto) {

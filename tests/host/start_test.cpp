@@ -21,11 +21,11 @@ class Installation {
  public:
   Installation() : root_(fs::temp_directory_path() / ("start" + std::to_string(getpid()))) {
     fs::create_directories(root_ / "lib" / "Model");
-    for (const char* name : {"libZelCore.so", "Vcm32P.so", "Vcm32P316.so", "Model/CameraModel.so"}) Put(name);
+    for (const char* name : {"libZelCore.so", "Vcm32P.so", "Vcm32P316.so", "Model/CameraModel.so", "icc"}) Put(name);
   }
   ~Installation() { fs::remove_all(root_); }
-  void Put(const char* name) { fs::copy(kBuilt / name, root_ / "lib" / name); }
-  void Take(const char* name) { fs::remove(root_ / "lib" / name); }
+  void Put(const char* name) { fs::copy(kBuilt / name, root_ / "lib" / name, fs::copy_options::recursive); }
+  void Take(const char* name) { fs::remove_all(root_ / "lib" / name); }
   fs::path library() const { return root_ / "lib" / "libZelCore.so"; }
 
  private:
@@ -55,7 +55,7 @@ TEST(Start, FailsWithTheReasonAndWorksOnceThePieceIsBack) {
   const struct {
     const char* missing;
     uint32_t code;
-  } cases[] = {{"Vcm32P.so", 10}, {"Vcm32P316.so", 10}, {"Model/CameraModel.so", 10}};
+  } cases[] = {{"Vcm32P.so", 10}, {"Vcm32P316.so", 10}, {"Model/CameraModel.so", 10}, {"icc", 10}, {"icc/PS.ICC", 10}};
   for (const auto& [missing, code] : cases) {
     installation.Take(missing);
     EXPECT_TRUE(InChild(installation.library(), [&, missing = missing, code = code](void* library) {

@@ -74,6 +74,9 @@ TEST(ImageServer, SettingsWrittenBeforeTheFileIsReadAreKept) {
   const auto photo = Photo(u"missing.jpg");
   const double saturation = 120;
   EXPECT_EQ(photo->SetPropertyData(kZelPropertySaturation, 0, 4, &saturation), kZelError_SizeMismatch);
+  const std::array<double, 4> hue{20, 5, 5, 0};
+  for (const uint32_t size : {16, 32})
+    EXPECT_EQ(photo->SetPropertyData(kZelPropertyColorAdjustRed, 0, size, hue.data()), kZelError_SizeMismatch);
   EXPECT_EQ(photo->SetPropertyData(kZelPropertySaturation, 0, 8, &saturation), kZelError_None);
   double read = 0;
   EXPECT_EQ(photo->GetPropertyData(kZelPropertySaturation, 243, 8, &read), kZelError_None);

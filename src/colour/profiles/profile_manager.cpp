@@ -75,8 +75,8 @@ CZelColorProfileManager::CZelColorProfileManager()
     VcmInitRecord record{};
     if (VCMInitialize(&record, selector) != 0) break;
   }
-  const auto preload = [](CZelProfile* profile) {
-    if (profile) profile->LoadData();  // whoever uses a profile that cannot be read sees it then
+  const auto preload = [this](CZelProfile* profile) {
+    if (!profile || IccBytes(*profile).empty()) hasAllProfiles_ = false;
   };
   for (const ZelWorkingSpaceFile& file : kZelWorkingSpaceFiles) preload(GetWorkingSpaceProfile(file.colourSpace));
   for (const StyleFiles& style : kStyles) {

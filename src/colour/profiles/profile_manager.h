@@ -25,6 +25,9 @@ class CZelColorProfileManager {
   CZelColorProfileManager(const CZelColorProfileManager&) = delete;
   CZelColorProfileManager& operator=(const CZelColorProfileManager&) = delete;
 
+  // Whether each of the library's own profiles was read. Without one, looks and colour spaces would be passed over.
+  bool HasAllProfiles() const { return hasAllProfiles_; }
+
   // These belong to the manager and live as long as it does. Null for ids without a profile.
   CZelProfile* GetWorkingSpaceProfile(int32_t colourSpace);  // 1 to 5 and 32
   CZelProfile* GetFixedWorkingSpaceProfile(uint32_t) { return GetWorkingSpaceProfile(32); }
@@ -45,6 +48,7 @@ class CZelColorProfileManager {
   CZelProfile* FindOrMake(uint64_t key, std::u16string_view file);
   zel::ZelRef<CZelProfile> FindOrLoad(CZelDictionary& cache, std::u16string_view path);
 
+  bool hasAllProfiles_ = true;
   zel::ZelRef<CZelLockObject> lock_;
   zel::ZelRef<CZelDictionary> profiles_, modelProfiles_, simulationProfiles_, deviceProfiles_;
 };

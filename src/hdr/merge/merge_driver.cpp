@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "core/clone.h"
 #include "hdr/alignment/align_frames.h"
 #include "hdr/merge/exposures.h"
 #include "hdr/merge/merge_core.h"
@@ -68,6 +69,7 @@ class Merge {
   void AddFrame(const Shot& shot);
   CZelImage::Ref DevelopFirstLevel(ICZelImageServer& photo);
   ColourPicture DevelopSecondLevel(ICZelImageServer& photo, CZelImage& first, CZelProcessImageInfo& info);
+  Rect AreaOf(ICZelImageServer& photo);
   ZelRef<CZelProcessImageInfo> InfoWithExposure(ICZelImageServer& photo, double stops) const;
   bool Align();
 
@@ -78,6 +80,8 @@ class Merge {
   const ZelRef<CZelProcessImageInfo> info_ = MakeZel<CZelProcessImageInfo>();
   uint32_t stage_ = 0, percent_ = 0;  // of the last checkpoint
   std::atomic<bool> stopped_{false};
+  Size wholeDarkest_;
+  Rect areaOfDarkest_;
   std::vector<MergeFrame> frames_;
   std::vector<ZelHdrAlignFrame> alignFrames_;
 };
@@ -113,7 +117,14 @@ ColourPicture Merge::DevelopSecondLevel(ICZelImageServer& photo, CZelImage& firs
                                              ValidAreaOf(first).Record(), {first.ValidWidth(), first.ValidHeight()},
                                              &info, image));
   if (!image) throw CZelException(kZelError_OutOfMemory);
-  return ColourPicture::Of(*image, TrimRectOf(photo));
+  return ColourPicture::Of(*image, AreaOf(photo));
+}
+
+// Cropped by itself a shot lies too far from the others to be found, so all show what the darkest shows.
+Rect Merge::AreaOf(ICZelImageServer& photo) {
+  const Size whole = PictureSizeOf(photo, kSizeAsShown);
+  if (frames_.empty()) wholeDarkest_ = whole, areaOfDarkest_ = TrimRectOf(photo);
+  return aligning_ && whole == wholeDarkest_ ? areaOfDarkest_ : TrimRectOf(photo);
 }
 
 // In the recipe of the request: written to the photo and taken back, it would leave the photo edited.
@@ -128,10 +139,12 @@ ZelRef<CZelProcessImageInfo> Merge::InfoWithExposure(ICZelImageServer& photo, do
 }
 
 void Merge::AddFrame(const Shot& shot) {
-  ICZelImageServer& photo = *shot.photo;
   // A photo that cannot take the colour space is merged in its own.
-  if (photo.GetOr(prop::ColorSpace, 1) != request_.colorSpace)
-    IfPossible(photo.Set(prop::ColorSpace, request_.colorSpace));
+  if (shot.photo->GetOr(prop::ColorSpace, 1) != request_.colorSpace)
+    IfPossible(shot.photo->Set(prop::ColorSpace, request_.colorSpace));
+  // Several requests make one frame: a setting that changes between them is for the next picture.
+  const auto moment = CloneOf(*shot.photo);
+  ICZelImageServer& photo = *moment;
 
   const double factor = ComputeHdrExposureFactor(shot.exposure, range_);
   const CZelImage::Ref first = DevelopFirstLevel(photo);

@@ -19,7 +19,6 @@
 #include "imageserver/state/layer_values.h"
 #include "property/geometry_record.h"
 #include "property/looksets.h"
-#include "property/process_wide.h"
 #include "property/setting_rules.h"
 
 namespace zel {
@@ -32,13 +31,15 @@ constexpr auto& kOfOneShot = kSettingsWhere<[](const SettingRule& rule) {
          rule.group == kZelPropertyGroup_PartAdjustment;
 }>;
 
-// The settings of the library that pictures of this kind can take over.
-ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts) {
-  const auto system = ZelGetSystemRecipeObject();
-  if (!system) return nullptr;
-  auto settings = CloneOf<CZelRecipe>(*system);
-  if (!settings) throw CZelException(kZelError_OutOfMemory);
+// The settings of the library that pictures of this kind can take over. `hdr`: whether the photo was shot in that mode.
+ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
+  auto settings = CloneOf(facts.library);
+  if (!settings) return nullptr;
   if (!facts.isRaw()) ResetAll(*settings, kDetailSettings);
+  if ((settings->GetOr(prop::HDRMode, 0) == 1) != hdr) {  // looks have other levels there
+    ResetAll(*settings, kSettingsWith<PresetBlock>);
+    settings->ResetIfHeld(prop::LevelRecord);
+  }
   ResetAll(*settings, {kZelPropertyRawSizeCode, kZelPropertyHDRMode});
   ResetAll(*settings, kOfOneShot);
   if (!settings->HasValue(prop::ToneCurveSet))  // the sliders only show in the curve
@@ -236,7 +237,7 @@ void Setup::MakeDefaults() {
 }
 
 void Setup::TakeLibrarySettings() {
-  const auto library = LibrarySettings(photo_.facts);
+  const auto library = LibrarySettings(photo_.facts, hdr_);
   if (!library) return;
   IfPossible(to_.MergeFrom(library.get()));
   const bool legacy = photo_.usesLegacyEngine();

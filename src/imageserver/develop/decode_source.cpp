@@ -34,6 +34,16 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
   return run;
 }
 
+// The rest of the photo stands for the file as it was read; another program can have changed the picture since.
+void CheckSize(const CZelImage& picture, const PhotoState& photo, uint32_t halvings) {
+  const ZelImageAreaRecord area = photo.parse->Require(prop::ImageArea);
+  const auto isHalved = [&](uint32_t side, uint32_t whole) {
+    return side == whole >> halvings || side == (whole + (1u << halvings) - 1) >> halvings;
+  };
+  if (!isHalved(picture.ValidWidth(), area.validWidth) || !isHalved(picture.ValidHeight(), area.validHeight))
+    throw CZelException(kZelError_NotAnImage);
+}
+
 }  // namespace
 
 Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const ProgressTarget& progress,
@@ -54,6 +64,7 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
     TakeDecodeFailure(photo, *run);
     throw CZelException(error);
   }
+  if (!photo.facts.isRaw()) CheckSize(*source.picture, photo, halvings);
   source.picture->workingCopy = source.store ? 0 : 1;
   if (source.store) source.store->Keep(source.key, source.picture, halvings);
   return source;

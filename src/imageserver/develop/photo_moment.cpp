@@ -21,8 +21,10 @@ PhotoMoment::~PhotoMoment() {
 
 void PhotoMoment::HandBack() {
   const LockScope scope(*photo_.lock);
-  // Else it shows another frame by now, or see ProcessDataToChange.
-  if (photo_.process.get() == tablesOfPhoto_.get()) {
+  const auto frameOf = [](const PhotoState& shown) { return shown.parse->GetOr(prop::ParsedFrameIndex, 0); };
+  // Else one of them shows another frame or mode by now, or see ProcessDataToChange.
+  if (photo_.process.get() == tablesOfPhoto_.get() && frameOf(photo_) == frameOf(*this) &&
+      photo_.modes.hdr == modes.hdr) {
     if (process) {
       CZelProcessData& tables = EnsureProcessData(photo_);
       if (process->prepared) {

@@ -10,8 +10,11 @@
 #include "image/rows.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
+#include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/raw_size_change.h"
+#include "imageserver/open/frame_selection.h"
 #include "imageserver/retouching/process_rects.h"
+#include "imageserver/rules/file_rules.h"
 #include "imageserver/settings/recipes.h"
 #include "pipeline/work_kinds.h"
 #include "proc/photodiode_operation.h"
@@ -191,7 +194,10 @@ Image ImageRequest::Run() {
   const tagZelSize asked = request_.outputSize;
   const bool resample = asked.width != 0 && asked.height != 0;
   Complete();
-  const double shrink = static_cast<double>(request_.outputSize.width) / SizeOf(request_.rect).width;
+  const tagZelSize area = SizeOf(request_.rect), wanted = request_.outputSize;
+  // The larger side: later levels look for the whole picture in it, also when its proportions were not kept.
+  const double shrink =
+      std::max(static_cast<double>(wanted.width) / area.width, static_cast<double>(wanted.height) / area.height);
   if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(SizeOf(request_.rect), request_.outputSize))
     throw CZelException(kZelError_NotSupported);
 
@@ -268,6 +274,25 @@ bool HasPicture(const PhotoState& photo) {
          thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
 }
 
+// The frame that a recipe selects is read anew.
+void ShowFrameOf(CZelRecipe& recipe, PhotoMoment& photo) {
+  if (!photo.parse->HasValue(prop::ParsedFrameIndex)) return;
+  for (const bool movie : {false, true})
+    if (const auto selection = OtherFrame(recipe, *photo.parse, movie)) {
+      for (const ZelPropertyID id : {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
+        selection->CopyIfHeld(*photo.memory, id);
+      Check(Refresh(photo));
+    }
+}
+
+// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it.
+void ShowHDRModeOf(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
+  const auto own = static_cast<uint32_t>(photo.modes.hdr);
+  if (!OffersHDRMode(photo) || recipe->GetOr(prop::HDRMode, own) == own) return;
+  Check(ReplaceRecipe(photo, recipe.get()));
+  recipe = CloneOf(photo.memory);
+}
+
 }  // namespace
 
 Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) {
@@ -283,9 +308,13 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     completed = CloneOf(*asked.info);
     completed->recipe = CloneOf(*asked.info->recipe);
     request.info = completed.get();
+    ShowFrameOf(*completed->recipe, photo);
+    ShowHDRModeOf(completed->recipe, photo);
     CZelCombinedRecipe view(LayersOf(photo, request));
     CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
+    FollowHDRMode(photo, completed->recipe);
     if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
+    FitRetouching(photo, *completed->recipe);
   }
   const CZelProcessImageInfo& info = *request.info;
   const int32_t wanted = ThreadCountOf(info.values);

@@ -117,20 +117,6 @@ void ApplyShotSetting(PhotoState& photo) {
   if (!OffersLiraReference(photo)) photo.memory->ResetIfHeld(kZelPropertyUseLiraReference);
 }
 
-// Retouching that was made on a picture of another size.
-void DropHistoriesOfOtherSizes(PhotoLayers& photo) {
-  CZelRecipe& memory = *photo.memory;
-  const auto fits = [&](ZelPropertyID id) {
-    const auto* history = memory.GetObject<CZelCopyStampHistoryData>(id);
-    // An empty one fits all: it stands for edits that were taken back.
-    return !history || history->IsEmpty() || ZelHistoryFits(photo.parse.get(), *history);
-  };
-  if (!fits(kZelPropertyCopyStampHistory)) memory.ResetIfHeld(kZelPropertyCopyStampHistory);
-  if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
-  memory.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
-  for (const ZelPropertyID group : kZelPartAdjustmentHistories) memory.ResetIfHeld(group);
-}
-
 // ---- older layouts ----
 
 // Brightness, contrast and the curves of the channels were settings of their own.
@@ -180,6 +166,18 @@ void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
 
 }  // namespace
 
+void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse) {
+  const auto fits = [&](ZelPropertyID id) {
+    const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(id);
+    // An empty one fits all: it stands for edits that were taken back.
+    return !history || history->IsEmpty() || ZelHistoryFits(parse, *history);
+  };
+  if (!fits(kZelPropertyCopyStampHistory)) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
+  if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
+  recipe.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories) recipe.ResetIfHeld(group);
+}
+
 void ResolveRevertedSettings(PhotoLayers& photo) {
   if (!photo.atCapture || !photo.memory->IsModified()) return;
   for (uint32_t i = 0; i < photo.memory->GetPropertyCount(); ++i)
@@ -211,7 +209,7 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   DropWhatTheFileCannotHave(photo);
   ApplyFocalLengthFraction(photo);
   ApplyShotSetting(photo);
-  DropHistoriesOfOtherSizes(photo);
+  DropHistoriesOfOtherSizes(memory, photo.parse.get());
 
   if (photo.pending.convertGeometry)
     if (const ZelError error = ConvertTrimming(photo, photo.pending, stored); error != kZelError_None) return error;

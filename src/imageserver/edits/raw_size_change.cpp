@@ -185,10 +185,13 @@ void FollowRawSize(PhotoState& photo, const ZelLayers& settings) {
 }
 
 void FitSavedRetouching(PhotoState& photo) {
+  if (photo.file) FitRetouching(photo, *photo.file);
+}
+
+void FitRetouching(PhotoState& photo, CZelRecipe& recipe) {
   ZelImageAreaRecord area{};
-  if (!photo.file || !SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
-  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight})
-      .ChangeHistories(*photo.file);
+  if (!SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
+  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight}).ChangeHistories(recipe);
 }
 
 tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code) {

@@ -16,6 +16,8 @@ void ShowFileAtRawSize(PhotoState& photo, uint32_t code);
 void FollowRawSize(PhotoState& photo, const ZelLayers& settings);
 // The saved retouching was made at the size that was saved with it.
 void FitSavedRetouching(PhotoState& photo);
+// The same for a recipe that was taken when the photo may have had another size.
+void FitRetouching(PhotoState& photo, CZelRecipe& recipe);
 
 // The captured picture at a RAW size that the photo may get.
 tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code);

@@ -8,11 +8,14 @@
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/as_shot/captured_raw_settings.h"
 #include "imageserver/as_shot/lens_data.h"
+#include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
+#include "imageserver/edits/trim_conversion.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
+#include "imageserver/rules/retouch_settings.h"
 #include "lens/lens_records.h"
 #include "modules/special_plugin.h"
 #include "os/file.h"
@@ -25,9 +28,9 @@
 namespace zel {
 namespace {
 
-uint32_t SystemValue(Property<uint32_t> property, uint32_t unset = 0) {
+uint32_t SystemLimitedMode() {
   const auto system = ZelGetSystemRecipeObject();
-  return system ? system->GetOr(property, unset) : unset;
+  return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
 }
 
 ZelError ReadMetadata(PhotoState& photo, CZelRecipe* frame) {
@@ -42,7 +45,7 @@ void ReadStoredFrame(PhotoState& photo) {
   const uint32_t kind = parse.GetOr(prop::FileKind, 0);
   const bool movie = kind == kZelFileKind_RAWMovie;
   if (!parse.HasValue(prop::ParsedFrameIndex)) return;
-  if (movie ? SystemValue(prop::SystemLimitedMode) != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
+  if (movie ? SystemLimitedMode() != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
   auto stored = MakeZel<CZelRecipe>();
   if (ReadStoredRecipe(photo, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   if (!movie && !stored->HasValue(kZelPropertyFrameSelection))
@@ -72,17 +75,19 @@ void ApplyKind(PhotoState& photo, uint32_t kindBefore) {
   photo.memory->SetFileKind(kind);
 }
 
-// Those that count as they were when the file was read.
+// Those that count as they were when the photo was opened.
 void TakeLibrarySettings(CZelParseData& parse, const FileFacts& facts, const PhotoModes& modes) {
+  const auto ofLibrary = [&](Property<uint32_t> property, uint32_t unset) {
+    return facts.library ? facts.library->GetOr(property, unset) : unset;
+  };
   if (ZelLensEntry lens{};
-      SystemValue(prop::UseStoredLensEntry, 1) == 0 && parse.Get(prop::LensEntry, &lens) == kZelError_None) {
+      ofLibrary(prop::UseStoredLensEntry, 1) == 0 && parse.Get(prop::LensEntry, &lens) == kZelError_None) {
     lens.isUseLensEntry2 = 0;
     parse.SetIfHeld(prop::LensEntry, lens);
   }
-  parse.SetIfHeld(prop::CachedKeepCorrectionsInHDR, SystemValue(prop::KeepCorrectionsInHDR));
+  parse.SetIfHeld(prop::CachedKeepCorrectionsInHDR, ofLibrary(prop::KeepCorrectionsInHDR, 0));
   if (facts.isRaw()) parse.SetIfHeld(prop::CachedImageLimitedMode, modes.limited);
-  if (facts.fileKind == kZelFileKind_RAWMovie)
-    parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemValue(prop::SystemLimitedMode));
+  if (facts.fileKind == kZelFileKind_RAWMovie) parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemLimitedMode());
 }
 
 void MakeModel(PhotoState& photo) {
@@ -217,6 +222,20 @@ void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // which makes it no edit
 }
 
+// Another program can have made the picture smaller or larger since.
+void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
+  const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
+  if (SupportsReducedRawSizes(photo.facts) || size.width == 0 || size.height == 0) return;  // saved at their RAW size
+  DropHistoriesOfOtherSizes(stored, photo.parse.get());
+  ZelGeometryParam record;
+  if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
+      (record.baseSize.width == size.width && record.baseSize.height == size.height))
+    return;
+  Check(RescaleGeometryParam(size, &record));
+  ClampTrimRect(record.rect, record.rotatedSize);
+  std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);
+}
+
 }  // namespace
 
 ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
@@ -249,6 +268,7 @@ void ReadFileRecipe(PhotoState& photo) {
   if (!recipe->HasValue(prop::Orientation))
     recipe->SetDefaultIfHeld(prop::Orientation, photo.parse->GetOr(prop::Orientation, 0));
   TellHowShapeCounts(photo, *recipe);
+  FitToPictureSize(photo, *recipe);
   if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);

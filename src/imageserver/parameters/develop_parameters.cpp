@@ -147,8 +147,6 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
   };
   if (!std::ranges::all_of(kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>, isCaptured)) return true;
 
-  if (settings.GetOr(prop::SharpnessMode, 0) == kSharpenPicture) return false;
-  if (settings.IsOn(prop::ColorMoireReduction)) return false;
   if (!settings.HasValue(prop::PartAdjustmentState)) return false;
   const ZelPartAdjustmentState groups = ZelCollectPartAdjustmentState(settings);
   for (size_t group = 0; group < groups.size() / 2; ++group)

@@ -136,6 +136,10 @@ void RunRules::ApplyLookset() {
     lookset_ = kLooksetStandard;
     Set(prop::LooksetID, lookset_);
   }
+  if (photo_.facts.isRaw() && ZelLooksetPropertyId(lookset_) == 0) {  // a number that is no Lookset
+    lookset_ = kLooksetAsShot;
+    Set(prop::LooksetID, lookset_);
+  }
   ZelPresetBlock block{};
   block.levels = kZelDefaultPresetLevels;
   const ZelPropertyID place = ZelLooksetPropertyId(lookset_);

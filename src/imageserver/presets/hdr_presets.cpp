@@ -144,6 +144,13 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
   return record;
 }
 
+bool HasLevelsOfHDRMode(PhotoState& photo, uint32_t hdr) {
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  ZelPresetBlock block;
+  return !photo.model || !ReadBlock(view, view.GetOr(prop::LooksetID, kLooksetAsShot), &block) ||
+         block.levels.level5 == BuildPresetLevelRecord(photo, view, hdr).levels.level5;
+}
+
 void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr) {
   if (!photo.atCapture) return;
   CZelRecipe& captured = *photo.atCapture;

@@ -9,6 +9,9 @@ namespace zel {
 // The levels into which presets develop. `settings` answers exposure base and highlight range mode.
 ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer& settings, uint32_t hdr);
 
+// Whether the Lookset in use ends where the mode ends.
+bool HasLevelsOfHDRMode(PhotoState& photo, uint32_t hdr);
+
 // Preset blocks and the level record for HDR (1) or ordinary (0) developing.
 void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr);
 void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr);

@@ -99,8 +99,7 @@ bool SupportsReducedRawSizes(const FileFacts& facts) {
 
 uint32_t DefaultRawSizeCode(const FileFacts& facts) {
   if (!SupportsReducedRawSizes(facts)) return 1;
-  const auto system = ZelGetSystemRecipeObject();
-  return system ? system->GetOr(prop::RawSizeCode, 1) : 1;
+  return facts.library ? facts.library->GetOr(prop::RawSizeCode, 1) : 1;
 }
 
 bool HasValidLensEntry(CZelPropertyContainer* parse) {

@@ -82,6 +82,25 @@ void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uin
   ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>);
 }
 
+void ResetHeldEdits(CZelRecipe& recipe, bool withCurves, uint32_t modelIndex) {
+  std::vector<ZelPropertyID> missing;
+  for (const CZelProperty& property : recipe.properties())
+    if (!property.value && property.WasNeverSet()) missing.push_back(property.id);
+  ResetEditsForDevelopMode(recipe, withCurves, modelIndex);
+  for (const ZelPropertyID id : missing) recipe.ResetIfHeld(id);
+}
+
+ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex) {
+  const bool withCurves = recipe.GetOr(prop::UseGamutTable, 0) != 0;
+  auto shown = MakeZel<CZelRecipe>(), hidden = MakeZel<CZelRecipe>();
+  Check(shown->MergeFrom(&recipe));
+  ResetEditsForDevelopMode(*shown, withCurves, modelIndex);
+  ResetEditsForDevelopMode(*hidden, withCurves, modelIndex);
+  for (const CZelProperty& property : hidden->properties())
+    if (property.value || !property.WasNeverSet()) shown->ResetIfHeld(property.id);
+  return shown;
+}
+
 void ResetGamutTableSettings(CZelPropertyContainer& layer) { ResetAll(layer, kSettingsWith<GamutTable>); }
 
 void ResetPresetSettings(CZelPropertyContainer& layer) {

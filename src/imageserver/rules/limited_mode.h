@@ -22,6 +22,10 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
 
 // What limited mode, and a look from the camera's own tables, take out of the settings of one layer.
 void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex);
+// The same for a recipe that is handed out: what it does not hold stays out of it.
+void ResetHeldEdits(CZelRecipe& recipe, bool withCurves, uint32_t modelIndex);
+// A recipe for a photo in limited mode, without what that mode hides: the photo's own counts again when the mode ends.
+ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex);
 void ResetGamutTableSettings(CZelPropertyContainer& layer);
 void ResetPresetSettings(CZelPropertyContainer& layer);
 

@@ -44,12 +44,12 @@ bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
                     [](const auto& p, const auto& q) { return p.x == q.x && p.y == q.y; });
 }
 
-bool IsNeutralCurveSet(ICZelPropertyContainer& settings) {
-  ZelToneCurveSet used{}, neutral;
-  settings.ReadRecord(prop::ToneCurveSet, &used);
-  InitToneCurveSet(&neutral);
-  return IsSameCurve(used.master, neutral.master) && IsSameCurve(used.red, neutral.red) &&
-         IsSameCurve(used.green, neutral.green) && IsSameCurve(used.blue, neutral.blue);
+bool HasSameCurves(ICZelPropertyContainer& a, ICZelPropertyContainer& b) {
+  ZelToneCurveSet x{}, y{};
+  a.ReadRecord(prop::ToneCurveSet, &x);
+  b.ReadRecord(prop::ToneCurveSet, &y);
+  return IsSameCurve(x.master, y.master) && IsSameCurve(x.red, y.red) && IsSameCurve(x.green, y.green) &&
+         IsSameCurve(x.blue, y.blue);
 }
 
 // Levels count as equal when they round to the same numbers. The middle level differs between engines.
@@ -105,7 +105,7 @@ bool IsPropertyAsCaptured(PhotoState& photo, ZelPropertyID id, Comparison how) {
 
   bool same = true;
   if (how.strict && id == kZelPropertyToneCurveSet) {
-    same = IsNeutralCurveSet(edits);
+    same = HasSameCurves(edits, *photo.atCapture);
   } else if (how.strict && id == kZelPropertyLevelRecord) {
     same = IsSameLevels(edits, *photo.atCapture, photo.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1);
   } else if (byValue) {
@@ -119,6 +119,13 @@ bool IsPropertyAsCaptured(PhotoState& photo, ZelPropertyID id, Comparison how) {
   return same;
 }
 
+bool ShowsInPicture(const FileFacts& facts, ZelPropertyID id) {
+  return id >> 16 == 0x02 || id == kZelPropertyOrientation ||
+         (id == kZelPropertyRawSizeCode && SupportsReducedRawSizes(facts)) || id == kZelPropertyFineRotation ||
+         id == kZelPropertyTrimRect || id == kZelPropertyColorSpace || id == kZelPropertyHDRMode ||
+         id == kZelPropertyGeometryRecord || id == kZelPropertyUseLiraReference || id == kZelPropertyShotSetting;
+}
+
 // The same for everything that a recipe of this photo holds and that shows in the picture.
 bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
   if (!recipe) return true;
@@ -127,12 +134,7 @@ bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
   if (strict && (retouching.copyStampActive || retouching.dustDeleteActive)) return false;
 
   for (const ZelPropertyID id : recipe->GetEditedIDs()) {
-    const bool counts = id >> 16 == 0x02 || id == kZelPropertyOrientation ||
-                        (id == kZelPropertyRawSizeCode && SupportsReducedRawSizes(photo.facts)) ||
-                        id == kZelPropertyFineRotation || id == kZelPropertyTrimRect || id == kZelPropertyColorSpace ||
-                        id == kZelPropertyHDRMode || id == kZelPropertyGeometryRecord ||
-                        id == kZelPropertyUseLiraReference || id == kZelPropertyShotSetting;
-    if (!counts) continue;
+    if (!ShowsInPicture(photo.facts, id)) continue;
     switch (id) {
       case kZelPropertyPartAdjustmentState: {
         ZelPartAdjustmentState state{};
@@ -157,6 +159,15 @@ bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
     if (!IsPropertyAsCaptured(photo, id, {.values = true, .strict = strict})) return false;
   }
   return true;
+}
+
+// The settings of the library count as captured, but the camera did not know them.
+bool StartsAsShot(const PhotoState& photo) {
+  if (!photo.facts.library || !photo.atCapture) return true;
+  const std::vector<ZelPropertyID> ids = photo.facts.library->GetIDsWithValue();
+  return std::ranges::all_of(ids, [&](ZelPropertyID id) {
+    return !ShowsInPicture(photo.facts, id) || ZelComparePropertyInContainers(*photo.atCapture, *photo.defaults, id);
+  });
 }
 
 }  // namespace
@@ -237,7 +248,7 @@ ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   uint32_t differs = 1;  // also by stamps and by the amount of a correction, which the comparison below leaves out
   if (const ZelError error = IsRecipeModifiedEx(photo, 0, &differs); error != kZelError_None) return error;
-  *flag = differs == 0 && IsRecipeAsCaptured(photo, photo.memory.get(), false) &&
+  *flag = differs == 0 && StartsAsShot(photo) && IsRecipeAsCaptured(photo, photo.memory.get(), false) &&
           IsRecipeAsCaptured(photo, photo.file.get(), false) && view.GetOr(prop::HDRMode, 0) != 1;
   return kZelError_None;
 }

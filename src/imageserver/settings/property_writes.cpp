@@ -28,10 +28,15 @@ using namespace zel;
 
 namespace {
 
+// No develop could read one of another size.
+bool IsHueChange(ZelPropertyID id) { return id >= kZelPropertyColorAdjustRed && id <= kZelPropertyColorAdjustMagenta; }
+
 // How many bytes a value has to have before anybody looks at it. Longer records can be stored in part.
 uint32_t LeastSize(ZelPropertyID id) {
   const PropertyType* type = FindPropertyType(id & ~kZelPropertyIDAtCaptureFlag);
-  return type && (type->bytes <= sizeof(double) || type->id == kZelPropertyToneCurveSet) ? type->bytes : 0;
+  return type && (type->bytes <= sizeof(double) || type->id == kZelPropertyToneCurveSet || IsHueChange(id))
+             ? type->bytes
+             : 0;
 }
 
 // Whether a value is refused because no develop makes this correction. While it is off any value may stand.
@@ -314,7 +319,7 @@ ZelError PropertyWrite::Special() {
 ZelError PropertyWrite::Run() {
   if (const uint32_t least = LeastSize(id)) {
     if (!data) return kZelError_NullPointer;
-    if (size < least) return kZelError_SizeMismatch;
+    if (size < least || (IsHueChange(id) && size != least)) return kZelError_SizeMismatch;
   }
   if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it

@@ -99,6 +99,11 @@ ZelError RevertWithCurve(PhotoState& photo, ZelPropertyID id) {
   return RevertSetting(photo, id);
 }
 
+// A photo that is not developed has no settings, but for its orientation where the host keeps that.
+bool HasSettings(const PhotoState& photo) {
+  return !photo.status.parsed || photo.status.developable || photo.status.keepOrientation;
+}
+
 // Empty histories cover the stored ones, which count again when the host drops its edits.
 void ForgetRetouching(PhotoLayers& photo) {
   ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.memory, {.copyStamp = true, .dustDelete = true});
@@ -120,11 +125,10 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     FollowStoredHDRMode(photo);
   } else {
     if (RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
+    if (!HasSettings(photo)) return kZelError_NotSupported;
     ZelRef<CZelRecipe> limited;  // the host's own recipe stays as it is
     if (IsLimitedModeSet(photo.modes)) {
-      limited = MakeZel<CZelRecipe>();
-      Check(limited->MergeFrom(given));
-      ResetEditsForDevelopMode(*limited, given->GetOr(prop::UseGamutTable, 0) != 0, GetModelIndex(photo.facts.modelID));
+      limited = WithoutHiddenEdits(*given, GetModelIndex(photo.facts.modelID));
       given = limited.get();
     }
     const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(photo.modes.hdr)));
@@ -155,6 +159,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
 ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
   const ChangeScope scope(photo);
   if (given && RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
+  if (given && !HasSettings(photo)) return kZelError_NotSupported;
   const auto kept = ZelRef<CZelRecipe>::Retain(given);
   ResetMemoryRecipe(photo);
   FollowStoredHDRMode(photo);  // going back to that mode is no change of mode: the stored edits count again

@@ -71,7 +71,7 @@ class OutputRecipe {
 void OutputRecipe::KeepLimitedSettings() {
   const bool gamutShot = photo_.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
   const bool gamut = gamutShot && recipe.GetOr(prop::UseGamutTable, 0) != 0;
-  ResetEditsForDevelopMode(recipe, gamut, GetModelIndex(photo_.facts.modelID));
+  ResetHeldEdits(recipe, gamut, GetModelIndex(photo_.facts.modelID));
   if (!gamutShot) ResetGamutTableSettings(recipe);
   if (gamut) ResetPresetSettings(recipe);
   Reset(prop::ModelLevelRecord, prop::DistortionMode, prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);

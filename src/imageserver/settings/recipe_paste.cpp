@@ -72,9 +72,10 @@ ZelError Paste::CheckHDRMode() {
   return kZelError_None;
 }
 
+// Recipes tell their HDR mode whatever they were made for; by now it is that of the photo.
 bool Paste::IsRetouchingOnly() const {
-  const std::vector<ZelPropertyID> ids = pasted->GetEditedIDs();
-  return std::all_of(ids.begin(), ids.end(), ZelIsRetouchId);
+  return std::ranges::all_of(pasted->GetEditedIDs(),
+                             [](ZelPropertyID id) { return id == kZelPropertyHDRMode || ZelIsRetouchId(id); });
 }
 
 ZelError Paste::CheckHistories(bool retouchingOnly) {
@@ -148,7 +149,7 @@ void Paste::DropWhatFileLacks() {
     Reset(kZelPropertyClickWhiteBalanceLevels, prop::AutoBrightness);
   }
   Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
-        kZelPropertyMovieFrameSelection);
+        kZelPropertyMovieFrameSelection, prop::PastedOffersToneCurveRow);
   if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
   if (!photo_.facts.offersToneCurveRow) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
   if (pasted->GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto && !photo_.facts.offersWhiteBalance23)

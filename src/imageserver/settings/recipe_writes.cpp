@@ -50,6 +50,11 @@ void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id) {
   if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, recipe, id);
 }
 
+void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
+  recipe.ResetIfHeld(prop::LevelRecord);
+  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) recipe.ResetIfHeld(id);
+}
+
 void zel::CarryAlongInRecipe(ICZelPropertyContainer& settings, CZelRecipe& recipe, CZelRecipe& given) {
   const bool hasCurve = given.HasValue(prop::ToneCurveSet);
   const ZelPropertyID place = ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kLooksetAsShot));

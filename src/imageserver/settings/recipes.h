@@ -31,7 +31,9 @@ ZelError SetImageType(PhotoState& photo, uint32_t kind);
 // ---- recipes that no photo has (recipe_writes.cpp) ----
 // What a host has written into a recipe moves the curve and the Looksets that the recipe holds too.
 void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id);
-// The same for all that `given` has brought into a recipe; `settings` is the recipe with what lies below it.
+// They are those of one HDR mode; in the other each Lookset brings its own.
+void DropLevelsOfLooks(CZelRecipe& recipe);
+// As the first, for all that `given` has brought into a recipe; `settings` is the recipe with what lies below it.
 void CarryAlongInRecipe(ICZelPropertyContainer& settings, CZelRecipe& recipe, CZelRecipe& given);
 
 // ---- taking over from another photo (recipe_paste.cpp) ----

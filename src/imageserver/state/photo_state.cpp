@@ -59,6 +59,7 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
       }
   }
   cameraParameterData = ZelGetCameraParameterData();
+  facts.library = ZelGetSystemRecipeObject();
   memory = CreateMemoryRecipe(facts);
 }
 

@@ -112,7 +112,9 @@ Rect AreaOfLine(const ZelStampCanvas& canvas, const LineWalk& walk, const Weight
 
 ZelStampResult ZelStampLine(const ZelStampCanvas& canvas, const LineWalk& walk, Point offset, const WeightGrid& brush) {
   ZelStampResult result{.changed = AreaOfLine(canvas, walk, brush)};
-  for (int64_t dab = 0; dab < walk.count() && Dab(canvas, walk[dab], offset, brush); ++dab) result.done = true;
+  // A hand that comes in from outside, or whose source does, paints from there on.
+  const auto [first, end] = walk.DabsWithin(Grown(Rect::Of(canvas.to.size()), brush.size().width));
+  for (int64_t dab = first; dab < end; ++dab) result.done |= Dab(canvas, walk[dab], offset, brush);
   return result;
 }
 

@@ -35,6 +35,34 @@ TEST_F(Stamping, CopiesTheSourceAndNothingElse) {
   }
 }
 
+// At one end of each line the destination, or the source, lies outside.
+TEST_F(Stamping, PaintsTheLineAsFarAsItLiesInside) {
+  const struct {
+    tagZelPoint outside, inside, offset, between;
+  } lines[] = {{{-90, 100}, {120, 100}, {200, 50}, {90, 100}},   {{100, -90}, {100, 120}, {200, 50}, {100, 90}},
+               {{560, 100}, {360, 100}, {-200, 50}, {390, 100}}, {{100, 410}, {100, 200}, {200, -50}, {100, 230}},
+               {{150, 90}, {350, 90}, {-250, 100}, {320, 90}},   {{350, 300}, {350, 100}, {-200, 100}, {350, 130}}};
+  const RetouchedPhoto photo;
+  const Picture plain = photo.Develop(), picture = plain->Duplicate();
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
+  for (const auto& [outside, inside, offset, between] : lines) {
+    for (const uint32_t shape : {0, 1}) {
+      for (const bool inwards : {true, false}) {
+        const auto [from, to] = inwards ? std::pair{outside, inside} : std::pair{inside, outside};
+        SCOPED_TRACE(testing::Message() << "shape " << shape << ": " << from.x << ", " << from.y);
+        ASSERT_EQ(ZelSetCopyStampMask(photo.server, shape, 20), kOk);
+        EXPECT_EQ(ZelApplyCopyStamp(photo.server, H(picture), {from.x + offset.x, from.y + offset.y}, from),
+                  inwards ? kZelError_DataMissing : kOk);
+        ASSERT_EQ(ZelApplyLineCopyStamp(photo.server, H(picture), {to.x + offset.x, to.y + offset.y}, to), kOk);
+        EXPECT_NEAR(At(picture, between.x, between.y, 0), At(plain, between.x + offset.x, between.y + offset.y, 0),
+                    100);
+        ASSERT_EQ(ZelUndoCopyStamp(photo.server, H(picture)), kOk);
+        EXPECT_EQ(Farthest(picture, plain), 0);
+      }
+    }
+  }
+}
+
 TEST_F(Stamping, UndoAndRedoAreExactAlsoAcrossTurns) {
   for (const FileKind kind : {FileKind::Jpeg, FileKind::Raw}) {
     const RetouchedPhoto photo(kind);
