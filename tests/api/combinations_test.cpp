@@ -276,6 +276,19 @@ TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
     ASSERT_EQ(ZelSetRecipe(mode, info), kZelError_None);
     EXPECT_TRUE(AreSame(host.Develop({}, info), ordinary));
   }
+
+  // It has no smaller RAW size.
+  ASSERT_EQ(Set(host.server(), kZelPropertyRawSizeCode, 3u), kZelError_None);
+  Handle recipe, info, image;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(host.server(), recipe), kZelError_None);
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(recipe, info), kZelError_None);
+  ASSERT_EQ(Set(info, kZelPropertyHDRMode, 1u), kZelError_None);
+  ASSERT_EQ(ZelProcessImageEx(host.server(), kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                              {}, {}, info, &image),
+            kZelError_None);
+  EXPECT_TRUE(AreSame(Picture::Of(image), hdr.Develop()));
 }
 
 TEST_F(Combinations, TheRecipeOfARequestLeavesTheRawSizeAlone) {
