@@ -13,6 +13,7 @@
 #include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"
+#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/settings/recipes.h"
@@ -306,7 +307,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   ZelRef<CZelProcessImageInfo> completed;
   if (asked.info->recipe) {
     completed = CloneOf(*asked.info);
-    completed->recipe = CloneOf(*asked.info->recipe);
+    completed->recipe = CloneOf(*WithLevelsOfThisShot(photo, *asked.info->recipe));
     request.info = completed.get();
     ShowFrameOf(*completed->recipe, photo);
     ShowHDRModeOf(completed->recipe, photo);
