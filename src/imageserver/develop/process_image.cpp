@@ -286,9 +286,11 @@ void ShowFrameOf(CZelRecipe& recipe, PhotoMoment& photo) {
     }
 }
 
-// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it.
+// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it. A camera
+// without the mode has no levels for it.
 void ShowHDRModeOf(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
   const auto own = static_cast<uint32_t>(photo.modes.hdr);
+  if (photo.facts.isRaw() && !OffersHDRMode(photo)) recipe->ResetIfHeld(prop::HDRMode);
   if (!OffersHDRMode(photo) || recipe->GetOr(prop::HDRMode, own) == own) return;
   Check(ReplaceRecipe(photo, recipe.get()));
   recipe = CloneOf(photo.memory);
