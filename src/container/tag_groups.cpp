@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
+#include <cstring>
 #include <ctime>
 
 #include "container/ifd.h"
@@ -292,6 +293,9 @@ void SetExif(Setter& setter, const IfdEntry& entry) {
     case 0xA003:
       setter.pixelHeight = entry.Value();
       break;
+    case 0xA005:
+      setter.interoperabilityOffset = entry.Value();
+      break;
     case 0xA431:
       StoreText(setter, kZelPropertyBodySerialNumber, entry);
       break;
@@ -387,6 +391,9 @@ void SetMetadataByTagGroup(CMetaDataSetter& setter, IfdGroup group, const IfdEnt
       return SetIfd4(setter, entry);
     case IfdGroup::Exif:
       return SetExif(setter, entry);
+    case IfdGroup::Interoperability:
+      if (entry.tag == 1) setter.tellsAdobeRgb = std::memcmp(entry.field, "R03", 4) == 0;
+      return;
     case IfdGroup::MakerNote:
       return SetMakerNote(setter, entry);
   }
