@@ -141,6 +141,7 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
       setter.exifOffset = entry.Value();
       break;
     case 34675: {
+      if (setter.kind == kZelFileKind_JPEG) break;  // carried along from a TIFF file; their own stands in segments
       const std::vector<uint8_t> profile = LoadTagValue(setter, entry);
       if (profile.empty()) break;
       Store(data, prop::HasICCProfile, 1);

@@ -45,8 +45,8 @@ ShotOptions TurnedShot(ByteOrder order = ByteOrder::Little) {
 
 }  // namespace
 
-TEST(ReadMetadata, UncalibratedColoursAreAdobeRgbOnlyWhereTheFileSaysSo) {
-  const std::vector<uint8_t> profile(200, 1);
+TEST(ReadMetadata, JpegColoursAreWhatOtherProgramsTakeThemFor) {
+  const std::vector<uint8_t> profile(200, 1), ofTheScan(200, 2);
   const struct {
     const char *make, *mark;
     bool withProfile;
@@ -63,10 +63,13 @@ TEST(ReadMetadata, UncalibratedColoursAreAdobeRgbOnlyWhereTheFileSaysSo) {
     std::vector<uint8_t> file = JpegPhoto(options).bytes;
     Ifd exif = Ifd().Short(0xA001, {65535}).Sub(0xA005, Ifd().Text(1, mark));
     ByteWriter payload;
-    payload.PutText("Exif").Put<uint16_t>(0).PutBytes(WriteTiff({Ifd().Text(271, make).Sub(34665, exif)}).bytes);
+    payload.PutText("Exif").Put<uint16_t>(0).PutBytes(
+        WriteTiff({Ifd().Text(271, make).Bytes(34675, ofTheScan).Sub(34665, exif)}).bytes);
     const auto segment = JpegSegment(0xE1, payload.bytes());
     file.insert(file.begin() + 2, segment.begin(), segment.end());
-    EXPECT_EQ(Metadata(file).Number(kZelPropertyColorSpace), space);
+    const Metadata read(file);
+    EXPECT_EQ(read.Number(kZelPropertyColorSpace), space);
+    EXPECT_EQ(read.Bytes(kZelPropertyICCProfileData), withProfile ? profile : std::vector<uint8_t>());
   }
 }
 
