@@ -88,6 +88,21 @@ TEST_F(TravellingSettings, AreRefusedWhereThereIsOnlyRetouchingOfAnotherSize) {
   }
 }
 
+TEST_F(TravellingSettings, LeaveRetouchingOfAnotherSizeOutOfARequestToo) {
+  for (const auto& [from, to] : {std::pair{"RetouchedJpeg", "Jpeg"}, {"RetouchedOr3", "Or2"}}) {
+    SCOPED_TRACE(from);
+    Handle recipe, info;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(Host(PhotoNamed(from)).server(), recipe), kZelError_None);
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(recipe, info), kZelError_None);
+    Host target(PhotoNamed(to, Travellers()));
+    const Picture asked = target.Develop({}, info);
+    ASSERT_EQ(ZelReplaceRecipe(recipe, target.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(asked, target.Develop()));
+  }
+}
+
 // A shot that tells its shape, 3:2, shows nearly all of itself when it is straightened, however it is held.
 TEST_F(TravellingSettings, BringAShapeThatTurnsWithThePhoto) {
   const auto showsNearlyAll = [](const Host& host) {
