@@ -296,6 +296,15 @@ void ShowHDRModeOf(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
   recipe = CloneOf(photo.memory);
 }
 
+// The settings can come from a photo of another kind or size. What a photo would not take from them does not count
+// here.
+void DropWhatThePhotoCannotHave(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
+  std::swap(photo.memory, recipe);
+  DropWhatTheFileCannotHave(photo);
+  std::swap(photo.memory, recipe);
+  DropHistoriesOfOtherSizes(*recipe, {SizeAtRawSize(photo, 1), SizeAtRawSize(photo, 2), SizeAtRawSize(photo, 3)});
+}
+
 }  // namespace
 
 Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) {
@@ -317,8 +326,8 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
     FollowHDRMode(photo, completed->recipe);
     if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
+    DropWhatThePhotoCannotHave(completed->recipe, photo);
     FitRetouching(photo, *completed->recipe);
-    DropHistoriesOfOtherSizes(*completed->recipe, photo.parse.get());
   }
   const CZelProcessImageInfo& info = *request.info;
   const int32_t wanted = ThreadCountOf(info.values);
