@@ -14,6 +14,7 @@
 #include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"
+#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/settings/recipes.h"
@@ -318,7 +319,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   ZelRef<CZelProcessImageInfo> completed;
   if (asked.info->recipe) {
     completed = CloneOf(*asked.info);
-    completed->recipe = CloneOf(*asked.info->recipe);
+    completed->recipe = CloneOf(*WithLevelsOfThisShot(photo, *asked.info->recipe));
     request.info = completed.get();
     ShowFrameOf(*completed->recipe, photo);
     ShowHDRModeOf(completed->recipe, photo);
