@@ -653,7 +653,8 @@ ZEL_API ZelError ZelGetLength(ZelHandle stream, uint32_t* length);
 /* Opens a stream; without it, each call opens and closes the file. While it is open, ZelCommitRecipe answers 47 for a
    photo of that file, or 40 for a HEIF file. */
 ZEL_API ZelError ZelOpen(ZelHandle stream);
-/* Closes a stream; the next call opens it again. */
+/* Closes a stream; the next call opens it again. After writing look at the answer, also of this call: a network folder
+   may tell only now that it is full (168). */
 ZEL_API ZelError ZelClose(ZelHandle stream);
 /* Tells the state of a property: 0 off, 1 on. */
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
