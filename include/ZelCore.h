@@ -1128,8 +1128,8 @@ ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, 
 ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Brings a picture into the colours of an output device. This and the monitor take RGB profiles only (else 44), and
    sRGB for a file that is missing or empty; 14 for one that cannot be read. The simulation takes grey and CMYK too. The
-   picture goes on telling its old colour space: the profile to embed in a file is the one that was applied. HDR pictures
-   stay as they are. */
+   picture goes on telling its old colour space: the profile to embed in a file is the one that was applied. HDR
+   pictures stay as they are. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Tells the colour space (ZelColorSpace) of a picture. Make an HDR picture an ordinary one first. */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
