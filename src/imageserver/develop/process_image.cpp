@@ -13,6 +13,7 @@
 #include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"
+#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/settings/recipes.h"
@@ -285,9 +286,11 @@ void ShowFrameOf(CZelRecipe& recipe, PhotoMoment& photo) {
     }
 }
 
-// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it.
+// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it. A camera
+// without the mode has no levels for it.
 void ShowHDRModeOf(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
   const auto own = static_cast<uint32_t>(photo.modes.hdr);
+  if (photo.facts.isRaw() && !OffersHDRMode(photo)) recipe->ResetIfHeld(prop::HDRMode);
   if (!OffersHDRMode(photo) || recipe->GetOr(prop::HDRMode, own) == own) return;
   Check(ReplaceRecipe(photo, recipe.get()));
   recipe = CloneOf(photo.memory);
@@ -306,7 +309,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   ZelRef<CZelProcessImageInfo> completed;
   if (asked.info->recipe) {
     completed = CloneOf(*asked.info);
-    completed->recipe = CloneOf(*asked.info->recipe);
+    completed->recipe = CloneOf(*WithLevelsOfThisShot(photo, *asked.info->recipe));
     request.info = completed.get();
     ShowFrameOf(*completed->recipe, photo);
     ShowHDRModeOf(completed->recipe, photo);
