@@ -217,14 +217,18 @@ TEST_F(LensCorrections, TheHostsBlockIsReadWhereTheLensWasSet) {
   zoom.vignetting = [there = zoom.vignetting](int focal, int distance, int aperture, int point) {
     return focal == 1 && distance == 1 && aperture == 1 ? there(focal, distance, aperture, point) : 8191;
   };
-  const auto block = LensDataBlock({LensDataRecord{.key = {2, 0, 50}}, zoom});
-  ASSERT_EQ(ZelSetQMLensData(block.data(), static_cast<uint32_t>(block.size())), kZelError_None);
   LensShot shot = AsCorrectedByCamera(FlatField);
   shot.optics = {.darkening = 0.5};
   shot.record.lensId = 2, shot.record.withPoints = false;
   shot.record.shortest = 24, shot.record.longest = 70;
   shot.record.focalLength = 35, shot.record.aperture = 128, shot.record.distance = 200;
-  EXPECT_LT(Unevenness(LensPhoto(shot).See()), 0.02);
+  // What is saved before there are data must not hide how the photo was shot.
+  LensPhoto photo(shot);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  const auto block = LensDataBlock({LensDataRecord{.key = {2, 0, 50}}, zoom});
+  ASSERT_EQ(ZelSetQMLensData(block.data(), static_cast<uint32_t>(block.size())), kZelError_None);
+  photo.Open("photo.or2");
+  EXPECT_LT(Unevenness(photo.See()), 0.02);
 }
 
 TEST_F(LensCorrections, TablesFollowTheSettingsThatChooseThem) {
