@@ -89,6 +89,26 @@ TEST_F(TravellingSettings, AreRefusedWhereThereIsOnlyRetouchingOfAnotherSize) {
   }
 }
 
+TEST_F(TravellingSettings, CountInARequestAsInAPhoto) {
+  for (const auto& [from, to] : {std::pair{"RetouchedJpeg", &PhotoNamed("Jpeg", Travellers())},
+                                 {"RetouchedOr3", &PhotoNamed("Or2OfEarlyCamera")},
+                                 {"RetouchedOr3", &PhotoNamed("Or3OfNewestCamera", Travellers())}}) {
+    SCOPED_TRACE(to->name);
+    Host source(PhotoNamed(from));
+    ASSERT_EQ(Set(source.server(), kZelPropertyAutoBrightness, 2u), kZelError_None);  // early cameras have none
+    ASSERT_EQ(ZelSetPropertyState(source.server(), kZelPropertyAutoBrightness, 1), kZelError_None);
+    Handle recipe, info;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(source.server(), recipe), kZelError_None);
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(recipe, info), kZelError_None);
+    Host target(*to);
+    const Picture asked = target.Develop({}, info);
+    ASSERT_EQ(ZelReplaceRecipe(recipe, target.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(asked, target.Develop()));
+  }
+}
+
 // A shot that tells its shape, 3:2, shows nearly all of itself when it is straightened, however it is held.
 TEST_F(TravellingSettings, BringAShapeThatTurnsWithThePhoto) {
   const auto showsNearlyAll = [](const Host& host) {

@@ -11,6 +11,7 @@
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/edits/hdr_mode.h"
+#include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/presets/hdr_presets.h"
@@ -296,6 +297,15 @@ void ShowHDRModeOf(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
   recipe = CloneOf(photo.memory);
 }
 
+// The settings can come from a photo of another kind or size. What a photo would not take from them does not count
+// here.
+void DropWhatThePhotoCannotHave(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
+  std::swap(photo.memory, recipe);
+  DropWhatTheFileCannotHave(photo);
+  std::swap(photo.memory, recipe);
+  DropHistoriesOfOtherSizes(*recipe, {SizeAtRawSize(photo, 1), SizeAtRawSize(photo, 2), SizeAtRawSize(photo, 3)});
+}
+
 }  // namespace
 
 Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) {
@@ -317,6 +327,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
     FollowHDRMode(photo, completed->recipe);
     if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
+    DropWhatThePhotoCannotHave(completed->recipe, photo);
     FitRetouching(photo, *completed->recipe);
   }
   const CZelProcessImageInfo& info = *request.info;
