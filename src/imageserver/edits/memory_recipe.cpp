@@ -174,7 +174,7 @@ void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse) {
   };
   if (!fits(kZelPropertyCopyStampHistory)) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
   if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
-  recipe.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+  recipe.ResetIfHeld(kZelPropertyPartAdjustmentState);
   for (const ZelPropertyID group : kZelPartAdjustmentHistories) recipe.ResetIfHeld(group);
 }
 
@@ -209,6 +209,7 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   DropWhatTheFileCannotHave(photo);
   ApplyFocalLengthFraction(photo);
   ApplyShotSetting(photo);
+  FitOwnRetouching(photo, memory);
   DropHistoriesOfOtherSizes(memory, photo.parse.get());
 
   if (photo.pending.convertGeometry)
