@@ -879,7 +879,8 @@ ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
 /* Tells whether two recipes have the same settings, looking at the ids of the array only. */
 ZEL_API ZelError ZelIsSameRecipeWithComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids, uint32_t* flag);
-/* Tells whether two recipes have the same settings but for the ids of the array. */
+/* Tells whether two recipes have the same settings but for the ids of the array. What a revert set back differs from
+   what was never set: after ZelRevertRecipeToCaptured this tells 0 where ZelCompareRecipes finds no difference. */
 ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids,
                                                        uint32_t* flag);
 
