@@ -809,8 +809,8 @@ ZEL_API ZelError ZelCreateRecipe(ZelHandle* recipe);
 /* Keeps a number with a recipe; it changes no paste. */
 ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute);
 /* Merges a recipe into a photo, another recipe or the settings of one request. Null drops the unsaved edits of a photo,
-   and empties the others. Recipes of RAW files and of other files do not mix: 81. So does retouching alone that was
-   made on a photo of another size; beside other settings it is left out. */
+   and empties the others. Recipes of RAW files and of other files do not mix: 81. Nor does a photo take retouching from
+   one of another size: 81 where there is nothing else, else it keeps its own. A recipe takes it, and loses its own. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
