@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <stdexcept>
 #include <string>
+#include <system_error>
 #include <utility>
 
 #include "ZelCore.h"
@@ -98,6 +99,13 @@ inline Object Develop(ZelHandle photo, tagZelRect rect = {}, tagZelSize size = {
   Check("developing", ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
                                         rect, size, request, picture.Out()));
   return picture;
+}
+
+// Writing a picture over its photo would lose what the camera took, and settings that are saved would count twice.
+inline void KeepPhoto(const std::filesystem::path& photo, const std::filesystem::path& output) {
+  std::error_code missing;
+  if (std::filesystem::equivalent(photo, output, missing))
+    throw std::runtime_error(output.string() + ": this is the photo itself; write the picture beside it");
 }
 
 inline ZelEncodeFormat FormatOf(const std::filesystem::path& path) {

@@ -653,7 +653,8 @@ ZEL_API ZelError ZelGetLength(ZelHandle stream, uint32_t* length);
 /* Opens a stream; without it, each call opens and closes the file. While it is open, ZelCommitRecipe answers 47 for a
    photo of that file, or 40 for a HEIF file. */
 ZEL_API ZelError ZelOpen(ZelHandle stream);
-/* Closes a stream; the next call opens it again. */
+/* Closes a stream; the next call opens it again. After writing look at the answer, also of this call: a network folder
+   may tell only now that it is full (168). */
 ZEL_API ZelError ZelClose(ZelHandle stream);
 /* Tells the state of a property: 0 off, 1 on. */
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
@@ -984,13 +985,13 @@ ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserv
    angle than ZelFaceInfo lists answers 2. `object` is the first level of a fast preview, which is not turned and has no
    setting in it: what is measured on an edited picture stays when the edit goes.
    - kZelPropertyAutoBrightness, JPEG and TIFF: until this call the setting changes nothing. What was measured is
-     saved, and travels with ZelSetRecipe and ZelReplaceRecipe; after ZelPasteRecipe the call is due again.
+     saved, and travels with ZelSetRecipe and ZelReplaceRecipe; after ZelPasteRecipe it is due again. Night stays dark.
    - kZelPropertyRawAutoBrightness, RAW files, never due: `object` is linear light with 16 bits (else 96), and has
      margins: add validX and validY of its ZelImageDetail to the corners of a face. Sets the levels, shadow and
      highlight of the Lookset, its contrast step to 0, and switches kZelPropertyAutoBrightness off. Every shot without
      bright places gains up to 1.5 EV, with faces up to 1, also a grey wall that is well exposed: nothing for a whole
      folder. kZelPropertyExposureCompensation stays and comes on top; while kZelPropertyLinearTone is 1, the middle
-     level stays. Does nothing in a limited mode. To take it back, revert kZelPropertyShadow
+     level stays. Does nothing in limited or HDR mode. To take it back, revert kZelPropertyShadow
      (ZelRevertRecipeItemToCaptured); the rest of the look goes back too.
    - kZelPropertyRestorationAmount: the analysis of the lens restoration.
    - kZelPropertyDustDeleteActive: deletes the dust that the file's data tell in `object`, the picture that
@@ -1602,7 +1603,7 @@ enum {
   kZelPropertyFaceInfo = 0xF0530,
   /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in, and recipes that are
      given to the photo answer 7. A host may write 0 to switch developing off, which drops its edits and hides its
-     settings until developing is on again; all. */
+     settings until developing is on again; all. OR3 files with compressed RAW data tell 1 too, but answer 44. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
      each processor. Small pictures take fewer. */

@@ -45,7 +45,7 @@ void PrintUsage() {
       "  -o FILE             writes the developed picture: .jpg or .tif\n"
       "  --width N           makes it smaller: N pixels across\n"
       "  --trim X,Y,W,H      keeps this rectangle of the turned and straightened photo\n"
-      "  --auto              lifts a photo that is too dark\n"
+      "  --auto              lifts a photo that is too dark, but leaves the night as it is\n"
       "  --lens-blur FILE    tells how the lens blurs, for --restore; ZelCore.h describes the text\n"
       "  --as-shot           forgets all settings, also those kept in the photo\n"
       "  --save              keeps the settings in the photo; its pixels never change");
@@ -113,6 +113,7 @@ Task TaskOf(int count, char** arguments) {
     }
   }
   if (task.photo.empty()) throw std::runtime_error("which photo?");
+  KeepPhoto(task.photo, task.output);
   return task;
 }
 
@@ -138,15 +139,23 @@ void GiveLensBlur(const std::string& path) {
   Check(path, ZelSetCVXLensData(text.data(), static_cast<uint32_t>(text.size())));
 }
 
+// The engine counts turns from the picture as the sensor saw it, a user from the photo as the camera shows it.
+uint32_t TurnAsShot(ZelHandle photo) {
+  return Get<uint32_t>("turn", photo, kZelPropertyOrientation | kZelPropertyIDAtCaptureFlag);
+}
+
 double Read(ZelHandle photo, const Setting& setting) {
-  return setting.choices.empty() ? Get<double>(setting.name, photo, setting.id)
-                                 : Get<uint32_t>(setting.name, photo, setting.id);
+  if (setting.choices.empty()) return Get<double>(setting.name, photo, setting.id);
+  const auto value = Get<uint32_t>(setting.name, photo, setting.id);
+  return setting.id == kZelPropertyOrientation ? (value + 360 - TurnAsShot(photo)) % 360 : value;
 }
 
 void Change(ZelHandle photo, const Setting& setting, double value) {
   Read(photo, setting);  // 7 when this photo has no such setting; a write might be passed over in silence
   if (setting.choices.empty())
     Set<double>(setting.name, photo, setting.id, value);
+  else if (setting.id == kZelPropertyOrientation)
+    Set(setting.name, photo, setting.id, (static_cast<uint32_t>(value) + TurnAsShot(photo)) % 360);
   else
     Set(setting.name, photo, setting.id, static_cast<uint32_t>(value));
   if (setting.switched) Check(setting.name, ZelSetPropertyState(photo, setting.id, value != 0));
@@ -165,13 +174,14 @@ void Trim(ZelHandle photo, const tagZelRect& rect) {
 // again when they got the setting from another photo.
 void SetUpAutoBrightness(ZelHandle photo, bool asked) {
   const auto check = [](ZelError error) { Check("automatic brightness", error); };
-  uint32_t kind = 0, on = 0, due = 0;
+  uint32_t kind = 0, hdr = 0, on = 0, due = 0;
   check(ZelGetPropertyData(photo, kZelPropertyFileKind, 0, sizeof kind, &kind));
   const bool finished = kind == kZelFileKind_JPEG || kind == kZelFileKind_TIFF || kind == kZelFileKind_TIFF16;
   if (!finished || ZelGetPropertyState(photo, kZelPropertyAutoBrightness, &on) != kZelError_None) on = 0;
   if (on == 1) check(ZelIsSetupProcessParameterNeeded(photo, &due));
   if (!asked && due != 1) return;
-  if (kind == kZelFileKind_HEIF) check(kZelError_NotSupported);
+  if (ZelGetPropertyData(photo, kZelPropertyHDRMode, 0, sizeof hdr, &hdr) == kZelError_None && hdr == 1)
+    check(kZelError_NotSupported);
 
   Object faces, picture, narrow;
   check(ZelCreateFaceInfoArray(faces.Out()));  // a host that finds faces adds them here

@@ -129,6 +129,7 @@ const char* KindOf(File& file) {
 
 std::string WhyNotRead(const std::string& path) {
   File file(path);
+  if (file.Has(4, "ftyporx ")) return "OR3 with RAW data that are compressed, which is not supported, or damaged";
   const char* kind = KindOf(file);
   return kind ? std::string("of a kind that is not supported: ") + kind : "damaged";
 }

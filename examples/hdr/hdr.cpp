@@ -15,6 +15,7 @@ uint32_t ShowProgress(ZelHandle, uint32_t, uint32_t percent, void* context, uint
 }
 
 void Merge(std::span<char*> shots, uint32_t preset, const char* output) {
+  for (const char* path : shots) KeepPhoto(path, output);
   Object series, picture;
   Check("starting", ZelCreateHDRServer(series.Out()));
   for (const char* path : shots) Check(path, ZelSetHDRImageServer(series, Open(path), nullptr));  // it keeps the photo

@@ -60,6 +60,7 @@ void Light(ZelHandle photo, uint32_t group, const Stroke& stroke, double brightn
 }
 
 void Retouch(const char* path, std::span<char*> edits, const char* output) {
+  KeepPhoto(path, output);
   const Object photo = Open(path);
   uint32_t groups = 0;
   for (const char* edit : edits) {

@@ -10,6 +10,8 @@ using namespace host;
 namespace {
 
 void Stack(std::span<char*> paths, const char* output) {
+  // Whoever forgets to name the output names the first shot there.
+  if (std::filesystem::exists(output)) throw std::runtime_error(std::string(output) + ": exists already");
   const auto memory = std::make_unique<ZelFSHandler>();  // too large for the stack of some threads
   ZelFSHandler* const series = memory.get();
   Check("starting", ZelFSinitHandler(series, nullptr, 0, 0));

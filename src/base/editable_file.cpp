@@ -31,4 +31,8 @@ void SystemFile::Flush() {
   if (file_.Flush() != os::kSystemError_None) throw CZelException(kZelError_WriteFailed);
 }
 
+void SystemFile::Close() {
+  if (file_.Close() != os::kSystemError_None) throw CZelException(kZelError_WriteFailed);
+}
+
 }  // namespace zel

@@ -42,7 +42,7 @@ class SystemFile final : public EditableFile {
  public:
   [[nodiscard]] os::SystemError Open(std::u16string_view path, os::FileAccess access,
                                      os::FileSharing sharing = os::FileSharing::Usual);
-  void Close() { file_.Close(); }
+  void Close();  // throws 40 too
 
   uint64_t length() const override;
   size_t ReadAt(uint64_t at, void* to, size_t count) const override;

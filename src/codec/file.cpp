@@ -58,9 +58,9 @@ CodecStatus CodecFile::Flush() {
 }
 
 CodecStatus CodecFile::Close() {
-  if (!impl_) return kCodecFailed;
+  const bool closed = impl_ && impl_->file.Close() == os::kSystemError_None;
   impl_.reset();
-  return kCodecOk;
+  return closed ? kCodecOk : kCodecFailed;
 }
 
 std::optional<uint64_t> CodecFileSize(const std::u16string& path) {

@@ -171,6 +171,7 @@ void RewritePackage(const std::u16string& path, const Bytes& photo, uint32_t kin
     StoreRecipe(file, kind, recipe);
     ByteWriter tail;
     file.Write(file.length(), tail.PutBytes(package.view().span()).Put(package.size()).bytes());
+    file.Close();
   }
   CheckSystem(replacement.Commit(), kZelError_WriteFailed);
 }
@@ -181,7 +182,7 @@ void Open(SystemFile& file, const std::u16string& path, FileAccess access, uint3
   if (kind != kZelFileKind_HEIF) return CheckSystem(error, kZelError_OpenFailed);
   if (error == os::kSystemError_None) return;
   // HEIF files tell only whether they could not be read, or not be written.
-  const bool readable = file.Open(path, FileAccess::Read) == os::kSystemError_None;
+  const bool readable = access != FileAccess::Read && file.Open(path, FileAccess::Read) == os::kSystemError_None;
   throw CZelException(readable ? kZelError_WriteFailed : kZelError_ImageFileNotOpened);
 }
 

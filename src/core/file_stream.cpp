@@ -43,9 +43,9 @@ ZelError CZelWinFileStream::OpenWith(Creation creation) {
 }
 
 ZelError CZelWinFileStream::Close() {
-  file_.Close();
   position_ = 0;
-  return kZelError_None;
+  const os::SystemError error = file_.Close();
+  return access() == Access::Read ? kZelError_None : MapWin32FileError(error, kZelError_WriteBeyondEnd);
 }
 
 ZelError CZelWinFileStream::ReadData(uint64_t count, void* buffer, uint64_t* read) {
@@ -120,8 +120,7 @@ ZelError CZelWinFileStream::GetLength(uint64_t* length) {
   *length = 0;
   return Guarded([&] {
     OpenScope open(*this);
-    if (!file_.GetSize(*length)) *length = 0;
-    return kZelError_None;
+    return file_.GetSize(*length) ? kZelError_None : kZelError_PositionFailed;
   });
 }
 

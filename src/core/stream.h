@@ -1,6 +1,8 @@
 // The one byte stream of the engine: files, memory, and whatever else is read and written as bytes.
 #pragma once
 
+#include <exception>
+
 #include "base/bytes.h"
 #include "core/object.h"
 
@@ -61,14 +63,17 @@ class OpenScope {
   explicit OpenScope(CZelStream& stream) : stream_(stream.IsOpen() ? nullptr : &stream) {
     if (stream_) Check(stream_->OpenOnDemand());
   }
-  ~OpenScope() {
-    if (stream_) BestEffort(stream_->Close());
+  // Throws when what was written did not arrive, which a network folder may tell only now.
+  ~OpenScope() noexcept(false) {
+    const ZelError error = stream_ ? stream_->Close() : kZelError_None;
+    if (std::uncaught_exceptions() == exceptions_) Check(error);
   }
   OpenScope(const OpenScope&) = delete;
   OpenScope& operator=(const OpenScope&) = delete;
 
  private:
   CZelStream* stream_;
+  const int exceptions_ = std::uncaught_exceptions();
 };
 
 // Exactly `count` bytes, or 45.

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <utility>
 
 #include "os/system_error.h"
 #include "os/text.h"
@@ -100,6 +101,10 @@ SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreat
       flags = (flags & ~O_ACCMODE) | O_WRONLY;  // a file that may be written but not read
       errno = EINTR;
     }
+    if (descriptor < 0 && errno == EWOULDBLOCK && (flags & O_NONBLOCK)) {
+      flags &= ~O_NONBLOCK;  // a file server keeps it for a client, and gives it back when it is asked
+      errno = EINTR;
+    }
   } while (descriptor < 0 && errno == EINTR);
   if (descriptor < 0) return SystemErrorFromErrno(errno, native, kSystemError_FileExists);
 
@@ -121,12 +126,11 @@ SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreat
   return kSystemError_None;
 }
 
-void File::Close() {
-  if (descriptor_ >= 0) {
-    ::flock(descriptor_, LOCK_UN);  // else a program that the host is just starting holds the file a little longer
-    ::close(descriptor_);
-  }
-  descriptor_ = -1;
+SystemError File::Close() {
+  if (descriptor_ < 0) return kSystemError_None;
+  ::flock(descriptor_, LOCK_UN);  // else a program that the host is just starting holds the file a little longer
+  const int result = ::close(std::exchange(descriptor_, -1));
+  return result == 0 || errno == EINTR ? kSystemError_None : SystemErrorFromErrno(errno, {}, kSystemError_FileExists);
 }
 
 bool File::ReadAt(uint64_t position, void* buffer, size_t count, size_t& done) const {

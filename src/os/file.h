@@ -61,7 +61,8 @@ class File {
   [[nodiscard]] SystemError Open(std::u16string_view path, FileAccess access, FileCreation creation,
                                  FileSharing sharing = FileSharing::Usual);
   bool IsOpen() const { return descriptor_ >= 0; }
-  void Close();
+  // Whoever has written looks at the answer: a network folder may tell only now that it was full.
+  SystemError Close();
 
   // Reads up to count bytes; fewer only at the end of the file. False when the system refuses.
   [[nodiscard]] bool ReadAt(uint64_t position, void* buffer, size_t count, size_t& done) const;

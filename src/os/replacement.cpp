@@ -146,9 +146,13 @@ SystemError ReplacementFile::Commit() {
     });
     if (error != kSystemError_None) return error;
   }
-  if (::rename(made_.c_str(), target_.c_str()) != 0) {
-    return SystemErrorFromErrno(errno, made_, kSystemError_FileExists);
+  const auto replace = [this] { return ::rename(made_.c_str(), target_.c_str()) == 0; };
+  bool replaced = replace();
+  if (!replaced && old_.IsOpen()) {  // some network folders replace no file that is open
+    old_.Close();
+    replaced = replace();
   }
+  if (!replaced) return SystemErrorFromErrno(errno, made_, kSystemError_FileExists);
   made_.clear();
   old_.Close();
   const int opened = ::open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);

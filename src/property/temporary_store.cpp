@@ -54,6 +54,7 @@ ZelError SaveWhole(const std::u16string& path, ByteView bytes) {
     SystemFile file;
     error = file.Open(replacement.path(), os::FileAccess::Write);
     if (error == os::kSystemError_None) file.Write(0, bytes);
+    file.Close();
   }
   if (error == os::kSystemError_None) error = replacement.Commit();
   return error == os::kSystemError_None ? kZelError_None : MapWin32FileError(error, kZelError_OpenFailed);
@@ -83,7 +84,7 @@ ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
       listStamp_ = {};
       folder_ = path;
     }
-    ReadList();
+    BestEffort(ReadList());
     return kZelError_None;
   });
 }
@@ -101,7 +102,7 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* given, CZelRecipe* r
     const std::lock_guard lock(mutex_);
     if (folder_.empty()) return kZelError_OutOfMemory;
     BestEffort(CreateFolder(CZelPath(JoinPath(folder_, kFolderName))));
-    ReadList();
+    Check(ReadList());
     const auto known = names_.find(picture);
     if (known != names_.end()) return SaveWhole(RecipePath(known->second), stream->view());
 
@@ -121,7 +122,7 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
   if (!given || !recipe) return kZelError_NullPointer;
   return Guarded([&] {
     const std::lock_guard lock(mutex_);
-    ReadList();
+    Check(ReadList());
     const auto known = names_.find(os::AbsolutePath(given->view()));
     if (known == names_.end()) return kZelError_None;
     return recipe->Read(*ZelNewFileForReading(RecipePath(known->second)));
@@ -130,17 +131,17 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
 
 // Lines of "picture,recipe file" in UTF-16. Of two for one picture the later one counts. Another program may have
 // written the list anew since it was read last.
-void CTempFileRecipeManager::ReadList() {
+ZelError CTempFileRecipeManager::ReadList() {
+  if (folder_.empty()) return kZelError_None;
   os::File file;
-  if (folder_.empty() || file.Open(JoinPath(folder_, kListName), os::FileAccess::Read,
-                                   os::FileCreation::OpenExisting) != os::kSystemError_None) {
-    return;
-  }
+  const auto error = file.Open(JoinPath(folder_, kListName), os::FileAccess::Read, os::FileCreation::OpenExisting);
+  if (error == os::kSystemError_FileNotFound || error == os::kSystemError_PathNotFound) return kZelError_None;
+  if (error != os::kSystemError_None) return MapWin32FileError(error, kZelError_OpenFailed);
   const os::FileStamp stamp = file.GetStamp();
-  if (stamp == listStamp_) return;
+  if (stamp == listStamp_) return kZelError_None;
   std::u16string text(stamp.size / 2, u'\0');
   size_t done = 0;
-  if (!file.ReadAt(0, text.data(), text.size() * 2, done)) return;
+  if (!file.ReadAt(0, text.data(), text.size() * 2, done)) return kZelError_NoBuffer;
   text.resize(done / 2);
   listStamp_ = stamp;
   std::u16string_view rest = text;
@@ -153,6 +154,7 @@ void CTempFileRecipeManager::ReadList() {
     if (comma == line.npos || comma == 0 || !IsRecipeName(line.substr(comma + 1))) continue;
     names_.insert_or_assign(std::u16string(line.substr(0, comma)), std::u16string(line.substr(comma + 1)));
   }
+  return kZelError_None;
 }
 
 ZelError CTempFileRecipeManager::WriteList() {
@@ -160,7 +162,7 @@ ZelError CTempFileRecipeManager::WriteList() {
   return Guarded([&] {
     // Another program may have added pictures to the same list; its lines stay, and for our pictures ours count.
     auto ours = names_;
-    ReadList();
+    Check(ReadList());
     for (auto& [picture, name] : ours) names_[picture] = name;
 
     std::u16string text(1, kByteOrderMark);

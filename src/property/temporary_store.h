@@ -32,7 +32,8 @@ class CTempFileRecipeManager {
   ZelError LoadRecipe(const CZelPath* picture, CZelRecipe* recipe);
 
  private:
-  void ReadList();  // what is new in it
+  // What is new in it. Without a list there are no saved recipes; while it cannot be read, that is unknown.
+  ZelError ReadList();
   ZelError WriteList();
   std::u16string RecipePath(std::u16string_view name) const;
 

@@ -76,10 +76,9 @@ ZelError AnalysePicture(const OpenedPhoto& photo, const ZelRef<CZelImage>& pictu
   return ZelSetupProcessParameter(photo.server, item, nullptr, narrow, nullptr);
 }
 
-ZelError AnalyseRaw(const OpenedPhoto& photo) {
+ZelError AnalyseRaw(const OpenedPhoto& photo, ZelHandle info = nullptr) {
   const auto linear = LinearPictureOf(photo);
-  return ZelSetupProcessParameter(photo.server, kZelPropertyRawAutoBrightness, nullptr, HandleOf(linear.get()),
-                                  nullptr);
+  return ZelSetupProcessParameter(photo.server, kZelPropertyRawAutoBrightness, nullptr, HandleOf(linear.get()), info);
 }
 
 using AutoBrightness = Started;
@@ -179,6 +178,18 @@ TEST_F(AutoBrightness, SetsTheLevelsOfRawFiles) {
     const OpenedPhoto saved(dark.folder.Read("photo.or2"), "photo.or2");
     ExpectColours(Seen(saved), lifted, 0);
   }
+}
+
+TEST_F(AutoBrightness, LeavesRawFilesAsTheyWereWhenItIsStopped) {
+  const OpenedPhoto photo(PatchFile(kDark, 68), "photo.or2");
+  TellFaces(photo, false);
+  const Colours before = Seen(photo);
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  const ZelProgressCallback stop = [](uint32_t, void*, uint32_t*) -> uint32_t { return 77; };
+  ASSERT_EQ(ZelSetProgressCallback(info, stop, 1, nullptr), kZelError_None);
+  EXPECT_EQ(AnalyseRaw(photo, info), static_cast<ZelError>(77));
+  ExpectColours(Seen(photo), before, 0);
 }
 
 // One and the same shot is too bright or too dark by where its face is.

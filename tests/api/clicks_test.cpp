@@ -1,5 +1,6 @@
 // A host clicks into a picture, and the clicked place turns grey.
 #include <functional>
+#include <memory>
 #include <optional>
 
 #include "base/fpoint.h"
@@ -41,6 +42,31 @@ TEST_F(Clicks, IntoRawDataMakeThePlaceGrey) {
     EXPECT_NEAR(at(0), at(1), 3);
     EXPECT_NEAR(at(2), at(1), 3);
   }
+}
+
+TEST_F(Clicks, MakeTheSameLightGreyForEveryCamera) {
+  const Colours patches = {{150, 120, 90}, {80, 120, 160}, {120, 120, 120}};  // a grey in three lights
+  constexpr Sensor kSensors[] = {{}, {.red = 2300, .blue = 1400}, {.red = 1800, .blue = 1900}};
+  const std::vector<uint16_t> pixels = PatchPixels(patches);
+  std::vector<std::unique_ptr<OpenedPhoto>> photos;
+  for (const Sensor& sensor : kSensors) {
+    const ShotOptions shot = ShotOf(static_cast<uint32_t>(patches.size()) * kPatchSide, kPatchSide, sensor);
+    const auto file = Or2Photo(shot, MosaicOf(pixels, shot.width, shot.height, sensor)).bytes;
+    photos.push_back(std::make_unique<OpenedPhoto>(std::string(file.begin(), file.end()), "photo.or2"));
+  }
+  for (const auto& clicked : photos)
+    for (size_t i = 0; i < patches.size(); ++i) {
+      const tagZelPoint place{static_cast<int32_t>(i * kPatchSide + kPatchSide / 2), kPatchSide / 2};
+      Handle recipe;
+      ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      ASSERT_EQ(ZelGetClickWhiteBalanceRecipe(clicked->server, place, 0, HandleOf(clicked->Develop().get()), recipe),
+                kZelError_None);
+      for (const auto& photo : photos) {
+        ASSERT_EQ(ZelPasteRecipe(recipe, photo->server), kZelError_None);
+        const Colour grey = PatchesOf(photo->Develop(), patches.size())[i];
+        EXPECT_LT(grey.Chroma(), 1.5) << grey << ", light " << i;
+      }
+    }
 }
 
 namespace {

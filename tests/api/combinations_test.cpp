@@ -289,6 +289,14 @@ TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
                               {}, {}, info, &image),
             kZelError_None);
   EXPECT_TRUE(AreSame(Picture::Of(image), hdr.Develop()));
+
+  // A photo without that mode stays as it is, as it does when the mode is written into it.
+  Host early(PhotoNamed("Or2OfEarlyCamera"));
+  Handle mode;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&mode), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(nullptr, mode), kZelError_None);
+  ASSERT_EQ(Set(mode, kZelPropertyHDRMode, 1u), kZelError_None);
+  EXPECT_TRUE(AreSame(early.Develop({}, mode), early.Develop()));
 }
 
 TEST_F(Combinations, TheRecipeOfARequestLeavesTheRawSizeAlone) {

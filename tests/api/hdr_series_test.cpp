@@ -371,6 +371,25 @@ TEST_F(HdrSeries, AToneMappingCanBeStoppedAtAnyMoment) {
   }
 }
 
+// As when a host lets its user go on from there.
+TEST_F(HdrSeries, AMappingThatACallbackAsksForDisturbsNoOther) {
+  Series series(RoomBracket(Kind::Jpeg, 60, 40));
+  const ZelHDRToneParameter looks[] = {With(kEverything, kSmoothness, 3), With(kEverything, kSmoothness, 9)};
+  const Pixels expected[] = {series.Merge().Map(looks[0]), series.Map(looks[1])};
+  for (const uint32_t outer : {0u, 1u, 2u})
+    for (const uint32_t inner : {0u, 1u}) {
+      std::function<void()> ask = [&] { EXPECT_EQ(series.Map(looks[1], inner), expected[1]); };
+      const ZelProgressCallback callback = [](uint32_t percent, void* context, uint32_t*) -> uint32_t {
+        if (percent >= 50)
+          if (const auto once = std::exchange(*static_cast<std::function<void()>*>(context), nullptr)) once();
+        return 0;
+      };
+      ASSERT_EQ(ZelSetProgressCallback(series.server, callback, 1, &ask), kZelError_None);
+      EXPECT_EQ(series.Map(looks[0], outer), expected[0]) << outer << inner;
+      EXPECT_FALSE(ask);
+    }
+}
+
 TEST_F(HdrSeries, OfOddShotsGiveAPictureOrACode) {
   for (const auto& [width, height] : {std::pair{2u, 1u}, {1u, 9u}, {15u, 15u}, {17u, 3u}, {113u, 112u}, {2600u, 1u}}) {
     SCOPED_TRACE(std::to_string(width) + " x " + std::to_string(height));

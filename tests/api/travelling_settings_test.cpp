@@ -2,6 +2,7 @@
 #include "property/geometry_record.h"
 #include "tests/api/laws/host.h"
 #include "tests/api/laws/scene_photos.h"
+#include "tests/api/patch_photo.h"
 
 namespace zel::test::laws {
 namespace {
@@ -137,6 +138,26 @@ TEST_F(TravellingSettings, BringRetouchingToAVersionAtAnotherRawSize) {
   }
 }
 
+TEST_F(TravellingSettings, CountInARequestAsInAPhoto) {
+  for (const auto& [from, to] : {std::pair{"RetouchedJpeg", &PhotoNamed("Jpeg", Travellers())},
+                                 {"RetouchedOr3", &PhotoNamed("Or2OfEarlyCamera")},
+                                 {"RetouchedOr3", &PhotoNamed("Or3OfNewestCamera", Travellers())}}) {
+    SCOPED_TRACE(to->name);
+    Host source(PhotoNamed(from));
+    ASSERT_EQ(Set(source.server(), kZelPropertyAutoBrightness, 2u), kZelError_None);  // early cameras have none
+    ASSERT_EQ(ZelSetPropertyState(source.server(), kZelPropertyAutoBrightness, 1), kZelError_None);
+    Handle recipe, info;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(source.server(), recipe), kZelError_None);
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(recipe, info), kZelError_None);
+    Host target(*to);
+    const Picture asked = target.Develop({}, info);
+    ASSERT_EQ(ZelReplaceRecipe(recipe, target.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(asked, target.Develop()));
+  }
+}
+
 // A shot that tells its shape, 3:2, shows nearly all of itself when it is straightened, however it is held.
 TEST_F(TravellingSettings, BringAShapeThatTurnsWithThePhoto) {
   const auto showsNearlyAll = [](const Host& host) {
@@ -173,6 +194,46 @@ TEST_F(TravellingSettings, BringAShapeThatTurnsWithThePhoto) {
   older.Reopen();
   ASSERT_EQ(Set(older.server(), kZelPropertyFineRotation, 1.0), kZelError_None);
   EXPECT_TRUE(showsNearlyAll(older)) << "saved by an earlier version";
+}
+
+// A shot in which the camera has kept more of the highlights: it was exposed less, and its levels say so.
+Photo ShotWithRoomAboveWhite(double stops, bool hdr) {
+  const Colours patches = {{30, 30, 30}, {120, 120, 120}, {190, 180, 170}, {240, 240, 240}};
+  constexpr uint32_t kCamera = 100, kBytes = 0x43F6, kPoints = 14;
+  ShotOptions shot = PatchShot(patches, kCamera);
+  std::vector<uint32_t> block(kBytes / 2), lighting(6), settings(60, 0xFFFF);
+  block[2] = 0x000B, block[3] = 0x2000;  // its version
+  for (const uint32_t curves : {0x4130u, 0x42F4u})
+    for (uint32_t i = 0; i < 6 * kPoints; ++i) block[curves / 2 + i] = i % kPoints * 20;
+  block[0x43F0 / 2] = kZelLookset_Standard;
+  block[0x43F4 / 2] = static_cast<uint32_t>(stops * 10000);
+  lighting[3] = 1;
+  settings[0] = 120, settings[13] = settings[14] = settings[42] = 0, settings[52] = hdr;
+  shot.moreMakerNote.Short(0x4005, block).Long(0x4018, lighting).Short(0x0001, settings);
+  return {"", "photo.or2", kRaw, {shot.width, shot.height}, PatchFile(patches, shot)};
+}
+
+TEST_F(TravellingSettings, LeaveTheRoomAboveWhiteThatAShotHas) {
+  for (const bool hdr : {false, true}) {
+    const Photo usual = ShotWithRoomAboveWhite(0, hdr), roomy = ShotWithRoomAboveWhite(1.5, hdr);
+    ASSERT_FALSE(AreSame(Host(usual).Develop(), Host(roomy).Develop()));
+    for (const auto& [from, to] : {std::pair(&usual, &roomy), std::pair(&roomy, &usual)}) {
+      Host source(*from);
+      Handle all, request;
+      ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(source.server(), all), kZelError_None);
+      for (const auto& [way, handOver] : kWays) {
+        Host target(*to);
+        const Picture asShot = target.Develop();
+        EXPECT_EQ(handOver(all, target.server()), kZelError_None);
+        EXPECT_TRUE(AreSame(target.Develop(), asShot)) << way;
+      }
+      Host target(*to);
+      ASSERT_EQ(ZelCreateProcessImageInfo(&request), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(all, request), kZelError_None);
+      EXPECT_TRUE(AreSame(target.Develop({}, request), target.Develop())) << "in a request";
+    }
+  }
 }
 
 TEST_F(TravellingSettings, KnowTheTrimmingByItsOwnId) {

@@ -1,13 +1,12 @@
-// What the example `develop` tells its user about a file that gives no picture.
+// What the example `develop` does to photos, and what it tells its user about a file that gives no picture.
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <map>
 
-#include "tests/support/jpeg_data.h"
+#include "tests/support/photo_files.h"
 #include "tests/support/temporary_folder.h"
-#include "tests/support/tiff_file.h"
 
 namespace {
 
@@ -35,6 +34,27 @@ Bytes Tiff(std::map<uint16_t, std::vector<uint32_t>> tags = {}, size_t pages = 1
 
 Bytes Cut(Bytes file, size_t size) { return file.resize(size), file; }
 
+// Whether it succeeds; what it says is in the files `log` and `errors`.
+bool DevelopSucceeds(const TemporaryFolder& folder, const std::string& arguments) {
+  const std::string inFolder = "cd '" + folder.path().string() + "' && '" DEVELOP "' ";
+  return std::system((inFolder + arguments + " >log 2>errors").c_str()) == 0;
+}
+
+TEST(Develop, TurnsAnUprightPhotoAndNeverWritesOverIt) {
+  JpegOptions options;
+  options.shot.orientation = 6;
+  const auto file = JpegPhoto(options).bytes;
+  const std::string photo(file.begin(), file.end());
+  const TemporaryFolder folder;
+  folder.Write("photo.jpg", photo);
+  EXPECT_TRUE(DevelopSucceeds(folder, "photo.jpg")) << folder.Read("errors");
+  EXPECT_EQ(folder.Read("log"), "photo.jpg: 48 x 64 pixels\n");
+  EXPECT_TRUE(DevelopSucceeds(folder, "photo.jpg --turn 90")) << folder.Read("errors");
+  EXPECT_EQ(folder.Read("log"), "photo.jpg: 64 x 48 pixels, turn 90\n");
+  EXPECT_FALSE(DevelopSucceeds(folder, "photo.jpg --turn 90 -o ./photo.jpg --save"));
+  EXPECT_TRUE(folder.Read("photo.jpg") == photo);
+}
+
 TEST(Develop, TellsDamagedFilesFromKindsThatAreNotSupported) {
   const std::string damaged = "photo: damaged", kind = "photo: of a kind that is not supported: ";
   const std::pair<Bytes, std::string> cases[] = {
@@ -61,8 +81,7 @@ TEST(Develop, TellsDamagedFilesFromKindsThatAreNotSupported) {
   for (const auto& [file, complaint] : cases) {
     const TemporaryFolder folder;
     folder.Write("photo", {file.begin(), file.end()});
-    const std::string command = "cd '" + folder.path().string() + "' && '" DEVELOP "' photo -o out.jpg >log 2>errors";
-    const bool failed = std::system(command.c_str()) != 0;
+    const bool failed = !DevelopSucceeds(folder, "photo -o out.jpg");
     const std::string said = folder.Read("errors");
     EXPECT_EQ(failed, !complaint.empty()) << complaint << " / " << said;
     EXPECT_EQ(failed, folder.Read("out.jpg").empty()) << said;

@@ -9,12 +9,12 @@
 
 namespace zel::hdr {
 
-const ZelHdrImage& ToneMapper::PreviewSource() {
+const ZelHdrImage& ToneMapper::PreviewSource(Layers& layers) const {
   constexpr int64_t kLargestWhole = 2500;
   const auto [width, height] = merged_.image.size();
   if (std::max(width, height) <= kLargestWhole || std::min(width, height) < 2) return merged_.image;
-  if (!half_) half_ = HalveZelHdrImage(merged_.image);
-  return *half_;
+  if (!layers.half) layers.half = HalveZelHdrImage(merged_.image);
+  return *layers.half;
 }
 
 void ToneMapper::CompleteLayers(Layers& layers, const ZelHdrImage& source, const ZelHdrToneParams& params,
@@ -67,20 +67,32 @@ void ToneMapper::Finish(const Layers& layers, const ZelHdrToneParams& params, co
   });
 }
 
-CZelImage::Ref ToneMapper::ApplyHdrToneMapping(const ZelHdrToneParams& params, ToneQuality quality,
-                                               const ToneProgress& progress) {
-  const bool full = quality == ToneQuality::Full;
-  if (full) half_.reset(), preview_ = {};  // the memory is needed now
-  if (quality == ToneQuality::FreshPreview) preview_.compressed.reset(), preview_.detail.reset();
-  Layers own;
-  Layers& layers = full ? own : preview_;
-  CompleteLayers(layers, full ? merged_.image : PreviewSource(), params, progress);
+CZelImage::Ref ToneMapper::Map(Layers& layers, const ZelHdrToneParams& params, bool full,
+                               const ToneProgress& progress) const {
+  CompleteLayers(layers, full ? merged_.image : PreviewSource(layers), params, progress);
   const ColourPicture result = full ? *layers.base : ColourPicture::Create(layers.base->size());
   progress.Report(90);
   Finish(layers, params, result);
   progress.Report(95);
   progress.Report(100);
   return result.image;
+}
+
+CZelImage::Ref ToneMapper::ApplyHdrToneMapping(const ZelHdrToneParams& params, ToneQuality quality,
+                                               const ToneProgress& progress) {
+  // A host can ask for another mapping from its callback, so each has its layers for itself.
+  Layers layers = std::exchange(preview_, {});
+  const bool full = quality == ToneQuality::Full;
+  if (full) layers = {};  // the memory is needed now
+  if (quality == ToneQuality::FreshPreview) layers.compressed.reset(), layers.detail.reset();
+  CZelImage::Ref mapped;
+  const ZelError error = Guarded([&] {
+    mapped = Map(layers, params, full, progress);
+    return kZelError_None;
+  });
+  if (!full) preview_ = std::move(layers);
+  Check(error);
+  return mapped;
 }
 
 }  // namespace zel::hdr

@@ -31,18 +31,19 @@ class ToneMapper {
 
  private:
   struct Layers {
+    std::optional<ZelHdrImage> half;  // of the merged picture, for previews of a large one
     std::optional<ColourPicture> base, compressed;
     int32_t iterations = 0;  // that the compressed layer was made with
     std::optional<OwnedPlane<uint16_t>> detail;
   };
 
-  const ZelHdrImage& PreviewSource();
+  const ZelHdrImage& PreviewSource(Layers& layers) const;
   void CompleteLayers(Layers& layers, const ZelHdrImage& source, const ZelHdrToneParams& params,
                       const ToneProgress& progress) const;
+  CZelImage::Ref Map(Layers& layers, const ZelHdrToneParams& params, bool full, const ToneProgress& progress) const;
   static void Finish(const Layers& layers, const ZelHdrToneParams& params, const ColourPicture& result);
 
   const ZelHdrMergeResult merged_;
-  std::optional<ZelHdrImage> half_;
   Layers preview_;
 };
 

@@ -97,6 +97,7 @@ class PipelineRun {
   Margins margins_;
   bool raw_ = false;        // RAW data are developed, not an embedded picture
   bool fullFrame_ = false;  // the whole full view is asked for
+  bool undecodable_ = false;
   ZelRef<CZelPropertyServer> run_;
   std::vector<uint8_t> sourceKey_;
 };
@@ -195,7 +196,10 @@ void PipelineRun::PrepareShrinkImage(CZelDevelopServer& develop) {
 
 ZelRef<CZelImage> PipelineRun::MakePicture(CZelDevelopServer& develop) {
   Image picture;
-  Check(develop.ProcessImage(request_.input, picture, request_.extra, request_.images, GpuMode()));
+  const ZelError developed = develop.ProcessImage(request_.input, picture, request_.extra, request_.images, GpuMode());
+  // A host may stop with any code, this one too.
+  undecodable_ = developed == kZelError_NotAnImage && run_->reports.stopCode() == kZelError_None;
+  Check(developed);
   const ProgressTarget& host = request_.info->progress;
   if (!host.function || host.option == 0) return picture;
   uint32_t stop = 0;
@@ -229,7 +233,7 @@ void PipelineRun::NarrowValidRect(CZelImage& image) const {
 void PipelineRun::TakeResults(ZelError result) {
   if (run_->shrinkImage) photo_.kept.shrinkImage = run_->shrinkImage, photo_.kept.shrinkKey = sourceKey_;
   // A damaged preview or thumbnail, or a source that does not decode, says nothing against the settings of the photo.
-  if (result == kZelError_NotAnImage && request_.source == kZelImageSrc_FullView && request_.input) {
+  if (undecodable_ && request_.source == kZelImageSrc_FullView && request_.input) {
     photo_.status.developable = false;
     CleanUpParseData(photo_);
   }

@@ -11,8 +11,10 @@
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/edits/hdr_mode.h"
+#include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"
+#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/settings/recipes.h"
@@ -285,12 +287,23 @@ void ShowFrameOf(CZelRecipe& recipe, PhotoMoment& photo) {
     }
 }
 
-// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it.
+// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it. A camera
+// without the mode has no levels for it.
 void ShowHDRModeOf(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
   const auto own = static_cast<uint32_t>(photo.modes.hdr);
+  if (photo.facts.isRaw() && !OffersHDRMode(photo)) recipe->ResetIfHeld(prop::HDRMode);
   if (!OffersHDRMode(photo) || recipe->GetOr(prop::HDRMode, own) == own) return;
   Check(ReplaceRecipe(photo, recipe.get()));
   recipe = CloneOf(photo.memory);
+}
+
+// The settings can come from a photo of another kind or size. What a photo would not take from them does not count
+// here.
+void DropWhatThePhotoCannotHave(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
+  std::swap(photo.memory, recipe);
+  DropWhatTheFileCannotHave(photo);
+  std::swap(photo.memory, recipe);
+  DropHistoriesOfOtherSizes(*recipe, {SizeAtRawSize(photo, 1), SizeAtRawSize(photo, 2), SizeAtRawSize(photo, 3)});
 }
 
 }  // namespace
@@ -306,7 +319,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   ZelRef<CZelProcessImageInfo> completed;
   if (asked.info->recipe) {
     completed = CloneOf(*asked.info);
-    completed->recipe = CloneOf(*asked.info->recipe);
+    completed->recipe = CloneOf(*WithLevelsOfThisShot(photo, *asked.info->recipe));
     request.info = completed.get();
     ShowFrameOf(*completed->recipe, photo);
     ShowHDRModeOf(completed->recipe, photo);
@@ -314,6 +327,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
     FollowHDRMode(photo, completed->recipe);
     if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
+    DropWhatThePhotoCannotHave(completed->recipe, photo);
     FitRetouching(photo, *completed->recipe);
   }
   const CZelProcessImageInfo& info = *request.info;

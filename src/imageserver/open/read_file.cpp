@@ -226,7 +226,7 @@ void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
 void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
   if (SupportsReducedRawSizes(photo.facts) || size.width == 0 || size.height == 0) return;  // saved at their RAW size
-  DropHistoriesOfOtherSizes(stored, photo.parse.get());
+  DropHistoriesOfOtherSizes(stored, {size});
   ZelGeometryParam record;
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
       (record.baseSize.width == size.width && record.baseSize.height == size.height))
@@ -257,8 +257,9 @@ void ReadFileRecipe(PhotoState& photo) {
   photo.status.readInLimitedMode = IsLimitedModeSet(photo.modes);
   auto recipe = CreateMemoryRecipe(photo.facts);
   const ZelError error = ReadStoredRecipe(photo, *recipe, false);
-  // While somebody holds the file its settings stay unknown. They are read before the next save, which would lose them.
+  // While the file cannot be read its settings stay unknown. They are read before the next save, which would lose them.
   photo.status.rereadFileRecipe = error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
+                                  error == kZelError_OpenFailed || error == kZelError_PositionFailed ||
                                   error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
   IfPossible(error);
   if (error != kZelError_None) return;

@@ -118,7 +118,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   DropWhatDoesNotFit(photo, photo.facts);
   FollowRawSize(photo, photo.layers());
   if (reread) FitSavedRetouching(photo);
-  return error;
+  return photo.status.rereadFileRecipe ? kZelError_FileNotRead : error;  // without them a picture would be wrong
 }
 
 }  // namespace

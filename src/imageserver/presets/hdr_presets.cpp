@@ -4,8 +4,11 @@
 
 #include "base/bytes.h"
 #include "camera/raw_levels.h"
+#include "core/clone.h"
 #include "imageserver/presets/preset_blocks.h"
+#include "imageserver/rules/file_rules.h"
 #include "property/looksets.h"
+#include "property/setting_rules.h"
 
 namespace zel {
 namespace {
@@ -149,6 +152,31 @@ bool HasLevelsOfHDRMode(PhotoState& photo, uint32_t hdr) {
   ZelPresetBlock block;
   return !photo.model || !ReadBlock(view, view.GetOr(prop::LooksetID, kLooksetAsShot), &block) ||
          block.levels.level5 == BuildPresetLevelRecord(photo, view, hdr).levels.level5;
+}
+
+ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
+  ZelLevelRecord shot{}, used{};  // recipes that do not tell those of their shot are taken as they are
+  if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &shot))
+    return ZelRef<CZelRecipe>::Retain(&recipe);
+  auto fitted = CloneOf(recipe);
+  fitted->ResetIfHeld(prop::ModelLevelRecord);
+  const auto mode = static_cast<uint32_t>(photo.modes.hdr);
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  const ZelPresetLevels own =
+      BuildPresetLevelRecord(photo, view, OffersHDRMode(photo) ? recipe.GetOr(prop::HDRMode, mode) : mode).levels;
+  const double change = own.white / shot.levels.white;
+  if (change == 1 || !(shot.levels.white > 0) || shot.levels.level5 != own.level5) return fitted;  // or of another mode
+
+  if (fitted->ReadRecord(prop::LevelRecord, &used)) {
+    used.levels.white *= change;
+    IfHeld(fitted->WriteRecord(prop::LevelRecord, used));
+  }
+  for (const ZelPropertyID place : kSettingsWith<PresetBlock>)
+    if (ZelPresetBlock block{}; fitted->ReadRecord(place, &block)) {
+      block.levels.white *= change;
+      IfHeld(fitted->WriteRecord(place, block));
+    }
+  return fitted;
 }
 
 void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr) {

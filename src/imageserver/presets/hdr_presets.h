@@ -12,6 +12,10 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
 // Whether the Lookset in use ends where the mode ends.
 bool HasLevelsOfHDRMode(PhotoState& photo, uint32_t hdr);
 
+// The settings as this shot can have them. Levels count from the white as shot, which lies higher where the camera has
+// kept more of the highlights: in another shot the same number would burn them out, or leave white grey.
+ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe);
+
 // Preset blocks and the level record for HDR (1) or ordinary (0) developing.
 void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr);
 void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr);

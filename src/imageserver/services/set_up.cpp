@@ -160,10 +160,17 @@ class SetUp {
       Check(photo_.model->GetDevelopPropertyData(view, id, 0, bytes, block.data()));
       Check(blocks->SetPropertyData(id, 0, bytes, block.data()));
     }
+    const auto before = CloneOf(photo_.memory);
     Check(AnalyzeBVX(GivenImage(), faces->items(), view));
     StoreInPresets(view);
     SwitchOff(prop::AutoBrightness);  // it would come on top
-    if (!photo_.kept.shrinkImage) Prime();
+    if (photo_.kept.shrinkImage) return;
+    const ZelError stopped = Guarded([&] {
+      Prime();
+      return kZelError_None;
+    });
+    if (stopped != kZelError_None) photo_.memory = before;  // who stops a call does not want what it does
+    Check(stopped);
   }
 
   // Develops take these settings from the block of the Lookset.

@@ -10,6 +10,7 @@
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/edits/set_back.h"
 #include "imageserver/open/refresh.h"
+#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
@@ -157,6 +158,8 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
       if (fitting.get() != given && ZelHoldsOnlyRetouching(*given)) return kZelError_NotCompatible;
       given = fitting.get();
     }
+    const auto fitted = WithLevelsOfThisShot(photo, *given);
+    given = fitted.get();
     const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(photo.modes.hdr)));
     if (mode != photo.modes.hdr) ApplyHDRMode(photo, static_cast<uint32_t>(mode));
     if (const ZelError error = photo.memory->MergeFrom(given); error != kZelError_None) return error;
@@ -186,7 +189,8 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
   const ChangeScope scope(photo);
   if (given && RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
   if (given && !HasSettings(photo)) return kZelError_NotSupported;
-  const auto kept = ZelRef<CZelRecipe>::Retain(given);
+  const auto fitted = given ? WithLevelsOfThisShot(photo, *given) : nullptr;
+  given = fitted.get();
   ResetMemoryRecipe(photo);
   FollowStoredHDRMode(photo);  // going back to that mode is no change of mode: the stored edits count again
   if (given) {

@@ -31,13 +31,14 @@ void ClearPresetMarks(CZelRecipe& recipe) {
 ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const LockScope scope(*photo.lock);
   if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
-  Check(Refresh(photo));
+  const ZelError refreshed = Refresh(photo);
+  if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is unknown
+  Check(refreshed);
   if (photo.status.parsed && !photo.status.developable)
     return photo.facts.fileKind == kZelFileKind_Unknown ? kZelError_DataMissing : kZelError_NotSupported;
   // The host has told another kind since the file was read, which may lack half of the settings.
   if (photo.facts.fileKind != photo.parse->GetOr(prop::FileKind, photo.facts.fileKind))
     return kZelError_ImageFileNotOpened;
-  if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is unknown
 
   auto recipe = CreateMemoryRecipe(photo.facts);
   for (const CZelRecipe* layer : {photo.atCapture.get(), photo.file.get(), photo.memory.get()})

@@ -10,6 +10,7 @@
 #include "core/arrays.h"
 #include "imageserver/edits/set_back.h"
 #include "imageserver/open/refresh.h"
+#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
@@ -116,6 +117,9 @@ void OutputRecipe::AddWhatFilesKnow() {
     if (photo_.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe.SetIfHeld(id, value);
   }
   recipe.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
+  if (recipe.HasValue(prop::LevelRecord))  // which counts from the levels as shot
+    recipe.SetIfHeld(prop::ModelLevelRecord,
+                     BuildPresetLevelRecord(photo_, view, static_cast<uint32_t>(photo_.modes.hdr)));
   uint32_t step = 0;
   if (photo_.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
   const uint32_t offersRow = 1;

@@ -98,7 +98,7 @@ bool Save(std::u16string_view path, const std::vector<uint8_t>& bytes) {
     File file;
     size_t done = 0;
     if (file.Open(replacement.path(), FileAccess::Write, FileCreation::OpenExisting) != kSystemError_None ||
-        !file.WriteAt(0, bytes.data(), bytes.size(), done))
+        !file.WriteAt(0, bytes.data(), bytes.size(), done) || file.Close() != kSystemError_None)
       return false;
   }
   return replacement.Commit() == kSystemError_None;

@@ -188,6 +188,24 @@ class WhiteBalance {
       Take(Compute(camera_, kZelWbMode_Temperature, ToInt<uint16_t>(kelvin)));
   }
 
+  // Another camera sees the same light with other eyes. How much, the tables of both tell for the light of the click.
+  void CarryOver(std::optional<ColourData> from, const Levels& clicked) {
+    if (!from->KnowsTemperatures() || !camera_->KnowsTemperatures() ||
+        std::memcmp(from->record.temperatures, camera_->record.temperatures, sizeof(ZelWbTempTable)) == 0)
+      return;
+    Levels unused{};
+    int32_t kelvin = 0;
+    ZelWbLevelsToTemperature(unused.data(), &kelvin, &from->record, clicked.data());
+    const auto theirs = Compute(from, kZelWbMode_Temperature, static_cast<uint32_t>(kelvin)),
+               own = Compute(camera_, kZelWbMode_Temperature, static_cast<uint32_t>(kelvin));
+    if (!theirs || !own) return;
+    const auto besideGreen = [](const Levels& levels, size_t i) {
+      return std::max(levels[i], 1) / static_cast<double>(std::max(levels[1], 1));
+    };
+    for (const size_t i : {0, 3}) levels_[i] = RoundToInt(levels_[i] * besideGreen(*own, i) / besideGreen(*theirs, i));
+    StoreExtra(levels_, kNeutral);
+  }
+
   void TakeSample() {
     auto clickedIn = ColourData::Read(source_, kZelPropertyClickWhiteBalanceRecord);
     auto& data = clickedIn ? clickedIn : camera_;
@@ -196,6 +214,7 @@ class WhiteBalance {
     Levels clicked;
     std::copy(std::begin(sample.values), std::end(sample.values), clicked.begin());
     Take(sample.IsAutomatic() ? Compute(data, kZelWbMode_Stored1) : Compute(data, kZelWbMode_ClickSamples, 0, clicked));
+    if (clickedIn && camera_ && !sample.IsAutomatic()) CarryOver(clickedIn, clicked);
 
     constexpr uint32_t kWithoutColourData = 0xFFFF0000;
     const bool decidesItself = source_.GetOr(prop::ModelKey, 0) == kWithoutColourData;

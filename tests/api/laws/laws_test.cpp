@@ -549,7 +549,8 @@ TEST_P(Laws, WorkersAndStopsLeaveNoTrace) {
     const Picture expected = calm.Develop(request);
 
     Handle stopping;
-    Stop stop{dice.OneIn(2) ? dice.Below(20) : dice.Below(101), 77 * dice.Below(2)};  // decoding is the first fifth
+    // Decoding is the first fifth, and 44 what a source answers that does not decode.
+    Stop stop{dice.OneIn(2) ? dice.Below(20) : dice.Below(101), dice.From(std::array{0u, 44u, 77u})};
     ASSERT_EQ(ZelCreateProcessImageInfo(&stopping), kZelError_None);
     ASSERT_EQ(host.Note("stop at " + std::to_string(stop.limit), ZelSetProgressCallback(stopping, stopAt, 1, &stop)),
               kZelError_None);

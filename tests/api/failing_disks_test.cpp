@@ -1,0 +1,111 @@
+// Disks that fail at a bad moment: a network folder that tells only when a file is closed that it is full, a card with
+// one read that fails.
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <functional>
+#include <utility>
+
+#include "tests/api/opened_photo.h"
+#include "tests/support/photo_files.h"
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#define ZEL_SANITIZED 1
+#elif defined(__has_feature)
+#define ZEL_SANITIZED (__has_feature(address_sanitizer) || __has_feature(thread_sanitizer))
+#else
+#define ZEL_SANITIZED 0
+#endif
+
+#if !ZEL_SANITIZED  // the sanitizers have functions of their own here
+
+namespace {
+
+thread_local bool isFull = false;
+thread_local int readsLeft = -1;  // how many questions for a file's length succeed before one fails; negative: all
+
+}  // namespace
+
+// These stand in the place of the C library's for the whole program.
+extern "C" {
+[[gnu::visibility("default")]] int close(int descriptor) {
+  const bool loses = isFull && (::fcntl(descriptor, F_GETFL) & O_ACCMODE) != O_RDONLY;
+  const auto result = static_cast<int>(::syscall(SYS_close, descriptor));
+  if (!loses || result != 0) return result;
+  errno = ENOSPC;
+  return -1;
+}
+[[gnu::visibility("default")]] int fstat(int descriptor, struct stat* status) noexcept {
+  if (readsLeft < 0 || readsLeft-- != 0) return ::fstatat(descriptor, "", status, AT_EMPTY_PATH);
+  errno = EIO;
+  return -1;
+}
+}
+
+namespace zel::test {
+namespace {
+
+struct FailingDisks : Started {};
+
+std::string Jpeg() {
+  const auto photo = JpegPhoto({});
+  return {photo.bytes.begin(), photo.bytes.end()};
+}
+
+TEST_F(FailingDisks, WhatAFullNetworkFolderLosesIsNoSuccess) {
+  const OpenedPhoto photo(Jpeg());
+  const auto image = photo.Develop();
+  ASSERT_TRUE(image);
+  const std::u16string path = photo.folder.wide("old");
+  Handle stream, recipe;
+  ASSERT_EQ(ZelCreateFileStream(photo.folder.wide("new").c_str(), kZelFileCreation_CreateAlways, kZelFileAccess_Write,
+                                &stream),
+            kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  const std::pair<const char*, std::function<ZelError()>> writes[] = {
+      {"JPEG", [&] { return ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_JPEG, 5, path.c_str()); }},
+      {"TIFF", [&] { return ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_TIFF, 5, path.c_str()); }},
+      {"pixels", [&] { return ZelOutputImageToStream(HandleOf(image.get()), kZelImageType_RGB8, 8192, stream); }},
+      {"recipe", [&] { return ZelSerialize(recipe, stream); }},
+      {"bytes", [&] { return ZelWrite(stream, 3, "new", nullptr); }},
+      {"open stream", [&] { return ZelOpen(stream) ? kZelError_None : ZelClose(stream); }}};
+  for (const auto& [name, write] : writes) {
+    photo.folder.Write("old", "old");
+    isFull = true;
+    const ZelError error = write();
+    isFull = false;
+    EXPECT_NE(error, kZelError_None) << name;
+    EXPECT_EQ(photo.folder.Read("old"), "old") << name;
+    EXPECT_EQ(write(), kZelError_None) << name;
+  }
+}
+
+TEST_F(FailingDisks, OneFailedReadCostsNoSettings) {
+  OpenedPhoto photo(Jpeg());
+  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  const std::string saved = photo.folder.Read("photo.jpg");
+  bool failed = true;
+  for (int reads = 0; failed; ++reads) {
+    photo.folder.Write("photo.jpg", saved);
+    photo.Open();
+    readsLeft = reads;
+    double saturation = 0;
+    const ZelError error = ZelGetPropertyData(photo.server, kZelPropertySaturation, 0, sizeof saturation, &saturation);
+    failed = std::exchange(readsLeft, -1) < 0;
+    EXPECT_TRUE(error != kZelError_None || saturation == 120) << reads;
+    EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
+    const ZelError commit = ZelCommitRecipe(photo.server);
+    photo.Open();
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120) << reads;
+    EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyOrientation), commit == kZelError_None ? 90 : 0) << reads;
+  }
+}
+
+}  // namespace
+}  // namespace zel::test
+
+#endif
