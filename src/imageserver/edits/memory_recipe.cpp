@@ -176,7 +176,7 @@ void DropHistoriesOfOtherSizes(CZelRecipe& recipe, std::initializer_list<tagZelS
   };
   if (!fits(kZelPropertyCopyStampHistory)) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
   if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
-  recipe.ResetIfHeld(kZelPropertyPartAdjustmentState);
+  recipe.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID group : kZelPartAdjustmentHistories) recipe.ResetIfHeld(group);
 }
 
