@@ -224,7 +224,7 @@ typedef int32_t kZelImageSrc;
    restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic
    brightness and vignetting, and for print (types 10 and 11) white balance. Where white balance moves and the exposure
    is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
-   finished pictures. */
+   finished pictures; so can those of shots in which the camera has kept more of the highlights. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -1400,7 +1400,7 @@ enum {
      ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
      written it is as it was. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
-     ZelRevertRecipeItemToCaptured. */
+     ZelRevertRecipeItemToCaptured. Copied to a photo of another shape, it covers the same part of each side. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,

@@ -7,10 +7,9 @@
 namespace zel::codec {
 
 struct DecodeRequest {
-  uint32_t bitsPerSample = 0;  // as the tags say; with 16 the JPEG decoder alone reads the main picture of a JPEG file
-  uint32_t sampleFormat = 0;   // must be 1 for files with IFDs
-  uint32_t photometric = 0;    // must be 2 for them (JPEG files with Exif: 2 or 6)
-  uint32_t mode = 0;           // 4: the lossless frame embedded at `frameOffset`
+  uint32_t sampleFormat = 0;  // must be 1 for TIFF files with an Exif IFD
+  uint32_t photometric = 0;   // must be 2 for them
+  uint32_t mode = 0;          // 4: the lossless frame embedded at `frameOffset`
   uint16_t fullSlices = 0, sliceWidth = 0, lastSliceWidth = 0;
   uint64_t frameOffset = 0;
   uint64_t frameLength = 0;

@@ -9,7 +9,7 @@
 
 namespace zel {
 
-enum class IfdGroup { Ifd0, Ifd1, Ifd2, Ifd3, Ifd4, Exif, MakerNote };
+enum class IfdGroup { Ifd0, Ifd1, Ifd2, Ifd3, Ifd4, Exif, Interoperability, MakerNote };
 
 struct IfdEntry {
   uint16_t tag;

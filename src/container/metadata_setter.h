@@ -68,6 +68,8 @@ class CMetaDataSetter {
   uint32_t pixelHeight = 0;
   ZelImageAreaRecord images[ImageCount] = {};
   std::optional<uint32_t> exifOffset;
+  std::optional<uint32_t> interoperabilityOffset;
+  bool tellsAdobeRgb = false;
   std::optional<uint32_t> makerNoteOffset;
   uint32_t makerNoteSize = 0;
   tagZelRect thumbnailArea = {};

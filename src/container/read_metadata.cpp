@@ -94,7 +94,10 @@ class FileReader {
     if (order_) ReadIfds();
 
     ZelError status = kZelError_None;
-    if (kind_ == kZelFileKind_JPEG) DescribeJpeg();
+    if (kind_ == kZelFileKind_JPEG) {
+      DescribeJpeg();
+      CheckColourSpace();
+    }
     if (kind_ == kZelFileKind_OR3) {
       status = ReadOr3Metadata(setter_, file_, data_, options_);
       setter_.kind = static_cast<ZelFileKind>(data_.GetOr(prop::FileKind, kind_));
@@ -133,6 +136,8 @@ class FileReader {
       ReadIfd(setter_, IfdGroup::Exif, order, tiffBase_ + *setter_.exifOffset);
       if (setter_.makerNoteOffset && tiffBase_ + *setter_.makerNoteOffset < length && setter_.MadeByKnownCamera())
         ReadMakerNote(tiffBase_ + *setter_.makerNoteOffset);
+      if (setter_.interoperabilityOffset && tiffBase_ + *setter_.interoperabilityOffset < length)
+        ReadIfd(setter_, IfdGroup::Interoperability, order, tiffBase_ + *setter_.interoperabilityOffset);
     }
     for (const auto group : {IfdGroup::Ifd1, IfdGroup::Ifd2, IfdGroup::Ifd3, IfdGroup::Ifd4}) {
       if (next == 0 || tiffBase_ + next >= length) break;
@@ -153,6 +158,14 @@ class FileReader {
       }
     }
     ReadIfd(setter_, IfdGroup::MakerNote, setter_.makerNoteOrder, offset);
+  }
+
+  // Phones call all but sRGB "uncalibrated" and add a profile, which other programs drop without changing the tag. The
+  // picture is shown as sRGB then. Adobe RGB without a profile has a mark of its own.
+  void CheckColourSpace() {
+    if (data_.GetOr(prop::ColorSpace, 0) == kZelColorSpace_AdobeRGB && scan_.profile.empty() &&
+        !setter_.tellsAdobeRgb && !setter_.MadeByKnownCamera())
+      Store(data_, prop::ColorSpace, kZelColorSpace_sRGB);
   }
 
   void DescribeJpeg() {

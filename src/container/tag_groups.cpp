@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
+#include <cstring>
 #include <ctime>
 
 #include "container/ifd.h"
@@ -140,6 +141,7 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
       setter.exifOffset = entry.Value();
       break;
     case 34675: {
+      if (setter.kind == kZelFileKind_JPEG) break;  // carried along from a TIFF file; their own stands in segments
       const std::vector<uint8_t> profile = LoadTagValue(setter, entry);
       if (profile.empty()) break;
       Store(data, prop::HasICCProfile, 1);
@@ -292,6 +294,9 @@ void SetExif(Setter& setter, const IfdEntry& entry) {
     case 0xA003:
       setter.pixelHeight = entry.Value();
       break;
+    case 0xA005:
+      setter.interoperabilityOffset = entry.Value();
+      break;
     case 0xA431:
       StoreText(setter, kZelPropertyBodySerialNumber, entry);
       break;
@@ -387,6 +392,9 @@ void SetMetadataByTagGroup(CMetaDataSetter& setter, IfdGroup group, const IfdEnt
       return SetIfd4(setter, entry);
     case IfdGroup::Exif:
       return SetExif(setter, entry);
+    case IfdGroup::Interoperability:
+      if (entry.tag == 1) setter.tellsAdobeRgb = std::memcmp(entry.field, "R03", 4) == 0;
+      return;
     case IfdGroup::MakerNote:
       return SetMakerNote(setter, entry);
   }

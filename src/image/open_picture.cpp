@@ -35,18 +35,13 @@ uint32_t ClassifyDcfSource(codec::ExifReaderContext* reader, const DecodeRequest
   image::Require(ExifGetKind(reader, kind));
   image::Require(ExifGetImageCount(reader, count));
   if (kind == 2 || kind >= 6 || count > 2) throw CZelException(kZelError_NotAnImage);
-  if (kind == kExifKindTiffWithExif || kind == kExifKindJpegWithExif) {
-    // JPEG files may say in their tags that their samples are YCbCr, which they are.
-    const bool colour = request.photometric == 2 || (request.photometric == 6 && kind == kExifKindJpegWithExif);
-    if (request.sampleFormat != 1 || !colour) throw CZelException(kZelError_NotAnImage);
-  }
+  // JPEG data describe themselves; their files often carry along the tags of the scan that they were made from.
+  if (kind == kExifKindTiffWithExif && (request.sampleFormat != 1 || request.photometric != 2))
+    throw CZelException(kZelError_NotAnImage);
   if (kind != kExifKindTiff && kind != kExifKindTiffWithExif) return kJpeg;
   image::Require(ExifGetBitsPerSample(reader, 0, bits));
   return bits == 16 ? kTiff16 : kTiff8;
 }
-
-// With this depth a request means the choice of the decoder, which knows nothing of thumbnails.
-bool AsksForJpegDecoderAlone(const DecodeRequest& request) { return request.bitsPerSample == 16; }
 
 Image DecodeMainImage(ZelComplibCallbacks& holder, const Source& source, uint32_t reduction,
                       const DecodeRequest& request, uint32_t& kind) {
@@ -57,13 +52,7 @@ Image DecodeMainImage(ZelComplibCallbacks& holder, const Source& source, uint32_
   }
   const auto reader = image::OpenReader(source);
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
-  Image image;
-  if (found == kJpeg && AsksForJpegDecoderAlone(request)) {
-    image::Require(ExifCheckSourceSize(reader.get(), 0));
-    image = image::DecodeJpegToImage(holder, source, reduction);
-  } else {
-    image = image::DecodeDcfImage(holder, reader.get(), 0, reduction);
-  }
+  Image image = image::DecodeDcfImage(holder, reader.get(), 0, reduction);
   kind = found;
   return image;
 }
@@ -72,7 +61,6 @@ Image DecodeSecondImage(ZelComplibCallbacks& holder, const Source& source, const
                         uint32_t& kind) {
   const auto reader = image::OpenReader(source);
   const uint32_t found = ClassifyDcfSource(reader.get(), request);
-  if (found == kJpeg && AsksForJpegDecoderAlone(request)) throw CZelException(kZelError_NotAnImage);
   Image image = image::DecodeDcfImage(holder, reader.get(), 1, 0);
   kind = found;
   return image;

@@ -155,25 +155,6 @@ CZelImage::Ref DecodeDcfImage(ZelComplibCallbacks& holder, ExifReaderContext* re
   return ResizeImage(*image, smaller, 0);
 }
 
-CZelImage::Ref DecodeJpegToImage(ZelComplibCallbacks& holder, const Source& source, uint32_t reduction) {
-  JpegDecoder decoder;
-  Require(source.path.empty()
-              ? JpegDecoderCreateFromMemory(source.memory.data(), static_cast<int64_t>(source.memory.size()),
-                                            kJpegSkipEndSearch, decoder)
-              : JpegDecoderCreateFromFile(source.path, 0,
-                                          source.end == UINT64_MAX ? 0 : static_cast<int64_t>(source.end),
-                                          kJpegSkipEndSearch, decoder));
-  uint32_t process = 0, components = 0, bits = 0;
-  Require(JpegGetProcessType(decoder.get(), process));
-  Require(JpegGetComponentCount(decoder.get(), components));
-  Require(JpegGetPrecision(decoder.get(), bits));
-  if (process != kJpegBaseline || components != 3 || bits != 8) throw CZelException(kZelError_NotAnImage);
-  const int32_t scale = 3 - static_cast<int32_t>(std::min(reduction, 3u));
-  JpegSize size;
-  Require(JpegGetScaledSize(decoder.get(), scale, size));
-  return DecodeJpeg(holder, decoder.get(), size, scale, false);
-}
-
 CZelImage::Ref DecodeEmbeddedYcc(ZelComplibCallbacks& holder, const Source& source, const DecodeRequest& request) {
   JpegDecoder decoder;
   if (request.frameOffset > source.end || request.frameLength > source.end - request.frameOffset)

@@ -27,8 +27,6 @@ codec::ExifReader OpenReader(const Source& source);
 // Picture `index` of a file with its sides halved `reduction` times; null when there is no such picture.
 CZelImage::Ref DecodeDcfImage(ZelComplibCallbacks& holder, codec::ExifReaderContext* reader, uint32_t index,
                               uint32_t reduction);
-// The main picture by the JPEG decoder alone: baseline files.
-CZelImage::Ref DecodeJpegToImage(ZelComplibCallbacks& holder, const Source& source, uint32_t reduction);
 // The lossless frame with fewer colour samples that some RAW files hold.
 CZelImage::Ref DecodeEmbeddedYcc(ZelComplibCallbacks& holder, const Source& source,
                                  const codec::DecodeRequest& request);

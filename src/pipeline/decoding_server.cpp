@@ -12,7 +12,6 @@ namespace {
 
 codec::DecodeRequest RequestOf(CZelPropertyServer& run) {
   codec::DecodeRequest request;
-  request.bitsPerSample = run.GetOr(prop::BitsPerSample, 8);
   request.sampleFormat = run.GetOr(prop::SampleFormat, 1);
   request.photometric = run.GetOr(prop::PhotometricInterpretation, 2);
   request.pictureEnd = EndOfPictures(*run.stream());

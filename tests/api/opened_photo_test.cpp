@@ -70,6 +70,30 @@ TEST_F(OpenedPhotos, DevelopNeutrallyAsAnyDecoderShowsThem) {
   }
 }
 
+TEST_F(OpenedPhotos, JpegFilesMayTellTheTagsOfWhatTheyWereMadeFrom) {
+  const struct {
+    const char* name;
+    uint32_t bits, photometric, sampleFormat;
+  } cases[] = {{"16 bits", 16, 2, 1}, {"grey", 8, 1, 1}, {"RAW data", 12, 34892, 1}, {"floating point", 32, 1, 3}};
+  for (const Scans scans : {Scans::One, Scans::Progressive}) {
+    const Bytes plain = CompressJpeg(PhotoPixels(64, 48), 64, 48, {.quality = 95, .scans = scans});
+    uint32_t width = 0, height = 0;
+    const Bytes expected = DecodeWithLibrary(plain, &width, &height);
+    for (const auto& [name, bits, photometric, sampleFormat] : cases) {
+      SCOPED_TRACE(name);
+      ByteWriter payload;
+      payload.PutText("Exif").Put<uint16_t>(0).PutBytes(
+          WriteTiff({Ifd().Short(258, {bits, bits, bits}).Short(262, {photometric}).Short(339, {sampleFormat})}).bytes);
+      const Bytes segment = JpegSegment(0xE1, payload.bytes());
+      Bytes file = plain;
+      file.insert(file.begin() + 2, segment.begin(), segment.end());
+      const auto image = OpenedPhoto(file).Develop();
+      ASSERT_TRUE(image);
+      EXPECT_LT(Compare(*image, expected, width, height).mean, 0.5);
+    }
+  }
+}
+
 TEST_F(OpenedPhotos, TiffFilesComeBackSampleForSample) {
   for (const uint32_t bits : {8u, 16u}) {
     TiffPictureOptions options;

@@ -179,7 +179,17 @@ TEST_F(TravellingSettings, LeaveTheRoomAboveWhiteThatAShotHas) {
         EXPECT_EQ(handOver(all, target.server()), kZelError_None);
         EXPECT_TRUE(AreSame(target.Develop(), asShot)) << way;
       }
-      Host target(*to);
+      // What the host has changed since the last save is a way to copy too.
+      Handle changes;
+      ASSERT_EQ(Set(source.server(), kZelPropertyLooksetID, uint32_t{kZelLookset_Landscape}), kZelError_None);
+      ASSERT_EQ(ZelCreateRecipe(&changes), kZelError_None);
+      ASSERT_EQ(ZelGetMemoryRecipe(source.server(), changes), kZelError_None);
+      Host target(*to), byHand(*to);
+      ASSERT_EQ(Set(byHand.server(), kZelPropertyLooksetID, uint32_t{kZelLookset_Landscape}), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(changes, target.server()), kZelError_None);
+      EXPECT_TRUE(AreSame(target.Develop(), byHand.Develop())) << "changes only";
+      ASSERT_EQ(ZelSetRecipe(nullptr, target.server()), kZelError_None);
+
       ASSERT_EQ(ZelCreateProcessImageInfo(&request), kZelError_None);
       ASSERT_EQ(ZelSetRecipe(all, request), kZelError_None);
       EXPECT_TRUE(AreSame(target.Develop({}, request), target.Develop())) << "in a request";

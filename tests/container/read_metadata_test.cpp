@@ -45,6 +45,34 @@ ShotOptions TurnedShot(ByteOrder order = ByteOrder::Little) {
 
 }  // namespace
 
+TEST(ReadMetadata, JpegColoursAreWhatOtherProgramsTakeThemFor) {
+  const std::vector<uint8_t> profile(200, 1), ofTheScan(200, 2);
+  const struct {
+    const char *make, *mark;
+    bool withProfile;
+    uint32_t space;
+  } cases[] = {{"A phone", "R98", false, 1},
+               {"A phone", "R03", false, 2},
+               {"A phone", "R98", true, 2},
+               {"OSTRA", "R98", false, 2}};
+  for (const auto& [make, mark, withProfile, space] : cases) {
+    SCOPED_TRACE(std::string(make) + mark);
+    JpegOptions options;
+    options.withExif = false;
+    if (withProfile) options.profileChunks = ProfileChunks(profile, 1);
+    std::vector<uint8_t> file = JpegPhoto(options).bytes;
+    Ifd exif = Ifd().Short(0xA001, {65535}).Sub(0xA005, Ifd().Text(1, mark));
+    ByteWriter payload;
+    payload.PutText("Exif").Put<uint16_t>(0).PutBytes(
+        WriteTiff({Ifd().Text(271, make).Bytes(34675, ofTheScan).Sub(34665, exif)}).bytes);
+    const auto segment = JpegSegment(0xE1, payload.bytes());
+    file.insert(file.begin() + 2, segment.begin(), segment.end());
+    const Metadata read(file);
+    EXPECT_EQ(read.Number(kZelPropertyColorSpace), space);
+    EXPECT_EQ(read.Bytes(kZelPropertyICCProfileData), withProfile ? profile : std::vector<uint8_t>());
+  }
+}
+
 TEST(ReadMetadata, JpegTellsItsShotAndImages) {
   for (const auto order : {ByteOrder::Little, ByteOrder::Big})
     for (const bool frameFirst : {false, true}) {

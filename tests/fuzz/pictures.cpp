@@ -63,7 +63,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   codec::DecodeRequest request;
   request.sampleFormat = 1;
   request.photometric = 2;
-  request.bitsPerSample = size % 3 == 0 ? 16 : 0;
   ZelRef<CZelImage> image;
   uint32_t kind = 0;
   (void)ZelComplibDecodeMemory(holder, data, size, size % 5, request, image, kind);

@@ -63,23 +63,19 @@ Opened Open(const Bytes& file, uint32_t reduction = 0, const DecodeRequest& requ
 
 TEST(OpenPicture, JpegFilesOpenAtEverySize) {
   const Bytes file = GradientJpeg(1280, 800);
-  DecodeRequest alone = kAnyPicture;
-  alone.bitsPerSample = 16;
   for (const auto& [reduction, width, height] : {std::tuple{0u, 1280u, 800u}, {1u, 640u, 400u}, {3u, 160u, 100u}}) {
-    for (const DecodeRequest& request : {kAnyPicture, alone}) {
-      const Opened opened = Open(file, reduction, request);
-      ASSERT_EQ(opened.error, kZelError_None);
-      EXPECT_EQ(opened.kind, 1u);
-      ASSERT_EQ(opened.image->width, width);
-      ASSERT_EQ(opened.image->height, height);
-      const uint32_t x = width * 3 / 4, y = height / 4;
-      const auto at = [&, place = size_t{y} * opened.image->rowBytes + x](uint32_t code) {
-        return opened.image->GetChannelPointerByCode(code)[place];
-      };
-      EXPECT_NEAR(at(6), 191, 4);
-      EXPECT_NEAR(at(7), 64, 4);
-      EXPECT_NEAR(at(8), 60, 4);
-    }
+    const Opened opened = Open(file, reduction);
+    ASSERT_EQ(opened.error, kZelError_None);
+    EXPECT_EQ(opened.kind, 1u);
+    ASSERT_EQ(opened.image->width, width);
+    ASSERT_EQ(opened.image->height, height);
+    const uint32_t x = width * 3 / 4, y = height / 4;
+    const auto at = [&, place = size_t{y} * opened.image->rowBytes + x](uint32_t code) {
+      return opened.image->GetChannelPointerByCode(code)[place];
+    };
+    EXPECT_NEAR(at(6), 191, 4);
+    EXPECT_NEAR(at(7), 64, 4);
+    EXPECT_NEAR(at(8), 60, 4);
   }
 }
 
