@@ -139,7 +139,7 @@ TEST_F(TravellingSettings, BringRetouchingToAVersionAtAnotherRawSize) {
 }
 
 TEST_F(TravellingSettings, CountInARequestAsInAPhoto) {
-  for (const auto& [from, to] : {std::pair{"RetouchedJpeg", &PhotoNamed("Jpeg", Travellers())},
+  for (const auto& [from, to] : {std::pair{"RetouchedJpeg", &PhotoNamed("OddTiff")},
                                  {"RetouchedOr3", &PhotoNamed("Or2OfEarlyCamera")},
                                  {"RetouchedOr3", &PhotoNamed("Or3OfNewestCamera", Travellers())}}) {
     SCOPED_TRACE(to->name);
