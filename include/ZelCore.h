@@ -810,7 +810,8 @@ ZEL_API ZelError ZelCreateRecipe(ZelHandle* recipe);
 /* Keeps a number with a recipe; it changes no paste. */
 ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute);
 /* Merges a recipe into a photo, another recipe or the settings of one request. Null drops the unsaved edits of a photo,
-   and empties the others. Recipes of RAW files and of other files do not mix: 81. */
+   and empties the others. Recipes of RAW files and of other files do not mix: 81. Nor does a photo take retouching from
+   one of another size: 81 where there is nothing else, else it keeps its own. A recipe takes it, and loses its own. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
@@ -879,7 +880,8 @@ ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
 /* Tells whether two recipes have the same settings, looking at the ids of the array only. */
 ZEL_API ZelError ZelIsSameRecipeWithComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids, uint32_t* flag);
-/* Tells whether two recipes have the same settings but for the ids of the array. */
+/* Tells whether two recipes have the same settings but for the ids of the array. What a revert set back differs from
+   what was never set: after ZelRevertRecipeToCaptured this tells 0 where ZelCompareRecipes finds no difference. */
 ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids,
                                                        uint32_t* flag);
 
@@ -965,7 +967,9 @@ ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reser
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
 ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHandle recipe);
-/* Fills an existing recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe. */
+/* Fills an existing recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe. It tells the HDR mode
+   too: ZelPasteRecipe answers 81 where that differs, but ZelSetRecipe changes the mode, which takes other settings
+   back. To merge groups between versions in different modes, take kZelPropertyHDRMode out first (ZelRemoveProperty). */
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click; the last two arguments are not used. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
