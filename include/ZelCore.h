@@ -951,9 +951,11 @@ ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tag
 /* Tells whether white balance can be set by a click. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
 /* Fills an existing recipe with the white balance that makes the clicked point grey, whatever shift there was before.
-   `displayed` is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo
-   as it is developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail,
-   preview or DCF thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
+   It counts the RAW data, 20 x 20 of their pixels around the point. Those that filled the sensor have no colour left
+   and do not count: where there are no others, and in black, the balance becomes kZelWhiteBalance_Auto's. `displayed`
+   is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo as it is
+   developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail, preview or DCF
+   thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
