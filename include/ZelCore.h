@@ -224,7 +224,7 @@ typedef int32_t kZelImageSrc;
    restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic
    brightness and vignetting, and for print (types 10 and 11) white balance. Where white balance moves and the exposure
    is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
-   finished pictures. */
+   finished pictures; so can those of shots in which the camera has kept more of the highlights. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -810,7 +810,8 @@ ZEL_API ZelError ZelCreateRecipe(ZelHandle* recipe);
 /* Keeps a number with a recipe; it changes no paste. */
 ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute);
 /* Merges a recipe into a photo, another recipe or the settings of one request. Null drops the unsaved edits of a photo,
-   and empties the others. Recipes of RAW files and of other files do not mix: 81. */
+   and empties the others. Recipes of RAW files and of other files do not mix: 81. Nor does a photo take retouching from
+   one of another size: 81 where there is nothing else, else it keeps its own. A recipe takes it, and loses its own. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
@@ -879,7 +880,8 @@ ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
 /* Tells whether two recipes have the same settings, looking at the ids of the array only. */
 ZEL_API ZelError ZelIsSameRecipeWithComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids, uint32_t* flag);
-/* Tells whether two recipes have the same settings but for the ids of the array. */
+/* Tells whether two recipes have the same settings but for the ids of the array. What a revert set back differs from
+   what was never set: after ZelRevertRecipeToCaptured this tells 0 where ZelCompareRecipes finds no difference. */
 ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids,
                                                        uint32_t* flag);
 
@@ -967,7 +969,9 @@ ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reser
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
 ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHandle recipe);
-/* Fills an existing recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe. */
+/* Fills an existing recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe. It tells the HDR mode
+   too: ZelPasteRecipe answers 81 where that differs, but ZelSetRecipe changes the mode, which takes other settings
+   back. To merge groups between versions in different modes, take kZelPropertyHDRMode out first (ZelRemoveProperty). */
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click; the last two arguments are not used. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
@@ -1130,8 +1134,9 @@ ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, 
    relative colorimetric. */
 ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Brings a picture into the colours of an output device. This and the monitor take RGB profiles only (else 44), and
-   sRGB for a file that is missing or empty; the simulation takes grey and CMYK too. The picture goes on telling its old
-   colour space: the profile to embed in a file is the one that was applied. HDR pictures stay as they are. */
+   sRGB for a file that is missing or empty; 14 for one that cannot be read. The simulation takes grey and CMYK too. The
+   picture goes on telling its old colour space: the profile to embed in a file is the one that was applied. HDR
+   pictures stay as they are. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Tells the colour space (ZelColorSpace) of a picture. Make an HDR picture an ordinary one first. */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
@@ -1403,7 +1408,7 @@ enum {
      ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
      written it is as it was. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
-     ZelRevertRecipeItemToCaptured. */
+     ZelRevertRecipeItemToCaptured. Copied to a photo of another shape, it covers the same part of each side. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,

@@ -290,13 +290,18 @@ TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
             kZelError_None);
   EXPECT_TRUE(AreSame(Picture::Of(image), hdr.Develop()));
 
-  // A photo without that mode stays as it is, as it does when the mode is written into it.
-  Host early(PhotoNamed("Or2OfEarlyCamera"));
-  Handle mode;
-  ASSERT_EQ(ZelCreateProcessImageInfo(&mode), kZelError_None);
-  ASSERT_EQ(ZelSetRecipe(nullptr, mode), kZelError_None);
-  ASSERT_EQ(Set(mode, kZelPropertyHDRMode, 1u), kZelError_None);
-  EXPECT_TRUE(AreSame(early.Develop({}, mode), early.Develop()));
+  // Photos without that mode stay as they are, as they do when it is written into them.
+  for (const char* name : {"Or2OfEarlyCamera", "Jpeg"}) {
+    Host other(PhotoNamed(name));
+    ASSERT_EQ(Set(other.server(), kZelPropertyColorSpace, uint32_t{kZelColorSpace_AdobeRGB}), kZelError_None);
+    Handle edits, request;
+    ASSERT_EQ(ZelCreateRecipe(&edits), kZelError_None);
+    ASSERT_EQ(ZelGetMemoryRecipe(other.server(), edits), kZelError_None);
+    ASSERT_EQ(ZelCreateProcessImageInfo(&request), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(edits, request), kZelError_None);
+    ASSERT_EQ(Set(request, kZelPropertyHDRMode, 1u), kZelError_None);
+    EXPECT_TRUE(AreSame(other.Develop({}, request), other.Develop())) << name;
+  }
 }
 
 TEST_F(Combinations, TheRecipeOfARequestLeavesTheRawSizeAlone) {

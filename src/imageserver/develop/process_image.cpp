@@ -287,12 +287,12 @@ void ShowFrameOf(CZelRecipe& recipe, PhotoMoment& photo) {
     }
 }
 
-// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it. A camera
-// without the mode has no levels for it.
+// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it. Where there is
+// no choice the mode stays.
 void ShowHDRModeOf(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
+  if (!OffersHDRMode(photo)) return recipe->ResetIfHeld(prop::HDRMode);
   const auto own = static_cast<uint32_t>(photo.modes.hdr);
-  if (photo.facts.isRaw() && !OffersHDRMode(photo)) recipe->ResetIfHeld(prop::HDRMode);
-  if (!OffersHDRMode(photo) || recipe->GetOr(prop::HDRMode, own) == own) return;
+  if (recipe->GetOr(prop::HDRMode, own) == own) return;
   Check(ReplaceRecipe(photo, recipe.get()));
   recipe = CloneOf(photo.memory);
 }

@@ -211,6 +211,7 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   DropWhatTheFileCannotHave(photo);
   ApplyFocalLengthFraction(photo);
   ApplyShotSetting(photo);
+  FitOwnRetouching(photo, memory);
   DropHistoriesOfOtherSizes(memory, {ZelHistorySizeOf(photo.parse.get())});
 
   if (photo.pending.convertGeometry)
