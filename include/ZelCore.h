@@ -954,9 +954,11 @@ ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tag
 /* Tells whether white balance can be set by a click. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
 /* Fills an existing recipe with the white balance that makes the clicked point grey, whatever shift there was before.
-   `displayed` is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo
-   as it is developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail,
-   preview or DCF thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
+   It counts the RAW data, 20 x 20 of their pixels around the point. Those that filled the sensor have no colour left
+   and do not count: where there are no others, and in black, the balance becomes kZelWhiteBalance_Auto's. `displayed`
+   is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo as it is
+   developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail, preview or DCF
+   thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
@@ -974,8 +976,9 @@ ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHa
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click; the last two arguments are not used. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
-/* Counts the histogram of the RAW data into the given number of bins, from 0 to 1; higher ones are cut. `image` is the
-   decoded picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of
+/* Counts the histogram of the RAW data into the given number of bins, from 0 to 1; higher ones are cut. The bins share
+   17 stops, and kZelPropertyExposureBase lies 11 stops above the first; 16383 fills the sensor. `image` is the decoded
+   picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of
    a fast preview; for finished pictures the answer is 7. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
@@ -1443,7 +1446,8 @@ enum {
      not in HDR mode. */
   kZelPropertyToneCurveRow = 0x20C41,
   /* uint32_t: 1 develops with a straight tone curve, much darker, and without shadow, highlight and the contrast of
-     the look; neutral 0; RAW, not in HDR mode. */
+     the look; neutral 0; RAW, not in HDR mode. Twice the light is then twice the code, but in sRGB only: the other
+     colour spaces are converted from it as from any picture. */
   kZelPropertyLinearTone = 0x20200,
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
@@ -1720,7 +1724,7 @@ enum {
   kZelPropertyClickWhiteBalanceLevels =
       0x20107, /* four signed 32-bit levels R, G1, G2, B worked out from the clicked sample, 1024 neutral */
   kZelPropertyClickWhiteBalanceSample =
-      0x20125, /* clicked sample: bit depth, then R, G1, G2, B, all unsigned 32-bit; four zeros mean automatic */
+      0x20125, /* clicked sample: 14 for its bits, then R, G1, G2, B, all unsigned 32-bit; four zeros mean automatic */
   kZelPropertyClickWhiteBalanceRecord = 0x20126, /* white-balance record of the image in which the sample was clicked */
   kZelPropertyWhiteBalanceOnly = 0x20210, /* 1 makes the RAW stage apply white balance alone, without tone tables */
   kZelPropertyLinearRawStage = 0x20220,   /* non-zero makes the RAW stage use its linear kernel */
