@@ -1445,8 +1445,8 @@ enum {
      not in HDR mode. */
   kZelPropertyToneCurveRow = 0x20C41,
   /* uint32_t: 1 develops with a straight tone curve, much darker, and without shadow, highlight and the contrast of
-     the look; neutral 0; RAW, not in HDR mode. Twice the light is then twice the code, but in sRGB only: the other
-     colour spaces are converted from it as from any picture. */
+     the look; neutral 0; RAW, not in HDR mode. In kZelLookset_Standard and sRGB twice the light is then twice the code;
+     other looks and colour spaces change that picture like any other. */
   kZelPropertyLinearTone = 0x20200,
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
