@@ -1192,6 +1192,7 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
  *           the light adds up.
  * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
+ * Fractions are cut: a mean of 100 pictures that is made one by one ends 25 of 65535 too dark.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */
 ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
                                  uint32_t mode, double weight, ZelProgressCallback callback, void* context,
