@@ -604,8 +604,8 @@ ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
 /* Names the folder for logs of dust deletion. */
 ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
 /* For work on the engine itself; an empty path switches each off. Mode 513 names a file of RAW samples, which is read
-   in the place of the photo's own, 514 a file that exchanges its samples with the luminance of each develop. Any other
-   mode names the folder of the image log; 0 changes nothing. */
+   in the place of those of an OR2 photo, 514 a file that exchanges its samples with the luminance of each develop. Any
+   other mode names the folder of the image log; 0 changes nothing. */
 ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
 /* Switches the log of develop parameters on and names its folder. */
 ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
