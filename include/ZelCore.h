@@ -604,8 +604,8 @@ ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
 /* Names the folder for logs of dust deletion. */
 ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
 /* For work on the engine itself; an empty path switches each off. Mode 513 names a file of RAW samples, which is read
-   in the place of the photo's own, 514 a file that exchanges its samples with the luminance of each develop. Any other
-   mode names the folder of the image log; 0 changes nothing. */
+   in the place of those of an OR2 photo, 514 a file that exchanges its samples with the luminance of each develop. Any
+   other mode names the folder of the image log; 0 changes nothing. */
 ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
 /* Switches the log of develop parameters on and names its folder. */
 ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
@@ -669,9 +669,10 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. It can have photo settings
    of its own (ZelSetRecipe, ZelReplaceRecipe, then ZelSetPropertyData). They take the place of all unsaved edits of the
-   photo, with stamps and all, also where they are empty; only the RAW size and the frame of a series stay then. So
-   begin with what ZelGetMemoryRecipe gives, or ZelGetFullRecipe for a picture that is made later, whatever the user
-   changes and saves meanwhile. It has no states (7): switch a setting on in a recipe, and merge that. */
+   photo, with stamps and all, as ZelReplaceRecipe would give them to it, also where they are empty; only the RAW size
+   and the frame of a series stay then. So begin with what ZelGetMemoryRecipe gives, or ZelGetFullRecipe for a picture
+   that is made later, whatever the user changes and saves meanwhile. Where the photo would refuse them (81) the request
+   does. It has no states (7): switch a setting on in a recipe, and merge that. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -810,7 +811,8 @@ ZEL_API ZelError ZelCreateRecipe(ZelHandle* recipe);
 /* Keeps a number with a recipe; it changes no paste. */
 ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute);
 /* Merges a recipe into a photo, another recipe or the settings of one request. Null drops the unsaved edits of a photo,
-   and empties the others. Recipes of RAW files and of other files do not mix: 81. */
+   and empties the others. Recipes of RAW files and of other files do not mix: 81. Nor does a photo take retouching from
+   one of another size: 81 where there is nothing else, else it keeps its own. A recipe takes it, and loses its own. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
@@ -879,7 +881,8 @@ ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
 /* Tells whether two recipes have the same settings, looking at the ids of the array only. */
 ZEL_API ZelError ZelIsSameRecipeWithComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids, uint32_t* flag);
-/* Tells whether two recipes have the same settings but for the ids of the array. */
+/* Tells whether two recipes have the same settings but for the ids of the array. What a revert set back differs from
+   what was never set: after ZelRevertRecipeToCaptured this tells 0 where ZelCompareRecipes finds no difference. */
 ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHandle other, ZelHandle ids,
                                                        uint32_t* flag);
 
@@ -951,9 +954,11 @@ ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tag
 /* Tells whether white balance can be set by a click. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
 /* Fills an existing recipe with the white balance that makes the clicked point grey, whatever shift there was before.
-   `displayed` is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo
-   as it is developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail,
-   preview or DCF thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
+   It counts the RAW data, 20 x 20 of their pixels around the point. Those that filled the sensor have no colour left
+   and do not count: where there are no others, and in black, the balance becomes kZelWhiteBalance_Auto's. `displayed`
+   is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo as it is
+   developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail, preview or DCF
+   thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
@@ -965,12 +970,15 @@ ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reser
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
 ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHandle recipe);
-/* Fills an existing recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe. */
+/* Fills an existing recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe. It tells the HDR mode
+   too: ZelPasteRecipe answers 81 where that differs, but ZelSetRecipe changes the mode, which takes other settings
+   back. To merge groups between versions in different modes, take kZelPropertyHDRMode out first (ZelRemoveProperty). */
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click; the last two arguments are not used. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
-/* Counts the histogram of the RAW data into the given number of bins, from 0 to 1; higher ones are cut. `image` is the
-   decoded picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of
+/* Counts the histogram of the RAW data into the given number of bins, from 0 to 1; higher ones are cut. The bins share
+   17 stops, and kZelPropertyExposureBase lies 11 stops above the first; 16383 fills the sensor. `image` is the decoded
+   picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of
    a fast preview; for finished pictures the answer is 7. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
@@ -1127,8 +1135,9 @@ ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, 
    relative colorimetric. */
 ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Brings a picture into the colours of an output device. This and the monitor take RGB profiles only (else 44), and
-   sRGB for a file that is missing or empty; the simulation takes grey and CMYK too. The picture goes on telling its old
-   colour space: the profile to embed in a file is the one that was applied. HDR pictures stay as they are. */
+   sRGB for a file that is missing or empty; 14 for one that cannot be read. The simulation takes grey and CMYK too. The
+   picture goes on telling its old colour space: the profile to embed in a file is the one that was applied. HDR
+   pictures stay as they are. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Tells the colour space (ZelColorSpace) of a picture. Make an HDR picture an ordinary one first. */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
@@ -1184,6 +1193,7 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
  *           the light adds up.
  * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
+ * Fractions are cut: a mean of 100 pictures that is made one by one ends 25 of 65535 too dark.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */
 ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
                                  uint32_t mode, double weight, ZelProgressCallback callback, void* context,
@@ -1437,7 +1447,8 @@ enum {
      not in HDR mode. */
   kZelPropertyToneCurveRow = 0x20C41,
   /* uint32_t: 1 develops with a straight tone curve, much darker, and without shadow, highlight and the contrast of
-     the look; neutral 0; RAW, not in HDR mode. */
+     the look; neutral 0; RAW, not in HDR mode. In kZelLookset_Standard and sRGB twice the light is then twice the code;
+     other looks and colour spaces change that picture like any other. */
   kZelPropertyLinearTone = 0x20200,
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
@@ -1714,7 +1725,7 @@ enum {
   kZelPropertyClickWhiteBalanceLevels =
       0x20107, /* four signed 32-bit levels R, G1, G2, B worked out from the clicked sample, 1024 neutral */
   kZelPropertyClickWhiteBalanceSample =
-      0x20125, /* clicked sample: bit depth, then R, G1, G2, B, all unsigned 32-bit; four zeros mean automatic */
+      0x20125, /* clicked sample: 14 for its bits, then R, G1, G2, B, all unsigned 32-bit; four zeros mean automatic */
   kZelPropertyClickWhiteBalanceRecord = 0x20126, /* white-balance record of the image in which the sample was clicked */
   kZelPropertyWhiteBalanceOnly = 0x20210, /* 1 makes the RAW stage apply white balance alone, without tone tables */
   kZelPropertyLinearRawStage = 0x20220,   /* non-zero makes the RAW stage use its linear kernel */

@@ -69,6 +69,31 @@ TEST_F(Clicks, MakeTheSameLightGreyForEveryCamera) {
     }
 }
 
+// What filled the sensor has no colour left: such a sample would tint all the rest.
+TEST_F(Clicks, PassOverWhatFilledTheSensor) {
+  const Colours patches = {{120, 120, 120}, {255, 255, 255}, {150, 120, 90}};
+  for (const uint16_t black : {0, 512}) {
+    SCOPED_TRACE(black);
+    const ShotOptions shot = ShotOf(3 * kPatchSide, kPatchSide, {.black = black});
+    auto mosaic = MosaicOf(PatchPixels(patches), shot.width, shot.height, {.black = black});
+    for (uint32_t i = 0; i < mosaic.size(); ++i)
+      if (i % shot.width / kPatchSide == 1) mosaic[i] = 16383;
+    const auto file = Or2Photo(shot, mosaic).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    // In the middle of the lamp the balance stays that of the shot; at its edge what lies beside it becomes grey.
+    for (const auto& [place, grey] : {std::pair{3 * kPatchSide / 2, 0}, {2 * kPatchSide - 4, 2}}) {
+      Handle recipe;
+      ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      ASSERT_EQ(ZelGetClickWhiteBalanceRecipe(photo.server, {static_cast<int32_t>(place), kPatchSide / 2}, 0,
+                                              HandleOf(photo.Develop().get()), recipe),
+                kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(recipe, photo.server), kZelError_None);
+      const Colour found = PatchesOf(photo.Develop(), patches.size())[static_cast<size_t>(grey)];
+      EXPECT_LT(found.Chroma(), 1.5) << found;
+    }
+  }
+}
+
 namespace {
 
 using laws::Picture;

@@ -84,8 +84,57 @@ TEST_F(TravellingSettings, AreRefusedWhereThereIsOnlyRetouchingOfAnotherSize) {
     ASSERT_EQ(ZelCreateRecipe(&retouching), kZelError_None);
     ASSERT_EQ(ZelGetGroupRecipe(Host(photo).server(), groups, retouching), kZelError_None);
     for (const char* to : {"Or2", "Or3OfNewestCamera"})
-      EXPECT_EQ(ZelPasteRecipe(retouching, Host(PhotoNamed(to, Travellers())).server()), kZelError_NotCompatible)
-          << from << " to " << to;
+      for (const auto give : {&ZelPasteRecipe, &ZelSetRecipe})
+        EXPECT_EQ(give(retouching, Host(PhotoNamed(to, Travellers())).server()), kZelError_NotCompatible)
+            << from << " to " << to;
+  }
+}
+
+TEST_F(TravellingSettings, LeaveAPhotoItsOwnRetouchingWhereTheirsHasAnotherSize) {
+  Photo other = PhotoNamed("OddTiff");
+  other.traits |= kRetouched;
+  Host source(other), target(PhotoNamed("RetouchedJpeg"));
+  ASSERT_EQ(Set(source.server(), kZelPropertySaturation, 0.0), kZelError_None);
+  const Picture own = target.Develop();
+  for (const auto& [way, handOver] : kWays) {
+    if (handOver == ZelReplaceRecipe) continue;
+    SCOPED_TRACE(way);
+    Handle all;
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(source.server(), all), kZelError_None);
+    ASSERT_EQ(handOver(all, target.server()), kZelError_None);
+    EXPECT_EQ(Get<double>(target.server(), kZelPropertySaturation), 0);
+    ASSERT_EQ(Set(target.server(), kZelPropertySaturation, 100.0), kZelError_None);
+    EXPECT_TRUE(AreSame(target.Develop(), own));
+  }
+}
+
+// Two versions of one photo can have two RAW sizes.
+TEST_F(TravellingSettings, BringRetouchingToAVersionAtAnotherRawSize) {
+  const Photo &retouched = PhotoNamed("RetouchedOr3"), &plain = PhotoNamed("Or3");
+  for (const uint32_t from : {1u, 3u}) {
+    SCOPED_TRACE(from);
+    const uint32_t to = 4 - from;
+    Host source(retouched);
+    ASSERT_EQ(Set(source.server(), kZelPropertyRawSizeCode, from), kZelError_None);
+    Handle groups, retouching;
+    ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+    for (const uint32_t group : {kZelPropertyGroup_Retouching, kZelPropertyGroup_PartAdjustment})
+      ASSERT_EQ(ZelAddNumberArrayItem(groups, group), kZelError_None);
+    ASSERT_EQ(ZelCreateRecipe(&retouching), kZelError_None);
+    ASSERT_EQ(ZelGetGroupRecipe(source.server(), groups, retouching), kZelError_None);
+    ASSERT_EQ(Set(source.server(), kZelPropertyRawSizeCode, to), kZelError_None);
+    const Picture expected = source.Develop();
+    Host version(plain);
+    ASSERT_EQ(Set(version.server(), kZelPropertyRawSizeCode, to), kZelError_None);
+    Handle kept;
+    ASSERT_EQ(ZelCreateRecipe(&kept), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(version.server(), kept), kZelError_None);
+    ASSERT_EQ(ZelSetRecipe(retouching, version.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(version.Develop(), expected));
+    ASSERT_EQ(ZelSetRecipe(retouching, kept), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(kept, version.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(version.Develop(), expected)) << "through its recipe";
   }
 }
 

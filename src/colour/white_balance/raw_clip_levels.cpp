@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
@@ -38,6 +39,13 @@ uint32_t ZelGetRawClipLevels(int64_t* red, int64_t* green, int64_t* blue, CZelOb
   *green = levels[1] * kTop14 / kTop12;
   *blue = levels[2] * kTop14 / kTop12;
   return 1;
+}
+
+int32_t ZelGetFullRawLevel(CZelObject& source, int32_t black) {
+  const auto wide = [](uint32_t level) { return 4.0 * std::min(level, kTop12); };
+  double full = wide(source.GetOr(prop::WhiteLevel, kTop12));
+  if (const uint32_t clip = source.GetOr(prop::ClipLevel, 0); clip != 0) full = std::min(full, wide(clip) + black);
+  return ToInt(0.98 * full);
 }
 
 uint32_t ZelGetDividedRawPixelLimit(uint32_t modelId) {

@@ -40,7 +40,6 @@ class Paste {
   }
 
   ZelError CheckHDRMode();
-  bool IsRetouchingOnly() const;
   ZelError CheckHistories(bool retouchingOnly);
   void TakeLookset();
   void DropLensSetting(ZelPropertyID id);
@@ -70,12 +69,6 @@ ZelError Paste::CheckHDRMode() {
   if (mode != 0) RefreshPresetRecords(photo_, *pasted);
   if (!OffersHDRMode(photo_)) Reset(prop::HDRMode);
   return kZelError_None;
-}
-
-// Recipes tell their HDR mode whatever they were made for; by now it is that of the photo.
-bool Paste::IsRetouchingOnly() const {
-  return std::ranges::all_of(pasted->GetEditedIDs(),
-                             [](ZelPropertyID id) { return id == kZelPropertyHDRMode || ZelIsRetouchId(id); });
 }
 
 ZelError Paste::CheckHistories(bool retouchingOnly) {
@@ -259,7 +252,7 @@ ZelError Paste::Run() {
                           !ZelSummariseRetouchHistories(*pasted, photo_.parse.get()).dustDeleteActive;
   ResetOwnOfOtherPhoto();
 
-  const bool retouchingOnly = IsRetouchingOnly();  // what recipes carry along beside their settings is gone now
+  const bool retouchingOnly = ZelHoldsOnlyRetouching(*pasted);
   if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
   // Stamps made for the other engine mean nothing to it without the rest of the recipe.
   if (retouchingOnly && photo_.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo_.facts.modelID))
