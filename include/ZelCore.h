@@ -606,8 +606,8 @@ ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
 /* Names the folder for logs of dust deletion. */
 ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
 /* For work on the engine itself; an empty path switches each off. Mode 513 names a file of RAW samples, which is read
-   in the place of the photo's own, 514 a file that exchanges its samples with the luminance of each develop. Any other
-   mode names the folder of the image log; 0 changes nothing. */
+   in the place of those of an OR2 photo, 514 a file that exchanges its samples with the luminance of each develop. Any
+   other mode names the folder of the image log; 0 changes nothing. */
 ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
 /* Switches the log of develop parameters on and names its folder. */
 ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
@@ -1195,6 +1195,7 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
  *           the light adds up.
  * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
+ * Fractions are cut: a mean of 100 pictures that is made one by one ends 25 of 65535 too dark.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */
 ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
                                  uint32_t mode, double weight, ZelProgressCallback callback, void* context,
@@ -1448,8 +1449,8 @@ enum {
      not in HDR mode. */
   kZelPropertyToneCurveRow = 0x20C41,
   /* uint32_t: 1 develops with a straight tone curve, much darker, and without shadow, highlight and the contrast of
-     the look; neutral 0; RAW, not in HDR mode. Twice the light is then twice the code, but in sRGB only: the other
-     colour spaces are converted from it as from any picture. */
+     the look; neutral 0; RAW, not in HDR mode. In kZelLookset_Standard and sRGB twice the light is then twice the code;
+     other looks and colour spaces change that picture like any other. */
   kZelPropertyLinearTone = 0x20200,
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
