@@ -117,6 +117,13 @@ void AskSpecialPlugin(PhotoState& photo) {
                            photo.parse->GetOr(prop::IsSmallRaw, 0) == 0;
   if (const auto info = takesMosaic ? plugin->GetMainImageInfo() : std::nullopt) {
     Check(photo.parse->Set(prop::ImageArea, info->area));
+    // RAW sizes and lens corrections count on the whole mosaic. A smaller one than the file's is refused by decoders.
+    const ZelImageAreaRecord stored = photo.parse->GetOr(prop::FullImageArea, {});
+    if (info->area.width >= stored.width && info->area.height >= stored.height) {
+      ZelImageAreaRecord full = info->area;
+      full.offset = stored.offset, full.size = stored.size;
+      Check(photo.parse->Set(prop::FullImageArea, full));
+    }
     Check(photo.parse->Set(prop::ColorFilterPattern, info->pattern));
   }
   ZelLensEntry lens{};
