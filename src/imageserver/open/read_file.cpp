@@ -229,11 +229,11 @@ void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // which makes it no edit
 }
 
-// Another program can have made the picture smaller or larger since.
+// Another program can have made the picture smaller or larger since, and so can a special plug-in that came or went.
 void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
-  const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
-  if (SupportsReducedRawSizes(photo.facts) || size.width == 0 || size.height == 0) return;  // saved at their RAW size
-  DropHistoriesOfOtherSizes(stored, {size});
+  const tagZelSize size = SizeAtRawSize(photo, stored.GetOr(prop::RawSizeCode, DefaultRawSizeCode(photo.facts)));
+  if (size.width == 0 || size.height == 0) return;
+  if (!SupportsReducedRawSizes(photo.facts)) DropHistoriesOfOtherSizes(stored, {size});
   ZelGeometryParam record;
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
       (record.baseSize.width == size.width && record.baseSize.height == size.height))

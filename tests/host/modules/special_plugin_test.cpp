@@ -63,7 +63,7 @@ TEST_F(SpecialPlugin, ALargerMosaicThanTheFileHasShowsAllAtEveryRawSize) {
     options.shot.moreMakerNote.Short(0x0001, settings);
     return Or3Photo(options);
   };
-  const HostPhoto photo(file(kWidth, kHeight), "photo.or3");
+  HostPhoto photo(file(kWidth, kHeight), "photo.or3");
   Supply(photo, "photo.or3", Described(large.width, large.height), MosaicOf(large.photo, large.width, large.height));
   for (const uint32_t code : {3u, 2u, 1u}) {
     ASSERT_EQ(Set(photo, kZelPropertyRawSizeCode, code), kZelError_None);
@@ -71,6 +71,14 @@ TEST_F(SpecialPlugin, ALargerMosaicThanTheFileHasShowsAllAtEveryRawSize) {
     EXPECT_GT(picture.width(), kWidth - 1) << code;
     ExpectChart(picture, 0);
   }
+
+  // A crop shows the same part when the plug-in is gone.
+  ASSERT_EQ(Set(photo, kZelPropertyTrimRect, tagZelRect{128, 96, 256, 80}), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo), kZelError_None);
+  std::filesystem::remove(photo.folder.path() / "photo.or3.mosaic");
+  photo.Reopen();
+  const auto crop = Get<tagZelRect>(photo, kZelPropertyTrimRect);
+  EXPECT_EQ((std::array{crop.x, crop.y, crop.width, crop.height}), (std::array{64, 48, 128, 40}));
 }
 
 TEST_F(SpecialPlugin, AMosaicThatDoesNotFitIsRefused) {
