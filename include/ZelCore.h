@@ -754,6 +754,7 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
            picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
            kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part.
+           Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
