@@ -233,7 +233,7 @@ void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
 void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   const tagZelSize size = SizeAtRawSize(photo, stored.GetOr(prop::RawSizeCode, DefaultRawSizeCode(photo.facts)));
   if (size.width == 0 || size.height == 0) return;
-  if (!SupportsReducedRawSizes(photo.facts)) DropHistoriesOfOtherSizes(stored, {size});
+  if (!SupportsReducedRawSizes(photo.facts)) DropHistoriesOfOtherSizes(stored, photo.parse.get());
   ZelGeometryParam record;
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
       (record.baseSize.width == size.width && record.baseSize.height == size.height))
