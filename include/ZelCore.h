@@ -333,9 +333,9 @@ ZEL_ENUM(ZelLookset){
     kZelLookset_Neutral = 132,
     kZelLookset_Exact = 133, /* as standard, with less sharpening */
     kZelLookset_Monochrome = 134,
-    kZelLookset_135 = 135,  /* as standard; only where ZelGetAdditionalLooksetArray lists it */
-    kZelLookset_Fine = 136, /* only where ZelGetAdditionalLooksetArray lists it */
-    kZelLookset_AsShot = 240,
+    kZelLookset_135 = 135,    /* as standard; only where ZelGetAdditionalLooksetArray lists it */
+    kZelLookset_Fine = 136,   /* only where ZelGetAdditionalLooksetArray lists it */
+    kZelLookset_AsShot = 240, /* also when copied: each photo has that of its own shot */
     kZelLookset_Custom = 255, /* from ZelSetLooksetFile */
 };
 
