@@ -15,14 +15,6 @@ constexpr char kUsage[] =
 
 void Show(ZelHandle picture, const std::string& name) { Write(picture, "editor-" + name + ".jpg"); }
 
-// For a list of photos. It shows their settings.
-Object Thumbnail(ZelHandle photo) {
-  Object picture;
-  Check("thumbnail", ZelProcessImageEx(photo, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal, kZelProcessLV_All,
-                                       {}, {}, nullptr, picture.Out()));
-  return picture;
-}
-
 // The first level: made once and kept. A few settings need a new one; ZelCore.h names them at kZelProcessSequenceType.
 Object StartPreview(ZelHandle photo) {
   Object start;
@@ -42,6 +34,14 @@ Object Preview(ZelHandle photo, ZelHandle start) {
   Check("preview", ZelProcessImageWithImageEx(photo, start, kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd,
                                               trim, size, nullptr, picture.Out()));
   return picture;
+}
+
+// For a list of photos. It shows their settings. Some TIFF files have none that can be read.
+Object Thumbnail(ZelHandle photo) {
+  Object picture;
+  const ZelError error = ZelProcessImageEx(photo, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal,
+                                           kZelProcessLV_All, {}, {}, nullptr, picture.Out());
+  return error == kZelError_None ? std::move(picture) : Preview(photo, StartPreview(photo));
 }
 
 // RAW photos get another white balance, finished pictures other tone curves.

@@ -1,8 +1,10 @@
 #include "os/file.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -25,6 +27,14 @@ std::string ParentFolder(std::string path) {
   while (path.size() > 1 && path.back() == '/') path.pop_back();
   const size_t slash = path.rfind('/');
   return slash == std::string::npos ? "." : slash == 0 ? "/" : path.substr(0, slash);
+}
+
+// There a shared lock keeps everybody from writing, also who holds it: a photo could not be saved while it develops. So
+// readers take none.
+bool IsOnWindowsShare(int descriptor) {
+  struct statfs system;
+  return ::fstatfs(descriptor, &system) == 0 &&
+         (system.f_type == CIFS_SUPER_MAGIC || system.f_type == SMB2_SUPER_MAGIC);
 }
 
 constexpr size_t kLargestTransfer = size_t{1} << 30;
@@ -115,7 +125,7 @@ SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreat
   if (!S_ISREG(status.st_mode) && !S_ISBLK(status.st_mode)) return kSystemError_AccessDenied;  // folders, pipes
 
   const bool alone = (access != FileAccess::Read || empties) && sharing == FileSharing::Usual;
-  const int lock = alone ? LOCK_EX : LOCK_SH;
+  const int lock = alone ? LOCK_EX : IsOnWindowsShare(descriptor) ? LOCK_UN : LOCK_SH;
   if (::flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kSystemError_SharingViolation;
   // Any other refusal: the file system has no locks, and the file is used without.
 

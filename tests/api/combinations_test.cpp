@@ -268,6 +268,7 @@ TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
     ASSERT_EQ(ZelReplaceRecipe(recipe, info), kZelError_None);
     ASSERT_EQ(Set(info, kZelPropertyHDRMode, 1u), kZelError_None);
     EXPECT_TRUE(AreSame(host.Develop({}, info), hdr.Develop()));
+    EXPECT_TRUE(AreSame(hdr.Develop({}, info), hdr.Develop()));
     EXPECT_TRUE(AreSame(host.Develop(), ordinary));
 
     Handle mode;
@@ -290,13 +291,23 @@ TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
             kZelError_None);
   EXPECT_TRUE(AreSame(Picture::Of(image), hdr.Develop()));
 
-  // A photo without that mode stays as it is, as it does when the mode is written into it.
-  Host early(PhotoNamed("Or2OfEarlyCamera"));
-  Handle mode;
-  ASSERT_EQ(ZelCreateProcessImageInfo(&mode), kZelError_None);
-  ASSERT_EQ(ZelSetRecipe(nullptr, mode), kZelError_None);
-  ASSERT_EQ(Set(mode, kZelPropertyHDRMode, 1u), kZelError_None);
-  EXPECT_TRUE(AreSame(early.Develop({}, mode), early.Develop()));
+  // Photos without that mode stay as they are, on each road by which it can come.
+  for (const char* name : {"Or2OfEarlyCamera", "Jpeg"}) {
+    Host other(PhotoNamed(name));
+    ASSERT_EQ(Set(other.server(), kZelPropertyColorSpace, uint32_t{kZelColorSpace_AdobeRGB}), kZelError_None);
+    const Picture before = other.Develop();
+    Handle edits, request;
+    ASSERT_EQ(ZelCreateRecipe(&edits), kZelError_None);
+    ASSERT_EQ(ZelGetMemoryRecipe(other.server(), edits), kZelError_None);
+    ASSERT_EQ(Set(edits, kZelPropertyHDRMode, 1u), kZelError_None);
+    ASSERT_EQ(ZelCreateProcessImageInfo(&request), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(edits, request), kZelError_None);
+    EXPECT_TRUE(AreSame(other.Develop({}, request), before)) << name;
+    for (const auto give : {&ZelSetRecipe, &ZelReplaceRecipe}) {
+      ASSERT_EQ(give(edits, other.server()), kZelError_None);
+      EXPECT_TRUE(AreSame(other.Develop(), before)) << name;
+    }
+  }
 }
 
 TEST_F(Combinations, TheRecipeOfARequestLeavesTheRawSizeAlone) {

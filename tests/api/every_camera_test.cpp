@@ -19,8 +19,8 @@ const Colours kChart = {{3, 3, 3},       {25, 25, 25},    {70, 70, 70},    {128,
 constexpr uint32_t kCovered = 40;
 
 // With the levels of its sensor as this camera records them; `full` is the highest. A few cameras have none here, and
-// no black level.
-std::string ChartBy(uint32_t index, uint16_t full = 16380) {
+// no black level. With `moreRange` the camera has exposed a stop less than the picture shows, to keep highlights.
+std::string ChartBy(uint32_t index, uint16_t full = 16380, bool moreRange = false) {
   const uint32_t model = GetModelIdFromIndex(index), width = static_cast<uint32_t>(kChart.size()) * kPatchSide;
   const ColorDataCamera* camera = FindColorDataCamera(model);
   const Sensor sensor{.black = static_cast<uint16_t>(camera ? 512 : 0)};
@@ -40,7 +40,9 @@ std::string ChartBy(uint32_t index, uint16_t full = 16380) {
     const auto put = [&words](size_t place, const std::vector<uint32_t>& values) {
       std::ranges::copy(values, &words[place / 2]);
     };
-    const std::vector<uint32_t> levels{sensor.red, sensor.green, sensor.green, sensor.blue};
+    std::vector<uint32_t> levels{sensor.red, sensor.green, sensor.green, sensor.blue};
+    if (moreRange)
+      for (uint32_t& level : levels) level *= 2;
     for (size_t set = 0; set < 6; ++set) put(layout.referenceSets + 8 * set, levels);
     for (const uint16_t set : layout.presets) put(set, levels);
     put(layout.blackLevels, std::vector<uint32_t>(4, index == 33 ? 4 * sensor.black : sensor.black));  // on 14 bits
@@ -49,6 +51,12 @@ std::string ChartBy(uint32_t index, uint16_t full = 16380) {
     if (camera->whiteLevel != 0) put(camera->whiteLevel, {full});
     if (camera->clipLevel != 0) put(camera->clipLevel, {uint32_t{full} - sensor.black});
     shot.moreMakerNote.Short(0x4001, words);
+  }
+  if (moreRange) {
+    std::vector<uint32_t> block(0x43F6 / 2);
+    block[2] = 0x000B, block[3] = 0x2000;  // its version
+    block[0x43F0 / 2] = kZelLookset_Standard, block[0x43F4 / 2] = 10000;
+    shot.moreMakerNote.Short(0x4005, block).Long(0x4018, {0, 0, 0, 1, 0, 0});
   }
   std::vector<uint16_t> mosaic = MosaicOfLight(light, width, kCovered + kPatchSide, sensor);
   for (uint16_t& sample : mosaic) sample = std::min(sample, full);
@@ -141,5 +149,18 @@ TEST_F(Started, HeldHighlightsLeaveWhiteWhatFillsTheSensor) {
     ASSERT_EQ(Set(photo.server, kZelPropertyHighlight, -5.0), kZelError_None);
     const Colour white = PatchesOf(photo.Develop(), kChart.size())[5];
     EXPECT_GT(std::min({white.r, white.g, white.b}), 252) << "camera " << index << ": " << white;
+  }
+}
+
+TEST_F(Started, PreviewsShowTheHighlightsThatACameraHasKept) {
+  for (const uint32_t index : {85u, 91u, 100u}) {
+    const OpenedPhoto photo(ChartBy(index, 16380, true), "photo.or2");
+    ASSERT_NE(photo.Size().width, 0u);
+    const Colours full = PatchesOf(photo.Develop(), kChart.size());
+    EXPECT_GT(full[5].g, full[4].g + 20) << "camera " << index;
+    for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_FastPreviewForPrint}) {
+      SCOPED_TRACE(testing::Message() << "camera " << index << ", " << sequence);
+      ExpectColours(PatchesOf(Staged(sequence, 1)(photo), kChart.size()), full, 3);
+    }
   }
 }

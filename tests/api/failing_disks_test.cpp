@@ -7,6 +7,7 @@
 
 #include <cerrno>
 #include <functional>
+#include <optional>
 #include <utility>
 
 #include "tests/api/opened_photo.h"
@@ -55,6 +56,14 @@ std::string Jpeg() {
   return {photo.bytes.begin(), photo.bytes.end()};
 }
 
+uint64_t CodeSum(const CZelImage& image) {
+  uint64_t sum = 0;
+  for (uint32_t channel = 0; channel < 3; ++channel)
+    for (uint32_t y = 0; y < image.height; ++y)
+      for (uint32_t x = 0; x < image.width; ++x) sum += image.Samples<uint16_t>(channel)[y][x] * (channel + 1);
+  return sum;
+}
+
 TEST_F(FailingDisks, WhatAFullNetworkFolderLosesIsNoSuccess) {
   const OpenedPhoto photo(Jpeg());
   const auto image = photo.Develop();
@@ -81,6 +90,31 @@ TEST_F(FailingDisks, WhatAFullNetworkFolderLosesIsNoSuccess) {
     EXPECT_EQ(photo.folder.Read("old"), "old") << name;
     EXPECT_EQ(write(), kZelError_None) << name;
   }
+}
+
+TEST_F(FailingDisks, AProfileThatCannotBeReadNowIsNoMissingOne) {
+  const OpenedPhoto photo(Jpeg());
+  ZelWChar known[4096];
+  ASSERT_EQ(ZelCopyColorSpaceProfilePath(kZelColorSpace_WideGamutRGB, 4096, known), kZelError_None);
+  const std::u16string path = photo.folder.wide("printer.icc");
+  std::filesystem::copy_file(os::BytesFromWide(known), os::BytesFromWide(path));
+  const auto apply = [&](const std::u16string& profile, int reads) {
+    const auto image = photo.Develop();
+    readsLeft = reads;
+    const ZelError error = ZelApplyDeviceProfile(HandleOf(image.get()), 1, profile.c_str());
+    readsLeft = -1;
+    return error == kZelError_None ? std::optional(CodeSum(*image)) : std::nullopt;
+  };
+  const auto missing = apply(photo.folder.wide("missing.icc"), -1);
+  int refused = 0;
+  for (int reads = 0; reads < 6; ++reads) {
+    std::filesystem::last_write_time(os::BytesFromWide(path), std::filesystem::file_time_type::clock::now());
+    const auto failed = apply(path, reads), good = apply(path, -1);
+    refused += !failed;
+    EXPECT_NE(good, missing);
+    EXPECT_TRUE(!failed || failed == good) << reads;
+  }
+  EXPECT_GT(refused, 0);
 }
 
 TEST_F(FailingDisks, OneFailedReadCostsNoSettings) {

@@ -167,7 +167,7 @@ TEST_F(LensCorrections, PreviewsGetThemInTwoLevels) {
 TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   LensShot shot{FlatField};
   shot.record.withPoints = false;
-  const LensPhoto flat(shot);
+  LensPhoto flat(shot);
   EXPECT_EQ(Get<uint32_t>(flat.server, kZelPropertyHasLensData), 0u);
   EXPECT_EQ(Set(flat.server, kZelPropertyVignettingCorrection, 100.0), kZelError_NotSupported);
 
@@ -193,9 +193,42 @@ TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   EXPECT_LT(misses.place, 0.5);
   EXPECT_LT(misses.colour, 0.5);
 
+  // A host may take its data back for a while; what was saved since the photo was opened must not go with them.
+  ASSERT_EQ(ZelCommitRecipe(flat.server), kZelError_None);
+  flat.Open("photo.or2");
+  flat.Switch(kZelPropertyVignettingCorrection, true, 50);
+  ASSERT_EQ(ZelCommitRecipe(flat.server), kZelError_None);
+  EXPECT_EQ(ZelSetQMLensData("", 0), kZelError_OutOfMemory);
+  ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
+  give(LensShot::kOptics);
+  ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
+  EXPECT_EQ(Get<double>(flat.server, kZelPropertyVignettingCorrection), 50);
+
   give({});  // no table of the earlier block may stay
   ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
   EXPECT_GT(Unevenness(flat.See()), 0.4);
+}
+
+TEST_F(LensCorrections, TheHostsBlockIsReadWhereTheLensWasSet) {
+  // Of all zoom positions, distances and apertures, the lens darkens at one of each only.
+  LensDataRecord zoom = LensDataRecord::Of({.darkening = 0.5});
+  zoom.key = {2, 0, 70, 24, 450};
+  zoom.focals = {24, 35, 50, 70}, zoom.distances = {2000, 500, 200, 0};
+  zoom.vignetting = [there = zoom.vignetting](int focal, int distance, int aperture, int point) {
+    return focal == 1 && distance == 1 && aperture == 1 ? there(focal, distance, aperture, point) : 8191;
+  };
+  LensShot shot = AsCorrectedByCamera(FlatField);
+  shot.optics = {.darkening = 0.5};
+  shot.record.lensId = 2, shot.record.withPoints = false;
+  shot.record.shortest = 24, shot.record.longest = 70;
+  shot.record.focalLength = 35, shot.record.aperture = 128, shot.record.distance = 200;
+  // What is saved before there are data must not hide how the photo was shot.
+  LensPhoto photo(shot);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  const auto block = LensDataBlock({LensDataRecord{.key = {2, 0, 50}}, zoom});
+  ASSERT_EQ(ZelSetQMLensData(block.data(), static_cast<uint32_t>(block.size())), kZelError_None);
+  photo.Open("photo.or2");
+  EXPECT_LT(Unevenness(photo.See()), 0.02);
 }
 
 TEST_F(LensCorrections, TablesFollowTheSettingsThatChooseThem) {

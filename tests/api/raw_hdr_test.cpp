@@ -123,11 +123,14 @@ TEST_F(RawHdr, IsSharpenedLitAndMadeOrdinaryOnRequest) {
     EXPECT_GT(Nits(*lifted, 5), 1.5 * Nits(*soft, 5));
     ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 0.0), kZelError_None);
 
-    Handle thumbnail;
-    ASSERT_EQ(ZelProcessImage(photo.server, kZelImageSrc_Thumbnail, kZelProcessLV_All, {0, 0, kWidth / 8, kHeight / 8},
-                              {kWidth / 8, kHeight / 8}, &thumbnail),
-              kZelError_None);
-    EXPECT_NEAR(Nits(*As<CZelImage>(ObjectOf(thumbnail)), 2) / Nits(*soft, 2), 1, 0.05);
+    for (const double highlight : {-5.0, 0.0}) {
+      ASSERT_EQ(Set(photo.server, kZelPropertyHighlight, highlight), kZelError_None);
+      Handle thumbnail;
+      ASSERT_EQ(ZelProcessImage(photo.server, kZelImageSrc_Thumbnail, kZelProcessLV_All,
+                                {0, 0, kWidth / 8, kHeight / 8}, {kWidth / 8, kHeight / 8}, &thumbnail),
+                kZelError_None);
+      EXPECT_NEAR(Nits(*As<CZelImage>(ObjectOf(thumbnail)), 2) / Nits(*soft, 2), 1, 0.05) << highlight;
+    }
 
     Handle info;
     ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);

@@ -84,13 +84,62 @@ TEST_F(TravellingSettings, AreRefusedWhereThereIsOnlyRetouchingOfAnotherSize) {
     ASSERT_EQ(ZelCreateRecipe(&retouching), kZelError_None);
     ASSERT_EQ(ZelGetGroupRecipe(Host(photo).server(), groups, retouching), kZelError_None);
     for (const char* to : {"Or2", "Or3OfNewestCamera"})
-      EXPECT_EQ(ZelPasteRecipe(retouching, Host(PhotoNamed(to, Travellers())).server()), kZelError_NotCompatible)
-          << from << " to " << to;
+      for (const auto give : {&ZelPasteRecipe, &ZelSetRecipe})
+        EXPECT_EQ(give(retouching, Host(PhotoNamed(to, Travellers())).server()), kZelError_NotCompatible)
+            << from << " to " << to;
+  }
+}
+
+TEST_F(TravellingSettings, LeaveAPhotoItsOwnRetouchingWhereTheirsHasAnotherSize) {
+  Photo other = PhotoNamed("OddTiff");
+  other.traits |= kRetouched;
+  Host source(other), target(PhotoNamed("RetouchedJpeg"));
+  ASSERT_EQ(Set(source.server(), kZelPropertySaturation, 0.0), kZelError_None);
+  const Picture own = target.Develop();
+  for (const auto& [way, handOver] : kWays) {
+    if (handOver == ZelReplaceRecipe) continue;
+    SCOPED_TRACE(way);
+    Handle all;
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(source.server(), all), kZelError_None);
+    ASSERT_EQ(handOver(all, target.server()), kZelError_None);
+    EXPECT_EQ(Get<double>(target.server(), kZelPropertySaturation), 0);
+    ASSERT_EQ(Set(target.server(), kZelPropertySaturation, 100.0), kZelError_None);
+    EXPECT_TRUE(AreSame(target.Develop(), own));
+  }
+}
+
+// Two versions of one photo can have two RAW sizes.
+TEST_F(TravellingSettings, BringRetouchingToAVersionAtAnotherRawSize) {
+  const Photo &retouched = PhotoNamed("RetouchedOr3"), &plain = PhotoNamed("Or3");
+  for (const uint32_t from : {1u, 3u}) {
+    SCOPED_TRACE(from);
+    const uint32_t to = 4 - from;
+    Host source(retouched);
+    ASSERT_EQ(Set(source.server(), kZelPropertyRawSizeCode, from), kZelError_None);
+    Handle groups, retouching;
+    ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+    for (const uint32_t group : {kZelPropertyGroup_Retouching, kZelPropertyGroup_PartAdjustment})
+      ASSERT_EQ(ZelAddNumberArrayItem(groups, group), kZelError_None);
+    ASSERT_EQ(ZelCreateRecipe(&retouching), kZelError_None);
+    ASSERT_EQ(ZelGetGroupRecipe(source.server(), groups, retouching), kZelError_None);
+    ASSERT_EQ(Set(source.server(), kZelPropertyRawSizeCode, to), kZelError_None);
+    const Picture expected = source.Develop();
+    Host version(plain);
+    ASSERT_EQ(Set(version.server(), kZelPropertyRawSizeCode, to), kZelError_None);
+    Handle kept;
+    ASSERT_EQ(ZelCreateRecipe(&kept), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(version.server(), kept), kZelError_None);
+    ASSERT_EQ(ZelSetRecipe(retouching, version.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(version.Develop(), expected));
+    ASSERT_EQ(ZelSetRecipe(retouching, kept), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(kept, version.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(version.Develop(), expected)) << "through its recipe";
   }
 }
 
 TEST_F(TravellingSettings, CountInARequestAsInAPhoto) {
-  for (const auto& [from, to] : {std::pair{"RetouchedJpeg", &PhotoNamed("Jpeg", Travellers())},
+  for (const auto& [from, to] : {std::pair{"RetouchedJpeg", &PhotoNamed("OddTiff")},
                                  {"RetouchedOr3", &PhotoNamed("Or2OfEarlyCamera")},
                                  {"RetouchedOr3", &PhotoNamed("Or3OfNewestCamera", Travellers())}}) {
     SCOPED_TRACE(to->name);
@@ -179,7 +228,17 @@ TEST_F(TravellingSettings, LeaveTheRoomAboveWhiteThatAShotHas) {
         EXPECT_EQ(handOver(all, target.server()), kZelError_None);
         EXPECT_TRUE(AreSame(target.Develop(), asShot)) << way;
       }
-      Host target(*to);
+      // What the host has changed since the last save is a way to copy too.
+      Handle changes;
+      ASSERT_EQ(Set(source.server(), kZelPropertyLooksetID, uint32_t{kZelLookset_Landscape}), kZelError_None);
+      ASSERT_EQ(ZelCreateRecipe(&changes), kZelError_None);
+      ASSERT_EQ(ZelGetMemoryRecipe(source.server(), changes), kZelError_None);
+      Host target(*to), byHand(*to);
+      ASSERT_EQ(Set(byHand.server(), kZelPropertyLooksetID, uint32_t{kZelLookset_Landscape}), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(changes, target.server()), kZelError_None);
+      EXPECT_TRUE(AreSame(target.Develop(), byHand.Develop())) << "changes only";
+      ASSERT_EQ(ZelSetRecipe(nullptr, target.server()), kZelError_None);
+
       ASSERT_EQ(ZelCreateProcessImageInfo(&request), kZelError_None);
       ASSERT_EQ(ZelSetRecipe(all, request), kZelError_None);
       EXPECT_TRUE(AreSame(target.Develop({}, request), target.Develop())) << "in a request";

@@ -63,8 +63,10 @@ void LensRecord::AddTo(ShotOptions& shot) const {
   std::vector<uint32_t> settings(60, 0xFFFF), shotSettings(34);
   settings[0] = 120, settings[3] = recordingFormat, settings[46] = smallRaw ? 1 : 0xFFFF;
   settings[13] = settings[14] = settings[15] = settings[42] = settings[50] = settings[51] = 0;
-  settings[22] = lensId, settings[23] = settings[24] = 50, settings[25] = 1, settings[26] = 64;
-  shotSettings[0] = 68, shotSettings[7] = 0xFFFF, shotSettings[21] = 160;
+  settings[22] = lensId, settings[23] = longest, settings[24] = shortest, settings[25] = 1, settings[26] = widest;
+  shotSettings[0] = 68, shotSettings[7] = 0xFFFF, shotSettings[21] = aperture;
+  shot.focalLength = focalLength;
+  shot.fNumber10 = static_cast<uint32_t>(10 * std::exp2(aperture / 64.0));
 
   // In words.
   struct Layout {
@@ -82,12 +84,14 @@ void LensRecord::AddTo(ShotOptions& shot) const {
   }
   lens[at.pitch] = pitch, lens[at.pitch + 1] = sensorWidth;
   lens[at.flags] = withPoints;
-  if (shift) {
-    if (!centres) lens[0] = 0x2130;
-    lens[at.flags + 2] = 2;
+  if (shift && !centres) lens[0] = 0x2130;
+  if (shift) lens[at.flags + 2] = 2;
+  if (shift || distance) {
     std::vector<uint32_t> fileSettings(70);
-    fileSettings[0] = 140, fileSettings[39] = static_cast<uint16_t>((*shift)[0]);
-    fileSettings[41] = static_cast<uint16_t>((*shift)[1]);
+    const auto [amount, direction] = shift.value_or(std::array<int32_t, 2>{});
+    fileSettings[0] = 140, fileSettings[39] = static_cast<uint16_t>(amount);
+    fileSettings[41] = static_cast<uint16_t>(direction);
+    fileSettings[20] = distance.value_or(0);
     shot.moreMakerNote.Short(0x0093, fileSettings);
   }
   for (size_t k = 0; k < kPoints; ++k) {

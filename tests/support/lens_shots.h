@@ -46,7 +46,12 @@ struct LensRecord {
   // How far a tilt-shift lens is shifted, in tenths of a millimetre, and the direction in degrees.
   std::optional<std::array<int32_t, 2>> shift = {};
 
-  // As tags of the maker note, for a shot at f/5.6.
+  // At what the lens was set: its range and focal length in millimetres, the widest f-number and that of the shot as
+  // 64 times their binary logarithm, and the distance in the unit of the lens data.
+  uint32_t shortest = 50, longest = 50, focalLength = 50, widest = 64, aperture = 160;
+  std::optional<uint32_t> distance = {};
+
+  // As tags of the maker note.
   void AddTo(ShotOptions& shot) const;
 };
 

@@ -16,8 +16,8 @@ Ifd MainIfd(const ShotOptions& shot) {
 Ifd ExifIfd(const ShotOptions& shot) {
   Ifd ifd;
   ifd.Rational(0x829A, shot.exposureTime[0], shot.exposureTime[1]);
-  ifd.Rational(0x829D, 56, 10).Short(0x8827, {shot.iso}).Text(0x9003, shot.date);
-  ifd.Rational(0x920A, 50, 1).Short(0xA001, {1}).Long(0xA002, {shot.width}).Long(0xA003, {shot.height});
+  ifd.Rational(0x829D, shot.fNumber10, 10).Short(0x8827, {shot.iso}).Text(0x9003, shot.date);
+  ifd.Rational(0x920A, shot.focalLength, 1).Short(0xA001, {1}).Long(0xA002, {shot.width}).Long(0xA003, {shot.height});
   if (shot.iso > 65535) ifd.Long(0x8832, {shot.iso});  // the usual tag has no room for it
   return ifd;
 }

@@ -16,6 +16,7 @@ struct ShotOptions {
   uint32_t orientation = 1;
   uint32_t iso = 400;
   uint32_t exposureTime[2] = {1, 250};  // seconds, as a fraction
+  uint32_t fNumber10 = 56, focalLength = 50;
   uint32_t modelID = 0x80000424;
   uint32_t width = 64;  // of the main image
   uint32_t height = 48;

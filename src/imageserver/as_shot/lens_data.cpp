@@ -87,7 +87,10 @@ void PrepareLensData(PhotoState& photo, ZelLensDataParts parts) {
   bool available = photo.parse->HasValue(kZelPropertyCompactLensEntry);
   if (!available && photo.cameraParameterData) available = FindLens(photo, &distance);
   photo.parse->SetIfHeld(prop::HasLensData, available);
-  if (parts == ZelLensDataParts::All && photo.atCapture) CapturedLensSettings(photo).Write(distance);
+  if (parts != ZelLensDataParts::All || !photo.atCapture) return;
+  CapturedLensSettings(photo).Write(distance);
+  // Not known then. Saved, or kept for an undo, a number would count as soon as there are data.
+  if (!available) photo.atCapture->ResetIfHeld(prop::SubjectDistance);
 }
 
 std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {

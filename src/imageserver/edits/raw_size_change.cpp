@@ -88,10 +88,9 @@ class Edits {
 
   void ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings);
   void ChangeHistories(CZelRecipe& recipe);
-
- private:
   void ChangeHistory(CZelRecipe& recipe, ZelPropertyID id);
 
+ private:
   ZelRescaledEdits& known_;
   ZelRescaledEdits made_;
   const uint32_t code_;
@@ -192,6 +191,25 @@ void FitRetouching(PhotoState& photo, CZelRecipe& recipe) {
   ZelImageAreaRecord area{};
   if (!SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
   Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight}).ChangeHistories(recipe);
+}
+
+void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe) {
+  if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return;
+  ZelRescaledEdits unknown;
+  Edits edits(unknown, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get()));
+  const auto fit = [&](ZelPropertyID id) {
+    const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(id);
+    if (history && IsSizeOfPhoto(photo, history->imageSize())) edits.ChangeHistory(recipe, id);
+  };
+  fit(kZelPropertyCopyStampHistory);
+  std::ranges::for_each(kZelPartAdjustmentHistories, fit);
+}
+
+bool IsSizeOfPhoto(const PhotoState& photo, const tagZelSize& size) {
+  return std::ranges::any_of(std::array{kFullSize, 2u, 3u}, [&](uint32_t code) {
+    const tagZelSize own = SizeAtRawSize(photo, code);
+    return own.width == size.width && own.height == size.height;
+  });
 }
 
 tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code) {

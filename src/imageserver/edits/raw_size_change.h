@@ -19,6 +19,11 @@ void FitSavedRetouching(PhotoState& photo);
 // The same for a recipe that was taken when the photo may have had another size.
 void FitRetouching(PhotoState& photo, CZelRecipe& recipe);
 
+// The same where other settings of this photo brought it; that of other photos stays as it is.
+void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe);
+// Whether the photo has this size at one of its RAW sizes.
+bool IsSizeOfPhoto(const PhotoState& photo, const tagZelSize& size);
+
 // The captured picture at a RAW size that the photo may get.
 tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code);
 

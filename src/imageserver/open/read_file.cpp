@@ -226,7 +226,7 @@ void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
 void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
   if (SupportsReducedRawSizes(photo.facts) || size.width == 0 || size.height == 0) return;  // saved at their RAW size
-  DropHistoriesOfOtherSizes(stored, {size});
+  DropHistoriesOfOtherSizes(stored, photo.parse.get());
   ZelGeometryParam record;
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
       (record.baseSize.width == size.width && record.baseSize.height == size.height))

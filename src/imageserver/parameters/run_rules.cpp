@@ -198,7 +198,8 @@ void RunRules::ApplyModelRules() {
       ZelLevelRecord levels{};
       levels.levels = kZelDefaultPresetLevels;
       const bool older = index_ < 92;
-      if (!older) levels.levels.white = 65532.0;
+      // Above the white of other shots lies what an extended highlight range holds.
+      levels.levels.white = older ? run_.GetOr(prop::ModelLevelRecord, levels).levels.white : 65532.0;
       if (older || scalesRamps) run_.SetIfHeld(prop::LevelRecord, levels);
     }
     Set(prop::RunScalesHighlightRamps, scalesRamps);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "property/image_area_record.h"
+#include "property/setting_rules.h"
 
 using namespace zel;
 
@@ -43,6 +44,13 @@ bool ZelIsRetouchId(ZelPropertyID id) {
          id == kZelPropertyPartAdjustmentState || id == kZelPropertyCopyStampHistory ||
          id == kZelPropertyDustDeleteHistory ||
          (id >= kZelPropertyPartAdjustmentHistory1 && id <= kZelPropertyPartAdjustmentHistory6);
+}
+
+bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe) {
+  return std::ranges::all_of(recipe.GetEditedIDs(), [](ZelPropertyID id) {
+    return ZelIsRetouchId(id) || id == kZelPropertyHDRMode || id == kZelPropertyPastedOffersToneCurveRow ||
+           RuleOf(id).Is(OfOnePhoto);
+  });
 }
 
 ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings, CZelPropertyContainer* parse) {

@@ -34,7 +34,8 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   for (const ZelPropertyID id : kSettingsWith<Lens>) {
     for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
       if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
-    if (photo.savedFile && photo.file) photo.savedFile->CopyIfHeld(*photo.file, id);
+    // A paste may have dropped those of the file meanwhile; what was saved since then stays.
+    if (photo.savedFile && photo.file && !photo.file->HasValue(id)) photo.savedFile->CopyIfHeld(*photo.file, id);
   }
   if (!photo.atCapture) return kZelError_None;
   WriteDefaultLensSettings(photo, *photo.atCapture);

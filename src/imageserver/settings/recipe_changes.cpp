@@ -1,8 +1,10 @@
 // Replacing, merging and setting back the settings of a photo.
+#include <algorithm>
 #include <cstring>
 
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "core/clone.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/raw_size_change.h"
@@ -100,6 +102,24 @@ ZelError RevertWithCurve(PhotoState& photo, ZelPropertyID id) {
   return RevertSetting(photo, id);
 }
 
+// Retouching of a picture of another size would only take the photo's own away.
+ZelRef<CZelRecipe> WithoutRetouchingOfOthers(const PhotoState& photo, CZelRecipe& given) {
+  const auto isOfOther = [&](ZelPropertyID id) {
+    const auto* history = given.GetObject<CZelCopyStampHistoryData>(id);
+    return history && !history->IsEmpty() && !IsSizeOfPhoto(photo, history->imageSize());
+  };
+  const bool stamps = isOfOther(kZelPropertyCopyStampHistory);
+  const bool groups = std::ranges::any_of(kZelPartAdjustmentHistories, isOfOther);
+  if (!stamps && !groups) return ZelRef<CZelRecipe>::Retain(&given);
+  auto rest = CloneOf(given);
+  if (stamps) ResetAll(*rest, {kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory});
+  if (groups) {
+    rest->ResetIfHeld(kZelPropertyPartAdjustmentState);
+    ResetAll(*rest, kZelPartAdjustmentHistories);
+  }
+  return rest;
+}
+
 // A photo that is not developed has no settings, but for its orientation where the host keeps that.
 bool HasSettings(const PhotoState& photo) {
   return !photo.status.parsed || photo.status.developable || photo.status.keepOrientation;
@@ -131,6 +151,12 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     if (IsLimitedModeSet(photo.modes)) {
       limited = WithoutHiddenEdits(*given, GetModelIndex(photo.facts.modelID));
       given = limited.get();
+    }
+    ZelRef<CZelRecipe> fitting;
+    if (photo.status.parsed) {
+      fitting = WithoutRetouchingOfOthers(photo, *given);
+      if (fitting.get() != given && ZelHoldsOnlyRetouching(*given)) return kZelError_NotCompatible;
+      given = fitting.get();
     }
     const auto fitted = WithLevelsOfThisShot(photo, *given);
     given = fitted.get();
@@ -171,6 +197,7 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
     const auto stored = static_cast<uint32_t>(photo.modes.hdr);
     if (const uint32_t mode = given->GetOr(prop::HDRMode, stored); mode != stored) ApplyHDRMode(photo, mode);
     Check(photo.memory->MergeFrom(given));
+    if (photo.modes.hdr == 1) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
     CompleteLooksetBlock(photo, *given);
     MoveCurveBySliders(photo, *given);

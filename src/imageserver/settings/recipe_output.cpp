@@ -1,5 +1,6 @@
 // Handing settings out, ready for use on other photos: values that belong to this file or camera are left out, and the
 // state of retouching is summed up.
+#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -26,6 +27,14 @@
 using namespace zel;
 
 namespace {
+
+// Levels count from those as shot, so they travel with them.
+void TellLevelsOfShot(PhotoState& photo, CZelRecipe& recipe) {
+  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
+  if (!photo.parse || !(held(kZelPropertyLevelRecord) || std::ranges::any_of(kSettingsWith<PresetBlock>, held))) return;
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  recipe.SetIfHeld(prop::ModelLevelRecord, BuildPresetLevelRecord(photo, view, static_cast<uint32_t>(photo.modes.hdr)));
+}
 
 class OutputRecipe {
  public:
@@ -117,9 +126,7 @@ void OutputRecipe::AddWhatFilesKnow() {
     if (photo_.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe.SetIfHeld(id, value);
   }
   recipe.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
-  if (recipe.HasValue(prop::LevelRecord))  // which counts from the levels as shot
-    recipe.SetIfHeld(prop::ModelLevelRecord,
-                     BuildPresetLevelRecord(photo_, view, static_cast<uint32_t>(photo_.modes.hdr)));
+  TellLevelsOfShot(photo_, recipe);
   uint32_t step = 0;
   if (photo_.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
   const uint32_t offersRow = 1;
@@ -210,10 +217,11 @@ ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
 
 ZelError zel::GetFileRecipe(PhotoState& photo, CZelRecipe& recipe) { return Fill(photo, recipe, {&PhotoLayers::file}); }
 
-// As it is, also before the file was read.
+// As it is, also before the file was read, but for what its levels count from.
 ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
   const ZelError error = recipe.MergeFrom(photo.memory.get());
+  TellLevelsOfShot(photo, recipe);
   recipe.SetFileKind(photo.facts.fileKind);
   return error;
 }

@@ -6,6 +6,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
+#include "colour/looks/lookset_id.h"
 #include "core/clone.h"
 #include "imageserver/as_shot/lens_data.h"
 #include "imageserver/edits/raw_size_change.h"
@@ -40,7 +41,6 @@ class Paste {
   }
 
   ZelError CheckHDRMode();
-  bool IsRetouchingOnly() const;
   ZelError CheckHistories(bool retouchingOnly);
   void TakeLookset();
   void DropLensSetting(ZelPropertyID id);
@@ -72,12 +72,6 @@ ZelError Paste::CheckHDRMode() {
   return kZelError_None;
 }
 
-// Recipes tell their HDR mode whatever they were made for; by now it is that of the photo.
-bool Paste::IsRetouchingOnly() const {
-  return std::ranges::all_of(pasted->GetEditedIDs(),
-                             [](ZelPropertyID id) { return id == kZelPropertyHDRMode || ZelIsRetouchId(id); });
-}
-
 ZelError Paste::CheckHistories(bool retouchingOnly) {
   // A RAW size that is pasted too is the photo's by the time they show.
   const tagZelSize size = SizeAtRawSize(photo_, pasted->GetOr(prop::RawSizeCode, photo_.facts.rawSizeCode));
@@ -103,14 +97,16 @@ void Paste::TakeLookset() {
   custom_ = ZelRef<CZelCustomLKData>::Retain(pasted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset));
   if (!pasted->HasValue(prop::LooksetID)) return;
   lookset_ = pasted->GetOr(prop::LooksetID, 0);
-  if (IsUserLookset(*lookset_)) {  // another camera has other ones in these places
-    lookset_ = kLooksetCustom;
-    pasted->SetIfHeld(prop::LooksetID, kLooksetCustom);
-    Reset(kZelPropertyPresetBlockUser);
-    return;
-  }
   ZelPresetBlock block{};
   if (pasted->ReadRecord(ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
+  if (!IsUserLookset(*lookset_)) return;
+  // Another camera has other ones in these places: one goes along with its tables, or as the Lookset that it builds on.
+  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(pasted.get()));
+  const bool hasTables = custom_ && custom_->tables[0];
+  lookset_ = hasTables || !IsBuiltInLookset(base) ? uint32_t{kLooksetCustom} : base;
+  if (*lookset_ == kLooksetCustom) block_.reset();
+  pasted->SetIfHeld(prop::LooksetID, *lookset_);
+  Reset(kZelPropertyPresetBlockUser);
 }
 
 // Keeps a correction that the lens has no data for from showing a state that the photo cannot have.
@@ -259,7 +255,7 @@ ZelError Paste::Run() {
                           !ZelSummariseRetouchHistories(*pasted, photo_.parse.get()).dustDeleteActive;
   ResetOwnOfOtherPhoto();
 
-  const bool retouchingOnly = IsRetouchingOnly();  // what recipes carry along beside their settings is gone now
+  const bool retouchingOnly = ZelHoldsOnlyRetouching(*pasted);
   if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
   // Stamps made for the other engine mean nothing to it without the rest of the recipe.
   if (retouchingOnly && photo_.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo_.facts.modelID))

@@ -9,6 +9,7 @@
 #include "base/vectorised.h"
 #include "colour/profiles/colour_matching.h"
 #include "colour/profiles/profile_manager.h"
+#include "os/file.h"
 #include "proc/colour/colour_channels.h"
 
 namespace zel {
@@ -72,6 +73,16 @@ ZelError ConvertByFormula(CZelImage& image, uint32_t target) {
   });
 }
 
+// A profile that is there and cannot be read now does not stand for sRGB.
+bool IsMissingOrEmpty(std::u16string_view path) {
+  os::File file;
+  const auto error = path.empty() ? os::kSystemError_FileNotFound
+                                  : file.Open(path, os::FileAccess::Read, os::FileCreation::OpenExisting);
+  uint64_t size = 0;
+  return error == os::kSystemError_FileNotFound || error == os::kSystemError_PathNotFound ||
+         (error == os::kSystemError_None && file.GetSize(size) && size == 0);
+}
+
 }  // namespace
 
 ZelError ApplyOutputProfile(CZelImage& image, uint32_t intent, std::u16string_view path, uint32_t selector) {
@@ -79,6 +90,7 @@ ZelError ApplyOutputProfile(CZelImage& image, uint32_t intent, std::u16string_vi
   CZelColorProfileManager* manager = CZelColorProfileManager::GetExisting();
   if (!manager) return kZelError_ModuleMissing;
   ZelRef<CZelProfile> target = manager->GetDeviceProfile(path);
+  if (!target && !IsMissingOrEmpty(path)) return kZelError_FileNotRead;
   if (!target) target = ZelRef<CZelProfile>::Retain(SpaceOf(*manager, kSrgb));
   CZelProfile* source = SpaceOf(*manager, image.colorSpace);
   if (!source) return kZelError_DataMissing;

@@ -256,6 +256,7 @@ class ToneTableBuilder {
 
   void BuildSecondTable(Job& job, uint32_t clipFlag) const {
     ZelToneRequest request = RequestFor(job, 4095, clipFlag);
+    request.highlight = std::max(request.highlight, 0.0);  // below 0 it would take the colours of thumbnails away
     request.low = 0;
     request.mid = static_cast<uint32_t>(std::max(s.middle, 0) / 4);
     request.style = {s.style, s.extendedRange, s.modelIndex};

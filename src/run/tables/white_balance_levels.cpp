@@ -112,7 +112,6 @@ class WhiteBalance {
     if (source_.Get(prop::WhiteBalanceMode, &mode) != kZelError_None) return kZelError_None;
     if (IsInfraredShot(source_)) {
       camera_.reset();
-      levels_ = kNeutral;
     } else {
       if (camera_) TakeStoredLevels(mode);
       if (mode == kZelWhiteBalance_Temperature) TakeTemperature();
@@ -258,15 +257,13 @@ class WhiteBalance {
 
   void StoreCompanions() {
     // Without colour data the first level of a preview takes the usual levels: some steps expect that greys are grey.
-    const Levels usual = IsInfraredShot(source_) ? kNeutral : kStart;
-    const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? camera_->At(place) : usual; };
+    const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? camera_->At(place) : usual_; };
     if (camera_ && error_ == kZelError_None && ZelIsHighBitSystemCameraModel(model_)) {
       const Levels gains = camera_->At(kChannelGains);
       Store(kZelPropertyChannelGains, std::ranges::any_of(gains, [](int32_t g) { return g < 1; }) ? kNeutral : gains);
     }
     // Highlights come back by the balance that is in the data, so previews need one without colour data too.
-    const bool guesses = !camera_ && !IsInfraredShot(source_);
-    Store(kZelPropertyRunPreviewGains, guesses ? kStart : Raised(set(kAuto)));
+    Store(kZelPropertyRunPreviewGains, Raised(set(kAuto)));
     const bool package = run_.packageFile && camera_ && error_ == kZelError_None;
     const Levels stored = package ? Raised(camera_->At(kPackage)) : kNeutral;
     Store(kZelPropertyRunPackageGains, stored);
@@ -278,7 +275,9 @@ class WhiteBalance {
   const RunValues& run_;
   const uint32_t model_, style_;
   std::optional<ColourData> camera_;
-  Levels levels_ = kStart, companion_ = kNeutral;
+  // Without colour data. Infrared light is not balanced; the camera has balanced small RAW data already.
+  const Levels usual_ = IsInfraredShot(source_) || source_.GetOr(prop::IsSmallRaw, 0) == 1 ? kNeutral : kStart;
+  Levels levels_ = usual_, companion_ = kNeutral;
   ZelError error_ = kZelError_None;
 };
 
