@@ -72,12 +72,17 @@ TEST_F(Clicks, MakeTheSameLightGreyForEveryCamera) {
 // What filled the sensor has no colour left: such a sample would tint all the rest.
 TEST_F(Clicks, PassOverWhatFilledTheSensor) {
   const Colours patches = {{120, 120, 120}, {255, 255, 255}, {150, 120, 90}};
-  for (const uint16_t black : {0, 512}) {
-    SCOPED_TRACE(black);
-    const ShotOptions shot = ShotOf(3 * kPatchSide, kPatchSide, {.black = black});
+  constexpr struct {
+    uint16_t black, full;
+    uint32_t camera;  // 0: the sample camera
+  } kSensors[] = {{0, 16383, 0}, {512, 16383, 0}, {0, 13120, 47}};
+  for (const auto& [black, full, camera] : kSensors) {
+    SCOPED_TRACE(testing::Message() << "camera " << camera << ", black " << black);
+    ShotOptions shot = ShotOf(3 * kPatchSide, kPatchSide, {.black = black});
+    if (camera != 0) shot.modelID = GetModelIdFromIndex(camera), shot.moreMakerNote = {};
     auto mosaic = MosaicOf(PatchPixels(patches), shot.width, shot.height, {.black = black});
     for (uint32_t i = 0; i < mosaic.size(); ++i)
-      if (i % shot.width / kPatchSide == 1) mosaic[i] = 16383;
+      if (i % shot.width / kPatchSide == 1) mosaic[i] = full;
     const auto file = Or2Photo(shot, mosaic).bytes;
     const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
     // In the middle of the lamp the balance stays that of the shot; at its edge what lies beside it becomes grey.

@@ -43,9 +43,15 @@ uint32_t ZelGetRawClipLevels(int64_t* red, int64_t* green, int64_t* blue, CZelOb
 
 int32_t ZelGetFullRawLevel(CZelObject& source, int32_t black) {
   const auto wide = [](uint32_t level) { return 4.0 * std::min(level, kTop12); };
-  double full = wide(source.GetOr(prop::WhiteLevel, kTop12));
-  if (const uint32_t clip = source.GetOr(prop::ClipLevel, 0); clip != 0) full = std::min(full, wide(clip) + black);
-  return ToInt(0.98 * full);
+  const uint32_t model = source.GetOr(prop::ModelID, 0), white = source.GetOr(prop::WhiteLevel, kTop12);
+  uint32_t clip = source.GetOr(prop::ClipLevel, 0);  // without the black level
+  if (clip == 0 && !ZelIsSystemCameraModel(model)) {
+    clip = white;
+    constexpr uint32_t kUnity = 1024;
+    ZelLimitOldModelWhiteLevel(clip, {kUnity, kUnity, kUnity, kUnity}, source.GetOr(prop::ISOSpeed, 0),
+                               GetModelIndex(model));
+  }
+  return ToInt(0.98 * (clip == 0 ? wide(white) : std::min(wide(white), wide(clip) + black)));
 }
 
 uint32_t ZelGetDividedRawPixelLimit(uint32_t modelId) {

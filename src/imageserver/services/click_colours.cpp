@@ -93,7 +93,7 @@ ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelP
   for (uint32_t c = 0; c < 3; ++c)
     pixel->Samples<uint16_t>(c)[0][0] = image.Samples<const uint16_t>(c)[static_cast<int32_t>(y)][x];
   StepChain chain(BuildDefaultDevelopParameters(photo));
-  chain.Add<CZelSRAW2RGBYProc>();
+  chain.Add<CZelSRAW2RGBYProc>(CZelSRAW2RGBYProc::Output::CameraGains);
   return SamplePixel(*chain.Run(*pixel), {0, 0});
 }
 
