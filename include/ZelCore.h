@@ -334,9 +334,9 @@ ZEL_ENUM(ZelLookset){
     kZelLookset_Neutral = 132,
     kZelLookset_Exact = 133, /* as standard, with less sharpening */
     kZelLookset_Monochrome = 134,
-    kZelLookset_135 = 135,  /* as standard; only where ZelGetAdditionalLooksetArray lists it */
-    kZelLookset_Fine = 136, /* only where ZelGetAdditionalLooksetArray lists it */
-    kZelLookset_AsShot = 240,
+    kZelLookset_135 = 135,    /* as standard; only where ZelGetAdditionalLooksetArray lists it */
+    kZelLookset_Fine = 136,   /* only where ZelGetAdditionalLooksetArray lists it */
+    kZelLookset_AsShot = 240, /* also when copied: each photo has that of its own shot */
     kZelLookset_Custom = 255, /* from ZelSetLooksetFile */
 };
 
@@ -660,7 +660,7 @@ ZEL_API ZelError ZelOpen(ZelHandle stream);
 ZEL_API ZelError ZelClose(ZelHandle stream);
 /* Tells the state of a property: 0 off, 1 on. */
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
-/* Switches a property on or off without touching its value. */
+/* Switches a property on or off without touching its value. Only those that are called "switched" below heed it. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
 /* Tells whether a property has the value with which it started; for a correction of the lens, whether it is off.
    Stamps, the subject distance, the distortion mode and the shifts of red and blue never count here;
@@ -674,7 +674,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
    photo, with stamps and all, as ZelReplaceRecipe would give them to it, also where they are empty; only the RAW size
    and the frame of a series stay then. So begin with what ZelGetMemoryRecipe gives, or ZelGetFullRecipe for a picture
    that is made later, whatever the user changes and saves meanwhile. Where the photo would refuse them (81) the request
-   does. It has no states (7): switch a setting on in a recipe, and merge that. */
+   does. It has no states (7): switch a setting on in a recipe, and merge that. A copy (ZelCopyObject) shares the photo
+   settings, so that a change of one counts for both, until ZelReplaceRecipe gives one of them its own. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -756,6 +757,7 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
            picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
            kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part.
+           Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
@@ -1454,8 +1456,8 @@ enum {
   kZelPropertyLinearTone = 0x20200,
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
-  /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it. The ends are
-     harsh: a contrast of 100 leaves each channel only black or white. */
+  /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it; back where they
+     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files

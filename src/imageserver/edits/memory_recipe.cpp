@@ -135,7 +135,7 @@ void ConvertToneCurve(CZelRecipe& memory, ICZelPropertyContainer& view) {
     memory.SetIfHeld(prop::ToneCurveContrast, ZelCalcContrastFromLevels(set.master));
   };
   if (hasBrightness) follow(ZelApplyBrightnessToToneCurve(brightness, set.master));
-  if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, set.master));
+  if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, brightness, set.master));
   std::array<ZelToneCurve, 3> channels{set.red, set.green, set.blue};
   if (memory.ReadRecord(kZelPropertyChannelToneCurves, &channels)) {
     set.red = channels[0];

@@ -21,7 +21,7 @@ void MoveCurve(CZelRecipe& recipe, ZelPropertyID slider) {
   if (slider == kZelPropertyToneCurveBrightness) {
     ZelApplyBrightnessToToneCurve(value, curves.master);
   } else {
-    ZelApplyContrastToToneCurve(value, curves.master);
+    ZelApplyContrastToToneCurve(value, recipe.GetOr(prop::ToneCurveBrightness, 0.0), curves.master);
   }
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
 }

@@ -165,6 +165,13 @@ class WhiteBalance {
     KeepGreen();
   }
 
+  // Two cameras store no second automatic levels, and colour data that were blanked out none at all.
+  Levels Stored(size_t place) const {
+    const auto isBlank = [](const Levels& levels) { return std::ranges::max(levels) < 1; };
+    const Levels levels = camera_->At(place), automatic = camera_->At(kAuto);
+    return !isBlank(levels) ? levels : !isBlank(automatic) ? automatic : usual_;
+  }
+
   void TakeStoredLevels(uint32_t mode) {
     const auto row = std::ranges::find(kModes, mode, &ModeRow::mode);
     const bool known = row != std::end(kModes);
@@ -173,8 +180,7 @@ class WhiteBalance {
     if (style_ == kStyle135 && mode == kZelWhiteBalance_Auto && !ZelIsModelInCumulativeList(2, model_))
       place = kAutoAlternative;
     if (style_ == kStyle135 && mode == kZelWhiteBalance_SecondAuto) place = kPackageAlternative;
-    levels_ = camera_->At(place);
-    if (mode == kZelWhiteBalance_SecondAuto && levels_[1] < 1) levels_ = camera_->At(kAuto);  // two cameras store none
+    levels_ = Stored(place);
     if (IsEarlyCompactModel(model_)) KeepGreen();  // these store levels of some mean
     if (!NeedsExtraLevels()) return;
     if (const auto extra = Compute(camera_, known ? row->code : uint32_t{kZelWbMode_Stored0}))
@@ -257,7 +263,7 @@ class WhiteBalance {
 
   void StoreCompanions() {
     // Without colour data the first level of a preview takes the usual levels: some steps expect that greys are grey.
-    const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? camera_->At(place) : usual_; };
+    const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? Stored(place) : usual_; };
     if (camera_ && error_ == kZelError_None && ZelIsHighBitSystemCameraModel(model_)) {
       const Levels gains = camera_->At(kChannelGains);
       Store(kZelPropertyChannelGains, std::ranges::any_of(gains, [](int32_t g) { return g < 1; }) ? kNeutral : gains);
