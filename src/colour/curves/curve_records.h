@@ -56,7 +56,7 @@ void InitToneCurveSet(ZelToneCurveSet* set);
 bool ZelIsToneCurveDefault(const ZelToneCurve& curve);
 bool ZelIsToneCurveSetDefault(const ZelToneCurveSet& set);
 
-// Copies the inner points of `source` into `target`, mapped to new ranges; the ends take the new range itself.
+// Copies the points of `source` into `target`, mapped to new ranges; ends that lie inside the old ones stay inside.
 // The point count of `target` is left as it is.
 void RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* target, double newOutputMax, double newOutputMin,
                             double newInputMax, double newInputMin);

@@ -48,8 +48,7 @@ bool ZelIsRetouchId(ZelPropertyID id) {
 
 bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe) {
   return std::ranges::all_of(recipe.GetEditedIDs(), [](ZelPropertyID id) {
-    return ZelIsRetouchId(id) || id == kZelPropertyHDRMode || id == kZelPropertyPastedOffersToneCurveRow ||
-           RuleOf(id).Is(OfOnePhoto);
+    return ZelIsRetouchId(id) || id == kZelPropertyHDRMode || RuleOf(id).Is(OfOnePhoto);
   });
 }
 

@@ -145,7 +145,7 @@ void Paste::DropWhatFileLacks() {
     Reset(kZelPropertyClickWhiteBalanceLevels, prop::AutoBrightness);
   }
   Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
-        kZelPropertyMovieFrameSelection, prop::PastedOffersToneCurveRow);
+        kZelPropertyMovieFrameSelection);
   if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
   if (!photo_.facts.offersToneCurveRow) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
   if (pasted->GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto && !photo_.facts.offersWhiteBalance23)
