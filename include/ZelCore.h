@@ -1120,7 +1120,8 @@ ZEL_API ZelError ZelCropRotateAdjustPosition(ZelHandle imageServer, uint64_t res
 /* Moves a trimming rectangle into the straightened photo. This and the next leave corners outside where a rectangle is
    too large; writing kZelPropertyTrimRect does not. */
 ZEL_API ZelError ZelCropRotateAdjustXY(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
-/* Shrinks a trimming rectangle into the straightened photo. */
+/* Shrinks a trimming rectangle into the straightened photo. One that is larger than the photo loses its shape;
+   writing kZelPropertyTrimRect keeps it. */
 ZEL_API ZelError ZelCropRotateAdjustWH(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
 /* Leaves the circle as it is. */
 ZEL_API ZelError ZelCropRotateAdjustCircularMask(ZelHandle imageServer, ZelCircularMask reserved, void* mask);
