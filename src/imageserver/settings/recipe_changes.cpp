@@ -215,7 +215,8 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
     const auto stored = static_cast<uint32_t>(photo.modes.hdr);
     if (const uint32_t mode = given->GetOr(prop::HDRMode, stored); mode != stored) ApplyHDRMode(photo, mode);
     Check(photo.memory->MergeFrom(given));
-    if (photo.modes.hdr == 1) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
+    if (photo.modes.hdr == 1 && given->HasValue(prop::RawSizeCode))
+      photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
     CompleteLooksetBlock(photo, *given);
     MoveCurveBySliders(photo, *given);
