@@ -324,7 +324,8 @@ ZEL_ENUM(ZelEncodeFormat){kZelEncodeFormat_JPEG = 1, kZelEncodeFormat_TIFF = 16,
 /* The looks of a RAW photo: tone and colour presets (kZelPropertyLooksetID). They are our own, the same for every
    camera. */
 ZEL_ENUM(ZelLookset){
-    kZelLookset_User1 = 33, /* the three slots that a camera's owner fills; a photo has the one that it was shot with */
+    kZelLookset_User1 = 33, /* the three slots that a camera's owner fills; a photo has the one that it was shot with,
+                               and gives others the look on which that builds */
     kZelLookset_User2 = 34,
     kZelLookset_User3 = 35,
     kZelLookset_Standard = 129, /* the colours of the scene */
@@ -333,9 +334,9 @@ ZEL_ENUM(ZelLookset){
     kZelLookset_Neutral = 132,
     kZelLookset_Exact = 133, /* as standard, with less sharpening */
     kZelLookset_Monochrome = 134,
-    kZelLookset_135 = 135,  /* as standard; only where ZelGetAdditionalLooksetArray lists it */
-    kZelLookset_Fine = 136, /* only where ZelGetAdditionalLooksetArray lists it */
-    kZelLookset_AsShot = 240,
+    kZelLookset_135 = 135,    /* as standard; only where ZelGetAdditionalLooksetArray lists it */
+    kZelLookset_Fine = 136,   /* only where ZelGetAdditionalLooksetArray lists it */
+    kZelLookset_AsShot = 240, /* also when copied: each photo has that of its own shot */
     kZelLookset_Custom = 255, /* from ZelSetLooksetFile */
 };
 
@@ -555,7 +556,8 @@ ZEL_API uint32_t ZelRelease(ZelHandle object);
    further report of 100. */
 ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
 /* Makes a copy of an object, when its kind can be copied. That of a photo has its unsaved edits, but no open mode of
-   retouching. */
+   retouching. That of the settings of a request shares the photo settings in them, so a change counts for both: give it
+   some of its own with ZelReplaceRecipe. */
 ZEL_API ZelError ZelCopyObject(ZelHandle object, ZelHandle* copy);
 
 /* ---- System settings and resources ------------------------------------------------------------------------------- */
@@ -604,8 +606,8 @@ ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
 /* Names the folder for logs of dust deletion. */
 ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
 /* For work on the engine itself; an empty path switches each off. Mode 513 names a file of RAW samples, which is read
-   in the place of the photo's own, 514 a file that exchanges its samples with the luminance of each develop. Any other
-   mode names the folder of the image log; 0 changes nothing. */
+   in the place of those of an OR2 photo, 514 a file that exchanges its samples with the luminance of each develop. Any
+   other mode names the folder of the image log; 0 changes nothing. */
 ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
 /* Switches the log of develop parameters on and names its folder. */
 ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
@@ -650,15 +652,15 @@ ZEL_API ZelError ZelSeek(ZelHandle stream, int32_t offset, ZelSeekOrigin origin)
 ZEL_API ZelError ZelGetPosition(ZelHandle stream, uint32_t* position);
 /* Tells the length, its low 32 bits. */
 ZEL_API ZelError ZelGetLength(ZelHandle stream, uint32_t* length);
-/* Opens a stream; without it, each call opens and closes the file. While it is open, ZelCommitRecipe answers 47 for a
-   photo of that file, or 40 for a HEIF file. */
+/* Opens a stream; without it, each call opens and closes the file, and begins at its start. While it is open,
+   ZelCommitRecipe answers 47 for a photo of that file, or 40 for a HEIF file. */
 ZEL_API ZelError ZelOpen(ZelHandle stream);
 /* Closes a stream; the next call opens it again. After writing look at the answer, also of this call: a network folder
    may tell only now that it is full (168). */
 ZEL_API ZelError ZelClose(ZelHandle stream);
 /* Tells the state of a property: 0 off, 1 on. */
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
-/* Switches a property on or off without touching its value. */
+/* Switches a property on or off without touching its value. Only those that are called "switched" below heed it. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
 /* Tells whether a property has the value with which it started; for a correction of the lens, whether it is off.
    Stamps, the subject distance, the distortion mode and the shifts of red and blue never count here;
@@ -669,9 +671,11 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* Makes the settings of one request, for ZelProcessImageEx and ZelProcessImageWithImageEx. It can have photo settings
    of its own (ZelSetRecipe, ZelReplaceRecipe, then ZelSetPropertyData). They take the place of all unsaved edits of the
-   photo, with stamps and all, also where they are empty; only the RAW size and the frame of a series stay then. So
-   begin with what ZelGetMemoryRecipe gives, or ZelGetFullRecipe for a picture that is made later, whatever the user
-   changes and saves meanwhile. It has no states (7): switch a setting on in a recipe, and merge that. */
+   photo, with stamps and all, as ZelReplaceRecipe would give them to it, also where they are empty; only the RAW size
+   and the frame of a series stay then. So begin with what ZelGetMemoryRecipe gives, or ZelGetFullRecipe for a picture
+   that is made later, whatever the user changes and saves meanwhile. Where the photo would refuse them (81) the request
+   does. It has no states (7): switch a setting on in a recipe, and merge that. A copy (ZelCopyObject) shares the photo
+   settings, so that a change of one counts for both, until ZelReplaceRecipe gives one of them its own. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of
@@ -753,6 +757,7 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
            picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
            kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part.
+           Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
@@ -815,7 +820,7 @@ ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
-/* Reads an object back from a stream. */
+/* Reads an object back from a stream. It is added to what a recipe or an array holds: take a new one. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
 /* Gives a photo the settings that were copied from another one, without those that it cannot have or that belong to the
    other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7, 9 to 11, 14 and 18: 8 and 12 would turn and crop
@@ -953,9 +958,11 @@ ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tag
 /* Tells whether white balance can be set by a click. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
 /* Fills an existing recipe with the white balance that makes the clicked point grey, whatever shift there was before.
-   `displayed` is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo
-   as it is developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail,
-   preview or DCF thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
+   It counts the RAW data, 20 x 20 of their pixels around the point. Those that filled the sensor have no colour left
+   and do not count: where there are no others, and in black, the balance becomes kZelWhiteBalance_Auto's. `displayed`
+   is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo as it is
+   developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail, preview or DCF
+   thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
@@ -973,8 +980,9 @@ ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHa
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click; the last two arguments are not used. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
-/* Counts the histogram of the RAW data into the given number of bins, from 0 to 1; higher ones are cut. `image` is the
-   decoded picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of
+/* Counts the histogram of the RAW data into the given number of bins, from 0 to 1; higher ones are cut. The bins share
+   17 stops, and kZelPropertyExposureBase lies 11 stops above the first; 16383 fills the sensor. `image` is the decoded
+   picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of
    a fast preview; for finished pictures the answer is 7. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
@@ -1189,6 +1197,7 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
  *           the light adds up.
  * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
+ * Fractions are cut: a mean of 100 pictures that is made one by one ends 25 of 65535 too dark.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */
 ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
                                  uint32_t mode, double weight, ZelProgressCallback callback, void* context,
@@ -1313,8 +1322,8 @@ ZEL_API ZelError ZelSetQMLensData(const void* data, uint32_t size);
    photo is restored without the data too. */
 ZEL_API ZelError ZelSetCVXLensData(const void* data, uint32_t size);
 /* Mode 0x10001 develops RAW files for a service that goes on with them: with automatic white balance, without
-   vignetting correction, and with the margins of the sensor. At full size it gives the mosaic of the newest cameras,
-   and answers 224 for others. */
+   vignetting correction, and with the margins of the sensor. The picture is neither turned nor straightened, and can
+   be larger than asked for. At full size it is the mosaic of the newest cameras, and the answer 224 for others. */
 ZEL_API ZelError ZelSetCloudImageMode(ZelHandle info, uint32_t mode);
 
 /* ---- Arrays: they work without ZelInitializeSDK ------------------------------------------------------------------ */
@@ -1442,12 +1451,13 @@ enum {
      not in HDR mode. */
   kZelPropertyToneCurveRow = 0x20C41,
   /* uint32_t: 1 develops with a straight tone curve, much darker, and without shadow, highlight and the contrast of
-     the look; neutral 0; RAW, not in HDR mode. */
+     the look; neutral 0; RAW, not in HDR mode. In kZelLookset_Standard and sRGB twice the light is then twice the code;
+     other looks and colour spaces change that picture like any other. */
   kZelPropertyLinearTone = 0x20200,
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
-  /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it. The ends are
-     harsh: a contrast of 100 leaves each channel only black or white. */
+  /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it; back where they
+     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1719,7 +1729,7 @@ enum {
   kZelPropertyClickWhiteBalanceLevels =
       0x20107, /* four signed 32-bit levels R, G1, G2, B worked out from the clicked sample, 1024 neutral */
   kZelPropertyClickWhiteBalanceSample =
-      0x20125, /* clicked sample: bit depth, then R, G1, G2, B, all unsigned 32-bit; four zeros mean automatic */
+      0x20125, /* clicked sample: 14 for its bits, then R, G1, G2, B, all unsigned 32-bit; four zeros mean automatic */
   kZelPropertyClickWhiteBalanceRecord = 0x20126, /* white-balance record of the image in which the sample was clicked */
   kZelPropertyWhiteBalanceOnly = 0x20210, /* 1 makes the RAW stage apply white balance alone, without tone tables */
   kZelPropertyLinearRawStage = 0x20220,   /* non-zero makes the RAW stage use its linear kernel */

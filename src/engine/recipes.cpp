@@ -85,7 +85,7 @@ ZelError CZelCore::SetRecipe(ZelHandle handle, ZelHandle targetHandle) {
   }
   const ZelError error = info ? info->MergeRecipe(*recipe) : other->MergeFrom(recipe.get());
   if (info) other = info->recipe.get();
-  if (error == kZelError_None && recipe) CarryAlongInRecipe(*other, *other, *recipe);
+  if (error == kZelError_None && recipe) CarryAlongInRecipe(*other, *recipe);
   return error;
 }
 

@@ -125,8 +125,9 @@ ZelError ZelGpuProcessImage(CZelPropertyServer& run, CZelImage& source, tagZelSi
   ZelHandle handle = nullptr;
   const auto error = static_cast<ZelError>(gpu->processImage(HandleOf(&run), HandleOf(&source), &whole, size, &handle));
   const auto made = ZelRef<CZelObject>::Adopt(ObjectOf(handle));
-  // With 44 the photo would count as damaged from now on, and lose its settings.
-  if (error != kZelError_None) return error == kZelError_NotAnImage ? kZelError_NotProvided : error;
+  // With 44 the photo would count as damaged from now on, and lose its settings; 5 is for a host that stops.
+  if (error == kZelError_NotAnImage || error == kZelError_Stopped) return kZelError_NotProvided;
+  if (error != kZelError_None) return error;
   auto* image = As<CZelImage>(made.get());
   if (!image || image->width != size.width || image->height != size.height || image->bitsPerSample != 16 ||
       (image->colorModel != kZelColorModel_RGB && image->colorModel != kZelColorModel_BGR))

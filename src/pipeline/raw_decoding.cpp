@@ -63,7 +63,7 @@ Image Demosaic(const ZelRef<CZelPropertyServer>& server, const Options& options,
 // Green beside red becomes the first cell.
 void AlignColourFilter(CZelImage& mosaic, uint32_t pattern, const ZelImageAreaRecord& area) {
   const CfaPhase phase = GetCfaPhase(pattern);
-  MoveMosaicPhase(mosaic.Samples<uint16_t>(0), phase.column, phase.row, false);
+  MoveMosaicPhase(mosaic.Samples<uint16_t>(0), phase.column, phase.row);
   mosaic.SetValidRect(area.x - static_cast<double>(phase.column), area.y - static_cast<double>(phase.row),
                       area.validWidth, area.validHeight);
 }

@@ -1,7 +1,8 @@
 /*
  * The C interface between the engine and a GPU module: the optional "Extension/ZelCoreG.so" beside the library, which
  * makes colours of RAW data. It exports all eight functions or is not used. Results: 0 done, anything else not.
- * Objects of the engine are lent for the call; their pixels are found with ZelGetImageBufferPointer.
+ * Objects of the engine are lent for the call; their pixels are found with ZelGetImageBufferPointer. Link the module
+ * with the library: a host may have loaded that where its other modules do not see it.
  */
 #ifndef ZEL_PLUGIN_API_GPU_MODULE_H
 #define ZEL_PLUGIN_API_GPU_MODULE_H
@@ -38,7 +39,9 @@ ZEL_API uint32_t ZelCGSetImageHandler(ZelCGGetData getData, ZelCGGetState getSta
                                       ZelCGGetListItem getItem, ZelCGCreateImage createImage, ZelCGGetTables getTables);
 ZEL_API void ZelCGTerminate(void);
 
-/* Behind the functions of ZelCore.h with these names. All but the first are called only while kZelPropertyUseGPU is on.
+/*
+ * Behind the functions of ZelCore.h with these names. All but the first are called only while kZelPropertyUseGPU is on.
+ * They do not keep ZelCGProcessImage from being called: while the GPU is suspended or cannot be used, that has to fail.
  */
 ZEL_API uint32_t ZelCGIsSupportedGPU(uint32_t* answer);
 ZEL_API uint32_t ZelCGCanUseGPUAcceleration(uint32_t* answer);

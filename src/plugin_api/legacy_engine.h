@@ -50,6 +50,7 @@ ZEL_API uint32_t Z3ESetupParseData(void* file, ZelHandle parseData);
  * Fills `output`, which has `size` and 16 bits, and leaves its layout alone. For kZelProcessSequenceType_Decode it is
  * the mosaic. Else it is `rect` of the valid area of `input`, developed with the settings in `run`: planes of red,
  * green and blue, and a fourth one at the first level of a full view, which comes back as `input` at the next level.
+ * The colours are those of Adobe RGB, whatever space `run` names; that comes later.
  */
 ZEL_API uint32_t Z3EProcessImage(void* file, ZelHandle run, kZelImageSrc source, uint32_t sequence, uint32_t level,
                                  const tagZelRect* rect, tagZelSize size, ZelHandle input, ZelHandle output);

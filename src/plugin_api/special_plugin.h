@@ -1,7 +1,8 @@
 /*
  * The C interface between the engine and the special plug-in: the optional module "ZelSpecialPlugin.so" beside the
  * library or in its folder "Extension". For files that it knows it may supply the mosaic, the lens data and the tones.
- * Every function may be missing; the engine then does that part itself. Results: 0 done, anything else not.
+ * Every function may be missing; the engine then does that part itself. Results: 0 done, anything else not. It is not
+ * asked about photos in memory, nor about files whose path is longer than 259 characters.
  */
 #ifndef ZEL_PLUGIN_API_SPECIAL_PLUGIN_H
 #define ZEL_PLUGIN_API_SPECIAL_PLUGIN_H
@@ -42,7 +43,7 @@ typedef struct ZelSPMap {
 /*
  * Where a pixel is offered. Both times it is linear light on 15 bits, and what comes back takes the place of the tone
  * curve: the first makes the brightness of the picture, the second its colour. The second may be below 0, as an
- * int32_t.
+ * int32_t. Exposure and linear tone are part of that curve, so these settings change nothing then.
  */
 enum { kZelSPStage_Luminance = 0x1001, kZelSPStage_Colour = 0x1002 };
 
@@ -54,7 +55,9 @@ ZEL_API uint32_t ZelSPTerminate(void);
 ZEL_API uint32_t ZelSPCreateHandle(const ZelWChar* path, uint8_t scratch[128], void** handle);
 ZEL_API uint32_t ZelSPReleaseHandle(void* handle);
 
-/* 0: the plug-in supplies the mosaic, at least as large as the file's and with as many bits in a sample. */
+/* 0: the plug-in supplies the mosaic, at least as large as the file's and with as many bits in a sample. For lens
+ * corrections its pixels are as wide as those of the file. Retouching that was saved at another size may be left out.
+ */
 ZEL_API uint32_t ZelSPGetMainImageInfo(void* handle, ZelSPImage* image);
 /* Linear samples of 16 bits, row by row without gaps. */
 ZEL_API uint32_t ZelSPGetMainImageData(void* handle, void* samples, uint32_t bytes);

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "colour/white_balance/raw_clip_levels.h"
 #include "proc/detail/photodiode_maps.h"
 #include "run/develop_predicates.h"
 
@@ -31,14 +32,6 @@ Image NewLike(const CZelImage& main, uint32_t kind, uint32_t colorModel, uint32_
   Image image = CZelImage::CreateLike(main, colorModel, kZelPixelOrder_Interleaved, true, bits);
   image->imageKind = kind;
   return image;
-}
-
-// A little below what the sensor can hold: one of two photodiodes is full before both are.
-int32_t FullLevel(CZelPropertyServer& run, const CellValues& black) {
-  const auto wide = [](uint32_t level) { return 4.0 * std::min(level, 4095u); };
-  double full = wide(run.GetOr(prop::WhiteLevel, 4095));
-  if (const uint32_t clip = run.GetOr(prop::ClipLevel, 0); clip != 0) full = std::min(full, wide(clip) + black.green());
-  return ToInt(0.98 * full);
 }
 
 FocusRecord RecordOfSettings(CZelPropertyServer& run) {
@@ -74,9 +67,9 @@ ZelRef<CZelImageArray> MeasurePhotodiodes(CZelPropertyServer& run, const CZelIma
   } else {
     certainty = NewLike(main, kImageKind_Certainty, kZelColorModel_Mono, 8);
     shift = NewLike(main, kImageKind_Shift, kZelColorModel_Mono, 8);
-    MeasurePhotodiodeShifts(
-        {both, first->Samples<const uint16_t>(0), second->Samples<const uint16_t>(0), FullLevel(run, black)},
-        shift->Samples<int8_t>(0), certainty->Samples<uint8_t>(0));
+    MeasurePhotodiodeShifts({both, first->Samples<const uint16_t>(0), second->Samples<const uint16_t>(0),
+                             ZelGetFullRawLevel(run, black.green())},
+                            shift->Samples<int8_t>(0), certainty->Samples<uint8_t>(0));
   }
   auto made = MakeZel<CZelImageArray>();
   for (const Image& image : {second, first, certainty, shift}) made->Append(image);

@@ -69,6 +69,36 @@ TEST_F(Clicks, MakeTheSameLightGreyForEveryCamera) {
     }
 }
 
+// What filled the sensor has no colour left: such a sample would tint all the rest.
+TEST_F(Clicks, PassOverWhatFilledTheSensor) {
+  const Colours patches = {{120, 120, 120}, {255, 255, 255}, {150, 120, 90}};
+  constexpr struct {
+    uint16_t black, full;
+    uint32_t camera;  // 0: the sample camera
+  } kSensors[] = {{0, 16383, 0}, {512, 16383, 0}, {0, 13120, 47}};
+  for (const auto& [black, full, camera] : kSensors) {
+    SCOPED_TRACE(testing::Message() << "camera " << camera << ", black " << black);
+    ShotOptions shot = ShotOf(3 * kPatchSide, kPatchSide, {.black = black});
+    if (camera != 0) shot.modelID = GetModelIdFromIndex(camera), shot.moreMakerNote = {};
+    auto mosaic = MosaicOf(PatchPixels(patches), shot.width, shot.height, {.black = black});
+    for (uint32_t i = 0; i < mosaic.size(); ++i)
+      if (i % shot.width / kPatchSide == 1) mosaic[i] = full;
+    const auto file = Or2Photo(shot, mosaic).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    // In the middle of the lamp the balance stays that of the shot; at its edge what lies beside it becomes grey.
+    for (const auto& [place, grey] : {std::pair{3 * kPatchSide / 2, 0}, {2 * kPatchSide - 4, 2}}) {
+      Handle recipe;
+      ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      ASSERT_EQ(ZelGetClickWhiteBalanceRecipe(photo.server, {static_cast<int32_t>(place), kPatchSide / 2}, 0,
+                                              HandleOf(photo.Develop().get()), recipe),
+                kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(recipe, photo.server), kZelError_None);
+      const Colour found = PatchesOf(photo.Develop(), patches.size())[static_cast<size_t>(grey)];
+      EXPECT_LT(found.Chroma(), 1.5) << found;
+    }
+  }
+}
+
 namespace {
 
 using laws::Picture;

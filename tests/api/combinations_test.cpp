@@ -130,6 +130,11 @@ TEST_F(Combinations, DevelopingCanBeSwitchedOffAndOn) {
       ASSERT_FALSE(isGrey(expected));
       ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 0u), kZelError_None);
       EXPECT_TRUE(isGrey(host.Develop())) << name << host.calls();
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(nullptr, info), kZelError_None);
+      ASSERT_EQ(Set(info, kZelPropertySaturation, 150.0), kZelError_None);
+      EXPECT_TRUE(AreSame(host.Develop({}, info), host.Develop())) << name << host.calls();
       ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 1u), kZelError_None);
       EXPECT_TRUE(AreSame(host.Develop(), expected)) << name << host.calls();
     }
@@ -189,6 +194,11 @@ TEST_F(Combinations, AFrameThatAFileLacksIsNotChosenByTheSettingsOfAnother) {
     EXPECT_TRUE(AreSame(host.Develop(), ofCamera));
     EXPECT_EQ((Get<std::array<uint32_t, 4>>(host.server(), kZelPropertyFrameSelection)),
               (std::array<uint32_t, 4>{3, 0, 2, 1}));
+    Handle movie;
+    ASSERT_EQ(ZelCreateRecipe(&movie), kZelError_None);
+    ASSERT_EQ(Set(movie, kZelPropertyMovieFrameSelection, std::array<uint32_t, 256>{3, 0, 3, 2}), kZelError_None);
+    ASSERT_EQ(give(movie, host.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop(), ofCamera));
   }
 }
 
@@ -268,6 +278,7 @@ TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
     ASSERT_EQ(ZelReplaceRecipe(recipe, info), kZelError_None);
     ASSERT_EQ(Set(info, kZelPropertyHDRMode, 1u), kZelError_None);
     EXPECT_TRUE(AreSame(host.Develop({}, info), hdr.Develop()));
+    EXPECT_TRUE(AreSame(hdr.Develop({}, info), hdr.Develop()));
     EXPECT_TRUE(AreSame(host.Develop(), ordinary));
 
     Handle mode;
@@ -290,17 +301,22 @@ TEST_F(Combinations, TheHdrModeThatIsWrittenIntoARequestCountsForThatAlone) {
             kZelError_None);
   EXPECT_TRUE(AreSame(Picture::Of(image), hdr.Develop()));
 
-  // Photos without that mode stay as they are, as they do when it is written into them.
+  // Photos without that mode stay as they are, on each road by which it can come.
   for (const char* name : {"Or2OfEarlyCamera", "Jpeg"}) {
     Host other(PhotoNamed(name));
     ASSERT_EQ(Set(other.server(), kZelPropertyColorSpace, uint32_t{kZelColorSpace_AdobeRGB}), kZelError_None);
+    const Picture before = other.Develop();
     Handle edits, request;
     ASSERT_EQ(ZelCreateRecipe(&edits), kZelError_None);
     ASSERT_EQ(ZelGetMemoryRecipe(other.server(), edits), kZelError_None);
+    ASSERT_EQ(Set(edits, kZelPropertyHDRMode, 1u), kZelError_None);
     ASSERT_EQ(ZelCreateProcessImageInfo(&request), kZelError_None);
     ASSERT_EQ(ZelReplaceRecipe(edits, request), kZelError_None);
-    ASSERT_EQ(Set(request, kZelPropertyHDRMode, 1u), kZelError_None);
-    EXPECT_TRUE(AreSame(other.Develop({}, request), other.Develop())) << name;
+    EXPECT_TRUE(AreSame(other.Develop({}, request), before)) << name;
+    for (const auto give : {&ZelSetRecipe, &ZelReplaceRecipe}) {
+      ASSERT_EQ(give(edits, other.server()), kZelError_None);
+      EXPECT_TRUE(AreSame(other.Develop(), before)) << name;
+    }
   }
 }
 

@@ -57,6 +57,27 @@ TEST_F(EditedColours, AToneCurveLiftsWhatItIsDrawnFor) {
   EXPECT_NEAR(FieldOf(*image, 0)[1], 100, 2);
 }
 
+// While a user moves one of them to and fro, the other counts, and so does the curve that was drawn.
+TEST_F(EditedColours, TheSlidersOfTheCurveTakeNothingAway) {
+  const OpenedPhoto photo = Photo();
+  const auto slide = [&](ZelPropertyID id, double value) { ASSERT_EQ(Set(photo.server, id, value), kZelError_None); };
+  const auto grey = [&] { return FieldOf(*photo.Develop(), 0)[1]; };
+  ZelToneCurveSet curves;
+  InitToneCurveSet(&curves);
+  curves.master.pointCount = 3;
+  curves.master.points[1] = {100, 130};
+  curves.master.points[2] = {255, 255};
+  ASSERT_EQ(Set(photo.server, kZelPropertyToneCurveSet, curves), kZelError_None);
+  const int drawn = grey();
+  slide(kZelPropertyToneCurveBrightness, 30);
+  const int bright = grey();
+  EXPECT_GT(bright, drawn + 20);
+  for (const double contrast : {30, 61, 100, 40, 0}) slide(kZelPropertyToneCurveContrast, contrast);
+  EXPECT_EQ(grey(), bright);
+  slide(kZelPropertyToneCurveBrightness, 0);
+  EXPECT_EQ(grey(), drawn);
+}
+
 TEST_F(EditedColours, AHueAxisChangesItsOwnColours) {
   const OpenedPhoto photo = Photo();
   const ZelHueAxisChange withoutRed{0, -10, 0};

@@ -102,6 +102,15 @@ std::vector<PresetField> PresetWith(std::array<int, 3> from, std::vector<PresetF
   return more;
 }
 
+// Shot with the first slot of the camera's owner.
+std::string FileOfUserSlot(uint32_t base) {
+  ShotOptions shot = PatchShot(kScene, 68);
+  std::vector<uint32_t> processing(14);
+  processing[10] = kLooksetUser1;
+  shot.moreMakerNote.Short(0x00A0, processing).Short(0x4008, {base, 0, 0}).Short(0x4005, {0, 0});
+  return PatchFile(kScene, shot);
+}
+
 using Looks = Started;
 
 }  // namespace
@@ -161,12 +170,8 @@ TEST_F(Looks, FollowTheirSteps) {
 
 // The filter needs the colours, also where a slot of the user builds on black and white.
 TEST_F(Looks, BlackAndWhiteFollowsFilterAndToning) {
-  ShotOptions userSlot = PatchShot(kScene, 68);
-  std::vector<uint32_t> processing(14);
-  processing[10] = kLooksetUser1;
-  userSlot.moreMakerNote.Short(0x00A0, processing).Short(0x4008, {kLooksetMonochrome, 0, 0}).Short(0x4005, {0, 0});
   for (const auto& [camera, file] :
-       {std::pair{7u, PatchFile(kScene, 7)}, {68u, PatchFile(kScene, 68)}, {0u, PatchFile(kScene, userSlot)}}) {
+       {std::pair{7u, PatchFile(kScene, 7)}, {68u, PatchFile(kScene, 68)}, {0u, FileOfUserSlot(kLooksetMonochrome)}}) {
     const Colours standard = Scene({camera}, file).Look(kLooksetStandard).Seen();
     Scene scene({camera}, file);
     if (camera != 0) scene.Look(kLooksetMonochrome);
@@ -176,6 +181,27 @@ TEST_F(Looks, BlackAndWhiteFollowsFilterAndToning) {
     const Colour sepia = scene.Choose(kZelPropertyMonochromeToning, 1u).Seen()[kGrey];
     EXPECT_NEAR(sepia.r - sepia.b, 24, 5);
   }
+}
+
+TEST_F(Looks, ASlotOfTheOwnerGoesToOtherPhotosAsTheLookThatItBuildsOn) {
+  Scene source({}, FileOfUserSlot(kLooksetMonochrome));
+  const Colours grey = source.Look(kLooksetUser1).Seen();
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server, recipe), kZelError_None);
+  for (const std::string& file : {PatchFile(kScene, 68), FileOfUserSlot(kLooksetPortrait)})
+    for (const auto handOver : {ZelPasteRecipe, ZelSetRecipe, ZelReplaceRecipe}) {
+      Scene target({}, file);
+      ASSERT_EQ(handOver(recipe, target.server), kZelError_None);
+      ExpectColours(target.Seen(), grey, 0.5);
+      Handle undo;  // to where it is
+      ASSERT_EQ(ZelCreateRecipe(&undo), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(target.server, undo), kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(undo, target.server), kZelError_None);
+      ExpectColours(target.Seen(), grey, 0.5);
+    }
+  ASSERT_EQ(ZelSetSystemRecipe(recipe), kZelError_None);
+  ExpectColours(Scene({}, FileOfUserSlot(kLooksetPortrait)).Seen(), grey, 0.5);
 }
 
 TEST_F(Looks, HueAxesWorkInTheLimitedMode) {

@@ -107,6 +107,28 @@ TEST_F(RawFiles, DevelopLightToItsSrgbCode) {
   }
 }
 
+// However the cells of the colour filter lie, and although no column or row is left over beside the picture.
+TEST_F(RawFiles, HaveTheirColoursUpToTheLastPixel) {
+  constexpr uint32_t kSide = 64;
+  std::vector<uint16_t> even;
+  for (uint32_t i = 0; i < kSide * kSide; ++i) even.insert(even.end(), {40000, 25000, 12000});
+  for (const uint32_t pattern : {1u, 2u, 3u, 4u}) {
+    const Sensor sensor{.pattern = pattern};
+    Or3Options options{.shot = ShotOf(kSide, kSide, sensor), .mosaic = MosaicOf(even, kSide, kSide, sensor)};
+    options.shot.modelID = GetModelIdFromIndex(94);
+    for (const auto& [name, file] : {std::pair{"photo.or2", Or2Photo(options.shot, options.mosaic).bytes},
+                                     {"photo.or3", Or3Photo(options).bytes}}) {
+      const auto image = OpenedPhoto({file.begin(), file.end()}, name).Develop();
+      ASSERT_TRUE(image);
+      for (uint32_t c = 0; c < 3; ++c) {
+        const auto samples = image->Samples<const uint16_t>(static_cast<int>(c));
+        for (const auto& [x, y] : {std::pair{0, 30}, {30, 0}, {63, 30}, {30, 63}, {63, 63}})
+          EXPECT_NEAR(samples[y][x], samples[30][30], 257) << name << ", pattern " << pattern << ", " << x << ", " << y;
+      }
+    }
+  }
+}
+
 // Some early cameras have stripes of noise down their columns, which are measured in the covered rows at the top of the
 // sensor. Edges of the scene in those rows would count as such stripes.
 TEST_F(RawFiles, KeepDarkBarsWhereColumnNoiseIsTakenOut) {

@@ -287,6 +287,32 @@ TEST_F(Started, TheOldestCamerasTakeDaylightWhenTheirPresetsAreMissing) {
   }
 }
 
+TEST_F(Started, GreyStaysGreyWithoutColourData) {
+  const std::vector<uint16_t> grey(size_t{kWidth} * kHeight * 3, 118 * 257);
+  const auto mosaic = MosaicOf(grey, kWidth, kHeight, {.black = 0});
+  const double light = LightOfCode(118 / 255.0);
+  for (const char* what : {"missing", "blanked out", "missing, small RAW"}) {
+    ShotOptions shot = ShotOf(kWidth, kHeight);
+    shot.moreMakerNote = {};
+    if (what == std::string_view("blanked out")) shot.moreMakerNote.Short(0x4001, Words(512));
+    if (what == std::string_view("missing, small RAW")) {
+      Words settings(60);
+      settings[0] = 120, settings[46] = 1;
+      shot.moreMakerNote.Short(0x0001, settings);
+      shot.frame = SmallRawFrame(
+          kWidth, kHeight,
+          [light](int32_t, int32_t) {
+            return std::array{light, light, light};
+          },
+          [](double value) { return static_cast<int>(std::lround(value)); });
+    }
+    const auto file = Or2Photo(shot, mosaic).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    const auto developed = GreysOf(photo, 4)[0];
+    for (const double code : developed) EXPECT_NEAR(code, 118, 1.5) << what;
+  }
+}
+
 TEST_F(Started, ACameraThatStoresNoSecondAutomaticWhiteBalanceTakesTheFirst) {
   const std::vector<uint16_t> grey(size_t{kWidth} * kHeight * 3, 118 * 257);
   const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(grey, kWidth, kHeight)).bytes;

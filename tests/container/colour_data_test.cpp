@@ -151,7 +151,7 @@ TEST(ColourData, WhiteLevels) {
   const NoteValues smallRaw = {{0x0001, Words(53, {{46, 1}})}};
   const Level cases[] = {
       {0x80000424, 1622, {{0x63A, 0x7FFF}}, kZelPropertyWhiteLevel, 4095},
-      {0x80000424, 1622, {{0x63A, 0}}, kZelPropertyWhiteLevel, 1},
+      {0x80000424, 1622, {{0x63A, 0}}, kZelPropertyWhiteLevel, -999},  // the picture would be black
       {0x80000435, 1690, {{0x63A, 0}}, kZelPropertyWhiteLevel, 4095},
       {0x80000435, 1690, {{0x638, 8000}}, kZelPropertyClipLevel, 2001},
       {0x3850000, 1306, {}, kZelPropertyWhiteLevel, 3225},

@@ -112,6 +112,7 @@ TEST(MakerNote, AspectCountsInThePictureAsItIsHeld) {
       {"ratio without kind", kRecent, {{1, 3000}, {2, 2000}, {3, 9}, {4, 9}}, 0, 1.5, 1, 0, true},
       {"place that would wrap", kRecent, {{0, 1}, {1, 5000}, {2, 2000}, {3, 0x7FFFFFF0}, {4, 9}}, 0, 1, 1, 2, false},
       {"size of another picture", 0x80000254, {{0, 0}, {1, 3000}, {2, 2000}, {3, 0}, {4, 0}}, 0, 1.5, 1, 3, false},
+      {"the same, upright", 0x80000254, {{0, 0}, {1, 3000}, {2, 2000}, {3, 0}, {4, 0}}, 90, 1, 1.5, 4, false},
       {"no width", kRecent, {{0, 1}, {2, 2000}, {3, 0}, {4, 0}}, 0, kAbsent, 0, kAbsent, false},
       {"JPEG", kRecent, {{0, 0}, {1, 6000}, {2, 4000}, {3, 0}, {4, 0}}, 0, 1.5, 1, 3, false, kZelFileKind_JPEG},
       {"crop, JPEG", kRecent, {{0, 1}, {1, 4000}, {2, 4000}, {3, 1000}, {4, 0}}, 0, 1, 1, 2, true, kZelFileKind_JPEG},

@@ -76,5 +76,5 @@ uint32_t ZelCGProcessImage(ZelHandle run, ZelHandle source, const tagZelRect* re
   for (uint32_t y = 0; y < size.height; ++y)
     for (uint32_t x = 0; x < size.width; ++x)
       for (uint32_t c = 0; c < 3; ++c) RowOf(pixels, &image, y)[3 * x + c] = ColourAt(&from, 2 - c, x * step, y * step);
-  return Wished("fail") ? 44 : 0;
+  return Wished("fail") ? 44 : Wished("fail with 5") ? 5 : 0;
 }

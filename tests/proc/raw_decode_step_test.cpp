@@ -140,7 +140,7 @@ TEST(MosaicFinish, MovesLargeMosaicsAsSmallOnes) {
   constexpr int32_t kRows = 700;
   const auto samples = Samples(kWidth, kRows, 14);
   auto moved = samples;
-  MoveMosaicPhase({moved.data(), kWidth * 2, kWidth, kRows}, 1, 1, true);
+  MoveMosaicPhase({moved.data(), kWidth * 2, kWidth, kRows}, 1, 1);
   for (int32_t y = 0; y < kRows - 1; ++y)
     for (int32_t x = 0; x < 63; ++x)
       ASSERT_EQ(moved[static_cast<size_t>(y * 64 + x)], samples[static_cast<size_t>((y + 1) * 64 + x + 1)]) << y;

@@ -157,7 +157,8 @@ ShotOptions ShotOf(uint32_t width, uint32_t height, const Sensor& sensor) {
     const Sensor levels = SensorAt(kelvin, sensor);
     put(place, {levels.red, levels.green, levels.green, levels.blue});
   }
-  put(0x0F6, {1024, 1024, 1024, 1024});
+  constexpr uint32_t kUnity = 1024 * 1024;
+  put(0x0F6, {sensor.balanced ? kUnity / sensor.red : 1024, 1024, 1024, sensor.balanced ? kUnity / sensor.blue : 1024});
   for (const uint32_t place : {0x002u, 0x01Au}) {  // both reference sets say the same, so nothing is carried over
     put(place, {sensor.red * 3u / 4, 1024, 1024, sensor.blue * 4u / 3, sensor.red, 1024, 1024, sensor.blue,
                 sensor.red * 4u / 3, 1024, 1024, sensor.blue * 3u / 4});

@@ -13,7 +13,8 @@ struct Sensor {
   static constexpr uint32_t kModelID = 0x80000355;
   uint16_t red = 2048, green = 1024, blue = 1600;  // white-balance levels, 1024 for a gain of 1
   uint16_t black = 512;
-  uint32_t pattern = 2;  // of the colour filter
+  uint32_t pattern = 2;   // of the colour filter
+  bool balanced = false;  // the camera has applied its levels already, as to small RAW data
 };
 
 // The sRGB coding and its inverse, on 0 to 1.

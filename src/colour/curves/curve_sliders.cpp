@@ -1,8 +1,10 @@
 #include "colour/curves/curve_sliders.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 
 #include "base/numbers.h"
 
@@ -179,6 +181,11 @@ bool KeepPointsApart(ZelToneCurve& curve) {
   return true;
 }
 
+ZelCurveSliders SlidersOf(const ZelToneCurve& curve) {
+  return {static_cast<double>(ZelCalcBrightnessFromLevels(curve)),
+          static_cast<double>(ZelCalcContrastFromLevels(curve))};
+}
+
 }  // namespace
 
 int32_t ZelCalcBrightnessFromLevels(const ZelToneCurve& curve) {
@@ -204,11 +211,14 @@ bool ZelApplyBrightnessToToneCurve(double value, ZelToneCurve& curve) {
   return KeepPointsApart(curve);
 }
 
-bool ZelApplyContrastToToneCurve(double value, ZelToneCurve& curve) {
+bool ZelApplyContrastToToneCurve(double value, double brightness, ZelToneCurve& curve) {
   if (curve.pointCount == 0) return false;
   LimitLevels(curve);
   const ZelToneCurve source = curve;
   Approach(127, TargetLevel(value), source, curve, SlopeToContrast);
+  const bool hasPlainEnds =
+      curve.inputMin == 0 && curve.inputMax == 255 && curve.outputMin == 0 && curve.outputMax == 255;
+  if (hasPlainEnds && brightness != 0) return ZelApplyBrightnessToToneCurve(brightness, curve);
   const int64_t before = (int64_t{curve.inputMin} + curve.inputMax) / 2;
   if (!KeepPointsApart(curve)) return false;
   // Moving the points apart to one side would change the brightness as well.
@@ -220,6 +230,40 @@ bool ZelApplyContrastToToneCurve(double value, ZelToneCurve& curve) {
     for (uint32_t i = 0; i < curve.pointCount; ++i) move(curve.points[i].x);
   }
   return true;
+}
+
+ZelCurveSliders ZelCurveOnSliders::Move(ZelCurveSliders shown, double ZelCurveSliders::*slider, double value,
+                                        ZelToneCurve& curve) {
+  if (std::memcmp(&curve, &moved_, sizeof curve) != 0) Begin(shown, curve);
+  wanted_.*slider = value;
+  const bool isBack = wanted_ == drawn_.at;
+  const bool corrected = Put(wanted_, isBack ? drawn_ : base_, curve);
+  moved_ = curve;
+  return corrected ? SlidersOf(curve) : wanted_;
+}
+
+// Ends that only the sliders have moved are plain without them, as before a photo was saved.
+void ZelCurveOnSliders::Begin(ZelCurveSliders shown, const ZelToneCurve& curve) {
+  wanted_ = shown;
+  drawn_ = {curve, shown}, base_ = {curve, {}};
+  RescaleToneCurvePoints(&curve, &base_.curve, 255, 0, 255, 0);
+  ZelToneCurve again;
+  Put(shown, base_, again);
+  const auto ends = [](const ZelToneCurve& c) {
+    const ZelToneCurvePoint &first = c.points[0], &last = c.points[(c.pointCount - 1) % std::size(c.points)];
+    return std::array{first.x, first.y, last.x, last.y};
+  };
+  if (ends(again) != ends(curve)) base_ = drawn_ = {curve, SlidersOf(curve)};
+}
+
+// True when its points had to be moved apart.
+bool ZelCurveOnSliders::Put(ZelCurveSliders sliders, const Placed& start, ZelToneCurve& curve) {
+  curve = start.curve;
+  bool corrected = false;
+  if (sliders.brightness != start.at.brightness) corrected |= ZelApplyBrightnessToToneCurve(sliders.brightness, curve);
+  if (sliders.contrast != start.at.contrast)
+    corrected |= ZelApplyContrastToToneCurve(sliders.contrast, sliders.brightness, curve);
+  return corrected;
 }
 
 double ZelFractionToRangeValue(int32_t min, int32_t max, double centre, double fraction) {

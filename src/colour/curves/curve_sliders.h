@@ -10,7 +10,34 @@ int32_t ZelCalcContrastFromLevels(const ZelToneCurve& curve);
 // Both move the whole curve; its points stay at least 4 apart. True when they had to be moved apart for that: the curve
 // then stands for other values than before, which the caller stores.
 bool ZelApplyBrightnessToToneCurve(double value, ZelToneCurve& curve);
-bool ZelApplyContrastToToneCurve(double value, ZelToneCurve& curve);
+// `brightness` is the value of the other slider, which a steep or a plain curve does not tell by itself.
+bool ZelApplyContrastToToneCurve(double value, double brightness, ZelToneCurve& curve);
+
+struct ZelCurveSliders {
+  double brightness = 0, contrast = 0;
+  bool operator==(const ZelCurveSliders&) const = default;
+};
+
+// The curve that a host has drawn, while the sliders move it. Each move rounds its points, so all of them begin with
+// it: sliders that are back where they were leave the curve as it was.
+class ZelCurveOnSliders {
+ public:
+  // Moves the curve, whose sliders stand at `shown`, and answers where they then stand. Sliders that were set without
+  // the curve take it along.
+  ZelCurveSliders Move(ZelCurveSliders shown, double ZelCurveSliders::*slider, double value, ZelToneCurve& curve);
+
+ private:
+  struct Placed {
+    ZelToneCurve curve{};
+    ZelCurveSliders at;
+  };
+  void Begin(ZelCurveSliders shown, const ZelToneCurve& curve);
+  static bool Put(ZelCurveSliders sliders, const Placed& start, ZelToneCurve& curve);
+
+  Placed drawn_, base_;  // as the host has drawn it, and with plain ends where the sliders alone have moved them
+  ZelToneCurve moved_{};
+  ZelCurveSliders wanted_;
+};
 
 // The range reaches 2 to both sides of `centre`, within the limits. Fractions lie between 0 and 1.
 double ZelFractionToRangeValue(int32_t min, int32_t max, double centre, double fraction);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
@@ -38,6 +39,19 @@ uint32_t ZelGetRawClipLevels(int64_t* red, int64_t* green, int64_t* blue, CZelOb
   *green = levels[1] * kTop14 / kTop12;
   *blue = levels[2] * kTop14 / kTop12;
   return 1;
+}
+
+int32_t ZelGetFullRawLevel(CZelObject& source, int32_t black) {
+  const auto wide = [](uint32_t level) { return 4.0 * std::min(level, kTop12); };
+  const uint32_t model = source.GetOr(prop::ModelID, 0), white = source.GetOr(prop::WhiteLevel, kTop12);
+  uint32_t clip = source.GetOr(prop::ClipLevel, 0);  // without the black level
+  if (clip == 0 && !ZelIsSystemCameraModel(model)) {
+    clip = white;
+    constexpr uint32_t kUnity = 1024;
+    ZelLimitOldModelWhiteLevel(clip, {kUnity, kUnity, kUnity, kUnity}, source.GetOr(prop::ISOSpeed, 0),
+                               GetModelIndex(model));
+  }
+  return ToInt(0.98 * (clip == 0 ? wide(white) : std::min(wide(white), wide(clip) + black)));
 }
 
 uint32_t ZelGetDividedRawPixelLimit(uint32_t modelId) {

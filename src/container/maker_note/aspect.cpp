@@ -2,6 +2,7 @@
 // whole.
 
 #include <cstdlib>
+#include <utility>
 
 #include "camera/model_set.h"
 #include "camera/raw_levels.h"
@@ -39,6 +40,11 @@ constexpr AspectKind kAspects[] = {
     k3To2,                              // 12
     k3To2,
 };
+
+bool IsUpright(const MakerNote& note) {
+  const uint32_t orientation = note.data.GetOr(prop::Orientation, 0);
+  return orientation == 90 || orientation == 270;
+}
 
 bool LiesIn(const ZelImageAreaRecord& image, const int64_t (&rect)[4]) {
   const auto [x, y, width, height] = rect;
@@ -83,9 +89,7 @@ void TakeAspect(MakerNote& note) {
   if (!recorded(0)) return;
 
   // A crop has the orientation of the stored image; otherwise the aspect counts in the picture as it is held.
-  const uint32_t orientation = note.data.GetOr(prop::Orientation, 0);
-  const bool portrait =
-      !IsCrop(rect, note.setter.images[CMetaDataSetter::Main]) && (orientation == 90 || orientation == 270);
+  const bool portrait = !IsCrop(rect, note.setter.images[CMetaDataSetter::Main]) && IsUpright(note);
   const uint32_t kind = note.aspectKind & 0xFF;
   Aspect aspect = {1, 1, note.aspectCode};
   if (kind < std::size(kAspects)) aspect = portrait ? kAspects[kind].portrait : kAspects[kind].landscape;
@@ -111,6 +115,10 @@ void PublishAspect(MakerNote& note) {
   const ZelImageAreaRecord& image = note.setter.images[CMetaDataSetter::Main];
   int64_t(&rect)[4] = note.aspectRect;
   if (kOtherSize.Has(note.modelIndex) && note.aspectScaleX == 1.5 && note.aspectScaleY == 1) {
+    if (IsCrop(rect, image) && IsUpright(note)) {  // it was taken for a crop, whose shape does not turn
+      std::swap(note.aspectScaleX, note.aspectScaleY);
+      if (note.aspectCode == k3To2.landscape.code) note.aspectCode = k3To2.portrait.code;
+    }
     rect[2] = image.validWidth;
     rect[3] = image.validHeight;
   }

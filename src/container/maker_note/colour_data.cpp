@@ -306,7 +306,9 @@ int32_t StoreColorDataLevels(ByteView record, const ColorDataCamera& camera, CZe
   const auto level = [&](uint16_t place, int32_t offset) -> std::optional<int32_t> {
     const auto word = place == 0 ? std::nullopt : record.TryGet<int16_t>(place);
     if (!word) return std::nullopt;
-    return ColorDataLevel(*word == 0 && camera.zeroMeansFull ? 16383 : *word - offset);
+    if (*word == 0 && camera.zeroMeansFull) return ColorDataLevel(16383);
+    if (*word <= 0) return std::nullopt;  // blanked out; nothing would be left below it
+    return ColorDataLevel(*word - offset);
   };
   const auto store = [&](uint16_t place, Property<int32_t> property) {
     if (const auto value = level(place, 0)) Store(data, property, *value);

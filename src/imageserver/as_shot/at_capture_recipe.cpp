@@ -8,6 +8,7 @@
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
 #include "colour/curves/model_curves.h"
+#include "colour/looks/lookset_id.h"
 #include "colour/profiles/profile_manager.h"
 #include "colour/whole_settings.h"
 #include "core/clone.h"
@@ -39,6 +40,11 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
   if ((settings->GetOr(prop::HDRMode, 0) == 1) != hdr) {  // looks have other levels there
     ResetAll(*settings, kSettingsWith<PresetBlock>);
     settings->ResetIfHeld(prop::LevelRecord);
+  }
+  if (IsUserLookset(settings->GetOr(prop::LooksetID, kNoLookset))) {  // another camera has other ones in these places
+    const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(settings.get()));
+    settings->ResetIfHeld(prop::LooksetID);
+    if (IsBuiltInLookset(base)) settings->SetDefaultIfHeld(prop::LooksetID, base);
   }
   ResetAll(*settings, {kZelPropertyRawSizeCode, kZelPropertyHDRMode});
   ResetAll(*settings, kOfOneShot);

@@ -10,11 +10,7 @@
 #include "image/rows.h"
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
-#include "imageserver/edits/hdr_mode.h"
-#include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
-#include "imageserver/open/frame_selection.h"
-#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/settings/recipes.h"
@@ -276,34 +272,16 @@ bool HasPicture(const PhotoState& photo) {
          thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
 }
 
-// The frame that a recipe selects is read anew.
-void ShowFrameOf(CZelRecipe& recipe, PhotoMoment& photo) {
-  if (!photo.parse->HasValue(prop::ParsedFrameIndex)) return;
-  for (const bool movie : {false, true})
-    if (const auto selection = OtherFrame(recipe, *photo.parse, movie)) {
-      for (const ZelPropertyID id : {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
-        selection->CopyIfHeld(*photo.memory, id);
-      Check(Refresh(photo));
-    }
-}
-
-// In another mode than its own the photo has other levels: it takes the recipe as if a host had set it. Where there is
-// no choice the mode stays.
-void ShowHDRModeOf(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
-  if (!OffersHDRMode(photo)) return recipe->ResetIfHeld(prop::HDRMode);
-  const auto own = static_cast<uint32_t>(photo.modes.hdr);
-  if (recipe->GetOr(prop::HDRMode, own) == own) return;
-  Check(ReplaceRecipe(photo, recipe.get()));
-  recipe = CloneOf(photo.memory);
-}
-
-// The settings can come from a photo of another kind or size. What a photo would not take from them does not count
-// here.
-void DropWhatThePhotoCannotHave(ZelRef<CZelRecipe>& recipe, PhotoMoment& photo) {
-  std::swap(photo.memory, recipe);
-  DropWhatTheFileCannotHave(photo);
-  std::swap(photo.memory, recipe);
-  DropHistoriesOfOtherSizes(*recipe, {SizeAtRawSize(photo, 1), SizeAtRawSize(photo, 2), SizeAtRawSize(photo, 3)});
+// Settings of a request count as if the host had given them to the photo, whose RAW size and frame stay without a
+// value.
+void TakeSettings(PhotoMoment& photo, const CZelRecipe& given) {
+  const auto settings = CloneOf(given);
+  for (const ZelPropertyID id : {kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
+    if (!settings->HasValue(id)) photo.memory->CopyIfHeld(*settings, id);
+  const ZelError error = ReplaceRecipe(photo, settings.get());
+  if (error == kZelError_NotSupported) return;  // a photo without settings shows the smaller picture in it all the same
+  Check(error);
+  Check(Refresh(photo));
 }
 
 }  // namespace
@@ -319,16 +297,9 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   ZelRef<CZelProcessImageInfo> completed;
   if (asked.info->recipe) {
     completed = CloneOf(*asked.info);
-    completed->recipe = CloneOf(*WithLevelsOfThisShot(photo, *asked.info->recipe));
+    TakeSettings(photo, *asked.info->recipe);
+    completed->recipe = photo.memory;
     request.info = completed.get();
-    ShowFrameOf(*completed->recipe, photo);
-    ShowHDRModeOf(completed->recipe, photo);
-    CZelCombinedRecipe view(LayersOf(photo, request));
-    CarryAlongInRecipe(view, *completed->recipe, *asked.info->recipe);
-    FollowHDRMode(photo, completed->recipe);
-    if (completed->recipe->HasValue(prop::RawSizeCode)) FollowRawSize(photo, LayersOf(photo, request));
-    DropWhatThePhotoCannotHave(completed->recipe, photo);
-    FitRetouching(photo, *completed->recipe);
   }
   const CZelProcessImageInfo& info = *request.info;
   const int32_t wanted = ThreadCountOf(info.values);

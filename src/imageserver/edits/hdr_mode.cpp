@@ -34,17 +34,6 @@ void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
   TryRawSizeChange(photo, hdr == 1 ? 1 : DefaultRawSizeCode(photo.facts));
 }
 
-void FollowHDRMode(PhotoState& photo, ZelRef<CZelRecipe>& settings) {
-  if (!OffersHDRMode(photo)) return;
-  std::swap(photo.memory, settings);
-  CZelCombinedRecipe view(photo.layersWithoutProcess());
-  const uint32_t mode = view.GetOr(prop::HDRMode, 0);
-  if (static_cast<int32_t>(mode) != photo.modes.hdr) DescribeFileInHDRMode(*photo.parse, mode);
-  if (!HasLevelsOfHDRMode(photo, mode)) ApplyHdrModeToMemoryRecipe(photo, mode);
-  if (mode == 1) photo.memory->SetIfHeld(prop::RawSizeCode, 1);
-  std::swap(photo.memory, settings);
-}
-
 void FollowStoredHDRMode(PhotoState& photo) {
   if (!photo.status.parsed || !photo.atCapture) return;
   CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), nullptr, nullptr);

@@ -7,9 +7,6 @@ namespace zel {
 
 // With all settings that depend on it: what was worked out for the other mode goes back to how it was shot.
 void ApplyHDRMode(PhotoState& photo, uint32_t hdr);
-// Settings that stand in the place of the memory recipe for one request. They can choose the mode alone, and then hold
-// no levels that fit it.
-void FollowHDRMode(PhotoState& photo, ZelRef<CZelRecipe>& settings);
 // After the host's changes went: the photo takes the mode of the layers that remain, and no setting changes.
 void FollowStoredHDRMode(PhotoState& photo);
 // What the parse data say differently in HDR mode: the levels of the sensor, and the Lookset as shot.

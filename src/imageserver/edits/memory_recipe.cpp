@@ -78,6 +78,22 @@ void DropLookset(CZelRecipe& memory, const FileFacts& facts) {
   memory.ResetIfHeld(ZelLooksetPropertyId(lookset));
 }
 
+void DropWhatTheFileCannotHave(PhotoState& photo) {
+  CZelRecipe& memory = *photo.memory;
+  if (!photo.facts.lensFlag)
+    ResetAll(memory,
+             {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
+  if (HasValidLensEntry(photo.parse.get())) memory.ResetIfHeld(kZelPropertySubjectDistance);
+  if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto)
+    Put(memory, prop::WhiteBalanceMode, 0);
+  if (photo.parse && (memory.GetOr(prop::ColorSpace, 1) == 0 || photo.facts.fileKind == kZelFileKind_HEIF))
+    Put(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, 1));
+  if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
+  if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
+  DropLookset(memory, photo.facts);
+  if (!photo.facts.newGeneration) memory.ResetIfHeld(kZelPropertyAutoBrightness);
+}
+
 void ApplyFocalLengthFraction(PhotoLayers& photo) {
   double fraction = 0;
   if (!photo.parse || photo.memory->Get(prop::FocalLengthOverrideFraction, &fraction) != kZelError_None) return;
@@ -119,7 +135,7 @@ void ConvertToneCurve(CZelRecipe& memory, ICZelPropertyContainer& view) {
     memory.SetIfHeld(prop::ToneCurveContrast, ZelCalcContrastFromLevels(set.master));
   };
   if (hasBrightness) follow(ZelApplyBrightnessToToneCurve(brightness, set.master));
-  if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, set.master));
+  if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, brightness, set.master));
   std::array<ZelToneCurve, 3> channels{set.red, set.green, set.blue};
   if (memory.ReadRecord(kZelPropertyChannelToneCurves, &channels)) {
     set.red = channels[0];
@@ -150,29 +166,11 @@ void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
 
 }  // namespace
 
-void DropWhatTheFileCannotHave(PhotoState& photo) {
-  CZelRecipe& memory = *photo.memory;
-  if (!photo.facts.lensFlag)
-    ResetAll(memory,
-             {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
-  if (HasValidLensEntry(photo.parse.get())) memory.ResetIfHeld(kZelPropertySubjectDistance);
-  if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto)
-    Put(memory, prop::WhiteBalanceMode, 0);
-  if (photo.parse && (memory.GetOr(prop::ColorSpace, 1) == 0 || photo.facts.fileKind == kZelFileKind_HEIF))
-    Put(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, 1));
-  if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
-  if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
-  DropLookset(memory, photo.facts);
-  if (!photo.facts.newGeneration) memory.ResetIfHeld(kZelPropertyAutoBrightness);
-}
-
-void DropHistoriesOfOtherSizes(CZelRecipe& recipe, std::initializer_list<tagZelSize> sizes) {
+void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse) {
   const auto fits = [&](ZelPropertyID id) {
     const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(id);
     // An empty one fits all: it stands for edits that were taken back.
-    return !history || history->IsEmpty() || std::ranges::any_of(sizes, [&](const tagZelSize& size) {
-      return history->imageSize().width == size.width && history->imageSize().height == size.height;
-    });
+    return !history || history->IsEmpty() || ZelHistoryFits(parse, *history);
   };
   if (!fits(kZelPropertyCopyStampHistory)) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
   if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
@@ -212,7 +210,7 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   ApplyFocalLengthFraction(photo);
   ApplyShotSetting(photo);
   FitOwnRetouching(photo, memory);
-  DropHistoriesOfOtherSizes(memory, {ZelHistorySizeOf(photo.parse.get())});
+  DropHistoriesOfOtherSizes(memory, photo.parse.get());
 
   if (photo.pending.convertGeometry)
     if (const ZelError error = ConvertTrimming(photo, photo.pending, stored); error != kZelError_None) return error;

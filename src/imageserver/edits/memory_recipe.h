@@ -2,8 +2,6 @@
 // older layouts, carries the trimming rectangle over to the new geometry.
 #pragma once
 
-#include <initializer_list>
-
 #include "imageserver/state/photo_state.h"
 
 namespace zel {
@@ -11,10 +9,8 @@ namespace zel {
 // Settings that were set back get the value that they went back to. Everything else looks at values only.
 void ResolveRevertedSettings(PhotoLayers& photo);
 
-// What the memory recipe has from photos of other kinds.
-void DropWhatTheFileCannotHave(PhotoState& photo);
-// Retouching that was made on a picture of none of these sizes.
-void DropHistoriesOfOtherSizes(CZelRecipe& recipe, std::initializer_list<tagZelSize> sizes);
+// Retouching that was made on a picture of another size.
+void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse);
 
 // 0 and nothing done for a memory recipe without changes; 12 without an at-capture recipe. After a failure the recipe
 // stays marked as modified, so that the next call tries again.

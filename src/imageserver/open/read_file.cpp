@@ -117,6 +117,13 @@ void AskSpecialPlugin(PhotoState& photo) {
                            photo.parse->GetOr(prop::IsSmallRaw, 0) == 0;
   if (const auto info = takesMosaic ? plugin->GetMainImageInfo() : std::nullopt) {
     Check(photo.parse->Set(prop::ImageArea, info->area));
+    // RAW sizes and lens corrections count on the whole mosaic. A smaller one than the file's is refused by decoders.
+    const ZelImageAreaRecord stored = photo.parse->GetOr(prop::FullImageArea, {});
+    if (info->area.width >= stored.width && info->area.height >= stored.height) {
+      ZelImageAreaRecord full = info->area;
+      full.offset = stored.offset, full.size = stored.size;
+      Check(photo.parse->Set(prop::FullImageArea, full));
+    }
     Check(photo.parse->Set(prop::ColorFilterPattern, info->pattern));
   }
   ZelLensEntry lens{};
@@ -222,11 +229,11 @@ void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // which makes it no edit
 }
 
-// Another program can have made the picture smaller or larger since.
+// Another program can have made the picture smaller or larger since, and so can a special plug-in that came or went.
 void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
-  const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
-  if (SupportsReducedRawSizes(photo.facts) || size.width == 0 || size.height == 0) return;  // saved at their RAW size
-  DropHistoriesOfOtherSizes(stored, {size});
+  const tagZelSize size = SizeAtRawSize(photo, stored.GetOr(prop::RawSizeCode, DefaultRawSizeCode(photo.facts)));
+  if (size.width == 0 || size.height == 0) return;
+  if (!SupportsReducedRawSizes(photo.facts)) DropHistoriesOfOtherSizes(stored, photo.parse.get());
   ZelGeometryParam record;
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
       (record.baseSize.width == size.width && record.baseSize.height == size.height))

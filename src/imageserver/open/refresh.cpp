@@ -35,11 +35,8 @@ void UpdateHDRMode(PhotoState& photo) {
     RefreshOlderPresetRecords(photo);
   }
   if (!photo.memory->HasValue(prop::HDRMode)) return;
-  uint32_t mode = photo.memory->GetOr(prop::HDRMode, 0);
-  if (mode != 0 && photo.parse->GetOr(prop::OffersHDRMode, 0) == 0) {
-    photo.memory->ResetIfHeld(prop::HDRMode);
-    mode = 0;
-  }
+  if (!OffersHDRMode(photo)) return photo.memory->ResetIfHeld(prop::HDRMode);  // from a photo with a choice
+  const uint32_t mode = photo.memory->GetOr(prop::HDRMode, 0);
   if (static_cast<int32_t>(mode) != photo.modes.hdr) ApplyHDRMode(photo, mode);
 }
 

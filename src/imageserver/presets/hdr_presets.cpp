@@ -147,13 +147,6 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
   return record;
 }
 
-bool HasLevelsOfHDRMode(PhotoState& photo, uint32_t hdr) {
-  CZelCombinedRecipe view(photo.layersWithoutProcess());
-  ZelPresetBlock block;
-  return !photo.model || !ReadBlock(view, view.GetOr(prop::LooksetID, kLooksetAsShot), &block) ||
-         block.levels.level5 == BuildPresetLevelRecord(photo, view, hdr).levels.level5;
-}
-
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
   ZelLevelRecord shot{}, used{};  // recipes that do not tell those of their shot are taken as they are
   if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &shot))

@@ -9,9 +9,6 @@ namespace zel {
 // The levels into which presets develop. `settings` answers exposure base and highlight range mode.
 ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer& settings, uint32_t hdr);
 
-// Whether the Lookset in use ends where the mode ends.
-bool HasLevelsOfHDRMode(PhotoState& photo, uint32_t hdr);
-
 // The settings as this shot can have them. Levels count from the white as shot, which lies higher where the camera has
 // kept more of the highlights: in another shot the same number would burn them out, or leave white grey.
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe);

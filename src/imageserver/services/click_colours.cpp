@@ -5,6 +5,7 @@
 #include "base/luminance.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
+#include "colour/white_balance/raw_clip_levels.h"
 #include "imageserver/develop/decode_source.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/parameters/develop_parameters.h"
@@ -52,9 +53,10 @@ ZelClickSample SamplePixel(const CZelImage& image, tagZelPoint point) {
   return {kSampleDepth, {values[0], values[1], values[1], values[2]}};
 }
 
-// The mean of 10 x 10 cells of the colour filter around the point.
+// The mean of 10 x 10 cells of the colour filter around the point. A cell where the sensor was `full` has lost its
+// colour and does not count.
 ZelClickSample SampleMosaic(const CZelImage& image, tagZelPoint point, const tagZelSize& size,
-                            const std::array<int32_t, 4>& black) {
+                            const std::array<int32_t, 4>& black, int32_t full) {
   constexpr int32_t kSide = 20;
   if (IsOutside(point)) return kAutomatic;
   const auto plane = image.Samples<const uint16_t>(0);
@@ -67,10 +69,16 @@ ZelClickSample SampleMosaic(const CZelImage& image, tagZelPoint point, const tag
   };
   const int32_t x0 = start(point.x, size.width, image.ValidX(), plane.width());
   const int32_t y0 = start(point.y, size.height, image.ValidY(), plane.height());
-  int32_t sums[2][2] = {};
-  for (int32_t y = 0; y < kSide; ++y)
-    for (int32_t x = 0; x < kSide; ++x) sums[y % 2][x % 2] += plane[y0 + y][x0 + x];
-  const auto mean = [&](int row, int column) { return sums[row][column] / (kSide * kSide / 4); };
+  int32_t sums[2][2] = {}, cells = 0;
+  for (int32_t y = y0; y < y0 + kSide; y += 2)
+    for (int32_t x = x0; x < x0 + kSide; x += 2) {
+      const int32_t cell[2][2] = {{plane[y][x], plane[y][x + 1]}, {plane[y + 1][x], plane[y + 1][x + 1]}};
+      if (std::max({cell[0][0], cell[0][1], cell[1][0], cell[1][1]}) >= full) continue;
+      ++cells;
+      for (int i = 0; i < 4; ++i) sums[i / 2][i % 2] += cell[i / 2][i % 2];
+    }
+  if (cells == 0) return kAutomatic;
+  const auto mean = [&](int row, int column) { return sums[row][column] / cells; };
   const auto above = [](int64_t value) { return static_cast<uint32_t>(std::clamp<int64_t>(value, 0, 65535)); };
   const uint32_t green = above((int64_t{mean(0, 0)} + mean(1, 1) - black[1] - black[2]) / 2);
   return {kSampleDepth, {above(int64_t{mean(0, 1)} - black[0]), green, green, above(int64_t{mean(1, 0)} - black[3])}};
@@ -85,7 +93,7 @@ ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelP
   for (uint32_t c = 0; c < 3; ++c)
     pixel->Samples<uint16_t>(c)[0][0] = image.Samples<const uint16_t>(c)[static_cast<int32_t>(y)][x];
   StepChain chain(BuildDefaultDevelopParameters(photo));
-  chain.Add<CZelSRAW2RGBYProc>();
+  chain.Add<CZelSRAW2RGBYProc>(CZelSRAW2RGBYProc::Output::CameraGains);
   return SamplePixel(*chain.Run(*pixel), {0, 0});
 }
 
@@ -118,7 +126,7 @@ ZelClickSample SampleSensor(PhotoState& photo, ICZelPropertyContainer& view, con
     point = {ToInt(point.x / size), ToInt(point.y / size)};
     full = {ToInt<uint32_t>(full.width / size), ToInt<uint32_t>(full.height / size)};
   }
-  return SampleMosaic(image, point, full, black);
+  return SampleMosaic(image, point, full, black, ZelGetFullRawLevel(*photo.parse, black[1]));
 }
 
 // The identity with its middle moved: 512 is no change.

@@ -202,15 +202,15 @@ Reply PropertyWrite::ToneCurveSliders() {
   CZelCombinedRecipe view(photo_.layers());
   ZelToneCurveSet curves{};
   if (!view.ReadRecord(prop::ToneCurveSet, &curves)) return kGoOn;
-  const double value = Value<double>();
-  const bool moved = id == kZelPropertyToneCurveBrightness ? ZelApplyBrightnessToToneCurve(value, curves.master)
-                                                           : ZelApplyContrastToToneCurve(value, curves.master);
+  const ZelCurveSliders shown{view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
+  const auto slider = id == kZelPropertyToneCurveBrightness ? &ZelCurveSliders::brightness : &ZelCurveSliders::contrast;
+  ZelCurveSliders asked = shown;
+  asked.*slider = Value<double>();
+  const ZelCurveSliders reached = photo_.curveOnSliders.Move(shown, slider, Value<double>(), curves.master);
   const ZelError error = Write(prop::ToneCurveSet, sizeof curves, &curves);
-  if (error != kZelError_None || !moved) return error != kZelError_None ? Reply(error) : kGoOn;
-  const double brightness = ZelCalcBrightnessFromLevels(curves.master);
-  const double contrast = ZelCalcContrastFromLevels(curves.master);
-  IfPossible(Write(prop::ToneCurveBrightness, sizeof brightness, &brightness));
-  return Write(prop::ToneCurveContrast, sizeof contrast, &contrast);
+  if (error != kZelError_None || reached == asked) return error != kZelError_None ? Reply(error) : kGoOn;
+  IfPossible(Write(prop::ToneCurveBrightness, sizeof reached.brightness, &reached.brightness));
+  return Write(prop::ToneCurveContrast, sizeof reached.contrast, &reached.contrast);
 }
 
 Reply PropertyWrite::QuarterTurn() {

@@ -6,6 +6,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
+#include "colour/looks/lookset_id.h"
 #include "core/clone.h"
 #include "imageserver/as_shot/lens_data.h"
 #include "imageserver/edits/raw_size_change.h"
@@ -96,14 +97,16 @@ void Paste::TakeLookset() {
   custom_ = ZelRef<CZelCustomLKData>::Retain(pasted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset));
   if (!pasted->HasValue(prop::LooksetID)) return;
   lookset_ = pasted->GetOr(prop::LooksetID, 0);
-  if (IsUserLookset(*lookset_)) {  // another camera has other ones in these places
-    lookset_ = kLooksetCustom;
-    pasted->SetIfHeld(prop::LooksetID, kLooksetCustom);
-    Reset(kZelPropertyPresetBlockUser);
-    return;
-  }
   ZelPresetBlock block{};
   if (pasted->ReadRecord(ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
+  if (!IsUserLookset(*lookset_)) return;
+  // Another camera has other ones in these places: one goes along with its tables, or as the Lookset that it builds on.
+  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(pasted.get()));
+  const bool hasTables = custom_ && custom_->tables[0];
+  lookset_ = hasTables || !IsBuiltInLookset(base) ? uint32_t{kLooksetCustom} : base;
+  if (*lookset_ == kLooksetCustom) block_.reset();
+  pasted->SetIfHeld(prop::LooksetID, *lookset_);
+  Reset(kZelPropertyPresetBlockUser);
 }
 
 // Keeps a correction that the lens has no data for from showing a state that the photo cannot have.

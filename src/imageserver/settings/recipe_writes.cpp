@@ -12,26 +12,26 @@ using namespace zel;
 
 namespace {
 
-void MoveCurve(ICZelPropertyContainer& settings, CZelRecipe& recipe, ZelPropertyID slider) {
+void MoveCurve(CZelRecipe& recipe, ZelPropertyID slider) {
   ZelToneCurveSet curves{};
   double value = 0;
   if (recipe.GetPropertyData(slider, 0, sizeof value, &value) != kZelError_None ||
-      !settings.ReadRecord(prop::ToneCurveSet, &curves))
+      !recipe.ReadRecord(prop::ToneCurveSet, &curves))
     return;
   if (slider == kZelPropertyToneCurveBrightness) {
     ZelApplyBrightnessToToneCurve(value, curves.master);
   } else {
-    ZelApplyContrastToToneCurve(value, curves.master);
+    ZelApplyContrastToToneCurve(value, recipe.GetOr(prop::ToneCurveBrightness, 0.0), curves.master);
   }
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
 }
 
-void ChangeBlocks(ICZelPropertyContainer& settings, CZelRecipe& recipe, ZelPropertyID id) {
+void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
   const std::vector<uint8_t> value = ReadBytes(recipe, id);
-  for (const uint32_t lookset : ZelPresetTargetList(settings.GetOr(prop::LooksetID, kLooksetAsShot))) {
+  for (const uint32_t lookset : ZelPresetTargetList(recipe.GetOr(prop::LooksetID, kLooksetAsShot))) {
     const ZelPropertyID place = ZelLooksetPropertyId(lookset);
     ZelPresetBlock block{};
-    if (!ReadPresetBlock(settings, place, &block)) continue;
+    if (!ReadPresetBlock(recipe, place, &block)) continue;
     ZelPresetBlock changed = block;
     IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
     changed.levels.bitDepth = block.levels.bitDepth;
@@ -46,8 +46,8 @@ bool IsCurveSlider(ZelPropertyID id) {
 }  // namespace
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id) {
-  if (IsCurveSlider(id)) MoveCurve(recipe, recipe, id);
-  if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, recipe, id);
+  if (IsCurveSlider(id)) MoveCurve(recipe, id);
+  if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, id);
 }
 
 void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
@@ -55,13 +55,13 @@ void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
   for (const ZelPropertyID id : kSettingsWith<PresetBlock>) recipe.ResetIfHeld(id);
 }
 
-void zel::CarryAlongInRecipe(ICZelPropertyContainer& settings, CZelRecipe& recipe, CZelRecipe& given) {
+void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given) {
   const bool hasCurve = given.HasValue(prop::ToneCurveSet);
-  const ZelPropertyID place = ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kLooksetAsShot));
+  const ZelPropertyID place = ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot));
   const bool hasBlock = place != 0 && given.HasValue(place);
   for (const SettingRule& rule : kSettingRules) {
     if (!given.GetUnrevertedValuePointer(rule.id)) continue;
-    if (!hasCurve && IsCurveSlider(rule.id)) MoveCurve(settings, recipe, rule.id);
-    if (!hasBlock && ZelIsPresetParameterId(rule.id)) ChangeBlocks(settings, recipe, rule.id);
+    if (!hasCurve && IsCurveSlider(rule.id)) MoveCurve(recipe, rule.id);
+    if (!hasBlock && ZelIsPresetParameterId(rule.id)) ChangeBlocks(recipe, rule.id);
   }
 }

@@ -33,8 +33,8 @@ ZelError SetImageType(PhotoState& photo, uint32_t kind);
 void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id);
 // They are those of one HDR mode; in the other each Lookset brings its own.
 void DropLevelsOfLooks(CZelRecipe& recipe);
-// As the first, for all that `given` has brought into a recipe; `settings` is the recipe with what lies below it.
-void CarryAlongInRecipe(ICZelPropertyContainer& settings, CZelRecipe& recipe, CZelRecipe& given);
+// As the first, for all that `given` has brought into a recipe.
+void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given);
 
 // ---- taking over from another photo (recipe_paste.cpp) ----
 ZelError CanPasteRecipe(PhotoState& photo, CZelRecipe& recipe, uint32_t id, uint32_t* flag);

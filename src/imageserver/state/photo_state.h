@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "camera/raw_levels.h"
+#include "colour/curves/curve_sliders.h"
 #include "colour/profiles/profile.h"
 #include "core/lock.h"
 #include "core/path.h"
@@ -147,6 +148,7 @@ struct PhotoState : PhotoLayers {
   PhotoStatus status;
   PhotoModes modes;
   PendingWork pending;
+  ZelCurveOnSliders curveOnSliders;
   KeptResults kept;
   uint32_t imageArrayPass = 0;  // this photo is a copy that makes an array of images
   uint32_t openChanges = 0;     // see ChangeScope; a copy has none

@@ -112,7 +112,6 @@ class WhiteBalance {
     if (source_.Get(prop::WhiteBalanceMode, &mode) != kZelError_None) return kZelError_None;
     if (IsInfraredShot(source_)) {
       camera_.reset();
-      levels_ = kNeutral;
     } else {
       if (camera_) TakeStoredLevels(mode);
       if (mode == kZelWhiteBalance_Temperature) TakeTemperature();
@@ -166,6 +165,13 @@ class WhiteBalance {
     KeepGreen();
   }
 
+  // Two cameras store no second automatic levels, and colour data that were blanked out none at all.
+  Levels Stored(size_t place) const {
+    const auto isBlank = [](const Levels& levels) { return std::ranges::max(levels) < 1; };
+    const Levels levels = camera_->At(place), automatic = camera_->At(kAuto);
+    return !isBlank(levels) ? levels : !isBlank(automatic) ? automatic : usual_;
+  }
+
   void TakeStoredLevels(uint32_t mode) {
     const auto row = std::ranges::find(kModes, mode, &ModeRow::mode);
     const bool known = row != std::end(kModes);
@@ -174,8 +180,7 @@ class WhiteBalance {
     if (style_ == kStyle135 && mode == kZelWhiteBalance_Auto && !ZelIsModelInCumulativeList(2, model_))
       place = kAutoAlternative;
     if (style_ == kStyle135 && mode == kZelWhiteBalance_SecondAuto) place = kPackageAlternative;
-    levels_ = camera_->At(place);
-    if (mode == kZelWhiteBalance_SecondAuto && levels_[1] < 1) levels_ = camera_->At(kAuto);  // two cameras store none
+    levels_ = Stored(place);
     if (IsEarlyCompactModel(model_)) KeepGreen();  // these store levels of some mean
     if (!NeedsExtraLevels()) return;
     if (const auto extra = Compute(camera_, known ? row->code : uint32_t{kZelWbMode_Stored0}))
@@ -258,15 +263,13 @@ class WhiteBalance {
 
   void StoreCompanions() {
     // Without colour data the first level of a preview takes the usual levels: some steps expect that greys are grey.
-    const Levels usual = IsInfraredShot(source_) ? kNeutral : kStart;
-    const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? camera_->At(place) : usual; };
+    const auto set = [&](size_t place) { return camera_ && error_ == kZelError_None ? Stored(place) : usual_; };
     if (camera_ && error_ == kZelError_None && ZelIsHighBitSystemCameraModel(model_)) {
       const Levels gains = camera_->At(kChannelGains);
       Store(kZelPropertyChannelGains, std::ranges::any_of(gains, [](int32_t g) { return g < 1; }) ? kNeutral : gains);
     }
     // Highlights come back by the balance that is in the data, so previews need one without colour data too.
-    const bool guesses = !camera_ && !IsInfraredShot(source_);
-    Store(kZelPropertyRunPreviewGains, guesses ? kStart : Raised(set(kAuto)));
+    Store(kZelPropertyRunPreviewGains, Raised(set(kAuto)));
     const bool package = run_.packageFile && camera_ && error_ == kZelError_None;
     const Levels stored = package ? Raised(camera_->At(kPackage)) : kNeutral;
     Store(kZelPropertyRunPackageGains, stored);
@@ -278,7 +281,9 @@ class WhiteBalance {
   const RunValues& run_;
   const uint32_t model_, style_;
   std::optional<ColourData> camera_;
-  Levels levels_ = kStart, companion_ = kNeutral;
+  // Without colour data. Infrared light is not balanced; the camera has balanced small RAW data already.
+  const Levels usual_ = IsInfraredShot(source_) || source_.GetOr(prop::IsSmallRaw, 0) == 1 ? kNeutral : kStart;
+  Levels levels_ = usual_, companion_ = kNeutral;
   ZelError error_ = kZelError_None;
 };
 

@@ -109,7 +109,7 @@ std::string Or2WithPattern(uint32_t pattern) { return Or2({.sensor = {.pattern =
 std::string Infrared() { return Or2({.sensor = {.red = 1024, .blue = 1024, .pattern = 5}, .border = 16}); }
 
 std::string SmallRaw() {
-  const RawShot raw{.sensor = {.red = 1024, .blue = 1024}};  // such data are balanced
+  const RawShot raw{.sensor = {.balanced = true}};
   const std::vector<uint16_t>& pixels = PixelsAt(1);
   const std::vector<uint16_t> light = LightOf(pixels);
   ShotOptions shot = raw.Options();
@@ -123,7 +123,7 @@ std::string SmallRaw() {
   std::vector<uint32_t> settings(60);
   settings[0] = 120, settings[46] = 1;  // its length in bytes, and the small size
   shot.moreMakerNote.Short(0x0001, settings);
-  return Text(Or2Photo(shot, {}, ThumbnailOf(pixels, kWidth, kHeight, raw.sensor)).bytes);
+  return Text(Or2Photo(shot, {}, ThumbnailOf(pixels, kWidth, kHeight, {.red = 1024, .blue = 1024})).bytes);
 }
 
 std::string Or3(const RawShot& raw) {

@@ -140,6 +140,7 @@ TEST_F(Gpu, ThatFailsLeavesNoTrace) {
     const char* wish;
     ZelError error;
   } cases[] = {{"fail", kZelError_NotProvided},
+               {"fail with 5", kZelError_NotProvided},
                {"answer nothing", kZelError_InvalidObject},
                {"make it smaller", kZelError_InvalidObject},
                {"make it grey", kZelError_InvalidObject},

@@ -52,6 +52,35 @@ TEST_F(SpecialPlugin, ItsMosaicDevelopsAsThatOfAFile) {
   }
 }
 
+TEST_F(SpecialPlugin, ALargerMosaicThanTheFileHasShowsAllAtEveryRawSize) {
+  const ColourChart large(2 * kWidth, 2 * kHeight);
+  const auto file = [](uint32_t width, uint32_t height) {
+    Or3Options options;
+    options.shot = ShotOf(width, height);
+    std::vector<uint32_t> settings(60, 0xFFFF);
+    settings[0] = 120, settings[3] = 7;  // the recording format that offers the sizes
+    settings[13] = settings[14] = settings[42] = 0;
+    options.shot.moreMakerNote.Short(0x0001, settings);
+    return Or3Photo(options);
+  };
+  HostPhoto photo(file(kWidth, kHeight), "photo.or3");
+  Supply(photo, "photo.or3", Described(large.width, large.height), MosaicOf(large.photo, large.width, large.height));
+  for (const uint32_t code : {3u, 2u, 1u}) {
+    ASSERT_EQ(Set(photo, kZelPropertyRawSizeCode, code), kZelError_None);
+    const HostPicture picture = photo.Develop();
+    EXPECT_GT(picture.width(), kWidth - 1) << code;
+    ExpectChart(picture, 0);
+  }
+
+  // A crop shows the same part when the plug-in is gone.
+  ASSERT_EQ(Set(photo, kZelPropertyTrimRect, tagZelRect{128, 96, 256, 80}), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo), kZelError_None);
+  std::filesystem::remove(photo.folder.path() / "photo.or3.mosaic");
+  photo.Reopen();
+  const auto crop = Get<tagZelRect>(photo, kZelPropertyTrimRect);
+  EXPECT_EQ((std::array{crop.x, crop.y, crop.width, crop.height}), (std::array{64, 48, 128, 40}));
+}
+
 TEST_F(SpecialPlugin, AMosaicThatDoesNotFitIsRefused) {
   const std::vector<uint16_t> mosaic(kWidth * kHeight, 3000);
   ZelSPImage outside = Described(kWidth, kHeight);

@@ -111,7 +111,7 @@ ZelError CZelLosslessDecodeProc::Process(Band& band) {
     mosaic->SetValidRect(area.x, area.y, area.validWidth, area.validHeight);
   } else {
     const CfaPhase phase = GetCfaPhase(pattern);
-    MoveMosaicPhase(mosaic->Samples<uint16_t>(0), phase.column, phase.row, !ZelIsModelInCumulativeList(14, model));
+    MoveMosaicPhase(mosaic->Samples<uint16_t>(0), phase.column, phase.row);
     mosaic->SetValidRect(double{1} * area.x - phase.column, double{1} * area.y - phase.row, area.validWidth,
                          area.validHeight);
     if (run().GetOr(prop::HasDualPhotodiodeImage, 0) != 0) mosaic->imageKind = kImageKind_Decoded;

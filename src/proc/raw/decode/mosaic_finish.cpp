@@ -34,7 +34,7 @@ ZelError FillMosaicBottom(CZelImage& mosaic, uint32_t margin, int64_t validBotto
   return kZelError_None;
 }
 
-void MoveMosaicPhase(Plane<uint16_t> mosaic, uint32_t column, uint32_t row, bool mirror) {
+void MoveMosaicPhase(Plane<uint16_t> mosaic, uint32_t column, uint32_t row) {
   const auto dx = static_cast<int32_t>(column), dy = static_cast<int32_t>(row);
   const int32_t width = mosaic.width(), rows = mosaic.height() - dy;
   if ((dx == 0 && dy == 0) || width < dx + 3 || rows < 3) return;
@@ -52,10 +52,10 @@ void MoveMosaicPhase(Plane<uint16_t> mosaic, uint32_t column, uint32_t row, bool
       const bool atEnd = dy && (y + 1) % kBlock == 0;
       uint16_t* to = mosaic[y];
       std::memmove(to, (atEnd ? kept(y / kBlock) : mosaic[y + dy]) + dx, static_cast<size_t>(width - dx) * 2);
-      for (int32_t k = 0; mirror && k < dx; ++k) to[width - dx + k] = to[width - dx - 2 - k];
+      for (int32_t k = 0; k < dx; ++k) to[width - dx + k] = to[width - dx - 2 - k];
     }
   }));
-  for (int32_t y = rows; mirror && y < mosaic.height(); ++y) std::memcpy(mosaic[y], mosaic[2 * rows - y - 2], rowBytes);
+  for (int32_t y = rows; y < mosaic.height(); ++y) std::memcpy(mosaic[y], mosaic[2 * rows - y - 2], rowBytes);
 }
 
 Rect ValidAreaOf(const ZelImageAreaRecord& record, uint32_t width, uint32_t height) {

@@ -16,9 +16,9 @@ void ScaleTo14Bits(CZelImage& mosaic, uint32_t bits);
 // at the edge the model leaves out. 2 for a mosaic without so many rows.
 ZelError FillMosaicBottom(CZelImage& mosaic, uint32_t margin, int64_t validBottom);
 
-// Moves all samples up and left, so that the cell at (column, row) comes first. Without `mirror` the last columns and
-// rows stay as they are.
-void MoveMosaicPhase(Plane<uint16_t> mosaic, uint32_t column, uint32_t row, bool mirror);
+// Moves all samples up and left, so that the cell at (column, row) comes first. The last column and row are mirrored:
+// the picture may reach as far.
+void MoveMosaicPhase(Plane<uint16_t> mosaic, uint32_t column, uint32_t row);
 
 // The area that the record tells, cut to a picture of this size; empty when nothing of it is left.
 Rect ValidAreaOf(const ZelImageAreaRecord& record, uint32_t width, uint32_t height);

@@ -27,7 +27,7 @@ void FinishMosaic(CZelPropertyServer& run, CZelImage& mosaic, uint32_t model, ui
   Check(FillMosaicBottom(mosaic, GetModelRawEdgeMargin(model), valid.bottom()));
   Check(ReduceMosaicNoise(run, mosaic, pattern, true));
   const CfaPhase phase = GetCfaPhase(pattern);
-  MoveMosaicPhase(mosaic.Samples<uint16_t>(0), phase.column, phase.row, false);
+  MoveMosaicPhase(mosaic.Samples<uint16_t>(0), phase.column, phase.row);
   mosaic.SetValidRect(static_cast<double>(valid.x) - phase.column, static_cast<double>(valid.y) - phase.row,
                       static_cast<double>(valid.width), static_cast<double>(valid.height));
 }
