@@ -674,7 +674,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
    photo, with stamps and all, as ZelReplaceRecipe would give them to it, also where they are empty; only the RAW size
    and the frame of a series stay then. So begin with what ZelGetMemoryRecipe gives, or ZelGetFullRecipe for a picture
    that is made later, whatever the user changes and saves meanwhile. Where the photo would refuse them (81) the request
-   does. It has no states (7): switch a setting on in a recipe, and merge that. */
+   does. It has no states (7): switch a setting on in a recipe, and merge that. A copy (ZelCopyObject) shares the photo
+   settings, so that a change of one counts for both, until ZelReplaceRecipe gives one of them its own. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a picture keeps for later requests, as if its cache level were the given one for a moment. Beside that the
    process holds up to 1 GB of free memory for the next develop, also when no photo is open; the system may take most of

@@ -130,6 +130,11 @@ TEST_F(Combinations, DevelopingCanBeSwitchedOffAndOn) {
       ASSERT_FALSE(isGrey(expected));
       ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 0u), kZelError_None);
       EXPECT_TRUE(isGrey(host.Develop())) << name << host.calls();
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(nullptr, info), kZelError_None);
+      ASSERT_EQ(Set(info, kZelPropertySaturation, 150.0), kZelError_None);
+      EXPECT_TRUE(AreSame(host.Develop({}, info), host.Develop())) << name << host.calls();
       ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 1u), kZelError_None);
       EXPECT_TRUE(AreSame(host.Develop(), expected)) << name << host.calls();
     }
@@ -189,6 +194,11 @@ TEST_F(Combinations, AFrameThatAFileLacksIsNotChosenByTheSettingsOfAnother) {
     EXPECT_TRUE(AreSame(host.Develop(), ofCamera));
     EXPECT_EQ((Get<std::array<uint32_t, 4>>(host.server(), kZelPropertyFrameSelection)),
               (std::array<uint32_t, 4>{3, 0, 2, 1}));
+    Handle movie;
+    ASSERT_EQ(ZelCreateRecipe(&movie), kZelError_None);
+    ASSERT_EQ(Set(movie, kZelPropertyMovieFrameSelection, std::array<uint32_t, 256>{3, 0, 3, 2}), kZelError_None);
+    ASSERT_EQ(give(movie, host.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop(), ofCamera));
   }
 }
 

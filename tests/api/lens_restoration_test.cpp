@@ -99,6 +99,25 @@ TEST_F(LensRestoration, TheAnalysisCanBeSetUpAhead) {
   EXPECT_EQ(photo.See(), unprepared.See());
 }
 
+TEST_F(LensRestoration, ARequestWithItLeavesThePhotoWithoutSettings) {
+  ASSERT_EQ(GiveData(BlurData()), kZelError_None);
+  const LensPhoto photo(StripedShot(true)), restored(StripedShot(true));
+  restored.Switch(kZelPropertyRestorationAmount, true);
+  Handle settings, info, picture, left;
+  ASSERT_EQ(ZelCreateRecipe(&settings), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(restored.server, settings), kZelError_None);
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(settings, info), kZelError_None);
+  ASSERT_EQ(ZelProcessImageEx(photo.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                              {}, {}, info, &picture),
+            kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&left), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(photo.server, left), kZelError_None);
+  uint32_t count = 9;
+  ASSERT_EQ(ZelGetRecipePropertyCount(left, &count), kZelError_None);
+  EXPECT_EQ(count, 0u);
+}
+
 TEST_F(LensRestoration, APartOfATurnedAndCorrectedPictureIsThatPartOfTheWhole) {
   ASSERT_EQ(GiveData(BlurData()), kZelError_None);
   LensShot shot = StripedShot(true);

@@ -189,11 +189,17 @@ TEST_F(Looks, ASlotOfTheOwnerGoesToOtherPhotosAsTheLookThatItBuildsOn) {
   Handle recipe;
   ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
   ASSERT_EQ(ZelGetFullRecipe(source.server, recipe), kZelError_None);
-  for (const std::string& file : {PatchFile(kScene, 68), FileOfUserSlot(kLooksetPortrait)}) {
-    Scene target({}, file);
-    ASSERT_EQ(ZelPasteRecipe(recipe, target.server), kZelError_None);
-    ExpectColours(target.Seen(), grey, 0.5);
-  }
+  for (const std::string& file : {PatchFile(kScene, 68), FileOfUserSlot(kLooksetPortrait)})
+    for (const auto handOver : {ZelPasteRecipe, ZelSetRecipe, ZelReplaceRecipe}) {
+      Scene target({}, file);
+      ASSERT_EQ(handOver(recipe, target.server), kZelError_None);
+      ExpectColours(target.Seen(), grey, 0.5);
+      Handle undo;  // to where it is
+      ASSERT_EQ(ZelCreateRecipe(&undo), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(target.server, undo), kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(undo, target.server), kZelError_None);
+      ExpectColours(target.Seen(), grey, 0.5);
+    }
   ASSERT_EQ(ZelSetSystemRecipe(recipe), kZelError_None);
   ExpectColours(Scene({}, FileOfUserSlot(kLooksetPortrait)).Seen(), grey, 0.5);
 }

@@ -36,8 +36,9 @@ void PhotoMoment::HandBack() {
     }
     if (kept.shrinkImage) photo_.kept.shrinkImage = kept.shrinkImage, photo_.kept.shrinkKey = kept.shrinkKey;
     constexpr ZelPropertyID kAnalysis = kZelPropertyRestorationAnalysis;
+    CZelCombinedRecipe own(photo_.layers());  // the request may have had other settings
     if (const auto* made = memory->GetObject<CZelObject>(kAnalysis);
-        made && !CZelCombinedRecipe(photo_.layers()).HasValue(kAnalysis))
+        made && own.IsOn(prop::RestorationAmount) && !own.HasValue(kAnalysis))
       photo_.memory->SetObjectIfHeld(kAnalysis, made);
     if (photo_.status.developable && !status.developable) {
       photo_.status.developable = false;

@@ -278,7 +278,9 @@ void TakeSettings(PhotoMoment& photo, const CZelRecipe& given) {
   const auto settings = CloneOf(given);
   for (const ZelPropertyID id : {kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
     if (!settings->HasValue(id)) photo.memory->CopyIfHeld(*settings, id);
-  Check(ReplaceRecipe(photo, settings.get()));
+  const ZelError error = ReplaceRecipe(photo, settings.get());
+  if (error == kZelError_NotSupported) return;  // a photo without settings shows the smaller picture in it all the same
+  Check(error);
   Check(Refresh(photo));
 }
 

@@ -8,8 +8,8 @@ namespace zel {
 ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& photo) {
   if (!photo.parse || !photo.parse->HasValue(prop::ParsedFrameIndex)) return nullptr;
   CZelCombinedRecipe view(photo.layers());
-  auto frame = OtherFrame(view, *photo.parse, false);
-  return frame ? frame : OtherFrame(view, *photo.parse, true);
+  // Settings of a file of the other kind bring its selection along, which does not count here.
+  return OtherFrame(view, *photo.parse, photo.parse->GetOr(prop::FileKind, 0) == kZelFileKind_RAWMovie);
 }
 
 ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse, bool movie) {

@@ -4,6 +4,7 @@
 
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "colour/looks/lookset_id.h"
 #include "core/clone.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/edits/hdr_mode.h"
@@ -18,6 +19,7 @@
 #include "imageserver/settings/properties.h"
 #include "imageserver/settings/recipes.h"
 #include "imageserver/state/layer_values.h"
+#include "property/looksets.h"
 #include "property/setting_rules.h"
 
 using namespace zel;
@@ -120,6 +122,22 @@ ZelRef<CZelRecipe> WithoutRetouchingOfOthers(const PhotoState& photo, CZelRecipe
   return rest;
 }
 
+// What the camera recorded about its Looksets belongs to the photo. In another camera the slots of the owner hold other
+// ones: there a slot counts as the Lookset that it builds on.
+ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& given) {
+  if (!photo.facts.isRaw() || !photo.parse) return ZelRef<CZelRecipe>::Retain(&given);
+  auto rest = CloneOf(given);
+  ResetAll(*rest, {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID});
+  if (!IsUserLookset(given.GetOr(prop::LooksetID, kNoLookset))) return rest;
+  CZelCombinedRecipe own(rest.get(), nullptr, nullptr, photo.parse.get(), nullptr);
+  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
+  if (!IsBuiltInLookset(base) || static_cast<uint32_t>(ZelResolveBaseLooksetId(&own)) == base) return rest;
+  rest->SetIfHeld(prop::LooksetID, base);
+  if (ZelPresetBlock block{}; given.ReadRecord(kZelPropertyPresetBlockUser, &block))
+    IfHeld(rest->WriteRecord(ZelLooksetPropertyId(base), block));
+  return rest;
+}
+
 // A photo that is not developed has no settings, but for its orientation where the host keeps that.
 bool HasSettings(const PhotoState& photo) {
   return !photo.status.parsed || photo.status.developable || photo.status.keepOrientation;
@@ -158,7 +176,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
       if (fitting.get() != given && ZelHoldsOnlyRetouching(*given)) return kZelError_NotCompatible;
       given = fitting.get();
     }
-    const auto fitted = WithLevelsOfThisShot(photo, *given);
+    const auto fitted = WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *given));
     given = fitted.get();
     const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(photo.modes.hdr)));
     if (mode != photo.modes.hdr) ApplyHDRMode(photo, static_cast<uint32_t>(mode));
@@ -189,7 +207,7 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
   const ChangeScope scope(photo);
   if (given && RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
   if (given && !HasSettings(photo)) return kZelError_NotSupported;
-  const auto fitted = given ? WithLevelsOfThisShot(photo, *given) : nullptr;
+  const auto fitted = given ? WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *given)) : nullptr;
   given = fitted.get();
   ResetMemoryRecipe(photo);
   FollowStoredHDRMode(photo);  // going back to that mode is no change of mode: the stored edits count again
