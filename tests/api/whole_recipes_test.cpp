@@ -550,6 +550,28 @@ TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
   EXPECT_TRUE(AreSame(host->Develop(), smooth));
 }
 
+// They do not tell the HDR mode of a photo that was saved in it.
+TEST_F(WholeRecipes, UnsavedEditsFitPhotosInTheOtherHdrMode) {
+  const auto savedIn = [](uint32_t mode) {
+    auto photo = std::make_unique<Host>(PhotoNamed("Or3OfNewestCamera"));
+    EXPECT_EQ(Set(photo->server(), kZelPropertyHDRMode, mode), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(photo->server()), kZelError_None);
+    photo->Reopen();
+    return photo;
+  };
+  for (const uint32_t mode : {0u, 1u})
+    for (const auto take : {ZelReplaceRecipe, ZelSetRecipe}) {
+      const auto edited = savedIn(1 - mode), expected = savedIn(mode), other = savedIn(mode);
+      for (const auto& photo : {edited.get(), expected.get()})
+        ASSERT_EQ(Set(photo->server(), kZelPropertyLooksetContrast, 3.0), kZelError_None);
+      Handle edits;
+      ASSERT_EQ(ZelCreateRecipe(&edits), kZelError_None);
+      ASSERT_EQ(ZelGetMemoryRecipe(edited->server(), edits), kZelError_None);
+      ASSERT_EQ(take(edits, other->server()), kZelError_None);
+      EXPECT_TRUE(AreSame(other->Develop(), expected->Develop())) << "into HDR mode " << mode;
+    }
+}
+
 TEST_F(WholeRecipes, ThoseThatComeInLimitedModeLeaveWhatItHidesAsItIs) {
   struct Case {
     const char* photo;
