@@ -84,8 +84,10 @@ Image CZelRawDevelopServer::Develop(const Work& work, bool composite) {
 }
 
 Image CZelRawDevelopServer::StagedInput(CZelImage& input) const {
-  if (input.colorModel != kZelColorModel_RGB && input.colorModel != kZelColorModel_BGR &&
-      input.colorModel != kZelColorModel_RGBPlus)
+  // Small RAW data come out of their decoder in three channels too, but these are no colours yet.
+  if (input.processedProcType == kStepDecoded ||
+      (input.colorModel != kZelColorModel_RGB && input.colorModel != kZelColorModel_BGR &&
+       input.colorModel != kZelColorModel_RGBPlus))
     throw CZelException(kZelError_NotSupported);
   Image image = input.bitsPerSample == 16 ? Image::Retain(&input) : input.CreateConverted16Bit();
   if (!image->IsPlanar()) {

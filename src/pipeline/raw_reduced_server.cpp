@@ -1,5 +1,6 @@
 // RAW data at half of their size and less, and the small picture in colour that RAW files hold.
 #include <algorithm>
+#include <cmath>
 
 #include "base/numbers.h"
 #include "camera/request_names.h"
@@ -18,6 +19,22 @@ double Ratio(uint32_t part, int32_t whole) {
   return whole == 0 ? 1.0 : part / static_cast<double>(static_cast<uint32_t>(whole));
 }
 
+// By how much a request reduces each side of the unturned photo, and the one scale at which steps find the place of a
+// pixel.
+struct Reduction {
+  double x, y, scale;
+
+  explicit Reduction(CZelPropertyServer& run) {
+    const tagZelRect& rect = run.values.sourceRect;
+    x = Ratio(run.values.outputSize.width, rect.width);
+    y = Ratio(run.values.outputSize.height, rect.height);
+    scale = rect.width >= rect.height ? x : y;  // rounding changes the longer side least
+    const bool rounded = std::abs(rect.width * (x - scale)) <= 1 && std::abs(rect.height * (y - scale)) <= 1;
+    if (!rounded) x = y = scale = std::max(x, y);  // the finish stretches the picture
+    if (run.GetOr(prop::Orientation, 0) % 180 != 0) std::swap(x, y);
+  }
+};
+
 }  // namespace
 
 // ---- half size and less ----
@@ -34,24 +51,22 @@ const CZelRawDevelopServer::Graphs& CZelDevelopServerRawReductionImage::graphs()
 // The later stages of a preview work in the size of their output.
 double CZelDevelopServerRawReductionImage::GetOutputScale() const {
   const RunValues& values = run().values;
-  return ZelIsFastPreviewLaterLevel(values.sequenceType, values.level)
-             ? Ratio(values.outputSize.width, values.sourceRect.width)
-             : CZelDevelopServer::GetOutputScale();
+  return ZelIsFastPreviewLaterLevel(values.sequenceType, values.level) ? Reduction(run()).scale
+                                                                       : CZelDevelopServer::GetOutputScale();
 }
 
 Image CZelDevelopServerRawReductionImage::CropForSecondStage(const Work& work, CZelImage& input) {
-  const RunValues& values = run().values;
-  const double s = input.scale, fx = Ratio(values.outputSize.width, values.sourceRect.width),
-               fy = Ratio(values.outputSize.height, values.sourceRect.height);
+  const double s = input.scale;
+  const Reduction reduction(run());
   if (input.ValidWidth() == 0 || input.ValidHeight() == 0) throw CZelException(kZelError_OutOfMemory);
   tagZelRect part = FindArea(input, work.area, s);
-  const tagZelSize size{std::max(ToInt<uint32_t>(part.width * fx / s + 0.5), 1u),
-                        std::max(ToInt<uint32_t>(part.height * fy / s + 0.5), 1u)};
+  const tagZelSize size{std::max(ToInt<uint32_t>(part.width * reduction.x / s + 0.5), 1u),
+                        std::max(ToInt<uint32_t>(part.height * reduction.y / s + 0.5), 1u)};
   Image image = input.CreatePartialImageWithResize(part, size, CZelImage::kAutomaticMode, true);
   image->workingCopy = 1;
-  image->scale = fx;
+  image->scale = reduction.scale;
   image->processRatio = kZelProcessRatio_Unknown;
-  WorkAtScale(fx);
+  WorkAtScale(reduction.scale);
   return image;
 }
 

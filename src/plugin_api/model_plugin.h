@@ -1,6 +1,7 @@
 /*
  * The C interface between the engine and its camera-model plug-ins: modules in the folder "Model" that know what is
  * special about cameras. Each exports the twelve functions below by name. Results: 0 answered, anything else not.
+ * Initialize comes with the first photo of a listed camera, Terminate at the end of the library in any case.
  */
 #ifndef ZEL_PLATFORM_MODEL_PLUGIN_H
 #define ZEL_PLATFORM_MODEL_PLUGIN_H

@@ -70,6 +70,10 @@ std::vector<Session> Sessions() {
   const auto look = [](ZelLookset id) { return Write(kZelPropertyLooksetID, id); };
   const Step pale = Write(kZelPropertySaturation, 40.0), trim = Write(kZelPropertyTrimRect, tagZelRect{40, 44, 48, 32});
   const Step brighter = Write(kZelPropertyToneCurveBrightness, 40.0), asShot = Call(ZelRevertRecipeToCaptured);
+  const auto contrast = [](double value) { return Write(kZelPropertyToneCurveContrast, value); };
+  const ZelToneCurve straight{8, 0, 255, 0, 255, 2, {{0, 0}, {255, 255}}};
+  const ZelToneCurve bent{8, 0, 255, 0, 255, 4, {{10, 0}, {64, 50}, {192, 205}, {245, 255}}};
+  const Step drawn = Write(kZelPropertyToneCurveSet, ZelToneCurveSet{0, 0, bent, straight, straight, straight});
   const Step sharper = Write(kZelPropertySharpnessStrength, 9.0);
   constexpr const char* kHdr = "Or3OfNewestCamera";
   return {
@@ -83,6 +87,13 @@ std::vector<Session> Sessions() {
        {}},
       {"a slider takes its curve back", "Jpeg", {Look, brighter, TakeBack(kZelPropertyToneCurveBrightness)}, {}},
       {"a curve takes its sliders back", "Jpeg", {Look, brighter, TakeBack(kZelPropertyToneCurveSet)}, {}},
+      {"a contrast goes and the brightness stays", "Jpeg", {contrast(30), brighter, contrast(0)}, {brighter}},
+      {"a drawn curve is back when its contrast is", "Jpeg", {drawn, contrast(95), contrast(40), contrast(0)}, {drawn}},
+      {"a contrast goes from a recipe and the brightness stays",
+       "Jpeg",
+       {contrast(30), Keep(ZelGetFullRecipe), WriteToKept(kZelPropertyToneCurveBrightness, 40.0),
+        WriteToKept(kZelPropertyToneCurveContrast, 0.0), Give(ZelReplaceRecipe)},
+       {brighter}},
       {"trimmed after a saved turn was taken back",
        "Jpeg",
        {Write(kZelPropertyOrientation, 90u), SaveAndReopen, asShot, trim},

@@ -164,6 +164,34 @@ TEST_F(LensCorrections, PreviewsGetThemInTwoLevels) {
   EXPECT_LT(worst, 0.05);
 }
 
+// A viewer that scrolls asks for a few columns, whose width it rounds; others want the photo wider than it is.
+TEST_F(LensCorrections, PreviewsOfAFlatFieldAreEvenInAnyProportions) {
+  const LensPhoto photo(AsCorrectedByCamera(FlatField));
+  for (const uint32_t orientation : {0u, 90u}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, orientation), kZelError_None);
+    const auto [width, height] = Get<tagZelSize>(photo.server, kZelPropertyTrimmedSize);
+    const auto right = static_cast<int32_t>(width), bottom = static_cast<int32_t>(height);
+    const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+    ASSERT_TRUE(first);
+    const struct {
+      tagZelRect part;
+      tagZelSize size;
+    } cases[] = {{{right - 5, 0, 5, bottom}, {1, height * 27 / 100}},
+                 {{0, bottom - 5, right, 5}, {width * 27 / 100, 1}},
+                 {{0, 0, right, bottom}, {width / 4, height / 2}},
+                 {{0, 0, right, bottom}, {width / 2, height / 4}}};
+    for (const auto& [part, size] : cases) {
+      Handle second;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
+                                           kZelProcessLV_2nd, part, size, nullptr, &second),
+                kZelError_None);
+      const Light light(*As<CZelImage>(ObjectOf(second)));
+      EXPECT_NEAR(light.At(light.width - 1, light.height - 1) / light.At(light.width / 2, light.height / 2), 1, 0.05)
+          << size.width << " x " << size.height << " at " << orientation;
+    }
+  }
+}
+
 TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   LensShot shot{FlatField};
   shot.record.withPoints = false;

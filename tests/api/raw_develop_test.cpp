@@ -480,6 +480,9 @@ TEST_F(RawFiles, OfReducedSizeDevelop) {
                     255 * CodeOfLight(level(x) / 16383.0), 3)
             << c << ": " << x;
     }
+    ZelError error = kZelError_None;  // previews start from a first level, and not from what the decoder made
+    EXPECT_FALSE(photo.Develop({}, nullptr, &error, kZelProcessSequenceType_FastPreview));
+    EXPECT_EQ(error, kZelError_NotSupported);
 
     // Such data that are no JPEG stream are found out when the file is read.
     file.bytes[file.at("main").offset] = 0;

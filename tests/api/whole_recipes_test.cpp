@@ -259,6 +259,25 @@ TEST_F(WholeRecipes, UndoLeavesAnUntouchedPhotoUntouched) {
     EXPECT_TRUE(isUntouched(OpenedPhoto(PhotoNamed(name).bytes, PhotoNamed(name).fileName))) << name;
 }
 
+// An editor keeps what a photo holds unsaved, and asks it before it saves.
+TEST_F(WholeRecipes, UndoLeavesNothingToSave) {
+  const std::vector<uint8_t> heif = HeifBoxes().bytes;
+  const OpenedPhoto always({heif.begin(), heif.end()}, "photo.hif");
+  const OpenedPhoto saved(PhotoNamed("Or3OfNewestCamera").bytes, PhotoNamed("Or3OfNewestCamera").fileName);
+  ASSERT_EQ(Set(saved.server, kZelPropertyHDRMode, 1u), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(saved.server), kZelError_None);
+  for (const OpenedPhoto* inHdrMode : {&always, &saved}) {
+    Handle before;
+    ASSERT_EQ(ZelCreateRecipe(&before), kZelError_None);
+    ASSERT_EQ(ZelGetMemoryRecipe(inHdrMode->server, before), kZelError_None);
+    ASSERT_EQ(Set(inHdrMode->server, kZelPropertySaturation, 70.0), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(before, inHdrMode->server), kZelError_None);
+    uint32_t differs = 9;
+    EXPECT_EQ(ZelIsRecipeModified(inHdrMode->server, &differs), kZelError_None);
+    EXPECT_EQ(differs, 0u);
+  }
+}
+
 TEST_F(WholeRecipes, UndoKeepsWhatAnotherSettingHides) {
   constexpr std::string_view kBlur = "ZELBLUR 1\n50 5.6 40 42 44 46 48 50 52 54 56 58";
   ASSERT_EQ(ZelSetCVXLensData(kBlur.data(), kBlur.size()), kZelError_None);
@@ -529,6 +548,28 @@ TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
   ASSERT_EQ(ZelGetFullRecipe(host->server(), recipe), kZelError_None);
   ASSERT_EQ(ZelReplaceRecipe(recipe, host->server()), kZelError_None);
   EXPECT_TRUE(AreSame(host->Develop(), smooth));
+}
+
+// They do not tell the HDR mode of a photo that was saved in it.
+TEST_F(WholeRecipes, UnsavedEditsFitPhotosInTheOtherHdrMode) {
+  const auto savedIn = [](uint32_t mode) {
+    auto photo = std::make_unique<Host>(PhotoNamed("Or3OfNewestCamera"));
+    EXPECT_EQ(Set(photo->server(), kZelPropertyHDRMode, mode), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(photo->server()), kZelError_None);
+    photo->Reopen();
+    return photo;
+  };
+  for (const uint32_t mode : {0u, 1u})
+    for (const auto take : {ZelReplaceRecipe, ZelSetRecipe}) {
+      const auto edited = savedIn(1 - mode), expected = savedIn(mode), other = savedIn(mode);
+      for (const auto& photo : {edited.get(), expected.get()})
+        ASSERT_EQ(Set(photo->server(), kZelPropertyLooksetContrast, 3.0), kZelError_None);
+      Handle edits;
+      ASSERT_EQ(ZelCreateRecipe(&edits), kZelError_None);
+      ASSERT_EQ(ZelGetMemoryRecipe(edited->server(), edits), kZelError_None);
+      ASSERT_EQ(take(edits, other->server()), kZelError_None);
+      EXPECT_TRUE(AreSame(other->Develop(), expected->Develop())) << "into HDR mode " << mode;
+    }
 }
 
 TEST_F(WholeRecipes, ThoseThatComeInLimitedModeLeaveWhatItHidesAsItIs) {

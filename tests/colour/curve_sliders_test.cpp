@@ -28,6 +28,19 @@ TEST(CurveSliders, ContrastTurnsAroundTheMiddle) {
   EXPECT_EQ(curve.outputMax, 255u);
 }
 
+TEST(CurveSliders, KeepTheBlackPointThatAHostHasDrawn) {
+  ZelToneCurve curve;
+  InitToneCurve(&curve);
+  curve.points[0] = {30, 0}, curve.points[1] = {255, 230};
+  ZelToneCurve bright = curve, hard = curve;
+  ZelApplyBrightnessToToneCurve(0.5, bright);
+  ZelApplyContrastToToneCurve(0.5, 0, hard);
+  for (const ZelToneCurve& moved : {bright, hard}) {
+    EXPECT_NEAR(moved.points[0].x, 30, 1);
+    EXPECT_NEAR(moved.points[1].y, 230, 1);
+  }
+}
+
 // As a host drags them: many small moves, with a save between them, when the curve alone tells where they stand.
 TEST(CurveSliders, LeaveTheDrawnCurveAsItWas) {
   ZelToneCurve plain, bent, withBlackPoint;

@@ -87,6 +87,7 @@ uint32_t Z3EProcessImage(void* file, ZelHandle run, kZelImageSrc source, uint32_
   Note("process source %d type %u level %u: %u channels, ratio %u", source, sequence, level, image.channels,
        image.processRatio);
   if (!file || !run || (input && Wished("fail to develop"))) return 1;
+  if (Wished("fail to decode with 5")) return 5;
   for (uint32_t channel = 0; channel < image.channels && channel < 3; ++channel) {
     void* plane = NULL;
     getPointer(output, kZelChannel_Red + channel, &plane);

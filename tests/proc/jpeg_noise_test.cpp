@@ -195,6 +195,10 @@ TEST(ChrominanceNoise, SmoothsColoursAndKeepsBrightness) {
     };
     EXPECT_NEAR(luma(*smooth), luma(*noisy), 12);
   }
+  // It begins softly.
+  const auto weak = noisy->Duplicate();
+  ASSERT_EQ(ReduceChrominanceNoise(PlanesOf(*weak), 0.05), kZelError_None);
+  EXPECT_NEAR(Deviation(*weak, kRed), Deviation(*noisy, kRed), 0.05 * Deviation(*noisy, kRed));
   // Grey stays grey but for the rounding on the way.
   const auto flat = Noisy({100, 100}, 40000, 0, false);
   ASSERT_EQ(ReduceChrominanceNoise(PlanesOf(*flat), 25), kZelError_None);

@@ -34,13 +34,11 @@ void zel::RescaleToneCurvePoints(const ZelToneCurve* source, ZelToneCurve* targe
 
   const uint32_t count = source->pointCount;
   if (count >= 2 && count <= kZelToneCurveMaxPoints) {
-    for (uint32_t i = 1; i + 1 < count; ++i) {
+    for (uint32_t i = 0; i < count; ++i) {  // ends that a host has drawn inside the range stay inside
       const ZelToneCurvePoint point = source->points[i];
       target->points[i] = {map(point.x, source->inputMin, source->inputMax, newInputMin, newInputMax),
                            map(point.y, source->outputMin, source->outputMax, newOutputMin, newOutputMax)};
     }
-    target->points[count - 1] = {word(newInputMax), word(newOutputMax)};
-    target->points[0] = {word(newInputMin), word(newOutputMin)};
   }
   target->inputMin = word(newInputMin);
   target->inputMax = word(newInputMax);

@@ -158,15 +158,20 @@ ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
   const ZelPresetLevels own =
       BuildPresetLevelRecord(photo, view, OffersHDRMode(photo) ? recipe.GetOr(prop::HDRMode, mode) : mode).levels;
   const double change = own.white / shot.levels.white;
-  if (change == 1 || !(shot.levels.white > 0) || shot.levels.level5 != own.level5) return fitted;  // or of another mode
+  const bool ofOtherMode = shot.levels.level5 != own.level5;
+  if (!ofOtherMode && (change == 1 || !(shot.levels.white > 0))) return fitted;
+  const auto fit = [&](ZelPresetLevels& levels) {
+    if (ofOtherMode) return TakeRange(levels, own);
+    levels.white *= change;
+  };
 
   if (fitted->ReadRecord(prop::LevelRecord, &used)) {
-    used.levels.white *= change;
+    fit(used.levels);
     IfHeld(fitted->WriteRecord(prop::LevelRecord, used));
   }
   for (const ZelPropertyID place : kSettingsWith<PresetBlock>)
     if (ZelPresetBlock block{}; fitted->ReadRecord(place, &block)) {
-      block.levels.white *= change;
+      fit(block.levels);
       IfHeld(fitted->WriteRecord(place, block));
     }
   return fitted;

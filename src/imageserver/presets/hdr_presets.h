@@ -10,7 +10,8 @@ namespace zel {
 ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer& settings, uint32_t hdr);
 
 // The settings as this shot can have them. Levels count from the white as shot, which lies higher where the camera has
-// kept more of the highlights: in another shot the same number would burn them out, or leave white grey.
+// kept more of the highlights: in another shot the same number would burn them out, or leave white grey. Those of the
+// other HDR mode are renewed.
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe);
 
 // Preset blocks and the level record for HDR (1) or ordinary (0) developing.

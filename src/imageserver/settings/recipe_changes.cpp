@@ -207,15 +207,17 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
   const ChangeScope scope(photo);
   if (given && RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
   if (given && !HasSettings(photo)) return kZelError_NotSupported;
-  const auto fitted = given ? WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *given)) : nullptr;
-  given = fitted.get();
+  auto fitted = given ? WithLooksetsOfThisPhoto(photo, *given) : nullptr;
   ResetMemoryRecipe(photo);
   FollowStoredHDRMode(photo);  // going back to that mode is no change of mode: the stored edits count again
   if (given) {
+    fitted = WithLevelsOfThisShot(photo, *fitted);
+    given = fitted.get();
     const auto stored = static_cast<uint32_t>(photo.modes.hdr);
     if (const uint32_t mode = given->GetOr(prop::HDRMode, stored); mode != stored) ApplyHDRMode(photo, mode);
     Check(photo.memory->MergeFrom(given));
-    if (photo.modes.hdr == 1) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
+    if (photo.modes.hdr == 1 && given->HasValue(prop::RawSizeCode))
+      photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
     CompleteLooksetBlock(photo, *given);
     MoveCurveBySliders(photo, *given);

@@ -144,6 +144,7 @@ TEST_F(LegacyEngine, ItsFailuresAreCodes) {
     const char* wish;
     ZelError error;
   } cases[] = {{"refuse the file", kZelError_NotAnImage},
+               {"fail to decode with 5", kZelError_NotInitialized},
                {"fail to develop", kZelError_OutOfMemory},
                {"change the layout", kZelError_OutOfMemory}};
   for (const auto& [wish, error] : cases) {
