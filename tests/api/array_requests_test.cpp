@@ -81,7 +81,7 @@ TEST_F(Arrays, AddAPictureWithoutColourStripes) {
 }
 
 TEST_F(Arrays, AddItToEveryDevelopWhileTheLastGroupOfAdjustmentsIsOn) {
-  const HostPhoto photo(StripedFile(), "photo.or2");
+  const HostPhoto photo(StripedFile(), "photo.or2"), shared(StripedFile(), "photo.or2");
   Handle array, shown;
   ASSERT_EQ(ZelCreateImageArray(&array), kZelError_None);
   ASSERT_EQ(ZelAddImageArrayItem(array, photo.Develop()), kZelError_None);
@@ -93,6 +93,15 @@ TEST_F(Arrays, AddItToEveryDevelopWhileTheLastGroupOfAdjustmentsIsOn) {
   ASSERT_EQ(made.pictures.size(), 2u);
   EXPECT_TRUE(made.pictures[0].SameAs(photo.Develop()));
   EXPECT_LT(Colourfulness(made.pictures[1]), Colourfulness(made.pictures[0]) / 3);
+
+  Handle recipe;  // also while only the settings of the request have it on
+  ASSERT_EQ(ZelEndCopyStampProcess(photo), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(photo, recipe), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(recipe, shared.info), kZelError_None);
+  const HostPictures same = shared.DevelopArray({}, {shared.Decode()});
+  ASSERT_EQ(same.pictures.size(), 2u);
+  for (size_t i = 0; i < 2; ++i) EXPECT_TRUE(same.pictures[i].SameAs(made.pictures[i]));
 }
 
 TEST_F(Arrays, TakeMasksTheWayOfTheirPicture) {

@@ -4,14 +4,7 @@
 
 #include "tests/api/laws/host.h"
 #include "tests/support/host_photo.h"
-
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-#define ZEL_SANITIZED 1
-#elif defined(__has_feature)
-#define ZEL_SANITIZED (__has_feature(address_sanitizer) || __has_feature(thread_sanitizer))
-#else
-#define ZEL_SANITIZED 0
-#endif
+#include "tests/support/sanitized.h"
 
 #if !ZEL_SANITIZED  // the sanitizers have an allocator of their own
 

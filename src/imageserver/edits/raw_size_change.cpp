@@ -184,13 +184,10 @@ void FollowRawSize(PhotoState& photo, const ZelLayers& settings) {
 }
 
 void FitSavedRetouching(PhotoState& photo) {
-  if (photo.file) FitRetouching(photo, *photo.file);
-}
-
-void FitRetouching(PhotoState& photo, CZelRecipe& recipe) {
   ZelImageAreaRecord area{};
-  if (!SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
-  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight}).ChangeHistories(recipe);
+  if (!photo.file || !SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
+  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight})
+      .ChangeHistories(*photo.file);
 }
 
 void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe) {

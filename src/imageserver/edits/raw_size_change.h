@@ -16,9 +16,6 @@ void ShowFileAtRawSize(PhotoState& photo, uint32_t code);
 void FollowRawSize(PhotoState& photo, const ZelLayers& settings);
 // The saved retouching was made at the size that was saved with it.
 void FitSavedRetouching(PhotoState& photo);
-// The same for a recipe that was taken when the photo may have had another size.
-void FitRetouching(PhotoState& photo, CZelRecipe& recipe);
-
 // The same where other settings of this photo brought it; that of other photos stays as it is.
 void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe);
 // Whether the photo has this size at one of its RAW sizes.

@@ -1,6 +1,7 @@
 // Replacing, merging and setting back the settings of a photo.
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
@@ -165,18 +166,13 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
   } else {
     if (RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
     if (!HasSettings(photo)) return kZelError_NotSupported;
-    ZelRef<CZelRecipe> limited;  // the host's own recipe stays as it is
-    if (IsLimitedModeSet(photo.modes)) {
-      limited = WithoutHiddenEdits(*given, GetModelIndex(photo.facts.modelID));
-      given = limited.get();
-    }
-    ZelRef<CZelRecipe> fitting;
+    auto fitted = ZelRef<CZelRecipe>::Retain(given);  // the host's own recipe stays as it is
+    if (IsLimitedModeSet(photo.modes)) fitted = WithoutHiddenEdits(*fitted, GetModelIndex(photo.facts.modelID));
     if (photo.status.parsed) {
-      fitting = WithoutRetouchingOfOthers(photo, *given);
-      if (fitting.get() != given && ZelHoldsOnlyRetouching(*given)) return kZelError_NotCompatible;
-      given = fitting.get();
+      const auto all = std::exchange(fitted, WithoutRetouchingOfOthers(photo, *fitted));
+      if (fitted.get() != all.get() && ZelHoldsOnlyRetouching(*all)) return kZelError_NotCompatible;
     }
-    const auto fitted = WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *given));
+    fitted = WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *fitted));
     given = fitted.get();
     const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(photo.modes.hdr)));
     if (mode != photo.modes.hdr) ApplyHDRMode(photo, static_cast<uint32_t>(mode));

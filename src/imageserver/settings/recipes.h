@@ -31,10 +31,10 @@ ZelError SetImageType(PhotoState& photo, uint32_t kind);
 // ---- recipes that no photo has (recipe_writes.cpp) ----
 // What a host has written into a recipe moves the curve and the Looksets that the recipe holds too.
 void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id);
+// The same for all that `given` has brought into it.
+void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given);
 // They are those of one HDR mode; in the other each Lookset brings its own.
 void DropLevelsOfLooks(CZelRecipe& recipe);
-// As the first, for all that `given` has brought into a recipe.
-void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given);
 
 // ---- taking over from another photo (recipe_paste.cpp) ----
 ZelError CanPasteRecipe(PhotoState& photo, CZelRecipe& recipe, uint32_t id, uint32_t* flag);
