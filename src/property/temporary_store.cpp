@@ -132,6 +132,9 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
     Check(ReadList());
     const auto known = names_.find(os::AbsolutePath(given->view()));
     if (known == names_.end()) return kZelError_None;
+    // Hosts and systems empty temporary folders. What is gone with the inner one is gone for good; while the folder
+    // itself is out of reach, that is unknown.
+    if (os::Probe(JoinPath(folder_, kFolderName)) == os::kSystemError_FileNotFound) return kZelError_FileNotFound;
     return recipe->Read(*ZelNewFileForReading(RecipePath(known->second)));
   });
 }

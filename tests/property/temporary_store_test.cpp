@@ -94,6 +94,23 @@ TEST(TemporaryStore, NothingIsSavedBetweenAnotherProgramsLookAtTheListAndItsChan
   EXPECT_EQ(Loaded(later, u"two.jpg"), 2);
 }
 
+TEST(TemporaryStore, WhatIsGoneIsNotSavedAndWhatIsOutOfReachIsUnknown) {
+  TemporaryFolder folder;
+  const auto place = folder.path() / "kept", away = folder.path() / "away";
+  std::filesystem::create_directory(place);
+  CTempFileRecipeManager store;
+  ASSERT_EQ(store.SetTemporaryPath(CZelPath(folder.wide("kept"))), 0);
+  ASSERT_EQ(Save(store, u"one.jpg", 1), 0);
+  std::filesystem::rename(place, away);
+  EXPECT_EQ(Loaded(store, u"one.jpg"), -static_cast<double>(kZelError_OpenFailed));
+  std::filesystem::rename(away, place);
+  EXPECT_EQ(Loaded(store, u"one.jpg"), 1);
+  std::filesystem::remove_all(place / "FileRecipe");
+  EXPECT_EQ(Loaded(store, u"one.jpg"), -static_cast<double>(kZelError_FileNotFound));
+  EXPECT_EQ(Save(store, u"one.jpg", 2), 0);
+  EXPECT_EQ(Loaded(store, u"one.jpg"), 2);
+}
+
 TEST(TemporaryStore, PicturesOfOneNameInTwoFoldersAreTwo) {
   TemporaryFolder folder;
   const auto before = std::filesystem::current_path();
