@@ -92,6 +92,7 @@ class FileReader {
     }
     setter_.Setup(kind_, order_.value_or(ByteOrder::Big), tiffBase_, *source_, data_);
     if (order_) ReadIfds();
+    if (kind_ == kZelFileKind_HEIF) ReadCorrections();
 
     ZelError status = kZelError_None;
     if (kind_ == kZelFileKind_JPEG) DescribeJpeg();
@@ -141,6 +142,16 @@ class FileReader {
       if (next == 0 || tiffBase_ + next >= length) break;
       next = ReadIfd(setter_, group, order, tiffBase_ + next);
     }
+  }
+
+  void ReadCorrections() {
+    const std::vector<uint8_t> exif = heif_->CorrectedExif();
+    if (exif.empty()) return;
+    MemorySource source{ByteView(exif)};
+    CMetaDataSetter setter;  // places in the whole block stay with the other one
+    setter.Setup(kind_, ByteOrder::Little, 0, source, data_);
+    ReadIfd(setter, IfdGroup::Ifd0, ByteOrder::Little, 8);
+    if (setter.exifOffset) ReadIfd(setter, IfdGroup::Exif, ByteOrder::Little, *setter.exifOffset);
   }
 
   // Programs that move a maker note leave its offsets as they were. Its last 8 bytes tell where it stood.
