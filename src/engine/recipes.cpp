@@ -194,7 +194,10 @@ ZelError CZelCore::CompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t, Z
 ZelError CZelCore::RemoveCopyProhibitionPropertyArray(ZelHandle) { return kZelError_None; }
 
 ZelError CZelCore::RemoveProperty(ZelHandle recipe, ZelPropertyID id) {
-  return On<CZelPropertyContainer>(recipe, [&](CZelPropertyContainer& set) { return set.ResetProperty(HeldAs(id)); });
+  return On<CZelPropertyContainer>(recipe, [&](CZelPropertyContainer& set) {
+    auto* settings = As<CZelRecipe>(&set);
+    return settings ? TakeOutOfRecipe(*settings, HeldAs(id)) : set.ResetProperty(HeldAs(id));
+  });
 }
 
 ZelError CZelCore::IsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag) {

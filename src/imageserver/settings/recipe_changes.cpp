@@ -90,10 +90,15 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
   }
 }
 
-// The sliders only show in the curve, so a recipe without one has to move that of the photo.
-void MoveCurveBySliders(PhotoState& photo, CZelRecipe& given) {
-  if (given.HasValue(prop::ToneCurveSet)) return;
-  for (const ZelPropertyID id : kCurveSliders) WriteIfGiven(photo, given, id);
+// The sliders only show in the curve, so a recipe without one has to move that of the photo. They follow a curve that
+// comes without one of them.
+void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
+  const auto held = [&](const Property<double>& slider) { return given.HasValue(slider); };
+  if (!given.HasValue(prop::ToneCurveSet)) {
+    for (const ZelPropertyID id : kCurveSliders) WriteIfGiven(photo, given, id);
+  } else if (!std::ranges::all_of(kCurveSliders, held)) {
+    WriteIfGiven(photo, given, kZelPropertyToneCurveSet);
+  }
 }
 
 // The curve and its sliders go back together.
@@ -181,7 +186,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     photo.pending.convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord) || given->HasValue(prop::FineRotation);
     for (const ZelPropertyID id : kLooksetSettingsInOrder) WriteIfGiven(photo, *given, id);
-    MoveCurveBySliders(photo, *given);
+    KeepCurveAndSlidersTogether(photo, *given);
     CZelCombinedRecipe view(photo.recipes());
     if (given->HasValue(prop::ShotSetting))
       SetShotSetting(photo, static_cast<uint32_t>(view.GetOr(prop::ShotSetting, 0)));
@@ -216,7 +221,7 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
       photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
     CompleteLooksetBlock(photo, *given);
-    MoveCurveBySliders(photo, *given);
+    KeepCurveAndSlidersTogether(photo, *given);
   }
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   return kZelError_None;

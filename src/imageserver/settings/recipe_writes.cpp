@@ -50,9 +50,26 @@ void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id) {
   if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, id);
 }
 
+void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
+  ZelPresetBlock block{};
+  uint32_t type = 0, size = 0;
+  if (!ZelIsPresetParameterId(id) || recipe.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
+      !ReadPresetBlock(settings, ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kNoLookset)), &block))
+    return;
+  IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
+}
+
+ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
+  if (ZelIsPresetParameterId(id)) {
+    for (const ZelPropertyID other : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, other, recipe);
+    ResetAll(recipe, kSettingsWith<PresetBlock>);
+  }
+  return recipe.ResetProperty(id);
+}
+
 void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
   recipe.ResetIfHeld(prop::LevelRecord);
-  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) recipe.ResetIfHeld(id);
+  ResetAll(recipe, kSettingsWith<PresetBlock>);
 }
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given) {
