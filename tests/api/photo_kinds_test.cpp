@@ -256,6 +256,25 @@ TEST_F(PhotoKinds, ARatingThatAnotherProgramGaveMeanwhileStays) {
   EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
 }
 
+TEST_F(PhotoKinds, ARatingCostsNothingThatWasSavedSinceThePhotoWasRead) {
+  OpenedPhoto photo(Text(HeifBoxes().bytes), "photo.hif");
+  for (const double saturation : {110.0, 120.0}) {
+    Handle stream, other;
+    ASSERT_EQ(ZelCreateFileStreamA((photo.folder.path() / "photo.hif").c_str(), kZelFileCreation_OpenExisting,
+                                   kZelFileAccess_Read, &stream),
+              kZelError_None);
+    ASSERT_EQ(ZelCreateImageServer(stream, &other), kZelError_None);
+    Get<double>(other, kZelPropertySaturation);
+    ASSERT_EQ(Set(photo.server, kZelPropertySaturation, saturation), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    ASSERT_EQ(Set(other, kZelPropertyRating, 2), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(other), kZelError_None);
+    photo.Open("photo.hif");
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), saturation);
+    EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyRating), 2);
+  }
+}
+
 TEST_F(PhotoKinds, HaveTheirSettingsAgainWhenDevelopingIsSwitchedOn) {
   const Kind jpeg = All()[0];
   const OpenedPhoto photo(Text(jpeg.bytes), jpeg.name);
