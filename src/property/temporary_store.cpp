@@ -68,7 +68,10 @@ void CTempFileRecipeManager::CreateInstance() {
 void CTempFileRecipeManager::DestroyInstance() { instance.reset(); }
 CTempFileRecipeManager* CTempFileRecipeManager::GetInstance() { return instance.get(); }
 
-CTempFileRecipeManager::~CTempFileRecipeManager() { BestEffort(WriteList()); }
+CTempFileRecipeManager::~CTempFileRecipeManager() {
+  const os::FolderLock alone(folder_);
+  BestEffort(WriteList());
+}
 
 std::u16string CTempFileRecipeManager::RecipePath(std::u16string_view name) const {
   return JoinPath(JoinPath(folder_, kFolderName), name);
@@ -79,11 +82,13 @@ ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
     const std::u16string path = folder.IsEmpty() ? std::u16string() : os::AbsolutePath(folder.view());
     const std::lock_guard lock(mutex_);
     if (path != folder_) {
+      const os::FolderLock alone(folder_);
       BestEffort(WriteList());
       names_.clear();
       listStamp_ = {};
       folder_ = path;
     }
+    const os::FolderLock alone(folder_);
     BestEffort(ReadList());
     return kZelError_None;
   });
@@ -101,6 +106,7 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* given, CZelRecipe* r
 
     const std::lock_guard lock(mutex_);
     if (folder_.empty()) return kZelError_OutOfMemory;
+    const os::FolderLock alone(folder_);
     BestEffort(CreateFolder(CZelPath(JoinPath(folder_, kFolderName))));
     Check(ReadList());
     const auto known = names_.find(picture);
@@ -122,9 +128,13 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
   if (!given || !recipe) return kZelError_NullPointer;
   return Guarded([&] {
     const std::lock_guard lock(mutex_);
+    const os::FolderLock alone(folder_);
     Check(ReadList());
     const auto known = names_.find(os::AbsolutePath(given->view()));
     if (known == names_.end()) return kZelError_None;
+    // Hosts and systems empty temporary folders. What is gone with the inner one is gone for good; while the folder
+    // itself is out of reach, that is unknown.
+    if (os::Probe(JoinPath(folder_, kFolderName)) == os::kSystemError_FileNotFound) return kZelError_FileNotFound;
     return recipe->Read(*ZelNewFileForReading(RecipePath(known->second)));
   });
 }
