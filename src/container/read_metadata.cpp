@@ -95,10 +95,8 @@ class FileReader {
     if (kind_ == kZelFileKind_HEIF) ReadCorrections();
 
     ZelError status = kZelError_None;
-    if (kind_ == kZelFileKind_JPEG) {
-      DescribeJpeg();
-      CheckColourSpace();
-    }
+    if (kind_ == kZelFileKind_JPEG) DescribeJpeg();
+    if (kind_ == kZelFileKind_JPEG || kind_ == kZelFileKind_TIFF) CheckColourSpace();
     if (kind_ == kZelFileKind_OR3) {
       status = ReadOr3Metadata(setter_, file_, data_, options_);
       setter_.kind = static_cast<ZelFileKind>(data_.GetOr(prop::FileKind, kind_));
@@ -174,7 +172,7 @@ class FileReader {
   // Phones call all but sRGB "uncalibrated" and add a profile, which other programs drop without changing the tag. The
   // picture is shown as sRGB then. Adobe RGB without a profile has a mark of its own.
   void CheckColourSpace() {
-    if (data_.GetOr(prop::ColorSpace, 0) == kZelColorSpace_AdobeRGB && scan_.profile.empty() &&
+    if (data_.GetOr(prop::ColorSpace, 0) == kZelColorSpace_AdobeRGB && data_.GetOr(prop::HasICCProfile, 0) == 0 &&
         !setter_.tellsAdobeRgb && !setter_.MadeByKnownCamera())
       Store(data_, prop::ColorSpace, kZelColorSpace_sRGB);
   }

@@ -70,6 +70,17 @@ void SetResolution(Setter& setter, const IfdEntry& entry, uint32_t& resolution) 
     resolution = static_cast<uint32_t>(value->numerator) / static_cast<uint32_t>(value->denominator);
 }
 
+// By the green one, which no other usual space shares.
+bool AreAdobeRgbPrimaries(Setter& setter, const IfdEntry& entry) {
+  const std::vector<uint8_t> value = LoadTagValue(setter, entry);
+  if (value.size() < 32) return false;
+  const ByteView view(value);
+  const auto is = [&](size_t at, double wanted) {
+    return std::abs(Quotient({view.Get<int32_t>(at), view.Get<int32_t>(at + 4)}) - wanted) < 0.005;
+  };
+  return is(16, 0.21) && is(24, 0.71);
+}
+
 // Size, place and format of the image that an IFD describes.
 void SetImage(Setter& setter, const IfdEntry& entry, Setter::Image which) {
   ZelImageAreaRecord& image = setter.images[which];
@@ -100,6 +111,9 @@ void SetImage(Setter& setter, const IfdEntry& entry, Setter::Image which) {
 void SetIfd0(Setter& setter, const IfdEntry& entry) {
   CZelPropertyContainer& data = setter.data();
   switch (entry.tag) {
+    case 254:
+      setter.beginsWithSmallerForm = (entry.Value() & 1) != 0;
+      break;
     case 256:
     case 257:
     case 273:
@@ -135,6 +149,12 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
       break;
     case 305:
       StoreText(setter, kZelPropertySoftware, entry);
+      break;
+    case 319:
+      if (setter.kind == kZelFileKind_TIFF) setter.tellsAdobeRgb = AreAdobeRgbPrimaries(setter, entry);
+      break;
+    case 330:
+      setter.hasSubIfds = true;
       break;
     case 339:
       Store(data, prop::SampleFormat, FirstOf(setter, entry));
@@ -395,7 +415,7 @@ void SetMetadataByTagGroup(CMetaDataSetter& setter, IfdGroup group, const IfdEnt
     case IfdGroup::Exif:
       return SetExif(setter, entry);
     case IfdGroup::Interoperability:
-      if (entry.tag == 1) setter.tellsAdobeRgb = std::memcmp(entry.field, "R03", 4) == 0;
+      if (entry.tag == 1) setter.tellsAdobeRgb |= std::memcmp(entry.field, "R03", 4) == 0;
       return;
     case IfdGroup::MakerNote:
       return SetMakerNote(setter, entry);

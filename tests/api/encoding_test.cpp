@@ -63,6 +63,19 @@ TEST_F(Encoding, WritesExactlyTheNamedFile) {
   EXPECT_FALSE(fs::exists(heif));
 }
 
+TEST_F(Encoding, TiffFilesTellAdobeRgb) {
+  const auto image = Gradient({64, 48});
+  OpenedPhoto photo("", "photo.tif");
+  for (const uint32_t space : {kZelColorSpace_sRGB, kZelColorSpace_AdobeRGB}) {
+    ASSERT_EQ(ZelConvertImageColorSpace(HandleOf(image.get()), static_cast<ZelColorSpace>(space)), kZelError_None);
+    ASSERT_EQ(ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_TIFF, 5,
+                             photo.folder.wide("photo.tif").c_str()),
+              kZelError_None);
+    photo.Open("photo.tif");
+    EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyColorSpace), space);
+  }
+}
+
 TEST_F(Encoding, HeifFilesCarryRatingAndExif) {
   Handle photo;
   ASSERT_EQ(ZelCreateRecipe(&photo), kZelError_None);

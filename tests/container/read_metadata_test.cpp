@@ -45,7 +45,7 @@ ShotOptions TurnedShot(ByteOrder order = ByteOrder::Little) {
 
 }  // namespace
 
-TEST(ReadMetadata, JpegColoursAreWhatOtherProgramsTakeThemFor) {
+TEST(ReadMetadata, ColoursAreWhatOtherProgramsTakeThemFor) {
   const std::vector<uint8_t> profile(200, 1), ofTheScan(200, 2);
   const struct {
     const char *make, *mark;
@@ -70,6 +70,9 @@ TEST(ReadMetadata, JpegColoursAreWhatOtherProgramsTakeThemFor) {
     const Metadata read(file);
     EXPECT_EQ(read.Number(kZelPropertyColorSpace), space);
     EXPECT_EQ(read.Bytes(kZelPropertyICCProfileData), withProfile ? profile : std::vector<uint8_t>());
+    Ifd page = Ifd().Text(271, make).Sub(34665, exif);
+    if (withProfile) page.Bytes(34675, profile);
+    EXPECT_EQ(Metadata(WriteTiff({page}).bytes).Number(kZelPropertyColorSpace), space);
   }
 }
 
@@ -234,6 +237,25 @@ TEST(ReadMetadata, SecondPageOfATiffFileIsItsThumbnailOnlyInTheShapeOfThePhoto) 
     EXPECT_EQ(thumbnail.width, c.isThumbnail ? 0u : 240u) << c.width;
     EXPECT_EQ(read.Number(kZelPropertyThumbnailReduction), c.isThumbnail ? 0xDEAD : 2u) << c.width;
   }
+}
+
+TEST(ReadMetadata, ASmallPictureInFrontOfTheRealOneIsNotThePhoto) {
+  const auto page = [](uint32_t width, uint32_t form) {
+    return Ifd()
+        .Long(254, {form})
+        .Long(256, {width})
+        .Long(257, {width})
+        .Short(258, {8, 8, 8})
+        .Data("page " + std::to_string(width), 273, 279, std::vector<uint8_t>(size_t{width} * width * 3));
+  };
+  const auto width = [](const std::vector<Ifd>& pages) {
+    return Metadata(WriteTiff(pages).bytes).Image(kZelPropertyImageArea).width;
+  };
+  EXPECT_EQ(width({page(40, 1)}), 40u);  // a thumbnail that was cut out
+  EXPECT_EQ(width({page(40, 1), page(20, 1)}), 40u);
+  EXPECT_EQ(width({page(40, 1), page(80, 0)}), 0u);
+  EXPECT_EQ(width({page(40, 1).Sub(330, page(80, 0))}), 0u);
+  EXPECT_EQ(width({page(40, 0).Sub(330, page(20, 1))}), 40u);
 }
 
 TEST(ReadMetadata, Or2DescribesFourImages) {
