@@ -130,8 +130,8 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
     case 272:
       StoreText(setter, kZelPropertyCameraName, entry);
       break;
-    case 274: {
-      constexpr uint16_t kDegrees[] = {0, 0, 0, 180, 180, 270, 90, 90, 270};
+    case 274: {  // nothing is mirrored, but what should be (2, 4, 5, 7) stands upright all the same
+      constexpr uint16_t kDegrees[] = {0, 0, 0, 180, 180, 90, 90, 270, 270};
       const uint32_t code = entry.Value();
       Store(data, prop::Orientation, code < std::size(kDegrees) ? kDegrees[code] : 0);
       break;

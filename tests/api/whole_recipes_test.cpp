@@ -167,6 +167,25 @@ TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysAsThePhotoHasIt) {
   }
 }
 
+// In the blocks of the looks they hold the rest of them too.
+TEST_F(WholeRecipes, UnsavedEditsBringNothingBesideThem) {
+  Host target(host->photo);
+  ASSERT_EQ(Set(host->server(), kZelPropertySharpnessFineness, 5.0), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(host->server(), recipe), kZelError_None);
+  ASSERT_EQ(Set(target.server(), kZelPropertyShadow, 2.0), kZelError_None);
+  Handle all, info;
+  ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(target.server(), all), kZelError_None);
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(all, info), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, info), kZelError_None);
+  const Picture asked = target.Develop({}, info);
+  ASSERT_EQ(ZelSetRecipe(recipe, target.server()), kZelError_None);
+  EXPECT_EQ(Get<double>(target.server(), kZelPropertyShadow), 2);
+  EXPECT_EQ(Get<double>(target.server(), kZelPropertySharpnessFineness), 5);
+  EXPECT_TRUE(AreSame(target.Develop(), asked)) << "in a request";
+}
+
 TEST_F(WholeRecipes, SlidersFollowACurveThatComesWithoutThem) {
   Handle ids;
   ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);

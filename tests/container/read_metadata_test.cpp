@@ -208,6 +208,9 @@ TEST(ReadMetadata, TagsOnWhichDevelopingDepends) {
        {2, 0, 20, 0, 24, 0}},
       {or2([](ShotOptions& shot) { shot.orientation = 3; }), kZelPropertyOrientation, {180, 0}},
       {or2([](ShotOptions& shot) { shot.orientation = 8; }), kZelPropertyOrientation, {14, 1}},
+      // Its first column is the upper side, as that of 6; the picture is mirrored besides.
+      {or2([](ShotOptions& shot) { shot.orientation = 5; }), kZelPropertyOrientation, {90, 0}},
+      {or2([](ShotOptions& shot) { shot.orientation = 7; }), kZelPropertyOrientation, {14, 1}},
       {small(0x21), kZelPropertyLosslessSampling, {1, 0}},
       {small(0x22), kZelPropertyLosslessSampling, {2, 0}},
   };

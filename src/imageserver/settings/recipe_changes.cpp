@@ -98,6 +98,8 @@ void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
     for (const ZelPropertyID id : kCurveSliders) WriteIfGiven(photo, given, id);
   } else if (!std::ranges::all_of(kCurveSliders, held)) {
     WriteIfGiven(photo, given, kZelPropertyToneCurveSet);
+    for (const Property<double>& id : kCurveSliders)
+      if (held(id)) given.CopyIfHeld(*photo.memory, id);  // worked out from the curve they can be 1 off
   }
 }
 
@@ -177,7 +179,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
       const auto all = std::exchange(fitted, WithoutRetouchingOfOthers(photo, *fitted));
       if (fitted.get() != all.get() && ZelHoldsOnlyRetouching(*all)) return kZelError_NotCompatible;
     }
-    fitted = WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *fitted));
+    fitted = OnlyWhatItNames(*WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *fitted)));
     given = fitted.get();
     const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(photo.modes.hdr)));
     if (mode != photo.modes.hdr) ApplyHDRMode(photo, static_cast<uint32_t>(mode));
