@@ -865,7 +865,7 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
    settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it. */
+   one read it, unless nothing but the rating is new. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
    then show the wrong picture. */

@@ -47,7 +47,8 @@ size_t SampleOf(CZelStream& stream, uint64_t at, uint64_t count) {
 SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file) {
   const OpenScope open(stream);
   const Place place = PlaceOfPicture(stream, parse);
-  const uint64_t middle = place.size / 2, count = std::min<uint64_t>(middle, 16 << 10);
+  // Not up to the end, where the last bytes may still be missing.
+  const uint64_t middle = place.size / 2, count = std::min<uint64_t>(middle / 2, 16 << 10);
   return {file, middle, count, SampleOf(stream, place.start + middle, count)};
 }
 
