@@ -142,6 +142,64 @@ TEST_F(WholeRecipes, WhatIsWrittenIntoOneCountsAsOnThePhoto) {
   }
 }
 
+// So a host copies all but a few settings.
+TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysAsThePhotoHasIt) {
+  const Photo& photo = PhotoNamed("Or2");
+  const Picture asShot = host.emplace(photo).Develop();
+  for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertySharpnessStrength,
+                                 kZelPropertyToneCurveSet, kZelPropertySaturation}) {
+    const Setting& setting = *std::ranges::find(Settings(), id, &Setting::id);
+    SCOPED_TRACE(setting.name);
+    Host source(photo), target(photo);
+    ASSERT_EQ(source.Write(setting, setting.values[0]), kZelError_None);
+    ASSERT_EQ(target.Write(setting, setting.values[1]), kZelError_None);
+    const Picture own = target.Develop();
+    Handle rest;
+    ASSERT_EQ(ZelCreateRecipe(&rest), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(source.server(), rest), kZelError_None);
+    ASSERT_EQ(ZelRemoveProperty(rest, id), kZelError_None);
+    for (const auto handOver : {&ZelPasteRecipe, &ZelSetRecipe}) {
+      ASSERT_EQ(handOver(rest, target.server()), kZelError_None);
+      EXPECT_TRUE(AreSame(target.Develop(), own));
+    }
+    ASSERT_EQ(ZelReplaceRecipe(rest, target.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(target.Develop(), asShot));
+  }
+}
+
+// In the blocks of the looks they hold the rest of them too.
+TEST_F(WholeRecipes, UnsavedEditsBringNothingBesideThem) {
+  Host target(host->photo);
+  ASSERT_EQ(Set(host->server(), kZelPropertySharpnessFineness, 5.0), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(host->server(), recipe), kZelError_None);
+  ASSERT_EQ(Set(target.server(), kZelPropertyShadow, 2.0), kZelError_None);
+  Handle all, info;
+  ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(target.server(), all), kZelError_None);
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(all, info), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, info), kZelError_None);
+  const Picture asked = target.Develop({}, info);
+  ASSERT_EQ(ZelSetRecipe(recipe, target.server()), kZelError_None);
+  EXPECT_EQ(Get<double>(target.server(), kZelPropertyShadow), 2);
+  EXPECT_EQ(Get<double>(target.server(), kZelPropertySharpnessFineness), 5);
+  EXPECT_TRUE(AreSame(target.Develop(), asked)) << "in a request";
+}
+
+TEST_F(WholeRecipes, SlidersFollowACurveThatComesWithoutThem) {
+  Handle ids;
+  ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(ids, kZelPropertyToneCurveSet), kZelError_None);
+  ASSERT_EQ(ZelGetPartialRecipe(host->server(), ids, recipe), kZelError_None);
+  for (const auto handOver : {&ZelPasteRecipe, &ZelSetRecipe, &ZelReplaceRecipe}) {
+    Host target(host->photo);
+    ASSERT_EQ(Set(target.server(), kZelPropertyToneCurveBrightness, 40.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(target.server()), kZelError_None);
+    ASSERT_EQ(handOver(recipe, target.server()), kZelError_None);
+    EXPECT_EQ(Get<double>(target.server(), kZelPropertyToneCurveBrightness), 0);
+  }
+}
+
 TEST_F(WholeRecipes, ThoseOfOtherSettingsLeaveStampsSwitchedOff) {
   Host retouched(PhotoNamed("RetouchedOr3"));
   ASSERT_EQ(ZelSetPropertyState(retouched.server(), kZelPropertyCopyStampActive, 0), kZelError_None);

@@ -174,17 +174,6 @@ void OutputRecipe::SumUpRetouching() {
   }
 }
 
-// A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
-// gets the recipe would write it into the block.
-void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
-  ZelPresetBlock block{};
-  uint32_t type = 0, size = 0;
-  if (!ZelIsPresetParameterId(id) || recipe.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
-      !ReadPresetBlock(settings, ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kNoLookset)), &block))
-    return;
-  IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
-}
-
 // Fills a recipe from layers of the photo, later ones over earlier ones.
 ZelError Fill(PhotoState& photo, CZelRecipe& recipe, std::initializer_list<ZelRef<CZelRecipe> PhotoLayers::*> layers) {
   const ReadyScope scope(photo);

@@ -3,9 +3,11 @@
 #include <cstring>
 
 #include "colour/curves/curve_sliders.h"
+#include "core/clone.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/settings/recipes.h"
 #include "imageserver/state/layer_values.h"
+#include "property/process_wide.h"
 #include "property/setting_rules.h"
 
 using namespace zel;
@@ -39,6 +41,12 @@ void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
   }
 }
 
+// The settings in the blocks of the Looksets go on one by one.
+void TakeApartLooksetBlocks(CZelRecipe& recipe) {
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
+  ResetAll(recipe, kSettingsWith<PresetBlock>);
+}
+
 bool IsCurveSlider(ZelPropertyID id) {
   return id == kZelPropertyToneCurveBrightness || id == kZelPropertyToneCurveContrast;
 }
@@ -50,9 +58,29 @@ void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id) {
   if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, id);
 }
 
+void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
+  ZelPresetBlock block{};
+  uint32_t type = 0, size = 0;
+  if (!ZelIsPresetParameterId(id) || recipe.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
+      !ReadPresetBlock(settings, ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kNoLookset)), &block))
+    return;
+  IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
+}
+
+ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
+  if (ZelIsPresetParameterId(id)) TakeApartLooksetBlocks(recipe);
+  return recipe.ResetProperty(id);
+}
+
+ZelRef<CZelRecipe> zel::OnlyWhatItNames(CZelRecipe& given) {
+  auto named = CloneOf(given);
+  if (ZelGetSettingsPerLookset() == 0) TakeApartLooksetBlocks(*named);
+  return named;
+}
+
 void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
   recipe.ResetIfHeld(prop::LevelRecord);
-  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) recipe.ResetIfHeld(id);
+  ResetAll(recipe, kSettingsWith<PresetBlock>);
 }
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given) {

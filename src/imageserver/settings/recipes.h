@@ -33,6 +33,14 @@ ZelError SetImageType(PhotoState& photo, uint32_t kind);
 void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id);
 // The same for all that `given` has brought into it.
 void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given);
+// A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
+// gets the recipe would write it into the block.
+void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
+// What a host has taken out must not come along in the blocks of the Looksets.
+ZelError TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id);
+// For merging: such a block has all settings of its Lookset, also those that nobody has changed. It comes along only
+// where each Lookset keeps its own.
+ZelRef<CZelRecipe> OnlyWhatItNames(CZelRecipe& given);
 // They are those of one HDR mode; in the other each Lookset brings its own.
 void DropLevelsOfLooks(CZelRecipe& recipe);
 
