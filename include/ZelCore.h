@@ -1198,7 +1198,8 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           combine them, and finish with ZelProcessImageWithImageEx (first photo, same type, kZelProcessLV_2nd).
  *           That finishes all of the combined picture at its size, whatever rectangle and size it is given. Each photo
  *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
- *           the light adds up.
+ *           the light adds up. It brings its local adjustments too, but under the curves and the look of the first
+ *           photo: where those are strong, what was painted looks otherwise than in the photo by itself.
  * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
  * Fractions are cut: a mean of 100 pictures that is made one by one ends 25 of 65535 too dark.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */

@@ -315,6 +315,27 @@ TEST_F(PhotoKinds, ShowTheirSmallPictures) {
   }
 }
 
+TEST_F(PhotoKinds, ADamagedThumbnailIsMadeFromThePhoto) {
+  PhotoFile file = JpegPhoto();
+  const auto sizes = [&] {
+    const OpenedPhoto photo(Text(file.bytes));
+    std::vector<std::pair<uint32_t, uint32_t>> found;
+    for (const kZelImageSrc source : {kZelImageSrc_Thumbnail, kZelImageSrc_DCFThumbnail}) {
+      ZelHandle image = nullptr;
+      EXPECT_EQ(ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
+                                  nullptr, &image),
+                kZelError_None);
+      const auto thumbnail = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+      if (thumbnail) found.emplace_back(thumbnail->ValidWidth(), thumbnail->ValidHeight());
+    }
+    return found;
+  };
+  const auto whole = sizes();
+  const Place thumbnail = file.at("thumbnail");
+  std::fill_n(file.bytes.begin() + static_cast<ptrdiff_t>(thumbnail.offset + 2), thumbnail.size - 2, uint8_t{0x55});
+  EXPECT_EQ(sizes(), whole);
+}
+
 // Whatever is wrong with one picture in a file, the photo and its settings stay usable.
 TEST_F(PhotoKinds, ADamagedPreviewHarmsNothingElse) {
   PhotoFile file = Or2Photo();
