@@ -142,6 +142,27 @@ TEST_F(WholeRecipes, WhatIsWrittenIntoOneCountsAsOnThePhoto) {
   }
 }
 
+TEST_F(WholeRecipes, ALookWrittenIntoOneBringsItsOwnSettings) {
+  const auto choose = [](ZelHandle object, ZelLookset look) {
+    ASSERT_EQ(Set(object, kZelPropertyLooksetID, uint32_t{look}), kZelError_None);
+  };
+  const Photo& photo = PhotoNamed("Or2");
+  Host edited(photo), expected(photo);
+  choose(edited.server(), kZelLookset_Neutral);  // it sharpens less
+  choose(expected.server(), kZelLookset_Landscape);
+  Handle unsaved, look, info;
+  for (const auto make : {&unsaved, &look}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(edited.server(), unsaved), kZelError_None);
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+  choose(info, kZelLookset_Landscape);
+  EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
+  choose(look, kZelLookset_Landscape);
+  ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(look, info), kZelError_None);
+  EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
+}
+
 // So a host copies all but a few settings.
 TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysAsThePhotoHasIt) {
   const Photo& photo = PhotoNamed("Or2");

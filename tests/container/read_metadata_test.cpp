@@ -208,6 +208,9 @@ TEST(ReadMetadata, TagsOnWhichDevelopingDepends) {
        {2, 0, 20, 0, 24, 0}},
       {or2([](ShotOptions& shot) { shot.orientation = 3; }), kZelPropertyOrientation, {180, 0}},
       {or2([](ShotOptions& shot) { shot.orientation = 8; }), kZelPropertyOrientation, {14, 1}},
+      // Its first column is the upper side, as that of 6; the picture is mirrored besides.
+      {or2([](ShotOptions& shot) { shot.orientation = 5; }), kZelPropertyOrientation, {90, 0}},
+      {or2([](ShotOptions& shot) { shot.orientation = 7; }), kZelPropertyOrientation, {14, 1}},
       {small(0x21), kZelPropertyLosslessSampling, {1, 0}},
       {small(0x22), kZelPropertyLosslessSampling, {2, 0}},
   };
@@ -287,6 +290,18 @@ TEST(ReadMetadata, NamesEndWithOneZero) {
     shot.moreMakerNote.Bytes(0x0095, {name.begin(), name.end()}, 2);
     const auto stored = Metadata(Or2Photo(shot).bytes).Bytes(kZelPropertyLensName);
     EXPECT_EQ(std::string(stored.begin(), stored.end()), std::string("Lens 50 mm\0", 11)) << end.size();
+  }
+}
+
+TEST(ReadMetadata, TheOwnerNamesALensThatTheCameraDoesNotKnow) {
+  for (const std::string camera : {"", "Known 50 mm"}) {
+    ShotOptions shot;
+    std::vector<uint8_t> name(camera.begin(), camera.end());
+    name.resize(70);
+    shot.moreMakerNote.Bytes(0x0095, name, 2);
+    Ifd exif = ExifIfd(shot).Text(0xA434, "Old 58 mm");
+    const Metadata read(WriteTiff({MainIfd(shot).Sub(34665, exif.MakerNote(MakerNoteIfd(shot)))}).bytes);
+    EXPECT_EQ(read.Text(kZelPropertyLensName), camera.empty() ? "Old 58 mm" : camera);
   }
 }
 
