@@ -724,8 +724,10 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. Open a photo
-   anew when another program has changed its file: a develop answers 44 once its picture has another size. */
+   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
+   that is still being written: open it anew when it is whole. Only where a copy gets its full length first, the rest of
+   pictures without compression can be black. Open a photo anew, too, when another program has changed its file: once it
+   holds another picture, developing answers 44 and saving 32. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -863,7 +865,7 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
    settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it. */
+   one read it, unless nothing but the rating is new. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
    then show the wrong picture. */
@@ -1196,7 +1198,8 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           combine them, and finish with ZelProcessImageWithImageEx (first photo, same type, kZelProcessLV_2nd).
  *           That finishes all of the combined picture at its size, whatever rectangle and size it is given. Each photo
  *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
- *           the light adds up.
+ *           the light adds up. It brings its local adjustments too, but under the curves and the look of the first
+ *           photo: where those are strong, what was painted looks otherwise than in the photo by itself.
  * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
  * Fractions are cut: a mean of 100 pictures that is made one by one ends 25 of 65535 too dark.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */

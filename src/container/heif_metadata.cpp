@@ -1,5 +1,6 @@
 #include "container/heif_metadata.h"
 
+#include "container/exif_filter.h"
 #include "container/store.h"
 #include "container/xmp_rating.h"
 
@@ -35,6 +36,12 @@ HeifMetadata::Attributes HeifMetadata::ReadAttributes(ByteView block) {
   if (bits <= 16) attributes.hdrPeak = peak << (16 - bits);
   if (bits > 16 && bits < 48) attributes.hdrPeak = peak >> (bits - 16);
   return attributes;
+}
+
+std::vector<uint8_t> HeifMetadata::CorrectedExif() {
+  if (!exifIsCameras_) return {};
+  std::vector<uint8_t> seen = FilterExif(reader_->ExifBlock());
+  return seen == FilterExif(exif_) ? std::vector<uint8_t>() : seen;
 }
 
 void HeifMetadata::Describe(CMetaDataSetter& setter, CZelPropertyContainer& data) {

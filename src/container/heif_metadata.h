@@ -17,6 +17,9 @@ class HeifMetadata {
   // Only the pictures of known cameras can be developed.
   bool IsCameras() const { return hasMakerNote_ || attributes_.modelID != 0; }
   ByteView exif() const { return exif_; }
+  // A file that was exported here tells the shot twice, and other programs correct only what they see: their block,
+  // when it tells something else.
+  std::vector<uint8_t> CorrectedExif();
   // Before and after the Exif block has become properties. Finish answers what becomes of the `status` so far.
   void Describe(CMetaDataSetter& setter, CZelPropertyContainer& data);
   ZelError Finish(CZelPropertyContainer& data, ZelError status);

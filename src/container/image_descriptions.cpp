@@ -85,6 +85,13 @@ bool IsReducedForm(const ZelImageAreaRecord& image, const ZelImageAreaRecord& ma
   return std::abs(image.validWidth * height - image.validHeight * width) <= std::max(width, height);
 }
 
+// RAW files of other makers are TIFF files with a small picture in front, which is not the photo.
+bool BeginsWithThumbnail(const CMetaDataSetter& setter) {
+  return setter.kind == kZelFileKind_TIFF && setter.beginsWithSmallerForm &&
+         (setter.hasSubIfds ||
+          setter.images[CMetaDataSetter::Reduced].width > setter.images[CMetaDataSetter::Preview].width);
+}
+
 }  // namespace
 
 bool CMetaDataSetter::MadeByKnownCamera() const { return HasText(data(), kZelPropertyCameraMake, "OSTRA"); }
@@ -121,7 +128,7 @@ ZelError CMetaDataSetter::FinishMetadata() {
       Store(data(), prop::AutoBrightness, 1);
       data().SetStateIfHeld(prop::AutoBrightness, 0);
       Store(data(), prop::AsShotAutoBrightnessOn, 0);
-      if (developForbidden || data().GetOr(prop::IsMonochromeFrame, 0) != 0) {
+      if (developForbidden || data().GetOr(prop::IsMonochromeFrame, 0) != 0 || BeginsWithThumbnail(*this)) {
         for (auto which : {Thumbnail, Preview, Reduced, Main}) images[which] = {};
         return kZelError_None;
       }

@@ -131,4 +131,11 @@ std::optional<JpegFrame> FindJpegFrame(ByteSource& source, uint64_t start, uint6
   return std::nullopt;
 }
 
+std::optional<uint64_t> FindJpegData(ByteSource& source) {
+  SegmentWalk walk(source, 0, source.length());
+  auto segment = walk.Next();
+  while (segment && segment->marker != kStartOfScan) segment = walk.Next();
+  return segment ? std::optional(segment->payload + segment->size) : std::nullopt;
+}
+
 }  // namespace zel

@@ -30,4 +30,7 @@ JpegScan ScanJpegSegments(ByteSource& source);
 // The first frame head of the JPEG stream that lies between the two offsets; nothing when there is none.
 std::optional<JpegFrame> FindJpegFrame(ByteSource& source, uint64_t start, uint64_t end);
 
+// Where the picture data of a JPEG file begin; nothing when it ends before them.
+std::optional<uint64_t> FindJpegData(ByteSource& source);
+
 }  // namespace zel

@@ -70,6 +70,8 @@ class CMetaDataSetter {
   std::optional<uint32_t> exifOffset;
   std::optional<uint32_t> interoperabilityOffset;
   bool tellsAdobeRgb = false;
+  bool beginsWithSmallerForm = false;  // the first IFD calls its image a reduced one
+  bool hasSubIfds = false;
   std::optional<uint32_t> makerNoteOffset;
   uint32_t makerNoteSize = 0;
   tagZelRect thumbnailArea = {};

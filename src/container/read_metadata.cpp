@@ -92,12 +92,11 @@ class FileReader {
     }
     setter_.Setup(kind_, order_.value_or(ByteOrder::Big), tiffBase_, *source_, data_);
     if (order_) ReadIfds();
+    if (kind_ == kZelFileKind_HEIF) ReadCorrections();
 
     ZelError status = kZelError_None;
-    if (kind_ == kZelFileKind_JPEG) {
-      DescribeJpeg();
-      CheckColourSpace();
-    }
+    if (kind_ == kZelFileKind_JPEG) DescribeJpeg();
+    if (kind_ == kZelFileKind_JPEG || kind_ == kZelFileKind_TIFF) CheckColourSpace();
     if (kind_ == kZelFileKind_OR3) {
       status = ReadOr3Metadata(setter_, file_, data_, options_);
       setter_.kind = static_cast<ZelFileKind>(data_.GetOr(prop::FileKind, kind_));
@@ -145,6 +144,16 @@ class FileReader {
     }
   }
 
+  void ReadCorrections() {
+    const std::vector<uint8_t> exif = heif_->CorrectedExif();
+    if (exif.empty()) return;
+    MemorySource source{ByteView(exif)};
+    CMetaDataSetter setter;  // places in the whole block stay with the other one
+    setter.Setup(kind_, ByteOrder::Little, 0, source, data_);
+    ReadIfd(setter, IfdGroup::Ifd0, ByteOrder::Little, 8);
+    if (setter.exifOffset) ReadIfd(setter, IfdGroup::Exif, ByteOrder::Little, *setter.exifOffset);
+  }
+
   // Programs that move a maker note leave its offsets as they were. Its last 8 bytes tell where it stood.
   void ReadMakerNote(uint64_t offset) {
     constexpr uint32_t kTrailer = 8;
@@ -163,7 +172,7 @@ class FileReader {
   // Phones call all but sRGB "uncalibrated" and add a profile, which other programs drop without changing the tag. The
   // picture is shown as sRGB then. Adobe RGB without a profile has a mark of its own.
   void CheckColourSpace() {
-    if (data_.GetOr(prop::ColorSpace, 0) == kZelColorSpace_AdobeRGB && scan_.profile.empty() &&
+    if (data_.GetOr(prop::ColorSpace, 0) == kZelColorSpace_AdobeRGB && data_.GetOr(prop::HasICCProfile, 0) == 0 &&
         !setter_.tellsAdobeRgb && !setter_.MadeByKnownCamera())
       Store(data_, prop::ColorSpace, kZelColorSpace_sRGB);
   }

@@ -41,11 +41,13 @@ uint64_t SumOf(Setter& setter, const IfdEntry& entry) {
   return sum;
 }
 
-// Up to its first zero, which some files leave out.
+// Up to its first zero, which some files leave out. An empty text leaves what another tag has told: the camera has no
+// name for a lens without contacts, so its owner adds one to the Exif data.
 void StoreText(Setter& setter, ZelPropertyID id, const IfdEntry& entry, bool ofMakerNote = false) {
   std::vector<uint8_t> text = LoadTagValue(setter, entry, ofMakerNote);
   if (text.empty()) return;
   text.erase(std::ranges::find(text, 0), text.end());
+  if (text.empty() && setter.data().HasValue(id)) return;
   text.push_back(0);
   StoreBytes(setter.data(), id, text);
 }
@@ -66,6 +68,17 @@ void SetResolution(Setter& setter, const IfdEntry& entry, uint32_t& resolution) 
   const auto value = RationalOf(setter, entry);
   if (value && value->denominator != 0)
     resolution = static_cast<uint32_t>(value->numerator) / static_cast<uint32_t>(value->denominator);
+}
+
+// By the green one, which no other usual space shares.
+bool AreAdobeRgbPrimaries(Setter& setter, const IfdEntry& entry) {
+  const std::vector<uint8_t> value = LoadTagValue(setter, entry);
+  if (value.size() < 32) return false;
+  const ByteView view(value);
+  const auto is = [&](size_t at, double wanted) {
+    return std::abs(Quotient({view.Get<int32_t>(at), view.Get<int32_t>(at + 4)}) - wanted) < 0.005;
+  };
+  return is(16, 0.21) && is(24, 0.71);
 }
 
 // Size, place and format of the image that an IFD describes.
@@ -98,6 +111,9 @@ void SetImage(Setter& setter, const IfdEntry& entry, Setter::Image which) {
 void SetIfd0(Setter& setter, const IfdEntry& entry) {
   CZelPropertyContainer& data = setter.data();
   switch (entry.tag) {
+    case 254:
+      setter.beginsWithSmallerForm = (entry.Value() & 1) != 0;
+      break;
     case 256:
     case 257:
     case 273:
@@ -116,8 +132,8 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
     case 272:
       StoreText(setter, kZelPropertyCameraName, entry);
       break;
-    case 274: {
-      constexpr uint16_t kDegrees[] = {0, 0, 0, 180, 180, 270, 90, 90, 270};
+    case 274: {  // nothing is mirrored, but what should be (2, 4, 5, 7) stands upright all the same
+      constexpr uint16_t kDegrees[] = {0, 0, 0, 180, 180, 90, 90, 270, 270};
       const uint32_t code = entry.Value();
       Store(data, prop::Orientation, code < std::size(kDegrees) ? kDegrees[code] : 0);
       break;
@@ -133,6 +149,12 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
       break;
     case 305:
       StoreText(setter, kZelPropertySoftware, entry);
+      break;
+    case 319:
+      if (setter.kind == kZelFileKind_TIFF) setter.tellsAdobeRgb = AreAdobeRgbPrimaries(setter, entry);
+      break;
+    case 330:
+      setter.hasSubIfds = true;
       break;
     case 339:
       Store(data, prop::SampleFormat, FirstOf(setter, entry));
@@ -393,7 +415,7 @@ void SetMetadataByTagGroup(CMetaDataSetter& setter, IfdGroup group, const IfdEnt
     case IfdGroup::Exif:
       return SetExif(setter, entry);
     case IfdGroup::Interoperability:
-      if (entry.tag == 1) setter.tellsAdobeRgb = std::memcmp(entry.field, "R03", 4) == 0;
+      if (entry.tag == 1) setter.tellsAdobeRgb |= std::memcmp(entry.field, "R03", 4) == 0;
       return;
     case IfdGroup::MakerNote:
       return SetMakerNote(setter, entry);

@@ -1,18 +1,31 @@
 #include "container/xmp_rating.h"
 
 #include <charconv>
+#include <utility>
 
 namespace zel {
+namespace {
+
+std::string Description(int32_t rating) {
+  return "<rdf:Description rdf:about=\"\" xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\"><xmp:Rating>" +
+         std::to_string(rating) + "</xmp:Rating></rdf:Description>";
+}
+
+}  // namespace
 
 std::optional<std::string_view> FindXmpRating(std::string_view packet) {
-  constexpr std::string_view kOpen = "<xmp:Rating>", kClose = "</xmp:Rating>";
+  // Cameras write an element, most other programs an attribute.
+  constexpr std::pair<std::string_view, std::string_view> kForms[] = {
+      {"<xmp:Rating>", "</xmp:Rating>"}, {"xmp:Rating=\"", "\""}, {"xmp:Rating='", "'"}};
   if (!packet.empty()) packet.remove_suffix(1);
-  const size_t open = packet.find(kOpen);
-  if (open == packet.npos) return std::nullopt;
-  packet.remove_prefix(open + kOpen.size());
-  const size_t close = packet.find(kClose);
-  if (close == packet.npos) return std::nullopt;
-  return packet.substr(0, close);
+  for (const auto& [open, close] : kForms) {
+    const size_t at = packet.find(open);
+    if (at == packet.npos) continue;
+    const std::string_view text = packet.substr(at + open.size());
+    const size_t end = text.find(close);
+    if (end != text.npos) return text.substr(0, end);
+  }
+  return std::nullopt;
 }
 
 std::optional<uint32_t> ReadXmpRating(std::string_view packet) {
@@ -26,16 +39,18 @@ std::optional<uint32_t> ReadXmpRating(std::string_view packet) {
 std::string ZelMakeXmpRatingPacket(int32_t rating) {
   return "<?xpacket begin='\xEF\xBB\xBF' id='W5M0MpCehiHzreSzNTczkc9d'?>"
          "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\">"
-         "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\">"
-         "<rdf:Description rdf:about=\"\" xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\">"
-         "<xmp:Rating>" +
-         std::to_string(rating) + "</xmp:Rating></rdf:Description></rdf:RDF></x:xmpmeta>";
+         "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\">" +
+         Description(rating) + "</rdf:RDF></x:xmpmeta>";
 }
 
 std::optional<std::string> ZelReplaceXmpRating(std::string_view packet, int32_t rating) {
-  const auto text = FindXmpRating(packet);
-  if (!text) return std::nullopt;
   std::string changed(packet);
+  const auto text = FindXmpRating(packet);
+  if (!text) {
+    const size_t end = packet.rfind("</rdf:RDF>");
+    if (end == packet.npos || packet.find("xmp:Rating") != packet.npos) return std::nullopt;
+    return changed.insert(end, Description(rating));
+  }
   return changed.replace(static_cast<size_t>(text->data() - packet.data()), text->size(), std::to_string(rating));
 }
 

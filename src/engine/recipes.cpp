@@ -1,6 +1,8 @@
 // Sets of settings: those of photos, those that hosts hold, and what goes to and fro between them.
 #include "property/recipe.h"
 
+#include <algorithm>
+
 #include "colour/whole_settings.h"
 #include "core/arrays.h"
 #include "core/clone.h"
@@ -82,6 +84,8 @@ ZelError CZelCore::SetRecipe(ZelHandle handle, ZelHandle targetHandle) {
   if (auto* held = info ? info->recipe.get() : other; held && recipe) {
     const uint32_t hdr = held->GetOr(prop::HDRMode, 0);
     if (recipe->GetOr(prop::HDRMode, hdr) != hdr) DropLevelsOfLooks(*held);
+    const auto holds = [&](ZelPropertyID id) { return held->HasValue(id); };
+    if (std::ranges::any_of(kSettingsWith<PresetBlock>, holds)) recipe = OnlyWhatItNames(*recipe);
   }
   const ZelError error = info ? info->MergeRecipe(*recipe) : other->MergeFrom(recipe.get());
   if (info) other = info->recipe.get();
@@ -194,7 +198,10 @@ ZelError CZelCore::CompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t, Z
 ZelError CZelCore::RemoveCopyProhibitionPropertyArray(ZelHandle) { return kZelError_None; }
 
 ZelError CZelCore::RemoveProperty(ZelHandle recipe, ZelPropertyID id) {
-  return On<CZelPropertyContainer>(recipe, [&](CZelPropertyContainer& set) { return set.ResetProperty(HeldAs(id)); });
+  return On<CZelPropertyContainer>(recipe, [&](CZelPropertyContainer& set) {
+    auto* settings = As<CZelRecipe>(&set);
+    return settings ? TakeOutOfRecipe(*settings, HeldAs(id)) : set.ResetProperty(HeldAs(id));
+  });
 }
 
 ZelError CZelCore::IsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag) {

@@ -1,6 +1,8 @@
 #include "os/folder.h"
 
 #include <dirent.h>
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -128,6 +130,19 @@ SystemError ListFolder(std::u16string_view path, std::vector<FolderEntry>& entri
     return left != right ? left < right : a.name < b.name;
   });
   return error;
+}
+
+FolderLock::FolderLock(std::u16string_view path)
+    : descriptor_(::open(NativePath(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+  if (descriptor_ < 0) return;
+  for (int waits = 5000; ::flock(descriptor_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK && waits != 0; --waits)
+    ::usleep(1000);
+}
+
+FolderLock::~FolderLock() {
+  if (descriptor_ < 0) return;
+  ::flock(descriptor_, LOCK_UN);  // a program that the host is just starting has it too
+  ::close(descriptor_);
 }
 
 }  // namespace zel::os

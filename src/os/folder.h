@@ -40,6 +40,19 @@ uint32_t GetAttributes(std::u16string_view path);
 // Bytes that this user may still write into the folder (or into the nearest one above it that exists).
 [[nodiscard]] SystemError GetFreeSpace(std::u16string_view path, uint64_t& bytes);
 
+// Keeps out other programs, and threads, that lock the same folder; waits for them, but no longer than five seconds.
+// Where the system has no locks, or the folder cannot be read, it does nothing.
+class FolderLock {
+ public:
+  explicit FolderLock(std::u16string_view path);
+  ~FolderLock();
+  FolderLock(const FolderLock&) = delete;
+  FolderLock& operator=(const FolderLock&) = delete;
+
+ private:
+  int descriptor_;
+};
+
 // The entries without "." and "..", in the order of their names with A-Z taken as a-z.
 [[nodiscard]] SystemError ListFolder(std::u16string_view path, std::vector<FolderEntry>& entries);
 

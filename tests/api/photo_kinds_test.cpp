@@ -207,8 +207,9 @@ TEST_F(PhotoKinds, WhatIsNoPhotoIsNotSaved) {
   EXPECT_EQ(photo.folder.Read("photo.jpg"), bytes);
 }
 
-// Behind what is left of a picture stand the settings: they are no pixels.
-TEST_F(PhotoKinds, APictureThatWasCutShortStaysTheSameWhenItIsSaved) {
+// Behind what is left of a picture can stand settings from before it was cut: they are no pixels. It gets no new ones,
+// as it may be one that is still being written.
+TEST_F(PhotoKinds, APictureThatWasCutShortShowsNoSettingsAsPixelsAndGetsNone) {
   const Bytes jpeg = CompressJpeg(PhotoPixels(640, 480), 640, 480, {.quality = 90});
   TiffPictureOptions picture;
   picture.width = 320, picture.height = 240;
@@ -216,28 +217,26 @@ TEST_F(PhotoKinds, APictureThatWasCutShortStaysTheSameWhenItIsSaved) {
   shot.width = 320, shot.height = 240;
   std::ranges::fill(shot.border, 0);
   for (const auto& [name, file] :
-       {std::pair{"photo.jpg", jpeg}, {"photo.tif", TiffPicture(picture).bytes}, {"photo.or2", Or2Photo(shot).bytes}})
+       {std::pair{"photo.jpg", jpeg}, {"photo.tif", TiffPicture(picture).bytes}, {"photo.or2", Or2Photo(shot).bytes}}) {
+    const std::string bytes = Text(file);
+    const OpenedPhoto whole(bytes, name);
+    ASSERT_EQ(Set(whole.server, kZelPropertySaturation, 90.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(whole.server), kZelError_None);
+    const std::string settings = whole.folder.Read(name).substr(bytes.size());
     for (const size_t missing : {60, 900, 5000}) {
       SCOPED_TRACE(testing::Message() << name << " without " << missing);
-      OpenedPhoto photo(Text({file.begin(), file.end() - static_cast<ptrdiff_t>(missing)}), name);
-      const auto develop = [&] {
+      const std::string cut = bytes.substr(0, bytes.size() - missing);
+      for (const std::string& left : {cut, cut + settings}) {
+        const OpenedPhoto photo(left, name);
         ZelError error = kZelError_None;
-        EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 90.0), kZelError_None);
-        const auto image = photo.Develop({}, nullptr, &error);
-        std::vector<uint8_t> pixels;
-        for (uint32_t c = 0; image && c < 3; ++c)
-          pixels.insert(pixels.end(), image->planes[c], image->planes[c] + image->planeSize);
-        return std::pair(error, pixels);
-      };
-      const auto first = develop();
-      for (int saves = 0; saves < 3; ++saves) {
-        ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
-        photo.Open(name);
-        const auto now = develop();
-        EXPECT_EQ(now.first, first.first) << saves;
-        EXPECT_TRUE(now.second == first.second) << saves;
+        EXPECT_FALSE(photo.Develop({}, nullptr, &error));
+        EXPECT_NE(error, kZelError_None);
+        ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 70.0), kZelError_None);
+        EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_ImageFileNotOpened);
+        EXPECT_EQ(photo.folder.Read(name), left);
       }
     }
+  }
 }
 
 TEST_F(PhotoKinds, ARatingThatAnotherProgramGaveMeanwhileStays) {
@@ -255,6 +254,25 @@ TEST_F(PhotoKinds, ARatingThatAnotherProgramGaveMeanwhileStays) {
   photo.Open("photo.hif");
   EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyRating), 5);
   EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
+}
+
+TEST_F(PhotoKinds, ARatingCostsNothingThatWasSavedSinceThePhotoWasRead) {
+  OpenedPhoto photo(Text(HeifBoxes().bytes), "photo.hif");
+  for (const double saturation : {110.0, 120.0}) {
+    Handle stream, other;
+    ASSERT_EQ(ZelCreateFileStreamA((photo.folder.path() / "photo.hif").c_str(), kZelFileCreation_OpenExisting,
+                                   kZelFileAccess_Read, &stream),
+              kZelError_None);
+    ASSERT_EQ(ZelCreateImageServer(stream, &other), kZelError_None);
+    Get<double>(other, kZelPropertySaturation);
+    ASSERT_EQ(Set(photo.server, kZelPropertySaturation, saturation), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    ASSERT_EQ(Set(other, kZelPropertyRating, 2), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(other), kZelError_None);
+    photo.Open("photo.hif");
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), saturation);
+    EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyRating), 2);
+  }
 }
 
 TEST_F(PhotoKinds, HaveTheirSettingsAgainWhenDevelopingIsSwitchedOn) {
@@ -295,6 +313,27 @@ TEST_F(PhotoKinds, ShowTheirSmallPictures) {
       if (image) ZelRelease(image);
     }
   }
+}
+
+TEST_F(PhotoKinds, ADamagedThumbnailIsMadeFromThePhoto) {
+  PhotoFile file = JpegPhoto();
+  const auto sizes = [&] {
+    const OpenedPhoto photo(Text(file.bytes));
+    std::vector<std::pair<uint32_t, uint32_t>> found;
+    for (const kZelImageSrc source : {kZelImageSrc_Thumbnail, kZelImageSrc_DCFThumbnail}) {
+      ZelHandle image = nullptr;
+      EXPECT_EQ(ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
+                                  nullptr, &image),
+                kZelError_None);
+      const auto thumbnail = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+      if (thumbnail) found.emplace_back(thumbnail->ValidWidth(), thumbnail->ValidHeight());
+    }
+    return found;
+  };
+  const auto whole = sizes();
+  const Place thumbnail = file.at("thumbnail");
+  std::fill_n(file.bytes.begin() + static_cast<ptrdiff_t>(thumbnail.offset + 2), thumbnail.size - 2, uint8_t{0x55});
+  EXPECT_EQ(sizes(), whole);
 }
 
 // Whatever is wrong with one picture in a file, the photo and its settings stay usable.

@@ -1,8 +1,10 @@
 // What was saved with a photo, or set before its file was read, where it meets RAW sizes, modes and other photos.
 #include <functional>
+#include <random>
 
 #include "core/memory_stream.h"
 #include "tests/api/laws/host.h"
+#include "tests/api/laws/scene_photos.h"
 
 namespace zel::test::laws {
 namespace {
@@ -200,6 +202,74 @@ TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
   EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
                               {}, {}, nullptr, &picture),
             kZelError_NotAnImage);
+}
+
+// The next shot gets the name of one that was moved away, or is written over it.
+TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
+  for (const char* name : {"Jpeg", "Heif", "Or2", "Or3"}) {
+    SCOPED_TRACE(name);
+    const auto scene = std::ranges::find(ScenePhotos(), std::string_view(name), &ScenePhoto::name);
+    const std::string own = scene->write();
+    std::string next = own;  // the second half of these files is nothing but the picture
+    for (size_t i = next.size() / 2; i < next.size() - 100; i += 10) next[i] ^= 1;
+    OpenedPhoto opened(own, scene->fileName);
+    ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
+    opened.folder.Write(scene->fileName, next);
+    for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail}) {
+      Handle picture;
+      EXPECT_EQ(ZelProcessImageEx(opened.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
+                                  nullptr, &picture),
+                kZelError_NotAnImage);
+    }
+    ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_ImageFileNotOpened);
+    EXPECT_EQ(opened.folder.Read(scene->fileName), next);
+
+    // Its own picture comes back, with what another program has written in front of it.
+    std::string commented = own;
+    if (scene->fileName == std::string_view("photo.jpg")) commented.insert(2, std::string("\xFF\xFE\0\x04Hi", 6));
+    opened.folder.Write(scene->fileName, commented);
+    EXPECT_TRUE(opened.Develop());
+    EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+    opened.Open(scene->fileName);
+    EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+  }
+}
+
+// Whoever writes the photo would write over them. Some programs give a copy its full length first.
+TEST_F(SavedEdits, WaitUntilAPhotoIsWritten) {
+  std::minstd_rand grain;
+  Bytes pixels(3 * 64 * 48);
+  for (uint8_t& sample : pixels) sample = static_cast<uint8_t>(grain() >> 8);
+  const Bytes jpeg = CompressJpeg(pixels, 64, 48, {.quality = 98});
+  const std::pair<const char*, std::string> photos[] = {{"photo.jpg", {jpeg.begin(), jpeg.end()}},
+                                                        {"photo.or2", PhotoNamed("Or2").bytes}};
+  for (const auto& [name, whole] : photos)
+    for (const double share : {0.5, 0.9})
+      for (const bool fullLength : {false, true}) {
+        SCOPED_TRACE(testing::Message() << name << ' ' << share << fullLength);
+        std::string half = whole.substr(0, static_cast<size_t>(share * static_cast<double>(whole.size())));
+        if (fullLength) half.resize(whole.size());
+        OpenedPhoto opened(half, name);
+        ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+        ZelError error = kZelError_None;
+        EXPECT_FALSE(opened.Develop({}, nullptr, &error));
+        EXPECT_NE(error, kZelError_None);
+        EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_ImageFileNotOpened);
+        EXPECT_EQ(opened.folder.Read(name), half);
+        opened.folder.Write(name, whole);
+        EXPECT_TRUE(opened.Develop());
+        EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+        opened.Open(name);
+        EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+      }
+
+  // The picture itself is there, but not yet all of the preview that the camera puts behind it.
+  const std::string half = photos[0].second + photos[0].second.substr(0, jpeg.size() / 2);
+  const OpenedPhoto opened(half);
+  ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+  EXPECT_TRUE(opened.Develop());
+  EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_ImageFileNotOpened);
 }
 
 TEST_F(SavedEdits, CountBehindTheLimitedModeOfTheSystem) {

@@ -173,6 +173,16 @@ TEST(TiffReader, RefusesStripsThatCannotFillTheirRows) {
   }
 }
 
+TEST(TiffReader, SettingsBehindThePictureMayReachBeyond4GB) {
+  const TemporaryFolder folder;
+  const Bytes file = WriteTiff({"plain"}, std::vector<uint16_t>(kWidth * kHeight * 3, 30000));
+  folder.Write("large.tif", {file.begin(), file.end()});
+  std::filesystem::resize_file(folder.path() / "large.tif", (uint64_t{1} << 32) + 100);  // takes no room on the disk
+  ExifReader reader;
+  EXPECT_EQ(ExifOpenFile(folder.wide("large.tif"), kExifWithoutExifIfd, reader, UINT32_MAX), kCodecOk);
+  EXPECT_EQ(ExifOpenFile(folder.wide("large.tif"), kExifWithoutExifIfd, reader), kCodecBadParameter);
+}
+
 TEST(TiffReader, RefusesSeparatePlanes) {
   const test::SamplePicture picture(kWidth, kHeight);
   for (const uint16_t compression : {COMPRESSION_NONE, COMPRESSION_LZW}) {

@@ -119,13 +119,24 @@ TEST(JpegSegments, FillBytesBeforeMarkersAreSkipped) {
   EXPECT_EQ(frame->width, 64u);
 }
 
-TEST(XmpRating, IsTheTextOfItsElement) {
+TEST(XmpRating, IsTheTextOfItsElementOrAttribute) {
   struct Case {
     const char* packet;
     std::optional<uint32_t> rating;
   };
   for (const Case& c : {Case{"a<xmp:Rating>5</xmp:Rating>b", 5}, Case{"<xmp:Rating></xmp:Rating> ", 0},
                         Case{"<xmp:Rating>5</xmp:Rating>", {}}, Case{"<xmp:Rating>100</xmp:Rating> ", {}},
-                        Case{"<xmp:Rating>5", {}}, Case{"", {}}})
+                        Case{"<xmp:Rating>5", {}}, Case{"", {}}, Case{"<rdf:Description xmp:Rating=\"5\">", 5},
+                        Case{"<rdf:Description xmp:Rating='-1' a='2'>", -1u}, Case{"<a xmp:Rating=\"5", {}}})
     EXPECT_EQ(ReadXmpRating(c.packet), c.rating) << c.packet;
+}
+
+TEST(XmpRating, IsWrittenWhereOtherProgramsHaveItOrLookForIt) {
+  const std::string title = "<rdf:RDF><rdf:Description dc:title=\"a\"/>", end = "</rdf:RDF> ";
+  const auto added = ZelReplaceXmpRating(title + end, 3);
+  ASSERT_TRUE(added);
+  EXPECT_TRUE(added->starts_with(title) && added->ends_with(end)) << *added;
+  EXPECT_EQ(ReadXmpRating(*added), 3u);
+  EXPECT_EQ(ZelReplaceXmpRating("<a xmp:Rating=\"5\"/>", 3), "<a xmp:Rating=\"3\"/>");
+  EXPECT_EQ(ZelReplaceXmpRating("<rdf:RDF><xmp:Rating/>" + end, 3), std::nullopt);  // a second one would be none
 }

@@ -64,6 +64,22 @@ TEST(HeifMetadata, ExifBlockIsReadLikeThatOfAnyFile) {
     }
 }
 
+TEST(HeifMetadata, OtherProgramsCorrectTheBlockThatTheySee) {
+  const auto exif = [](const char* date) {
+    ShotOptions shot;
+    shot.date = date;
+    return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot))}).bytes;
+  };
+  HeifOptions options;
+  options.cameraExif = CameraExif(ByteOrder::Little, ByteOrder::Little);
+  for (const std::string date : {"2020:01:02 03:04:05", "2021:06:07 08:09:10"}) {
+    options.exif = exif(date.c_str());
+    const Metadata read = Read(options);
+    EXPECT_EQ(read.Bytes(kZelPropertyCaptureDateText), std::vector<uint8_t>(date.c_str(), date.c_str() + 20));
+    EXPECT_EQ(read.Number(kZelPropertyModelID), 0x80000424u);
+  }
+}
+
 TEST(HeifMetadata, WhatIsNoPhotoOfAKnownCameraStaysUnknown) {
   HeifOptions noModel, otherBrand, longRating;
   noModel.modelID = 0;

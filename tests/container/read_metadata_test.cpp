@@ -45,7 +45,7 @@ ShotOptions TurnedShot(ByteOrder order = ByteOrder::Little) {
 
 }  // namespace
 
-TEST(ReadMetadata, JpegColoursAreWhatOtherProgramsTakeThemFor) {
+TEST(ReadMetadata, ColoursAreWhatOtherProgramsTakeThemFor) {
   const std::vector<uint8_t> profile(200, 1), ofTheScan(200, 2);
   const struct {
     const char *make, *mark;
@@ -70,6 +70,9 @@ TEST(ReadMetadata, JpegColoursAreWhatOtherProgramsTakeThemFor) {
     const Metadata read(file);
     EXPECT_EQ(read.Number(kZelPropertyColorSpace), space);
     EXPECT_EQ(read.Bytes(kZelPropertyICCProfileData), withProfile ? profile : std::vector<uint8_t>());
+    Ifd page = Ifd().Text(271, make).Sub(34665, exif);
+    if (withProfile) page.Bytes(34675, profile);
+    EXPECT_EQ(Metadata(WriteTiff({page}).bytes).Number(kZelPropertyColorSpace), space);
   }
 }
 
@@ -205,6 +208,9 @@ TEST(ReadMetadata, TagsOnWhichDevelopingDepends) {
        {2, 0, 20, 0, 24, 0}},
       {or2([](ShotOptions& shot) { shot.orientation = 3; }), kZelPropertyOrientation, {180, 0}},
       {or2([](ShotOptions& shot) { shot.orientation = 8; }), kZelPropertyOrientation, {14, 1}},
+      // Its first column is the upper side, as that of 6; the picture is mirrored besides.
+      {or2([](ShotOptions& shot) { shot.orientation = 5; }), kZelPropertyOrientation, {90, 0}},
+      {or2([](ShotOptions& shot) { shot.orientation = 7; }), kZelPropertyOrientation, {14, 1}},
       {small(0x21), kZelPropertyLosslessSampling, {1, 0}},
       {small(0x22), kZelPropertyLosslessSampling, {2, 0}},
   };
@@ -236,6 +242,25 @@ TEST(ReadMetadata, SecondPageOfATiffFileIsItsThumbnailOnlyInTheShapeOfThePhoto) 
   }
 }
 
+TEST(ReadMetadata, ASmallPictureInFrontOfTheRealOneIsNotThePhoto) {
+  const auto page = [](uint32_t width, uint32_t form) {
+    return Ifd()
+        .Long(254, {form})
+        .Long(256, {width})
+        .Long(257, {width})
+        .Short(258, {8, 8, 8})
+        .Data("page " + std::to_string(width), 273, 279, std::vector<uint8_t>(size_t{width} * width * 3));
+  };
+  const auto width = [](const std::vector<Ifd>& pages) {
+    return Metadata(WriteTiff(pages).bytes).Image(kZelPropertyImageArea).width;
+  };
+  EXPECT_EQ(width({page(40, 1)}), 40u);  // a thumbnail that was cut out
+  EXPECT_EQ(width({page(40, 1), page(20, 1)}), 40u);
+  EXPECT_EQ(width({page(40, 1), page(80, 0)}), 0u);
+  EXPECT_EQ(width({page(40, 1).Sub(330, page(80, 0))}), 0u);
+  EXPECT_EQ(width({page(40, 0).Sub(330, page(20, 1))}), 40u);
+}
+
 TEST(ReadMetadata, Or2DescribesFourImages) {
   for (const auto order : {ByteOrder::Little, ByteOrder::Big}) {
     const ShotOptions shot = TurnedShot(order);
@@ -265,6 +290,18 @@ TEST(ReadMetadata, NamesEndWithOneZero) {
     shot.moreMakerNote.Bytes(0x0095, {name.begin(), name.end()}, 2);
     const auto stored = Metadata(Or2Photo(shot).bytes).Bytes(kZelPropertyLensName);
     EXPECT_EQ(std::string(stored.begin(), stored.end()), std::string("Lens 50 mm\0", 11)) << end.size();
+  }
+}
+
+TEST(ReadMetadata, TheOwnerNamesALensThatTheCameraDoesNotKnow) {
+  for (const std::string camera : {"", "Known 50 mm"}) {
+    ShotOptions shot;
+    std::vector<uint8_t> name(camera.begin(), camera.end());
+    name.resize(70);
+    shot.moreMakerNote.Bytes(0x0095, name, 2);
+    Ifd exif = ExifIfd(shot).Text(0xA434, "Old 58 mm");
+    const Metadata read(WriteTiff({MainIfd(shot).Sub(34665, exif.MakerNote(MakerNoteIfd(shot)))}).bytes);
+    EXPECT_EQ(read.Text(kZelPropertyLensName), camera.empty() ? "Old 58 mm" : camera);
   }
 }
 

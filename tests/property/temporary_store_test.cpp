@@ -4,7 +4,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
+#include <thread>
+
 #include "core/text.h"
+#include "os/folder.h"
 #include "tests/support/temporary_folder.h"
 
 using namespace zel;
@@ -69,6 +73,42 @@ TEST(TemporaryStore, TwoProgramsWithOneFolderKeepEachOthersPictures) {
   ASSERT_EQ(later.SetTemporaryPath(CZelPath(folder.wide())), 0);
   EXPECT_EQ(Loaded(later, u"one.jpg"), 1);
   EXPECT_EQ(Loaded(later, u"two.jpg"), 3);
+}
+
+TEST(TemporaryStore, NothingIsSavedBetweenAnotherProgramsLookAtTheListAndItsChange) {
+  TemporaryFolder folder;
+  CTempFileRecipeManager store;
+  ASSERT_EQ(store.SetTemporaryPath(CZelPath(folder.wide())), 0);
+  ASSERT_EQ(Save(store, u"one.jpg", 1), 0);
+  std::thread saving;
+  {
+    const os::FolderLock other(folder.wide("FileRecipe"));
+    const std::string list = folder.Read("TempFileRecipeMasterData.txt");
+    saving = std::thread([&] { EXPECT_EQ(Save(store, u"two.jpg", 2), 0); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    folder.Write("TempFileRecipeMasterData.txt", list);
+  }
+  saving.join();
+  CTempFileRecipeManager later;
+  ASSERT_EQ(later.SetTemporaryPath(CZelPath(folder.wide())), 0);
+  EXPECT_EQ(Loaded(later, u"two.jpg"), 2);
+}
+
+TEST(TemporaryStore, WhatIsGoneIsNotSavedAndWhatIsOutOfReachIsUnknown) {
+  TemporaryFolder folder;
+  const auto place = folder.path() / "kept", away = folder.path() / "away";
+  std::filesystem::create_directory(place);
+  CTempFileRecipeManager store;
+  ASSERT_EQ(store.SetTemporaryPath(CZelPath(folder.wide("kept"))), 0);
+  ASSERT_EQ(Save(store, u"one.jpg", 1), 0);
+  std::filesystem::rename(place, away);
+  EXPECT_EQ(Loaded(store, u"one.jpg"), -static_cast<double>(kZelError_OpenFailed));
+  std::filesystem::rename(away, place);
+  EXPECT_EQ(Loaded(store, u"one.jpg"), 1);
+  std::filesystem::remove_all(place / "FileRecipe");
+  EXPECT_EQ(Loaded(store, u"one.jpg"), -static_cast<double>(kZelError_FileNotFound));
+  EXPECT_EQ(Save(store, u"one.jpg", 2), 0);
+  EXPECT_EQ(Loaded(store, u"one.jpg"), 2);
 }
 
 TEST(TemporaryStore, PicturesOfOneNameInTwoFoldersAreTwo) {

@@ -192,9 +192,8 @@ CodecStatus ExifOpenFile(const std::u16string& path, uint32_t mode, ExifReader& 
   reader->mode = mode & (kExifWithoutExifIfd | kExifUnsortedEntries);
   reader->path = path;
   if (!reader->source.file.Open(path, FileMode::Read)) return kCodecFileNotOpened;
-  const std::optional<uint64_t> size = reader->source.file.Size();
-  if (!size || *size == 0 || *size > UINT32_MAX) return kCodecBadParameter;
-  reader->source.size = std::min(*size, end);
+  reader->source.size = std::min(reader->source.file.Size().value_or(0), end);  // settings may lie behind 4 GB
+  if (reader->source.size == 0 || reader->source.size > UINT32_MAX) return kCodecBadParameter;
   return Open(std::move(reader), out);
 }
 

@@ -1,6 +1,7 @@
 #include "imageserver/develop/decode_source.h"
 
 #include "imageserver/develop/source_key.h"
+#include "imageserver/open/seen_picture.h"
 #include "pipeline/develop_server.h"
 #include "property/image_area_record.h"
 #include "run/tables/preparation.h"
@@ -56,6 +57,7 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
     source.picture = source.store->Find(source.key, halvings);
     if (source.picture) return source;
   }
+  RequireSeenPicture(photo);
   const auto run = RunForDecoding(photo, *settings, request.info->values, halvings);
   run->progress = progress;
   const auto decoder = ZelCreateDevelopServer(run, photo.model);
@@ -64,6 +66,7 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
     TakeDecodeFailure(photo, *run);
     throw CZelException(error);
   }
+  RequireSeenPicture(photo);
   if (!photo.facts.isRaw()) CheckSize(*source.picture, photo, halvings);
   source.picture->workingCopy = source.store ? 0 : 1;
   if (source.store) source.store->Keep(source.key, source.picture, halvings);

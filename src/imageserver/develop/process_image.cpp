@@ -11,6 +11,7 @@
 #include "imageserver/develop/photodiode_stages.h"
 #include "imageserver/develop/pipeline_runner.h"
 #include "imageserver/edits/raw_size_change.h"
+#include "imageserver/open/seen_picture.h"
 #include "imageserver/retouching/process_rects.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/settings/recipes.h"
@@ -75,8 +76,7 @@ class ImageRequest {
 // Whatever the host left open means all of the picture that it asks for, at the size in which that is developed.
 void ImageRequest::Complete() {
   // Only the later level leaves out what a picture for clicks is without.
-  if (request_.sequence == kZelProcessSequenceType_RGBClick && request_.level == kZelProcessLV_1st &&
-      request_.source == kZelImageSrc_FullView)
+  if (request_.sequence == kZelProcessSequenceType_RGBClick && request_.level == kZelProcessLV_1st)
     request_.sequence = kZelProcessSequenceType_FastPreview;
   if (ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
     plainRecipe_ = WithoutGeometry(*LayersOf(photo_, request_).memory);
@@ -293,6 +293,8 @@ Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) 
 
 Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
+  const bool readsSmallOne = asked.source != kZelImageSrc_FullView || !photo.status.developable;
+  if (readsSmallOne) RequireSeenPicture(photo);
   ZelDevelopRequest request = asked;
   ZelRef<CZelProcessImageInfo> completed;
   if (asked.info->recipe) {
@@ -306,7 +308,9 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   const int32_t workers = WorkersFor(info.values.threadPriority.value_or(4), wanted);
   const WorkerLimit limit(wanted >= 0 ? workers
                                       : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
-  return ImageRequest(photo, request).Run();
+  Image picture = ImageRequest(photo, request).Run();
+  if (readsSmallOne) RequireSeenPicture(photo);
+  return picture;
 }
 
 Image zel::DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info) {

@@ -12,6 +12,7 @@
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/edits/trim_conversion.h"
 #include "imageserver/open/frame_selection.h"
+#include "imageserver/open/seen_picture.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
@@ -157,14 +158,18 @@ void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& mo
   parse.SetIfHeld(prop::ExposureBase, 1200);
 }
 
-ZelError Read(PhotoState& photo, CZelRecipe* frame) {
+ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
   if (!photo.parse) photo.parse = MakeZel<CZelParseData>();
   if (frame) photo.process = nullptr;
   const uint32_t kindBefore = photo.facts.fileKind;
+  const os::FileStamp stamp = held.GetStamp();
   photo.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
   const ZelError read = ReadMetadata(photo, frame);
   if (read != kZelError_None && read != kZelError_NotSupported) return read;
-  if (read == kZelError_None && !frame) ReadStoredFrame(photo);
+  if (read == kZelError_None && !frame) {
+    if (held.IsOpen()) NotePicture(photo, stamp);
+    ReadStoredFrame(photo);
+  }
 
   photo.status.parsed = read == kZelError_None;
   std::array<int32_t, 8> offsets{};
@@ -254,7 +259,7 @@ ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
       path && held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting) ==
                   os::kSystemError_SharingViolation)
     return kZelError_FileNotRead;
-  const ZelError error = Guarded([&] { return Read(photo, frame); });
+  const ZelError error = Guarded([&] { return Read(photo, frame, held); });
   if (error != kZelError_None) photo.status.parsed = false;
   return error;
 }

@@ -2,6 +2,7 @@
 
 #include "container/recipe_file.h"
 #include "core/file_stream.h"
+#include "imageserver/open/seen_picture.h"
 #include "imageserver/rules/limited_mode.h"
 #include "property/process_wide.h"
 #include "property/temporary_store.h"
@@ -72,8 +73,9 @@ ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& st
     auto* store = CTempFileRecipeManager::GetInstance();
     return store ? store->SaveRecipe(&path, &recipe) : kZelError_ModuleMissing;
   }
+  const bool isOwn = &stream == photo.stream.get(), isRead = isOwn && photo.fileUse->requests != 0;
+  if (isOwn && !(HoldsSeenPicture(photo) && HoldsWholePicture(photo))) return kZelError_ImageFileNotOpened;
   const auto block = photo.facts.package ? ReadPackageBlock(stream) : nullptr;
-  const bool isRead = &stream == photo.stream.get() && photo.fileUse->requests != 0;
   return MakeZel<CZelRecipeFileIO>(path.view(), photo.facts.fileKind)
       ->WriteRecipeBlock(recipe, block.get(), isRead ? os::FileSharing::WritesBesideReaders : os::FileSharing::Usual);
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "imageserver/open/refresh.h"
+#include "imageserver/open/seen_picture.h"
 #include "imageserver/services/services.h"
 #include "property/image_area_record.h"
 
@@ -76,6 +77,7 @@ ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& ou
   if (!photo.parse || index >= std::size(kEmbeddedImages) ||
       photo.parse->GetPropertyData(kEmbeddedImages[index], 0, sizeof area, &area) != kZelError_None || area.size == 0)
     return kZelError_DataMissing;
+  RequireSeenPicture(photo);
   const std::vector<uint8_t> bytes =
       ReadImage(*photo.stream, area, photo.facts.fileKind == kZelFileKind_JPEG && area.offset == 0);
   const OpenScope open(output);

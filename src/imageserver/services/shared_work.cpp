@@ -67,6 +67,7 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
       if (recipe)
         for (const ZelPropertyID id : photo.facts.unsupportedIds) recipe->RemoveProperty(id);
     target.kept.decoded = photo.kept.decoded;
+    target.seen = photo.seen;
     target.status.parsed = true;
     target.status.developable = photo.status.developable;
     // Edits that were never saved may have changed the other photo's copy of the stored settings.

@@ -90,10 +90,17 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
   }
 }
 
-// The sliders only show in the curve, so a recipe without one has to move that of the photo.
-void MoveCurveBySliders(PhotoState& photo, CZelRecipe& given) {
-  if (given.HasValue(prop::ToneCurveSet)) return;
-  for (const ZelPropertyID id : kCurveSliders) WriteIfGiven(photo, given, id);
+// The sliders only show in the curve, so a recipe without one has to move that of the photo. They follow a curve that
+// comes without one of them.
+void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
+  const auto held = [&](const Property<double>& slider) { return given.HasValue(slider); };
+  if (!given.HasValue(prop::ToneCurveSet)) {
+    for (const ZelPropertyID id : kCurveSliders) WriteIfGiven(photo, given, id);
+  } else if (!std::ranges::all_of(kCurveSliders, held)) {
+    WriteIfGiven(photo, given, kZelPropertyToneCurveSet);
+    for (const Property<double>& id : kCurveSliders)
+      if (held(id)) given.CopyIfHeld(*photo.memory, id);  // worked out from the curve they can be 1 off
+  }
 }
 
 // The curve and its sliders go back together.
@@ -172,7 +179,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
       const auto all = std::exchange(fitted, WithoutRetouchingOfOthers(photo, *fitted));
       if (fitted.get() != all.get() && ZelHoldsOnlyRetouching(*all)) return kZelError_NotCompatible;
     }
-    fitted = WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *fitted));
+    fitted = OnlyWhatItNames(*WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *fitted)));
     given = fitted.get();
     const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(photo.modes.hdr)));
     if (mode != photo.modes.hdr) ApplyHDRMode(photo, static_cast<uint32_t>(mode));
@@ -181,7 +188,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     photo.pending.convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord) || given->HasValue(prop::FineRotation);
     for (const ZelPropertyID id : kLooksetSettingsInOrder) WriteIfGiven(photo, *given, id);
-    MoveCurveBySliders(photo, *given);
+    KeepCurveAndSlidersTogether(photo, *given);
     CZelCombinedRecipe view(photo.recipes());
     if (given->HasValue(prop::ShotSetting))
       SetShotSetting(photo, static_cast<uint32_t>(view.GetOr(prop::ShotSetting, 0)));
@@ -216,7 +223,7 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
       photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
     CompleteLooksetBlock(photo, *given);
-    MoveCurveBySliders(photo, *given);
+    KeepCurveAndSlidersTogether(photo, *given);
   }
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   return kZelError_None;

@@ -148,6 +148,8 @@ void Paste::DropWhatFileLacks() {
         kZelPropertyMovieFrameSelection);
   if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
   if (!photo_.facts.offersToneCurveRow) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
+  if (photo_.facts.dualPhotodiode == 0) ResetAll(*pasted, kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>);
+  if (photo_.facts.fileKind != kZelFileKind_JPEG) Reset(prop::DecodeOption);
   if (pasted->GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto && !photo_.facts.offersWhiteBalance23)
     pasted->SetIfHeld(prop::WhiteBalanceMode, 0);
   if (!OffersShotSetting(photo_)) Reset(prop::ShotSetting);

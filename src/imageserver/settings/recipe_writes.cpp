@@ -3,10 +3,13 @@
 #include <cstring>
 
 #include "colour/curves/curve_sliders.h"
+#include "core/clone.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/settings/recipes.h"
 #include "imageserver/state/layer_values.h"
+#include "property/process_wide.h"
 #include "property/setting_rules.h"
+#include "retouch/parts/part_groups.h"
 
 using namespace zel;
 
@@ -39,6 +42,12 @@ void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
   }
 }
 
+// The settings in the blocks of the Looksets go on one by one.
+void TakeApartLooksetBlocks(CZelRecipe& recipe) {
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
+  ResetAll(recipe, kSettingsWith<PresetBlock>);
+}
+
 bool IsCurveSlider(ZelPropertyID id) {
   return id == kZelPropertyToneCurveBrightness || id == kZelPropertyToneCurveContrast;
 }
@@ -50,9 +59,52 @@ void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id) {
   if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, id);
 }
 
+void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
+  ZelPresetBlock block{};
+  uint32_t type = 0, size = 0;
+  if (!ZelIsPresetParameterId(id) || recipe.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
+      !ReadPresetBlock(settings, ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kNoLookset)), &block))
+    return;
+  IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
+}
+
+std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
+  static constexpr ZelPropertyID kStamps[] = {kZelPropertyCopyStampHistory}, kDust[] = {kZelPropertyDustDeleteHistory},
+                                 kClick[] = {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
+                                             kZelPropertyClickWhiteBalanceRecord},
+                                 kLook[] = {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName,
+                                            kZelPropertyCustomLooksetBaseID};
+  switch (id) {
+    case kZelPropertyCopyStampActive:
+      return kStamps;
+    case kZelPropertyDustDeleteActive:
+      return kDust;
+    case kZelPropertyPartAdjustmentState:
+      return kZelPartAdjustmentHistories;
+    case kZelPropertyWhiteBalanceMode:
+      return kClick;
+    case kZelPropertyLooksetID:
+      return kLook;
+    default:
+      return {};
+  }
+}
+
+ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
+  if (ZelIsPresetParameterId(id)) TakeApartLooksetBlocks(recipe);
+  ResetAll(recipe, HeldBeside(id));
+  return recipe.ResetProperty(id);
+}
+
+ZelRef<CZelRecipe> zel::OnlyWhatItNames(CZelRecipe& given) {
+  auto named = CloneOf(given);
+  if (ZelGetSettingsPerLookset() == 0) TakeApartLooksetBlocks(*named);
+  return named;
+}
+
 void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
   recipe.ResetIfHeld(prop::LevelRecord);
-  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) recipe.ResetIfHeld(id);
+  ResetAll(recipe, kSettingsWith<PresetBlock>);
 }
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given) {

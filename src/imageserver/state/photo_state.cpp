@@ -82,6 +82,7 @@ PhotoState::PhotoState(const PhotoState& other, ForRequest) : PhotoLayers(), fil
   modes = other.modes;
   pending = other.pending;
   kept = other.kept;
+  seen = other.seen;
 
   memory = CloneOf(other.memory);
   memory->SetModified(other.memory->IsModified());

@@ -18,6 +18,7 @@
 #include "core/stream.h"
 #include "imageserver/state/decoded_source.h"
 #include "imageserver/state/rescaled_edits.h"
+#include "os/file.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
 #include "property/preset_records.h"
@@ -120,6 +121,13 @@ struct FileUse {
   std::atomic<uint32_t> requests{0};  // grows under the lock only
 };
 
+// By what a file is known to hold another photo (see open/seen_picture.h).
+struct SeenPicture {
+  os::FileStamp file;                // when it was last looked at
+  uint64_t distance = 0, count = 0;  // of the sample from the start of the picture's data, and its bytes
+  size_t sample = 0;                 // a hash; 0 tells nothing
+};
+
 struct PhotoState : PhotoLayers {
   // Looks at the name of the file only. `stream` stays null for a source that is null or cannot be copied.
   explicit PhotoState(const CZelStream* source);
@@ -143,6 +151,8 @@ struct PhotoState : PhotoLayers {
   ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
   ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
   ZelRef<CZelProfile> looksetProfile;      // of the host, for any Lookset; null without one
+
+  std::shared_ptr<SeenPicture> seen;  // changes under the lock of `fileUse`; null until the file was read
 
   FileFacts facts;
   PhotoStatus status;

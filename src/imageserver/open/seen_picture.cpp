@@ -1,0 +1,123 @@
+#include "imageserver/open/seen_picture.h"
+
+#include <algorithm>
+#include <functional>
+#include <string_view>
+
+#include "container/jpeg_segments.h"
+#include "container/picture_end.h"
+#include "container/read_metadata.h"
+#include "container/stream_source.h"
+#include "image/open_picture.h"
+#include "platform/heif/heif_items.h"
+#include "property/image_area_record.h"
+
+namespace zel {
+namespace {
+
+struct Place {
+  uint64_t start = 0, size = 0;
+};
+
+// Of the coded main picture, or of its largest part.
+Place PlaceOfPicture(CZelStream& stream, CZelParseData& parse) {
+  const ZelImageAreaRecord area = parse.GetOr(prop::ImageArea, {});
+  if (area.offset != 0) return {area.offset, area.size};
+  StreamSource source(stream);
+  if (parse.GetOr(prop::FileKind, 0) == kZelFileKind_JPEG) {
+    const uint64_t end = EndOfPictures(stream), start = std::min(FindJpegData(source).value_or(end), end);
+    return {start, end - start};
+  }
+  Place largest;
+  if (const auto items = HeifItems::Read(source))
+    for (const HeifItem& item : items->items)
+      for (const HeifItem::Extent& extent : item.extents)
+        if (item.configuration && extent.size > largest.size) largest = {extent.offset, extent.size};
+  return largest;
+}
+
+// 0 for what is not there, or zeros because it is still to be written.
+size_t SampleOf(CZelStream& stream, uint64_t at, uint64_t count) {
+  StreamSource source(stream);
+  const auto bytes = source.ReadBlock(at, count);
+  if (bytes.size() < count || std::ranges::all_of(bytes, [](uint8_t byte) { return byte == 0; })) return 0;
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file) {
+  const OpenScope open(stream);
+  const Place place = PlaceOfPicture(stream, parse);
+  // Not up to the end, where the last bytes may still be missing.
+  const uint64_t middle = place.size / 2, count = std::min<uint64_t>(middle / 2, 16 << 10);
+  return {file, middle, count, SampleOf(stream, place.start + middle, count)};
+}
+
+// Cameras put a larger preview behind the picture, which is the last to be written.
+bool EndsInAnotherJpeg(ByteSource& source, uint64_t end) {
+  const uint64_t size = std::min<uint64_t>(end, 4 << 20);
+  const auto bytes = source.ReadBlock(end - size, size);
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const size_t marker = text.rfind("\xFF\xD9");
+  const size_t next = marker == text.npos ? marker : text.find_first_not_of('\0', marker + 2);
+  return next != text.npos && text.substr(next).starts_with("\xFF\xD8\xFF");
+}
+
+bool Decodes(CZelStream& stream, uint64_t end) {
+  ZelComplibCallbacks silent;
+  ZelComplibInitDecodeCallback(
+      silent, [](uint32_t, uint64_t, uint32_t*) { return 0u; }, 0);
+  constexpr uint32_t kEighth = 3;
+  uint32_t kind = 0;
+  ZelRef<CZelImage> image;
+  return ZelComplibDecodeStream(silent, &stream, kEighth, {.sampleFormat = 1, .photometric = 2, .pictureEnd = end},
+                                image, kind) == kZelError_None;
+}
+
+}  // namespace
+
+void NotePicture(PhotoState& photo, const os::FileStamp& file) {
+  photo.seen = std::make_shared<SeenPicture>(Look(*photo.stream, *photo.parse, file));
+}
+
+bool HoldsSeenPicture(PhotoState& photo) {
+  const LockScope scope(*photo.fileUse->lock);
+  const CZelPath* path = photo.filePath();
+  os::File file;
+  if (!path || !photo.seen ||
+      file.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting) != os::kSystemError_None)
+    return true;
+  SeenPicture& seen = *photo.seen;
+  const os::FileStamp stamp = file.GetStamp();
+  if (stamp == seen.file) return true;
+  const auto parse = MakeZel<CZelParseData>();
+  if (ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr) != kZelError_None) return false;
+  const OpenScope open(*photo.stream);
+  const uint64_t start = PlaceOfPicture(*photo.stream, *parse).start;
+  if (seen.sample == 0) {
+    seen = Look(*photo.stream, *parse, stamp);
+  } else if (SampleOf(*photo.stream, start + seen.distance, seen.count) != seen.sample) {
+    return false;
+  }
+  seen.file = stamp;
+  return true;
+}
+
+void RequireSeenPicture(PhotoState& photo) {
+  if (!HoldsSeenPicture(photo)) throw CZelException(kZelError_NotAnImage);
+}
+
+bool HoldsWholePicture(PhotoState& photo) {
+  CZelStream& stream = *photo.stream;
+  const LockScope scope(*photo.fileUse->lock);
+  const OpenScope open(stream);
+  const uint64_t end = EndOfPictures(stream);
+  StreamSource source(stream);
+  const ZelImageAreaRecord area = photo.parse->GetOr(prop::FullImageArea, {});
+  const bool seemsWhole = photo.facts.fileKind == kZelFileKind_JPEG
+                              ? end >= 2 && source.Get<uint16_t>(end - 2, ByteOrder::Big) == 0xFFD9
+                              : area.present && area.offset <= end && area.size <= end - area.offset;
+  if (seemsWhole || photo.facts.isRaw()) return seemsWhole;
+  return !EndsInAnotherJpeg(source, end) && Decodes(stream, end);  // some files just tell it otherwise
+}
+
+}  // namespace zel

@@ -1,0 +1,20 @@
+// Whether a file still holds the photo that was read from it, and all of it. Cameras and programs that shoot tethered
+// use their file names again, and photos are opened while they are still being written.
+#pragma once
+
+#include "imageserver/state/photo_state.h"
+
+namespace zel {
+
+// For whoever reads the file. `file` is its stamp from before that.
+void NotePicture(PhotoState& photo, const os::FileStamp& file);
+
+// False once the file holds another picture. Settings and other metadata may have changed.
+bool HoldsSeenPicture(PhotoState& photo);
+// For whoever reads a picture, before and behind that: throws 44.
+void RequireSeenPicture(PhotoState& photo);
+
+// False while a part of the picture is missing: whoever is writing it would write over new settings.
+bool HoldsWholePicture(PhotoState& photo);
+
+}  // namespace zel
