@@ -865,7 +865,7 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
    settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it. */
+   one read it, unless nothing but the rating is new. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
    then show the wrong picture. */
@@ -1198,7 +1198,8 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           combine them, and finish with ZelProcessImageWithImageEx (first photo, same type, kZelProcessLV_2nd).
  *           That finishes all of the combined picture at its size, whatever rectangle and size it is given. Each photo
  *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
- *           the light adds up.
+ *           the light adds up. It brings its local adjustments too, but under the curves and the look of the first
+ *           photo: where those are strong, what was painted looks otherwise than in the photo by itself.
  * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
  * Fractions are cut: a mean of 100 pictures that is made one by one ends 25 of 65535 too dark.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */

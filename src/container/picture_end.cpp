@@ -19,7 +19,7 @@ bool HasCodedPictures(ByteSource& source) {
 // A copy can have its full length before all of it is written, with zeros in the place of the rest. Coded pictures hold
 // no such row of zeros, and whole ones end with a marker, behind which a file may be filled up.
 uint64_t EndOfWritten(ByteSource& source, uint64_t end) {
-  constexpr uint64_t kFewest = 64, kStep = 64 << 10;
+  constexpr uint64_t kFewest = 16, kStep = 64 << 10;
   uint64_t written = end;
   for (uint64_t step = kFewest; written > 0; step = kStep) {
     const uint64_t start = written - std::min(written, step);

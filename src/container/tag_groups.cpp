@@ -41,11 +41,13 @@ uint64_t SumOf(Setter& setter, const IfdEntry& entry) {
   return sum;
 }
 
-// Up to its first zero, which some files leave out.
+// Up to its first zero, which some files leave out. An empty text leaves what another tag has told: the camera has no
+// name for a lens without contacts, so its owner adds one to the Exif data.
 void StoreText(Setter& setter, ZelPropertyID id, const IfdEntry& entry, bool ofMakerNote = false) {
   std::vector<uint8_t> text = LoadTagValue(setter, entry, ofMakerNote);
   if (text.empty()) return;
   text.erase(std::ranges::find(text, 0), text.end());
+  if (text.empty() && setter.data().HasValue(id)) return;
   text.push_back(0);
   StoreBytes(setter.data(), id, text);
 }

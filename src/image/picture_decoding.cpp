@@ -126,15 +126,18 @@ CZelImage::Ref DecodeDcfImage(ZelComplibCallbacks& holder, ExifReaderContext* re
   // Whatever the file calls its samples, they come out as B, G, R.
   Require(ExifSetPhotometric(reader, 2, index));
   Require(ExifGetLevelCount(reader, index, levels));
-  const uint32_t offered = std::min(reduction, levels - 1), level = levels - 1 - offered;
+  JpegContext* decoder = nullptr;
+  const bool isJpeg = !Failed(ExifGetJpegDecoder(reader, index, decoder));
+  // TIFF files are made smaller by leaving out pixels. 4 x 4 for each of the result keep fine lines and small type.
+  const uint32_t wanted = isJpeg ? reduction : reduction - std::min(reduction, 2u);
+  const uint32_t offered = std::min(wanted, levels - 1), level = levels - 1 - offered;
   JpegSize size;
   Require(ExifGetLevelSize(reader, index, level, size));
   if (size.width == 0 || size.height == 0) throw CZelException(kZelError_NotAnImage);
   Require(ExifCheckSourceSize(reader, index));
 
   CZelImage::Ref image;
-  JpegContext* decoder = nullptr;
-  if (offered <= 3 && !Failed(ExifGetJpegDecoder(reader, index, decoder))) {
+  if (offered <= 3 && isJpeg) {
     image = DecodeJpeg(holder, decoder, size, 3 - static_cast<int32_t>(offered), holder.postFilter && index == 0);
   } else {
     if (Failed(ExifGetRowGranularity(reader, index, rowsPerCall)) || rowsPerCall == 0) rowsPerCall = kProgressRows;

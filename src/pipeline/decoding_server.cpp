@@ -94,18 +94,20 @@ CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeJpegOrTiff() {
       throw CZelException(kZelError_NullPointer);
   }
 
-  Check(ZelComplibDecodeStreamDetectKind(reports.holder, server_->stream(), request, image, kind));
+  // Other programs leave thumbnails that are damaged, grey or packed in another way: the main image stands in.
+  const ZelError own = ZelComplibDecodeStreamDetectKind(reports.holder, server_->stream(), request, image, kind);
+  if (own != kZelError_NotAnImage && own != kZelError_NotSupported) Check(own);
   ZelImageAreaRecord thumbnail, main;
   const bool known = FindArea(prop::ThumbnailImageArea, thumbnail);
   if (!image) {
-    decodeMain(known && FindArea(prop::ImageArea, main) ? HalvingsFor(main.validWidth, thumbnail.validWidth) : 0);
-    if (!image || !known || thumbnail.width == 0 || thumbnail.height == 0) return image;
+    if (!known) FindArea(prop::ReducedImageArea, thumbnail);  // the second page of a TIFF file
+    decodeMain(FindArea(prop::ImageArea, main) ? HalvingsFor(main.validWidth, thumbnail.validWidth) : 0);
+    if (!image || thumbnail.validWidth == 0 || thumbnail.validHeight == 0) return image;
     tagZelRect valid{0, 0, static_cast<int32_t>(image->ValidWidth()), static_cast<int32_t>(image->ValidHeight())};
-    image = image->CreatePartialImageWithResize(valid, {thumbnail.width, thumbnail.height}, CZelImage::kAutomaticMode,
-                                                true);
-  } else if (known && source == kZelImageSrc_Thumbnail) {
-    CutThumbnail(image, thumbnail);
+    return image->CreatePartialImageWithResize(valid, {thumbnail.validWidth, thumbnail.validHeight},
+                                               CZelImage::kAutomaticMode, true);
   }
+  if (known && source == kZelImageSrc_Thumbnail) CutThumbnail(image, thumbnail);
   if (known && source == kZelImageSrc_DCFThumbnail && thumbnail.validWidth != 0 && thumbnail.validHeight != 0)
     image->SetValidRect(thumbnail.x, thumbnail.y, thumbnail.validWidth, thumbnail.validHeight);
   return image;

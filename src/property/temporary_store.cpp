@@ -69,12 +69,16 @@ void CTempFileRecipeManager::DestroyInstance() { instance.reset(); }
 CTempFileRecipeManager* CTempFileRecipeManager::GetInstance() { return instance.get(); }
 
 CTempFileRecipeManager::~CTempFileRecipeManager() {
-  const os::FolderLock alone(folder_);
+  const os::FolderLock alone(InnerFolder());
   BestEffort(WriteList());
 }
 
+// Other programs that use the store wait for a lock on this one. The outer one belongs to the host, which may keep a
+// lock on it so that the system does not clean it up.
+std::u16string CTempFileRecipeManager::InnerFolder() const { return JoinPath(folder_, kFolderName); }
+
 std::u16string CTempFileRecipeManager::RecipePath(std::u16string_view name) const {
-  return JoinPath(JoinPath(folder_, kFolderName), name);
+  return JoinPath(InnerFolder(), name);
 }
 
 ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
@@ -82,13 +86,13 @@ ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
     const std::u16string path = folder.IsEmpty() ? std::u16string() : os::AbsolutePath(folder.view());
     const std::lock_guard lock(mutex_);
     if (path != folder_) {
-      const os::FolderLock alone(folder_);
+      const os::FolderLock alone(InnerFolder());
       BestEffort(WriteList());
       names_.clear();
       listStamp_ = {};
       folder_ = path;
     }
-    const os::FolderLock alone(folder_);
+    const os::FolderLock alone(InnerFolder());
     BestEffort(ReadList());
     return kZelError_None;
   });
@@ -106,8 +110,8 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* given, CZelRecipe* r
 
     const std::lock_guard lock(mutex_);
     if (folder_.empty()) return kZelError_OutOfMemory;
-    const os::FolderLock alone(folder_);
-    BestEffort(CreateFolder(CZelPath(JoinPath(folder_, kFolderName))));
+    BestEffort(CreateFolder(CZelPath(InnerFolder())));
+    const os::FolderLock alone(InnerFolder());
     Check(ReadList());
     const auto known = names_.find(picture);
     if (known != names_.end()) return SaveWhole(RecipePath(known->second), stream->view());
@@ -128,13 +132,13 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
   if (!given || !recipe) return kZelError_NullPointer;
   return Guarded([&] {
     const std::lock_guard lock(mutex_);
-    const os::FolderLock alone(folder_);
+    const os::FolderLock alone(InnerFolder());
     Check(ReadList());
     const auto known = names_.find(os::AbsolutePath(given->view()));
     if (known == names_.end()) return kZelError_None;
     // Hosts and systems empty temporary folders. What is gone with the inner one is gone for good; while the folder
     // itself is out of reach, that is unknown.
-    if (os::Probe(JoinPath(folder_, kFolderName)) == os::kSystemError_FileNotFound) return kZelError_FileNotFound;
+    if (os::Probe(InnerFolder()) == os::kSystemError_FileNotFound) return kZelError_FileNotFound;
     return recipe->Read(*ZelNewFileForReading(RecipePath(known->second)));
   });
 }

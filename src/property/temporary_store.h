@@ -35,6 +35,7 @@ class CTempFileRecipeManager {
   // What is new in it. Without a list there are no saved recipes; while it cannot be read, that is unknown.
   ZelError ReadList();
   ZelError WriteList();
+  std::u16string InnerFolder() const;
   std::u16string RecipePath(std::u16string_view name) const;
 
   std::mutex mutex_;

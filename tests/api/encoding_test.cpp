@@ -76,6 +76,26 @@ TEST_F(Encoding, TiffFilesTellAdobeRgb) {
   }
 }
 
+TEST_F(Encoding, ThumbnailsOfTiffFilesKeepFineLines) {
+  constexpr tagZelSize kSize{1280, 960};
+  const auto image = CZelImage::Create(kSize, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
+  for (int c = 0; c < 3; ++c)
+    for (uint32_t y = 0; y < kSize.height; ++y)
+      for (uint32_t x = 0; x < kSize.width; ++x) image->Samples<uint16_t>(c)[y][x] = (x + y) % 8 < 4 ? 0 : 60000;
+  OpenedPhoto photo("", "photo.tif");
+  ASSERT_EQ(
+      ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_TIFF, 5, photo.folder.wide("photo.tif").c_str()),
+      kZelError_None);
+  photo.Open("photo.tif");
+  ZelHandle developed = nullptr;
+  ASSERT_EQ(ZelProcessImageEx(photo.server, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                              {}, {}, nullptr, &developed),
+            kZelError_None);
+  const auto thumbnail = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(developed)));
+  ASSERT_EQ(thumbnail->ValidWidth(), 160u);
+  for (const uint32_t x : {20u, 81u, 130u}) EXPECT_NEAR(thumbnail->Samples<uint16_t>(1)[60][x], 30000, 3000) << x;
+}
+
 TEST_F(Encoding, HeifFilesCarryRatingAndExif) {
   Handle photo;
   ASSERT_EQ(ZelCreateRecipe(&photo), kZelError_None);

@@ -256,6 +256,25 @@ TEST_F(PhotoKinds, ARatingThatAnotherProgramGaveMeanwhileStays) {
   EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120.0);
 }
 
+TEST_F(PhotoKinds, ARatingCostsNothingThatWasSavedSinceThePhotoWasRead) {
+  OpenedPhoto photo(Text(HeifBoxes().bytes), "photo.hif");
+  for (const double saturation : {110.0, 120.0}) {
+    Handle stream, other;
+    ASSERT_EQ(ZelCreateFileStreamA((photo.folder.path() / "photo.hif").c_str(), kZelFileCreation_OpenExisting,
+                                   kZelFileAccess_Read, &stream),
+              kZelError_None);
+    ASSERT_EQ(ZelCreateImageServer(stream, &other), kZelError_None);
+    Get<double>(other, kZelPropertySaturation);
+    ASSERT_EQ(Set(photo.server, kZelPropertySaturation, saturation), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    ASSERT_EQ(Set(other, kZelPropertyRating, 2), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(other), kZelError_None);
+    photo.Open("photo.hif");
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), saturation);
+    EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyRating), 2);
+  }
+}
+
 TEST_F(PhotoKinds, HaveTheirSettingsAgainWhenDevelopingIsSwitchedOn) {
   const Kind jpeg = All()[0];
   const OpenedPhoto photo(Text(jpeg.bytes), jpeg.name);
@@ -294,6 +313,27 @@ TEST_F(PhotoKinds, ShowTheirSmallPictures) {
       if (image) ZelRelease(image);
     }
   }
+}
+
+TEST_F(PhotoKinds, ADamagedThumbnailIsMadeFromThePhoto) {
+  PhotoFile file = JpegPhoto();
+  const auto sizes = [&] {
+    const OpenedPhoto photo(Text(file.bytes));
+    std::vector<std::pair<uint32_t, uint32_t>> found;
+    for (const kZelImageSrc source : {kZelImageSrc_Thumbnail, kZelImageSrc_DCFThumbnail}) {
+      ZelHandle image = nullptr;
+      EXPECT_EQ(ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
+                                  nullptr, &image),
+                kZelError_None);
+      const auto thumbnail = ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+      if (thumbnail) found.emplace_back(thumbnail->ValidWidth(), thumbnail->ValidHeight());
+    }
+    return found;
+  };
+  const auto whole = sizes();
+  const Place thumbnail = file.at("thumbnail");
+  std::fill_n(file.bytes.begin() + static_cast<ptrdiff_t>(thumbnail.offset + 2), thumbnail.size - 2, uint8_t{0x55});
+  EXPECT_EQ(sizes(), whole);
 }
 
 // Whatever is wrong with one picture in a file, the photo and its settings stay usable.

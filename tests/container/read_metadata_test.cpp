@@ -293,6 +293,18 @@ TEST(ReadMetadata, NamesEndWithOneZero) {
   }
 }
 
+TEST(ReadMetadata, TheOwnerNamesALensThatTheCameraDoesNotKnow) {
+  for (const std::string camera : {"", "Known 50 mm"}) {
+    ShotOptions shot;
+    std::vector<uint8_t> name(camera.begin(), camera.end());
+    name.resize(70);
+    shot.moreMakerNote.Bytes(0x0095, name, 2);
+    Ifd exif = ExifIfd(shot).Text(0xA434, "Old 58 mm");
+    const Metadata read(WriteTiff({MainIfd(shot).Sub(34665, exif.MakerNote(MakerNoteIfd(shot)))}).bytes);
+    EXPECT_EQ(read.Text(kZelPropertyLensName), camera.empty() ? "Old 58 mm" : camera);
+  }
+}
+
 TEST(ReadMetadata, BordersOutsideTheSensorWereNotRecorded) {
   struct Case {
     uint32_t border[4];  // left, top, right, bottom

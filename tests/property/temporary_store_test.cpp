@@ -82,7 +82,7 @@ TEST(TemporaryStore, NothingIsSavedBetweenAnotherProgramsLookAtTheListAndItsChan
   ASSERT_EQ(Save(store, u"one.jpg", 1), 0);
   std::thread saving;
   {
-    const os::FolderLock other(folder.wide());
+    const os::FolderLock other(folder.wide("FileRecipe"));
     const std::string list = folder.Read("TempFileRecipeMasterData.txt");
     saving = std::thread([&] { EXPECT_EQ(Save(store, u"two.jpg", 2), 0); });
     std::this_thread::sleep_for(std::chrono::milliseconds(30));

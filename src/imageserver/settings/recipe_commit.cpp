@@ -1,4 +1,6 @@
 // Storing the settings with the photo.
+#include <algorithm>
+
 #include "camera/raw_levels.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/open/stored_recipe.h"
@@ -26,11 +28,20 @@ void ClearPresetMarks(CZelRecipe& recipe) {
   for (const ZelPropertyID id : kSettingsWith<PresetBlock>) clear(id, ZelPresetBlock{});
 }
 
+bool OnlyRates(CZelRecipe& edits) {
+  return edits.HasValue(prop::Rating) && std::ranges::none_of(edits.properties(), [&](const CZelProperty& property) {
+           return property.id != kZelPropertyRating && property.id != kZelPropertyRatingCompanion &&
+                  edits.HasValue(property.id);
+         });
+}
+
 }  // namespace
 
 ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const LockScope scope(*photo.lock);
   if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
+  // One edits and another rates: the rating must not cost what was saved since this photo was read.
+  if (photo.status.developable && OnlyRates(*photo.memory)) photo.status.rereadFileRecipe = true;
   const ZelError refreshed = Refresh(photo);
   if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is unknown
   Check(refreshed);
