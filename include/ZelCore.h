@@ -725,9 +725,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
    damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
-   that is still being written: open it anew when it is whole. Only where a copy gets its full length first, the rest of
-   pictures without compression can be black. Open a photo anew, too, when another program has changed its file: once it
-   holds another picture, developing answers 44 and saving 32. */
+   that is still being written, and a save 32: open it anew when it is whole. Only where a copy gets its full length
+   first, the rest of pictures without compression can be black. Open a photo anew, too, when another program has
+   changed its file: once it holds another picture, developing answers 44 and saving 32. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
