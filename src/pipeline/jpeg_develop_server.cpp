@@ -75,6 +75,7 @@ Image CZelDevelopServerJpeg::ProcessFastPreview(const Work& work) {
   if (work.level == kZelProcessLV_1st) return CropWithoutNoise(work);
   // The input is the first level's picture, which may be smaller than the source.
   const Image crop = CropDecodedImageWithMargins(work.Input(), work.area);
+  if (IsEmbedded(run().values.imageSource)) return crop;
   return ZelReplayDustDeleteData(server(), ZelRunJpegDevelopChain(server(), *crop));
 }
 

@@ -263,6 +263,13 @@ TEST_F(SavedEdits, WaitUntilAPhotoIsWritten) {
         opened.Open(name);
         EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
       }
+
+  // The picture itself is there, but not yet all of the preview that the camera puts behind it.
+  const std::string half = photos[0].second + photos[0].second.substr(0, jpeg.size() / 2);
+  const OpenedPhoto opened(half);
+  ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+  EXPECT_TRUE(opened.Develop());
+  EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_ImageFileNotOpened);
 }
 
 TEST_F(SavedEdits, CountBehindTheLimitedModeOfTheSystem) {

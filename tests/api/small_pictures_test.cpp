@@ -145,12 +145,12 @@ Picture Develop(const OpenedPhoto& photo, kZelImageSrc source, tagZelRect rect =
   return error == kZelError_None ? Picture::Of(image) : Picture{error, 0, 0, 0, {}};
 }
 
-Picture InTwoLevels(const OpenedPhoto& photo, kZelImageSrc source) {
-  constexpr auto kPreview = kZelProcessSequenceType_FastPreview;
+Picture InTwoLevels(const OpenedPhoto& photo, kZelImageSrc source,
+                    kZelProcessSequenceType sequence = kZelProcessSequenceType_FastPreview) {
   Handle first, second;
-  ZelError error = ZelProcessImageEx(photo.server, source, kPreview, kZelProcessLV_1st, {}, {}, nullptr, &first);
+  ZelError error = ZelProcessImageEx(photo.server, source, sequence, kZelProcessLV_1st, {}, {}, nullptr, &first);
   if (error == kZelError_None)
-    error = ZelProcessImageWithImageEx(photo.server, first, kPreview, kZelProcessLV_2nd, {}, {}, nullptr, &second);
+    error = ZelProcessImageWithImageEx(photo.server, first, sequence, kZelProcessLV_2nd, {}, {}, nullptr, &second);
   return error == kZelError_None ? Picture::Of(second) : Picture{error, 0, 0, 0, {}};
 }
 
@@ -207,6 +207,19 @@ TEST_F(SmallPictures, ShowWhatTheFullViewShowsAtTheirSize) {
         // Straightened, the smallest are sampled between 80 x 60 pixels.
         EXPECT_LT(MeanDifference(picture, Develop(photo, kZelImageSrc_FullView, {}, size)), 4);
       }
+}
+
+// Each level does its own part of the work, and none does it twice.
+TEST_F(SmallPictures, AreTheSameInTwoLevels) {
+  for (const auto& [name, bytes] : {std::pair{"photo.jpg", JpegWith({160, 120})}, {"photo.or2", Or2()}}) {
+    const OpenedPhoto photo(bytes, name);
+    ASSERT_EQ(Set(photo.server, kZelPropertyColorSpace, uint32_t{kZelColorSpace_AppleRGB}), kZelError_None);
+    ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, 90u), kZelError_None);
+    for (const auto source : {kZelImageSrc_Thumbnail, kZelImageSrc_Preview, kZelImageSrc_DCFThumbnail})
+      for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_RGBClick})
+        EXPECT_LT(MeanDifference(InTwoLevels(photo, source, sequence), Develop(photo, source)), 1)
+            << name << ", source " << source << ", work " << sequence;
+  }
 }
 
 // The full view lifts its shadows place by place, a thumbnail by a curve.

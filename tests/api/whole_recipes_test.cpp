@@ -142,6 +142,27 @@ TEST_F(WholeRecipes, WhatIsWrittenIntoOneCountsAsOnThePhoto) {
   }
 }
 
+TEST_F(WholeRecipes, ALookWrittenIntoOneBringsItsOwnSettings) {
+  const auto choose = [](ZelHandle object, ZelLookset look) {
+    ASSERT_EQ(Set(object, kZelPropertyLooksetID, uint32_t{look}), kZelError_None);
+  };
+  const Photo& photo = PhotoNamed("Or2");
+  Host edited(photo), expected(photo);
+  choose(edited.server(), kZelLookset_Neutral);  // it sharpens less
+  choose(expected.server(), kZelLookset_Landscape);
+  Handle unsaved, look, info;
+  for (const auto make : {&unsaved, &look}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(edited.server(), unsaved), kZelError_None);
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+  choose(info, kZelLookset_Landscape);
+  EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
+  choose(look, kZelLookset_Landscape);
+  ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(look, info), kZelError_None);
+  EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
+}
+
 // So a host copies all but a few settings.
 TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysAsThePhotoHasIt) {
   const Photo& photo = PhotoNamed("Or2");
@@ -165,6 +186,27 @@ TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysAsThePhotoHasIt) {
     ASSERT_EQ(ZelReplaceRecipe(rest, target.server()), kZelError_None);
     EXPECT_TRUE(AreSame(target.Develop(), asShot));
   }
+}
+
+TEST_F(WholeRecipes, AClickedWhiteBalanceGoesWithItsMode) {
+  const Photo& photo = PhotoNamed("Or2");
+  const Setting& clicked = *std::ranges::find(Settings(), kZelPropertyClickWhiteBalanceSample, &Setting::id);
+  Host source(photo), target(photo), own(photo);
+  ASSERT_EQ(source.Write(clicked, clicked.values[0]), kZelError_None);
+  ASSERT_EQ(own.Write(clicked, clicked.values[1]), kZelError_None);
+  const Picture ofSource = source.Develop(), ofOwn = own.Develop();
+  ASSERT_FALSE(AreSame(ofSource, ofOwn));
+  Handle ids, rest;
+  ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(ids, kZelPropertyWhiteBalanceMode), kZelError_None);
+  ASSERT_EQ(ZelGetPartialRecipe(source.server(), ids, recipe), kZelError_None);
+  ASSERT_EQ(ZelPasteRecipe(recipe, target.server()), kZelError_None);
+  EXPECT_TRUE(AreSame(target.Develop(), ofSource));
+  ASSERT_EQ(ZelCreateRecipe(&rest), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server(), rest), kZelError_None);
+  ASSERT_EQ(ZelRemoveProperty(rest, kZelPropertyWhiteBalanceMode), kZelError_None);
+  ASSERT_EQ(ZelPasteRecipe(rest, own.server()), kZelError_None);
+  EXPECT_TRUE(AreSame(own.Develop(), ofOwn));
 }
 
 // In the blocks of the looks they hold the rest of them too.

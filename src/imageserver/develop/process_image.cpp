@@ -76,8 +76,7 @@ class ImageRequest {
 // Whatever the host left open means all of the picture that it asks for, at the size in which that is developed.
 void ImageRequest::Complete() {
   // Only the later level leaves out what a picture for clicks is without.
-  if (request_.sequence == kZelProcessSequenceType_RGBClick && request_.level == kZelProcessLV_1st &&
-      request_.source == kZelImageSrc_FullView)
+  if (request_.sequence == kZelProcessSequenceType_RGBClick && request_.level == kZelProcessLV_1st)
     request_.sequence = kZelProcessSequenceType_FastPreview;
   if (ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
     plainRecipe_ = WithoutGeometry(*LayersOf(photo_, request_).memory);

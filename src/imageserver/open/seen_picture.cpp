@@ -52,6 +52,16 @@ SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& 
   return {file, middle, count, SampleOf(stream, place.start + middle, count)};
 }
 
+// Cameras put a larger preview behind the picture, which is the last to be written.
+bool EndsInAnotherJpeg(ByteSource& source, uint64_t end) {
+  const uint64_t size = std::min<uint64_t>(end, 4 << 20);
+  const auto bytes = source.ReadBlock(end - size, size);
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const size_t marker = text.rfind("\xFF\xD9");
+  const size_t next = marker == text.npos ? marker : text.find_first_not_of('\0', marker + 2);
+  return next != text.npos && text.substr(next).starts_with("\xFF\xD8\xFF");
+}
+
 bool Decodes(CZelStream& stream, uint64_t end) {
   ZelComplibCallbacks silent;
   ZelComplibInitDecodeCallback(
@@ -106,7 +116,8 @@ bool HoldsWholePicture(PhotoState& photo) {
   const bool seemsWhole = photo.facts.fileKind == kZelFileKind_JPEG
                               ? end >= 2 && source.Get<uint16_t>(end - 2, ByteOrder::Big) == 0xFFD9
                               : area.present && area.offset <= end && area.size <= end - area.offset;
-  return seemsWhole || (!photo.facts.isRaw() && Decodes(stream, end));  // some files just tell it otherwise
+  if (seemsWhole || photo.facts.isRaw()) return seemsWhole;
+  return !EndsInAnotherJpeg(source, end) && Decodes(stream, end);  // some files just tell it otherwise
 }
 
 }  // namespace zel

@@ -12,7 +12,9 @@ namespace {
 // A click into the picture is developed like the picture that it was made in.
 kZelProcessSequenceType SequenceToRun(const ZelDevelopRequest& request) {
   if (request.sequence != kZelProcessSequenceType_RGBClick) return request.sequence;
-  return request.source == kZelImageSrc_FullView ? kZelProcessSequenceType_FastPreview : kZelProcessSequenceType_Normal;
+  return request.source == kZelImageSrc_FullView || request.level != kZelProcessLV_All
+             ? kZelProcessSequenceType_FastPreview
+             : kZelProcessSequenceType_Normal;
 }
 
 kZelProcessRatio RatioOf(const PhotoState& photo, const ZelDevelopRequest& request) {

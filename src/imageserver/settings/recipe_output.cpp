@@ -174,6 +174,16 @@ void OutputRecipe::SumUpRetouching() {
   }
 }
 
+// The settings of the chosen Lookset stand in a recipe of unsaved edits. A host that writes another Lookset into it
+// gets the settings of that one only where the recipe knows them.
+void TellOtherLooksets(const PhotoState& photo, CZelRecipe& recipe) {
+  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
+  if (!held(kZelPropertyLooksetID) && std::ranges::none_of(kSettingsWith<PresetBlock>, held)) return;
+  CZelCombinedRecipe view(photo.recipes());
+  for (const ZelPropertyID id : kSettingsWith<PresetBlock>)
+    if (!held(id)) view.CopyIfHeld(recipe, id);
+}
+
 // Fills a recipe from layers of the photo, later ones over earlier ones.
 ZelError Fill(PhotoState& photo, CZelRecipe& recipe, std::initializer_list<ZelRef<CZelRecipe> PhotoLayers::*> layers) {
   const ReadyScope scope(photo);
@@ -197,7 +207,10 @@ ZelError zel::GetFullRecipeWithoutMemoryRecipe(PhotoState& photo, CZelRecipe& re
 }
 
 ZelError zel::GetMemoryRecipeWithSetup(PhotoState& photo, CZelRecipe& recipe) {
-  return Fill(photo, recipe, {&PhotoLayers::memory});
+  const ZelError error = Fill(photo, recipe, {&PhotoLayers::memory});
+  const LockScope scope(*photo.lock);
+  TellOtherLooksets(photo, recipe);
+  return error;
 }
 
 ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
@@ -206,10 +219,11 @@ ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
 
 ZelError zel::GetFileRecipe(PhotoState& photo, CZelRecipe& recipe) { return Fill(photo, recipe, {&PhotoLayers::file}); }
 
-// As it is, also before the file was read, but for what its levels count from.
+// As it is, also before the file was read, but for the Looksets and what their levels count from.
 ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
   const ZelError error = recipe.MergeFrom(photo.memory.get());
+  TellOtherLooksets(photo, recipe);
   TellLevelsOfShot(photo, recipe);
   recipe.SetFileKind(photo.facts.fileKind);
   return error;
@@ -229,6 +243,10 @@ ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRec
 ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRecipe& recipe) {
   const ReadyScope scope(photo);
   CZelCombinedRecipe view(photo.recipes());
+  const auto take = [&](ZelPropertyID id) {
+    for (CZelRecipe* layer : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
+      if (layer && layer->HasValue(id)) return layer->CopyIfHeld(recipe, id);
+  };
   for (const uint32_t id : ids) {
     if (id & kZelPropertyIDSystemFlag) continue;
     const auto plain = HeldAs(static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag));
@@ -236,11 +254,8 @@ ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZ
       if (photo.atCapture) photo.atCapture->CopyIfHeld(recipe, plain);
       continue;
     }
-    for (CZelRecipe* layer : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
-      if (layer && layer->HasValue(plain)) {
-        layer->CopyIfHeld(recipe, plain);
-        break;
-      }
+    take(plain);
+    for (const ZelPropertyID beside : HeldBeside(plain)) take(beside);
     TakeFromLooksetBlock(recipe, plain, view);
   }
   if (photo.parse) OutputRecipe(photo, recipe).Prepare();
