@@ -150,7 +150,7 @@ ZelError CZelCopyStampServer::ApplyDustReduction(CZelImage& image, uint32_t mode
   if (!pixels) return kZelError_NotSupported;
   covered_.Begin(static_cast<size_t>(history_->current() + 1), pixels->size());
   covered_.Save(*pixels, SquareAround({point.x, point.y}, mask_.size()));
-  auto position = CreateDustReductionPosition(image, point, mask_.size(), mode, Budget());
+  auto position = CreateDustReductionPosition(image, point, mask_.size(), mode, Budget(), &*converter_);
   if (!position) return kZelError_NotSupported;
   history_->AddDustReductionRecord(geometry(), std::move(*position), mode);
   modified_ = true;
