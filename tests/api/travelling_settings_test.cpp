@@ -246,6 +246,30 @@ TEST_F(TravellingSettings, LeaveTheRoomAboveWhiteThatAShotHas) {
   }
 }
 
+TEST_F(TravellingSettings, KnowRetouchingByItsOwnIds) {
+  Host source(PhotoNamed("RetouchedJpeg"));
+  const Photo& photo = PhotoNamed("Jpeg");
+  const Picture retouched = source.Develop(), plain = Host(photo).Develop();
+  Handle ids, edits, rest;
+  ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+  for (ZelHandle* recipe : {&edits, &rest}) ASSERT_EQ(ZelCreateRecipe(recipe), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server(), rest), kZelError_None);
+  for (const ZelPropertyID id : {kZelPropertyCopyStampActive, kZelPropertyPartAdjustmentState}) {
+    ASSERT_EQ(ZelAddNumberArrayItem(ids, id), kZelError_None);
+    ASSERT_EQ(ZelRemoveProperty(rest, id), kZelError_None);
+  }
+  ASSERT_EQ(ZelGetPartialRecipe(source.server(), ids, edits), kZelError_None);
+  for (const auto handOver : {&ZelPasteRecipe, &ZelSetRecipe}) {
+    Host target(photo);
+    ASSERT_EQ(handOver(rest, target.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(target.Develop(), plain));
+    ASSERT_EQ(handOver(edits, target.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(target.Develop(), retouched));
+    ASSERT_EQ(handOver(rest, target.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(target.Develop(), retouched)) << "its own were lost";
+  }
+}
+
 TEST_F(TravellingSettings, KnowTheTrimmingByItsOwnId) {
   Host source(PhotoNamed("Jpeg", Travellers())), target(source.photo);
   Handle before, after, ids, trimming;

@@ -188,6 +188,27 @@ TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysAsThePhotoHasIt) {
   }
 }
 
+TEST_F(WholeRecipes, AClickedWhiteBalanceGoesWithItsMode) {
+  const Photo& photo = PhotoNamed("Or2");
+  const Setting& clicked = *std::ranges::find(Settings(), kZelPropertyClickWhiteBalanceSample, &Setting::id);
+  Host source(photo), target(photo), own(photo);
+  ASSERT_EQ(source.Write(clicked, clicked.values[0]), kZelError_None);
+  ASSERT_EQ(own.Write(clicked, clicked.values[1]), kZelError_None);
+  const Picture ofSource = source.Develop(), ofOwn = own.Develop();
+  ASSERT_FALSE(AreSame(ofSource, ofOwn));
+  Handle ids, rest;
+  ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(ids, kZelPropertyWhiteBalanceMode), kZelError_None);
+  ASSERT_EQ(ZelGetPartialRecipe(source.server(), ids, recipe), kZelError_None);
+  ASSERT_EQ(ZelPasteRecipe(recipe, target.server()), kZelError_None);
+  EXPECT_TRUE(AreSame(target.Develop(), ofSource));
+  ASSERT_EQ(ZelCreateRecipe(&rest), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server(), rest), kZelError_None);
+  ASSERT_EQ(ZelRemoveProperty(rest, kZelPropertyWhiteBalanceMode), kZelError_None);
+  ASSERT_EQ(ZelPasteRecipe(rest, own.server()), kZelError_None);
+  EXPECT_TRUE(AreSame(own.Develop(), ofOwn));
+}
+
 // In the blocks of the looks they hold the rest of them too.
 TEST_F(WholeRecipes, UnsavedEditsBringNothingBesideThem) {
   Host target(host->photo);

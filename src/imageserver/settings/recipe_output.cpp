@@ -243,6 +243,10 @@ ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRec
 ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRecipe& recipe) {
   const ReadyScope scope(photo);
   CZelCombinedRecipe view(photo.recipes());
+  const auto take = [&](ZelPropertyID id) {
+    for (CZelRecipe* layer : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
+      if (layer && layer->HasValue(id)) return layer->CopyIfHeld(recipe, id);
+  };
   for (const uint32_t id : ids) {
     if (id & kZelPropertyIDSystemFlag) continue;
     const auto plain = HeldAs(static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag));
@@ -250,11 +254,8 @@ ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZ
       if (photo.atCapture) photo.atCapture->CopyIfHeld(recipe, plain);
       continue;
     }
-    for (CZelRecipe* layer : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
-      if (layer && layer->HasValue(plain)) {
-        layer->CopyIfHeld(recipe, plain);
-        break;
-      }
+    take(plain);
+    for (const ZelPropertyID beside : HeldBeside(plain)) take(beside);
     TakeFromLooksetBlock(recipe, plain, view);
   }
   if (photo.parse) OutputRecipe(photo, recipe).Prepare();

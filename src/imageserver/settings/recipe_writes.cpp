@@ -9,6 +9,7 @@
 #include "imageserver/state/layer_values.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
+#include "retouch/parts/part_groups.h"
 
 using namespace zel;
 
@@ -67,8 +68,31 @@ void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelProper
   IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
 }
 
+std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
+  static constexpr ZelPropertyID kStamps[] = {kZelPropertyCopyStampHistory}, kDust[] = {kZelPropertyDustDeleteHistory},
+                                 kClick[] = {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
+                                             kZelPropertyClickWhiteBalanceRecord},
+                                 kLook[] = {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName,
+                                            kZelPropertyCustomLooksetBaseID};
+  switch (id) {
+    case kZelPropertyCopyStampActive:
+      return kStamps;
+    case kZelPropertyDustDeleteActive:
+      return kDust;
+    case kZelPropertyPartAdjustmentState:
+      return kZelPartAdjustmentHistories;
+    case kZelPropertyWhiteBalanceMode:
+      return kClick;
+    case kZelPropertyLooksetID:
+      return kLook;
+    default:
+      return {};
+  }
+}
+
 ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
   if (ZelIsPresetParameterId(id)) TakeApartLooksetBlocks(recipe);
+  ResetAll(recipe, HeldBeside(id));
   return recipe.ResetProperty(id);
 }
 

@@ -2,6 +2,8 @@
 // the photo.
 #pragma once
 
+#include <span>
+
 #include "core/arrays.h"
 #include "imageserver/retouching/retouching.h"
 
@@ -36,6 +38,9 @@ void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given);
 // A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
 // gets the recipe would write it into the block.
 void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
+// Hosts know the strokes of retouching, a clicked white balance and the look from a file by the one setting that tells
+// of them.
+std::span<const ZelPropertyID> HeldBeside(ZelPropertyID id);
 // What a host has taken out must not come along in the blocks of the Looksets.
 ZelError TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id);
 // For merging: such a block has all settings of its Lookset, also those that nobody has changed. It comes along only
