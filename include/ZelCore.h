@@ -222,9 +222,11 @@ typedef int32_t kZelImageSrc;
    shown, rounded outwards and with 2 pixels more on each side, and that part itself to the second level. It answers 96
    for what the first one does not hold. These need a new first level: noise reduction, colour and purple fringes,
    restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic
-   brightness and vignetting, and for print (types 10 and 11) white balance. Where white balance moves and the exposure
-   is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
-   finished pictures; so can those of shots in which the camera has kept more of the highlights. */
+   brightness and vignetting, and for print (types 10 and 11) white balance. While automatic brightness of these cameras
+   or that row is on, exposure and white balance need one too: a photo whose exposure is raised would show up to 25 of
+   255 brighter than it develops. Where white balance moves and the exposure is lowered, or highlights are held back,
+   nearly white places of RAW photos can have another tint in previews than in finished pictures; so can those of shots
+   in which the camera has kept more of the highlights. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -725,9 +727,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
    damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
-   that is still being written: open it anew when it is whole. Only where a copy gets its full length first, the rest of
-   pictures without compression can be black. Open a photo anew, too, when another program has changed its file: once it
-   holds another picture, developing answers 44 and saving 32. */
+   that is still being written, and a save 32: open it anew when it is whole. Only where a copy gets its full length
+   first, the rest of pictures without compression can be black. Open a photo anew, too, when another program has
+   changed its file: once it holds another picture, developing answers 44 and saving 32. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -826,8 +828,9 @@ ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
 /* Gives a photo the settings that were copied from another one, without those that it cannot have or that belong to the
    other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7, 9 to 11, 14 and 18: 8 and 12 would turn and crop
-   like the other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. 81, and no change: one
-   is a RAW file and the other not, their HDR modes differ, or the recipe is only retouching of another size. */
+   like the other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. A look from a file
+   brings its sharpness along where the recipe has none. 81, and no change: one is a RAW file and the other not, their
+   HDR modes differ, or the recipe is only retouching of another size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces all settings of another recipe or of one request, or the unsaved edits of a photo: what the recipe lacks is
    then as it was saved. An editor's undo keeps ZelGetFullRecipe and gives it back here. */
@@ -838,7 +841,8 @@ ZEL_API ZelError ZelCanPasteRecipe(ZelHandle recipe, ZelHandle imageServer, uint
 /* Fills an existing recipe with all settings of a photo. This and the next ones add to what the recipe holds: take a
    new one each time, or a setting that the photo no longer has stays in it. */
 ZEL_API ZelError ZelGetFullRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills an existing recipe with what the host has changed since the photo was opened or saved. */
+/* Fills an existing recipe with what the host has changed since the photo was opened or saved. Once the look was chosen
+   that is all of its group, and with a slider of the tone curve the curve. */
 ZEL_API ZelError ZelGetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills an existing recipe with the settings stored in the file. */
 ZEL_API ZelError ZelGetFileRecipe(ZelHandle imageServer, ZelHandle recipe);
@@ -881,7 +885,8 @@ ZEL_API ZelError ZelIsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uin
 ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t reserved, ZelHandle ids);
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
-/* Takes the value of a setting away. */
+/* Takes the value of a setting away: ZelSetRecipe and ZelPasteRecipe then leave the photo's own. The tone curve and its
+   two sliders go together: take out all three. */
 ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 /* Tells whether one setting is the same in two recipes. */
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
@@ -1418,7 +1423,8 @@ enum {
      ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
      written it is as it was. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
-     ZelRevertRecipeItemToCaptured. Copied to a photo of another shape, it covers the same part of each side. */
+     ZelRevertRecipeItemToCaptured. Copied to another photo, it covers the same part of each side as recorded,
+     also where that has another shape or is held or turned otherwise. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,

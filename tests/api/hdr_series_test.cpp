@@ -280,11 +280,13 @@ TEST_F(HdrSeries, PreviewsEqualFullResultsWhateverWasKeptAndHoweverManyWork) {
 }
 
 TEST_F(HdrSeries, LargeOnesArePreviewedAtHalfTheSize) {
-  Series series(GreyBracket(Kind::Jpeg, 3001, 40, [](size_t x) { return 0.3 + 0.2 * std::sin(x / 50.0); }));
+  // A lamp is one pixel wide.
+  const auto light = [](size_t x) { return x == 2900 ? 3.9 : 0.3 + 0.2 * std::sin(x / 50.0); };
+  Series series(GreyBracket(Kind::Jpeg, 3001, 40, light));
   const ZelHDRToneParameter look = Preset(0);
   const Pixels full = series.Merge().Map(look), preview = series.Map(look, 1);
   EXPECT_NE(preview, full);
-  EXPECT_GT(Decibels(preview, full), 45);
+  EXPECT_GT(Decibels(preview.Part(0, 0, 2800, 40), full.Part(0, 0, 2800, 40)), 45);
   // The compressed layer is made at the full size here and reduced; its first row is like the others.
   const Pixels compressed = series.MapPart(With(look, kCompression, 100), 1, series.Whole(), {1500, 20});
   EXPECT_GT(Decibels(compressed.Part(0, 0, 1500, 1), compressed.Part(0, 10, 1500, 1)), 40);

@@ -248,6 +248,34 @@ TEST_F(RawFiles, ShowTheirEdges) {
   }
 }
 
+// A trimmed part of a straightened wall is as even as the wall: what is developed around it for the filters holds the
+// empty corners.
+TEST_F(RawFiles, KeepEmptyCornersOutOfPartsOfAnySize) {
+  const std::vector<uint16_t> grey(size_t{kWidth} * kHeight * 3, 200 * 257);
+  const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(grey, kWidth, kHeight)).bytes;
+  const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+  const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+  ASSERT_TRUE(first);
+  for (const double angle : {-1.3, 2.0, 2.7}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyFineRotation, angle), kZelError_None);
+    const auto part = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+    for (const double scale : {0.9, 0.7, 0.45, 1 / 3.0}) {
+      const tagZelSize size{static_cast<uint32_t>(part.width * scale), static_cast<uint32_t>(part.height * scale)};
+      Handle second;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
+                                           kZelProcessLV_2nd, part, size, nullptr, &second),
+                kZelError_None);
+      const auto* image = As<CZelImage>(ObjectOf(second));
+      const auto green = image->Samples<uint16_t>(1);
+      uint16_t darkest = 65535;
+      for (uint32_t y = 0; y < size.height; ++y)
+        for (uint32_t x = 0; x < size.width; ++x)
+          darkest = std::min(darkest, green[static_cast<int32_t>(y + image->ValidY())][x + image->ValidX()]);
+      EXPECT_GT(darkest / 257.0, 180) << angle << " at " << scale;
+    }
+  }
+}
+
 // Every way to a picture: sizes down to an eighth, and the quick demosaicing.
 TEST_F(RawFiles, LookLikeThePhotoInEverySizeAndQuality) {
   const OpenedPhoto photo(Or2File(), "photo.or2");

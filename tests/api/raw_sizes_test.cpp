@@ -81,6 +81,14 @@ TEST_F(RawSizes, AreSavedWithTheTrimmingMadeAtThem) {
     saved = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
     EXPECT_EQ(saved.x, 2 * trimming.x);
     EXPECT_EQ(saved.height, 2 * trimming.height);
+
+    Handle onlyTheSize;  // the trimming is then as it was saved
+    ASSERT_EQ(ZelCreateRecipe(&onlyTheSize), kZelError_None);
+    ASSERT_EQ(Set(onlyTheSize, kZelPropertyRawSizeCode, 1u), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(onlyTheSize, photo.server), kZelError_None);
+    saved = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+    EXPECT_EQ(saved.x, 2 * trimming.x);
+    EXPECT_EQ(saved.height, 2 * trimming.height);
   }
 }
 

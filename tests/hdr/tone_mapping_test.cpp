@@ -33,7 +33,7 @@ TEST(ToneMapping, MapsGreysAlongTheAdaptiveLogarithm) {
     logarithms += std::log(image[0].red[x] + 0.0001);
   }
   const double average = std::exp(logarithms / kCount), peak = image[0].red[kCount - 1] / average;
-  const ColourPicture picture = ApplyAdaptiveLogOperator(image, 2);
+  const ColourPicture picture = ApplyAdaptiveLogOperator(image, image, 2);
   for (int32_t x = 0; x < kCount; ++x) {
     const double l = image[0].red[x] / average,
                  light = std::log(l + 1) / std::log(8 * peak / l + 2) / std::log10(peak + 1);

@@ -67,11 +67,12 @@ ColourPicture MapLinearRange(const ZelHdrImage& image, Range<double> range) {
   return picture;
 }
 
-ColourPicture ApplyAdaptiveLogOperator(const ZelHdrImage& image, double bias) {
+ColourPicture ApplyAdaptiveLogOperator(const ZelHdrImage& image, const ZelHdrImage& whole, double bias) {
   const Size size = image.size();
   const int32_t width = image.width();
-  const Statistics all = JoinRows(size, [&](int32_t y) { return StatisticsOf(image[y], width); });
-  const double average = Exp(all.logarithms / static_cast<double>(size.width * size.height)), peak = all.most / average;
+  const Statistics all = JoinRows(whole.size(), [&](int32_t y) { return StatisticsOf(whole[y], whole.width()); });
+  const double average = Exp(all.logarithms / static_cast<double>(whole.size().width * whole.size().height)),
+               peak = all.most / average;
   const LogCurve curve{average, peak, Log(bias) / -0.693147, Log(peak + 1) / std::numbers::ln10};
 
   const ColourPicture picture = ColourPicture::Create(size);

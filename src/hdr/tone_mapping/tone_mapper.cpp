@@ -22,14 +22,14 @@ void ToneMapper::CompleteLayers(Layers& layers, const ZelHdrImage& source, const
   constexpr double kBias = 2;
   progress.Report(5);
   if (!layers.base)
-    layers.base =
-        merged_.frameCount == 1 ? MapLinearRange(source, merged_.luminance) : ApplyAdaptiveLogOperator(source, kBias);
+    layers.base = merged_.frameCount == 1 ? MapLinearRange(source, merged_.luminance)
+                                          : ApplyAdaptiveLogOperator(source, merged_.image, kBias);
   progress.Report(10);
   if (params.detail > 0 && !layers.detail) layers.detail = ComputeDetailLayer(*layers.base, progress);
   progress.Report(30);
   const int32_t iterations = params.smoothness * 49 / 100 + 1;
   if (params.compression > 0 && !(layers.compressed && layers.iterations == iterations)) {
-    // From the full picture in a preview too, so that both have the same light.
+    // Like the base, from the full picture in a preview too, so that both have the same light.
     layers.compressed =
         ApplyGradientDomainOperator(ReduceZelHdrImage(merged_.image), source, iterations, progress.Span(30, 80));
     layers.iterations = iterations;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <utility>
 
 #include "base/numbers.h"
@@ -36,18 +37,29 @@ struct Margins {
   bool any() const { return left + right + top + bottom != 0; }
 };
 
+// Whole pixels of the photo that are almost whole ones of the result too: else the part would lie beside its place, and
+// the edge of a straightened photo would take in the dark of the empty corners. Even, as the cells of the sensor are.
+int32_t MarginAt(double scale) {
+  constexpr int32_t kLeast = 16, kMost = 32;
+  const auto aside = [scale](int32_t margin) { return std::abs(margin * scale - std::round(margin * scale)); };
+  int32_t best = kLeast;
+  for (int32_t margin = kLeast; margin <= kMost; margin += 2)
+    if (aside(margin) < aside(best) - 1e-6) best = margin;
+  return best;
+}
+
 void WidenAxis(int32_t& start, int32_t& length, uint32_t full, double scale, uint32_t& before, uint32_t& after) {
-  constexpr int32_t kMargin = 16;
+  const int32_t margin = MarginAt(scale);
   if (static_cast<uint32_t>(length) >= full) return;
   int32_t first = 0, last = 0;
-  if (start > kMargin) {
-    start -= kMargin;
-    length += kMargin;
-    first = kMargin;
+  if (start > margin) {
+    start -= margin;
+    length += margin;
+    first = margin;
   }
-  if (int64_t{start} + kMargin + length < full) {
-    length += kMargin;
-    last = kMargin;
+  if (int64_t{start} + margin + length < full) {
+    length += margin;
+    last = margin;
   }
   before = static_cast<uint32_t>(first * scale + 0.5);
   after = static_cast<uint32_t>(last * scale + 0.5);

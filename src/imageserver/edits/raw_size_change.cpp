@@ -14,6 +14,7 @@
 #include "property/image_area_record.h"
 #include "property/retouching/stamp_scaling.h"
 #include "retouch/parts/part_groups.h"
+#include "run/geometry/trimming.h"
 
 namespace zel {
 namespace {

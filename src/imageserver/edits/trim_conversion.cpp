@@ -35,28 +35,6 @@ void Complete(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
 
 }  // namespace
 
-ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record) {
-  if (size.width == 0 || size.height == 0) return kZelError_NullPointer;
-  const tagZelSize old = record->baseSize;
-  if (old.width == 0 || old.height == 0 || record->rotatedSize.width == 0 || record->rotatedSize.height == 0 ||
-      (old.width == size.width && old.height == size.height))
-    return kZelError_None;
-  double x = static_cast<double>(size.width) / old.width, y = static_cast<double>(size.height) / old.height;
-  if (record->orientation == 90 || record->orientation == 270) std::swap(x, y);  // the rectangle is turned as well
-  const auto scale = [](auto& value, double factor) {
-    using Value = std::remove_reference_t<decltype(value)>;
-    value = ToInt<Value>(static_cast<double>(value) * factor + 0.5);
-  };
-  record->baseSize = size;
-  scale(record->rotatedSize.width, x);
-  scale(record->rotatedSize.height, y);
-  scale(record->rect.x, x);
-  scale(record->rect.y, y);
-  scale(record->rect.width, x);
-  scale(record->rect.height, y);
-  return kZelError_None;
-}
-
 void ClampTrimRect(tagZelRect& rect, tagZelSize size) {
   ClampAxis(rect.x, rect.width, size.width);
   ClampAxis(rect.y, rect.height, size.height);

@@ -6,8 +6,6 @@
 
 namespace zel {
 
-// The record for a picture of another size; 96 for a size without pixels.
-ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record);
 // Brings a rectangle into a picture of this size.
 void ClampTrimRect(tagZelRect& rect, tagZelSize size);
 

@@ -25,6 +25,7 @@
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
 #include "run/develop_predicates.h"
+#include "run/geometry/trimming.h"
 
 namespace zel {
 namespace {

@@ -9,6 +9,7 @@
 #include "base/geometry.h"
 #include "base/numbers.h"
 #include "base/rotation.h"
+#include "property/image_area_record.h"
 
 using namespace zel;
 
@@ -160,6 +161,28 @@ bool ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, ui
   return true;
 }
 
+ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record) {
+  if (size.width == 0 || size.height == 0) return kZelError_NullPointer;
+  const tagZelSize old = record->baseSize;
+  if (old.width == 0 || old.height == 0 || record->rotatedSize.width == 0 || record->rotatedSize.height == 0 ||
+      (old.width == size.width && old.height == size.height))
+    return kZelError_None;
+  double x = static_cast<double>(size.width) / old.width, y = static_cast<double>(size.height) / old.height;
+  if (record->orientation == 90 || record->orientation == 270) std::swap(x, y);  // the rectangle is turned as well
+  const auto scale = [](auto& value, double factor) {
+    using Value = std::remove_reference_t<decltype(value)>;
+    value = ToInt<Value>(static_cast<double>(value) * factor + 0.5);
+  };
+  record->baseSize = size;
+  scale(record->rotatedSize.width, x);
+  scale(record->rotatedSize.height, y);
+  scale(record->rect.x, x);
+  scale(record->rect.y, y);
+  scale(record->rect.width, x);
+  scale(record->rect.height, y);
+  return kZelError_None;
+}
+
 ZelError ZelFitCommittedTrimRect(ICZelPropertyContainer& settings, CZelProcessData* process, ZelGeometryParam* record) {
   tagZelSize size;
   if (const ZelError error = UprightSize(settings, process, *record, &size); error != kZelError_None) return error;
@@ -252,6 +275,9 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
     return kZelError_None;
   }
 
+  // What was saved, or chosen in the camera, may belong to another RAW size.
+  if (ZelImageAreaRecord area{}; view.ReadRecord(prop::ImageArea, &area))
+    IfPossible(RescaleGeometryParam({area.validWidth, area.validHeight}, &record));
   const int32_t turn = ZelNormalizeAngle360(orientation - OrientationOf(record));
   const tagZelFPoint frame{record.rotatedSize.width / 2.0, record.rotatedSize.height / 2.0};
   double width = static_cast<uint32_t>(record.rect.width), height = static_cast<uint32_t>(record.rect.height);
