@@ -38,7 +38,11 @@ ZelRef<CZelObject> CZelRecipe::Clone() const {
 
 ZelError CZelRecipe::GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) {
   auto* destination = As<CZelRecipe>(&recipe);
-  return destination ? CopyListedPropertiesTo(*this, groups.items(), *destination) : kZelError_NotSupported;
+  if (!destination) return kZelError_NotSupported;
+  const ZelError error = CopyListedPropertiesTo(*this, groups.items(), *destination);
+  // Levels count from those as shot, so they travel with them.
+  if (destination->HasValue(kZelPropertyLevelRecord)) CopyIfHeld(*destination, kZelPropertyModelLevelRecord);
+  return error;
 }
 
 ZelError CZelRecipe::GetPropertyState(ZelPropertyID id, uint32_t* state) {

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "property/recipe.h"
+#include "tests/api/laws/scene_photos.h"
 #include "tests/support/photo_files.h"
 #include "tests/support/raw_photo.h"
 
@@ -157,27 +158,31 @@ TEST_F(OpenedPhotos, EveryStageHasTheSizeThatWasAskedFor) {
   }
 }
 
-// A host may ask for the size at which it shows an upright photo.
-TEST_F(OpenedPhotos, PreviewsOfAnUprightPhotoShowAllOfIt) {
+// A host may ask for the size at which it shows an upright photo, and then for a part of it.
+TEST_F(OpenedPhotos, PreviewsOfAnUprightPhotoShowEachPlaceWhereItIs) {
   const OpenedPhoto photo(Jpeg());
   ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, 90u), kZelError_None);
   const tagZelSize half{kHeight / 2, kWidth / 2};
-  const auto whole = photo.Develop(half);
   for (const auto sequence : {kZelProcessSequenceType_FastPreview, kZelProcessSequenceType_FastHalfPreview,
                               kZelProcessSequenceType_FastHalfPreviewForPrint}) {
     const auto first = photo.Develop(half, nullptr, nullptr, sequence, kZelProcessLV_1st);
-    ASSERT_TRUE(whole && first);
-    Handle second;
-    ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, half,
-                                         nullptr, &second),
-              kZelError_None);
-    const auto& shown = *As<CZelImage>(ObjectOf(second));
-    double sum = 0;
-    for (uint32_t c = 0; c < 3; ++c)
-      for (int32_t y = 0; y < static_cast<int32_t>(half.height); ++y)
-        for (uint32_t x = 0; x < half.width; ++x)
-          sum += std::abs(shown.Samples<uint16_t>(c)[y][x] - whole->Samples<uint16_t>(c)[y][x]);
-    EXPECT_LT(sum / 257 / 3 / half.width / half.height, 6) << sequence;
+    ASSERT_TRUE(first);
+    for (const tagZelRect& part : {tagZelRect{0, 0, kHeight, kWidth}, tagZelRect{120, 320, 240, 160}}) {
+      const tagZelSize size{static_cast<uint32_t>(part.width) / 2, static_cast<uint32_t>(part.height) / 2};
+      Handle preview, developed;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, part, size,
+                                           nullptr, &preview),
+                kZelError_None);
+      ASSERT_EQ(ZelProcessImage(photo.server, kZelImageSrc_FullView, kZelProcessLV_All, part, size, &developed),
+                kZelError_None);
+      const auto &shown = *As<CZelImage>(ObjectOf(preview)), &expected = *As<CZelImage>(ObjectOf(developed));
+      double sum = 0;
+      for (uint32_t c = 0; c < 3; ++c)
+        for (int32_t y = 0; y < static_cast<int32_t>(size.height); ++y)
+          for (uint32_t x = 0; x < size.width; ++x)
+            sum += std::abs(shown.Samples<uint16_t>(c)[y][x] - expected.Samples<uint16_t>(c)[y][x]);
+      EXPECT_LT(sum / 257 / 3 / size.width / size.height, 3) << sequence << " from " << part.x;
+    }
   }
 }
 
@@ -239,6 +244,16 @@ TEST_F(OpenedPhotos, ASecondDevelopDoesNotDecodeAgain) {
   ZelError error = kZelError_None;
   EXPECT_FALSE(photo.Develop({}, nullptr, &error));
   EXPECT_NE(error, kZelError_None);
+}
+
+// Only HEIF files keep a rating; who goes through a folder and rates looks at each photo again.
+TEST_F(OpenedPhotos, ASavedRatingDoesNotDecodeAgain) {
+  const OpenedPhoto photo(laws::ScenePhotos()[2].write(), "photo.hif");
+  ASSERT_TRUE(photo.Develop());
+  ASSERT_EQ(Set(photo.server, kZelPropertyRating, 4), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  std::filesystem::remove(photo.folder.path() / "photo.hif");
+  EXPECT_TRUE(photo.Develop());
 }
 
 // The first level counts on the sensor: a host that passes it the rectangle of the turned photo lacks a part then.

@@ -21,11 +21,13 @@ struct Shot {
   uint32_t width = 320, height = 240;
   bool noisy = true;
   bool frames = false;  // one of several in its file
+  double readNoise = 0;
 };
 
 // The sensor's count with the noise of the light.
-int Counted(double value, std::mt19937& random) {
-  return RoundToInt(value + std::normal_distribution<>()(random) * std::sqrt(value * kIso / 400));
+int Counted(double value, std::mt19937& random, double readNoise = 0) {
+  return RoundToInt(value +
+                    std::normal_distribution<>()(random) * std::hypot(std::sqrt(value * kIso / 400), readNoise));
 }
 
 // The other cameras have no colour data, and so no black level.
@@ -51,7 +53,8 @@ std::string MosaicFile(const Scene& scene, const Shot& shot) {
   std::mt19937 random(1);
   if (shot.noisy)
     for (uint16_t& sample : mosaic)
-      sample = static_cast<uint16_t>(std::clamp(Counted(sample - sensor.black, random) + sensor.black, 0, 16383));
+      sample = static_cast<uint16_t>(
+          std::clamp(Counted(sample - sensor.black, random, shot.readNoise) + sensor.black, 0, 16383));
   const auto file = Or2Photo(OptionsOf(shot, false), mosaic).bytes;
   return {file.begin(), file.end()};
 }
@@ -272,6 +275,23 @@ TEST_F(RawNoise, FastPreviewsHaveLessOfItToo) {
     const Measures before = preview(0), after = preview(15);
     EXPECT_LT(after.luminanceNoise, before.luminanceNoise * way.LuminanceNoiseLeft()) << way.name;
     EXPECT_NEAR(before.colourNoise / Measures(*photo.With(0, 0, way.divisor)).colourNoise, 1, 0.05) << way.name;
+  }
+}
+
+// Noise reaches below black, where it is cut off: what is left of it is the brightest in the colour with the highest
+// gain.
+TEST_F(RawNoise, DoesNotTurnANightSkyPurple) {
+  for (const double light : {0.0, 0.001, 0.003}) {
+    const RawPhoto photo(MosaicFile([light](double, double) { return Grey(light); }, {.readNoise = 40}));
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 2.0), kZelError_None);
+    for (const double level : {5, 15}) {
+      const auto image = photo.With(level, level);
+      const auto mean = [&](size_t c) {
+        return MeanOver({8, 8, 304, 224}, [&](int32_t x, int32_t y) { return At(*image, x, y)[c]; });
+      };
+      EXPECT_NEAR(mean(0), mean(1), 3) << light << " " << level;
+      EXPECT_NEAR(mean(2), mean(1), 3) << light << " " << level;
+    }
   }
 }
 

@@ -37,6 +37,17 @@ tagZelSize SizeOf(const tagZelRect& rect) {
 }
 bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.width && a.height == b.height; }
 
+// The first level of a fast preview lies as on the sensor, and later ones measure it by one scale. Where a host asks
+// for the size of the turned or trimmed photo, it takes the proportions of its own area and shows no less.
+tagZelSize InProportion(const tagZelSize& asked, const tagZelSize& area) {
+  const double width = area.width, height = area.height;
+  const bool fits = std::abs(asked.width * height - asked.height * width) <= width + height;  // but for rounding
+  if (fits || asked.height == 0) return asked;                                                // an empty one is refused
+  const double scale = std::max(std::max(asked.width, asked.height) / std::max(width, height),
+                                std::min(asked.width, asked.height) / std::min(width, height));
+  return {std::max(RoundToInt<uint32_t>(width * scale), 1u), std::max(RoundToInt<uint32_t>(height * scale), 1u)};
+}
+
 // The first level of a fast preview shows the picture as it lies on the sensor; the later ones correct it. The host's
 // own settings are never touched for that: edits made meanwhile would be lost.
 ZelRef<CZelRecipe> WithoutGeometry(const CZelPropertyContainer& memory) {
@@ -88,6 +99,7 @@ void ImageRequest::Complete() {
     if (whole) request_.rect = {0, 0, static_cast<int32_t>(fullSize_.width), static_cast<int32_t>(fullSize_.height)};
     if (anySize) request_.outputSize = SizeOf(request_.rect);
   }
+  if (plainRecipe_) request_.outputSize = InProportion(request_.outputSize, SizeOf(request_.rect));
 }
 
 // Settings that need the maps of the other photodiodes, unless the request brings them. Fast developing does without
@@ -189,13 +201,10 @@ Image ImageRequest::Restore(const ProgressTarget& progress) {
 }
 
 Image ImageRequest::Run() {
-  const tagZelSize asked = request_.outputSize;
-  const bool resample = asked.width != 0 && asked.height != 0;
+  const bool resample = request_.outputSize.width != 0 && request_.outputSize.height != 0;
   Complete();
-  const tagZelSize area = SizeOf(request_.rect), wanted = request_.outputSize;
-  // The larger side: later levels look for the whole picture in it, also when its proportions were not kept.
-  const double shrink =
-      std::max(static_cast<double>(wanted.width) / area.width, static_cast<double>(wanted.height) / area.height);
+  const tagZelSize asked = request_.outputSize;
+  const double shrink = static_cast<double>(asked.width) / SizeOf(request_.rect).width;
   if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(SizeOf(request_.rect), request_.outputSize))
     throw CZelException(kZelError_NotSupported);
 

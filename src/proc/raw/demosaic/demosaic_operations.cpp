@@ -6,13 +6,14 @@
 #include "proc/detail/raw_noise/linear_noise.h"
 #include "proc/operation_tiles.h"
 #include "proc/raw/demosaic/demosaic_directional.h"
+#include "proc/raw/demosaic/noise_below_black.h"
 #include "proc/raw/demosaic/package_mosaic.h"
 #include "proc/raw/highlight_range.h"
 
 namespace zel {
 namespace {
 
-static_assert(Tile::kWidth <= LinearNoiseFilter::kWidest &&
+static_assert(Tile::kWidth <= LinearNoiseFilter::kWidest && Tile::kWidth <= NoiseBelowBlack::kWidest &&
               Tile::kWidth + 2 * LinearNoiseFilter::kMargin <= DirectionalDemosaic::kWidest);
 
 // Whole rows, because every caller wants them.
@@ -31,6 +32,7 @@ LinearNoiseSettings NoiseSettingsOf(CZelPropertyServer& run) {
 struct TileTools {
   DirectionalDemosaic demosaic;
   LinearNoiseFilter noise;
+  NoiseBelowBlack below;
 };
 
 // Previews that are developed in stages have a step of their own for highlights, behind this one.
@@ -71,6 +73,7 @@ ZelError DemosaicFullOperation(const OperationCall& call) {
     } else {
       tools.demosaic.Fill(mosaic, {tile.x, tile.y}, to);
     }
+    tools.below.Balance(mosaic, {tile.x, tile.y}, to);
     if (highlights) highlights->Apply(made, out, {tile.x, tile.y, tile.width, tile.height});
   });
 }
