@@ -222,9 +222,11 @@ typedef int32_t kZelImageSrc;
    shown, rounded outwards and with 2 pixels more on each side, and that part itself to the second level. It answers 96
    for what the first one does not hold. These need a new first level: noise reduction, colour and purple fringes,
    restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic
-   brightness and vignetting, and for print (types 10 and 11) white balance. Where white balance moves and the exposure
-   is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
-   finished pictures; so can those of shots in which the camera has kept more of the highlights. */
+   brightness and vignetting, and for print (types 10 and 11) white balance. While automatic brightness of these cameras
+   or that row is on, exposure and white balance need one too: a photo whose exposure is raised would show up to 25 of
+   255 brighter than it develops. Where white balance moves and the exposure is lowered, or highlights are held back,
+   nearly white places of RAW photos can have another tint in previews than in finished pictures; so can those of shots
+   in which the camera has kept more of the highlights. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */

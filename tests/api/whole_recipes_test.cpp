@@ -545,6 +545,16 @@ TEST_F(WholeRecipes, EachTellsItsPartOfTheSettings) {
   }
 }
 
+// For a "before" beside the edited photo.
+TEST_F(WholeRecipes, ThatOfTheCameraTakesSavedEditsBack) {
+  const Picture shot = host->Develop();
+  EditEverything();
+  ASSERT_EQ(ZelCommitRecipe(host->server()), kZelError_None);
+  ASSERT_EQ(ZelGetDefaultRecipe(host->server(), recipe), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(recipe, host->server()), kZelError_None);
+  EXPECT_TRUE(AreSame(host->Develop(), shot));
+}
+
 TEST_F(WholeRecipes, AreSavedInTheFolderOfTheHostToo) {
   const TemporaryFolder folder;
   const std::string before = host->Saved().bytes;

@@ -235,10 +235,6 @@ void Setup::FollowLookset() {
 void Setup::MakeDefaults() {
   photo_.defaults = CloneOf(to_);
   if (!photo_.defaults) throw CZelException(kZelError_OutOfMemory);
-  if (SupportsReducedRawSizes(photo_.facts) || OffersShotSetting(photo_)) {
-    photo_.defaults->ResetIfHeld(prop::LuminanceNoiseReduction);
-    photo_.defaults->ResetIfHeld(prop::ChrominanceNoiseReduction);
-  }
   photo_.defaults->SetModified(false);
 }
 
