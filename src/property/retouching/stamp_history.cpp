@@ -126,13 +126,14 @@ void CZelCopyStampHistoryData::MoveCurrent(Move move) {
   }
 }
 
+bool CZelCopyStampHistoryData::IsCurrentUnapplied() const {
+  if (current_ < 0) return false;
+  const CCopyStampInfo& record = records_[static_cast<size_t>(current_)];
+  return record.kind == StampKind() && std::ranges::none_of(record.positions, &CCopyStampPositionInfo::applied);
+}
+
 void CZelCopyStampHistoryData::DropUnappliedCurrentRecord() {
-  const CCopyStampInfo* record = GetCurrentRecord();
-  if (!record || record->kind != StampKind()) return;
-  if (std::any_of(record->positions.begin(), record->positions.end(), [](const auto& p) { return p.applied != 0; })) {
-    return;
-  }
-  DropCurrentRecord();
+  if (IsCurrentUnapplied()) DropCurrentRecord();
 }
 
 void CZelCopyStampHistoryData::DropLastPosition() {
