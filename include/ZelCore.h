@@ -1218,9 +1218,10 @@ ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
  * trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed; their exposure time, ISO speed and F-number (a
- * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
- * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
- * pictures as ordinary ones.
+ * lens without contacts tells none) tell how bright each is. Two or three that tell one exposure, or none, as exports
+ * do, give only their mean, much paler than they are. A photo with another colour space than the first is set to that;
+ * nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR pictures as
+ * ordinary ones.
  * With `align`, shots that have moved are brought onto the darkest, whose trimming counts for all of one size; aligned
  * (may be null) becomes 1 when one was, and the picture then loses a 45th on every side. Straighten all shots alike:
  * one that is turned by itself may not be found. Otherwise shots of different sizes share their centre.
