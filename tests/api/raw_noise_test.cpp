@@ -295,6 +295,30 @@ TEST_F(RawNoise, DoesNotTurnANightSkyPurple) {
   }
 }
 
+TEST_F(RawNoise, LeavesTheStars) {
+  const Scene sky = [](double x, double y) {
+    const double dx = std::remainder(x - 10.3, 20), dy = std::remainder(y - 10.6, 20);
+    return Grey(0.002 + 0.6 * std::exp(-(dx * dx + dy * dy)));
+  };
+  for (const Way& way : kWays) {
+    const RawPhoto photo(way.file(sky, {.camera = way.camera}));
+    const auto brightness = [&](double level) {  // of the stars, above the sky
+      const auto image = photo.With(level, level, way.divisor);
+      const int32_t step = 20 / static_cast<int32_t>(way.divisor);
+      double sum = 0;
+      for (int32_t top = step; top < 10 * step; top += step)
+        for (int32_t left = step; left < 10 * step; left += step) {
+          double most = 0;
+          for (int32_t i = 0; i < step * step; ++i)
+            most = std::max(most, LumaAt(*image, left + i % step, top + i / step));
+          sum += most;
+        }
+      return sum / 81;
+    };
+    EXPECT_GT(brightness(20), 0.8 * brightness(0)) << way.name;
+  }
+}
+
 TEST_F(RawNoise, FramesOfASeriesLoseItInTheFastQualityToo) {
   const RawPhoto photo(MosaicFile(Edge, {.frames = true}));
   Handle fast;

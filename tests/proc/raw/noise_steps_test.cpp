@@ -166,7 +166,9 @@ TEST(Pony, IsItsFiltersOneAfterTheOther) {
        {Case{0, 4.1, 0, 172, 200}, {4.1, 10, 0, 400, 500}, {1, 10, 4, 1528, 1500}, {18, 11, 4, 1940, 3000}}) {
     SCOPED_TRACE(c.colour + c.offset);
     const Image in = RandomPicture(90, 150, kZelColorModel_Three, {13800, -300, 200}, c.spread);
-    ExpectSame(Apply<CZelPonyProc>(RunWith(c.luminance, c.colour), in, c.offset),
+    const test::FakeRun run = RunWith(c.luminance, c.colour);
+    Check(run->Set(prop::ISOSpeed, 102400));  // all of that is noise, and nothing a star
+    ExpectSame(Apply<CZelPonyProc>(run, in, c.offset),
                PlainPony(in, std::min(c.luminance + c.offset, 20.0), c.colour + c.offset, c.top));
   }
 }

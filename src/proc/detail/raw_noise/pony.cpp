@@ -35,6 +35,7 @@ PonySettings SettingsFor(CZelPropertyServer& run, NoiseLevels levels, const CZel
   const int32_t window = std::clamp(ToInt(23 * scale.picture * (thumbnail ? 0.125 : 1)), 7, 23);
   const tagZelFPoint origin = run.GetOr(prop::RunOrigin, {});
   return {.levels = levels,
+          .noise = SensorNoise::Of(run, 1),
           .wideMedian = !thumbnail && levels.colour >= 15,
           .radius = std::clamp(ToInt(11 * scale.window), 1, 11),
           .rim = (window / 2 + 1) & ~1,

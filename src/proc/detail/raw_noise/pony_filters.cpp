@@ -1,6 +1,7 @@
 #include "proc/detail/raw_noise/pony_filters.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "base/scratch.h"
@@ -43,6 +44,17 @@ constexpr int32_t NeighbourAt(int32_t to, int32_t radius, int32_t count) {
 ZEL_VECTORISED void MixWithInput(const int16_t* in, int16_t* median, int32_t count, int32_t percent) {
   for (int32_t x = 0; x < count; ++x)
     median[x] = static_cast<int16_t>((median[x] * percent + in[x] * (100 - percent)) / 100);
+}
+
+// A star has only a pixel or two in a small picture, and no median would keep it: it gets darker by no more than noise
+// can have made it brighter.
+ZEL_VECTORISED void KeepPoints(const int16_t* in, int16_t* median, int32_t count, SensorNoise noise) {
+  constexpr float kDeviations = 6;
+  for (int32_t x = 0; x < count; ++x) {
+    const float variance = noise.floor + noise.perValue * static_cast<float>(median[x] > 0 ? median[x] : 0);
+    const int32_t least = in[x] - static_cast<int32_t>(std::min(kDeviations * std::sqrt(variance), 32767.0f));
+    median[x] = static_cast<int16_t>(least > median[x] ? least : median[x]);
+  }
 }
 
 struct Pixels {
@@ -96,6 +108,7 @@ void PonyFilters::TakeMedians(const LumaColourPlanes<const int16_t>& in, const L
   };
   for (int32_t y = top; y < bottom; ++y) {
     filter(in.luma, out.luma[y], y, false, lumaPercent);
+    KeepPoints(in.luma[y], out.luma[y], width, settings_.noise);
     filter(in.u, out.u[y], y, settings_.wideMedian, colourPercent);
     filter(in.v, out.v[y], y, settings_.wideMedian, colourPercent);
   }

@@ -19,6 +19,7 @@ struct LumaColourPlanes {
 
 struct PonySettings {
   NoiseLevels levels;
+  SensorNoise noise;        // a point of light that stands out of it stays
   bool wideMedian = false;  // colours get the plain median of 5 x 5 samples
   int32_t radius = 11;      // in which neighbours are picked
   int32_t rim = 12;         // where none are
