@@ -1230,8 +1230,9 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
 /* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size.
- *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, and from what the last preview
- *           left; 2 the same, but compression and detail are made anew. The rectangle counts in the full size always.
+ *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, which shows less of the detail,
+ *           and from what the last preview left; 2 the same, but compression and detail are made anew. The rectangle
+ *           counts in the full size always.
  * It reports to the server's progress callback, and answers 2 when it is stopped or fails, 12 before the merge, and 3
  * for a rectangle that reaches outside. */
 ZEL_API ZelError ZelHDRApplyToneMapping(ZelHandle hdrServer, const ZelHDRToneParameter* parameter, uint32_t preview,
