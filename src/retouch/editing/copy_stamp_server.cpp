@@ -229,6 +229,7 @@ ZelError CZelCopyStampServer::Undo(CZelImage* image) {
 
 ZelError CZelCopyStampServer::Redo(CZelImage* image) {
   if (!image) return kZelError_NullPointer;
+  history_->DropUnappliedCurrentRecord();
   if (!history_->CanRedo()) return kZelError_PartMissing;
   const auto next = static_cast<size_t>(history_->current() + 1);
   const ZelError error = Replay(*image, next, next + 1);
