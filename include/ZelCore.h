@@ -222,9 +222,11 @@ typedef int32_t kZelImageSrc;
    shown, rounded outwards and with 2 pixels more on each side, and that part itself to the second level. It answers 96
    for what the first one does not hold. These need a new first level: noise reduction, colour and purple fringes,
    restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic
-   brightness and vignetting, and for print (types 10 and 11) white balance. Where white balance moves and the exposure
-   is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
-   finished pictures; so can those of shots in which the camera has kept more of the highlights. */
+   brightness and vignetting, and for print (types 10 and 11) white balance. While automatic brightness of these cameras
+   or that row is on, exposure and white balance need one too: a photo whose exposure is raised would show up to 25 of
+   255 brighter than it develops. Where white balance moves and the exposure is lowered, or highlights are held back,
+   nearly white places of RAW photos can have another tint in previews than in finished pictures; so can those of shots
+   in which the camera has kept more of the highlights. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -1216,9 +1218,10 @@ ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
  * trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed; their exposure time, ISO speed and F-number (a
- * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
- * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
- * pictures as ordinary ones.
+ * lens without contacts tells none) tell how bright each is. Two or three that tell one exposure, or none, as exports
+ * do, give only their mean, much paler than they are. A photo with another colour space than the first is set to that;
+ * nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR pictures as
+ * ordinary ones.
  * With `align`, shots that have moved are brought onto the darkest, whose trimming counts for all of one size; aligned
  * (may be null) becomes 1 when one was, and the picture then loses a 45th on every side. Straighten all shots alike:
  * one that is turned by itself may not be found. Otherwise shots of different sizes share their centre.
@@ -1227,8 +1230,9 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
 /* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size.
- *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, and from what the last preview
- *           left; 2 the same, but compression and detail are made anew. The rectangle counts in the full size always.
+ *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, which shows less of the detail,
+ *           and from what the last preview left; 2 the same, but compression and detail are made anew. The rectangle
+ *           counts in the full size always.
  * It reports to the server's progress callback, and answers 2 when it is stopped or fails, 12 before the merge, and 3
  * for a rectangle that reaches outside. */
 ZEL_API ZelError ZelHDRApplyToneMapping(ZelHandle hdrServer, const ZelHDRToneParameter* parameter, uint32_t preview,

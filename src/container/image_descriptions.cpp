@@ -68,14 +68,13 @@ bool HasText(CZelPropertyContainer& data, ZelPropertyID id, std::string_view wan
 }
 
 // Files written by the host application have the thumbnail that belongs to them. Others keep one of the usual size,
-// which has black bars unless the camera tells its area, the main image has the same sides, or the camera cut it to
-// fit.
+// which has black bars unless the camera tells its area or the main image has the same sides.
 bool KeepsThumbnail(CMetaDataSetter& setter, bool usualSize, bool tellsArea) {
   if (tellsArea || HasText(setter.data(), kZelPropertySoftware, "Zelstudio")) return true;
   const ZelImageAreaRecord& main = setter.images[CMetaDataSetter::Main];
   const uint64_t width = main.validWidth, height = main.validHeight;
   const bool sameSides = (width == 0 && height == 0) || 3 * width == 4 * height;
-  return usualSize && (sameSides || ((width + 15) / 30 == (height + 10) / 20 && setter.MadeByKnownCamera()));
+  return usualSize && sameSides;
 }
 
 // The second page of a TIFF file can be another picture.

@@ -122,7 +122,15 @@ SystemError ReplacementFile::Begin(std::u16string_view target) {
   struct stat status;
   const bool exists = ::stat(target_.c_str(), &status) == 0;
   if (exists) {
-    const SystemError error = old_.Open(WideFromBytes(target_), FileAccess::Write, FileCreation::OpenExisting);
+    const auto open = [&](FileSharing sharing) {
+      return old_.Open(WideFromBytes(target_), FileAccess::Write, FileCreation::OpenExisting, sharing);
+    };
+    SystemError error = open(FileSharing::Usual);
+    for (int waits = 400; error == kSystemError_SharingViolation && waits > 0; --waits) {  // thumbnails take less
+      ::usleep(1000);
+      error = open(FileSharing::Usual);
+    }
+    if (error == kSystemError_None) error = open(FileSharing::WritesBesideReaders);
     if (error != kSystemError_None) return error;
   }
   descriptor_ = MakeNamelessFile(FolderOf(target_));

@@ -38,7 +38,11 @@ ZelRef<CZelObject> CZelRecipe::Clone() const {
 
 ZelError CZelRecipe::GetGroupRecipe(CZelNumberArray& groups, CZelObject& recipe) {
   auto* destination = As<CZelRecipe>(&recipe);
-  return destination ? CopyListedPropertiesTo(*this, groups.items(), *destination) : kZelError_NotSupported;
+  if (!destination) return kZelError_NotSupported;
+  const ZelError error = CopyListedPropertiesTo(*this, groups.items(), *destination);
+  // Levels count from those as shot, so they travel with them.
+  if (destination->HasValue(kZelPropertyLevelRecord)) CopyIfHeld(*destination, kZelPropertyModelLevelRecord);
+  return error;
 }
 
 ZelError CZelRecipe::GetPropertyState(ZelPropertyID id, uint32_t* state) {
@@ -179,7 +183,9 @@ bool zel::ZelIsSameRecipeWithComparisonArrayImpl(CZelPropertyContainer& a, CZelP
 bool zel::ZelIsSameRecipeWithNonComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
                                                     std::span<const ZelPropertyID> leftOut) {
   return std::all_of(a.properties().begin(), a.properties().end(), [&](const CZelProperty& property) {
-    return std::ranges::find(leftOut, property.id, HeldAs) != leftOut.end() ||
+    // Reading marks the entry that closes a stored recipe as set; it is no setting.
+    return property.id == kZelPropertyRecipeEndEntry ||
+           std::ranges::find(leftOut, property.id, HeldAs) != leftOut.end() ||
            ZelComparePropertyInContainers(a, b, property.id);
   });
 }

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "property/recipe.h"
+#include "tests/api/laws/scene_photos.h"
 #include "tests/support/photo_files.h"
 #include "tests/support/raw_photo.h"
 
@@ -243,6 +244,16 @@ TEST_F(OpenedPhotos, ASecondDevelopDoesNotDecodeAgain) {
   ZelError error = kZelError_None;
   EXPECT_FALSE(photo.Develop({}, nullptr, &error));
   EXPECT_NE(error, kZelError_None);
+}
+
+// Only HEIF files keep a rating; who goes through a folder and rates looks at each photo again.
+TEST_F(OpenedPhotos, ASavedRatingDoesNotDecodeAgain) {
+  const OpenedPhoto photo(laws::ScenePhotos()[2].write(), "photo.hif");
+  ASSERT_TRUE(photo.Develop());
+  ASSERT_EQ(Set(photo.server, kZelPropertyRating, 4), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  std::filesystem::remove(photo.folder.path() / "photo.hif");
+  EXPECT_TRUE(photo.Develop());
 }
 
 // The first level counts on the sensor: a host that passes it the rectangle of the turned photo lacks a part then.

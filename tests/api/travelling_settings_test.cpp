@@ -222,12 +222,18 @@ TEST_F(TravellingSettings, LeaveTheRoomAboveWhiteThatAShotHas) {
       Handle all, request;
       ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
       ASSERT_EQ(ZelGetFullRecipe(source.server(), all), kZelError_None);
-      for (const auto& [way, handOver] : kWays) {
-        Host target(*to);
-        const Picture asShot = target.Develop();
-        EXPECT_EQ(handOver(all, target.server()), kZelError_None);
-        EXPECT_TRUE(AreSame(target.Develop(), asShot)) << way;
-      }
+      Handle groups, look;  // out of the copied settings, as an editor takes what its user ticks
+      ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+      ASSERT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_Lookset), kZelError_None);
+      ASSERT_EQ(ZelCreateRecipe(&look), kZelError_None);
+      ASSERT_EQ(ZelGetGroupRecipe(all, groups, look), kZelError_None);
+      for (const ZelHandle recipe : {ZelHandle{all}, ZelHandle{look}})
+        for (const auto& [way, handOver] : kWays) {
+          Host target(*to);
+          const Picture asShot = target.Develop();
+          EXPECT_EQ(handOver(recipe, target.server()), kZelError_None);
+          EXPECT_TRUE(AreSame(target.Develop(), asShot)) << way << (recipe == look ? ", the look alone" : "");
+        }
       // What the host has changed since the last save is a way to copy too.
       Handle changes;
       ASSERT_EQ(Set(source.server(), kZelPropertyLooksetID, uint32_t{kZelLookset_Landscape}), kZelError_None);

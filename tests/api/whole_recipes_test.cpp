@@ -228,6 +228,49 @@ TEST_F(WholeRecipes, UnsavedEditsBringNothingBesideThem) {
   EXPECT_TRUE(AreSame(target.Develop(), asked)) << "in a request";
 }
 
+// A straight tone curve hides the contrast of its photo, and a lens that is not corrected the mode of the correction.
+TEST_F(WholeRecipes, GroupsBringNothingForWhatTheirPhotoHides) {
+  LensShot shot{[](double, double) { return 0.2; }};
+  shot.record.lensId = 13;  // has distortion modes
+  const LensPhoto source(shot), target(shot);
+  ASSERT_EQ(Set(source.server, kZelPropertyLinearTone, 1u), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(source.server), kZelError_None);
+  for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight})
+    ASSERT_EQ(Set(target.server, id, 2.0), kZelError_None);
+  ASSERT_EQ(ZelSetPropertyState(target.server, kZelPropertyAutoBrightness, 1), kZelError_None);
+  target.Switch(kZelPropertyDistortionCorrection, true);
+  ASSERT_EQ(Set(target.server, kZelPropertyDistortionMode, 2u), kZelError_None);
+
+  Handle groups;
+  ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_NoiseReduction), kZelError_None);
+  ASSERT_EQ(ZelGetGroupRecipe(source.server, groups, recipe), kZelError_None);
+  for (const auto handOver : {&ZelPasteRecipe, &ZelSetRecipe}) {
+    ASSERT_EQ(handOver(recipe, target.server), kZelError_None);
+    for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight})
+      EXPECT_EQ(Get<double>(target.server, id), 2) << std::hex << id;
+    EXPECT_EQ(Get<uint32_t>(target.server, kZelPropertyDistortionMode), 2u);
+    uint32_t lifted = 0;
+    EXPECT_EQ(ZelGetPropertyState(target.server, kZelPropertyAutoBrightness, &lifted), kZelError_None);
+    EXPECT_EQ(lifted, 1u);
+  }
+}
+
+// A host can fill one for every kind of photo: what one kind lacks leaves the rest as it is.
+TEST_F(WholeRecipes, OneOfTheHostSharpensEveryKindOfPhoto) {
+  const auto sharpen = [](ZelHandle object) {
+    EXPECT_EQ(Set(object, kZelPropertySharpnessMode, 1u), kZelError_None);
+    EXPECT_EQ(Set(object, kZelPropertyOutputSharpness, 9.0), kZelError_None);
+  };
+  sharpen(recipe);
+  for (const char* name : {"Jpeg", "Or3"}) {
+    Host pasted(PhotoNamed(name)), byHand(PhotoNamed(name));
+    sharpen(byHand.server());
+    ASSERT_EQ(ZelPasteRecipe(recipe, pasted.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(pasted.Develop(), byHand.Develop())) << name;
+  }
+}
+
 TEST_F(WholeRecipes, SlidersFollowACurveThatComesWithoutThem) {
   Handle ids;
   ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
@@ -517,6 +560,16 @@ TEST_F(WholeRecipes, EachTellsItsPartOfTheSettings) {
   }
 }
 
+// For a "before" beside the edited photo.
+TEST_F(WholeRecipes, ThatOfTheCameraTakesSavedEditsBack) {
+  const Picture shot = host->Develop();
+  EditEverything();
+  ASSERT_EQ(ZelCommitRecipe(host->server()), kZelError_None);
+  ASSERT_EQ(ZelGetDefaultRecipe(host->server(), recipe), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(recipe, host->server()), kZelError_None);
+  EXPECT_TRUE(AreSame(host->Develop(), shot));
+}
+
 TEST_F(WholeRecipes, AreSavedInTheFolderOfTheHostToo) {
   const TemporaryFolder folder;
   const std::string before = host->Saved().bytes;
@@ -546,6 +599,10 @@ TEST(SettingsOfTheLibrary, AreTheStartOfAPhoto) {
               {{{kZelPropertyRawSizeCode, 3u}}, true},
               {{{kZelPropertySharpnessMode, 0u}, {kZelPropertyOutputSharpness, 9.0}}, true},
               {{{kZelPropertySharpnessMode, 1u}, {kZelPropertySharpnessStrength, 9.0}}, true},
+              {{{kZelPropertyLooksetID, uint32_t{kZelLookset_Landscape}},
+                {kZelPropertySharpnessMode, 1u},
+                {kZelPropertySharpnessStrength, 9.0}},
+               true},
               {{{kZelPropertyHDRMode, 1u}}, false},
               {{{kZelPropertyToneCurveBrightness, 30.0}}, false}};
   for (const char* name : {"Or3", "Or3OfNewestCamera"})

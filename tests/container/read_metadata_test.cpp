@@ -140,8 +140,7 @@ TEST(ReadMetadata, ThumbnailThatDoesNotFitIsReplacedByTheMainImage) {
       {5000, 4000, "Other", "Zelstudio", {}, 160, 120, 0},
       {4000, 3000, "Other", "", {}, 160, 120, 0},
       {300, 300, "Other", "", {}, 300, 300, 1},
-      {6000, 4000, "OSTRA", "", {}, 160, 120, 0},  // the camera cut it
-      {6000, 4000, "Other", "", {}, 750, 500, 4},  // it has black bars
+      {6000, 4000, "OSTRA", "", {}, 750, 500, 4},  // it has black bars
       {5000, 4000, "OSTRA", "", {0, 159, 7, 112}, 160, 120, 0},
   };
   for (const Case& c : cases) {

@@ -9,6 +9,8 @@
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include <thread>
+
 #include "os/text.h"
 #include "tests/support/temporary_folder.h"
 
@@ -68,6 +70,28 @@ TEST(Replacement, LeavesNothingInTheFolderWhenTheProcessIsKilled) {
   size_t files = 0;
   for ([[maybe_unused]] const auto& file : std::filesystem::directory_iterator(folder.path())) ++files;
   EXPECT_EQ(files, 1u);
+}
+
+// A program that shows the folder reads every file now and then.
+TEST(Replacement, WaitsForReadersAndLetsThemIn) {
+  const TemporaryFolder folder;
+  folder.Write("photo", "old");
+  const auto open = [&](File& file, FileAccess access) {
+    return file.Open(folder.wide("photo"), access, FileCreation::OpenExisting);
+  };
+  File reader, writer;
+  ASSERT_EQ(open(reader, FileAccess::Read), kSystemError_None);
+  std::thread leaves([&] {
+    ::usleep(20000);
+    reader.Close();
+  });
+  ReplacementFile file;
+  EXPECT_EQ(file.Begin(folder.wide("photo")), kSystemError_None);
+  leaves.join();
+  EXPECT_EQ(open(reader, FileAccess::Read), kSystemError_None);
+  EXPECT_EQ(open(writer, FileAccess::Write), kSystemError_SharingViolation);
+  EXPECT_EQ(file.Commit(), kSystemError_None);
+  EXPECT_EQ(folder.Read("photo"), "");
 }
 
 TEST(Replacement, WritesAnOpenFileThatIsNamedByItsDescriptor) {

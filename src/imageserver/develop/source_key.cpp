@@ -18,6 +18,7 @@ std::vector<uint8_t> SourceKeyOf(const CZelPropertyContainer& settingsForDecodin
     for (const CZelProperty& property : layer->properties()) {
       const CZelAnyValue& value = property.value;
       if (!value.data() || value.IsObject()) continue;
+      if (property.id == kZelPropertyRating) continue;  // the only one that saving a photo changes
       key.Put(property.id).Put(value.size()).PutBytes({static_cast<const uint8_t*>(value.data()), value.size()});
     }
   return key.Take();

@@ -68,7 +68,8 @@ class OutputRecipe {
   void KeepLimitedSettings();
   void AttachUserLookset();
   void AddWhatFilesKnow();
-  // What another setting hides stays out, unless that one comes along: an undo has to bring back both.
+  // What another setting hides stays out, unless that one comes along: an undo has to bring back both. A recipe without
+  // it gets no value in its place, which would take that of another photo away.
   void KeepLensSettings();
   void KeepTone();
   void SumUpRetouching();
@@ -118,7 +119,8 @@ void OutputRecipe::AttachUserLookset() {
 
 void OutputRecipe::AddWhatFilesKnow() {
   double fraction = 0;
-  if (ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
+  if (recipe.HasValue(prop::FocalLengthOverride) &&
+      ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
     recipe.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
   for (const ZelPropertyID id :
        {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID}) {
@@ -137,7 +139,7 @@ void OutputRecipe::KeepLensSettings() {
   if (!photo_.facts.lensFlag) {
     Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
   } else if (view.StateOf(prop::DistortionCorrection) == 0 && !recipe.HasValue(prop::DistortionCorrection)) {
-    recipe.SetIfHeld(prop::DistortionMode, 0);
+    if (recipe.HasValue(prop::DistortionMode)) recipe.SetIfHeld(prop::DistortionMode, 0);
     Reset(prop::FocalLengthOverrideFraction);
   } else if (view.GetOr(prop::DistortionMode, kNoValue) != 1) {
     Reset(prop::FocalLengthOverrideFraction);
@@ -155,11 +157,9 @@ void OutputRecipe::KeepTone() {
   if ((view.GetOr(prop::LinearTone, 0) != 1 || recipe.HasValue(prop::LinearTone)) &&
       (!cameraTone || recipe.HasValue(prop::CameraToneTables)))
     return;
-  recipe.SetStateIfHeld(prop::AutoBrightness, 0);
-  for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyShadow, kZelPropertyHighlight}) {
-    const double none = 0;
-    recipe.SetIfHeld(id, none);
-  }
+  if (recipe.HasValue(prop::AutoBrightness)) recipe.SetStateIfHeld(prop::AutoBrightness, 0);
+  for (const Property<double> hidden : {prop::LooksetContrast, prop::Shadow, prop::Highlight})
+    if (recipe.HasValue(hidden)) recipe.SetIfHeld(hidden, 0.0);
 }
 
 void OutputRecipe::SumUpRetouching() {

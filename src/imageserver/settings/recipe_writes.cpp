@@ -73,7 +73,8 @@ std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
                                  kClick[] = {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
                                              kZelPropertyClickWhiteBalanceRecord},
                                  kLook[] = {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName,
-                                            kZelPropertyCustomLooksetBaseID};
+                                            kZelPropertyCustomLooksetBaseID},
+                                 kFocalLength[] = {kZelPropertyFocalLengthOverride};
   switch (id) {
     case kZelPropertyCopyStampActive:
       return kStamps;
@@ -85,6 +86,8 @@ std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
       return kClick;
     case kZelPropertyLooksetID:
       return kLook;
+    case kZelPropertyFocalLengthOverrideFraction:
+      return kFocalLength;
     default:
       return {};
   }

@@ -1,6 +1,6 @@
 // Removes single bright or dark samples from a mosaic, before colours are made of it: a sample that disagrees with most
-// neighbours of its colour is drawn towards their mean. The tolerance grows with the light, as the noise of photons
-// does.
+// neighbours of its colour is drawn towards their mean, unless the other colours beside it are bright too, as in a
+// star. The tolerance grows with the light, as the noise of photons does.
 #pragma once
 
 #include <cstdint>

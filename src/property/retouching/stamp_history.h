@@ -30,7 +30,7 @@ class CZelCopyStampHistoryData : public CZelObject {
   // A plain history with the same records.
   zel::ZelRef<CZelCopyStampHistoryData> CloneFull() const;
 
-  // ---- adding edits: drops what could be redone ----
+  // ---- adding edits: drops what could be redone, unless they change nothing ----
   void AddCopyStampRecord(const ZelEditGeometry& geometry, uint32_t brushShape, uint32_t brushSize,
                           const tagZelPoint& source, const tagZelPoint& destination, const tagZelRect& changedRect,
                           uint32_t applied);
@@ -75,7 +75,8 @@ class CZelCopyStampHistoryData : public CZelObject {
 
   // ---- questions ----
   bool IsEmpty() const { return current_ < 0; }
-  bool CanUndo() const { return current_ >= 0; }
+  // A stroke that changed nothing is no step.
+  bool CanUndo() const { return current_ >= (IsCurrentUnapplied() ? 1 : 0); }
   bool CanRedo() const { return current_ + 1 < static_cast<int32_t>(records_.size()); }
   static bool HasCurrent(const CZelCopyStampHistoryData* history) { return history && history->current_ >= 0; }
   bool HasCopyStamp() const;           // of what counts
@@ -113,6 +114,7 @@ class CZelCopyStampHistoryData : public CZelObject {
 
  private:
   void AddEdit(zel::CCopyStampInfo record);
+  bool IsCurrentUnapplied() const;
   void DropCurrentRecord();
   void KeepRecords(size_t count);  // the first ones
   bool CopyRange(CZelCopyStampHistoryData& target, int64_t first, int64_t end) const;

@@ -98,6 +98,7 @@ WorkBudget& CZelCopyStampServer::Budget() {
 
 CCopyStampPositionInfo CZelCopyStampServer::Paint(ZelStampCanvas canvas, tagZelPoint source, tagZelPoint destination,
                                                   const CCopyStampInfo* stroke, ZelBrushMask& brush) {
+  if (!stroke) history_->DropUnappliedCurrentRecord();
   canvas.converter = &*converter_;
   canvas.covered = &covered_;
   auto position = CCopyStampPositionInfo::Stamp(WithinReach(source), WithinReach(destination), 0, {}, 0);
@@ -148,6 +149,7 @@ ZelError CZelCopyStampServer::ApplyDustReduction(CZelImage& image, uint32_t mode
   if (mode > 1) return kZelError_NullPointer;
   const auto pixels = RgbView16::Of(image);
   if (!pixels) return kZelError_NotSupported;
+  history_->DropUnappliedCurrentRecord();
   covered_.Begin(static_cast<size_t>(history_->current() + 1), pixels->size());
   covered_.Save(*pixels, SquareAround({point.x, point.y}, mask_.size()));
   auto position = CreateDustReductionPosition(image, point, mask_.size(), mode, Budget(), &*converter_);
@@ -220,12 +222,14 @@ ZelError CZelCopyStampServer::Revert(CZelImage* image) {
 
 ZelError CZelCopyStampServer::Undo(CZelImage* image) {
   if (!image) return kZelError_NullPointer;
+  history_->DropUnappliedCurrentRecord();
   return history_->CanUndo() ? TakeBack(*image, static_cast<size_t>(history_->current()), History::Move::Undo)
                              : kZelError_PartMissing;
 }
 
 ZelError CZelCopyStampServer::Redo(CZelImage* image) {
   if (!image) return kZelError_NullPointer;
+  history_->DropUnappliedCurrentRecord();
   if (!history_->CanRedo()) return kZelError_PartMissing;
   const auto next = static_cast<size_t>(history_->current() + 1);
   const ZelError error = Replay(*image, next, next + 1);

@@ -102,6 +102,34 @@ TEST_F(Stamping, UndoAndRedoAreExactAlsoAcrossTurns) {
   }
 }
 
+// A click beside the picture, or a source that lies there.
+TEST_F(Stamping, AStrokeThatChangesNothingIsNoStep) {
+  const RetouchedPhoto photo;
+  const Picture plain = photo.Develop(), picture = plain->Duplicate();
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
+  const auto missed = [&] {
+    EXPECT_EQ(ZelApplyCopyStamp(photo.server, H(picture), {500, 200}, {600, 100}), kZelError_DataMissing);
+  };
+  ASSERT_EQ(ZelSetCopyStampMask(photo.server, 1, 15), kOk);
+  missed();
+  EXPECT_EQ(Capability(photo.server), (std::array<uint32_t, 5>{}));
+  EXPECT_EQ(ZelUndoCopyStamp(photo.server, H(picture)), kZelError_PartMissing);
+  missed();
+  photo.Stamp(picture, 1, 15, {200, 50}, {{60, 60}});
+  const Picture once = picture->Duplicate();
+  missed(), missed();
+  photo.Stamp(picture, 1, 15, {90, 90}, {{200, 80}});
+  missed();
+  for (const Picture& before : {once, plain}) {
+    ASSERT_EQ(ZelUndoCopyStamp(photo.server, H(picture)), kOk);
+    EXPECT_EQ(Farthest(picture, before), 0);
+  }
+  missed();
+  EXPECT_EQ(Capability(photo.server), (std::array<uint32_t, 5>{0, 0, 0, 1, 1}));
+  ASSERT_EQ(ZelRedoCopyStamp(photo.server, H(picture)), kOk);
+  EXPECT_EQ(Farthest(picture, once), 0);
+}
+
 TEST_F(Stamping, NothingIsLostAndNothingComesBack) {
   using Steps = std::function<void(const RetouchedPhoto&, Picture&)>;
   const auto first = [](const RetouchedPhoto& p, Picture& picture) { p.Stamp(picture, 1, 15, {200, 50}, {{60, 60}}); };
