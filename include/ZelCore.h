@@ -829,8 +829,10 @@ ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
 /* Gives a photo the settings that were copied from another one, without those that it cannot have or that belong to the
    other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7, 9 to 11, 14 and 18: 8 and 12 would turn and crop
    like the other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. A look from a file
-   brings its sharpness along where the recipe has none. 81, and no change: one is a RAW file and the other not, their
-   HDR modes differ, or the recipe is only retouching of another size. */
+   brings its sharpness along where the recipe has none; a look that the photo lacks stays out, with the contrast, tones
+   and sharpness beside it. To show both beforehand paste to a copy of the photo (ZelCopyObject): a request shows what
+   ZelSetRecipe makes of it. 81, and no change: one is a RAW file and the other not, their HDR modes differ, or the
+   recipe is only retouching of another size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces all settings of another recipe or of one request, or the unsaved edits of a photo: what the recipe lacks is
    then as it was saved. An editor's undo keeps ZelGetFullRecipe and gives it back here. */
