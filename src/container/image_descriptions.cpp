@@ -192,7 +192,10 @@ void CMetaDataSetter::FinishPicture() {
     SetEmbeddedJpeg(thumbnail, kThumbnailWidth, kThumbnailHeight);
     if (const auto frame = FindJpegFrame(source(), thumbnail.offset, thumbnail.offset + thumbnail.size))
       SetEmbeddedJpeg(thumbnail, frame->width, frame->height);
-    const bool usualSize = thumbnail.width == kThumbnailWidth && thumbnail.height == kThumbnailHeight;
+    // A crop of the same shape shows by the size that the camera told.
+    const bool resized = kind == kZelFileKind_JPEG && pixelWidth != 0 && pixelHeight != 0 &&
+                         (pixelWidth != main.width || pixelHeight != main.height);
+    const bool usualSize = !resized && thumbnail.width == kThumbnailWidth && thumbnail.height == kThumbnailHeight;
     const bool tellsArea =
         usualSize && HasSidesOf(thumbnailArea.width, thumbnailArea.height, main) && TakeThumbnailArea();
     replace = !KeepsThumbnail(*this, usualSize, tellsArea);

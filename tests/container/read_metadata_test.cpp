@@ -164,6 +164,11 @@ TEST(ReadMetadata, ThumbnailThatDoesNotFitIsReplacedByTheMainImage) {
     EXPECT_EQ(thumbnail.y, 7);
     EXPECT_EQ(thumbnail.validHeight, 106u);
   }
+  JpegOptions cropped;  // by a program that has copied the Exif data
+  cropped.shot.width = 640;
+  cropped.shot.height = 480;
+  cropped.picture = GreyJpeg(320, 240);
+  EXPECT_EQ(Metadata(JpegPhoto(cropped).bytes).Number(kZelPropertyThumbnailReduction), 2u);
 }
 
 TEST(ReadMetadata, TiffTellsItsStripsAndBits) {
