@@ -1218,9 +1218,10 @@ ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
  * trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed; their exposure time, ISO speed and F-number (a
- * lens without contacts tells none) tell how bright each is. A photo with another colour space than the first is set to
- * that; nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR
- * pictures as ordinary ones.
+ * lens without contacts tells none) tell how bright each is. Two or three that tell one exposure, or none, as exports
+ * do, give only their mean, much paler than they are. A photo with another colour space than the first is set to that;
+ * nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR pictures as
+ * ordinary ones.
  * With `align`, shots that have moved are brought onto the darkest, whose trimming counts for all of one size; aligned
  * (may be null) becomes 1 when one was, and the picture then loses a 45th on every side. Straighten all shots alike:
  * one that is turned by itself may not be found. Otherwise shots of different sizes share their centre.
@@ -1229,8 +1230,9 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
 /* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size.
- *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, and from what the last preview
- *           left; 2 the same, but compression and detail are made anew. The rectangle counts in the full size always.
+ *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, which shows less of the detail,
+ *           and from what the last preview left; 2 the same, but compression and detail are made anew. The rectangle
+ *           counts in the full size always.
  * It reports to the server's progress callback, and answers 2 when it is stopped or fails, 12 before the merge, and 3
  * for a rectangle that reaches outside. */
 ZEL_API ZelError ZelHDRApplyToneMapping(ZelHandle hdrServer, const ZelHDRToneParameter* parameter, uint32_t preview,

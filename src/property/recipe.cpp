@@ -183,7 +183,9 @@ bool zel::ZelIsSameRecipeWithComparisonArrayImpl(CZelPropertyContainer& a, CZelP
 bool zel::ZelIsSameRecipeWithNonComparisonArrayImpl(CZelPropertyContainer& a, CZelPropertyContainer& b,
                                                     std::span<const ZelPropertyID> leftOut) {
   return std::all_of(a.properties().begin(), a.properties().end(), [&](const CZelProperty& property) {
-    return std::ranges::find(leftOut, property.id, HeldAs) != leftOut.end() ||
+    // Reading marks the entry that closes a stored recipe as set; it is no setting.
+    return property.id == kZelPropertyRecipeEndEntry ||
+           std::ranges::find(leftOut, property.id, HeldAs) != leftOut.end() ||
            ZelComparePropertyInContainers(a, b, property.id);
   });
 }

@@ -36,6 +36,9 @@ TEST_F(Recipes, SurviveTheirStoredForm) {
   EXPECT_EQ(ZelSeek(stream, 0, kZelSeekOrigin_Begin), kZelError_None);
   EXPECT_EQ(ZelDeserialize(stream, copy), kZelError_None);
   EXPECT_TRUE(Differences(recipe, copy).empty());
+  uint32_t same = 0;
+  EXPECT_EQ(ZelIsSameRecipeWithNonComparisonArray(recipe, copy, nullptr, &same), kZelError_None);
+  EXPECT_EQ(same, 1u);
   EXPECT_EQ(Get<int32_t>(copy, kZelPropertyOrientation), 270);
 
   // Equal values, one of them switched off: one difference, named once.
@@ -49,7 +52,7 @@ TEST_F(Recipes, SurviveTheirStoredForm) {
   EXPECT_EQ(Set(more, kZelPropertyToneCurveSet, ZelToneCurveSet{}), kZelError_None);
   EXPECT_TRUE(Differences(recipe, more).empty());
 
-  uint32_t count = 0, id = 0, same = 1;
+  uint32_t count = 0, id = 0;
   EXPECT_EQ(ZelGetRecipePropertyCount(recipe, &count), kZelError_None);
   EXPECT_EQ(count, 2u);
   EXPECT_EQ(ZelGetRecipePropertyID(recipe, 2, &id), kZelError_IndexOutOfRange);

@@ -256,6 +256,21 @@ TEST_F(WholeRecipes, GroupsBringNothingForWhatTheirPhotoHides) {
   }
 }
 
+// A host can fill one for every kind of photo: what one kind lacks leaves the rest as it is.
+TEST_F(WholeRecipes, OneOfTheHostSharpensEveryKindOfPhoto) {
+  const auto sharpen = [](ZelHandle object) {
+    EXPECT_EQ(Set(object, kZelPropertySharpnessMode, 1u), kZelError_None);
+    EXPECT_EQ(Set(object, kZelPropertyOutputSharpness, 9.0), kZelError_None);
+  };
+  sharpen(recipe);
+  for (const char* name : {"Jpeg", "Or3"}) {
+    Host pasted(PhotoNamed(name)), byHand(PhotoNamed(name));
+    sharpen(byHand.server());
+    ASSERT_EQ(ZelPasteRecipe(recipe, pasted.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(pasted.Develop(), byHand.Develop())) << name;
+  }
+}
+
 TEST_F(WholeRecipes, SlidersFollowACurveThatComesWithoutThem) {
   Handle ids;
   ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
@@ -584,6 +599,10 @@ TEST(SettingsOfTheLibrary, AreTheStartOfAPhoto) {
               {{{kZelPropertyRawSizeCode, 3u}}, true},
               {{{kZelPropertySharpnessMode, 0u}, {kZelPropertyOutputSharpness, 9.0}}, true},
               {{{kZelPropertySharpnessMode, 1u}, {kZelPropertySharpnessStrength, 9.0}}, true},
+              {{{kZelPropertyLooksetID, uint32_t{kZelLookset_Landscape}},
+                {kZelPropertySharpnessMode, 1u},
+                {kZelPropertySharpnessStrength, 9.0}},
+               true},
               {{{kZelPropertyHDRMode, 1u}}, false},
               {{{kZelPropertyToneCurveBrightness, 30.0}}, false}};
   for (const char* name : {"Or3", "Or3OfNewestCamera"})

@@ -154,25 +154,6 @@ TEST(JpegEncoder, FullColoursKeepTheirSign) {
   }
 }
 
-// Whichever pixel of a pair is the red one: a striped shirt has no grey bands.
-TEST(JpegEncoder, FineStripesOfColourKeepTheirMean) {
-  for (const uint32_t red : {0U, 1U}) {
-    Bytes pixels(64 * 16 * 3, 128);
-    for (size_t i = 0; i < pixels.size(); ++i) {
-      if (i / 3 % 2 == red) pixels[i] = i % 3 == 2 ? 200 : 60;
-    }
-    const JpegImageDesc image = Describe(pixels, 64, 16);
-    for (const uint32_t sampling : {0x211111U, 0x221111U}) {
-      const Bytes decoded = Decode(Encode(image, {.sampling = sampling, .quality = 100}), 64, 16);
-      for (const uint32_t x : {4U, 30U, 58U}) {
-        const uint8_t* pair = &decoded[(8 * 64 + x) * 3];
-        EXPECT_NEAR((pair[1] + pair[4]) / 2, 94, 4) << red << " " << std::hex << sampling << " " << x;
-        EXPECT_NEAR((pair[2] + pair[5]) / 2, 164, 4) << red << " " << std::hex << sampling << " " << x;
-      }
-    }
-  }
-}
-
 TEST(JpegEncoder, BytesDependOnNeitherBandsNorWorkersNorProcessor) {
   test::SamplePicture source(40, 40);
   const Bytes all = source.Interleaved8();

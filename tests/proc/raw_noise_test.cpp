@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 #include <vector>
 
 #include "proc/detail/bayer_noise.h"
@@ -62,8 +63,8 @@ Mosaic PlainRangeFilter(Mosaic& in, const BayerNoiseCall& call) {
       const auto tolerance = static_cast<int64_t>(std::max(1.0, std::max(0, mean - level) * a) * b);
       int close = 0, above = 0, below = 0;
       for (const int v : counted) ++(int64_t{v - c} * (v - c) < tolerance ? close : v > c ? above : below);
-      const int rise = edge ? 0 : std::max(in.At(x - 1, y) - in.At(x - 3, y), in.At(x + 1, y) - in.At(x + 3, y));
-      const bool star = c > mean && 8 * rise > c - mean;
+      const int rise = edge ? 0 : in.At(x - 1, y) - in.At(x - 3, y) + in.At(x + 1, y) - in.At(x + 3, y);
+      const bool star = c > mean && 3 * rise > c - mean;
       const int weight = (below >= 2 && above >= 2) || star ? 4 : close == 0 ? 100 : 100 / close;
       out.At(x, y) = static_cast<uint16_t>(((100 - weight) * c + weight * mean) / 100);
     }
@@ -95,6 +96,16 @@ TEST(BayerNoise, RemovesASingleBrightSample) {
   ASSERT_EQ(BayerRangeFilterNR(mosaic.plane(), {}), kZelError_None);
   EXPECT_LT(mosaic.At(30, 30), 6500);
   EXPECT_EQ(mosaic.At(33, 33), 4000);
+
+  // A night shot has many, among noise that may lift the samples beside them.
+  Mosaic night(512, 512);
+  std::mt19937 random(1);
+  std::normal_distribution<> noise(600, 100);
+  for (uint16_t& sample : night.samples) sample = static_cast<uint16_t>(std::clamp(noise(random), 0.0, 16383.0));
+  for (int32_t y = 8; y < 500; y += 12)
+    for (int32_t x = 8; x < 500; x += 12) night.At(x, y) = 2600;
+  ASSERT_EQ(BayerRangeFilterNR(night.plane(), {}), kZelError_None);
+  EXPECT_LT(std::ranges::count_if(night.samples, [](uint16_t sample) { return sample > 1800; }), 20);
 }
 
 TEST(BayerNoise, LeavesAStar) {

@@ -43,9 +43,8 @@ CodecStatus JpegEncoderSetDcTable(JpegEncoderContext* encoder, uint32_t componen
 CodecStatus JpegEncoderSetAcTable(JpegEncoderContext* encoder, uint32_t component, uint32_t slot);
 CodecStatus JpegEncoderSetRestartInterval(JpegEncoderContext* encoder, uint16_t mcus);  // 0: no restart markers
 CodecStatus JpegEncoderSetRgbMode(JpegEncoderContext* encoder);  // three components without colour transform
-CodecStatus JpegEncoderSetComponentIdStyle(JpegEncoderContext* encoder, uint32_t style);  // 0: numbers also for RGB
-// Which colour counts for a pair of pixels: 0 that of the left one, mixed with its neighbours; 1 their mean.
-CodecStatus JpegEncoderSetSmoothDownsampling(JpegEncoderContext* encoder, uint32_t mode);
+CodecStatus JpegEncoderSetComponentIdStyle(JpegEncoderContext* encoder, uint32_t style);   // 0: numbers also for RGB
+CodecStatus JpegEncoderSetSmoothDownsampling(JpegEncoderContext* encoder, uint32_t mode);  // 1: average, 0: left pixel
 CodecStatus JpegEncoderGetSmoothDownsampling(JpegEncoderContext* encoder, uint32_t* mode);
 // Without SSE2 in the mask the other transform runs, which rounds differently.
 CodecStatus JpegEncoderSetCpuFeatures(JpegEncoderContext* encoder, uint32_t mask);

@@ -47,30 +47,18 @@ ZEL_AVX2_INLINE Pairs Spread(const uint8_t* low, const uint8_t* high, __m256i bg
 constexpr int32_t Pair(int32_t low, int32_t high) {
   return static_cast<int32_t>(static_cast<uint32_t>(low & 0xFFFF) | static_cast<uint32_t>(high) << 16);
 }
-template <int b, int g, int r, int constant, int shift = 12>
+template <int b, int g, int r, int constant>
 ZEL_AVX2_INLINE __m256i Mix(const Pairs& p) {
   return _mm256_srai_epi32(_mm256_add_epi32(_mm256_madd_epi16(p.bg, _mm256_set1_epi32(Pair(b, g))),
                                             _mm256_madd_epi16(p.r1, _mm256_set1_epi32(Pair(r, constant)))),
-                           shift);
+                           12);
 }
 ZEL_AVX2_INLINE __m256i Luma(const Pairs& p) { return Mix<467, 2404, 1225, -4080>(p); }
-template <int shift = 12>
-ZEL_AVX2_INLINE __m256i Blue(const Pairs& p) {
-  return Mix<2048, -1357, -691, 16, shift>(p);
-}
-template <int shift = 12>
-ZEL_AVX2_INLINE __m256i Red(const Pairs& p) {
-  return Mix<-333, -1715, 2048, 16, shift>(p);
-}
+ZEL_AVX2_INLINE __m256i Blue(const Pairs& p) { return Mix<2048, -1357, -691, 16>(p); }
+ZEL_AVX2_INLINE __m256i Red(const Pairs& p) { return Mix<-333, -1715, 2048, 16>(p); }
 
-// Of sixteen pixels 0 2 8 10 | 4 6 12 14, with 0xDD those behind them.
-template <int which>
-ZEL_AVX2_INLINE __m256i EverySecond(__m256i a, __m256i b) {
-  return _mm256_castps_si256(_mm256_shuffle_ps(_mm256_castsi256_ps(a), _mm256_castsi256_ps(b), which));
-}
-// Four times the colour of a pixel, mixed with its neighbours.
-ZEL_AVX2_INLINE __m256i Mixed(__m256i left, __m256i pixel, __m256i right) {
-  return _mm256_add_epi16(_mm256_add_epi16(left, right), _mm256_add_epi16(pixel, pixel));
+ZEL_AVX2_INLINE __m256i EvenPixels(__m256i a, __m256i b) {
+  return _mm256_castps_si256(_mm256_shuffle_ps(_mm256_castsi256_ps(a), _mm256_castsi256_ps(b), 0x88));
 }
 ZEL_AVX2_INLINE void Store128(int16_t* to, __m128i value) { _mm_storeu_si128(reinterpret_cast<__m128i*>(to), value); }
 
@@ -78,8 +66,7 @@ ZEL_AVX2_INLINE void Store128(int16_t* to, __m128i value) { _mm_storeu_si128(rei
 #define ZEL_BG(o) o, -1, o + 1, -1, o + 3, -1, o + 4, -1, o + 6, -1, o + 7, -1, o + 9, -1, o + 10, -1
 #define ZEL_R(o) o + 2, -1, -1, -1, o + 5, -1, -1, -1, o + 8, -1, -1, -1, o + 11, -1, -1, -1
 
-// One row of 16 pixels: luma into two blocks, chroma (when asked for) of the even pixels into one row each. Two pixels
-// more are read on the left.
+// One row of 16 pixels: luma into two blocks, chroma (when asked for) of the even pixels into one row each.
 template <bool chroma>
 ZEL_AVX2_INLINE void Row16(const uint8_t* pixels, int16_t* y0, int16_t* y1, int16_t* cb, int16_t* cr) {
   const __m256i bg_a = _mm256_setr_epi8(ZEL_BG(0), ZEL_BG(0)), r_a = _mm256_setr_epi8(ZEL_R(0), ZEL_R(0));
@@ -90,12 +77,8 @@ ZEL_AVX2_INLINE void Row16(const uint8_t* pixels, int16_t* y0, int16_t* y1, int1
   Store128(y0, _mm256_castsi256_si128(luma));
   Store128(y1, _mm256_extracti128_si256(luma, 1));
   if constexpr (chroma) {
-    const Pairs left_a = Spread(pixels - 6, pixels + 6, bg_a, r_a),
-                left_b = Spread(pixels + 18, pixels + 26, bg_b, r_b);
-    const Pairs even{
-        Mixed(EverySecond<0xDD>(left_a.bg, left_b.bg), EverySecond<0x88>(a.bg, b.bg), EverySecond<0xDD>(a.bg, b.bg)),
-        Mixed(EverySecond<0xDD>(left_a.r1, left_b.r1), EverySecond<0x88>(a.r1, b.r1), EverySecond<0xDD>(a.r1, b.r1))};
-    const __m256i both = _mm256_packs_epi32(Blue<14>(even), Red<14>(even));
+    const Pairs even{EvenPixels(a.bg, b.bg), EvenPixels(a.r1, b.r1)};  // pixels 0 2 8 10 | 4 6 12 14
+    const __m256i both = _mm256_packs_epi32(Blue(even), Red(even));
     const __m256i sorted = _mm256_permutevar8x32_epi32(both, _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7));
     Store128(cb, _mm256_castsi256_si128(sorted));
     Store128(cr, _mm256_extracti128_si256(sorted, 1));

@@ -28,14 +28,10 @@ void FillPlanes(const McuJob& job, uint32_t x, uint32_t y, uint32_t columns, uin
           for (uint32_t c = 0; c < 3; ++c) planes.samples[c][at] = static_cast<int16_t>(pixel[2 - c] - 128);
           break;
         case ColourMode::YCbCr: {
-          const uint8_t* left = job.MixesChroma() && x + j > 0 ? pixel - 3 : pixel;
-          const uint8_t* right = job.MixesChroma() && x + j + 1 < job.width ? pixel + 3 : pixel;
-          const auto mixed = [&](uint32_t c) { return left[c] + 2 * pixel[c] + right[c]; };
-          const int32_t b = mixed(0), g = mixed(1), r = mixed(2);
-          planes.samples[0][at] =
-              static_cast<int16_t>((1225 * pixel[2] + 2404 * pixel[1] + 467 * pixel[0] - 522240) >> 12);
-          planes.samples[1][at] = static_cast<int16_t>((-691 * r - 1357 * g + 2048 * b + 8192) >> 14);
-          planes.samples[2][at] = static_cast<int16_t>((2048 * r - 1715 * g - 333 * b + 8192) >> 14);
+          const int32_t b = pixel[0], g = pixel[1], r = pixel[2];
+          planes.samples[0][at] = static_cast<int16_t>((1225 * r + 2404 * g + 467 * b - 522240) >> 12);
+          planes.samples[1][at] = static_cast<int16_t>((-691 * r - 1357 * g + 2048 * b + 2048) >> 12);
+          planes.samples[2][at] = static_cast<int16_t>((2048 * r - 1715 * g - 333 * b + 2048) >> 12);
           break;
         }
       }
@@ -118,11 +114,6 @@ void FetchMcuPlain(const McuJob& job, uint32_t column, uint32_t row, int16_t* bl
 }
 
 void FetchMcus(const McuJob& job, uint32_t column, uint32_t row, uint32_t count, int16_t* blocks) {
-  if (column == 0 && count > 0 && job.MixesChroma()) {  // the fast form reads the pixels to the left
-    FetchMcuPlain(job, column++, row, blocks);
-    blocks += job.blocks * 64;
-    --count;
-  }
   const uint32_t whole_columns = job.width / job.McuWidth();
   const bool whole_row = (row + 1) * job.McuHeight() <= job.rows;
   if (whole_row && column < whole_columns) {

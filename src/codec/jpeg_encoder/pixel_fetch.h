@@ -24,9 +24,6 @@ struct McuJob {
   bool averaging = false;
   bool vector = true;  // the formulas of the vector routines; they differ from the others in one averaging rule
 
-  // Whether the chroma that a pixel leaves for its pair is mixed with that of both neighbours. By itself it would turn
-  // fine stripes of colour into broad bands.
-  bool MixesChroma() const { return mode == ColourMode::YCbCr && !averaging && h_max > 1; }
   uint32_t McuWidth() const { return 8 * h_max; }
   uint32_t McuHeight() const { return 8 * v_max; }
   uint32_t McusPerRow() const { return (width + McuWidth() - 1) / McuWidth(); }

@@ -248,21 +248,24 @@ void Setup::TakeLibrarySettings() {
   if (library->GetOr(prop::ColorSpace, 1) == 0)
     to_.SetDefaultIfHeld(prop::ColorSpace, parse_ ? parse_->GetOr(prop::ColorSpace, 1) : 1);
 
-  ZelPresetBlock block{};
-  if (!library->HasValue(prop::SharpnessMode) || !to_.ReadRecord(prop::PresetBlockAsShot, &block)) return;
-  const auto take = [&](Property<double> property, double& field) { field = library->GetOr(property, field); };
+  if (!library->HasValue(prop::SharpnessMode)) return;
   const uint32_t mode = library->GetOr(prop::SharpnessMode, 0);
-  if (mode == kSharpenPicture) take(prop::OutputSharpness, block.outputSharpness);
-  if (mode == kSharpenRawData) {
-    take(prop::SharpnessStrength, block.sharpnessStrength);
-    take(prop::SharpnessFineness, block.sharpnessFineness);
-    take(prop::SharpnessThreshold, block.sharpnessThreshold);
+  // The photo may start with another look than that of the shot.
+  for (const uint32_t lookset : {uint32_t{kLooksetAsShot}, to_.GetOr(prop::LooksetID, kLooksetAsShot)}) {
+    ZelPresetBlock block{};
+    if (!ReadPresetBlock(to_, ZelLooksetPropertyId(lookset), &block)) continue;
+    const auto take = [&](Property<double> property, double& field) {
+      field = library->GetOr(property, field);
+      if (legacy) field = std::trunc(field);
+    };
+    if (mode == kSharpenPicture) take(prop::OutputSharpness, block.outputSharpness);
+    if (mode == kSharpenRawData) {
+      take(prop::SharpnessStrength, block.sharpnessStrength);
+      take(prop::SharpnessFineness, block.sharpnessFineness);
+      take(prop::SharpnessThreshold, block.sharpnessThreshold);
+    }
+    IfHeld(to_.WriteRecord(ZelLooksetPropertyId(lookset), block));
   }
-  if (legacy)
-    for (double* field :
-         {&block.sharpnessStrength, &block.sharpnessFineness, &block.sharpnessThreshold, &block.outputSharpness})
-      *field = std::trunc(*field);
-  IfHeld(to_.WriteRecord(prop::PresetBlockAsShot, block));
 }
 
 }  // namespace

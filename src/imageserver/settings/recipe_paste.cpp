@@ -213,7 +213,7 @@ void Paste::ResetOwnOfOtherPhoto() {
       Reset(prop::SharpnessStrength, prop::SharpnessFineness, prop::SharpnessThreshold);
       break;
     case kSharpenRawData:
-      Reset(prop::OutputSharpness);
+      if (photo_.facts.isRaw()) Reset(prop::OutputSharpness);  // others have no such mode
       break;
     default:
       break;

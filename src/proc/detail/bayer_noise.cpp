@@ -31,12 +31,12 @@ std::vector<int32_t> MakeTolerances(const BayerNoiseCall& call) {
 }
 
 // What becomes of a sample c with the local mean: the more neighbours agree with it, the less it moves. `rise`: by how
-// much the other colour beside it is brighter there than around. A star, which no neighbour of its own colour may show,
-// has that; a single bright sample does not.
+// much the other colour on both sides is brighter there than around. A star, which no neighbour of its own colour may
+// show, has that; a single bright sample does not. On one side alone the noise of a night shot would often do.
 inline uint16_t Blend(int32_t c, int32_t mean, int32_t counted, int32_t above, int32_t below, int32_t rise = 0) {
   const int32_t close = counted - above - below;
   const auto share = static_cast<int32_t>(100.0f / static_cast<float>(close > 0 ? close : 1));
-  const bool shines = c > mean && 8 * rise > c - mean;
+  const bool shines = c > mean && 3 * rise > c - mean;
   const int32_t weight = (below >= 2 && above >= 2) || shines ? 4 : share;
   return static_cast<uint16_t>(((100 - weight) * c + weight * mean) / 100);
 }
@@ -69,8 +69,7 @@ ZEL_VECTORISED void FilterInside(Rows rows, int32_t begin, int32_t end, const in
       }
     };
     count(r0), count(r1), count(r2), count(r3), count(r4);
-    const int32_t left = r2[x - 1] - r2[x - 3], right = r2[x + 1] - r2[x + 3];
-    out[x] = Blend(c, means[x], 25, above, below, left > right ? left : right);
+    out[x] = Blend(c, means[x], 25, above, below, r2[x - 1] - r2[x - 3] + r2[x + 1] - r2[x + 3]);
   }
 }
 

@@ -73,9 +73,7 @@ ZelError CZelPartAdjustmentHistoryData::IsEqual(CZelObject& other, uint32_t* equ
   const ZelError error = CompareRecords(other, equal);
   if (error == kZelError_None && *equal && current() >= 0) {
     auto& history = static_cast<CZelPartAdjustmentHistoryData&>(other);
-    // Reading marks the entry that closes a stored recipe as set; it is no setting.
-    constexpr ZelPropertyID kNoSetting[] = {kZelPropertyRecipeEndEntry};
-    *equal = ZelIsSameRecipeWithNonComparisonArrayImpl(*groupRecipe_, *history.groupRecipe_, kNoSetting);
+    *equal = ZelIsSameRecipeWithNonComparisonArrayImpl(*groupRecipe_, *history.groupRecipe_, {});
   }
   return error;
 }

@@ -7,6 +7,14 @@
 
 using namespace zel;
 
+namespace {
+
+bool HasChanged(const CCopyStampInfo& record) {
+  return std::ranges::any_of(record.positions, &CCopyStampPositionInfo::applied);
+}
+
+}  // namespace
+
 // ---- adding ----
 
 void CZelCopyStampHistoryData::KeepRecords(size_t count) {
@@ -17,9 +25,11 @@ void CZelCopyStampHistoryData::KeepRecords(size_t count) {
 
 void CZelCopyStampHistoryData::AddEdit(CCopyStampInfo record) {
   record.timeStamp = timeStamp_;
-  KeepRecords(static_cast<size_t>(current_ + 1));
-  records_.push_back(std::move(record));
   ++current_;
+  if (HasChanged(record)) KeepRecords(static_cast<size_t>(current_));
+  if (static_cast<size_t>(current_) < originalIndex_.size())
+    originalIndex_.insert(originalIndex_.begin() + current_, kNoOriginal);
+  records_.insert(records_.begin() + current_, std::move(record));
 }
 
 void CZelCopyStampHistoryData::AddCopyStampRecord(const ZelEditGeometry& geometry, uint32_t brushShape,
@@ -65,7 +75,7 @@ void CZelCopyStampHistoryData::AddPartAdjustmentRecord(const ZelEditGeometry& ge
 }
 
 void CZelCopyStampHistoryData::AddPosition(CCopyStampPositionInfo position) {
-  TruncateAfterCurrent();
+  if (position.applied != 0) TruncateAfterCurrent();
   if (CCopyStampInfo* record = GetCurrentRecord()) record->positions.push_back(std::move(position));
 }
 
@@ -129,7 +139,7 @@ void CZelCopyStampHistoryData::MoveCurrent(Move move) {
 bool CZelCopyStampHistoryData::IsCurrentUnapplied() const {
   if (current_ < 0) return false;
   const CCopyStampInfo& record = records_[static_cast<size_t>(current_)];
-  return record.kind == StampKind() && std::ranges::none_of(record.positions, &CCopyStampPositionInfo::applied);
+  return record.kind == StampKind() && !HasChanged(record);
 }
 
 void CZelCopyStampHistoryData::DropUnappliedCurrentRecord() {

@@ -30,7 +30,7 @@ class CZelCopyStampHistoryData : public CZelObject {
   // A plain history with the same records.
   zel::ZelRef<CZelCopyStampHistoryData> CloneFull() const;
 
-  // ---- adding edits: drops what could be redone ----
+  // ---- adding edits: drops what could be redone, unless they change nothing ----
   void AddCopyStampRecord(const ZelEditGeometry& geometry, uint32_t brushShape, uint32_t brushSize,
                           const tagZelPoint& source, const tagZelPoint& destination, const tagZelRect& changedRect,
                           uint32_t applied);

@@ -119,7 +119,7 @@ Boundary Boundaries::FindEightWayBoundary(Point cell) const {
     const Point at = Step(cell, kDirections[direction], steps);
     const bool straight = direction < kAxes;
     boundary[direction] = {at, straight ? steps : static_cast<int32_t>(steps * std::numbers::sqrt2 + 0.5),
-                           steps != 0 && site_.pixels.Holds(at)};
+                           steps != 0 && site_.Shows(at)};
   }
   return boundary;
 }

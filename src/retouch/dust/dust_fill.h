@@ -11,7 +11,7 @@ namespace zel::dust {
 struct BoundaryPoint {
   Point at;
   int32_t distance;
-  bool usable;  // the picture has it, and it is not the cell itself
+  bool usable;  // the picture shows it, and it is not the cell itself
 };
 using Boundary = std::array<BoundaryPoint, 8>;
 

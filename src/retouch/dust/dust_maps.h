@@ -73,7 +73,16 @@ struct Site {
   Point centre;
   int64_t radius;
   Spot spot;
+  struct Columns {
+    int64_t first, end;
+  };
+  std::vector<Columns> shown;  // of each row, beside empty corners; else all are
 
+  bool Shows(Point p) const {
+    if (!pixels.Holds(p) || shown.empty()) return pixels.Holds(p);
+    const Columns row = shown[static_cast<size_t>(p.y - pixels.rect().y)];
+    return p.x >= row.first && p.x < row.end;
+  }
   Rect square() const { return SquareAround(centre, radius); }        // of the maps
   Rect clipped() const { return square().Intersect(pixels.rect()); }  // where they have pixels
   bool InCircle(Point p) const { return SquaredDistance(p, centre) < radius * radius; }

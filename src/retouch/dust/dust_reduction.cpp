@@ -2,6 +2,7 @@
 
 #include "base/mask_runs.h"
 #include "base/parallel.h"
+#include "retouch/coordinate_converter.h"
 #include "retouch/dust/dust_detection.h"
 #include "retouch/dust/dust_repair.h"
 #include "retouch/rgb_view.h"
@@ -14,60 +15,95 @@ namespace {
 // No speck is near that. Stored ones may have been doubled with the RAW size.
 constexpr uint32_t kLargestRadius = 512, kLargestStoredRadius = 2 * kLargestRadius;
 
-// A spot in a picture.
-struct Place {
-  RgbView16 picture;
-  Point centre;
-  int64_t radius;
-
-  Rect WorkingArea() const { return SquareAround(centre, kDustReach * radius).Intersect(Rect::Of(picture.size())); }
-  // What a repair may change.
-  Rect Square() const { return SquareAround(centre, radius).Intersect(Rect::Of(picture.size())); }
-  bool CanBeRepaired() const { return std::min(Square().width, Square().height) > 1; }
-  Point InSite(Point p) const { return {p.x - centre.x + kDustReach * radius, p.y - centre.y + kDustReach * radius}; }
-  uint16_t& Sample(size_t colour, Point p) const { return picture.planes[colour][static_cast<int32_t>(p.y)][p.x]; }
-
-  Site Read(Spot spot) const {
-    const Rect area = WorkingArea();
-    const Point corner = InSite({area.x, area.y});
-    Site site{Patch<Rgb>({corner.x, corner.y, area.width, area.height}), InSite(centre), radius, spot};
-    Rgb* next = site.pixels.cells().data();
-    ForEachPoint(area, [&](Point p) { *next++ = {Sample(0, p), Sample(1, p), Sample(2, p)}; });
-    return site;
-  }
-  void Write(const Site& site) const {
-    ForEachPoint(Square(), [&](Point p) {
-      const Rgb pixel = site.pixels[InSite(p)];
-      Sample(0, p) = pixel.r, Sample(1, p) = pixel.g, Sample(2, p) = pixel.b;
-    });
-  }
-};
-
 RgbView16 PixelsOf(const CZelImage& image) {
   const auto pixels = RgbView16::Of(image);
   if (!pixels) throw CZelException(kZelError_NotSupported);
   return *pixels;
 }
 
+// A spot in a picture.
+class Place {
+ public:
+  Place(const ZelDustCanvas& canvas, Point centre, int64_t radius)
+      : canvas_(canvas), picture_(PixelsOf(canvas.image)), centre_(centre), radius_(radius) {}
+
+  Rect WorkingArea() const { return SquareAround(centre_, kDustReach * radius_).Intersect(Rect::Of(picture_.size())); }
+  // What a repair may change.
+  Rect Square() const { return SquareAround(centre_, radius_).Intersect(Rect::Of(picture_.size())); }
+  bool CanBeRepaired() const { return std::min(Square().width, Square().height) > 1; }
+
+  Site Read(Spot spot) const {
+    const Rect area = WorkingArea();
+    const Point corner = InSite({area.x, area.y});
+    Site site{Patch<Rgb>({corner.x, corner.y, area.width, area.height}), InSite(centre_), radius_, spot, {}};
+    Rgb* next = site.pixels.cells().data();
+    ForEachPoint(area, [&](Point p) { *next++ = {Sample(0, p), Sample(1, p), Sample(2, p)}; });
+    if (canvas_.converter && canvas_.converter->HasValidAreaLimits()) FillCorners(site, area);
+    return site;
+  }
+  void Write(const Site& site) const {
+    ForEachPoint(Square(), [&](Point p) {
+      if (!site.Shows(InSite(p))) return;
+      const Rgb pixel = site.pixels[InSite(p)];
+      Sample(0, p) = pixel.r, Sample(1, p) = pixel.g, Sample(2, p) = pixel.b;
+    });
+  }
+
+ private:
+  Point InSite(Point p) const {
+    return {p.x - centre_.x + kDustReach * radius_, p.y - centre_.y + kDustReach * radius_};
+  }
+  uint16_t& Sample(size_t colour, Point p) const { return picture_.planes[colour][static_cast<int32_t>(p.y)][p.x]; }
+
+  // Their black is no dust, and nothing is repaired with it: there the photo goes on as it ends.
+  void FillCorners(Site& site, const Rect& area) const {
+    Rgb* const pixels = site.pixels.cells().data();
+    const Point by = canvas_.origin;
+    Rgb *first = nullptr, *last = nullptr;  // rows that show something of the photo
+    for (int64_t y = area.y; y < area.bottom(); ++y) {
+      Rgb* const row = pixels + (y - area.y) * area.width;
+      const auto shown = canvas_.converter->GetRowSpan(y + by.y, {area.x + by.x, area.right() + by.x}, canvas_.budget);
+      const int64_t left = shown.first - by.x - area.x;
+      site.shown.push_back({site.pixels.rect().x + left, site.pixels.rect().x + left + shown.count()});
+      if (shown.count() == 0) {
+        if (last) std::copy_n(last, area.width, row);
+        continue;
+      }
+      Rgb *const begin = row + left, *const end = begin + shown.count();
+      std::fill(row, begin, *begin);
+      std::fill(end, row + area.width, end[-1]);
+      if (!first) first = row;
+      last = row;
+    }
+    if (first)
+      for (Rgb* row = pixels; row != first; row += area.width) std::copy_n(first, area.width, row);
+  }
+
+  ZelDustCanvas canvas_;
+  RgbView16 picture_;
+  Point centre_;
+  int64_t radius_;
+};
+
 // Of bright spots: 1/90 of the longer side.
 int64_t SizeLimitOf(Size picture) {
   return std::clamp<int64_t>((std::max(picture.width, picture.height) + 45) / 90, 3, 45);
 }
 
-std::optional<CCopyStampPositionInfo> FindAndRepair(CZelImage& image, tagZelPoint point, uint32_t radius, Spot spot,
-                                                    bool listed, Log* log, WorkBudget* budget) {
-  const Place place{PixelsOf(image), {point.x, point.y}, radius};
+std::optional<CCopyStampPositionInfo> FindAndRepair(const ZelDustCanvas& canvas, tagZelPoint point, uint32_t radius,
+                                                    Spot spot, bool listed, Log* log) {
+  const Place place(canvas, {point.x, point.y}, radius);
   if (radius > kLargestRadius || !place.CanBeRepaired()) {
     Tell(log, "\n");
     return std::nullopt;
   }
   Site site = place.Read(spot);
-  std::optional<SpotMap> map = DetectDustSpot(site, {SizeLimitOf(place.picture.size()), listed, log});
+  std::optional<SpotMap> map = DetectDustSpot(site, {SizeLimitOf(canvas.whole), listed, log});
   if (!map || !RepairDustSpot(site, *map, MapSource::Found, log)) return std::nullopt;
   // All that can fail comes before the picture changes.
   auto position =
       CCopyStampPositionInfo::Masked(point, radius, place.WorkingArea().Record(), EncodeMaskRuns(map->cells()));
-  if (budget) PayForSpot(*budget, position, place.picture.size());
+  if (canvas.budget) PayForSpot(*canvas.budget, position, canvas.whole);
   place.Write(site);
   return position;
 }
@@ -81,7 +117,7 @@ class StoredSpot {
  public:
   StoredSpot(const ZelDustCanvas& canvas, const CCopyStampPositionInfo& position, uint32_t kind)
       : position_(&position),
-        place_{PixelsOf(canvas.image), PixelOf(position.destination, canvas.origin), position.brushSize},
+        place_(canvas, PixelOf(position.destination, canvas.origin), position.brushSize),
         search_{SizeLimitOf(canvas.whole), kind == CCopyStampInfo::kDustDelete, nullptr},
         spot_(kind == CCopyStampInfo::kDustRepair1 ? Spot::Bright : Spot::Dark) {}
 
@@ -128,15 +164,16 @@ size_t CountIndependent(std::span<const StoredSpot> spots) {
 
 }  // namespace
 
-std::optional<CCopyStampPositionInfo> zel::CreateDustReductionPosition(CZelImage& image, tagZelPoint point,
-                                                                       uint32_t radius, uint32_t mode,
-                                                                       WorkBudget& budget) {
-  return FindAndRepair(image, point, radius, mode == 1 ? Spot::Bright : Spot::Dark, false, nullptr, &budget);
+std::optional<CCopyStampPositionInfo> zel::CreateDustReductionPosition(
+    CZelImage& image, tagZelPoint point, uint32_t radius, uint32_t mode, WorkBudget& budget,
+    const CZelCopyStampCoordinateAxisConverter* converter) {
+  return FindAndRepair({image, {}, PixelsOf(image).size(), converter, &budget}, point, radius,
+                       mode == 1 ? Spot::Bright : Spot::Dark, false, nullptr);
 }
 
 std::optional<CCopyStampPositionInfo> zel::CreateDustDeletePosition(CZelImage& image, tagZelPoint point,
                                                                     uint32_t radius, Log* log) {
-  return FindAndRepair(image, point, radius, Spot::Dark, true, log, nullptr);
+  return FindAndRepair({image, {}, PixelsOf(image).size()}, point, radius, Spot::Dark, true, log);
 }
 
 void zel::PayForSpot(WorkBudget& budget, const CCopyStampPositionInfo& position, Size whole) {

@@ -8,6 +8,8 @@
 #include "retouch/dust/dust_log.h"
 #include "retouch/work_budget.h"
 
+class CZelCopyStampCoordinateAxisConverter;
+
 namespace zel {
 
 // A repair reads the square of so many times its radius.
@@ -15,9 +17,10 @@ inline constexpr int64_t kDustReach = 3;
 
 // Finds the spot within `radius` of the point and repairs it: a dark one in mode 0, a bright one in mode 1. The
 // position holds its mask, and `budget` pays for repairing it again. Nothing, and an unchanged picture, when there is
-// no spot. `image` is an RgbView16.
-std::optional<CCopyStampPositionInfo> CreateDustReductionPosition(CZelImage& image, tagZelPoint point, uint32_t radius,
-                                                                  uint32_t mode, WorkBudget& budget);
+// no spot. `image` is an RgbView16, and `converter` knows its empty corners.
+std::optional<CCopyStampPositionInfo> CreateDustReductionPosition(
+    CZelImage& image, tagZelPoint point, uint32_t radius, uint32_t mode, WorkBudget& budget,
+    const CZelCopyStampCoordinateAxisConverter* converter = nullptr);
 // The same for a place of the camera's list, where the dust may be gone or lie on detail.
 std::optional<CCopyStampPositionInfo> CreateDustDeletePosition(CZelImage& image, tagZelPoint point, uint32_t radius,
                                                                dust::Log* log);
@@ -27,6 +30,8 @@ struct ZelDustCanvas {
   CZelImage& image;  // an RgbView16
   Point origin;      // of its valid rectangle
   Size whole;
+  const CZelCopyStampCoordinateAxisConverter* converter = nullptr;  // knows the empty corners of the whole
+  WorkBudget* budget = nullptr;                                     // for the gaps of a lens
 };
 // For repairing a stored position. Throws 3 also for one that is larger than any speck.
 void PayForSpot(WorkBudget& budget, const CCopyStampPositionInfo& position, Size whole);

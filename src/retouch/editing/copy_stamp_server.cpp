@@ -152,7 +152,7 @@ ZelError CZelCopyStampServer::ApplyDustReduction(CZelImage& image, uint32_t mode
   history_->DropUnappliedCurrentRecord();
   covered_.Begin(static_cast<size_t>(history_->current() + 1), pixels->size());
   covered_.Save(*pixels, SquareAround({point.x, point.y}, mask_.size()));
-  auto position = CreateDustReductionPosition(image, point, mask_.size(), mode, Budget());
+  auto position = CreateDustReductionPosition(image, point, mask_.size(), mode, Budget(), &*converter_);
   if (!position) return kZelError_NotSupported;
   history_->AddDustReductionRecord(geometry(), std::move(*position), mode);
   modified_ = true;
@@ -229,6 +229,7 @@ ZelError CZelCopyStampServer::Undo(CZelImage* image) {
 
 ZelError CZelCopyStampServer::Redo(CZelImage* image) {
   if (!image) return kZelError_NullPointer;
+  history_->DropUnappliedCurrentRecord();
   if (!history_->CanRedo()) return kZelError_PartMissing;
   const auto next = static_cast<size_t>(history_->current() + 1);
   const ZelError error = Replay(*image, next, next + 1);

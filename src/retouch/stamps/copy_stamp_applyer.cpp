@@ -82,7 +82,8 @@ class RecordPlayer {
     const CCopyStampInfo& record = history.records()[index];
     if (record.IsDustRepair()) {
       if (canvas_.covered) canvas_.covered->Save(canvas_.to, CopyStampArea::Of(record).destination);
-      ReplayDustReductionPosition({canvas_.image, canvas_.origin, whole_}, record.positions.back(), record.kind);
+      ReplayDustReductionPosition({canvas_.image, canvas_.origin, whole_, canvas_.converter, canvas_.budget},
+                                  record.positions.back(), record.kind);
     } else {
       ApplyCopyStampRecord(record, history.PaintedAs(index));
     }

@@ -65,7 +65,8 @@ class DustyPhoto : public RetouchedPhoto {
   }
 };
 
-// How far the worst pixel near a point is from the sky, in a picture that shows the photo from `corner` on at `scale`.
+// How far the worst pixel near a point is from the sky, but for empty corners, in a picture that shows the photo from
+// `corner` on at `scale`.
 int Blemish(const Picture& picture, tagZelFPoint point, double scale = 1, tagZelPoint corner = {}) {
   const Plane<uint16_t> green = RgbView16::Of(*picture)->planes[1];
   const int32_t x = ToInt((point.x - corner.x) * scale), y = ToInt((point.y - corner.y) * scale),
@@ -73,10 +74,11 @@ int Blemish(const Picture& picture, tagZelFPoint point, double scale = 1, tagZel
   int worst = 0;
   for (int32_t row = y - reach; row <= y + reach; ++row)
     for (int32_t column = x - reach; column <= x + reach; ++column)
-      worst = std::max(worst, std::abs(green.ClampedRow(row)[ClampIndex(column, green.width())] - 36100));
+      if (const int sample = green.ClampedRow(row)[ClampIndex(column, green.width())]; sample != 0)
+        worst = std::max(worst, std::abs(sample - 36100));
   return worst;
 }
-constexpr int kClean = 1500, kDusty = 6000;
+constexpr int kClean = 1500, kDusty = 6000, kSpeck = 16000;
 
 // In every size, part and pose, with the rest of the dust still there.
 void ExpectGone(const DustyPhoto& photo, std::span<const tagZelPoint> gone, tagZelPoint left) {
@@ -96,9 +98,12 @@ void ExpectGone(const DustyPhoto& photo, std::span<const tagZelPoint> gone, tagZ
         kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd, {}, {size.width * 2 / 5, size.height * 2 / 5});
     EXPECT_GT(Blemish(whole, turned(left)), kDusty);
     for (const tagZelPoint speck : gone) {
-      if (speck.x < 20 && angle != 0) continue;  // beside an empty corner
       SCOPED_TRACE(testing::Message() << speck.x << ", " << speck.y);
       const tagZelFPoint at = turned(speck);
+      if (speck.x < 20 && angle != 0) {  // beside an empty corner a trace of it may stay, but no black comes in
+        EXPECT_LT(Blemish(whole, at), kSpeck);
+        continue;
+      }
       EXPECT_LT(Blemish(whole, at), kClean);
       EXPECT_LT(Blemish(half, at, 0.5), kClean);
       EXPECT_LT(Blemish(preview, at, 0.4), kClean);

@@ -124,7 +124,10 @@ TEST_F(Stamping, AStrokeThatChangesNothingIsNoStep) {
     ASSERT_EQ(ZelUndoCopyStamp(photo.server, H(picture)), kOk);
     EXPECT_EQ(Farthest(picture, before), 0);
   }
+  missed();
   EXPECT_EQ(Capability(photo.server), (std::array<uint32_t, 5>{0, 0, 0, 1, 1}));
+  ASSERT_EQ(ZelRedoCopyStamp(photo.server, H(picture)), kOk);
+  EXPECT_EQ(Farthest(picture, once), 0);
 }
 
 TEST_F(Stamping, NothingIsLostAndNothingComesBack) {
