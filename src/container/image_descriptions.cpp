@@ -67,21 +67,27 @@ bool HasText(CZelPropertyContainer& data, ZelPropertyID id, std::string_view wan
   return data.GetPropertyData(id, 0, 32, text) == kZelError_None && text == wanted;
 }
 
+// To a pixel of the smaller one.
+bool HasSidesOf(double width, double height, const ZelImageAreaRecord& main) {
+  const double mainWidth = main.validWidth, mainHeight = main.validHeight;
+  return std::abs(width * mainHeight - height * mainWidth) <= std::max(mainWidth, mainHeight);
+}
+
 // Files written by the host application have the thumbnail that belongs to them. Others keep one of the usual size,
-// which has black bars unless the camera tells its area or the main image has the same sides.
+// which has black bars unless the camera tells its area or the main image has the same sides. Programs that turn or
+// crop a photo copy its thumbnail and the camera's note as they were: an area with other sides is of another picture.
 bool KeepsThumbnail(CMetaDataSetter& setter, bool usualSize, bool tellsArea) {
   if (tellsArea || HasText(setter.data(), kZelPropertySoftware, "Zelstudio")) return true;
   const ZelImageAreaRecord& main = setter.images[CMetaDataSetter::Main];
   const uint64_t width = main.validWidth, height = main.validHeight;
   const bool sameSides = (width == 0 && height == 0) || 3 * width == 4 * height;
-  return usualSize && sameSides;
+  return usualSize && sameSides && setter.thumbnailArea.width == 0;
 }
 
 // The second page of a TIFF file can be another picture.
 bool IsReducedForm(const ZelImageAreaRecord& image, const ZelImageAreaRecord& main) {
-  const double width = main.validWidth, height = main.validHeight;
-  if (!image.present || image.validWidth >= width || image.validHeight >= height) return false;
-  return std::abs(image.validWidth * height - image.validHeight * width) <= std::max(width, height);
+  if (!image.present || image.validWidth >= main.validWidth || image.validHeight >= main.validHeight) return false;
+  return HasSidesOf(image.validWidth, image.validHeight, main);
 }
 
 // RAW files of other makers are TIFF files with a small picture in front, which is not the photo.
@@ -186,8 +192,12 @@ void CMetaDataSetter::FinishPicture() {
     SetEmbeddedJpeg(thumbnail, kThumbnailWidth, kThumbnailHeight);
     if (const auto frame = FindJpegFrame(source(), thumbnail.offset, thumbnail.offset + thumbnail.size))
       SetEmbeddedJpeg(thumbnail, frame->width, frame->height);
-    const bool usualSize = thumbnail.width == kThumbnailWidth && thumbnail.height == kThumbnailHeight;
-    const bool tellsArea = usualSize && TakeThumbnailArea();
+    // A crop of the same shape shows by the size that the camera told.
+    const bool resized = kind == kZelFileKind_JPEG && pixelWidth != 0 && pixelHeight != 0 &&
+                         (pixelWidth != main.width || pixelHeight != main.height);
+    const bool usualSize = !resized && thumbnail.width == kThumbnailWidth && thumbnail.height == kThumbnailHeight;
+    const bool tellsArea =
+        usualSize && HasSidesOf(thumbnailArea.width, thumbnailArea.height, main) && TakeThumbnailArea();
     replace = !KeepsThumbnail(*this, usualSize, tellsArea);
     if (kind != kZelFileKind_Unknown) images[Reduced].present = 0;
   }

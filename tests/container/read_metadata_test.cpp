@@ -141,7 +141,10 @@ TEST(ReadMetadata, ThumbnailThatDoesNotFitIsReplacedByTheMainImage) {
       {4000, 3000, "Other", "", {}, 160, 120, 0},
       {300, 300, "Other", "", {}, 300, 300, 1},
       {6000, 4000, "OSTRA", "", {}, 750, 500, 4},  // it has black bars
-      {5000, 4000, "OSTRA", "", {0, 159, 7, 112}, 160, 120, 0},
+      {6000, 4000, "OSTRA", "", {0, 159, 7, 112}, 160, 120, 0},
+      {4000, 6000, "OSTRA", "", {0, 159, 7, 112}, 500, 750, 4},  // another program has turned the photo
+      {5000, 4000, "OSTRA", "", {0, 159, 7, 112}, 625, 500, 4},  // or cropped it
+      {4000, 3000, "OSTRA", "", {0, 159, 7, 112}, 500, 375, 4},
   };
   for (const Case& c : cases) {
     JpegOptions options;
@@ -156,11 +159,16 @@ TEST(ReadMetadata, ThumbnailThatDoesNotFitIsReplacedByTheMainImage) {
     EXPECT_EQ(thumbnail.width, c.thumbnailWidth) << c.width << c.make;
     EXPECT_EQ(thumbnail.height, c.thumbnailHeight) << c.width << c.make;
     EXPECT_EQ(read.Number(kZelPropertyThumbnailReduction), c.reduction == 0 ? 0xDEAD : c.reduction);
-    if (c.area.empty()) continue;
+    EXPECT_EQ(read.Bytes(kZelPropertyThumbnailCropRect).empty(), c.area.empty() || c.reduction != 0);
+    if (c.area.empty() || c.reduction != 0) continue;
     EXPECT_EQ(thumbnail.y, 7);
     EXPECT_EQ(thumbnail.validHeight, 106u);
-    EXPECT_FALSE(read.Bytes(kZelPropertyThumbnailCropRect).empty());
   }
+  JpegOptions cropped;  // by a program that has copied the Exif data
+  cropped.shot.width = 640;
+  cropped.shot.height = 480;
+  cropped.picture = GreyJpeg(320, 240);
+  EXPECT_EQ(Metadata(JpegPhoto(cropped).bytes).Number(kZelPropertyThumbnailReduction), 2u);
 }
 
 TEST(ReadMetadata, TiffTellsItsStripsAndBits) {
