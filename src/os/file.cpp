@@ -85,11 +85,7 @@ File& File::operator=(File&& other) noexcept {
 
 SystemError File::Open(std::u16string_view path, FileAccess access, FileCreation creation, FileSharing sharing) {
   // Another program saves settings in some milliseconds, perhaps into a new file of this name: readers wait for that.
-  for (int waits = access == FileAccess::Read ? 50 : 0;; --waits) {
-    const SystemError error = OpenNow(path, access, creation, sharing);
-    if (error != kSystemError_SharingViolation || waits == 0) return error;
-    ::usleep(1000);
-  }
+  return WaitForOthers(access == FileAccess::Read ? 50 : 0, [&] { return OpenNow(path, access, creation, sharing); });
 }
 
 SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreation creation, FileSharing sharing) {

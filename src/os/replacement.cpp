@@ -125,11 +125,7 @@ SystemError ReplacementFile::Begin(std::u16string_view target) {
     const auto open = [&](FileSharing sharing) {
       return old_.Open(WideFromBytes(target_), FileAccess::Write, FileCreation::OpenExisting, sharing);
     };
-    SystemError error = open(FileSharing::Usual);
-    for (int waits = 400; error == kSystemError_SharingViolation && waits > 0; --waits) {  // thumbnails take less
-      ::usleep(1000);
-      error = open(FileSharing::Usual);
-    }
+    SystemError error = WaitForOthers(400, [&] { return open(FileSharing::Usual); });  // thumbnails take less
     if (error == kSystemError_None) error = open(FileSharing::WritesBesideReaders);
     if (error != kSystemError_None) return error;
   }
