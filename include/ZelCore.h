@@ -632,7 +632,9 @@ ZEL_API ZelError ZelCreateFileStreamA(const char* path, ZelFileCreation creation
 /* Makes a stream on a file; it is opened when first used. */
 ZEL_API ZelError ZelCreateFileStream(const ZelWChar* path, ZelFileCreation creation, ZelFileAccess access,
                                      ZelHandle* stream);
-/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. */
+/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. A photo in a
+   memory stream opens without the settings that were saved in it, and HEIF files (44) and RAW data in TIFF files (35)
+   do not develop from one. A file of memfd_create, opened as /proc/self/fd/5, has all that. */
 ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, ZelHandle* stream);
 /* Makes a stream in memory that grows when written to. */
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
