@@ -583,7 +583,7 @@ ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
    must stay as they are. Neither mode sees what the other has stored. Choose it before photos are opened: an open one
    keeps the settings of the mode in which it was read, and its next save with a new edit puts them in the place of what
    the other mode has stored. The folder knows a photo by its path: under a new name it has no settings, and another one
-   that takes its place gets them. */
+   that takes its place gets them. One that is named by a descriptor and stands in no folder answers 7. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
@@ -725,7 +725,8 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 /* ---- Image servers and processing -------------------------------------------------------------------------------- */
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
-   whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
+   whatever access this one has. A file that is named by a descriptor, as /proc/self/fd/5, gets another one too, so the
+   host may close its own then. The file is read by the first call that needs it or changes a setting. One that is
    damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
    that is still being written, and a save 32: open it anew when it is whole. Only where a copy gets its full length
    first, the rest of pictures without compression can be black. Open a photo anew, too, when another program has
