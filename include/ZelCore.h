@@ -583,7 +583,7 @@ ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
    must stay as they are. Neither mode sees what the other has stored. Choose it before photos are opened: an open one
    keeps the settings of the mode in which it was read, and its next save with a new edit puts them in the place of what
    the other mode has stored. The folder knows a photo by its path: under a new name it has no settings, and another one
-   that takes its place gets them. */
+   that takes its place gets them. One that is named by a descriptor and stands in no folder answers 7. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
@@ -725,7 +725,8 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 /* ---- Image servers and processing -------------------------------------------------------------------------------- */
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
-   whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
+   whatever access this one has. A file that is named by a descriptor, as /proc/self/fd/5, gets another one too, so the
+   host may close its own then. The file is read by the first call that needs it or changes a setting. One that is
    damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
    that is still being written, and saving answers 32: open it anew when it is whole. Only pictures without compression
    may be shown before, black where the rest is missing. Open a photo anew, too, when another program has changed its
@@ -1028,8 +1029,9 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    that picture to each edit: 16 bits in planes, as ZelProcessImageEx gives by default (else 7). Edits are recorded in
    its pixels, counted from the corner of its valid rectangle. ZelEndCopyStampProcess or ZelCommitCopyStamp puts them
    into the settings, ZelCommitRecipe into the file. From then on every develop of the full view shows them, in every
-   part, size and geometry: dust deletion first, then local adjustments, then stamps and dust repairs. Thumbnails and
-   embedded previews show none, and a rectangle that reaches outside the photo shows no stamps.
+   part, size and geometry: dust deletion first, then local adjustments, then stamps and dust repairs. So a stamped
+   place has the local adjustments of the place from which it was copied, also where the brush has shown its own.
+   Thumbnails and embedded previews show none, and a rectangle that reaches outside the photo shows no stamps.
 
    The mode keeps the geometry that the photo had at its start, and follows kZelPropertyQuarterTurn (turn the picture
    too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
@@ -1057,7 +1059,8 @@ ZEL_API ZelError ZelApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZe
 ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source,
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
-   radius that is searched, and has to lie well above the speck's. 7: nothing was found. */
+   radius that is searched, and has to lie well above the speck's: below three times that a shade of a large one can
+   stay. 7: nothing was found. */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
 /* Removes the dust that the camera has listed, once and before any stamp (else 12). The list belongs to the picture
    before it is turned: that of kZelProcessSequenceType_CopyStamp at level 1. Faces in kZelPropertyFaceInfo are spared.
@@ -1205,8 +1208,9 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           combine them, and finish with ZelProcessImageWithImageEx (first photo, same type, kZelProcessLV_2nd).
  *           That finishes all of the combined picture at its size, whatever rectangle and size it is given. Each photo
  *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
- *           the light adds up. It brings its local adjustments too, but under the curves and the look of the first
- *           photo: where those are strong, what was painted looks otherwise than in the photo by itself.
+ *           the light adds up. It brings its stamps, but no dust repairs, and its local adjustments under the curves
+ *           and the look of the first photo: where those are strong, what was painted looks otherwise than in the
+ *           photo by itself.
  * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
  * Fractions are cut: a mean of 100 pictures that is made one by one ends 25 of 65535 too dark.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */
