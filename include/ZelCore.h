@@ -730,9 +730,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    whatever access this one has. A file that is named by a descriptor, as /proc/self/fd/5, gets another one too, so the
    host may close its own then. The file is read by the first call that needs it or changes a setting. One that is
    damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
-   that is still being written, and a save 32: open it anew when it is whole. Only where a copy gets its full length
-   first, the rest of pictures without compression can be black. Open a photo anew, too, when another program has
-   changed its file: once it holds another picture, developing answers 44 and saving 32. */
+   that is still being written, and saving answers 32: open it anew when it is whole. Only pictures without compression
+   may be shown before, black where the rest is missing. Open a photo anew, too, when another program has changed its
+   file: once it holds another picture, developing answers 44 and saving 32. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -833,9 +833,9 @@ ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
    other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7, 9 to 11, 14 and 18: 8 and 12 would turn and crop
    like the other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. A look from a file
    brings its sharpness along where the recipe has none; a look that the photo lacks stays out, with the contrast, tones
-   and sharpness beside it. To show both beforehand paste to a copy of the photo (ZelCopyObject): a request shows what
-   ZelSetRecipe makes of it. 81, and no change: one is a RAW file and the other not, their HDR modes differ, or the
-   recipe is only retouching of another size. */
+   and sharpness beside it. To see the result beforehand, paste to a copy of the photo (ZelCopyObject) and develop that:
+   a recipe in a request counts as with ZelSetRecipe. 81, and no change: one is a RAW file and the other not, their HDR
+   modes differ, or the recipe is only retouching of another size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces all settings of another recipe or of one request, or the unsaved edits of a photo: what the recipe lacks is
    then as it was saved. An editor's undo keeps ZelGetFullRecipe and gives it back here. */
@@ -846,8 +846,8 @@ ZEL_API ZelError ZelCanPasteRecipe(ZelHandle recipe, ZelHandle imageServer, uint
 /* Fills an existing recipe with all settings of a photo. This and the next ones add to what the recipe holds: take a
    new one each time, or a setting that the photo no longer has stays in it. */
 ZEL_API ZelError ZelGetFullRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills an existing recipe with what the host has changed since the photo was opened or saved. Once the look was chosen
-   that is all of its group, and with a slider of the tone curve the curve. */
+/* Fills an existing recipe with what the host has changed since the photo was opened or saved. A look that was chosen
+   brings all settings of its group, and a slider of the tone curve brings the curve. */
 ZEL_API ZelError ZelGetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills an existing recipe with the settings stored in the file. */
 ZEL_API ZelError ZelGetFileRecipe(ZelHandle imageServer, ZelHandle recipe);
@@ -1226,7 +1226,7 @@ ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
  * trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed; their exposure time, ISO speed and F-number (a
- * lens without contacts tells none) tell how bright each is. Two or three that tell one exposure, or none, as exports
+ * lens without contacts tells none) tell how bright each is. Shots that all tell the same exposure, or none, as exports
  * do, give only their mean, much paler than they are. A photo with another colour space than the first is set to that;
  * nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR pictures as
  * ordinary ones.
@@ -1433,8 +1433,8 @@ enum {
      ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
      written it is as it was. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
-     ZelRevertRecipeItemToCaptured. Copied to another photo, it covers the same part of each side as recorded,
-     also where that has another shape or is held or turned otherwise. */
+     ZelRevertRecipeItemToCaptured. Copied to another photo, it covers the same part of the recorded width and height,
+     whatever the shape of that photo and however it was held or turned. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,
@@ -1477,7 +1477,8 @@ enum {
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
   /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it; back where they
-     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. */
+     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. On the
+     PQ codes of HDR pictures brightness does about twice as much, and more contrast darkens all below paper white. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1618,7 +1619,8 @@ enum {
   /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. Read
      it, change the last six, write it back. */
   kZelPropertyPartAdjustmentState = 0x20802,
-  /* The selected group 1 to 5; they count only in the mode for local adjustments; double each; all. */
+  /* The selected group 1 to 5; they count only in the mode for local adjustments; double each; all. In HDR pictures
+     brightness does about twice as much here, too: the 50 of a new group makes a bright sky white. */
   kZelPropertyPartAdjustmentBrightness = 0x20C10,  /* -100 to 100; neutral 0; 50 in a new group */
   kZelPropertyPartAdjustmentContrast = 0x20C12,    /* -100 to 100; neutral 0 */
   kZelPropertyPartAdjustmentHueRotation = 0x20C20, /* -30 to 30 degrees; neutral 0 */

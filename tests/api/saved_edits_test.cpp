@@ -275,6 +275,43 @@ TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
   }
 }
 
+// A network folder comes back, and so does a name that the next shot has taken for a moment.
+TEST_F(SavedEdits, AreKnownWhileTheFileIsAway) {
+  for (const char* name : {"Jpeg", "Heif", "Or3"}) {
+    const auto scene = std::ranges::find(ScenePhotos(), std::string_view(name), &ScenePhoto::name);
+    const std::string own = scene->write();
+    std::string next = own;
+    for (size_t i = next.size() / 2; i < next.size() - 100; i += 10) next[i] ^= 1;
+    for (const bool replaced : {false, true})
+      for (const bool rates : {true, false}) {
+        SCOPED_TRACE(testing::Message() << name << (replaced ? ", replaced" : "")
+                                        << (rates ? ", rated" : ", reverted"));
+        OpenedPhoto opened(own, scene->fileName);
+        const auto path = opened.folder.path() / scene->fileName, away = opened.folder.path() / "away";
+        ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+        ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+        opened.Open(scene->fileName);
+        ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+
+        std::filesystem::rename(path, away);
+        if (replaced) opened.folder.Write(scene->fileName, next);
+        if (rates) {
+          ASSERT_EQ(Set(opened.server, kZelPropertyRating, 3), kZelError_None);
+          EXPECT_EQ(ZelCommitRecipe(opened.server), replaced ? kZelError_ImageFileNotOpened : kZelError_FileNotFound);
+        } else {
+          EXPECT_EQ(ZelRevertRecipeToLastSaved(opened.server), kZelError_None);
+        }
+        EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+
+        std::filesystem::rename(away, path);
+        ASSERT_EQ(Set(opened.server, kZelPropertyHueRotation, 5.0), kZelError_None);
+        EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+        opened.Open(scene->fileName);
+        EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+      }
+  }
+}
+
 // Whoever writes the photo would write over them. Some programs give a copy its full length first.
 TEST_F(SavedEdits, WaitUntilAPhotoIsWritten) {
   std::minstd_rand grain;

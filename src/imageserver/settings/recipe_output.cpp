@@ -213,8 +213,8 @@ ZelError zel::GetFullRecipeWithoutMemoryRecipe(PhotoState& photo, CZelRecipe& re
 }
 
 ZelError zel::GetMemoryRecipeWithSetup(PhotoState& photo, CZelRecipe& recipe) {
-  const ZelError error = Fill(photo, recipe, {&PhotoLayers::memory});
   const LockScope scope(*photo.lock);
+  const ZelError error = Fill(photo, recipe, {&PhotoLayers::memory});
   TellOtherLooksets(photo, recipe);
   return error;
 }
