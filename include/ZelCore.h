@@ -583,7 +583,7 @@ ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
    must stay as they are. Neither mode sees what the other has stored. Choose it before photos are opened: an open one
    keeps the settings of the mode in which it was read, and its next save with a new edit puts them in the place of what
    the other mode has stored. The folder knows a photo by its path: under a new name it has no settings, and another one
-   that takes its place gets them. */
+   that takes its place gets them. One that is named by a descriptor and stands in no folder answers 7. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looksets that a file offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. */
@@ -632,7 +632,9 @@ ZEL_API ZelError ZelCreateFileStreamA(const char* path, ZelFileCreation creation
 /* Makes a stream on a file; it is opened when first used. */
 ZEL_API ZelError ZelCreateFileStream(const ZelWChar* path, ZelFileCreation creation, ZelFileAccess access,
                                      ZelHandle* stream);
-/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. */
+/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. A photo in a
+   memory stream opens without the settings that were saved in it, and HEIF files (44) and RAW data in TIFF files (35)
+   do not develop from one. A file of memfd_create, opened as /proc/self/fd/5, has all that. */
 ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, ZelHandle* stream);
 /* Makes a stream in memory that grows when written to. */
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
@@ -725,11 +727,12 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 /* ---- Image servers and processing -------------------------------------------------------------------------------- */
 
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
-   whatever access this one has. The file is read by the first call that needs it or changes a setting. One that is
+   whatever access this one has. A file that is named by a descriptor, as /proc/self/fd/5, gets another one too, so the
+   host may close its own then. The file is read by the first call that needs it or changes a setting. One that is
    damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
-   that is still being written, and a save 32: open it anew when it is whole. Only where a copy gets its full length
-   first, the rest of pictures without compression can be black. Open a photo anew, too, when another program has
-   changed its file: once it holds another picture, developing answers 44 and saving 32. */
+   that is still being written, and saving answers 32: open it anew when it is whole. Only pictures without compression
+   may be shown before, black where the rest is missing. Open a photo anew, too, when another program has changed its
+   file: once it holds another picture, developing answers 44 and saving 32. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -830,9 +833,9 @@ ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
    other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7, 9 to 11, 14 and 18: 8 and 12 would turn and crop
    like the other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. A look from a file
    brings its sharpness along where the recipe has none; a look that the photo lacks stays out, with the contrast, tones
-   and sharpness beside it. To show both beforehand paste to a copy of the photo (ZelCopyObject): a request shows what
-   ZelSetRecipe makes of it. 81, and no change: one is a RAW file and the other not, their HDR modes differ, or the
-   recipe is only retouching of another size. */
+   and sharpness beside it. To see the result beforehand, paste to a copy of the photo (ZelCopyObject) and develop that:
+   a recipe in a request counts as with ZelSetRecipe. 81, and no change: one is a RAW file and the other not, their HDR
+   modes differ, or the recipe is only retouching of another size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces all settings of another recipe or of one request, or the unsaved edits of a photo: what the recipe lacks is
    then as it was saved. An editor's undo keeps ZelGetFullRecipe and gives it back here. */
@@ -843,8 +846,8 @@ ZEL_API ZelError ZelCanPasteRecipe(ZelHandle recipe, ZelHandle imageServer, uint
 /* Fills an existing recipe with all settings of a photo. This and the next ones add to what the recipe holds: take a
    new one each time, or a setting that the photo no longer has stays in it. */
 ZEL_API ZelError ZelGetFullRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills an existing recipe with what the host has changed since the photo was opened or saved. Once the look was chosen
-   that is all of its group, and with a slider of the tone curve the curve. */
+/* Fills an existing recipe with what the host has changed since the photo was opened or saved. A look that was chosen
+   brings all settings of its group, and a slider of the tone curve brings the curve. */
 ZEL_API ZelError ZelGetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills an existing recipe with the settings stored in the file. */
 ZEL_API ZelError ZelGetFileRecipe(ZelHandle imageServer, ZelHandle recipe);
@@ -1028,8 +1031,9 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    that picture to each edit: 16 bits in planes, as ZelProcessImageEx gives by default (else 7). Edits are recorded in
    its pixels, counted from the corner of its valid rectangle. ZelEndCopyStampProcess or ZelCommitCopyStamp puts them
    into the settings, ZelCommitRecipe into the file. From then on every develop of the full view shows them, in every
-   part, size and geometry: dust deletion first, then local adjustments, then stamps and dust repairs. Thumbnails and
-   embedded previews show none, and a rectangle that reaches outside the photo shows no stamps.
+   part, size and geometry: dust deletion first, then local adjustments, then stamps and dust repairs. So a stamped
+   place has the local adjustments of the place from which it was copied, also where the brush has shown its own.
+   Thumbnails and embedded previews show none, and a rectangle that reaches outside the photo shows no stamps.
 
    The mode keeps the geometry that the photo had at its start, and follows kZelPropertyQuarterTurn (turn the picture
    too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
@@ -1057,7 +1061,8 @@ ZEL_API ZelError ZelApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZe
 ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source,
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
-   radius that is searched, and has to lie well above the speck's. 7: nothing was found. */
+   radius that is searched, and has to lie well above the speck's: below three times that a shade of a large one can
+   stay. 7: nothing was found. */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
 /* Removes the dust that the camera has listed, once and before any stamp (else 12). The list belongs to the picture
    before it is turned: that of kZelProcessSequenceType_CopyStamp at level 1. Faces in kZelPropertyFaceInfo are spared.
@@ -1205,8 +1210,9 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
  *           combine them, and finish with ZelProcessImageWithImageEx (first photo, same type, kZelProcessLV_2nd).
  *           That finishes all of the combined picture at its size, whatever rectangle and size it is given. Each photo
  *           brings its own white balance, exposure, shadows and highlights; what they raise above white is cut before
- *           the light adds up. It brings its local adjustments too, but under the curves and the look of the first
- *           photo: where those are strong, what was painted looks otherwise than in the photo by itself.
+ *           the light adds up. It brings its stamps, but no dust repairs, and its local adjustments under the curves
+ *           and the look of the first photo: where those are strong, what was painted looks otherwise than in the
+ *           photo by itself.
  * Codes are combined as they are: bring both pictures into one colour space first, and HDR pictures not with others.
  * Fractions are cut: a mean of 100 pictures that is made one by one ends 25 of 65535 too dark.
  * The callback (may be null) is called from any thread, one at a time; only 1 stored in stop ends the call, with 5. */
@@ -1220,7 +1226,7 @@ ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
  * trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed; their exposure time, ISO speed and F-number (a
- * lens without contacts tells none) tell how bright each is. Two or three that tell one exposure, or none, as exports
+ * lens without contacts tells none) tell how bright each is. Shots that all tell the same exposure, or none, as exports
  * do, give only their mean, much paler than they are. A photo with another colour space than the first is set to that;
  * nothing else of them changes. RAW files go in without automatic brightness and exposure compensation, HDR pictures as
  * ordinary ones.
@@ -1427,8 +1433,8 @@ enum {
      ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
      written it is as it was. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
-     ZelRevertRecipeItemToCaptured. Copied to another photo, it covers the same part of each side as recorded,
-     also where that has another shape or is held or turned otherwise. */
+     ZelRevertRecipeItemToCaptured. Copied to another photo, it covers the same part of the recorded width and height,
+     whatever the shape of that photo and however it was held or turned. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,
@@ -1471,7 +1477,8 @@ enum {
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
   /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it; back where they
-     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. */
+     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. On the
+     PQ codes of HDR pictures brightness does about twice as much, and more contrast darkens all below paper white. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1612,7 +1619,8 @@ enum {
   /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. Read
      it, change the last six, write it back. */
   kZelPropertyPartAdjustmentState = 0x20802,
-  /* The selected group 1 to 5; they count only in the mode for local adjustments; double each; all. */
+  /* The selected group 1 to 5; they count only in the mode for local adjustments; double each; all. In HDR pictures
+     brightness does about twice as much here, too: the 50 of a new group makes a bright sky white. */
   kZelPropertyPartAdjustmentBrightness = 0x20C10,  /* -100 to 100; neutral 0; 50 in a new group */
   kZelPropertyPartAdjustmentContrast = 0x20C12,    /* -100 to 100; neutral 0 */
   kZelPropertyPartAdjustmentHueRotation = 0x20C20, /* -30 to 30 degrees; neutral 0 */

@@ -34,12 +34,12 @@ uint64_t EndOfWritten(ByteSource& source, uint64_t end) {
 
 }  // namespace
 
-uint64_t EndOfPictures(CZelStream& file) {
+uint64_t EndOfPictures(CZelStream& file, bool coded) {
   const OpenScope open(file);
   StreamSource source(file);
   const auto block = FindSettingsBlock(source, source.length(), true);
   const uint64_t end = block ? block->tail : source.length();
-  return HasCodedPictures(source) ? EndOfWritten(source, end) : end;
+  return coded && HasCodedPictures(source) ? EndOfWritten(source, end) : end;
 }
 
 }  // namespace zel

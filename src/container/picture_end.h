@@ -6,6 +6,7 @@
 
 namespace zel {
 
-uint64_t EndOfPictures(CZelStream& file);
+// In pictures without compression a row of zeros is black: whoever reads one says that it is not coded.
+uint64_t EndOfPictures(CZelStream& file, bool coded = true);
 
 }  // namespace zel

@@ -92,7 +92,6 @@ class FileReader {
     }
     setter_.Setup(kind_, order_.value_or(ByteOrder::Big), tiffBase_, *source_, data_);
     if (order_) ReadIfds();
-    if (kind_ == kZelFileKind_HEIF) ReadCorrections();
 
     ZelError status = kZelError_None;
     if (kind_ == kZelFileKind_JPEG) DescribeJpeg();
@@ -133,6 +132,7 @@ class FileReader {
     uint32_t next = ReadIfd(setter_, IfdGroup::Ifd0, order, ifdOffset_);
     if (setter_.exifOffset.value_or(0) != 0 && tiffBase_ + *setter_.exifOffset < length) {
       ReadIfd(setter_, IfdGroup::Exif, order, tiffBase_ + *setter_.exifOffset);
+      if (kind_ == kZelFileKind_HEIF) ReadCorrections();
       if (setter_.makerNoteOffset && tiffBase_ + *setter_.makerNoteOffset < length && setter_.MadeByKnownCamera())
         ReadMakerNote(tiffBase_ + *setter_.makerNoteOffset);
       if (setter_.interoperabilityOffset && tiffBase_ + *setter_.interoperabilityOffset < length)

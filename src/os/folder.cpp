@@ -135,10 +135,10 @@ SystemError ListFolder(std::u16string_view path, std::vector<FolderEntry>& entri
 FolderLock::FolderLock(std::u16string_view path)
     : descriptor_(::open(NativePath(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
   if (descriptor_ < 0) return;
-  static_cast<void>(WaitForOthers(5000, [this] {
+  WaitForOthers(5000, [this] {
     const bool isHeld = ::flock(descriptor_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
     return isHeld ? kSystemError_SharingViolation : kSystemError_None;
-  }));
+  });
 }
 
 FolderLock::~FolderLock() {

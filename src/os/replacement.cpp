@@ -1,10 +1,8 @@
 #include "os/replacement.h"
 
 #include <fcntl.h>
-#include <linux/magic.h>
 #include <sys/random.h>
 #include <sys/stat.h>
-#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -16,6 +14,7 @@
 #include <vector>
 
 #include "os/folder.h"
+#include "os/named_descriptor.h"
 #include "os/system_error.h"
 #include "os/text.h"
 
@@ -27,14 +26,8 @@ std::string FolderOf(const std::string& path) {  // with its last separator; emp
   return slash == std::string::npos ? std::string() : path.substr(0, slash + 1);
 }
 
-// A name below /proc/self/fd: a file that the host has opened, perhaps one in memory or without any other name.
-bool IsOpenFile(const std::string& path) {
-  struct statfs system;
-  return ::statfs(FolderOf(path).c_str(), &system) == 0 && system.f_type == PROC_SUPER_MAGIC;
-}
-
 std::string FollowLinks(std::string path) {
-  for (int depth = 0; depth < 40 && !IsOpenFile(path); ++depth) {
+  for (int depth = 0; depth < 40 && !NamesDescriptor(path); ++depth) {
     char link[4096];
     const ssize_t length = ::readlink(path.c_str(), link, sizeof link);
     if (length <= 0 || length == sizeof link) break;
@@ -115,7 +108,7 @@ ReplacementFile::~ReplacementFile() {
 
 SystemError ReplacementFile::Begin(std::u16string_view target) {
   target_ = FollowLinks(NativePath(target));
-  if (IsOpenFile(target_)) {
+  if (NamesDescriptor(target_)) {
     path_ = WideFromBytes(target_);
     return File().Open(path_, FileAccess::Write, FileCreation::CreateAlways);
   }
@@ -140,7 +133,7 @@ SystemError ReplacementFile::Begin(std::u16string_view target) {
 }
 
 SystemError ReplacementFile::Commit() {
-  if (IsOpenFile(target_)) return kSystemError_None;
+  if (NamesDescriptor(target_)) return kSystemError_None;
   if (descriptor_ < 0) return kSystemError_InvalidParameter;
   if (::fsync(descriptor_) != 0 && errno != EINVAL) return SystemErrorFromErrno(errno, {}, kSystemError_FileExists);
   const std::string folder = FolderOf(target_);  // nothing may fail once the file has its name

@@ -40,7 +40,7 @@ class CZelImageDecodingServer {
   // 13 without such an image.
   ZelImageAreaRecord AreaOf(ZelPropertyID id) const;
   bool FindArea(ZelPropertyID id, ZelImageAreaRecord& area) const;
-  std::vector<uint8_t> ReadBlock(const ZelImageAreaRecord& area) const;
+  std::vector<uint8_t> ReadBlock(const ZelImageAreaRecord& area, bool coded = true) const;
   // Leaves the part that shows the picture; a part that is not inside leaves all of it.
   void CutThumbnail(Image& image, const ZelImageAreaRecord& thumbnail) const;
 

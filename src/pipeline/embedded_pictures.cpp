@@ -23,10 +23,10 @@ ZelRef<CZelImage> DecodeBlock(CZelPropertyServer& run, const std::vector<uint8_t
 
 }  // namespace
 
-std::vector<uint8_t> CZelImageDecodingServer::ReadBlock(const ZelImageAreaRecord& area) const {
+std::vector<uint8_t> CZelImageDecodingServer::ReadBlock(const ZelImageAreaRecord& area, bool coded) const {
   CZelStream& stream = *server_->stream();
   const OpenScope open(stream);
-  const uint64_t end = EndOfPictures(stream);
+  const uint64_t end = EndOfPictures(stream, coded);
   if (area.size == 0 || area.offset > end || area.size > end - area.offset) throw CZelException(kZelError_ReadPastEnd);
   if (area.size >= INT32_MAX) throw CZelException(kZelError_OutOfMemory);
   std::vector<uint8_t> block(area.size);
@@ -75,7 +75,7 @@ CZelImageDecodingServer::Image CZelImageDecodingServer::CopyRgbThumbnail() {
   const ZelImageAreaRecord area = AreaOf(prop::PreviewImageArea);
   if (area.width == 0 || area.height == 0 || SaturatingProduct(uint64_t{area.width} * area.height, 3) > area.size)
     throw CZelException(kZelError_DataMissing);
-  const std::vector<uint8_t> block = ReadBlock(area);
+  const std::vector<uint8_t> block = ReadBlock(area, false);
   Image image =
       CZelImage::CreateUncleared({area.width, area.height}, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 8);
   const Plane<uint8_t> planes[] = {image->Samples<uint8_t>(0), image->Samples<uint8_t>(1), image->Samples<uint8_t>(2)};

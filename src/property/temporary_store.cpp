@@ -12,6 +12,7 @@
 #include "core/memory_stream.h"
 #include "core/text.h"
 #include "os/folder.h"
+#include "os/named_descriptor.h"
 #include "os/replacement.h"
 
 namespace zel {
@@ -102,7 +103,8 @@ ZelError CTempFileRecipeManager::SetTemporaryPath(const CZelPath& folder) {
 ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* given, CZelRecipe* recipe) {
   if (!given) return kZelError_NullPointer;
   return Guarded([&] {
-    const std::u16string picture = os::AbsolutePath(given->view());
+    const std::u16string picture = os::LastingPath(given->view());
+    if (picture.empty()) return kZelError_NotSupported;
     if (picture.find_first_of(u"\r\n") != picture.npos) return kZelError_NullPointer;
     if (!recipe) return kZelError_None;
     auto stream = MakeZel<CZelMemoryStream>();
@@ -134,7 +136,7 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
     const std::lock_guard lock(mutex_);
     const os::FolderLock alone(InnerFolder());
     Check(ReadList());
-    const auto known = names_.find(os::AbsolutePath(given->view()));
+    const auto known = names_.find(os::LastingPath(given->view()));
     if (known == names_.end()) return kZelError_None;
     // Hosts and systems empty temporary folders. What is gone with the inner one is gone for good; while the folder
     // itself is out of reach, that is unknown.

@@ -380,9 +380,11 @@ TEST_F(Decoding, TheFilterAgainstBlocksChangesCoarseFilesOnly) {
 }
 
 TEST_F(PhotoKinds, RawFilesGiveTheirEmbeddedPreview) {
-  for (const Kind& kind : All()) {
+  for (Kind& kind : All()) {
     if (kind.kind != kZelFileKind_TIFFRAW && kind.kind != kZelFileKind_OR2 && kind.kind != kZelFileKind_OR3) continue;
     SCOPED_TRACE(kind.name);
+    // Without compression, and at the end of its file: the shot has a black corner.
+    if (kind.kind == kZelFileKind_TIFFRAW) std::fill_n(kind.bytes.rbegin(), 60, uint8_t{0});
     OpenedPhoto photo(Text(kind.bytes), kind.name);
     Handle picture, stream;
     const auto size = Get<tagZelSize>(photo.server, kZelPropertyPreviewSize);

@@ -1,4 +1,7 @@
 // What was saved with a photo, or set before its file was read, where it meets RAW sizes, modes and other photos.
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <functional>
 #include <random>
 
@@ -131,6 +134,42 @@ TEST_F(SavedEdits, GoIntoTheFileThatWasOpenedWhereverTheHostIsByThen) {
   EXPECT_EQ(Get<double>(here.server, kZelPropertySaturation), 70);
 }
 
+// A host that was handed a file opens it by its descriptor and closes that; the next file gets the number.
+TEST_F(SavedEdits, GoIntoTheFileThatWasNamedByADescriptor) {
+  const TemporaryFolder folder, store;
+  ASSERT_EQ(ZelSetSystemTemporaryPath(store.wide("").c_str()), kZelError_None);
+  for (const uint32_t mode : {0u, 1u}) {
+    SCOPED_TRACE(mode);
+    ASSERT_EQ(ZelSetSystemRecipeCommitMode(mode), kZelError_None);
+    Handle photos[2];
+    for (const int i : {0, 1}) {
+      const std::string name = "photo" + std::to_string(i), path = (folder.path() / name).string();
+      folder.Write(name, PhotoNamed(i == 0 ? "Jpeg" : "Or2").bytes);
+      const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+      Handle stream;
+      EXPECT_EQ(ZelCreateFileStreamA(("/proc/self/fd/" + std::to_string(descriptor)).c_str(),
+                                     kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream),
+                kZelError_None);
+      EXPECT_EQ(ZelCreateImageServer(stream, &photos[i]), kZelError_None);
+      ::close(descriptor);
+    }
+    for (const int i : {0, 1}) {
+      EXPECT_EQ(Set(photos[i], kZelPropertySaturation, 70.0 + i), kZelError_None);
+      EXPECT_EQ(ZelCommitRecipe(photos[i]), kZelError_None);
+    }
+    for (const int i : {0, 1}) {
+      Handle stream, photo;
+      EXPECT_EQ(ZelCreateFileStreamA((folder.path() / ("photo" + std::to_string(i))).c_str(),
+                                     kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream),
+                kZelError_None);
+      EXPECT_EQ(ZelCreateImageServer(stream, &photo), kZelError_None);
+      EXPECT_EQ(Get<double>(photo, kZelPropertySaturation), 70.0 + i);
+      EXPECT_EQ(Get<uint32_t>(photo, kZelPropertyFileKind), i == 0 ? kZelFileKind_JPEG : kZelFileKind_OR2);
+    }
+  }
+  EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
+}
+
 TEST_F(SavedEdits, HoldTheShapeThatWasChosenForAStraightenedPhoto) {
   Host host(PhotoNamed("Or3"));
   ASSERT_EQ(Set(host.server(), kZelPropertyFineRotation, 7.0), kZelError_None);
@@ -236,6 +275,43 @@ TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
     EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
     opened.Open(scene->fileName);
     EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+  }
+}
+
+// A network folder comes back, and so does a name that the next shot has taken for a moment.
+TEST_F(SavedEdits, AreKnownWhileTheFileIsAway) {
+  for (const char* name : {"Jpeg", "Heif", "Or3"}) {
+    const auto scene = std::ranges::find(ScenePhotos(), std::string_view(name), &ScenePhoto::name);
+    const std::string own = scene->write();
+    std::string next = own;
+    for (size_t i = next.size() / 2; i < next.size() - 100; i += 10) next[i] ^= 1;
+    for (const bool replaced : {false, true})
+      for (const bool rates : {true, false}) {
+        SCOPED_TRACE(testing::Message() << name << (replaced ? ", replaced" : "")
+                                        << (rates ? ", rated" : ", reverted"));
+        OpenedPhoto opened(own, scene->fileName);
+        const auto path = opened.folder.path() / scene->fileName, away = opened.folder.path() / "away";
+        ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+        ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+        opened.Open(scene->fileName);
+        ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+
+        std::filesystem::rename(path, away);
+        if (replaced) opened.folder.Write(scene->fileName, next);
+        if (rates) {
+          ASSERT_EQ(Set(opened.server, kZelPropertyRating, 3), kZelError_None);
+          EXPECT_EQ(ZelCommitRecipe(opened.server), replaced ? kZelError_ImageFileNotOpened : kZelError_FileNotFound);
+        } else {
+          EXPECT_EQ(ZelRevertRecipeToLastSaved(opened.server), kZelError_None);
+        }
+        EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+
+        std::filesystem::rename(away, path);
+        ASSERT_EQ(Set(opened.server, kZelPropertyHueRotation, 5.0), kZelError_None);
+        EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+        opened.Open(scene->fileName);
+        EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+      }
   }
 }
 

@@ -81,6 +81,26 @@ TEST_F(SingleSettings, APictureFileKeepsItsOnlyModeOfSharpening) {
   EXPECT_TRUE(AreSame(host.Develop(), sharpened));
 }
 
+TEST_F(SingleSettings, ARefusedValueIsNotStored) {
+  for (const char* name : {"Jpeg", "Or3"}) {
+    Host host(PhotoNamed(name));
+    host.Size();
+    for (const Setting& setting : Settings()) {
+      std::vector<uint8_t> value = setting.values.front().bytes;
+      const auto size = static_cast<uint32_t>(value.size());
+      value.resize(size + 4);
+      for (const uint32_t wrongSize : {size - 1, size + 4}) {
+        uint32_t modified = 9;
+        const ZelError error = ZelSetPropertyData(host.server(), setting.id, 0, wrongSize, value.data());
+        EXPECT_EQ(ZelIsRecipeModified(host.server(), &modified), kZelError_None);
+        EXPECT_TRUE(error == kZelError_None || !modified)
+            << name << ' ' << setting.name << " of " << wrongSize << " bytes";
+        ASSERT_EQ(ZelRevertRecipeToLastSaved(host.server()), kZelError_None);
+      }
+    }
+  }
+}
+
 TEST_F(SingleSettings, ANumberThatIsNoLookCountsAsTheLookOfTheShot) {
   Host host(PhotoNamed("Or3OfNewestCamera"));
   for (const uint32_t hdr : {0u, 1u}) {

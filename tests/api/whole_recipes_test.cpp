@@ -332,6 +332,28 @@ TEST_F(WholeRecipes, ARefusedPasteChangesNothing) {
   EXPECT_EQ(SettingsOf(*host), before);
 }
 
+// As where a host fills the same recipe from one photo after the other.
+TEST_F(WholeRecipes, APhotoOfAnotherKindAddsNothing) {
+  const Host jpeg(PhotoNamed("Jpeg"));
+  ASSERT_EQ(Set(jpeg.server(), kZelPropertySaturation, 130.0), kZelError_None);
+  Handle list;  // read as groups and as ids
+  ASSERT_EQ(ZelCreateNumberArray(&list), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(list, kZelPropertyGroup_WhiteBalance), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(list, kZelPropertyWhiteBalanceMode), kZelError_None);
+  using Fill = ZelError (*)(ZelHandle, ZelHandle);
+  for (const Fill fill : {ZelGetFullRecipe, ZelGetFullRecipeWithoutMemoryRecipe, ZelGetMemoryRecipe,
+                          ZelGetMemoryRecipeWithSetup, ZelGetDefaultRecipe, ZelGetFileRecipe}) {
+    Handle ofJpeg;
+    ASSERT_EQ(ZelCreateRecipe(&ofJpeg), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(jpeg.server(), ofJpeg), kZelError_None);
+    EXPECT_EQ(fill(host->server(), ofJpeg), kZelError_NotCompatible);
+    EXPECT_EQ(ZelGetGroupRecipe(host->server(), list, ofJpeg), kZelError_NotCompatible);
+    EXPECT_EQ(ZelGetPartialRecipe(host->server(), list, ofJpeg), kZelError_NotCompatible);
+    EXPECT_EQ(ZelSetRecipe(ofJpeg, host->server()), kZelError_NotCompatible);
+    EXPECT_EQ(ZelSetRecipe(ofJpeg, jpeg.server()), kZelError_None);
+  }
+}
+
 TEST_F(WholeRecipes, SettingsThatAreTakenBackOneByOneLeaveThePhotoAsShot) {
   const auto asShot = SettingsOf(*host);
   EXPECT_FALSE(DiffersFromShot());

@@ -17,6 +17,7 @@ std::vector<uint8_t> CameraExif(ByteOrder order, ByteOrder noteOrder) {
   shot.iso = 1600;
   shot.order = order;
   shot.makerNoteOrder = noteOrder;
+  shot.moreMakerNote.Text(0x0095, "Known 50 mm");
   return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot))),
                     Ifd().Short(259, {6}).Data("thumbnail", 513, 514, GreyJpeg(160, 120))},
                    {order, noteOrder, {}})
@@ -68,7 +69,7 @@ TEST(HeifMetadata, OtherProgramsCorrectTheBlockThatTheySee) {
   const auto exif = [](const char* date) {
     ShotOptions shot;
     shot.date = date;
-    return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot))}).bytes;
+    return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).Text(0xA434, "50 mm"))}).bytes;
   };
   HeifOptions options;
   options.cameraExif = CameraExif(ByteOrder::Little, ByteOrder::Little);
@@ -77,6 +78,7 @@ TEST(HeifMetadata, OtherProgramsCorrectTheBlockThatTheySee) {
     const Metadata read = Read(options);
     EXPECT_EQ(read.Bytes(kZelPropertyCaptureDateText), std::vector<uint8_t>(date.c_str(), date.c_str() + 20));
     EXPECT_EQ(read.Number(kZelPropertyModelID), 0x80000424u);
+    EXPECT_EQ(read.Text(kZelPropertyLensName), "Known 50 mm");
   }
 }
 

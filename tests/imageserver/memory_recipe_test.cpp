@@ -159,8 +159,8 @@ TEST(TrimConversion, RecordsAreScaledAndStayInsideThePicture) {
   ZelGeometryParam record{};
   record.rotatedSize = record.baseSize = {6000, 4000};
   record.rect = {100, 100, 6000, 4000};
-  EXPECT_EQ(RescaleGeometryParam({0, 10}, &record), kZelError_NullPointer);
-  ASSERT_EQ(RescaleGeometryParam({3000, 2000}, &record), kZelError_None);
+  EXPECT_EQ(ZelRescaleGeometryParam({0, 10}, &record), kZelError_NullPointer);
+  ASSERT_EQ(ZelRescaleGeometryParam({3000, 2000}, &record), kZelError_None);
   const auto sides = [&] { return std::array{record.rect.x, record.rect.y, record.rect.width, record.rect.height}; };
   EXPECT_EQ(sides(), (std::array{50, 50, 3000, 2000}));
   ClampTrimRect(record.rect, record.rotatedSize);

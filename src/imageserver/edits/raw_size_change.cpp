@@ -115,7 +115,7 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
     return;
   }
   if (!original) {
-    if (RescaleGeometryParam(size_, &change.after) != kZelError_None) return;
+    if (ZelRescaleGeometryParam(size_, &change.after) != kZelError_None) return;
     const tagZelSize& rotated = change.after.rotatedSize;  // the rectangle lies in the picture as it is turned
     if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
     made_.trimming = change;

@@ -54,7 +54,7 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
   const bool knowsArea = photo.parse && photo.parse->Get(prop::ImageArea, &area) == kZelError_None;
   Complete(record, stored);
 
-  IfPossible(RescaleGeometryParam({area.validWidth, area.validHeight}, &record));
+  IfPossible(ZelRescaleGeometryParam({area.validWidth, area.validHeight}, &record));
   if ((record.baseSize.width == 0 || record.baseSize.height == 0) && knowsArea)
     record.baseSize = {area.validWidth, area.validHeight};
   if (record.rotatedSize.width == 0 || record.rotatedSize.height == 0) {  // else it was fitted when it was set

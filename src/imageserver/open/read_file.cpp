@@ -244,7 +244,7 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
       (record.baseSize.width == size.width && record.baseSize.height == size.height))
     return;
-  Check(RescaleGeometryParam(size, &record));
+  Check(ZelRescaleGeometryParam(size, &record));
   ClampTrimRect(record.rect, record.rotatedSize);
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);
 }

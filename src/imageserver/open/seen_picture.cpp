@@ -102,6 +102,13 @@ bool HoldsSeenPicture(PhotoState& photo) {
   return true;
 }
 
+bool StillHasItsFile(PhotoState& photo) {
+  const CZelPath* path = photo.filePath();
+  if (!path) return false;
+  const os::SystemError error = os::File().Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting);
+  return (error == os::kSystemError_None || error == os::kSystemError_SharingViolation) && HoldsSeenPicture(photo);
+}
+
 void RequireSeenPicture(PhotoState& photo) {
   if (!HoldsSeenPicture(photo)) throw CZelException(kZelError_NotAnImage);
 }

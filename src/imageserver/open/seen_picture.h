@@ -11,6 +11,8 @@ void NotePicture(PhotoState& photo, const os::FileStamp& file);
 
 // False once the file holds another picture. Settings and other metadata may have changed.
 bool HoldsSeenPicture(PhotoState& photo);
+// The same, but false also once the file is gone. What is known of its settings is then not to be read anew.
+bool StillHasItsFile(PhotoState& photo);
 // For whoever reads a picture, before and behind that: throws 44.
 void RequireSeenPicture(PhotoState& photo);
 

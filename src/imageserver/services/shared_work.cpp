@@ -67,7 +67,8 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
       if (recipe)
         for (const ZelPropertyID id : photo.facts.unsupportedIds) recipe->RemoveProperty(id);
     target.kept.decoded = photo.kept.decoded;
-    target.seen = photo.seen;
+    if (const LockScope scope(*photo.fileUse->lock); photo.seen)
+      target.seen = std::make_shared<SeenPicture>(*photo.seen);  // by another path the file has another lock
     target.status.parsed = true;
     target.status.developable = photo.status.developable;
     // Edits that were never saved may have changed the other photo's copy of the stored settings.

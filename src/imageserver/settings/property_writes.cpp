@@ -20,6 +20,7 @@
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/settings/properties.h"
+#include "property/preset_records.h"
 #include "property/setting_rules.h"
 #include "run/computed_properties.h"
 #include "run/lens_state.h"
@@ -168,7 +169,9 @@ Reply PropertyWrite::PresetParameter() {
   const bool mayBeRaw =
       photo_.facts.isRaw() || (!photo_.status.parsed && photo_.facts.fileKind == kZelFileKind_Unknown);
   if (!mayBeRaw || !ZelIsPresetParameterId(id)) return kGoOn;
-  const ZelError error = Write();
+  ZelPresetBlock unused{};  // tells a wrong size before anything is written
+  ZelError error = ZelSetPresetBlockField(unused, id, size, data);
+  if (error == kZelError_None) error = Write();
   return error == kZelError_None ? WritePresetParameter(photo_, id, size, data) : error;
 }
 

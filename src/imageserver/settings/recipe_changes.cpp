@@ -12,6 +12,7 @@
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/edits/set_back.h"
 #include "imageserver/open/refresh.h"
+#include "imageserver/open/seen_picture.h"
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
@@ -293,7 +294,7 @@ ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
   frames.RestoreTo(*photo.memory);
   FollowStoredHDRMode(photo);
   photo.memory->SetModified(true);
-  photo.status.rereadFileRecipe = true;
+  photo.status.rereadFileRecipe |= StillHasItsFile(photo);
   const uint32_t code = photo.file ? photo.file->GetOr(prop::RawSizeCode, DefaultRawSizeCode(photo.facts))
                                    : DefaultRawSizeCode(photo.facts);
   if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);

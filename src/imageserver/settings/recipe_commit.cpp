@@ -3,6 +3,7 @@
 
 #include "camera/raw_levels.h"
 #include "imageserver/open/refresh.h"
+#include "imageserver/open/seen_picture.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/settings/as_captured.h"
 #include "imageserver/settings/recipes.h"
@@ -41,7 +42,8 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const LockScope scope(*photo.lock);
   if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
   // One edits and another rates: the rating must not cost what was saved since this photo was read.
-  if (photo.status.developable && OnlyRates(*photo.memory)) photo.status.rereadFileRecipe = true;
+  if (photo.status.developable && OnlyRates(*photo.memory) && StillHasItsFile(photo))
+    photo.status.rereadFileRecipe = true;
   const ZelError refreshed = Refresh(photo);
   if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is unknown
   Check(refreshed);

@@ -184,9 +184,15 @@ void TellOtherLooksets(const PhotoState& photo, CZelRecipe& recipe) {
     if (!held(id)) view.CopyIfHeld(recipe, id);
 }
 
+// Before anything is added: what a recipe holds would else pass for settings of this photo's kind.
+void RefuseOtherKind(const PhotoState& photo, const CZelRecipe& recipe) {
+  if (RawClassesDiffer(photo.facts.fileKind, recipe.fileKind())) throw CZelException(kZelError_NotCompatible);
+}
+
 // Fills a recipe from layers of the photo, later ones over earlier ones.
 ZelError Fill(PhotoState& photo, CZelRecipe& recipe, std::initializer_list<ZelRef<CZelRecipe> PhotoLayers::*> layers) {
   const ReadyScope scope(photo);
+  RefuseOtherKind(photo, recipe);
   for (const auto layer : layers)
     if (photo.*layer) Check(recipe.MergeFrom((photo.*layer).get()));
   CZelCombinedRecipe view(&recipe, photo.file.get(), photo.atCapture.get(), nullptr, nullptr);
@@ -207,8 +213,8 @@ ZelError zel::GetFullRecipeWithoutMemoryRecipe(PhotoState& photo, CZelRecipe& re
 }
 
 ZelError zel::GetMemoryRecipeWithSetup(PhotoState& photo, CZelRecipe& recipe) {
-  const ZelError error = Fill(photo, recipe, {&PhotoLayers::memory});
   const LockScope scope(*photo.lock);
+  const ZelError error = Fill(photo, recipe, {&PhotoLayers::memory});
   TellOtherLooksets(photo, recipe);
   return error;
 }
@@ -222,6 +228,7 @@ ZelError zel::GetFileRecipe(PhotoState& photo, CZelRecipe& recipe) { return Fill
 // As it is, also before the file was read, but for the Looksets and what their levels count from.
 ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
+  RefuseOtherKind(photo, recipe);
   const ZelError error = recipe.MergeFrom(photo.memory.get());
   TellOtherLooksets(photo, recipe);
   TellLevelsOfShot(photo, recipe);
@@ -231,6 +238,7 @@ ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
 
 ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRecipe& recipe) {
   const ReadyScope scope(photo);
+  RefuseOtherKind(photo, recipe);
   CZelCombinedRecipe view(photo.recipes());
   const ZelError error = CopyListedPropertiesTo(view, groups.items(), recipe);
   for (const SettingRule& rule : kSettingRules)
@@ -242,6 +250,7 @@ ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRec
 
 ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRecipe& recipe) {
   const ReadyScope scope(photo);
+  RefuseOtherKind(photo, recipe);
   CZelCombinedRecipe view(photo.recipes());
   const auto take = [&](ZelPropertyID id) {
     for (CZelRecipe* layer : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})

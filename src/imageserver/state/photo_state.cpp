@@ -29,17 +29,21 @@ std::u16string FromTheRoot(std::u16string_view path) {
   return path.empty() || path.starts_with(u'/') ? std::u16string(path) : os::AbsolutePath(path);
 }
 
-// By the path, so that photos which were opened one by one know of each other too.
+// By the path, so that photos which were opened one by one know of each other too. The host may close a descriptor, and
+// another photo gets its number.
 std::shared_ptr<FileUse> UseOfFile(const CZelStream* source) {
   const auto* onDisk = dynamic_cast<const CZelFileStream*>(source);
   if (!onDisk) return std::make_shared<FileUse>();
+  os::KeptDescriptor descriptor(onDisk->GetPath().view());
   static std::mutex lock;
   static auto& files = *new std::map<std::u16string, std::weak_ptr<FileUse>>;
   const std::lock_guard guard(lock);
   std::erase_if(files, [](const auto& file) { return file.second.expired(); });
-  auto& known = files[FromTheRoot(onDisk->GetPath().view())];
+  auto& known = files[descriptor ? descriptor.identity() : FromTheRoot(onDisk->GetPath().view())];
   auto use = known.lock();
-  if (!use) known = use = std::make_shared<FileUse>();
+  if (use) return use;
+  known = use = std::make_shared<FileUse>();
+  use->descriptor = std::move(descriptor);
   return use;
 }
 
@@ -49,7 +53,7 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
   if (source) stream = CloneOf(*source);
   if (const CZelPath* path = filePath()) {
     // One that may write would keep others from the file, and the photo too.
-    stream = ZelNewFileForReading(FromTheRoot(path->view()));
+    stream = ZelNewFileForReading(fileUse->descriptor ? fileUse->descriptor.path() : FromTheRoot(path->view()));
     const std::u16string_view extension = ExtensionOf(filePath()->view());
     for (const Extension& known : kExtensions)
       if (EqualFolded(extension, known.text)) {

@@ -19,6 +19,7 @@
 #include "imageserver/state/decoded_source.h"
 #include "imageserver/state/rescaled_edits.h"
 #include "os/file.h"
+#include "os/named_descriptor.h"
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
 #include "property/preset_records.h"
@@ -119,6 +120,7 @@ struct KeptResults {
 struct FileUse {
   const ZelRef<CZelLockObject> lock = MakeZel<CZelLockObject>();
   std::atomic<uint32_t> requests{0};  // grows under the lock only
+  os::KeptDescriptor descriptor;      // of a file that the host names by one of its own
 };
 
 // By what a file is known to hold another photo (see open/seen_picture.h).

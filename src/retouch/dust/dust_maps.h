@@ -76,7 +76,7 @@ struct Site {
   struct Columns {
     int64_t first, end;
   };
-  std::vector<Columns> shown;  // of each row, beside empty corners; else all are
+  std::vector<Columns> shown;  // of each row; empty where the picture has no empty corners
 
   bool Shows(Point p) const {
     if (!pixels.Holds(p) || shown.empty()) return pixels.Holds(p);

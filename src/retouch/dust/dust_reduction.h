@@ -31,7 +31,7 @@ struct ZelDustCanvas {
   Point origin;      // of its valid rectangle
   Size whole;
   const CZelCopyStampCoordinateAxisConverter* converter = nullptr;  // knows the empty corners of the whole
-  WorkBudget* budget = nullptr;                                     // for the gaps of a lens
+  WorkBudget* budget = nullptr;                                     // for new spots, and the gaps of a lens
 };
 // For repairing a stored position. Throws 3 also for one that is larger than any speck.
 void PayForSpot(WorkBudget& budget, const CCopyStampPositionInfo& position, Size whole);

@@ -217,6 +217,7 @@ ZelError CZelCopyStampServer::Revert(CZelImage* image) {
     DiscardRedo();
     return kZelError_None;
   }
+  history_->DropUnappliedCurrentRecord();
   return history_->CanUndo() ? TakeBack(*image, 0, History::Move::RevertAll) : kZelError_PartMissing;
 }
 

@@ -161,7 +161,7 @@ bool ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, ui
   return true;
 }
 
-ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record) {
+ZelError ZelRescaleGeometryParam(tagZelSize size, ZelGeometryParam* record) {
   if (size.width == 0 || size.height == 0) return kZelError_NullPointer;
   const tagZelSize old = record->baseSize;
   if (old.width == 0 || old.height == 0 || record->rotatedSize.width == 0 || record->rotatedSize.height == 0 ||
@@ -277,7 +277,7 @@ ZelError ZelComputeTrimRectForAspect(tagZelRect* result, ICZelPropertyContainer&
 
   // What was saved, or chosen in the camera, may belong to another RAW size.
   if (ZelImageAreaRecord area{}; view.ReadRecord(prop::ImageArea, &area))
-    IfPossible(RescaleGeometryParam({area.validWidth, area.validHeight}, &record));
+    IfPossible(ZelRescaleGeometryParam({area.validWidth, area.validHeight}, &record));
   const int32_t turn = ZelNormalizeAngle360(orientation - OrientationOf(record));
   const tagZelFPoint frame{record.rotatedSize.width / 2.0, record.rotatedSize.height / 2.0};
   double width = static_cast<uint32_t>(record.rect.width), height = static_cast<uint32_t>(record.rect.height);

@@ -13,7 +13,7 @@ uint32_t ZelTransposedAspect(uint32_t aspect);
 bool ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, uint32_t* aspect, ZelAspectRatio* ratio);
 
 // The record for a picture of another size; 96 for a size without pixels.
-ZelError RescaleGeometryParam(tagZelSize size, ZelGeometryParam* record);
+ZelError ZelRescaleGeometryParam(tagZelSize size, ZelGeometryParam* record);
 // Brings the rectangle of a record onto the picture as that was turned for it. One that lies there stays as it is.
 ZelError ZelFitCommittedTrimRect(ICZelPropertyContainer& settings, CZelProcessData* process, ZelGeometryParam* record);
 // The same for a rectangle that a host drags. `limit` cuts it where it would else be moved; corners may stay outside.

@@ -119,6 +119,7 @@ TEST_F(Stamping, AStrokeThatChangesNothingIsNoStep) {
   const Picture once = picture->Duplicate();
   missed(), missed();
   photo.Stamp(picture, 1, 15, {90, 90}, {{200, 80}});
+  const Picture twice = picture->Duplicate();
   missed();
   for (const Picture& before : {once, plain}) {
     ASSERT_EQ(ZelUndoCopyStamp(photo.server, H(picture)), kOk);
@@ -128,6 +129,12 @@ TEST_F(Stamping, AStrokeThatChangesNothingIsNoStep) {
   EXPECT_EQ(Capability(photo.server), (std::array<uint32_t, 5>{0, 0, 0, 1, 1}));
   ASSERT_EQ(ZelRedoCopyStamp(photo.server, H(picture)), kOk);
   EXPECT_EQ(Farthest(picture, once), 0);
+  missed();
+  ASSERT_EQ(ZelRevertCopyStamp(photo.server, H(picture)), kOk);
+  for (const Picture& after : {once, twice}) {
+    ASSERT_EQ(ZelRedoCopyStamp(photo.server, H(picture)), kOk);
+    EXPECT_EQ(Farthest(picture, after), 0);
+  }
 }
 
 TEST_F(Stamping, NothingIsLostAndNothingComesBack) {

@@ -55,7 +55,7 @@ ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
   const uint64_t samples = SaturatingProduct(uint64_t{area.width} * area.height, 3);
   const uint64_t needed = SaturatingProduct(samples, bytes ? 1 : 2), stored = std::min(area.size, needed);
   const OpenScope open(*stream);
-  const uint64_t end = EndOfPictures(*stream);
+  const uint64_t end = EndOfPictures(*stream, false);
   uint64_t read = 0;
   if (area.offset > end || stored > end - area.offset) return kZelError_ReadPastEnd;
   Check(stream->Seek(static_cast<int64_t>(area.offset), CZelStream::Origin::Begin));
