@@ -90,7 +90,8 @@ TEST_F(Stamping, UndoAndRedoAreExactAlsoAcrossTurns) {
     EXPECT_EQ(Capability(photo.server), (std::array<uint32_t, 5>{0, 0, 0, 1, 1}));
     EXPECT_EQ(ZelUndoCopyStamp(photo.server, H(picture)), kZelError_PartMissing);
 
-    // The first stroke was made in this pose.
+    // The first stroke was made in this pose. One that misses the picture moves none of them.
+    EXPECT_EQ(ZelApplyCopyStamp(photo.server, H(picture), {900, 900}, {900, 800}), kZelError_DataMissing);
     ASSERT_EQ(ZelRedoCopyStamp(photo.server, H(picture)), kOk);
     EXPECT_EQ(Farthest(picture, steps[1]), 0);
     ASSERT_EQ(ZelApplyAllCopyStamp(photo.server, H(picture)), kOk);
@@ -109,6 +110,7 @@ TEST_F(Stamping, AStrokeThatChangesNothingIsNoStep) {
   ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
   const auto missed = [&] {
     EXPECT_EQ(ZelApplyCopyStamp(photo.server, H(picture), {500, 200}, {600, 100}), kZelError_DataMissing);
+    EXPECT_EQ(ZelApplyLineCopyStamp(photo.server, H(picture), {500, 210}, {600, 110}), kOk);
   };
   ASSERT_EQ(ZelSetCopyStampMask(photo.server, 1, 15), kOk);
   missed();
