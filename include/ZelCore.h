@@ -632,7 +632,9 @@ ZEL_API ZelError ZelCreateFileStreamA(const char* path, ZelFileCreation creation
 /* Makes a stream on a file; it is opened when first used. */
 ZEL_API ZelError ZelCreateFileStream(const ZelWChar* path, ZelFileCreation creation, ZelFileAccess access,
                                      ZelHandle* stream);
-/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. */
+/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. A photo in a
+   memory stream opens without the settings that were saved in it, and HEIF files (44) and RAW data in TIFF files (35)
+   do not develop from one. A file of memfd_create, opened as /proc/self/fd/5, has all that. */
 ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, ZelHandle* stream);
 /* Makes a stream in memory that grows when written to. */
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
@@ -1475,7 +1477,8 @@ enum {
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
   /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it; back where they
-     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. */
+     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. On the
+     PQ codes of HDR pictures brightness does about twice as much, and more contrast darkens all below paper white. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1616,7 +1619,8 @@ enum {
   /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. Read
      it, change the last six, write it back. */
   kZelPropertyPartAdjustmentState = 0x20802,
-  /* The selected group 1 to 5; they count only in the mode for local adjustments; double each; all. */
+  /* The selected group 1 to 5; they count only in the mode for local adjustments; double each; all. In HDR pictures
+     brightness does about twice as much here, too: the 50 of a new group makes a bright sky white. */
   kZelPropertyPartAdjustmentBrightness = 0x20C10,  /* -100 to 100; neutral 0; 50 in a new group */
   kZelPropertyPartAdjustmentContrast = 0x20C12,    /* -100 to 100; neutral 0 */
   kZelPropertyPartAdjustmentHueRotation = 0x20C20, /* -30 to 30 degrees; neutral 0 */

@@ -81,7 +81,7 @@ TEST_F(Encoding, ThumbnailsOfTiffFilesKeepFineLines) {
   const auto image = CZelImage::Create(kSize, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
   for (int c = 0; c < 3; ++c)
     for (uint32_t y = 0; y < kSize.height; ++y)
-      for (uint32_t x = 0; x < kSize.width; ++x) image->Samples<uint16_t>(c)[y][x] = (x + y) % 8 < 4 ? 0 : 60000;
+      for (uint32_t x = 0; x < kSize.width; ++x) image->Samples<uint16_t>(c)[y][x] = (x + y) % 4 < 2 ? 0 : 60000;
   OpenedPhoto photo("", "photo.tif");
   ASSERT_EQ(
       ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_TIFF, 5, photo.folder.wide("photo.tif").c_str()),

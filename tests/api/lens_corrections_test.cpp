@@ -259,6 +259,28 @@ TEST_F(LensCorrections, TheHostsBlockIsReadWhereTheLensWasSet) {
   EXPECT_LT(Unevenness(photo.See()), 0.02);
 }
 
+TEST_F(LensCorrections, AFocalLengthToldByHandTakesThePlaceOfTheRecordedOne) {
+  // The lens bulges at 14 mm only. There the shot was taken, although it says 12.
+  LensDataRecord plain = LensDataRecord::Of({}), wide = LensDataRecord::Of({.bulge = -0.06});
+  plain.key = wide.key = {13, 0, 15, 8, 450};
+  plain.marks[0] = wide.marks[0] = wide.marks[1] = 1;
+  wide.focals = {8, 10, 12, 14};
+  wide.distortion = [there = wide.distortion](int focal, int distance, int aperture, int point) {
+    return focal == 3 ? there(focal, distance, aperture, point) : 16384;
+  };
+  const auto block = LensDataBlock({plain, wide});
+  ASSERT_EQ(ZelSetQMLensData(block.data(), static_cast<uint32_t>(block.size())), kZelError_None);
+  LensShot shot{Dots, {.bulge = -0.06}};
+  shot.record.lensId = 13, shot.record.withPoints = false;
+  shot.record.shortest = 8, shot.record.longest = 15, shot.record.focalLength = 12;
+  const LensPhoto photo(shot);
+  photo.Switch(kZelPropertyDistortionCorrection, true);
+  ASSERT_EQ(Set(photo.server, kZelPropertyDistortionMode, 1u), kZelError_None);
+  EXPECT_GT(MissesOf(photo).place, 5);
+  ASSERT_EQ(Set(photo.server, kZelPropertyFocalLengthOverrideFraction, 1.0), kZelError_None);
+  EXPECT_LT(MissesOf(photo).place, 0.5);
+}
+
 TEST_F(LensCorrections, TablesFollowTheSettingsThatChooseThem) {
   // Near by the lens darkens as the shot shows it; far away, and with its converter, it does not.
   LensDataRecord plain = LensDataRecord::Of({.darkening = 0.5}), converted;

@@ -82,6 +82,25 @@ TEST_F(LensRestoration, DetailComesBackInTheCentreAndInTheCorners) {
   }
 }
 
+// What a host brings counts for every lens, also for those that have no number: of compact cameras, of other makers.
+TEST_F(LensRestoration, IsPastedWhereItCanBeSet) {
+  ASSERT_EQ(GiveData(BlurData()), kZelError_None);
+  for (const auto& [camera, lens] : {std::pair{0u, 60000u}, {92u, 1u}}) {
+    SCOPED_TRACE(testing::Message() << "camera " << camera << ", lens " << lens);
+    LensShot shot = StripedShot(true, camera);
+    shot.record.lensId = lens;
+    const LensPhoto from(shot), to(shot);
+    from.Switch(kZelPropertyRestorationAmount, true);
+    to.Switch(kZelPropertyRestorationAmount, true, 50);
+    Handle recipe;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(from.server, recipe), kZelError_None);
+    ASSERT_EQ(ZelPasteRecipe(recipe, to.server), kZelError_None);
+    const LensPhoto::Request corner{1, {0, 0, 80, 80}};
+    EXPECT_EQ(to.See(corner), from.See(corner));
+  }
+}
+
 TEST_F(LensRestoration, TheAnalysisCanBeSetUpAhead) {
   ASSERT_EQ(GiveData(BlurData()), kZelError_None);
   const LensPhoto photo(StripedShot(true)), unprepared(StripedShot(true));

@@ -252,6 +252,9 @@ TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
     std::string next = own;  // the second half of these files is nothing but the picture
     for (size_t i = next.size() / 2; i < next.size() - 100; i += 10) next[i] ^= 1;
     OpenedPhoto opened(own, scene->fileName);
+    // Some systems count the time of files in steps of some milliseconds.
+    std::filesystem::last_write_time(opened.folder.path() / scene->fileName,
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
     opened.folder.Write(scene->fileName, next);
     for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail}) {

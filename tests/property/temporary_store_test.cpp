@@ -85,7 +85,7 @@ TEST(TemporaryStore, NothingIsSavedBetweenAnotherProgramsLookAtTheListAndItsChan
     const os::FolderLock other(folder.wide("FileRecipe"));
     const std::string list = folder.Read("TempFileRecipeMasterData.txt");
     saving = std::thread([&] { EXPECT_EQ(Save(store, u"two.jpg", 2), 0); });
-    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    std::this_thread::sleep_for(std::chrono::milliseconds(150));
     folder.Write("TempFileRecipeMasterData.txt", list);
   }
   saving.join();

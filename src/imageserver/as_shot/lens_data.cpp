@@ -8,6 +8,7 @@
 #include "lens/data/lens_entry.h"
 #include "lens/debug_config.h"
 #include "lens/restoration/file_ids.h"
+#include "property/process_wide.h"
 #include "run/geometry/reduction.h"
 
 namespace zel {
@@ -100,7 +101,8 @@ std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {
 }
 
 bool HasRestorationLensData(const PhotoState& photo) {
-  return !photo.parse || (ZelIsSystemCameraModel(photo.facts.modelID) && RestorationFileIdOf(*photo.parse));
+  if (!photo.parse || ZelGetCVXLensData()) return true;  // what the host brings counts for every lens
+  return ZelIsSystemCameraModel(photo.facts.modelID) && RestorationFileIdOf(*photo.parse).has_value();
 }
 
 }  // namespace zel
