@@ -132,8 +132,9 @@ class FileReader {
     uint32_t next = ReadIfd(setter_, IfdGroup::Ifd0, order, ifdOffset_);
     if (setter_.exifOffset.value_or(0) != 0 && tiffBase_ + *setter_.exifOffset < length) {
       ReadIfd(setter_, IfdGroup::Exif, order, tiffBase_ + *setter_.exifOffset);
-      if (kind_ == kZelFileKind_HEIF) ReadCorrections();
-      if (setter_.makerNoteOffset && tiffBase_ + *setter_.makerNoteOffset < length && setter_.MadeByKnownCamera())
+      const bool knowsNote = setter_.MadeByKnownCamera();
+      if (kind_ == kZelFileKind_HEIF) ReadCorrections();  // the camera's note still has the last word
+      if (setter_.makerNoteOffset && tiffBase_ + *setter_.makerNoteOffset < length && knowsNote)
         ReadMakerNote(tiffBase_ + *setter_.makerNoteOffset);
       if (setter_.interoperabilityOffset && tiffBase_ + *setter_.interoperabilityOffset < length)
         ReadIfd(setter_, IfdGroup::Interoperability, order, tiffBase_ + *setter_.interoperabilityOffset);

@@ -69,6 +69,7 @@ TEST(HeifMetadata, OtherProgramsCorrectTheBlockThatTheySee) {
   const auto exif = [](const char* date) {
     ShotOptions shot;
     shot.date = date;
+    shot.make = "Ostra Cameras";
     return WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).Text(0xA434, "50 mm"))}).bytes;
   };
   HeifOptions options;
