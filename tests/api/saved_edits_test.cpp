@@ -315,6 +315,32 @@ TEST_F(SavedEdits, AreKnownWhileTheFileIsAway) {
   }
 }
 
+TEST_F(SavedEdits, CountBehindTheLimitedModeThoughTheFileWasAwayAtItsEnd) {
+  const auto ofSystem = [](ZelHandle, uint32_t on) {
+    return ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on);
+  };
+  const auto ofPhoto = [](ZelHandle photo, uint32_t on) { return Set(photo, kZelPropertyImageLimitedMode, on); };
+  for (ZelError (*limit)(ZelHandle, uint32_t) : {+ofSystem, +ofPhoto}) {
+    SCOPED_TRACE(limit == +ofSystem ? "of the system" : "of the photo");
+    OpenedPhoto opened(PhotoNamed("Or3").bytes, "photo.or3");
+    const auto path = opened.folder.path() / "photo.or3", away = opened.folder.path() / "away";
+    ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+    opened.Open("photo.or3");
+    ASSERT_EQ(limit(opened.server, 1), kZelError_None);
+    (void)Get<double>(opened.server, kZelPropertySaturation);
+
+    std::filesystem::rename(path, away);
+    ASSERT_EQ(limit(opened.server, 0), kZelError_None);
+    (void)Get<double>(opened.server, kZelPropertySaturation);
+    std::filesystem::rename(away, path);
+    ASSERT_EQ(Set(opened.server, kZelPropertyHueRotation, 5.0), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+    opened.Open("photo.or3");
+    EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+  }
+}
+
 // Whoever writes the photo would write over them. Some programs give a copy its full length first.
 TEST_F(SavedEdits, WaitUntilAPhotoIsWritten) {
   std::minstd_rand grain;

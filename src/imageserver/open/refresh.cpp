@@ -11,6 +11,7 @@
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/open/read_file.h"
+#include "imageserver/open/seen_picture.h"
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
@@ -122,7 +123,9 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
 
 ZelError zel::Refresh(PhotoState& photo) {
   const LockScope scope(*photo.lock);
-  if (photo.status.readInLimitedMode && !IsLimitedModeSet(photo.modes)) photo.status.rereadFileRecipe = true;
+  // They count again, and the next save would lose them.
+  if (photo.status.readInLimitedMode && !IsLimitedModeSet(photo.modes) && StillHasItsFile(photo))
+    photo.status.rereadFileRecipe = true;
   const auto frame = OtherFrame(photo);
   if (frame || !photo.status.parsed) {
     if (const ZelError error = ReadFile(photo, frame.get()); error != kZelError_None) return error;

@@ -182,9 +182,8 @@ Reply PropertyWrite::ImageLimitedMode() {
   photo_.parse->SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
   SetupAtCaptureRecipe(photo_);
   if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);
-  if (photo_.modes.limited != 0) return kZelError_None;
-  photo_.status.rereadFileRecipe = true;  // they count again, and the next save would lose them
-  return Refresh(photo_);
+  photo_.status.readInLimitedMode = true;
+  return photo_.modes.limited != 0 ? kZelError_None : Refresh(photo_);
 }
 
 // Brightness and contrast are two views of the tone curve: writing either changes the other.

@@ -85,7 +85,7 @@ struct PhotoStatus {
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off
   bool rereadFileRecipe = false;
-  bool readInLimitedMode = false;  // so without the settings that the file holds
+  bool readInLimitedMode = false;  // or set to it since: without the settings that the file holds
 };
 
 // Ways of developing that the host chose, as last applied.
