@@ -22,6 +22,7 @@ struct Shot {
   bool noisy = true;
   bool frames = false;  // one of several in its file
   double readNoise = 0;
+  uint32_t pattern = Sensor{}.pattern;
 };
 
 // The sensor's count with the noise of the light.
@@ -31,7 +32,9 @@ int Counted(double value, std::mt19937& random, double readNoise = 0) {
 }
 
 // The other cameras have no colour data, and so no black level.
-Sensor SensorOf(const Shot& shot) { return shot.camera == kSampleCamera ? Sensor{} : Sensor{.black = 0}; }
+Sensor SensorOf(const Shot& shot) {
+  return shot.camera == kSampleCamera ? Sensor{.pattern = shot.pattern} : Sensor{.black = 0};
+}
 
 ShotOptions OptionsOf(const Shot& shot, bool small) {
   const Sensor balanced{.red = 1024, .blue = 1024};  // as small RAW data are
@@ -281,18 +284,21 @@ TEST_F(RawNoise, FastPreviewsHaveLessOfItToo) {
 // Noise reaches below black, where it is cut off: what is left of it is the brightest in the colour with the highest
 // gain.
 TEST_F(RawNoise, DoesNotTurnANightSkyPurple) {
-  for (const double light : {0.0, 0.001, 0.003}) {
-    const RawPhoto photo(MosaicFile([light](double, double) { return Grey(light); }, {.readNoise = 40}));
-    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 2.0), kZelError_None);
-    for (const double level : {5, 15}) {
-      const auto image = photo.With(level, level);
-      const auto mean = [&](size_t c) {
-        return MeanOver({8, 8, 304, 224}, [&](int32_t x, int32_t y) { return At(*image, x, y)[c]; });
-      };
-      EXPECT_NEAR(mean(0), mean(1), 3) << light << " " << level;
-      EXPECT_NEAR(mean(2), mean(1), 3) << light << " " << level;
+  for (const uint32_t pattern : {1, 2, 3, 4})
+    for (const double light : {0.0, 0.001, 0.003}) {
+      SCOPED_TRACE(testing::Message() << "pattern " << pattern << ", light " << light);
+      const RawPhoto photo(
+          MosaicFile([light](double, double) { return Grey(light); }, {.readNoise = 40, .pattern = pattern}));
+      ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 2.0), kZelError_None);
+      for (const double level : {5, 15}) {
+        const auto image = photo.With(level, level);
+        const auto mean = [&](size_t c) {
+          return MeanOver({8, 8, 304, 224}, [&](int32_t x, int32_t y) { return At(*image, x, y)[c]; });
+        };
+        EXPECT_NEAR(mean(0), mean(1), 3) << level;
+        EXPECT_NEAR(mean(2), mean(1), 3) << level;
+      }
     }
-  }
 }
 
 TEST_F(RawNoise, FramesOfASeriesLoseItInTheFastQualityToo) {
