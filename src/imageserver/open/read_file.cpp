@@ -161,7 +161,10 @@ void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& mo
 
 ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
   if (!photo.parse) photo.parse = MakeZel<CZelParseData>();
-  if (frame) photo.process = nullptr;
+  if (frame) {
+    photo.process = nullptr;
+    HoldsSeenPicture(photo);
+  }
   const uint32_t kindBefore = photo.facts.fileKind;
   const os::FileStamp stamp = held.GetStamp();
   photo.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
