@@ -161,8 +161,12 @@ void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& mo
 
 ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
   const auto ofOtherFrame = frame ? photo.parse : nullptr;
-  if (!photo.parse || frame) photo.parse = MakeZel<CZelParseData>();  // one frame can tell what another one leaves out
-  if (frame) photo.process = nullptr;
+  if (frame) {
+    photo.process = nullptr;
+    HoldsSeenPicture(photo);
+    photo.parse = nullptr;  // one frame can tell what another one leaves out
+  }
+  if (!photo.parse) photo.parse = MakeZel<CZelParseData>();
   const uint32_t kindBefore = photo.facts.fileKind;
   const os::FileStamp stamp = held.GetStamp();
   photo.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
