@@ -870,12 +870,12 @@ ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropert
 /* Takes a photo back to the settings stored in its file. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. One that was set back by hand, and a revert to the
-   camera's settings, count too. */
+   camera's settings, count too. What a photo has only from ZelSetSystemRecipe does not: paste it to keep it. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
    settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it, unless nothing but the rating is new. */
+   one read it, unless nothing but the rating is new. Stores nothing where ZelIsRecipeModified tells 0. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
    then show the wrong picture. */
@@ -1453,7 +1453,7 @@ enum {
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */
-  /* double, -2 to 2 stops; neutral 0; RAW. */
+  /* double, -2 to 2 stops; neutral 0; RAW. Below 0 newer cameras show light greys up to 18 of 255 darker. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
