@@ -202,8 +202,9 @@ typedef struct ZelFaceInfo {
 /* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
 /* Which picture of a file is asked for: the photo itself, its thumbnail, which shows the settings of the photo, or one
-   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. In
-   the thumbnail of a RAW file shadows and highlights follow a simpler rule, and very bright places can be brighter. */
+   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. The
+   DCF thumbnail of a series or a movie is one for all frames. In the thumbnail of a RAW file shadows and highlights
+   follow a simpler rule, and very bright places can be brighter. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
@@ -1315,7 +1316,7 @@ ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle imag
 /*
  * Makes the ZelRawMovieParam from which a player develops a frame of a RAW movie itself; 7 for other files. The blocks
  * are what the frame tells about itself, each a TIFF structure: type 0 the main tags, 1 Exif, 2 and 3 the maker note;
- * type 4 holds metadata records. Without blocks the last frame counts.
+ * type 4 holds metadata records. Without blocks the last frame counts. Pictures stay those of the selected frame.
  */
 ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame frame, uint32_t blockCount,
                                         const uint32_t* blockTypes, const uint32_t* blockSizes, void* const* blocks,
