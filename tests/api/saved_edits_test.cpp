@@ -283,6 +283,29 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
   }
 }
 
+// Programs that write a TIFF file anew let its strips begin at even places, or at any.
+TEST_F(SavedEdits, GoWithAPictureWhoseStripsAnotherProgramHasMoved) {
+  const PhotoFile file = TiffPicture({.strips = 4, .profile = {}});
+  const std::string own(file.bytes.begin(), file.bytes.end());
+  const auto [start, size] = file.at("main");
+  const auto places = [strip = static_cast<uint32_t>(size / 4)](uint64_t first) {
+    ByteWriter writer;
+    writer.Put(static_cast<uint32_t>(first)).Put(static_cast<uint32_t>(first + strip));
+    return std::string(writer.bytes().begin(), writer.bytes().end());
+  };
+  const uint64_t half = start + size / 2;
+  std::string moved = own + own.substr(half, size / 2);
+  moved.replace(moved.find(places(half)), 8, places(own.size())).replace(half, size / 2, size / 2, '\1');
+
+  OpenedPhoto opened(own, "photo.tif");
+  ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+  opened.folder.Write("photo.tif", moved);
+  EXPECT_TRUE(opened.Develop());
+  EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.Open("photo.tif");
+  EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+}
+
 // The next shot gets the name of one that was moved away, or is written over it.
 TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
   for (const char* name : {"Jpeg", "Heif", "Or2", "Or3"}) {
