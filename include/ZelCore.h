@@ -203,8 +203,9 @@ typedef struct ZelFaceInfo {
 /* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
 /* Which picture of a file is asked for: the photo itself, its thumbnail, which shows the settings of the photo, or one
-   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. In
-   the thumbnail of a RAW file shadows and highlights follow a simpler rule, and very bright places can be brighter. */
+   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. The
+   DCF thumbnail of a series or a movie is one for all frames. In the thumbnail of a RAW file shadows and highlights
+   follow a simpler rule, and very bright places can be brighter. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
@@ -870,12 +871,12 @@ ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropert
 /* Takes a photo back to the settings stored in its file. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. One that was set back by hand, and a revert to the
-   camera's settings, count too. */
+   camera's settings, count too. What a photo has only from ZelSetSystemRecipe does not: paste it to keep it. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
    settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it, unless nothing but the rating is new. */
+   one read it, unless nothing but the rating is new. Stores nothing where ZelIsRecipeModified tells 0. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
    then show the wrong picture. */
@@ -892,7 +893,8 @@ ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t r
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
 /* Takes the value of a setting away: ZelSetRecipe and ZelPasteRecipe then leave the photo's own. The tone curve and its
-   two sliders go together: take out all three. */
+   two sliders go together: take out all three. kZelPropertyLooksetID takes the levels along that
+   kZelPropertyRawAutoBrightness has set. */
 ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 /* Tells whether one setting is the same in two recipes. */
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
@@ -1316,7 +1318,7 @@ ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle imag
 /*
  * Makes the ZelRawMovieParam from which a player develops a frame of a RAW movie itself; 7 for other files. The blocks
  * are what the frame tells about itself, each a TIFF structure: type 0 the main tags, 1 Exif, 2 and 3 the maker note;
- * type 4 holds metadata records. Without blocks the last frame counts.
+ * type 4 holds metadata records. Without blocks the last frame counts. Pictures stay those of the selected frame.
  */
 ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame frame, uint32_t blockCount,
                                         const uint32_t* blockTypes, const uint32_t* blockSizes, void* const* blocks,
@@ -1453,7 +1455,7 @@ enum {
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */
-  /* double, -2 to 2 stops; neutral 0; RAW. */
+  /* double, -2 to 2 stops; neutral 0; RAW. Below 0 newer cameras show light greys up to 18 of 255 darker. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
@@ -1466,7 +1468,8 @@ enum {
      kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. RAW files of newer cameras are lifted by as
      much as they are dark, but their thumbnails (kZelImageSrc_Thumbnail) all by one curve. */
   kZelPropertyAutoBrightness = 0x20500,
-  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. */
+  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. Where settings
+     are picked from a recipe or taken out of it, the id means these levels. */
   kZelPropertyRawAutoBrightness = 0x20350,
   /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; RAW files of the newest cameras,
      not in HDR mode. */

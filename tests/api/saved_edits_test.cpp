@@ -8,6 +8,7 @@
 #include "core/memory_stream.h"
 #include "tests/api/laws/host.h"
 #include "tests/api/laws/scene_photos.h"
+#include "tests/support/photo_files.h"
 
 namespace zel::test::laws {
 namespace {
@@ -241,6 +242,45 @@ TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
   EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
                               {}, {}, nullptr, &picture),
             kZelError_NotAnImage);
+}
+
+// A longer text in front of the pictures moves them all.
+TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
+  const auto text = [](const PhotoFile& file) { return std::string(file.bytes.begin(), file.bytes.end()); };
+  const std::pair<const char*, std::function<std::string(const ShotOptions&)>> kinds[] = {
+      {"photo.or2", [&](const ShotOptions& shot) { return text(Or2Photo(shot)); }},
+      {"photo.or3", [&](const ShotOptions& shot) {
+         Or3Options options;
+         options.shot = shot;
+         options.frames = 2;
+         return text(Or3Photo(options));
+       }}};
+  ShotOptions longer;
+  longer.software = std::string(300, 'x');
+  for (const auto& [name, write] : kinds) {
+    SCOPED_TRACE(name);
+    OpenedPhoto opened(write({}), name), titled(write(longer), name);
+    ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+    ASSERT_EQ(Set(titled.server, kZelPropertySaturation, 70.0), kZelError_None);
+    opened.folder.Write(name, titled.folder.Read(name));
+    for (const uint32_t frame : {0u, 1u}) {
+      for (const OpenedPhoto* photo : {&opened, &titled})
+        if (frame != 0 && name == std::string_view("photo.or3")) {
+          ASSERT_EQ(Set(photo->server, kZelPropertyFrameSelection, std::array<uint32_t, 4>{2, 0, 1, frame}),
+                    kZelError_None);
+        }
+      for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail, kZelImageSrc_Preview}) {
+        const auto develop = [source](const OpenedPhoto& photo) {
+          Handle picture;
+          EXPECT_EQ(ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
+                                      nullptr, &picture),
+                    kZelError_None);
+          return Picture::Of(picture);
+        };
+        EXPECT_TRUE(AreSame(develop(opened), develop(titled))) << "source " << source << " of frame " << frame;
+      }
+    }
+  }
 }
 
 // The next shot gets the name of one that was moved away, or is written over it.

@@ -66,7 +66,7 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
     TakeDecodeFailure(photo, *run);
     throw CZelException(error);
   }
-  RequireSeenPicture(photo);
+  if (PictureHasMoved(photo)) return DecodeSource(photo, request, progress, halvings);
   if (!photo.facts.isRaw()) CheckSize(*source.picture, photo, halvings);
   source.picture->workingCopy = source.store ? 0 : 1;
   if (source.store) source.store->Keep(source.key, source.picture, halvings);

@@ -318,8 +318,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   const WorkerLimit limit(wanted >= 0 ? workers
                                       : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
   Image picture = ImageRequest(photo, request).Run();
-  if (readsSmallOne) RequireSeenPicture(photo);
-  return picture;
+  return readsSmallOne && PictureHasMoved(photo) ? RunProcessImage(photo, asked) : picture;
 }
 
 Image zel::DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info) {

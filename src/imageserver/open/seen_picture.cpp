@@ -36,6 +36,30 @@ Place PlaceOfPicture(CZelStream& stream, CZelParseData& parse) {
   return largest;
 }
 
+constexpr ZelPropertyID kImageAreas[] = {kZelPropertyThumbnailImageArea, kZelPropertyPreviewImageArea,
+                                         kZelPropertyReducedImageArea,   kZelPropertyImageArea,
+                                         kZelPropertyFullImageArea,      kZelPropertyDualPhotodiodeImageArea};
+
+ImagePlaces PlacesIn(CZelParseData& parse, uint64_t picture) {
+  ImagePlaces places{picture};
+  ZelImageAreaRecord area{};
+  for (size_t i = 0; i < std::size(kImageAreas); ++i)
+    if (parse.ReadRecord(kImageAreas[i], &area)) places[i + 1] = area.offset;
+  return places;
+}
+
+// The photo may show another frame, whose images have moved as far.
+void FollowPlaces(PhotoState& photo) {
+  ZelImageAreaRecord area{};
+  for (size_t i = 0; i < std::size(kImageAreas); ++i) {
+    const uint64_t distance = photo.seen->places[i + 1] - photo.places[i + 1];
+    if (distance == 0 || !photo.parse->ReadRecord(kImageAreas[i], &area)) continue;
+    area.offset += distance;
+    Check(photo.parse->WriteRecord(kImageAreas[i], area));
+  }
+  photo.places = photo.seen->places;
+}
+
 // 0 for what is not there, or zeros because it is still to be written.
 size_t SampleOf(CZelStream& stream, uint64_t at, uint64_t count) {
   StreamSource source(stream);
@@ -49,7 +73,7 @@ SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& 
   const Place place = PlaceOfPicture(stream, parse);
   // Not up to the end, where the last bytes may still be missing.
   const uint64_t middle = place.size / 2, count = std::min<uint64_t>(middle / 2, 16 << 10);
-  return {file, middle, count, SampleOf(stream, place.start + middle, count)};
+  return {file, middle, count, SampleOf(stream, place.start + middle, count), PlacesIn(parse, place.start)};
 }
 
 // Cameras put a larger preview behind the picture, which is the last to be written.
@@ -77,6 +101,7 @@ bool Decodes(CZelStream& stream, uint64_t end) {
 
 void NotePicture(PhotoState& photo, const os::FileStamp& file) {
   photo.seen = std::make_shared<SeenPicture>(Look(*photo.stream, *photo.parse, file));
+  photo.places = photo.seen->places;
 }
 
 bool HoldsSeenPicture(PhotoState& photo) {
@@ -87,18 +112,20 @@ bool HoldsSeenPicture(PhotoState& photo) {
       file.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting) != os::kSystemError_None)
     return true;
   SeenPicture& seen = *photo.seen;
-  const os::FileStamp stamp = file.GetStamp();
-  if (stamp == seen.file) return true;
-  const auto parse = MakeZel<CZelParseData>();
-  if (ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr) != kZelError_None) return false;
-  const OpenScope open(*photo.stream);
-  const uint64_t start = PlaceOfPicture(*photo.stream, *parse).start;
-  if (seen.sample == 0) {
-    seen = Look(*photo.stream, *parse, stamp);
-  } else if (SampleOf(*photo.stream, start + seen.distance, seen.count) != seen.sample) {
-    return false;
+  if (const os::FileStamp stamp = file.GetStamp(); stamp != seen.file) {
+    const auto parse = MakeZel<CZelParseData>();
+    if (ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr) != kZelError_None) return false;
+    const OpenScope open(*photo.stream);
+    const uint64_t start = PlaceOfPicture(*photo.stream, *parse).start;
+    if (seen.sample == 0) {
+      seen = Look(*photo.stream, *parse, stamp);
+    } else if (SampleOf(*photo.stream, start + seen.distance, seen.count) != seen.sample) {
+      return false;
+    }
+    seen.places = PlacesIn(*parse, start);
+    seen.file = stamp;
   }
-  seen.file = stamp;
+  FollowPlaces(photo);
   return true;
 }
 
@@ -111,6 +138,12 @@ bool StillHasItsFile(PhotoState& photo) {
 
 void RequireSeenPicture(PhotoState& photo) {
   if (!HoldsSeenPicture(photo)) throw CZelException(kZelError_NotAnImage);
+}
+
+bool PictureHasMoved(PhotoState& photo) {
+  const ImagePlaces read = photo.places;
+  RequireSeenPicture(photo);
+  return photo.places != read;
 }
 
 bool HoldsWholePicture(PhotoState& photo) {

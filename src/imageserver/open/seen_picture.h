@@ -9,12 +9,15 @@ namespace zel {
 // For whoever reads the file. `file` is its stamp from before that.
 void NotePicture(PhotoState& photo, const os::FileStamp& file);
 
-// False once the file holds another picture. Settings and other metadata may have changed.
+// False once the file holds another picture. Settings and other metadata may have changed; where these have moved the
+// images, the photo finds them again.
 bool HoldsSeenPicture(PhotoState& photo);
 // The same, but false also once the file is gone. What is known of its settings is then not to be read anew.
 bool StillHasItsFile(PhotoState& photo);
-// For whoever reads a picture, before and behind that: throws 44.
+// For whoever reads a picture: throws 44.
 void RequireSeenPicture(PhotoState& photo);
+// The same behind that. True when it is to be read once more, as another program has moved it meanwhile.
+bool PictureHasMoved(PhotoState& photo);
 
 // False while a part of the picture is missing: whoever is writing it would write over new settings.
 bool HoldsWholePicture(PhotoState& photo);

@@ -73,11 +73,11 @@ CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Grid& grid) {
 ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& output) {
   const ReadyScope scope(photo);
   const LockScope file(*photo.fileUse->lock);
+  RequireSeenPicture(photo);
   ZelImageAreaRecord area{};
   if (!photo.parse || index >= std::size(kEmbeddedImages) ||
       photo.parse->GetPropertyData(kEmbeddedImages[index], 0, sizeof area, &area) != kZelError_None || area.size == 0)
     return kZelError_DataMissing;
-  RequireSeenPicture(photo);
   const std::vector<uint8_t> bytes =
       ReadImage(*photo.stream, area, photo.facts.fileKind == kZelFileKind_JPEG && area.offset == 0);
   const OpenScope open(output);

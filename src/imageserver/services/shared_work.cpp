@@ -60,6 +60,7 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
     target.defaults = CloneOf(photo.defaults);
     target.atCapture = CloneOf(photo.atCapture);
     target.parse = CloneOf(photo.parse);
+    target.places = photo.places;
     target.memory->SetFileKind(photo.facts.fileKind);
     target.memory->SetModelID(photo.facts.modelID);
     if (!photo.facts.isRaw()) target.memory->ResetRawOnlyProperties();

@@ -86,6 +86,7 @@ struct PhotoStatus {
   bool keepOrientation = false;  // while developing is switched off
   bool rereadFileRecipe = false;
   bool readInLimitedMode = false;  // or set to it since: without the settings that the file holds
+  bool showsPlayedFrame = false;   // the parse data are what a player told last, not those of the selected frame
 };
 
 // Ways of developing that the host chose, as last applied.
@@ -123,11 +124,15 @@ struct FileUse {
   os::KeptDescriptor descriptor;      // of a file that the host names by one of its own
 };
 
+// Where the main picture and all images of a file begin. A longer title that another program writes moves them.
+using ImagePlaces = std::array<uint64_t, 7>;
+
 // By what a file is known to hold another photo (see open/seen_picture.h).
 struct SeenPicture {
   os::FileStamp file;                // when it was last looked at
   uint64_t distance = 0, count = 0;  // of the sample from the start of the picture's data, and its bytes
   size_t sample = 0;                 // a hash; 0 tells nothing
+  ImagePlaces places{};              // of the frame with which the file opens
 };
 
 struct PhotoState : PhotoLayers {
@@ -155,6 +160,7 @@ struct PhotoState : PhotoLayers {
   ZelRef<CZelProfile> looksetProfile;      // of the host, for any Lookset; null without one
 
   std::shared_ptr<SeenPicture> seen;  // changes under the lock of `fileUse`; null until the file was read
+  ImagePlaces places{};               // those by which the areas in `parse` count
 
   FileFacts facts;
   PhotoStatus status;
