@@ -873,8 +873,9 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
-   settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it, unless nothing but the rating is new. */
+   settings, they are replaced as a whole. So are those that another image server of the same file, or another program,
+   has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, then
+   ZelRevertRecipeToLastSaved, which reads the file again, merge that recipe by ZelSetRecipe, and save. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
    then show the wrong picture. */

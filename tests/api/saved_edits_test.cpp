@@ -283,6 +283,25 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
   }
 }
 
+// As the header tells it to hosts that share their photos.
+TEST_F(SavedEdits, CanBeAddedToWhatAnotherProgramHasSaved) {
+  Host host(PhotoNamed("Jpeg"));
+  ASSERT_EQ(Get<double>(host.server(), kZelPropertyHueRotation), 0);
+  Handle other, recipe;
+  OpenAgain(host, &other);
+  ASSERT_EQ(Set(other, kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(other), kZelError_None);
+
+  ASSERT_EQ(Set(host.server(), kZelPropertyHueRotation, 10.0), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(host.server(), recipe), kZelError_None);
+  ASSERT_EQ(ZelRevertRecipeToLastSaved(host.server()), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, host.server()), kZelError_None);
+  SaveAndReopen(host);
+  EXPECT_EQ(Get<double>(host.server(), kZelPropertySaturation), 70);
+  EXPECT_EQ(Get<double>(host.server(), kZelPropertyHueRotation), 10);
+}
+
 // The next shot gets the name of one that was moved away, or is written over it.
 TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
   for (const char* name : {"Jpeg", "Heif", "Or2", "Or3"}) {

@@ -114,8 +114,8 @@ bool HoldsSeenPicture(PhotoState& photo) {
   SeenPicture& seen = *photo.seen;
   if (const os::FileStamp stamp = file.GetStamp(); stamp != seen.file) {
     const auto parse = MakeZel<CZelParseData>();
+    const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
     if (ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr) != kZelError_None) return false;
-    const OpenScope open(*photo.stream);
     const uint64_t start = PlaceOfPicture(*photo.stream, *parse).start;
     if (seen.sample == 0) {
       seen = Look(*photo.stream, *parse, stamp);
