@@ -877,8 +877,8 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
    has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, then
    ZelRevertRecipeToLastSaved, which reads the file again, merge that recipe by ZelSetRecipe, and save. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
-/* Hands what one photo has read and worked out to another one of the same file. That is not checked: one of another file
-   would then show the wrong picture, and one that was opened anew because another program has turned it stands as
+/* Hands what one photo has read and worked out to another one of the same file. That is not checked: one of another
+   file would then show the wrong picture, and one that was opened anew because another program has turned it stands as
    before. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */

@@ -15,6 +15,12 @@ namespace {
 
 struct SavedEdits : Started {};
 
+// The ways on which pictures are read from the file.
+constexpr std::pair<kZelImageSrc, kZelProcessSequenceType> kReadings[] = {
+    {kZelImageSrc_FullView, kZelProcessSequenceType_Normal},
+    {kZelImageSrc_FullView, kZelProcessSequenceType_Decode},
+    {kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal}};
+
 uint32_t HasStamps(const Host& host) { return Get<uint32_t>(host.server(), kZelPropertyCopyStampActive); }
 
 void SaveAndReopen(Host& host) {
@@ -269,15 +275,19 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
           ASSERT_EQ(Set(photo->server, kZelPropertyFrameSelection, std::array<uint32_t, 4>{2, 0, 1, frame}),
                     kZelError_None);
         }
-      for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail, kZelImageSrc_Preview}) {
-        const auto develop = [source](const OpenedPhoto& photo) {
+      for (const auto& [source, work] : kReadings) {
+        const auto develop = [source = source, work = work](const OpenedPhoto& photo) {
           Handle picture;
-          EXPECT_EQ(ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
-                                      nullptr, &picture),
+          EXPECT_EQ(ZelProcessImageEx(photo.server, source, work, kZelProcessLV_All, {}, {}, nullptr, &picture),
                     kZelError_None);
-          return Picture::Of(picture);
+          if (work != kZelProcessSequenceType_Decode) return Picture::Of(picture);
+          Handle finished;
+          EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, picture, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                               {}, {}, nullptr, &finished),
+                    kZelError_None);
+          return Picture::Of(finished);
         };
-        EXPECT_TRUE(AreSame(develop(opened), develop(titled))) << "source " << source << " of frame " << frame;
+        EXPECT_TRUE(AreSame(develop(opened), develop(titled))) << source << ", " << work << " of frame " << frame;
       }
     }
   }
@@ -316,10 +326,9 @@ TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
                                      std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
     opened.folder.Write(scene->fileName, next);
-    for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail}) {
+    for (const auto& [source, work] : kReadings) {
       Handle picture;
-      EXPECT_EQ(ZelProcessImageEx(opened.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
-                                  nullptr, &picture),
+      EXPECT_EQ(ZelProcessImageEx(opened.server, source, work, kZelProcessLV_All, {}, {}, nullptr, &picture),
                 kZelError_NotAnImage);
     }
     ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
