@@ -240,14 +240,22 @@ TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
 }
 
 TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
-  const Photo &photo = PhotoNamed("Jpeg"), &smaller = PhotoNamed("Jpeg", Travellers());
-  OpenedPhoto opened(photo.bytes);
-  ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
-  opened.folder.Write("photo.jpg", smaller.bytes);
-  Handle picture;
-  EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
-                              {}, {}, nullptr, &picture),
-            kZelError_NotAnImage);
+  std::string page = PhotoNamed("OddTiff").bytes;  // scanned, and white in the middle
+  std::fill(page.begin() + 190000, page.begin() + 240000, '\xFF');
+  std::string nextPage = page;
+  for (size_t i = 245000; i < nextPage.size() - 1000; ++i) nextPage[i] ^= 1;
+  const std::array<std::string, 3> changes[] = {
+      {"photo.jpg", PhotoNamed("Jpeg").bytes, PhotoNamed("Jpeg", Travellers()).bytes}, {"photo.tif", page, nextPage}};
+  for (const auto& [name, before, after] : changes) {
+    OpenedPhoto opened(before, name.c_str());
+    ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
+    opened.folder.Write(name, after);
+    Handle picture;
+    EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                {}, {}, nullptr, &picture),
+              kZelError_NotAnImage)
+        << name;
+  }
 }
 
 // A longer text in front of the pictures moves them all.
