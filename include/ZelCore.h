@@ -202,8 +202,9 @@ typedef struct ZelFaceInfo {
 /* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
 /* Which picture of a file is asked for: the photo itself, its thumbnail, which shows the settings of the photo, or one
-   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. In
-   the thumbnail of a RAW file shadows and highlights follow a simpler rule, and very bright places can be brighter. */
+   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. The
+   DCF thumbnail of a series or a movie is one for all frames. In the thumbnail of a RAW file shadows and highlights
+   follow a simpler rule, and very bright places can be brighter. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
@@ -869,13 +870,14 @@ ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropert
 /* Takes a photo back to the settings stored in its file. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. One that was set back by hand, and a revert to the
-   camera's settings, count too. */
+   camera's settings, count too. What a photo has only from ZelSetSystemRecipe does not: paste it to keep it. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
    settings, they are replaced as a whole. So are those that another image server of the same file, or another program,
    has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, then
-   ZelRevertRecipeToLastSaved, which reads the file again, merge that recipe by ZelSetRecipe, and save. */
+   ZelRevertRecipeToLastSaved, which reads the file again, merge that recipe by ZelSetRecipe, and save. Stores nothing
+   where ZelIsRecipeModified tells 0. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another one of the same file. That is not checked: one of another
    file would then show the wrong picture, and one that was opened anew because another program has turned it stands as
@@ -1317,7 +1319,7 @@ ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle imag
 /*
  * Makes the ZelRawMovieParam from which a player develops a frame of a RAW movie itself; 7 for other files. The blocks
  * are what the frame tells about itself, each a TIFF structure: type 0 the main tags, 1 Exif, 2 and 3 the maker note;
- * type 4 holds metadata records. Without blocks the last frame counts.
+ * type 4 holds metadata records. Without blocks the last frame counts. Pictures stay those of the selected frame.
  */
 ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame frame, uint32_t blockCount,
                                         const uint32_t* blockTypes, const uint32_t* blockSizes, void* const* blocks,
@@ -1454,7 +1456,7 @@ enum {
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */
-  /* double, -2 to 2 stops; neutral 0; RAW. */
+  /* double, -2 to 2 stops; neutral 0; RAW. Below 0 newer cameras show light greys up to 18 of 255 darker. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */

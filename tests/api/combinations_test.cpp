@@ -56,6 +56,24 @@ int LargestDifference(const Picture& a, const Picture& b) {
   return largest;
 }
 
+TEST_F(Combinations, WhatOneFrameTellsIsNotForTheOthers) {
+  Or3Options options;
+  options.frames = 3;
+  options.shot.moreMakerNote.Long(0x403F, {12, 0, 3});
+  std::vector<uint32_t> settings(60, 0xFFFF);
+  settings[13] = settings[42] = 3;  // steps of the look
+  options.frameNotes = {Ifd(), Ifd().Short(0x0001, settings)};
+  Host host(Or3With(options));
+  const Picture first = host.Develop();
+  const auto look = [&] { return Get<double>(host.server(), kZelPropertyLooksetContrast); };
+  EXPECT_EQ(look(), 0);
+  ASSERT_EQ(ChooseFrame(host, 1), kZelError_None);
+  EXPECT_EQ(look(), 3);
+  ASSERT_EQ(ChooseFrame(host, 0), kZelError_None);
+  EXPECT_EQ(look(), 0);
+  EXPECT_TRUE(AreSame(host.Develop(), first));
+}
+
 TEST_F(Combinations, ASavedTrimmingShrinksIntoAStraightenedPicture) {
   for (const double angle : {-10.0, 3.0, 30.0}) {
     SCOPED_TRACE(angle);

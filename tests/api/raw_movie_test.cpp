@@ -66,6 +66,7 @@ TEST_F(RawMovies, TheRecordFollowsEachFrameAndTheSettings) {
   const HostPhoto movie(File(), "movie.mov");
   ASSERT_EQ(Set(movie, kZelPropertyLuminanceNoiseReduction, 7.0), kZelError_None);
   ASSERT_EQ(Set(movie, kZelPropertyExposureCompensation, 0.5), kZelError_None);
+  const HostPicture still = movie.Develop();
   std::vector<int32_t> brightTones;
   for (const Sensor& frame : {Sensor{.red = 1800, .blue = 2000, .black = 2048}, Sensor{}}) {
     const Record record(movie, &frame);
@@ -75,6 +76,7 @@ TEST_F(RawMovies, TheRecordFollowsEachFrameAndTheSettings) {
     EXPECT_NEAR(record->gains[3], frame.blue, 2);
     EXPECT_EQ(record->luminanceNoiseReduction, 7);
     EXPECT_EQ(record->exposure, 0.5);
+    EXPECT_TRUE(movie.Develop().SameAs(still));             // of the selected frame, whatever was played
     EXPECT_EQ(Record(movie)->blackLevels[0], frame.black);  // without blocks the last frame counts
     brightTones.push_back(record->firstTone[20000]);
   }

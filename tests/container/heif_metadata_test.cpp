@@ -65,6 +65,22 @@ TEST(HeifMetadata, ExifBlockIsReadLikeThatOfAnyFile) {
     }
 }
 
+TEST(HeifMetadata, EachPictureOfAFileHasItsOwn) {
+  ShotOptions shot;
+  HeifOptions options, other;
+  other.modelID = 0x80000421;
+  other.rating = "1";
+  options.cameraExif = CameraExif(ByteOrder::Little, ByteOrder::Little);
+  shot.orientation = 6;
+  other.cameraExif = WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}).bytes;
+  options.others = {other};
+  const Metadata read = Read(options);
+  ASSERT_EQ(read.status, 0);
+  EXPECT_EQ(read.Number(kZelPropertyOrientation), 0u);
+  EXPECT_EQ(read.Number(kZelPropertyRating), 4u);
+  EXPECT_EQ(read.Number(kZelPropertyModelID), 0x80000424u);
+}
+
 TEST(HeifMetadata, OtherProgramsCorrectTheBlockThatTheySee) {
   const auto exif = [](const char* date) {
     ShotOptions shot;

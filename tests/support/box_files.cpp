@@ -43,16 +43,16 @@ struct Track {
   size_t offsetTable = 0;
 };
 
-void PutRecord(ByteWriter& out, uint32_t type, size_t fixedBytes) {
-  ByteWriter tiff;
-  tiff.PutText("II").Put<uint16_t>(42).Put<uint32_t>(8).Put<uint16_t>(0).Put<uint32_t>(0);
-  out.Put(static_cast<uint32_t>(8 + fixedBytes + tiff.size())).Put(type).PutZeros(fixedBytes).PutBytes(tiff.bytes());
+void PutRecord(ByteWriter& out, uint32_t type, size_t fixedBytes, const Ifd& note = {}) {
+  const PhotoFile tiff = WriteTiff({note});
+  out.Put(static_cast<uint32_t>(8 + fixedBytes + tiff.bytes.size())).Put(type).PutZeros(fixedBytes);
+  out.PutBytes(tiff.bytes);
 }
 
-std::vector<uint8_t> TimedMetadata(bool longForm) {
+std::vector<uint8_t> TimedMetadata(bool longForm, const Ifd& note) {
   ByteWriter out;
   PutRecord(out, 0x1010008, 12);
-  PutRecord(out, 0x1010009, 12);
+  PutRecord(out, 0x1010009, 12, note);
   if (longForm) {
     out.Put<uint32_t>(24).Put<uint32_t>(4).PutZeros(4);
     out.Put<uint16_t>(35).Put<uint16_t>(1).PutZeros(8);  // focal length 35 mm
@@ -165,7 +165,9 @@ PhotoFile Or3Photo(const Or3Options& options) {
   if (options.timedMetadata) {
     constexpr uint32_t kNewestModels[] = {0x811, 0x812, 0x80000421, 0x80000428, 0x80000437, 0x80000453, 0x80000468};
     const bool longForm = std::ranges::find(kNewestModels, shot.modelID) != std::end(kNewestModels);
-    add("metadata", Track::Codec::Metadata, 0, 0, [&](uint32_t) { return TimedMetadata(longForm); });
+    add("metadata", Track::Codec::Metadata, 0, 0, [&](uint32_t i) {
+      return TimedMetadata(longForm, i < options.frameNotes.size() ? options.frameNotes[i] : Ifd());
+    });
   }
   if (!options.secondMosaic.empty())
     add("second", Track::Codec::Raw, shot.width, shot.height, [&](uint32_t) { return BytesOf(options.secondMosaic); });
@@ -231,27 +233,38 @@ PhotoFile HeifBoxes(const HeifOptions& options) {
     const char* contentType;
     std::vector<uint8_t> data;
     size_t offsetField = 0;
+    uint16_t describes = 0;  // a picture; 0: the file does not tell
   };
   std::vector<Item> items{{"main", "hvc1", "", options.picture}};
   if (options.withThumbnail) items.push_back({"thumbnail", "hvc1", "", std::vector<uint8_t>(16, 0x66)});
-  const auto tiffItem = [&](const char* name, const char* type, const std::vector<uint8_t>& tiff) {
-    if (tiff.empty()) return;
-    ByteWriter data;
-    data.PutZeros(type[0] == 'E' ? 4 : 0).PutBytes(tiff);  // the common item begins with the distance to the header
-    items.push_back({name, type, "", data.Take()});
+  const auto describe = [&items](const HeifOptions& picture, uint16_t id) {
+    const auto add = [&](const char* name, const char* type, const char* contentType, std::vector<uint8_t> data) {
+      items.push_back({name, type, contentType, std::move(data), 0, id});
+    };
+    const auto addTiff = [&](const char* name, const char* type, const std::vector<uint8_t>& tiff) {
+      if (tiff.empty()) return;
+      ByteWriter data;
+      data.PutZeros(type[0] == 'E' ? 4 : 0).PutBytes(tiff);  // the common item begins with the distance to the header
+      add(name, type, "", data.Take());
+    };
+    addTiff("exif", "Exif", picture.exif);
+    addTiff("camera exif", "zexf", picture.cameraExif);
+    if (!picture.rating.empty()) {
+      const std::string packet =
+          "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\"><xmp:Rating>" + picture.rating + "</xmp:Rating></x:xmpmeta>";
+      add("xmp", "mime", "application/rdf+xml", {packet.begin(), packet.end()});
+    }
+    ByteWriter attributes;
+    attributes.Put<uint16_t>(3);
+    for (const auto& [key, value] : {std::pair{0x40001u, 12u}, {0x40002u, 0x800u}, {0x40010u, picture.modelID}})
+      attributes.Put(key).Put<uint32_t>(1).Put(value);
+    add("attributes", "zatt", "", attributes.Put<uint8_t>(0).Take());
   };
-  tiffItem("exif", "Exif", options.exif);
-  tiffItem("camera exif", "zexf", options.cameraExif);
-  if (!options.rating.empty()) {
-    const std::string packet =
-        "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\"><xmp:Rating>" + options.rating + "</xmp:Rating></x:xmpmeta>";
-    items.push_back({"xmp", "mime", "application/rdf+xml", {packet.begin(), packet.end()}});
+  for (const HeifOptions& other : options.others) {
+    items.push_back({"other", "hvc1", "", other.picture});
+    describe(other, static_cast<uint16_t>(items.size()));
   }
-  ByteWriter attributes;
-  attributes.Put<uint16_t>(3);
-  for (const auto& [key, value] : {std::pair{0x40001u, 12u}, {0x40002u, 0x800u}, {0x40010u, options.modelID}})
-    attributes.Put(key).Put<uint32_t>(1).Put(value);
-  items.push_back({"attributes", "zatt", "", attributes.Put<uint8_t>(0).Take()});
+  describe(options, options.others.empty() ? 0 : 1);
 
   PhotoFile file;
   BoxWriter boxes;
@@ -270,11 +283,15 @@ PhotoFile HeifBoxes(const HeifOptions& options) {
           if (*items[i].contentType) out.PutText(items[i].contentType).Put<uint8_t>(0);
         });
     });
-    if (options.withThumbnail)
-      boxes.Box("iref", [&] {
-        out.PutZeros(4);
-        boxes.Box("thmb", [&] { out.Put<uint16_t>(2).Put<uint16_t>(1).Put<uint16_t>(1); });
-      });
+    boxes.Box("iref", [&] {
+      out.PutZeros(4);
+      const auto refer = [&](const char* type, size_t from, uint16_t to) {
+        boxes.Box(type, [&] { out.Put(static_cast<uint16_t>(from)).Put<uint16_t>(1).Put(to); });
+      };
+      if (options.withThumbnail) refer("thmb", 2, 1);
+      for (size_t i = 0; i < items.size(); ++i)
+        if (items[i].describes != 0) refer("cdsc", i + 1, items[i].describes);
+    });
     boxes.Box("iprp", [&] {
       boxes.Box("ipco", [&] {
         boxes.Box("ispe", [&] { out.PutZeros(4).Put(options.width).Put(options.height); });

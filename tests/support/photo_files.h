@@ -84,6 +84,7 @@ struct Or3Options {
   std::vector<uint16_t> reduced = {};  // mosaic of the reduced picture, at half the size; else one with soft changes
   std::vector<uint32_t> reducedCrop = {};  // left, top, right and bottom of its valid area; else all of it
   uint32_t chunkSamples = 1;               // of a track that lie side by side
+  std::vector<Ifd> frameNotes = {};        // what each frame tells about itself
 };
 PhotoFile Or3Photo(const Or3Options& options = {});
 
@@ -105,6 +106,7 @@ struct HeifOptions {
   std::string majorBrand = "heix";
   std::vector<uint8_t> picture = std::vector<uint8_t>(64, 0x55);  // the coded data of the main one
   std::vector<std::vector<uint8_t>> properties;                   // further boxes that describe it
+  std::vector<HeifOptions> others = {};  // pictures in the same file; their metadata stand in front
 };
 // Boxes only: sizes and metadata are real, the coded pictures are not, unless they are given.
 PhotoFile HeifBoxes(const HeifOptions& options = {});

@@ -6,6 +6,11 @@ namespace zel {
 
 PhotoMoment::PhotoMoment(PhotoState& photo, const ReadyScope&)
     : PhotoState(photo, ForRequest{}), photo_(photo), tablesOfPhoto_(photo.process) {
+  if (status.showsPlayedFrame) {  // the player goes on from there; pictures are of the selected frame
+    constexpr uint32_t kNone = UINT32_MAX;
+    parse->SetIfHeld(prop::ParsedFrameIndex, kNone);
+    Check(Refresh(*this));
+  }
   const LockScope scope(*fileUse->lock);
   ++fileUse->requests;
 }
@@ -23,8 +28,8 @@ void PhotoMoment::HandBack() {
   const LockScope scope(*photo_.lock);
   const auto frameOf = [](const PhotoState& shown) { return shown.parse->GetOr(prop::ParsedFrameIndex, 0); };
   // Else one of them shows another frame or mode by now, or see ProcessDataToChange.
-  if (photo_.process.get() == tablesOfPhoto_.get() && frameOf(photo_) == frameOf(*this) &&
-      photo_.modes.hdr == modes.hdr) {
+  if (photo_.process.get() == tablesOfPhoto_.get() && !photo_.status.showsPlayedFrame &&
+      frameOf(photo_) == frameOf(*this) && photo_.modes.hdr == modes.hdr) {
     if (process) {
       CZelProcessData& tables = EnsureProcessData(photo_);
       if (process->prepared) {

@@ -166,16 +166,22 @@ void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& mo
 }
 
 ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
-  if (!photo.parse) photo.parse = MakeZel<CZelParseData>();
+  const auto ofOtherFrame = frame ? photo.parse : nullptr;
   if (frame) {
     photo.process = nullptr;
     HoldsSeenPicture(photo);
+    photo.parse = nullptr;  // one frame can tell what another one leaves out
   }
+  if (!photo.parse) photo.parse = MakeZel<CZelParseData>();
   const uint32_t kindBefore = photo.facts.fileKind;
   const os::FileStamp stamp = held.GetStamp();
   photo.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
-  const ZelError read = ReadMetadata(photo, frame, held.IsOpen() && !frame ? &stamp : nullptr);
-  if (read != kZelError_None && read != kZelError_NotSupported) return read;
+  ZelError read = ReadMetadata(photo, nullptr, held.IsOpen() && !frame ? &stamp : nullptr);
+  if (frame && read == kZelError_None) read = ReadMetadata(photo, frame);  // as ReadStoredFrame does
+  if (read != kZelError_None && read != kZelError_NotSupported) {
+    if (ofOtherFrame) photo.parse = ofOtherFrame;
+    return read;
+  }
   if (read == kZelError_None && !frame) ReadStoredFrame(photo);
 
   photo.status.parsed = read == kZelError_None;
@@ -193,6 +199,8 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
   if (!photo.atCapture) {
     photo.atCapture = MakeZel<CZelAtCaptureRecipe>();
     photo.atCapture->SetFileKind(photo.facts.fileKind);
+  } else if (frame) {
+    for (const CZelProperty& property : photo.atCapture->properties()) photo.atCapture->ResetIfHeld(property.id);
   }
 
   MakeModel(photo);
@@ -259,7 +267,7 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
 
 ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
   const LockScope scope(*photo.fileUse->lock);
-  photo.status.parsed = false;
+  photo.status.parsed = photo.status.showsPlayedFrame = false;
   // Another program that saved between two of the reads would make the photo seem to have no settings.
   os::File held;
   if (const CZelPath* path = photo.filePath();

@@ -101,8 +101,9 @@ void DropWhatDoesNotFit(PhotoLayers& photo, const FileFacts& facts) {
 ZelError Update(PhotoState& photo, bool otherFrame) {
   ResolveRevertedSettings(photo);
   UpdateHDRMode(photo);
-  if (otherFrame && CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0) == 1)
-    DescribeFileInHDRMode(*photo.parse, 1);
+  if (const uint32_t mode = CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0);
+      otherFrame && (mode == 1 || OffersHDRMode(photo)))
+    DescribeFileInHDRMode(*photo.parse, mode);
   UpdateShotSetting(photo);
   FollowRawSize(photo, photo.layers());  // edits made before the file was read are meant for this size
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
@@ -156,6 +157,7 @@ ZelError zel::PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint
   photo.process = nullptr;  // its tables follow the levels of the last frame
   photo.kept.shrinkImage = nullptr;
   EnsureProcessData(photo);
+  photo.status.showsPlayedFrame = true;
   Check(ZelReadMetadataFromBuffer(count, types, sizes, blocks, photo.parse.get()));
   SetupAtCaptureRecipe(photo);
   photo.atCapture->SetFileKind(photo.facts.fileKind);

@@ -86,6 +86,7 @@ struct PhotoStatus {
   bool keepOrientation = false;  // while developing is switched off
   bool rereadFileRecipe = false;
   bool readInLimitedMode = false;  // or set to it since: without the settings that the file holds
+  bool showsPlayedFrame = false;   // the parse data are what a player told last, not those of the selected frame
 };
 
 // Ways of developing that the host chose, as last applied.

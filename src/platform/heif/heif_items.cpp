@@ -1,5 +1,6 @@
 #include "platform/heif/heif_items.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 namespace zel {
@@ -115,8 +116,11 @@ class ItemParser {
       if (!item) return true;
       const uint32_t count = in.U16();
       if (reference.type == BoxType("thmb") && count != 0) item->thumbnailOf = ID(in, wide);
-      if (reference.type == BoxType("dimg"))
-        for (uint32_t i = 0; i < count && !in.AtEnd(); ++i) item->parts.push_back(ID(in, wide));
+      const auto take = [&](std::vector<uint32_t>& ids) {
+        for (uint32_t i = 0; i < count && !in.AtEnd(); ++i) ids.push_back(ID(in, wide));
+      };
+      if (reference.type == BoxType("dimg")) take(item->parts);
+      if (reference.type == BoxType("cdsc")) take(item->describes);
       return true;
     });
   }
@@ -216,10 +220,18 @@ const HeifItem* HeifItems::Find(uint32_t id) const {
   return nullptr;
 }
 
+bool HeifItems::IsOfOtherPicture(const HeifItem& item) const {
+  return !item.describes.empty() && std::ranges::find(item.describes, primary) == item.describes.end();
+}
+
 const HeifItem* HeifItems::FindType(uint32_t type, std::string_view contentType) const {
-  for (const HeifItem& item : items)
-    if (item.type == type && (contentType.empty() || item.contentType == contentType)) return &item;
-  return nullptr;
+  const HeifItem* ofOther = nullptr;
+  for (const HeifItem& item : items) {
+    if (item.type != type || (!contentType.empty() && item.contentType != contentType)) continue;
+    if (!IsOfOtherPicture(item)) return &item;
+    if (!ofOther) ofOther = &item;
+  }
+  return ofOther;
 }
 
 std::vector<const HeifItem*> HeifItems::Thumbnails() const {

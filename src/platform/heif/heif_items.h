@@ -20,7 +20,8 @@ struct HeifItem {
   std::optional<Box> configuration;  // of a coded picture
   std::optional<Box> colour;         // codes of its colours
   uint32_t thumbnailOf = 0;
-  std::vector<uint32_t> parts;  // of a picture that is put together from others
+  std::vector<uint32_t> parts;      // of a picture that is put together from others
+  std::vector<uint32_t> describes;  // the pictures to which metadata belong; files need not tell them
 
   struct Extent {
     uint64_t offset;  // in the file
@@ -46,6 +47,9 @@ struct HeifItems {
   static std::optional<HeifItems> Read(ByteSource& source);
 
   const HeifItem* Find(uint32_t id) const;
+  // Whether it tells of another picture than the primary one.
+  bool IsOfOtherPicture(const HeifItem& item) const;
+  // Metadata of another picture only where the primary one has none.
   const HeifItem* FindType(uint32_t type, std::string_view contentType = {}) const;
   std::vector<const HeifItem*> Thumbnails() const;
 };

@@ -44,17 +44,23 @@ bool ChangeInPlace(EditableFile& file, const HeifItem::Extent& place, ByteView p
   return true;
 }
 
+// That of another picture keeps its own rating.
+const HeifItem* FindXmpItem(const HeifItems& items) {
+  const HeifItem* item = items.FindType(kHeifItem_Mime, kXmpContentType);
+  return item && !items.IsOfOtherPicture(*item) ? item : nullptr;
+}
+
 }  // namespace
 
 std::vector<uint8_t> ReadXmpPacket(ByteSource& source, const HeifItems& items) {
-  if (const HeifItem* item = items.FindType(kHeifItem_Mime, kXmpContentType))
+  if (const HeifItem* item = FindXmpItem(items))
     if (auto packet = ReadItem(source, *item); !packet.empty()) return packet;
   const auto box = FindOwnedBox(source, kXmpUserType);
   return box ? source.ReadBlock(box->payload, box->payloadSize()) : std::vector<uint8_t>();
 }
 
 bool ReplaceXmpPacket(EditableFile& file, const HeifItems& items, ByteView packet) {
-  if (const HeifItem* item = items.FindType(kHeifItem_Mime, kXmpContentType)) {
+  if (const HeifItem* item = FindXmpItem(items)) {
     return (item->extents.size() == 1 && ChangeInPlace(file, item->extents.front(), packet)) ||
            (item->place && MoveItem(file, *item->place, packet));
   }

@@ -232,9 +232,10 @@ TEST(HeifEdits, LeaveEverythingElseWhereItWas) {
   }
   EXPECT_EQ(items().Find(items().primary)->width, 32u);
 
-  // Without an item for it the packet gets the box that other programs look for.
+  // Without an item for it the packet gets the box that other programs look for. That of another picture stays.
   HeifOptions options;
   options.rating.clear();
+  options.others = {HeifOptions()};
   StoppedFile plain(HeifBoxes(options).bytes);
   const auto itemsOfPlain = [&] {
     EditableFileSource source(plain);
@@ -243,6 +244,7 @@ TEST(HeifEdits, LeaveEverythingElseWhereItWas) {
   ASSERT_TRUE(ReplaceXmpPacket(plain, itemsOfPlain(), BytesOf("<packet/>")));
   EXPECT_NE(TextOf(plain.bytes()).find("uuid\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC<packet/>"),
             std::string::npos);
+  EXPECT_NE(TextOf(plain.bytes()).find("<xmp:Rating>4<"), std::string::npos);
 
   // Saving again and again does not grow the file.
   size_t largest = 0;
