@@ -141,8 +141,9 @@ TEST_F(ImageConversions, SmallHdrPicturesBecomeOrdinaryOnes) {
 
 TEST_F(ImageConversions, LargerHdrPicturesAgreeWithThemAndKeepTheirTexture) {
   for (const auto& [light, code] : {std::pair{1.0, 19}, {18.0, 112}, {100.0, 152}, {1000.0, 254}}) {
-    for (const uint32_t side : {7u, 8u, 64u}) {
+    for (const uint32_t side : {7u, 8u, 64u, 65u}) {
       const auto image = Hdr16({side, side}, light, 1000);
+      if (side == 65) image->hdrPeakCode = 0;  // not told
       ASSERT_EQ(ConvertHDRProcessMode(image.get(), 0), kZelError_None);
       EXPECT_EQ(image->hdrMode, 0u);
       for (const int sample : ColourAt<uint16_t>(*image, 5, 5))

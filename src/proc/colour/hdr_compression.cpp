@@ -55,8 +55,13 @@ ZEL_VECTORISED void CompressRow(const CZelImage& picture, int32_t y, const uint1
 
 }  // namespace
 
+uint32_t HdrPeakCodeOf(const CZelImage& picture) {
+  constexpr uint32_t kOfCameras = 769 << 6;
+  return picture.hdrPeakCode != 0 ? std::min(picture.hdrPeakCode, 65535u) : kOfCameras;
+}
+
 double HdrPeakOf(const CZelImage& picture) {
-  return std::clamp(PqToLinear(static_cast<int32_t>(std::min(picture.hdrPeakCode, 65535u))), 100.0, 2000.0);
+  return std::clamp(PqToLinear(static_cast<int32_t>(HdrPeakCodeOf(picture))), 100.0, 2000.0);
 }
 
 void ApplyFixedCurve(CZelImage& differences) {

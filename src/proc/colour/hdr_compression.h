@@ -6,7 +6,10 @@
 
 namespace zel {
 
-// The peak of a picture in cd/m2, within what the curves are made for.
+// The PQ code of the brightest light in a picture, on 16 bits. One that does not tell it counts as shot up to 1000
+// cd/m2, as cameras do.
+uint32_t HdrPeakCodeOf(const CZelImage& picture);
+// The same in cd/m2, within what the curves are made for.
 double HdrPeakOf(const CZelImage& picture);
 
 // One curve for all pixels, for pictures that are too small to tell bright regions from dark ones.

@@ -90,7 +90,7 @@ ZelError ToneMap8(CZelImage& image) {
   const auto channels = Channels8::Of(image);
   if (!channels) return kZelError_NotInitialized;
   std::vector<int32_t> tone(kHdr8BitEntries);
-  ZelGetHdr8BitToneTable(image.hdrPeakCode >> 6, tone.data());
+  ZelGetHdr8BitToneTable(HdrPeakCodeOf(image) >> 6, tone.data());
   std::vector<uint8_t> codes(kHdr8BitEntries);
   std::transform(tone.begin(), tone.end(), codes.begin(), [](int32_t value) { return Clamp8(value / 16); });
   const auto& light = Hdr8BitLight();
