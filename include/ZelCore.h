@@ -892,7 +892,8 @@ ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t r
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
 /* Takes the value of a setting away: ZelSetRecipe and ZelPasteRecipe then leave the photo's own. The tone curve and its
-   two sliders go together: take out all three. */
+   two sliders go together: take out all three. kZelPropertyLooksetID takes the levels along that
+   kZelPropertyRawAutoBrightness has set. */
 ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 /* Tells whether one setting is the same in two recipes. */
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
@@ -1466,7 +1467,8 @@ enum {
      kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. RAW files of newer cameras are lifted by as
      much as they are dark, but their thumbnails (kZelImageSrc_Thumbnail) all by one curve. */
   kZelPropertyAutoBrightness = 0x20500,
-  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. */
+  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. Where settings
+     are picked from a recipe or taken out of it, the id means these levels. */
   kZelPropertyRawAutoBrightness = 0x20350,
   /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; RAW files of the newest cameras,
      not in HDR mode. */

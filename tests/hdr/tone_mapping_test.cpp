@@ -57,6 +57,21 @@ TEST(ToneMapping, MakesColoursVividByTheirHue) {
   }
 }
 
+TEST(ToneMapping, LeavesWallsWhite) {
+  // Nearly grey, as the light of a sensor is: with a faint tint of any hue.
+  for (const int faint : {0, 1, 2})
+    for (const int other : {0, 1, 2})
+      for (const int32_t grey : {6000, 20000, 40000, 60000}) {
+        Codes pixel;
+        pixel.fill(static_cast<uint16_t>(grey));
+        pixel[faint] += 60, pixel[other] += 30;
+        const auto [low, high] = std::ranges::minmax(pixel);
+        ApplyVividnessRow(RowOf(pixel), 1, 100);
+        const auto [least, most] = std::ranges::minmax(pixel);
+        EXPECT_LE(most - least, 3 * (high - low)) << grey << ' ' << faint << other;
+      }
+}
+
 TEST(ToneMapping, FinishesWithItsCurvesAndMatrix) {
   const auto through = [](const CodeCurve& curve, Codes codes) {
     curve.Apply(codes.data(), codes.data(), 3);

@@ -53,16 +53,19 @@ class Terms {
            Polynomial(Level(), 0.086, -0.093, 0.005) * w_.lowerByStrength;
   }
   double SaturationGeneral() const {
-    return Polynomial(tenths_, 0.1983, 0.3432, -0.0362) * w_.generalBySaturation *
+    return Polynomial(tenths_, 0.1983 * Colourfulness(), 0.3432, -0.0362) * w_.generalBySaturation *
            Polynomial(Level(), -0.0358, 0.0383, -0.0036, 0.0009) * w_.generalByStrength;
   }
   double SaturationRed() const {
-    return Polynomial(tenths_, w_.redOffset, 0.35 - 0.3 * w_.redBySaturation, (0.0587 - 0.0064) * w_.redBySaturation) *
+    return Polynomial(tenths_, w_.redOffset * Colourfulness(), 0.35 - 0.3 * w_.redBySaturation,
+                      (0.0587 - 0.0064) * w_.redBySaturation) *
            Polynomial(Level(), -0.016, 0.0182, -0.0019, 0.0007) * w_.redByStrength;
   }
 
  private:
   double Level() const { return strength_ / 20 + 1; }
+  // What every colour gains fades out towards grey, or the grain and faint tint of a white wall would become colours.
+  double Colourfulness() const { return tenths_ < 1 ? tenths_ : 1; }
 
   const Weights& w_;
   double value_, tenths_, strength_;
@@ -72,8 +75,7 @@ inline Hsv RaiseVividnessHsv(const Hsv& colour, const Terms& terms) {
   // Red up to a twelfth of the circle, fading out over the next; it fades in again over the last sixth.
   const double red = ClampUnit(2 - 12 * colour.hue) + ClampUnit(6 * colour.hue - 5);
   const double change = red * terms.SaturationRed() + (1 - red) * terms.SaturationGeneral();
-  return {colour.hue, ClampUnit(colour.saturation + change * (colour.saturation > 0 ? 1.0 : 0.0)),
-          ClampUnit(colour.value - 0.5 * terms.Value())};
+  return {colour.hue, ClampUnit(colour.saturation + change), ClampUnit(colour.value - 0.5 * terms.Value())};
 }
 
 inline Hsv LowerVividnessHsv(const Hsv& colour, const Terms& terms) {
