@@ -1593,7 +1593,8 @@ enum {
      with kZelPropertyHasDistortionModes. */
   kZelPropertyDistortionMode = 0x20709,
   /* double, 0 to 1: the focal length that the correction uses, up to 2 mm either side of that of the shot and within
-     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. */
+     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. It changes nothing where the
+     file brings points of its own. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
   /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
      compact cameras no develop makes it: it and the next two answer 7 unless they are off, as shot or 0. */
