@@ -875,11 +875,14 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
-   settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it, unless nothing but the rating is new. Stores nothing where ZelIsRecipeModified tells 0. */
+   settings, they are replaced as a whole. So are those that another image server of the same file, or another program,
+   has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, then
+   ZelRevertRecipeToLastSaved, which reads the file again, merge that recipe by ZelSetRecipe, and save. Stores nothing
+   where ZelIsRecipeModified tells 0. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
-/* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
-   then show the wrong picture. */
+/* Hands what one photo has read and worked out to another one of the same file. That is not checked: one of another
+   file would then show the wrong picture, and one that was opened anew because another program has turned it stands as
+   before. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
@@ -1591,7 +1594,8 @@ enum {
      with kZelPropertyHasDistortionModes. */
   kZelPropertyDistortionMode = 0x20709,
   /* double, 0 to 1: the focal length that the correction uses, up to 2 mm either side of that of the shot and within
-     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. */
+     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. It changes nothing where the
+     file brings points of its own. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
   /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
      compact cameras no develop makes it: it and the next two answer 7 unless they are off, as shot or 0. */
