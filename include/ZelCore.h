@@ -16,7 +16,8 @@
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
- *   Each thread needs a reference of its own for as long as its call runs.
+ *   Each thread needs a reference of its own for as long as its call runs. A process must not exit during a call
+ * either: exit(), or a return from main, can crash then. Wait for the calls, or leave by _exit().
  * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
  *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
  *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
@@ -874,11 +875,14 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
-   settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it, unless nothing but the rating is new. Stores nothing where ZelIsRecipeModified tells 0. */
+   settings, they are replaced as a whole. So are those that another image server of the same file, or another program,
+   has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, then
+   ZelRevertRecipeToLastSaved, which reads the file again, merge that recipe by ZelSetRecipe, and save. Stores nothing
+   where ZelIsRecipeModified tells 0. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
-/* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
-   then show the wrong picture. */
+/* Hands what one photo has read and worked out to another one of the same file. That is not checked: one of another
+   file would then show the wrong picture, and one that was opened anew because another program has turned it stands as
+   before. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);

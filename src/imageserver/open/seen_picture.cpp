@@ -68,12 +68,24 @@ size_t SampleOf(CZelStream& stream, uint64_t at, uint64_t count) {
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
+// Of one colour, with samples of 8 or 16 bits.
+bool IsPlain(const std::vector<uint8_t>& bytes) {
+  constexpr size_t kPixel = 6;
+  return bytes.size() > kPixel && std::equal(bytes.begin() + kPixel, bytes.end(), bytes.begin());
+}
+
 SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file) {
   const OpenScope open(stream);
   const Place place = PlaceOfPicture(stream, parse);
   // Not up to the end, where the last bytes may still be missing.
   const uint64_t middle = place.size / 2, count = std::min<uint64_t>(middle / 2, 16 << 10);
-  return {file, middle, count, SampleOf(stream, place.start + middle, count), PlacesIn(parse, place.start)};
+  const uint64_t step = std::max<uint64_t>({count, middle / 128, 1});
+  // Empty paper looks the same on every page that is scanned.
+  uint64_t distance = middle;
+  StreamSource source(stream);
+  while (distance + step + count <= middle + middle / 2 && IsPlain(source.ReadBlock(place.start + distance, count)))
+    distance += step;
+  return {file, distance, count, SampleOf(stream, place.start + distance, count), PlacesIn(parse, place.start)};
 }
 
 // Cameras put a larger preview behind the picture, which is the last to be written.
@@ -114,8 +126,8 @@ bool HoldsSeenPicture(PhotoState& photo) {
   SeenPicture& seen = *photo.seen;
   if (const os::FileStamp stamp = file.GetStamp(); stamp != seen.file) {
     const auto parse = MakeZel<CZelParseData>();
+    const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
     if (ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr) != kZelError_None) return false;
-    const OpenScope open(*photo.stream);
     const uint64_t start = PlaceOfPicture(*photo.stream, *parse).start;
     if (seen.sample == 0) {
       seen = Look(*photo.stream, *parse, stamp);
