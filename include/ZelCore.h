@@ -16,8 +16,8 @@
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
- *   Each thread needs a reference of its own for as long as its call runs. A process must not exit during a call
- * either: exit(), or a return from main, can crash then. Wait for the calls, or leave by _exit().
+ *   Each thread needs a reference of its own for as long as its call runs. A process must not exit during a call, too:
+ *   exit(), or a return from main, can crash then. Wait for the calls, or leave by _exit().
  * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
  *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
  *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
