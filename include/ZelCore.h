@@ -16,7 +16,8 @@
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
- *   Each thread needs a reference of its own for as long as its call runs.
+ *   Each thread needs a reference of its own for as long as its call runs. A process must not exit during a call, too:
+ *   exit(), or a return from main, can crash then. Wait for the calls, or leave by _exit().
  * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
  *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
  *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
@@ -874,11 +875,14 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
-   settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it, unless nothing but the rating is new. Stores nothing where ZelIsRecipeModified tells 0. */
+   settings, they are replaced as a whole. So are those that another image server of the same file, or another program,
+   has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, then
+   ZelRevertRecipeToLastSaved, which reads the file again, merge that recipe by ZelSetRecipe, and save. Stores nothing
+   where ZelIsRecipeModified tells 0. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
-/* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
-   then show the wrong picture. */
+/* Hands what one photo has read and worked out to another one of the same file. That is not checked: one of another
+   file would then show the wrong picture, and one that was opened anew because another program has turned it stands as
+   before. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
@@ -892,7 +896,8 @@ ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t r
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
 /* Takes the value of a setting away: ZelSetRecipe and ZelPasteRecipe then leave the photo's own. The tone curve and its
-   two sliders go together: take out all three. */
+   two sliders go together: take out all three. kZelPropertyLooksetID takes the levels along that
+   kZelPropertyRawAutoBrightness has set. */
 ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 /* Tells whether one setting is the same in two recipes. */
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
@@ -1466,7 +1471,8 @@ enum {
      kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. RAW files of newer cameras are lifted by as
      much as they are dark, but their thumbnails (kZelImageSrc_Thumbnail) all by one curve. */
   kZelPropertyAutoBrightness = 0x20500,
-  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. */
+  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. Where settings
+     are picked from a recipe or taken out of it, the id means these levels. */
   kZelPropertyRawAutoBrightness = 0x20350,
   /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; RAW files of the newest cameras,
      not in HDR mode. */
@@ -1588,7 +1594,8 @@ enum {
      with kZelPropertyHasDistortionModes. */
   kZelPropertyDistortionMode = 0x20709,
   /* double, 0 to 1: the focal length that the correction uses, up to 2 mm either side of that of the shot and within
-     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. */
+     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. It changes nothing where the
+     file brings points of its own. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
   /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
      compact cameras no develop makes it: it and the next two answer 7 unless they are off, as shot or 0. */

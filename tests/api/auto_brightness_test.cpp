@@ -180,6 +180,61 @@ TEST_F(AutoBrightness, SetsTheLevelsOfRawFiles) {
   }
 }
 
+// A dark shot that was lifted must not lift all others that get its white balance.
+TEST_F(AutoBrightness, OfRawFilesCanBeLeftOutOfTheirSettings) {
+  const OpenedPhoto source(PatchFile(kDark, 68), "photo.or2");
+  const Colours before = Seen(source);
+  TellFaces(source, false);
+  ASSERT_EQ(AnalyseRaw(source), kZelError_None);
+  const Colours lifted = Seen(source);
+  for (const ZelPropertyID out : {kZelPropertyRawAutoBrightness, kZelPropertyLooksetID, kZelPropertySaturation})
+    for (const auto handOver : {&ZelPasteRecipe, &ZelSetRecipe, &ZelReplaceRecipe}) {
+      SCOPED_TRACE(out);
+      const OpenedPhoto target(PatchFile(kDark, 68), "photo.or2");
+      Handle recipe;
+      ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(source.server, recipe), kZelError_None);
+      ASSERT_EQ(ZelRemoveProperty(recipe, out), kZelError_None);
+      ASSERT_EQ(handOver(recipe, target.server), kZelError_None);
+      ExpectColours(Seen(target), out == kZelPropertySaturation ? lifted : before, 0);
+    }
+
+  const OpenedPhoto target(PatchFile(kDark, 68), "photo.or2");
+  Handle ids, levels;
+  ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(ids, kZelPropertyRawAutoBrightness), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&levels), kZelError_None);
+  ASSERT_EQ(ZelGetPartialRecipe(source.server, ids, levels), kZelError_None);
+  ASSERT_EQ(ZelPasteRecipe(levels, target.server), kZelError_None);
+  ExpectColours(Seen(target), lifted, 0);
+}
+
+TEST_F(AutoBrightness, GoesByWhatWasMeasuredInThePhotoItself) {
+  const OpenedPhoto dark(PictureFile(kDark, kZelEncodeFormat_JPEG)), good(PictureFile(kGood, kZelEncodeFormat_JPEG));
+  for (const OpenedPhoto* photo : {&dark, &good}) {
+    const auto plain = photo->Develop();
+    SwitchOn(*photo, 2);
+    TellFaces(*photo, true);
+    ASSERT_EQ(AnalysePicture(*photo, plain, kZelPropertyAutoBrightness), kZelError_None);
+  }
+  const Colours own = Seen(good);
+  Handle all, others;
+  for (ZelHandle* recipe : {&all, &others}) {
+    ASSERT_EQ(ZelCreateRecipe(recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(dark.server, *recipe), kZelError_None);
+  }
+  ASSERT_EQ(ZelRemoveProperty(others, kZelPropertyAutoBrightness), kZelError_None);
+  for (const auto handOver : {&ZelPasteRecipe, &ZelSetRecipe}) {
+    ASSERT_EQ(handOver(others, good.server), kZelError_None);
+    ExpectColours(Seen(good), own, 0);
+  }
+
+  const OpenedPhoto unseen(PictureFile(kGood, kZelEncodeFormat_JPEG));
+  ASSERT_EQ(ZelPasteRecipe(all, unseen.server), kZelError_None);
+  EXPECT_EQ(AnalysePicture(unseen, unseen.Develop(), kZelPropertyAutoBrightness), kZelError_DataMissing)
+      << "it has the faces of another photo";
+}
+
 TEST_F(AutoBrightness, LeavesRawFilesAsTheyWereWhenItIsStopped) {
   const OpenedPhoto photo(PatchFile(kDark, 68), "photo.or2");
   TellFaces(photo, false);

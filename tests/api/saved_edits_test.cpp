@@ -15,6 +15,12 @@ namespace {
 
 struct SavedEdits : Started {};
 
+// The ways on which pictures are read from the file.
+constexpr std::pair<kZelImageSrc, kZelProcessSequenceType> kReadings[] = {
+    {kZelImageSrc_FullView, kZelProcessSequenceType_Normal},
+    {kZelImageSrc_FullView, kZelProcessSequenceType_Decode},
+    {kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal}};
+
 uint32_t HasStamps(const Host& host) { return Get<uint32_t>(host.server(), kZelPropertyCopyStampActive); }
 
 void SaveAndReopen(Host& host) {
@@ -234,14 +240,22 @@ TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
 }
 
 TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
-  const Photo &photo = PhotoNamed("Jpeg"), &smaller = PhotoNamed("Jpeg", Travellers());
-  OpenedPhoto opened(photo.bytes);
-  ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
-  opened.folder.Write("photo.jpg", smaller.bytes);
-  Handle picture;
-  EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
-                              {}, {}, nullptr, &picture),
-            kZelError_NotAnImage);
+  std::string page = PhotoNamed("OddTiff").bytes;  // scanned, and white in the middle
+  std::fill(page.begin() + 190000, page.begin() + 240000, '\xFF');
+  std::string nextPage = page;
+  for (size_t i = 245000; i < nextPage.size() - 1000; ++i) nextPage[i] ^= 1;
+  const std::array<std::string, 3> changes[] = {
+      {"photo.jpg", PhotoNamed("Jpeg").bytes, PhotoNamed("Jpeg", Travellers()).bytes}, {"photo.tif", page, nextPage}};
+  for (const auto& [name, before, after] : changes) {
+    OpenedPhoto opened(before, name.c_str());
+    ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
+    opened.folder.Write(name, after);
+    Handle picture;
+    EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                {}, {}, nullptr, &picture),
+              kZelError_NotAnImage)
+        << name;
+  }
 }
 
 // A longer text in front of the pictures moves them all.
@@ -269,15 +283,19 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
           ASSERT_EQ(Set(photo->server, kZelPropertyFrameSelection, std::array<uint32_t, 4>{2, 0, 1, frame}),
                     kZelError_None);
         }
-      for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail, kZelImageSrc_Preview}) {
-        const auto develop = [source](const OpenedPhoto& photo) {
+      for (const auto& [source, work] : kReadings) {
+        const auto develop = [source = source, work = work](const OpenedPhoto& photo) {
           Handle picture;
-          EXPECT_EQ(ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
-                                      nullptr, &picture),
+          EXPECT_EQ(ZelProcessImageEx(photo.server, source, work, kZelProcessLV_All, {}, {}, nullptr, &picture),
                     kZelError_None);
-          return Picture::Of(picture);
+          if (work != kZelProcessSequenceType_Decode) return Picture::Of(picture);
+          Handle finished;
+          EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, picture, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                               {}, {}, nullptr, &finished),
+                    kZelError_None);
+          return Picture::Of(finished);
         };
-        EXPECT_TRUE(AreSame(develop(opened), develop(titled))) << "source " << source << " of frame " << frame;
+        EXPECT_TRUE(AreSame(develop(opened), develop(titled))) << source << ", " << work << " of frame " << frame;
       }
     }
   }
@@ -306,6 +324,25 @@ TEST_F(SavedEdits, GoWithAPictureWhoseStripsAnotherProgramHasMoved) {
   EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
 }
 
+// As the header tells it to hosts that share their photos.
+TEST_F(SavedEdits, CanBeAddedToWhatAnotherProgramHasSaved) {
+  Host host(PhotoNamed("Jpeg"));
+  ASSERT_EQ(Get<double>(host.server(), kZelPropertyHueRotation), 0);
+  Handle other, recipe;
+  OpenAgain(host, &other);
+  ASSERT_EQ(Set(other, kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(other), kZelError_None);
+
+  ASSERT_EQ(Set(host.server(), kZelPropertyHueRotation, 10.0), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(host.server(), recipe), kZelError_None);
+  ASSERT_EQ(ZelRevertRecipeToLastSaved(host.server()), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, host.server()), kZelError_None);
+  SaveAndReopen(host);
+  EXPECT_EQ(Get<double>(host.server(), kZelPropertySaturation), 70);
+  EXPECT_EQ(Get<double>(host.server(), kZelPropertyHueRotation), 10);
+}
+
 // The next shot gets the name of one that was moved away, or is written over it.
 TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
   for (const char* name : {"Jpeg", "Heif", "Or2", "Or3"}) {
@@ -320,10 +357,9 @@ TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
                                      std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
     opened.folder.Write(scene->fileName, next);
-    for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail}) {
+    for (const auto& [source, work] : kReadings) {
       Handle picture;
-      EXPECT_EQ(ZelProcessImageEx(opened.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
-                                  nullptr, &picture),
+      EXPECT_EQ(ZelProcessImageEx(opened.server, source, work, kZelProcessLV_All, {}, {}, nullptr, &picture),
                 kZelError_NotAnImage);
     }
     ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);

@@ -1,5 +1,6 @@
 // The settings of one photo, handed to every other.
 #include "property/geometry_record.h"
+#include "property/setting_rules.h"
 #include "tests/api/laws/host.h"
 #include "tests/api/laws/scene_photos.h"
 #include "tests/api/patch_photo.h"
@@ -80,13 +81,21 @@ TEST_F(TravellingSettings, AreRefusedWhereThereIsOnlyRetouchingOfAnotherSize) {
   for (const char* from : {"Or3", "Or3OfNewestCamera"}) {
     Photo photo = PhotoNamed(from);
     photo.traits |= kRetouched;
-    Handle retouching;
-    ASSERT_EQ(ZelCreateRecipe(&retouching), kZelError_None);
+    Handle retouching, leftOver;
+    for (ZelHandle* recipe : {&retouching, &leftOver}) ASSERT_EQ(ZelCreateRecipe(recipe), kZelError_None);
     ASSERT_EQ(ZelGetGroupRecipe(Host(photo).server(), groups, retouching), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(Host(photo).server(), leftOver), kZelError_None);
+    for (const SettingRule& rule : kSettingRules)
+      if (rule.group != 0 && rule.group != kZelPropertyGroup_Retouching &&
+          rule.group != kZelPropertyGroup_PartAdjustment) {
+        const ZelError removed = ZelRemoveProperty(leftOver, rule.id);
+        ASSERT_TRUE(removed == kZelError_None || removed == kZelError_NotSupported) << rule.id;
+      }
     for (const char* to : {"Or2", "Or3OfNewestCamera"})
       for (const auto give : {&ZelPasteRecipe, &ZelSetRecipe})
-        EXPECT_EQ(give(retouching, Host(PhotoNamed(to, Travellers())).server()), kZelError_NotCompatible)
-            << from << " to " << to;
+        for (const ZelHandle recipe : {ZelHandle{retouching}, ZelHandle{leftOver}})
+          EXPECT_EQ(give(recipe, Host(PhotoNamed(to, Travellers())).server()), kZelError_NotCompatible)
+              << from << " to " << to << (recipe == leftOver ? ", left over" : "");
   }
 }
 

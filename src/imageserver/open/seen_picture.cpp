@@ -63,9 +63,7 @@ void FollowPlaces(PhotoState& photo) {
   photo.places = photo.seen->places;
 }
 
-// 0 for what is not there, or zeros because it is still to be written.
-size_t SampleOf(CZelStream& stream, const Places& picture, uint64_t distance, uint64_t count) {
-  StreamSource source(stream);
+std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint64_t distance, uint64_t count) {
   std::vector<uint8_t> bytes;
   for (const FilePart& part : picture) {
     const uint64_t wanted = count - bytes.size(), size = &part == &picture.back() ? distance + wanted : part.size;
@@ -74,8 +72,21 @@ size_t SampleOf(CZelStream& stream, const Places& picture, uint64_t distance, ui
     bytes.insert(bytes.end(), more.begin(), more.end());
     distance -= passed;
   }
+  return bytes;
+}
+
+// 0 for what is not there, or zeros because it is still to be written.
+size_t SampleOf(CZelStream& stream, const Places& picture, uint64_t distance, uint64_t count) {
+  StreamSource source(stream);
+  const auto bytes = ReadPicture(source, picture, distance, count);
   if (bytes.size() < count || std::ranges::all_of(bytes, [](uint8_t byte) { return byte == 0; })) return 0;
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+// Of one colour, with samples of 8 or 16 bits.
+bool IsPlain(const std::vector<uint8_t>& bytes) {
+  constexpr size_t kPixel = 6;
+  return bytes.size() > kPixel && std::equal(bytes.begin() + kPixel, bytes.end(), bytes.begin());
 }
 
 SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file) {
@@ -85,7 +96,13 @@ SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& 
   for (const FilePart& part : picture) size += part.size;
   // Not up to the end, where the last bytes may still be missing.
   const uint64_t middle = size / 2, count = std::min<uint64_t>(middle / 2, 16 << 10);
-  return {file, middle, count, SampleOf(stream, picture, middle, count), PlacesIn(parse, picture[0].start)};
+  const uint64_t step = std::max<uint64_t>({count, middle / 128, 1});
+  // Empty paper looks the same on every page that is scanned.
+  uint64_t distance = middle;
+  StreamSource source(stream);
+  while (distance + step + count <= middle + middle / 2 && IsPlain(ReadPicture(source, picture, distance, count)))
+    distance += step;
+  return {file, distance, count, SampleOf(stream, picture, distance, count), PlacesIn(parse, picture[0].start)};
 }
 
 // Cameras put a larger preview behind the picture, which is the last to be written.
@@ -126,8 +143,8 @@ bool HoldsSeenPicture(PhotoState& photo) {
   SeenPicture& seen = *photo.seen;
   if (const os::FileStamp stamp = file.GetStamp(); stamp != seen.file) {
     const auto parse = MakeZel<CZelParseData>();
+    const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
     if (ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr) != kZelError_None) return false;
-    const OpenScope open(*photo.stream);
     const Places picture = PlacesOfPicture(*photo.stream, *parse);
     if (seen.sample == 0) {
       seen = Look(*photo.stream, *parse, stamp);

@@ -47,8 +47,13 @@ bool ZelIsRetouchId(ZelPropertyID id) {
 }
 
 bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe) {
+  // These stay in a full recipe when a host takes out all settings that it knows.
+  static constexpr ZelPropertyID kInEveryRecipe[] = {
+      kZelPropertyHDRMode,     kZelPropertyPendingRotation, kZelPropertyAssumedLensType,
+      kZelPropertyUnused10201, kZelPropertyShotSetting,     kZelPropertyModelLevelRecord,
+      kZelPropertyUnused20501, kZelPropertyUnused20502,     kZelPropertyRecipeEndEntry};
   return std::ranges::all_of(recipe.GetEditedIDs(), [](ZelPropertyID id) {
-    return ZelIsRetouchId(id) || id == kZelPropertyHDRMode || RuleOf(id).Is(OfOnePhoto);
+    return ZelIsRetouchId(id) || RuleOf(id).Is(OfOnePhoto) || std::ranges::count(kInEveryRecipe, id) != 0;
   });
 }
 

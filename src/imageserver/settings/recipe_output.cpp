@@ -264,7 +264,10 @@ ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZ
       continue;
     }
     take(plain);
-    for (const ZelPropertyID beside : HeldBeside(plain)) take(beside);
+    for (const ZelPropertyID beside : HeldBeside(plain)) {
+      take(beside);
+      TakeFromLooksetBlock(recipe, beside, view);
+    }
     TakeFromLooksetBlock(recipe, plain, view);
   }
   if (photo.parse) OutputRecipe(photo, recipe).Prepare();

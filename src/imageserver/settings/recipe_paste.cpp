@@ -145,7 +145,7 @@ void Paste::DropWhatFileLacks() {
     Reset(kZelPropertyClickWhiteBalanceLevels, prop::AutoBrightness);
   }
   Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
-        kZelPropertyMovieFrameSelection);
+        kZelPropertyMovieFrameSelection, kZelPropertyFaceInfo);
   if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
   if (!photo_.facts.offersToneCurveRow) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
   if (photo_.facts.dualPhotodiode == 0) ResetAll(*pasted, kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>);

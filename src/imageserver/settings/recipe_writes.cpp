@@ -74,7 +74,8 @@ std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
                                              kZelPropertyClickWhiteBalanceRecord},
                                  kLook[] = {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName,
                                             kZelPropertyCustomLooksetBaseID},
-                                 kFocalLength[] = {kZelPropertyFocalLengthOverride};
+                                 kFocalLength[] = {kZelPropertyFocalLengthOverride},
+                                 kLevels[] = {kZelPropertyLevelRecord};
   switch (id) {
     case kZelPropertyCopyStampActive:
       return kStamps;
@@ -88,13 +89,21 @@ std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
       return kLook;
     case kZelPropertyFocalLengthOverrideFraction:
       return kFocalLength;
+    case kZelPropertyRawAutoBrightness:
+      return kLevels;
     default:
       return {};
   }
 }
 
 ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
-  if (ZelIsPresetParameterId(id)) TakeApartLooksetBlocks(recipe);
+  // No slider shows the levels that automatic brightness has set, so they also go with the Lookset that they belong to.
+  const bool levels = id == kZelPropertyRawAutoBrightness || id == kZelPropertyLooksetID;
+  if (levels || ZelIsPresetParameterId(id)) TakeApartLooksetBlocks(recipe);
+  if (levels) recipe.ResetIfHeld(prop::LevelRecord);
+  if (id == kZelPropertyAutoBrightness)  // what was measured would take the place of the other photo's own
+    ResetAll(recipe, {kZelPropertyAutoBrightnessCurveWeak, kZelPropertyAutoBrightnessCurveNormal,
+                      kZelPropertyAutoBrightnessCurveStrong});
   ResetAll(recipe, HeldBeside(id));
   return recipe.ResetProperty(id);
 }
