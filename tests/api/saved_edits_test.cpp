@@ -220,15 +220,15 @@ TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
   EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
 }
 
-// By a new directory with a tag for the author, as they do with TIFF files.
+// By a new directory with a tag for the author, as they do with TIFF files, where a large profile may go with it.
 TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
-  for (const char* name : {"Jpeg", "OddTiff", "Or2"}) {
+  for (const auto& [name, added] : {std::pair{"Jpeg", 300u}, {"OddTiff", 1'000'000u}, {"Or2", 300u}}) {
     SCOPED_TRACE(name);
     Host host(PhotoNamed(name));
     ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
     ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
     Photo longer = host.Saved();
-    longer.bytes += std::string(300, '\1');
+    longer.bytes += std::string(added, '\1');
     Host other(longer);
     EXPECT_EQ(Get<double>(other.server(), kZelPropertySaturation), 70);
     ASSERT_EQ(Set(other.server(), kZelPropertyHueRotation, 10.0), kZelError_None);
