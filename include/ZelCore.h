@@ -734,7 +734,8 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
    that is still being written, and saving answers 32: open it anew when it is whole. Only pictures without compression
    may be shown before, black where the rest is missing. Open a photo anew, too, when another program has changed its
-   file: once it holds another picture, developing answers 44 and saving 32. */
+   file: once it holds another picture, saving answers 32, and developing 44, or it still shows the old picture from
+   what the photo keeps. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
