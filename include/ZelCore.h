@@ -767,7 +767,9 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part.
            Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
-           kept.
+           kept. At half the size and less RAW photos lack some of the settings under "Detail" and "The lens", noise
+           reduction below 3 to 10 among them. For a small picture that has them, as an export should, develop at full
+           size and reduce that with ZelResizeImage.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
