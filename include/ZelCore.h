@@ -16,7 +16,8 @@
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
- *   Each thread needs a reference of its own for as long as its call runs.
+ *   Each thread needs a reference of its own for as long as its call runs. A process must not exit during a call, too:
+ *   exit(), or a return from main, can crash then. Wait for the calls, or leave by _exit().
  * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
  *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
  *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
@@ -418,7 +419,8 @@ typedef struct ZelToneCurve {
 /* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. */
 typedef struct ZelToneCurveSet {
   uint32_t mode;          /* 0: the master curve acts on each channel, 1: on luminance, others: not at all */
-  uint32_t interpolation; /* 0: smooth, others: straight lines */
+  uint32_t interpolation; /* 0: smooth, which swings far out beside steep pieces, and can fall there; others: straight
+                             lines */
   ZelToneCurve master, red, green, blue;
 } ZelToneCurveSet;
 
@@ -689,7 +691,8 @@ ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
 /* Sets the priority of the work: 1 to 7, 4 is normal. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
 /* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction;
-   4 as 2, but the newest cameras keep specks and thin lines of colour, which 2 takes out. */
+   4 as 2, but for the newest cameras it keeps specks and thin lines as they are. 2 gives those of one or two pixels
+   the colour of what lies around them, also dark ones: twigs before a blue sky turn blue. */
 ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
 /* Is accepted and changes no picture: previews are resized by one method, whatever the value. */
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
@@ -764,7 +767,8 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            distortion corrected. The trimming does not count by itself: for that, pass the value of
            kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
            picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
-           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part.
+           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part. An enlarged one
+           differs in its outermost two pixels of the photo: for a print in strips let these overlap.
            Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept. At half the size and less RAW photos lack some of the settings under "Detail" and "The lens", noise
@@ -876,11 +880,14 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
-   settings, they are replaced as a whole. So are those that another image server of the same file has stored since this
-   one read it, unless nothing but the rating is new. Stores nothing where ZelIsRecipeModified tells 0. */
+   settings, they are replaced as a whole. So are those that another image server of the same file, or another program,
+   has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, then
+   ZelRevertRecipeToLastSaved, which reads the file again, merge that recipe by ZelSetRecipe, and save. Stores nothing
+   where ZelIsRecipeModified tells 0. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
-/* Hands what one photo has worked out to another one of the same file. That is not checked: one of another file would
-   then show the wrong picture. */
+/* Hands what one photo has read and worked out to another one of the same file. That is not checked: one of another
+   file would then show the wrong picture, and one that was opened anew because another program has turned it stands as
+   before. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
@@ -894,7 +901,8 @@ ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t r
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
 /* Takes the value of a setting away: ZelSetRecipe and ZelPasteRecipe then leave the photo's own. The tone curve and its
-   two sliders go together: take out all three. */
+   two sliders go together: take out all three. kZelPropertyLooksetID takes the levels along that
+   kZelPropertyRawAutoBrightness has set. */
 ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 /* Tells whether one setting is the same in two recipes. */
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
@@ -1065,7 +1073,7 @@ ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, t
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
    radius that is searched, and has to lie well above the speck's: below three times that a shade of a large one can
-   stay. 7: nothing was found. */
+   stay. 7: nothing was found, nor is it in strong red and orange, as of a sunset: stamp there. */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
 /* Removes the dust that the camera has listed, once and before any stamp (else 12). The list belongs to the picture
    before it is turned: that of kZelProcessSequenceType_CopyStamp at level 1. Faces in kZelPropertyFaceInfo are spared.
@@ -1468,7 +1476,8 @@ enum {
      kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. RAW files of newer cameras are lifted by as
      much as they are dark, but their thumbnails (kZelImageSrc_Thumbnail) all by one curve. */
   kZelPropertyAutoBrightness = 0x20500,
-  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. */
+  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. Where settings
+     are picked from a recipe or taken out of it, the id means these levels. */
   kZelPropertyRawAutoBrightness = 0x20350,
   /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; RAW files of the newest cameras,
      not in HDR mode. */
@@ -1590,7 +1599,8 @@ enum {
      with kZelPropertyHasDistortionModes. */
   kZelPropertyDistortionMode = 0x20709,
   /* double, 0 to 1: the focal length that the correction uses, up to 2 mm either side of that of the shot and within
-     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. */
+     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. It changes nothing where the
+     file brings points of its own. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
   /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
      compact cameras no develop makes it: it and the next two answer 7 unless they are off, as shot or 0. */

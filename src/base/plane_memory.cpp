@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
@@ -18,6 +19,8 @@ constexpr uint64_t kIdleLimit = 1ull << 30;  // of what is kept between calls
 // So much of it, what was used last, is not offered to the system: offering the planes of a preview and taking them
 // back costs a tenth of its time.
 constexpr uint64_t kReadyLimit = 128u << 20;
+// The calls of a busy server overlap all day, and what they leave is offered all the same.
+constexpr std::chrono::milliseconds kOfferPause(200);
 using os::kHugePage;
 // From this size on the C library would give a block back to the system and fetch new pages for the next one. That
 // costs a preview, with its many small planes, a fifth of its time.
@@ -105,7 +108,12 @@ class Cache {
   }
   void Leave() {
     std::unique_lock guard(lock_);
-    if (--scopes_ == 0) Idle(guard);
+    if (--scopes_ > 0) {
+      const auto now = std::chrono::steady_clock::now();
+      if (now - lastOffer_ < kOfferPause) return;
+      lastOffer_ = now;
+    }
+    Idle(guard);
   }
   void Clear() {
     std::unique_lock guard(lock_);
@@ -158,6 +166,7 @@ class Cache {
   uint64_t keptBytes_ = 0;
   const uint64_t limit_ = std::min<uint64_t>(os::PhysicalMemory() / 8, 2ull << 30);
   int scopes_ = 0;
+  std::chrono::steady_clock::time_point lastOffer_;  // while calls overlapped
 };
 
 Cache& TheCache() {

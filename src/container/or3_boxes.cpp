@@ -312,21 +312,29 @@ ZelError ParseOr3Container(ByteSource& source, ZelOR3ParseRecord& record) {
   return status;
 }
 
-uint64_t GetOr3SampleOffset(const ZelOR3Track& track, uint32_t sample) {
-  const uint32_t chunks = std::min(track.chunkCount, kZelOR3InlineSamples);
+Or3Sample FindOr3Sample(ByteSource& source, const ZelOR3Track& track, uint32_t sample) {
+  // What the track record has no room for is read from the tables in the file.
+  const auto sizeOf = [&](uint32_t i) -> uint64_t {
+    if (i >= track.sampleCount) return track.sampleSizes[0];  // the table of metadata may be shorter than the series
+    if (i < kZelOR3InlineSamples) return track.sampleSizes[i];
+    const auto sameSize = source.Get<uint32_t>(track.sampleSizeTablePosition, ByteOrder::Big);
+    return sameSize != 0 ? sameSize
+                         : source.Get<uint32_t>(track.sampleSizeTablePosition + 8 + 4 * uint64_t{i}, ByteOrder::Big);
+  };
   uint32_t perChunk = 1, mapEntry = 0, first = 0;
-  for (uint32_t chunk = 0; chunk < chunks; ++chunk) {
+  for (uint32_t chunk = 0; chunk < track.chunkCount && chunk <= sample; ++chunk) {
     if (mapEntry < std::min(track.chunkMapCount, kZelOR3ChunkMapEntries) && track.firstChunk[mapEntry] <= chunk + 1)
       perChunk = track.samplesPerChunk[mapEntry++];
     if (sample - first < perChunk) {
-      if (sample >= kZelOR3InlineSamples) return 0;
-      uint64_t offset = track.chunkOffsets[chunk];
-      for (uint32_t i = first; i < sample; ++i) offset += track.sampleSizes[i];
-      return offset;
+      uint64_t offset = chunk < kZelOR3InlineSamples
+                            ? track.chunkOffsets[chunk]
+                            : source.Get<uint64_t>(track.chunkTablePosition + 8 * uint64_t{chunk}, ByteOrder::Big);
+      for (uint32_t i = first; i < sample; ++i) offset += sizeOf(i);
+      return {offset, sizeOf(sample)};
     }
     first += perChunk;
   }
-  return 0;
+  return {};
 }
 
 }  // namespace zel

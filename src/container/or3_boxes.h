@@ -10,11 +10,10 @@ namespace zel {
 // 44 when the file is not of this kind; the record is then empty.
 ZelError ParseOr3Container(ByteSource& source, ZelOR3ParseRecord& record);
 
-// Where a sample lies in the file; 0 when the track does not have it. Only the samples that a track record keeps can be
-// asked for.
-uint64_t GetOr3SampleOffset(const ZelOR3Track& track, uint32_t sample);
-inline uint32_t GetOr3SampleSize(const ZelOR3Track& track, uint32_t sample) {
-  return sample < kZelOR3InlineSamples ? track.sampleSizes[sample] : 0;
-}
+// Where a sample lies in the file; zeros when the track does not have it.
+struct Or3Sample {
+  uint64_t offset = 0, size = 0;
+};
+Or3Sample FindOr3Sample(ByteSource& source, const ZelOR3Track& track, uint32_t sample);
 
 }  // namespace zel

@@ -13,6 +13,7 @@ namespace {
 
 // The frame that the options select, if the file may have it.
 uint32_t SelectedFrame(CZelPropertyContainer* options) {
+  constexpr uint32_t kMostFrames = 1 << 20;  // half a day; more takes long to find in damaged tables
   uint32_t frame = 0;
   if (!options) return frame;
   uint8_t selection[1024];
@@ -20,25 +21,11 @@ uint32_t SelectedFrame(CZelPropertyContainer* options) {
     if (options->GetPropertyData(id, 0, size, selection) != kZelError_None) return;
     const ByteView view(selection, size);
     const auto count = view.Get<uint32_t>(0), index = view.Get<uint32_t>(12);
-    if (index < count && index < kZelOR3InlineSamples) frame = index;
+    if (index < count && index < kMostFrames) frame = index;
   };
   take(kZelPropertyFrameSelection, 16);
   take(kZelPropertyMovieFrameSelection, 1024);
   return frame;
-}
-
-ZelImageAreaRecord DescribeSample(const ZelOR3Track& track, uint32_t frame, uint16_t format) {
-  return {1,
-          format,
-          0,
-          GetOr3SampleOffset(track, frame),
-          GetOr3SampleSize(track, frame),
-          track.width,
-          track.height,
-          0,
-          0,
-          track.width,
-          track.height};
 }
 
 class Or3Reader {
@@ -74,6 +61,11 @@ class Or3Reader {
   }
 
  private:
+  ZelImageAreaRecord DescribeSample(const ZelOR3Track& track, uint16_t format) {
+    const auto [offset, size] = FindOr3Sample(source_, track, frame_);
+    return {1, format, 0, offset, size, track.width, track.height, 0, 0, track.width, track.height};
+  }
+
   void ReadTiff(uint64_t offset, IfdGroup group, ZelFileKind kind) {
     if (offset == 0) return;
     const auto order = ByteOrderMarkAt(source_, offset);
@@ -97,7 +89,7 @@ class Or3Reader {
     Store(data_, prop::FileKind, kZelFileKind_RAWMovie);
     ReadTiff(record_->vmtaOffset, IfdGroup::MakerNote, kZelFileKind_RAWMovie);
     Store(data_, prop::ColorFilterPattern, tracks[0].pictureHeader.colorFilter + 1);
-    ZelImageAreaRecord main = DescribeSample(record_->MainMovieTrack(), frame_, kZelImageDataFormat_OR3Track);
+    ZelImageAreaRecord main = DescribeSample(record_->MainMovieTrack(), kZelImageDataFormat_OR3Track);
     setter_.SetValidAreaFromSensor(main);
     StoreMain(main);
     Keep(CMetaDataSetter::Reduced, prop::ReducedImageArea, EighthOf(main));
@@ -109,25 +101,26 @@ class Or3Reader {
     Store(data_, prop::ColorFilterPattern, tracks[2].pictureHeader.colorFilter + 1);
     Store(data_, prop::ReducedColorFilterPattern, tracks[1].pictureHeader.colorFilter + 1);
 
-    ZelImageAreaRecord main = DescribeSample(tracks[2], frame_, kZelImageDataFormat_OR3Track);
+    ZelImageAreaRecord main = DescribeSample(tracks[2], kZelImageDataFormat_OR3Track);
     setter_.SetValidAreaFromSensor(main);
     StoreMain(main);
     if (tracks[4].trackID != 0) {
       ZelImageAreaRecord second = main;
-      second.offset = GetOr3SampleOffset(tracks[4], frame_);
-      second.size = GetOr3SampleSize(tracks[4], frame_);
+      const auto [offset, size] = FindOr3Sample(source_, tracks[4], frame_);
+      second.offset = offset;
+      second.size = size;
       if (second.offset != 0 && second.size != 0) {
         Store(data_, prop::DualPhotodiodeImageArea, second);
         Store(data_, prop::HasDualPhotodiodeImage, 1);
       }
     }
-    ZelImageAreaRecord reduced = DescribeSample(tracks[1], frame_, kZelImageDataFormat_OR3Track);
+    ZelImageAreaRecord reduced = DescribeSample(tracks[1], kZelImageDataFormat_OR3Track);
     reduced.x = static_cast<int32_t>(tracks[1].cropLeft);
     reduced.y = static_cast<int32_t>(tracks[1].cropTop);
     reduced.validWidth = tracks[1].cropWidth;
     reduced.validHeight = tracks[1].cropHeight;
     Keep(CMetaDataSetter::Reduced, prop::ReducedImageArea, reduced);
-    Keep(CMetaDataSetter::Preview, prop::PreviewImageArea, DescribeSample(tracks[0], frame_, kZelImageDataFormat_JPEG));
+    Keep(CMetaDataSetter::Preview, prop::PreviewImageArea, DescribeSample(tracks[0], kZelImageDataFormat_JPEG));
   }
 
   ZelError ReadTimedMetadata() {
@@ -135,9 +128,8 @@ class Or3Reader {
     ZelError status = kZelError_None;
     for (const ZelOR3Track& track : record_->tracks) {
       if (!track.timedMetadataPresent) continue;
-      const uint64_t offset = GetOr3SampleOffset(track, frame_);
+      const auto [offset, size] = FindOr3Sample(source_, track, frame_);
       if (offset == 0 || offset >= source_.length()) continue;
-      const uint64_t size = GetOr3SampleSize(track, frame_ < track.sampleCount ? frame_ : 0);
       status = ReadMetadataRecords(setter_, source_, data_, offset, offset + size, found);
     }
     const ZelError missing = found.Check(data_);

@@ -15,6 +15,12 @@ namespace {
 
 struct SavedEdits : Started {};
 
+// The ways on which pictures are read from the file.
+constexpr std::pair<kZelImageSrc, kZelProcessSequenceType> kReadings[] = {
+    {kZelImageSrc_FullView, kZelProcessSequenceType_Normal},
+    {kZelImageSrc_FullView, kZelProcessSequenceType_Decode},
+    {kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal}};
+
 uint32_t HasStamps(const Host& host) { return Get<uint32_t>(host.server(), kZelPropertyCopyStampActive); }
 
 void SaveAndReopen(Host& host) {
@@ -214,15 +220,15 @@ TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
   EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
 }
 
-// By a new directory with a tag for the author, as they do with TIFF files.
+// By a new directory with a tag for the author, as they do with TIFF files, where a large profile may go with it.
 TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
-  for (const char* name : {"Jpeg", "OddTiff", "Or2"}) {
+  for (const auto& [name, added] : {std::pair{"Jpeg", 300u}, {"OddTiff", 1'000'000u}, {"Or2", 300u}}) {
     SCOPED_TRACE(name);
     Host host(PhotoNamed(name));
     ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
     ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
     Photo longer = host.Saved();
-    longer.bytes += std::string(300, '\1');
+    longer.bytes += std::string(added, '\1');
     Host other(longer);
     EXPECT_EQ(Get<double>(other.server(), kZelPropertySaturation), 70);
     ASSERT_EQ(Set(other.server(), kZelPropertyHueRotation, 10.0), kZelError_None);
@@ -234,14 +240,22 @@ TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
 }
 
 TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
-  const Photo &photo = PhotoNamed("Jpeg"), &smaller = PhotoNamed("Jpeg", Travellers());
-  OpenedPhoto opened(photo.bytes);
-  ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
-  opened.folder.Write("photo.jpg", smaller.bytes);
-  Handle picture;
-  EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
-                              {}, {}, nullptr, &picture),
-            kZelError_NotAnImage);
+  std::string page = PhotoNamed("OddTiff").bytes;  // scanned, and white in the middle
+  std::fill(page.begin() + 190000, page.begin() + 240000, '\xFF');
+  std::string nextPage = page;
+  for (size_t i = 245000; i < nextPage.size() - 1000; ++i) nextPage[i] ^= 1;
+  const std::array<std::string, 3> changes[] = {
+      {"photo.jpg", PhotoNamed("Jpeg").bytes, PhotoNamed("Jpeg", Travellers()).bytes}, {"photo.tif", page, nextPage}};
+  for (const auto& [name, before, after] : changes) {
+    OpenedPhoto opened(before, name.c_str());
+    ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
+    opened.folder.Write(name, after);
+    Handle picture;
+    EXPECT_EQ(ZelProcessImageEx(opened.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                {}, {}, nullptr, &picture),
+              kZelError_NotAnImage)
+        << name;
+  }
 }
 
 // A longer text in front of the pictures moves them all.
@@ -269,18 +283,64 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
           ASSERT_EQ(Set(photo->server, kZelPropertyFrameSelection, std::array<uint32_t, 4>{2, 0, 1, frame}),
                     kZelError_None);
         }
-      for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail, kZelImageSrc_Preview}) {
-        const auto develop = [source](const OpenedPhoto& photo) {
+      for (const auto& [source, work] : kReadings) {
+        const auto develop = [source = source, work = work](const OpenedPhoto& photo) {
           Handle picture;
-          EXPECT_EQ(ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
-                                      nullptr, &picture),
+          EXPECT_EQ(ZelProcessImageEx(photo.server, source, work, kZelProcessLV_All, {}, {}, nullptr, &picture),
                     kZelError_None);
-          return Picture::Of(picture);
+          if (work != kZelProcessSequenceType_Decode) return Picture::Of(picture);
+          Handle finished;
+          EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, picture, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                               {}, {}, nullptr, &finished),
+                    kZelError_None);
+          return Picture::Of(finished);
         };
-        EXPECT_TRUE(AreSame(develop(opened), develop(titled))) << "source " << source << " of frame " << frame;
+        EXPECT_TRUE(AreSame(develop(opened), develop(titled))) << source << ", " << work << " of frame " << frame;
       }
     }
   }
+}
+
+// Programs that write a TIFF file anew let its strips begin at even places, or at any.
+TEST_F(SavedEdits, GoWithAPictureWhoseStripsAnotherProgramHasMoved) {
+  const PhotoFile file = TiffPicture({.strips = 4, .profile = {}});
+  const std::string own(file.bytes.begin(), file.bytes.end());
+  const auto [start, size] = file.at("main");
+  const auto places = [strip = static_cast<uint32_t>(size / 4)](uint64_t first) {
+    ByteWriter writer;
+    writer.Put(static_cast<uint32_t>(first)).Put(static_cast<uint32_t>(first + strip));
+    return std::string(writer.bytes().begin(), writer.bytes().end());
+  };
+  const uint64_t half = start + size / 2;
+  std::string moved = own + own.substr(half, size / 2);
+  moved.replace(moved.find(places(half)), 8, places(own.size())).replace(half, size / 2, size / 2, '\1');
+
+  OpenedPhoto opened(own, "photo.tif");
+  ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+  opened.folder.Write("photo.tif", moved);
+  EXPECT_TRUE(opened.Develop());
+  EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.Open("photo.tif");
+  EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+}
+
+// As the header tells it to hosts that share their photos.
+TEST_F(SavedEdits, CanBeAddedToWhatAnotherProgramHasSaved) {
+  Host host(PhotoNamed("Jpeg"));
+  ASSERT_EQ(Get<double>(host.server(), kZelPropertyHueRotation), 0);
+  Handle other, recipe;
+  OpenAgain(host, &other);
+  ASSERT_EQ(Set(other, kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(other), kZelError_None);
+
+  ASSERT_EQ(Set(host.server(), kZelPropertyHueRotation, 10.0), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(host.server(), recipe), kZelError_None);
+  ASSERT_EQ(ZelRevertRecipeToLastSaved(host.server()), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, host.server()), kZelError_None);
+  SaveAndReopen(host);
+  EXPECT_EQ(Get<double>(host.server(), kZelPropertySaturation), 70);
+  EXPECT_EQ(Get<double>(host.server(), kZelPropertyHueRotation), 10);
 }
 
 // The next shot gets the name of one that was moved away, or is written over it.
@@ -297,10 +357,9 @@ TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
                                      std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
     opened.folder.Write(scene->fileName, next);
-    for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail}) {
+    for (const auto& [source, work] : kReadings) {
       Handle picture;
-      EXPECT_EQ(ZelProcessImageEx(opened.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
-                                  nullptr, &picture),
+      EXPECT_EQ(ZelProcessImageEx(opened.server, source, work, kZelProcessLV_All, {}, {}, nullptr, &picture),
                 kZelError_NotAnImage);
     }
     ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);

@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
+#include <cstring>
+#include <fstream>
 #include <numeric>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -10,6 +14,7 @@
 #include "base/parallel.h"
 #include "base/plane.h"
 #include "base/plane_memory.h"
+#include "tests/support/sanitized.h"
 
 using namespace zel;
 
@@ -100,4 +105,25 @@ TEST(PlaneMemory, KeptPlanesComeBackAndClearedOnesAreZero) {
   EXPECT_EQ(std::accumulate(cleared, cleared + kBytes, 0), 0);
   FreePlane(cleared);
   EXPECT_EQ(AllocatePlane((1ull << 30) + 1), nullptr);
+}
+
+// A server whose calls overlap all day would hold the planes of its largest photos for ever.
+TEST(PlaneMemory, IsOfferedToTheSystemThoughCallsOverlap) {
+  if (ZEL_SANITIZED) GTEST_SKIP() << "planes are not kept then";
+  const auto offered = [] {  // KiB
+    std::ifstream file("/proc/self/smaps_rollup");
+    uint64_t sum = 0;
+    for (std::string word; file >> word;)
+      if (word == "LazyFree:") file >> sum;
+    return sum;
+  };
+  const PlaneCacheScope longCall;
+  { const PlaneCacheScope call; }
+  std::vector<void*> planes(6);
+  for (void*& plane : planes) std::memset(plane = AllocatePlane(32 << 20), 1, 32 << 20);
+  for (void* plane : planes) FreePlane(plane);
+  const uint64_t before = offered();
+  std::this_thread::sleep_for(std::chrono::milliseconds(220));
+  { const PlaneCacheScope call; }
+  EXPECT_GT(offered(), before + (32 << 10));
 }

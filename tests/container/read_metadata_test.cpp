@@ -363,10 +363,10 @@ TEST(ReadMetadata, TiffRawFindsItsDataThroughTheMakerNote) {
 TEST(ReadMetadata, Or3DescribesTheSelectedFrame) {
   for (const auto order : {ByteOrder::Little, ByteOrder::Big})
     for (const bool sameSizes : {false, true})
-      for (const uint32_t frame : {0u, 3u}) {
+      for (const uint32_t frame : {0u, 3u, sameSizes == (order == ByteOrder::Big) ? 1100u : 4u}) {  // films are long
         Or3Options options;
         options.shot = TurnedShot(order);
-        options.frames = 5;
+        options.frames = frame + 2;
         options.sameSampleSizes = sameSizes;
         options.chunkSamples = sameSizes ? 1 : 2;
         options.reducedCrop = {3, 2, 28, 21};
@@ -377,7 +377,7 @@ TEST(ReadMetadata, Or3DescribesTheSelectedFrame) {
         if (order == ByteOrder::Big) StoreAs<uint32_t>(&file.bytes[table + 12], 1, ByteOrder::Big);
         const auto selection = MakeZel<CZelPropertyContainer>();
         selection->AddProperty(kZelPropertyFrameSelection);
-        const uint32_t record[] = {5, 0, 4, frame};
+        const uint32_t record[] = {options.frames, 0, options.frames - 1, frame};
         ASSERT_EQ(selection->SetPropertyData(kZelPropertyFrameSelection, 0, sizeof record, record), 0);
         const Metadata read(file.bytes, selection.get());
         ASSERT_EQ(read.status, 0);

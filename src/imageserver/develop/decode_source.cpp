@@ -62,11 +62,12 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
   run->progress = progress;
   const auto decoder = ZelCreateDevelopServer(run, photo.model);
   if (!decoder) throw CZelException(kZelError_OutOfMemory);
-  if (const ZelError error = decoder->DecodeWholeSource(source.picture); error != kZelError_None) {
+  const ZelError error = decoder->DecodeWholeSource(source.picture);
+  if (PictureHasMoved(photo)) return DecodeSource(photo, request, progress, halvings);
+  if (error != kZelError_None) {
     TakeDecodeFailure(photo, *run);
     throw CZelException(error);
   }
-  if (PictureHasMoved(photo)) return DecodeSource(photo, request, progress, halvings);
   if (!photo.facts.isRaw()) CheckSize(*source.picture, photo, halvings);
   source.picture->workingCopy = source.store ? 0 : 1;
   if (source.store) source.store->Keep(source.key, source.picture, halvings);

@@ -302,8 +302,9 @@ Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) 
 
 Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
-  const bool readsSmallOne = asked.source != kZelImageSrc_FullView || !photo.status.developable;
-  if (readsSmallOne) RequireSeenPicture(photo);
+  const bool readsFile = asked.source != kZelImageSrc_FullView || !photo.status.developable ||
+                         (!asked.input && !WorkKindOf(asked.sequence).startsFromSource);  // not by DecodeSource
+  if (readsFile) RequireSeenPicture(photo);
   ZelDevelopRequest request = asked;
   ZelRef<CZelProcessImageInfo> completed;
   if (asked.info->recipe) {
@@ -318,7 +319,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   const WorkerLimit limit(wanted >= 0 ? workers
                                       : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
   Image picture = ImageRequest(photo, request).Run();
-  return readsSmallOne && PictureHasMoved(photo) ? RunProcessImage(photo, asked) : picture;
+  return readsFile && PictureHasMoved(photo) ? RunProcessImage(photo, asked) : picture;
 }
 
 Image zel::DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info) {

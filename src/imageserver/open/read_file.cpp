@@ -35,8 +35,14 @@ uint32_t SystemLimitedMode() {
   return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
 }
 
-ZelError ReadMetadata(PhotoState& photo, CZelRecipe* frame) {
-  const ZelError error = ZelReadFileMetadata(photo.stream.get(), photo.parse.get(), frame);
+// `file`: its stamp, when the picture is to be noted. That is of the same file, whatever takes the name meanwhile.
+ZelError ReadMetadata(PhotoState& photo, CZelRecipe* frame, const os::FileStamp* file = nullptr) {
+  const ZelError error = Guarded([&] {
+    const OpenScope open(*photo.stream);
+    const ZelError read = ZelReadFileMetadata(photo.stream.get(), photo.parse.get(), frame);
+    if (read == kZelError_None && file) NotePicture(photo, *file);
+    return read;
+  });
   if (error == kZelError_OutOfMemory) return error;
   return error == kZelError_None || error == kZelError_NotSupported ? error : kZelError_FileNotRead;
 }
@@ -170,16 +176,13 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
   const uint32_t kindBefore = photo.facts.fileKind;
   const os::FileStamp stamp = held.GetStamp();
   photo.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
-  ZelError read = ReadMetadata(photo, nullptr);
+  ZelError read = ReadMetadata(photo, nullptr, held.IsOpen() && !frame ? &stamp : nullptr);
   if (frame && read == kZelError_None) read = ReadMetadata(photo, frame);  // as ReadStoredFrame does
   if (read != kZelError_None && read != kZelError_NotSupported) {
     if (ofOtherFrame) photo.parse = ofOtherFrame;
     return read;
   }
-  if (read == kZelError_None && !frame) {
-    if (held.IsOpen()) NotePicture(photo, stamp);
-    ReadStoredFrame(photo);
-  }
+  if (read == kZelError_None && !frame) ReadStoredFrame(photo);
 
   photo.status.parsed = read == kZelError_None;
   std::array<int32_t, 8> offsets{};

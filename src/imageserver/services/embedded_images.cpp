@@ -80,6 +80,7 @@ ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& ou
     return kZelError_DataMissing;
   const std::vector<uint8_t> bytes =
       ReadImage(*photo.stream, area, photo.facts.fileKind == kZelFileKind_JPEG && area.offset == 0);
+  if (PictureHasMoved(photo)) return GetEmbeddedImage(photo, index, output);
   const OpenScope open(output);
   if (const ZelError error = output.Seek(0, CZelStream::Origin::Begin); error != kZelError_None) return error;
   return WriteExactly(output, bytes.size(), bytes.data());

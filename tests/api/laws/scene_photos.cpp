@@ -67,6 +67,7 @@ std::string Heif() {
         image->Samples<uint16_t>(c)[static_cast<int32_t>(y)][x] = pixels[(size_t{y} * kWidth + x) * 3 + c];
   ShotOptions shot = ShotOf(kWidth, kHeight);
   shot.moreMakerNote = {};
+  shot.moreMakerNote.Long(0x404B, {769});  // the brightest light: 1000 cd/m2
   HeifContent content;
   content.primary = *ToHeifPicture(*image);
   content.cameraExif = WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}).bytes;
