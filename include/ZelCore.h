@@ -419,7 +419,8 @@ typedef struct ZelToneCurve {
 /* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. */
 typedef struct ZelToneCurveSet {
   uint32_t mode;          /* 0: the master curve acts on each channel, 1: on luminance, others: not at all */
-  uint32_t interpolation; /* 0: smooth, others: straight lines */
+  uint32_t interpolation; /* 0: smooth, which swings far out beside steep pieces, and can fall there; others: straight
+                             lines */
   ZelToneCurve master, red, green, blue;
 } ZelToneCurveSet;
 
@@ -690,7 +691,8 @@ ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
 /* Sets the priority of the work: 1 to 7, 4 is normal. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
 /* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction;
-   4 as 2, but the newest cameras keep specks and thin lines of colour, which 2 takes out. */
+   4 as 2, but for the newest cameras it keeps specks and thin lines as they are. 2 gives those of one or two pixels
+   the colour of what lies around them, also dark ones: twigs before a blue sky turn blue. */
 ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
 /* Is accepted and changes no picture: previews are resized by one method, whatever the value. */
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
@@ -766,10 +768,13 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            distortion corrected. The trimming does not count by itself: for that, pass the value of
            kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
            picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
-           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part.
+           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part. An enlarged one
+           differs in its outermost two pixels of the photo: for a print in strips let these overlap.
            Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
-           kept.
+           kept. At half the size and less RAW photos lack some of the settings under "Detail" and "The lens", noise
+           reduction below 3 to 10 among them. For a small picture that has them, as an export should, develop at full
+           size and reduce that with ZelResizeImage.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
@@ -1071,7 +1076,7 @@ ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, t
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
    radius that is searched, and has to lie well above the speck's: below three times that a shade of a large one can
-   stay. 7: nothing was found. */
+   stay. 7: nothing was found, nor is it in strong red and orange, as of a sunset: stamp there. */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
 /* Removes the dust that the camera has listed, once and before any stamp (else 12). The list belongs to the picture
    before it is turned: that of kZelProcessSequenceType_CopyStamp at level 1. Faces in kZelPropertyFaceInfo are spared.

@@ -13,6 +13,23 @@ void SwapEach(std::vector<uint8_t>& bytes) {
     StoreAs<T>(bytes.data() + i, LoadAs<T>(bytes.data() + i, ByteOrder::Big));
 }
 
+// The values of a tag in the first IFD of a TIFF file, of 16 or 32 bits.
+std::vector<uint32_t> FirstNumbersOf(ByteSource& source, uint16_t tag) {
+  constexpr uint32_t kMost = 1 << 20;
+  const ByteOrder order = ByteOrderMarkAt(source, 0).value_or(ByteOrder::Little);
+  uint64_t entry = source.Get<uint32_t>(4, order);
+  const uint64_t end = entry + 2 + uint64_t{12} * source.Get<uint16_t>(entry, order);
+  for (entry += 2; entry < end && source.Get<uint16_t>(entry, order) != tag;) entry += 12;
+  std::vector<uint32_t> numbers(entry < end ? std::min(source.Get<uint32_t>(entry + 4, order), kMost) : 0);
+  const uint32_t step = TiffElementSize(source.Get<uint16_t>(entry + 2, order));
+  uint64_t at = step * numbers.size() > 4 ? source.Get<uint32_t>(entry + 8, order) : entry + 8;
+  for (uint32_t& number : numbers) {
+    number = step == 2 ? source.Get<uint16_t>(at, order) : source.Get<uint32_t>(at, order);
+    at += step;
+  }
+  return numbers;
+}
+
 }  // namespace
 
 uint32_t TiffElementSize(uint16_t type) {
@@ -95,6 +112,13 @@ std::vector<uint8_t> LoadTagValue(CMetaDataSetter& setter, const IfdEntry& entry
     }
   }
   return value;
+}
+
+std::vector<FilePart> StripsOfTiff(ByteSource& source) {
+  const auto starts = FirstNumbersOf(source, 273), sizes = FirstNumbersOf(source, 279);
+  std::vector<FilePart> strips;
+  for (size_t i = 0; i < std::min(starts.size(), sizes.size()); ++i) strips.push_back({starts[i], sizes[i]});
+  return strips;
 }
 
 }  // namespace zel
