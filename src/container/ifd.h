@@ -38,6 +38,9 @@ uint32_t ReadIfd(CMetaDataSetter& setter, IfdGroup group, ByteOrder order, uint6
 // maker notes have a byte order and an origin of their own.
 std::vector<uint8_t> LoadTagValue(CMetaDataSetter& setter, const IfdEntry& entry, bool ofMakerNote = false);
 
+// Empty for other files.
+std::vector<IfdEntry> FirstIfdOfTiff(ByteSource& source);
+
 struct FilePart {
   uint64_t start = 0, size = 0;
 };

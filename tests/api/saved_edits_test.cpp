@@ -220,6 +220,24 @@ TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
   EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
 }
 
+// Without loss, and with the tag for the orientation set back, as some do with whole folders.
+TEST_F(SavedEdits, StayInPlaceWhenAnotherProgramTurnsThePixels) {
+  const auto photo = [](uint32_t width, uint32_t height, uint32_t orientation) {
+    JpegOptions options;
+    options.shot.width = width, options.shot.height = height, options.shot.orientation = orientation;
+    const auto bytes = JpegPhoto(options).bytes;
+    return std::string(bytes.begin(), bytes.end());
+  };
+  const std::string upright = photo(96, 64, 6);
+  OpenedPhoto opened(upright);
+  ASSERT_EQ(Set(opened.server, kZelPropertyTrimRect, tagZelRect{8, 16, 40, 24}), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.folder.Write("photo.jpg", photo(64, 96, 1) + opened.folder.Read("photo.jpg").substr(upright.size()));
+  opened.Open();
+  const auto rect = Get<tagZelRect>(opened.server, kZelPropertyTrimRect);
+  EXPECT_EQ((std::array{rect.x, rect.y, rect.width, rect.height}), (std::array{8, 16, 40, 24}));
+}
+
 // By a new directory with a tag for the author, as they do with TIFF files, where a large profile may go with it.
 TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
   for (const auto& [name, added] : {std::pair{"Jpeg", 300u}, {"OddTiff", 1'000'000u}, {"Or2", 300u}}) {
@@ -237,6 +255,18 @@ TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
     EXPECT_EQ(Get<double>(other.server(), kZelPropertyHueRotation), 10);
     EXPECT_EQ(other.Saved().bytes.substr(0, longer.bytes.size()), longer.bytes);
   }
+}
+
+// An editor's layers keep the files that were placed there.
+TEST_F(SavedEdits, StayWithAPhotoThatLiesInATagOfAnother) {
+  Host host(PhotoNamed("Jpeg"));
+  ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+  const std::string placed = host.Saved().bytes;
+  TiffPictureOptions options;
+  options.profile.assign(placed.begin(), placed.end());
+  const OpenedPhoto outer(TiffPicture(options).bytes);
+  EXPECT_EQ(Get<double>(outer.server, kZelPropertySaturation), 100);
 }
 
 TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
