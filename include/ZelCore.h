@@ -1026,7 +1026,8 @@ ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserv
      bright places gains up to 1.5 EV, with faces up to 1, also a grey wall that is well exposed: nothing for a whole
      folder. kZelPropertyExposureCompensation stays and comes on top; while kZelPropertyLinearTone is 1, the middle
      level stays. Does nothing in limited or HDR mode. To take it back, revert kZelPropertyShadow
-     (ZelRevertRecipeItemToCaptured); the rest of the look goes back too.
+     (ZelRevertRecipeItemToCaptured), and switch kZelPropertyAutoBrightness on again where it was on, else a dark photo
+     ends darker than it was; the rest of the look goes back too.
    - kZelPropertyRestorationAmount: the analysis of the lens restoration.
    - kZelPropertyDustDeleteActive: deletes the dust that the file's data tell in `object`, the picture that
      ZelApplyDustDeleteData describes. Of a JPEG photo the first level of a fast preview will do, so that one picture
