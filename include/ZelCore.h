@@ -923,7 +923,8 @@ ZEL_API ZelError ZelSetImageType(ZelHandle object, uint32_t kind);
    the start of the stream, wherever that stands; what they are too short for is black. The first row is the top one,
    also for kZelImageType_BGR8BottomUp. Its codes count as those of an ordinary picture in sRGB, wherever they came
    from, and conversions go by that. To give back pixels of a picture in another colour space, or of an HDR picture,
-   copy that picture (ZelCopyObject) and put them in with ZelMergeImage, or write into its planes. */
+   copy that picture (ZelCopyObject, or ZelCreateEmptyImage for another size) and put them in with ZelMergeImage, or
+   write into its planes. */
 ZEL_API ZelError ZelCreateImage(ZelImageType type, ZelHandle stream, tagZelSize size, uint32_t rowBytes,
                                 ZelHandle* image);
 /* Makes a picture without pixels. */
