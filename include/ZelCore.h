@@ -1026,7 +1026,8 @@ ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserv
      bright places gains up to 1.5 EV, with faces up to 1, also a grey wall that is well exposed: nothing for a whole
      folder. kZelPropertyExposureCompensation stays and comes on top; while kZelPropertyLinearTone is 1, the middle
      level stays. Does nothing in limited or HDR mode. To take it back, revert kZelPropertyShadow
-     (ZelRevertRecipeItemToCaptured); the rest of the look goes back too.
+     (ZelRevertRecipeItemToCaptured), and switch kZelPropertyAutoBrightness on again where it was on, else a dark photo
+     ends darker than it was; the rest of the look goes back too.
    - kZelPropertyRestorationAmount: the analysis of the lens restoration.
    - kZelPropertyDustDeleteActive: deletes the dust that the file's data tell in `object`, the picture that
      ZelApplyDustDeleteData describes. Of a JPEG photo the first level of a fast preview will do, so that one picture
@@ -1076,7 +1077,9 @@ ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, t
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
    radius that is searched, and has to lie well above the speck's: below three times that a shade of a large one can
-   stay. 7: nothing was found, nor is it in strong red and orange, as of a sunset: stamp there. */
+   stay. 7: nothing was found, nor is it in strong red and orange, as of a sunset: stamp there. Where light changes
+   steeply, as at the edge of a local adjustment, the speck can be missed, and something beside it repaired (0): remove
+   dust before, or from a picture with the groups switched off (kZelPropertyPartAdjustmentState). */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
 /* Removes the dust that the camera has listed, once and before any stamp (else 12). The list belongs to the picture
    before it is turned: that of kZelProcessSequenceType_CopyStamp at level 1. Faces in kZelPropertyFaceInfo are spared.

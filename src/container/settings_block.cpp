@@ -122,14 +122,6 @@ uint64_t StartOfAdded(ByteSource& source) {
   return std::min(start, usual);
 }
 
-// Layers can hold other photos, each a whole file with settings of its own.
-bool IsInTiffTag(ByteSource& source, const SettingsBlock& block) {
-  return std::ranges::any_of(FirstIfdOfTiff(source), [&](const IfdEntry& entry) {
-    const uint64_t start = LoadAs<uint32_t>(entry.field, entry.order);
-    return start <= block.start && block.start - start < entry.ValueSize() && entry.ValueSize() > sizeof entry.field;
-  });
-}
-
 // Calls visit(head word, place of the data, length) for each record; false when one of them is malformed.
 template <class Visit>
 bool ForEachRecord(ByteSource& source, const SettingsBlock& block, Visit&& visit) {
@@ -190,10 +182,18 @@ std::optional<SettingsBlock> FindCoveredBlock(ByteSource& source, bool anyEnd) {
   const uint64_t start = StartOfAdded(source);
   const auto bytes = source.ReadBlock(start, source.length() - start);
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  // Layers of a TIFF file can hold other photos, each a whole file with settings of its own.
+  std::vector<FilePart> layers;
+  for (const IfdEntry& entry : FirstIfdOfTiff(source))
+    if (entry.ValueSize() > kFrameSize)
+      layers.push_back({LoadAs<uint32_t>(entry.field, entry.order), entry.ValueSize()});
+  const auto isLayer = [&](uint64_t place) {
+    return std::ranges::any_of(
+        layers, [place](const FilePart& part) { return part.start <= place && place - part.start < part.size; });
+  };
   std::optional<SettingsBlock> last;
   for (size_t at = text.find(kSignature); at != text.npos; at = text.find(kSignature, at + 1))
-    if (const auto block = BlockEndingAt(source, start + at + kFooterSize, anyEnd);
-        block && !IsInTiffTag(source, *block))
+    if (const auto block = BlockEndingAt(source, start + at + kFooterSize, anyEnd); block && !isLayer(block->start))
       last = block;
   return last;
 }
