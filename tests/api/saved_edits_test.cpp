@@ -270,8 +270,8 @@ TEST_F(SavedEdits, StayWithAPhotoThatLiesInATagOfAnother) {
 }
 
 TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
-  std::string page = PhotoNamed("OddTiff").bytes;  // scanned, and white in the middle
-  std::fill(page.begin() + 190000, page.begin() + 240000, '\xFF');
+  std::string page = PhotoNamed("OddTiff").bytes;  // scanned, and of yellow paper in the middle
+  for (size_t i = 190000; i < 240000; ++i) page[i] = "\xF8\xF0\xE0"[i % 3];
   std::string nextPage = page;
   for (size_t i = 245000; i < nextPage.size() - 1000; ++i) nextPage[i] ^= 1;
   const std::array<std::string, 3> changes[] = {
@@ -303,10 +303,18 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
   longer.software = std::string(300, 'x');
   for (const auto& [name, write] : kinds) {
     SCOPED_TRACE(name);
-    OpenedPhoto opened(write({}), name), titled(write(longer), name);
+    OpenedPhoto opened(write(longer), name), titled(write({}), name);
     ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
     ASSERT_EQ(Set(titled.server, kZelPropertySaturation, 70.0), kZelError_None);
     opened.folder.Write(name, titled.folder.Read(name));
+    const auto preview = [](const OpenedPhoto& photo) {
+      Handle copy;
+      EXPECT_EQ(ZelCreateMemoryStream(0, &copy), kZelError_None);
+      EXPECT_EQ(ZelGetEmbeddedImage(photo.server, 0, copy), kZelError_None);
+      const auto bytes = As<CZelMemoryStream>(ObjectOf(copy))->view().span();
+      return Bytes(bytes.begin(), bytes.end());
+    };
+    EXPECT_EQ(preview(opened), preview(titled));
     for (const uint32_t frame : {0u, 1u}) {
       for (const OpenedPhoto* photo : {&opened, &titled})
         if (frame != 0 && name == std::string_view("photo.or3")) {
@@ -331,6 +339,36 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
   }
 }
 
+// It can do so while one of them is read.
+TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramMovesThePictureMeanwhile) {
+  const auto write = [](size_t profile) {  // in front of the picture
+    const auto bytes = TiffPicture({.width = 400, .height = 300, .profile = Bytes(profile)}).bytes;
+    return std::string(bytes.begin(), bytes.end());
+  };
+  struct Change {
+    const OpenedPhoto& photo;
+    std::string bytes;
+    static uint32_t Make(uint32_t, void* context, uint32_t*) {
+      auto& [photo, bytes] = *static_cast<Change*>(context);
+      if (!bytes.empty()) photo.folder.Write("photo.tif", std::exchange(bytes, {}));
+      return 0;
+    }
+  };
+  for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail}) {
+    const OpenedPhoto still(write(9000), "photo.tif"), moved(write(9000), "photo.tif");
+    Change change{moved, write(10)};
+    ASSERT_EQ(ZelSetProgressCallback(moved.server, Change::Make, 1, &change), kZelError_None);
+    Handle pictures[2];
+    for (const int i : {0, 1})
+      ASSERT_EQ(ZelProcessImageEx((i == 0 ? still : moved).server, source, kZelProcessSequenceType_Normal,
+                                  kZelProcessLV_All, {}, {}, nullptr, &pictures[i]),
+                kZelError_None)
+          << source;
+    EXPECT_TRUE(change.bytes.empty());
+    EXPECT_TRUE(AreSame(Picture::Of(pictures[0]), Picture::Of(pictures[1]))) << source;
+  }
+}
+
 // Programs that write a TIFF file anew let its strips begin at even places, or at any.
 TEST_F(SavedEdits, GoWithAPictureWhoseStripsAnotherProgramHasMoved) {
   const PhotoFile file = TiffPicture({.strips = 4, .profile = {}});
@@ -350,6 +388,12 @@ TEST_F(SavedEdits, GoWithAPictureWhoseStripsAnotherProgramHasMoved) {
   opened.folder.Write("photo.tif", moved);
   EXPECT_TRUE(opened.Develop());
   EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.Open("photo.tif");
+  EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+
+  std::string again = opened.folder.Read("photo.tif");  // behind the settings
+  again.replace(again.find(places(own.size())), 8, places(again.size())).append(own, half, size / 2);
+  opened.folder.Write("photo.tif", again);
   opened.Open("photo.tif");
   EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
 }
