@@ -1065,7 +1065,8 @@ ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
 /* Ends the mode and commits; what was undone is forgotten. */
 ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
 /* Sets the brush; a new mode has none. Shape 0 is soft and has all but faded at the radius `size`; shape 1 is hard with
-   that radius. Stamps answer 12 for other shapes. */
+   that radius. Stamps answer 12 for other shapes. Small pictures use even sizes, so paint over a red pupil with a brush
+   that is a little wider than it. */
 ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
 /* Begins a stroke: copies what lies at the source over the destination. 13 when nothing of it lies in the picture, or
    the brush would cover the picture more than twice; the stroke can go on all the same. 12 in the mode for local
