@@ -451,7 +451,7 @@ typedef struct ZelCircularMask {
  *   1 saturation    0 grey, 50 as it is; above 100 the tone mapping fails
  *   2 contrast      0 adds none
  *   3 compression   brings bright and dark places closer and keeps what is in them; 0 none. It fails on a picture
- *                   that is equally bright everywhere
+ *                   that is equally bright everywhere, and does more the larger the merged picture is
  *   4 smoothness    of the compression: low values stress edges, high ones keep the light even and take longer
  *   5 detail        raises the finest structure; 0 not at all */
 typedef struct ZelHDRToneParameter {
