@@ -419,7 +419,8 @@ typedef struct ZelToneCurve {
 /* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. */
 typedef struct ZelToneCurveSet {
   uint32_t mode;          /* 0: the master curve acts on each channel, 1: on luminance, others: not at all */
-  uint32_t interpolation; /* 0: smooth, others: straight lines */
+  uint32_t interpolation; /* 0: smooth, which swings far out beside steep pieces, and can fall there; others: straight
+                             lines */
   ZelToneCurve master, red, green, blue;
 } ZelToneCurveSet;
 
@@ -690,7 +691,8 @@ ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
 /* Sets the priority of the work: 1 to 7, 4 is normal. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
 /* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction;
-   4 as 2, but the newest cameras keep specks and thin lines of colour, which 2 takes out. */
+   4 as 2, but for the newest cameras it keeps specks and thin lines as they are. 2 gives those of one or two pixels
+   the colour of what lies around them, also dark ones: twigs before a blue sky turn blue. */
 ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
 /* Is accepted and changes no picture: previews are resized by one method, whatever the value. */
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
@@ -734,7 +736,8 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
    that is still being written, and saving answers 32: open it anew when it is whole. Only pictures without compression
    may be shown before, black where the rest is missing. Open a photo anew, too, when another program has changed its
-   file: once it holds another picture, developing answers 44 and saving 32. */
+   file: once it holds another picture, saving answers 32, and developing 44, or it still shows the old picture from
+   what the photo keeps. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -765,10 +768,13 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            distortion corrected. The trimming does not count by itself: for that, pass the value of
            kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
            picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
-           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part.
+           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part. An enlarged one
+           differs in its outermost two pixels of the photo: for a print in strips let these overlap.
            Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
-           kept.
+           kept. At half the size and less RAW photos lack some of the settings under "Detail" and "The lens", noise
+           reduction below 3 to 10 among them. For a small picture that has them, as an export should, develop at full
+           size and reduce that with ZelResizeImage.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
@@ -915,7 +921,10 @@ ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHand
 ZEL_API ZelError ZelSetImageType(ZelHandle object, uint32_t kind);
 /* Makes a planar picture from rows of rowBytes bytes in a stream, or an empty one without a stream. The rows begin at
    the start of the stream, wherever that stands; what they are too short for is black. The first row is the top one,
-   also for kZelImageType_BGR8BottomUp. */
+   also for kZelImageType_BGR8BottomUp. Its codes count as those of an ordinary picture in sRGB, wherever they came
+   from, and conversions go by that. To give back pixels of a picture in another colour space, or of an HDR picture,
+   copy that picture (ZelCopyObject, or ZelCreateEmptyImage for another size) and put them in with ZelMergeImage, or
+   write into its planes. */
 ZEL_API ZelError ZelCreateImage(ZelImageType type, ZelHandle stream, tagZelSize size, uint32_t rowBytes,
                                 ZelHandle* image);
 /* Makes a picture without pixels. */
@@ -1018,7 +1027,8 @@ ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserv
      bright places gains up to 1.5 EV, with faces up to 1, also a grey wall that is well exposed: nothing for a whole
      folder. kZelPropertyExposureCompensation stays and comes on top; while kZelPropertyLinearTone is 1, the middle
      level stays. Does nothing in limited or HDR mode. To take it back, revert kZelPropertyShadow
-     (ZelRevertRecipeItemToCaptured); the rest of the look goes back too.
+     (ZelRevertRecipeItemToCaptured), and switch kZelPropertyAutoBrightness on again where it was on, else a dark photo
+     ends darker than it was; the rest of the look goes back too.
    - kZelPropertyRestorationAmount: the analysis of the lens restoration.
    - kZelPropertyDustDeleteActive: deletes the dust that the file's data tell in `object`, the picture that
      ZelApplyDustDeleteData describes. Of a JPEG photo the first level of a fast preview will do, so that one picture
@@ -1055,7 +1065,8 @@ ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
 /* Ends the mode and commits; what was undone is forgotten. */
 ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
 /* Sets the brush; a new mode has none. Shape 0 is soft and has all but faded at the radius `size`; shape 1 is hard with
-   that radius. Stamps answer 12 for other shapes. */
+   that radius. Stamps answer 12 for other shapes. Small pictures use even sizes, so paint over a red pupil with a brush
+   that is a little wider than it. */
 ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
 /* Begins a stroke: copies what lies at the source over the destination. 13 when nothing of it lies in the picture, or
    the brush would cover the picture more than twice; the stroke can go on all the same. 12 in the mode for local
@@ -1068,12 +1079,15 @@ ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, t
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
    radius that is searched, and has to lie well above the speck's: below three times that a shade of a large one can
-   stay. 7: nothing was found. */
+   stay. 7: nothing was found, nor is it in strong red and orange, as of a sunset: stamp there. Where light changes
+   steeply, as at the edge of a local adjustment, the speck can be missed, and something beside it repaired (0): remove
+   dust before, or from a picture with the groups switched off (kZelPropertyPartAdjustmentState). */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
 /* Removes the dust that the camera has listed, once and before any stamp (else 12). The list belongs to the picture
    before it is turned: that of kZelProcessSequenceType_CopyStamp at level 1. Faces in kZelPropertyFaceInfo are spared.
-   7: the file has no list; 13: nothing was found. Later develops show it only after
-   ZelSetPropertyState(imageServer, kZelPropertyDustDeleteActive, 1): that switch is off as shot, and is saved. */
+   7: the file has no list; 13: nothing was found, also where another program has turned the photo or cut it to another
+   shape. Later develops show it only after ZelSetPropertyState(imageServer, kZelPropertyDustDeleteActive, 1): that
+   switch is off as shot, and is saved. */
 ZEL_API ZelError ZelApplyDustDeleteData(ZelHandle imageServer, ZelHandle image);
 /* Tells what can be done next; each output may be null. */
 ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canDeleteDust, uint32_t* canUndo,
@@ -1193,14 +1207,15 @@ ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeF
    HEIF output is for HDR pictures: an ordinary one is not converted, and shows wrong tones and colours. 7 for the light
    that ZelSetHDRQuality 2 can give: develop with 0. A HEIF file gets the rating and the model of the photo `source`;
    without one the engine cannot open it, as it does not tell a camera. When exifFlag is 1 it gets `exif`, a TIFF
-   structure; other programs see that only when it is little-endian. */
+   structure; other programs see that only when it is little-endian. JPEG and TIFF files get none of this. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
 
 /* ---- HDR, double exposures and merging --------------------------------------------------------------------------- */
 
-/* Copies a rectangle of a picture into another one. */
+/* Copies a rectangle of a picture into another one, its codes as they are: bring a coloured logo into the colour space
+   of the picture first. 3 for one of 8 bits into one of 16. */
 ZEL_API ZelError ZelMergeImage(ZelHandle source, tagZelRect rect, ZelHandle destination, tagZelPoint point);
 /* Tells whether two photos can be combined into a RAW double exposure: RAW photos, but no movies or .qip files, of one
  * camera model, size and ISO speed. */

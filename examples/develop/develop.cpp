@@ -244,7 +244,15 @@ void WritePicture(ZelHandle photo, const Task& task) {
   Object request;
   Check("developing", ZelCreateProcessImageInfo(request.Out()));
   Check("developing", ZelSetProgressCallback(request, ShowProgress, 1, nullptr));
-  const Object picture = Reading(task.photo, [&] { return Develop(photo, rect, size, request); });
+  // Developed at half its size and less, a RAW photo lacks settings that it has at the full size, weak noise reduction
+  // among them. So that is reduced.
+  const bool reduce =
+      size.width < static_cast<uint32_t>(rect.width) && Get<uint32_t>(task.photo, photo, kZelPropertyIsRaw) == 1;
+  Object picture = Reading(task.photo, [&] { return Develop(photo, rect, reduce ? tagZelSize{} : size, request); });
+  if (reduce) {
+    const Object full = std::move(picture);
+    Check("reducing", ZelResizeImage(full, size, 0, picture.Out()));
+  }
   Write(picture, task.output);
 }
 

@@ -13,6 +13,23 @@ void SwapEach(std::vector<uint8_t>& bytes) {
     StoreAs<T>(bytes.data() + i, LoadAs<T>(bytes.data() + i, ByteOrder::Big));
 }
 
+// Its values, of 16 or 32 bits; none without that tag.
+std::vector<uint32_t> NumbersOf(ByteSource& source, const std::vector<IfdEntry>& ifd, uint16_t tag) {
+  constexpr uint32_t kMost = 1 << 20;
+  const auto entry = std::ranges::find(ifd, tag, &IfdEntry::tag);
+  if (entry == ifd.end()) return {};
+  std::vector<uint32_t> numbers(std::min(entry->count, kMost));
+  const bool isShort = entry->type == 3;
+  const uint64_t size = numbers.size() * (isShort ? 2 : 4);
+  const std::vector<uint8_t> list = size > sizeof entry->field
+                                        ? source.ReadBlock(LoadAs<uint32_t>(entry->field, entry->order), size)
+                                        : std::vector<uint8_t>(std::begin(entry->field), std::end(entry->field));
+  const ByteView view(list, entry->order);
+  for (size_t i = 0; i < numbers.size(); ++i)
+    numbers[i] = isShort ? view.GetOr<uint16_t>(2 * i, 0) : view.GetOr<uint32_t>(4 * i, 0);
+  return numbers;
+}
+
 }  // namespace
 
 uint32_t TiffElementSize(uint16_t type) {
@@ -95,6 +112,28 @@ std::vector<uint8_t> LoadTagValue(CMetaDataSetter& setter, const IfdEntry& entry
     }
   }
   return value;
+}
+
+std::vector<IfdEntry> FirstIfdOfTiff(ByteSource& source) {
+  const auto order = ByteOrderMarkAt(source, 0);
+  if (!order) return {};
+  const uint64_t ifd = source.Get<uint32_t>(4, *order);
+  const std::vector<uint8_t> body = source.ReadBlock(ifd + 2, uint64_t{12} * source.Get<uint16_t>(ifd, *order));
+  const ByteView bytes(body, *order);
+  std::vector<IfdEntry> entries;
+  for (size_t at = 0; at + 12 <= body.size(); at += 12) {
+    entries.push_back({bytes.Get<uint16_t>(at), bytes.Get<uint16_t>(at + 2), bytes.Get<uint32_t>(at + 4), {}, *order});
+    std::copy_n(body.data() + at + 8, 4, entries.back().field);
+  }
+  return entries;
+}
+
+std::vector<FilePart> StripsOfTiff(ByteSource& source) {
+  const auto ifd = FirstIfdOfTiff(source);
+  const auto starts = NumbersOf(source, ifd, 273), sizes = NumbersOf(source, ifd, 279);
+  std::vector<FilePart> strips;
+  for (size_t i = 0; i < std::min(starts.size(), sizes.size()); ++i) strips.push_back({starts[i], sizes[i]});
+  return strips;
 }
 
 }  // namespace zel

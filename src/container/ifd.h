@@ -38,6 +38,16 @@ uint32_t ReadIfd(CMetaDataSetter& setter, IfdGroup group, ByteOrder order, uint6
 // maker notes have a byte order and an origin of their own.
 std::vector<uint8_t> LoadTagValue(CMetaDataSetter& setter, const IfdEntry& entry, bool ofMakerNote = false);
 
+// Empty for other files.
+std::vector<IfdEntry> FirstIfdOfTiff(ByteSource& source);
+
+struct FilePart {
+  uint64_t start = 0, size = 0;
+};
+// The strips of the first picture of a TIFF file. They need not lie side by side, and programs that write the file anew
+// put them closer together or further apart.
+std::vector<FilePart> StripsOfTiff(ByteSource& source);
+
 // Takes what the engine needs of an entry.
 void SetMetadataByTagGroup(CMetaDataSetter& setter, IfdGroup group, const IfdEntry& entry);
 

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <string_view>
 
+#include "container/file_kind.h"
+#include "container/ifd.h"
+
 namespace zel {
 namespace {
 
@@ -106,6 +109,19 @@ uint64_t StartOfUnfinishedBlock(ByteSource& source, uint64_t length) {
   return isOurs && end > length ? start + at : length;
 }
 
+// Behind it another program may have added something. Who changes a tag of a TIFF file can write all others anew with
+// it, also a colour profile and layers.
+uint64_t StartOfAdded(ByteSource& source) {
+  constexpr uint64_t kUsual = 64 << 10, kMost = 4 << 20;  // read for every file without settings
+  const uint64_t length = source.length(), usual = length - std::min(length, kUsual);
+  uint8_t head[kFileHeadSize];
+  source.Read(0, head, sizeof head);
+  if (KindByFirstBytes(head) != kZelFileKind_TIFF) return usual;
+  uint64_t start = length - std::min(length, kMost);
+  for (const FilePart& strip : StripsOfTiff(source)) start = std::max(start, strip.start + strip.size);
+  return std::min(start, usual);
+}
+
 // Calls visit(head word, place of the data, length) for each record; false when one of them is malformed.
 template <class Visit>
 bool ForEachRecord(ByteSource& source, const SettingsBlock& block, Visit&& visit) {
@@ -163,13 +179,22 @@ std::optional<SettingsBlock> FindSettingsBlock(ByteSource& source, uint64_t end,
 }
 
 std::optional<SettingsBlock> FindCoveredBlock(ByteSource& source, bool anyEnd) {
-  constexpr uint64_t kAdded = 64 << 10;  // read for every file without settings
-  const uint64_t length = source.length(), start = length - std::min(length, kAdded);
-  const auto bytes = source.ReadBlock(start, length - start);
+  const uint64_t start = StartOfAdded(source);
+  const auto bytes = source.ReadBlock(start, source.length() - start);
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  // Layers of a TIFF file can hold other photos, each a whole file with settings of its own.
+  std::vector<FilePart> layers;
+  for (const IfdEntry& entry : FirstIfdOfTiff(source))
+    if (entry.ValueSize() > kFrameSize)
+      layers.push_back({LoadAs<uint32_t>(entry.field, entry.order), entry.ValueSize()});
+  const auto isLayer = [&](uint64_t place) {
+    return std::ranges::any_of(
+        layers, [place](const FilePart& part) { return part.start <= place && place - part.start < part.size; });
+  };
   std::optional<SettingsBlock> last;
   for (size_t at = text.find(kSignature); at != text.npos; at = text.find(kSignature, at + 1))
-    if (const auto block = BlockEndingAt(source, start + at + kFooterSize, anyEnd)) last = block;
+    if (const auto block = BlockEndingAt(source, start + at + kFooterSize, anyEnd); block && !isLayer(block->start))
+      last = block;
   return last;
 }
 

@@ -198,6 +198,13 @@ TEST_F(Combinations, AFileWithFramesOpensWithTheOneThatWasChosen) {
   EXPECT_FALSE(AreSame(chosen, ofCamera));
   Save(host);
   EXPECT_TRUE(AreSame(host.Develop(), chosen));
+
+  // Also when the settings of this one become the start of all others.
+  Handle all;
+  ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(host.server(), all), kZelError_None);
+  ASSERT_EQ(ZelSetSystemRecipe(all), kZelError_None);
+  EXPECT_TRUE(AreSame(Host(photo).Develop(), ofCamera));
 }
 
 TEST_F(Combinations, AFrameThatAFileLacksIsNotChosenByTheSettingsOfAnother) {

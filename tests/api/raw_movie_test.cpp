@@ -66,7 +66,13 @@ TEST_F(RawMovies, TheRecordFollowsEachFrameAndTheSettings) {
   const HostPhoto movie(File(), "movie.mov");
   ASSERT_EQ(Set(movie, kZelPropertyLuminanceNoiseReduction, 7.0), kZelError_None);
   ASSERT_EQ(Set(movie, kZelPropertyExposureCompensation, 0.5), kZelError_None);
-  const HostPicture still = movie.Develop();
+  const HostPicture still = movie.Develop(), data = movie.Decode();
+  const auto histogram = [&] {
+    std::vector<double> bins(170);
+    EXPECT_EQ(ZelCalculateRawHistogram(movie, 0, data, 170, bins.data()), kZelError_None);
+    return bins;
+  };
+  const std::vector<double> light = histogram();
   std::vector<int32_t> brightTones;
   for (const Sensor& frame : {Sensor{.red = 1800, .blue = 2000, .black = 2048}, Sensor{}}) {
     const Record record(movie, &frame);
@@ -76,11 +82,21 @@ TEST_F(RawMovies, TheRecordFollowsEachFrameAndTheSettings) {
     EXPECT_NEAR(record->gains[3], frame.blue, 2);
     EXPECT_EQ(record->luminanceNoiseReduction, 7);
     EXPECT_EQ(record->exposure, 0.5);
-    EXPECT_TRUE(movie.Develop().SameAs(still));             // of the selected frame, whatever was played
+    EXPECT_TRUE(movie.Develop().SameAs(still));  // of the selected frame, whatever was played
+    EXPECT_EQ(histogram(), light);
+    const HostPhoto other(File(), "movie.mov");
+    ASSERT_EQ(ZelCopyCacheData(movie, other), kZelError_None);
+    EXPECT_EQ(Record(other)->blackLevels[0], Sensor().black);
     EXPECT_EQ(Record(movie)->blackLevels[0], frame.black);  // without blocks the last frame counts
     brightTones.push_back(record->firstTone[20000]);
   }
   EXPECT_GT(brightTones[0], brightTones[1] + 500);  // a sensor with a higher black level is full earlier
+
+  const Sensor last{.black = 2048};
+  ASSERT_EQ(Record(movie, &last).error, kZelError_None);
+  const auto selection = Get<std::array<uint32_t, 256>>(movie, kZelPropertyMovieFrameSelection);
+  ASSERT_EQ(Set(movie, kZelPropertyMovieFrameSelection, selection), kZelError_None);
+  EXPECT_EQ(Record(movie)->blackLevels[0], Sensor().black);  // the frame that is chosen, be it the same
 
   ASSERT_EQ(Set(movie, kZelPropertyWhiteBalanceMode, 9u), kZelError_None);
   ASSERT_EQ(Set(movie, kZelPropertyColorTemperature, 3000.0), kZelError_None);

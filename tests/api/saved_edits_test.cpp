@@ -220,15 +220,33 @@ TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
   EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
 }
 
-// By a new directory with a tag for the author, as they do with TIFF files.
+// Without loss, and with the tag for the orientation set back, as some do with whole folders.
+TEST_F(SavedEdits, StayInPlaceWhenAnotherProgramTurnsThePixels) {
+  const auto photo = [](uint32_t width, uint32_t height, uint32_t orientation) {
+    JpegOptions options;
+    options.shot.width = width, options.shot.height = height, options.shot.orientation = orientation;
+    const auto bytes = JpegPhoto(options).bytes;
+    return std::string(bytes.begin(), bytes.end());
+  };
+  const std::string upright = photo(96, 64, 6);
+  OpenedPhoto opened(upright);
+  ASSERT_EQ(Set(opened.server, kZelPropertyTrimRect, tagZelRect{8, 16, 40, 24}), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.folder.Write("photo.jpg", photo(64, 96, 1) + opened.folder.Read("photo.jpg").substr(upright.size()));
+  opened.Open();
+  const auto rect = Get<tagZelRect>(opened.server, kZelPropertyTrimRect);
+  EXPECT_EQ((std::array{rect.x, rect.y, rect.width, rect.height}), (std::array{8, 16, 40, 24}));
+}
+
+// By a new directory with a tag for the author, as they do with TIFF files, where a large profile may go with it.
 TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
-  for (const char* name : {"Jpeg", "OddTiff", "Or2"}) {
+  for (const auto& [name, added] : {std::pair{"Jpeg", 300u}, {"OddTiff", 1'000'000u}, {"Or2", 300u}}) {
     SCOPED_TRACE(name);
     Host host(PhotoNamed(name));
     ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
     ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
     Photo longer = host.Saved();
-    longer.bytes += std::string(300, '\1');
+    longer.bytes += std::string(added, '\1');
     Host other(longer);
     EXPECT_EQ(Get<double>(other.server(), kZelPropertySaturation), 70);
     ASSERT_EQ(Set(other.server(), kZelPropertyHueRotation, 10.0), kZelError_None);
@@ -237,6 +255,18 @@ TEST_F(SavedEdits, StayWhenAnotherProgramAddsToTheFile) {
     EXPECT_EQ(Get<double>(other.server(), kZelPropertyHueRotation), 10);
     EXPECT_EQ(other.Saved().bytes.substr(0, longer.bytes.size()), longer.bytes);
   }
+}
+
+// An editor's layers keep the files that were placed there.
+TEST_F(SavedEdits, StayWithAPhotoThatLiesInATagOfAnother) {
+  Host host(PhotoNamed("Jpeg"));
+  ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+  const std::string placed = host.Saved().bytes;
+  TiffPictureOptions options;
+  options.profile.assign(placed.begin(), placed.end());
+  const OpenedPhoto outer(TiffPicture(options).bytes);
+  EXPECT_EQ(Get<double>(outer.server, kZelPropertySaturation), 100);
 }
 
 TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
@@ -299,6 +329,29 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
       }
     }
   }
+}
+
+// Programs that write a TIFF file anew let its strips begin at even places, or at any.
+TEST_F(SavedEdits, GoWithAPictureWhoseStripsAnotherProgramHasMoved) {
+  const PhotoFile file = TiffPicture({.strips = 4, .profile = {}});
+  const std::string own(file.bytes.begin(), file.bytes.end());
+  const auto [start, size] = file.at("main");
+  const auto places = [strip = static_cast<uint32_t>(size / 4)](uint64_t first) {
+    ByteWriter writer;
+    writer.Put(static_cast<uint32_t>(first)).Put(static_cast<uint32_t>(first + strip));
+    return std::string(writer.bytes().begin(), writer.bytes().end());
+  };
+  const uint64_t half = start + size / 2;
+  std::string moved = own + own.substr(half, size / 2);
+  moved.replace(moved.find(places(half)), 8, places(own.size())).replace(half, size / 2, size / 2, '\1');
+
+  OpenedPhoto opened(own, "photo.tif");
+  ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+  opened.folder.Write("photo.tif", moved);
+  EXPECT_TRUE(opened.Develop());
+  EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.Open("photo.tif");
+  EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
 }
 
 // As the header tells it to hosts that share their photos.

@@ -4,8 +4,10 @@
 #include <algorithm>
 #include <cstdlib>
 #include <map>
+#include <random>
 
 #include "tests/support/photo_files.h"
+#include "tests/support/raw_photo.h"
 #include "tests/support/temporary_folder.h"
 
 namespace {
@@ -53,6 +55,25 @@ TEST(Develop, TurnsAnUprightPhotoAndNeverWritesOverIt) {
   EXPECT_EQ(folder.Read("log"), "photo.jpg: 64 x 48 pixels, turn 90\n");
   EXPECT_FALSE(DevelopSucceeds(folder, "photo.jpg --turn 90 -o ./photo.jpg --save"));
   EXPECT_TRUE(folder.Read("photo.jpg") == photo);
+}
+
+TEST(Develop, ReducesTheNoiseOfSmallPicturesToo) {
+  constexpr uint32_t kWidth = 384, kHeight = 256;
+  std::mt19937 random(1);
+  std::vector<uint16_t> mosaic =
+      MosaicOfLight(std::vector<uint16_t>(size_t{kWidth} * kHeight * 3, 6000), kWidth, kHeight);
+  for (uint16_t& sample : mosaic) sample = static_cast<uint16_t>(sample + random() % 400);
+  ShotOptions shot = ShotOf(kWidth, kHeight);
+  shot.iso = 6400;
+  const auto file = Or2Photo(shot, mosaic).bytes;
+  const TemporaryFolder folder;
+  folder.Write("photo.or2", {file.begin(), file.end()});
+  // What is smooth takes less room.
+  const auto room = [&](const std::string& settings) {
+    EXPECT_TRUE(DevelopSucceeds(folder, "photo.or2 --width 192 -o out.jpg" + settings)) << folder.Read("errors");
+    return folder.Read("out.jpg").size();
+  };
+  EXPECT_LT(room(" --noise 3 --colour-noise 3"), room("") * 0.9);
 }
 
 TEST(Develop, TellsDamagedFilesFromKindsThatAreNotSupported) {

@@ -110,9 +110,10 @@ TEST(DustRepair, SurvivesAnyPlaceRadiusAndMask) {
 }
 
 TEST(DustList, FollowsPupilApertureAndDistortion) {
-  const auto read = [](const std::vector<uint8_t>& list, double aperture, int32_t distortion = 0) {
+  const auto read = [](const std::vector<uint8_t>& list, double aperture, int32_t distortion = 0,
+                       tagZelSize size = {6000, 4000}) {
     ZelDustDeleteParameters photo;
-    photo.list = list, photo.imageSize = {6000, 4000}, photo.aperture = aperture;
+    photo.list = list, photo.imageSize = size, photo.aperture = aperture;
     photo.distortion.assign(12288, distortion);
     const auto entries = ReadDustDeleteEntries(photo);
     if (entries.empty()) return std::array<int32_t, 3>{};
@@ -127,6 +128,9 @@ TEST(DustList, FollowsPupilApertureAndDistortion) {
   for (const auto& list : {ListOfOneEntry({.version = 4}), ListOfOneEntry({.pupil = 0}), ListOfOneEntry({.grid = 0})})
     EXPECT_EQ(read(list, 8), Spot{});
   EXPECT_EQ(read(ListOfOneEntry({}), std::nan("")), Spot{});
+  EXPECT_EQ(read(ListOfOneEntry({}), 8, 0, {3000, 2000})[0], 1550);
+  for (const tagZelSize changed : {tagZelSize{4000, 4000}, {4000, 6000}, {6000, 3375}})
+    EXPECT_EQ(read(ListOfOneEntry({}), 8, 0, changed), Spot{}) << "another program has cut or turned the picture";
   for (std::vector<uint8_t> cut = ListOfOneEntry({}); !cut.empty();) {
     cut.pop_back();
     EXPECT_EQ(read(cut, 8), Spot{}) << cut.size();

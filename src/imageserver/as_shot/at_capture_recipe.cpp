@@ -25,11 +25,12 @@
 namespace zel {
 namespace {
 
-// How a photo is turned, trimmed and retouched. The recipe of a whole photo brings it along.
+// How a photo is turned, trimmed and retouched, and which frame of a file it is. The recipe of a whole photo brings it
+// along.
 constexpr auto& kOfOneShot = kSettingsWhere<[](const SettingRule& rule) {
-  return rule.Is(OfOnePhoto) || rule.group == kZelPropertyGroup_Orientation ||
-         rule.group == kZelPropertyGroup_Trimming || rule.group == kZelPropertyGroup_Retouching ||
-         rule.group == kZelPropertyGroup_PartAdjustment;
+  return rule.Is(OfOnePhoto) || rule.id == kZelPropertyFrameSelection || rule.id == kZelPropertyMovieFrameSelection ||
+         rule.group == kZelPropertyGroup_Orientation || rule.group == kZelPropertyGroup_Trimming ||
+         rule.group == kZelPropertyGroup_Retouching || rule.group == kZelPropertyGroup_PartAdjustment;
 }>;
 
 // The settings of the library that pictures of this kind can take over. `hdr`: whether the photo was shot in that mode.

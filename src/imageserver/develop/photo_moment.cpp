@@ -1,5 +1,6 @@
 #include "imageserver/develop/photo_moment.h"
 
+#include "imageserver/open/frame_selection.h"
 #include "imageserver/state/memory_cache.h"
 
 namespace zel {
@@ -7,8 +8,7 @@ namespace zel {
 PhotoMoment::PhotoMoment(PhotoState& photo, const ReadyScope&)
     : PhotoState(photo, ForRequest{}), photo_(photo), tablesOfPhoto_(photo.process) {
   if (status.showsPlayedFrame) {  // the player goes on from there; pictures are of the selected frame
-    constexpr uint32_t kNone = UINT32_MAX;
-    parse->SetIfHeld(prop::ParsedFrameIndex, kNone);
+    LeavePlayedFrame(*this);
     Check(Refresh(*this));
   }
   const LockScope scope(*fileUse->lock);

@@ -33,4 +33,9 @@ ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& p
   return recipe;
 }
 
+void LeavePlayedFrame(PhotoState& photo) {
+  constexpr uint32_t kNone = UINT32_MAX;
+  if (photo.status.showsPlayedFrame) photo.parse->SetIfHeld(prop::ParsedFrameIndex, kNone);
+}
+
 }  // namespace zel

@@ -258,6 +258,13 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
       (record.baseSize.width == size.width && record.baseSize.height == size.height))
     return;
+  const uint32_t held = stored.GetOr(prop::Orientation, 0);
+  const bool hasTurnedPixels = record.baseSize.width == size.height && record.baseSize.height == size.width &&
+                               (record.orientation + held) % 180 == 90;
+  if (hasTurnedPixels) {  // and set its tag back: what is shown stays as it was
+    record.baseSize = size;
+    record.orientation = held;
+  }
   Check(ZelRescaleGeometryParam(size, &record));
   ClampTrimRect(record.rect, record.rotatedSize);
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);

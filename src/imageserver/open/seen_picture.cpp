@@ -4,6 +4,7 @@
 #include <functional>
 #include <string_view>
 
+#include "container/ifd.h"
 #include "container/jpeg_segments.h"
 #include "container/picture_end.h"
 #include "container/read_metadata.h"
@@ -15,25 +16,27 @@
 namespace zel {
 namespace {
 
-struct Place {
-  uint64_t start = 0, size = 0;
-};
+// Of a picture in the file, in the order of its data.
+using Places = std::vector<FilePart>;
 
 // Of the coded main picture, or of its largest part.
-Place PlaceOfPicture(CZelStream& stream, CZelParseData& parse) {
+Places PlacesOfPicture(CZelStream& stream, CZelParseData& parse) {
   const ZelImageAreaRecord area = parse.GetOr(prop::ImageArea, {});
-  if (area.offset != 0) return {area.offset, area.size};
+  const uint32_t kind = parse.GetOr(prop::FileKind, 0);
   StreamSource source(stream);
-  if (parse.GetOr(prop::FileKind, 0) == kZelFileKind_JPEG) {
+  if (kind == kZelFileKind_TIFF || kind == kZelFileKind_TIFF16)
+    if (Places strips = StripsOfTiff(source); !strips.empty() && strips[0].start == area.offset) return strips;
+  if (area.offset != 0) return {{area.offset, area.size}};
+  if (kind == kZelFileKind_JPEG) {
     const uint64_t end = EndOfPictures(stream), start = std::min(FindJpegData(source).value_or(end), end);
-    return {start, end - start};
+    return {{start, end - start}};
   }
-  Place largest;
+  FilePart largest;
   if (const auto items = HeifItems::Read(source))
     for (const HeifItem& item : items->items)
       for (const HeifItem::Extent& extent : item.extents)
         if (item.configuration && extent.size > largest.size) largest = {extent.offset, extent.size};
-  return largest;
+  return {largest};
 }
 
 constexpr ZelPropertyID kImageAreas[] = {kZelPropertyThumbnailImageArea, kZelPropertyPreviewImageArea,
@@ -60,10 +63,22 @@ void FollowPlaces(PhotoState& photo) {
   photo.places = photo.seen->places;
 }
 
+std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint64_t distance, uint64_t count) {
+  std::vector<uint8_t> bytes;
+  for (const FilePart& part : picture) {
+    const uint64_t wanted = count - bytes.size(), size = &part == &picture.back() ? distance + wanted : part.size;
+    const uint64_t passed = std::min(distance, size);
+    const auto more = source.ReadBlock(part.start + passed, std::min(size - passed, wanted));
+    bytes.insert(bytes.end(), more.begin(), more.end());
+    distance -= passed;
+  }
+  return bytes;
+}
+
 // 0 for what is not there, or zeros because it is still to be written.
-size_t SampleOf(CZelStream& stream, uint64_t at, uint64_t count) {
+size_t SampleOf(CZelStream& stream, const Places& picture, uint64_t distance, uint64_t count) {
   StreamSource source(stream);
-  const auto bytes = source.ReadBlock(at, count);
+  const auto bytes = ReadPicture(source, picture, distance, count);
   if (bytes.size() < count || std::ranges::all_of(bytes, [](uint8_t byte) { return byte == 0; })) return 0;
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
@@ -76,16 +91,18 @@ bool IsPlain(const std::vector<uint8_t>& bytes) {
 
 SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file) {
   const OpenScope open(stream);
-  const Place place = PlaceOfPicture(stream, parse);
+  const Places picture = PlacesOfPicture(stream, parse);
+  uint64_t size = 0;
+  for (const FilePart& part : picture) size += part.size;
   // Not up to the end, where the last bytes may still be missing.
-  const uint64_t middle = place.size / 2, count = std::min<uint64_t>(middle / 2, 16 << 10);
+  const uint64_t middle = size / 2, count = std::min<uint64_t>(middle / 2, 16 << 10);
   const uint64_t step = std::max<uint64_t>({count, middle / 128, 1});
   // Empty paper looks the same on every page that is scanned.
   uint64_t distance = middle;
   StreamSource source(stream);
-  while (distance + step + count <= middle + middle / 2 && IsPlain(source.ReadBlock(place.start + distance, count)))
+  while (distance + step + count <= middle + middle / 2 && IsPlain(ReadPicture(source, picture, distance, count)))
     distance += step;
-  return {file, distance, count, SampleOf(stream, place.start + distance, count), PlacesIn(parse, place.start)};
+  return {file, distance, count, SampleOf(stream, picture, distance, count), PlacesIn(parse, picture[0].start)};
 }
 
 // Cameras put a larger preview behind the picture, which is the last to be written.
@@ -128,13 +145,13 @@ bool HoldsSeenPicture(PhotoState& photo) {
     const auto parse = MakeZel<CZelParseData>();
     const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
     if (ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr) != kZelError_None) return false;
-    const uint64_t start = PlaceOfPicture(*photo.stream, *parse).start;
+    const Places picture = PlacesOfPicture(*photo.stream, *parse);
     if (seen.sample == 0) {
       seen = Look(*photo.stream, *parse, stamp);
-    } else if (SampleOf(*photo.stream, start + seen.distance, seen.count) != seen.sample) {
+    } else if (SampleOf(*photo.stream, picture, seen.distance, seen.count) != seen.sample) {
       return false;
     }
-    seen.places = PlacesIn(*parse, start);
+    seen.places = PlacesIn(*parse, picture[0].start);
     seen.file = stamp;
   }
   FollowPlaces(photo);

@@ -8,7 +8,6 @@
 #include "base/parallel.h"
 #include "camera/request_names.h"
 #include "imageserver/develop/process_image.h"
-#include "imageserver/open/refresh.h"
 #include "imageserver/parameters/develop_parameters.h"
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/services/services.h"
@@ -144,25 +143,23 @@ void ReadWhiteBalance(PhotoState& photo, Gains& gains, bool isBalanced) {
 
 }  // namespace
 
-ZelError zel::CalculateRawHistogram(PhotoState& photo, CZelImage& image, std::span<double> bins,
+ZelError zel::CalculateRawHistogram(PhotoState& asked, CZelImage& image, std::span<double> bins,
                                     const ProgressTarget& progress) {
   if (bins.empty()) return kZelError_NullPointer;
+  PhotoMoment photo(asked);
+  if (!photo.parse) return kZelError_DataMissing;
+  std::ranges::fill(bins, 0.0);
   uint32_t white = 0;
-  Gains gains;
-  {
-    const ReadyScope scope(photo);
-    if (!photo.parse) return kZelError_DataMissing;
-    std::ranges::fill(bins, 0.0);
-    Check(ReadValue(photo, prop::ExposureBase, &white));
-    if (white == 0) return kZelError_DataMissing;
-    double stops = 0;
-    Check(ReadValue(photo, prop::ExposureCompensation, &stops));
+  Check(ReadValue(photo, prop::ExposureBase, &white));
+  if (white == 0) return kZelError_DataMissing;
+  double stops = 0;
+  Check(ReadValue(photo, prop::ExposureCompensation, &stops));
 
-    uint32_t gamut = 0;
-    if (IsLimitedModeSet(photo.modes)) IfPossible(ReadValue(photo, prop::UseGamutTable, &gamut));
-    if (gamut == 0 && photo.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
-    gains.exposure = std::exp2(stops);
-  }
+  Gains gains;
+  uint32_t gamut = 0;
+  if (IsLimitedModeSet(photo.modes)) IfPossible(ReadValue(photo, prop::UseGamutTable, &gamut));
+  if (gamut == 0 && photo.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
+  gains.exposure = std::exp2(stops);
 
   if (image.colorModel == kZelColorModel_RGB) return kZelError_NotSupported;  // finished: it has a tone curve
   const bool isPreview = ZelIsFastPreviewFirstLevel(image.processSequenceType, image.processLevel);
@@ -183,7 +180,6 @@ ZelError zel::CalculateRawHistogram(PhotoState& photo, CZelImage& image, std::sp
   } else {
     const bool mosaic = image.colorModel == kZelColorModel_Mosaic && image.bitsPerSample == 16;
     if (!mosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
-    const LockScope scope(*photo.lock);
     Check(ReadProperty(photo, kZelPropertyRawBlackLevels, 0, sizeof gains.black, gains.black.data()));
     ReadWhiteBalance(photo, gains, isPreview);
     levels = mosaic ? CountMosaic(image, gains) : CountColours(*image.CreateValidRectImage(), gains);

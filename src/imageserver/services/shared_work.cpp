@@ -49,6 +49,8 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
   const bool first = std::less<>()(&photo, &target);
   const LockScope outer(first ? *photo.lock : *target.lock), inner(first ? *target.lock : *photo.lock);
   if (!photo.status.parsed || !photo.parse) return kZelError_None;
+  // What a player told last is not what the file says.
+  if (photo.status.showsPlayedFrame || target.status.showsPlayedFrame) return kZelError_None;
   const bool wasParsed = target.status.parsed;
   if (!wasParsed) {
     if (DevelopsInAnotherMode(photo) || target.modes.limited != 0)

@@ -15,6 +15,7 @@
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/edits/set_back.h"
 #include "imageserver/open/develop_switch.h"
+#include "imageserver/open/frame_selection.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/presets/preset_writes.h"
 #include "imageserver/rules/file_rules.h"
@@ -309,6 +310,7 @@ ZelError PropertyWrite::Special() {
       using Selection = std::array<uint32_t, 4>;
       if (asShot && size >= sizeof(Selection) && Value<Selection>()[3] >= LoadAs<uint32_t>(asShot))
         return kZelError_NullPointer;
+      LeavePlayedFrame(photo_);
       return Write();
     }
     case kZelPropertyUseLiraReference:

@@ -151,6 +151,8 @@ std::vector<ZelDustDeleteEntry> zel::ReadDustDeleteEntries(const ZelDustDeletePa
     return {};
   const tagZelFPoint toImage{photo.imageSize.width / static_cast<double>(shown.width),
                              photo.imageSize.height / static_cast<double>(shown.height)};
+  // Another program has cut or turned the picture: the list would lead to birds and freckles.
+  if (std::abs(toImage.x - toImage.y) > toImage.y / 20) return {};
   std::vector<ZelDustDeleteEntry> entries;
   for (size_t index = h.count; index-- > 0;) entries.push_back(ConvertEntry(h.Entry(index), h, photo, toImage));
   return entries;
