@@ -451,7 +451,7 @@ typedef struct ZelCircularMask {
  *   1 saturation    0 grey, 50 as it is; above 100 the tone mapping fails
  *   2 contrast      0 adds none
  *   3 compression   brings bright and dark places closer and keeps what is in them; 0 none. It fails on a picture
- *                   that is equally bright everywhere
+ *                   that is equally bright everywhere, and does more the larger the merged picture is
  *   4 smoothness    of the compression: low values stress edges, high ones keep the light even and take longer
  *   5 detail        raises the finest structure; 0 not at all */
 typedef struct ZelHDRToneParameter {
@@ -1059,7 +1059,8 @@ ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
 /* Ends the mode and commits; what was undone is forgotten. */
 ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
 /* Sets the brush; a new mode has none. Shape 0 is soft and has all but faded at the radius `size`; shape 1 is hard with
-   that radius. Stamps answer 12 for other shapes. */
+   that radius. Stamps answer 12 for other shapes. Small pictures use even sizes, so paint over a red pupil with a brush
+   that is a little wider than it. */
 ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
 /* Begins a stroke: copies what lies at the source over the destination. 13 when nothing of it lies in the picture, or
    the brush would cover the picture more than twice; the stroke can go on all the same. 12 in the mode for local
