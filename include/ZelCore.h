@@ -450,8 +450,8 @@ typedef struct ZelCircularMask {
  *   0 brightness    50 leaves it as it is
  *   1 saturation    0 grey, 50 as it is; above 100 the tone mapping fails
  *   2 contrast      0 adds none
- *   3 compression   brings bright and dark places closer and keeps what is in them; 0 none. It fails on a picture
- *                   that is equally bright everywhere, and does more the larger the merged picture is
+ *   3 compression   brings bright and dark places closer and keeps what is in them; 0 none. It does more in
+ *                   larger pictures, and fails on one that is equally bright everywhere
  *   4 smoothness    of the compression: low values stress edges, high ones keep the light even and take longer
  *   5 detail        raises the finest structure; 0 not at all */
 typedef struct ZelHDRToneParameter {
@@ -732,10 +732,10 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. A file that is named by a descriptor, as /proc/self/fd/5, gets another one too, so the
    host may close its own then. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
-   that is still being written, and saving answers 32: open it anew when it is whole. Only pictures without compression
-   may be shown before, black where the rest is missing. Open a photo anew, too, when another program has changed its
-   file: once that holds another picture, saving answers 32, and developing 44 or still the old picture. */
+   damaged, of a kind that the engine does not read, or still being written answers 2, 13, 14, 39 or 44 to calls that
+   need it; only pictures without compression may be shown before they are whole, black where the rest is missing.
+   Open a photo anew when its file is whole, and when another program has changed it. Until then saving answers 32 for a
+   part of a file, and for one that holds another picture now; the latter answers 44 or still shows the old picture. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -1059,8 +1059,8 @@ ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
 /* Ends the mode and commits; what was undone is forgotten. */
 ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
 /* Sets the brush; a new mode has none. Shape 0 is soft and has all but faded at the radius `size`; shape 1 is hard with
-   that radius. Stamps answer 12 for other shapes. Small pictures use even sizes, so paint over a red pupil with a brush
-   that is a little wider than it. */
+   that radius. Stamps answer 12 for other shapes. Paint a little wider than a red pupil, or a red rim can show in small
+   pictures. */
 ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
 /* Begins a stroke: copies what lies at the source over the destination. 13 when nothing of it lies in the picture, or
    the brush would cover the picture more than twice; the stroke can go on all the same. 12 in the mode for local
@@ -1330,7 +1330,7 @@ ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle imag
 /*
  * Makes the ZelRawMovieParam from which a player develops a frame of a RAW movie itself; 7 for other files. The blocks
  * are what the frame tells about itself, each a TIFF structure: type 0 the main tags, 1 Exif, 2 and 3 the maker note;
- * type 4 holds metadata records. Without blocks the last frame counts. Develops still show the selected frame.
+ * type 4 holds metadata records. Without blocks the last frame counts. Pictures stay those of the selected frame.
  */
 ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame frame, uint32_t blockCount,
                                         const uint32_t* blockTypes, const uint32_t* blockSizes, void* const* blocks,
