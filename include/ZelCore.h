@@ -734,8 +734,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    host may close its own then. The file is read by the first call that needs it or changes a setting. One that is
    damaged, of a kind that the engine does not read, or still being written answers 2, 13, 14, 39 or 44 to calls that
    need it; only pictures without compression may be shown before they are whole, black where the rest is missing.
-   Open a photo anew when its file is whole, and when another program has changed it. Until then saving answers 32 for a
-   part of a file, and for one that holds another picture now; the latter answers 44 or still shows the old picture. */
+   Open a photo anew when its file is whole, and when another program has changed it. Until then nothing is saved in a
+   part of a file (14 or 32), nor in one that holds another picture now (32), which answers 44 to a develop or still
+   shows the old picture. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
