@@ -109,8 +109,8 @@ uint64_t StartOfUnfinishedBlock(ByteSource& source, uint64_t length) {
   return isOurs && end > length ? start + at : length;
 }
 
-// Behind it another program may have added something. Who changes a tag of a TIFF file can write all others anew with
-// it, also a colour profile and layers.
+// From where on another program may have added something to the file. One that changes a tag of a TIFF file can write
+// all others anew with it, also a colour profile and layers.
 uint64_t StartOfAdded(ByteSource& source) {
   constexpr uint64_t kUsual = 64 << 10, kMost = 4 << 20;  // read for every file without settings
   const uint64_t length = source.length(), usual = length - std::min(length, kUsual);

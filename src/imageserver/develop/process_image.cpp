@@ -303,7 +303,7 @@ Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) 
 Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
   const bool readsFile = asked.source != kZelImageSrc_FullView || !photo.status.developable ||
-                         (!asked.input && !WorkKindOf(asked.sequence).startsFromSource);  // not by DecodeSource
+                         (!asked.input && !WorkKindOf(asked.sequence).startsFromSource);  // DecodeSource asks itself
   if (readsFile) RequireSeenPicture(photo);
   ZelDevelopRequest request = asked;
   ZelRef<CZelProcessImageInfo> completed;

@@ -261,7 +261,7 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   const uint32_t held = stored.GetOr(prop::Orientation, 0);
   const bool hasTurnedPixels = record.baseSize.width == size.height && record.baseSize.height == size.width &&
                                (record.orientation + held) % 180 == 90;
-  if (hasTurnedPixels) {  // and set its tag back: what is shown stays as it was
+  if (hasTurnedPixels) {  // by a program that set the tag back: what is shown stays as it was
     record.baseSize = size;
     record.orientation = held;
   }
