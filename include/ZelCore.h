@@ -16,8 +16,8 @@
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end it while no other call is under way. Between the two, any thread may call, and retain and release.
- *   Each thread needs a reference of its own for as long as its call runs. A process must not exit during a call, too:
- *   exit(), or a return from main, can crash then. Wait for the calls, or leave by _exit().
+ *   Each thread needs a reference of its own for as long as its call runs. Wait for the calls before the process ends,
+ *   or end it by _exit(): exit() and a return from main can crash during a call.
  * - Threads may share a photo: each call locks it for as long as it must. A develop works on a copy of the photo as it
  *   is at the start, so settings can be changed and saved meanwhile, which counts for the next picture, and several
  *   develops can run at once. ZelGetLockObjectFromImageServer is for calls that must not mix with others. Set a photo's
@@ -203,9 +203,9 @@ typedef struct ZelFaceInfo {
 /* ---- Codes ------------------------------------------------------------------------------------------------------- */
 
 /* Which picture of a file is asked for: the photo itself, its thumbnail, which shows the settings of the photo, or one
-   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected. The
-   DCF thumbnail of a series or a movie is one for all frames. In the thumbnail of a RAW file shadows and highlights
-   follow a simpler rule, and very bright places can be brighter. */
+   of the two that lie ready in the file. Those are turned with the photo, but neither straightened nor corrected; all
+   frames of a series or movie share one DCF thumbnail. In the thumbnail of a RAW file shadows and highlights follow a
+   simpler rule, and very bright places can be brighter. */
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,
@@ -419,8 +419,7 @@ typedef struct ZelToneCurve {
 /* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. */
 typedef struct ZelToneCurveSet {
   uint32_t mode;          /* 0: the master curve acts on each channel, 1: on luminance, others: not at all */
-  uint32_t interpolation; /* 0: smooth, which swings far out beside steep pieces, and can fall there; others: straight
-                             lines */
+  uint32_t interpolation; /* 0: smooth, which overshoots beside steep pieces; others: straight lines */
   ZelToneCurve master, red, green, blue;
 } ZelToneCurveSet;
 
@@ -451,8 +450,8 @@ typedef struct ZelCircularMask {
  *   0 brightness    50 leaves it as it is
  *   1 saturation    0 grey, 50 as it is; above 100 the tone mapping fails
  *   2 contrast      0 adds none
- *   3 compression   brings bright and dark places closer and keeps what is in them; 0 none. It fails on a picture
- *                   that is equally bright everywhere
+ *   3 compression   brings bright and dark places closer and keeps what is in them; 0 none. It does more in
+ *                   larger pictures, and fails on one that is equally bright everywhere
  *   4 smoothness    of the compression: low values stress edges, high ones keep the light even and take longer
  *   5 detail        raises the finest structure; 0 not at all */
 typedef struct ZelHDRToneParameter {
@@ -690,9 +689,9 @@ ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
 /* Sets the priority of the work: 1 to 7, 4 is normal. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
-/* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction;
-   4 as 2, but for the newest cameras it keeps specks and thin lines as they are. 2 gives those of one or two pixels
-   the colour of what lies around them, also dark ones: twigs before a blue sky turn blue. */
+/* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction; 4 as 2,
+   but keeps the colour of fine detail. In photos of the newest cameras 2 gives lines and specks of one or two pixels
+   the colour around them: twigs before a blue sky turn blue. */
 ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
 /* Is accepted and changes no picture: previews are resized by one method, whatever the value. */
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
@@ -733,11 +732,11 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 /* Opens the photo in a stream. The image server keeps a stream of its own, which only reads; settings are saved
    whatever access this one has. A file that is named by a descriptor, as /proc/self/fd/5, gets another one too, so the
    host may close its own then. The file is read by the first call that needs it or changes a setting. One that is
-   damaged, or of a kind that the engine does not read, answers 2, 13, 14, 39 or 44 to calls that need it. So does one
-   that is still being written, and saving answers 32: open it anew when it is whole. Only pictures without compression
-   may be shown before, black where the rest is missing. Open a photo anew, too, when another program has changed its
-   file: once it holds another picture, saving answers 32, and developing 44, or it still shows the old picture from
-   what the photo keeps. */
+   damaged, of a kind that the engine does not read, or still being written answers 2, 13, 14, 39 or 44 to calls that
+   need it; only pictures without compression may be shown before they are whole, black where the rest is missing.
+   Open a photo anew when its file is whole, and when another program has changed it. Until then nothing is saved in a
+   part of a file (14 or 32), nor in one that holds another picture now (32), which answers 44 to a develop or still
+   shows the old picture. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported: answers 7. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -768,13 +767,12 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            distortion corrected. The trimming does not count by itself: for that, pass the value of
            kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
            picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
-           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part. An enlarged one
-           differs in its outermost two pixels of the photo: for a print in strips let these overlap.
+           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part. An enlarged
+           part differs at its edges: let the strips of a large print overlap by three pixels of the photo.
            Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
-           kept. At half the size and less RAW photos lack some of the settings under "Detail" and "The lens", noise
-           reduction below 3 to 10 among them. For a small picture that has them, as an export should, develop at full
-           size and reduce that with ZelResizeImage.
+           kept. At half size and less RAW photos lack some settings under "Detail" and "The lens", most noise
+           reduction among them: for an export develop at full size, and reduce that with ZelResizeImage.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
@@ -877,18 +875,17 @@ ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropert
 /* Takes a photo back to the settings stored in its file. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether there are settings that the file does not hold. One that was set back by hand, and a revert to the
-   camera's settings, count too. What a photo has only from ZelSetSystemRecipe does not: paste it to keep it. */
+   camera's settings, count too. What a photo has only from ZelSetSystemRecipe does not, and ZelCommitRecipe does not
+   store it by itself: paste it to keep it. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
    settings, they are replaced as a whole. So are those that another image server of the same file, or another program,
-   has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, then
-   ZelRevertRecipeToLastSaved, which reads the file again, merge that recipe by ZelSetRecipe, and save. Stores nothing
-   where ZelIsRecipeModified tells 0. */
+   has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, call
+   ZelRevertRecipeToLastSaved, which reads the file again, merge the recipe with ZelSetRecipe, and save. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
-/* Hands what one photo has read and worked out to another one of the same file. That is not checked: one of another
-   file would then show the wrong picture, and one that was opened anew because another program has turned it stands as
-   before. */
+/* Hands what one photo has read and worked out to another one of the same file. That is not checked: from another file,
+   or from before another program has turned the photo, it brings a wrong picture. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
@@ -902,8 +899,7 @@ ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t r
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
 /* Takes the value of a setting away: ZelSetRecipe and ZelPasteRecipe then leave the photo's own. The tone curve and its
-   two sliders go together: take out all three. kZelPropertyLooksetID takes the levels along that
-   kZelPropertyRawAutoBrightness has set. */
+   two sliders go together: take out all three. kZelPropertyLooksetID takes kZelPropertyRawAutoBrightness along. */
 ZEL_API ZelError ZelRemoveProperty(ZelHandle recipe, ZelPropertyID id);
 /* Tells whether one setting is the same in two recipes. */
 ZEL_API ZelError ZelIsSameRecipe(ZelHandle recipe, ZelHandle other, ZelPropertyID id, uint32_t* flag);
@@ -921,10 +917,9 @@ ZEL_API ZelError ZelIsSameRecipeWithNonComparisonArray(ZelHandle recipe, ZelHand
 ZEL_API ZelError ZelSetImageType(ZelHandle object, uint32_t kind);
 /* Makes a planar picture from rows of rowBytes bytes in a stream, or an empty one without a stream. The rows begin at
    the start of the stream, wherever that stands; what they are too short for is black. The first row is the top one,
-   also for kZelImageType_BGR8BottomUp. Its codes count as those of an ordinary picture in sRGB, wherever they came
-   from, and conversions go by that. To give back pixels of a picture in another colour space, or of an HDR picture,
-   copy that picture (ZelCopyObject, or ZelCreateEmptyImage for another size) and put them in with ZelMergeImage, or
-   write into its planes. */
+   also for kZelImageType_BGR8BottomUp. The result counts as an ordinary picture in sRGB. To give back pixels of an HDR
+   picture, or of one in another colour space, copy that picture (ZelCopyObject, or ZelCreateEmptyImage for another
+   size), and put them in with ZelMergeImage or write into its planes. */
 ZEL_API ZelError ZelCreateImage(ZelImageType type, ZelHandle stream, tagZelSize size, uint32_t rowBytes,
                                 ZelHandle* image);
 /* Makes a picture without pixels. */
@@ -1027,8 +1022,8 @@ ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserv
      bright places gains up to 1.5 EV, with faces up to 1, also a grey wall that is well exposed: nothing for a whole
      folder. kZelPropertyExposureCompensation stays and comes on top; while kZelPropertyLinearTone is 1, the middle
      level stays. Does nothing in limited or HDR mode. To take it back, revert kZelPropertyShadow
-     (ZelRevertRecipeItemToCaptured), and switch kZelPropertyAutoBrightness on again where it was on, else a dark photo
-     ends darker than it was; the rest of the look goes back too.
+     (ZelRevertRecipeItemToCaptured), with which the rest of the look goes back too, and switch
+     kZelPropertyAutoBrightness on again where it was on.
    - kZelPropertyRestorationAmount: the analysis of the lens restoration.
    - kZelPropertyDustDeleteActive: deletes the dust that the file's data tell in `object`, the picture that
      ZelApplyDustDeleteData describes. Of a JPEG photo the first level of a fast preview will do, so that one picture
@@ -1065,7 +1060,8 @@ ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
 /* Ends the mode and commits; what was undone is forgotten. */
 ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
 /* Sets the brush; a new mode has none. Shape 0 is soft and has all but faded at the radius `size`; shape 1 is hard with
-   that radius. Stamps answer 12 for other shapes. */
+   that radius. Stamps answer 12 for other shapes. Paint a little wider than a red pupil, or a red rim can show in small
+   pictures. */
 ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
 /* Begins a stroke: copies what lies at the source over the destination. 13 when nothing of it lies in the picture, or
    the brush would cover the picture more than twice; the stroke can go on all the same. 12 in the mode for local
@@ -1078,15 +1074,15 @@ ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, t
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
    radius that is searched, and has to lie well above the speck's: below three times that a shade of a large one can
-   stay. 7: nothing was found, nor is it in strong red and orange, as of a sunset: stamp there. Where light changes
-   steeply, as at the edge of a local adjustment, the speck can be missed, and something beside it repaired (0): remove
-   dust before, or from a picture with the groups switched off (kZelPropertyPartAdjustmentState). */
+   stay. 7: nothing was found, as always in strong colours, such as those of a sunset: stamp there. At the edge of a
+   local adjustment the speck can be missed, and something beside it repaired: remove dust before, or from a picture
+   that was developed with the groups switched off (kZelPropertyPartAdjustmentState). */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
 /* Removes the dust that the camera has listed, once and before any stamp (else 12). The list belongs to the picture
    before it is turned: that of kZelProcessSequenceType_CopyStamp at level 1. Faces in kZelPropertyFaceInfo are spared.
-   7: the file has no list; 13: nothing was found, also where another program has turned the photo or cut it to another
-   shape. Later develops show it only after ZelSetPropertyState(imageServer, kZelPropertyDustDeleteActive, 1): that
-   switch is off as shot, and is saved. */
+   7: the file has no list; 13: nothing was found, or another program has changed the shape of the picture. Later
+   develops show it only after ZelSetPropertyState(imageServer, kZelPropertyDustDeleteActive, 1): that switch is off as
+   shot, and is saved. */
 ZEL_API ZelError ZelApplyDustDeleteData(ZelHandle imageServer, ZelHandle image);
 /* Tells what can be done next; each output may be null. */
 ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canDeleteDust, uint32_t* canUndo,
@@ -1213,8 +1209,8 @@ ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle t
 
 /* ---- HDR, double exposures and merging --------------------------------------------------------------------------- */
 
-/* Copies a rectangle of a picture into another one, its codes as they are: bring a coloured logo into the colour space
-   of the picture first. 3 for one of 8 bits into one of 16. */
+/* Copies a rectangle of a picture into another one; 3 for 8 bits into 16. Colours are not converted: bring a logo into
+   the colour space of the picture first. */
 ZEL_API ZelError ZelMergeImage(ZelHandle source, tagZelRect rect, ZelHandle destination, tagZelPoint point);
 /* Tells whether two photos can be combined into a RAW double exposure: RAW photos, but no movies or .qip files, of one
  * camera model, size and ISO speed. */
@@ -1346,8 +1342,8 @@ ZEL_API ZelError ZelReleaseRawMovieParam(void* record, uint32_t size);
 ZEL_API ZelError ZelOutputQIPFromCVXData(uint64_t reserved, ZelHandle restorationStream, ZelHandle packageStream);
 /* Prepares a package file, an OR3 file named ".qip" (else 8): stores camera and lens data and its settings in it. */
 ZEL_API ZelError ZelSetupQIPFile(const ZelWChar* path);
-/* Hands a block of lens data to the library, which then prefers it. It corrects the RAW files without points of their
-   own that are opened afterwards, and others after ZelRefreshEachResourceData. */
+/* Hands a block of lens data to the library, which then prefers it. It corrects the RAW files without correction
+   points of their own that are opened afterwards, and others after ZelRefreshEachResourceData. */
 ZEL_API ZelError ZelSetQMLensData(const void* data, uint32_t size);
 /* Hands lens restoration data to the library; they count for every photo, before those of the folder. They are a text:
 
@@ -1472,7 +1468,8 @@ enum {
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */
-  /* double, -2 to 2 stops; neutral 0; RAW. Below 0 newer cameras show light greys up to 18 of 255 darker. */
+  /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
+     shot of that exposure. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
@@ -1485,8 +1482,8 @@ enum {
      kZelPropertyLinearTone. In HDR mode it can be read, but does nothing. RAW files of newer cameras are lifted by as
      much as they are dark, but their thumbnails (kZelImageSrc_Thumbnail) all by one curve. */
   kZelPropertyAutoBrightness = 0x20500,
-  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. Where settings
-     are picked from a recipe or taken out of it, the id means these levels. */
+  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. In a choice of
+     settings (ZelGetPartialRecipe, ZelRemoveProperty) it stands for these levels. */
   kZelPropertyRawAutoBrightness = 0x20350,
   /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; RAW files of the newest cameras,
      not in HDR mode. */
@@ -1608,8 +1605,8 @@ enum {
      with kZelPropertyHasDistortionModes. */
   kZelPropertyDistortionMode = 0x20709,
   /* double, 0 to 1: the focal length that the correction uses, up to 2 mm either side of that of the shot and within
-     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1. It changes nothing where the
-     file brings points of its own. */
+     the range of the lens; at first that of the shot; zoom lenses in distortion mode 1, unless the file brings
+     correction points of its own. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
   /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. For the older
      compact cameras no develop makes it: it and the next two answer 7 unless they are off, as shot or 0. */
@@ -1626,7 +1623,7 @@ enum {
      when read meanwhile. kZelPropertyRestorationDataMissing tells when there are no data. */
   kZelPropertyRestorationAmount = 0x20706,
   /* double, 0 (nearest) to 10 (farthest): where the lens data are read; at first that of the shot; lens, unless the
-     file brings points of its own. */
+     file brings correction points of its own. */
   kZelPropertySubjectDistance = 0x20701,
   /* uint32_t: 1 tells of a correction of diffraction, which no develop makes: unless the photo was shot so it answers
      7. Recipes of other photos may bring it along. Neutral 0; lens, for some cameras. */

@@ -244,8 +244,7 @@ void WritePicture(ZelHandle photo, const Task& task) {
   Object request;
   Check("developing", ZelCreateProcessImageInfo(request.Out()));
   Check("developing", ZelSetProgressCallback(request, ShowProgress, 1, nullptr));
-  // Developed at half its size and less, a RAW photo lacks settings that it has at the full size, weak noise reduction
-  // among them. So that is reduced.
+  // At half size and less a RAW photo would lack most noise reduction and other settings: the full size is reduced.
   const bool reduce =
       size.width < static_cast<uint32_t>(rect.width) && Get<uint32_t>(task.photo, photo, kZelPropertyIsRaw) == 1;
   Object picture = Reading(task.photo, [&] { return Develop(photo, rect, reduce ? tagZelSize{} : size, request); });

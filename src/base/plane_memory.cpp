@@ -19,7 +19,7 @@ constexpr uint64_t kIdleLimit = 1ull << 30;  // of what is kept between calls
 // So much of it, what was used last, is not offered to the system: offering the planes of a preview and taking them
 // back costs a tenth of its time.
 constexpr uint64_t kReadyLimit = 128u << 20;
-// The calls of a busy server overlap all day, and what they leave is offered all the same.
+// On a busy server some call is always under way: it is offered this often then.
 constexpr std::chrono::milliseconds kOfferPause(200);
 using os::kHugePage;
 // From this size on the C library would give a block back to the system and fetch new pages for the next one. That

@@ -13,7 +13,7 @@ void SwapEach(std::vector<uint8_t>& bytes) {
     StoreAs<T>(bytes.data() + i, LoadAs<T>(bytes.data() + i, ByteOrder::Big));
 }
 
-// Its values, of 16 or 32 bits; none without that tag.
+// The values of a tag, of 16 or 32 bits; none without it.
 std::vector<uint32_t> NumbersOf(ByteSource& source, const std::vector<IfdEntry>& ifd, uint16_t tag) {
   constexpr uint32_t kMost = 1 << 20;
   const auto entry = std::ranges::find(ifd, tag, &IfdEntry::tag);

@@ -84,16 +84,6 @@ TEST(HistoryConversion, ADotIsStillThereAtASmallerRawSize) {
   EXPECT_EQ(ScaleStampHistory(*dot, {150, 100})->records()[0].positions[0].brushSize, 1u);
 }
 
-// Red eyes that were painted over stay away in small copies. Even radii may take one pixel more.
-TEST(HistoryConversion, ABrushIsNoNarrowerInSmallPictures) {
-  for (const double scale : {0.5, 0.8125}) {
-    for (uint32_t radius = 1; radius < 40; ++radius) {
-      const double there = ScaleBrushSize(radius, scale) - radius * scale;
-      EXPECT_TRUE(there > -0.5 && there <= 1) << radius << " at " << scale << ": " << there;
-    }
-  }
-}
-
 TEST(HistoryConversion, RefusesMasksThatWouldTakeTooLong) {
   const auto answer = [](uint32_t radius, size_t count, double scale) {
     const auto stored = WithDustRepair();

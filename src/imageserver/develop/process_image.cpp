@@ -303,7 +303,7 @@ Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) 
 Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
   const bool readsFile = asked.source != kZelImageSrc_FullView || !photo.status.developable ||
-                         (!asked.input && !WorkKindOf(asked.sequence).startsFromSource);  // not by DecodeSource
+                         (!asked.input && !WorkKindOf(asked.sequence).startsFromSource);  // DecodeSource asks itself
   if (readsFile) RequireSeenPicture(photo);
   ZelDevelopRequest request = asked;
   ZelRef<CZelProcessImageInfo> completed;
@@ -318,8 +318,14 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   const int32_t workers = WorkersFor(info.values.threadPriority.value_or(4), wanted);
   const WorkerLimit limit(wanted >= 0 ? workers
                                       : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
-  Image picture = ImageRequest(photo, request).Run();
-  return readsFile && PictureHasMoved(photo) ? RunProcessImage(photo, asked) : picture;
+  Image picture;
+  const ZelError error = Guarded([&] {
+    picture = ImageRequest(photo, request).Run();
+    return kZelError_None;
+  });
+  if (readsFile && PictureHasMoved(photo)) return RunProcessImage(photo, asked);
+  Check(error);
+  return picture;
 }
 
 Image zel::DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info) {

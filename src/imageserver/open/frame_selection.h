@@ -11,7 +11,7 @@ ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& photo);
 // The same for one kind of file, with these settings.
 ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse, bool movie);
 
-// What a player told last about another frame is forgotten by the next refresh.
+// Lets the next refresh forget what a player told last about another frame.
 void LeavePlayedFrame(PhotoState& photo);
 
 }  // namespace zel

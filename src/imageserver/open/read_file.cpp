@@ -35,7 +35,7 @@ uint32_t SystemLimitedMode() {
   return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
 }
 
-// `file`: its stamp, when the picture is to be noted. That is of the same file, whatever takes the name meanwhile.
+// With `file`, its stamp, the picture is noted too, from the same file, whatever takes the name meanwhile.
 ZelError ReadMetadata(PhotoState& photo, CZelRecipe* frame, const os::FileStamp* file = nullptr) {
   const ZelError error = Guarded([&] {
     const OpenScope open(*photo.stream);
@@ -169,8 +169,8 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
   const auto ofOtherFrame = frame ? photo.parse : nullptr;
   if (frame) {
     photo.process = nullptr;
-    HoldsSeenPicture(photo);
-    photo.parse = nullptr;  // one frame can tell what another one leaves out
+    HoldsSeenPicture(photo);  // so that `places` are those of the file as it is read now
+    photo.parse = nullptr;    // one frame can tell what another one leaves out
   }
   if (!photo.parse) photo.parse = MakeZel<CZelParseData>();
   const uint32_t kindBefore = photo.facts.fileKind;
@@ -200,7 +200,7 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
     photo.atCapture = MakeZel<CZelAtCaptureRecipe>();
     photo.atCapture->SetFileKind(photo.facts.fileKind);
   } else if (frame) {
-    for (const CZelProperty& property : photo.atCapture->properties()) photo.atCapture->ResetIfHeld(property.id);
+    photo.atCapture->ResetAll();
   }
 
   MakeModel(photo);
@@ -261,7 +261,7 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   const uint32_t held = stored.GetOr(prop::Orientation, 0);
   const bool hasTurnedPixels = record.baseSize.width == size.height && record.baseSize.height == size.width &&
                                (record.orientation + held) % 180 == 90;
-  if (hasTurnedPixels) {  // and set its tag back: what is shown stays as it was
+  if (hasTurnedPixels) {  // by a program that set the tag back: what is shown stays as it was
     record.baseSize = size;
     record.orientation = held;
   }

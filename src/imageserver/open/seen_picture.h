@@ -14,9 +14,9 @@ void NotePicture(PhotoState& photo, const os::FileStamp& file);
 bool HoldsSeenPicture(PhotoState& photo);
 // The same, but false also once the file is gone. What is known of its settings is then not to be read anew.
 bool StillHasItsFile(PhotoState& photo);
-// For whoever reads a picture: throws 44.
+// For whoever is going to read a picture: throws 44 when the file holds another one.
 void RequireSeenPicture(PhotoState& photo);
-// The same behind that. True when it is to be read once more, as another program has moved it meanwhile.
+// The same for whoever has read it. True when it is to be read once more, as another program has moved it meanwhile.
 bool PictureHasMoved(PhotoState& photo);
 
 // False while a part of the picture is missing: whoever is writing it would write over new settings.

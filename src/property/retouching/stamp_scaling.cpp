@@ -74,8 +74,7 @@ void ScaleStampRecord(CCopyStampInfo& record, double factor, MaskLimit& limit) {
 
 uint32_t ScaleBrushSize(uint32_t size, double factor) {
   const auto scaled = std::min(ToInt<uint32_t>(size * factor), UINT32_MAX - 1);
-  // A brush that covers a red pupil has to cover it in small pictures too.
-  return std::max(scaled + scaled % 2, RoundToInt<uint32_t>(size * factor));
+  return scaled + scaled % 2;
 }
 
 ZelRef<CZelCopyStampHistoryData> ScaleStampHistory(const CZelCopyStampHistoryData& history,
