@@ -220,7 +220,8 @@ TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
   EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
 }
 
-// Without loss, and with the tag for the orientation set back, as some do with whole folders.
+// With the tag for the orientation set back, as some do with whole folders: without loss, or while they make the
+// pictures smaller.
 TEST_F(SavedEdits, StayInPlaceWhenAnotherProgramTurnsThePixels) {
   const auto photo = [](uint32_t width, uint32_t height, uint32_t orientation) {
     JpegOptions options;
@@ -232,10 +233,14 @@ TEST_F(SavedEdits, StayInPlaceWhenAnotherProgramTurnsThePixels) {
   OpenedPhoto opened(upright);
   ASSERT_EQ(Set(opened.server, kZelPropertyTrimRect, tagZelRect{8, 16, 40, 24}), kZelError_None);
   ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
-  opened.folder.Write("photo.jpg", photo(64, 96, 1) + opened.folder.Read("photo.jpg").substr(upright.size()));
-  opened.Open();
-  const auto rect = Get<tagZelRect>(opened.server, kZelPropertyTrimRect);
-  EXPECT_EQ((std::array{rect.x, rect.y, rect.width, rect.height}), (std::array{8, 16, 40, 24}));
+  const std::string settings = opened.folder.Read("photo.jpg").substr(upright.size());
+  for (const int reduced : {1, 2}) {
+    opened.folder.Write("photo.jpg", photo(64 / reduced, 96 / reduced, 1) + settings);
+    opened.Open();
+    const auto rect = Get<tagZelRect>(opened.server, kZelPropertyTrimRect);
+    EXPECT_EQ((std::array{rect.x * reduced, rect.y * reduced, rect.width * reduced, rect.height * reduced}),
+              (std::array{8, 16, 40, 24}));
+  }
 }
 
 // By a new directory with a tag for the author, as they do with TIFF files, where a large profile may go with it.
@@ -262,14 +267,30 @@ TEST_F(SavedEdits, StayWithAPhotoThatLiesInATagOfAnother) {
   Host host(PhotoNamed("Jpeg"));
   ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
   ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
-  const std::string placed = host.Saved().bytes;
-  for (const uint32_t strips : {1, 4}) {  // with four of them the file ends with the tag
+  std::string placed = host.Saved().bytes;
+  if (placed.size() % 2 != 0) placed.insert(0, 1, '\0');  // else a byte would follow it
+  for (const uint32_t strips : {1, 4}) {                  // with four of them the file ends with the tag
     const TiffPictureOptions options{.strips = strips, .profile = {placed.begin(), placed.end()}};
     const OpenedPhoto outer(TiffPicture(options).bytes);
     EXPECT_EQ(Get<double>(outer.server, kZelPropertySaturation), 100) << strips;
     ASSERT_EQ(Set(outer.server, kZelPropertyHueRotation, 10.0), kZelError_None);
     ASSERT_EQ(ZelCommitRecipe(outer.server), kZelError_None);
     EXPECT_NE(outer.folder.Read("photo.jpg").find(placed), std::string::npos) << strips;
+  }
+}
+
+TEST_F(SavedEdits, AreNoPartOfATagThatTellsAWrongSize) {
+  const auto bytes = TiffPicture({.strips = 4, .profile = Bytes(300)}).bytes;
+  OpenedPhoto photo(std::string(bytes.begin(), bytes.end()), "photo.tif");
+  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  std::string saved = photo.folder.Read("photo.tif");
+  const size_t count = saved.find(std::string("\x73\x87\x07\0\x2C\x01\0\0", 8)) + 4;
+  ASSERT_LT(count, bytes.size());
+  for (const char* wrong : {"\x40\x01", "\xFF\xFF"}) {  // into the settings, and behind the end of the file
+    photo.folder.Write("photo.tif", saved.replace(count, 2, wrong));
+    photo.Open("photo.tif");
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 70);
   }
 }
 
