@@ -2,8 +2,11 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <functional>
+#include <numeric>
 #include <random>
+#include <thread>
 
 #include "core/memory_stream.h"
 #include "tests/api/laws/host.h"
@@ -310,6 +313,48 @@ TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
                                 {}, {}, nullptr, &picture),
               kZelError_NotAnImage)
         << name;
+  }
+}
+
+// What is known of a photo must come from one file.
+TEST_F(SavedEdits, GoWithOneOfTwoPhotosThatTakeTurnsWhileItIsOpened) {
+  const TemporaryFolder folder;
+  const auto place = [&](int shot) {
+    std::filesystem::copy_file(folder.path() / std::to_string(shot), folder.path() / "next");
+    std::filesystem::rename(folder.path() / "next", folder.path() / "photo.or2");
+  };
+  for (const int i : {0, 1}) {
+    ShotOptions shot;
+    shot.software = std::string(10 + 300 * i, 'x');
+    std::vector<uint16_t> mosaic(size_t{shot.width} * shot.height);
+    std::iota(mosaic.begin(), mosaic.end(), static_cast<uint16_t>(1000));
+    if (i == 1) std::ranges::reverse(mosaic);
+    const auto bytes = Or2Photo(shot, mosaic).bytes;
+    folder.Write(std::to_string(i), {bytes.begin(), bytes.end()});
+  }
+  for (int round = 0; round < 20; ++round) {
+    std::atomic<int> turns = 0;
+    std::atomic<bool> isOpened = false;
+    std::thread other([&] {
+      while (!isOpened) place(turns++ % 2);
+    });
+    while (turns < 2) std::this_thread::yield();
+    Handle stream, photo;
+    EXPECT_EQ(ZelCreateFileStreamA((folder.path() / "photo.or2").c_str(), kZelFileCreation_OpenExisting,
+                                   kZelFileAccess_Read, &stream),
+              kZelError_None);
+    EXPECT_EQ(ZelCreateImageServer(stream, &photo), kZelError_None);
+    EXPECT_EQ(Get<double>(photo, kZelPropertySaturation), 100);
+    isOpened = true;
+    other.join();
+    int pictures = 0;
+    for (const int shot : {0, 1}) {
+      place(shot);
+      Handle picture;
+      pictures += ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, {},
+                                    {}, nullptr, &picture) == kZelError_None;
+    }
+    EXPECT_GT(pictures, 0) << "it is neither";
   }
 }
 
