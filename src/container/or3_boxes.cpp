@@ -314,10 +314,11 @@ ZelError ParseOr3Container(ByteSource& source, ZelOR3ParseRecord& record) {
 
 Or3Sample FindOr3Sample(ByteSource& source, const ZelOR3Track& track, uint32_t sample) {
   // What the track record has no room for is read from the tables in the file.
+  const uint32_t sameSize =
+      sample < kZelOR3InlineSamples ? 0 : source.Get<uint32_t>(track.sampleSizeTablePosition, ByteOrder::Big);
   const auto sizeOf = [&](uint32_t i) -> uint64_t {
     if (i >= track.sampleCount) return track.sampleSizes[0];  // the table of metadata may be shorter than the series
     if (i < kZelOR3InlineSamples) return track.sampleSizes[i];
-    const auto sameSize = source.Get<uint32_t>(track.sampleSizeTablePosition, ByteOrder::Big);
     return sameSize != 0 ? sameSize
                          : source.Get<uint32_t>(track.sampleSizeTablePosition + 8 + 4 * uint64_t{i}, ByteOrder::Big);
   };

@@ -122,6 +122,22 @@ uint64_t StartOfAdded(ByteSource& source) {
   return std::min(start, usual);
 }
 
+// Layers of a TIFF file can hold other photos, each a whole file with settings of its own.
+std::vector<FilePart> LayersOf(ByteSource& source) {
+  std::vector<FilePart> layers;
+  for (const IfdEntry& entry : FirstIfdOfTiff(source)) {
+    const FilePart layer{LoadAs<uint32_t>(entry.field, entry.order), entry.ValueSize()};
+    if (layer.size > kFrameSize && layer.start + layer.size <= source.length()) layers.push_back(layer);
+  }
+  return layers;
+}
+
+bool IsInside(const std::vector<FilePart>& layers, const SettingsBlock& block) {
+  return std::ranges::any_of(layers, [&](const FilePart& layer) {
+    return layer.start <= block.start && block.start + block.length <= layer.start + layer.size;
+  });
+}
+
 // Calls visit(head word, place of the data, length) for each record; false when one of them is malformed.
 template <class Visit>
 bool ForEachRecord(ByteSource& source, const SettingsBlock& block, Visit&& visit) {
@@ -172,7 +188,8 @@ std::optional<SettingsBlock> SettingsBlockAt(ByteSource& source, uint64_t start,
 }
 
 std::optional<SettingsBlock> FindSettingsBlock(ByteSource& source, uint64_t end, bool anyEnd) {
-  if (auto block = BlockEndingAt(source, end, anyEnd)) return block;
+  if (const auto block = BlockEndingAt(source, end, anyEnd))
+    return IsInside(LayersOf(source), *block) ? std::optional<SettingsBlock>() : block;
   if (end < kFooterSize) return std::nullopt;
   const auto footer = FooterAt(source, end - kFooterSize, anyEnd);
   return footer && footer->total == 0 ? LookBack(source, end - kFooterSize, anyEnd) : std::nullopt;
@@ -182,18 +199,10 @@ std::optional<SettingsBlock> FindCoveredBlock(ByteSource& source, bool anyEnd) {
   const uint64_t start = StartOfAdded(source);
   const auto bytes = source.ReadBlock(start, source.length() - start);
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  // Layers of a TIFF file can hold other photos, each a whole file with settings of its own.
-  std::vector<FilePart> layers;
-  for (const IfdEntry& entry : FirstIfdOfTiff(source))
-    if (entry.ValueSize() > kFrameSize)
-      layers.push_back({LoadAs<uint32_t>(entry.field, entry.order), entry.ValueSize()});
-  const auto isLayer = [&](uint64_t place) {
-    return std::ranges::any_of(
-        layers, [place](const FilePart& part) { return part.start <= place && place - part.start < part.size; });
-  };
+  const std::vector<FilePart> layers = LayersOf(source);
   std::optional<SettingsBlock> last;
   for (size_t at = text.find(kSignature); at != text.npos; at = text.find(kSignature, at + 1))
-    if (const auto block = BlockEndingAt(source, start + at + kFooterSize, anyEnd); block && !isLayer(block->start))
+    if (const auto block = BlockEndingAt(source, start + at + kFooterSize, anyEnd); block && !IsInside(layers, *block))
       last = block;
   return last;
 }

@@ -1,6 +1,7 @@
 // Photos of every kind: all their properties can be asked for and written back, and their settings stored.
 #include <functional>
 
+#include "core/memory_stream.h"
 #include "core/property_types.h"
 #include "tests/api/opened_photo.h"
 #include "tests/support/photo_files.h"
@@ -395,4 +396,17 @@ TEST_F(PhotoKinds, RawFilesGiveTheirEmbeddedPreview) {
     ASSERT_EQ(ZelCreateMemoryStream(0, &stream), kZelError_None);
     EXPECT_EQ(ZelGetEmbeddedImage(photo.server, 2, stream), kZelError_None);
   }
+}
+
+TEST_F(PhotoKinds, AJpegFileIsItsOwnThumbnailAlsoWhenAnotherProgramAddsOne) {
+  JpegOptions options;
+  options.withThumbnail = false;
+  const OpenedPhoto photo(JpegPhoto(options).bytes);
+  ASSERT_EQ(Get<double>(photo.server, kZelPropertySaturation), 100);
+  const std::string longer = Text(JpegPhoto().bytes);
+  photo.folder.Write("photo.jpg", longer);
+  Handle copy;
+  ASSERT_EQ(ZelCreateMemoryStream(0, &copy), kZelError_None);
+  ASSERT_EQ(ZelGetEmbeddedImage(photo.server, 3, copy), kZelError_None);
+  EXPECT_EQ(As<CZelMemoryStream>(ObjectOf(copy))->view().size(), longer.size());
 }

@@ -263,10 +263,14 @@ TEST_F(SavedEdits, StayWithAPhotoThatLiesInATagOfAnother) {
   ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
   ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
   const std::string placed = host.Saved().bytes;
-  TiffPictureOptions options;
-  options.profile.assign(placed.begin(), placed.end());
-  const OpenedPhoto outer(TiffPicture(options).bytes);
-  EXPECT_EQ(Get<double>(outer.server, kZelPropertySaturation), 100);
+  for (const uint32_t strips : {1, 4}) {  // with four of them the file ends with the tag
+    const TiffPictureOptions options{.strips = strips, .profile = {placed.begin(), placed.end()}};
+    const OpenedPhoto outer(TiffPicture(options).bytes);
+    EXPECT_EQ(Get<double>(outer.server, kZelPropertySaturation), 100) << strips;
+    ASSERT_EQ(Set(outer.server, kZelPropertyHueRotation, 10.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(outer.server), kZelError_None);
+    EXPECT_NE(outer.folder.Read("photo.jpg").find(placed), std::string::npos) << strips;
+  }
 }
 
 TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {

@@ -318,8 +318,14 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   const int32_t workers = WorkersFor(info.values.threadPriority.value_or(4), wanted);
   const WorkerLimit limit(wanted >= 0 ? workers
                                       : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
-  Image picture = ImageRequest(photo, request).Run();
-  return readsFile && PictureHasMoved(photo) ? RunProcessImage(photo, asked) : picture;
+  Image picture;
+  const ZelError error = Guarded([&] {
+    picture = ImageRequest(photo, request).Run();
+    return kZelError_None;
+  });
+  if (readsFile && PictureHasMoved(photo)) return RunProcessImage(photo, asked);
+  Check(error);
+  return picture;
 }
 
 Image zel::DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info) {

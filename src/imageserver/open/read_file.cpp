@@ -169,8 +169,8 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
   const auto ofOtherFrame = frame ? photo.parse : nullptr;
   if (frame) {
     photo.process = nullptr;
-    HoldsSeenPicture(photo);
-    photo.parse = nullptr;  // one frame can tell what another one leaves out
+    HoldsSeenPicture(photo);  // so that `places` are those of the file as it is read now
+    photo.parse = nullptr;    // one frame can tell what another one leaves out
   }
   if (!photo.parse) photo.parse = MakeZel<CZelParseData>();
   const uint32_t kindBefore = photo.facts.fileKind;
@@ -200,7 +200,7 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
     photo.atCapture = MakeZel<CZelAtCaptureRecipe>();
     photo.atCapture->SetFileKind(photo.facts.fileKind);
   } else if (frame) {
-    for (const CZelProperty& property : photo.atCapture->properties()) photo.atCapture->ResetIfHeld(property.id);
+    photo.atCapture->ResetAll();
   }
 
   MakeModel(photo);

@@ -57,6 +57,7 @@ void FollowPlaces(PhotoState& photo) {
   for (size_t i = 0; i < std::size(kImageAreas); ++i) {
     const uint64_t distance = photo.seen->places[i + 1] - photo.places[i + 1];
     if (distance == 0 || !photo.parse->ReadRecord(kImageAreas[i], &area)) continue;
+    if (area.offset == 0) continue;  // the whole file, which had no such image
     area.offset += distance;
     Check(photo.parse->WriteRecord(kImageAreas[i], area));
   }
@@ -76,9 +77,7 @@ std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint
 }
 
 // 0 for what is not there, or zeros because it is still to be written.
-size_t SampleOf(CZelStream& stream, const Places& picture, uint64_t distance, uint64_t count) {
-  StreamSource source(stream);
-  const auto bytes = ReadPicture(source, picture, distance, count);
+size_t HashOf(const std::vector<uint8_t>& bytes, uint64_t count) {
   if (bytes.size() < count || std::ranges::all_of(bytes, [](uint8_t byte) { return byte == 0; })) return 0;
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
@@ -96,13 +95,14 @@ SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& 
   for (const FilePart& part : picture) size += part.size;
   // Not up to the end, where the last bytes may still be missing.
   const uint64_t middle = size / 2, count = std::min<uint64_t>(middle / 2, 16 << 10);
-  const uint64_t step = std::max<uint64_t>({count, middle / 128, 1});
-  // Empty paper looks the same on every page that is scanned.
-  uint64_t distance = middle;
   StreamSource source(stream);
-  while (distance + step + count <= middle + middle / 2 && IsPlain(ReadPicture(source, picture, distance, count)))
-    distance += step;
-  return {file, distance, count, SampleOf(stream, picture, distance, count), PlacesIn(parse, picture[0].start)};
+  uint64_t distance = middle;
+  auto sample = ReadPicture(source, picture, distance, count);
+  // Empty paper looks the same on every page that is scanned.
+  const uint64_t step = std::max(count, middle / 128);
+  while (IsPlain(sample) && distance + step + count <= middle + middle / 2)
+    sample = ReadPicture(source, picture, distance += step, count);
+  return {file, distance, count, HashOf(sample, count), PlacesIn(parse, picture[0].start)};
 }
 
 // Cameras put a larger preview behind the picture, which is the last to be written.
@@ -146,9 +146,10 @@ bool HoldsSeenPicture(PhotoState& photo) {
     const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
     if (ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr) != kZelError_None) return false;
     const Places picture = PlacesOfPicture(*photo.stream, *parse);
+    StreamSource source(*photo.stream);
     if (seen.sample == 0) {
       seen = Look(*photo.stream, *parse, stamp);
-    } else if (SampleOf(*photo.stream, picture, seen.distance, seen.count) != seen.sample) {
+    } else if (HashOf(ReadPicture(source, picture, seen.distance, seen.count), seen.count) != seen.sample) {
       return false;
     }
     seen.places = PlacesIn(*parse, picture[0].start);

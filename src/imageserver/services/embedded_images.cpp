@@ -78,9 +78,13 @@ ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& ou
   if (!photo.parse || index >= std::size(kEmbeddedImages) ||
       photo.parse->GetPropertyData(kEmbeddedImages[index], 0, sizeof area, &area) != kZelError_None || area.size == 0)
     return kZelError_DataMissing;
-  const std::vector<uint8_t> bytes =
-      ReadImage(*photo.stream, area, photo.facts.fileKind == kZelFileKind_JPEG && area.offset == 0);
+  std::vector<uint8_t> bytes;
+  const ZelError error = Guarded([&] {
+    bytes = ReadImage(*photo.stream, area, photo.facts.fileKind == kZelFileKind_JPEG && area.offset == 0);
+    return kZelError_None;
+  });
   if (PictureHasMoved(photo)) return GetEmbeddedImage(photo, index, output);
+  Check(error);
   const OpenScope open(output);
   if (const ZelError error = output.Seek(0, CZelStream::Origin::Begin); error != kZelError_None) return error;
   return WriteExactly(output, bytes.size(), bytes.data());
