@@ -2,8 +2,10 @@
 // them: they need a certain file, a certain value, or a call that ends the ordinary life of a photo.
 
 #include <filesystem>
+#include <numeric>
 #include <utility>
 
+#include "camera/model_table.h"
 #include "run/request_settings.h"
 #include "tests/api/laws/host.h"
 #include "tests/support/photo_files.h"
@@ -61,17 +63,53 @@ TEST_F(Combinations, WhatOneFrameTellsIsNotForTheOthers) {
   options.frames = 3;
   options.shot.moreMakerNote.Long(0x403F, {12, 0, 3});
   std::vector<uint32_t> settings(60, 0xFFFF);
-  settings[13] = settings[42] = 3;  // steps of the look
-  options.frameNotes = {Ifd(), Ifd().Short(0x0001, settings)};
+  settings[13] = settings[15] = settings[42] = 3;  // steps of the look
+  options.frameNotes = {Ifd(), Ifd().Short(0x0001, settings).Text(0x4010, "Mine")};
   Host host(Or3With(options));
   const Picture first = host.Develop();
   const auto look = [&] { return Get<double>(host.server(), kZelPropertyLooksetContrast); };
+  const auto name = [&] {
+    char16_t text[40] = {};
+    const ZelError told = ZelGetPropertyData(host.server(), kZelPropertyUserLooksetName, 0, sizeof text, text);
+    return told == kZelError_None ? std::u16string(text) : u"";
+  };
   EXPECT_EQ(look(), 0);
+  EXPECT_EQ(name(), u"");
   ASSERT_EQ(ChooseFrame(host, 1), kZelError_None);
   EXPECT_EQ(look(), 3);
+  EXPECT_EQ(name(), u"Mine");
   ASSERT_EQ(ChooseFrame(host, 0), kZelError_None);
   EXPECT_EQ(look(), 0);
+  EXPECT_EQ(name(), u"");
   EXPECT_TRUE(AreSame(host.Develop(), first));
+
+  // But what it leaves out is as in the first one, whether it is chosen or the file opens with it.
+  std::swap(options.frameNotes[0], options.frameNotes[1]);
+  const Photo swapped = Or3With(options);
+  Host other(swapped);
+  ASSERT_EQ(ChooseFrame(other, 1), kZelError_None);
+  const auto asShot = static_cast<ZelPropertyID>(kZelPropertyLooksetContrast | kZelPropertyIDAtCaptureFlag);
+  EXPECT_EQ(Get<double>(other.server(), asShot), 3);
+  Save(other);
+  EXPECT_EQ(Get<double>(other.server(), asShot), 3);
+}
+
+TEST_F(Combinations, AFrameOfAnHdrShotIsInTheModeThatWasChosen) {
+  Or3Options options;
+  options.frames = 2;
+  options.shot.modelID = GetModelIdFromIndex(100);
+  std::vector<uint32_t> settings(60, 0xFFFF), colours(2461);
+  settings[52] = 1;  // HDR
+  std::iota(colours.begin(), colours.end(), 0u);
+  options.shot.moreMakerNote.Short(0x0001, settings).Short(0x4001, colours).Long(0x403F, {12, 0, 2});
+  Host host(Or3With(options));
+  const auto white = [&] { return Get<uint32_t>(host.server(), kZelPropertyWhiteLevel); };
+  const uint32_t ofHdr = white();
+  ASSERT_EQ(Set(host.server(), kZelPropertyHDRMode, 0u), kZelError_None);
+  const uint32_t standard = white();
+  EXPECT_NE(standard, ofHdr);
+  ASSERT_EQ(ChooseFrame(host, 1), kZelError_None);
+  EXPECT_EQ(white(), standard);
 }
 
 TEST_F(Combinations, ASavedTrimmingShrinksIntoAStraightenedPicture) {
@@ -205,6 +243,20 @@ TEST_F(Combinations, AFileWithFramesOpensWithTheOneThatWasChosen) {
   ASSERT_EQ(ZelGetFullRecipe(host.server(), all), kZelError_None);
   ASSERT_EQ(ZelSetSystemRecipe(all), kZelError_None);
   EXPECT_TRUE(AreSame(Host(photo).Develop(), ofCamera));
+  Or3Options movie;
+  movie.frames = 3;
+  movie.movie = true;
+  const Photo film = Or3With(movie);
+  Host played(film);
+  ASSERT_EQ(Set(played.server(), kZelPropertyMovieFrameSelection, std::array<uint32_t, 256>{3, 0, 3, 2}),
+            kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(played.server(), all), kZelError_None);
+  ASSERT_EQ(ZelSetSystemRecipe(all), kZelError_None);
+  Host next(film);
+  for (const auto& [host, frame] : {std::pair{&played, 2u}, {&next, 0u}}) {
+    host->Develop();
+    EXPECT_EQ(Get<uint32_t>(host->server(), kZelPropertyParsedFrameIndex), frame);
+  }
 }
 
 TEST_F(Combinations, AFrameThatAFileLacksIsNotChosenByTheSettingsOfAnother) {
@@ -224,6 +276,24 @@ TEST_F(Combinations, AFrameThatAFileLacksIsNotChosenByTheSettingsOfAnother) {
     ASSERT_EQ(Set(movie, kZelPropertyMovieFrameSelection, std::array<uint32_t, 256>{3, 0, 3, 2}), kZelError_None);
     ASSERT_EQ(give(movie, host.server()), kZelError_None);
     EXPECT_TRUE(AreSame(host.Develop(), ofCamera));
+  }
+}
+
+TEST_F(Combinations, AFrameThatIsChosenWhileItsFileIsAwayIsNotTakenFromAnother) {
+  Or3Options options;
+  options.frames = 3;
+  const std::string own = Or3With(options).bytes;
+  for (uint32_t i = 0; i < 64 * 48; ++i) options.mosaic.push_back(static_cast<uint16_t>(1000 + i % 64 * 40));
+  const std::string next = Or3With(options).bytes;
+  const OpenedPhoto photo(own, "photo.or3");
+  ASSERT_TRUE(photo.Develop());
+  std::filesystem::remove(photo.folder.path() / "photo.or3");
+  ASSERT_EQ(Set(photo.server, kZelPropertyFrameSelection, std::array<uint32_t, 4>{3, 0, 2, 2}), kZelError_None);
+  for (const auto& [bytes, answer] : {std::pair{next, kZelError_NotAnImage}, {own, kZelError_None}}) {
+    photo.folder.Write("photo.or3", bytes);
+    ZelError error;
+    photo.Develop({}, nullptr, &error);
+    EXPECT_EQ(error, answer);
   }
 }
 

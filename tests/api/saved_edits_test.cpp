@@ -220,7 +220,8 @@ TEST_F(SavedEdits, FollowAPictureThatAnotherProgramMadeSmaller) {
   EXPECT_TRUE(AreSame(other.Develop(), plain.Develop()));
 }
 
-// Without loss, and with the tag for the orientation set back, as some do with whole folders.
+// With the tag for the orientation set back, as some do with whole folders: without loss, or while they make the
+// pictures smaller.
 TEST_F(SavedEdits, StayInPlaceWhenAnotherProgramTurnsThePixels) {
   const auto photo = [](uint32_t width, uint32_t height, uint32_t orientation) {
     JpegOptions options;
@@ -232,10 +233,14 @@ TEST_F(SavedEdits, StayInPlaceWhenAnotherProgramTurnsThePixels) {
   OpenedPhoto opened(upright);
   ASSERT_EQ(Set(opened.server, kZelPropertyTrimRect, tagZelRect{8, 16, 40, 24}), kZelError_None);
   ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
-  opened.folder.Write("photo.jpg", photo(64, 96, 1) + opened.folder.Read("photo.jpg").substr(upright.size()));
-  opened.Open();
-  const auto rect = Get<tagZelRect>(opened.server, kZelPropertyTrimRect);
-  EXPECT_EQ((std::array{rect.x, rect.y, rect.width, rect.height}), (std::array{8, 16, 40, 24}));
+  const std::string settings = opened.folder.Read("photo.jpg").substr(upright.size());
+  for (const int reduced : {1, 2}) {
+    opened.folder.Write("photo.jpg", photo(64 / reduced, 96 / reduced, 1) + settings);
+    opened.Open();
+    const auto rect = Get<tagZelRect>(opened.server, kZelPropertyTrimRect);
+    EXPECT_EQ((std::array{rect.x * reduced, rect.y * reduced, rect.width * reduced, rect.height * reduced}),
+              (std::array{8, 16, 40, 24}));
+  }
 }
 
 // By a new directory with a tag for the author, as they do with TIFF files, where a large profile may go with it.
@@ -262,8 +267,9 @@ TEST_F(SavedEdits, StayWithAPhotoThatLiesInATagOfAnother) {
   Host host(PhotoNamed("Jpeg"));
   ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
   ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
-  const std::string placed = host.Saved().bytes;
-  for (const uint32_t strips : {1, 4}) {  // with four of them the file ends with the tag
+  std::string placed = host.Saved().bytes;
+  if (placed.size() % 2 != 0) placed.insert(0, 1, '\0');  // else a byte would follow it
+  for (const uint32_t strips : {1, 4}) {                  // with four of them the file ends with the tag
     const TiffPictureOptions options{.strips = strips, .profile = {placed.begin(), placed.end()}};
     const OpenedPhoto outer(TiffPicture(options).bytes);
     EXPECT_EQ(Get<double>(outer.server, kZelPropertySaturation), 100) << strips;
@@ -273,9 +279,24 @@ TEST_F(SavedEdits, StayWithAPhotoThatLiesInATagOfAnother) {
   }
 }
 
+TEST_F(SavedEdits, AreNoPartOfATagThatTellsAWrongSize) {
+  const auto bytes = TiffPicture({.strips = 4, .profile = Bytes(300)}).bytes;
+  OpenedPhoto photo(std::string(bytes.begin(), bytes.end()), "photo.tif");
+  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  std::string saved = photo.folder.Read("photo.tif");
+  const size_t count = saved.find(std::string("\x73\x87\x07\0\x2C\x01\0\0", 8)) + 4;
+  ASSERT_LT(count, bytes.size());
+  for (const char* wrong : {"\x40\x01", "\xFF\xFF"}) {  // into the settings, and behind the end of the file
+    photo.folder.Write("photo.tif", saved.replace(count, 2, wrong));
+    photo.Open("photo.tif");
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 70);
+  }
+}
+
 TEST_F(SavedEdits, AreNotDevelopedOntoAPictureThatBecameAnother) {
-  std::string page = PhotoNamed("OddTiff").bytes;  // scanned, and white in the middle
-  std::fill(page.begin() + 190000, page.begin() + 240000, '\xFF');
+  std::string page = PhotoNamed("OddTiff").bytes;  // scanned, and of yellow paper in the middle
+  for (size_t i = 190000; i < 240000; ++i) page[i] = "\xF8\xF0\xE0"[i % 3];
   std::string nextPage = page;
   for (size_t i = 245000; i < nextPage.size() - 1000; ++i) nextPage[i] ^= 1;
   const std::array<std::string, 3> changes[] = {
@@ -307,10 +328,18 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
   longer.software = std::string(300, 'x');
   for (const auto& [name, write] : kinds) {
     SCOPED_TRACE(name);
-    OpenedPhoto opened(write({}), name), titled(write(longer), name);
+    OpenedPhoto opened(write(longer), name), titled(write({}), name);
     ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
     ASSERT_EQ(Set(titled.server, kZelPropertySaturation, 70.0), kZelError_None);
     opened.folder.Write(name, titled.folder.Read(name));
+    const auto preview = [](const OpenedPhoto& photo) {
+      Handle copy;
+      EXPECT_EQ(ZelCreateMemoryStream(0, &copy), kZelError_None);
+      EXPECT_EQ(ZelGetEmbeddedImage(photo.server, 0, copy), kZelError_None);
+      const auto bytes = As<CZelMemoryStream>(ObjectOf(copy))->view().span();
+      return Bytes(bytes.begin(), bytes.end());
+    };
+    EXPECT_EQ(preview(opened), preview(titled));
     for (const uint32_t frame : {0u, 1u}) {
       for (const OpenedPhoto* photo : {&opened, &titled})
         if (frame != 0 && name == std::string_view("photo.or3")) {
@@ -335,6 +364,36 @@ TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramHasMovedThePictures) {
   }
 }
 
+// It can do so while one of them is read.
+TEST_F(SavedEdits, AreDevelopedThoughAnotherProgramMovesThePictureMeanwhile) {
+  const auto write = [](size_t profile) {  // in front of the picture
+    const auto bytes = TiffPicture({.width = 400, .height = 300, .profile = Bytes(profile)}).bytes;
+    return std::string(bytes.begin(), bytes.end());
+  };
+  struct Change {
+    const OpenedPhoto& photo;
+    std::string bytes;
+    static uint32_t Make(uint32_t, void* context, uint32_t*) {
+      auto& [photo, bytes] = *static_cast<Change*>(context);
+      if (!bytes.empty()) photo.folder.Write("photo.tif", std::exchange(bytes, {}));
+      return 0;
+    }
+  };
+  for (const kZelImageSrc source : {kZelImageSrc_FullView, kZelImageSrc_Thumbnail}) {
+    const OpenedPhoto still(write(9000), "photo.tif"), moved(write(9000), "photo.tif");
+    Change change{moved, write(10)};
+    ASSERT_EQ(ZelSetProgressCallback(moved.server, Change::Make, 1, &change), kZelError_None);
+    Handle pictures[2];
+    for (const int i : {0, 1})
+      ASSERT_EQ(ZelProcessImageEx((i == 0 ? still : moved).server, source, kZelProcessSequenceType_Normal,
+                                  kZelProcessLV_All, {}, {}, nullptr, &pictures[i]),
+                kZelError_None)
+          << source;
+    EXPECT_TRUE(change.bytes.empty());
+    EXPECT_TRUE(AreSame(Picture::Of(pictures[0]), Picture::Of(pictures[1]))) << source;
+  }
+}
+
 // Programs that write a TIFF file anew let its strips begin at even places, or at any.
 TEST_F(SavedEdits, GoWithAPictureWhoseStripsAnotherProgramHasMoved) {
   const PhotoFile file = TiffPicture({.strips = 4, .profile = {}});
@@ -354,6 +413,12 @@ TEST_F(SavedEdits, GoWithAPictureWhoseStripsAnotherProgramHasMoved) {
   opened.folder.Write("photo.tif", moved);
   EXPECT_TRUE(opened.Develop());
   EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.Open("photo.tif");
+  EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+
+  std::string again = opened.folder.Read("photo.tif");  // behind the settings
+  again.replace(again.find(places(own.size())), 8, places(again.size())).append(own, half, size / 2);
+  opened.folder.Write("photo.tif", again);
   opened.Open("photo.tif");
   EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
 }

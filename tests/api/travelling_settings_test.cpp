@@ -87,7 +87,8 @@ TEST_F(TravellingSettings, AreRefusedWhereThereIsOnlyRetouchingOfAnotherSize) {
     ASSERT_EQ(ZelGetFullRecipe(Host(photo).server(), leftOver), kZelError_None);
     for (const SettingRule& rule : kSettingRules)
       if (rule.group != 0 && rule.group != kZelPropertyGroup_Retouching &&
-          rule.group != kZelPropertyGroup_PartAdjustment) {
+          rule.group != kZelPropertyGroup_PartAdjustment && rule.id != kZelPropertyAssumedLensType &&
+          rule.id != kZelPropertyShotSetting) {  // beside the settings
         const ZelError removed = ZelRemoveProperty(leftOver, rule.id);
         ASSERT_TRUE(removed == kZelError_None || removed == kZelError_NotSupported) << rule.id;
       }

@@ -79,6 +79,14 @@ TEST(HeifMetadata, EachPictureOfAFileHasItsOwn) {
   EXPECT_EQ(read.Number(kZelPropertyOrientation), 0u);
   EXPECT_EQ(read.Number(kZelPropertyRating), 4u);
   EXPECT_EQ(read.Number(kZelPropertyModelID), 0x80000424u);
+
+  // What it lacks: nobody has rated it, but it comes from the same camera.
+  options.rating.clear();
+  options.cameraExif.clear();
+  const Metadata poor = Read(options);
+  ASSERT_EQ(poor.status, 0);
+  EXPECT_NE(poor.Number(kZelPropertyRating), 1u);
+  EXPECT_EQ(poor.Number(kZelPropertyISOSpeed), shot.iso);
 }
 
 TEST(HeifMetadata, OtherProgramsCorrectTheBlockThatTheySee) {

@@ -150,6 +150,15 @@ TEST_F(ImageConversions, LargerHdrPicturesAgreeWithThemAndKeepTheirTexture) {
         EXPECT_NEAR(sample / 257.0, code, 1.5) << light << ", " << side;
     }
   }
+  int codes[2];
+  for (const int told : {0, 1}) {
+    const auto image = Filled<uint8_t>({6, 6}, 1, 150, 150, 150);
+    image->hdrMode = 1;
+    image->hdrPeakCode = told ? 769 << 6 : 0;  // 1000 cd/m2
+    ASSERT_EQ(ConvertHDRProcessMode(image.get(), 0), kZelError_None);
+    codes[told] = ColourAt<uint8_t>(*image)[0];
+  }
+  EXPECT_EQ(codes[0], codes[1]);
   // Stripes where the curve is flattest.
   const auto contrast = [](uint32_t height) {
     const auto image = Hdr16({64, height}, 95, 1000), bright = Hdr16({64, height}, 110, 1000);

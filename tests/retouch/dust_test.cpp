@@ -128,7 +128,8 @@ TEST(DustList, FollowsPupilApertureAndDistortion) {
   for (const auto& list : {ListOfOneEntry({.version = 4}), ListOfOneEntry({.pupil = 0}), ListOfOneEntry({.grid = 0})})
     EXPECT_EQ(read(list, 8), Spot{});
   EXPECT_EQ(read(ListOfOneEntry({}), std::nan("")), Spot{});
-  EXPECT_EQ(read(ListOfOneEntry({}), 8, 0, {3000, 2000})[0], 1550);
+  for (const uint32_t height : {1990u, 2000u, 2010u})
+    EXPECT_EQ(read(ListOfOneEntry({}), 8, 0, {3000, height})[0], 1550);
   for (const tagZelSize changed : {tagZelSize{4000, 4000}, {4000, 6000}, {6000, 3375}})
     EXPECT_EQ(read(ListOfOneEntry({}), 8, 0, changed), Spot{}) << "another program has cut or turned the picture";
   for (std::vector<uint8_t> cut = ListOfOneEntry({}); !cut.empty();) {

@@ -259,10 +259,10 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
       (record.baseSize.width == size.width && record.baseSize.height == size.height))
     return;
   const uint32_t held = stored.GetOr(prop::Orientation, 0);
-  const bool hasTurnedPixels = record.baseSize.width == size.height && record.baseSize.height == size.width &&
-                               (record.orientation + held) % 180 == 90;
+  const auto isWide = [](const tagZelSize& picture) { return picture.width > picture.height; };
+  const bool hasTurnedPixels = isWide(record.baseSize) != isWide(size) && (record.orientation + held) % 180 == 90;
   if (hasTurnedPixels) {  // by a program that set the tag back: what is shown stays as it was
-    record.baseSize = size;
+    std::swap(record.baseSize.width, record.baseSize.height);
     record.orientation = held;
   }
   Check(ZelRescaleGeometryParam(size, &record));
