@@ -450,8 +450,8 @@ typedef struct ZelCircularMask {
  *   0 brightness    50 leaves it as it is
  *   1 saturation    0 grey, 50 as it is; above 100 the tone mapping fails
  *   2 contrast      0 adds none
- *   3 compression   brings bright and dark places closer and keeps what is in them; 0 none. It does more in
- *                   larger pictures, and fails on one that is equally bright everywhere
+ *   3 compression   brings bright and dark places closer and keeps what is in them; 0 none. It does more the
+ *                   larger the shots are, and fails on a picture that is equally bright everywhere
  *   4 smoothness    of the compression: low values stress edges, high ones keep the light even and take longer
  *   5 detail        raises the finest structure; 0 not at all */
 typedef struct ZelHDRToneParameter {
@@ -880,9 +880,10 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
-   settings, they are replaced as a whole. So are those that another image server of the same file, or another program,
-   has stored since this one read it, unless nothing but the rating is new. To keep both, take ZelGetMemoryRecipe, call
-   ZelRevertRecipeToLastSaved, which reads the file again, merge the recipe with ZelSetRecipe, and save. */
+   settings, they are replaced as a whole. So are those that another image server of the same file, also in another
+   program, has stored since this one read it, unless nothing but the rating is new. To keep both, take
+   ZelGetMemoryRecipe, call ZelRevertRecipeToLastSaved, which reads the file again, merge the recipe with ZelSetRecipe,
+   and save. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another one of the same file. That is not checked: from another file,
    or from before another program has turned the photo, it brings a wrong picture. */
