@@ -32,7 +32,9 @@ std::optional<Value> Read(ZelHandle server, const Setting& setting) {
 
 Picture Picture::Of(ZelHandle image) {
   ZelImageDetail detail{};
-  EXPECT_EQ(ZelGetImageDetailInformation(image, &detail), kZelError_None);
+  const ZelError error = ZelGetImageDetailInformation(image, &detail);
+  EXPECT_EQ(error, kZelError_None);
+  if (error != kZelError_None) return {error, 0, 0, 0, {}};
   Picture picture{kZelError_None, static_cast<int32_t>(detail.validWidth), static_cast<int32_t>(detail.validHeight),
                   detail.colorSpace, std::vector<uint16_t>(size_t{detail.validWidth} * detail.validHeight * 3)};
   Handle stream;
