@@ -13,6 +13,12 @@ void SwapEach(std::vector<uint8_t>& bytes) {
     StoreAs<T>(bytes.data() + i, LoadAs<T>(bytes.data() + i, ByteOrder::Big));
 }
 
+IfdEntry EntryAt(const ByteView& ifd, size_t at) {
+  IfdEntry entry{ifd.Get<uint16_t>(at), ifd.Get<uint16_t>(at + 2), ifd.Get<uint32_t>(at + 4), {}, ifd.order()};
+  std::copy_n(ifd.data() + at + 8, sizeof entry.field, entry.field);
+  return entry;
+}
+
 // The values of a tag, of 16 or 32 bits; none without it.
 std::vector<uint32_t> NumbersOf(ByteSource& source, const std::vector<IfdEntry>& ifd, uint16_t tag) {
   constexpr uint32_t kMost = 1 << 20;
@@ -69,11 +75,8 @@ uint32_t ReadIfd(CMetaDataSetter& setter, IfdGroup group, ByteOrder order, uint6
   // What a cut file does not have reads as entries of tag 0, which nobody takes.
   const std::vector<uint8_t> body = source.ReadBlock(offset + 2, entries * 12 + 4);
   const ByteView bytes(body, order);
-  for (size_t at = 0; at < entries * 12 && at + 12 <= body.size(); at += 12) {
-    IfdEntry entry{bytes.Get<uint16_t>(at), bytes.Get<uint16_t>(at + 2), bytes.Get<uint32_t>(at + 4), {}, order};
-    std::copy_n(body.data() + at + 8, 4, entry.field);
-    SetMetadataByTagGroup(setter, group, entry);
-  }
+  for (size_t at = 0; at < entries * 12 && at + 12 <= body.size(); at += 12)
+    SetMetadataByTagGroup(setter, group, EntryAt(bytes, at));
   return bytes.GetOr<uint32_t>(entries * 12, 0);
 }
 
@@ -121,10 +124,7 @@ std::vector<IfdEntry> FirstIfdOfTiff(ByteSource& source) {
   const std::vector<uint8_t> body = source.ReadBlock(ifd + 2, uint64_t{12} * source.Get<uint16_t>(ifd, *order));
   const ByteView bytes(body, *order);
   std::vector<IfdEntry> entries;
-  for (size_t at = 0; at + 12 <= body.size(); at += 12) {
-    entries.push_back({bytes.Get<uint16_t>(at), bytes.Get<uint16_t>(at + 2), bytes.Get<uint32_t>(at + 4), {}, *order});
-    std::copy_n(body.data() + at + 8, 4, entries.back().field);
-  }
+  for (size_t at = 0; at + 12 <= body.size(); at += 12) entries.push_back(EntryAt(bytes, at));
   return entries;
 }
 
