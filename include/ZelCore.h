@@ -992,7 +992,8 @@ ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoin
 ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
 /* Fills an existing recipe with tone curves that move the clicked colour towards grey. They take the place of those in
    use, so `color` comes from a picture of kZelProcessSequenceType_RGBClick, which has none. That is made in two levels,
-   as a fast preview is. */
+   as a fast preview is. Where the photo was brightened by curves, the colour can end beyond grey, as strong as it was.
+ */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
