@@ -994,7 +994,8 @@ ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoin
 ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
 /* Fills an existing recipe with tone curves that move the clicked colour towards grey. They take the place of those in
    use, so `color` comes from a picture of kZelProcessSequenceType_RGBClick, which has none. That is made in two levels,
-   as a fast preview is. */
+   as a fast preview is. Where the photo was brightened by curves, the colour can end beyond grey, as strong as it was.
+ */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
@@ -1548,7 +1549,9 @@ enum {
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
      chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. */
   kZelPropertyColorSpace = 0x10200,
-  /* double, 0 (grey) to 200 percent; neutral 100; all. */
+  /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
+     hues. So at 0 those change nothing, and curves of single channels do not tint. For greys that follow the hues, as
+     with a filter, leave it at 100, and take the saturation of all eight hues to -10: up to 3 of 255 of colour stay. */
   kZelPropertySaturation = 0x20901,
   /* double, -30 to 30 degrees, above 0 from red towards yellow; neutral 0; all. */
   kZelPropertyHueRotation = 0x20900,
