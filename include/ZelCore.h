@@ -1546,7 +1546,9 @@ enum {
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
      chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. */
   kZelPropertyColorSpace = 0x10200,
-  /* double, 0 (grey) to 200 percent; neutral 100; all. */
+  /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
+     hues. So at 0 those change nothing, and curves of single channels do not tint. For greys that follow the hues, as
+     with a filter, leave it at 100, and take the saturation of all eight hues to -10: up to 3 of 255 of colour stay. */
   kZelPropertySaturation = 0x20901,
   /* double, -30 to 30 degrees, above 0 from red towards yellow; neutral 0; all. */
   kZelPropertyHueRotation = 0x20900,

@@ -675,6 +675,31 @@ TEST(SettingsOfTheLibrary, AreForPhotosThatAreOpenedLater) {
   ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
 }
 
+// The recipe of a photo can come to a library with other settings.
+TEST(SettingsOfTheLibrary, AreSwitchedOnInTheRecipeOfAPhotoToo) {
+  ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
+  {
+    const Picture plain = Host(PhotoNamed("Or3")).Develop();
+    const uint32_t strong = 2;
+    ASSERT_EQ(ZelSetSystemPropertyData(kZelPropertyAutoBrightness, 0, sizeof strong, &strong), kZelError_None);
+    Host lifted(PhotoNamed("Or3"));
+    Handle all, off;
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(lifted.server(), all), kZelError_None);
+
+    ASSERT_EQ(ZelCreateRecipe(&off), kZelError_None);
+    ASSERT_EQ(Set(off, kZelPropertyAutoBrightness, strong), kZelError_None);
+    ASSERT_EQ(ZelSetPropertyState(off, kZelPropertyAutoBrightness, 0), kZelError_None);
+    ASSERT_EQ(ZelSetSystemRecipe(off), kZelError_None);
+    Host host(PhotoNamed("Or3"));
+    EXPECT_TRUE(AreSame(host.Develop(), plain));
+    ASSERT_EQ(ZelReplaceRecipe(all, host.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop(), lifted.Develop()));
+    EXPECT_FALSE(AreSame(host.Develop(), plain));
+  }
+  ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
+}
+
 // An editor that makes the settings of one photo the start of all others.
 TEST(SettingsOfTheLibrary, LeaveOutHowOnePhotoIsTurnedTrimmedAndRetouched) {
   ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
