@@ -196,21 +196,26 @@ TEST_F(Looks, ASlotOfTheOwnerHasTheFilterAndToningOfItsShot) {
 TEST_F(Looks, ASlotOfTheOwnerGoesToOtherPhotosAsTheLookThatItBuildsOn) {
   Scene source({}, FileOfUserSlot(kLooksetMonochrome));
   const Colours grey = source.Look(kLooksetUser1).Seen();
-  Handle recipe;
-  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
-  ASSERT_EQ(ZelGetFullRecipe(source.server, recipe), kZelError_None);
-  for (const std::string& file : {PatchFile(kScene, 68), FileOfUserSlot(kLooksetPortrait)})
-    for (const auto handOver : {ZelPasteRecipe, ZelSetRecipe, ZelReplaceRecipe}) {
-      Scene target({}, file);
-      ASSERT_EQ(handOver(recipe, target.server), kZelError_None);
-      ExpectColours(target.Seen(), grey, 0.5);
-      Handle undo;  // to where it is
-      ASSERT_EQ(ZelCreateRecipe(&undo), kZelError_None);
-      ASSERT_EQ(ZelGetFullRecipe(target.server, undo), kZelError_None);
-      ASSERT_EQ(ZelReplaceRecipe(undo, target.server), kZelError_None);
-      ExpectColours(target.Seen(), grey, 0.5);
-    }
-  ASSERT_EQ(ZelSetSystemRecipe(recipe), kZelError_None);
+  for (const auto take : {ZelGetMemoryRecipe, ZelGetFullRecipe}) {
+    Handle recipe;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(take(source.server, recipe), kZelError_None);
+    for (const std::string& file : {PatchFile(kScene, 68), FileOfUserSlot(kLooksetPortrait)})
+      for (const auto handOver : {ZelPasteRecipe, ZelSetRecipe, ZelReplaceRecipe}) {
+        Scene target({}, file);
+        ASSERT_EQ(handOver(recipe, target.server), kZelError_None);
+        ExpectColours(target.Seen(), grey, 0.5);
+        Handle undo;  // to where it is
+        ASSERT_EQ(ZelCreateRecipe(&undo), kZelError_None);
+        ASSERT_EQ(ZelGetFullRecipe(target.server, undo), kZelError_None);
+        ASSERT_EQ(ZelReplaceRecipe(undo, target.server), kZelError_None);
+        ExpectColours(target.Seen(), grey, 0.5);
+      }
+  }
+  Handle start;
+  ASSERT_EQ(ZelCreateRecipe(&start), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server, start), kZelError_None);
+  ASSERT_EQ(ZelSetSystemRecipe(start), kZelError_None);
   ExpectColours(Scene({}, FileOfUserSlot(kLooksetPortrait)).Seen(), grey, 0.5);
 }
 
