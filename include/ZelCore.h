@@ -223,12 +223,12 @@ typedef int32_t kZelImageSrc;
    kZelPropertyTrimmedSize has at index -3: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part to be
    shown, rounded outwards and with 2 pixels more on each side, and that part itself to the second level. It answers 96
    for what the first one does not hold. These need a new first level: noise reduction, colour and purple fringes,
-   restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras automatic
-   brightness and vignetting, and for print (types 10 and 11) white balance. While automatic brightness of these cameras
-   or that row is on, exposure and white balance need one too: a photo whose exposure is raised would show up to 25 of
-   255 brighter than it develops. Where white balance moves and the exposure is lowered, or highlights are held back,
-   nearly white places of RAW photos can have another tint in previews than in finished pictures; so can those of shots
-   in which the camera has kept more of the highlights. */
+   restoration, the row of built-in curves, RAW size, the frame, kZelPropertyDecodeOption, for newer cameras
+   automatic brightness and vignetting, and for print (types 10 and 11) white balance. While automatic brightness of
+   these cameras or that row is on, exposure, white balance, linear tone and HDR mode need one too: a photo whose
+   exposure is raised would show up to 25 of 255 brighter than it develops. Where white balance moves and the exposure
+   is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
+   finished pictures; so can those of shots in which the camera has kept more of the highlights. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -829,7 +829,9 @@ ZEL_API ZelError ZelCreateRecipe(ZelHandle* recipe);
 ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute);
 /* Merges a recipe into a photo, another recipe or the settings of one request. Null drops the unsaved edits of a photo,
    and empties the others. Recipes of RAW files and of other files do not mix: 81. Nor does a photo take retouching from
-   one of another size: 81 where there is nothing else, else it keeps its own. A recipe takes it, and loses its own. */
+   one of another size: 81 where there is nothing else, else it keeps its own. A recipe takes it, and loses its own.
+   Amounts of sharpening that are merged stay when another look is chosen: edits that were taken out for a view of the
+   photo as it was go back with ZelReplaceRecipe. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
@@ -992,7 +994,8 @@ ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoin
 ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
 /* Fills an existing recipe with tone curves that move the clicked colour towards grey. They take the place of those in
    use, so `color` comes from a picture of kZelProcessSequenceType_RGBClick, which has none. That is made in two levels,
-   as a fast preview is. */
+   as a fast preview is. Where the photo was brightened by curves, the colour can end beyond grey, as strong as it was.
+ */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
@@ -1006,7 +1009,7 @@ ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t re
 /* Counts the histogram of the RAW data into the given number of bins, from 0 to 1; higher ones are cut. The bins share
    17 stops, and kZelPropertyExposureBase lies 11 stops above the first; 16383 fills the sensor. `image` is the decoded
    picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of
-   a fast preview; for finished pictures the answer is 7. */
+   a fast preview, where automatic brightness counts too; for finished pictures the answer is 7. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
 /* Works out automatic settings ahead of a request: one property id, or 0 for all that are due. `image` is the decoded
@@ -1546,7 +1549,10 @@ enum {
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
      chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. */
   kZelPropertyColorSpace = 0x10200,
-  /* double, 0 (grey) to 200 percent; neutral 100; all. */
+  /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
+     hues: at 0 those change nothing, and curves of single channels do not tint. For a black and white in which the
+     luminance of single hues counts, as with a filter, leave this at 100 and take the saturation of all eight to -10:
+     up to 3 of 255 of colour stay. */
   kZelPropertySaturation = 0x20901,
   /* double, -30 to 30 degrees, above 0 from red towards yellow; neutral 0; all. */
   kZelPropertyHueRotation = 0x20900,

@@ -249,8 +249,12 @@ std::optional<int64_t> ParseExifDateTime(const char* text) {
   time.tm_sec = second;
   time.tm_isdst = -1;
   time.tm_wday = -1;  // stays so when the time cannot be converted
-  const std::time_t seconds = std::mktime(&time);
+  std::time_t seconds = std::mktime(&time);
   if (time.tm_wday < 0) return std::nullopt;
+  // In autumn the clocks repeat an hour, and mktime takes either pass, by the dates that it was asked before.
+  const std::time_t before = seconds - 3600;
+  std::tm first;
+  if (localtime_r(&before, &first) && first.tm_hour == time.tm_hour && first.tm_min == time.tm_min) seconds = before;
   return int64_t{seconds} * 1000;
 }
 

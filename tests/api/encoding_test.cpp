@@ -1,4 +1,6 @@
 // Pictures written by hosts: which file, with which metadata.
+#include <dlfcn.h>
+
 #include <filesystem>
 
 #include "core/text.h"
@@ -126,6 +128,27 @@ TEST_F(Encoding, HeifFilesCarryRatingAndExif) {
       EXPECT_NEAR(stored.planes[plane].Row(32)[column], expected.planes[plane].Row(32)[column], 8)
           << plane << ", " << x;
     }
+}
+
+TEST_F(Encoding, HeifFilesAreWrittenWhileAHostStartsAndEndsLibheif) {
+  struct Answer {
+    int code, detail;
+    const char* text;
+  };
+  void* libheif = dlopen("libheif.so.1", RTLD_NOW);
+  ASSERT_TRUE(libheif);
+  const auto start = reinterpret_cast<Answer (*)(void*)>(dlsym(libheif, "heif_init"));
+  const auto end = reinterpret_cast<void (*)()>(dlsym(libheif, "heif_deinit"));
+  const auto image = Gradient({64, 48});
+  const std::u16string path = Widen((folder / "a.heic").string());
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_EQ(start(nullptr).code, 0);
+    end();
+    EXPECT_EQ(ZelEncodeImageEx(nullptr, HandleOf(image.get()), nullptr, kZelEncodeFormat_HEIF, 5, 0, 0, nullptr,
+                               path.c_str()),
+              kZelError_None);
+  }
+  dlclose(libheif);
 }
 
 TEST_F(Encoding, SmallVersionsShowTheValidPart) {

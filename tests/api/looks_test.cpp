@@ -103,11 +103,13 @@ std::vector<PresetField> PresetWith(std::array<int, 3> from, std::vector<PresetF
 }
 
 // Shot with the first slot of the camera's owner.
-std::string FileOfUserSlot(uint32_t base) {
+std::string FileOfUserSlot(uint32_t base, uint32_t filter = 0, uint32_t toning = 0) {
   ShotOptions shot = PatchShot(kScene, 68);
+  std::vector<uint32_t> black(16);
+  black[14] = filter, black[15] = toning;
   std::vector<uint32_t> processing(14);
   processing[10] = kLooksetUser1;
-  shot.moreMakerNote.Short(0x00A0, processing).Short(0x4008, {base, 0, 0}).Short(0x4005, {0, 0});
+  shot.moreMakerNote.Short(0x00A0, processing).Short(0x4008, {base, 0, 0}).Short(0x4005, {0, 0}).Short(0x0093, black);
   return PatchFile(kScene, shot);
 }
 
@@ -183,24 +185,37 @@ TEST_F(Looks, BlackAndWhiteFollowsFilterAndToning) {
   }
 }
 
+TEST_F(Looks, ASlotOfTheOwnerHasTheFilterAndToningOfItsShot) {
+  const std::string file = FileOfUserSlot(kLooksetMonochrome, 3, 1);
+  Scene scene({}, file);
+  const Colours shot = scene.Seen();
+  EXPECT_NEAR(shot[kGrey].r - shot[kGrey].b, 24, 5);
+  ExpectColours(scene.Look(kLooksetMonochrome).Look(kLooksetUser1).Seen(), shot, 0.5);
+}
+
 TEST_F(Looks, ASlotOfTheOwnerGoesToOtherPhotosAsTheLookThatItBuildsOn) {
   Scene source({}, FileOfUserSlot(kLooksetMonochrome));
   const Colours grey = source.Look(kLooksetUser1).Seen();
-  Handle recipe;
-  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
-  ASSERT_EQ(ZelGetFullRecipe(source.server, recipe), kZelError_None);
-  for (const std::string& file : {PatchFile(kScene, 68), FileOfUserSlot(kLooksetPortrait)})
-    for (const auto handOver : {ZelPasteRecipe, ZelSetRecipe, ZelReplaceRecipe}) {
-      Scene target({}, file);
-      ASSERT_EQ(handOver(recipe, target.server), kZelError_None);
-      ExpectColours(target.Seen(), grey, 0.5);
-      Handle undo;  // to where it is
-      ASSERT_EQ(ZelCreateRecipe(&undo), kZelError_None);
-      ASSERT_EQ(ZelGetFullRecipe(target.server, undo), kZelError_None);
-      ASSERT_EQ(ZelReplaceRecipe(undo, target.server), kZelError_None);
-      ExpectColours(target.Seen(), grey, 0.5);
-    }
-  ASSERT_EQ(ZelSetSystemRecipe(recipe), kZelError_None);
+  for (const auto take : {ZelGetMemoryRecipe, ZelGetFullRecipe}) {
+    Handle recipe;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(take(source.server, recipe), kZelError_None);
+    for (const std::string& file : {PatchFile(kScene, 68), FileOfUserSlot(kLooksetPortrait)})
+      for (const auto handOver : {ZelPasteRecipe, ZelSetRecipe, ZelReplaceRecipe}) {
+        Scene target({}, file);
+        ASSERT_EQ(handOver(recipe, target.server), kZelError_None);
+        ExpectColours(target.Seen(), grey, 0.5);
+        Handle undo;  // to where it is
+        ASSERT_EQ(ZelCreateRecipe(&undo), kZelError_None);
+        ASSERT_EQ(ZelGetFullRecipe(target.server, undo), kZelError_None);
+        ASSERT_EQ(ZelReplaceRecipe(undo, target.server), kZelError_None);
+        ExpectColours(target.Seen(), grey, 0.5);
+      }
+  }
+  Handle start;
+  ASSERT_EQ(ZelCreateRecipe(&start), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server, start), kZelError_None);
+  ASSERT_EQ(ZelSetSystemRecipe(start), kZelError_None);
   ExpectColours(Scene({}, FileOfUserSlot(kLooksetPortrait)).Seen(), grey, 0.5);
 }
 

@@ -270,6 +270,37 @@ TEST_P(RawWhiteBalance, WithoutATableOfTemperaturesTheLightStaysAsShot) {
   EXPECT_NEAR(blue, green, 8);
 }
 
+// Such data come balanced, so that red or blue can end below green when the user balances them anew.
+TEST_F(Started, WhatIsBlownStaysWhiteInReducedRawData) {
+  constexpr Camera kCamera{57, kLayout12};
+  ShotOptions shot = ShotOf(kWidth, kHeight);
+  shot.modelID = GetModelIdFromIndex(kCamera.index);
+  Words settings(60);
+  settings[0] = 120, settings[46] = 1;
+  shot.moreMakerNote = {};
+  Words colours = ColourData(kCamera, true, true);
+  std::ranges::copy(Words{Word(1024 * kDaylight.red), 1024, 1024, Word(1024 * kDaylight.blue)}, &colours[0x100 / 2]);
+  shot.moreMakerNote.Short(0x4001, colours).Short(0x0001, settings);
+  shot.frame = SmallRawFrame(
+      kWidth, kHeight,
+      [](int32_t x, int32_t) {
+        const double grey = std::min(kRamp[static_cast<uint32_t>(x) / kStripe], 1.0);
+        return std::array{grey, grey, grey};
+      },
+      [](double value) { return static_cast<int>(std::lround(value)); });
+  const auto file = Or2Photo(shot, {}).bytes;
+  const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+  EXPECT_LE(PatchesOf(photo.Develop(), std::size(kRamp))[kBlown - 1].Chroma(), 1);
+  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_Temperature), kZelError_None);
+  for (const double kelvin : {2500.0, 10000.0}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+    const Colours greys = PatchesOf(photo.Develop(), std::size(kRamp));
+    EXPECT_GT(greys[kBlown - 1].Chroma(), 30) << kelvin;
+    EXPECT_LE(greys[kBlown].Chroma(), 1) << kelvin << ": " << greys[kBlown];
+    EXPECT_GE(greys[kBlown].g, 253) << kelvin;
+  }
+}
+
 TEST_F(Started, TheOldestCamerasTakeDaylightWhenTheirPresetsAreMissing) {
   const std::vector<uint16_t> grey(size_t{kWidth} * kHeight * 3, 118 * 257);
   ShotOptions shot = ShotOf(kWidth, kHeight);

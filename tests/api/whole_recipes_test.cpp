@@ -671,6 +671,44 @@ TEST(SettingsOfTheLibrary, AreForPhotosThatAreOpenedLater) {
     }
     ASSERT_EQ(ZelRevertRecipeToCaptured(open.server()), kZelError_None);
     EXPECT_EQ(Get<uint32_t>(open.server(), kZelPropertyRawSizeCode), 1u);
+
+    // A shot in HDR mode has no other size than the full one.
+    Or3Options options;
+    options.shot.modelID = GetModelIdFromIndex(100);
+    std::vector<uint32_t> settings(60, 0xFFFF);
+    settings[3] = 7, settings[52] = 1;  // RAW sizes, HDR
+    options.shot.moreMakerNote.Short(0x0001, settings);
+    const PhotoFile file = Or3Photo(options);
+    const Photo shotInHdrMode{"", "photo.or3", kRaw, {}, {file.bytes.begin(), file.bytes.end()}};
+    Host hdrShot(shotInHdrMode);
+    const tagZelSize full = hdrShot.Size();
+    ASSERT_EQ(ZelRevertRecipeToCaptured(hdrShot.server()), kZelError_None);
+    EXPECT_EQ(hdrShot.Size().width, full.width);
+  }
+  ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
+}
+
+// The recipe of a photo can come to a library with other settings.
+TEST(SettingsOfTheLibrary, AreSwitchedOnInTheRecipeOfAPhotoToo) {
+  ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
+  {
+    const Picture plain = Host(PhotoNamed("Or3")).Develop();
+    const uint32_t strong = 2;
+    ASSERT_EQ(ZelSetSystemPropertyData(kZelPropertyAutoBrightness, 0, sizeof strong, &strong), kZelError_None);
+    Host lifted(PhotoNamed("Or3"));
+    Handle all, off;
+    ASSERT_EQ(ZelCreateRecipe(&all), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(lifted.server(), all), kZelError_None);
+
+    ASSERT_EQ(ZelCreateRecipe(&off), kZelError_None);
+    ASSERT_EQ(Set(off, kZelPropertyAutoBrightness, strong), kZelError_None);
+    ASSERT_EQ(ZelSetPropertyState(off, kZelPropertyAutoBrightness, 0), kZelError_None);
+    ASSERT_EQ(ZelSetSystemRecipe(off), kZelError_None);
+    Host host(PhotoNamed("Or3"));
+    EXPECT_TRUE(AreSame(host.Develop(), plain));
+    ASSERT_EQ(ZelReplaceRecipe(all, host.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop(), lifted.Develop()));
+    EXPECT_FALSE(AreSame(host.Develop(), plain));
   }
   ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
 }

@@ -109,6 +109,24 @@ TEST(ReadMetadata, DateIsLocalTimeAndZerosAreNoDate) {
   }
 }
 
+TEST(ReadMetadata, TimesOfTheHourThatClocksRepeatDoNotDependOnOtherPhotos) {
+  const char* zone = std::getenv("TZ");
+  const std::string own = zone ? zone : "";
+  setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+  tzset();
+  const auto timeOf = [](const char* date) {
+    JpegOptions options;
+    options.shot.date = date;
+    return LoadAs<int64_t>(Metadata(JpegPhoto(options).bytes).Bytes(kZelPropertyCaptureTime).data());
+  };
+  for (const char* earlier : {"2026:07:01 12:00:00", "2026:12:01 12:00:00"}) {
+    timeOf(earlier);
+    EXPECT_EQ(timeOf("2026:10:25 02:30:00"), 1792888200000) << earlier;
+  }
+  zone ? setenv("TZ", own.c_str(), 1) : unsetenv("TZ");
+  tzset();
+}
+
 TEST(ReadMetadata, ColourProfileNeedsAllItsChunksOnce) {
   std::vector<uint8_t> profile(100'000);
   for (size_t i = 0; i < profile.size(); ++i) profile[i] = static_cast<uint8_t>(i * 7 + i / 256);

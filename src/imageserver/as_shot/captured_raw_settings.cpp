@@ -176,6 +176,8 @@ void RawSettings::SetPresetBlocks() {
   if (recorded == kLooksetAsShot) recorded = parse_.GetOr(prop::AsShotLooksetID, recorded);
   ZelPresetBlock user = empty;
   if (IsUserLookset(recorded)) {
+    user.toning = to_.GetOr(prop::MonochromeToning, 0);
+    user.filter = to_.GetOr(prop::MonochromeFilter, 0);
     user.contrast = to_.GetOr(prop::LooksetContrast, 0);
     user.color1 = to_.GetOr(prop::LooksetColor1, 0);
     user.color2 = to_.GetOr(prop::LooksetColor2, 0);

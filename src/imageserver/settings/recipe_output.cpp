@@ -43,10 +43,16 @@ class OutputRecipe {
         recipe(recipe),
         view(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
 
+  // In another camera the slots of the owner hold other Looksets.
+  void TellUserLookset() {
+    AttachUserLookset();
+    TellBases();
+  }
+
   void Prepare() {
     if (IsLimitedModeSet(photo_.modes)) KeepLimitedSettings();
     Reset(kZelPropertyEmbeddedRecipe);
-    AttachUserLookset();
+    TellUserLookset();
     AddWhatFilesKnow();
     if (IsAsShotPresetSelected(photo_.facts, view)) Reset(prop::LinearTone);
     KeepLensSettings();
@@ -67,6 +73,7 @@ class OutputRecipe {
   }
   void KeepLimitedSettings();
   void AttachUserLookset();
+  void TellBases();
   void AddWhatFilesKnow();
   // What another setting hides stays out, unless that one comes along: an undo has to bring back both. A recipe without
   // it gets no value in its place, which would take that of another photo away.
@@ -117,16 +124,19 @@ void OutputRecipe::AttachUserLookset() {
   if (view.ReadRecord(kZelPropertyPresetBlockUser, &block)) recipe.SetIfHeld(prop::PresetBlockCustom, block);
 }
 
-void OutputRecipe::AddWhatFilesKnow() {
-  double fraction = 0;
-  if (recipe.HasValue(prop::FocalLengthOverride) &&
-      ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
-    recipe.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
+void OutputRecipe::TellBases() {
   for (const ZelPropertyID id :
        {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID}) {
     uint32_t value = 0;
     if (photo_.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe.SetIfHeld(id, value);
   }
+}
+
+void OutputRecipe::AddWhatFilesKnow() {
+  double fraction = 0;
+  if (recipe.HasValue(prop::FocalLengthOverride) &&
+      ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
+    recipe.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
   recipe.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
   TellLevelsOfShot(photo_, recipe);
   uint32_t step = 0;
@@ -232,6 +242,8 @@ ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const ZelError error = recipe.MergeFrom(photo.memory.get());
   TellOtherLooksets(photo, recipe);
   TellLevelsOfShot(photo, recipe);
+  if (photo.parse && IsUserLookset(recipe.GetOr(prop::LooksetID, kNoLookset)))
+    OutputRecipe(photo, recipe).TellUserLookset();
   recipe.SetFileKind(photo.facts.fileKind);
   return error;
 }

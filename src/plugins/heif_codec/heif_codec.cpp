@@ -87,6 +87,8 @@ bool AddItem(heif_context* file, const heif_image_handle* picture, const ZelHeif
 uint32_t Encode(const ZelHeifCodecPicture* pictures, uint32_t pictureCount, const ZelHeifCodecItem* items,
                 uint32_t itemCount, ZelHeifTakeFile take, void* context) {
   if (!zel::CanStartThreads()) return 0;
+  // Counted, and never given back: a host that uses libheif itself would else take the encoders away when it ends it.
+  [[maybe_unused]] static const heif_error started = heif_init(nullptr);
   const Context file(heif_context_alloc());
   if (!file) return 0;
   const auto encoder = Made<Encoder>(
