@@ -886,7 +886,7 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
    settings, they are replaced as a whole. So are those that another image server of the same file, also in another
    program, has stored since this one read it, unless nothing but the rating is new. To keep both, take
    ZelGetMemoryRecipe, call ZelRevertRecipeToLastSaved, which reads the file again, merge the recipe with ZelSetRecipe,
-   and save. */
+   and save. While others read the file it waits up to a second, then answers 47 (HEIF files 40). */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another one of the same file. That is not checked: from another file,
    or from before another program has turned the photo, it brings a wrong picture. */
@@ -1055,6 +1055,8 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    The mode keeps the geometry that the photo had at its start, and follows kZelPropertyQuarterTurn (turn the picture
    too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
    It keeps its edits too: end it before a revert or a recipe changes them, or its next commit brings them back.
+   Places are kept in the picture as it was shown. Made with distortion correction on, they are missed in a shot through
+   another lens or at another focal length: to copy stamps on dust, switch that off while stamping.
 
    What is recorded develops. An edit answers 3 and is not recorded once all of them together would take minutes of a
    processor's time: as much as ten minutes of painting with a brush that covers a quarter of the picture. A develop
@@ -1694,7 +1696,8 @@ enum {
   kZelPropertyLensName = 0x10009,          /* wide text */
   kZelPropertyBodySerialNumber = 0x10023,  /* wide text */
   kZelPropertyCaptureDateText = 0x10005,   /* 8-bit text of 20 bytes: date and time of the shot */
-  kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, made from local time */
+  kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, from local time: in the night in
+                                              which clocks go forward, two hours have the same */
   kZelPropertyISOSpeed = 0x1000A,          /* uint32_t */
   kZelPropertyExposureTime = 0x1000B,      /* tagZelRational, seconds; a denominator of 0: not known */
   kZelPropertyFNumber = 0x1000C,           /* tagZelRational, the same */
