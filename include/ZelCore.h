@@ -404,7 +404,8 @@ typedef struct ZelImageDetail {
 } ZelImageDetail;
 
 /* A tone curve on a scale from 0 to 255. The first point is its lower end, the last its upper end; beyond them it is
-   level. */
+   level: move these two to stretch faded tones. The four limits belong to the sliders of the curve and bend nothing by
+   themselves: leave them alone. */
 typedef struct ZelToneCurvePoint {
   uint32_t x, y;
 } ZelToneCurvePoint;
@@ -1044,11 +1045,12 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 
 /* Retouching happens in an editing mode. The host develops the whole photo at its full size, starts the mode, and hands
    that picture to each edit: 16 bits in planes, as ZelProcessImageEx gives by default (else 7). Edits are recorded in
-   its pixels, counted from the corner of its valid rectangle. ZelEndCopyStampProcess or ZelCommitCopyStamp puts them
-   into the settings, ZelCommitRecipe into the file. From then on every develop of the full view shows them, in every
-   part, size and geometry: dust deletion first, then local adjustments, then stamps and dust repairs. So a stamped
-   place has the local adjustments of the place from which it was copied, also where the brush has shown its own.
-   Thumbnails and embedded previews show none, and a rectangle that reaches outside the photo shows no stamps.
+   its pixels, counted from the corner of its valid rectangle. Nobody checks its size: what is stamped in a cropped or
+   smaller view lies elsewhere in the photo. ZelEndCopyStampProcess or ZelCommitCopyStamp puts them into the settings,
+   ZelCommitRecipe into the file. From then on every develop of the full view shows them, in every part, size and
+   geometry: dust deletion first, then local adjustments, then stamps and dust repairs. So a stamped place has the local
+   adjustments of the place from which it was copied, also where the brush has shown its own. Thumbnails and embedded
+   previews show none, and a rectangle that reaches outside the photo shows no stamps.
 
    The mode keeps the geometry that the photo had at its start, and follows kZelPropertyQuarterTurn (turn the picture
    too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
@@ -1195,11 +1197,11 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* Release a photo before a picture is written over its file: an open one would add its settings to the new picture. */
 
-/* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile. The codes
-   are written as they are, and other programs take them for sRGB: make an HDR picture an ordinary one first, then
-   convert it with ZelConvertImageColorSpace. Only TIFF files tell Adobe RGB, by tags that few programs read. JPEG
-   quality is 1 to 10, more counts as 10, and 0 answers 2, as does a file that cannot be written.
-   kZelEncodeFormat_HEIF answers 7. */
+/* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile. TIFF files
+   always tell 180 pixels per inch and JPEG files nothing, also where a scan told its resolution. The codes are written
+   as they are, and other programs take them for sRGB: make an HDR picture an ordinary one first, then convert it with
+   ZelConvertImageColorSpace. Only TIFF files tell Adobe RGB, by tags that few programs read. JPEG quality is 1 to 10,
+   more counts as 10, and 0 answers 2, as does a file that cannot be written. kZelEncodeFormat_HEIF answers 7. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column and has one quality, whatever `quality`.
@@ -1499,8 +1501,9 @@ enum {
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
   /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it; back where they
-     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. On the
-     PQ codes of HDR pictures brightness does about twice as much, and more contrast darkens all below paper white. */
+     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. Where
+     the curve falls, as for a scanned negative, brightness only cuts its ends: move a point in the middle. On the PQ
+     codes of HDR pictures brightness does about twice as much, and more contrast darkens all below paper white. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1662,7 +1665,8 @@ enum {
   kZelPropertyFaceInfo = 0xF0530,
   /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in, and recipes that are
      given to the photo answer 7. A host may write 0 to switch developing off, which drops its edits and hides its
-     settings until developing is on again; all. OR3 files with compressed RAW data tell 1 too, but answer 44. */
+     settings until developing is on again; all. OR3 files with compressed RAW data tell 1 too, as do grey scans and
+     other TIFF files that are not read, but a develop answers 44. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
      each processor. Small pictures take fewer. */

@@ -429,6 +429,22 @@ TEST_F(OpenedPhotos, ShowTheirSettingsWhileAnotherProgramSavesThem) {
   EXPECT_LE(refused, 10) << "a save takes longer than openings wait only when the machine is very busy";
 }
 
+TEST_F(OpenedPhotos, AreSavedAsSoonAsAnotherProgramHasReadTheFile) {
+  const OpenedPhoto photo(Jpeg());
+  Handle other;
+  const std::string path = (photo.folder.path() / "photo.jpg").string();
+  ASSERT_EQ(ZelCreateFileStreamA(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_Read, &other),
+            kZelError_None);
+  ASSERT_EQ(ZelOpen(other), kZelError_None);
+  std::thread reads([&] {
+    usleep(50000);
+    EXPECT_EQ(ZelClose(other), kZelError_None);
+  });
+  EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  reads.join();
+}
+
 TEST_F(OpenedPhotos, SettingsThatCannotBeReadNowAreNotOverwritten) {
   OpenedPhoto photo(Jpeg());
   EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
