@@ -958,8 +958,8 @@ ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* d
 /* Answers where the samples of a channel start; the picture keeps them. */
 ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
 /* Brings the pixels of a picture into another order; channels: 0 as they are, 1 red first, 2 blue first. A picture that
-   has the order already stays as it is, also when its channels come in another one. Leave grey
-   pictures planar: else composites, profiles and layouts in colour refuse them. */
+   has the order already stays as it is, also when its channels come in another one. Ask for the pointers to the
+   samples anew. Leave grey pictures planar: else composites, profiles and layouts in colour refuse them. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
 /* Sets the part of a picture that counts. */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
