@@ -404,7 +404,8 @@ typedef struct ZelImageDetail {
 } ZelImageDetail;
 
 /* A tone curve on a scale from 0 to 255. The first point is its lower end, the last its upper end; beyond them it is
-   level. */
+   level: move these two to stretch faded tones. The four limits belong to the sliders of the curve and bend nothing by
+   themselves: leave them alone. */
 typedef struct ZelToneCurvePoint {
   uint32_t x, y;
 } ZelToneCurvePoint;
@@ -886,7 +887,7 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
    settings, they are replaced as a whole. So are those that another image server of the same file, also in another
    program, has stored since this one read it, unless nothing but the rating is new. To keep both, take
    ZelGetMemoryRecipe, call ZelRevertRecipeToLastSaved, which reads the file again, merge the recipe with ZelSetRecipe,
-   and save. */
+   and save. While others read the file it waits up to a second, then answers 47 (HEIF files 40). */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another one of the same file. That is not checked: from another file,
    or from before another program has turned the photo, it brings a wrong picture. */
@@ -958,8 +959,8 @@ ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* d
 /* Answers where the samples of a channel start; the picture keeps them. */
 ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
 /* Brings the pixels of a picture into another order; channels: 0 as they are, 1 red first, 2 blue first. A picture that
-   has the order already stays as it is, also when its channels come in another one. Leave grey
-   pictures planar: else composites, profiles and layouts in colour refuse them. */
+   has the order already stays as it is, also when its channels come in another one. Ask for the pointers to the
+   samples anew. Leave grey pictures planar: else composites, profiles and layouts in colour refuse them. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
 /* Sets the part of a picture that counts. */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
@@ -1045,15 +1046,18 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 
 /* Retouching happens in an editing mode. The host develops the whole photo at its full size, starts the mode, and hands
    that picture to each edit: 16 bits in planes, as ZelProcessImageEx gives by default (else 7). Edits are recorded in
-   its pixels, counted from the corner of its valid rectangle. ZelEndCopyStampProcess or ZelCommitCopyStamp puts them
-   into the settings, ZelCommitRecipe into the file. From then on every develop of the full view shows them, in every
-   part, size and geometry: dust deletion first, then local adjustments, then stamps and dust repairs. So a stamped
-   place has the local adjustments of the place from which it was copied, also where the brush has shown its own.
-   Thumbnails and embedded previews show none, and a rectangle that reaches outside the photo shows no stamps.
+   its pixels, counted from the corner of its valid rectangle. Nobody checks its size: what is stamped in a cropped or
+   smaller view lies elsewhere in the photo. ZelEndCopyStampProcess or ZelCommitCopyStamp puts them into the settings,
+   ZelCommitRecipe into the file. From then on every develop of the full view shows them, in every part, size and
+   geometry: dust deletion first, then local adjustments, then stamps and dust repairs. So a stamped place has the local
+   adjustments of the place from which it was copied, also where the brush has shown its own. Thumbnails and embedded
+   previews show none, and a rectangle that reaches outside the photo shows no stamps.
 
    The mode keeps the geometry that the photo had at its start, and follows kZelPropertyQuarterTurn (turn the picture
    too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
    It keeps its edits too: end it before a revert or a recipe changes them, or its next commit brings them back.
+   Places are kept in the picture as it was shown. Made with distortion correction on, they are missed in a shot through
+   another lens or at another focal length: to copy stamps on dust, switch that off while stamping.
 
    What is recorded develops. An edit answers 3 and is not recorded once all of them together would take minutes of a
    processor's time: as much as ten minutes of painting with a brush that covers a quarter of the picture. A develop
@@ -1196,11 +1200,11 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* Release a photo before a picture is written over its file: an open one would add its settings to the new picture. */
 
-/* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile. The codes
-   are written as they are, and other programs take them for sRGB: make an HDR picture an ordinary one first, then
-   convert it with ZelConvertImageColorSpace. Only TIFF files tell Adobe RGB, by tags that few programs read. JPEG
-   quality is 1 to 10, more counts as 10, and 0 answers 2, as does a file that cannot be written.
-   kZelEncodeFormat_HEIF answers 7. */
+/* Writes a picture as JPEG or TIFF, without the thumbnail (which may be null) and without a colour profile. TIFF files
+   always tell 180 pixels per inch and JPEG files nothing, also where a scan told its resolution. The codes are written
+   as they are, and other programs take them for sRGB: make an HDR picture an ordinary one first, then convert it with
+   ZelConvertImageColorSpace. Only TIFF files tell Adobe RGB, by tags that few programs read. JPEG quality is 1 to 10,
+   more counts as 10, and 0 answers 2, as does a file that cannot be written. kZelEncodeFormat_HEIF answers 7. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, which leaves out an odd last column and has one quality, whatever `quality`.
@@ -1500,8 +1504,9 @@ enum {
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
   /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it; back where they
-     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. On the
-     PQ codes of HDR pictures brightness does about twice as much, and more contrast darkens all below paper white. */
+     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. Where
+     the curve falls, as for a scanned negative, brightness only cuts its ends: move a point in the middle. On the PQ
+     codes of HDR pictures brightness does about twice as much, and more contrast darkens all below paper white. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1665,7 +1670,8 @@ enum {
   kZelPropertyFaceInfo = 0xF0530,
   /* uint32_t: 1 when the engine can develop the file; else the smaller picture in it stands in, and recipes that are
      given to the photo answer 7. A host may write 0 to switch developing off, which drops its edits and hides its
-     settings until developing is on again; all. OR3 files with compressed RAW data tell 1 too, but answer 44. */
+     settings until developing is on again; all. OR3 files with compressed RAW data tell 1 too, as do grey scans and
+     other TIFF files that are not read, but a develop answers 44. */
   kZelPropertyDevelopSupported = 0x10F00,
   /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
      each processor. Small pictures take fewer. */
@@ -1693,7 +1699,8 @@ enum {
   kZelPropertyLensName = 0x10009,          /* wide text */
   kZelPropertyBodySerialNumber = 0x10023,  /* wide text */
   kZelPropertyCaptureDateText = 0x10005,   /* 8-bit text of 20 bytes: date and time of the shot */
-  kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, made from local time */
+  kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, from local time: in the night in
+                                              which clocks go forward, two hours have the same */
   kZelPropertyISOSpeed = 0x1000A,          /* uint32_t */
   kZelPropertyExposureTime = 0x1000B,      /* tagZelRational, seconds; a denominator of 0: not known */
   kZelPropertyFNumber = 0x1000C,           /* tagZelRational, the same */

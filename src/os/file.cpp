@@ -85,7 +85,8 @@ File& File::operator=(File&& other) noexcept {
 
 SystemError File::Open(std::u16string_view path, FileAccess access, FileCreation creation, FileSharing sharing) {
   // Another program saves settings in some milliseconds, perhaps into a new file of this name: readers wait for that.
-  return WaitForOthers(access == FileAccess::Read ? 50 : 0, [&] { return OpenNow(path, access, creation, sharing); });
+  const int patience = access == FileAccess::Read ? 50 : sharing == FileSharing::WaitsForReaders ? 1000 : 0;
+  return WaitForOthers(patience, [&] { return OpenNow(path, access, creation, sharing); });
 }
 
 SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreation creation, FileSharing sharing) {
@@ -120,7 +121,7 @@ SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreat
   if (::fstat(descriptor, &status) != 0) return kSystemError_Unknown;
   if (!S_ISREG(status.st_mode) && !S_ISBLK(status.st_mode)) return kSystemError_AccessDenied;  // folders, pipes
 
-  const bool alone = (access != FileAccess::Read || empties) && sharing == FileSharing::Usual;
+  const bool alone = (access != FileAccess::Read || empties) && sharing != FileSharing::WritesBesideReaders;
   const int lock = alone ? LOCK_EX : IsOnWindowsShare(descriptor) ? LOCK_UN : LOCK_SH;
   if (::flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kSystemError_SharingViolation;
   // Any other refusal: the file system has no locks, and the file is used without.

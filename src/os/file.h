@@ -35,8 +35,9 @@ enum class FileCreation : uint32_t {
   TruncateExisting = 4
 };
 
-// Whoever writes has the file alone; a process that reads the parts which it does not write may let readers be.
-enum class FileSharing { Usual, WritesBesideReaders };
+// Whoever writes has the file alone, and may wait a second until others have read it; a process that reads the parts
+// which it does not write may let readers be.
+enum class FileSharing { Usual, WaitsForReaders, WritesBesideReaders };
 
 // The bytes by which the system finds a path. The text is taken as it stands; only when that does not exist, and the
 // folder that its backslashes would name does, are they read as separators.

@@ -74,6 +74,12 @@ std::vector<Session> Sessions() {
   const ZelToneCurve straight{8, 0, 255, 0, 255, 2, {{0, 0}, {255, 255}}};
   const ZelToneCurve bent{8, 0, 255, 0, 255, 4, {{10, 0}, {64, 50}, {192, 205}, {245, 255}}};
   const Step drawn = Write(kZelPropertyToneCurveSet, ZelToneCurveSet{0, 0, bent, straight, straight, straight});
+  const auto drawPoints = [bent](ZelHandle settings) {  // as a panel for curves does, which leaves the limits alone
+    auto curves = Get<ZelToneCurveSet>(settings, kZelPropertyToneCurveSet);
+    curves.master.pointCount = bent.pointCount;
+    std::ranges::copy(bent.points, curves.master.points);
+    return Set(settings, kZelPropertyToneCurveSet, curves);
+  };
   const Step sharper = Write(kZelPropertySharpnessStrength, 9.0);
   constexpr const char* kHdr = "Or3OfNewestCamera";
   return {
@@ -89,6 +95,15 @@ std::vector<Session> Sessions() {
       {"a curve takes its sliders back", "Jpeg", {Look, brighter, TakeBack(kZelPropertyToneCurveSet)}, {}},
       {"a contrast goes and the brightness stays", "Jpeg", {contrast(30), brighter, contrast(0)}, {brighter}},
       {"a drawn curve is back when its contrast is", "Jpeg", {drawn, contrast(95), contrast(40), contrast(0)}, {drawn}},
+      {"a curve is drawn where sliders had moved it",
+       "Jpeg",
+       {contrast(30), brighter, [=](Editor& editor) { return drawPoints(editor.host.server()); }},
+       {drawn}},
+      {"a curve is drawn in a recipe where a slider had moved it",
+       "Jpeg",
+       {contrast(30), Keep(ZelGetFullRecipe), [=](Editor& editor) { return drawPoints(editor.kept); },
+        Give(ZelReplaceRecipe)},
+       {drawn}},
       {"a contrast goes from a recipe and the brightness stays",
        "Jpeg",
        {contrast(30), Keep(ZelGetFullRecipe), WriteToKept(kZelPropertyToneCurveBrightness, 40.0),

@@ -671,6 +671,19 @@ TEST(SettingsOfTheLibrary, AreForPhotosThatAreOpenedLater) {
     }
     ASSERT_EQ(ZelRevertRecipeToCaptured(open.server()), kZelError_None);
     EXPECT_EQ(Get<uint32_t>(open.server(), kZelPropertyRawSizeCode), 1u);
+
+    // A shot in HDR mode has no other size than the full one.
+    Or3Options options;
+    options.shot.modelID = GetModelIdFromIndex(100);
+    std::vector<uint32_t> settings(60, 0xFFFF);
+    settings[3] = 7, settings[52] = 1;  // RAW sizes, HDR
+    options.shot.moreMakerNote.Short(0x0001, settings);
+    const PhotoFile file = Or3Photo(options);
+    const Photo shotInHdrMode{"", "photo.or3", kRaw, {}, {file.bytes.begin(), file.bytes.end()}};
+    Host hdrShot(shotInHdrMode);
+    const tagZelSize full = hdrShot.Size();
+    ASSERT_EQ(ZelRevertRecipeToCaptured(hdrShot.server()), kZelError_None);
+    EXPECT_EQ(hdrShot.Size().width, full.width);
   }
   ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
 }

@@ -242,6 +242,19 @@ ZelCurveSliders ZelCurveOnSliders::Move(ZelCurveSliders shown, double ZelCurveSl
   return corrected ? SlidersOf(curve) : wanted_;
 }
 
+void ZelWidenLimitsToPoints(ZelToneCurveSet& curves) {
+  for (ZelToneCurve* curve : {&curves.master, &curves.red, &curves.green, &curves.blue}) {
+    const auto isOutside = [curve](const ZelToneCurvePoint& point) {
+      return point.x < curve->inputMin || point.x > curve->inputMax || point.y < curve->outputMin ||
+             point.y > curve->outputMax;
+    };
+    const uint32_t count = std::min(curve->pointCount, kZelToneCurveMaxPoints);
+    if (!std::any_of(curve->points, curve->points + count, isOutside)) continue;
+    curve->inputMin = curve->outputMin = 0;
+    curve->inputMax = curve->outputMax = 255;
+  }
+}
+
 // Ends that only the sliders have moved are plain without them, as before a photo was saved.
 void ZelCurveOnSliders::Begin(ZelCurveSliders shown, const ZelToneCurve& curve) {
   wanted_ = shown;

@@ -76,8 +76,11 @@ ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& st
   const bool isOwn = &stream == photo.stream.get(), isRead = isOwn && photo.fileUse->requests != 0;
   if (isOwn && !(HoldsSeenPicture(photo) && HoldsWholePicture(photo))) return kZelError_ImageFileNotOpened;
   const auto block = photo.facts.package ? ReadPackageBlock(stream) : nullptr;
-  return MakeZel<CZelRecipeFileIO>(path.view(), photo.facts.fileKind)
-      ->WriteRecipeBlock(recipe, block.get(), isRead ? os::FileSharing::WritesBesideReaders : os::FileSharing::Usual);
+  // Another program may be drawing the photo: one that shows a folder does so behind each save.
+  const auto sharing = isRead  ? os::FileSharing::WritesBesideReaders
+                       : isOwn ? os::FileSharing::WaitsForReaders
+                               : os::FileSharing::Usual;
+  return MakeZel<CZelRecipeFileIO>(path.view(), photo.facts.fileKind)->WriteRecipeBlock(recipe, block.get(), sharing);
 }
 
 }  // namespace zel

@@ -191,12 +191,13 @@ Reply PropertyWrite::ImageLimitedMode() {
 Reply PropertyWrite::ToneCurveSliders() {
   if (id == kZelPropertyToneCurveSet) {
     if (size != sizeof(ZelToneCurveSet)) return kGoOn;
-    const auto curves = Value<ZelToneCurveSet>();
+    auto curves = Value<ZelToneCurveSet>();
+    ZelWidenLimitsToPoints(curves);
     const double brightness = ZelCalcBrightnessFromLevels(curves.master);
     const double contrast = ZelCalcContrastFromLevels(curves.master);
     if (Write(prop::ToneCurveBrightness, sizeof brightness, &brightness) == kZelError_None)
       IfPossible(Write(prop::ToneCurveContrast, sizeof contrast, &contrast));
-    return kGoOn;
+    return Write(id, sizeof curves, &curves);
   }
   if (!photo_.status.parsed) {
     photo_.pending.convertToneCurve = true;

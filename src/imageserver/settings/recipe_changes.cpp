@@ -273,7 +273,9 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
     photo.memory->SetIfHeld(prop::ShotSetting, 0);
     SetShotSetting(photo, 0);
   }
-  if (const uint32_t code = DefaultRawSizeCode(photo.facts); code != photo.facts.rawSizeCode) {
+  // A shot in HDR mode has the full size, whatever the others start with.
+  const bool shotInHDRMode = photo.atCapture && photo.atCapture->GetOr(prop::HDRMode, 0) == 1;
+  if (const uint32_t code = shotInHDRMode ? 1 : DefaultRawSizeCode(photo.facts); code != photo.facts.rawSizeCode) {
     photo.memory->SetIfHeld(prop::RawSizeCode, code);
     ShowFileAtRawSize(photo, code);
   }

@@ -29,6 +29,18 @@ void MoveCurve(CZelRecipe& recipe, ZelPropertyID slider) {
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
 }
 
+void FollowCurve(CZelRecipe& recipe) {
+  ZelToneCurveSet curves{};
+  if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
+  ZelWidenLimitsToPoints(curves);
+  IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
+  const auto follow = [&](const Property<double>& slider, int32_t value) {
+    if (recipe.HasValue(slider)) recipe.SetIfHeld(slider, static_cast<double>(value));
+  };
+  follow(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(curves.master));
+  follow(prop::ToneCurveContrast, ZelCalcContrastFromLevels(curves.master));
+}
+
 void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
   const std::vector<uint8_t> value = ReadBytes(recipe, id);
   for (const uint32_t lookset : ZelPresetTargetList(recipe.GetOr(prop::LooksetID, kLooksetAsShot))) {
@@ -56,6 +68,7 @@ bool IsCurveSlider(ZelPropertyID id) {
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id) {
   if (IsCurveSlider(id)) MoveCurve(recipe, id);
+  if (id == kZelPropertyToneCurveSet) FollowCurve(recipe);
   if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, id);
 }
 

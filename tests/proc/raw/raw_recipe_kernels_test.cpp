@@ -95,10 +95,13 @@ struct PlainForm {
     return value * p.scale / 512;
   }
   static int64_t Limit(int64_t value, int64_t low, int64_t high) { return std::clamp(value, low, high); }
-  void KeepWhite(const Pixel& in, std::array<int64_t, 3>& balanced) const {
+  void KeepWhite(const Pixel& in, std::array<int64_t, 3>& balanced, int64_t cap) const {
     if (p.gainUse != RawGainUse::Gain) return;
-    const int64_t share = Limit(std::ranges::min(in) - 15808, 0, 512), most = std::ranges::max(balanced);
-    for (int64_t& value : balanced) value += (most - value) * share / 512;
+    const int64_t share = Limit(std::ranges::min(in) - 14272, 0, 2048), highest = std::ranges::max(p.gains);
+    for (size_t c = 0; c < 3; ++c) {
+      const int64_t added = 2 * in[c] * ((highest - p.gains[c]) * p.scale * share / 2048) / (1024 * 512);
+      balanced[c] = std::min(balanced[c] + added, std::max(balanced[c], cap));
+    }
   }
 
   int64_t Fade(const std::array<int64_t, 3>& balanced) const {
@@ -125,7 +128,7 @@ struct PlainForm {
     std::array<int64_t, 3> balanced, c;
     for (size_t i = 0; i < 3; ++i)
       balanced[i] = std::min<int64_t>(Balanced(2 * in[i], i, p.limits.whiteBalance), p.limits.balanced);
-    KeepWhite(in, balanced);
+    KeepWhite(in, balanced, p.limits.balanced);
     const int64_t fade = Fade(balanced);
 
     int64_t u = Divide(2048 * b - 1356 * g - 691 * r, 4096), v = Divide(2048 * r - 1714 * g - 333 * b, 4096);
@@ -134,7 +137,7 @@ struct PlainForm {
     for (size_t i = 0; i < 3; ++i)
       c[i] =
           std::min<int64_t>(Balanced(std::max<int64_t>(c[i], 0), i, std::max(p.limits.rebuilt, 32767)), kRawLevels - 1);
-    KeepWhite(in, c);
+    KeepWhite(in, c, p.limits.rebuilt);
     for (size_t i = 0; i < 3; ++i) {
       c[i] = Limit(std::min<int64_t>(c[i] * weight / 16384, p.limits.rebuilt), 0, kRawLevels - 1);
       c[i] = (*p.firstTone)[static_cast<size_t>(c[i])];

@@ -135,17 +135,21 @@ inline void WriteBalanced(const ZelRawRecipeKernelParams& p, const Block& b, con
 }
 
 // Data that the camera reduced come balanced, and what filled the sensor is white in them. It stays white under another
-// white balance, as it does in data of the sensor.
-inline void KeepWhite(const ZelRawRecipeKernelParams& p, Block::Values (&channels)[3], const Place& at) {
+// white balance, as it does in data of the sensor: towards white all channels get the highest gain.
+inline void KeepWhite(const ZelRawRecipeKernelParams& p, Block::Values (&channels)[3], const Block::Values& cap,
+                      const Place& at) {
   if (p.gainUse != RawGainUse::Gain) return;
-  constexpr int32_t kWhite = 16320, kBits = 9;  // the last 1 << kBits below white go over into it
-  for (int32_t i = 0; i < at.count; ++i) {
-    const int32_t red = at.in[0][i], green = at.in[1][i], blue = at.in[2][i];
-    const int32_t share = Limit(std::min(std::min(red, green), blue) - kWhite + (1 << kBits), 0, 1 << kBits);
-    const int32_t r = channels[0][i], g = channels[1][i], b = channels[2][i], most = std::max(std::max(r, g), b);
-    channels[0][i] = r + ((most - r) * share >> kBits);
-    channels[1][i] = g + ((most - g) * share >> kBits);
-    channels[2][i] = b + ((most - b) * share >> kBits);
+  constexpr int32_t kWhite = 16320, kBits = 11;  // what lies less than 1 << kBits below it goes over into it
+  const int32_t highest = std::max(std::max(p.gains[0], p.gains[1]), p.gains[2]);
+  for (size_t c = 0; c < 3; ++c) {
+    const int64_t missing = int64_t{highest - p.gains[c]} * p.scale;
+    for (int32_t i = 0; i < at.count; ++i) {
+      const int32_t red = at.in[0][i], green = at.in[1][i], blue = at.in[2][i];
+      const int32_t share = Limit(std::min(std::min(red, green), blue) - kWhite + (1 << kBits), 0, 1 << kBits);
+      const int64_t added = 2 * at.in[c][i] * (missing * share >> kBits) >> 19;
+      channels[c][i] =
+          static_cast<int32_t>(std::min<int64_t>(channels[c][i] + added, std::max(channels[c][i], cap[i])));
+    }
   }
 }
 
@@ -157,7 +161,7 @@ inline void Balance(const ZelRawRecipeKernelParams& p, Block& b, const Place& at
       b.balanced[c][i] = std::min(Scaled(value, scale, most), b.capBalanced[i]);
     }
   });
-  KeepWhite(p, b.balanced, at);
+  KeepWhite(p, b.balanced, b.capBalanced, at);
 }
 
 inline void FillLevelFade(const ZelRawRecipeKernelParams& p, Block& b, int32_t count) {
@@ -242,7 +246,7 @@ inline void BalanceJoined(const ZelRawRecipeKernelParams& p, Block& b, const Pla
       b.c[c][i] = std::min(Scaled(value, scale, most), kRawLevels - 1);
     }
   });
-  KeepWhite(p, b.c, at);
+  KeepWhite(p, b.c, b.capRebuilt, at);
 }
 
 template <bool kDown>
