@@ -193,8 +193,14 @@ Reply PropertyWrite::ToneCurveSliders() {
     if (size != sizeof(ZelToneCurveSet)) return kGoOn;
     auto curves = Value<ZelToneCurveSet>();
     ZelWidenLimitsToPoints(curves);
-    const double brightness = ZelCalcBrightnessFromLevels(curves.master);
-    const double contrast = ZelCalcContrastFromLevels(curves.master);
+    // While the master curve stays, so do its sliders: its rounded points would bring them back one step lower.
+    CZelCombinedRecipe view(photo_.layers());
+    ZelToneCurveSet before{};
+    const bool stays = view.ReadRecord(prop::ToneCurveSet, &before) &&
+                       std::memcmp(&before.master, &curves.master, sizeof before.master) == 0;
+    const double brightness =
+        stays ? view.GetOr(prop::ToneCurveBrightness, 0.0) : ZelCalcBrightnessFromLevels(curves.master);
+    const double contrast = stays ? view.GetOr(prop::ToneCurveContrast, 0.0) : ZelCalcContrastFromLevels(curves.master);
     if (Write(prop::ToneCurveBrightness, sizeof brightness, &brightness) == kZelError_None)
       IfPossible(Write(prop::ToneCurveContrast, sizeof contrast, &contrast));
     return Write(id, sizeof curves, &curves);
