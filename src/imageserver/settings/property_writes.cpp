@@ -193,14 +193,17 @@ Reply PropertyWrite::ToneCurveSliders() {
     if (size != sizeof(ZelToneCurveSet)) return kGoOn;
     auto curves = Value<ZelToneCurveSet>();
     ZelWidenLimitsToPoints(curves);
-    // While the master curve stays, so do its sliders: its rounded points would bring them back one step lower.
+    // While the master curve stays, so do its sliders: what its rounded points tell is up to 2 off.
     CZelCombinedRecipe view(photo_.layers());
     ZelToneCurveSet before{};
     const bool stays = view.ReadRecord(prop::ToneCurveSet, &before) &&
                        std::memcmp(&before.master, &curves.master, sizeof before.master) == 0;
-    const double brightness =
-        stays ? view.GetOr(prop::ToneCurveBrightness, 0.0) : ZelCalcBrightnessFromLevels(curves.master);
-    const double contrast = stays ? view.GetOr(prop::ToneCurveContrast, 0.0) : ZelCalcContrastFromLevels(curves.master);
+    const auto follow = [&](const Property<double>& slider, double told) {
+      const double shown = view.GetOr(slider, told);
+      return stays && std::abs(shown - told) <= 2 ? shown : told;
+    };
+    const double brightness = follow(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(curves.master));
+    const double contrast = follow(prop::ToneCurveContrast, ZelCalcContrastFromLevels(curves.master));
     if (Write(prop::ToneCurveBrightness, sizeof brightness, &brightness) == kZelError_None)
       IfPossible(Write(prop::ToneCurveContrast, sizeof contrast, &contrast));
     return Write(id, sizeof curves, &curves);
