@@ -1262,7 +1262,8 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
  * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
-/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size.
+/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size. Its tones follow the light of
+ * its shots: pictures that are merged one by one for a panorama differ where they overlap, by up to 50 of 255.
  *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, which shows less of the detail,
  *           and from what the last preview left; 2 the same, but compression and detail are made anew. The rectangle
  *           counts in the full size always.
@@ -1478,7 +1479,7 @@ enum {
 
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
-     shot of that exposure. */
+     shot of that exposure: bring a series to its brightest shot. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
