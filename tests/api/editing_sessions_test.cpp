@@ -80,9 +80,9 @@ std::vector<Session> Sessions() {
     std::ranges::copy(bent.points, curves.master.points);
     return Set(settings, kZelPropertyToneCurveSet, curves);
   };
-  const Step warmer = [=](Editor& editor) {
+  const Step bluer = [](Editor& editor) {
     auto curves = Get<ZelToneCurveSet>(editor.host.server(), kZelPropertyToneCurveSet);
-    curves.red = bent;
+    curves.blue.points[0].y = 40;
     return Set(editor.host.server(), kZelPropertyToneCurveSet, curves);
   };
   const Step sharper = Write(kZelPropertySharpnessStrength, 9.0);
@@ -100,14 +100,11 @@ std::vector<Session> Sessions() {
       {"a curve takes its sliders back", "Jpeg", {Look, brighter, TakeBack(kZelPropertyToneCurveSet)}, {}},
       {"a contrast goes and the brightness stays", "Jpeg", {contrast(30), brighter, contrast(0)}, {brighter}},
       {"a drawn curve is back when its contrast is", "Jpeg", {drawn, contrast(95), contrast(40), contrast(0)}, {drawn}},
-      {"a curve for red leaves the brightness where it is",
-       "Jpeg",
-       {Write(kZelPropertyToneCurveBrightness, 8.0), warmer},
-       {warmer, Write(kZelPropertyToneCurveBrightness, 8.0)}},
       {"a curve is drawn where sliders had moved it",
        "Jpeg",
        {contrast(30), brighter, [=](Editor& editor) { return drawPoints(editor.host.server()); }},
        {drawn}},
+      {"the curve of one channel is drawn beside a slider", "Jpeg", {brighter, bluer}, {bluer, brighter}},
       {"a curve is drawn in a recipe where a slider had moved it",
        "Jpeg",
        {contrast(30), Keep(ZelGetFullRecipe), [=](Editor& editor) { return drawPoints(editor.kept); },
