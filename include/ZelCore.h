@@ -356,7 +356,7 @@ ZEL_ENUM(ZelWhiteBalance){
     kZelWhiteBalance_Preset8 = 8,
     kZelWhiteBalance_Temperature = 9, /* kZelPropertyColorTemperature */
     kZelWhiteBalance_SecondAuto = 23, /* only where ZelGetAdditionalWhiteBalanceArray lists it */
-    kZelWhiteBalance_AsShot = 255,
+    kZelWhiteBalance_AsShot = 255,    /* also when copied: each photo has that of its own shot */
 };
 /* clang-format on */
 #define kZelWhiteBalance_Clicked 0xFFFFFFFFu /* from ZelGetClickWhiteBalanceRecipe */
@@ -856,7 +856,8 @@ ZEL_API ZelError ZelCanPasteRecipe(ZelHandle recipe, ZelHandle imageServer, uint
    new one each time, or a setting that the photo no longer has stays in it. */
 ZEL_API ZelError ZelGetFullRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills an existing recipe with what the host has changed since the photo was opened or saved. A look that was chosen
-   brings all settings of its group, and a slider of the tone curve brings the curve. */
+   brings all settings of its group, a slider of the tone curve brings the curve, and kZelWhiteBalance_Temperature the
+   temperature. */
 ZEL_API ZelError ZelGetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills an existing recipe with the settings stored in the file. */
 ZEL_API ZelError ZelGetFileRecipe(ZelHandle imageServer, ZelHandle recipe);
@@ -1261,7 +1262,8 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
  * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
-/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size.
+/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size. Its tones follow the light of
+ * its shots: pictures that are merged one by one for a panorama differ where they overlap, by up to 50 of 255.
  *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, which shows less of the detail,
  *           and from what the last preview left; 2 the same, but compression and detail are made anew. The rectangle
  *           counts in the full size always.
@@ -1477,7 +1479,7 @@ enum {
 
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
-     shot of that exposure. */
+     shot of that exposure: bring a series to its brightest shot. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
@@ -1552,7 +1554,10 @@ enum {
 
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
-     chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. */
+     chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. Tone curves and
+     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 25 of
+     255 in a strong colour. Set it before the user judges a preview, or convert the finished picture with
+     ZelConvertImageColorSpace, which keeps its look. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
      hues: at 0 those change nothing, and curves of single channels do not tint. For a black and white in which the
@@ -1608,10 +1613,12 @@ enum {
   /* -- The lens -- */
   /* double, 0 to 100 percent (an even field), switched; neutral off; lens. Like the next ones it answers 7
      when the file does not tell its pixel pitch. Recent compact cameras keep, also when it is off, the share that they
-     recorded, and the amount counts from there. */
+     recorded, and the amount counts from there. A sky that filled the sensor in the middle only is brighter in the
+     corners once the exposure is lowered. */
   kZelPropertyVignettingCorrection = 0x20702,
   /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines, switched; neutral off;
-     lens. It can change the size of the photo. */
+     lens. It can change the size of the photo, in a series by a few pixels from shot to shot where the focus moved: cut
+     all to one size around their middles. */
   kZelPropertyDistortionCorrection = 0x20705,
   /* uint32_t, 0 to 4, 0 at first: which of the corrections counts that the lens data have for a very wide lens; lens,
      with kZelPropertyHasDistortionModes. */
