@@ -356,7 +356,7 @@ ZEL_ENUM(ZelWhiteBalance){
     kZelWhiteBalance_Preset8 = 8,
     kZelWhiteBalance_Temperature = 9, /* kZelPropertyColorTemperature */
     kZelWhiteBalance_SecondAuto = 23, /* only where ZelGetAdditionalWhiteBalanceArray lists it */
-    kZelWhiteBalance_AsShot = 255,
+    kZelWhiteBalance_AsShot = 255,    /* also when copied: each photo has that of its own shot */
 };
 /* clang-format on */
 #define kZelWhiteBalance_Clicked 0xFFFFFFFFu /* from ZelGetClickWhiteBalanceRecipe */
@@ -856,7 +856,8 @@ ZEL_API ZelError ZelCanPasteRecipe(ZelHandle recipe, ZelHandle imageServer, uint
    new one each time, or a setting that the photo no longer has stays in it. */
 ZEL_API ZelError ZelGetFullRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills an existing recipe with what the host has changed since the photo was opened or saved. A look that was chosen
-   brings all settings of its group, and a slider of the tone curve brings the curve. */
+   brings all settings of its group, a slider of the tone curve brings the curve, and kZelWhiteBalance_Temperature the
+   temperature. */
 ZEL_API ZelError ZelGetMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills an existing recipe with the settings stored in the file. */
 ZEL_API ZelError ZelGetFileRecipe(ZelHandle imageServer, ZelHandle recipe);
@@ -886,7 +887,7 @@ ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
    settings, they are replaced as a whole. So are those that another image server of the same file, also in another
    program, has stored since this one read it, unless nothing but the rating is new. To keep both, take
    ZelGetMemoryRecipe, call ZelRevertRecipeToLastSaved, which reads the file again, merge the recipe with ZelSetRecipe,
-   and save. */
+   and save. While others read the file it waits up to a second, then answers 47 (HEIF files 40). */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another one of the same file. That is not checked: from another file,
    or from before another program has turned the photo, it brings a wrong picture. */
@@ -958,8 +959,8 @@ ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* d
 /* Answers where the samples of a channel start; the picture keeps them. */
 ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
 /* Brings the pixels of a picture into another order; channels: 0 as they are, 1 red first, 2 blue first. A picture that
-   has the order already stays as it is, also when its channels come in another one. Leave grey
-   pictures planar: else composites, profiles and layouts in colour refuse them. */
+   has the order already stays as it is, also when its channels come in another one. Ask for the pointers to the
+   samples anew. Leave grey pictures planar: else composites, profiles and layouts in colour refuse them. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
 /* Sets the part of a picture that counts. */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
@@ -1055,6 +1056,8 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    The mode keeps the geometry that the photo had at its start, and follows kZelPropertyQuarterTurn (turn the picture
    too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
    It keeps its edits too: end it before a revert or a recipe changes them, or its next commit brings them back.
+   Places are kept in the picture as it was shown. Made with distortion correction on, they are missed in a shot through
+   another lens or at another focal length: to copy stamps on dust, switch that off while stamping.
 
    What is recorded develops. An edit answers 3 and is not recorded once all of them together would take minutes of a
    processor's time: as much as ten minutes of painting with a brush that covers a quarter of the picture. A develop
@@ -1259,7 +1262,8 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
  * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
-/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size.
+/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size. Its tones follow the light of
+ * its shots: pictures that are merged one by one for a panorama differ where they overlap, by up to 50 of 255.
  *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, which shows less of the detail,
  *           and from what the last preview left; 2 the same, but compression and detail are made anew. The rectangle
  *           counts in the full size always.
@@ -1476,7 +1480,7 @@ enum {
 
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
-     shot of that exposure. */
+     shot of that exposure: bring a series to its brightest shot. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
@@ -1551,7 +1555,10 @@ enum {
 
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
-     chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. */
+     chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. Tone curves and
+     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 25 of
+     255 in a strong colour. Set it before the user judges a preview, or convert the finished picture with
+     ZelConvertImageColorSpace, which keeps its look. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
      hues: at 0 those change nothing, and curves of single channels do not tint. For a black and white in which the
@@ -1607,10 +1614,12 @@ enum {
   /* -- The lens -- */
   /* double, 0 to 100 percent (an even field), switched; neutral off; lens. Like the next ones it answers 7
      when the file does not tell its pixel pitch. Recent compact cameras keep, also when it is off, the share that they
-     recorded, and the amount counts from there. */
+     recorded, and the amount counts from there. A sky that filled the sensor in the middle only is brighter in the
+     corners once the exposure is lowered. */
   kZelPropertyVignettingCorrection = 0x20702,
   /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines, switched; neutral off;
-     lens. It can change the size of the photo. */
+     lens. It can change the size of the photo, in a series by a few pixels from shot to shot where the focus moved: cut
+     all to one size around their middles. */
   kZelPropertyDistortionCorrection = 0x20705,
   /* uint32_t, 0 to 4, 0 at first: which of the corrections counts that the lens data have for a very wide lens; lens,
      with kZelPropertyHasDistortionModes. */
@@ -1695,7 +1704,8 @@ enum {
   kZelPropertyLensName = 0x10009,          /* wide text */
   kZelPropertyBodySerialNumber = 0x10023,  /* wide text */
   kZelPropertyCaptureDateText = 0x10005,   /* 8-bit text of 20 bytes: date and time of the shot */
-  kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, made from local time */
+  kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, from local time: in the night in
+                                              which clocks go forward, two hours have the same */
   kZelPropertyISOSpeed = 0x1000A,          /* uint32_t */
   kZelPropertyExposureTime = 0x1000B,      /* tagZelRational, seconds; a denominator of 0: not known */
   kZelPropertyFNumber = 0x1000C,           /* tagZelRational, the same */

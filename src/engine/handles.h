@@ -1,5 +1,6 @@
 // Handles of hosts as objects of the engine. What a handle is decides its class, so a wrong one never passes for
-// another.
+// another. Each is kept while a call works on it: a host may let its windows work in a progress callback, and the user
+// closes the photo there.
 #pragma once
 
 #include <functional>
@@ -12,16 +13,18 @@ namespace zel {
 // An object of the class T, null, or something else.
 template <class T>
 struct Given {
-  explicit Given(ZelHandle handle) : object(As<T>(ObjectOf(handle))), wrong(handle && !object) {}
+  explicit Given(ZelHandle handle)
+      : object(As<T>(ObjectOf(handle))), wrong(handle && !object), kept(ZelRef<T>::Retain(object)) {}
   T* object;
   bool wrong;
+  ZelRef<T> kept;
 };
 
 // Calls an operation on the object behind a handle; 7 when it is of another kind.
 template <class T, class Operation>
 ZelError On(ZelHandle handle, Operation&& operation) {
-  auto* object = As<T>(ObjectOf(handle));
-  return object ? operation(*object) : kZelError_NotSupported;
+  const Given<T> given(handle);
+  return given.object ? operation(*given.object) : kZelError_NotSupported;
 }
 
 template <class Operation>

@@ -78,11 +78,11 @@ ZelError CZelCore::SetupProcessParameter(ZelHandle imageServer, ZelPropertyID it
                                          ZelHandle object, ZelHandle infoHandle) {
   const Given<CZelImage> image(imageHandle);
   const Given<CZelProcessImageInfo> info(infoHandle);
+  const auto any = ZelRef<CZelObject>::Retain(ObjectOf(object));
   if (image.wrong || info.wrong) return kZelError_NotSupported;
   return OnServer(imageServer, [&](CZelImageServer& server) {
     return zel::SetupProcessParameter(server, server.retouching, item,
-                                      {.decoded = image.object, .object = ObjectOf(object), .info = info.object},
-                                      nullptr);
+                                      {.decoded = image.object, .object = any.get(), .info = info.object}, nullptr);
   });
 }
 

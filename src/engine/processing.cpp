@@ -10,7 +10,8 @@ namespace {
 // Calls an operation on a photo whose kind is known by now, and hands out what it made. 44 for all that is no photo.
 template <class Result, class Server = ICZelImageServer, class Operation>
 ZelError Process(ZelHandle handle, ZelHandle* out, Operation&& operation) {
-  auto* server = As<Server>(ObjectOf(handle));
+  const Given<Server> given(handle);
+  Server* server = given.object;
   uint32_t kind = 0;
   if (server && server->Get(prop::FileKind, &kind) == kZelError_OutOfMemory) return kZelError_OutOfMemory;
   if (kind == kZelFileKind_Unknown) return kZelError_NotAnImage;

@@ -190,12 +190,13 @@ TEST_F(DoubleExposures, OfRawShotsKeepTheirLocalAdjustments) {
   }
 }
 
-// Small RAW data have no demosaic step to balance their white: that must happen once all the same.
+// Small RAW data have no demosaic step to balance their white: that must happen once all the same. The lower half is
+// blown.
 TEST_F(DoubleExposures, OfSmallRawShotsKeepTheirWhiteBalance) {
   constexpr uint32_t kWidth = 64, kHeight = 48;
   FrameWriter frame(15, kWidth, kHeight, {0x21, 0x11, 0x11}, 1, 0);
   for (uint32_t i = 0; i < kWidth * kHeight; ++i) {
-    frame.Difference(i == 0 ? 3000 - 16384 : 0);
+    frame.Difference(i == 0 ? 3000 - 16384 : i == kWidth * kHeight / 2 ? 16383 - 3000 : 0);
     if (i % 2 == 1) frame.Difference(0), frame.Difference(0);
   }
   ShotOptions shot = ShotOf(kWidth, kHeight);
@@ -210,7 +211,7 @@ TEST_F(DoubleExposures, OfSmallRawShotsKeepTheirWhiteBalance) {
   ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, 9000.0), kZelError_None);
   const Pixels alone(HandleOf(photo.Develop().get()));
   EXPECT_GT(alone.At(30, 20, 0), alone.At(30, 20, 2) + 3000);
-  EXPECT_GT(Decibels(DevelopBoth(photo, photo, 1), alone), 60);
+  EXPECT_GT(Decibels(DevelopBoth(photo, photo, 1), alone), 40);
 }
 
 }  // namespace

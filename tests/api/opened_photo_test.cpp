@@ -327,6 +327,34 @@ TEST_F(OpenedPhotos, AStopEndsTheRequestAndNothingElse) {
   EXPECT_FALSE(seen.fell);
 }
 
+// A host with one thread lets its window work in the callback, and the user closes the photo.
+TEST_F(OpenedPhotos, APhotoCanBeClosedWhileItsProgressIsTold) {
+  struct Window {
+    std::vector<ZelHandle> open;
+    uint32_t stop;
+  };
+  const ZelProgressCallback callback = [](uint32_t, void* context, uint32_t* stop) -> uint32_t {
+    Window& window = *static_cast<Window*>(context);
+    for (const ZelHandle handle : window.open) EXPECT_EQ(ZelRelease(handle), 1u);  // the call has the last one
+    if (!window.open.empty()) *stop = window.stop;
+    window.open.clear();
+    return 0;
+  };
+  for (const uint32_t stop : {0u, 1u}) {
+    OpenedPhoto photo(Jpeg());
+    Window window{{}, stop};
+    ZelHandle info = nullptr;
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &window), kZelError_None);
+    window.open = {std::exchange(photo.server, nullptr), info};
+    Handle image;
+    EXPECT_EQ(ZelProcessImageEx(window.open[0], kZelImageSrc_FullView, kZelProcessSequenceType_Normal,
+                                kZelProcessLV_All, {}, {}, info, &image),
+              stop ? kZelError_Stopped : kZelError_None);
+    EXPECT_TRUE(window.open.empty());
+  }
+}
+
 // It may have locked the photo, and the callback may ask it something.
 TEST_F(OpenedPhotos, ProgressIsToldOnTheThreadThatAsked) {
   const auto raw = Or2Photo(ShotOf(320, 240)).bytes;

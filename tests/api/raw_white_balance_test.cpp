@@ -291,9 +291,17 @@ TEST_F(Started, WhatIsBlownStaysWhiteInReducedRawData) {
   const auto file = Or2Photo(shot, {}).bytes;
   const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
   EXPECT_LE(PatchesOf(photo.Develop(), std::size(kRamp))[kBlown - 1].Chroma(), 1);
+  const auto darkened = [&] {
+    EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -1.0), kZelError_None);
+    const Colour blown = PatchesOf(photo.Develop(), std::size(kRamp))[kBlown];
+    EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
+    return blown;
+  };
+  const double asShot = darkened().g;
   ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_Temperature), kZelError_None);
   for (const double kelvin : {2500.0, 10000.0}) {
     ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+    EXPECT_NEAR(darkened().g, asShot, 2) << kelvin;
     const Colours greys = PatchesOf(photo.Develop(), std::size(kRamp));
     EXPECT_GT(greys[kBlown - 1].Chroma(), 30) << kelvin;
     EXPECT_LE(greys[kBlown].Chroma(), 1) << kelvin << ": " << greys[kBlown];

@@ -262,6 +262,47 @@ TEST_F(TravellingSettings, LeaveTheRoomAboveWhiteThatAShotHas) {
   }
 }
 
+// The camera measures the light of each shot by itself. Who takes that of one for a whole series leaves its number as
+// it is shown.
+TEST_F(TravellingSettings, BringTheTemperatureThatWasChosenAsShown) {
+  const Colours patches = {{120, 120, 120}};
+  const auto shotAt = [&](uint32_t kelvin) {
+    ShotOptions shot = PatchShot(patches, 68);
+    std::vector<uint32_t> processing(20);
+    processing[0] = 40, processing[9] = kelvin;
+    shot.moreMakerNote.Short(0x00A0, processing);
+    return Photo{"", "photo.or2", kRaw, {shot.width, shot.height}, PatchFile(patches, shot)};
+  };
+  const Photo first = shotAt(4300), next = shotAt(6100);
+  const auto byMode = [](ZelHandle photo, ZelHandle recipe) {
+    Handle ids;
+    EXPECT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+    EXPECT_EQ(ZelAddNumberArrayItem(ids, kZelPropertyWhiteBalanceMode), kZelError_None);
+    return ZelGetPartialRecipe(photo, ids, recipe);
+  };
+  const std::pair<const char*, std::function<ZelError(ZelHandle, ZelHandle)>> copies[] = {
+      {"changes", ZelGetMemoryRecipe},
+      {"changes with setup", ZelGetMemoryRecipeWithSetup},
+      {"the mode", byMode},
+      {"saved ones", ZelGetFileRecipe}};
+  Host source(first);
+  ASSERT_EQ(Set(source.server(), kZelPropertyWhiteBalanceMode, uint32_t{kZelWhiteBalance_Temperature}), kZelError_None);
+  const Picture wanted = source.Develop();
+  for (const auto& [what, copy] : copies) {
+    if (what == std::string_view("saved ones")) {
+      ASSERT_EQ(ZelCommitRecipe(source.server()), kZelError_None);
+    }
+    Handle recipe;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(copy(source.server(), recipe), kZelError_None);
+    for (const auto& [way, handOver] : kWays) {
+      Host target(next);
+      ASSERT_EQ(handOver(recipe, target.server()), kZelError_None);
+      EXPECT_TRUE(AreSame(target.Develop(), wanted)) << what << ", " << way;
+    }
+  }
+}
+
 TEST_F(TravellingSettings, KnowRetouchingByItsOwnIds) {
   Host source(PhotoNamed("RetouchedJpeg"));
   const Photo& photo = PhotoNamed("Jpeg");

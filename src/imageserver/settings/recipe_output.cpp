@@ -36,6 +36,13 @@ void TellLevelsOfShot(PhotoState& photo, CZelRecipe& recipe) {
   recipe.SetIfHeld(prop::ModelLevelRecord, BuildPresetLevelRecord(photo, view, static_cast<uint32_t>(photo.modes.hdr)));
 }
 
+// A temperature that was chosen as it was shown is that of this shot, and others would show their own.
+void TellTemperature(PhotoState& photo, CZelRecipe& recipe) {
+  if (recipe.GetOr(prop::WhiteBalanceMode, kZelWhiteBalance_AsShot) == kZelWhiteBalance_Temperature &&
+      !recipe.HasValue(prop::ColorTemperature))
+    CZelCombinedRecipe(photo.layersWithoutProcess()).CopyIfHeld(recipe, kZelPropertyColorTemperature);
+}
+
 class OutputRecipe {
  public:
   OutputRecipe(PhotoState& photo, CZelRecipe& recipe)
@@ -54,6 +61,7 @@ class OutputRecipe {
     Reset(kZelPropertyEmbeddedRecipe);
     TellUserLookset();
     AddWhatFilesKnow();
+    TellTemperature(photo_, recipe);
     if (IsAsShotPresetSelected(photo_.facts, view)) Reset(prop::LinearTone);
     KeepLensSettings();
     KeepTone();
@@ -242,6 +250,7 @@ ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const ZelError error = recipe.MergeFrom(photo.memory.get());
   TellOtherLooksets(photo, recipe);
   TellLevelsOfShot(photo, recipe);
+  TellTemperature(photo, recipe);
   if (photo.parse && IsUserLookset(recipe.GetOr(prop::LooksetID, kNoLookset)))
     OutputRecipe(photo, recipe).TellUserLookset();
   recipe.SetFileKind(photo.facts.fileKind);

@@ -2,6 +2,7 @@
 // channels clip, and how far colours fade towards it.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdint>
@@ -30,6 +31,16 @@ inline constexpr auto ThumbnailBlackLevels = RecordProperty<CellValues, kZelProp
 inline constexpr auto SmallRawChannelOffsets = RecordProperty<CellValues, kZelPropertySmallRawChannelOffsets>();
 inline constexpr auto ChannelGains = RecordProperty<CellValues, kZelPropertyChannelGains>();
 }  // namespace prop
+
+// Data that the camera reduced come balanced, and what filled the sensor is white in them. It stays white under another
+// white balance, as it does in data of the sensor: towards white all channels get the gain of green. This tells how far
+// a pixel has gone over into white, in 1 << kWhitenessBits.
+inline constexpr int32_t kWhitenessBits = 11;
+template <class T>
+constexpr T Whiteness(T red, T green, T blue) {
+  constexpr T kWhite = 16320, kRange = T{1} << kWhitenessBits;
+  return std::clamp<T>(std::min(std::min(red, green), blue) - kWhite + kRange, 0, kRange);
+}
 
 inline constexpr CellValues kDefaultBlackLevels = CellValues::Same(1024);
 inline constexpr CellValues kDefaultGains{2048, 1024, 1024, 1600};

@@ -89,19 +89,16 @@ struct PlainForm {
     const int64_t quotient = value / by;
     return down && value < 0 && quotient * by != value ? quotient - 1 : quotient;
   }
-  int64_t Balanced(int64_t value, size_t c, int64_t limit) const {
-    if (p.gainUse == RawGainUse::Gain) value = std::min(value * p.gains[c] / 1024, limit);
+  int64_t Balanced(const Pixel& in, int64_t value, size_t c, int64_t limit) const {
+    if (p.gainUse == RawGainUse::Gain) value = std::min(value * GainOf(in, c) / 1024, limit);
     if (p.gainUse == RawGainUse::Ratio) value = std::min(value * p.gains[c] / p.divisors[c], limit);
     return value * p.scale / 512;
   }
   static int64_t Limit(int64_t value, int64_t low, int64_t high) { return std::clamp(value, low, high); }
-  void KeepWhite(const Pixel& in, std::array<int64_t, 3>& balanced, int64_t cap) const {
-    if (p.gainUse != RawGainUse::Gain) return;
-    const int64_t share = Limit(std::ranges::min(in) - 14272, 0, 2048), highest = std::ranges::max(p.gains);
-    for (size_t c = 0; c < 3; ++c) {
-      const int64_t added = 2 * in[c] * ((highest - p.gains[c]) * p.scale * share / 2048) / (1024 * 512);
-      balanced[c] = std::min(balanced[c] + added, std::max(balanced[c], cap));
-    }
+  // Towards white all channels get the gain of green.
+  int64_t GainOf(const Pixel& in, size_t c) const {
+    const int64_t whiteness = Limit(std::ranges::min(in) - 14272, 0, 2048);
+    return p.gains[c] + ((p.gains[1] - p.gains[c]) * whiteness >> 11);
   }
 
   int64_t Fade(const std::array<int64_t, 3>& balanced) const {
@@ -127,17 +124,15 @@ struct PlainForm {
     const int64_t r = in[0], g = in[1], b = in[2], weight = gain ? *gain : 16384;
     std::array<int64_t, 3> balanced, c;
     for (size_t i = 0; i < 3; ++i)
-      balanced[i] = std::min<int64_t>(Balanced(2 * in[i], i, p.limits.whiteBalance), p.limits.balanced);
-    KeepWhite(in, balanced, p.limits.balanced);
+      balanced[i] = std::min<int64_t>(Balanced(in, 2 * in[i], i, p.limits.whiteBalance), p.limits.balanced);
     const int64_t fade = Fade(balanced);
 
     int64_t u = Divide(2048 * b - 1356 * g - 691 * r, 4096), v = Divide(2048 * r - 1714 * g - 333 * b, 4096);
     c = {2 * Divide(2 * (2871 * v + 2048 * y - u) + 2048, 4096),
          2 * Divide(4098 * y - 2925 * v - 1412 * u + 2048, 4096), 2 * Divide(4095 * y + 2048 + 7254 * u, 4096)};
     for (size_t i = 0; i < 3; ++i)
-      c[i] =
-          std::min<int64_t>(Balanced(std::max<int64_t>(c[i], 0), i, std::max(p.limits.rebuilt, 32767)), kRawLevels - 1);
-    KeepWhite(in, c, p.limits.rebuilt);
+      c[i] = std::min<int64_t>(Balanced(in, std::max<int64_t>(c[i], 0), i, std::max(p.limits.rebuilt, 32767)),
+                               kRawLevels - 1);
     for (size_t i = 0; i < 3; ++i) {
       c[i] = Limit(std::min<int64_t>(c[i] * weight / 16384, p.limits.rebuilt), 0, kRawLevels - 1);
       c[i] = (*p.firstTone)[static_cast<size_t>(c[i])];

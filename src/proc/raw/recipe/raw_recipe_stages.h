@@ -9,6 +9,7 @@
 #include "base/look_up.h"
 #include "base/numbers.h"
 #include "base/prefetch.h"
+#include "proc/raw/raw_values.h"
 #include "proc/raw/recipe/raw_recipe_kernels.h"
 
 namespace zel::recipe {
@@ -104,20 +105,26 @@ inline ZelRawRecipeKernelParams::Limits RadialLimits(const ZelRawRecipeKernelPar
 inline int32_t Scaled(int32_t value, int32_t scale, int32_t most) { return std::min(value, most) * scale >> 9; }
 inline int32_t MostToScale(int32_t scale) { return INT32_MAX / std::max(scale, 1); }
 
-// Calls work(channel, gained) for each of the three; gained(value, limit) balances values from 0 to 2^18.
+// Calls work(channel, gained) for each of the three; gained(value, limit, i) balances values from 0 to 2^18 of pixel i.
 template <class Work>
-void ForChannelGains(const ZelRawRecipeKernelParams& p, Work&& work) {
+void ForChannelGains(const ZelRawRecipeKernelParams& p, const Place& at, Work&& work) {
+  Block::Values whiteness;
+  if (p.gainUse == RawGainUse::Gain)
+    for (int32_t i = 0; i < at.count; ++i) whiteness[i] = Whiteness<int32_t>(at.in[0][i], at.in[1][i], at.in[2][i]);
   for (size_t c = 0; c < 3; ++c) {
     if (p.gainUse == RawGainUse::None)
-      work(c, [](int32_t value, int32_t) { return value; });
+      work(c, [](int32_t value, int32_t, int32_t) { return value; });
     else if (p.gainUse == RawGainUse::Gain)
-      work(c, [gain = static_cast<uint32_t>(p.gains[c])](int32_t value, int32_t limit) {
-        return std::min(static_cast<int32_t>(static_cast<uint32_t>(value) * gain >> 10), limit);
-      });
+      work(c,
+           [&whiteness, own = p.gains[c], toGreen = p.gains[1] - p.gains[c]](int32_t value, int32_t limit, int32_t i) {
+             const auto gain = static_cast<uint32_t>(own + (toGreen * whiteness[i] >> kWhitenessBits));
+             return std::min(static_cast<int32_t>(static_cast<uint32_t>(value) * gain >> 10), limit);
+           });
     else if (p.gains[c] == p.divisors[c])
-      work(c, [](int32_t value, int32_t limit) { return std::min(value, limit); });
+      work(c, [](int32_t value, int32_t limit, int32_t) { return std::min(value, limit); });
     else  // Exact without a division: half a unit keeps the quotient further from a whole number than rounding reaches.
-      work(c, [ratio = 1.0 * p.gains[c] / p.divisors[c], half = 0.5 / p.divisors[c]](int32_t value, int32_t limit) {
+      work(c, [ratio = 1.0 * p.gains[c] / p.divisors[c], half = 0.5 / p.divisors[c]](int32_t value, int32_t limit,
+                                                                                     int32_t) {
         return std::min(static_cast<int32_t>(std::min(value * ratio + half, 1e9)), limit);
       });
   }
@@ -126,42 +133,22 @@ void ForChannelGains(const ZelRawRecipeKernelParams& p, Work&& work) {
 // White balance and exposure alone, straight into the picture.
 inline void WriteBalanced(const ZelRawRecipeKernelParams& p, const Block& b, const Place& at) {
   const int32_t scale = p.scale, most = MostToScale(scale);
-  ForChannelGains(p, [&](size_t c, auto gained) {
+  ForChannelGains(p, at, [&](size_t c, auto gained) {
     for (int32_t i = 0; i < at.count; ++i) {
-      const int32_t value = gained(at.in[c][i], b.clipWhiteBalance[i]);
+      const int32_t value = gained(at.in[c][i], b.clipWhiteBalance[i], i);
       at.out[c][i] = static_cast<uint16_t>(std::min(Scaled(value, scale, most), 65535));
     }
   });
 }
 
-// Data that the camera reduced come balanced, and what filled the sensor is white in them. It stays white under another
-// white balance, as it does in data of the sensor: towards white all channels get the highest gain.
-inline void KeepWhite(const ZelRawRecipeKernelParams& p, Block::Values (&channels)[3], const Block::Values& cap,
-                      const Place& at) {
-  if (p.gainUse != RawGainUse::Gain) return;
-  constexpr int32_t kWhite = 16320, kBits = 11;  // what lies less than 1 << kBits below it goes over into it
-  const int32_t highest = std::max(std::max(p.gains[0], p.gains[1]), p.gains[2]);
-  for (size_t c = 0; c < 3; ++c) {
-    const int64_t missing = int64_t{highest - p.gains[c]} * p.scale;
-    for (int32_t i = 0; i < at.count; ++i) {
-      const int32_t red = at.in[0][i], green = at.in[1][i], blue = at.in[2][i];
-      const int32_t share = Limit(std::min(std::min(red, green), blue) - kWhite + (1 << kBits), 0, 1 << kBits);
-      const int64_t added = 2 * at.in[c][i] * (missing * share >> kBits) >> 19;
-      channels[c][i] =
-          static_cast<int32_t>(std::min<int64_t>(channels[c][i] + added, std::max(channels[c][i], cap[i])));
-    }
-  }
-}
-
 inline void Balance(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   const int32_t scale = p.scale, most = MostToScale(scale);
-  ForChannelGains(p, [&](size_t c, auto gained) {
+  ForChannelGains(p, at, [&](size_t c, auto gained) {
     for (int32_t i = 0; i < at.count; ++i) {
-      const int32_t value = gained(2 * at.in[c][i], b.clipWhiteBalance[i]);
+      const int32_t value = gained(2 * at.in[c][i], b.clipWhiteBalance[i], i);
       b.balanced[c][i] = std::min(Scaled(value, scale, most), b.capBalanced[i]);
     }
   });
-  KeepWhite(p, b.balanced, b.capBalanced, at);
 }
 
 inline void FillLevelFade(const ZelRawRecipeKernelParams& p, Block& b, int32_t count) {
@@ -240,13 +227,12 @@ void JoinLuminance(Block& b, const Place& at) {
 // Ends what filled the sensor, and not yet what lies above the levels: the gains may bring that back.
 inline void BalanceJoined(const ZelRawRecipeKernelParams& p, Block& b, const Place& at) {
   const int32_t scale = p.scale, most = MostToScale(scale);
-  ForChannelGains(p, [&](size_t c, auto gained) {
+  ForChannelGains(p, at, [&](size_t c, auto gained) {
     for (int32_t i = 0; i < at.count; ++i) {
-      const int32_t value = gained(b.c[c][i], std::max(b.capRebuilt[i], 32767));
+      const int32_t value = gained(b.c[c][i], std::max(b.capRebuilt[i], 32767), i);
       b.c[c][i] = std::min(Scaled(value, scale, most), kRawLevels - 1);
     }
   });
-  KeepWhite(p, b.c, b.capRebuilt, at);
 }
 
 template <bool kDown>
