@@ -1262,7 +1262,8 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
  * may step back. A stop answers 5, and the call can be repeated. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
-/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size.
+/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size. Its tones follow the light of
+ * its shots: pictures that are merged one by one for a panorama differ where they overlap, by up to 50 of 255.
  *   preview 0 full quality; 1 for sliders: at half the size where a side is above 2500, which shows less of the detail,
  *           and from what the last preview left; 2 the same, but compression and detail are made anew. The rectangle
  *           counts in the full size always.
@@ -1459,7 +1460,8 @@ enum {
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
      written it is as it was. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
      ZelRevertRecipeItemToCaptured. Copied to another photo, it covers the same part of the recorded width and height,
-     whatever the shape of that photo and however it was held or turned. */
+     whatever the shape of that photo and however it was held or turned. Recipes hold it, but only photos tell and take
+     it: for a request with a kept recipe, give that to a copy of the photo (ZelCopyObject) and read it there. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,
@@ -1478,7 +1480,7 @@ enum {
 
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
-     shot of that exposure. */
+     shot of that exposure: bring a series to its brightest shot. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
@@ -1553,7 +1555,10 @@ enum {
 
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
-     chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. */
+     chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. Tone curves and
+     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 25 of
+     255 in a strong colour. Set it before the user judges a preview, or convert the finished picture with
+     ZelConvertImageColorSpace, which keeps its look. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
      hues: at 0 those change nothing, and curves of single channels do not tint. For a black and white in which the

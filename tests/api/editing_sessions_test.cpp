@@ -80,6 +80,11 @@ std::vector<Session> Sessions() {
     std::ranges::copy(bent.points, curves.master.points);
     return Set(settings, kZelPropertyToneCurveSet, curves);
   };
+  const Step bluer = [](Editor& editor) {
+    auto curves = Get<ZelToneCurveSet>(editor.host.server(), kZelPropertyToneCurveSet);
+    curves.blue.points[0].y = 40;
+    return Set(editor.host.server(), kZelPropertyToneCurveSet, curves);
+  };
   const Step sharper = Write(kZelPropertySharpnessStrength, 9.0);
   constexpr const char* kHdr = "Or3OfNewestCamera";
   return {
@@ -99,6 +104,7 @@ std::vector<Session> Sessions() {
        "Jpeg",
        {contrast(30), brighter, [=](Editor& editor) { return drawPoints(editor.host.server()); }},
        {drawn}},
+      {"the curve of one channel is drawn beside a slider", "Jpeg", {brighter, bluer}, {bluer, brighter}},
       {"a curve is drawn in a recipe where a slider had moved it",
        "Jpeg",
        {contrast(30), Keep(ZelGetFullRecipe), [=](Editor& editor) { return drawPoints(editor.kept); },

@@ -269,6 +269,12 @@ void ZelCurveOnSliders::Begin(ZelCurveSliders shown, const ZelToneCurve& curve) 
   if (ends(again) != ends(curve)) base_ = drawn_ = {curve, SlidersOf(curve)};
 }
 
+ZelCurveSliders ZelCurveOnSliders::Of(ZelCurveSliders shown, const ZelToneCurve& curve) {
+  ZelCurveOnSliders moved;
+  moved.Begin(shown, curve);
+  return moved.drawn_.at;
+}
+
 // True when its points had to be moved apart.
 bool ZelCurveOnSliders::Put(ZelCurveSliders sliders, const Placed& start, ZelToneCurve& curve) {
   curve = start.curve;

@@ -29,6 +29,9 @@ class ZelCurveOnSliders {
   // Moves the curve, whose sliders stand at `shown`, and answers where they then stand. Sliders that were set without
   // the curve take it along.
   ZelCurveSliders Move(ZelCurveSliders shown, double ZelCurveSliders::*slider, double value, ZelToneCurve& curve);
+  // Where the sliders stand for a curve: still at `shown` when they can have moved its ends to where they are. The
+  // curve alone tells it only to a step or so.
+  static ZelCurveSliders Of(ZelCurveSliders shown, const ZelToneCurve& curve);
 
  private:
   struct Placed {

@@ -189,24 +189,23 @@ Reply PropertyWrite::ImageLimitedMode() {
 
 // Brightness and contrast are two views of the tone curve: writing either changes the other.
 Reply PropertyWrite::ToneCurveSliders() {
+  CZelCombinedRecipe view(photo_.layers());
+  const ZelCurveSliders shown{view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
   if (id == kZelPropertyToneCurveSet) {
     if (size != sizeof(ZelToneCurveSet)) return kGoOn;
     auto curves = Value<ZelToneCurveSet>();
     ZelWidenLimitsToPoints(curves);
-    const double brightness = ZelCalcBrightnessFromLevels(curves.master);
-    const double contrast = ZelCalcContrastFromLevels(curves.master);
-    if (Write(prop::ToneCurveBrightness, sizeof brightness, &brightness) == kZelError_None)
-      IfPossible(Write(prop::ToneCurveContrast, sizeof contrast, &contrast));
+    const ZelCurveSliders sliders = ZelCurveOnSliders::Of(shown, curves.master);
+    if (Write(prop::ToneCurveBrightness, sizeof sliders.brightness, &sliders.brightness) == kZelError_None)
+      IfPossible(Write(prop::ToneCurveContrast, sizeof sliders.contrast, &sliders.contrast));
     return Write(id, sizeof curves, &curves);
   }
   if (!photo_.status.parsed) {
     photo_.pending.convertToneCurve = true;
     return kGoOn;
   }
-  CZelCombinedRecipe view(photo_.layers());
   ZelToneCurveSet curves{};
   if (!view.ReadRecord(prop::ToneCurveSet, &curves)) return kGoOn;
-  const ZelCurveSliders shown{view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
   const auto slider = id == kZelPropertyToneCurveBrightness ? &ZelCurveSliders::brightness : &ZelCurveSliders::contrast;
   ZelCurveSliders asked = shown;
   asked.*slider = Value<double>();

@@ -34,11 +34,10 @@ void FollowCurve(CZelRecipe& recipe) {
   if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
   ZelWidenLimitsToPoints(curves);
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
-  const auto follow = [&](const Property<double>& slider, int32_t value) {
-    if (recipe.HasValue(slider)) recipe.SetIfHeld(slider, static_cast<double>(value));
-  };
-  follow(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(curves.master));
-  follow(prop::ToneCurveContrast, ZelCalcContrastFromLevels(curves.master));
+  const ZelCurveSliders sliders = ZelCurveOnSliders::Of(
+      {recipe.GetOr(prop::ToneCurveBrightness, 0.0), recipe.GetOr(prop::ToneCurveContrast, 0.0)}, curves.master);
+  if (recipe.HasValue(prop::ToneCurveBrightness)) recipe.SetIfHeld(prop::ToneCurveBrightness, sliders.brightness);
+  if (recipe.HasValue(prop::ToneCurveContrast)) recipe.SetIfHeld(prop::ToneCurveContrast, sliders.contrast);
 }
 
 void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
