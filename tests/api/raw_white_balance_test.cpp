@@ -258,9 +258,20 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
   }
   // Now there is room above white, where a finished picture brings back what was blown.
   ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -1.0), kZelError_None);
-  const Colours finished = PatchesOf(photo.Develop(), std::size(kRamp)), shown = preview();
-  for (size_t i = kBlown; i < shown.size(); ++i)
-    EXPECT_LE(shown[i].DistanceTo(finished[i]), 6) << shown[i] << " for " << finished[i];
+  const auto expectAlike = [&](size_t from) {
+    const Colours finished = PatchesOf(photo.Develop(), std::size(kRamp)), shown = preview();
+    for (size_t i = from; i < shown.size(); ++i)
+      EXPECT_LE(shown[i].DistanceTo(finished[i]), 6) << shown[i] << " for " << finished[i];
+  };
+  expectAlike(kBlown);
+  // Shadows and highlights are judged in the white balance of the moment, here of a click on a face in red light.
+  ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyClickWhiteBalanceSample, std::array{14u, 8000u, 1000u, 1000u, 400u}),
+            kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_Clicked), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 5.0), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyHighlight, -5.0), kZelError_None);
+  expectAlike(0);
 }
 
 TEST_P(RawWhiteBalance, WithoutATableOfTemperaturesTheLightStaysAsShot) {

@@ -18,10 +18,9 @@ namespace {
 
 // The gains apply behind the automatic brightness, so they are judged on what it leaves, wherever it stands in the
 // graph.
-void AnticipateAutomaticLighting(CZelPropertyServer& run, CZelImage& luminance, const PictureWindow& window,
-                                 double balance) {
+void AnticipateAutomaticLighting(CZelPropertyServer& run, CZelImage& luminance, const PictureWindow& window) {
   if (WantsAutomaticLighting(run) && !luminance.ktoDone)
-    BrightenLuminance(run, luminance, window, 2.0 * std::max(ExposureFactor(run), 1) / 512 / balance);
+    BrightenLuminance(run, luminance, window, 2.0 * std::max(ExposureFactor(run), 1) / 512);
 }
 
 // The luminance of the whole photo in two small sizes.
@@ -30,7 +29,7 @@ std::array<ZelRef<CZelImage>, 2> CoarseLuminances(CZelPropertyServer& run) {
   const auto balanced = BalancedShrinkImage(run, true);
   auto coarse = MakeWorkPlane(*balanced);
   Check(FindOhyearLuminance({run, {balanced.get()}, *coarse, {}}));
-  AnticipateAutomaticLighting(run, *coarse, {{0, 1.0 * coarse->width}, {0, 1.0 * coarse->height}}, 1);
+  AnticipateAutomaticLighting(run, *coarse, {{0, 1.0 * coarse->width}, {0, 1.0 * coarse->height}});
   auto coarsest = CZelImage::CreateUncleared(record.secondSize, kZelColorModel_Work, kZelPixelOrder_Planar, true, 16);
   ReducePlanes(*coarse, *coarsest, record.secondSmoothing == 1);
   return {std::move(coarse), std::move(coarsest)};
@@ -70,7 +69,7 @@ ZelError CZelOhyearProc::FindLuminance(Band& band, CZelImage& luminance, double 
   VignettingGains vignetting;
   if (!IsFreeOfVignetting() && CorrectsVignetting(run()))
     vignetting = {run(), {picture->validRect.x, picture->validRect.y}, false};
-  return FindOhyearLuminance({run(), {picture.get()}, luminance, {}, &band, 0, share}, vignetting);
+  return FindOhyearLuminance({run(), {picture.get()}, luminance, {}, &band, 0, share}, vignetting, MissingGains(run()));
 }
 
 ZelError CZelOhyearProc::Process(Band& band) {
@@ -84,7 +83,7 @@ ZelError CZelOhyearProc::Process(Band& band) {
   if (found != kZelError_None) return found;
 
   const PictureWindow window = PictureWindow::Of(run(), map);
-  AnticipateAutomaticLighting(run(), *luminance, window, MissingBalance(run()));
+  AnticipateAutomaticLighting(run(), *luminance, window);
   const ZelRef<CZelImage> placed[] = {MakeWorkPlane(map), MakeWorkPlane(map)};
   for (size_t i = 0; i < 2; ++i) PlaceBicubic(LuminancePlane(*coarse[i]), window, LuminancePlane(*placed[i]));
   return RunOperation(

@@ -126,6 +126,20 @@ ZEL_VECTORISED_WIDEST void LuminanceRow(RowsOfColours in, LuminanceRules rules, 
   }
 }
 
+ZEL_VECTORISED void BalanceRow(RowsOfColours in, std::array<float, 3> gains, RowsOfColours out, int32_t width) {
+  const auto balanced = [](uint16_t sample, float gain) {
+    return static_cast<int32_t>(std::min(static_cast<float>(sample) * gain, 32767.0f));
+  };
+#pragma GCC ivdep  // both may be the same rows
+  for (int32_t x = 0; x < width; ++x) {
+    const int32_t red = balanced(in[0][x], gains[0]), green = balanced(in[1][x], gains[1]),
+                  blue = balanced(in[2][x], gains[2]);
+    out[0][x] = static_cast<uint16_t>(red), out[1][x] = static_cast<uint16_t>(green);
+    out[2][x] = static_cast<uint16_t>(blue);
+    out[3][x] = static_cast<uint16_t>((kLuminanceRed * red + kLuminanceGreen * green + kLuminanceBlue * blue) >> 12);
+  }
+}
+
 RowsOfColours RowsOf(const CZelImage& picture, int32_t y) {
   return {picture.Samples<uint16_t>(0)[y], picture.Samples<uint16_t>(1)[y], picture.Samples<uint16_t>(2)[y],
           picture.Samples<uint16_t>(3)[y]};
@@ -144,12 +158,16 @@ int32_t ExposureFactor(CZelPropertyServer& run) {
   return ToInt(std::exp2(run.GetOr(prop::ExposureCompensation, 0)) * 512);
 }
 
-ZelError FindOhyearLuminance(const OperationCall& call, const VignettingGains& vignetting) {
+ZelError FindOhyearLuminance(const OperationCall& call, const VignettingGains& vignetting,
+                             const std::array<double, 3>& missingGains) {
   const CZelImage& source = *call.sources[0];
   const bool mosaic = source.colorModel == kZelColorModel_Mosaic;
   if (!(mosaic ? IsPlanar16(source) : HasFourPlanes(source)) || !HaveSameSize(source, call.output))
     return kZelError_NoInputImage;
   const LuminanceRules rules(call.run);
+  const auto [red, green, blue] = missingGains;
+  const bool balances = red != 1 || green != 1 || blue != 1;
+  const std::array balance{static_cast<float>(red), static_cast<float>(green), static_cast<float>(blue)};
   const Plane<uint16_t> out = call.output.Samples<uint16_t>(0);
   const auto width = static_cast<size_t>(out.width());
   return ReportedRows(call, out.height(), 32, [&](int32_t begin, int32_t end) {
@@ -166,6 +184,10 @@ ZelError FindOhyearLuminance(const OperationCall& call, const VignettingGains& v
       if (!vignetting.empty()) {
         vignetting.FillRow(y, gains, out.width());
         for (size_t c = 0; c < own.size(); ++c) ApplyGains(gains, colours[c], own[c], out.width());
+        colours = own;
+      }
+      if (balances) {
+        BalanceRow(colours, balance, own, out.width());
         colours = own;
       }
       LuminanceRow(colours, rules, out[y], out.width());

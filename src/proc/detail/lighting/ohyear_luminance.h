@@ -8,8 +8,9 @@
 namespace zel {
 
 // Of a balanced mosaic, or of red, green, blue and luminance: the first source of `call`, into its output. The
-// colours take the gains of `vignetting` first.
-ZelError FindOhyearLuminance(const OperationCall& call, const VignettingGains& vignetting = {});
+// colours take the gains of `vignetting` first, and what they still lack of the white balance.
+ZelError FindOhyearLuminance(const OperationCall& call, const VignettingGains& vignetting = {},
+                             const std::array<double, 3>& missingGains = {1, 1, 1});
 
 // The highest doubled value of a channel that the levels of the run leave, at most `most`.
 int32_t DoubledWhiteLevel(CZelPropertyServer& run, int32_t most);

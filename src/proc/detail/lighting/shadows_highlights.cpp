@@ -6,7 +6,6 @@
 #include "base/look_up.h"
 #include "base/vectorised_widest.h"
 #include "proc/detail/lighting/ohyear_luminance.h"
-#include "proc/detail/lighting/shrink_image.h"
 #include "proc/detail/lighting/stops.h"
 #include "proc/detail/work_planes.h"
 #include "proc/reported_rows.h"
@@ -37,8 +36,7 @@ std::vector<int32_t> GainsByBase(CZelPropertyServer& run) {
 }
 
 struct Scales {
-  float fine, coarse;  // from samples to parts of white
-  float full;          // from fine samples to parts of what fills the sensor
+  float white, full;  // from samples to parts of white, and of what fills the sensor
 };
 
 // The coarse pictures give the base wherever the pixel differs from them as texture does. Near an edge they show its
@@ -59,8 +57,8 @@ ZEL_VECTORISED_WIDEST void GainRow(const uint16_t* fine, const uint16_t* coarse,
     const int32_t count = std::min(kBlock, width - start);
     for (int32_t i = 0; i < count; ++i) {
       const int32_t x = start + i;
-      const float base = BaseOf(Stops(fine[x] * scales.fine + kFloor), Stops(coarse[x] * scales.coarse + kFloor),
-                                Stops(coarsest[x] * scales.coarse + kFloor));
+      const float base = BaseOf(Stops(fine[x] * scales.white + kFloor), Stops(coarse[x] * scales.white + kFloor),
+                                Stops(coarsest[x] * scales.white + kFloor));
       gains[i] = std::clamp(static_cast<int32_t>((base - kLowestStop) * kEntriesPerStop), 0, kEntries - 1);
     }
     LookUp(table, gains, count);
@@ -87,10 +85,9 @@ ZelError ShadowHighlightOperation(const OperationCall& call) {
   const Plane<uint16_t> out = LuminancePlane(call.output);
   if (!out) return kZelError_NullPointer;
 
-  const double white = std::max(DoubledWhiteLevel(call.run, INT32_MAX), 1), balance = MissingBalance(call.run);
-  // Grey that lacks a part of its balance is darker than its green. With too much of it, red and blue were cut off.
-  const double full = 2 * SensorLevel(call.run) * std::max(ExposureFactor(call.run), 1) / 512 / std::max(balance, 1.0);
-  const Scales scales{static_cast<float>(balance / white), static_cast<float>(1 / white), static_cast<float>(1 / full)};
+  const double white = std::max(DoubledWhiteLevel(call.run, INT32_MAX), 1);
+  const double full = 2 * SensorLevel(call.run) * std::max(ExposureFactor(call.run), 1) / 512;
+  const Scales scales{static_cast<float>(1 / white), static_cast<float>(1 / full)};
   const std::vector<int32_t> gains = GainsByBase(call.run);
   return ReportedRows(call, out.height(), 32, [&](int32_t begin, int32_t end) {
     for (int32_t y = begin; y < end; ++y)

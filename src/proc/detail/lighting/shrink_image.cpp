@@ -118,11 +118,16 @@ ZelRef<CZelImage> zel::BalancedShrinkImage(CZelPropertyServer& run, bool correct
   return correctVignetting && CorrectsVignetting(run) ? WithoutVignetting(run, *balanced) : balanced;
 }
 
-double zel::MissingBalance(CZelPropertyServer& run) {
+std::array<double, 3> zel::MissingGains(CZelPropertyServer& run) {
   const CellValues unity = CellValues::Same(1024);
   const CellValues wanted = run.GetOr(prop::RunWhiteBalanceGains, unity);
   const CellValues applied = run.GetOr(prop::IsSmallRaw, 0) == 1 ? unity : ReadRunGains(run, unity);
-  const auto part = [](double has, double wants) { return has > 0 && wants > 0 ? has / wants : 1.0; };
-  return Luminance(1, 1, 1) / Luminance(part(applied.red, wanted.red), part(applied.green(), wanted.green()),
-                                        part(applied.blue, wanted.blue));
+  const auto missing = [](double has, double wants) { return has > 0 && wants > 0 ? wants / has : 1.0; };
+  return {missing(applied.red, wanted.red), missing(applied.green(), wanted.green()),
+          missing(applied.blue, wanted.blue)};
+}
+
+double zel::MissingBalance(CZelPropertyServer& run) {
+  const auto [red, green, blue] = MissingGains(run);
+  return Luminance(1, 1, 1) / Luminance(1 / red, 1 / green, 1 / blue);
 }

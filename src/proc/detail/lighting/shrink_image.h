@@ -2,6 +2,8 @@
 // photo keeps it, and every part of the photo is lit by the same judgement of the whole.
 #pragma once
 
+#include <array>
+
 #include "step/step.h"
 
 // The start of the camera model's block kZelPropertyModelShadowHighlight.
@@ -33,8 +35,10 @@ bool CorrectsVignetting(CZelPropertyServer& run);
 // green, blue and luminance, in any size. Throws 12 when the run has none.
 ZelRef<CZelImage> BalancedShrinkImage(CZelPropertyServer& run, bool correctVignetting);
 
-// How much brighter grey is in that picture than in the data of the run. RAW data of reduced size get their white
-// balance in the RAW stage, and previews for the screen have that of an earlier moment until then.
+// What the data of the run lack of that white balance, for red, green and blue. RAW data of reduced size get it in the
+// RAW stage, and previews for the screen have that of an earlier moment until then.
+std::array<double, 3> MissingGains(CZelPropertyServer& run);
+// How much brighter grey gets by them.
 double MissingBalance(CZelPropertyServer& run);
 
 }  // namespace zel
