@@ -1556,9 +1556,9 @@ enum {
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
      chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. Tone curves and
-     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 25 of
-     255 in a strong colour. Set it before the user judges a preview, or convert the finished picture with
-     ZelConvertImageColorSpace, which keeps its look. */
+     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 40 of
+     255 in strong reds and yellows and by 70 in strong greens. Set it before the user judges a preview, or convert the
+     finished picture with ZelConvertImageColorSpace, which keeps its look. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
      hues: at 0 those change nothing, and curves of single channels do not tint. For a black and white in which the
