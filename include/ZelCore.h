@@ -772,8 +772,8 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            part differs at its edges: let the strips of a large print overlap by three pixels of the photo.
            Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
-           kept. At half size and less RAW photos lack some settings under "Detail" and "The lens", most noise
-           reduction among them: for an export develop at full size, and reduce that with ZelResizeImage.
+           kept. At half size and less more contrast makes small print and thin lines fade, and RAW photos lack most
+           noise reduction and other detail settings: for exports, reduce the full size with ZelResizeImage.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
@@ -1557,9 +1557,9 @@ enum {
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
      chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. Tone curves and
-     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 25 of
-     255 in a strong colour. Set it before the user judges a preview, or convert the finished picture with
-     ZelConvertImageColorSpace, which keeps its look. */
+     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 40 of
+     255 in strong reds and yellows and by 70 in strong greens. Set it before the user judges a preview, or convert the
+     finished picture with ZelConvertImageColorSpace, which keeps its look. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
      hues: at 0 those change nothing, and curves of single channels do not tint. For a black and white in which the
