@@ -428,7 +428,8 @@ typedef struct ZelToneCurveSet {
    whole degrees, the others in tenths; below 0 by one step less, so that -2 degrees turn by 1. */
 typedef struct ZelHueAxisChange {
   double hue;                   /* degrees */
-  double saturation, luminance; /* -10 takes all away, 10 doubles */
+  double saturation, luminance; /* -10 takes all colour away and halves the codes of strong colours, 10
+                                   doubles the colour and raises the codes by half; pale colours change less */
 } ZelHueAxisChange;
 
 /* The colour that marks clipped pixels, as samples of 8 or 16 bits. */
@@ -832,7 +833,8 @@ ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute
    and empties the others. Recipes of RAW files and of other files do not mix: 81. Nor does a photo take retouching from
    one of another size: 81 where there is nothing else, else it keeps its own. A recipe takes it, and loses its own.
    Amounts of sharpening that are merged stay when another look is chosen: edits that were taken out for a view of the
-   photo as it was go back with ZelReplaceRecipe. */
+   photo as it was go back with ZelReplaceRecipe. Settings that are merged from another camera, but that the photo
+   lacks, can be read then and do nothing: ZelPasteRecipe leaves them out. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
