@@ -773,8 +773,8 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            part differs at its edges: let the strips of a large print overlap by three pixels of the photo.
            Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
-           kept. At half size and less RAW photos lack some settings under "Detail" and "The lens", most noise
-           reduction among them: for an export develop at full size, and reduce that with ZelResizeImage.
+           kept. At half size and less more contrast makes small print and thin lines fade, and RAW photos lack most
+           noise reduction and other detail settings: for exports, reduce the full size with ZelResizeImage.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
