@@ -1460,7 +1460,8 @@ enum {
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
      written it is as it was. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
      ZelRevertRecipeItemToCaptured. Copied to another photo, it covers the same part of the recorded width and height,
-     whatever the shape of that photo and however it was held or turned. */
+     whatever the shape of that photo and however it was held or turned. Recipes hold it, but only photos tell and take
+     it: for a request with a kept recipe, give that to a copy of the photo (ZelCopyObject) and read it there. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame.
      0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6, 6:5, 6:7,

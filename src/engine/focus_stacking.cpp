@@ -14,13 +14,13 @@ namespace {
 
 // Null for a null handle; throws 7 for an object of another kind.
 template <class T>
-T* Optional(ZelHandle handle) {
+ZelRef<T> Optional(ZelHandle handle) {
   const Given<T> given(handle);
   if (given.wrong) throw CZelException(kZelError_NotSupported);
-  return given.object;
+  return given.kept;
 }
 
-CZelImage& ImageOf(ZelHandle handle) { return *Optional<CZelImage>(handle); }
+CZelImage::Ref ImageOf(ZelHandle handle) { return Optional<CZelImage>(handle); }
 
 ZelError HandOutBoth(CZelImage::Ref first, ZelHandle* firstOut, CZelImage::Ref second, ZelHandle* secondOut) {
   HandOut(std::move(first), firstOut);
@@ -33,16 +33,18 @@ ZelError HandOutBoth(CZelImage::Ref first, ZelHandle* firstOut, CZelImage::Ref s
 ZelError CZelCore::CanFocusStacking(ZelHandle imageServer, ZelHandle other, ZelProgressCallback callback,
                                     void* context) {
   if (!imageServer || !other) return kZelError_NullPointer;
+  const auto first = ZelRef<CZelObject>::Retain(ObjectOf(imageServer)),
+             second = ZelRef<CZelObject>::Retain(ObjectOf(other));
   const StackingProgress progress{callback, context};
   progress.Tell(0);
-  Check(CanBeStackedTogether(*ObjectOf(imageServer), *ObjectOf(other)));
+  Check(CanBeStackedTogether(*first, *second));
   progress.Tell(100);
   return kZelError_None;
 }
 
 ZelError CZelCore::FSinitHandler(ZelFSHandler* handler, ZelHandle imageServers, uint64_t, uint64_t) {
   if (!handler) return kZelError_NullPointer;
-  const auto* photos = Optional<CZelImageServerArray>(imageServers);
+  const auto photos = Optional<CZelImageServerArray>(imageServers);
   StartSeries(*handler, photos && AreOneSeries(photos->items()) ? SeriesState::kOneSeries : SeriesState::kAnyShots);
   return kZelError_None;
 }
@@ -55,28 +57,30 @@ ZelError CZelCore::FSterminateHandler(ZelFSHandler* handler) {
 ZelError CZelCore::FSImageRegistration(ZelHandle reference, ZelHandle image, ZelFSHandler* handler, ZelHandle* adjusted,
                                        ZelHandle* aligned, ZelProgressCallback callback, void* context) {
   if (!reference || !image || !handler || !adjusted || !aligned) return kZelError_NullPointer;
-  const RegisteredShot shot = RegisterShot(*handler, ImageOf(reference), ImageOf(image), {callback, context});
+  const RegisteredShot shot = RegisterShot(*handler, *ImageOf(reference), *ImageOf(image), {callback, context});
   return HandOutBoth(shot.adjusted, adjusted, shot.aligned, aligned);
 }
 
 ZelError CZelCore::FSCreateCompositMask(ZelFSHandler* handler, ZelHandle image, ZelHandle* mask, ZelHandle best,
                                         ZelHandle* newBest, ZelProgressCallback callback, void* context) {
   if (!handler || !image || !mask || !newBest) return kZelError_NullPointer;
-  const SharpPlaces places = FindSharpPlaces(*handler, ImageOf(image), Optional<CZelImage>(best), {callback, context});
+  const SharpPlaces places =
+      FindSharpPlaces(*handler, *ImageOf(image), Optional<CZelImage>(best).get(), {callback, context});
   return HandOutBoth(places.mask, mask, places.best, newBest);
 }
 
 ZelError CZelCore::FSImageCombine(ZelFSHandler* handler, ZelHandle mask, ZelHandle stack, ZelHandle aligned,
                                   ZelHandle* combined, ZelProgressCallback callback, void* context) {
   if (!handler || !mask || !aligned || !combined) return kZelError_NullPointer;
-  HandOut(CombineShot(*handler, ImageOf(mask), Optional<CZelImage>(stack), ImageOf(aligned), {callback, context}),
-          combined);
+  HandOut(
+      CombineShot(*handler, *ImageOf(mask), Optional<CZelImage>(stack).get(), *ImageOf(aligned), {callback, context}),
+      combined);
   return kZelError_None;
 }
 
 ZelError CZelCore::FSCropActiveArea(const ZelFSHandler* handler, ZelHandle image, ZelHandle* cropped) {
   if (!handler || !image || !cropped) return kZelError_NullPointer;
-  HandOut(CropToCommonArea(*handler, ImageOf(image)), cropped);
+  HandOut(CropToCommonArea(*handler, *ImageOf(image)), cropped);
   return kZelError_None;
 }
 
@@ -102,7 +106,7 @@ ZelError CZelCore::FSRetouchRegistration(ZelHandle stack, ZelHandle image, ZelFS
                                          ZelHandle* aligned, uint32_t index, ZelProgressCallback callback,
                                          void* context) {
   if (!stack || !image || !handler || !adjusted || !aligned) return kZelError_NullPointer;
-  const RegisteredShot shot = RegisterShotAgain(*handler, index, ImageOf(stack), ImageOf(image), {callback, context});
+  const RegisteredShot shot = RegisterShotAgain(*handler, index, *ImageOf(stack), *ImageOf(image), {callback, context});
   return HandOutBoth(shot.adjusted, adjusted, shot.aligned, aligned);
 }
 

@@ -37,6 +37,17 @@ bool IsOnWindowsShare(int descriptor) {
          (system.f_type == CIFS_SUPER_MAGIC || system.f_type == SMB2_SUPER_MAGIC);
 }
 
+// Writers that let readers be hold the same lock as these, so they keep each other out by a byte behind every end. File
+// systems that make one kind of lock out of the other have to do without.
+bool IsAloneAmongWriters(int descriptor) {
+  struct statfs system;
+  if (::fstatfs(descriptor, &system) != 0 || system.f_type == NFS_SUPER_MAGIC || IsOnWindowsShare(descriptor))
+    return true;
+  struct flock byte {};
+  byte.l_type = F_WRLCK, byte.l_whence = SEEK_SET, byte.l_start = INT64_MAX - 1, byte.l_len = 1;
+  return ::fcntl(descriptor, F_OFD_SETLK, &byte) == 0 || (errno != EAGAIN && errno != EACCES);
+}
+
 constexpr size_t kLargestTransfer = size_t{1} << 30;
 
 }  // namespace
@@ -85,7 +96,7 @@ File& File::operator=(File&& other) noexcept {
 
 SystemError File::Open(std::u16string_view path, FileAccess access, FileCreation creation, FileSharing sharing) {
   // Another program saves settings in some milliseconds, perhaps into a new file of this name: readers wait for that.
-  const int patience = access == FileAccess::Read ? 50 : sharing == FileSharing::WaitsForReaders ? 1000 : 0;
+  const int patience = access == FileAccess::Read ? 50 : sharing == FileSharing::Usual ? 0 : 1000;
   return WaitForOthers(patience, [&] { return OpenNow(path, access, creation, sharing); });
 }
 
@@ -125,6 +136,8 @@ SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreat
   const int lock = alone ? LOCK_EX : IsOnWindowsShare(descriptor) ? LOCK_UN : LOCK_SH;
   if (::flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kSystemError_SharingViolation;
   // Any other refusal: the file system has no locks, and the file is used without.
+  if (sharing == FileSharing::WritesBesideReaders && !IsAloneAmongWriters(descriptor))
+    return kSystemError_SharingViolation;
 
   if (empties) {
     if (const SystemError error = opened.SetSize(0); error != kSystemError_None) return error;

@@ -103,6 +103,7 @@ ZelRef<CZelPartAdjustmentHistoryData> ConvertPartAdjustmentHistory(const CZelPar
   for (const CCopyStampInfo& record : stored.records()) conversion.Append(record, record.geometry, Positions::Strokes);
   conversion.Undo(stored.records().size() - static_cast<size_t>(stored.current() + 1));
   history->SetGroupRecipe(&stored.groupRecipe());
+  history->scale = converter.scale();
   return history;
 }
 

@@ -194,6 +194,25 @@ TEST_F(FocusStacking, StrangersAndStopsGiveACodeAndNoOutput) {
   ExpectSameImage(*stack.picture, *undisturbed.picture);
 }
 
+// As of photos: a host may let its windows work in the callback.
+TEST_F(FocusStacking, AShotCanBeClosedWhileProgressIsTold) {
+  const FocusSeries series;
+  const Image first = ImageOf(series, series.Shot(0));
+  ZelHandle shot = HandleOf(ImageOf(series, series.Shot(1)).Detach()), out[2] = {};
+  const ZelHandle given = shot;
+  const ZelProgressCallback close = [](uint32_t, void* open, uint32_t*) {
+    const ZelHandle handle = std::exchange(*static_cast<ZelHandle*>(open), nullptr);
+    EXPECT_EQ(handle ? ZelRelease(handle) : 1, 1u);  // the call has the last one
+    return 0u;
+  };
+  const auto handler = std::make_unique<ZelFSHandler>();
+  ASSERT_EQ(ZelFSinitHandler(handler.get(), nullptr, 0, 0), kZelError_None);
+  EXPECT_EQ(ZelFSImageRegistration(HandleOf(first.get()), given, handler.get(), &out[0], &out[1], close, &shot),
+            kZelError_None);
+  EXPECT_FALSE(shot);
+  const Image adjusted = Taken(out[0]), aligned = Taken(out[1]);
+}
+
 TEST_F(FocusStacking, AShotThatGivesNothingDoesNotNarrowTheResult) {
   const FocusSeries series;
   Stack stack;

@@ -709,6 +709,21 @@ TEST(SettingsOfTheLibrary, AreSwitchedOnInTheRecipeOfAPhotoToo) {
     ASSERT_EQ(ZelReplaceRecipe(all, host.server()), kZelError_None);
     EXPECT_TRUE(AreSame(host.Develop(), lifted.Develop()));
     EXPECT_FALSE(AreSame(host.Develop(), plain));
+
+    // Earlier versions saved it without a state.
+    ASSERT_EQ(Set(lifted.server(), kZelPropertySaturation, 120.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(lifted.server()), kZelError_None);
+    Photo saved = lifted.Saved();
+    constexpr std::array<uint8_t, 4> kId{0x00, 0x05, 0x02, 0x00};  // of automatic brightness
+    int entries = 0;
+    const auto end = saved.bytes.end() - 20;
+    for (auto at = saved.bytes.begin(); (at = std::search(at, end, kId.begin(), kId.end())) != end; ++at)
+      if (at[8] == 1 && at[16] == 0) at[16] = 3, ++entries;
+    ASSERT_EQ(entries, 1);
+    Host earlier(saved);
+    ASSERT_EQ(ZelGetFullRecipe(earlier.server(), all), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(all, host.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop(), earlier.Develop()));
   }
   ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
 }

@@ -6,6 +6,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <thread>
+
 #include "tests/support/temporary_folder.h"
 
 using namespace zel::os;
@@ -38,4 +41,25 @@ TEST(File, OpensWhatAFileServerKeepsForItsClients) {
   ::close(ready[1]);
   EXPECT_EQ(error, kSystemError_None);
   if (!hasLease) GTEST_SKIP() << "this file system has no leases";
+}
+
+// Two programs that each develop a photo and save its settings would else write both at once.
+TEST(File, WritersBesideReadersWaitForEachOther) {
+  const TemporaryFolder folder;
+  folder.Write("photo", "bytes");
+  const auto open = [&](File& file, FileAccess access, FileSharing sharing = FileSharing::Usual) {
+    return file.Open(folder.wide("photo"), access, FileCreation::OpenExisting, sharing);
+  };
+  File reader, first, second;
+  ASSERT_EQ(open(reader, FileAccess::Read), kSystemError_None);
+  ASSERT_EQ(open(first, FileAccess::ReadWrite, FileSharing::WritesBesideReaders), kSystemError_None);
+  std::atomic<bool> written = false;
+  std::thread writes([&] {
+    ::usleep(20000);
+    written = true;
+    first.Close();
+  });
+  EXPECT_EQ(open(second, FileAccess::ReadWrite, FileSharing::WritesBesideReaders), kSystemError_None);
+  EXPECT_TRUE(written);
+  writes.join();
 }

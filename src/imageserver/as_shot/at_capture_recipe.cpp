@@ -51,10 +51,7 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
   ResetAll(*settings, kOfOneShot);
   if (!settings->HasValue(prop::ToneCurveSet))  // the sliders only show in the curve
     ResetAll(*settings, {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast});
-  // A value without a state of its own switches its setting on, here and wherever the photo's recipe goes.
-  for (const ZelPropertyID id : settings->GetIDsWithValue()) {
-    if (CZelProperty::IsReverted(settings->FindProperty(id)->state3)) IfHeld(settings->SetState3(id, 0));
-  }
+  KeepStates(*settings);
   return settings;
 }
 

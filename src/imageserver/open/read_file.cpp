@@ -17,6 +17,7 @@
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/rules/retouch_settings.h"
+#include "imageserver/state/layer_values.h"
 #include "lens/lens_records.h"
 #include "modules/special_plugin.h"
 #include "os/file.h"
@@ -297,6 +298,7 @@ void ReadFileRecipe(PhotoState& photo) {
                                   error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
   IfPossible(error);
   if (error != kZelError_None) return;
+  KeepStates(*recipe);  // earlier versions stored some without
   recipe->SetModified(false);
   recipe->SetFileKind(photo.facts.fileKind);
   recipe->SetModelID(photo.facts.modelID);

@@ -10,4 +10,9 @@ std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID i
   return bytes;
 }
 
+void KeepStates(CZelPropertyContainer& layer) {
+  for (const ZelPropertyID id : layer.GetIDsWithValue())
+    if (CZelProperty::IsReverted(layer.FindProperty(id)->state3)) IfHeld(layer.SetState3(id, 0));
+}
+
 }  // namespace zel

@@ -16,4 +16,8 @@ void ResetAll(CZelPropertyContainer& layer, const Ids& ids) {
   for (const ZelPropertyID id : ids) layer.ResetIfHeld(id);
 }
 
+// For a layer that other layers start from: a value without a state of its own switches its setting on, here and
+// wherever the photo's recipe goes.
+void KeepStates(CZelPropertyContainer& layer);
+
 }  // namespace zel

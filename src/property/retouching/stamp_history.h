@@ -103,6 +103,8 @@ class CZelCopyStampHistoryData : public CZelObject {
 
   // What its edits covered when they were played; see retouch/stamps/covered_pixels.h. No copy has it, nor a file.
   std::shared_ptr<const ZelCoveredPixels> covered;
+  // Of the picture that its edits were converted for, beside the one that they were painted in. As above.
+  double scale = 1;
 
  protected:
   CZelCopyStampHistoryData(ZelObjectType type, const tagZelSize& imageSize) : CZelObject(type), imageSize_(imageSize) {}

@@ -12,7 +12,7 @@ using namespace zel;
 namespace {
 
 constexpr int32_t kTileWidth = 512, kTileHeight = 64;
-constexpr int32_t kBlurReach = 4;  // two rounds of five taps
+constexpr int32_t kMostSmoothings = 2, kBlurReach = 4;  // two rounds of five taps
 
 // Both planes have one size.
 ZEL_VECTORISED void CombineDab(const WeightGrid& dab, Point first, Plane<uint16_t> mask, bool adds) {
@@ -41,9 +41,16 @@ ZEL_VECTORISED void SmoothPass(Plane<const uint16_t> from, Plane<uint16_t> to, p
   }
 }
 
+// The edges of strokes are smoothed by pixels of the photo. Those of a small picture would take a small brush away.
+int32_t SmoothingsAt(double scale) {
+  return static_cast<int32_t>(std::lround(kMostSmoothings * std::min(scale * scale, 1.0)));
+}
+
 // Answers what is left inside the reach of the filter, in the memory of `mask`. `scratch` has the same layout.
-Plane<uint16_t> BlurPartMask(Plane<uint16_t> mask, Plane<uint16_t> scratch) {
-  for (int round = 0; round < 2; ++round) {
+Plane<uint16_t> BlurPartMask(Plane<uint16_t> mask, Plane<uint16_t> scratch, int32_t smoothings) {
+  const int32_t spare = kBlurReach * (kMostSmoothings - smoothings) / kMostSmoothings;
+  mask = mask.Part(spare, spare, mask.width() - 2 * spare, mask.height() - 2 * spare);
+  for (int32_t round = 0; round < smoothings; ++round) {
     scratch = scratch.Part(0, 0, mask.width() - kBlurReach, mask.height());
     SmoothPass(mask, scratch, 1);
     mask = mask.Part(0, 0, scratch.width(), scratch.height() - kBlurReach);
@@ -110,6 +117,7 @@ const WeightGrid* ZelPartBrushes::Find(const ZelPartBrush& brush) {
 ZelPartAdjustmentMask::ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const Rect& area,
                                              ZelPartBrushes& brushes)
     : place_(area),
+      smoothings_(SmoothingsAt(history.scale)),
       area_(Rect::Of(area.size())),
       columns_((area.width + kTileWidth - 1) / kTileWidth),
       reached_(static_cast<size_t>(columns_ * ((area.height + kTileHeight - 1) / kTileHeight))) {
@@ -231,7 +239,7 @@ void ZelPartAdjustmentMask::ForEachTile(const TileFunction& use) const {
       }
       for (const Segment* segment : near)
         if (Meet(segment->reach, tile)) drawn |= Draw(*segment, place, mask);
-      if (drawn) use(tile, BlurPartMask(mask, {cells + kCells, mask.rowBytes(), size.width, size.height}));
+      if (drawn) use(tile, BlurPartMask(mask, {cells + kCells, mask.rowBytes(), size.width, size.height}, smoothings_));
     }
   };
   const int64_t first = bounds_.y / kTileHeight, bands = (bounds_.bottom() + kTileHeight - 1) / kTileHeight - first;

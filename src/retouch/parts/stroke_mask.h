@@ -77,6 +77,7 @@ class ZelPartAdjustmentMask {
   static bool Draw(const Segment& segment, const zel::Rect& place, zel::Plane<uint16_t> mask);
 
   zel::Rect place_;  // in the picture
+  int32_t smoothings_;
   zel::Rect area_, bounds_;
   int64_t columns_;
   std::vector<zel::Rect> reached_;  // of each tile what strokes reach, row by row

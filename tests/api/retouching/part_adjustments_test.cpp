@@ -48,6 +48,20 @@ TEST_F(Adjusting, ShowsTheSettingsOfEachGroup) {
   EXPECT_EQ(Farthest(photo.Develop(), first), 0);
 }
 
+// As pupils in the window of an editor, where what was red must not shine through.
+TEST_F(Adjusting, SmallBrushesCountFullyInSmallPreviews) {
+  const RetouchedPhoto photo;
+  constexpr auto kSequence = kZelProcessSequenceType_FastPreview;
+  constexpr tagZelRect kAll{0, 0, RetouchedPhoto::kWidth, RetouchedPhoto::kHeight};
+  const Picture first = photo.Develop({}, nullptr, nullptr, kSequence, kZelProcessLV_1st);
+  const auto preview = [&] { return photo.GoOn(first, kSequence, kZelProcessLV_2nd, kAll, {60, 40}); };
+  const Picture plain = preview();
+  ASSERT_EQ(ZelStartCopyStampProcessEx(photo.server, 1), kOk);
+  photo.Brush({photo.Develop()}, 16, 0, {{100, 100}});
+  const double lifted = 65535 * (1 - std::pow(1 - At(plain, 12, 12, 0) / 65535.0, 2.6));
+  EXPECT_NEAR(At(preview(), 12, 12, 0), lifted, 500);
+}
+
 TEST_F(Adjusting, UndoShowsWithTheNextDevelopAndLasts) {
   RetouchedPhoto photo;
   const Picture plain = photo.Develop();
