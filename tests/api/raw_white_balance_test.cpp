@@ -256,6 +256,11 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
       }
     }
   }
+  // Now there is room above white, where a finished picture brings back what was blown.
+  ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -1.0), kZelError_None);
+  const Colours finished = PatchesOf(photo.Develop(), std::size(kRamp)), shown = preview();
+  for (size_t i = kBlown; i < shown.size(); ++i)
+    EXPECT_LE(shown[i].DistanceTo(finished[i]), 6) << shown[i] << " for " << finished[i];
 }
 
 TEST_P(RawWhiteBalance, WithoutATableOfTemperaturesTheLightStaysAsShot) {

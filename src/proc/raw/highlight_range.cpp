@@ -98,7 +98,8 @@ HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applie
   const CellValues gains = applied.green() > 0 ? applied : CellValues::Same(1024);
   if (thumbnail && !simple_ && run.GetOr(prop::IsSmallRaw, 0) == 1)
     redLevel_ = std::clamp(gains.red, 0, 16383), blueLevel_ = std::clamp(gains.blue, 0, 16383);
-  FindClipLevels(run, gains);
+  const Colours clip = ClipLevels(run, gains, simple_, offset_);
+  red_.clip = clip[0], green_.clip = clip[1], blue_.clip = clip[2];
 
   const int32_t white = WhiteLevel(run);
   const double exposure = run.GetOr(prop::ExposureCompensation, 0.0);
@@ -133,7 +134,8 @@ HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applie
   for (size_t c = 0; c < 3; ++c) calm_[c] = MakeCalmTable(*ramps[c]);
 }
 
-void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& gains) {
+HighlightRange::Colours HighlightRange::ClipLevels(CZelPropertyServer& run, const CellValues& gains, bool simple,
+                                                   int32_t offset) {
   const uint32_t model = run.GetOr(prop::ModelID, 0), index = GetModelIndex(model);
   int64_t reference = gains.green();
   uint32_t white = run.GetOr(prop::WhiteLevel, 4095);
@@ -143,7 +145,7 @@ void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& g
                                run.GetOr(prop::ISOSpeed, 100), index);
   }
   const int64_t all = int64_t{gains.red} + gains.blue;
-  if (simple_) {
+  if (simple) {
     if (ZelIsOtherIdSystemCameraModel(model)) reference = (all + gains.green1 + gains.green2) / 4;
   } else {
     if (!ZelIsHighBitSystemCameraModel(model) && ZelIsModelInCumulativeList(9, model)) {
@@ -153,15 +155,13 @@ void HighlightRange::FindClipLevels(CZelPropertyServer& run, const CellValues& g
     white = run.GetOr(prop::SmallRawWhiteLevel, white);
   }
   if (reference <= 0) reference = 1024;
-  int64_t clip = To14Bits(white) - offset_;
+  int64_t clip = To14Bits(white) - offset;
   if (const auto fixed = run.TryGet(prop::ClipLevel)) clip = To14Bits(static_cast<uint32_t>(*fixed));
   clip = std::max<int64_t>(clip, 0);
   const auto level = [&](int64_t gain) {
     return static_cast<int32_t>(std::clamp<int64_t>(clip * gain / reference, 0, 65535));
   };
-  red_.clip = level(gains.red);
-  green_.clip = simple_ ? level(gains.green1) : std::max(level(gains.green()), 1);
-  blue_.clip = level(gains.blue);
+  return {level(gains.red), simple ? level(gains.green1) : std::max(level(gains.green()), 1), level(gains.blue)};
 }
 
 void HighlightRange::MakeRamp(Ramp& ramp, double widthBlend, bool raised, double strength) const {

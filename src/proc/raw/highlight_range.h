@@ -21,6 +21,10 @@ class HighlightRange {
   // `gains`: the white balance that is in the data. Thumbnails come without white balance and hold no values below 0.
   HighlightRange(CZelPropertyServer& run, const CellValues& gains, bool thumbnail);
 
+  // Where red, green and blue clip in data with this white balance.
+  using Colours = std::array<int32_t, 3>;
+  static Colours ClipLevels(CZelPropertyServer& run, const CellValues& gains, bool simple, int32_t offset = 2048);
+
   // Red, green, blue and luminance; `out` may be `in`. Values from 63488 on are negative ones. Without a luminance in
   // the input it comes from the colours.
   void Apply(const Plane<const uint16_t> (&in)[4], const Plane<uint16_t> (&out)[4], const Rect& area) const;
@@ -43,7 +47,6 @@ class HighlightRange {
   struct Ramp : Shares {
     int32_t clip = 0;
   };
-  void FindClipLevels(CZelPropertyServer& run, const CellValues& gains);
   void MakeRamp(Ramp& ramp, double widthBlend, bool raised, double strength) const;
   PlaneBuffer<uint16_t> MakeCalmTable(const Ramp& ramp) const;
   bool IsCalm(int32_t red, int32_t green, int32_t blue, int32_t spread) const;

@@ -32,15 +32,21 @@ inline constexpr auto SmallRawChannelOffsets = RecordProperty<CellValues, kZelPr
 inline constexpr auto ChannelGains = RecordProperty<CellValues, kZelPropertyChannelGains>();
 }  // namespace prop
 
-// Data that the camera reduced come balanced, and what filled the sensor is white in them. It stays white under another
-// white balance, as it does in data of the sensor: towards white all channels get the gain of green. This tells how far
-// a pixel has gone over into white, in 1 << kWhitenessBits.
+// What filled the sensor is white in data that are balanced already, be it by the camera that reduced them or by an
+// earlier level of a preview. It stays white under another white balance: towards white all channels get the gain of
+// green. This tells how far a pixel has gone over into white, in 1 << kWhitenessBits.
 inline constexpr int32_t kWhitenessBits = 11;
-template <class T>
-constexpr T Whiteness(T red, T green, T blue) {
-  constexpr T kWhite = 16320, kRange = T{1} << kWhitenessBits;
-  return std::clamp<T>(std::min(std::min(red, green), blue) - kWhite + kRange, 0, kRange);
-}
+struct WhiteRange {
+  int32_t from = 14272, to = 16320;  // by the lowest channel; these are those of reduced data
+
+  template <class T>
+  int32_t Whiteness(T red, T green, T blue) const {
+    constexpr int32_t kAll = 1 << kWhitenessBits;
+    const T lowest = std::min(std::min(red, green), blue);
+    const float share = static_cast<float>(lowest - from) * (static_cast<float>(kAll) / static_cast<float>(to - from));
+    return std::clamp(static_cast<int32_t>(share), 0, kAll);
+  }
+};
 
 inline constexpr CellValues kDefaultBlackLevels = CellValues::Same(1024);
 inline constexpr CellValues kDefaultGains{2048, 1024, 1024, 1600};

@@ -89,17 +89,19 @@ struct PlainForm {
     const int64_t quotient = value / by;
     return down && value < 0 && quotient * by != value ? quotient - 1 : quotient;
   }
+  // Towards white all channels get the gain of green.
   int64_t Balanced(const Pixel& in, int64_t value, size_t c, int64_t limit) const {
-    if (p.gainUse == RawGainUse::Gain) value = std::min(value * GainOf(in, c) / 1024, limit);
-    if (p.gainUse == RawGainUse::Ratio) value = std::min(value * p.gains[c] / p.divisors[c], limit);
+    const int64_t whiteness = Limit(std::ranges::min(in) - 14272, 0, 2048);
+    if (p.gainUse == RawGainUse::Gain)
+      value = std::min(value * (p.gains[c] + ((p.gains[1] - p.gains[c]) * whiteness >> 11)) / 1024, limit);
+    if (p.gainUse == RawGainUse::Ratio) {
+      const double own = 1.0 * p.gains[c] / p.divisors[c], green = 1.0 * p.gains[1] / p.divisors[1];
+      const auto whiter = static_cast<int64_t>(value * (own + (green - own) / 2048 * whiteness) + 0.5 / p.divisors[c]);
+      value = std::min(whiteness == 0 ? value * p.gains[c] / p.divisors[c] : whiter, limit);
+    }
     return value * p.scale / 512;
   }
   static int64_t Limit(int64_t value, int64_t low, int64_t high) { return std::clamp(value, low, high); }
-  // Towards white all channels get the gain of green.
-  int64_t GainOf(const Pixel& in, size_t c) const {
-    const int64_t whiteness = Limit(std::ranges::min(in) - 14272, 0, 2048);
-    return p.gains[c] + ((p.gains[1] - p.gains[c]) * whiteness >> 11);
-  }
 
   int64_t Fade(const std::array<int64_t, 3>& balanced) const {
     int64_t w[3];

@@ -57,7 +57,7 @@ inline Colour Mix(const Rules& rules, const Colour& in, int64_t y, int64_t gain)
   const int64_t u0 = (2048 * blue - 1356 * green - 691 * red) / 4096,
                 v0 = (2048 * red - 1714 * green - 333 * blue) / 4096;
   const Colour joined{2 * (2871 * v0 + 2048 * y - u0), 4098 * y - 2925 * v0 - 1412 * u0, 4095 * y + 7254 * u0};
-  const int64_t whiteness = rules.balances ? Whiteness(in[0], in[1], in[2]) : 0;
+  const int32_t whiteness = rules.balances ? WhiteRange().Whiteness(red, green, blue) : 0;
   Colour colour;
   int64_t brightness = 2048;
   for (size_t c = 0; c < 3; ++c) {

@@ -11,6 +11,7 @@
 
 #include "base/geometry.h"
 #include "base/plane.h"
+#include "proc/raw/raw_values.h"
 
 namespace zel {
 
@@ -42,6 +43,7 @@ struct ZelRawRecipeKernelParams {
 
   zel::RawGainUse gainUse = zel::RawGainUse::None;
   std::array<int32_t, 3> gains{1024, 1024, 1024}, divisors{1024, 1024, 1024};
+  zel::WhiteRange white;
   int32_t scale = 512;            // of all channels, in 1/512
   int32_t exposurePercent = 100;  // these two only steer how far colours fade
   int32_t exposureGain = 1024;

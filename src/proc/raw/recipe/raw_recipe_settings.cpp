@@ -19,6 +19,7 @@
 #include "colour/model_blocks.h"
 #include "colour/white_balance/raw_clip_levels.h"
 #include "modules/special_plugin.h"
+#include "proc/raw/highlight_range.h"
 #include "proc/raw/raw_values.h"
 #include "property/looksets.h"
 #include "property/preset_records.h"
@@ -143,7 +144,20 @@ void RawRecipeSettings::SetWhiteBalance(CZelPropertyServer& run, const Facts& fa
     params.divisors = colours(before);
     for (int32_t& divisor : params.divisors)
       if (divisor == 0) divisor = 1024;
-    if (!facts.smallRaw) params.gainUse = RawGainUse::Ratio;
+    if (!facts.smallRaw) {
+      params.gainUse = RawGainUse::Ratio;
+      // Finished pictures bring back what is blown with the gains of the moment, where there is room above white.
+      params.white = {kRawLevels, 2 * kRawLevels};
+      if (const int32_t raised = RaisedWhiteLevel(run); raised > kWhite12) {
+        const auto [red, green, blue] = HighlightRange::ClipLevels(run, before, HighlightRange::IsSimple(run));
+        const bool redFalls =
+            int64_t{params.gains[0]} * params.divisors[2] < int64_t{params.gains[2]} * params.divisors[0];
+        // The one that falls keeps colour in until it clips; in lamp light that is more than the data hold.
+        const int32_t last = redFalls ? red : blue;
+        const int32_t full = last > kWhite15 ? last : std::min(last, HighestRawValue(raised));
+        params.white = {green, std::max(full, green + 256)};
+      }
+    }
   }
   params.limits.whiteBalance =
       static_cast<int32_t>(std::min<uint32_t>(run.GetOr(prop::RunGainClipLevel, 65535), kRawLevels));

@@ -9,7 +9,6 @@
 #include "base/look_up.h"
 #include "base/numbers.h"
 #include "base/prefetch.h"
-#include "proc/raw/raw_values.h"
 #include "proc/raw/recipe/raw_recipe_kernels.h"
 
 namespace zel::recipe {
@@ -109,8 +108,9 @@ inline int32_t MostToScale(int32_t scale) { return INT32_MAX / std::max(scale, 1
 template <class Work>
 void ForChannelGains(const ZelRawRecipeKernelParams& p, const Place& at, Work&& work) {
   Block::Values whiteness;
-  if (p.gainUse == RawGainUse::Gain)
-    for (int32_t i = 0; i < at.count; ++i) whiteness[i] = Whiteness<int32_t>(at.in[0][i], at.in[1][i], at.in[2][i]);
+  if (p.gainUse == RawGainUse::Gain || (p.gainUse == RawGainUse::Ratio && p.gains != p.divisors))
+    for (int32_t i = 0; i < at.count; ++i)
+      whiteness[i] = p.white.Whiteness<int32_t>(at.in[0][i], at.in[1][i], at.in[2][i]);
   for (size_t c = 0; c < 3; ++c) {
     if (p.gainUse == RawGainUse::None)
       work(c, [](int32_t value, int32_t, int32_t) { return value; });
@@ -120,13 +120,16 @@ void ForChannelGains(const ZelRawRecipeKernelParams& p, const Place& at, Work&& 
              const auto gain = static_cast<uint32_t>(own + (toGreen * whiteness[i] >> kWhitenessBits));
              return std::min(static_cast<int32_t>(static_cast<uint32_t>(value) * gain >> 10), limit);
            });
-    else if (p.gains[c] == p.divisors[c])
+    else if (p.gains[c] == p.divisors[c] && p.gains[1] == p.divisors[1])
       work(c, [](int32_t value, int32_t limit, int32_t) { return std::min(value, limit); });
-    else  // Exact without a division: half a unit keeps the quotient further from a whole number than rounding reaches.
-      work(c, [ratio = 1.0 * p.gains[c] / p.divisors[c], half = 0.5 / p.divisors[c]](int32_t value, int32_t limit,
-                                                                                     int32_t) {
-        return std::min(static_cast<int32_t>(std::min(value * ratio + half, 1e9)), limit);
+    else {
+      // Exact without a division: half a unit keeps the quotient further from a whole number than rounding reaches.
+      const double ratio = 1.0 * p.gains[c] / p.divisors[c];
+      const double toGreen = (1.0 * p.gains[1] / p.divisors[1] - ratio) / (1 << kWhitenessBits);
+      work(c, [&whiteness, ratio, toGreen, half = 0.5 / p.divisors[c]](int32_t value, int32_t limit, int32_t i) {
+        return std::min(static_cast<int32_t>(std::min(value * (ratio + toGreen * whiteness[i]) + half, 1e9)), limit);
       });
+    }
   }
 }
 
