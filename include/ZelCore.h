@@ -1480,7 +1480,9 @@ enum {
 
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
-     shot of that exposure: bring a series to its brightest shot. */
+     shot of that exposure: bring a series to its brightest shot. Of a strong colour that was brighter than white, as in
+     petals or lamps, not all comes back: reds and magentas get paler by up to 45 of 255, and yellows whose green filled
+     the sensor turn orange. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
