@@ -962,7 +962,8 @@ ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, v
    has the order already stays as it is, also when its channels come in another one. Ask for the pointers to the
    samples anew. Leave grey pictures planar: else composites, profiles and layouts in colour refuse them. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
-/* Sets the part of a picture that counts. */
+/* Sets the part of a picture that counts. The functions for colour profiles change all of its pixels all the same: for
+   a window that lies on two monitors, take a copy of each part (ZelPartialImage). */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
 /* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
