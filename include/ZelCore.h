@@ -964,7 +964,8 @@ ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, v
    has the order already stays as it is, also when its channels come in another one. Ask for the pointers to the
    samples anew. Leave grey pictures planar: else composites, profiles and layouts in colour refuse them. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
-/* Sets the part of a picture that counts. */
+/* Sets the part of a picture that counts. The functions for colour profiles change all of its pixels all the same: for
+   a window that lies on two monitors, take a copy of each part (ZelPartialImage). */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
 /* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
@@ -1482,7 +1483,9 @@ enum {
 
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
-     shot of that exposure: bring a series to its brightest shot. */
+     shot of that exposure: bring a series to its brightest shot. Of a strong colour that was brighter than white, as in
+     petals or lamps, not all comes back: reds and magentas get paler by up to 45 of 255, and yellows whose green filled
+     the sensor turn orange. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
@@ -1558,9 +1561,9 @@ enum {
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
      chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. Tone curves and
-     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 25 of
-     255 in a strong colour. Set it before the user judges a preview, or convert the finished picture with
-     ZelConvertImageColorSpace, which keeps its look. */
+     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 40 of
+     255 in strong reds and yellows and by 70 in strong greens. Set it before the user judges a preview, or convert the
+     finished picture with ZelConvertImageColorSpace, which keeps its look. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
      hues: at 0 those change nothing, and curves of single channels do not tint. For a black and white in which the
