@@ -428,7 +428,8 @@ typedef struct ZelToneCurveSet {
    whole degrees, the others in tenths; below 0 by one step less, so that -2 degrees turn by 1. */
 typedef struct ZelHueAxisChange {
   double hue;                   /* degrees */
-  double saturation, luminance; /* -10 takes all away, 10 doubles */
+  double saturation, luminance; /* -10 takes all colour away and halves the codes of strong colours, 10
+                                   doubles the colour and raises the codes by half; pale colours change less */
 } ZelHueAxisChange;
 
 /* The colour that marks clipped pixels, as samples of 8 or 16 bits. */
@@ -772,8 +773,8 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            part differs at its edges: let the strips of a large print overlap by three pixels of the photo.
            Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
-           kept. At half size and less RAW photos lack some settings under "Detail" and "The lens", most noise
-           reduction among them: for an export develop at full size, and reduce that with ZelResizeImage.
+           kept. At half size and less more contrast makes small print and thin lines fade, and RAW photos lack most
+           noise reduction and other detail settings: for exports, reduce the full size with ZelResizeImage.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
@@ -832,7 +833,8 @@ ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute
    and empties the others. Recipes of RAW files and of other files do not mix: 81. Nor does a photo take retouching from
    one of another size: 81 where there is nothing else, else it keeps its own. A recipe takes it, and loses its own.
    Amounts of sharpening that are merged stay when another look is chosen: edits that were taken out for a view of the
-   photo as it was go back with ZelReplaceRecipe. */
+   photo as it was go back with ZelReplaceRecipe. Settings that are merged from another camera, but that the photo
+   lacks, can be read then and do nothing: ZelPasteRecipe leaves them out. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
@@ -962,7 +964,8 @@ ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, v
    has the order already stays as it is, also when its channels come in another one. Ask for the pointers to the
    samples anew. Leave grey pictures planar: else composites, profiles and layouts in colour refuse them. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
-/* Sets the part of a picture that counts. */
+/* Sets the part of a picture that counts. The functions for colour profiles change all of its pixels all the same: for
+   a window that lies on two monitors, take a copy of each part (ZelPartialImage). */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
 /* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
@@ -1480,7 +1483,9 @@ enum {
 
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
-     shot of that exposure: bring a series to its brightest shot. */
+     shot of that exposure: bring a series to its brightest shot. Of a strong colour that was brighter than white, as in
+     petals or lamps, not all comes back: reds and magentas get paler by up to 45 of 255, and yellows whose green filled
+     the sensor turn orange. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
@@ -1556,9 +1561,9 @@ enum {
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
      chooses; all, not in HDR mode. 3 to 5 are converted from Adobe RGB, and stronger colours are lost. Tone curves and
-     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 25 of
-     255 in a strong colour. Set it before the user judges a preview, or convert the finished picture with
-     ZelConvertImageColorSpace, which keeps its look. */
+     the settings below work on the codes of this space: a photo that has them looks otherwise in another one, by 40 of
+     255 in strong reds and yellows and by 70 in strong greens. Set it before the user judges a preview, or convert the
+     finished picture with ZelConvertImageColorSpace, which keeps its look. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
      hues: at 0 those change nothing, and curves of single channels do not tint. For a black and white in which the

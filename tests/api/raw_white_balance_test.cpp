@@ -257,13 +257,17 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
     }
   }
   // Now there is room above white, where a finished picture brings back what was blown.
-  ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -1.0), kZelError_None);
-  const auto expectAlike = [&](size_t from) {
+  const auto expectAlike = [&](size_t from, double apart) {
     const Colours finished = PatchesOf(photo.Develop(), std::size(kRamp)), shown = preview();
     for (size_t i = from; i < shown.size(); ++i)
-      EXPECT_LE(shown[i].DistanceTo(finished[i]), 6) << shown[i] << " for " << finished[i];
+      EXPECT_LE(shown[i].DistanceTo(finished[i]), apart) << shown[i] << " for " << finished[i];
   };
-  expectAlike(kBlown);
+  for (const auto& [kelvin, stops, apart] : {std::tuple{10000.0, -1.0, 6.0}, {2500.0, -0.3, 16.0}}) {
+    SCOPED_TRACE(kelvin);
+    ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, stops), kZelError_None);
+    expectAlike(kBlown, apart);
+  }
   // Shadows and highlights are judged in the white balance of the moment, here of a click on a face in red light.
   ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
   ASSERT_EQ(Set(photo.server, kZelPropertyClickWhiteBalanceSample, std::array{14u, 8000u, 1000u, 1000u, 400u}),
@@ -271,7 +275,7 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
   ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_Clicked), kZelError_None);
   ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 5.0), kZelError_None);
   ASSERT_EQ(Set(photo.server, kZelPropertyHighlight, -5.0), kZelError_None);
-  expectAlike(0);
+  expectAlike(0, 6);
 }
 
 TEST_P(RawWhiteBalance, WithoutATableOfTemperaturesTheLightStaysAsShot) {
