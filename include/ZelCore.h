@@ -428,7 +428,8 @@ typedef struct ZelToneCurveSet {
    whole degrees, the others in tenths; below 0 by one step less, so that -2 degrees turn by 1. */
 typedef struct ZelHueAxisChange {
   double hue;                   /* degrees */
-  double saturation, luminance; /* -10 takes all away, 10 doubles */
+  double saturation, luminance; /* -10 takes all colour away and halves the codes of strong colours, 10
+                                   doubles the colour and raises the codes by half; pale colours change less */
 } ZelHueAxisChange;
 
 /* The colour that marks clipped pixels, as samples of 8 or 16 bits. */
@@ -832,7 +833,8 @@ ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute
    and empties the others. Recipes of RAW files and of other files do not mix: 81. Nor does a photo take retouching from
    one of another size: 81 where there is nothing else, else it keeps its own. A recipe takes it, and loses its own.
    Amounts of sharpening that are merged stay when another look is chosen: edits that were taken out for a view of the
-   photo as it was go back with ZelReplaceRecipe. */
+   photo as it was go back with ZelReplaceRecipe. Settings that are merged from another camera, but that the photo
+   lacks, can be read then and do nothing: ZelPasteRecipe leaves them out. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
@@ -962,7 +964,8 @@ ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, v
    has the order already stays as it is, also when its channels come in another one. Ask for the pointers to the
    samples anew. Leave grey pictures planar: else composites, profiles and layouts in colour refuse them. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
-/* Sets the part of a picture that counts. */
+/* Sets the part of a picture that counts. The functions for colour profiles change all of its pixels all the same: for
+   a window that lies on two monitors, take a copy of each part (ZelPartialImage). */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
 /* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
@@ -1480,7 +1483,9 @@ enum {
 
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
-     shot of that exposure: bring a series to its brightest shot. */
+     shot of that exposure: bring a series to its brightest shot. Of a strong colour that was brighter than white, as in
+     petals or lamps, not all comes back: reds and magentas get paler by up to 45 of 255, and yellows whose green filled
+     the sensor turn orange. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */

@@ -83,10 +83,26 @@ CZelDevelopServer::Image CZelDevelopServer::ReplayCopyStamps(Image image, const 
   if (!HasActiveCopyStamps(run())) return image;
   const CZelCopyStampCoordinateAxisConverter converter(server_, run().values.requestScale);
   const tagZelSize full = converter.outputGeometry().size;
-  if (!Rect{0, 0, full.width, full.height}.Contains(Rect::From(run().values.sourceRect))) return image;
-
   const Point corner = ScaledCornerOf(run().values);
-  const Rect request{corner.x, corner.y, image->ValidWidth(), image->ValidHeight()};
+  Rect request{corner.x, corner.y, image->ValidWidth(), image->ValidHeight()};
+  // The stamps show in what lies inside of a rectangle that reaches outside the photo.
+  Image around;
+  Rect place;
+  if (!Rect{0, 0, full.width, full.height}.Contains(Rect::From(run().values.sourceRect))) {
+    const Rect inside = request.Intersect(Rect::Of(converter.scaledSize()));
+    if (inside.empty()) return image;
+    place = {inside.x - request.x, inside.y - request.y, inside.width, inside.height};
+    around = OwnPicture(*WithPlanes16(*image));
+    tagZelRect part = place.Record();
+    image = around->CreatePartialImage(part, 0, 0, true, false, false);
+    request = inside;
+  }
+  const auto finished = [&](Image picture) {
+    if (!around) return picture;
+    Check(MergeImage(*picture, Rect{0, 0, place.width, place.height}.Record(), *around,
+                     {ToInt(place.x), ToInt(place.y)}));
+    return around;
+  };
   const Rect picture = IsWholePictureAsked(run()) ? request : Enclosing(Rect::Of(converter.scaledSize()), request);
   CZelCopyStampApplyer applyer(picture.size(), request,
                                *run().GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory), &converter);
@@ -96,7 +112,7 @@ CZelDevelopServer::Image CZelDevelopServer::ReplayCopyStamps(Image image, const 
   const Rect bounds = applyer.GetBounds();
   if (bounds == request) {
     Check(applyer.ApplyToImage(*image, bounds));
-    return image;
+    return finished(image);
   }
 
   const Image canvas = CZelImage::Create({static_cast<uint32_t>(bounds.width), static_cast<uint32_t>(bounds.height)},
@@ -115,5 +131,5 @@ CZelDevelopServer::Image CZelDevelopServer::ReplayCopyStamps(Image image, const 
   Check(applyer.ApplyToImage(*canvas, bounds));
   Check(MergeImage(*canvas, Rect{request.x - bounds.x, request.y - bounds.y, request.width, request.height}.Record(),
                    *image, {0, 0}));
-  return image;
+  return finished(image);
 }

@@ -88,6 +88,11 @@ CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) con
       GrowForSampling(r.y, r.height, stored.height, area.scale);
     } else {
       r = {std::round(r.x), std::round(r.y), std::round(r.width), std::round(r.height)};
+      // What reaches outside is shown from further inside, and is retouched there.
+      if (!ZelIsFastPreviewFirstLevel(values.sequenceType, values.level)) {
+        const tagZelFRect inside = ShownPart(values.sourceRect, shown);
+        stage_.values.sourceRect.x = ToInt(inside.x), stage_.values.sourceRect.y = ToInt(inside.y);
+      }
     }
   }
   TellSourceArea(area.rect, area);

@@ -80,11 +80,12 @@ std::vector<Session> Sessions() {
     std::ranges::copy(bent.points, curves.master.points);
     return Set(settings, kZelPropertyToneCurveSet, curves);
   };
-  const Step bluer = [](Editor& editor) {
-    auto curves = Get<ZelToneCurveSet>(editor.host.server(), kZelPropertyToneCurveSet);
+  const auto drawBlue = [](ZelHandle settings) {
+    auto curves = Get<ZelToneCurveSet>(settings, kZelPropertyToneCurveSet);
     curves.blue.points[0].y = 40;
-    return Set(editor.host.server(), kZelPropertyToneCurveSet, curves);
+    return Set(settings, kZelPropertyToneCurveSet, curves);
   };
+  const Step bluer = [=](Editor& editor) { return drawBlue(editor.host.server()); };
   const Step sharper = Write(kZelPropertySharpnessStrength, 9.0);
   constexpr const char* kHdr = "Or3OfNewestCamera";
   return {
@@ -107,9 +108,14 @@ std::vector<Session> Sessions() {
       {"the curve of one channel is drawn beside a slider", "Jpeg", {brighter, bluer}, {bluer, brighter}},
       {"a curve is drawn in a recipe where a slider had moved it",
        "Jpeg",
-       {contrast(30), Keep(ZelGetFullRecipe), [=](Editor& editor) { return drawPoints(editor.kept); },
+       {contrast(30), brighter, Keep(ZelGetFullRecipe), [=](Editor& editor) { return drawPoints(editor.kept); },
         Give(ZelReplaceRecipe)},
        {drawn}},
+      {"the curve of one channel is drawn in a recipe beside a slider",
+       "Jpeg",
+       {brighter, Keep(ZelGetFullRecipe), [=](Editor& editor) { return drawBlue(editor.kept); },
+        Give(ZelReplaceRecipe)},
+       {bluer, brighter}},
       {"a contrast goes from a recipe and the brightness stays",
        "Jpeg",
        {contrast(30), Keep(ZelGetFullRecipe), WriteToKept(kZelPropertyToneCurveBrightness, 40.0),
@@ -192,6 +198,7 @@ TEST_F(EditingSessions, EndWhereTheShortWayEnds) {
       const auto trim = Get<tagZelRect>(host.server(), kZelPropertyTrimRect);
       return std::tuple(trim.x, trim.y, trim.width, trim.height,
                         Get<double>(host.server(), kZelPropertyToneCurveBrightness),
+                        Get<double>(host.server(), kZelPropertyToneCurveContrast),
                         Get<double>(host.server(), kZelPropertyOutputSharpness));
     };
     EXPECT_EQ(shown(editor.host), shown(other.host));

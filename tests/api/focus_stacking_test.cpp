@@ -195,22 +195,27 @@ TEST_F(FocusStacking, StrangersAndStopsGiveACodeAndNoOutput) {
 }
 
 // As of photos: a host may let its windows work in the callback.
-TEST_F(FocusStacking, AShotCanBeClosedWhileProgressIsTold) {
+TEST_F(FocusStacking, PicturesCanBeClosedWhileProgressIsTold) {
   const FocusSeries series;
-  const Image first = ImageOf(series, series.Shot(0));
-  ZelHandle shot = HandleOf(ImageOf(series, series.Shot(1)).Detach()), out[2] = {};
-  const ZelHandle given = shot;
-  const ZelProgressCallback close = [](uint32_t, void* open, uint32_t*) {
-    const ZelHandle handle = std::exchange(*static_cast<ZelHandle*>(open), nullptr);
-    EXPECT_EQ(handle ? ZelRelease(handle) : 1, 1u);  // the call has the last one
+  std::vector<ZelHandle> open;
+  const ZelProgressCallback close = [](uint32_t, void* pictures, uint32_t*) {
+    for (const ZelHandle picture : std::exchange(*static_cast<std::vector<ZelHandle>*>(pictures), {}))
+      EXPECT_GE(ZelRelease(picture), 1u);  // the call has one too
     return 0u;
   };
+  const auto given = [&](ZelHandle picture) { return open.emplace_back(picture); };
+  const auto shot = [&](uint32_t i) { return given(HandleOf(ImageOf(series, series.Shot(i)).Detach())); };
   const auto handler = std::make_unique<ZelFSHandler>();
   ASSERT_EQ(ZelFSinitHandler(handler.get(), nullptr, 0, 0), kZelError_None);
-  EXPECT_EQ(ZelFSImageRegistration(HandleOf(first.get()), given, handler.get(), &out[0], &out[1], close, &shot),
+  ZelHandle adjusted = nullptr, aligned = nullptr, mask = nullptr, best = nullptr, combined = nullptr;
+  const ZelHandle first = shot(0), second = shot(1);
+  ASSERT_EQ(ZelFSImageRegistration(first, second, handler.get(), &adjusted, &aligned, close, &open), kZelError_None);
+  ASSERT_EQ(ZelFSCreateCompositMask(handler.get(), given(aligned), &mask, nullptr, &best, close, &open),
             kZelError_None);
-  EXPECT_FALSE(shot);
-  const Image adjusted = Taken(out[0]), aligned = Taken(out[1]);
+  ASSERT_EQ(ZelFSImageCombine(handler.get(), given(mask), nullptr, given(adjusted), &combined, close, &open),
+            kZelError_None);
+  EXPECT_TRUE(open.empty());
+  const Image left[] = {Taken(best), Taken(combined)};
 }
 
 TEST_F(FocusStacking, AShotThatGivesNothingDoesNotNarrowTheResult) {

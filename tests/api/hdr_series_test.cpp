@@ -356,6 +356,21 @@ TEST_F(HdrSeries, AShotThatIsTurnedWhileItIsMergedIsTurnedInTheNextPicture) {
   EXPECT_EQ(turned.Map(Preset(0)), undisturbed.Merge().Map(Preset(0)));
 }
 
+TEST_F(HdrSeries, CanBeClosedWhileItIsMerged) {
+  Series series(RoomBracket(Kind::Jpeg, 60, 40));
+  ZelHandle* open = &series.server;
+  const auto close = [](ZelHandle, uint32_t, uint32_t, void* context, uint32_t*) -> uint32_t {
+    auto& handle = *static_cast<ZelHandle*>(context);
+    if (handle) {
+      EXPECT_EQ(ZelRelease(handle), 1u);  // the call has the last one
+    }
+    handle = nullptr;
+    return 0;
+  };
+  EXPECT_EQ(ZelCreateHDRImage(*open, 0, close, open, nullptr), kZelError_None);
+  EXPECT_FALSE(*open);
+}
+
 TEST_F(HdrSeries, AToneMappingCanBeStoppedAtAnyMoment) {
   Series series(RoomBracket(Kind::Jpeg, 60, 40));
   const ZelHDRToneParameter look = With(kEverything, kSmoothness, 3);

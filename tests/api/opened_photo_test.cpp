@@ -375,6 +375,28 @@ TEST_F(OpenedPhotos, ProgressIsToldOnTheThreadThatAsked) {
   EXPECT_FALSE(seen.elsewhere);
 }
 
+// The call that develops reads the file itself, so a save must not wait for it.
+TEST_F(OpenedPhotos, CanBeSavedWhileTheirProgressIsTold) {
+  const OpenedPhoto photo(Jpeg());
+  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 130.0), kZelError_None);
+  struct Save {
+    ZelHandle server;
+    int saved = 0;
+  } save{photo.server};
+  const ZelProgressCallback callback = [](uint32_t, void* context, uint32_t*) -> uint32_t {
+    auto& [server, saved] = *static_cast<Save*>(context);
+    if (saved++ == 0) {
+      EXPECT_EQ(ZelCommitRecipe(server), kZelError_None);
+    }
+    return 0;
+  };
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &save), kZelError_None);
+  EXPECT_TRUE(photo.Develop({}, info));
+  EXPECT_GT(save.saved, 0);
+}
+
 // An editor saves the photo while a list of photos shows it.
 TEST_F(OpenedPhotos, AFileIsSavedAndOpenedAtTheSameTime) {
   const OpenedPhoto photo(Jpeg());

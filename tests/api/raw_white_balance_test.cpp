@@ -257,10 +257,13 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
     }
   }
   // Now there is room above white, where a finished picture brings back what was blown.
-  ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -1.0), kZelError_None);
-  const Colours finished = PatchesOf(photo.Develop(), std::size(kRamp)), shown = preview();
-  for (size_t i = kBlown; i < shown.size(); ++i)
-    EXPECT_LE(shown[i].DistanceTo(finished[i]), 6) << shown[i] << " for " << finished[i];
+  for (const auto& [kelvin, stops, apart] : {std::tuple{10000.0, -1.0, 6.0}, {2500.0, -0.3, 16.0}}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, stops), kZelError_None);
+    const Colours finished = PatchesOf(photo.Develop(), std::size(kRamp)), shown = preview();
+    for (size_t i = kBlown; i < shown.size(); ++i)
+      EXPECT_LE(shown[i].DistanceTo(finished[i]), apart) << kelvin << ": " << shown[i] << " for " << finished[i];
+  }
 }
 
 TEST_P(RawWhiteBalance, WithoutATableOfTemperaturesTheLightStaysAsShot) {

@@ -291,6 +291,7 @@ TEST_F(TravellingSettings, BringTheTemperatureThatWasChosenAsShown) {
   for (const auto& [what, copy] : copies) {
     if (what == std::string_view("saved ones")) {
       ASSERT_EQ(ZelCommitRecipe(source.server()), kZelError_None);
+      ASSERT_EQ(Set(source.server(), kZelPropertyColorTemperature, 2500.0), kZelError_None);  // not saved
     }
     Handle recipe;
     ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);

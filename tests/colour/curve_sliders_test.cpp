@@ -41,6 +41,25 @@ TEST(CurveSliders, KeepTheBlackPointThatAHostHasDrawn) {
   }
 }
 
+// Hosts may set limits of their own; only those that cut points off give way.
+TEST(CurveSliders, LimitsWidenOnlyForPointsBeyondThem) {
+  const struct {
+    ZelToneCurvePoint point;
+    bool isBeyond;
+  } cases[] = {{{20, 230}, false}, {{19, 100}, true}, {{231, 100}, true}, {{100, 19}, true}, {{100, 231}, true}};
+  for (ZelToneCurve ZelToneCurveSet::*channel :
+       {&ZelToneCurveSet::master, &ZelToneCurveSet::red, &ZelToneCurveSet::green, &ZelToneCurveSet::blue})
+    for (const auto& c : cases) {
+      ZelToneCurveSet curves{};
+      curves.*channel = {8, 20, 230, 20, 230, 3, {{20, 20}, c.point, {230, 230}}};
+      ZelWidenLimitsToPoints(curves);
+      const ZelToneCurve& curve = curves.*channel;
+      const std::array limits{curve.inputMin, curve.inputMax, curve.outputMin, curve.outputMax};
+      EXPECT_EQ(limits, (c.isBeyond ? std::array{0u, 255u, 0u, 255u} : std::array{20u, 230u, 20u, 230u}))
+          << c.point.x << ", " << c.point.y;
+    }
+}
+
 // As a host drags them: many small moves, with a save between them, when the curve alone tells where they stand.
 TEST(CurveSliders, LeaveTheDrawnCurveAsItWas) {
   ZelToneCurve plain, bent, withBlackPoint;

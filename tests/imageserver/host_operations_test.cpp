@@ -259,16 +259,19 @@ TEST(FullRecipe, BringsTheLookThatTheUserMadeInTheCamera) {
   Put(*photo->parse, kZelPropertyUserLooksetGridOther, grids[1]);
   ASSERT_EQ(photo->SetPropertyData(kZelPropertyLooksetID, 0, 4, std::array{uint32_t{kLooksetUser2}}.data()),
             kZelError_None);
-  const auto recipe = MakeZel<CZelRecipe>();
-  ASSERT_EQ(GetFullRecipe(*photo, *recipe), kZelError_None);
-  const auto* look = recipe->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
-  ASSERT_TRUE(look);
-  CZelString name;
-  ASSERT_EQ(look->GetName(&name), kZelError_None);
-  EXPECT_EQ(name.view(), u"Mine");
-  for (const size_t i : {0, 1}) {
-    ASSERT_TRUE(look->tables[i] && look->tables[i]->size() == sizeof grids[i]);
-    EXPECT_EQ(std::memcmp(look->tables[i]->data(), grids[i].data(), sizeof grids[i]), 0);
+  for (const auto get : {GetFullRecipe, GetMemoryRecipe}) {
+    SCOPED_TRACE(get == GetFullRecipe ? "full" : "unsaved edits");
+    const auto recipe = MakeZel<CZelRecipe>();
+    ASSERT_EQ(get(*photo, *recipe), kZelError_None);
+    const auto* look = recipe->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+    ASSERT_TRUE(look);
+    CZelString name;
+    ASSERT_EQ(look->GetName(&name), kZelError_None);
+    EXPECT_EQ(name.view(), u"Mine");
+    for (const size_t i : {0, 1}) {
+      ASSERT_TRUE(look->tables[i] && look->tables[i]->size() == sizeof grids[i]);
+      EXPECT_EQ(std::memcmp(look->tables[i]->data(), grids[i].data(), sizeof grids[i]), 0);
+    }
   }
 }
 

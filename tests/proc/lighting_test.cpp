@@ -141,6 +141,20 @@ TEST(OhyearMix, AppliesTheMapWhereThereIsOne) {
   EXPECT_EQ(At(*mix->outputImage(), 4, 4), (Samples{8998, 4003, 2001}));
 }
 
+// Such data come balanced: what filled the sensor stays white under another white balance.
+TEST(OhyearMix, BalancesReducedRawDataButNotTheirWhite) {
+  const FakeRun run{{kZelPropertyModelParameters, Weights()},
+                    {kZelPropertyIsSmallRaw, 1u},
+                    {kZelPropertyRunWhiteBalanceGains, CellValues{2048, 1024, 1024, 512}}};
+  for (const auto& [grey, expected] : {std::pair{5000, Samples{10000, 5000, 2500}}, {16320, {16320, 16320, 16320}}}) {
+    const auto mix = MakeZel<CZelOhyearMixProc>(run);
+    const auto picture = MakeZel<Made>(run, kStepThrough, Flat({8, 8}, kZelColorModel_RGB, {grey, grey, grey}), *mix);
+    ASSERT_EQ(mix->Execute(), kZelError_None);
+    const Samples mixed = At(*mix->outputImage(), 4, 4);
+    for (size_t c = 0; c < 3; ++c) EXPECT_NEAR(mixed[c], expected[c], 20) << grey << ", channel " << c;
+  }
+}
+
 // A veil of 200 over black and grey squares, with a white part on the right.
 TEST(TkrCorrection, TakesAShareOfTheVeilAndLeavesWhite) {
   const auto squares = [](int32_t veil) {

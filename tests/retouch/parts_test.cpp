@@ -68,10 +68,15 @@ TEST(PartMask, StrokesAddUpWhereTheyBeginAndNotAlongTheWay) {
   EXPECT_NEAR(at(100, 100), 8192, 30);
 }
 
-TEST(PartMask, IsBlurredTwiceAndTheSameInEveryPart) {
+TEST(PartMask, IsBlurredByPixelsOfThePhotoAndTheSameInEveryPart) {
   const auto dot = MakeZel<CZelPartAdjustmentHistoryData>();
   AddStroke(*dot, {0, 0}, {{4, 0}});
-  EXPECT_EQ(Drawn(*dot, {0, 0, 10, 1}), (std::vector<uint16_t>{17, 140, 490, 980, 1225, 980, 490, 140, 17, 0}));
+  const std::vector<uint16_t> sharp{0, 0, 0, 0, kFullWeight, 0, 0, 0, 0, 0},
+      once{0, 0, 384, 1536, 2304, 1536, 384, 0, 0, 0}, twice{17, 140, 490, 980, 1225, 980, 490, 140, 17, 0};
+  for (const auto& [scale, expected] : {std::pair{0.1, sharp}, {0.4, sharp}, {0.6, once}, {1.0, twice}, {3.0, twice}}) {
+    dot->scale = scale;
+    EXPECT_EQ(Drawn(*dot, {0, 0, 10, 1}), expected) << scale;
+  }
 
   const auto history = MakeZel<CZelPartAdjustmentHistoryData>();
   std::minstd_rand dice;

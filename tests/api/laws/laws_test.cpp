@@ -312,7 +312,6 @@ TEST_P(Laws, ALineIsThatLineOfTheWhole) {
 
 TEST_P(Laws, APartThatReachesOutsideIsMovedInside) {
   Host host(photo());
-  host.DropRetouching();
   for (const uint32_t turn : {0u, 90u, 180u, 270u}) {
     ASSERT_EQ(Set(host.server(), kZelPropertyOrientation, turn), kZelError_None);
     const tagZelSize size = host.Size();

@@ -276,6 +276,19 @@ TEST(RawRecipe, EveryFormFollowsThePlainRules) {
   }
 }
 
+TEST(RawRecipe, WhiteBalanceAloneLeavesTheWhiteOfReducedData) {
+  Neutral camera;
+  camera.params.whiteBalanceOnly = true;
+  camera.params.gainUse = RawGainUse::Gain;
+  camera.params.gains = {2048, 1024, 512};
+  for (const auto& [in, out] : {std::pair{5000, Pixel{10000, 5000, 2500}}, {16320, {16320, 16320, 16320}}}) {
+    Pixels pixels(21, 1);
+    pixels.Fill({in, in, in});
+    ZelRawRecipeMainKernel(camera.params, pixels.planes(), pixels.all());
+    EXPECT_EQ(pixels.Out(20), out);
+  }
+}
+
 TEST(RawRecipe, RadialLimitsHoldForAGroupOrForEachPixel) {
   std::vector<uint32_t> gains(14000);
   for (size_t i = 0; i < gains.size(); ++i) gains[i] = static_cast<uint32_t>(1000000 - 50 * i);
