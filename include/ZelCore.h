@@ -997,10 +997,10 @@ ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoin
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
 ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
-/* Fills an existing recipe with tone curves that move the clicked colour towards grey. They take the place of those in
-   use, so `color` comes from a picture of kZelProcessSequenceType_RGBClick, which has none. That is made in two levels,
-   as a fast preview is. Where the photo was brightened by curves, the colour can end beyond grey, as strong as it was.
- */
+/* Fills an existing recipe with tone curves that move the clicked colour towards grey, in place of those in use. So
+   take `color` from a picture of kZelProcessSequenceType_RGBClick, which has none and is made in two levels, as a fast
+   preview is. After brightening by curves the colour can end beyond grey, as strong as it was. Bright places, as snow,
+   keep much of their tint: for them let each channel's curve end at (255 * channel / strongest channel, 255). */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. */
