@@ -227,8 +227,9 @@ typedef int32_t kZelImageSrc;
    automatic brightness and vignetting, and for print (types 10 and 11) white balance. While automatic brightness of
    these cameras or that row is on, exposure, white balance, linear tone and HDR mode need one too: a photo whose
    exposure is raised would show up to 25 of 255 brighter than it develops. Where white balance moves and the exposure
-   is lowered, or highlights are held back, nearly white places of RAW photos can have another tint in previews than in
-   finished pictures; so can those of shots in which the camera has kept more of the highlights. */
+   is lowered, or highlights are held back, nearly white places of RAW photos, and faces in bright light of one colour,
+   can have another tint in previews than in finished pictures; so can shots in which the camera has kept more of the
+   highlights. In another white balance than that of the shot, black at high ISO speeds has more tint in them. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -842,11 +843,13 @@ ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
 /* Gives a photo the settings that were copied from another one, without those that it cannot have or that belong to the
    other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7, 9 to 11, 14 and 18: 8 and 12 would turn and crop
-   like the other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. A look from a file
-   brings its sharpness along where the recipe has none; a look that the photo lacks stays out, with the contrast, tones
-   and sharpness beside it. To see the result beforehand, paste to a copy of the photo (ZelCopyObject) and develop that:
-   a recipe in a request counts as with ZelSetRecipe. 81, and no change: one is a RAW file and the other not, their HDR
-   modes differ, or the recipe is only retouching of another size. */
+   like the other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. Retouching that a
+   recipe brings (groups 13 and 15, all settings, or what was changed) takes the place of the photo's own, also where it
+   is none: what was covered there shows again. A look from a file brings its sharpness along where the recipe has none;
+   a look that the photo lacks stays out, with the contrast, tones and sharpness beside it. To see the result
+   beforehand, paste to a copy of the photo (ZelCopyObject) and develop that: a recipe in a request counts as with
+   ZelSetRecipe. 81, and no change: one is a RAW file and the other not, their HDR modes differ, or the recipe is only
+   retouching of another size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces all settings of another recipe or of one request, or the unsaved edits of a photo: what the recipe lacks is
    then as it was saved. An editor's undo keeps ZelGetFullRecipe and gives it back here. */
@@ -1054,7 +1057,7 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    ZelCommitRecipe into the file. From then on every develop of the full view shows them, in every part, size and
    geometry: dust deletion first, then local adjustments, then stamps and dust repairs. So a stamped place has the local
    adjustments of the place from which it was copied, also where the brush has shown its own. Thumbnails and embedded
-   previews show none, and a rectangle that reaches outside the photo shows no stamps.
+   previews show none: what was covered, such as a number plate, can be seen there.
 
    The mode keeps the geometry that the photo had at its start, and follows kZelPropertyQuarterTurn (turn the picture
    too). After any other change of geometry, develop and start again. Outside a mode the functions answer 12.
