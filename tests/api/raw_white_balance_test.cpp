@@ -278,6 +278,28 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
   expectAlike(0, 6);
 }
 
+// Deep water leaves little red. Who has clicked on sand there asks for more with the sliders.
+TEST_P(RawWhiteBalance, GoesOnFromAClickUnderWater) {
+  const OpenedPhoto photo(FileOf(GetParam(), true, true), Name());
+  const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+  ASSERT_EQ(Set(photo.server, kZelPropertyClickWhiteBalanceSample, std::array{14u, 400u, 6000u, 6000u, 4800u}),
+            kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_Clicked), kZelError_None);
+  for (double red = 0; const double shift : {0.0, 0.1, 1.0, 2.0}) {
+    SCOPED_TRACE(shift);
+    ASSERT_EQ(Set(photo.server, kZelPropertyTemperatureShift, shift), kZelError_None);
+    ZelHandle second = nullptr;
+    ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
+                                         kZelProcessLV_2nd, {}, photo.Size(), nullptr, &second),
+              kZelError_None);
+    const Colour shown = PatchesOf(ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second))), std::size(kRamp))[0];
+    const Colour finished = PatchesOf(photo.Develop(), std::size(kRamp))[0];
+    EXPECT_LE(shown.DistanceTo(finished), 2) << shown << " for " << finished;
+    EXPECT_GE(finished.r, red - 1);
+    red = finished.r;
+  }
+}
+
 TEST_P(RawWhiteBalance, WithoutATableOfTemperaturesTheLightStaysAsShot) {
   const OpenedPhoto photo(FileOf(GetParam(), false), Name());
   const auto asShot = GreysOf(photo, 0);

@@ -143,7 +143,7 @@ TEST(WhiteBalance, ShiftsMoveAlongAndAcrossTheLocus) {
       for (bool legacy : {false, true}) {
         for (int32_t level : shift(tint, temperature, legacy, 0)) {
           EXPECT_GE(level, 0);
-          EXPECT_LE(level, 12800);
+          EXPECT_LE(level, 16383);
         }
       }
     }

@@ -247,7 +247,8 @@ uint32_t ZelShiftWbLevels(int32_t out[4], const int32_t in[4], const ZelWbRecord
   }
   gains[0] = Tinted(gains[0], red, tint);
   gains[3] = Tinted(gains[3], blue, tint);
-  ZelGainsToLevelsBounded(gains, out, 1024, {12800, 0, 12800, 0});
+  constexpr int32_t kMost = 16383;  // as clicks give it: a lower one would take red away from who asks for more
+  ZelGainsToLevelsBounded(gains, out, 1024, {kMost, 0, kMost, 0});
   return 1;
 }
 

@@ -131,7 +131,9 @@ RawRecipeSettings::RawRecipeSettings(CZelPropertyServer& run, bool extraGains, t
 }
 
 void RawRecipeSettings::SetWhiteBalance(CZelPropertyServer& run, const Facts& facts) {
-  const auto limited = [](int32_t gain) { return std::clamp(gain, 0, kMostGain); };
+  // Ratios are worked out in floating point, and follow a click into deep water as far as finished pictures do.
+  const int32_t most = facts.smallRaw ? kMostGain : INT32_MAX;
+  const auto limited = [most](int32_t gain) { return std::clamp(gain, 0, most); };
   const auto colours = [&](const CellValues& gains) -> std::array<int32_t, 3> {
     return {limited(gains.red), limited(gains.green()), limited(gains.blue)};
   };
