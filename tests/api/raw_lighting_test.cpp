@@ -102,6 +102,32 @@ TEST_F(RawLighting, LiftsShadowsAndHoldsHighlightsWithoutHalos) {
   }
 }
 
+// The light around the sun grows steadily until it fills the sensor, and has to do so where it is held back.
+TEST_F(RawLighting, DrawsNoRingAroundTheSun) {
+  constexpr uint32_t kWay = 64;  // pixels for each stop
+  const Scene glow = [](double x, double) { return Grey(std::exp2((x - 256) / kWay)); };
+  for (const uint32_t camera : kCameras) {
+    const OpenedPhoto photo(RawFileOf(glow, 288, 64, camera), "photo.or2");
+    for (const double exposure : {0.0, -1.0}) {
+      SCOPED_TRACE(testing::Message() << "camera " << camera << ", exposure " << exposure);
+      ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, exposure), kZelError_None);
+      SetLighting(photo, 0, 0);
+      const auto plain = photo.Develop();
+      SetLighting(photo, 0, -5);
+      const auto held = photo.Develop();
+      ASSERT_TRUE(plain && held);
+      constexpr uint32_t kStep = kWay / 8;
+      const auto growth = [](const CZelImage& image, uint32_t x) {
+        return std::log2(LightAt(image, x + kStep, 32) / LightAt(image, x, 32));
+      };
+      for (uint32_t x = 64; x < 256 - kStep; x += kStep) {
+        EXPECT_LT(growth(*held, x), 2 * growth(*plain, x)) << x;
+        EXPECT_GT(growth(*held, x), 0.4 * growth(*plain, x)) << x;
+      }
+    }
+  }
+}
+
 TEST_F(RawLighting, JudgesDarkAndBrightAfterTheExposure) {
   const Scene steps = [](double x, double) { return Grey(x < 64 ? 0.02 : x < 128 ? 0.08 : 0.18); };
   const OpenedPhoto photo(RawFileOf(steps, 192, 64, 0), "photo.or2");

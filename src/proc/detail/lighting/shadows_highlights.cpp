@@ -64,7 +64,8 @@ ZEL_VECTORISED_WIDEST void GainRow(const uint16_t* fine, const uint16_t* coarse,
     LookUp(table, gains, count);
     for (int32_t i = 0; i < count; ++i) {
       // Where the sensor was full there is nothing to bring back: white would turn grey, and pink by its cut channels.
-      const float gain = static_cast<float>(gains[i]), full = Ramp(fine[start + i] * scales.full, 0.8f, 0.99f);
+      // On a shorter way there the glow around a low sun gets an edge, like a second sun.
+      const float gain = static_cast<float>(gains[i]), full = Ramp(fine[start + i] * scales.full, 0.6f, 0.99f);
       out[start + i] = static_cast<uint16_t>(static_cast<int32_t>(gain + full * (kNeutralGain - gain)));
     }
   }
