@@ -248,30 +248,42 @@ TEST_F(RawFiles, ShowTheirEdges) {
   }
 }
 
-// A trimmed part of a straightened wall is as even as the wall: what is developed around it for the filters holds the
-// empty corners.
+// A trimmed part of a straightened wall is as even as the wall, in previews and in finished pictures: what is developed
+// around it for the filters holds the empty corners.
 TEST_F(RawFiles, KeepEmptyCornersOutOfPartsOfAnySize) {
+  constexpr uint32_t kSquare = 2;
   const std::vector<uint16_t> grey(size_t{kWidth} * kHeight * 3, 200 * 257);
-  const auto file = Or2Photo(ShotOf(kWidth, kHeight), MosaicOf(grey, kWidth, kHeight)).bytes;
-  const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
-  const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
-  ASSERT_TRUE(first);
-  for (const double angle : {-1.3, 2.0, 2.7}) {
-    ASSERT_EQ(Set(photo.server, kZelPropertyFineRotation, angle), kZelError_None);
-    const auto part = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
-    for (const double scale : {0.9, 0.7, 0.45, 1 / 3.0}) {
-      const tagZelSize size{static_cast<uint32_t>(part.width * scale), static_cast<uint32_t>(part.height * scale)};
-      Handle second;
-      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
-                                           kZelProcessLV_2nd, part, size, nullptr, &second),
-                kZelError_None);
-      const auto* image = As<CZelImage>(ObjectOf(second));
-      const auto green = image->Samples<uint16_t>(1);
-      uint16_t darkest = 65535;
-      for (uint32_t y = 0; y < size.height; ++y)
-        for (uint32_t x = 0; x < size.width; ++x)
-          darkest = std::min(darkest, green[static_cast<int32_t>(y + image->ValidY())][x + image->ValidX()]);
-      EXPECT_GT(darkest / 257.0, 180) << angle << " at " << scale;
+  const auto darkestOf = [](const CZelImage& image) {
+    const auto green = image.Samples<uint16_t>(1);
+    uint16_t darkest = 65535;
+    for (uint32_t y = 0; y < image.ValidHeight(); ++y)
+      for (uint32_t x = 0; x < image.ValidWidth(); ++x)
+        darkest = std::min(darkest, green[static_cast<int32_t>(y + image.ValidY())][x + image.ValidX()]);
+    return darkest / 257.0;
+  };
+  for (const uint32_t camera : {Sensor::kModelID, GetModelIdFromIndex(94)}) {  // the second is a compact one
+    ShotOptions shot = ShotOf(kWidth, kHeight);
+    shot.modelID = camera;
+    const auto file = Or2Photo(shot, MosaicOf(grey, kWidth, kHeight)).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
+    ASSERT_TRUE(first);
+    ASSERT_EQ(Set(photo.server, kZelPropertyAspectSetting, kSquare), kZelError_None);
+    for (const double angle : {-3.4, -1.3, 2.0, 2.2, 2.7}) {
+      ASSERT_EQ(Set(photo.server, kZelPropertyFineRotation, angle), kZelError_None);
+      const auto part = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+      for (const double scale : {0.9, 0.78, 0.7, 0.52, 0.45, 1 / 3.0}) {
+        const tagZelSize size{static_cast<uint32_t>(part.width * scale), static_cast<uint32_t>(part.height * scale)};
+        Handle preview, finished;
+        ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
+                                             kZelProcessLV_2nd, part, size, nullptr, &preview),
+                  kZelError_None);
+        ASSERT_EQ(ZelProcessImageEx(photo.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal,
+                                    kZelProcessLV_All, part, size, nullptr, &finished),
+                  kZelError_None);
+        EXPECT_GT(darkestOf(*As<CZelImage>(ObjectOf(preview))), 190) << camera << ", " << angle << " at " << scale;
+        EXPECT_GT(darkestOf(*As<CZelImage>(ObjectOf(finished))), 190) << camera << ", " << angle << " at " << scale;
+      }
     }
   }
 }

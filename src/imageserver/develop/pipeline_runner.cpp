@@ -124,6 +124,10 @@ void PipelineRun::Widen() {
   const double sx = static_cast<double>(request_.outputSize.width) / static_cast<uint32_t>(request_.rect.width);
   const double sy = static_cast<double>(request_.outputSize.height) / static_cast<uint32_t>(request_.rect.height);
   if ((sx >= 1.0 && sy >= 1.0) || (laterPreview && ShowsPart(request_.input))) return;
+  // What is reduced behind the finish takes its neighbours into its edge. Those of a straightened part can be the dark
+  // of the empty corners.
+  const bool reducedLast = !laterPreview || std::max(sx, sy) > 0.5;
+  if (reducedLast && CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::FineRotation, 0) != 0) return;
   tagZelSize full{};
   Check(ZelGetComputedPropertyData(LayersOf(photo_, request_), ZelTrimIndexToPropertyId(request_.source), 0,
                                    sizeof full, &full));
