@@ -71,7 +71,7 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sour
   side(area.x, area.right(), full.width, values.sourceRect.x, values.sourceRect.width);
   side(area.y, area.bottom(), full.height, values.sourceRect.y, values.sourceRect.height);
   values.outputSize = {static_cast<uint32_t>(area.width), static_cast<uint32_t>(area.height)};
-  if (sources->input && !HoldsRequest(*sources->input)) return nullptr;
+  if (sources->input && !HoldsRequest(*sources->input, scale)) return nullptr;  // the stamps round at that scale
 
   const Image input = sources->input ? CZelImage::CreateView(*sources->input) : nullptr;
   Image picture = RunDevelop(input.get(), sources->extra, nullptr, 0, {.makesStampSource = true});

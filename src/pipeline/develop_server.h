@@ -130,7 +130,7 @@ class CZelDevelopServer : public CZelObject {
   // What the first level of a preview shows of a photo where that rectangle is asked for.
   static tagZelFRect ShownPart(const tagZelRect& asked, tagZelSize photo);
   // False when `input` is such a level and lacks a part of the request.
-  bool HoldsRequest(const CZelImage& input) const;
+  bool HoldsRequest(const CZelImage& input, double scale = 1) const;
   void DescribeHdr(CZelImage& image) const;
   Image MakeOrdinary(Image output) const;
   void AppendHdrRecord(Images* images) const;

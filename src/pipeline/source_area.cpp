@@ -131,7 +131,7 @@ tagZelFRect CZelDevelopServer::ShownPart(const tagZelRect& asked, tagZelSize pho
   return ToFRect(shown);
 }
 
-bool CZelDevelopServer::HoldsRequest(const CZelImage& input) const {
+bool CZelDevelopServer::HoldsRequest(const CZelImage& input, double scale) const {
   if (!ZelIsFastPreviewFirstLevel(input.processSequenceType, input.processLevel)) return true;
   const RunValues& values = run().values;
   tagZelFRect needed{};
@@ -141,7 +141,7 @@ bool CZelDevelopServer::HoldsRequest(const CZelImage& input) const {
   const Rect part =
       whole(needed).Intersect(Rect::Of({input.develop.sourceSize.width, input.develop.sourceSize.height}));
   // Hosts round, and in a reduced picture they may do so by its pixels.
-  const int64_t reach = ToInt(2 / std::clamp(input.scale, 0.01, 1.0));
+  const int64_t reach = ToInt(2 / std::clamp(std::min(input.scale, scale), 0.01, 1.0));
   return part.empty() || Grown(whole(input.develop.requestedRect), reach).Contains(part);
 }
 

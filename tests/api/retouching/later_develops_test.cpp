@@ -232,12 +232,23 @@ TEST_F(StampSources, ThatAreToldAreEnoughForAStraightenedPhoto) {
   for (uint32_t i = 0; ZelGetFRectArrayItem(told, i, &rect) == kZelError_None; ++i)
     needed = Enclosing(needed, Grown({ToInt(rect.x), ToInt(rect.y), ToInt(rect.width) + 1, ToInt(rect.height) + 1}, 2));
   constexpr auto kPreview = kZelProcessSequenceType_FastPreview;
-  ZelHandle first = nullptr;
-  ASSERT_EQ(ZelProcessImageEx(photo.server, kZelImageSrc_FullView, kPreview, kZelProcessLV_1st, needed.Record(), {},
-                              nullptr, &first),
-            kZelError_None);
-  EXPECT_LT(Farthest(photo.GoOn(Adopt(first), kPreview, kZelProcessLV_2nd, display), picture, {display.x, display.y}),
-            300);
+  const auto startWith = [&](const tagZelRect& part) {
+    ZelHandle first = nullptr;
+    EXPECT_EQ(
+        ZelProcessImageEx(photo.server, kZelImageSrc_FullView, kPreview, kZelProcessLV_1st, part, {}, nullptr, &first),
+        kZelError_None);
+    return Adopt(first);
+  };
+  const Picture some = startWith(needed.Record()), all = startWith({});
+  EXPECT_LT(Farthest(photo.GoOn(some, kPreview, kZelProcessLV_2nd, display), picture, {display.x, display.y}), 300);
+  // In a reduced picture stamps are rounded to its pixels.
+  for (const uint32_t divisor : {2u, 4u}) {
+    const tagZelSize size{60 / divisor, 40 / divisor};
+    EXPECT_LT(Farthest(photo.GoOn(some, kPreview, kZelProcessLV_2nd, display, size),
+                       photo.GoOn(all, kPreview, kZelProcessLV_2nd, display, size)),
+              300)
+        << "1/" << divisor;
+  }
 }
 
 TEST_F(StampSources, ThatAnEarlierLevelLacksAreRefused) {
