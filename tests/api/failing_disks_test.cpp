@@ -6,8 +6,10 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdio>
 #include <functional>
 #include <optional>
+#include <string>
 #include <utility>
 
 #include "tests/api/opened_photo.h"
@@ -20,6 +22,7 @@ namespace {
 
 thread_local bool isFull = false;
 thread_local int readsLeft = -1;  // how many questions for a file's length succeed before one fails; negative: all
+thread_local const char* onCard = nullptr;  // a file that is out of reach from then on
 
 }  // namespace
 
@@ -34,6 +37,7 @@ extern "C" {
 }
 [[gnu::visibility("default")]] int fstat(int descriptor, struct stat* status) noexcept {
   if (readsLeft < 0 || readsLeft-- != 0) return ::fstatat(descriptor, "", status, AT_EMPTY_PATH);
+  if (onCard) ::rename(onCard, (std::string(onCard) + "-out").c_str());
   errno = EIO;
   return -1;
 }
@@ -110,19 +114,21 @@ TEST_F(FailingDisks, AProfileThatCannotBeReadNowIsNoMissingOne) {
   EXPECT_GT(refused, 0);
 }
 
-TEST_F(FailingDisks, OneFailedReadCostsNoSettings) {
+void ExpectToKeepSettings(bool pulledOut) {
   OpenedPhoto photo(Jpeg());
   ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
   ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
-  const std::string saved = photo.folder.Read("photo.jpg");
+  const std::string saved = photo.folder.Read("photo.jpg"), path = photo.folder.path() / "photo.jpg";
   bool failed = true;
   for (int reads = 0; failed; ++reads) {
     photo.folder.Write("photo.jpg", saved);
     photo.Open();
     readsLeft = reads;
+    onCard = pulledOut ? path.c_str() : nullptr;
     double saturation = 0;
     const ZelError error = ZelGetPropertyData(photo.server, kZelPropertySaturation, 0, sizeof saturation, &saturation);
     failed = std::exchange(readsLeft, -1) < 0;
+    if (std::exchange(onCard, nullptr) && failed) std::filesystem::rename(path + "-out", path);
     EXPECT_TRUE(error != kZelError_None || saturation == 120) << reads;
     EXPECT_EQ(Set(photo.server, kZelPropertyOrientation, 90), kZelError_None);
     const ZelError commit = ZelCommitRecipe(photo.server);
@@ -131,6 +137,9 @@ TEST_F(FailingDisks, OneFailedReadCostsNoSettings) {
     EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyOrientation), commit == kZelError_None ? 90 : 0) << reads;
   }
 }
+
+TEST_F(FailingDisks, OneFailedReadCostsNoSettings) { ExpectToKeepSettings(false); }
+TEST_F(FailingDisks, ACardThatIsPulledOutForAMomentCostsNoSettings) { ExpectToKeepSettings(true); }
 
 }  // namespace
 }  // namespace zel::test

@@ -25,6 +25,8 @@ ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforePars
     if (auto* store = CTempFileRecipeManager::GetInstance()) error = store->LoadRecipe(path, &recipe);
   } else {
     error = MakeZel<CZelRecipeFileIO>(path->view(), photo.facts.fileKind)->ReadRecipeBlock(recipe);
+    // A photo that is out of reach, as on a card that was just pulled out, can have settings all the same.
+    if (error == kZelError_FileNotFound || error == kZelError_AccessDenied) error = kZelError_OpenFailed;
   }
   recipe.ResetIfHeld(kZelPropertyFaceInfo);
   return error;
