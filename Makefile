@@ -5,6 +5,10 @@ JOBS ?= $(shell n=$$(nproc); m=$$(awk '/MemAvailable/{print int($$2/1500000)}' /
 # The thread sanitizer and the fuzz programs cannot start where the kernel scatters addresses very widely.
 FIXED_ADDRESSES = $(shell setarch -R true 2>/dev/null && echo setarch -R)
 
+# The address sanitizer guesses where loaded libraries have their thread-local data, and its search for leaks crashes where
+# such a block starts 16 bytes into a page. Without that guess it takes what the loader allocated for them as it is.
+export ASAN_OPTIONS = intercept_tls_get_addr=0
+
 SOURCES = $$(find include src tests bench examples tools -name "*.cpp" -o -name "*.h" -o -name "*.c")
 
 .PHONY: test threads fuzz demo build packages format check clean
