@@ -73,9 +73,16 @@ ZelError ZelSetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t i
   if (id == kZelPropertyWhiteBalanceShift) {
     if (size != 2 * sizeof(double)) return kZelError_NullPointer;
     const auto* bytes = static_cast<const uint8_t*>(data);
-    const ZelError error = object.SetPropertyData(prop::TemperatureShift, index, sizeof(double), bytes);
+    const ZelError error = ZelSetPropertyDataImpl(object, kZelPropertyTemperatureShift, index, sizeof(double), bytes);
     if (error != kZelError_None) return error;
-    return object.SetPropertyData(prop::TintShift, index, sizeof(double), bytes + sizeof(double));
+    return ZelSetPropertyDataImpl(object, kZelPropertyTintShift, index, sizeof(double), bytes + sizeof(double));
+  }
+  // Values are compared by their bytes, and a slider that is rounded can tell -0.0.
+  static constexpr double kZero = 0;
+  if (size == sizeof kZero && ZelGetPropertyValueType(id) == kZelValueType_Double) {
+    double value;
+    std::memcpy(&value, data, sizeof value);
+    if (value == 0) data = &kZero;
   }
   auto* info = As<CZelProcessImageInfo>(&object);
   auto* recipe = info ? info->recipe.get() : As<CZelRecipe>(&object);

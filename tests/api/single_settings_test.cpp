@@ -101,6 +101,28 @@ TEST_F(SingleSettings, ARefusedValueIsNotStored) {
   }
 }
 
+// Hosts round what a slider tells: just below 0 that gives -0.0.
+TEST_F(SingleSettings, ANegativeZeroIsNoEdit) {
+  for (const char* name : {"Jpeg", "Or3"}) {
+    Host host(PhotoNamed(name));
+    host.Size();
+    int count = 0;
+    for (const Setting& setting : Settings()) {
+      uint32_t type = 0, size = 0, asShot = 0;
+      double value = 1;
+      if (ZelGetPropertySize(host.server(), setting.id, 0, &type, &size) != kZelError_None ||
+          type != kZelValueType_Double ||
+          ZelGetPropertyData(host.server(), setting.id, 0, sizeof value, &value) != kZelError_None || value != 0)
+        continue;
+      ASSERT_EQ(Set(host.server(), setting.id, -0.0), kZelError_None) << name << ' ' << setting.name;
+      EXPECT_EQ(ZelIsPropertyDefaultValue(host.server(), setting.id, &asShot), kZelError_None);
+      EXPECT_EQ(asShot, 1u) << name << ' ' << setting.name;
+      ++count;
+    }
+    EXPECT_GE(count, 5) << name;
+  }
+}
+
 TEST_F(SingleSettings, ANumberThatIsNoLookCountsAsTheLookOfTheShot) {
   Host host(PhotoNamed("Or3OfNewestCamera"));
   for (const uint32_t hdr : {0u, 1u}) {
