@@ -1,6 +1,7 @@
 #include "engine/property_access.h"
 
 #include <cstring>
+#include <span>
 
 #include "core/property_helpers.h"
 #include "core/text.h"
@@ -78,11 +79,13 @@ ZelError ZelSetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t i
     return ZelSetPropertyDataImpl(object, kZelPropertyTintShift, index, sizeof(double), bytes + sizeof(double));
   }
   // Values are compared by their bytes, and a slider that is rounded can tell -0.0.
-  static constexpr double kZero = 0;
-  if (size == sizeof kZero && ZelGetPropertyValueType(id) == kZelValueType_Double) {
-    double value;
-    std::memcpy(&value, data, sizeof value);
-    if (value == 0) data = &kZero;
+  double sliders[sizeof(ZelHueAxisChange) / sizeof(double)];
+  const uint32_t type = ZelGetPropertyValueType(id);
+  const bool isOne = type == kZelValueType_Double && size == sizeof(double);
+  if (isOne || (type == kZelValueType_Doubles && size == sizeof sliders)) {
+    std::memcpy(sliders, data, size);
+    for (double& slider : std::span(sliders, size / sizeof(double))) slider += 0.0;  // takes the sign of a zero away
+    data = sliders;
   }
   auto* info = As<CZelProcessImageInfo>(&object);
   auto* recipe = info ? info->recipe.get() : As<CZelRecipe>(&object);

@@ -109,12 +109,15 @@ TEST_F(SingleSettings, ANegativeZeroIsNoEdit) {
     int count = 0;
     for (const Setting& setting : Settings()) {
       uint32_t type = 0, size = 0, asShot = 0;
-      double value = 1;
-      if (ZelGetPropertySize(host.server(), setting.id, 0, &type, &size) != kZelError_None ||
-          type != kZelValueType_Double ||
-          ZelGetPropertyData(host.server(), setting.id, 0, sizeof value, &value) != kZelError_None || value != 0)
+      std::array<double, 3> values{};  // a colour has three sliders
+      if (ZelGetPropertySize(host.server(), setting.id, 0, &type, &size) != kZelError_None || size > sizeof values ||
+          (type != kZelValueType_Double && type != kZelValueType_Doubles) ||
+          ZelGetPropertyData(host.server(), setting.id, 0, size, &values) != kZelError_None ||
+          values != std::array<double, 3>{})
         continue;
-      ASSERT_EQ(Set(host.server(), setting.id, -0.0), kZelError_None) << name << ' ' << setting.name;
+      values.fill(-0.0);
+      ASSERT_EQ(ZelSetPropertyData(host.server(), setting.id, 0, size, &values), kZelError_None)
+          << name << ' ' << setting.name;
       EXPECT_EQ(ZelIsPropertyDefaultValue(host.server(), setting.id, &asShot), kZelError_None);
       EXPECT_EQ(asShot, 1u) << name << ' ' << setting.name;
       ++count;
