@@ -257,16 +257,18 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
     }
   }
   // Now there is room above white, where a finished picture brings back what was blown.
-  const auto expectAlike = [&](size_t from, double apart) {
+  const auto expectAlike = [&](double apart) {
     const Colours finished = PatchesOf(photo.Develop(), std::size(kRamp)), shown = preview();
-    for (size_t i = from; i < shown.size(); ++i)
+    for (size_t i = 0; i < shown.size(); ++i)
       EXPECT_LE(shown[i].DistanceTo(finished[i]), apart) << shown[i] << " for " << finished[i];
   };
-  for (const auto& [kelvin, stops, apart] : {std::tuple{10000.0, -1.0, 6.0}, {2500.0, -0.3, 16.0}}) {
-    SCOPED_TRACE(kelvin);
-    ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
-    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, stops), kZelError_None);
-    expectAlike(kBlown, apart);
+  for (const double kelvin : {10000.0, 2500.0}) {
+    for (const double stops : {-0.1, -0.3, -1.0}) {
+      SCOPED_TRACE(testing::Message() << kelvin << " K, " << stops);
+      ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+      ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, stops), kZelError_None);
+      expectAlike(1);
+    }
   }
   // Shadows and highlights are judged in the white balance of the moment, here of a click on a face in red light.
   ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
@@ -275,7 +277,7 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
   ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_Clicked), kZelError_None);
   ASSERT_EQ(Set(photo.server, kZelPropertyShadow, 5.0), kZelError_None);
   ASSERT_EQ(Set(photo.server, kZelPropertyHighlight, -5.0), kZelError_None);
-  expectAlike(0, 6);
+  expectAlike(6);
 }
 
 // Deep water leaves little red. Who has clicked on sand there asks for more with the sliders.

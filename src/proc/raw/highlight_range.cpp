@@ -13,7 +13,9 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
+#include "camera/request_names.h"
 #include "colour/model_blocks.h"
+#include "proc/raw/white_balance_steps.h"
 #include "proc/step_pictures.h"
 #include "property/preset_records.h"
 
@@ -90,7 +92,8 @@ bool HighlightRange::IsSimple(CZelPropertyServer& run) {
   return run.values.imageSource == kZelImageSrc_Thumbnail || HasPlainHighlights(run.GetOr(prop::ModelID, 0));
 }
 
-HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applied, bool thumbnail) {
+HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applied, bool thumbnail,
+                               const Colours& highest) {
   simple_ = IsSimple(run);
   scalesRamps_ = !simple_ && run.GetOr(prop::RunScalesHighlightRamps, 1) != 0;
   offset_ = thumbnail && !simple_ ? 0 : 2048;
@@ -99,7 +102,8 @@ HighlightRange::HighlightRange(CZelPropertyServer& run, const CellValues& applie
   if (thumbnail && !simple_ && run.GetOr(prop::IsSmallRaw, 0) == 1)
     redLevel_ = std::clamp(gains.red, 0, 16383), blueLevel_ = std::clamp(gains.blue, 0, 16383);
   const Colours clip = ClipLevels(run, gains, simple_, offset_);
-  red_.clip = clip[0], green_.clip = clip[1], blue_.clip = clip[2];
+  red_.clip = std::min(clip[0], highest[0]), green_.clip = std::min(clip[1], highest[1]);
+  blue_.clip = std::min(clip[2], highest[2]);
 
   const int32_t white = WhiteLevel(run);
   const double exposure = run.GetOr(prop::ExposureCompensation, 0.0);
@@ -354,18 +358,68 @@ ZelError CZelHighlightRangeCorrectionProc::Prepare(CZelImage* input) {
       if (const ZelError error = run().SetPropertyData(id, 0, sizeof unity, &unity); error != kZelError_None)
         return error;
   }
-  range_ = std::make_unique<HighlightRange>(run(), gains, thumbnail_);
+  rebalance_.reset();
+  HighlightRange::Colours highest{65535, 65535, 65535};
+  if (!thumbnail_ && source->planeCount > 3 &&
+      ZelIsScreenFastPreviewSequence(static_cast<uint32_t>(run().values.sequenceType))) {
+    // Which colours are brought back, and how far, depends on the white balance. So the data get that of the moment
+    // first, and are cut as in a finished picture. The steps behind this one find nothing left to change.
+    const MosaicBalance finished = MosaicBalance::Of(run(), true);
+    const CellValues& wanted = finished.gains;
+    const auto ratio = [](double wants, double has) { return static_cast<float>(has > 0 ? wants / has : 1); };
+    rebalance_ = {{ratio(wanted.red, gains.red), ratio(wanted.green(), gains.green()), ratio(wanted.blue, gains.blue)},
+                  {finished.clipRed, finished.clipGreen, finished.clipBlue}};
+    for (size_t c = 0; c < 3; ++c)
+      if (const int32_t cut = ToInt(kHighest * rebalance_->ratios[c]); cut < rebalance_->clips[c]) highest[c] = cut;
+    gains = wanted;
+    if (const ZelError error = run().SetPropertyData(kZelPropertyRunPreviewGains, 0, sizeof gains, &gains);
+        error != kZelError_None)
+      return error;
+  }
+  range_ = std::make_unique<HighlightRange>(run(), gains, thumbnail_, highest);
   const bool inPlace = source->workingCopy == 1 && source->colorModel == kZelColorModel_RGBPlus;
   SetOutputImage(inPlace ? ZelRef<CZelImage>::Retain(source) : NewWorkingPicture(*source, kZelColorModel_RGBPlus));
   return kZelError_None;
+}
+
+ZEL_VECTORISED void CZelHighlightRangeCorrectionProc::RebalanceRow(Rebalance rebalance,
+                                                                   std::array<const uint16_t*, 4> in,
+                                                                   std::array<uint16_t*, 4> out, int32_t width) {
+  const auto [red, green, blue] = rebalance.ratios;
+  const auto [mostRed, mostGreen, mostBlue] = rebalance.clips;
+  const float light = static_cast<float>(Luminance(red, green, blue));
+  const auto read = [](int32_t word) { return word >= 63488 ? word - 65536 : word; };
+  const auto balanced = [](int32_t value, float ratio, int32_t most) {
+    return std::max(static_cast<int32_t>(std::min(static_cast<float>(value) * ratio, static_cast<float>(most))), -2048);
+  };
+  const auto [reds, greens, blues, lights] = in;
+  const auto [toRed, toGreen, toBlue, toLight] = out;
+#pragma GCC ivdep  // both may be the same rows
+  for (int32_t x = 0; x < width; ++x) {
+    const int32_t r = read(reds[x]), g = read(greens[x]), b = read(blues[x]);
+    const int32_t newRed = balanced(r, red, mostRed), newGreen = balanced(g, green, mostGreen),
+                  newBlue = balanced(b, blue, mostBlue);
+    // The light has detail of its own, which is grey.
+    const int32_t detail = balanced(read(lights[x]) - LuminanceFloor(r, g, b), light, kHighest);
+    const int32_t newLight = LuminanceFloor(newRed, newGreen, newBlue) + detail;
+    toRed[x] = static_cast<uint16_t>(newRed), toGreen[x] = static_cast<uint16_t>(newGreen);
+    toBlue[x] = static_cast<uint16_t>(newBlue);
+    toLight[x] = static_cast<uint16_t>(std::clamp(newLight, -2048, kHighest));
+  }
 }
 
 ZelError CZelHighlightRangeCorrectionProc::Process(Band& band) {
   if (!range_) return kZelError_None;
   const Plane<const uint16_t> in[4] = {band.in(0), band.in(1), band.in(2), band.in(3)};
   const Plane<uint16_t> out[4] = {band.out(0), band.out(1), band.out(2), band.out(3)};
+  const Plane<const uint16_t> balanced[4] = {out[0], out[1], out[2], out[3]};
   for (int32_t y = band.top(); y < band.bottom(); ++y) {
-    range_->Apply(in, out, {band.rect().x, y, band.rect().width, 1});
+    if (rebalance_) {
+      const auto at = [&](const auto& plane) { return plane[y] + band.rect().x; };
+      RebalanceRow(*rebalance_, {at(in[0]), at(in[1]), at(in[2]), at(in[3])},
+                   {at(out[0]), at(out[1]), at(out[2]), at(out[3])}, static_cast<int32_t>(band.rect().width));
+    }
+    range_->Apply(rebalance_ ? balanced : in, out, {band.rect().x, y, band.rect().width, 1});
     if (const ZelError error = band.ReportRow(y); error != kZelError_None) return error;
   }
   return kZelError_None;

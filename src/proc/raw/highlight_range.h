@@ -3,6 +3,7 @@
 // itself; the other chains have a step for it.
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "base/plane_memory.h"
@@ -19,10 +20,12 @@ class HighlightRange {
   static bool IsSimple(CZelPropertyServer& run);
 
   // `gains`: the white balance that is in the data. Thumbnails come without white balance and hold no values below 0.
-  HighlightRange(CZelPropertyServer& run, const CellValues& gains, bool thumbnail);
+  // `highest`: where the data were cut before, if anywhere.
+  using Colours = std::array<int32_t, 3>;
+  HighlightRange(CZelPropertyServer& run, const CellValues& gains, bool thumbnail,
+                 const Colours& highest = {65535, 65535, 65535});
 
   // Where red, green and blue clip in data with this white balance.
-  using Colours = std::array<int32_t, 3>;
   static Colours ClipLevels(CZelPropertyServer& run, const CellValues& gains, bool simple, int32_t offset = 2048);
 
   // Red, green, blue and luminance; `out` may be `in`. Values from 63488 on are negative ones. Without a luminance in
@@ -73,6 +76,7 @@ class HighlightRange {
 
 }  // namespace zel
 
+// In previews for the screen it first gives the data the white balance of the moment.
 class CZelHighlightRangeCorrectionProc final : public CZelBaseProc {
  public:
   explicit CZelHighlightRangeCorrectionProc(zel::ZelRef<CZelPropertyServer> server, bool thumbnail = false);
@@ -83,6 +87,14 @@ class CZelHighlightRangeCorrectionProc final : public CZelBaseProc {
   void Finish(CZelImage* input) override;
 
  private:
+  struct Rebalance {
+    std::array<float, 3> ratios;
+    std::array<int32_t, 3> clips;
+  };
+  static void RebalanceRow(Rebalance rebalance, std::array<const uint16_t*, 4> in, std::array<uint16_t*, 4> out,
+                           int32_t width);
+
   const bool thumbnail_;
+  std::optional<Rebalance> rebalance_;
   std::unique_ptr<zel::HighlightRange> range_;  // none: the picture passes unchanged
 };

@@ -35,13 +35,13 @@ ZEL_VECTORISED void BalanceRowIn32(RowBalance b, const int16_t* in, int16_t* out
 
 }  // namespace
 
-MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
+MosaicBalance MosaicBalance::Of(CZelPropertyServer& run, bool finished) {
   const CellValues words = run.GetOr(prop::RunWhiteBalanceGains, CellValues::Same(1024));
   MosaicBalance balance;
   balance.gains = {Gain(words.red), Gain(words.green1), Gain(words.green2), Gain(words.blue)};
   balance.black = run.GetOr(prop::RawBlackLevels, CellValues::Same(0));
 
-  const auto sequence = static_cast<uint32_t>(run.values.sequenceType);
+  const auto sequence = finished ? kZelProcessSequenceType_Normal : static_cast<uint32_t>(run.values.sequenceType);
   const bool demosaicOnly = run.GetOr(prop::RunDemosaicOnly, 0) == 1;
   const bool whole = run.GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage;
   bool clipsByChannel = true;
@@ -49,7 +49,7 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
     balance.gains = run.GetOr(prop::RunPreviewGains, balance.gains);
     clipsByChannel = false;
   }
-  const bool package = run.IsOn(prop::PackagePlanes);
+  const bool package = !finished && run.IsOn(prop::PackagePlanes);
   if (package) {
     balance.gains = run.GetOr(prop::RunPackageGains, balance.gains);
     clipsByChannel = false;
@@ -58,7 +58,7 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run) {
   if (demosaicOnly) clipsByChannel = true;
 
   const int32_t white = RaisedWhiteLevel(run);
-  int32_t clip = HighestBalancedValue(run);
+  int32_t clip = finished ? HighestRawValue(white) : HighestBalancedValue(run);
   if (package) {
     clip = 32767;
     const uint32_t iso = run.GetOr(prop::ISOSpeed, 0);

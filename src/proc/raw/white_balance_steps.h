@@ -11,7 +11,8 @@ struct MosaicBalance {
   CellValues gains = CellValues::Same(1024), black = CellValues::Same(0);
   int32_t clipRed = 16383, clipGreen = 16383, clipBlue = 16383;
 
-  static MosaicBalance Of(CZelPropertyServer& run);
+  // `finished`: what a finished picture gets, also in a preview.
+  static MosaicBalance Of(CZelPropertyServer& run, bool finished = false);
 };
 
 // The mosaic starts with green and red. What lies below its black level stays below 0. The area starts at even places.
