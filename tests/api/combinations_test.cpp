@@ -128,6 +128,29 @@ TEST_F(Combinations, ASavedTrimmingShrinksIntoAStraightenedPicture) {
   }
 }
 
+// A page that was cropped at the full height of the photo, and has to grow on all sides.
+TEST_F(Combinations, ATrimmingThatIsTooLargeKeepsItsShape) {
+  for (const bool isRead : {true, false}) {
+    for (const double angle : {0.0, 3.0}) {
+      SCOPED_TRACE(testing::Message() << isRead << " " << angle);
+      Host host(PhotoNamed("Jpeg"));
+      if (isRead) host.Size();
+      ASSERT_EQ(Set(host.server(), kZelPropertyFineRotation, angle), kZelError_None);
+      ASSERT_EQ(Set(host.server(), kZelPropertyTrimRect, tagZelRect{20, -20, 280, 280}), kZelError_None);
+      const auto rect = Get<tagZelRect>(host.server(), kZelPropertyTrimRect);
+      EXPECT_NEAR(rect.width, rect.height, 1);
+      if (angle == 0) ExpectNear(rect, {40, 0, 240, 240});
+    }
+  }
+  Host host(PhotoNamed("Jpeg"));
+  const auto written = [&](const tagZelRect& rect) {
+    EXPECT_EQ(Set(host.server(), kZelPropertyTrimRect, rect), kZelError_None);
+    return Get<tagZelRect>(host.server(), kZelPropertyTrimRect);
+  };
+  ExpectNear(written({-15, -15, 350, 280}), {10, 0, 300, 240});  // too wide as well
+  ExpectNear(written({0, 0, 9999, 9999}), {0, 0, 320, 240});
+}
+
 TEST_F(Combinations, ATrimmingStaysInPlaceWhetherTurnedOrStraightenedFirst) {
   for (const bool turnFirst : {true, false}) {
     Host host(PhotoNamed("Jpeg"));

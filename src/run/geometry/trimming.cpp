@@ -63,6 +63,17 @@ class Straightened {
   Straightened(tagZelSize picture, tagZelSize frame, double angle)
       : half_{picture.width / 2.0 + kHair, picture.height / 2.0 + kHair}, frame_(frame), angle_(angle) {}
 
+  // Makes a rectangle that is larger than the frame smaller about its centre, in its own shape. One of more than twice
+  // the size both ways asks for all there is.
+  tagZelRect KeepShape(const tagZelRect& rect) const {
+    const double width = static_cast<uint32_t>(rect.width), height = static_cast<uint32_t>(rect.height);
+    const auto [least, most] = std::minmax({width / frame_.width, height / frame_.height});
+    if (most <= 1 || least > 2) return rect;
+    const double newWidth = width / most, newHeight = height / most;
+    return {Rounded(rect.x + (width - newWidth) / 2), Rounded(rect.y + (height - newHeight) / 2), Rounded(newWidth),
+            Rounded(newHeight)};
+  }
+
   // Moves a rectangle onto the picture, or to its middle where it is too large for that.
   tagZelRect Move(tagZelRect rect) const {
     rect.width = ToInt(std::min(static_cast<uint32_t>(rect.width), frame_.width));
@@ -187,7 +198,7 @@ ZelError ZelFitCommittedTrimRect(ICZelPropertyContainer& settings, CZelProcessDa
   tagZelSize size;
   if (const ZelError error = UprightSize(settings, process, *record, &size); error != kZelError_None) return error;
   const Straightened picture(size, record->rotatedSize, AngleOf(*record));
-  record->rect = picture.Shrink(picture.Move(record->rect), LeastHalfSize(settings));
+  record->rect = picture.Shrink(picture.Move(picture.KeepShape(record->rect)), LeastHalfSize(settings));
   return kZelError_None;
 }
 
