@@ -62,6 +62,7 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sour
   const double scale = run().values.requestScale;
   StageRun stage(run());
   RunValues& values = stage.values = sources->values;
+  if (sources->inputGains) run().SetIfHeld(prop::RunPreviewGains, *sources->inputGains);
   const tagZelSize full = SourceSizeOf(run(), kZelSizeIndex_Full);
   const auto side = [&](int64_t start, int64_t end, uint32_t whole, int32_t& first, int32_t& length) {
     const auto most = static_cast<int32_t>(whole);

@@ -36,7 +36,7 @@ ZelError CZelDevelopServer::ProcessImage(CZelImage* input, Image& output, CZelOb
     // Somebody else's picture keeps its pixels and attributes, and so does one that stamps may need again.
     const bool kept = input && (input->workingCopy == 0 || (stamps && !IsWholePictureAsked(run())));
     const Image source = kept ? CZelImage::CreateView(*input) : Image::Retain(input);
-    const StampSources sources{input, extra, run().values};
+    const StampSources sources{input, extra, run().values, run().TryGet(prop::RunPreviewGains)};
     made = RunDevelop(source.get(), extra, images, gpuMode, {stamps ? &sources : nullptr});
     if (!made && !MayBeEmpty(run(), input)) throw CZelException(kZelError_OutOfMemory);
     if (made && made->IsView()) made = made->Duplicate();

@@ -7,8 +7,11 @@
 // ProcessImage and DecodeWholeSource answer codes.
 #pragma once
 
+#include <optional>
+
 #include "base/geometry.h"
 #include "image/image_array.h"
+#include "proc/raw/raw_values.h"
 #include "retouch/parts/part_applyer.h"
 #include "run/model_object.h"
 #include "run/stage_run.h"
@@ -107,6 +110,7 @@ class CZelDevelopServer : public CZelObject {
     CZelImage* input;
     CZelObject* extra;
     zel::RunValues values;
+    std::optional<zel::CellValues> inputGains;  // that an earlier level has in its data: a develop changes them
   };
   // On the upright picture of the request, at the scale of the run. Throws 13 when a stamp copies from an area that
   // cannot be had.

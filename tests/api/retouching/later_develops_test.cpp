@@ -251,6 +251,25 @@ TEST_F(StampSources, ThatAreToldAreEnoughForAStraightenedPhoto) {
   }
 }
 
+// A preview of the place alone develops the source by itself.
+TEST_F(StampSources, HaveTheWhiteBalanceOfTheMoment) {
+  RetouchedPhoto photo(FileKind::Raw);
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kZelError_None);
+  photo.Stamp(photo.Develop(), 1, 24, {-150, -70}, {{250, 190}});
+  ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyClickWhiteBalanceSample, std::array{14u, 3000u, 4000u, 4000u, 2500u}),
+            kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, kZelWhiteBalance_Clicked), kZelError_None);
+  constexpr auto kPreview = kZelProcessSequenceType_FastPreview;
+  const Picture first = photo.OpenedPhoto::Develop({}, nullptr, nullptr, kPreview, kZelProcessLV_1st);
+  constexpr tagZelRect kPlace{230, 170, 40, 40};
+  for (const double exposure : {0.0, -1.0}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, exposure), kZelError_None);
+    EXPECT_LT(Farthest(photo.GoOn(first, kPreview, kZelProcessLV_2nd, kPlace), photo.Part(kPlace)), 3 * 257)
+        << exposure;
+  }
+}
+
 TEST_F(StampSources, ThatAnEarlierLevelLacksAreRefused) {
   RetouchedPhoto photo;
   Paint(photo, Edits::Stamps);
