@@ -149,6 +149,7 @@ TEST_F(Combinations, ATrimmingThatIsTooLargeKeepsItsShape) {
   };
   ExpectNear(written({-15, -15, 350, 280}), {10, 0, 300, 240});  // too wide as well
   ExpectNear(written({0, 0, 9999, 9999}), {0, 0, 320, 240});
+  ExpectNear(written({0, 60, 9999, 120}), {0, 60, 320, 120});  // a strip of the full width
 }
 
 TEST_F(Combinations, ATrimmingStaysInPlaceWhetherTurnedOrStraightenedFirst) {

@@ -63,12 +63,12 @@ class Straightened {
   Straightened(tagZelSize picture, tagZelSize frame, double angle)
       : half_{picture.width / 2.0 + kHair, picture.height / 2.0 + kHair}, frame_(frame), angle_(angle) {}
 
-  // Makes a rectangle that is larger than the frame smaller about its centre, in its own shape. One of more than twice
-  // the size both ways asks for all there is.
+  // Makes a rectangle that is larger than the frame smaller about its centre, in its own shape. With a side of more
+  // than twice the size somebody asks for all there is that way.
   tagZelRect KeepShape(const tagZelRect& rect) const {
     const double width = static_cast<uint32_t>(rect.width), height = static_cast<uint32_t>(rect.height);
-    const auto [least, most] = std::minmax({width / frame_.width, height / frame_.height});
-    if (most <= 1 || least > 2) return rect;
+    const double most = std::max(width / frame_.width, height / frame_.height);
+    if (most <= 1 || most > 2) return rect;
     const double newWidth = width / most, newHeight = height / most;
     return {Rounded(rect.x + (width - newWidth) / 2), Rounded(rect.y + (height - newHeight) / 2), Rounded(newWidth),
             Rounded(newHeight)};
