@@ -227,9 +227,10 @@ typedef int32_t kZelImageSrc;
    automatic brightness and vignetting, and for print (types 10 and 11) white balance. While automatic brightness of
    these cameras or that row is on, exposure, white balance, linear tone and HDR mode need one too: a photo whose
    exposure is raised would show up to 25 of 255 brighter than it develops. Where white balance moves and the exposure
-   is lowered, or highlights are held back, nearly white places of RAW photos, and faces in bright light of one colour,
-   can have another tint in previews than in finished pictures; so can shots in which the camera has kept more of the
-   highlights. In another white balance than that of the shot, black at high ISO speeds has more tint in them. */
+   is lowered, places brighter than white in shots by lamp light can have another tint in previews than in finished
+   pictures. In another white balance than that of the shot, black at high ISO speeds has more tint in them, and sharp
+   stripes of two or three pixels, as of cloth, can have another colour; FastPreviewForPrint shows those as they
+   develop. */
 ZEL_ENUM(kZelProcessSequenceType){kZelProcessSequenceType_Normal = 0,
                                   kZelProcessSequenceType_Decode = 1,
                                   kZelProcessSequenceType_CVX = 2, /* restores a decoded input; else there is none */
@@ -392,7 +393,7 @@ typedef struct ZelImageDetail {
   uint32_t width, height;
   int32_t validX, validY; /* the part of the picture that counts */
   uint32_t validWidth, validHeight;
-  uint32_t rowBytes;
+  uint32_t rowBytes;   /* from one row to the next, in memory */
   uint32_t colorModel; /* ZelColorModel */
   uint32_t pixelOrder; /* ZelPixelOrder */
   uint32_t bitsPerSample;
@@ -418,7 +419,9 @@ typedef struct ZelToneCurve {
   ZelToneCurvePoint points[16];
 } ZelToneCurve;
 
-/* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. */
+/* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. The master curve comes first, so
+   more contrast in mode 0 brings a strong tint back that the curves of single channels have taken away. In mode 1 greys
+   stay grey. */
 typedef struct ZelToneCurveSet {
   uint32_t mode;          /* 0: the master curve acts on each channel, 1: on luminance, others: not at all */
   uint32_t interpolation; /* 0: smooth, which overshoots beside steep pieces; others: straight lines */
@@ -767,15 +770,16 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
            of the turned and straightened photo, kZelPropertyThumbnailSize that of its thumbnail; the first level of
            fast previews counts otherwise (see kZelProcessSequenceType). Four zeros mean all of it; any other empty
            rectangle answers 96. One that reaches outside is moved inside, unless the photo is straightened or its
-           distortion corrected. The trimming does not count by itself: for that, pass the value of
-           kZelPropertyTrimRect, made smaller for a thumbnail as the photo is. Where moire is reduced or the finished
-           picture sharpened, a part differs a little from the same part of the whole: at 1:1 the setting
-           kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo for each part. An enlarged
-           part differs at its edges: let the strips of a large print overlap by three pixels of the photo.
-           Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
+           distortion corrected; one that is larger than the photo gives a stretched picture. The trimming does not
+           count by itself: for that, pass the value of kZelPropertyTrimRect, made smaller for a thumbnail as the photo
+           is. Where moire is reduced or the finished picture sharpened, a part differs a little from the same part of
+           the whole: at 1:1 the setting kZelPropertyDevelopWholeImage makes them equal, but develops the whole photo
+           for each part. An enlarged part differs at its edges: let the strips of a large print overlap by three pixels
+           of the photo. Of RAW photos at half size and less a part begins and ends at even pixels of the sensor.
      size  a width of 0 means the size of the rectangle; a height of 0 beside a width answers 96. Proportions are not
            kept. At half size and less more contrast makes small print and thin lines fade, and RAW photos lack most
-           noise reduction and other detail settings: for exports, reduce the full size with ZelResizeImage.
+           noise reduction and other detail settings, and show fine patterns, as of cloth, in false colours: for
+           exports, reduce the full size with ZelResizeImage.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
@@ -845,11 +849,12 @@ ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
    other shot. An editor copies with ZelGetGroupRecipe, groups 1 to 7, 9 to 11, 14 and 18: 8 and 12 would turn and crop
    like the other photo, as ZelGetFullRecipe does, and ZelGetMemoryRecipe is empty after a save. Retouching that a
    recipe brings (groups 13 and 15, all settings, or what was changed) takes the place of the photo's own, also where it
-   is none: what was covered there shows again. A look from a file brings its sharpness along where the recipe has none;
-   a look that the photo lacks stays out, with the contrast, tones and sharpness beside it. To see the result
-   beforehand, paste to a copy of the photo (ZelCopyObject) and develop that: a recipe in a request counts as with
-   ZelSetRecipe. 81, and no change: one is a RAW file and the other not, their HDR modes differ, or the recipe is only
-   retouching of another size. */
+   is none: what was covered there shows again. Group 4, which all settings have too, brings the sharpness of the look
+   along, and that stays when another look is chosen: leave it out where the user has not changed the sharpness. A look
+   from a file brings its sharpness along where the recipe has none; a look that the photo lacks stays out, with the
+   contrast, tones and sharpness beside it. To see the result beforehand, paste to a copy of the photo (ZelCopyObject)
+   and develop that: a recipe in a request counts as with ZelSetRecipe. 81, and no change: one is a RAW file and the
+   other not, their HDR modes differ, or the recipe is only retouching of another size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces all settings of another recipe or of one request, or the unsaved edits of a photo: what the recipe lacks is
    then as it was saved. An editor's undo keeps ZelGetFullRecipe and gives it back here. */
@@ -883,9 +888,9 @@ ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
 ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id);
 /* Takes a photo back to the settings stored in its file. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
-/* Tells whether there are settings that the file does not hold. One that was set back by hand, and a revert to the
-   camera's settings, count too. What a photo has only from ZelSetSystemRecipe does not, and ZelCommitRecipe does not
-   store it by itself: paste it to keep it. */
+/* Tells whether there are settings that the file does not hold. One that was set back by hand, a revert to the camera's
+   settings, and a full recipe that is given back, even the saved one, count too. What a photo has only from
+   ZelSetSystemRecipe does not, and ZelCommitRecipe does not store it by itself: paste it to keep it. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores the settings of a photo in its file, whose pixels stay as they are; 7 for a photo in memory, and for edits
    without kZelPropertyDevelopSupported. Only HEIF files keep a rating. In limited mode, which does not read the stored
@@ -961,7 +966,9 @@ ZEL_API ZelError ZelCreateEmptyImage(ZelHandle image, tagZelSize size, ZelHandle
 ZEL_API ZelError ZelCreateImageFromStream(ZelHandle stream, uint32_t reserved, ZelHandle* image);
 /* Tells all about a picture. */
 ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* detail);
-/* Answers where the samples of a channel start; the picture keeps them. */
+/* Answers where the samples of a channel start; the picture keeps them. Rows lie `rowBytes` of ZelImageDetail apart,
+   mostly more than the width takes, and the part that counts begins at its validX and validY. For rows without gaps
+   take ZelOutputImageToStream. */
 ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
 /* Brings the pixels of a picture into another order; channels: 0 as they are, 1 red first, 2 blue first. A picture that
    has the order already stays as it is, also when its channels come in another one. Ask for the pointers to the
@@ -972,7 +979,8 @@ ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order,
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
 /* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
-/* Finds a point of the captured image in the developed one. */
+/* Finds a point of the captured image in the developed one. The captured one has the size that kZelPropertyTrimmedSize
+   tells at index -3, and that changes with the RAW size: keep marks as parts of it. */
 ZEL_API ZelError ZelConvertAtCapturePointToRecipePoint(ZelHandle imageServer, tagZelFPoint point,
                                                        tagZelFPoint* converted);
 /* Finds a point of the developed image in the captured one. */
@@ -986,7 +994,7 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 /* ---- Clicked colours, histograms, parts of recipes, preparation -------------------------------------------------- */
 
 /* Appends the rectangles of the captured image that must be developed to redraw a part of the display; none when the
-   photo has neither stamps nor dust data. */
+   photo has neither stamps nor dust data. For a reduced picture ask with two of its pixels more on each side. */
 ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tagZelFRect displayRect, ZelHandle rects);
 /* Tells whether white balance can be set by a click. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
@@ -995,7 +1003,10 @@ ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
    and do not count: where there are no others, and in black, the balance becomes kZelWhiteBalance_Auto's. `displayed`
    is any picture of the photo that the engine made. `point` does not count in that: it counts in the photo as it is
    developed now, of the size kZelPropertyTrimmedSize, or with a trimIndex of 1, 2 or 3 in its thumbnail, preview or DCF
-   thumbnail (a kZelImageSrc). Answers 7 where ZelCanClickWhiteBalance tells 0. */
+   thumbnail (a kZelImageSrc). The last two are shown without straightening and lens correction, but `point` counts as
+   if they had them: there, let users click in a developed picture. Most cameras raise red and blue to 16 times green at
+   most, so under deep water sand stays bluish; the curve of red can do the rest. Answers 7 where
+   ZelCanClickWhiteBalance tells 0. */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
 /* Tells whether the tone curves can be set by a click. */
@@ -1003,10 +1014,12 @@ ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
 /* Fills an existing recipe with tone curves that move the clicked colour towards grey, in place of those in use. So
    take `color` from a picture of kZelProcessSequenceType_RGBClick, which has none and is made in two levels, as a fast
    preview is. After brightening by curves the colour can end beyond grey, as strong as it was. Bright places, as snow,
-   keep much of their tint: for them let each channel's curve end at (255 * channel / strongest channel, 255). */
+   keep much of their tint, and a white cloth by candle light turns lilac: for them let each channel's curve end at
+   (255 * channel / strongest channel, 255). */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
-/* Fills an existing recipe with the settings whose ids are in a number array. */
+/* Fills an existing recipe with the settings whose ids are in a number array. For HEIF files and in HDR mode
+   kZelPropertyHDRMode has to be among them: else ZelPasteRecipe answers 81. */
 ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHandle recipe);
 /* Fills an existing recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe. It tells the HDR mode
    too: ZelPasteRecipe answers 81 where that differs, but ZelSetRecipe changes the mode, which takes other settings
@@ -1162,7 +1175,7 @@ ZEL_API ZelError ZelCropRotateCheckPosition(ZelHandle imageServer, tagZelPoint p
 /* Moves a point to the nearest place inside the straightened photo. */
 ZEL_API ZelError ZelCropRotateAdjustPosition(ZelHandle imageServer, uint64_t reserved, tagZelPoint* point);
 /* Moves a trimming rectangle into the straightened photo. This and the next leave corners outside where a rectangle is
-   too large; writing kZelPropertyTrimRect does not. */
+   too large, the next one also beside a slanting edge; writing kZelPropertyTrimRect does not. */
 ZEL_API ZelError ZelCropRotateAdjustXY(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
 /* Shrinks a trimming rectangle into the straightened photo. One that is larger than the photo loses its shape;
    writing kZelPropertyTrimRect keeps it. */
@@ -1307,7 +1320,9 @@ ZEL_API ZelError ZelHDRInitializePresetParameter(uint32_t preset, ZelHDRTonePara
 ZEL_API ZelError ZelCanFocusStacking(ZelHandle imageServer, ZelHandle other, ZelProgressCallback callback,
                                      void* context);
 /* Brings the next shot onto the reference, which is the first shot or the stack so far. `adjusted` is the shot with the
-   reference's brightness, `aligned` is also shifted, turned and scaled. 7 for a shot that shows something else. */
+   reference's brightness, `aligned` is also shifted, turned and scaled. 7 for a shot that shows something else. Until
+   ZelFSImageCombine has taken the first shot, both are `reference`, whatever `image` shows: to align two photos and no
+   more, go through the whole loop for the first one. */
 ZEL_API ZelError ZelFSImageRegistration(ZelHandle reference, ZelHandle image, ZelFSHandler* handler,
                                         ZelHandle* adjusted, ZelHandle* aligned, ZelProgressCallback callback,
                                         void* context);
@@ -1464,7 +1479,8 @@ enum {
   /* tagZelRect within kZelPropertyTrimmedSize; neutral all of it, and of a straightened photo what
      ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
-     written it is as it was. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
+     written it is as it was. One that is larger than the photo shrinks in its own shape; a side of more than twice the
+     photo means all of it. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
      ZelRevertRecipeItemToCaptured. Copied to another photo, it covers the same part of the recorded width and height,
      whatever the shape of that photo and however it was held or turned. Recipes hold it, but only photos tell and take
      it: for a request with a kept recipe, give that to a copy of the photo (ZelCopyObject) and read it there. */
@@ -1486,9 +1502,10 @@ enum {
 
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. Below 0 light greys of newer cameras get up to 18 of 255 darker than in a
-     shot of that exposure: bring a series to its brightest shot. Of a strong colour that was brighter than white, as in
-     petals or lamps, not all comes back: reds and magentas get paler by up to 45 of 255, and yellows whose green filled
-     the sensor turn orange. */
+     shot of that exposure: bring a series to its brightest shot. With them what filled the sensor, as the sun does,
+     turns light grey; kZelPropertyHighlight above 0 makes it nearly white again. Of a strong colour that was brighter
+     than white, as in petals or lamps, not all comes back: reds and magentas get paler by up to 45 of 255, and yellows
+     whose green filled the sensor turn orange. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
      below 0 deepens them. */
@@ -1516,7 +1533,9 @@ enum {
   /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it; back where they
      were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. Where
      the curve falls, as for a scanned negative, brightness only cuts its ends: move a point in the middle. On the PQ
-     codes of HDR pictures brightness does about twice as much, and more contrast darkens all below paper white. */
+     codes of HDR pictures brightness does about twice as much, and more contrast darkens all below paper white.
+     Brightness adds the same to dark and bright tones. To match a darker JPEG shot to another of the scene, let its
+     master curve end at (255 * c / w, 255) instead, where c and w are the codes of a white thing in the two. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1532,7 +1551,9 @@ enum {
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
   /* double, 2500 to 10000 kelvin: the light, so higher is warmer; at first that of the shot, or 5200; RAW. It counts
-     only while the mode is kZelWhiteBalance_Temperature, and writing it does not choose that. */
+     only while the mode is kZelWhiteBalance_Temperature, and writing it does not choose that. That mode gives a clicked
+     balance up, and where the file tells no temperature the first touch of its slider can turn a shot under lamps
+     orange. The shift below starts from the colours that the photo has. */
   kZelPropertyColorTemperature = 0x20102,
   /* double, -9 (bluer) to 9 (warmer) steps, in every mode; neutral 0; RAW. */
   kZelPropertyTemperatureShift = 0x20106,
@@ -1569,9 +1590,9 @@ enum {
      finished picture with ZelConvertImageColorSpace, which keeps its look. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of single
-     hues: at 0 those change nothing, and curves of single channels do not tint. For a black and white in which the
-     luminance of single hues counts, as with a filter, leave this at 100 and take the saturation of all eight to -10:
-     up to 3 of 255 of colour stay. */
+     hues: at 0 those change nothing, and curves of single channels do not tint, so that a host makes sepia of a JPEG
+     photo in the pixels of the grey picture. For a black and white in which the luminance of single hues counts, as
+     with a filter, leave this at 100 and take the saturation of all eight to -10: up to 3 of 255 of colour stay. */
   kZelPropertySaturation = 0x20901,
   /* double, -30 to 30 degrees, above 0 from red towards yellow; neutral 0; all. */
   kZelPropertyHueRotation = 0x20900,
@@ -1614,7 +1635,8 @@ enum {
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
   /* uint32_t, 1 to 5, switched; neutral off, or 0; all, but not RAW files in HDR mode. 2 at first, which HEIF files
-     keep. */
+     keep. From 2 on true colours inside a fine bright pattern fade too, as of the ground under lace, and in patches:
+     take the lowest value that helps, or the brush (ZelApplyPartStamp, group 6). */
   kZelPropertyColorMoireReduction = 0x20670,
   /* uint32_t: non-zero filters the blocks of coarse baseline JPEG files; neutral 0; JPEG. */
   kZelPropertyDecodeOption = 0x20650,
