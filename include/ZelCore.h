@@ -419,9 +419,9 @@ typedef struct ZelToneCurve {
   ZelToneCurvePoint points[16];
 } ZelToneCurve;
 
-/* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. The master curve comes first, so
-   more contrast in mode 0 brings a strong tint back that the curves of single channels have taken away. In mode 1 greys
-   stay grey. */
+/* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. The master curve comes first, so in
+   both modes more contrast brings a strong tint back that the curves of single channels have taken away, and more
+   brightness turns it into its opposite. In mode 0, moving only the last point of the master curve does neither. */
 typedef struct ZelToneCurveSet {
   uint32_t mode;          /* 0: the master curve acts on each channel, 1: on luminance, others: not at all */
   uint32_t interpolation; /* 0: smooth, which overshoots beside steep pieces; others: straight lines */
@@ -1015,7 +1015,8 @@ ZEL_API ZelError ZelCanClickRGBGamma(ZelHandle imageServer, uint32_t* flag);
    take `color` from a picture of kZelProcessSequenceType_RGBClick, which has none and is made in two levels, as a fast
    preview is. After brightening by curves the colour can end beyond grey, as strong as it was. Bright places, as snow,
    keep much of their tint, and a white cloth by candle light turns lilac: for them let each channel's curve end at
-   (255 * channel / strongest channel, 255). */
+   (255 * channel / strongest channel, 255). That also suits dark photos: brighten them by the last point of the master
+   curve, as (150, 255), and the clicked grey stays grey. */
 ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reserved, const ZelClickedColor* color,
                                            ZelHandle recipe);
 /* Fills an existing recipe with the settings whose ids are in a number array. For HEIF files and in HDR mode
@@ -1479,8 +1480,8 @@ enum {
   /* tagZelRect within kZelPropertyTrimmedSize; neutral all of it, and of a straightened photo what
      ZelRevertRecipeItemToCaptured gives; all. The host passes it to ZelProcessImageEx. It follows later turns
      and angles and is made to fit each: while a user drags the angle, only read it. Back at the angle at which it was
-     written it is as it was. One that is larger than the photo shrinks in its own shape; a side of more than twice the
-     photo means all of it. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
+     written it is as it was. One that outgrows the photo on two opposite sides shrinks in its own shape; one beyond all
+     four means all of it. Each side has 8 pixels at least, also when four zeros are written: to take it back, use
      ZelRevertRecipeItemToCaptured. Copied to another photo, it covers the same part of the recorded width and height,
      whatever the shape of that photo and however it was held or turned. Recipes hold it, but only photos tell and take
      it: for a request with a kept recipe, give that to a copy of the photo (ZelCopyObject) and read it there. */
