@@ -46,12 +46,6 @@ void LoadModels() {
   GiveCallbacksToLegacyEngine();
 }
 
-ZelError LoadColourProfiles() {
-  const auto* manager = CZelColorProfileManager::GetInstance();
-  if (!manager) return kZelError_OutOfMemory;
-  return When(manager->HasAllProfiles(), kZelError_ModuleMissing);
-}
-
 void CreateRecipeStore() { CTempFileRecipeManager::CreateInstance(); }
 
 // Without it OR3 files show their embedded previews.
@@ -62,7 +56,7 @@ void LoadGpuModule() { ZelLoadGpuPlugin(&GetPlainPropertyData); }
 // One model object stands for all cameras. Without it no plug-in was found, and no RAW file could be opened.
 ZelError LoadParameters() {
   const auto model = ZelCreateModelObject(CZelModelObject::kRaw, GetModelIdFromIndex(kStartUpModelIndex), nullptr);
-  if (!model) return kZelError_ModuleMissing;
+  if (!model) return kZelError_DataMissing;
   const ZelError error = LoadCameraParameterData(*model);
   if (error == kZelError_None) ZelLoadParameterTable();
   return error;
@@ -74,7 +68,7 @@ constexpr StartStep kStartSteps[] = {
     {"colour matching", [] { return When(LoadColourMatchingModule() == 0, kZelError_ModuleMissing); }},
     {"camera models", Optional<LoadModels>},
     {"analyzer", Optional<ZelLoadAnalyzerPlugin>},
-    {"colour profiles", LoadColourProfiles},
+    {"colour profiles", [] { return When(CZelColorProfileManager::GetInstance() != nullptr, kZelError_OutOfMemory); }},
     {"recipes beside their pictures", Optional<CreateRecipeStore>},
     {"special plug-in", Optional<ZelLoadSpecialPlugin>},
     {"GPU module", Optional<LoadGpuModule>},

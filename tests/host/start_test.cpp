@@ -9,6 +9,8 @@
 #include <functional>
 
 #include "ZelCore.h"
+#include "tests/support/jpeg_data.h"
+#include "tests/support/temporary_folder.h"
 
 namespace fs = std::filesystem;
 
@@ -55,7 +57,7 @@ TEST(Start, FailsWithTheReasonAndWorksOnceThePieceIsBack) {
   const struct {
     const char* missing;
     uint32_t code;
-  } cases[] = {{"Vcm32P.so", 10}, {"Vcm32P316.so", 10}, {"Model/CameraModel.so", 10}, {"icc", 10}, {"icc/PS.ICC", 10}};
+  } cases[] = {{"Vcm32P.so", 10}, {"Vcm32P316.so", 10}, {"Model/CameraModel.so", 13}};
   for (const auto& [missing, code] : cases) {
     installation.Take(missing);
     EXPECT_TRUE(InChild(installation.library(), [&, missing = missing, code = code](void* library) {
@@ -70,6 +72,29 @@ TEST(Start, FailsWithTheReasonAndWorksOnceThePieceIsBack) {
              FROM(library, ZelInitializeSDK)() == kZelError_None && FROM(library, ZelTerminateSDK)() == kZelError_None;
     })) << missing;
   }
+}
+
+// A host may ship only the profiles that it uses.
+TEST(Start, WithoutAColourProfileOnlyWhatNeedsItFails) {
+  Installation installation;
+  installation.Take("icc/AdobeRGB.icc");
+  const TemporaryFolder folder;
+  const std::vector<uint8_t> photo = zel::test::GreyJpeg(64, 48);
+  folder.Write("photo.jpg", {photo.begin(), photo.end()});
+  EXPECT_TRUE(InChild(installation.library(), [&](void* library) {
+    ZelHandle stream = nullptr, server = nullptr, image = nullptr;
+    const uint32_t wide = kZelColorSpace_AdobeRGB;
+    const auto develop = [&] {
+      return FROM(library, ZelProcessImage)(server, kZelImageSrc_FullView, kZelProcessLV_All, {0, 0, 64, 48}, {64, 48},
+                                            &image);
+    };
+    return FROM(library, ZelInitializeSDK)() == kZelError_None &&
+           FROM(library, ZelCreateFileStream)(folder.wide("photo.jpg").c_str(), kZelFileCreation_OpenExisting,
+                                              kZelFileAccess_Read, &stream) == kZelError_None &&
+           FROM(library, ZelCreateImageServer)(stream, &server) == kZelError_None && develop() == kZelError_None &&
+           FROM(library, ZelSetPropertyData)(server, kZelPropertyColorSpace, 0, sizeof wide, &wide) == kZelError_None &&
+           develop() == kZelError_ModuleMissing;
+  }));
 }
 
 TEST(Start, EveryObjectThatIsReportedGoesAgain) {

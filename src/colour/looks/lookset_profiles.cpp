@@ -57,7 +57,7 @@ ZelRef<CZelProfile> StyleProfile(CZelColorProfileManager& manager, uint32_t styl
   CZelProfile* file = manager.GetPresetProfile(static_cast<int32_t>(style), PresetSpaceOf(colourSpace));
   if (file && !IccBytes(*file).empty()) return ZelRef<CZelProfile>::Retain(file);
   const OwnLook look(style);
-  return look.ChangesNothing() ? ZelRef<CZelProfile>::Retain(manager.GetWorkingSpaceProfile(kSrgbSpace))
+  return look.ChangesNothing() ? ZelRef<CZelProfile>::Retain(manager.RequireWorkingSpace(kSrgbSpace))
                                : BuildLookProfile(look);
 }
 

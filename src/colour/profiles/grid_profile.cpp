@@ -11,7 +11,7 @@ namespace {
 
 std::optional<RgbSpace> WorkingSpace(uint32_t colourSpace) {
   auto* manager = CZelColorProfileManager::GetExisting();
-  CZelProfile* profile = manager ? manager->GetWorkingSpaceProfile(static_cast<int32_t>(colourSpace)) : nullptr;
+  CZelProfile* profile = manager ? manager->RequireWorkingSpace(static_cast<int32_t>(colourSpace)) : nullptr;
   return profile ? RgbSpace::Read(IccBytes(*profile)) : std::nullopt;
 }
 

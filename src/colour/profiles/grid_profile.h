@@ -12,8 +12,8 @@ constexpr uint32_t PresetSpaceOf(uint32_t colourSpace) {
   return colourSpace == kSrgbSpace ? kSrgbSpace : kAdobeRgbSpace;
 }
 
-// A profile in which every colour stands for what `change` makes of it in the working space. Null without the profile
-// of that space.
+// A profile in which every colour stands for what `change` makes of it in the working space. Null where that has no
+// profile.
 ZelRef<CZelProfile> MakeGridProfile(uint32_t colourSpace, const ColourChange& change);
 // A table from numbers to numbers, of the kind Grid33.
 ZelRef<CZelProfile> MakeGrid33(const ColourChange& change);

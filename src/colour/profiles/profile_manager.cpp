@@ -75,8 +75,8 @@ CZelColorProfileManager::CZelColorProfileManager()
     VcmInitRecord record{};
     if (VCMInitialize(&record, selector) != 0) break;
   }
-  const auto preload = [this](CZelProfile* profile) {
-    if (!profile || IccBytes(*profile).empty()) hasAllProfiles_ = false;
+  const auto preload = [](CZelProfile* profile) {
+    if (profile) profile->LoadData();  // whoever uses a profile that cannot be read sees it then
   };
   for (const ZelWorkingSpaceFile& file : kZelWorkingSpaceFiles) preload(GetWorkingSpaceProfile(file.colourSpace));
   for (const StyleFiles& style : kStyles) {
@@ -107,6 +107,13 @@ CZelProfile* CZelColorProfileManager::GetWorkingSpaceProfile(int32_t colourSpace
   const auto* file = std::ranges::find(kZelWorkingSpaceFiles, colourSpace, &ZelWorkingSpaceFile::colourSpace);
   if (file == std::end(kZelWorkingSpaceFiles)) return nullptr;
   return FindOrMake(ZelMakeWorkingSpaceKey(static_cast<uint32_t>(colourSpace)), file->name);
+}
+
+CZelProfile* CZelColorProfileManager::RequireWorkingSpace(int32_t colourSpace) {
+  CZelProfile* profile = GetWorkingSpaceProfile(colourSpace);
+  const bool known = std::ranges::count(kZelWorkingSpaceFiles, colourSpace, &ZelWorkingSpaceFile::colourSpace) != 0;
+  if (known && (!profile || IccBytes(*profile).empty())) throw CZelException(kZelError_ModuleMissing);
+  return profile;
 }
 
 CZelProfile* CZelColorProfileManager::GetPresetProfile(int32_t style, uint32_t colourSpace) {

@@ -25,13 +25,12 @@ class CZelColorProfileManager {
   CZelColorProfileManager(const CZelColorProfileManager&) = delete;
   CZelColorProfileManager& operator=(const CZelColorProfileManager&) = delete;
 
-  // Whether each of the library's own profiles was read. Without one, looks and colour spaces would be passed over.
-  bool HasAllProfiles() const { return hasAllProfiles_; }
-
   // These belong to the manager and live as long as it does. Null for ids without a profile.
   CZelProfile* GetWorkingSpaceProfile(int32_t colourSpace);  // 1 to 5 and 32
   CZelProfile* GetFixedWorkingSpaceProfile(uint32_t) { return GetWorkingSpaceProfile(32); }
   CZelProfile* GetPresetProfile(int32_t style, uint32_t colourSpace);  // 129 to 136 for sRGB (1) and Adobe RGB (2)
+  // A working space for steps that do nothing without data: throws 10 when its file cannot be read.
+  CZelProfile* RequireWorkingSpace(int32_t colourSpace);
 
   // Loaded profiles from the host's files, null when they cannot be read.
   zel::ZelRef<CZelProfile> GetDeviceProfile(std::u16string_view path);
@@ -48,7 +47,6 @@ class CZelColorProfileManager {
   CZelProfile* FindOrMake(uint64_t key, std::u16string_view file);
   zel::ZelRef<CZelProfile> FindOrLoad(CZelDictionary& cache, std::u16string_view path);
 
-  bool hasAllProfiles_ = true;
   zel::ZelRef<CZelLockObject> lock_;
   zel::ZelRef<CZelDictionary> profiles_, modelProfiles_, simulationProfiles_, deviceProfiles_;
 };

@@ -52,7 +52,7 @@ CZelProfile* CZelProfileStep::Space(int32_t id) const {
   if ((id < 1 || id > 5) && id != kFixed) return nullptr;
   auto* manager = CZelColorProfileManager::GetExisting();
   if (!manager) throw CZelException(kZelError_ModuleMissing);
-  return manager->GetWorkingSpaceProfile(id);
+  return manager->RequireWorkingSpace(id);
 }
 
 uint32_t CZelProfileStep::Format() const {
