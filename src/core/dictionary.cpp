@@ -18,6 +18,14 @@ zel::ZelRef<CZelObject> CZelDictionary::FindByStringKey(std::u16string_view key)
   return Find<CZelStringKeyObject>(entries_, key);
 }
 
+zel::ZelRef<CZelObject> CZelDictionary::FindByStart(std::u16string_view start) const {
+  for (uint32_t i = entries_.Count(); i-- > 0;) {
+    if (const auto* entry = zel::As<CZelStringKeyObject>(entries_.Item(i)); entry && entry->key.starts_with(start))
+      return entry->value;
+  }
+  return nullptr;
+}
+
 void CZelDictionary::SetForKey(uint64_t key, zel::ZelRef<CZelObject> value) {
   if (!value || FindByKey(key)) return;
   TrimToLimit();

@@ -30,6 +30,8 @@ class CZelDictionary : public CZelObject {
   // Null when there is none.
   zel::ZelRef<CZelObject> FindByKey(uint64_t key) const;
   zel::ZelRef<CZelObject> FindByStringKey(std::u16string_view key) const;
+  // The newest entry whose key begins so.
+  zel::ZelRef<CZelObject> FindByStart(std::u16string_view start) const;
   // An entry that exists stays as it is. Null values are not kept.
   void SetForKey(uint64_t key, zel::ZelRef<CZelObject> value);
   void SetForStringKey(std::u16string_view key, zel::ZelRef<CZelObject> value);

@@ -237,15 +237,21 @@ TEST_F(Profiles, TheHostsProfilesAreKeptByPath) {
 
 TEST_F(Profiles, ANewCalibrationUnderTheOldPathCounts) {
   const TemporaryFolder folder;
-  for (const int32_t space : {1, 2}) {
-    const auto bytes = BytesOf(Space(space));
-    folder.Write("screen.icc", {bytes.begin(), bytes.end()});
+  std::vector<uint8_t> last;
+  const auto expectTheLast = [&] {
     for (const auto& profile : {manager->GetDeviceProfile(folder.wide("screen.icc")),
                                 manager->GetSimulationProfile(folder.wide("screen.icc"))}) {
       ASSERT_TRUE(profile);
-      EXPECT_EQ(BytesOf(profile.get()), bytes);
+      EXPECT_EQ(BytesOf(profile.get()), last);
     }
+  };
+  for (const int32_t space : {1, 2}) {
+    last = BytesOf(Space(space));
+    folder.Write("screen.icc", {last.begin(), last.end()});
+    expectTheLast();
   }
+  std::filesystem::remove(folder.path() / "screen.icc");  // as a host does with a temporary file once it was used
+  expectTheLast();
 }
 
 TEST_F(Profiles, ManyThreadsAskForOneProfile) {

@@ -32,13 +32,18 @@ constexpr StyleFiles kStyles[] = {
 };
 
 // The whole path, as two monitors may have files of the same name, and what tells that a file was written anew: a
-// calibration of the screen often goes over the last one.
+// calibration of the screen often goes over the last one. Of a file that is gone only the path, with which the keys of
+// all its versions begin: hosts write the profile of the screen to a temporary file and remove that.
 std::u16string KeyOfFile(std::u16string_view path) {
+  std::u16string key(path);
+  key += u'\0';
   os::File file;
-  std::array<char16_t, sizeof(os::FileStamp) / sizeof(char16_t)> stamp{};
-  if (file.Open(path, os::FileAccess::Read, os::FileCreation::OpenExisting) == os::kSystemError_None)
-    stamp = std::bit_cast<decltype(stamp)>(file.GetStamp());
-  return std::u16string(path).append(stamp.begin(), stamp.end());
+  if (file.Open(path, os::FileAccess::Read, os::FileCreation::OpenExisting) == os::kSystemError_None) {
+    using Stamp = std::array<char16_t, sizeof(os::FileStamp) / sizeof(char16_t)>;
+    const auto stamp = std::bit_cast<Stamp>(file.GetStamp());
+    key.append(stamp.begin(), stamp.end());
+  }
+  return key;
 }
 
 // Every program writes a profile of its own for a common space. The pixels go by that; the space only tells the range.
@@ -128,7 +133,7 @@ ZelRef<CZelProfile> CZelColorProfileManager::FindOrLoad(CZelDictionary& cache, s
   const std::u16string key = KeyOfFile(path);
   {
     const LockScope scope(*lock_);
-    if (const auto found = cache.FindByStringKey(key)) return ZelRef<CZelProfile>::Retain(As<CZelProfile>(found.get()));
+    if (const auto found = cache.FindByStart(key)) return ZelRef<CZelProfile>::Retain(As<CZelProfile>(found.get()));
   }
   auto profile = MakeZel<CZelProfile>(path);
   if (!profile->LoadData()) return nullptr;
