@@ -92,6 +92,20 @@ TEST_F(RawSizes, AreSavedWithTheTrimmingMadeAtThem) {
   }
 }
 
+// Also one that reaches the lower edge, where half of it has no room left after rounding.
+TEST_F(RawSizes, BringTheTrimmingBack) {
+  const OpenedPhoto photo(FileWithSizes(ColourChart(320, 240)), "photo.or3");
+  using Rect = std::array<int32_t, 4>;
+  for (const auto& [trimming, half] :
+       {std::pair<Rect, Rect>{{21, 33, 201, 151}, {11, 17, 101, 76}}, {{1, 1, 300, 239}, {1, 0, 150, 120}}}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyTrimRect, trimming), kZelError_None);
+    for (const auto& [code, expected] : {std::pair{3u, half}, {1u, trimming}}) {
+      ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, code), kZelError_None);
+      EXPECT_EQ(Get<Rect>(photo.server, kZelPropertyTrimRect), expected);
+    }
+  }
+}
+
 TEST_F(RawSizes, CarryTheEditsOfAnOpenEditingModeAlong) {
   const ColourChart chart(640, 480);
   for (const auto goOn : {ZelStartCopyStampProcess, ZelEndCopyStampProcess}) {
