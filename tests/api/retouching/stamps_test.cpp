@@ -103,6 +103,21 @@ TEST_F(Stamping, UndoAndRedoAreExactAlsoAcrossTurns) {
   }
 }
 
+// As a host that shows the picture between two visits of the mode.
+TEST_F(Stamping, ADevelopLeavesWhatCanBeRedone) {
+  const RetouchedPhoto photo;
+  const Picture picture = photo.Develop();
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
+  photo.Stamp(picture, 1, 15, {200, 50}, {{60, 60}});
+  const Picture stamped = picture->Duplicate();
+  ASSERT_EQ(ZelUndoCopyStamp(photo.server, H(picture)), kOk);
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
+  EXPECT_EQ(Farthest(photo.Develop(), picture), 0);
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
+  ASSERT_EQ(ZelRedoCopyStamp(photo.server, H(picture)), kOk);
+  EXPECT_EQ(Farthest(picture, stamped), 0);
+}
+
 // A click beside the picture, or a source that lies there.
 TEST_F(Stamping, AStrokeThatChangesNothingIsNoStep) {
   const RetouchedPhoto photo;
