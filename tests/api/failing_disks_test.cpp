@@ -20,7 +20,8 @@
 
 namespace {
 
-thread_local bool isFull = false;
+thread_local bool isFull = false, refusesNames = false, cannotFlush = false;
+thread_local int written = -1;    // what a full disk loses when it is closed
 thread_local int readsLeft = -1;  // how many questions for a file's length succeed before one fails; negative: all
 thread_local const char* onCard = nullptr;  // a file that is out of reach from then on
 
@@ -28,11 +29,26 @@ thread_local const char* onCard = nullptr;  // a file that is out of reach from 
 
 // These stand in the place of the C library's for the whole program.
 extern "C" {
+[[gnu::visibility("default")]] ssize_t pwrite(int descriptor, const void* bytes, size_t count, off_t at) {
+  written = descriptor;
+  return ::syscall(SYS_pwrite64, descriptor, bytes, count, at);
+}
 [[gnu::visibility("default")]] int close(int descriptor) {
-  const bool loses = isFull && (::fcntl(descriptor, F_GETFL) & O_ACCMODE) != O_RDONLY;
+  const bool loses = isFull && descriptor == written;
+  if (descriptor == written) written = -1;
   const auto result = static_cast<int>(::syscall(SYS_close, descriptor));
   if (!loses || result != 0) return result;
   errno = ENOSPC;
+  return -1;
+}
+[[gnu::visibility("default")]] int rename(const char* from, const char* to) noexcept {
+  if (!refusesNames) return ::renameat(AT_FDCWD, from, AT_FDCWD, to);
+  errno = EIO;
+  return -1;
+}
+[[gnu::visibility("default")]] int fsync(int descriptor) {
+  if (!cannotFlush) return static_cast<int>(::syscall(SYS_fsync, descriptor));
+  errno = EINVAL;
   return -1;
 }
 [[gnu::visibility("default")]] int fstat(int descriptor, struct stat* status) noexcept {
@@ -53,6 +69,15 @@ std::string Jpeg() {
   return {photo.bytes.begin(), photo.bytes.end()};
 }
 
+// It ends with the data of a lens and their size.
+std::string Package() {
+  const TemporaryFolder folder;
+  const auto photo = Or3Photo();
+  folder.Write("photo.qip", {photo.bytes.begin(), photo.bytes.end()});
+  EXPECT_EQ(ZelSetupQIPFile(folder.wide("photo.qip").c_str()), kZelError_None);
+  return folder.Read("photo.qip") + std::string("lens\4\0\0\0", 8);
+}
+
 uint64_t CodeSum(const CZelImage& image) {
   uint64_t sum = 0;
   for (uint32_t channel = 0; channel < 3; ++channel)
@@ -71,22 +96,40 @@ TEST_F(FailingDisks, WhatAFullNetworkFolderLosesIsNoSuccess) {
                                 &stream),
             kZelError_None);
   ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
-  const std::pair<const char*, std::function<ZelError()>> writes[] = {
+  const OpenedPhoto package(Package(), "photo.qip");
+  double saturation = 100;
+  using Writes = std::vector<std::pair<const char*, std::function<ZelError()>>>;
+  const Writes files = {
       {"JPEG", [&] { return ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_JPEG, 5, path.c_str()); }},
       {"TIFF", [&] { return ZelEncodeImage(HandleOf(image.get()), nullptr, kZelEncodeFormat_TIFF, 5, path.c_str()); }},
+      {"package", [&] {
+         EXPECT_EQ(Set(package.server, kZelPropertySaturation, --saturation), kZelError_None);
+         return ZelCommitRecipe(package.server);
+       }}};
+  const Writes streams = {
       {"pixels", [&] { return ZelOutputImageToStream(HandleOf(image.get()), kZelImageType_RGB8, 8192, stream); }},
       {"recipe", [&] { return ZelSerialize(recipe, stream); }},
       {"bytes", [&] { return ZelWrite(stream, 3, "new", nullptr); }},
-      {"open stream", [&] { return ZelOpen(stream) ? kZelError_None : ZelClose(stream); }}};
-  for (const auto& [name, write] : writes) {
-    photo.folder.Write("old", "old");
-    isFull = true;
-    const ZelError error = write();
-    isFull = false;
-    EXPECT_NE(error, kZelError_None) << name;
-    EXPECT_EQ(photo.folder.Read("old"), "old") << name;
-    EXPECT_EQ(write(), kZelError_None) << name;
-  }
+      {"open stream",
+       [&] { return ZelOpen(stream) || ZelWrite(stream, 3, "new", nullptr) ? kZelError_None : ZelClose(stream); }}};
+  const auto expectToLose = [&](const Writes& writes, bool& fails) {
+    for (const auto& [name, write] : writes) {
+      photo.folder.Write("old", "old");
+      fails = true;
+      const ZelError error = write();
+      fails = false;
+      EXPECT_NE(error, kZelError_None) << name;
+      EXPECT_EQ(photo.folder.Read("old"), "old") << name;
+      EXPECT_EQ(write(), kZelError_None) << name;
+    }
+  };
+  expectToLose(files, isFull);
+  expectToLose(streams, isFull);
+  expectToLose(files, refusesNames);
+
+  cannotFlush = true;  // as some network folders, which lose nothing by it
+  for (const auto& [name, write] : files) EXPECT_EQ(write(), kZelError_None) << name;
+  cannotFlush = false;
 }
 
 TEST_F(FailingDisks, AProfileThatCannotBeReadNowIsNoMissingOne) {
