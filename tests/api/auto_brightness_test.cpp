@@ -164,10 +164,14 @@ TEST_F(AutoBrightness, SetsTheLevelsOfRawFiles) {
     SCOPED_TRACE(testing::Message() << "camera " << camera << (faces ? " with a face" : ""));
     const OpenedPhoto dark(PatchFile(kDark, camera), "photo.or2"), good(PatchFile(kGood, camera), "photo.or2");
     const Colours before = Seen(good);
+    SwitchOn(good, 1);
     for (const OpenedPhoto* photo : {&dark, &good}) {
       TellFaces(*photo, faces);
       ASSERT_EQ(AnalyseRaw(*photo), kZelError_None);
     }
+    uint32_t isOn = 9;  // it would come on top of the levels
+    EXPECT_EQ(ZelGetPropertyState(good.server, kZelPropertyAutoBrightness, &isOn), kZelError_None);
+    EXPECT_EQ(isOn, 0u);
     ExpectColours(Seen(good), before, 3);
     // As far as the camera model lets it go: a stop for a face, else a stop and a half.
     const Colours lifted = Seen(dark);

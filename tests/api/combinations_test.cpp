@@ -622,6 +622,7 @@ TEST_F(Combinations, LimitedModeLeavesOutWhatItDoesNotDevelop) {
                {"Or2WithLens", kZelPropertyChromaticAberrationCorrection, true, true},
                {"Or2WithLens", kZelPropertyChromaticAberrationRed, true, true},
                {"Or2WithLens", kZelPropertyChromaticAberrationBlue, true, true},
+               {"Or2WithLens", kZelPropertyFocalLengthOverride, true, false},
                {"Or2WithLens", kZelPropertyDistortionCorrection, false, true},
                {"Or2WithLens", kZelPropertyPurpleFringeCorrection, false, true},
                {"Or2WithLens", kZelPropertyColorMoireReduction, false, true},
@@ -652,6 +653,22 @@ TEST_F(Combinations, LimitedModeLeavesOutWhatItDoesNotDevelop) {
       EXPECT_EQ(isIn(recipe), limited == 0 || inRecipe);
       EXPECT_EQ(isIn(host.server()), limited == 0 || offered);
     }
+}
+
+// Its table is for pictures of one exposure.
+TEST_F(Combinations, AShotForAGamutTableKeepsItsColoursInHdrMode) {
+  Or3Options options;
+  options.shot.modelID = GetModelIdFromIndex(103);
+  std::vector<uint32_t> settings(12);
+  settings[11] = 1;
+  options.shot.moreMakerNote.Long(0x4026, settings);
+  const Photo photo = Or3With(options);
+  Host host(photo);
+  ASSERT_EQ(Set(host.server(), kZelPropertyHDRMode, 1u), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertyImageLimitedMode, 1u), kZelError_None);
+  EXPECT_EQ(Set(host.server(), kZelPropertyUseGamutTable, 1u), kZelError_NotSupported);
+  EXPECT_EQ(Get<double>(host.server(), kZelPropertySaturation), 70);
 }
 
 TEST_F(Combinations, AFailedDecodeIsCopiedWithTheCaches) {

@@ -87,6 +87,7 @@ TEST_F(Recipes, WorkedOutProperties) {
   EXPECT_EQ(Set(recipe, kZelPropertyWhiteBalanceShift, 1.0), kZelError_NullPointer);
   uint32_t type = 0, size = 0;
   EXPECT_EQ(ZelGetPropertySize(recipe, kZelPropertyWhiteBalanceShift, 0, &type, &size), kZelError_None);
+  EXPECT_EQ(type, uint32_t{kZelValueType_Doubles});
   EXPECT_EQ(size, 16u);
 
   EXPECT_EQ(Set(recipe, kZelPropertyAspectSetting, 9u), kZelError_None);
@@ -106,6 +107,15 @@ TEST_F(Recipes, WorkedOutProperties) {
   EXPECT_EQ(Set(recipe, kZelPropertyLooksetID, 34u), kZelError_None);
   EXPECT_EQ(Set(recipe, kZelPropertyUserLooksetBaseID, 130u), kZelError_None);
   EXPECT_EQ(Get<uint32_t>(recipe, kZelPropertyResolvedLooksetID), 130u);
+}
+
+TEST_F(Recipes, LevelsOfOneHdrModeAreNoneOfTheOther) {
+  Handle recipe;
+  std::array<double, 39> levels{14, 1.4, 16383};
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyLevelRecord, levels), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyHDRMode, 1u), kZelError_None);
+  EXPECT_EQ(ZelGetPropertyData(recipe, kZelPropertyLevelRecord, 0, sizeof levels, &levels), kZelError_DataMissing);
 }
 
 TEST_F(Recipes, AreComparedWithAndWithoutAList) {

@@ -29,6 +29,24 @@ TEST_F(SingleSettings, GoBackInTheLookInUseWhenLooksAreKeptApart) {
   EXPECT_EQ(Get<double>(photo, kZelPropertyShadow), -2.0);
 }
 
+TEST_F(SingleSettings, OfLooksThatAreKeptApartTravelWithUnsavedEdits) {
+  ASSERT_EQ(ZelSetSettingsPerLookset(1), kZelError_None);
+  Host source(PhotoNamed("Or2")), target(PhotoNamed("Or2"));
+  for (const auto& [look, contrast] : {std::pair{kZelLookset_Portrait, 3.0}, {kZelLookset_Landscape, -2.0}}) {
+    ASSERT_EQ(Set(source.server(), kZelPropertyLooksetID, look), kZelError_None);
+    ASSERT_EQ(Set(source.server(), kZelPropertyLooksetContrast, contrast), kZelError_None);
+  }
+  ASSERT_EQ(ZelCommitRecipe(source.server()), kZelError_None);
+  source.Reopen();
+  ASSERT_EQ(Set(source.server(), kZelPropertyLooksetContrast, 1.0), kZelError_None);
+  Handle edits;
+  ASSERT_EQ(ZelCreateRecipe(&edits), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipeWithSetup(source.server(), edits), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(edits, target.server()), kZelError_None);
+  ASSERT_EQ(Set(target.server(), kZelPropertyLooksetID, kZelLookset_Portrait), kZelError_None);
+  EXPECT_EQ(Get<double>(target.server(), kZelPropertyLooksetContrast), 3);
+}
+
 TEST_F(SingleSettings, AreOfferedAgainWhenTheLinearToneGoesBackWithItsLook) {
   Host host(PhotoNamed("Or2"));
   const ZelHandle photo = host.server();

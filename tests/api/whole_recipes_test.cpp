@@ -271,6 +271,18 @@ TEST_F(WholeRecipes, OneOfTheHostSharpensEveryKindOfPhoto) {
   }
 }
 
+TEST_F(WholeRecipes, AFilterAgainstBlocksIsForJpegFilesOnly) {
+  uint32_t filter = 1;
+  ASSERT_EQ(Set(recipe, kZelPropertyDecodeOption, filter), kZelError_None);
+  for (const char* name : {"Jpeg", "OddTiff", "Or3"}) {
+    Host pasted(PhotoNamed(name));
+    ASSERT_EQ(ZelPasteRecipe(recipe, pasted.server()), kZelError_None);
+    EXPECT_EQ(ZelGetPropertyData(pasted.server(), kZelPropertyDecodeOption, 0, sizeof filter, &filter),
+              name == std::string_view("Jpeg") ? kZelError_None : kZelError_NotSupported)
+        << name;
+  }
+}
+
 TEST_F(WholeRecipes, SlidersFollowACurveThatComesWithoutThem) {
   Handle ids;
   ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
@@ -306,6 +318,17 @@ TEST_F(WholeRecipes, ThoseOfOtherSettingsLeaveStampsSwitchedOff) {
   }
   ASSERT_EQ(ZelSetRecipe(recipe, retouched.server()), kZelError_None);
   EXPECT_TRUE(AreSame(retouched.Develop(), expected));
+}
+
+TEST_F(WholeRecipes, OneWithoutStampsFitsPhotosOfEverySize) {
+  Host retouched(PhotoNamed("RetouchedOr3"));
+  Handle groups;
+  ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_Retouching), kZelError_None);
+  const Host small(PhotoNamed("Or3ThatWasCorrected", Travellers()));
+  ASSERT_EQ(ZelGetGroupRecipe(small.server(), groups, recipe), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(recipe, retouched.server()), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(retouched.server(), kZelPropertyCopyStampActive), 0u);
 }
 
 TEST_F(WholeRecipes, StampsFitPhotosOfTheirOwnRawSize) {
