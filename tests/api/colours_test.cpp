@@ -143,10 +143,11 @@ std::string PrinterProfile() {
   return bytes;
 }
 
-TEST_F(Colours, ASoftProofShowsWhatAPrinterWouldPrint) {
+// On a picture in a colour space that `screen` describes too.
+void ExpectSoftProof(ZelColorSpace space, cmsHPROFILE screen) {
   constexpr uint32_t kSide = 48;
   const auto image = CZelImage::Create({kSide, kSide}, kZelColorModel_RGB, kZelPixelOrder_Planar, false, 16);
-  image->colorSpace = kZelColorSpace_sRGB;
+  image->colorSpace = space;
   using Colour = std::array<uint16_t, 3>;
   std::vector<Colour> colours;
   for (uint32_t i = 0; i < kSide * kSide; ++i) {
@@ -161,7 +162,7 @@ TEST_F(Colours, ASoftProofShowsWhatAPrinterWouldPrint) {
   folder.Write("printer.icc", printer);
   ASSERT_EQ(ZelApplySimulationProfile(HandleOf(image.get()), 2, folder.wide("printer.icc").c_str()), kZelError_None);
 
-  cmsHPROFILE screen = cmsCreate_sRGBProfile(), lab = cmsCreateLab4Profile(nullptr),
+  cmsHPROFILE lab = cmsCreateLab4Profile(nullptr),
               paper = cmsOpenProfileFromMem(printer.data(), static_cast<uint32_t>(printer.size()));
   cmsHPROFILE chain[] = {screen, paper, paper, lab};
   cmsHTRANSFORM proof = cmsCreateMultiprofileTransform(chain, 4, TYPE_RGB_16, TYPE_Lab_DBL,
@@ -183,6 +184,16 @@ TEST_F(Colours, ASoftProofShowsWhatAPrinterWouldPrint) {
   EXPECT_GT(change, 8);  // black ink is not black
   for (cmsHTRANSFORM transform : {proof, seen}) cmsDeleteTransform(transform);
   for (cmsHPROFILE open : {screen, lab, paper}) cmsCloseProfile(open);
+}
+
+TEST_F(Colours, ASoftProofShowsWhatAPrinterWouldPrint) {
+  ExpectSoftProof(kZelColorSpace_sRGB, cmsCreate_sRGBProfile());
+  constexpr cmsCIExyY kWhite{0.3127, 0.3290, 1};
+  constexpr cmsCIExyYTRIPLE kPrimaries{{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
+  cmsToneCurve* gamma = cmsBuildGamma(nullptr, 563.0 / 256);
+  ExpectSoftProof(kZelColorSpace_AdobeRGB,
+                  cmsCreateRGBProfile(&kWhite, &kPrimaries, std::array{gamma, gamma, gamma}.data()));
+  cmsFreeToneCurve(gamma);
 }
 
 TEST_F(Colours, WhatIsMissingIsSaid) {

@@ -218,6 +218,15 @@ TEST_F(RawLighting, BrightensADarkPhotoByItself) {
   }
 }
 
+// It makes up for two and a half stops at the most: what is darker was meant to be dark.
+TEST_F(RawLighting, LeavesANightDark) {
+  const Scene night = [](double x, double) { return Grey(0.018 * std::exp2((x - 192) / 96)); };
+  const OpenedPhoto photo(RawFileOf(night, 384, 128, kNewestCamera), "photo.or2");
+  SetLighting(photo, 0, 0);
+  SetAutomatic(photo, 2);
+  EXPECT_NEAR(CodeAt(*photo.Develop(), 192, 64), 70.5, 1);
+}
+
 TEST_F(RawLighting, LeavesTheShotsAloneWhoseCamerasOnlyRecordAStrength) {
   ShotOptions shot = ShotOf(96, 96, {.black = 0});
   const std::vector<uint16_t> grey(size_t{96} * 96 * 3, 118 * 257);

@@ -104,6 +104,18 @@ TEST(CurveSliders, LeaveTheDrawnCurveAsItWas) {
     }
 }
 
+TEST(CurveSliders, KeepTheEndsOfACurveApart) {
+  for (int brightness = -100; brightness <= 100; brightness += 4)
+    for (int contrast = -100; contrast <= 100; contrast += 4) {
+      ZelToneCurve curve;
+      InitToneCurve(&curve);
+      ZelApplyBrightnessToToneCurve(brightness, curve);
+      ZelApplyContrastToToneCurve(contrast, brightness, curve);
+      EXPECT_GE(curve.inputMax, curve.inputMin + 8) << brightness << ", " << contrast;
+      EXPECT_GE(curve.outputMax, curve.outputMin + 8) << brightness << ", " << contrast;
+    }
+}
+
 TEST(CurveSliders, DamagedCurvesAreHarmless) {
   for (const uint32_t number : {0u, 1u, 0x7FFFFFFFu, 0xFFFFFFFFu}) {
     ZelToneCurve curve{};
