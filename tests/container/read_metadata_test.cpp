@@ -107,6 +107,10 @@ TEST(ReadMetadata, DateIsLocalTimeAndZerosAreNoDate) {
     EXPECT_EQ(read.Text(kZelPropertyCaptureDateText), none);
     EXPECT_TRUE(read.Bytes(kZelPropertyCaptureTime).empty()) << none;
   }
+  options.shot.date = "2020:01:02 03:04:05.678Z";
+  const std::string date = "2020:01:02 03:04:05";
+  EXPECT_EQ(Metadata(JpegPhoto(options).bytes).Bytes(kZelPropertyCaptureDateText),
+            std::vector<uint8_t>(date.c_str(), date.c_str() + 20));
 }
 
 TEST(ReadMetadata, TimesOfTheHourThatClocksRepeatDoNotDependOnOtherPhotos) {
@@ -482,13 +486,16 @@ TEST(ReadMetadata, RefusalsHaveTheirCodes) {
   threeBrands.brands.push_back("mp42");
   noFrameData.timedMetadata = false;
   const std::string other = "XPDS and then something else";
+  std::vector<uint8_t> cutOrw = OrwPhoto().bytes;
+  cutOrw.resize(cutOrw.size() - 7);
   struct Case {
     std::vector<uint8_t> bytes;
     uint32_t status, kind;
   };
-  for (const Case& c : {Case{OrwPhoto(otherHeader).bytes, 44, 0xDEAD}, Case{OrwPhoto(otherModel).bytes, 7, 2},
-                        Case{Or3Photo(threeBrands).bytes, 44, 0xDEAD}, Case{Or3Photo(noFrameData).bytes, 13, 7},
-                        Case{{other.begin(), other.end()}, 7, 0xDEAD}, Case{{}, 0, 0}, Case{{'M'}, 0, 0}}) {
+  for (const Case& c :
+       {Case{OrwPhoto(otherHeader).bytes, 44, 0xDEAD}, Case{OrwPhoto(otherModel).bytes, 7, 2}, Case{cutOrw, 44, 0xDEAD},
+        Case{Or3Photo(threeBrands).bytes, 44, 0xDEAD}, Case{Or3Photo(noFrameData).bytes, 13, 7},
+        Case{{other.begin(), other.end()}, 7, 0xDEAD}, Case{{}, 0, 0}, Case{{'M'}, 0, 0}}) {
     const Metadata read(c.bytes);
     EXPECT_EQ(read.status, c.status);
     EXPECT_EQ(read.Number(kZelPropertyFileKind), c.kind);

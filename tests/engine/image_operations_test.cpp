@@ -141,6 +141,7 @@ TEST(ImageOperations, FailuresAnswerWithoutAPicture) {
   EXPECT_EQ(core.ResizeImage(handle, {0, 5}, 0, &none), kZelError_OutOfMemory);
   EXPECT_EQ(core.RotateImage(handle, 0, NAN, 0, nullptr, &none), kZelError_NullPointer);
   EXPECT_EQ(core.GetImageInfo(stream, nullptr), kZelError_NotSupported);
+  EXPECT_EQ(core.ConvertImagePixelOrder(nullptr, kZelPixelOrder_Planar, 0), kZelError_None);  // nothing to do
   EXPECT_EQ(core.Serialize(handle, stream), kZelError_None);
   EXPECT_EQ(core.Serialize(stream, stream), kZelError_NotSupported);
 }

@@ -90,6 +90,9 @@ TEST(WritePicture, TiffKeepsEverySampleAndSaysWhatItsColoursMean) {
       uint16_t colour = 0;
       TIFFGetField(tiff, EXIFTAG_COLORSPACE, &colour);
       EXPECT_EQ(colour, space == 1 ? 1 : 65535);
+      float gamma = 0;
+      TIFFGetField(tiff, EXIFTAG_GAMMA, &gamma);
+      EXPECT_EQ(gamma, space == 1 ? 0 : 2.2F);
       TIFFClose(tiff);
     }
   }

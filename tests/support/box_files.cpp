@@ -308,6 +308,7 @@ PhotoFile HeifBoxes(const HeifOptions& options) {
         }
       });
     });
+    boxes.Box("idat", [&] { out.PutZeros(8); });  // other files keep small items here; these have none
     boxes.Box("iloc", [&] {
       out.PutZeros(4).Put<uint16_t>(0x4400).Put(static_cast<uint16_t>(items.size()));
       for (size_t i = 0; i < items.size(); ++i) {

@@ -86,7 +86,7 @@ TEST_F(HeifFile, WrittenFileOpensHereAndElsewhere) {
   EXPECT_EQ(decoded.bits, 10u);
   EXPECT_EQ(decoded.chroma, HeifChroma::C422);
   EXPECT_TRUE(decoded.fullRange);
-  EXPECT_EQ(decoded.transfer, 16);
+  EXPECT_EQ((std::array{decoded.primaries, decoded.transfer, decoded.matrix}), (std::array<uint16_t, 3>{9, 16, 9}));
   for (int i = 0; i < 3; ++i) {
     const HeifPlane& was = content.primary.planes[i];
     ASSERT_EQ(decoded.planes[i].width, was.width);
