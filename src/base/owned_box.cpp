@@ -225,7 +225,7 @@ std::optional<Box> FindOwnedBox(ByteSource& source, const BoxUserType& userType)
 }
 
 void ReplaceOwnedBox(EditableFile& file, const BoxUserType& userType, ByteView content) {
-  std::vector<Place> places = PrepareForAppending(file, userType);
+  const std::vector<Place> places = PrepareForAppending(file, userType);
   const std::vector<uint8_t> body = BodyOf(userType, content);
   const uint64_t appended = Append(file, kUuid, body);
   try {
@@ -234,15 +234,13 @@ void ReplaceOwnedBox(EditableFile& file, const BoxUserType& userType, ByteView c
       if (place->role != Role::Owned) continue;
       WriteWord(file, place->start + 4, kFree);
       file.Flush();
-      place->role = Role::Freed;
     }
   } catch (...) {
-    EditableFileSource source(file);
-    const auto counts = FindOwnedBox(source, userType);
-    if (!counts || counts->start != appended) {  // still the old content
-      file.SetLength(appended);
-      throw;
-    }
+    // What the medium has of this is unknown. The old content counts again before the new one goes.
+    WriteWord(file, std::ranges::find(places, Role::Owned, &Place::role)->start + 4, kUuid);
+    file.Flush();
+    file.SetLength(appended);
+    throw;
   }
   // The new content is in the file already; where this fails, the next change tidies up.
   BestEffort(Guarded([&] {

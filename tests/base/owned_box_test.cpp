@@ -61,10 +61,14 @@ TEST(OwnedBox, AStopAtAnyByteLeavesOldOrNewContent) {
       for (int i = 0; i < changesBefore; ++i) Replace(prepared, Bytes(140 + 4 * i, static_cast<uint8_t>(i + 1)));
       const Bytes old = ContentOf(prepared.bytes()), fresh(148, 99), last(144, 77);
       for (uint64_t stop = 0;; ++stop) {
-        StoppedFile refusing(prepared.bytes(), stop);
-        refusing.RefuseInstead();
-        const bool replaced = Guarded([&] { return Replace(refusing, fresh), kZelError_None; }) == kZelError_None;
-        ASSERT_EQ(ContentOf(refusing.bytes()), replaced ? fresh : old) << changesBefore << ' ' << stop;
+        for (const bool once : {false, true}) {  // the answer tells what the disk holds
+          StoppedFile refusing(prepared.bytes(), stop);
+          once ? refusing.RefuseOnce() : refusing.RefuseInstead();
+          const bool replaced = Guarded([&] { return Replace(refusing, fresh), kZelError_None; }) == kZelError_None;
+          ASSERT_EQ(ContentOf(refusing.disk()), replaced ? fresh : old) << changesBefore << ' ' << stop << ' ' << once;
+          if (!once) continue;
+          ASSERT_EQ(ContentOf(refusing.bytes()), replaced ? fresh : old) << changesBefore << ' ' << stop;
+        }
 
         StoppedFile file(prepared.bytes(), stop);
         try {

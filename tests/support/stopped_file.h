@@ -20,11 +20,15 @@ class StoppedFile final : public EditableFile {
       : bytes_(std::move(bytes)), flushed_(bytes_), left_(stopAfter) {}
 
   const Bytes& bytes() const { return bytes_; }
+  // What the last flush that succeeded has left there for certain.
+  const Bytes& disk() const { return flushed_; }
   uint64_t written() const { return written_; }
   // Also when whoever writes has caught what was thrown.
   bool stopped() const { return stopped_; }
   // Writes and flushes fail where the process would have ended, and the program goes on.
   void RefuseInstead() { refuses_ = true; }
+  // Only the first of them fails.
+  void RefuseOnce() { refuses_ = refusesOnce_ = true; }
   // From here on the disk is full: the file cannot grow beyond this.
   void SetLimit(uint64_t limit) { limit_ = limit; }
 
@@ -87,7 +91,8 @@ class StoppedFile final : public EditableFile {
     steps_.push_back(std::move(step));
   }
   [[noreturn]] void Stop() {
-    stopped_ = true;
+    stopped_ = !refusesOnce_;
+    if (refusesOnce_) left_ = kNever;
     if (refuses_) throw CZelException(kZelError_WriteFailed);
     throw Stopped{};
   }
@@ -100,7 +105,7 @@ class StoppedFile final : public EditableFile {
   Bytes bytes_, flushed_;
   std::vector<Step> steps_;
   uint64_t left_, written_ = 0, limit_ = UINT64_MAX;
-  bool stopped_ = false, refuses_ = false;
+  bool stopped_ = false, refuses_ = false, refusesOnce_ = false;
 };
 
 }  // namespace zel::test
