@@ -101,6 +101,30 @@ TEST_F(PackageFiles, KeepTheirSettingsUnderEveryName) {
   }
 }
 
+// Their white balance counts on planes that other photos do not have.
+TEST_F(PackageFiles, LeaveTheirMarkOutOfPhotosThatGetTheirSettings) {
+  const std::string file =
+      LensShot{.scene = [](double x, double) { return 0.2 * std::exp2(x / 100); }, .camera = 91, .or3 = true}.File();
+  LensPhoto package(file, "photo.qip"), photo(file, "photo.or3");
+  const Light before = photo.See({.divisor = 2});
+  package.Close();
+  Bytes block(500, 7);
+  Finish(package.folder.wide("photo.qip"), block);
+  package.Open("photo.qip");
+  Handle settings;
+  ASSERT_EQ(ZelCreateRecipe(&settings), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(package.server, settings), kZelError_None);
+  for (const auto give : {ZelSetRecipe, ZelReplaceRecipe}) {
+    ASSERT_EQ(give(settings, photo.server), kZelError_None);
+    EXPECT_EQ(photo.See({.divisor = 2}), before);
+    ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    photo.Open("photo.or3");
+    EXPECT_EQ(photo.See({.divisor = 2}), before);
+    EXPECT_EQ(Set(photo.server, kZelPropertyChromaticAberrationCorrection, 50.0), kZelError_None);
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertyChromaticAberrationCorrection), 50);
+  }
+}
+
 TEST_F(PackageFiles, OtherFilesStayAsTheyAre) {
   const TemporaryFolder folder;
   folder.Write("letter.qip", "This is a letter.");

@@ -80,7 +80,7 @@ class RunRules {
 // The planes at the end of a package count only where a balanced mosaic reaches the full demosaicing at its own size:
 // that is where their balance is taken off again.
 void RunRules::ApplyPackage() {
-  if (!photo_.facts.package || run_.StateOf(prop::PackagePlanes) == 0) return;
+  if (run_.StateOf(prop::PackagePlanes) == 0) return;
   const bool usable = !request_.isForCloud() && run_.GetOr(prop::PackageBlockLength, 0) != 0 &&
                       run_.values.ratio == kZelProcessRatio_Full && run_.values.imageSource == kZelImageSrc_FullView &&
                       sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&

@@ -74,6 +74,7 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const uint32_t held = photo.atCapture ? photo.atCapture->GetOr(prop::Orientation, 0) : kNoValue;
   if (recipe->GetOr(prop::Orientation, 0) == held) recipe->ResetIfHeld(prop::Orientation);
   ClearPresetMarks(*recipe);
+  if (!photo.facts.package) recipe->ResetIfHeld(prop::PackagePlanes);  // came with the settings of a package
   // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
   if (recipe->IsOn(prop::RestorationAmount) && AttachLensObject(*recipe, *photo.parse) == kZelError_OutOfMemory)
     return kZelError_OutOfMemory;
