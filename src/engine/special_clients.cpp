@@ -46,16 +46,16 @@ ZelError WaitForFile(CZelStream& stream) {
   });
 }
 
-// Null for a stream that holds no package, which is an OR3 file known as one: behind any other photo the block of a
-// package would hide the settings.
+// Null for a stream that is no OR3 file: behind any other photo the block of a package would hide the settings.
 ZelRef<CZelImageServer> OpenPackage(CZelStream& package) {
   ZelRef<CZelImageServer> server;
   uint32_t kind = kZelFileKind_Unknown;
   const ZelError error = Guarded([&] {
     server = MakeZel<CZelImageServer>(&package);
+    server->facts.package = true;  // whatever its name
     return server->Get(prop::FileKind, &kind);
   });
-  return error == kZelError_None && server->facts.package ? server : nullptr;
+  return error == kZelError_None && kind == kZelFileKind_OR3 && server->filePath() ? server : nullptr;
 }
 
 // The block of a package that is finished a second time makes room for the new one: behind two, no settings are stored.

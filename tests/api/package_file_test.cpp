@@ -86,10 +86,10 @@ TEST_F(PackageFiles, KeepTheirSettingsUnderEveryName) {
   Bytes block(500, 7);
   for (const char* name : {"photo.qip", "photo.or3", "photo"}) {
     SCOPED_TRACE(name);
-    OpenedPhoto package(Text(Or3Photo()), "photo.qip");
+    OpenedPhoto package(Text(Or3Photo()), "photo.tmp");
     package.Close();
-    for (int i = 0; i < 2; ++i) Finish(package.folder.wide("photo.qip"), block);
-    std::filesystem::rename(package.folder.path() / "photo.qip", package.folder.path() / name);
+    for (int i = 0; i < 2; ++i) Finish(package.folder.wide("photo.tmp"), block);
+    std::filesystem::rename(package.folder.path() / "photo.tmp", package.folder.path() / name);
     for (const double saturation : {66.0, 77.0, 88.0}) {
       package.Open(name);
       ASSERT_EQ(Set(package.server, kZelPropertySaturation, saturation), kZelError_None);

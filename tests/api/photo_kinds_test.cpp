@@ -141,14 +141,17 @@ TEST_F(PhotoKinds, NoWrongWordOfAHostCostsASavedSetting) {
       {"a package", [](OpenedPhoto& photo, const char* name) {
          const std::string before = photo.folder.Read(name);
          const std::u16string path = photo.folder.wide(name);
-         EXPECT_EQ(ZelSetupQIPFile(path.c_str()), kZelError_NoPackageServer);
+         const bool canBe = Get<uint32_t>(photo.server, kZelPropertyFileKind) == kZelFileKind_OR3;
+         const ZelError expected = canBe ? kZelError_None : kZelError_NoPackageServer;
+         EXPECT_EQ(ZelSetupQIPFile(path.c_str()), expected);
          char data[] = "restoration";
          Handle restoration, package;
          ASSERT_EQ(ZelCreateMemoryStreamFromPointer(data, sizeof data, &restoration), kZelError_None);
          ASSERT_EQ(ZelCreateFileStream(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &package),
                    kZelError_None);
-         EXPECT_EQ(ZelOutputQIPFromCVXData(0, restoration, package), kZelError_NoPackageServer);
-         EXPECT_EQ(photo.folder.Read(name), before);
+         EXPECT_EQ(ZelOutputQIPFromCVXData(0, restoration, package), expected);
+         EXPECT_EQ(photo.folder.Read(name) == before, !canBe);
+         photo.Open(name);
        }});
 
   for (const Kind& kind : kinds) {
