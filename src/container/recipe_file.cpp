@@ -158,24 +158,6 @@ uint64_t EndWithout(const CZelData& package, ByteSource& source) {
   return std::equal(found.begin(), found.end(), package.data()) ? length - size : length;
 }
 
-// A package file ends with data that every reader looks for there, so nothing may stand behind them for a moment: the
-// whole file is written anew beside the old one.
-void RewritePackage(const std::u16string& path, const Bytes& photo, uint32_t kind, CZelRecipe& recipe,
-                    const CZelData& package) {
-  os::ReplacementFile replacement;
-  CheckSystem(replacement.Begin(path), kZelError_WriteFailed);
-  {
-    SystemFile file;
-    CheckSystem(file.Open(replacement.path(), FileAccess::ReadWrite), kZelError_WriteFailed);
-    file.Write(0, photo);
-    StoreRecipe(file, kind, recipe);
-    ByteWriter tail;
-    file.Write(file.length(), tail.PutBytes(package.view().span()).Put(package.size()).bytes());
-    file.Close();
-  }
-  CheckSystem(replacement.Commit(), kZelError_WriteFailed);
-}
-
 void Open(SystemFile& file, const std::u16string& path, FileAccess access, uint32_t kind,
           os::FileSharing sharing = os::FileSharing::Usual) {
   const os::SystemError error = file.Open(path, access, sharing);
@@ -211,6 +193,22 @@ void StoreRecipe(EditableFile& file, uint32_t kind, CZelRecipe& recipe) {
   recipe.ResetIfHeld(prop::Rating);
 }
 
+void RewritePackage(std::u16string_view path, const Bytes& photo, const CZelData& package, CZelRecipe* recipe,
+                    uint32_t fileKind) {
+  os::ReplacementFile replacement;
+  CheckSystem(replacement.Begin(path), kZelError_WriteFailed);
+  {
+    SystemFile file;
+    CheckSystem(file.Open(replacement.path(), FileAccess::ReadWrite), kZelError_WriteFailed);
+    file.Write(0, photo);
+    if (recipe) StoreRecipe(file, fileKind, *recipe);
+    ByteWriter tail;
+    file.Write(file.length(), tail.PutBytes(package.view().span()).Put(package.size()).bytes());
+    file.Close();
+  }
+  CheckSystem(replacement.Commit(), kZelError_WriteFailed);
+}
+
 }  // namespace zel
 
 using namespace zel;
@@ -237,7 +235,7 @@ ZelError CZelRecipeFileIO::WriteRecipeBlock(CZelRecipe& recipe, const CZelData* 
       EditableFileSource source(file);
       const Bytes photo = source.ReadBlock(0, EndWithout(*package, source));
       file.Close();
-      RewritePackage(path_, photo, fileKind_, recipe, *package);
+      RewritePackage(path_, photo, *package, &recipe, fileKind_);
     } else {
       StoreRecipe(file, fileKind_, recipe);
     }

@@ -5,6 +5,8 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "base/editable_file.h"
 #include "core/blob.h"
@@ -22,6 +24,11 @@ namespace zel {
 ZelError ReadStoredRecipe(ByteSource& source, CZelRecipe& recipe,
                           const std::optional<ZelRecipeBlockLocation>& location = {});
 void StoreRecipe(EditableFile& file, uint32_t fileKind, CZelRecipe& recipe);
+
+// A package file ends with data that every reader looks for there, so nothing may stand behind them for a moment: the
+// whole file is written anew beside the old one, with the recipe when there is one. Throws.
+void RewritePackage(std::u16string_view path, const std::vector<uint8_t>& photo, const CZelData& package,
+                    CZelRecipe* recipe = nullptr, uint32_t fileKind = kZelFileKind_Unknown);
 
 }  // namespace zel
 

@@ -4,8 +4,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <thread>
+#include <vector>
 
 #include "base/debug_print.h"
+#include "container/recipe_file.h"
 #include "container/settings_block.h"
 #include "container/stream_source.h"
 #include "core/blob.h"
@@ -59,11 +61,13 @@ ZelRef<CZelImageServer> OpenPackage(CZelStream& package) {
 }
 
 // The block of a package that is finished a second time makes room for the new one: behind two, no settings are stored.
-uint64_t EndWithoutBlock(CZelStream& package) {
+std::vector<uint8_t> ReadWithoutBlock(CZelStream& package) {
+  const OpenScope open(package);
   StreamSource source(package);
   const uint64_t length = source.length();
   const uint64_t block = uint64_t{4} + source.Get<uint32_t>(std::max<uint64_t>(length, 4) - 4, ByteOrder::Little);
-  return block < length && FindSettingsBlock(source, length - block, false) ? length - block : length;
+  const bool finished = block < length && FindSettingsBlock(source, length - block, false);
+  return source.ReadBlock(0, finished ? length - block : length);
 }
 
 ZelError CommitPatiently(CZelImageServer& server, CZelStream& stream) {
@@ -140,23 +144,19 @@ ZelError CZelCore::OutputQIPFromCVXData(uint64_t, ZelHandle restorationHandle, Z
       IfHeld(SetObject(*server, kZelPropertyRestorationData, nothing.get()));
       Check(CommitPatiently(*server, package));
 
-      const OpenScope openPackage(package), openRestoration(restoration);
-      uint64_t packageLength = 0, length = 0;
-      Check(package.GetLength(&packageLength));
+      const OpenScope openRestoration(restoration);
+      uint64_t length = 0;
       Check(restoration.GetLength(&length));
-      if (!packageLength || !length || length > UINT32_MAX) return kZelError_OutOfMemory;
+      if (!length || length > UINT32_MAX) return kZelError_OutOfMemory;
       const auto data = CZelData::Create(static_cast<uint32_t>(length));
       if (!data) return kZelError_OutOfMemory;
       Check(restoration.Seek(0, CZelStream::Origin::Begin));
       Check(ReadExactly(restoration, length, data->data()));
-      // Behind the photo, which is not touched.
-      uint8_t lengthWord[4];
-      StoreAs(lengthWord, static_cast<uint32_t>(length));
-      const uint64_t end = EndWithoutBlock(package);
-      Check(package.Seek(static_cast<int64_t>(end), CZelStream::Origin::Begin));
-      if (end != packageLength) Check(package.SetEndOfStream());
-      Check(WriteExactly(package, length, data->data()));
-      return WriteExactly(package, sizeof lengthWord, lengthWord);
+      return Patiently([&] {
+        const LockScope scope(*server->fileUse->lock);
+        RewritePackage(server->filePath()->view(), ReadWithoutBlock(*server->stream), *data);
+        return kZelError_None;
+      });
     });
   });
 }

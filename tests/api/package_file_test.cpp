@@ -1,9 +1,12 @@
 // Package files: settings go into them first, then lens restoration data behind everything else.
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 
 #include "tests/api/lens_photo.h"
 #include "tests/api/raw_scene.h"
@@ -20,13 +23,17 @@ struct PackageFiles : Started {};
 
 std::string Text(const PhotoFile& file) { return {file.bytes.begin(), file.bytes.end()}; }
 
+ZelError Append(const std::u16string& path, Bytes& block) {
+  Handle restoration, package;
+  EXPECT_EQ(ZelCreateMemoryStreamFromPointer(block.data(), block.size(), &restoration), kZelError_None);
+  EXPECT_EQ(ZelCreateFileStream(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &package),
+            kZelError_None);
+  return ZelOutputQIPFromCVXData(0, restoration, package);
+}
+
 void Finish(const std::u16string& path, Bytes& block) {
   ASSERT_EQ(ZelSetupQIPFile(path.c_str()), kZelError_None);
-  Handle restoration, package;
-  ASSERT_EQ(ZelCreateMemoryStreamFromPointer(block.data(), block.size(), &restoration), kZelError_None);
-  ASSERT_EQ(ZelCreateFileStream(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_ReadWrite, &package),
-            kZelError_None);
-  ASSERT_EQ(ZelOutputQIPFromCVXData(0, restoration, package), kZelError_None);
+  ASSERT_EQ(Append(path, block), kZelError_None);
 }
 
 // Through both levels.
@@ -98,6 +105,31 @@ TEST_F(PackageFiles, KeepTheirSettingsUnderEveryName) {
       EXPECT_EQ(Get<double>(package.server, kZelPropertySaturation), saturation);
       EXPECT_TRUE(package.folder.Read(name).ends_with(std::string(500, 7) + std::string("\xF4\x01\0\0", 4)));
     }
+  }
+}
+
+TEST_F(PackageFiles, AreFinishedWhollyOrNotAtAll) {
+  Bytes block(60000, 7), earlier(500, 8);
+  OpenedPhoto package(Text(Or3Photo()), "photo.qip");
+  package.Close();
+  const std::u16string path = package.folder.wide("photo.qip");
+  for (const bool finishedBefore : {false, true}) {
+    if (finishedBefore) Finish(path, earlier);
+    const pid_t child = ::fork();
+    if (child == 0) {  // a disk that is full in the middle of the block
+      std::signal(SIGXFSZ, SIG_IGN);
+      const rlim_t most = package.folder.Read("photo.qip").size() + 30000;
+      const rlimit limit{most, most};
+      ::setrlimit(RLIMIT_FSIZE, &limit);
+      ::_exit(static_cast<int>(Append(path, block)));
+    }
+    int status = 0;
+    ASSERT_EQ(::waitpid(child, &status, 0), child);
+    EXPECT_EQ(WEXITSTATUS(status), kZelError_WriteFailed);
+    package.Open("photo.qip");
+    EXPECT_EQ(Set(package.server, kZelPropertySaturation, 66.0), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(package.server), kZelError_None);
+    EXPECT_EQ(Append(path, block), kZelError_None);
   }
 }
 
