@@ -10,6 +10,7 @@
 #include "core/file_errors.h"
 #include "core/folder.h"
 #include "core/memory_stream.h"
+#include "os/named_descriptor.h"
 #include "os/replacement.h"
 #include "platform/heif/heif_xmp.h"
 
@@ -195,8 +196,10 @@ void StoreRecipe(EditableFile& file, uint32_t kind, CZelRecipe& recipe) {
 
 void RewritePackage(std::u16string_view path, const Bytes& photo, const CZelData& package, CZelRecipe* recipe,
                     uint32_t fileKind) {
+  const std::u16string target = os::LastingPath(path);
+  if (target.empty()) throw CZelException(kZelError_NotSupported);
   os::ReplacementFile replacement;
-  CheckSystem(replacement.Begin(path), kZelError_WriteFailed);
+  CheckSystem(replacement.Begin(target), kZelError_WriteFailed);
   {
     SystemFile file;
     CheckSystem(file.Open(replacement.path(), FileAccess::ReadWrite), kZelError_WriteFailed);

@@ -26,7 +26,8 @@ ZelError ReadStoredRecipe(ByteSource& source, CZelRecipe& recipe,
 void StoreRecipe(EditableFile& file, uint32_t fileKind, CZelRecipe& recipe);
 
 // A package file ends with data that every reader looks for there, so nothing may stand behind them for a moment: the
-// whole file is written anew beside the old one, with the recipe when there is one. Throws.
+// whole file is written anew beside the old one, with the recipe when there is one. Throws; 7 for a file that stands in
+// no folder.
 void RewritePackage(std::u16string_view path, const std::vector<uint8_t>& photo, const CZelData& package,
                     CZelRecipe* recipe = nullptr, uint32_t fileKind = kZelFileKind_Unknown);
 

@@ -6,6 +6,7 @@
 #include <sys/vfs.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <utility>
 
 #include "os/file.h"
@@ -15,13 +16,26 @@
 namespace zel::os {
 
 bool NamesDescriptor(const std::string& path) {
+  if (!path.starts_with("/proc/") && !path.starts_with("/dev/fd/")) return false;  // network folders are slow to ask
   struct statfs system;
   return ::statfs(path.substr(0, path.rfind('/') + 1).c_str(), &system) == 0 && system.f_type == PROC_SUPER_MAGIC;
 }
 
+std::u16string NameBehind(std::u16string_view path) {
+  const std::string native = NativePath(path);
+  if (!NamesDescriptor(native)) return std::u16string(path);
+  std::error_code error;
+  const auto name = std::filesystem::read_symlink(native, error);
+  return std::filesystem::equivalent(name, native, error) ? WideFromBytes(name.native()) : std::u16string(path);
+}
+
+std::u16string LastingPath(std::u16string_view path) {
+  const std::u16string name = NameBehind(path);
+  return NamesDescriptor(NativePath(name)) ? std::u16string() : AbsolutePath(name);
+}
+
 // O_PATH neither shares the locks of the host's descriptor nor keeps a pipe open.
 KeptDescriptor::KeptDescriptor(std::u16string_view path) {
-  if (!path.starts_with(u"/proc/") && !path.starts_with(u"/dev/fd/")) return;  // network folders are slow to ask
   const std::string native = NativePath(path);
   if (NamesDescriptor(native)) descriptor_ = ::open(native.c_str(), O_PATH | O_CLOEXEC);
 }
@@ -43,19 +57,6 @@ std::u16string KeptDescriptor::identity() const {
   struct stat status;
   if (::fstat(descriptor_, &status) != 0) return path();
   return WideFromBytes(std::to_string(status.st_dev) + ":" + std::to_string(status.st_ino));
-}
-
-std::u16string LastingPath(std::u16string_view path) {
-  const std::string native = NativePath(path);
-  if (!NamesDescriptor(native)) return AbsolutePath(path);
-  char name[4096];
-  const ssize_t length = ::readlink(native.c_str(), name, sizeof name);
-  if (length <= 0 || length == sizeof name) return {};
-  const std::string named(name, static_cast<size_t>(length));
-  struct stat file, found;
-  const bool same = ::stat(native.c_str(), &file) == 0 && ::stat(named.c_str(), &found) == 0 &&
-                    file.st_dev == found.st_dev && file.st_ino == found.st_ino;
-  return same ? WideFromBytes(named) : std::u16string();
 }
 
 }  // namespace zel::os

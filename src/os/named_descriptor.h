@@ -10,6 +10,11 @@ namespace zel::os {
 // Whether a path, in the bytes of the system, is such a name.
 bool NamesDescriptor(const std::string& path);
 
+// The name that the file behind a descriptor has in its folder; `path` where it has none, or names no descriptor.
+std::u16string NameBehind(std::u16string_view path);
+// The same from the root; empty for a file without such a name.
+std::u16string LastingPath(std::u16string_view path);
+
 // The same file under a name that lasts as long as this.
 class KeptDescriptor {
  public:
@@ -28,8 +33,5 @@ class KeptDescriptor {
  private:
   int descriptor_ = -1;
 };
-
-// AbsolutePath, and for names of descriptors that of the file in its folder; empty when it has none.
-std::u16string LastingPath(std::u16string_view path);
 
 }  // namespace zel::os

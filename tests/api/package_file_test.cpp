@@ -1,6 +1,7 @@
 // Package files: settings go into them first, then lens restoration data behind everything else.
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -106,6 +107,42 @@ TEST_F(PackageFiles, KeepTheirSettingsUnderEveryName) {
       EXPECT_TRUE(package.folder.Read(name).ends_with(std::string(500, 7) + std::string("\xF4\x01\0\0", 4)));
     }
   }
+}
+
+// A host that was handed a file names it by its descriptor. Without a name in a folder there is no safe way to save.
+TEST_F(PackageFiles, StayWholeWhenADescriptorNamesThem) {
+  Bytes block(500, 7);
+  const TemporaryFolder folder;
+  folder.Write("photo.qip", Text(Or3Photo()));
+  Finish(folder.wide("photo.qip"), block);
+  const std::string before = folder.Read("photo.qip");
+  const int named = ::open((folder.path() / "photo.qip").c_str(), O_RDWR), nameless = ::memfd_create("photo", 0);
+  ASSERT_EQ(::write(nameless, before.data(), before.size()), static_cast<ssize_t>(before.size()));
+  for (const int descriptor : {named, nameless}) {
+    SCOPED_TRACE(descriptor == named ? "named" : "nameless");
+    const std::string path = "/proc/self/fd/" + std::to_string(descriptor);
+    Handle stream, photo;
+    ASSERT_EQ(ZelCreateFileStreamA(path.c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream),
+              kZelError_None);
+    ASSERT_EQ(ZelCreateImageServer(stream, &photo), kZelError_None);
+    for (const double saturation : {66.0, 77.0}) {
+      ASSERT_EQ(Set(photo, kZelPropertySaturation, saturation), kZelError_None);
+      EXPECT_EQ(ZelCommitRecipe(photo), descriptor == named ? kZelError_None : kZelError_NotSupported);
+    }
+  }
+  for (const int descriptor : {named, nameless}) {  // the descriptor stays with the old file, which nobody wrote to
+    std::string left(before.size() + 1, '\0');
+    EXPECT_EQ(::pread(descriptor, left.data(), left.size(), 0), static_cast<ssize_t>(before.size()));
+    EXPECT_TRUE(left.starts_with(before));
+    ::close(descriptor);
+  }
+  EXPECT_TRUE(folder.Read("photo.qip").ends_with(std::string(500, 7) + std::string("\xF4\x01\0\0", 4)));
+  Handle stream, photo;
+  ASSERT_EQ(ZelCreateFileStream(folder.wide("photo.qip").c_str(), kZelFileCreation_OpenExisting, kZelFileAccess_Read,
+                                &stream),
+            kZelError_None);
+  ASSERT_EQ(ZelCreateImageServer(stream, &photo), kZelError_None);
+  EXPECT_EQ(Get<double>(photo, kZelPropertySaturation), 77);
 }
 
 TEST_F(PackageFiles, AreFinishedWhollyOrNotAtAll) {

@@ -24,22 +24,24 @@ constexpr Extension kExtensions[] = {
     {u".heic", kZelFileKind_HEIF, kZelFileKind_HEIF},  {u".hif", kZelFileKind_HEIF, kZelFileKind_HEIF},
 };
 
-// The host may go to another folder, where another photo has the same name.
-std::u16string FromTheRoot(std::u16string_view path) {
-  return path.empty() || path.starts_with(u'/') ? std::u16string(path) : os::AbsolutePath(path);
+// The host may go to another folder, where another photo has the same name, or close a descriptor, and another photo
+// gets its number.
+std::u16string PathOf(const CZelFileStream& file) {
+  const std::u16string path = os::NameBehind(file.GetPath().view());
+  return path.empty() || path.starts_with(u'/') ? path : os::AbsolutePath(path);
 }
 
-// By the path, so that photos which were opened one by one know of each other too. The host may close a descriptor, and
-// another photo gets its number.
+// By the path, so that photos which were opened one by one know of each other too.
 std::shared_ptr<FileUse> UseOfFile(const CZelStream* source) {
   const auto* onDisk = dynamic_cast<const CZelFileStream*>(source);
   if (!onDisk) return std::make_shared<FileUse>();
-  os::KeptDescriptor descriptor(onDisk->GetPath().view());
+  const std::u16string path = PathOf(*onDisk);
+  os::KeptDescriptor descriptor(path);
   static std::mutex lock;
   static auto& files = *new std::map<std::u16string, std::weak_ptr<FileUse>>;
   const std::lock_guard guard(lock);
   std::erase_if(files, [](const auto& file) { return file.second.expired(); });
-  auto& known = files[descriptor ? descriptor.identity() : FromTheRoot(onDisk->GetPath().view())];
+  auto& known = files[descriptor ? descriptor.identity() : path];
   auto use = known.lock();
   if (use) return use;
   known = use = std::make_shared<FileUse>();
@@ -51,9 +53,9 @@ std::shared_ptr<FileUse> UseOfFile(const CZelStream* source) {
 
 PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
   if (source) stream = CloneOf(*source);
-  if (const CZelPath* path = filePath()) {
+  if (const auto* file = As<CZelFileStream>(stream.get())) {
     // One that may write would keep others from the file, and the photo too.
-    stream = ZelNewFileForReading(fileUse->descriptor ? fileUse->descriptor.path() : FromTheRoot(path->view()));
+    stream = ZelNewFileForReading(fileUse->descriptor ? fileUse->descriptor.path() : PathOf(*file));
     const std::u16string_view extension = ExtensionOf(filePath()->view());
     for (const Extension& known : kExtensions)
       if (EqualFolded(extension, known.text)) {

@@ -121,7 +121,7 @@ struct KeptResults {
 struct FileUse {
   const ZelRef<CZelLockObject> lock = MakeZel<CZelLockObject>();
   std::atomic<uint32_t> requests{0};  // grows under the lock only
-  os::KeptDescriptor descriptor;      // of a file that the host names by one of its own
+  os::KeptDescriptor descriptor;      // of a file without a name, which the host names by one of its own
 };
 
 // Where the main picture and all images of a file begin. A longer title that another program writes moves them.
