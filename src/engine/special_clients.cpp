@@ -16,6 +16,7 @@
 #include "engine/handles.h"
 #include "engine/property_access.h"
 
+#include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/services/services.h"
 #include "imageserver/settings/recipes.h"
@@ -120,15 +121,15 @@ ZelError CZelCore::SetupQIPFile(const ZelWChar* path) {
   if (restoration == 1) {
     if (const auto data = RestorationDataOf(*server)) {
       IfHeld(SetObject(*server, kZelPropertyRestorationData, data.get()));
-    } else {
+    } else if (!server->file || !server->file->HasValue(kZelPropertyRestorationFilter)) {
+      // Nothing tells the blur of the lens, neither here nor in the saved settings.
       IfPossible(ZelSetPropertyStateImpl(*server, prop::RestorationAmount, 0));
     }
   }
   FixValue(*server, kZelPropertyColorSpace);
   for (const ZelPropertyID id : kDetailSettings) FixValue(*server, id);
   Check(ZelSetPropertyStateImpl(*server, prop::PackagePlanes, 1));
-  const uint32_t fullSize = 1;
-  IfPossible(ZelSetPropertyDataImpl(*server, prop::RawSizeCode, 0, sizeof fullSize, &fullSize));
+  ChooseFullRawSize(*server);
   return CommitPatiently(*server, *stream);
 }
 

@@ -170,6 +170,44 @@ TEST_F(PackageFiles, AreFinishedWhollyOrNotAtAll) {
   }
 }
 
+// What was saved may lie beside the photo, hold another RAW size, and know the blur of the lens that no data tell here.
+TEST_F(PackageFiles, ShowThePhotoAsItWasSavedToWhoeverGetsThem) {
+  const TemporaryFolder store;
+  ASSERT_EQ(ZelSetSystemTemporaryPath(store.wide("").c_str()), kZelError_None);
+  const std::string lensData = "ZELBLUR 1\n50 5.6 60 60 60 60 60 60 60 60 60 60\n";
+  const auto scene = [](double x, double y) { return 0.2 + 0.1 * std::sin(x / 2) * std::sin(y / 3); };
+  for (const uint32_t mode : {0u, 1u}) {
+    for (const uint32_t size : {1u, 3u}) {
+      SCOPED_TRACE(testing::Message() << "mode " << mode << ", RAW size " << size);
+      ASSERT_EQ(ZelSetSystemRecipeCommitMode(mode), kZelError_None);
+      ASSERT_EQ(ZelSetCVXLensData(lensData.data(), static_cast<uint32_t>(lensData.size())), kZelError_None);
+      LensShot shot{.scene = scene, .or3 = true};
+      shot.record.recordingFormat = 7;
+      LensPhoto photo(shot);
+      photo.Switch(kZelPropertyRestorationAmount, true);
+      ASSERT_EQ(Set(photo.server, kZelPropertyTrimRect, tagZelRect{64, 32, 256, 128}), kZelError_None);
+      ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 0.0), kZelError_None);
+      const Light whole = photo.See();
+      const auto trimming = Get<tagZelRect>(photo.server, kZelPropertyTrimRect);
+      ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, size), kZelError_None);
+      ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+      photo.Close();
+      ASSERT_EQ(ZelSetCVXLensData(nullptr, 0), kZelError_OutOfMemory);
+      Bytes block(500, 7);
+      Finish(photo.folder.wide("photo.or3"), block);
+      std::filesystem::rename(photo.folder.path() / "photo.or3", photo.folder.path() / "sent.or3");
+      ASSERT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);
+      photo.Open("sent.or3");
+      EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 0);
+      EXPECT_EQ(Get<tagZelRect>(photo.server, kZelPropertyTrimRect).width, trimming.width);
+      EXPECT_EQ(photo.See(), whole);
+      uint32_t finished = 0;
+      EXPECT_EQ(ZelGetPropertyState(photo.server, kZelPropertyPackagePlanes, &finished), kZelError_None);
+      EXPECT_EQ(finished, 1u);
+    }
+  }
+}
+
 // Their white balance counts on planes that other photos do not have.
 TEST_F(PackageFiles, LeaveTheirMarkOutOfPhotosThatGetTheirSettings) {
   const std::string file =

@@ -64,25 +64,31 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
   return block;
 }
 
-}  // namespace
-
-ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream) {
-  const auto* file = As<CZelFileStream>(&stream);
-  if (!photo.status.developable || !file) return kZelError_NotSupported;
-  const LockScope scope(*photo.fileUse->lock);
-  const CZelPath& path = file->GetPath();
-  if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
-    auto* store = CTempFileRecipeManager::GetInstance();
-    return store ? store->SaveRecipe(&path, &recipe) : kZelError_ModuleMissing;
-  }
-  const bool isOwn = &stream == photo.stream.get(), isRead = isOwn && photo.fileUse->requests != 0;
+ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
+  const bool isRead = isOwn && photo.fileUse->requests != 0;
   if (isOwn && !(HoldsSeenPicture(photo) && HoldsWholePicture(photo))) return kZelError_ImageFileNotOpened;
-  const auto block = photo.facts.package ? ReadPackageBlock(stream) : nullptr;
+  const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
   // Another program may be drawing the photo: one that shows a folder does so behind each save.
   const auto sharing = isRead  ? os::FileSharing::WritesBesideReaders
                        : isOwn ? os::FileSharing::WaitsForReaders
                                : os::FileSharing::Usual;
-  return MakeZel<CZelRecipeFileIO>(path.view(), photo.facts.fileKind)->WriteRecipeBlock(recipe, block.get(), sharing);
+  return MakeZel<CZelRecipeFileIO>(file.GetPath().view(), photo.facts.fileKind)
+      ->WriteRecipeBlock(recipe, block.get(), sharing);
+}
+
+}  // namespace
+
+ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream) {
+  auto* file = As<CZelFileStream>(&stream);
+  if (!photo.status.developable || !file) return kZelError_NotSupported;
+  const LockScope scope(*photo.fileUse->lock);
+  const bool isOwn = file == photo.stream.get(), intoFolder = ZelGetSystemRecipeCommitMode() == kCommitToFolder;
+  // A file that is made for others carries its settings in either mode.
+  if (!intoFolder || !isOwn)
+    if (const ZelError error = WriteIntoFile(photo, recipe, *file, isOwn); error != kZelError_None) return error;
+  if (!intoFolder) return kZelError_None;
+  auto* store = CTempFileRecipeManager::GetInstance();
+  return store ? store->SaveRecipe(&file->GetPath(), &recipe) : kZelError_ModuleMissing;
 }
 
 }  // namespace zel

@@ -8,7 +8,8 @@ namespace zel {
 
 // Only files keep settings (else 7). `beforeParsing`: although it is still open whether the photo can be developed.
 ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing);
-// Stores them with the file of `stream`, which may be a copy of the photo's own. A failure leaves what was stored.
+// Stores them with the file of `stream`. Where that is not the photo's own, but one on a package that others get, they
+// always go into the file too. A failure leaves what was stored.
 ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream);
 
 // The length of the block that a package file ends with; 0 without one.
