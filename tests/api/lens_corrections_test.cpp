@@ -45,6 +45,22 @@ TEST_F(LensCorrections, VignettingFollowsTheHost) {
   EXPECT_NEAR(photo.See().At(5, 5) / kGrey, corner, 0.01);
 }
 
+// Of these lenses the camera records less than it means.
+TEST_F(LensCorrections, AFlatFieldIsEvenAtTheFullAmountOfAHost) {
+  LensDataRecord record = LensDataRecord::Of(LensShot::kOptics);
+  record.key[0] = 508;
+  const auto block = LensDataBlock({{.key = {2, 0, 50}}, record});
+  ASSERT_EQ(ZelSetQMLensData(block.data(), static_cast<uint32_t>(block.size())), kZelError_None);
+  for (const auto& [lens, camera, withPoints] : {std::tuple{4153u, 46u, true}, {508u, 0u, false}}) {
+    LensShot shot{.scene = FlatField, .camera = camera};
+    shot.record.lensId = lens, shot.record.withPoints = withPoints;
+    const LensPhoto photo(shot);
+    EXPECT_GT(Unevenness(photo.See()), 0.4) << lens;
+    photo.Switch(kZelPropertyVignettingCorrection, true);
+    EXPECT_LT(Unevenness(photo.See()), 0.02) << lens;
+  }
+}
+
 TEST_F(LensCorrections, ThumbnailsCountInTheirOwnPixels) {
   LensShot shot = AsCorrectedByCamera(FlatField);
   shot.bordered = false;

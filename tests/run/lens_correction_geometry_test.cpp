@@ -39,17 +39,20 @@ TEST(LensCorrectionGeometry, CountsFromTheOpticalCentre) {
   run->settings[kZelPropertyVignettingWeight] = std::vector<uint8_t>(8);
   (void)ZelCalcLensCorrectionGeometry(*run.server(), {}, true, {}, &geometry);
   EXPECT_EQ(geometry.amount, 80);
+  // Others reach all of the correction sooner, and none too much of it but by the host's wish.
   run->settings[kZelPropertyVignettingWeight] = zel::test::Setting(kZelPropertyVignettingWeight, 0.5).bytes;
-  (void)ZelCalcLensCorrectionGeometry(*run.server(), {}, false, 0.25, &geometry);
-  EXPECT_EQ(geometry.amount, 160);
+  for (const auto& [set, amount] : {std::pair{120.0, 120}, {30.0, 60}, {80.0, 100}}) {
+    run->settings[kZelPropertyVignettingCorrection] = zel::test::Setting(kZelPropertyVignettingCorrection, set).bytes;
+    (void)ZelCalcLensCorrectionGeometry(*run.server(), {}, false, 0.25, &geometry);
+    EXPECT_EQ(geometry.amount, amount) << set;
+  }
   EXPECT_EQ(geometry.scale, 0.25);
 
   // With points from the camera the weight does not count, and one lens had less recorded than was meant.
   ZelLensEntry entry{};
   entry.version = 0x3060;
   entry.isUseLensEntry2 = 1;
-  for (const auto& [lens, camera, amount] :
-       {std::tuple{4153u, 46u, 80 / 0.65}, {4153u, 58u, 80.0}, {4154u, 46u, 80.0}}) {
+  for (const auto& [lens, camera, amount] : {std::tuple{4153u, 46u, 100.0}, {4153u, 58u, 80.0}, {4154u, 46u, 80.0}}) {
     entry.lensID = lens;
     run->settings[kZelPropertyLensEntry] = zel::test::Setting(kZelPropertyLensEntry, entry).bytes;
     run->settings[kZelPropertyModelID] =

@@ -1,5 +1,6 @@
 #include "run/geometry/lens_correction_geometry.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 
@@ -39,17 +40,17 @@ void AdjustVignettingAmountForModel(ICZelPropertyContainer& run, uint32_t model,
   UpdateLevelForModel(model, words.data(), isOn, amount, run.GetOr(prop::FocalLength, 0));
 }
 
-// What the lens data say about a correction that the camera or the lens made itself.
+// Of some lenses a camera records less than it means. An amount that a host sets is meant as it is: 100 corrects all.
 double WeightAmount(CZelPropertyServer& run, uint32_t model, double amount) {
   constexpr uint32_t kStrongerLens = 4153;
   ZelLensEntry entry{};
   if (run.Get(prop::LensEntry, &entry) != kZelError_None) return amount;
-  if (entry.isUseLensEntry2 == 0) {
-    const double weight = run.GetOr(prop::VignettingWeight, 1.0);
-    return weight > 0 && weight <= 1 ? amount / weight : amount;
-  }
-  const bool stronger = entry.isUseLensEntry2 == 1 && entry.lensID == kStrongerLens && WeakensVignetting(model);
-  return stronger ? amount * 1.5384615384615385 : amount;
+  double weight = 1;
+  if (entry.isUseLensEntry2 == 0)
+    weight = run.GetOr(prop::VignettingWeight, 1.0);
+  else if (entry.isUseLensEntry2 == 1 && entry.lensID == kStrongerLens && WeakensVignetting(model))
+    weight = 0.65;
+  return weight > 0 && weight <= 1 ? std::min(amount / weight, std::max(amount, 100.0)) : amount;
 }
 
 }  // namespace
