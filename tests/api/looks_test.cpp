@@ -90,18 +90,6 @@ std::vector<uint8_t> Words(std::initializer_list<int32_t> words, size_t bytes = 
   return out.PutZeros(bytes > out.size() ? bytes - out.size() : 0).Take();
 }
 
-// `from` tells the channel that each one is taken from.
-std::vector<PresetField> PresetWith(std::array<int, 3> from, std::vector<PresetField> more = {}) {
-  ByteWriter rows;
-  for (const int source : from)
-    for (int column = 0; column < 20; ++column) rows.Put<int32_t>(column == source ? 65536 : 0);
-  more.insert(more.end(), {{Preset::kNameTag, 2, TextBytes("Mine")},
-                           {Preset::kVersionTag, 7, {0x00, 0x30}},
-                           {Preset::kRowsTag1, 9, rows.bytes()},
-                           {Preset::kRowsTag2, 9, rows.bytes()}});
-  return more;
-}
-
 // Shot with the first slot of the camera's owner.
 std::string FileOfUserSlot(uint32_t base, uint32_t filter = 0, uint32_t toning = 0) {
   ShotOptions shot = PatchShot(kScene, 68);

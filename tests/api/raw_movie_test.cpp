@@ -1,6 +1,8 @@
 // The record from which a player develops a RAW movie.
 #include "camera/model_table.h"
+#include "property/looksets.h"
 #include "tests/support/host_photo.h"
+#include "tests/support/preset_writer.h"
 
 using namespace zel;
 
@@ -113,6 +115,20 @@ TEST_F(RawMovies, TheRecordHoldsColourGridsWhereColoursChange) {
   EXPECT_TRUE(record->adjustmentGrid);
   EXPECT_GT(record->adjustmentGridBytes, 10000u);
   EXPECT_TRUE(movie.Develop().SameAs(before));
+}
+
+TEST_F(RawMovies, TheRecordHoldsTheColoursOfAPresetFile) {
+  const HostPhoto movie(File(), "movie.mov");
+  const std::vector<uint8_t> swapsRedAndBlue = WritePreset(".PF3", PresetWith({2, 1, 0}));
+  movie.folder.Write("look.pf3", {swapsRedAndBlue.begin(), swapsRedAndBlue.end()});
+  ASSERT_EQ(ZelSetLooksetFile(movie, movie.folder.wide("look.pf3").c_str()), kZelError_None);
+  ASSERT_EQ(Set(movie, kZelPropertyLooksetID, kLooksetCustom), kZelError_None);
+  const Record record(movie);
+  constexpr size_t kPoints = 33;  // of three numbers each; red varies fastest
+  ASSERT_EQ(record->presetGridBytes, 3 * kPoints * kPoints * kPoints * sizeof(uint16_t));
+  const uint16_t* fullRed = static_cast<const uint16_t*>(record->presetGrid) + 3 * (kPoints - 1);
+  EXPECT_LT(fullRed[0], 1000);
+  EXPECT_GT(fullRed[2], 64500);
 }
 
 TEST_F(RawMovies, InHdrModeTheRecordHoldsTheCurvesOfHdr) {

@@ -175,11 +175,10 @@ void AddTables(CZelProcessData& process, ZelRawMovieParam& record, Allocations& 
     record.lensTables[i] = blocks.Copy(process.curveSlot(ZelCacheSlot::DistortionTable, i), &record.lensTableBytes[i]);
   for (size_t i = 0; i < 4; ++i)
     record.userCurves[i] = blocks.Copy(process.curveSlot(ZelCacheSlot::UserCurve, i), &record.userCurveBytes[i]);
-  const bool custom = record.looksetID == kLooksetCustom;
   record.looksetGrid = blocks.Copy(process.slot(ZelCacheSlot::LooksetProfile), &record.looksetGridBytes);
-  record.presetGrid =
-      blocks.Copy(process.slot(custom ? ZelCacheSlot::CustomLooksetProfile : ZelCacheSlot::SecondLooksetProfile),
-                  &record.presetGridBytes);
+  const CZelProcessCacheData& hostsPreset = process.slot(ZelCacheSlot::CustomLooksetProfile);
+  record.presetGrid = blocks.Copy(hostsPreset.empty() ? process.slot(ZelCacheSlot::SecondLooksetProfile) : hostsPreset,
+                                  &record.presetGridBytes);
   record.adjustmentGrid = blocks.Copy(process.slot(ZelCacheSlot::HueAxisProfile), &record.adjustmentGridBytes);
 }
 
