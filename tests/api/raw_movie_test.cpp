@@ -140,7 +140,12 @@ TEST_F(RawMovies, InHdrModeTheRecordHoldsTheCurvesOfHdr) {
   EXPECT_EQ(record->hdrMode, 1u);
   ASSERT_GE(record->secondToneBytes, 4 * 65536u);
   constexpr int kGrey = 32767 * 18 / 100;  // 90 cd/m2, which is the middle of the PQ codes
-  EXPECT_NEAR(0.75 * record->secondTone[record->firstTone[kGrey]] / 65535, 0.5, 0.02);
+  const auto codeOf = [](const Record& from, int light) {
+    return 0.75 * from->secondTone[from->firstTone[light]] / 65535;
+  };
+  EXPECT_NEAR(codeOf(record, kGrey), 0.5, 0.02);
+  ASSERT_EQ(Set(movie, kZelPropertyExposureCompensation, 1.0), kZelError_None);
+  EXPECT_NEAR(codeOf(Record(movie), kGrey / 2), codeOf(record, kGrey), 0.001);
 }
 
 TEST_F(RawMovies, EveryFrameCanBeChosen) {

@@ -1,4 +1,5 @@
 // The record from which a player develops the frames of a RAW movie itself. It holds what a develop here would use.
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <vector>
@@ -137,6 +138,17 @@ void TellModel(CZelPropertyServer& run, ZelRawMovieParam& record) {
   std::memcpy(record.modelParameters, movie.forPlayer, sizeof movie.forPlayer);
 }
 
+// The curves of HDR mode know no exposure; an HDR develop stretches the light in front of them.
+std::vector<int32_t> Stretched(const RawToneTable& tone, double stretch) {
+  std::vector<int32_t> stretched(kRawLevels);
+  for (size_t light = 0; light < stretched.size(); ++light) {
+    const double place = std::min(static_cast<double>(light) * stretch, kRawLevels - 1.0);
+    const auto below = static_cast<size_t>(place);
+    stretched[light] = ToInt(std::lerp(tone[below], tone[below + 1], place - static_cast<double>(below)));
+  }
+  return stretched;
+}
+
 void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations& blocks) {
   constexpr size_t kLimits = 1024, kSaturations = 32768, kDifferences = 65536, kSuppressions = 256;
   // The stage of an HDR develop limits no colours and keeps its curves to itself; a player gets both all the same.
@@ -161,7 +173,9 @@ void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations&
   const std::vector<uint16_t> neutral(kSaturations, 128);
   record.saturation =
       blocks.Copy<uint16_t>(p.saturation ? p.saturation : neutral.data(), kSaturations, &record.saturationBytes);
-  record.firstTone = blocks.Copy<int32_t>(p.firstTone->data(), kRawLevels, &record.firstToneBytes);
+  const std::vector<int32_t> firstTone =
+      Stretched(*p.firstTone, hdr && record.levels[2] != 0 ? 4095.0 / record.levels[2] : 1);
+  record.firstTone = blocks.Copy<int32_t>(firstTone.data(), kRawLevels, &record.firstToneBytes);
   record.secondTone = hdr ? static_cast<int32_t*>(blocks.Copy(run.processData()->slot(ZelCacheSlot::SecondToneTable),
                                                               &record.secondToneBytes))
                           : blocks.Copy<int32_t>(p.secondTone->data(), kRawLevels, &record.secondToneBytes);
