@@ -147,7 +147,7 @@ TEST_F(Combinations, ATrimmingThatIsTooLargeKeepsItsShape) {
     EXPECT_EQ(Set(host.server(), kZelPropertyTrimRect, rect), kZelError_None);
     return Get<tagZelRect>(host.server(), kZelPropertyTrimRect);
   };
-  ExpectNear(written({-15, -15, 350, 280}), {0, 0, 320, 240});    // all, with a margin
+  ExpectNear(written({-15, -15, 350, 280}), {10, 0, 300, 240});   // a page with a margin all around
   ExpectNear(written({100, -20, 120, 260}), {100, 0, 120, 240});  // pulled beyond the top
   ExpectNear(written({-60, 100, 380, 100}), {0, 100, 320, 100});  // and beyond the left side
   ExpectNear(written({0, 0, 9999, 9999}), {0, 0, 320, 240});
