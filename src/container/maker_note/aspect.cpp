@@ -123,8 +123,10 @@ void PublishAspect(MakerNote& note) {
     rect[3] = image.validHeight;
   }
   if (rect[2] == 0 || rect[3] == 0) return;
-  // Another program has cut, turned or resized the picture: the rectangle means nothing in it.
-  if (!ZelIsRawFileKind(note.setter.kind) && !IsMiddleOf(image, rect)) return;
+  // A camera that has cut a picture itself may tell the place on its sensor. In any other size another program has cut,
+  // turned or resized the picture: the rectangle means nothing in it.
+  const bool whole = rect[2] == image.validWidth && rect[3] == image.validHeight;
+  if (!ZelIsRawFileKind(note.setter.kind) && !whole && !IsMiddleOf(image, rect)) return;
   const double scales[] = {note.aspectScaleX, note.aspectScaleY};
   Store(note.data, prop::AspectSetting, note.aspectCode);
   StoreBytes(note.data, prop::AspectRatio, scales, sizeof scales);
