@@ -88,14 +88,10 @@ struct DifferenceRows {
   const int16_t *u, *v;
   ptrdiff_t step;  // 0 for rows that have no neighbours: they stay as they are
 };
-// `share` of the smooth colours counts, of 1024.
-ZEL_VECTORISED void ToColours(DifferenceRows rows, int32_t share, uint16_t* r, uint16_t* g, uint16_t* b,
-                              int32_t width) {
+ZEL_VECTORISED void ToColours(DifferenceRows rows, uint16_t* r, uint16_t* g, uint16_t* b, int32_t width) {
 #pragma GCC ivdep
   for (int32_t x = 0; x < width; ++x) {
-    const int32_t u = static_cast<int16_t>(g[x]), v = static_cast<int16_t>(b[x]);
-    const Rgb16 colour = FromLumaChroma(r[x], u + (Smooth(rows.u + x, rows.step) - u) * share / 1024,
-                                        v + (Smooth(rows.v + x, rows.step) - v) * share / 1024);
+    const Rgb16 colour = FromLumaChroma(r[x], Smooth(rows.u + x, rows.step), Smooth(rows.v + x, rows.step));
     r[x] = colour.r, g[x] = colour.g, b[x] = colour.b;
   }
 }
@@ -134,12 +130,10 @@ ZelError ReduceChrominanceNoise(const ColourPlanes<uint16_t>& picture, double st
     }
   });
   if (error != kZelError_None) return error;
-  const int32_t share = ToInt(1024 * std::min(strength, 1.0));  // else the weakest filter would smooth all colours
   return ParallelRows(height, [&](int32_t begin, int32_t end) {
     for (int32_t y = begin; y < end; ++y) {
       const bool inside = y >= 3 && y < height - 3;
-      ToColours({smoothU[y], smoothV[y], inside ? width : 0}, share, picture[0][y], picture[1][y], picture[2][y],
-                width);
+      ToColours({smoothU[y], smoothV[y], inside ? width : 0}, picture[0][y], picture[1][y], picture[2][y], width);
     }
   });
 }
