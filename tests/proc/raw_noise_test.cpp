@@ -63,8 +63,11 @@ Mosaic PlainRangeFilter(Mosaic& in, const BayerNoiseCall& call) {
       const auto tolerance = static_cast<int64_t>(std::max(1.0, std::max(0, mean - level) * a) * b);
       int close = 0, above = 0, below = 0;
       for (const int v : counted) ++(int64_t{v - c} * (v - c) < tolerance ? close : v > c ? above : below);
-      const int rise = edge ? 0 : in.At(x - 1, y) - in.At(x - 3, y) + in.At(x + 1, y) - in.At(x + 3, y);
-      const bool star = c > mean && 3 * rise > c - mean;
+      const auto other = [&](int row) { return in.At(x, std::clamp(row, 1 - top, in.height - 1 - top)); };
+      const int rise = edge ? 0
+                            : in.At(x - 1, y) + in.At(x + 1, y) + other(y - 1) + other(y + 1) - in.At(x - 3, y) -
+                                  in.At(x + 3, y) - other(y - 3) - other(y + 3);
+      const bool star = c > mean && 3 * rise > 2 * (c - mean);
       const int weight = (below >= 2 && above >= 2) || star ? 4 : close == 0 ? 100 : 100 / close;
       out.At(x, y) = static_cast<uint16_t>(((100 - weight) * c + weight * mean) / 100);
     }
@@ -120,6 +123,17 @@ TEST(BayerNoise, LeavesAStar) {
     ASSERT_EQ(BayerRangeFilterNR(mosaic.plane(), {}), kZelError_None);
     for (size_t i = 0; i < mosaic.samples.size(); ++i)
       ASSERT_NEAR(mosaic.samples[i], before.samples[i], 50 + 0.04 * before.samples[i]) << size;
+  }
+}
+
+TEST(BayerNoise, LeavesNarrowLinesInBothDirections) {
+  Mosaic upright(64, 64, 500), lying = upright;
+  for (int i = 0; i < 64; ++i)
+    for (const int across : {30, 31}) upright.At(across, i) = lying.At(i, across) = 8000;
+  for (Mosaic* mosaic : {&upright, &lying}) ASSERT_EQ(BayerRangeFilterNR(mosaic->plane(), {}), kZelError_None);
+  for (const int across : {29, 30, 31, 32}) {
+    EXPECT_EQ(upright.At(across, 32), lying.At(32, across)) << across;
+    EXPECT_NEAR(upright.At(across, 32), across == 30 || across == 31 ? 8000 : 500, 400) << across;
   }
 }
 

@@ -31,18 +31,19 @@ std::vector<int32_t> MakeTolerances(const BayerNoiseCall& call) {
 }
 
 // What becomes of a sample c with the local mean: the more neighbours agree with it, the less it moves. `rise`: by how
-// much the other colour on both sides is brighter there than around. A star, which no neighbour of its own colour may
-// show, has that; a single bright sample does not. On one side alone the noise of a night shot would often do.
+// much the four samples of other colours beside it are brighter than those behind them, in sum. A star, which no
+// neighbour of its own colour may show, has that; a single bright sample does not.
 inline uint16_t Blend(int32_t c, int32_t mean, int32_t counted, int32_t above, int32_t below, int32_t rise = 0) {
   const int32_t close = counted - above - below;
   const auto share = static_cast<int32_t>(100.0f / static_cast<float>(close > 0 ? close : 1));
-  const bool shines = c > mean && 3 * rise > c - mean;
+  const bool shines = c > mean && 3 * rise > 2 * (c - mean);
   const int32_t weight = (below >= 2 && above >= 2) || shines ? 4 : share;
   return static_cast<uint16_t>(((100 - weight) * c + weight * mean) / 100);
 }
 
 struct Rows {
-  const uint16_t *up2, *up1, *row, *down1, *down2;
+  const uint16_t *up2, *up1, *row, *down1, *down2;  // those with the same colours
+  const uint16_t *above3, *above, *below, *below3;  // the others: one and three rows away
 };
 
 ZEL_VECTORISED void FindMeans(Rows rows, int32_t begin, int32_t end, int32_t* means) {
@@ -69,7 +70,9 @@ ZEL_VECTORISED void FilterInside(Rows rows, int32_t begin, int32_t end, const in
       }
     };
     count(r0), count(r1), count(r2), count(r3), count(r4);
-    out[x] = Blend(c, means[x], 25, above, below, r2[x - 1] - r2[x - 3] + r2[x + 1] - r2[x + 3]);
+    const int32_t beside = r2[x - 1] + r2[x + 1] + rows.above[x] + rows.below[x];
+    const int32_t behind = r2[x - 3] + r2[x + 3] + rows.above3[x] + rows.below3[x];
+    out[x] = Blend(c, means[x], 25, above, below, beside - behind);
   }
 }
 
@@ -110,8 +113,16 @@ ZelError BayerRangeFilterNR(Plane<uint16_t> mosaic, const BayerNoiseCall& call) 
     int32_t* limits = means + width;
     for (int32_t y = first; y < last; ++y) {
       const int32_t top = y & 1, bottom = height - 2 + top;
-      const Rows rows{from[std::max(y - 4, top)], from[std::max(y - 2, top)], from[y], from[std::min(y + 2, bottom)],
-                      from[std::min(y + 4, bottom)]};
+      const auto other = [&](int32_t row) { return from[std::clamp(row, 1 - top, height - 1 - top)]; };
+      const Rows rows{from[std::max(y - 4, top)],
+                      from[std::max(y - 2, top)],
+                      from[y],
+                      from[std::min(y + 2, bottom)],
+                      from[std::min(y + 4, bottom)],
+                      other(y - 3),
+                      other(y - 1),
+                      other(y + 1),
+                      other(y + 3)};
       const int32_t* level = black + 2 * top;
       uint16_t* out = mosaic[y];
       for (int32_t x = 0; x < begin; ++x) out[x] = FilterAtEdge(rows, x, level[x & 1], tolerances.data());
