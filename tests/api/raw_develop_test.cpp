@@ -599,7 +599,7 @@ TEST_F(RawFiles, KeepTheTintOfCloudsThatGetDarkerInAnotherWhiteBalance) {
       EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, exposure), kZelError_None);
       return MeanOf(*photo.Develop(), 4, 3, 1);
     };
-    EXPECT_NEAR(greenOf(0.9, -1), greenOf(0.45, 0), 10) << mode;
+    EXPECT_NEAR(greenOf(0.9, -1), greenOf(0.45, 0), 7) << mode;
   }
 }
 

@@ -233,8 +233,8 @@ inline HighlightRange::Pixel HighlightRange::Restore(Pixel p) const {
   Extend(p);
   if (green_.clip < white_) {
     const double share = GreenShare(p.green);
-    // The one below green holds the other back. Else a white cloud seen in a cooler light turned cyan.
-    const double fromBlue = (p.blue - p.green) * share, fromRed = (p.red - p.green) * share;
+    const double fromBlue = std::max((p.blue - p.green) * share, 0.0);
+    const double fromRed = std::max((p.red - p.green) * share, 0.0);
     double added = std::max(fromBlue, fromRed);
     if (blendsRatio_) {
       const bool redLeads = fromRed > fromBlue;
@@ -244,7 +244,6 @@ inline HighlightRange::Pixel HighlightRange::Restore(Pixel p) const {
       ratio = ratio > limits[0] ? limits[0] : std::max(ratio, limits[1]);
       added = redLeads ? ratio * fromRed + (1 - ratio) * fromBlue : ratio * fromBlue + (1 - ratio) * fromRed;
     }
-    added = std::max(added, 0.0);
     p.green = std::min(ToInt(p.green + added), cap_);
     p.blue += ToInt(added * blueFromGreen_.At(p.blue));
     p.red += ToInt(added * redFromGreen_.At(p.red));
@@ -261,6 +260,8 @@ HighlightRange::Pixel HighlightRange::RestoreSimply(Pixel p) const {
   Extend(p);
   if (green_.clip < white_) {
     const double share = GreenShare(p.green);
+    // The one below green holds the other back: no camera tells how far each counts here, and white clouds seen in a
+    // cooler light would turn green.
     const double fromBlue = (p.blue - p.green) * share, fromRed = (p.red - p.green) * share;
     const int32_t sum = p.red + p.blue;
     const double added = sum > 0 ? std::max((fromRed * p.blue + fromBlue * p.red) / sum, 0.0) : 0;
