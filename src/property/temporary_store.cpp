@@ -145,6 +145,12 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
   });
 }
 
+bool CTempFileRecipeManager::IsFolderGone() {
+  const std::lock_guard lock(mutex_);
+  const auto error = os::Probe(folder_);
+  return error == os::kSystemError_FileNotFound || error == os::kSystemError_PathNotFound;
+}
+
 // Lines of "picture,recipe file" in UTF-16. Of two for one picture the later one counts. Another program may have
 // written the list anew since it was read last.
 ZelError CTempFileRecipeManager::ReadList() {

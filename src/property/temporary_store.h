@@ -30,6 +30,8 @@ class CTempFileRecipeManager {
   ZelError SaveRecipe(const CZelPath* picture, CZelRecipe* recipe);
   // 0, with the recipe unchanged, for a picture without a saved one.
   ZelError LoadRecipe(const CZelPath* picture, CZelRecipe* recipe);
+  // Whether somebody has cleaned the temporary folder itself away, and not only what lies in it.
+  bool IsFolderGone();
 
  private:
   // What is new in it. Without a list there are no saved recipes; while it cannot be read, that is unknown.

@@ -180,6 +180,34 @@ TEST_F(SavedEdits, GoIntoTheFileThatWasNamedByADescriptor) {
   EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
 }
 
+// Systems clean up temporary folders as a whole.
+TEST_F(SavedEdits, OfAFolderThatIsGoneKeepNoPhotoFromOpening) {
+  const TemporaryFolder folder;
+  const auto store = folder.path() / "store", away = folder.path() / "away";
+  std::filesystem::create_directory(store);
+  ASSERT_EQ(ZelSetSystemTemporaryPath(folder.wide("store").c_str()), kZelError_None);
+  ASSERT_EQ(ZelSetSystemRecipeCommitMode(1), kZelError_None);
+  {
+    Host host(PhotoNamed("Jpeg"));
+    const Picture shot = host.Develop();
+    ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 70.0), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    std::filesystem::rename(store, away);
+    host.Reopen();
+    EXPECT_EQ(Get<double>(host.server(), kZelPropertySaturation), 100);
+    EXPECT_TRUE(AreSame(host.Develop(), shot));
+    ASSERT_EQ(Set(host.server(), kZelPropertyHueRotation, 5.0), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(host.server()), kZelError_SharingViolation);
+
+    std::filesystem::rename(away, store);
+    EXPECT_EQ(ZelCommitRecipe(host.server()), kZelError_None);
+    host.Reopen();
+    EXPECT_EQ(Get<double>(host.server(), kZelPropertySaturation), 70);
+    EXPECT_EQ(Get<double>(host.server(), kZelPropertyHueRotation), 5);
+  }
+  EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
+}
+
 TEST_F(SavedEdits, HoldTheShapeThatWasChosenForAStraightenedPhoto) {
   Host host(PhotoNamed("Or3"));
   ASSERT_EQ(Set(host.server(), kZelPropertyFineRotation, 7.0), kZelError_None);

@@ -12,6 +12,7 @@
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/open/read_file.h"
 #include "imageserver/open/seen_picture.h"
+#include "imageserver/open/stored_recipe.h"
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
@@ -117,7 +118,9 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   DropWhatDoesNotFit(photo, photo.facts);
   FollowRawSize(photo, photo.layers());
   if (reread) FitSavedRetouching(photo);
-  return photo.status.rereadFileRecipe ? kZelError_FileNotRead : error;  // without them a picture would be wrong
+  // Without them a picture would be wrong. Those of a folder that was cleaned away are gone for all that the host sees;
+  // only the next save waits until the folder is back.
+  return photo.status.rereadFileRecipe && !IsFolderOfRecipesGone() ? kZelError_FileNotRead : error;
 }
 
 }  // namespace

@@ -32,6 +32,11 @@ ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforePars
   return error;
 }
 
+bool IsFolderOfRecipesGone() {
+  auto* store = CTempFileRecipeManager::GetInstance();
+  return store && ZelGetSystemRecipeCommitMode() == kCommitToFolder && store->IsFolderGone();
+}
+
 uint32_t PackageBlockLength(CZelStream& stream) {
   uint32_t length = 0;
   BestEffort(Guarded([&] {

@@ -8,6 +8,8 @@ namespace zel {
 
 // Only files keep settings (else 7). `beforeParsing`: although it is still open whether the photo can be developed.
 ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing);
+// Whether settings are kept in a temporary folder that somebody has cleaned away.
+bool IsFolderOfRecipesGone();
 // Stores them with the file of `stream`. Where that is not the photo's own, but one on a package that others get, they
 // always go into the file too. A failure leaves what was stored.
 ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream);
