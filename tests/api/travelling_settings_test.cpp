@@ -73,6 +73,22 @@ TEST_F(TravellingSettings, LeaveEveryPhotoWithAPictureAndTheCropThatWasCopied) {
   }
 }
 
+// Who exports pairs of a RAW and a JPEG file has one set of settings for both.
+TEST_F(TravellingSettings, CountInARequestForTheOtherKindOfFileToo) {
+  for (const auto& [from, to] : {std::pair{"Or2", "Jpeg"}, {"Or3", "Jpeg"}, {"Jpeg", "Or2"}, {"Jpeg", "Or3"}}) {
+    SCOPED_TRACE(testing::Message() << from << " to " << to);
+    Host source(PhotoNamed(from)), target(PhotoNamed(to)), expected(target.photo);
+    for (const Host* host : {&source, &expected})
+      ASSERT_EQ(Set(host->server(), kZelPropertySaturation, 0.0), kZelError_None);
+    Handle settings, info;
+    ASSERT_EQ(ZelCreateRecipe(&settings), kZelError_None);
+    ASSERT_EQ(ZelGetMemoryRecipe(source.server(), settings), kZelError_None);
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(settings, info), kZelError_None);
+    EXPECT_TRUE(AreSame(target.Develop({}, info), expected.Develop()));
+  }
+}
+
 TEST_F(TravellingSettings, AreRefusedWhereThereIsOnlyRetouchingOfAnotherSize) {
   Handle groups;
   ASSERT_EQ(ZelCreateNumberArray(&groups), kZelError_None);

@@ -285,6 +285,7 @@ bool HasPicture(const PhotoState& photo) {
 // value.
 void TakeSettings(PhotoMoment& photo, const CZelRecipe& given) {
   const auto settings = CloneOf(given);
+  settings->SetFileKind(kZelFileKind_Unknown);  // they may come from a RAW file or another one
   for (const ZelPropertyID id : {kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
     if (!settings->HasValue(id)) photo.memory->CopyIfHeld(*settings, id);
   const ZelError error = ReplaceRecipe(photo, settings.get());
