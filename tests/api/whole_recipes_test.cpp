@@ -672,16 +672,19 @@ TEST(SettingsOfTheLibrary, AreTheStartOfAPhoto) {
     }
 }
 
-TEST(SettingsOfTheLibrary, AreForPhotosThatAreOpenedLater) {
+TEST(SettingsOfTheLibrary, AreForPhotosThatAreReadLater) {
   ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
   {
-    Host open(PhotoNamed("Or3OfNewestCamera"));
+    // A host may open all photos of a folder before it gives the library the settings of the user.
+    Host open(PhotoNamed("Or3OfNewestCamera")), unread(open.photo);
+    EXPECT_EQ(Get<double>(open.server(), kZelPropertySaturation), 100);
     for (const auto& [id, value] :
          {std::pair<ZelPropertyID, Value>{kZelPropertySaturation, 0.0}, {kZelPropertyRawSizeCode, 3u}})
       ASSERT_EQ(ZelSetSystemPropertyData(id, 0, static_cast<uint32_t>(value.bytes.size()), value.bytes.data()),
                 kZelError_None);
     Host later(open.photo);
     EXPECT_EQ(Get<double>(later.server(), kZelPropertySaturation), 0);
+    EXPECT_EQ(Get<double>(unread.server(), kZelPropertySaturation), 0);
     uint32_t embeddedWillDo = 9;  // it is in colour
     EXPECT_EQ(ZelCanUseEmbeddedJpegForPreview(later.server(), &embeddedWillDo), kZelError_None);
     EXPECT_EQ(embeddedWillDo, 0u);

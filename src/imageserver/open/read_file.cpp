@@ -84,7 +84,7 @@ void ApplyKind(PhotoState& photo, uint32_t kindBefore) {
   photo.memory->SetFileKind(kind);
 }
 
-// Those that count as they were when the photo was opened.
+// Those that count as they were when the photo was first read.
 void TakeLibrarySettings(CZelParseData& parse, const FileFacts& facts, const PhotoModes& modes) {
   const auto ofLibrary = [&](Property<uint32_t> property, uint32_t unset) {
     return facts.library ? facts.library->GetOr(property, unset) : unset;
@@ -196,6 +196,7 @@ ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
   photo.facts.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
   if (parse.GetOr(prop::IsMultiFrameRaw, 0) != 0 || photo.facts.fileKind == kZelFileKind_RAWMovie)
     photo.kept.shrinkImage = nullptr;
+  if (!photo.facts.library) photo.facts.library = ZelGetSystemRecipeObject();
   TakeLibrarySettings(parse, photo.facts, photo.modes);
   if (!photo.atCapture) {
     photo.atCapture = MakeZel<CZelAtCaptureRecipe>();

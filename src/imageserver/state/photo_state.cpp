@@ -65,7 +65,6 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
       }
   }
   cameraParameterData = ZelGetCameraParameterData();
-  facts.library = ZelGetSystemRecipeObject();
   memory = CreateMemoryRecipe(facts);
 }
 

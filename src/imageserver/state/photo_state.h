@@ -67,7 +67,7 @@ struct FileFacts {
   uint32_t dualPhotodiode = 0;  // kZelPropertyHasDualPhotodiodeImage
   bool highlightRange = false;  // kZelPropertyHighlightRangeMode is 2
 
-  ZelRef<CZelRecipe> library;  // the settings of the library when the photo was opened; later ones are for others
+  ZelRef<CZelRecipe> library;  // those of the library when the file was first read; later ones are for others
 
   uint32_t rawSizeCode = 1;                   // the kZelPropertyRawSizeCode that the parse data describe
   std::vector<ZelPropertyID> unsupportedIds;  // settings that this file does not have
