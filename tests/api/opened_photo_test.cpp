@@ -158,6 +158,33 @@ TEST_F(OpenedPhotos, EveryStageHasTheSizeThatWasAskedFor) {
   }
 }
 
+// A host may copy each into the same buffer, whatever the shape of the photo.
+TEST_F(OpenedPhotos, HalfPreviewsHaveTheSizeThatWasAskedForAndAreFinishedInAnyOther) {
+  const OpenedPhoto photo(Jpeg());
+  const tagZelSize half{kWidth / 2, kHeight / 2};
+  const auto whole = photo.Develop(half);
+  ASSERT_TRUE(whole);
+  for (const tagZelSize& size : {tagZelSize{200, 200}, {320, 214}, {240, 320}}) {
+    SCOPED_TRACE(testing::Message() << size.width << " x " << size.height);
+    constexpr auto kPreview = kZelProcessSequenceType_FastHalfPreview;
+    const auto first = photo.Develop(size, nullptr, nullptr, kPreview, kZelProcessLV_1st);
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first->ValidWidth(), size.width);
+    EXPECT_EQ(first->ValidHeight(), size.height);
+    Handle second;
+    ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kPreview, kZelProcessLV_2nd, {}, half,
+                                         nullptr, &second),
+              kZelError_None);
+    const auto& shown = *As<CZelImage>(ObjectOf(second));
+    double sum = 0;
+    for (uint32_t c = 0; c < 3; ++c)
+      for (uint32_t y = 0; y < half.height; ++y)
+        for (uint32_t x = 0; x < half.width; ++x)
+          sum += std::abs(shown.Samples<uint16_t>(c)[y][x] - whole->Samples<uint16_t>(c)[y][x]);
+    EXPECT_LT(sum / 257 / 3 / half.width / half.height, 5);
+  }
+}
+
 // A host may ask for the size at which it shows an upright photo, and then for a part of it.
 TEST_F(OpenedPhotos, PreviewsOfAnUprightPhotoShowEachPlaceWhereItIs) {
   const OpenedPhoto photo(Jpeg());

@@ -37,15 +37,34 @@ tagZelSize SizeOf(const tagZelRect& rect) {
 }
 bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.width && a.height == b.height; }
 
+bool HasProportionsOf(const tagZelSize& area, const tagZelSize& size) {
+  const double width = area.width, height = area.height;
+  return std::abs(size.width * height - size.height * width) <= width + height;  // but for rounding
+}
+
 // The first level of a fast preview lies as on the sensor, and later ones measure it by one scale. Where a host asks
 // for the size of the turned or trimmed photo, it takes the proportions of its own area and shows no less.
 tagZelSize InProportion(const tagZelSize& asked, const tagZelSize& area) {
+  if (HasProportionsOf(area, asked) || asked.height == 0) return asked;  // an empty one is refused
   const double width = area.width, height = area.height;
-  const bool fits = std::abs(asked.width * height - asked.height * width) <= width + height;  // but for rounding
-  if (fits || asked.height == 0) return asked;                                                // an empty one is refused
   const double scale = std::max(std::max(asked.width, asked.height) / std::max(width, height),
                                 std::min(asked.width, asked.height) / std::min(width, height));
   return {std::max(RoundToInt<uint32_t>(width * scale), 1u), std::max(RoundToInt<uint32_t>(height * scale), 1u)};
+}
+
+// A half preview has whatever size the host asked for. Before a later level it gets its proportions back.
+Image InProportion(CZelImage* input) {
+  Image level = Image::Retain(input);
+  if (!input || !ZelIsFastPreviewFirstLevel(input->processSequenceType, input->processLevel)) return level;
+  const CZelImage::DevelopRecord& asked = input->develop;
+  const tagZelSize area{RoundToInt<uint32_t>(asked.requestedRect.width),
+                        RoundToInt<uint32_t>(asked.requestedRect.height)};
+  const tagZelSize size{input->ValidWidth(), input->ValidHeight()}, wanted = InProportion(size, area);
+  const bool hasSizeOfHost = size.width == asked.outputWidth && size.height == asked.outputHeight;
+  if (!hasSizeOfHost || IsSame(size, wanted)) return level;
+  level = input->CreateResizedImage(wanted, 0);
+  level->scale = static_cast<double>(wanted.width) / area.width;
+  return level;
 }
 
 // The first level of a fast preview shows the picture as it lies on the sensor; the later ones correct it. The host's
@@ -89,7 +108,9 @@ void ImageRequest::Complete() {
   // Only the later level leaves out what a picture for clicks is without.
   if (request_.sequence == kZelProcessSequenceType_RGBClick && request_.level == kZelProcessLV_1st)
     request_.sequence = kZelProcessSequenceType_FastPreview;
+  bool isUpright = false;
   if (ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
+    isUpright = CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::Orientation, 0) % 180 != 0;
     plainRecipe_ = WithoutGeometry(*LayersOf(photo_, request_).memory);
     request_.recipe = plainRecipe_.get();
   }
@@ -99,7 +120,14 @@ void ImageRequest::Complete() {
     if (whole) request_.rect = {0, 0, static_cast<int32_t>(fullSize_.width), static_cast<int32_t>(fullSize_.height)};
     if (anySize) request_.outputSize = SizeOf(request_.rect);
   }
-  if (plainRecipe_) request_.outputSize = InProportion(request_.outputSize, SizeOf(request_.rect));
+  if (!plainRecipe_) return;
+  tagZelSize& size = request_.outputSize;
+  const tagZelSize area = SizeOf(request_.rect), lying{size.height, size.width};
+  if (!ZelIsFastHalfPreviewSequence(request_.sequence)) {
+    size = InProportion(size, area);
+  } else if (isUpright && !HasProportionsOf(area, size) && HasProportionsOf(area, lying)) {
+    size = lying;  // asked for as the host shows the photo
+  }
 }
 
 // Settings that need the maps of the other photodiodes, unless the request brings them. Fast developing does without
@@ -203,6 +231,8 @@ Image ImageRequest::Restore(const ProgressTarget& progress) {
 Image ImageRequest::Run() {
   const bool resample = request_.outputSize.width != 0 && request_.outputSize.height != 0;
   Complete();
+  const Image input = InProportion(request_.input);
+  request_.input = input.get();
   const tagZelSize asked = request_.outputSize;
   const double shrink = static_cast<double>(asked.width) / SizeOf(request_.rect).width;
   if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(SizeOf(request_.rect), request_.outputSize))
@@ -214,8 +244,8 @@ Image ImageRequest::Run() {
     Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, false));
     request_.outputSize = SizeOf(request_.rect);
   }
-  if (plainRecipe_ && ZelIsFastHalfPreviewSequence(request_.sequence))
-    request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
+  const bool isHalf = plainRecipe_ && ZelIsFastHalfPreviewSequence(request_.sequence);
+  if (isHalf) request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
   const bool measures = NeedsSecondPhotodiodes();
 
   // The wrapper sits on a copy of the host's information, which other threads may use at the same time.
@@ -254,10 +284,12 @@ Image ImageRequest::Run() {
   Image output = RunDevelopPipeline(photo_, request_);
   if (!output) return nullptr;
 
-  if (resample && !IsSame(request_.outputSize, asked)) {
+  const bool hasOtherShape = isHalf && !HasProportionsOf(SizeOf(request_.rect), asked);
+  if (resample && (hasOtherShape || !IsSame(request_.outputSize, asked))) {
     output = output->CreateResizedImage(asked, 0);
     output->processRatio = ratio;
     output->scale = shrink;
+    output->develop.outputWidth = asked.width, output->develop.outputHeight = asked.height;
   }
   const bool keepsStage =
       request_.sequence == kZelProcessSequenceType_Decode || request_.sequence == kZelProcessSequenceType_CVX;
