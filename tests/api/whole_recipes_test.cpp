@@ -605,14 +605,21 @@ TEST_F(WholeRecipes, EachTellsItsPartOfTheSettings) {
   }
 }
 
-// For a "before" beside the edited photo.
+// For a "before" beside the edited photo. Noise reduction stays: the camera chose it for this shot alone.
 TEST_F(WholeRecipes, ThatOfTheCameraTakesSavedEditsBack) {
   const Picture shot = host->Develop();
-  EditEverything();
+  EditEverything({kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction});
   ASSERT_EQ(ZelCommitRecipe(host->server()), kZelError_None);
   ASSERT_EQ(ZelGetDefaultRecipe(host->server(), recipe), kZelError_None);
   ASSERT_EQ(ZelReplaceRecipe(recipe, host->server()), kZelError_None);
   EXPECT_TRUE(AreSame(host->Develop(), shot));
+
+  ASSERT_EQ(Set(host->server(), kZelPropertyLuminanceNoiseReduction, 7.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(host->server()), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(recipe, host->server()), kZelError_None);
+  EXPECT_EQ(Get<double>(host->server(), kZelPropertyLuminanceNoiseReduction), 7);
+  ASSERT_EQ(ZelRevertRecipeToCaptured(host->server()), kZelError_None);
+  EXPECT_EQ(Get<double>(host->server(), kZelPropertyLuminanceNoiseReduction), 0);
 }
 
 TEST_F(WholeRecipes, AreSavedInTheFolderOfTheHostToo) {

@@ -9,6 +9,7 @@
 #include "camera/raw_levels.h"
 #include "colour/looks/lookset_id.h"
 #include "core/arrays.h"
+#include "core/clone.h"
 #include "imageserver/edits/set_back.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/presets/hdr_presets.h"
@@ -237,8 +238,17 @@ ZelError zel::GetMemoryRecipeWithSetup(PhotoState& photo, CZelRecipe& recipe) {
   return error;
 }
 
+// Newer cameras choose the noise reduction for each shot: it is no start for other photos, and stays out.
 ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
-  return Fill(photo, recipe, {&PhotoLayers::defaults});
+  const LockScope scope(*photo.lock);
+  const auto before = CloneOf(recipe);
+  const ZelError error = Fill(photo, recipe, {&PhotoLayers::defaults});
+  if (SupportsReducedRawSizes(photo.facts) || OffersShotSetting(photo))
+    for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction}) {
+      recipe.ResetIfHeld(id);
+      before->CopyIfHeld(recipe, id);
+    }
+  return error;
 }
 
 ZelError zel::GetFileRecipe(PhotoState& photo, CZelRecipe& recipe) { return Fill(photo, recipe, {&PhotoLayers::file}); }
