@@ -21,7 +21,7 @@ CZelDevelopServer::Image CZelDevelopServer::FinishStamped(const Work& work, Stam
   const auto covered = std::make_shared<ZelCoveredPixels>();
   history.covered = covered;
   Check(CZelCopyStampApplyer2(history, &converter, *covered)
-            .Apply(*output, nullptr, 0, static_cast<size_t>(history.current() + 1)));
+            .Apply(*output, 0, static_cast<size_t>(history.current() + 1)));
   return output;
 }
 

@@ -189,11 +189,11 @@ void CZelCopyStampServer::Move(History::Move move) {
 
 // The picture may be another one than the records were made on.
 ZelError CZelCopyStampServer::Replay(CZelImage& image, size_t first, size_t end) {
-  return CZelCopyStampApplyer2(*history_, &*converter_, covered_).Apply(image, SecondImage(), first, end);
+  return CZelCopyStampApplyer2(*history_, &*converter_, covered_).Apply(image, first, end);
 }
 
-// Leaves the first records. Older ones than those whose pixels are kept go back by playing what was before them once
-// more; edits of an earlier mode, whose pixels nobody has seen, stay in the picture.
+// Older records than those whose pixels are kept go back by playing what was before them once more; edits of an earlier
+// mode, whose pixels nobody has seen, stay in the picture.
 ZelError CZelCopyStampServer::TakeBack(CZelImage& image, size_t left, History::Move move) {
   const auto end = static_cast<size_t>(history_->current() + 1);
   if (covered_.Knows(end - 1)) {

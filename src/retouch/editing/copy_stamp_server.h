@@ -50,7 +50,7 @@ class CZelCopyStampServer : public CZelObject {
   ZelError ApplyAll(CZelImage* image);
   virtual void DiscardRedo();
   // From a history that was just played on the host's picture, when this one begins with it.
-  void TakeSavedAreas(const History& played);
+  virtual void TakeSavedAreas(const History& played);
 
   // ---- what the photo keeps ----
   struct Edited {
@@ -72,8 +72,6 @@ class CZelCopyStampServer : public CZelObject {
 
   virtual void LoadHistories(ICZelPropertyContainer& settings);
   virtual void TurnHistories(zel::ZelQuarterTurn direction);
-  // What the stamps of the picture that is painted on copy from, when that is another one.
-  virtual CZelImage* SecondImage() { return nullptr; }
   virtual void PayForHistory(zel::WorkBudget& budget) const;
 
   const ZelEditGeometry& geometry() const { return converter_->outputGeometry(); }
@@ -85,21 +83,23 @@ class CZelCopyStampServer : public CZelObject {
   // Paints one position of `stroke`, or the first of a new one.
   zel::CCopyStampPositionInfo Paint(ZelStampCanvas canvas, tagZelPoint source, tagZelPoint destination,
                                     const zel::CCopyStampInfo* stroke, ZelBrushMask& brush);
+  // Paints the records from `first` to before `end` again.
+  virtual ZelError Replay(CZelImage& image, size_t first, size_t end);
+  // Takes back all but the first records.
+  virtual ZelError TakeBack(CZelImage& image, size_t left, History::Move move);
   void Move(History::Move move);
 
   std::optional<CZelCopyStampCoordinateAxisConverter> converter_;
   zel::ZelRef<History> history_;
+  ZelCoveredPixels covered_;
   bool modified_ = false;
 
  private:
   bool CanDeleteDust() const { return hasDustList_ && dustHistory_->IsEmpty() && history_->IsEmpty(); }
-  ZelError Replay(CZelImage& image, size_t first, size_t end);
-  ZelError TakeBack(CZelImage& image, size_t left, History::Move move);
 
   tagZelSize photoSize_{};
   CZelStampMask mask_;
   zel::ZelRef<History> dustHistory_;
   bool hasDustList_ = false;
-  ZelCoveredPixels covered_;
   std::unique_ptr<zel::WorkBudget> budget_;
 };

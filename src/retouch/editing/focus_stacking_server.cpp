@@ -5,9 +5,11 @@
 
 using namespace zel;
 
-void CZelFocusStackingServer::LoadHistories(ICZelPropertyContainer&) {
-  history_ = MakeZel<History>();
-  second_ = nullptr;
+void CZelFocusStackingServer::LoadHistories(ICZelPropertyContainer&) { history_ = MakeZel<History>(); }
+
+void CZelFocusStackingServer::TurnHistories(ZelQuarterTurn direction) {
+  CZelCopyStampServer::TurnHistories(direction);
+  steps_.RotateQuarterTurn(direction);
 }
 
 ZelError CZelFocusStackingServer::SetMaskParamsEx(uint32_t, uint32_t size, uint32_t strength) {
@@ -21,7 +23,6 @@ CCopyStampPositionInfo CZelFocusStackingServer::PaintFrom(CZelImage& image, CZel
   CCopyStampPositionInfo position = Paint(ZelStampCanvas(image, &second), source, destination, stroke, gainMask_);
   position.brushSize = gainMask_.size();
   position.strength = gainMask_.strength();
-  if (position.applied && !second_) second_ = CZelImage::Ref::Retain(&second);
   return position;
 }
 
@@ -40,6 +41,22 @@ ZelError CZelFocusStackingServer::ApplyLineStampWith2Image(CZelImage* image, CZe
   const CCopyStampInfo* stroke = OpenStroke(CCopyStampInfo::kCopyStamp);
   if (!stroke) return kZelError_PartMissing;
   history_->AddPosition(PaintFrom(*image, second, source, destination, stroke));
+  return kZelError_None;
+}
+
+ZelError CZelFocusStackingServer::TakeBack(CZelImage& image, size_t left, History::Move move) {
+  const RgbView16 pixels = ZelStampCanvas(image).to;
+  if (!history_->CanRedo()) steps_ = covered_;
+  if (!steps_.Holds(left)) return kZelError_PartMissing;
+  for (auto record = static_cast<size_t>(history_->current() + 1); record-- > left;) steps_.Exchange(record, pixels);
+  Move(move);
+  return kZelError_None;
+}
+
+ZelError CZelFocusStackingServer::Replay(CZelImage& image, size_t first, size_t end) {
+  const RgbView16 pixels = ZelStampCanvas(image).to;
+  for (size_t record = first; record < end; ++record) steps_.Exchange(record, pixels);
+  covered_ = steps_;
   return kZelError_None;
 }
 

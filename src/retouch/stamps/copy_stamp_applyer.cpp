@@ -60,19 +60,12 @@ std::vector<std::vector<size_t>> SortIntoWaves(const CZelCopyStampHistoryData& h
   return waves;
 }
 
-int64_t RadiusOf(const CCopyStampPositionInfo& position, bool fromSecond) {
-  if (!fromSecond) return CZelStampMask::RadiusOf(position.brushSize);
-  CZelStampGainMask brush;
-  brush.SetParams(position.brushSize, position.strength);
-  return brush.radius();
-}
-
 // A brush that was too large to paint with has painted nothing.
 bool HasPainted(const CCopyStampPositionInfo& position, int64_t radius, Size whole) {
   return position.applied || radius <= LargestBrushRadius(whole);
 }
 
-// Plays records that are paid for. Its brushes keep their weights from one position to the next.
+// Plays records that are paid for. Its brush keeps its weights from one position to the next.
 class RecordPlayer {
  public:
   // `whole` is the picture that the canvas is a part of.
@@ -90,48 +83,39 @@ class RecordPlayer {
   }
 
  private:
-  ZelBrushMask& BrushOf(const CCopyStampInfo& record, const CCopyStampPositionInfo& position) {
-    if (canvas_.fromSecond) {
-      gain_.SetParams(position.brushSize, position.strength);
-      return gain_;
-    }
-    plain_.SetParams(record.brushShape, position.brushSize);
-    return plain_;
-  }
-
   void ApplyCopyStampRecord(const CCopyStampInfo& record, const CCopyStampInfo& painted) {
     for (size_t i = 0; i < record.positions.size(); ++i) {
       const CCopyStampPositionInfo& position = record.positions[i];
-      ZelBrushMask& brush = BrushOf(record, position);
-      if (HasPainted(position, brush.radius(), whole_))
+      brush_.SetParams(record.brushShape, position.brushSize);
+      if (HasPainted(position, brush_.radius(), whole_))
         ZelStampPosition(
             canvas_, PixelOf(position.source, canvas_.origin), PixelOf(position.destination, canvas_.origin),
-            WayTo(i, record, painted, RadiusOf(painted.positions[i], canvas_.fromSecond), canvas_.origin), brush);
+            WayTo(i, record, painted, CZelStampMask::RadiusOf(painted.positions[i].brushSize), canvas_.origin), brush_);
     }
   }
 
   const ZelStampCanvas& canvas_;
   const Size whole_;
-  CZelStampMask plain_;
-  CZelStampGainMask gain_;
+  CZelStampMask brush_;
 };
 
 }  // namespace
 
 void zel::PayForStamps(WorkBudget& budget, const CZelCopyStampHistoryData& history, size_t first, size_t end,
-                       Size whole, bool fromSecond) {
+                       Size whole) {
   int64_t known = -1;  // the brush that has its weights
   for (size_t index = first; index < end; ++index) {
     const CCopyStampInfo &record = history.records()[index], &painted = history.PaintedAs(index);
     if (record.IsDustRepair()) PayForSpot(budget, record.positions.back(), whole);
     if (record.kind != CCopyStampInfo::kCopyStamp) continue;
     for (size_t i = 0; i < record.positions.size(); ++i) {
-      const int64_t radius = RadiusOf(record.positions[i], fromSecond);
+      const int64_t radius = CZelStampMask::RadiusOf(record.positions[i].brushSize);
       if (!HasPainted(record.positions[i], radius, whole)) continue;
       if (radius > LargestReplayedRadius(whole)) throw CZelException(kZelError_OutOfMemory);
       if (std::exchange(known, radius) != radius) PayForBrush(budget, radius);
-      ZelPayForStampPosition(budget, whole, WayTo(i, record, painted, RadiusOf(painted.positions[i], fromSecond)),
-                             radius, record.brushShape != CZelStampMask::kSoft);
+      ZelPayForStampPosition(budget, whole,
+                             WayTo(i, record, painted, CZelStampMask::RadiusOf(painted.positions[i].brushSize)), radius,
+                             record.brushShape != CZelStampMask::kSoft);
     }
   }
 }
@@ -185,9 +169,9 @@ void CZelCopyStampApplyer::Register(const CopyStampArea& area) {
     affected_.push_back(source);
 }
 
-ZelStampCanvas CZelCopyStampApplyer::MakeCanvas(CZelImage& image, const CZelImage* second, const Rect& rect) {
+ZelStampCanvas CZelCopyStampApplyer::MakeCanvas(CZelImage& image, const Rect& rect) {
   if (!rect.Contains(bounds_)) throw CZelException(kZelError_NullPointer);
-  ZelStampCanvas canvas(image, second);
+  ZelStampCanvas canvas(image);
   canvas.converter = converter_;
   canvas.origin = {rect.x, rect.y};
   canvas.curve = curve_;
@@ -195,11 +179,11 @@ ZelStampCanvas CZelCopyStampApplyer::MakeCanvas(CZelImage& image, const CZelImag
   return canvas;
 }
 
-ZelError CZelCopyStampApplyer::Apply(CZelImage& image, const CZelImage* second, const Rect& rect) {
+ZelError CZelCopyStampApplyer::ApplyToImage(CZelImage& image, const Rect& rect) {
   constexpr size_t kSortedTogether = 256;  // each is compared with all before it
   return Guarded([&] {
-    const ZelStampCanvas canvas = MakeCanvas(image, second, rect);
-    PayForStamps(budget_, history_, 0, static_cast<size_t>(history_.current() + 1), picture_.size(), canvas.fromSecond);
+    const ZelStampCanvas canvas = MakeCanvas(image, rect);
+    PayForStamps(budget_, history_, 0, static_cast<size_t>(history_.current() + 1), picture_.size());
     RecordPlayer alone(canvas, picture_.size());
     for (size_t first = 0; first < selected_.size(); first += kSortedTogether) {
       const auto some = std::span(selected_).subspan(first, std::min(kSortedTogether, selected_.size() - first));
@@ -222,12 +206,12 @@ void CZelCopyStampApplyer::ApplySideBySide(const ZelStampCanvas& canvas, std::sp
   }));
 }
 
-ZelError CZelCopyStampApplyer2::Apply(CZelImage& image, const CZelImage* second, size_t first, size_t end) {
+ZelError CZelCopyStampApplyer2::Apply(CZelImage& image, size_t first, size_t end) {
   return Guarded([&] {
-    ZelStampCanvas canvas(image, second);
+    ZelStampCanvas canvas(image);
     const Size whole = canvas.to.size();
     WorkBudget budget(whole);
-    PayForStamps(budget, history_, first, end, whole, canvas.fromSecond);
+    PayForStamps(budget, history_, first, end, whole);
     canvas.converter = converter_;
     canvas.budget = &budget;
     canvas.covered = &covered_;

@@ -17,8 +17,7 @@ struct CopyStampArea {
 };
 
 // Pays for the records of a history from `first` to before `end`, played on a picture of size `whole`.
-void PayForStamps(WorkBudget& budget, const CZelCopyStampHistoryData& history, size_t first, size_t end, Size whole,
-                  bool fromSecond = false);
+void PayForStamps(WorkBudget& budget, const CZelCopyStampHistoryData& history, size_t first, size_t end, Size whole);
 
 }  // namespace zel
 
@@ -37,18 +36,13 @@ class CZelCopyStampApplyer {
 
   void SetCurve(const zel::BlendCurve* curve) { curve_ = curve; }
   // `image` shows `rect`, which has to contain the bounds (96). 7 for a picture that is no RgbView16.
-  ZelError ApplyToImage(CZelImage& image, const zel::Rect& rect) { return Apply(image, nullptr, rect); }
-  // The same for stamps that copy from a second picture; 96 when it is not like the first.
-  ZelError ApplyWith2Image(CZelImage& image, const CZelImage& second, const zel::Rect& rect) {
-    return Apply(image, &second, rect);
-  }
+  ZelError ApplyToImage(CZelImage& image, const zel::Rect& rect);
 
  private:
   void SelectRecords();
   void Register(const zel::CopyStampArea& area);
-  ZelError Apply(CZelImage& image, const CZelImage* second, const zel::Rect& rect);
   // Throws 96 when `rect` lacks something of the bounds.
-  ZelStampCanvas MakeCanvas(CZelImage& image, const CZelImage* second, const zel::Rect& rect);
+  ZelStampCanvas MakeCanvas(CZelImage& image, const zel::Rect& rect);
   void ApplySideBySide(const ZelStampCanvas& canvas, std::span<const size_t> wave) const;
 
   const zel::Rect picture_, request_;
@@ -67,9 +61,8 @@ class CZelCopyStampApplyer2 {
   CZelCopyStampApplyer2(const CZelCopyStampHistoryData& history, const CZelCopyStampCoordinateAxisConverter* converter,
                         ZelCoveredPixels& covered)
       : history_(history), converter_(converter), covered_(covered) {}
-  // Those from `first` to before `end`; a second picture as above. 7 for a picture that is no RgbView16, 3 for a
-  // history that would take too long.
-  ZelError Apply(CZelImage& image, const CZelImage* second, size_t first, size_t end);
+  // Those from `first` to before `end`. 7 for a picture that is no RgbView16, 3 for a history that would take too long.
+  ZelError Apply(CZelImage& image, size_t first, size_t end);
 
  private:
   const CZelCopyStampHistoryData& history_;

@@ -110,20 +110,34 @@ void ZelCoveredPixels::Save(const RgbView16& picture, const Rect& rect) {
 }
 
 // A record that went on after a later one was undone may hold a tile twice: the first one is older.
-void ZelCoveredPixels::Restore(const Tiles& tiles, const RgbView16& picture) const {
+template <class Move>
+void ZelCoveredPixels::ForEachRowBack(const Tiles& tiles, const RgbView16& picture, Move&& move) const {
   if (picture.size().Turned(turned_) != whole_) throw CZelException(kZelError_NullPointer);
   for (auto tile = tiles.rbegin(); tile != tiles.rend(); ++tile) {
-    ForEachRow(tile->place, picture, [&](size_t colour, int64_t row, uint16_t* to, ptrdiff_t step, int64_t count) {
-      const uint16_t* from = tile->pixels->samples[colour][row];
-      for (int64_t i = 0; i < count; ++i) to[i * step] = from[i];
+    ForEachRow(tile->place, picture, [&](size_t colour, int64_t row, uint16_t* shown, ptrdiff_t step, int64_t count) {
+      move(tile->pixels->samples[colour][row], shown, step, count);
     });
   }
+}
+
+void ZelCoveredPixels::Restore(const Tiles& tiles, const RgbView16& picture) const {
+  ForEachRowBack(tiles, picture, [](const uint16_t* kept, uint16_t* shown, ptrdiff_t step, int64_t count) {
+    for (int64_t i = 0; i < count; ++i) shown[i * step] = kept[i];
+  });
 }
 
 void ZelCoveredPixels::Restore(size_t record, const RgbView16& picture) const {
   Restore(records_[record - first_], picture);
 }
 void ZelCoveredPixels::RestoreAll(const RgbView16& picture) const { Restore(start_, picture); }
+
+void ZelCoveredPixels::Exchange(size_t record, const RgbView16& picture) {
+  Tiles& tiles = records_[record - first_];
+  ForEachRowBack(tiles, picture, [](uint16_t* kept, uint16_t* shown, ptrdiff_t step, int64_t count) {
+    for (int64_t i = 0; i < count; ++i) std::swap(kept[i], shown[i * step]);
+  });
+  std::ranges::reverse(tiles);
+}
 
 void ZelCoveredPixels::TakeFirst(const ZelCoveredPixels& played) {
   const size_t count = played.end();

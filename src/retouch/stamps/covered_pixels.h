@@ -32,6 +32,9 @@ class ZelCoveredPixels {
   // 96 for a picture of another size.
   void Restore(size_t record, const zel::RgbView16& picture) const;
   void RestoreAll(const zel::RgbView16& picture) const;
+  // What a record covered and what the picture shows there change places, so the next call leads back. RestoreAll is
+  // of no use afterwards: it has the same pixels. 96 as above.
+  void Exchange(size_t record, const zel::RgbView16& picture);
 
   // ---- with the history ----
   void KeepRecords(size_t count);
@@ -66,6 +69,10 @@ class ZelCoveredPixels {
   template <class Move>
   void ForEachRow(size_t place, const zel::RgbView16& picture, Move&& move) const;
   void Read(size_t place, const zel::RgbView16& picture, Pixels& pixels) const;
+  // Calls `move` with each row of the tiles, the last one first: the sample that is kept, the one in the picture, the
+  // way from that to the next, and their number.
+  template <class Move>
+  void ForEachRowBack(const Tiles& tiles, const zel::RgbView16& picture, Move&& move) const;
   void Restore(const Tiles& tiles, const zel::RgbView16& picture) const;
 
   size_t mostTiles_, first_ = 0, firstHeld_ = 0, heldTiles_ = 0;

@@ -381,3 +381,46 @@ TEST_F(Stamping, FromASecondPictureChangesOnlyTheHostsPicture) {
   ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kOk);
   EXPECT_EQ(Farthest(photo.Develop(), plain), 0);
 }
+
+TEST_F(Stamping, FromSeveralPicturesIsTakenBackAndRepeatedExactly) {
+  const RetouchedPhoto photo;
+  Picture picture = photo.Develop();
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
+  photo.Stamp(picture, 1, 15, {9, 9}, {{60, 100}, {90, 60}});  // a stored one in the same place
+  ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kOk);
+  std::vector<Picture> steps{picture->Duplicate()}, shots{Turned(picture, 180), picture->Duplicate()};
+  ASSERT_EQ(ZelStartCopyStampProcessEx(photo.server, 2), kOk);
+  ASSERT_EQ(ZelSetCopyStampMaskEx(photo.server, 0, 20, 50), kOk);
+  for (int32_t i = 0; i < 6; ++i) {
+    const ZelHandle shot = H(shots[static_cast<size_t>(i % 2)]);
+    const tagZelPoint from{60 + 12 * i, 100}, to{90, 60 + 20 * i};
+    ASSERT_EQ(ZelApplyCopyStampWith2Image(photo.server, H(picture), shot, {from.x + 50, from.y + 40}, from), kOk);
+    ASSERT_EQ(ZelApplyLineCopyStampWith2Image(photo.server, H(picture), shot, {to.x + 50, to.y + 40}, to), kOk);
+    steps.push_back(picture->Duplicate());
+    photo.GoOn(photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_CopyStamp, kZelProcessLV_1st),
+               kZelProcessSequenceType_CopyStamp, kZelProcessLV_2nd);
+    if (i != 3) continue;
+    ASSERT_EQ(Set(photo.server, kZelPropertyQuarterTurn, 1u), kOk);
+    for (std::vector<Picture>* pictures : {&steps, &shots})
+      for (Picture& each : *pictures) each = Turned(each, 90);
+    picture = steps.back()->Duplicate();
+  }
+  ASSERT_EQ(ZelSetCopyStampMask(photo.server, 0, 30), kOk);
+  const auto miss = [&] {
+    EXPECT_EQ(ZelApplyCopyStampWith2Image(photo.server, H(picture), H(shots[0]), {900, 900}, {900, 800}),
+              kZelError_DataMissing);
+    EXPECT_EQ(ZelApplyDustReduction(photo.server, H(picture), 0, {100, 100}), kZelError_NotSupported);
+  };
+  for (size_t i = 6; i-- > 0; miss()) {
+    ASSERT_EQ(ZelUndoCopyStamp(photo.server, H(picture)), kOk);
+    EXPECT_EQ(Farthest(picture, steps[i]), 0) << i;
+  }
+  for (size_t i = 1; i <= 4; ++i, miss()) {
+    ASSERT_EQ(ZelRedoCopyStamp(photo.server, H(picture)), kOk);
+    EXPECT_EQ(Farthest(picture, steps[i]), 0) << i;
+  }
+  ASSERT_EQ(ZelApplyAllCopyStamp(photo.server, H(picture)), kOk);
+  EXPECT_EQ(Farthest(picture, steps[6]), 0);
+  ASSERT_EQ(ZelRevertCopyStamp(photo.server, H(picture)), kOk);
+  EXPECT_EQ(Farthest(picture, steps[0]), 0);
+}
