@@ -53,7 +53,8 @@ class CZelCopyStampHistoryData : public CZelObject {
 
   enum class Move : uint32_t { RevertAll = 0, Undo = 1, Redo = 2, ApplyAll = 3 };
   void MoveCurrent(Move move);
-  // Forgets the current record when it changed nothing.
+  // Forgets the current record when it changed nothing. Such a stroke is kept for a hand that comes in from outside;
+  // stored histories can hold some between others, too.
   void DropUnappliedCurrentRecord();
   // Forgets the last position of the current record, and a record without any.
   void DropLastPosition();

@@ -95,7 +95,7 @@ class CZelCopyStampServer : public CZelObject {
   bool modified_ = false;
 
  private:
-  bool CanDeleteDust() const { return hasDustList_ && dustHistory_->IsEmpty() && history_->IsEmpty(); }
+  bool CanDeleteDust() const { return hasDustList_ && dustHistory_->IsEmpty() && !history_->CanUndo(); }
 
   tagZelSize photoSize_{};
   CZelStampMask mask_;

@@ -150,6 +150,7 @@ TEST_P(Dust, GoesByTheCamerasList) {
   const Picture picture = photo.OnTheSensor();
   uint32_t offered = 0;
   ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
+  EXPECT_EQ(ZelApplyCopyStamp(photo.server, H(picture), {1, 1}, {900, 900}), kZelError_DataMissing);
   ASSERT_EQ(ZelGetCopyStampCapability(photo.server, &offered, nullptr, nullptr, nullptr, nullptr), kOk);
   EXPECT_EQ(offered, 1u);
   ASSERT_EQ(ZelApplyDustDeleteData(photo.server, H(picture)), kOk);
