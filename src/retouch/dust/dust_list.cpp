@@ -151,7 +151,8 @@ std::vector<ZelDustDeleteEntry> zel::ReadDustDeleteEntries(const ZelDustDeletePa
     return {};
   const tagZelFPoint toImage{photo.imageSize.width / static_cast<double>(shown.width),
                              photo.imageSize.height / static_cast<double>(shown.height)};
-  // Another program has cut or turned the picture: the list would lead to birds and freckles.
+  // The places in the list count on the whole sensor. A picture of another shape was cut or turned by another program,
+  // and nothing tells where they lie in it.
   if (std::abs(toImage.x - toImage.y) > toImage.y / 20) return {};
   std::vector<ZelDustDeleteEntry> entries;
   for (size_t index = h.count; index-- > 0;) entries.push_back(ConvertEntry(h.Entry(index), h, photo, toImage));

@@ -39,8 +39,8 @@ struct ZelStampResult {
 ZelStampResult ZelStampCopy(const ZelStampCanvas& canvas, zel::Point source, zel::Point destination,
                             const zel::WeightGrid& weights);
 
-// One position of a stroke: a dab, or the line that leads to it, along which the source keeps its offset. A line of
-// dabs ends at the first one that lies outside the picture.
+// One position of a stroke: a dab, or the line that leads to it, along which the source keeps its offset. Only
+// what lies inside the picture is painted.
 ZelStampResult ZelStampPosition(const ZelStampCanvas& canvas, zel::Point source, zel::Point destination,
                                 const std::optional<zel::LineWalk>& way, ZelBrushMask& brush);
 // Pays for one with a brush of `radius`, anywhere in a picture of size `whole`.
