@@ -23,7 +23,7 @@ ZelError DeleteFileAtPath(const CZelPath& path) {
 
 ZelError ProbePathExists(const CZelPath& path, uint32_t* exists) {
   const auto error = os::Probe(path.view());
-  const bool absent = error == os::kSystemError_FileNotFound || error == os::kSystemError_PathNotFound;
+  const bool absent = os::IsMissing(error);
   if (error != os::kSystemError_None && !absent) return kZelError_FileOperationFailed;
   if (exists) *exists = absent ? 0 : 1;
   return kZelError_None;

@@ -25,6 +25,11 @@ enum SystemError : uint32_t {
   kSystemError_Unknown = 1117,
 };
 
+// Whether nothing has the name. After any other failure the file may well be there, and open the next time.
+constexpr bool IsMissing(SystemError error) {
+  return error == kSystemError_FileNotFound || error == kSystemError_PathNotFound;
+}
+
 enum class FileAccess : uint32_t { Read = 0, Write = 1, ReadWrite = 2 };
 
 enum class FileCreation : uint32_t {

@@ -147,8 +147,7 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
 
 bool CTempFileRecipeManager::IsFolderGone() {
   const std::lock_guard lock(mutex_);
-  const auto error = os::Probe(folder_);
-  return error == os::kSystemError_FileNotFound || error == os::kSystemError_PathNotFound;
+  return os::IsMissing(os::Probe(folder_));
 }
 
 // Lines of "picture,recipe file" in UTF-16. Of two for one picture the later one counts. Another program may have
@@ -157,7 +156,7 @@ ZelError CTempFileRecipeManager::ReadList() {
   if (folder_.empty()) return kZelError_None;
   os::File file;
   const auto error = file.Open(JoinPath(folder_, kListName), os::FileAccess::Read, os::FileCreation::OpenExisting);
-  if (error == os::kSystemError_FileNotFound || error == os::kSystemError_PathNotFound) return kZelError_None;
+  if (os::IsMissing(error)) return kZelError_None;
   if (error != os::kSystemError_None) return MapWin32FileError(error, kZelError_OpenFailed);
   const os::FileStamp stamp = file.GetStamp();
   if (stamp == listStamp_) return kZelError_None;

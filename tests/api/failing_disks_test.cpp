@@ -12,6 +12,7 @@
 #include <string>
 #include <utility>
 
+#include "tests/api/laws/scene_photos.h"
 #include "tests/api/opened_photo.h"
 #include "tests/support/photo_files.h"
 #include "tests/support/sanitized.h"
@@ -178,6 +179,27 @@ void ExpectToKeepSettings(bool pulledOut) {
     photo.Open();
     EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120) << reads;
     EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyOrientation), commit == kZelError_None ? 90 : 0) << reads;
+  }
+}
+
+// The next shot took the name of an open one, whose first read had met a failure.
+TEST_F(FailingDisks, APhotoIsKnownAgainThoughOneReadOfItFailed) {
+  const auto scene = std::ranges::find(laws::ScenePhotos(), std::string_view("Or3"), &laws::ScenePhoto::name);
+  const std::string own = scene->write();
+  std::string next = own;
+  for (size_t i = next.size() / 2; i < next.size() - 100; i += 10) next[i] ^= 1;
+  bool failed = true;
+  for (int reads = 0; failed; ++reads) {
+    const OpenedPhoto photo(own, scene->fileName);
+    double saturation = 0;
+    readsLeft = reads;
+    const ZelError error = ZelGetPropertyData(photo.server, kZelPropertySaturation, 0, sizeof saturation, &saturation);
+    failed = std::exchange(readsLeft, -1) < 0;
+    if (error != kZelError_None) continue;
+    photo.folder.Write(scene->fileName, next);
+    ZelError developed = kZelError_None;
+    photo.Develop({}, nullptr, &developed);
+    EXPECT_EQ(developed, kZelError_NotAnImage) << reads;
   }
 }
 

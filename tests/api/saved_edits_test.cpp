@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "core/memory_stream.h"
+#include "os/file.h"
 #include "tests/api/laws/host.h"
 #include "tests/api/laws/scene_photos.h"
 #include "tests/support/photo_files.h"
@@ -38,6 +39,17 @@ void OpenAgain(const Host& host, ZelHandle* other) {
   Handle stream;
   ASSERT_EQ(ZelCreateFileStream(path, kZelFileCreation_OpenExisting, kZelFileAccess_Read, &stream), kZelError_None);
   ASSERT_EQ(ZelCreateImageServer(stream, other), kZelError_None);
+}
+
+// Another program keeps the file for itself for a moment, as while it writes it.
+std::jthread HoldFor(int milliseconds, const std::filesystem::path& path) {
+  os::File file;
+  EXPECT_EQ(file.Open(path.u16string(), os::FileAccess::ReadWrite, os::FileCreation::OpenExisting),
+            os::kSystemError_None);
+  return std::jthread([file = std::move(file), milliseconds]() mutable {
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    file.Close();
+  });
 }
 
 TEST_F(SavedEdits, StampsThatAreTakenBackStayAway) {
@@ -536,6 +548,10 @@ TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
     }
     ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
     EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_ImageFileNotOpened);
+    for (const int held : {80, 200}) {
+      const auto holder = HoldFor(held, opened.folder.path() / scene->fileName);
+      EXPECT_NE(ZelCommitRecipe(opened.server), kZelError_None) << "held for " << held << " ms";
+    }
     EXPECT_EQ(opened.folder.Read(scene->fileName), next);
 
     // Its own picture comes back, with what another program has written in front of it.

@@ -279,10 +279,11 @@ ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
   photo.status.parsed = photo.status.showsPlayedFrame = false;
   // Another program that saved between two of the reads would make the photo seem to have no settings.
   os::File held;
-  if (const CZelPath* path = photo.filePath();
-      path && held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting) ==
-                  os::kSystemError_SharingViolation)
-    return kZelError_FileNotRead;
+  if (const CZelPath* path = photo.filePath()) {
+    const auto opened =
+        held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting);
+    if (opened != os::kSystemError_None && !os::IsMissing(opened)) return kZelError_FileNotRead;
+  }
   const ZelError error = Guarded([&] { return Read(photo, frame, held); });
   if (error != kZelError_None) photo.status.parsed = false;
   return error;

@@ -9,8 +9,8 @@ namespace zel {
 // For whoever reads the file. `file` is its stamp from before that.
 void NotePicture(PhotoState& photo, const os::FileStamp& file);
 
-// False once the file holds another picture. Settings and other metadata may have changed; where these have moved the
-// images, the photo finds them again.
+// False once the file holds another picture; true also while it cannot be opened. Settings and other metadata may have
+// changed; where these have moved the images, the photo finds them again.
 bool HoldsSeenPicture(PhotoState& photo);
 // The same, but false also once the file is gone. What is known of its settings is then not to be read anew.
 bool StillHasItsFile(PhotoState& photo);

@@ -71,7 +71,9 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
 
 ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
   const bool isRead = isOwn && photo.fileUse->requests != 0;
-  if (isOwn && !(HoldsSeenPicture(photo) && HoldsWholePicture(photo))) return kZelError_ImageFileNotOpened;
+  // The last look is for a file that was held during the first.
+  if (isOwn && !(HoldsSeenPicture(photo) && HoldsWholePicture(photo) && HoldsSeenPicture(photo)))
+    return kZelError_ImageFileNotOpened;
   const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
   // Another program may be drawing the photo: one that shows a folder does so behind each save.
   const auto sharing = isRead  ? os::FileSharing::WritesBesideReaders

@@ -79,8 +79,7 @@ bool IsMissingOrEmpty(std::u16string_view path) {
   const auto error = path.empty() ? os::kSystemError_FileNotFound
                                   : file.Open(path, os::FileAccess::Read, os::FileCreation::OpenExisting);
   uint64_t size = 0;
-  return error == os::kSystemError_FileNotFound || error == os::kSystemError_PathNotFound ||
-         (error == os::kSystemError_None && file.GetSize(size) && size == 0);
+  return os::IsMissing(error) || (error == os::kSystemError_None && file.GetSize(size) && size == 0);
 }
 
 }  // namespace
