@@ -203,6 +203,34 @@ TEST_F(FailingDisks, APhotoIsKnownAgainThoughOneReadOfItFailed) {
   }
 }
 
+// By a photo that is only rated, and by one that is edited as the header tells it to hosts that share their photos.
+TEST_F(FailingDisks, OneFailedReadTakesBackNothingThatAnotherProgramHasSaved) {
+  const auto saturated = [](const std::string& bytes, double saturation) {
+    const OpenedPhoto photo(bytes);
+    EXPECT_EQ(Set(photo.server, kZelPropertySaturation, saturation), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    return photo.folder.Read("photo.jpg");
+  };
+  const std::string before = saturated(Jpeg(), 140), after = saturated(before, 20);
+  for (const bool rates : {true, false}) {
+    bool failed = true;
+    for (int reads = 0; failed; ++reads) {
+      OpenedPhoto photo(before);
+      ASSERT_EQ(Get<double>(photo.server, kZelPropertySaturation), 140);
+      photo.folder.Write("photo.jpg", after);
+      readsLeft = reads;
+      if (!rates && ZelRevertRecipeToLastSaved(photo.server) != kZelError_None) {
+        EXPECT_EQ(ZelRevertRecipeToLastSaved(photo.server), kZelError_None);
+      }
+      IfPossible(rates ? Set(photo.server, kZelPropertyRating, 3) : Set(photo.server, kZelPropertyOrientation, 90));
+      IfPossible(ZelCommitRecipe(photo.server));
+      failed = std::exchange(readsLeft, -1) < 0;
+      photo.Open();
+      EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 20) << (rates ? "rated " : "reverted ") << reads;
+    }
+  }
+}
+
 TEST_F(FailingDisks, OneFailedReadCostsNoSettings) { ExpectToKeepSettings(false); }
 TEST_F(FailingDisks, ACardThatIsPulledOutForAMomentCostsNoSettings) { ExpectToKeepSettings(true); }
 

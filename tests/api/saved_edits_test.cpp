@@ -527,6 +527,33 @@ TEST_F(SavedEdits, CanBeAddedToWhatAnotherProgramHasSaved) {
   EXPECT_EQ(Get<double>(host.server(), kZelPropertyHueRotation), 10);
 }
 
+// The other program may hold the photo a little longer.
+TEST_F(SavedEdits, LeaveTheRatingThatAnotherProgramHasJustSaved) {
+  const auto scene = std::ranges::find(ScenePhotos(), std::string_view("Heif"), &ScenePhoto::name);
+  const auto rated = [&](const std::string& bytes, int32_t rating) {
+    const OpenedPhoto photo(bytes, scene->fileName);
+    EXPECT_EQ(Set(photo.server, kZelPropertyRating, rating), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    return photo.folder.Read(scene->fileName);
+  };
+  const std::string before = rated(scene->write(), 3), after = rated(before, 5);
+  for (const int held : {80, 150}) {
+    SCOPED_TRACE(held);
+    OpenedPhoto opened(before, scene->fileName);
+    ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+    opened.folder.Write(scene->fileName, after);
+    {
+      const auto holder = HoldFor(held, opened.folder.path() / scene->fileName);
+      const ZelError error = ZelCommitRecipe(opened.server);
+      EXPECT_TRUE(error == kZelError_None || error == kZelError_SharingViolation) << error;
+    }
+    EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+    opened.Open(scene->fileName);
+    EXPECT_EQ(Get<int32_t>(opened.server, kZelPropertyRating), 5);
+    EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+  }
+}
+
 // The next shot gets the name of one that was moved away, or is written over it.
 TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
   for (const char* name : {"Jpeg", "Heif", "Or2", "Or3"}) {

@@ -295,9 +295,7 @@ void ReadFileRecipe(PhotoState& photo) {
   auto recipe = CreateMemoryRecipe(photo.facts);
   const ZelError error = ReadStoredRecipe(photo, *recipe, false);
   // While the file cannot be read its settings stay unknown. They are read before the next save, which would lose them.
-  photo.status.rereadFileRecipe = error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
-                                  error == kZelError_OpenFailed || error == kZelError_PositionFailed ||
-                                  error == kZelError_NoBuffer || error == kZelError_OutOfMemory;
+  photo.status.rereadFileRecipe = IsOutOfReach(error);
   IfPossible(error);
   if (error != kZelError_None) return;
   KeepStates(*recipe);  // earlier versions stored some without

@@ -128,6 +128,12 @@ bool Decodes(CZelStream& stream, uint64_t end) {
 
 }  // namespace
 
+bool IsOutOfReach(ZelError error) {
+  return error == kZelError_SharingViolation || error == kZelError_ImageFileNotOpened ||
+         error == kZelError_OpenFailed || error == kZelError_PositionFailed || error == kZelError_NoBuffer ||
+         error == kZelError_OutOfMemory;
+}
+
 void NotePicture(PhotoState& photo, const os::FileStamp& file) {
   photo.seen = std::make_shared<SeenPicture>(Look(*photo.stream, *photo.parse, file));
   photo.places = photo.seen->places;
@@ -144,7 +150,9 @@ bool HoldsSeenPicture(PhotoState& photo) {
   if (const os::FileStamp stamp = file.GetStamp(); stamp != seen.file) {
     const auto parse = MakeZel<CZelParseData>();
     const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
-    if (ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr) != kZelError_None) return false;
+    const ZelError read = ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr);
+    if (IsOutOfReach(read)) throw CZelException(read);
+    if (read != kZelError_None) return false;
     const Places picture = PlacesOfPicture(*photo.stream, *parse);
     StreamSource source(*photo.stream);
     if (seen.sample == 0) {
@@ -161,9 +169,8 @@ bool HoldsSeenPicture(PhotoState& photo) {
 
 bool StillHasItsFile(PhotoState& photo) {
   const CZelPath* path = photo.filePath();
-  if (!path) return false;
-  const os::SystemError error = os::File().Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting);
-  return (error == os::kSystemError_None || error == os::kSystemError_SharingViolation) && HoldsSeenPicture(photo);
+  return path && !os::IsMissing(os::File().Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting)) &&
+         HoldsSeenPicture(photo);
 }
 
 void RequireSeenPicture(PhotoState& photo) {

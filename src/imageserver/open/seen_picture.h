@@ -6,6 +6,9 @@
 
 namespace zel {
 
+// Whether a read failed only because the file is out of reach for now. What it holds is unknown then.
+bool IsOutOfReach(ZelError error);
+
 // For whoever reads the file. `file` is its stamp from before that.
 void NotePicture(PhotoState& photo, const os::FileStamp& file);
 

@@ -59,9 +59,11 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
       if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
   recipe->SetFileKind(photo.facts.fileKind);
   recipe->SetModelID(photo.facts.modelID);
-  if (photo.facts.fileKind == kZelFileKind_HEIF && !photo.memory->HasValue(prop::Rating)) {
+  if (photo.facts.fileKind == kZelFileKind_HEIF && !photo.memory->HasValue(prop::Rating) && StillHasItsFile(photo)) {
     auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
-    if (ReadStoredRecipe(photo, *stored, false) == kZelError_None) {
+    const ZelError read = ReadStoredRecipe(photo, *stored, false);
+    if (IsOutOfReach(read)) return kZelError_SharingViolation;
+    if (read == kZelError_None) {
       recipe->ResetIfHeld(prop::Rating);
       stored->CopyIfHeld(*recipe, prop::Rating);
     }
