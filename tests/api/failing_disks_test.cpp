@@ -234,6 +234,34 @@ TEST_F(FailingDisks, OneFailedReadTakesBackNothingThatAnotherProgramHasSaved) {
 TEST_F(FailingDisks, OneFailedReadCostsNoSettings) { ExpectToKeepSettings(false); }
 TEST_F(FailingDisks, ACardThatIsPulledOutForAMomentCostsNoSettings) { ExpectToKeepSettings(true); }
 
+// Of its two files one is refused while the photo is opened, as by a virus scanner.
+TEST_F(FailingDisks, AFolderOfTheHostThatDeniesAccessForAMomentCostsNoSettings) {
+  OpenedPhoto photo(Jpeg());
+  const TemporaryFolder store;
+  EXPECT_EQ(ZelSetSystemTemporaryPath(store.wide().c_str()), kZelError_None);
+  EXPECT_EQ(ZelSetSystemRecipeCommitMode(1), kZelError_None);
+  EXPECT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
+  EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  std::vector<std::filesystem::path> files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(store.path()))
+    if (entry.is_regular_file()) files.push_back(entry.path());
+  EXPECT_EQ(files.size(), 2u);
+  for (const auto& file : files) {
+    photo.Open();
+    std::filesystem::rename(file, store.path() / "away");
+    std::filesystem::create_directory(file);  // opening that is refused
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 100);
+    std::filesystem::remove(file);
+    std::filesystem::rename(store.path() / "away", file);
+    EXPECT_EQ(Set(photo.server, kZelPropertyHueRotation, 10.0), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    photo.Open();
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), 120) << file;
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertyHueRotation), 10) << file;
+  }
+  EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
+}
+
 }  // namespace
 }  // namespace zel::test
 

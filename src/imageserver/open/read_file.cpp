@@ -296,6 +296,7 @@ void ReadFileRecipe(PhotoState& photo) {
   const ZelError error = ReadStoredRecipe(photo, *recipe, false);
   // While the file cannot be read its settings stay unknown. They are read before the next save, which would lose them.
   photo.status.rereadFileRecipe = IsOutOfReach(error);
+  photo.status.fileRecipeDenied = error == kZelError_AccessDenied;
   IfPossible(error);
   if (error != kZelError_None) return;
   KeepStates(*recipe);  // earlier versions stored some without

@@ -42,7 +42,7 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const LockScope scope(*photo.lock);
   if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
   // One edits and another rates: the rating must not cost what was saved since this photo was read.
-  if (photo.status.developable && OnlyRates(*photo.memory) && StillHasItsFile(photo))
+  if (photo.status.developable && (photo.status.fileRecipeDenied || OnlyRates(*photo.memory)) && StillHasItsFile(photo))
     photo.status.rereadFileRecipe = true;
   const ZelError refreshed = Refresh(photo);
   if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is unknown

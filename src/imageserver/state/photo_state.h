@@ -85,6 +85,7 @@ struct PhotoStatus {
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off
   bool rereadFileRecipe = false;
+  bool fileRecipeDenied = false;   // it counts as none, but the next save looks for it again
   bool readInLimitedMode = false;  // or set to it since: without the settings that the file holds
   bool showsPlayedFrame = false;   // the parse data are what a player told last, not those of the selected frame
 };
