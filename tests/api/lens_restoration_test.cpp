@@ -1,6 +1,7 @@
 // The blur of a lens is taken out again, from the data of a host. The truth is the develop of a shot without blur.
 #include <numbers>
 
+#include "os/file.h"
 #include "platform/lensresources/lens_resources.h"
 #include "tests/api/lens_photo.h"
 
@@ -290,6 +291,15 @@ TEST_F(LensRestoration, PackagesCarryTheDataOrSwitchItOff) {
     photo.Close();
     if (withData) data.Write("1074.bin", BlurData());
     photo.folder.Write("photo.qip", photo.folder.Read("photo.or3"));
+    if (withData) {  // which the host is renewing just now
+      os::File held;
+      ASSERT_EQ(held.Open(data.wide("1074.bin"), os::FileAccess::Write, os::FileCreation::OpenExisting),
+                os::kSystemError_None);
+      EXPECT_EQ(ZelSetupQIPFile(photo.folder.wide("photo.qip").c_str()), kZelError_FileNotRead);
+      photo.Open("photo.or3");
+      EXPECT_EQ(photo.Answer(), kZelError_FileNotRead);
+      photo.Close();
+    }
     ASSERT_EQ(ZelSetupQIPFile(photo.folder.wide("photo.qip").c_str()), kZelError_None);
     EXPECT_EQ(photo.folder.Read("photo.qip").find("ZELBLUR 1") != std::string::npos, withData);
     photo.Open("photo.qip");

@@ -78,8 +78,8 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   ClearPresetMarks(*recipe);
   if (!photo.facts.package) recipe->ResetIfHeld(prop::PackagePlanes);  // came with the settings of a package
   // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
-  if (recipe->IsOn(prop::RestorationAmount) && AttachLensObject(*recipe, *photo.parse) == kZelError_OutOfMemory)
-    return kZelError_OutOfMemory;
+  if (recipe->IsOn(prop::RestorationAmount))
+    IfPossible(Guarded([&] { return AttachLensObject(*recipe, *photo.parse); }));
 
   auto empty = CreateMemoryRecipe(photo.facts);  // before anything is written
   for (const ZelPropertyID id : photo.facts.unsupportedIds) empty->RemoveProperty(id);

@@ -4,6 +4,7 @@
 #include "lens/debug_config.h"
 #include "lens/lens_data_path.h"
 #include "lens/restoration/file_ids.h"
+#include "os/folder.h"
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
 
@@ -12,8 +13,12 @@ namespace {
 
 ZelRef<CZelData> UnlessEmpty(ZelRef<CZelData> data) { return data && data->size() != 0 ? data : nullptr; }
 
+// Null without a file. One that cannot be read now, as while the host renews it, is no reason to do without its data.
 ZelRef<CZelData> ReadDataFile(const ZelRef<CZelPath>& path) {
-  return path ? UnlessEmpty(ReadWholeFile(path->view())) : nullptr;
+  if (!path) return nullptr;
+  auto data = ReadWholeFile(path->view());
+  if (!data && !os::IsMissing(os::Probe(path->view()))) throw CZelException(kZelError_FileNotRead);
+  return UnlessEmpty(std::move(data));
 }
 
 ZelRef<CZelPath> PathOfListedFile(uint32_t fileId) {
