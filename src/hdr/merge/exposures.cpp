@@ -8,9 +8,16 @@
 namespace zel::hdr {
 namespace {
 
-// 0 when there is none.
+// Zeros when the photo tells none. One that cannot be read now would be merged in a light of its own, and is refused.
+template <class T>
+T ReadIfTold(CZelObject& photo, Property<T> property) {
+  T value{};
+  IfHeld(photo.Get(property, &value));
+  return value;
+}
+
 double ReadFraction(CZelObject& photo, Property<tagZelRational> property) {
-  const tagZelRational value = photo.GetOr(property, {});
+  const tagZelRational value = ReadIfTold(photo, property);
   return value.denominator == 0 ? 0 : static_cast<double>(value.numerator) / static_cast<uint32_t>(value.denominator);
 }
 
@@ -20,7 +27,7 @@ double ComputeHdrExposureValue(CZelObject& photo) {
   constexpr double kMeterConstant = 12.07487964630127;
   const double time = ReadFraction(photo, prop::ExposureTime), told = ReadFraction(photo, prop::FNumber);
   const double fNumber = told > 0 ? told : 1;  // a lens without contacts tells none, and keeps it through the bracket
-  const uint32_t iso = photo.GetOr(prop::ISOSpeed, 0);
+  const uint32_t iso = ReadIfTold(photo, prop::ISOSpeed);
   return time > 0 && iso >= 1 ? std::log2(iso * time / (fNumber * fNumber * kMeterConstant)) : 1.0;
 }
 
