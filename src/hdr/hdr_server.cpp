@@ -35,13 +35,13 @@ CZelImage::Ref CutAndResize(CZelImage::Ref mapped, Size merged, const Rect& part
 
 ZelError CZelHDRServer::SetImageServer(ICZelImageServer& photo, uint32_t* sameSize) {
   if (photos_.size() == kMostFrames) return kZelError_NullPointer;
-  photos_.push_back(ZelRef<ICZelImageServer>::Retain(&photo));
-  if (photos_.size() == 1) {
+  if (photos_.empty()) {
     colorSpace_ = photo.Require(prop::ColorSpace);
   } else if (sameSize) {
-    const Size first = TrimRectOf(*photos_.front()).size();
-    *sameSize = std::ranges::all_of(photos_, [&](const auto& other) { return TrimRectOf(*other).size() == first; });
+    const Size size = TrimRectOf(photo).size();
+    *sameSize = std::ranges::all_of(photos_, [&](const auto& other) { return TrimRectOf(*other).size() == size; });
   }
+  photos_.push_back(ZelRef<ICZelImageServer>::Retain(&photo));
   return kZelError_None;
 }
 

@@ -1,5 +1,6 @@
 // HDR series as a host makes them.
 #include "base/parallel.h"
+#include "os/file.h"
 #include "tests/api/combined_pictures.h"
 #include "tests/api/laws/scene_photos.h"
 
@@ -75,6 +76,32 @@ TEST_F(HdrSeries, AnswerCallsOutOfOrder) {
   EXPECT_TRUE(std::ranges::equal(look.values, std::array{50, 70, 50, 25, 0, 20}));
   EXPECT_EQ(ZelHDRInitializePresetParameter(5, &look), kZelError_NullPointer);
   EXPECT_TRUE(std::ranges::equal(look.values, std::array<int, 6>{}));
+}
+
+// It can be asked for again, with the photo as it is then.
+TEST_F(HdrSeries, RefuseAShotThatAnotherProgramHolds) {
+  const auto files = RoomBracket(Kind::Jpeg, 48, 32);
+  const Pixels expected = Series(files).Merge().Map(kNeutral);
+  for (const size_t held : {0, 2}) {
+    SCOPED_TRACE(held);
+    Series series({});
+    os::File holder;
+    for (const ShotFile& file : files) {
+      const OpenedPhoto& photo = series.photos.emplace_back(file.bytes, file.name);
+      if (series.photos.size() == held + 1) {
+        ASSERT_EQ(holder.Open(photo.folder.wide(file.name), os::FileAccess::Write, os::FileCreation::OpenExisting),
+                  os::kSystemError_None);
+        EXPECT_EQ(ZelSetHDRImageServer(series.server, photo.server, &series.sameSize), kZelError_FileNotRead);
+        if (held == 0) holder.Close();
+      }
+      EXPECT_EQ(ZelSetHDRImageServer(series.server, photo.server, nullptr), kZelError_None);
+    }
+    if (held != 0) {
+      EXPECT_EQ(ZelCreateHDRImage(series.server, 0, nullptr, nullptr, nullptr), kZelError_FileNotRead);
+      holder.Close();
+    }
+    EXPECT_EQ(series.Merge().Map(kNeutral), expected);
+  }
 }
 
 // Steps of half a stop, from far below what the middle shot tells from black to nearly four times its white.
