@@ -1,6 +1,7 @@
 #include "modules/orx_decoder.h"
 
 #include <cstring>
+#include <mutex>
 #include <string>
 #include <utility>
 
@@ -17,12 +18,33 @@ constexpr uint32_t kBytesPerOutputSample = 2;
 
 static_assert(sizeof(OrxRecord) == sizeof(ZelOR3PictureHeader));
 
-// Changes at start and end only.
 struct Library {
-  bool loaded = false;
   OrxObjectTable objects{};
   OrxDecoder* decoder = nullptr;
-} library;
+};
+
+std::mutex mutex;       // for the two below
+std::u16string folder;  // empty until the start and after the end
+Library library;
+
+void Load() {
+  if (library.decoder || folder.empty()) return;
+  auto module = os::Module::Load(folder + u"orxdec.so");
+  const auto create = module ? module.Entry<OrxCreateObject>("CreateObject") : nullptr;
+  Library found;
+  if (!create || create(&found.objects) != kOrx_None || !found.objects.Create || !found.objects.Destroy ||
+      found.objects.Create(&found.decoder) != kOrx_None || !found.decoder)
+    return;
+  module.Keep();
+  library = found;
+}
+
+// What could not be loaded at the start, as with too many open files, may be now.
+OrxDecoder* Decoder() {
+  const std::lock_guard lock(mutex);
+  Load();
+  return library.decoder;
+}
 
 // Codes of the module travel through the parallel loop as they are.
 constexpr ZelError Carry(uint32_t code) { return static_cast<ZelError>(code); }
@@ -50,9 +72,10 @@ class OpenPicture {
 };
 
 uint32_t RunOrxDecode(const OrxRecord& record, ByteView data, uint8_t* output, uint64_t outputBytes) {
-  if (!library.decoder) return kOrx_NotLoaded;
+  OrxDecoder* const loaded = Decoder();
+  if (!loaded) return kOrx_NotLoaded;
   if (record.partCount < 1 || record.partCount > kMostParts) return kOrx_BadData;
-  const OrxInterface& decoder = *library.decoder->functions->GetInterface(library.decoder);
+  const OrxInterface& decoder = *loaded->functions->GetInterface(loaded);
   OpenPicture picture(decoder, record);
   if (picture.code() != kOrx_None) return picture.code();
 
@@ -84,25 +107,18 @@ uint32_t RunOrxDecode(const OrxRecord& record, ByteView data, uint8_t* output, u
 
 }  // namespace
 
-ZelError ZelLoadOrxDecoder(std::u16string_view folder) {
-  if (library.loaded) return kZelError_None;
-  if (folder.empty()) return kZelError_NotInitialized;
-  auto module = os::Module::Load(std::u16string(folder) + u"orxdec.so");
-  const auto create = module ? module.Entry<OrxCreateObject>("CreateObject") : nullptr;
-  if (!create) return kZelError_NotInitialized;
-  Library found;
-  if (create(&found.objects) != kOrx_None || !found.objects.Create || !found.objects.Destroy ||
-      found.objects.Create(&found.decoder) != kOrx_None || !found.decoder)
-    return kZelError_NotInitialized;
-  module.Keep();
-  found.loaded = true;
-  library = found;
-  return kZelError_None;
+ZelError ZelLoadOrxDecoder(std::u16string_view given) {
+  const std::lock_guard lock(mutex);
+  if (!library.decoder) folder = given;
+  Load();
+  return library.decoder ? kZelError_None : kZelError_NotInitialized;
 }
 
 void ZelUnloadOrxDecoder() {
+  const std::lock_guard lock(mutex);
   if (library.decoder) library.objects.Destroy(library.decoder);
   library = {};
+  folder.clear();
 }
 
 ZelError ZelDecodeOrxData(const ZelOR3PictureHeader& header, ByteView data, void* output, uint64_t outputBytes) {

@@ -7,7 +7,8 @@
 #include "container/or3_parse_record.h"
 
 // Start-up loads the module orxdec.so from this folder (ending in "/"); shutdown lets it go. 2 when there is none or
-// it does not start; everything else works without it. A second load answers 0 at once.
+// it does not start; everything else works without it, and each picture that needs it tries again. A second load
+// answers 0 at once.
 ZelError ZelLoadOrxDecoder(std::u16string_view folder);
 void ZelUnloadOrxDecoder();
 

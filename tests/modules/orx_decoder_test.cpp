@@ -6,6 +6,7 @@
 #include "base/parallel.h"
 #include "os/module.h"
 #include "tests/support/jpeg_data.h"
+#include "tests/support/temporary_folder.h"
 
 using namespace zel;
 
@@ -59,6 +60,19 @@ TEST(OrxDecoder, DecodesWholePicturesOrNothing) {
     damage(coded);
     EXPECT_EQ(coded.DecodeInto(output), kZelError_NotAnImage) << name;
   }
+  ZelUnloadOrxDecoder();
+  EXPECT_EQ(good.DecodeInto(output), kZelError_NotAnImage) << "unloaded";
+}
+
+TEST(OrxDecoder, IsLoadedByThePictureThatNeedsItWhenItCouldNotBeAtTheStart) {
+  const TemporaryFolder folder;
+  const Coded good;
+  std::vector<uint16_t> output(good.samples.size());
+  EXPECT_EQ(ZelLoadOrxDecoder(folder.wide() + u"/"), kZelError_NotInitialized);
+  EXPECT_EQ(good.DecodeInto(output), kZelError_NotAnImage);
+  std::filesystem::copy_file(os::BytesFromWide(os::OwnFolder()) + "orxdec.so", folder.path() / "orxdec.so");
+  EXPECT_EQ(good.DecodeInto(output), kZelError_None);
+  EXPECT_EQ(output, good.samples);
   ZelUnloadOrxDecoder();
   EXPECT_EQ(good.DecodeInto(output), kZelError_NotAnImage) << "unloaded";
 }
