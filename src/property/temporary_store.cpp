@@ -70,8 +70,10 @@ void CTempFileRecipeManager::DestroyInstance() { instance.reset(); }
 CTempFileRecipeManager* CTempFileRecipeManager::GetInstance() { return instance.get(); }
 
 CTempFileRecipeManager::~CTempFileRecipeManager() {
-  const os::FolderLock alone(InnerFolder());
-  BestEffort(WriteList());
+  BestEffort(Guarded([this] {
+    const os::FolderLock alone(InnerFolder());
+    return WriteList();
+  }));
 }
 
 // Other programs that use the store wait for a lock on this one. The outer one belongs to the host, which may keep a

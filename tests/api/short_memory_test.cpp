@@ -149,6 +149,22 @@ TEST_F(ShortMemory, NeverHarmsAFile) {
   }
 }
 
+// A host that is told of a failure calls again.
+TEST_F(ShortMemory, LetsTheLibraryEndAndStart) {
+  bool failed = true;
+  for (int64_t failing = 0; failed; ++failing) {
+    failed = false;
+    for (ZelError (*const call)() : {ZelTerminateSDK, ZelInitializeSDK}) {
+      allocationsLeft = failing;
+      const ZelError error = call();
+      failed |= std::exchange(allocationsLeft, -1) < 0;
+      if (error != kZelError_None) {
+        ASSERT_EQ(call(), kZelError_None) << failing;
+      }
+    }
+  }
+}
+
 TEST_F(ShortMemory, GivesTheWholeRecordOfAMovieOrNone) {
   const HostPhoto movie(Or3Photo({.shot = ShotOf(64, 48), .movie = true, .mosaic = std::vector<uint16_t>(64 * 48)}),
                         "movie.mov");
