@@ -96,7 +96,7 @@ File& File::operator=(File&& other) noexcept {
 
 SystemError File::Open(std::u16string_view path, FileAccess access, FileCreation creation, FileSharing sharing) {
   // Another program saves settings in some milliseconds, perhaps into a new file of this name: readers wait for that.
-  const int patience = access == FileAccess::Read ? 50 : sharing == FileSharing::Usual ? 0 : 1000;
+  const int patience = sharing != FileSharing::Usual ? 1000 : access == FileAccess::Read ? 50 : 0;
   return WaitForOthers(patience, [&] { return OpenNow(path, access, creation, sharing); });
 }
 

@@ -40,9 +40,9 @@ enum class FileCreation : uint32_t {
   TruncateExisting = 4
 };
 
-// Whoever writes has the file alone, and may wait a second until others have read it; a process that reads the parts
-// which it does not write may let readers be.
-enum class FileSharing { Usual, WaitsForReaders, WritesBesideReaders };
+// Whoever writes has the file alone; a process that reads the parts which it does not write may let readers be. Who
+// cannot do without the file waits a second for others.
+enum class FileSharing { Usual, WaitsForOthers, WritesBesideReaders };
 
 // The bytes by which the system finds a path. The text is taken as it stands; only when that does not exist, and the
 // folder that its backslashes would name does, are they read as separators.
@@ -63,7 +63,8 @@ class File {
   File& operator=(File&& other) noexcept;
   ~File() { Close(); }
 
-  // A file that is held by somebody else is refused before a byte of it is touched; who only reads waits 50 ms first.
+  // A file that is held by somebody else is refused before a byte of it is touched; who only reads waits at least 50 ms
+  // first.
   [[nodiscard]] SystemError Open(std::u16string_view path, FileAccess access, FileCreation creation,
                                  FileSharing sharing = FileSharing::Usual);
   bool IsOpen() const { return descriptor_ >= 0; }

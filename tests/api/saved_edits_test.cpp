@@ -527,6 +527,15 @@ TEST_F(SavedEdits, CanBeAddedToWhatAnotherProgramHasSaved) {
   EXPECT_EQ(Get<double>(host.server(), kZelPropertyHueRotation), 10);
 }
 
+TEST_F(SavedEdits, AreReadOnceAnotherProgramHasSavedThem) {
+  OpenedPhoto opened(PhotoNamed("Jpeg").bytes);
+  ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.Open();
+  const auto holder = HoldFor(300, opened.folder.path() / "photo.jpg");
+  EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+}
+
 // The other program may hold the photo a little longer.
 TEST_F(SavedEdits, LeaveTheRatingThatAnotherProgramHasJustSaved) {
   const auto scene = std::ranges::find(ScenePhotos(), std::string_view("Heif"), &ScenePhoto::name);

@@ -281,7 +281,7 @@ ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
   os::File held;
   if (const CZelPath* path = photo.filePath()) {
     const auto opened =
-        held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting);
+        held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting, os::FileSharing::WaitsForOthers);
     if (opened != os::kSystemError_None && !os::IsMissing(opened)) return kZelError_FileNotRead;
   }
   const ZelError error = Guarded([&] { return Read(photo, frame, held); });

@@ -77,7 +77,7 @@ ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& fi
   const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
   // Another program may be drawing the photo: one that shows a folder does so behind each save.
   const auto sharing = isRead  ? os::FileSharing::WritesBesideReaders
-                       : isOwn ? os::FileSharing::WaitsForReaders
+                       : isOwn ? os::FileSharing::WaitsForOthers
                                : os::FileSharing::Usual;
   return MakeZel<CZelRecipeFileIO>(file.GetPath().view(), photo.facts.fileKind)
       ->WriteRecipeBlock(recipe, block.get(), sharing);
