@@ -36,9 +36,6 @@ TEST_F(SingleSettings, OfLooksThatAreKeptApartTravelWithUnsavedEdits) {
     ASSERT_EQ(Set(source.server(), kZelPropertyLooksetID, look), kZelError_None);
     ASSERT_EQ(Set(source.server(), kZelPropertyLooksetContrast, contrast), kZelError_None);
   }
-  ASSERT_EQ(ZelCommitRecipe(source.server()), kZelError_None);
-  source.Reopen();
-  ASSERT_EQ(Set(source.server(), kZelPropertyLooksetContrast, 1.0), kZelError_None);
   Handle edits;
   ASSERT_EQ(ZelCreateRecipe(&edits), kZelError_None);
   ASSERT_EQ(ZelGetMemoryRecipeWithSetup(source.server(), edits), kZelError_None);

@@ -20,7 +20,8 @@ struct WholeRecipes : Started {
   void TearDown() override {
     host.reset();
     ZelRelease(recipe);
-    EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
+    EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // these outlast the library
+    EXPECT_EQ(ZelSetSettingsPerLookset(0), kZelError_None);
     Started::TearDown();
   }
 
@@ -147,20 +148,55 @@ TEST_F(WholeRecipes, ALookWrittenIntoOneBringsItsOwnSettings) {
     ASSERT_EQ(Set(object, kZelPropertyLooksetID, uint32_t{look}), kZelError_None);
   };
   const Photo& photo = PhotoNamed("Or2");
-  Host edited(photo), expected(photo);
-  choose(edited.server(), kZelLookset_Neutral);  // it sharpens less
-  choose(expected.server(), kZelLookset_Landscape);
-  Handle unsaved, look, info;
-  for (const auto make : {&unsaved, &look}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
-  ASSERT_EQ(ZelGetMemoryRecipe(edited.server(), unsaved), kZelError_None);
-  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
-  ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
-  choose(info, kZelLookset_Landscape);
-  EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
-  choose(look, kZelLookset_Landscape);
-  ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
-  ASSERT_EQ(ZelSetRecipe(look, info), kZelError_None);
-  EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
+  for (const uint32_t keptApart : {0u, 1u}) {
+    SCOPED_TRACE(keptApart);
+    ASSERT_EQ(ZelSetSettingsPerLookset(keptApart), kZelError_None);
+    Host edited(photo), expected(photo);
+    choose(edited.server(), kZelLookset_Neutral);  // it sharpens less
+    if (keptApart != 0) {
+      ASSERT_EQ(Set(edited.server(), kZelPropertyLooksetContrast, 3.0), kZelError_None);
+    }
+    choose(expected.server(), kZelLookset_Landscape);
+    Handle unsaved, look, info;
+    for (const auto make : {&unsaved, &look}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
+    ASSERT_EQ(ZelGetMemoryRecipe(edited.server(), unsaved), kZelError_None);
+    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+    choose(info, kZelLookset_Landscape);
+    EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
+    choose(look, kZelLookset_Landscape);
+    ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+    ASSERT_EQ(ZelSetRecipe(look, info), kZelError_None);
+    EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
+  }
+}
+
+// Each look keeps its own contrast: a photo tells them one after the other.
+std::vector<double> Contrasts(const Host& host, std::initializer_list<ZelLookset> looks) {
+  std::vector<double> values;
+  for (const ZelLookset look : looks) {
+    EXPECT_EQ(Set(host.server(), kZelPropertyLooksetID, uint32_t{look}), kZelError_None);
+    values.push_back(Get<double>(host.server(), kZelPropertyLooksetContrast));
+  }
+  return values;
+}
+void SetContrast(const Host& host, ZelLookset look, double value) {
+  ASSERT_EQ(Set(host.server(), kZelPropertyLooksetID, uint32_t{look}), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertyLooksetContrast, value), kZelError_None);
+}
+
+TEST_F(WholeRecipes, UnsavedEditsOfOneLookLeaveThoseOfTheOthersWhereLooksAreKeptApart) {
+  ASSERT_EQ(ZelSetSettingsPerLookset(1), kZelError_None);
+  for (const auto get : {&ZelGetMemoryRecipe, &ZelGetMemoryRecipeWithSetup}) {
+    Host source(host->photo), target(host->photo);
+    SetContrast(source, kZelLookset_Portrait, 2);
+    SetContrast(target, kZelLookset_Landscape, 3);
+    Handle unsaved;
+    ASSERT_EQ(ZelCreateRecipe(&unsaved), kZelError_None);
+    ASSERT_EQ(get(source.server(), unsaved), kZelError_None);
+    ASSERT_EQ(ZelSetRecipe(unsaved, target.server()), kZelError_None);
+    EXPECT_EQ(Contrasts(target, {kZelLookset_Portrait, kZelLookset_Landscape}), (std::vector{2.0, 3.0}));
+  }
 }
 
 // So a host copies all but a few settings.

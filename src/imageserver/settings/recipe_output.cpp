@@ -22,6 +22,7 @@
 #include "imageserver/state/layer_values.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
+#include "property/process_wide.h"
 #include "property/setting_rules.h"
 #include "run/lens_state.h"
 
@@ -194,13 +195,15 @@ void OutputRecipe::SumUpRetouching() {
 }
 
 // The settings of the chosen Lookset stand in a recipe of unsaved edits. A host that writes another Lookset into it
-// gets the settings of that one only where the recipe knows them.
+// gets the settings of that one only where the recipe knows them. Where each Lookset keeps its own, those that nobody
+// has changed stay out, or they would take the edits of another photo away.
 void TellOtherLooksets(const PhotoState& photo, CZelRecipe& recipe) {
   const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
   if (!held(kZelPropertyLooksetID) && std::ranges::none_of(kSettingsWith<PresetBlock>, held)) return;
   CZelCombinedRecipe view(photo.recipes());
+  const ZelPropertyID inUse = ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot));
   for (const ZelPropertyID id : kSettingsWith<PresetBlock>)
-    if (!held(id)) view.CopyIfHeld(recipe, id);
+    if (!held(id) && (ZelGetSettingsPerLookset() == 0 || id == inUse)) view.CopyIfHeld(recipe, id);
 }
 
 // Before anything is added: what a recipe holds would else pass for settings of this photo's kind.

@@ -1,5 +1,6 @@
 // Settings that count through another value of the same recipe: the sliders through the tone curve, and those of a
 // Lookset through its preset block. A photo brings them there by itself; here recipes do.
+#include <algorithm>
 #include <cstring>
 
 #include "colour/curves/curve_sliders.h"
@@ -7,6 +8,7 @@
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/settings/recipes.h"
 #include "imageserver/state/layer_values.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
 #include "retouch/parts/part_groups.h"
@@ -53,6 +55,18 @@ void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
   }
 }
 
+// The Lookset that was written into a recipe starts as the photo has it, and not with what the one before had: that is
+// in the block of that one. Without blocks the single values are the host's own.
+template <class IsGiven>
+void DropValuesOfLooksetBefore(CZelRecipe& recipe, IsGiven&& isGiven) {
+  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
+  if (ZelGetSettingsPerLookset() == 0 || std::ranges::none_of(kSettingsWith<PresetBlock>, held) ||
+      held(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot))))
+    return;
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>)
+    if (ZelIsPresetParameterId(id) && !isGiven(id)) recipe.ResetIfHeld(id);
+}
+
 // The settings in the blocks of the Looksets go on one by one.
 void TakeApartLooksetBlocks(CZelRecipe& recipe) {
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
@@ -68,6 +82,7 @@ bool IsCurveSlider(ZelPropertyID id) {
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id) {
   if (IsCurveSlider(id)) MoveCurve(recipe, id);
   if (id == kZelPropertyToneCurveSet) FollowCurve(recipe);
+  if (id == kZelPropertyLooksetID) DropValuesOfLooksetBefore(recipe, [](ZelPropertyID) { return false; });
   if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, id);
 }
 
@@ -132,11 +147,13 @@ void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
 }
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given) {
+  const auto isGiven = [&](ZelPropertyID id) { return given.GetUnrevertedValuePointer(id) != nullptr; };
+  if (isGiven(kZelPropertyLooksetID)) DropValuesOfLooksetBefore(recipe, isGiven);
   const bool hasCurve = given.HasValue(prop::ToneCurveSet);
   const ZelPropertyID place = ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot));
   const bool hasBlock = place != 0 && given.HasValue(place);
   for (const SettingRule& rule : kSettingRules) {
-    if (!given.GetUnrevertedValuePointer(rule.id)) continue;
+    if (!isGiven(rule.id)) continue;
     if (!hasCurve && IsCurveSlider(rule.id)) MoveCurve(recipe, rule.id);
     if (!hasBlock && ZelIsPresetParameterId(rule.id)) ChangeBlocks(recipe, rule.id);
   }
