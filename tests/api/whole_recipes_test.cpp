@@ -199,6 +199,27 @@ TEST_F(WholeRecipes, UnsavedEditsOfOneLookLeaveThoseOfTheOthersWhereLooksAreKept
   }
 }
 
+TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysInTheOtherLooksWhereTheyAreKeptApart) {
+  ASSERT_EQ(ZelSetSettingsPerLookset(1), kZelError_None);
+  SetContrast(*host, kZelLookset_Standard, 1);
+  SetContrast(*host, kZelLookset_Portrait, 2);
+  SetContrast(*host, kZelLookset_Landscape, 3);
+  for (const auto& [id, inUse] : {std::pair{kZelPropertyShadow, 3.0},
+                                  {kZelPropertyLooksetContrast, 0.0},
+                                  {kZelPropertyRawAutoBrightness, 3.0},
+                                  {kZelPropertyLooksetID, 3.0}}) {
+    SCOPED_TRACE(testing::Message() << std::hex << id);
+    Host target(host->photo);
+    Handle rest;
+    ASSERT_EQ(ZelCreateRecipe(&rest), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(host->server(), rest), kZelError_None);
+    ASSERT_EQ(ZelRemoveProperty(rest, id), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(rest, target.server()), kZelError_None);
+    EXPECT_EQ(Contrasts(target, {kZelLookset_Standard, kZelLookset_Portrait, kZelLookset_Landscape}),
+              (std::vector{1.0, 2.0, inUse}));
+  }
+}
+
 // So a host copies all but a few settings.
 TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysAsThePhotoHasIt) {
   const Photo& photo = PhotoNamed("Or2");

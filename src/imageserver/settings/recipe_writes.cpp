@@ -67,10 +67,15 @@ void DropValuesOfLooksetBefore(CZelRecipe& recipe, IsGiven&& isGiven) {
     if (ZelIsPresetParameterId(id) && !isGiven(id)) recipe.ResetIfHeld(id);
 }
 
-// The settings in the blocks of the Looksets go on one by one.
+// The settings in the blocks of the Looksets go on one by one. Where each Lookset keeps its own, the single ones are
+// those of the Lookset in use.
 void TakeApartLooksetBlocks(CZelRecipe& recipe) {
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
-  ResetAll(recipe, kSettingsWith<PresetBlock>);
+  if (ZelGetSettingsPerLookset() == 0) {
+    ResetAll(recipe, kSettingsWith<PresetBlock>);
+  } else {
+    recipe.ResetIfHeld(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
+  }
 }
 
 bool IsCurveSlider(ZelPropertyID id) {
@@ -126,7 +131,8 @@ std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
 ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
   // No slider shows the levels that automatic brightness has set, so they also go with the Lookset that they belong to.
   const bool levels = id == kZelPropertyRawAutoBrightness || id == kZelPropertyLooksetID;
-  if (levels || ZelIsPresetParameterId(id)) TakeApartLooksetBlocks(recipe);
+  const bool onlyTheChoice = id == kZelPropertyLooksetID && ZelGetSettingsPerLookset() != 0;
+  if ((levels || ZelIsPresetParameterId(id)) && !onlyTheChoice) TakeApartLooksetBlocks(recipe);
   if (levels) recipe.ResetIfHeld(prop::LevelRecord);
   if (id == kZelPropertyAutoBrightness)  // what was measured would take the place of the other photo's own
     ResetAll(recipe, {kZelPropertyAutoBrightnessCurveWeak, kZelPropertyAutoBrightnessCurveNormal,
