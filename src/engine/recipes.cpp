@@ -81,7 +81,9 @@ ZelError CZelCore::SetRecipe(ZelHandle handle, ZelHandle targetHandle) {
   auto* other = As<CZelRecipe>(target);
   if (!info && !other) return kZelError_NotSupported;
   if (info && !recipe) return info->ReplaceRecipe(nullptr);
+  HeldBefore before;
   if (auto* held = info ? info->recipe.get() : other; held && recipe) {
+    before = HeldBefore(*held);
     const uint32_t hdr = held->GetOr(prop::HDRMode, 0);
     if (recipe->GetOr(prop::HDRMode, hdr) != hdr) DropLevelsOfLooks(*held);
     const auto holds = [&](ZelPropertyID id) { return held->HasValue(id); };
@@ -89,7 +91,7 @@ ZelError CZelCore::SetRecipe(ZelHandle handle, ZelHandle targetHandle) {
   }
   const ZelError error = info ? info->MergeRecipe(*recipe) : other->MergeFrom(recipe.get());
   if (info) other = info->recipe.get();
-  if (error == kZelError_None && recipe) CarryAlongInRecipe(*other, *recipe);
+  if (error == kZelError_None && recipe) CarryAlongInRecipe(*other, *recipe, before);
   return error;
 }
 

@@ -2,9 +2,12 @@
 // Its stored form is written in recipe_format.cpp, its ids in core/property_table.inc.
 #pragma once
 
+#include <memory>
 #include <span>
 
 #include "property/property_container.h"
+
+class ZelCurveOnSliders;
 
 class CZelRecipe : public CZelPropertyContainer {
  public:
@@ -45,6 +48,9 @@ class CZelRecipe : public CZelPropertyContainer {
   // Set by Read for an HDR recipe in the older form, which the image server converts.
   bool needsConversion() const { return needsConversion_; }
   void SetNeedsConversion(bool needs) { needsConversion_ = needs; }
+
+  // For whoever moves the tone curve of this recipe by its sliders. No copy has it, and no file.
+  std::shared_ptr<ZelCurveOnSliders> curveOnSliders;
 
  private:
   uint32_t fileKind_ = kZelFileKind_Unknown;

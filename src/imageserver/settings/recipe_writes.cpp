@@ -17,18 +17,28 @@ using namespace zel;
 
 namespace {
 
-void MoveCurve(CZelRecipe& recipe, ZelPropertyID slider) {
+constexpr ZelPropertyID kCurveSliders[] = {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast};
+
+void ShowSliders(CZelRecipe& recipe, ZelCurveSliders sliders) {
+  if (recipe.HasValue(prop::ToneCurveBrightness)) recipe.SetIfHeld(prop::ToneCurveBrightness, sliders.brightness);
+  if (recipe.HasValue(prop::ToneCurveContrast)) recipe.SetIfHeld(prop::ToneCurveContrast, sliders.contrast);
+}
+
+// The curve goes where the host has put its sliders.
+template <class IsWritten>
+void MoveCurve(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
   ZelToneCurveSet curves{};
-  double value = 0;
-  if (recipe.GetPropertyData(slider, 0, sizeof value, &value) != kZelError_None ||
-      !recipe.ReadRecord(prop::ToneCurveSet, &curves))
-    return;
-  if (slider == kZelPropertyToneCurveBrightness) {
-    ZelApplyBrightnessToToneCurve(value, curves.master);
-  } else {
-    ZelApplyContrastToToneCurve(value, recipe.GetOr(prop::ToneCurveBrightness, 0.0), curves.master);
-  }
+  if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
+  const ZelCurveSliders told = ZelCurveOnSliders::Of({}, curves.master);
+  ZelCurveSliders shown{before.brightness.value_or(told.brightness), before.contrast.value_or(told.contrast)};
+  if (!recipe.curveOnSliders) recipe.curveOnSliders = std::make_shared<ZelCurveOnSliders>();
+  const auto move = [&](Property<double> id, double ZelCurveSliders::*slider) {
+    if (isWritten(id)) shown = recipe.curveOnSliders->Move(shown, slider, recipe.GetOr(id, 0), curves.master);
+  };
+  move(prop::ToneCurveBrightness, &ZelCurveSliders::brightness);
+  move(prop::ToneCurveContrast, &ZelCurveSliders::contrast);
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
+  ShowSliders(recipe, shown);
 }
 
 void FollowCurve(CZelRecipe& recipe) {
@@ -38,8 +48,7 @@ void FollowCurve(CZelRecipe& recipe) {
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
   const ZelCurveSliders sliders = ZelCurveOnSliders::Of(
       {recipe.GetOr(prop::ToneCurveBrightness, 0.0), recipe.GetOr(prop::ToneCurveContrast, 0.0)}, curves.master);
-  if (recipe.HasValue(prop::ToneCurveBrightness)) recipe.SetIfHeld(prop::ToneCurveBrightness, sliders.brightness);
-  if (recipe.HasValue(prop::ToneCurveContrast)) recipe.SetIfHeld(prop::ToneCurveContrast, sliders.contrast);
+  ShowSliders(recipe, sliders);
 }
 
 void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
@@ -57,14 +66,15 @@ void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
 
 // The Lookset that was written into a recipe starts as the photo has it, and not with what the one before had: that is
 // in the block of that one. Without blocks the single values are the host's own.
-template <class IsGiven>
-void DropValuesOfLooksetBefore(CZelRecipe& recipe, IsGiven&& isGiven) {
+template <class IsWritten>
+void DropValuesOfLooksetBefore(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
   const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
-  if (ZelGetSettingsPerLookset() == 0 || std::ranges::none_of(kSettingsWith<PresetBlock>, held) ||
-      held(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot))))
+  const uint32_t lookset = recipe.GetOr(prop::LooksetID, kLooksetAsShot);
+  if (ZelGetSettingsPerLookset() == 0 || lookset == before.lookset || held(ZelLooksetPropertyId(lookset)) ||
+      std::ranges::none_of(kSettingsWith<PresetBlock>, held))
     return;
   for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (ZelIsPresetParameterId(id) && !isGiven(id)) recipe.ResetIfHeld(id);
+    if (ZelIsPresetParameterId(id) && !isWritten(id)) recipe.ResetIfHeld(id);
 }
 
 // The settings in the blocks of the Looksets go on one by one. Where each Lookset keeps its own, the single ones are
@@ -78,16 +88,18 @@ void TakeApartLooksetBlocks(CZelRecipe& recipe) {
   }
 }
 
-bool IsCurveSlider(ZelPropertyID id) {
-  return id == kZelPropertyToneCurveBrightness || id == kZelPropertyToneCurveContrast;
-}
-
 }  // namespace
 
-void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id) {
-  if (IsCurveSlider(id)) MoveCurve(recipe, id);
+HeldBefore::HeldBefore(CZelRecipe& recipe)
+    : lookset(recipe.GetOr(prop::LooksetID, kLooksetAsShot)),
+      brightness(recipe.TryGet(prop::ToneCurveBrightness)),
+      contrast(recipe.TryGet(prop::ToneCurveContrast)) {}
+
+void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before) {
+  const auto isWritten = [id](ZelPropertyID other) { return other == id; };
+  if (std::ranges::count(kCurveSliders, id) != 0) MoveCurve(recipe, before, isWritten);
   if (id == kZelPropertyToneCurveSet) FollowCurve(recipe);
-  if (id == kZelPropertyLooksetID) DropValuesOfLooksetBefore(recipe, [](ZelPropertyID) { return false; });
+  DropValuesOfLooksetBefore(recipe, before, isWritten);
   if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, id);
 }
 
@@ -152,15 +164,13 @@ void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
   ResetAll(recipe, kSettingsWith<PresetBlock>);
 }
 
-void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given) {
+void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before) {
   const auto isGiven = [&](ZelPropertyID id) { return given.GetUnrevertedValuePointer(id) != nullptr; };
-  if (isGiven(kZelPropertyLooksetID)) DropValuesOfLooksetBefore(recipe, isGiven);
-  const bool hasCurve = given.HasValue(prop::ToneCurveSet);
+  if (!given.HasValue(prop::ToneCurveSet) && std::ranges::any_of(kCurveSliders, isGiven))
+    MoveCurve(recipe, before, isGiven);
+  DropValuesOfLooksetBefore(recipe, before, isGiven);
   const ZelPropertyID place = ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot));
-  const bool hasBlock = place != 0 && given.HasValue(place);
-  for (const SettingRule& rule : kSettingRules) {
-    if (!isGiven(rule.id)) continue;
-    if (!hasCurve && IsCurveSlider(rule.id)) MoveCurve(recipe, rule.id);
-    if (!hasBlock && ZelIsPresetParameterId(rule.id)) ChangeBlocks(recipe, rule.id);
-  }
+  if (place != 0 && given.HasValue(place)) return;
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>)
+    if (ZelIsPresetParameterId(id) && isGiven(id)) ChangeBlocks(recipe, id);
 }

@@ -2,10 +2,12 @@
 // the photo.
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "core/arrays.h"
 #include "imageserver/retouching/retouching.h"
+#include "property/looksets.h"
 
 namespace zel {
 
@@ -31,10 +33,17 @@ ZelError RevertRecipeToLastSaved(PhotoState& photo);
 ZelError SetImageType(PhotoState& photo, uint32_t kind);
 
 // ---- recipes that no photo has (recipe_writes.cpp) ----
+// What a recipe held before a host wrote into it.
+struct HeldBefore {
+  HeldBefore() = default;
+  explicit HeldBefore(CZelRecipe& recipe);
+  uint32_t lookset = kLooksetAsShot;
+  std::optional<double> brightness, contrast;  // of the tone curve
+};
 // What a host has written into a recipe moves the curve and the Looksets that the recipe holds too.
-void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id);
+void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before);
 // The same for all that `given` has brought into it.
-void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given);
+void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before);
 // A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
 // gets the recipe would write it into the block.
 void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
