@@ -44,6 +44,17 @@ ZelError SaveAndReopen(Editor& editor) {
 }
 ZelError DropEdits(Editor& editor) { return ZelReplaceRecipe(nullptr, editor.host.server()); }
 
+// As a host does that stores settings in a form of its own.
+ZelError CopyCurveValues(Editor& editor) {
+  Handle fresh;
+  EXPECT_EQ(ZelCreateRecipe(&fresh), kZelError_None);
+  EXPECT_EQ(Set(fresh, kZelPropertyToneCurveSet, Get<ZelToneCurveSet>(editor.kept, kZelPropertyToneCurveSet)),
+            kZelError_None);
+  for (const ZelPropertyID id : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast})
+    EXPECT_EQ(Set(fresh, id, Get<double>(editor.kept, id)), kZelError_None);
+  return ZelReplaceRecipe(fresh, editor.kept);
+}
+
 ZelError Brighten(Editor& editor) {
   const ZelHandle photo = editor.host.server();
   Handle picture, pictures, adjusted;
@@ -126,6 +137,10 @@ std::vector<Session> Sessions() {
        {drawn, Keep(ZelGetFullRecipe), WriteToKept(kZelPropertyToneCurveContrast, 95.0),
         WriteToKept(kZelPropertyToneCurveContrast, 0.0), Give(ZelReplaceRecipe)},
        {drawn}},
+      {"a curve and its sliders are kept value by value",
+       "Jpeg",
+       {drawn, contrast(30), brighter, Keep(ZelGetFullRecipe), CopyCurveValues, Give(ZelReplaceRecipe)},
+       {drawn, contrast(30), brighter}},
       {"trimmed after a saved turn was taken back",
        "Jpeg",
        {Write(kZelPropertyOrientation, 90u), SaveAndReopen, asShot, trim},

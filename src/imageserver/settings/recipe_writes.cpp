@@ -1,6 +1,7 @@
 // Settings that count through another value of the same recipe: the sliders through the tone curve, and those of a
 // Lookset through its preset block. A photo brings them there by itself; here recipes do.
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "colour/curves/curve_sliders.h"
@@ -32,11 +33,19 @@ void MoveCurve(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritt
   const ZelCurveSliders told = ZelCurveOnSliders::Of({}, curves.master);
   ZelCurveSliders shown{before.brightness.value_or(told.brightness), before.contrast.value_or(told.contrast)};
   if (!recipe.curveOnSliders) recipe.curveOnSliders = std::make_shared<ZelCurveOnSliders>();
-  const auto move = [&](Property<double> id, double ZelCurveSliders::*slider) {
-    if (isWritten(id)) shown = recipe.curveOnSliders->Move(shown, slider, recipe.GetOr(id, 0), curves.master);
+  const auto move = [&](Property<double> id, double ZelCurveSliders::*slider, bool isNew) {
+    if (!isWritten(id)) return;
+    const double value = recipe.GetOr(id, 0);
+    // A host that has stored its settings one by one brings the curve and then the sliders that had moved it. The curve
+    // tells them to within two steps.
+    if (isNew && told != ZelCurveSliders{} && std::abs(value - told.*slider) <= 2) {
+      shown.*slider = value;
+    } else {
+      shown = recipe.curveOnSliders->Move(shown, slider, value, curves.master);
+    }
   };
-  move(prop::ToneCurveBrightness, &ZelCurveSliders::brightness);
-  move(prop::ToneCurveContrast, &ZelCurveSliders::contrast);
+  move(prop::ToneCurveBrightness, &ZelCurveSliders::brightness, !before.brightness);
+  move(prop::ToneCurveContrast, &ZelCurveSliders::contrast, !before.contrast);
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
   ShowSliders(recipe, shown);
 }
