@@ -374,6 +374,29 @@ TEST_F(Combinations, EditsOfALooksetAreKeptWhileAStreamHasNotToldItsKind) {
   }
 }
 
+TEST_F(Combinations, AShotKeepsTheStepsOfItsCameraWhenAnotherLookComesFromARecipe) {
+  std::vector<uint32_t> settings(60, 0xFFFF);
+  for (const size_t step : {13, 14, 15, 42}) settings[step] = 3;
+  Or3Options options;
+  options.shot.moreMakerNote.Short(0x0001, settings);
+  const Photo photo = Or3With(options);
+  Host source(photo);
+  Handle edits;
+  ASSERT_EQ(Set(source.server(), kZelPropertyLooksetID, kZelLookset_Neutral), kZelError_None);
+  ASSERT_EQ(ZelCreateRecipe(&edits), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(source.server(), edits), kZelError_None);
+  for (const auto handOver : {&ZelSetRecipe, &ZelPasteRecipe}) {
+    Host target(photo);
+    ASSERT_EQ(handOver(edits, target.server()), kZelError_None);
+    EXPECT_TRUE(AreSame(target.Develop(), source.Develop()));
+    for (const auto& [look, steps] : {std::pair{kZelLookset_Neutral, 0.0}, {kZelLookset_AsShot, 3.0}}) {
+      ASSERT_EQ(Set(target.server(), kZelPropertyLooksetID, look), kZelError_None);
+      for (const ZelPropertyID id : {kZelPropertyLooksetContrast, kZelPropertyLooksetColor1, kZelPropertyLooksetColor2})
+        EXPECT_EQ(Get<double>(target.server(), id), steps) << look << std::hex << ' ' << id;
+    }
+  }
+}
+
 TEST_F(Combinations, SavedAutomaticBrightnessGoesBackToAShotThatSaysNothingOfIt) {
   Host host(PhotoNamed("Or2"));
   host.Size();

@@ -76,18 +76,36 @@ void WriteIfGiven(PhotoState& photo, CZelRecipe& given, ZelPropertyID id) {
     IfPossible(WriteProperty(photo, id, 0, size, value));
 }
 
+// Whether a recipe brings another value of this setting than the Lookset has.
+bool Changes(const ZelPresetBlock& block, CZelRecipe& given, ZelPropertyID id) {
+  const std::vector<uint8_t> value = ReadBytes(given, id);
+  ZelPresetBlock changed = block;
+  IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
+  changed.levels.bitDepth = block.levels.bitDepth;
+  return std::memcmp(&changed, &block, sizeof block) != 0;
+}
+
 // The settings of a Lookset count through its block. A recipe without that has to write those that it changes.
 void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
   CZelCombinedRecipe view(photo.recipes());
   const ZelPropertyID place = ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot));
   ZelPresetBlock block;
   if (given.HasValue(place) || !ReadPresetBlock(view, place, &block)) return;
+  for (const ZelPropertyID id : kLooksetSettingsInOrder)
+    if (Changes(block, given, id)) WriteIfGiven(photo, given, id);
+}
+
+// A change goes to all Looksets. What the chosen one has by itself is none, and would take the steps of the camera out
+// of the shot. Levels and sharpness that are merged stay with every Lookset.
+void WriteLooksetSettings(PhotoState& photo, CZelRecipe& given) {
   for (const ZelPropertyID id : kLooksetSettingsInOrder) {
-    const std::vector<uint8_t> value = ReadBytes(given, id);
-    ZelPresetBlock changed = block;
-    IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
-    changed.levels.bitDepth = block.levels.bitDepth;
-    if (std::memcmp(&changed, &block, sizeof block) != 0) WriteIfGiven(photo, given, id);
+    CZelCombinedRecipe view(photo.recipes());
+    ZelPresetBlock block;
+    const bool isStep =
+        ZelIsPresetParameterId(id) && id != kZelPropertyLevelRecord && RuleOf(id).group != kZelPropertyGroup_Sharpness;
+    if (!isStep || !ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot)), &block) ||
+        Changes(block, given, id))
+      WriteIfGiven(photo, given, id);
   }
 }
 
@@ -188,7 +206,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     if (given->HasValue(prop::Orientation)) ResetPendingRotation(*photo.memory);
     photo.pending.convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord) || given->HasValue(prop::FineRotation);
-    for (const ZelPropertyID id : kLooksetSettingsInOrder) WriteIfGiven(photo, *given, id);
+    WriteLooksetSettings(photo, *given);
     KeepCurveAndSlidersTogether(photo, *given);
     CZelCombinedRecipe view(photo.recipes());
     if (given->HasValue(prop::ShotSetting))
