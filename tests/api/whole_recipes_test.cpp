@@ -504,6 +504,28 @@ TEST_F(WholeRecipes, UndoLeavesAnUntouchedPhotoUntouched) {
     EXPECT_TRUE(isUntouched(OpenedPhoto(PhotoNamed(name).bytes, PhotoNamed(name).fileName))) << name;
 }
 
+TEST_F(WholeRecipes, StampsThatWereUndoneAndTakenBackAreNoEdit) {
+  const ZelHandle photo = host->server();
+  Handle picture;
+  ASSERT_EQ(ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, {}, {},
+                              nullptr, &picture),
+            kZelError_None);
+  ASSERT_EQ(ZelStartCopyStampProcess(photo), kZelError_None);
+  ASSERT_EQ(ZelSetCopyStampMask(photo, 0, 20), kZelError_None);
+  ASSERT_EQ(ZelApplyCopyStamp(photo, picture, {240, 168}, {80, 160}), kZelError_None);
+  ASSERT_EQ(ZelEndCopyStampProcess(photo), kZelError_None);
+  EXPECT_TRUE(DiffersFromShot());
+  ASSERT_EQ(ZelGetFullRecipe(photo, recipe), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(recipe, photo), kZelError_None);
+  ASSERT_EQ(ZelStartCopyStampProcess(photo), kZelError_None);
+  ASSERT_EQ(ZelRevertCopyStamp(photo, nullptr), kZelError_None);
+  ASSERT_EQ(ZelEndCopyStampProcess(photo), kZelError_None);
+  EXPECT_FALSE(DiffersFromShot());
+  ASSERT_EQ(ZelCommitRecipe(photo), kZelError_None);
+  host->Reopen();
+  EXPECT_FALSE(DiffersFromShot());
+}
+
 // An editor keeps what a photo holds unsaved, and asks it before it saves.
 TEST_F(WholeRecipes, UndoLeavesNothingToSave) {
   const std::vector<uint8_t> heif = HeifBoxes().bytes;

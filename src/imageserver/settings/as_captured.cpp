@@ -143,6 +143,9 @@ bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
           if (state[group] != 0 && state[group + state.size() / 2] != 0) return false;
         continue;
       }
+      case kZelPropertyCopyStampActive:
+        if (!retouching.copyStampActive) continue;  // recipes bring it beside strokes that were taken back since
+        break;
       case kZelPropertyUnused20501:
       case kZelPropertyUnused20502:
       case kZelPropertyDecodeOption:
