@@ -1,4 +1,5 @@
 // The settings of one photo, handed to every other.
+#include "imageserver/image_server.h"
 #include "property/geometry_record.h"
 #include "property/setting_rules.h"
 #include "tests/api/laws/host.h"
@@ -220,6 +221,41 @@ TEST_F(TravellingSettings, BringAShapeThatTurnsWithThePhoto) {
   older.Reopen();
   ASSERT_EQ(Set(older.server(), kZelPropertyFineRotation, 1.0), kZelError_None);
   EXPECT_TRUE(showsNearlyAll(older)) << "saved by an earlier version";
+}
+
+// Whoever gets the shape without the photo takes it as it was shown.
+TEST_F(TravellingSettings, TellTheShapeThatThePhotoShows) {
+  const Photo& photo = PhotoNamed("Or2ThatTellsItsShape", Travellers());
+  const auto shapeOf = [](ZelHandle settings) { return Get<uint32_t>(settings, kZelPropertyAspectSetting); };
+  Host source(photo);
+  ASSERT_EQ(Set(source.server(), kZelPropertyOrientation, 90u), kZelError_None);
+  ASSERT_EQ(Set(source.server(), kZelPropertyAspectSetting, 3u), kZelError_None);
+  Handle ids, shape, unsaved, made;
+  ASSERT_EQ(ZelCreateNumberArray(&ids), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(ids, kZelPropertyAspectSetting), kZelError_None);
+  for (const auto make : {&shape, &unsaved, &made}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
+  ASSERT_EQ(ZelGetPartialRecipe(source.server(), ids, shape), kZelError_None);
+  ASSERT_EQ(ZelGetMemoryRecipe(source.server(), unsaved), kZelError_None);
+  ASSERT_EQ(Set(made, kZelPropertyOrientation, 90u), kZelError_None);
+  ASSERT_EQ(Set(made, kZelPropertyAspectSetting, 3u), kZelError_None);
+  for (const auto& [name, recipe] :
+       {std::pair<const char*, ZelHandle>{"shape", shape}, {"unsaved", unsaved}, {"made", made}}) {
+    SCOPED_TRACE(name);
+    EXPECT_EQ(shapeOf(recipe), 3u);
+    for (const auto& [way, handOver] : kWays)
+      for (const uint32_t held : {0u, 90u}) {
+        SCOPED_TRACE(testing::Message() << way << ' ' << held);
+        Host target(photo);
+        ASSERT_EQ(Set(target.server(), kZelPropertyOrientation, held), kZelError_None);
+        ASSERT_EQ(handOver(recipe, target.server()), kZelError_None);
+        EXPECT_EQ(shapeOf(target.server()), 3u);
+      }
+  }
+
+  ASSERT_EQ(ZelCommitRecipe(source.server()), kZelError_None);
+  source.Reopen();
+  EXPECT_EQ(shapeOf(source.server()), 3u);
+  EXPECT_EQ(As<CZelImageServer>(ObjectOf(source.server()))->file->GetOr(prop::AspectSetting, 0), 3u);
 }
 
 // A shot in which the camera has kept more of the highlights: it was exposed less, and its levels say so.

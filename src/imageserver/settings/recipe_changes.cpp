@@ -122,6 +122,12 @@ void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
   }
 }
 
+// Without the record of the trimming, its shape is meant as the photo shows it.
+void WriteShape(PhotoState& photo, CZelRecipe& given) {
+  if (given.HasValue(prop::GeometryRecord)) return;
+  for (const ZelPropertyID id : {kZelPropertyAspectSetting, kZelPropertyAspectRatio}) WriteIfGiven(photo, given, id);
+}
+
 // The curve and its sliders go back together.
 ZelError RevertWithCurve(PhotoState& photo, ZelPropertyID id) {
   for (const Property<double> slider : kCurveSliders) {
@@ -208,6 +214,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord) || given->HasValue(prop::FineRotation);
     WriteLooksetSettings(photo, *given);
     KeepCurveAndSlidersTogether(photo, *given);
+    WriteShape(photo, *given);
     CZelCombinedRecipe view(photo.recipes());
     if (given->HasValue(prop::ShotSetting))
       SetShotSetting(photo, static_cast<uint32_t>(view.GetOr(prop::ShotSetting, 0)));
@@ -243,6 +250,7 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
     photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
     CompleteLooksetBlock(photo, *given);
     KeepCurveAndSlidersTogether(photo, *given);
+    WriteShape(photo, *given);
   }
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   return kZelError_None;

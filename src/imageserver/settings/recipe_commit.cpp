@@ -8,6 +8,7 @@
 #include "imageserver/settings/as_captured.h"
 #include "imageserver/settings/recipes.h"
 #include "lens/restoration/lens_blur.h"
+#include "property/geometry_record.h"
 #include "property/setting_rules.h"
 
 using namespace zel;
@@ -72,6 +73,8 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const bool rated = recipe->Get(prop::Rating, &rating) == kZelError_None;
   if (photo.facts.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(prop::Rating);
   recipe->ResetIfHeld(kZelPropertyFaceInfo);
+  if (ZelGeometryParam record; recipe->ReadRecord(prop::GeometryRecord, &record) && record.valid == 0)
+    TellShapeAsShown(*recipe, *recipe);
   // Until somebody turns a photo here it is held as its file tells, which other programs change.
   const uint32_t held = photo.atCapture ? photo.atCapture->GetOr(prop::Orientation, 0) : kNoValue;
   if (recipe->GetOr(prop::Orientation, 0) == held) recipe->ResetIfHeld(prop::Orientation);

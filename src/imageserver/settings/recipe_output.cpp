@@ -45,6 +45,11 @@ void TellTemperature(PhotoState& photo, CZelRecipe& recipe) {
     CZelCombinedRecipe(photo.layersWithoutProcess()).CopyIfHeld(recipe, kZelPropertyColorTemperature);
 }
 
+void TellShape(PhotoState& photo, CZelRecipe& recipe) {
+  CZelCombinedRecipe view(photo.recipes());
+  if (!recipe.HasValue(prop::GeometryRecord)) TellShapeAsShown(view, recipe);  // else that tells how it counts
+}
+
 class OutputRecipe {
  public:
   OutputRecipe(PhotoState& photo, CZelRecipe& recipe)
@@ -64,6 +69,7 @@ class OutputRecipe {
     TellUserLookset();
     AddWhatFilesKnow();
     TellTemperature(photo_, recipe);
+    TellShape(photo_, recipe);
     if (IsAsShotPresetSelected(photo_.facts, view)) Reset(prop::LinearTone);
     KeepLensSettings();
     KeepTone();
@@ -264,6 +270,7 @@ ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   TellOtherLooksets(photo, recipe);
   TellLevelsOfShot(photo, recipe);
   TellTemperature(photo, recipe);
+  TellShape(photo, recipe);
   if (photo.parse && IsUserLookset(recipe.GetOr(prop::LooksetID, kNoLookset)))
     OutputRecipe(photo, recipe).TellUserLookset();
   recipe.SetFileKind(photo.facts.fileKind);

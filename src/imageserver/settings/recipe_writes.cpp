@@ -13,6 +13,7 @@
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
 #include "retouch/parts/part_groups.h"
+#include "run/geometry/trimming.h"
 
 using namespace zel;
 
@@ -119,6 +120,23 @@ void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelProper
       !ReadPresetBlock(settings, ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kNoLookset)), &block))
     return;
   IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
+}
+
+void zel::TellShapeAsShown(ICZelPropertyContainer& photo, CZelRecipe& recipe) {
+  ZelGeometryParam record;
+  if (!photo.ReadRecord(prop::GeometryRecord, &record)) return;
+  const auto held = static_cast<int32_t>(photo.GetOr(prop::Orientation, 0));
+  ZelAspectRatio ratio{1, 1};
+  uint32_t aspect = recipe.GetOr(prop::AspectSetting, 0);
+  recipe.ReadRecord(prop::AspectRatio, &ratio);
+  if (!ZelSwapAspectForRotation(held, static_cast<int32_t>(record.orientation), &aspect, &ratio)) return;
+  record.orientation = static_cast<uint32_t>(held);
+  const auto put = [&](ZelPropertyID id, const auto& value) {
+    if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);  // which makes it no edit
+  };
+  put(kZelPropertyAspectSetting, aspect);
+  put(kZelPropertyAspectRatio, ratio);
+  put(kZelPropertyGeometryRecord, record);
 }
 
 std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {

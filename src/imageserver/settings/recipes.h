@@ -47,6 +47,9 @@ void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore&
 // A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
 // gets the recipe would write it into the block.
 void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
+// Until somebody draws a rectangle, the shape of a photo's trimming counts in the orientation that it was shot in.
+// Brings a shape from there to how the photo is held: what is read without the photo is the shape that it shows.
+void TellShapeAsShown(ICZelPropertyContainer& photo, CZelRecipe& recipe);
 // Hosts know the strokes of retouching, a clicked white balance and the look from a file by the one setting that tells
 // of them.
 std::span<const ZelPropertyID> HeldBeside(ZelPropertyID id);
