@@ -1,6 +1,7 @@
 #include "engine/property_access.h"
 
 #include <cstring>
+#include <optional>
 #include <span>
 
 #include "core/property_helpers.h"
@@ -29,12 +30,16 @@ constexpr ComputedProperty kSizes[] = {
     {kZelPropertyLensParameterTable, kZelValueType_FixedBytes, 200720},
 };
 
-// The path of the file behind a photo, under the photo's lock; null when it does not come from a file.
-template <class Use>
-ZelError WithFilePath(const PhotoState& photo, Use&& use) {
-  const LockScope scope(*photo.lock);
-  return use(photo.filePath());
-}
+// Holds the lock of a photo, so that other threads find and leave together what one call makes of several settings.
+class WholeCall {
+ public:
+  explicit WholeCall(CZelObject& object) {
+    if (auto* photo = As<CZelImageServer>(&object)) scope_.emplace(*photo->lock);
+  }
+
+ private:
+  std::optional<LockScope> scope_;
+};
 
 }  // namespace
 
@@ -50,15 +55,15 @@ ZelError ZelGetPropertySizeImpl(CZelObject& object, ZelPropertyID id, uint32_t i
 }
 
 ZelError ZelGetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
+  const WholeCall call(object);
   if (const ComputedAnswer* answer = FindComputedAnswer(id)) {
     if (answer->exactSize && size != answer->bytes) return kZelError_NullPointer;
     if (size < answer->bytes) return kZelError_SizeMismatch;
     return answer->compute({object, id, index, size, data});
   }
   if (auto* server = As<CZelImageServer>(&object); server && id == kZelPropertyImageFilePath) {
-    return WithFilePath(*server, [&](const CZelPath* path) {
-      return path ? ZelGetPathPropertyData(path, size, data) : kZelError_NotProvided;
-    });
+    const CZelPath* path = server->filePath();
+    return path ? ZelGetPathPropertyData(path, size, data) : kZelError_NotProvided;
   }
   return object.GetPropertyData(id, index, size, data);
 }
@@ -73,6 +78,7 @@ ZelError ZelSetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t i
   }
   if (id == kZelPropertyWhiteBalanceShift) {
     if (size != 2 * sizeof(double)) return kZelError_NullPointer;
+    const WholeCall call(object);
     const auto* bytes = static_cast<const uint8_t*>(data);
     const ZelError error = ZelSetPropertyDataImpl(object, kZelPropertyTemperatureShift, index, sizeof(double), bytes);
     if (error != kZelError_None) return error;
@@ -104,6 +110,7 @@ ZelError ZelGetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t*
 
 ZelError ZelSetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t state) {
   if (id != kZelPropertyWhiteBalanceShift) return object.SetPropertyState(id, state);
+  const WholeCall call(object);
   IfPossible(object.SetPropertyState(prop::TemperatureShift, state));
   return object.SetPropertyState(prop::TintShift, state);
 }
@@ -123,6 +130,7 @@ ZelError ZelHasPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t* 
 
 ZelError ZelIsPropertyDefaultValueImpl(CZelObject& object, ZelPropertyID id, uint32_t* flag) {
   if (id != kZelPropertyWhiteBalanceShift) return object.IsPropertyDefaultValue(id, flag);
+  const WholeCall call(object);
   uint32_t temperature = 1, tint = 1;
   ZelError error = object.IsPropertyDefaultValue(prop::TemperatureShift, &temperature);
   if (error == kZelError_None) error = object.IsPropertyDefaultValue(prop::TintShift, &tint);
@@ -132,8 +140,8 @@ ZelError ZelIsPropertyDefaultValueImpl(CZelObject& object, ZelPropertyID id, uin
 
 ZelError ZelCopyPropertyReferenceImpl(CZelObject& object, ZelPropertyID id, uint32_t index, CZelObject& destination) {
   if (auto* server = As<CZelImageServer>(&object); server && id == kZelPropertyImageFilePath) {
-    return WithFilePath(*server,
-                        [](const CZelPath* path) { return path ? kZelError_NotSupported : kZelError_NotProvided; });
+    const WholeCall call(object);
+    return server->filePath() ? kZelError_NotSupported : kZelError_NotProvided;
   }
   return object.CopyPropertyReference(id, index, destination);
 }

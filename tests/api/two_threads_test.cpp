@@ -1,0 +1,46 @@
+// Two threads of a host work on one photo at the same moment: each call finds and leaves it whole.
+#include <atomic>
+#include <chrono>
+#include <functional>
+#include <thread>
+
+#include "tests/api/laws/host.h"
+
+namespace zel::test::laws {
+namespace {
+
+struct TwoThreads : Started {};
+
+// How often `isWhole` finds a mixture while other threads make the calls of `change` over and over. They are two, so
+// that the lock of the photo is always wanted.
+int MixturesDuring(const std::function<void()>& change, const std::function<bool()>& isWhole) {
+  std::atomic<bool> stop{false};
+  const auto keepChanging = [&] {
+    while (!stop) change();
+  };
+  std::thread others[] = {std::thread(keepChanging), std::thread(keepChanging)};
+  int mixtures = 0;
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
+  while (std::chrono::steady_clock::now() < end) mixtures += !isWhole();
+  stop = true;
+  for (std::thread& other : others) other.join();
+  return mixtures;
+}
+
+TEST_F(TwoThreads, ChangeTheWhiteBalanceAtTheSameTime) {
+  using Shift = std::array<double, 2>;
+  const Host host(PhotoNamed("Or2"));
+  const auto set = [&](double by) {
+    EXPECT_EQ(Set(host.server(), kZelPropertyWhiteBalanceShift, Shift{by, by}), kZelError_None);
+  };
+  EXPECT_EQ(MixturesDuring([&] { set(4); },
+                           [&] {
+                             set(-4);
+                             const auto shift = Get<Shift>(host.server(), kZelPropertyWhiteBalanceShift);
+                             return shift[0] == shift[1];
+                           }),
+            0);
+}
+
+}  // namespace
+}  // namespace zel::test::laws
