@@ -14,6 +14,7 @@ CZelImageServer::CZelImageServer(const CZelStream* source) : PhotoState(source) 
 }
 
 ZelRef<CZelObject> CZelImageServer::Clone() const {
+  const LockScope scope(*lock);
   const PhotoState& state = *this;
   auto copy = MakeZel<CZelImageServer>(state);
   copy->progress = progress;

@@ -42,5 +42,21 @@ TEST_F(TwoThreads, ChangeTheWhiteBalanceAtTheSameTime) {
             0);
 }
 
+TEST_F(TwoThreads, CopyAPhotoAndSwitchItsDevelopingOffAtTheSameTime) {
+  const Host host(PhotoNamed("Jpeg"));
+  const auto switchTo = [&](uint32_t on) {
+    EXPECT_EQ(Set(host.server(), kZelPropertyDevelopSupported, on), kZelError_None);
+  };
+  EXPECT_EQ(MixturesDuring([&] { switchTo(0); },
+                           [&] {
+                             Handle copy;
+                             switchTo(1);
+                             EXPECT_EQ(ZelCopyObject(host.server(), &copy), kZelError_None);
+                             const bool takesEdits = Set(copy, kZelPropertySaturation, 130.0) == kZelError_None;
+                             return takesEdits == (Get<uint32_t>(copy, kZelPropertyDevelopSupported) != 0);
+                           }),
+            0);
+}
+
 }  // namespace
 }  // namespace zel::test::laws

@@ -69,7 +69,6 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
 }
 
 PhotoState::PhotoState(const PhotoState& other) : PhotoState(other, ForRequest{}) {
-  const LockScope scope(*other.lock);
   model = CloneOf(other.model);  // none for files without a camera of their own, which do not ask it anything
   specialPluginObject = CloneOf(other.specialPluginObject);
   // A copy of a recipe has all ids, also of settings that the file lacks.
@@ -79,7 +78,6 @@ PhotoState::PhotoState(const PhotoState& other) : PhotoState(other, ForRequest{}
 }
 
 PhotoState::PhotoState(const PhotoState& other, ForRequest) : PhotoLayers(), fileUse(other.fileUse) {
-  const LockScope scope(*other.lock);
   stream = CloneOf(other.stream);
   if (!stream) throw CZelException(kZelError_OutOfMemory);
   facts = other.facts;

@@ -139,7 +139,8 @@ struct SeenPicture {
 struct PhotoState : PhotoLayers {
   // Looks at the name of the file only. `stream` stays null for a source that is null or cannot be copied.
   explicit PhotoState(const CZelStream* source);
-  // A photo of its own with copies of all layers, and the same tables as long as neither side changes them.
+  // A photo of its own with copies of all layers, and the same tables as long as neither side changes them. Whoever
+  // copies a photo holds its lock.
   explicit PhotoState(const PhotoState& other);
   // The same for as long as a request takes: with the other's camera and plug-in, which may be costly to make.
   struct ForRequest {};
