@@ -113,7 +113,9 @@ ZelError CZelCore::FSRetouchRegistration(ZelHandle stack, ZelHandle image, ZelFS
 // What differs from shot to shot, or depends on where things lie, is taken out of the settings.
 ZelError CZelCore::FSAdjustRecipe(ZelHandle imageServer) {
   if (!imageServer) return kZelError_NullPointer;
-  CZelObject& photo = *ObjectOf(imageServer);
+  const auto server = Optional<CZelImageServer>(imageServer);
+  CZelImageServer& photo = *server;
+  const LockScope scope(*photo.lock);  // other threads see, save and undo all of it or nothing
   const auto set = [&](ZelPropertyID id, const auto& value) {
     return ZelSetPropertyDataImpl(photo, id, 0, sizeof value, &value);
   };

@@ -42,6 +42,26 @@ TEST_F(TwoThreads, ChangeTheWhiteBalanceAtTheSameTime) {
             0);
 }
 
+TEST_F(TwoThreads, TakeTheSettingsOfAStackAndAdjustThemAtTheSameTime) {
+  const Host host(PhotoNamed("Or2"));
+  Handle edits;
+  ASSERT_EQ(ZelCreateRecipe(&edits), kZelError_None);
+  for (const ZelPropertyID id : {kZelPropertyFineRotation, kZelPropertyShadow})
+    ASSERT_EQ(Set(edits, id, 4.0), kZelError_None);
+  EXPECT_EQ(MixturesDuring(
+                [&] {
+                  EXPECT_EQ(ZelSetRecipe(edits, host.server()), kZelError_None);
+                  EXPECT_EQ(ZelFSAdjustRecipe(host.server()), kZelError_None);
+                },
+                [&] {
+                  Handle taken;
+                  EXPECT_EQ(ZelCreateRecipe(&taken), kZelError_None);
+                  EXPECT_EQ(ZelGetFullRecipe(host.server(), taken), kZelError_None);
+                  return Get<double>(taken, kZelPropertyFineRotation) == Get<double>(taken, kZelPropertyShadow);
+                }),
+            0);
+}
+
 TEST_F(TwoThreads, CopyAPhotoAndSwitchItsDevelopingOffAtTheSameTime) {
   const Host host(PhotoNamed("Jpeg"));
   const auto switchTo = [&](uint32_t on) {
