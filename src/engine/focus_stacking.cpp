@@ -6,7 +6,6 @@
 #include "hdr/stacking/stacking_steps.h"
 #include "image/image_array.h"
 #include "property/setting_rules.h"
-#include "retouch/parts/part_groups.h"
 
 using namespace zel;
 
@@ -121,9 +120,9 @@ ZelError CZelCore::FSAdjustRecipe(ZelHandle imageServer) {
   };
   const auto switchOff = [&](ZelPropertyID id) { Check(ZelSetPropertyStateImpl(photo, id, 0)); };
 
-  for (const ZelPropertyID id : {kZelPropertyCopyStampActive, kZelPropertyDustDeleteActive})
+  for (const ZelPropertyID id :
+       {kZelPropertyCopyStampActive, kZelPropertyDustDeleteActive, kZelPropertyPartAdjustmentState})
     Check(RevertRecipeItemToCaptured(imageServer, id));
-  Check(set(prop::PartAdjustmentState, ZelPartAdjustmentState{}));
   Check(set(prop::FineRotation, 0.0));
   switchOff(prop::ColorMoireReduction);
   for (ZelPropertyID id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)

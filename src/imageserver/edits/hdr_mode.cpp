@@ -24,9 +24,9 @@ void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
   for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>)
     IfPossible(RevertSetting(photo, id));
 
+  IfPossible(RevertSetting(photo, prop::CopyStampActive));
   ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.memory, {.copyStamp = true, .dustDelete = true});
-  if (photo.memory->HasValue(prop::PartAdjustmentState))
-    photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+  photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   ZelStoreEmptyPartHistories(photo.parse.get(), *photo.memory);
 
   DescribeFileInHDRMode(*photo.parse, hdr);

@@ -3,6 +3,8 @@
 #include "base/fpoint.h"
 #include "core/arrays.h"
 #include "retouch/line_walk.h"
+#include "retouch/parts/part_groups.h"
+#include "tests/api/laws/photos.h"
 #include "tests/api/retouching/retouched_photo.h"
 
 using namespace zel;
@@ -194,6 +196,50 @@ TEST_P(LaterDevelops, LeaveOutWhatTheHostSwitchesOff) {
 INSTANTIATE_TEST_SUITE_P(Retouching, LaterDevelops,
                          testing::Combine(testing::Values(FileKind::Jpeg, FileKind::Raw),
                                           testing::Values(Edits::Stamps, Edits::Parts)));
+
+using NewEdits = Started;
+
+TEST_F(NewEdits, ShowWhereEarlierOnesWereTakenBackOnOrOff) {
+  const auto toHdrModeAndBack = [](ZelHandle photo) {
+    EXPECT_EQ(Set(photo, kZelPropertyHDRMode, 1u), kZelError_None);
+    return Set(photo, kZelPropertyHDRMode, 0u);
+  };
+  for (const Edits edits : {Edits::Stamps, Edits::Parts})
+    for (const auto& [on, stacked] : {std::pair{1u, true}, {0u, true}, {1u, false}, {0u, false}}) {
+      SCOPED_TRACE(testing::Message() << static_cast<int>(edits) << ", on " << on << ", stacked " << stacked);
+      RetouchedPhoto photo(laws::PhotoNamed("Or3OfNewestCamera").bytes, "photo.or3");
+      const Picture plain = photo.Develop();
+      const auto paint = [&](tagZelPoint point) {
+        Picture shown = photo.Develop();
+        EXPECT_EQ(ZelStartCopyStampProcessEx(photo.server, edits == Edits::Parts), kZelError_None);
+        if (edits == Edits::Stamps) {
+          photo.Stamp(shown, 1, 24, {60, 60}, {point});
+        } else {
+          shown = photo.Brush({shown}, 24, 50, {point});
+        }
+        EXPECT_EQ(ZelEndCopyStampProcess(photo.server), kZelError_None);
+        return shown;
+      };
+      paint({50, 50});
+      if (edits == Edits::Stamps) {
+        ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyCopyStampActive, on), kZelError_None);
+      } else {
+        auto groups = Get<ZelPartAdjustmentState>(photo.server, kZelPropertyPartAdjustmentState);
+        groups[kZelPartGroupCount] = on;
+        ASSERT_EQ(Set(photo.server, kZelPropertyPartAdjustmentState, groups), kZelError_None);
+      }
+      photo.SaveAndReopen();
+
+      ASSERT_EQ(stacked ? ZelFSAdjustRecipe(photo.server) : toHdrModeAndBack(photo.server), kZelError_None);
+      EXPECT_EQ(Farthest(photo.Develop(), plain), 0);
+      uint32_t edited = 1;
+      EXPECT_EQ(ZelIsRecipeModifiedEx(photo.server, 0, &edited), kZelError_None);
+      EXPECT_EQ(edited, 0u);
+      const Picture later = paint({150, 100});
+      EXPECT_GT(Farthest(later, plain), 8000);
+      EXPECT_EQ(Farthest(photo.Develop(), later), 0);
+    }
+}
 
 using StampSources = Started;
 
