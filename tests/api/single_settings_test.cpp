@@ -1,4 +1,6 @@
 // One setting at a time: what a photo tells about it is what its picture shows, also after it was set back.
+#include <map>
+
 #include "tests/api/laws/host.h"
 #include "tests/support/photo_files.h"
 
@@ -42,6 +44,34 @@ TEST_F(SingleSettings, OfLooksThatAreKeptApartTravelWithUnsavedEdits) {
   ASSERT_EQ(ZelSetRecipe(edits, target.server()), kZelError_None);
   ASSERT_EQ(Set(target.server(), kZelPropertyLooksetID, kZelLookset_Portrait), kZelError_None);
   EXPECT_EQ(Get<double>(target.server(), kZelPropertyLooksetContrast), 3);
+}
+
+TEST_F(SingleSettings, LeaveOtherLooksAloneInEitherMode) {
+  ASSERT_EQ(ZelSetSettingsPerLookset(1), kZelError_None);
+  for (const uint32_t hdr : {0u, 1u}) {
+    SCOPED_TRACE(hdr);
+    Host host(PhotoNamed("Or3OfNewestCamera"));
+    const auto choose = [&](uint32_t look) { return Set(host.server(), kZelPropertyLooksetID, look); };
+    ASSERT_EQ(Set(host.server(), kZelPropertyHDRMode, hdr), kZelError_None);
+    const std::pair<uint32_t, double> contrasts[] = {
+        {kZelLookset_AsShot, 4}, {kZelLookset_Portrait, 1}, {kZelLookset_Landscape, 2}, {kZelLookset_Standard, 3}};
+    std::map<uint32_t, Picture> pictures;
+    for (const auto& [look, contrast] : contrasts) {
+      ASSERT_EQ(choose(look), kZelError_None);
+      ASSERT_EQ(Set(host.server(), kZelPropertyLooksetContrast, contrast), kZelError_None);
+      pictures[look] = host.Develop();
+    }
+    ASSERT_EQ(ZelRevertRecipeItemToCaptured(host.server(), kZelPropertyLooksetContrast), kZelError_None);
+    if (hdr) {  // the choice of the look goes back too
+      EXPECT_TRUE(AreSame(host.Develop(), pictures[kZelLookset_AsShot]));
+    }
+    for (const auto& [look, contrast] : contrasts) {
+      const bool isBack = look == kZelLookset_Standard;
+      ASSERT_EQ(choose(look), kZelError_None);
+      EXPECT_EQ(Get<double>(host.server(), kZelPropertyLooksetContrast), isBack ? 0 : contrast) << look;
+      EXPECT_EQ(static_cast<bool>(AreSame(host.Develop(), pictures[look])), !isBack) << look;
+    }
+  }
 }
 
 TEST_F(SingleSettings, AreOfferedAgainWhenTheLinearToneGoesBackWithItsLook) {

@@ -49,11 +49,11 @@ void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
     return;
   }
   const uint32_t inUse = CZelCombinedRecipe(photo.recipes()).GetOr(prop::LooksetID, kLooksetAsShot);
-  for (const uint32_t lookset : ZelPresetTargetList(inUse))
-    IfPossible(MarkAsReverted(photo, ZelLooksetPropertyId(lookset)));
+  const std::vector<uint32_t> looksets = ZelPresetTargetList(inUse);
+  for (const uint32_t lookset : looksets) IfPossible(MarkAsReverted(photo, ZelLooksetPropertyId(lookset)));
   const uint32_t mode = CZelCombinedRecipe(photo.layersWithoutProcess()).GetOr(prop::HDRMode, 0);
   if (photo.status.parsed && photo.atCapture && mode != photo.atCapture->GetOr(prop::HDRMode, kNoValue))
-    RevertPresetsToCaptured(photo, mode);
+    RevertPresetsToCaptured(photo, mode, looksets);
 }
 
 // The shape counts in the orientation of the trimming, which goes back too.

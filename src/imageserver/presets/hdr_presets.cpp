@@ -1,5 +1,6 @@
 #include "imageserver/presets/hdr_presets.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/bytes.h"
@@ -211,14 +212,12 @@ void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr) {
   photo.memory->SetIfHeld(prop::HDRMode, mode);
 }
 
-void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr) {
+void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets) {
   if (!photo.memory) return;
-  if (hdr != 0) {
-    photo.memory->SetIfHeld(prop::RawSizeCode, 1);
-    for (const uint32_t preset : kPresetsOfBothModes) RevertPresetToCaptured(photo, preset, hdr);
-  } else {
-    RevertPresetToCaptured(photo, kLooksetAsShot, hdr);
-  }
+  if (hdr != 0) photo.memory->SetIfHeld(prop::RawSizeCode, 1);
+  for (const uint32_t preset : kPresetsOfBothModes)
+    if ((hdr != 0 || preset == kLooksetAsShot) && std::ranges::count(presets, preset) != 0)
+      RevertPresetToCaptured(photo, preset, hdr);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   UseLevelsOf(*photo.memory, view, kLooksetAsShot);
   photo.memory->SetIfHeld(prop::LooksetID, kLooksetAsShot);

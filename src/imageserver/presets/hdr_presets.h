@@ -2,6 +2,8 @@
 // HDR and ordinary developing renews the levels of all presets.
 #pragma once
 
+#include <span>
+
 #include "imageserver/state/photo_state.h"
 
 namespace zel {
@@ -17,8 +19,8 @@ ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe);
 // Preset blocks and the level record for HDR (1) or ordinary (0) developing.
 void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr);
 void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr);
-// The memory recipe's presets back to their values as shot.
-void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr);
+// These presets of the memory recipe back to their values as shot.
+void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets);
 // The presets of a recipe that an earlier version stored in HDR mode. Those of the older form have the levels of
 // ordinary developing, which are worked out anew; others can lack their output range alone.
 void RefreshPresetRecords(PhotoState& photo, CZelRecipe& recipe);
