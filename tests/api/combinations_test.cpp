@@ -706,6 +706,19 @@ TEST_F(Combinations, AFailedDecodeIsCopiedWithTheCaches) {
   EXPECT_EQ(Get<uint32_t>(target.server(), kZelPropertyRunDecodeFailed), 1u);
 }
 
+TEST_F(Combinations, CachesDoNotBringWhatPhotosStartedWithAtAnotherTime) {
+  for (const char* name : {"Jpeg", "Or2"}) {
+    const Host asShot(PhotoNamed(name)), grey(PhotoNamed(name)), inColour(PhotoNamed(name));
+    const auto saturation = [](const Host& host) { return Get<double>(host.server(), kZelPropertySaturation); };
+    ASSERT_EQ(saturation(asShot), 100);
+    for (const auto& [source, target, start] : {std::tuple{&asShot, &grey, 0.0}, {&grey, &inColour, 100.0}}) {
+      ASSERT_EQ(ZelSetSystemPropertyData(kZelPropertySaturation, 0, sizeof start, &start), kZelError_None);
+      ASSERT_EQ(ZelCopyCacheData(source->server(), target->server()), kZelError_None);
+      EXPECT_EQ(saturation(*target), start) << name;
+    }
+  }
+}
+
 // Workers stay for the life of a process, so this needs a new one.
 TEST_F(Combinations, ADevelopWithOneThreadStartsNoOther) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");

@@ -20,6 +20,11 @@ bool DevelopsInAnotherMode(const PhotoState& photo) {
   return photo.modes.hdr >= 0 && static_cast<uint32_t>(photo.modes.hdr) != mode;
 }
 
+// A file that was not read yet takes the settings that the library has now.
+bool StartsWithTheSame(const FileFacts& read, const FileFacts& unread) {
+  return read.library == (unread.library ? unread.library : ZelGetSystemRecipeObject());
+}
+
 // White-balance words that a series of frames has in common, for a frame that lacks them.
 void ShareSeriesLevels(CZelParseData& from, CZelParseData& to) {
   struct Record {
@@ -53,7 +58,7 @@ ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
   if (photo.status.showsPlayedFrame || target.status.showsPlayedFrame) return kZelError_None;
   const bool wasParsed = target.status.parsed;
   if (!wasParsed) {
-    if (DevelopsInAnotherMode(photo) || target.modes.limited != 0)
+    if (DevelopsInAnotherMode(photo) || target.modes.limited != 0 || !StartsWithTheSame(photo.facts, target.facts))
       return kZelError_None;  // the other photo reads the file itself
     target.facts = photo.facts;
     if (!target.cameraParameterData) target.cameraParameterData = photo.cameraParameterData;
