@@ -7,6 +7,7 @@
 #include "camera/raw_levels.h"
 #include "property/setting_rules.h"
 #include "run/model_object.h"
+#include "run/property_server.h"
 
 using namespace zel;
 
@@ -21,6 +22,10 @@ bool ZelIsModelIndexAtLeast23Or76(uint32_t modelId) {
 }
 
 bool ZelIsModelIndexAtLeast79(uint32_t modelId, uint32_t flag) { return flag != 0 && GetModelIndex(modelId) >= 79; }
+
+bool zel::DevelopsInLimitedMode(ICZelPropertyContainer& run) {
+  return RunValuesOf(run).libraryLimitedMode != 0 || run.GetOr(prop::CachedImageLimitedMode, 0) != 0;
+}
 
 bool ZelIsDvSettingActive(ICZelPropertyContainer& settings) {
   if (settings.GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return false;

@@ -26,6 +26,9 @@ CZelImage* ZelFindImageInArray(const CZelImageArray* images, uint32_t kind);
 
 namespace zel {
 
+// The library or the photo asks for it.
+bool DevelopsInLimitedMode(ICZelPropertyContainer& run);
+
 // Its mosaic gets no white balance.
 inline bool IsInfraredShot(ICZelPropertyContainer& settings) {
   constexpr uint32_t kInfraredPattern = 5;

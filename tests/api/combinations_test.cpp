@@ -694,6 +694,36 @@ TEST_F(Combinations, AShotForAGamutTableKeepsItsColoursInHdrMode) {
   EXPECT_EQ(Get<double>(host.server(), kZelPropertySaturation), 70);
 }
 
+TEST_F(Combinations, ALimitedModeThatBeginsOrEndsDuringADevelopIsForTheNextPicture) {
+  const ZelProgressCallback switchMode = [](uint32_t, void* context, uint32_t*) -> uint32_t {
+    EXPECT_EQ(ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof(uint32_t), context), kZelError_None);
+    return 0;
+  };
+  const auto switchTo = [&](uint32_t mode) { switchMode(0, &mode, nullptr); };
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  for (const auto& [id, value] : {std::pair{kZelPropertyShadow, 3.0}, {kZelPropertySaturation, 150.0}})
+    ASSERT_EQ(Set(recipe, id, value), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyColorAdjustRed, ZelHueAxisChange{5, 5, 5}), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyLinearTone, 1u), kZelError_None);
+  for (const uint32_t before : {0u, 1u}) {
+    SCOPED_TRACE(before);
+    Picture pictures[2];
+    for (Picture& picture : pictures) {
+      Host host(PhotoNamed("Or2"));
+      Handle info;
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(recipe, info), kZelError_None);
+      uint32_t after = &picture == pictures ? before : 1 - before;
+      switchTo(before);
+      host.Size();
+      ASSERT_EQ(ZelSetProgressCallback(info, switchMode, 1, &after), kZelError_None);
+      picture = host.Develop({}, info);
+    }
+    EXPECT_TRUE(AreSame(pictures[1], pictures[0]));
+  }
+}
+
 TEST_F(Combinations, AFailedDecodeIsCopiedWithTheCaches) {
   Or3Options options;
   options.mosaic = {1, 2, 3};  // far too few samples

@@ -78,5 +78,28 @@ TEST_F(TwoThreads, CopyAPhotoAndSwitchItsDevelopingOffAtTheSameTime) {
             0);
 }
 
+TEST_F(TwoThreads, OpenPhotosAndSwitchTheLimitedModeAtTheSameTime) {
+  OpenedPhoto photo(PhotoNamed("Jpeg").bytes);
+  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  std::vector<ZelHandle> opened;
+  MixturesDuring(
+      [&] {
+        for (const uint32_t on : {1u, 0u})
+          EXPECT_EQ(ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on), kZelError_None);
+      },
+      [&] {
+        if (opened.size() == 1000) return true;
+        photo.Open();
+        (void)Get<double>(photo.server, kZelPropertySaturation);
+        opened.push_back(std::exchange(photo.server, nullptr));
+        return true;
+      });
+  for (const ZelHandle server : opened) {
+    EXPECT_EQ(Get<double>(server, kZelPropertySaturation), 70);
+    ZelRelease(server);
+  }
+}
+
 }  // namespace
 }  // namespace zel::test::laws

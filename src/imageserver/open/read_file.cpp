@@ -31,11 +31,6 @@
 namespace zel {
 namespace {
 
-uint32_t SystemLimitedMode() {
-  const auto system = ZelGetSystemRecipeObject();
-  return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
-}
-
 // With `file`, its stamp, the picture is noted too, from the same file, whatever takes the name meanwhile.
 ZelError ReadMetadata(PhotoState& photo, CZelRecipe* frame, const os::FileStamp* file = nullptr) {
   const ZelError error = Guarded([&] {
@@ -54,7 +49,7 @@ void ReadStoredFrame(PhotoState& photo) {
   const uint32_t kind = parse.GetOr(prop::FileKind, 0);
   const bool movie = kind == kZelFileKind_RAWMovie;
   if (!parse.HasValue(prop::ParsedFrameIndex)) return;
-  if (movie ? SystemLimitedMode() != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
+  if (movie ? LimitedModeOfLibrary(photo.modes) != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
   auto stored = MakeZel<CZelRecipe>();
   if (ReadStoredRecipe(photo, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   if (!movie && !stored->HasValue(kZelPropertyFrameSelection))
@@ -96,7 +91,8 @@ void TakeLibrarySettings(CZelParseData& parse, const FileFacts& facts, const Pho
   }
   parse.SetIfHeld(prop::CachedKeepCorrectionsInHDR, ofLibrary(prop::KeepCorrectionsInHDR, 0));
   if (facts.isRaw()) parse.SetIfHeld(prop::CachedImageLimitedMode, modes.limited);
-  if (facts.fileKind == kZelFileKind_RAWMovie) parse.SetIfHeld(prop::CachedSystemLimitedMode, SystemLimitedMode());
+  if (facts.fileKind == kZelFileKind_RAWMovie)
+    parse.SetIfHeld(prop::CachedSystemLimitedMode, LimitedModeOfLibrary(modes));
 }
 
 void MakeModel(PhotoState& photo) {
@@ -291,6 +287,7 @@ ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
 
 void ReadFileRecipe(PhotoState& photo) {
   photo.file = nullptr;
+  const LimitedModeScope scope(photo.modes);
   photo.status.readInLimitedMode = IsLimitedModeSet(photo.modes);
   auto recipe = CreateMemoryRecipe(photo.facts);
   const ZelError error = ReadStoredRecipe(photo, *recipe, false);

@@ -1,7 +1,7 @@
 // Keeps a photo up to date: reads its file on first use, and looks again at what edits have changed since.
 #pragma once
 
-#include "imageserver/state/photo_state.h"
+#include "imageserver/rules/limited_mode.h"
 
 namespace zel {
 
@@ -12,10 +12,11 @@ ZelError Refresh(PhotoState& photo);
 // answers.
 class ReadyScope {
  public:
-  explicit ReadyScope(PhotoState& photo) : lock_(*photo.lock) { Check(Refresh(photo)); }
+  explicit ReadyScope(PhotoState& photo) : lock_(*photo.lock), mode_(photo.modes) { Check(Refresh(photo)); }
 
  private:
   const LockScope lock_;
+  const LimitedModeScope mode_;
 };
 
 // Every change of settings begins and ends with a photo that is up to date: it meets those that are stored and those

@@ -1,5 +1,6 @@
 #include "imageserver/parameters/develop_request.h"
 
+#include "imageserver/rules/limited_mode.h"
 #include "pipeline/work_kinds.h"
 #include "run/computed_properties.h"
 #include "run/develop_predicates.h"
@@ -76,6 +77,7 @@ RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
       .simdPriority = wanted.simdPriority,
       .looksetProfile = photo.looksetProfile,
       .imageArrayPass = photo.imageArrayPass,
+      .libraryLimitedMode = LimitedModeOfLibrary(photo.modes),
       .eightBitOutput = wanted.imageMemoryMode != 0,
       .keepSourceDepth = request.keepSourceDepth,
       .ownSource = request.ownSource,

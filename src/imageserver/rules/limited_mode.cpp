@@ -12,13 +12,15 @@ namespace zel {
 
 constexpr uint32_t kFirstWithAllCorrections = 103;
 
+uint32_t LimitedModeOfLibrary(const PhotoModes& modes) {
+  if (modes.ofLibrary) return *modes.ofLibrary;
+  const auto system = ZelGetSystemRecipeObject();
+  return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
+}
+
 bool IsInLimitedMode(const PhotoState& photo) { return photo.facts.isRaw() && IsLimitedModeSet(photo.modes); }
 
-bool IsLimitedModeSet(const PhotoModes& modes) {
-  if (modes.limited != 0) return true;
-  const auto system = ZelGetSystemRecipeObject();
-  return system && system->GetOr(prop::SystemLimitedMode, 0) != 0;
-}
+bool IsLimitedModeSet(const PhotoModes& modes) { return modes.limited != 0 || LimitedModeOfLibrary(modes) != 0; }
 
 bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state) {
   const SettingRule rule = RuleOf(id);

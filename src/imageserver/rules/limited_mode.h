@@ -1,9 +1,27 @@
 // Limited mode: only some settings of a RAW photo exist (see kZelPropertySystemLimitedMode).
 #pragma once
 
+#include <utility>
+
 #include "imageserver/state/photo_state.h"
 
 namespace zel {
+
+// kZelPropertySystemLimitedMode, as it counts for this photo.
+uint32_t LimitedModeOfLibrary(const PhotoModes& modes);
+// While one lives, that stays as it is, whatever other threads switch; in the copy of a request, for good.
+class LimitedModeScope {
+ public:
+  explicit LimitedModeScope(PhotoModes& modes)
+      : modes_(modes), before_(std::exchange(modes.ofLibrary, LimitedModeOfLibrary(modes))) {}
+  ~LimitedModeScope() { modes_.ofLibrary = before_; }
+  LimitedModeScope(const LimitedModeScope&) = delete;
+  LimitedModeScope& operator=(const LimitedModeScope&) = delete;
+
+ private:
+  PhotoModes& modes_;
+  const std::optional<uint32_t> before_;
+};
 
 bool IsInLimitedMode(const PhotoState& photo);
 // The library or the photo asks for that mode, whatever the kind of its file.

@@ -92,9 +92,10 @@ struct PhotoStatus {
 
 // Ways of developing that the host chose, as last applied.
 struct PhotoModes {
-  int32_t hdr = -1;          // kZelPropertyHDRMode; -1 before it is known
-  uint32_t shotSetting = 0;  // kZelPropertyShotSetting
-  uint32_t limited = 0;      // kZelPropertyImageLimitedMode
+  int32_t hdr = -1;                   // kZelPropertyHDRMode; -1 before it is known
+  uint32_t shotSetting = 0;           // kZelPropertyShotSetting
+  uint32_t limited = 0;               // kZelPropertyImageLimitedMode
+  std::optional<uint32_t> ofLibrary;  // see LimitedModeScope
   uint32_t memoryCacheLevel = 1;
 };
 

@@ -11,7 +11,6 @@
 #include "colour/looks/user_profiles.h"
 #include "colour/profiles/grid_profile.h"
 #include "colour/profiles/profile_manager.h"
-#include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/property_server.h"
 #include "run/tables/curve_segments.h"
@@ -34,14 +33,9 @@ constexpr HighIso kHighIso[] = {
     {94, 12800}, {95, 6400}, {96, 12800}, {97, 6400}, {98, 6400}, {99, 6400},  {101, 6400}, {104, 6400},
 };
 
-bool IsImageLimited(ICZelPropertyContainer& source) { return source.GetOr(prop::CachedImageLimitedMode, 0) != 0; }
-
-uint32_t SystemLimitedMode() {
-  const auto system = ZelGetSystemRecipeObject();
-  return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
+bool TakesGrids(ICZelPropertyContainer& source) {
+  return source.GetOr(prop::CachedImageLimitedMode, 0) == 0 && RunValuesOf(source).libraryLimitedMode == 1;
 }
-
-bool TakesGrids(ICZelPropertyContainer& source) { return !IsImageLimited(source) && SystemLimitedMode() == 1; }
 
 // Empty without a value; good while nothing is written.
 ByteView BytesOf(ICZelPropertyContainer& source, ZelPropertyID id) {
@@ -83,7 +77,7 @@ struct PresetKey {
 
   static PresetKey Of(ICZelPropertyContainer& source) {
     PresetKey key{LooksetInUse(source), source.GetOr(prop::ColorSpace, kNoValue)};
-    if (IsImageLimited(source) || SystemLimitedMode() != 0) key.gamutTable = source.GetOr(prop::UseGamutTable, 0);
+    if (DevelopsInLimitedMode(source)) key.gamutTable = source.GetOr(prop::UseGamutTable, 0);
     if (key.gamutTable == 0) {
       key.hdrMode = source.GetOr(prop::HDRMode, 0);
     } else {

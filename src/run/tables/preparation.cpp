@@ -11,7 +11,6 @@
 #include "colour/curves/tone_levels.h"
 #include "colour/looks/lookset_id.h"
 #include "property/preset_records.h"
-#include "property/process_wide.h"
 #include "run/develop_predicates.h"
 #include "run/property_server.h"
 #include "run/tables/colour_tables.h"
@@ -38,12 +37,6 @@ struct Picture {
     isCoreRaw = ZelIsCoreDevelopedRaw(fileKind, model);
   }
 };
-
-bool IsInLimitedMode(ICZelPropertyContainer& source) {
-  const auto system = ZelGetSystemRecipeObject();
-  return (system && system->GetOr(prop::SystemLimitedMode, 0) != 0) ||
-         source.GetOr(prop::CachedImageLimitedMode, 0) != 0;
-}
 
 ZelError SetLensCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source) {
   if (source.GetOr(prop::HasLensData, 1) == 0) return kZelError_None;
@@ -73,7 +66,7 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
 
   const double shadow = source.GetOr(prop::Shadow, 0), highlight = source.GetOr(prop::Highlight, 0);
   const uint32_t linear = source.GetOr(prop::LinearTone, 0), hdr = source.GetOr(prop::HDRMode, 0);
-  const bool limited = IsInLimitedMode(source);
+  const bool limited = DevelopsInLimitedMode(source);
   const uint32_t gamut = limited ? source.GetOr(prop::UseGamutTable, 0) : 0;
   if (gamut != 0) ZelInitLevelParams(levels);
 

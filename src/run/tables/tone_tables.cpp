@@ -15,7 +15,7 @@
 #include "colour/looks/lookset_id.h"
 #include "colour/model_blocks.h"
 #include "property/preset_records.h"
-#include "property/process_wide.h"
+#include "run/develop_predicates.h"
 #include "run/property_server.h"
 #include "run/tables/tone_blending.h"
 
@@ -81,9 +81,7 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   shadow = source.GetOr(prop::Shadow, 0);
   highlight = source.GetOr(prop::Highlight, 0);
 
-  const auto system = ZelGetSystemRecipeObject();
-  if ((system && system->GetOr(prop::SystemLimitedMode, 0) != 0) ||
-      source.GetOr(prop::CachedImageLimitedMode, 0) != 0) {
+  if (DevelopsInLimitedMode(source)) {
     clipFlag = 0;
     gamutTable = source.GetOr(prop::UseGamutTable, 0) != 0;
     if (gamutTable) hdrMode = 0, straight = false;
