@@ -1,9 +1,34 @@
 // A photo looks the same on whatever thread a host develops it.
+#include <dlfcn.h>
 #include <fenv.h>
 #include <pthread.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <atomic>
+#include <cerrno>
+
+#include "base/parallel.h"
 #include "tests/api/laws/host.h"
 #include "tests/api/laws/scene_photos.h"
+#include "tests/support/sanitized.h"
+
+#if !ZEL_SANITIZED  // the sanitizers have a function of their own here
+
+namespace {
+
+std::atomic<int> threadsLeft = INT_MAX;  // that can still start
+
+}  // namespace
+
+// This stands in the place of the C library's for the whole program, modules and their libraries included.
+extern "C" [[gnu::visibility("default")]] int pthread_create(pthread_t* thread, const pthread_attr_t* attributes,
+                                                             void* (*run)(void*), void* argument) noexcept {
+  static const auto create = reinterpret_cast<decltype(&pthread_create)>(dlsym(RTLD_NEXT, "pthread_create"));
+  return threadsLeft-- > 0 ? create(thread, attributes, run, argument) : EAGAIN;
+}
+
+#endif
 
 namespace zel::test::laws {
 namespace {
@@ -68,6 +93,34 @@ TEST_F(UnusualThreads, WriteNoHeifFileWithoutOthers) {
                              folder.wide("picture.hif").c_str()),
             kZelError_None);
 }
+
+#if !ZEL_SANITIZED
+// As in a container whose last places others take at the same moment.
+TEST_F(UnusualThreads, NeverWaitForThoseThatCouldNotStart) {
+  const Photo photo = PhotoOf("Heif");
+  const Picture usual = Host(photo).Develop();
+  for (const int threads : {1, 4}) {
+    const pid_t child = fork();
+    if (child == 0) {
+      alarm(30);
+      SetWorkerCountOverride(1);  // all are left to the neighbour libraries
+      const Host host(photo);
+      const TemporaryFolder folder;
+      Handle image;
+      threadsLeft = threads;
+      const bool developed = ZelProcessImageEx(host.server(), kZelImageSrc_FullView, kZelProcessSequenceType_Normal,
+                                               kZelProcessLV_All, {}, {}, nullptr, &image) == kZelError_None;
+      threadsLeft = threads;
+      const ZelError exported = ZelEncodeImageEx(host.server(), image, nullptr, kZelEncodeFormat_HEIF, 9, 0, 0, nullptr,
+                                                 folder.wide("picture.hif").c_str());
+      _exit(developed && AreSame(Picture::Of(image), usual) && exported != kZelError_None ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0) << threads;
+  }
+}
+#endif
 
 }  // namespace
 }  // namespace zel::test::laws

@@ -6,6 +6,7 @@
 #include <climits>
 #include <cstring>
 #include <memory>
+#include <thread>
 #include <utility>
 
 #include "ZelCore.h"
@@ -86,7 +87,8 @@ bool AddItem(heif_context* file, const heif_image_handle* picture, const ZelHeif
 
 uint32_t Encode(const ZelHeifCodecPicture* pictures, uint32_t pictureCount, const ZelHeifCodecItem* items,
                 uint32_t itemCount, ZelHeifTakeFile take, void* context) {
-  if (!zel::CanStartThreads()) return 0;
+  // The encoder waits forever for threads that could not start. It takes one for each processor and a few more.
+  if (!zel::CanStartThreads(std::thread::hardware_concurrency() + 8)) return 0;
   // Counted, and never given back: a host that uses libheif itself would else take the encoders away when it ends it.
   [[maybe_unused]] static const heif_error started = heif_init(nullptr);
   const Context file(heif_context_alloc());

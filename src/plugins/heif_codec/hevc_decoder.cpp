@@ -4,9 +4,10 @@
 
 #include <algorithm>
 #include <climits>
+#include <latch>
 #include <memory>
-#include <system_error>
 #include <thread>
+#include <vector>
 
 #include "base/bytes.h"
 
@@ -61,21 +62,26 @@ const de265_image* Run(de265_decoder_context* decoder) {
 
 }  // namespace
 
-bool CanStartThreads() try {
-  std::thread([] {}).join();
-  return true;
-} catch (const std::system_error&) {
-  return false;
+bool CanStartThreads(uint32_t count) {
+  std::latch allTried(1);
+  std::vector<std::jthread> threads;
+  threads.reserve(count);
+  try {
+    while (threads.size() < count) threads.emplace_back([&] { allTried.wait(); });
+  } catch (...) {  // the others still wait
+  }
+  allTried.count_down();
+  return threads.size() == count;
 }
 
 uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const void* data, uint64_t size,
                     ZelHeifTakePicture take, void* context) {
   const Decoder decoder(de265_new_decoder());
   if (!decoder) return 0;
-  // Without workers it decodes all the same.
-  if (CanStartThreads())
-    de265_start_worker_threads(decoder.get(),
-                               static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u)));
+  // Without workers it decodes all the same, but it waits forever when it counts on some and none could start. Others
+  // may take places meanwhile, but hardly as many as these.
+  const uint32_t workers = std::clamp(std::thread::hardware_concurrency(), 1u, 16u);
+  if (CanStartThreads(std::max(workers, 8u))) de265_start_worker_threads(decoder.get(), static_cast<int>(workers));
   const uint32_t lengthBytes = PushParameterSets(decoder.get(), {configuration, configurationSize, ByteOrder::Big});
   if (lengthBytes == 0 || !PushPicture(decoder.get(), {data, size, ByteOrder::Big}, lengthBytes)) return 0;
   const de265_image* image = Run(decoder.get());
