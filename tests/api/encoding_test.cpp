@@ -1,10 +1,12 @@
 // Pictures written by hosts: which file, with which metadata.
 #include <dlfcn.h>
+#include <malloc.h>
 
 #include <filesystem>
 
 #include "core/text.h"
 #include "image/image.h"
+#include "platform/heif/heif_items.h"
 #include "platform/heif/heif_reader.h"
 #include "platform/heif/heif_writer.h"
 #include "proc/colour/heif_planes.h"
@@ -149,6 +151,40 @@ TEST_F(Encoding, HeifFilesAreWrittenWhileAHostStartsAndEndsLibheif) {
               kZelError_None);
   }
   dlclose(libheif);
+}
+
+// The decoder leaves out what it cannot make sense of.
+TEST_F(Encoding, DamagedHeifPhotosShowNothingOfTheMemory) {
+  const ShotOptions shot = ShotOf(640, 256);
+  HeifContent content;
+  content.primary = *ToHeifPicture(*Gradient({640, 256}));
+  content.cameraExif = WriteTiff({MainIfd(shot).Sub(34665, ExifIfd(shot).MakerNote(MakerNoteIfd(shot)))}).bytes;
+  OpenedPhoto photo("", "photo.hif");
+  ASSERT_TRUE(WriteHeifFile(photo.folder.wide("photo.hif"), content));
+  const std::string bytes = photo.folder.Read("photo.hif");
+  MemorySource source{ByteView(bytes.data(), bytes.size())};
+  const auto items = HeifItems::Read(source);
+  const size_t picture = items->Find(items->primary)->extents.front().offset;
+  int shown = 0;
+  for (int bit = 0; bit < 16; ++bit) {  // of the head, which tells where the rows of blocks begin
+    SCOPED_TRACE(bit);
+    std::string damaged = bytes;
+    damaged[picture + 7 + static_cast<size_t>(bit / 8)] ^= static_cast<char>(1 << bit % 8);
+    photo.folder.Write("photo.hif", damaged);
+    ZelRef<CZelImage> images[2];
+    for (const int i : {0, 1}) {
+      photo.Open("photo.hif");
+      mallopt(M_PERTURB, i == 0 ? 0x11 : 0xA7);  // what fresh memory holds
+      ZelError error = kZelError_None;
+      images[i] = photo.Develop({}, nullptr, &error);
+    }
+    mallopt(M_PERTURB, 0);
+    ASSERT_EQ(!images[0], !images[1]);
+    if (!images[0]) continue;
+    ++shown;
+    for (int c = 0; c < 3; ++c) ExpectSamePicture(images[0]->Samples<uint16_t>(c), images[1]->Samples<uint16_t>(c));
+  }
+  EXPECT_GT(shown, 8);
 }
 
 TEST_F(Encoding, SmallVersionsShowTheValidPart) {

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdlib>
 #include <latch>
 #include <memory>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "base/bytes.h"
@@ -24,6 +26,35 @@ bool Push(de265_decoder_context* decoder, ByteView unit) {
          de265_push_NAL(decoder, unit.data(), static_cast<int>(unit.size()), 0, nullptr) == DE265_OK;
 }
 
+// What the decoder leaves out of a damaged picture would else show what lay in memory.
+int GetClearedPlanes(de265_decoder_context*, de265_image_spec* spec, de265_image* image, void* decoder) {
+  de265_set_parameter_bool(decoder, DE265_DECODER_PARAM_DISABLE_SAO, 0);
+  uint64_t starts[4] = {};
+  int rowBytes[3] = {};
+  for (int i = 0; i < 3; ++i) {
+    const int across = i > 0 && spec->format != de265_image_format_YUV444P8 ? 2 : 1;
+    const int down = i > 0 && spec->format == de265_image_format_YUV420P8 ? 2 : 1;
+    const int units = (spec->width / across + spec->alignment) / spec->alignment;
+    rowBytes[i] = units * spec->alignment * (de265_get_bits_per_pixel(image, i) > 8 ? 2 : 1);
+    // One row more: vectors reach behind the last one.
+    starts[i + 1] = starts[i] + static_cast<uint64_t>(rowBytes[i]) * static_cast<uint64_t>(spec->height / down + 2);
+  }
+  auto* const memory = static_cast<uint8_t*>(std::calloc(starts[3], 1));
+  if (!memory) return 0;
+  for (int i = 0; i < 3; ++i) de265_set_image_plane(image, i, memory + starts[i], rowBytes[i], memory);
+  return 1;
+}
+
+void FreePlanes(de265_decoder_context*, de265_image* image, void*) {
+  std::free(de265_get_image_plane_user_data(image, 0));
+}
+
+uint32_t KindOf(ByteView unit) { return unit.GetOr<uint8_t>(0, 0) >> 1 & 63; }
+bool IsOfPicture(ByteView unit) { return KindOf(unit) < 32; }
+bool StandsAlone(ByteView unit) { return KindOf(unit) == 19 || KindOf(unit) == 20; }
+// Behind two zeros the bit that tells it is hidden.
+bool BeginsPicture(ByteView unit) { return unit.GetOr<uint8_t>(1, 0) == 0 || unit.GetOr<uint8_t>(2, 0) >= 0x80; }
+
 // The parameter sets, which the file keeps apart from the picture. Answers how many bytes tell the length of a unit.
 uint32_t PushParameterSets(de265_decoder_context* decoder, ByteView record) {
   const uint32_t arrays = record.Get<uint8_t>(22);
@@ -33,7 +64,8 @@ uint32_t PushParameterSets(de265_decoder_context* decoder, ByteView record) {
     at += 3;
     for (uint32_t u = 0; u < units; ++u) {
       const uint32_t size = record.Get<uint16_t>(at);
-      if (!record.Holds(at + 2, size) || !Push(decoder, record.Part(at + 2, size))) return 0;
+      const ByteView unit = record.Part(at + 2, size);
+      if (unit.size() != size || IsOfPicture(unit) || !Push(decoder, unit)) return 0;
       at += 2 + size;
     }
   }
@@ -41,11 +73,19 @@ uint32_t PushParameterSets(de265_decoder_context* decoder, ByteView record) {
 }
 
 bool PushPicture(de265_decoder_context* decoder, ByteView data, uint32_t lengthBytes) {
+  bool begun = false;
   for (uint64_t at = 0; data.Holds(at, lengthBytes);) {
     uint64_t size = 0;
     for (uint32_t i = 0; i < lengthBytes; ++i) size = size << 8 | data.Get<uint8_t>(at + i);
     at += lengthBytes;
-    if (!data.Holds(at, size) || !Push(decoder, data.Part(at, size))) return false;
+    if (!data.Holds(at, size)) return false;
+    const ByteView unit = data.Part(at, size);
+    if (IsOfPicture(unit)) {
+      // Only the first picture lies in cleared planes. One that needs others would show memory in their place.
+      if (BeginsPicture(unit) && std::exchange(begun, true)) break;
+      if (!StandsAlone(unit)) de265_set_parameter_bool(decoder, DE265_DECODER_PARAM_SUPPRESS_FAULTY_PICTURES, 1);
+    }
+    if (!Push(decoder, unit)) return false;
     at += size;
   }
   return de265_flush_data(decoder) == DE265_OK;
@@ -78,6 +118,10 @@ uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const
                     ZelHeifTakePicture take, void* context) {
   const Decoder decoder(de265_new_decoder());
   if (!decoder) return 0;
+  static de265_image_allocation planes{GetClearedPlanes, FreePlanes};
+  de265_set_image_allocation_functions(decoder.get(), &planes, decoder.get());
+  // Pictures with this filter would lie in other planes. GetClearedPlanes switches it on again.
+  de265_set_parameter_bool(decoder.get(), DE265_DECODER_PARAM_DISABLE_SAO, 1);
   // Without workers it decodes all the same, but it waits forever when it counts on some and none could start. Others
   // may take places meanwhile, but hardly as many as these.
   const uint32_t workers = std::clamp(std::thread::hardware_concurrency(), 1u, 16u);
@@ -86,6 +130,8 @@ uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const
   if (lengthBytes == 0 || !PushPicture(decoder.get(), {data, size, ByteOrder::Big}, lengthBytes)) return 0;
   const de265_image* image = Run(decoder.get());
   if (!image) return 0;
+  for (de265_error warning; (warning = de265_get_warning(decoder.get())) != DE265_OK;)
+    if (warning == DE265_WARNING_CANNOT_APPLY_SAO_OUT_OF_MEMORY) return 0;  // it would be another picture
 
   ZelHeifCodecPicture picture = {};
   picture.chroma = static_cast<uint32_t>(de265_get_chroma_format(image));
