@@ -1,6 +1,7 @@
 // Disks that fail at a bad moment: a network folder that tells only when a file is closed that it is full, a card with
 // one read that fails.
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -260,6 +261,41 @@ TEST_F(FailingDisks, AFolderOfTheHostThatDeniesAccessForAMomentCostsNoSettings) 
     EXPECT_EQ(Get<double>(photo.server, kZelPropertyHueRotation), 10) << file;
   }
   EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
+}
+
+TEST_F(FailingDisks, AFullTableOfOpenFilesCostsNoSettings) {
+  for (const std::string_view name : {"Jpeg", "Heif"}) {
+    const laws::Photo kind = std::ranges::find(laws::ScenePhotos(), name, &laws::ScenePhoto::name)->Take();
+    OpenedPhoto photo(kind.bytes, kind.fileName);
+    const auto countSettings = [&](ZelError& error) {
+      Handle recipe;
+      uint32_t count = 0;
+      EXPECT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      error = ZelGetFullRecipe(photo.server, recipe);
+      EXPECT_EQ(ZelGetRecipePropertyCount(recipe, &count), kZelError_None);
+      return count;
+    };
+    ZelError error = kZelError_None;
+    const uint32_t all = countSettings(error);
+    int refused = 0;
+    for (rlim_t places = 0; places < 5; ++places) {
+      SCOPED_TRACE(testing::Message() << name << " with " << places);
+      photo.Open(kind.fileName);
+      const int next = ::dup(0);
+      ::close(next);
+      rlimit usual{};
+      ::getrlimit(RLIMIT_NOFILE, &usual);
+      const rlimit few{static_cast<rlim_t>(next) + places, usual.rlim_max};
+      ::setrlimit(RLIMIT_NOFILE, &few);
+      const uint32_t count = countSettings(error);
+      ::setrlimit(RLIMIT_NOFILE, &usual);
+      refused += error != kZelError_None;
+      EXPECT_TRUE(error != kZelError_None || count == all) << count;
+      EXPECT_EQ(countSettings(error), all);
+      EXPECT_EQ(error, kZelError_None);
+    }
+    EXPECT_GT(refused, 0);
+  }
 }
 
 }  // namespace

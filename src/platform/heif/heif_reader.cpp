@@ -101,7 +101,8 @@ HeifPicture Blank(const HeifPicture& like, uint32_t width, uint32_t height) {
 struct HeifReader::Content {
   static std::unique_ptr<Content> Open(std::u16string_view path) {
     auto content = std::make_unique<Content>();
-    if (content->file.Open(path, os::FileAccess::Read) != os::kSystemError_None) return nullptr;
+    if (content->file.Open(path, os::FileAccess::Read) != os::kSystemError_None)
+      throw CZelException(kZelError_NotInitialized);
     content->source.emplace(content->file);
     auto items = HeifItems::Read(*content->source);
     if (!items || !items->Find(items->primary)) return nullptr;

@@ -17,7 +17,7 @@ struct HeifItem;
 
 class HeifReader {
  public:
-  // Null when the file cannot be opened or is no HEIF file with a primary image.
+  // Null when it is no HEIF file with a primary image. Throws 2 when the file cannot be opened.
   static std::unique_ptr<HeifReader> Open(std::u16string_view path);
   ~HeifReader();
 
