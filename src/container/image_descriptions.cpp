@@ -23,6 +23,14 @@ void SetEmbeddedJpeg(ZelImageAreaRecord& image, uint32_t width, uint32_t height)
   ShowAll(image);
 }
 
+// The JPEG frame of an image that the file tells to be more than so many times as large: a develop would stretch it to
+// gigabytes.
+std::optional<JpegFrame> MuchSmallerFrame(ByteSource& source, const ZelImageAreaRecord& image, uint32_t times) {
+  const auto frame = FindJpegFrame(source, image.offset, image.size != 0 ? image.offset + image.size : UINT64_MAX);
+  const uint64_t told = uint64_t{image.validWidth} * image.validHeight;
+  return frame && told > uint64_t{frame->width} * frame->height * times ? frame : std::nullopt;
+}
+
 void FillValidSize(ZelImageAreaRecord& image) {
   if (!image.present) return;
   if (image.validWidth == 0) image.validWidth = image.width;
@@ -145,7 +153,13 @@ ZelError CMetaDataSetter::FinishMetadata() {
 
 void CMetaDataSetter::FinishRaw() {
   ZelImageAreaRecord& main = images[Main];
-  if (images[Preview].present) SetEmbeddedJpeg(images[Preview], images[Preview].width, images[Preview].height);
+  ZelImageAreaRecord& preview = images[Preview];
+  if (preview.present) {
+    SetEmbeddedJpeg(preview, preview.width, preview.height);
+    // Some tell the size of the sensor.
+    if (const auto frame = MuchSmallerFrame(source(), preview, 16))
+      SetEmbeddedJpeg(preview, frame->width, frame->height);
+  }
   FillValidSize(images[Reduced]);
   if (main.present && sensor[0] != 0) {
     if (static_cast<uint32_t>(modelID) == 0x80000188) {
@@ -174,7 +188,12 @@ void CMetaDataSetter::FinishTiffRaw() {
   if (images[Preview].present) SetEmbeddedJpeg(images[Preview], images[Preview].width, images[Preview].height);
   images[Thumbnail] = images[Preview];
   FillValidSize(images[Reduced]);
-  images[Main] = {1, kZelImageDataFormat_RAW12, 0, makerNoteWord81, 0, 0, 0, 0, 0, pixelWidth, pixelHeight};
+  ZelImageAreaRecord& main = images[Main];
+  main = {1, kZelImageDataFormat_RAW12, 0, makerNoteWord81, 0, 0, 0, 0, 0, pixelWidth, pixelHeight};
+  if (const auto frame = MuchSmallerFrame(source(), main, 2)) {  // each of its rows holds two
+    main.validWidth = frame->width;
+    main.validHeight = 2 * frame->height;
+  }
 }
 
 void CMetaDataSetter::FinishPicture() {

@@ -428,6 +428,38 @@ TEST_F(RawFiles, DamagedOnesAnswerACodeAndKeepTheirEdits) {
   }
 }
 
+TEST_F(RawFiles, DamagedSizesMakeNoLargerPictures) {
+  const ShotOptions shot = ShotOf(96, 64);
+  const struct {
+    const char* what;
+    PhotoFile file;
+    uint16_t tag;
+    uint32_t told;
+    kZelImageSrc source;
+  } damages[] = {{"thumbnail", Or2Photo(shot), 257, 8, kZelImageSrc_Thumbnail},
+                 {"preview", Or2Photo(shot), 257, 64, kZelImageSrc_Preview},
+                 {"TIFF RAW", TiffRawPhoto(shot), 0xA002, 96, kZelImageSrc_FullView}};
+  for (const auto& [what, file, tag, told, source] : damages) {
+    SCOPED_TRACE(what);
+    std::string bytes(file.bytes.begin(), file.bytes.end());
+    const auto entry = ByteWriter().Put(tag).Put<uint16_t>(4).Put<uint32_t>(1).Put(told).Take();
+    const size_t at = bytes.find(std::string(entry.begin(), entry.end()));
+    ASSERT_NE(at, std::string::npos);
+    bytes[at + 10] = 4;
+    const OpenedPhoto photo(bytes, source == kZelImageSrc_FullView ? "photo.tif" : "photo.or2");
+    Handle image;
+    const ZelError error = ZelProcessImageEx(photo.server, source, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                                             {}, {}, nullptr, &image);
+    if (source == kZelImageSrc_Thumbnail) {
+      EXPECT_EQ(error, kZelError_NotAnImage);
+      continue;
+    }
+    ASSERT_EQ(error, kZelError_None);
+    const auto* picture = As<CZelImage>(ObjectOf(image));
+    EXPECT_LE(uint64_t{picture->width} * picture->height, 200u * 200u);
+  }
+}
+
 // One of each group of cameras that has steps or tables of its own, none with colour data.
 TEST_F(RawFiles, OfEveryGroupOfCamerasDevelop) {
   const Sensor sensor{.black = 0};

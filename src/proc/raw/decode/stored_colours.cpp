@@ -58,6 +58,7 @@ ZelError CZelTwainDecodeProc::Prepare(CZelImage*) {
   const uint64_t end = EndOfPictures(*stream, false);
   uint64_t read = 0;
   if (area.offset > end || stored > end - area.offset) return kZelError_ReadPastEnd;
+  if (needed / 64 > stored) return kZelError_NotAnImage;  // a damaged size would fill gigabytes with black
   Check(stream->Seek(static_cast<int64_t>(area.offset), CZelStream::Origin::Begin));
   // What the file does not have stays black.
   block_ = CZelImage::Create({area.width, area.height}, kZelColorModel_RGB, kZelPixelOrder_Interleaved, false, 16);
