@@ -237,6 +237,12 @@ PhotoFile HeifBoxes(const HeifOptions& options) {
   };
   std::vector<Item> items{{"main", "hvc1", "", options.picture}};
   if (options.withThumbnail) items.push_back({"thumbnail", "hvc1", "", std::vector<uint8_t>(16, 0x66)});
+  const auto part = static_cast<uint16_t>(options.columns != 0 ? items.size() + 1 : 0);
+  if (part != 0) {
+    items.push_back({"part", "hvc1", "", options.picture});
+    items[0].type = "grid";
+    items[0].data = {0, 0, 0, static_cast<uint8_t>(options.columns - 1), 0, 0, 0, 0};
+  }
   const auto describe = [&items](const HeifOptions& picture, uint16_t id) {
     const auto add = [&](const char* name, const char* type, const char* contentType, std::vector<uint8_t> data) {
       items.push_back({name, type, contentType, std::move(data), 0, id});
@@ -289,6 +295,10 @@ PhotoFile HeifBoxes(const HeifOptions& options) {
         boxes.Box(type, [&] { out.Put(static_cast<uint16_t>(from)).Put<uint16_t>(1).Put(to); });
       };
       if (options.withThumbnail) refer("thmb", 2, 1);
+      if (part != 0)
+        boxes.Box("dimg", [&] {
+          out.Put<uint16_t>(1).Put<uint16_t>(options.columns).Put(part).PutZeros(2 * (options.columns - 1u));
+        });
       for (size_t i = 0; i < items.size(); ++i)
         if (items[i].describes != 0) refer("cdsc", i + 1, items[i].describes);
     });
@@ -299,10 +309,10 @@ PhotoFile HeifBoxes(const HeifOptions& options) {
         for (const auto& property : options.properties) out.PutBytes(property);
       });
       boxes.Box("ipma", [&] {
-        const uint32_t count = options.withThumbnail ? 2 : 1;
+        const uint32_t count = part != 0 ? part : options.withThumbnail ? 2 : 1;
         out.PutZeros(4).Put(count);
         for (uint16_t id = 1; id <= count; ++id) {
-          const size_t further = id == 1 ? options.properties.size() : 0;
+          const size_t further = id == std::max<uint16_t>(part, 1) ? options.properties.size() : 0;
           out.Put(id).Put(static_cast<uint8_t>(1 + further)).Put(static_cast<uint8_t>(0x80 | id));
           for (size_t i = 0; i < further; ++i) out.Put(static_cast<uint8_t>(0x83 + i));
         }

@@ -106,6 +106,7 @@ struct HeifOptions {
   std::string majorBrand = "heix";
   std::vector<uint8_t> picture = std::vector<uint8_t>(64, 0x55);  // the coded data of the main one
   std::vector<std::vector<uint8_t>> properties;                   // further boxes that describe it
+  uint8_t columns = 0;  // not 0: it is the first of so many parts, side by side; the others are not there
   std::vector<HeifOptions> others = {};  // pictures in the same file; their metadata stand in front
 };
 // Boxes only: sizes and metadata are real, the coded pictures are not, unless they are given.

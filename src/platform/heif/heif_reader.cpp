@@ -163,6 +163,8 @@ HeifPicture HeifReader::DecodeGrid(const HeifItem& item) {
   if (head.size() < 8 || item.parts.size() != size_t{rows} * columns) throw CZelException(kZelError_NotInitialized);
   HeifPicture whole, first;
   for (size_t i = 0; i < item.parts.size(); ++i) {
+    const auto column = static_cast<uint32_t>(i % columns), row = static_cast<uint32_t>(i / columns);
+    if (i > 0 && (column * first.width >= whole.width || row * first.height >= whole.height)) continue;  // outside
     const HeifItem* part = content_->items.Find(item.parts[i]);
     if (!part || part->type == kHeifItem_Grid) throw CZelException(kZelError_NotInitialized);
     const HeifPicture tile = DecodeCoded(*part);
@@ -174,7 +176,6 @@ HeifPicture HeifReader::DecodeGrid(const HeifItem& item) {
       whole = Blank(tile, width, height);
     }
     if (tile.chroma != whole.chroma || tile.bits != whole.bits) throw CZelException(kZelError_NotInitialized);
-    const auto column = static_cast<uint32_t>(i % columns), row = static_cast<uint32_t>(i / columns);
     for (int p = 0; p < 3; ++p)
       Paste(tile.planes[p], column * first.planes[p].width, row * first.planes[p].height, whole.planes[p]);
   }

@@ -39,6 +39,21 @@ class HeifFile : public testing::Test {
     for (int c; (c = fgetc(pipe)) != EOF;) answer += static_cast<char>(c);
     return pclose(pipe) == 0 ? answer : "failed: " + answer;
   }
+  // A file with this picture, coded.
+  HeifOptions Coded(const HeifPicture& picture) const {
+    EXPECT_TRUE(WriteHeifFile(wide(), {picture, {}, {}, {}, {}, {}, {}}));
+    SystemFile file;
+    EXPECT_EQ(file.Open(wide(), os::FileAccess::Read), os::kSystemError_None);
+    EditableFileSource source(file);
+    const HeifItems items = HeifItems::Read(source).value();
+    const HeifItem& main = *items.Find(items.primary);
+    HeifOptions options;
+    options.width = picture.width;
+    options.height = picture.height;
+    options.picture = ReadItem(source, main);
+    options.properties = {source.ReadBlock(main.configuration->start, main.configuration->size())};
+    return options;
+  }
   const std::string path_ = testing::TempDir() + "zel_heif_" + std::to_string(getpid()) + ".heic";
 };
 
@@ -104,19 +119,8 @@ TEST_F(HeifFile, WrittenFileOpensHereAndElsewhere) {
 // Some coders fill up a picture and tell in a box of its own what is shown of it.
 TEST_F(HeifFile, PicturesAreCutToWhatIsShown) {
   const HeifPicture whole = Picture(96, 64);
-  ASSERT_TRUE(WriteHeifFile(wide(), {whole, {}, {}, {}, {}, {}, {}}));
-  HeifOptions options;
-  options.width = 96;
-  options.height = 64;
-  {
-    SystemFile file;
-    ASSERT_EQ(file.Open(wide(), os::FileAccess::Read), os::kSystemError_None);
-    EditableFileSource source(file);
-    const HeifItems items = HeifItems::Read(source).value();
-    const HeifItem& main = *items.Find(items.primary);
-    options.picture = ReadItem(source, main);
-    options.properties = {source.ReadBlock(main.configuration->start, main.configuration->size()), {}};
-  }
+  HeifOptions options = Coded(whole);
+  options.properties.emplace_back();
   struct Row {
     uint32_t left, top, width, height;
     int32_t right, down;  // from centre to centre, in half pixels
@@ -143,6 +147,19 @@ TEST_F(HeifFile, PicturesAreCutToWhatIsShown) {
           ASSERT_NEAR(plane.Row(y)[x], whole.planes[i].Row(y + row.top)[x + row.left / (i == 0 ? 1 : 2)], 4) << i;
     }
   }
+}
+
+TEST_F(HeifFile, OnlyPartsThatShowAreDecoded) {
+  const HeifPicture part = Picture(96, 64);
+  HeifOptions options = Coded(part);
+  options.columns = 4;
+  Put(HeifBoxes(options).bytes);
+  const HeifPicture picture = HeifReader::Open(wide())->PrimaryPicture();
+  ASSERT_EQ(picture.width, 96u);
+  EXPECT_NEAR(picture.planes[0].Row(40)[90], part.planes[0].Row(40)[90], 4);
+  options.width = 97;  // of a part that is not there
+  Put(HeifBoxes(options).bytes);
+  EXPECT_THROW((void)HeifReader::Open(wide())->PrimaryPicture(), CZelException);
 }
 
 TEST_F(HeifFile, PicturesSmallerThanToldAreDamaged) {
