@@ -99,7 +99,7 @@ TEST_F(UnusualThreads, WriteNoHeifFileWithoutOthers) {
 TEST_F(UnusualThreads, NeverWaitForThoseThatCouldNotStart) {
   const Photo photo = PhotoOf("Heif");
   const Picture usual = Host(photo).Develop();
-  for (const int threads : {1, 4}) {
+  for (const int threads : {0, 1, 4}) {
     const pid_t child = fork();
     if (child == 0) {
       alarm(30);

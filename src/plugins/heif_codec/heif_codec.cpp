@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <climits>
 #include <cstring>
+#include <latch>
 #include <memory>
 #include <thread>
 #include <utility>
+#include <vector>
 
 #include "ZelCore.h"
 #include "plugins/heif_codec/hevc_decoder.h"
@@ -85,10 +87,24 @@ bool AddItem(heif_context* file, const heif_image_handle* picture, const ZelHeif
   return Good(heif_context_add_generic_metadata(file, picture, item.data, size, item.type, item.contentType));
 }
 
+// Whether so many threads can run side by side.
+bool CanStartThreads(uint32_t count) {
+  std::latch allTried(1);
+  std::vector<std::jthread> threads;
+  threads.reserve(count);
+  try {
+    while (threads.size() < count) threads.emplace_back([&] { allTried.wait(); });
+  } catch (...) {  // the others still wait
+  }
+  allTried.count_down();
+  return threads.size() == count;
+}
+
 uint32_t Encode(const ZelHeifCodecPicture* pictures, uint32_t pictureCount, const ZelHeifCodecItem* items,
                 uint32_t itemCount, ZelHeifTakeFile take, void* context) {
-  // The encoder waits forever for threads that could not start. It takes one for each processor and a few more.
-  if (!zel::CanStartThreads(std::thread::hardware_concurrency() + 8)) return 0;
+  // The encoder waits forever for threads that could not start. It takes one for each processor and a few more. Others
+  // may take their places in the moment between.
+  if (!CanStartThreads(std::thread::hardware_concurrency() + 8)) return 0;
   // Counted, and never given back: a host that uses libheif itself would else take the encoders away when it ends it.
   [[maybe_unused]] static const heif_error started = heif_init(nullptr);
   const Context file(heif_context_alloc());

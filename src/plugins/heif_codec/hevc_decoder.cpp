@@ -5,13 +5,12 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
-#include <latch>
 #include <memory>
 #include <thread>
 #include <utility>
-#include <vector>
 
 #include "base/bytes.h"
+#include "os/started_threads.h"
 
 namespace zel {
 namespace {
@@ -20,6 +19,15 @@ struct DecoderDeleter {
   void operator()(de265_decoder_context* decoder) const { de265_free_decoder(decoder); }
 };
 using Decoder = std::unique_ptr<de265_decoder_context, DecoderDeleter>;
+
+// It waits forever for workers when none could start. Without any it decodes all the same.
+Decoder MakeDecoder() {
+  Decoder decoder(de265_new_decoder());
+  const auto workers = static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u));
+  if (decoder && !os::StartsThreads([&] { de265_start_worker_threads(decoder.get(), workers); }))
+    decoder.reset(de265_new_decoder());
+  return decoder;
+}
 
 bool Push(de265_decoder_context* decoder, ByteView unit) {
   return unit.size() <= INT_MAX &&
@@ -102,30 +110,14 @@ const de265_image* Run(de265_decoder_context* decoder) {
 
 }  // namespace
 
-bool CanStartThreads(uint32_t count) {
-  std::latch allTried(1);
-  std::vector<std::jthread> threads;
-  threads.reserve(count);
-  try {
-    while (threads.size() < count) threads.emplace_back([&] { allTried.wait(); });
-  } catch (...) {  // the others still wait
-  }
-  allTried.count_down();
-  return threads.size() == count;
-}
-
 uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const void* data, uint64_t size,
                     ZelHeifTakePicture take, void* context) {
-  const Decoder decoder(de265_new_decoder());
+  const Decoder decoder = MakeDecoder();
   if (!decoder) return 0;
   static de265_image_allocation planes{GetClearedPlanes, FreePlanes};
   de265_set_image_allocation_functions(decoder.get(), &planes, decoder.get());
   // Pictures with this filter would lie in other planes. GetClearedPlanes switches it on again.
   de265_set_parameter_bool(decoder.get(), DE265_DECODER_PARAM_DISABLE_SAO, 1);
-  // Without workers it decodes all the same, but it waits forever when it counts on some and none could start. Others
-  // may take places meanwhile, but hardly as many as these.
-  const uint32_t workers = std::clamp(std::thread::hardware_concurrency(), 1u, 16u);
-  if (CanStartThreads(std::max(workers, 8u))) de265_start_worker_threads(decoder.get(), static_cast<int>(workers));
   const uint32_t lengthBytes = PushParameterSets(decoder.get(), {configuration, configurationSize, ByteOrder::Big});
   if (lengthBytes == 0 || !PushPicture(decoder.get(), {data, size, ByteOrder::Big}, lengthBytes)) return 0;
   const de265_image* image = Run(decoder.get());

@@ -6,9 +6,6 @@
 
 namespace zel {
 
-// Whether so many threads can run side by side.
-bool CanStartThreads(uint32_t count);
-
 uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const void* data, uint64_t size,
                     ZelHeifTakePicture take, void* context);
 
