@@ -3,9 +3,12 @@
 #include <pthread.h>
 
 #include <atomic>
-#include <filesystem>
 #include <fstream>
 #include <string>
+#include <vector>
+
+#include "os/folder.h"
+#include "os/text.h"
 
 namespace zel::os {
 
@@ -19,11 +22,11 @@ bool StartsThreads(const std::function<void()>& start) {
   start();
   pthread_setname_np(pthread_self(), usual);
 
-  std::error_code error;
-  for (std::filesystem::directory_iterator thread("/proc/self/task", error), end; !error && thread != end;
-       thread.increment(error)) {
+  std::vector<FolderEntry> threads;
+  if (ListFolder(u"/proc/self/task", threads) != kSystemError_None) return false;
+  for (const FolderEntry& thread : threads) {
     std::string name;
-    std::getline(std::ifstream(thread->path() / "comm"), name);
+    std::getline(std::ifstream("/proc/self/task/" + BytesFromWide(thread.name) + "/comm"), name);
     if (name == mark) return true;
   }
   return false;

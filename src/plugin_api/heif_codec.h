@@ -47,7 +47,7 @@ typedef struct ZelHeifCodec {
   uint32_t version;
   uint32_t reserved;
   /* Decodes one HEVC picture: its configuration record and its coded data as the file holds them. The samples come as
-     they were coded; nothing about colours is told or changed. 1 for success. */
+     they were coded; nothing about colours is told or changed. 1 for success, 3 for lack of memory. */
   uint32_t (*Decode)(const void* configuration, uint64_t configurationSize, const void* data, uint64_t size,
                      ZelHeifTakePicture take, void* context);
   /* Makes a whole file: the first picture is the main one, the others belong to it as smaller versions. */

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "tests/api/laws/host.h"
+#include "tests/api/laws/scene_photos.h"
 #include "tests/support/host_photo.h"
 #include "tests/support/sanitized.h"
 
@@ -44,7 +45,8 @@ namespace {
 
 struct ShortMemory : Started {};
 
-// Every 23rd allocation is tried, all of a plain JPEG, fewer of a long develop; ZEL_EVERY_ALLOCATION=1 tries them all.
+// Every 23rd allocation is tried, all of a plain JPEG or HEIF photo, fewer of a long develop; ZEL_EVERY_ALLOCATION=1
+// tries them all.
 const int64_t stride = std::getenv("ZEL_EVERY_ALLOCATION") ? 1 : 23;
 
 void SwitchEverythingOn(Host& host) {
@@ -58,8 +60,10 @@ TEST_F(ShortMemory, NeverGivesAnotherPicture) {
   Handle info;
   ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
   ASSERT_EQ(ZelSetDevelopThreadCount(info, 1), kZelError_None);
+  const Photo heif = std::ranges::find(ScenePhotos(), std::string_view("Heif"), &ScenePhoto::name)->Take();
   for (const auto& [name, edited] :
-       {std::pair{"Jpeg", false}, {"Or2", false}, {"RetouchedJpeg", true}, {"Or2WithLens", true}}) {
+       {std::pair{"Jpeg", false}, {"Heif", false}, {"Or2", false}, {"RetouchedJpeg", true}, {"Or2WithLens", true}}) {
+    const Photo& photo = name == std::string_view("Heif") ? heif : PhotoNamed(name);
     // Answers whether an allocation failed.
     const auto develop = [&](Host& host, int64_t failing, Picture& picture) {
       EXPECT_EQ(Set(host.server(), kZelPropertyColorSpace, uint32_t{kZelColorSpace_WideGamutRGB}), kZelError_None);
@@ -72,9 +76,9 @@ TEST_F(ShortMemory, NeverGivesAnotherPicture) {
       return failed;
     };
     std::vector<std::pair<int64_t, Picture>> pictures;
-    const int64_t step = std::string_view(name) == "Jpeg" ? 1 : edited && stride > 1 ? 5 * stride : stride;
+    const int64_t step = !photo.Has(kRaw) && !edited ? 1 : edited && stride > 1 ? 5 * stride : stride;
     for (int64_t failing = 0;; failing += step) {
-      Host host(PhotoNamed(name));
+      Host host(photo);
       if (edited) SwitchEverythingOn(host);
       Picture picture;
       const bool failed = develop(host, failing, picture);

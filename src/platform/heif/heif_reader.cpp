@@ -149,9 +149,10 @@ HeifPicture HeifReader::DecodeCoded(const HeifItem& item) {
   const auto configuration = source.ReadBlock(item.configuration->payload, item.configuration->payloadSize());
   const auto data = ReadItem(source, item);
   TakenPicture taken;
-  if (!codec->Decode(configuration.data(), configuration.size(), data.data(), data.size(), TakePicture, &taken) ||
-      !taken.good)
-    throw CZelException(kZelError_NotInitialized);
+  const uint32_t answer =
+      codec->Decode(configuration.data(), configuration.size(), data.data(), data.size(), TakePicture, &taken);
+  if (answer == 3 || (answer == 1 && !taken.good)) throw CZelException(kZelError_OutOfMemory);
+  if (answer != 1) throw CZelException(kZelError_NotInitialized);
   return std::move(taken.picture);
 }
 

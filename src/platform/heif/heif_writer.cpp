@@ -126,8 +126,8 @@ bool WriteHeifFile(std::u16string_view path, const HeifContent& content) {
   add("zatt", content.attributes);
 
   TakenFile file;
-  if (!codec->Encode(pictures.data(), static_cast<uint32_t>(pictures.size()), items.data(),
-                     static_cast<uint32_t>(items.size()), TakeFile, &file) ||
+  if (codec->Encode(pictures.data(), static_cast<uint32_t>(pictures.size()), items.data(),
+                    static_cast<uint32_t>(items.size()), TakeFile, &file) != 1 ||
       file.bytes.empty())
     return false;
   SetBrand(file.bytes);

@@ -156,6 +156,8 @@ template <auto Function, class... Args>
 uint32_t Guarded(Args... args) {
   try {
     return Function(args...);
+  } catch (const std::bad_alloc&) {
+    return 3;
   } catch (...) {
     return 0;
   }

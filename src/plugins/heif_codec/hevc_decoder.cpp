@@ -6,6 +6,7 @@
 #include <climits>
 #include <cstdlib>
 #include <memory>
+#include <new>
 #include <thread>
 #include <utility>
 
@@ -29,9 +30,16 @@ Decoder MakeDecoder() {
   return decoder;
 }
 
+bool Good(de265_error error) {
+  // After the second it would show another picture.
+  if (error == DE265_ERROR_OUT_OF_MEMORY || error == DE265_WARNING_CANNOT_APPLY_SAO_OUT_OF_MEMORY)
+    throw std::bad_alloc();
+  return error == DE265_OK;
+}
+
 bool Push(de265_decoder_context* decoder, ByteView unit) {
   return unit.size() <= INT_MAX &&
-         de265_push_NAL(decoder, unit.data(), static_cast<int>(unit.size()), 0, nullptr) == DE265_OK;
+         Good(de265_push_NAL(decoder, unit.data(), static_cast<int>(unit.size()), 0, nullptr));
 }
 
 // What the decoder leaves out of a damaged picture would else show what lay in memory.
@@ -96,14 +104,14 @@ bool PushPicture(de265_decoder_context* decoder, ByteView data, uint32_t lengthB
     if (!Push(decoder, unit)) return false;
     at += size;
   }
-  return de265_flush_data(decoder) == DE265_OK;
+  return Good(de265_flush_data(decoder));
 }
 
 const de265_image* Run(de265_decoder_context* decoder) {
   for (int more = 1; more != 0;) {
     const de265_error error = de265_decode(decoder, &more);
     if (const de265_image* picture = de265_get_next_picture(decoder)) return picture;
-    if (error != DE265_OK) return nullptr;
+    if (!Good(error)) return nullptr;
   }
   return nullptr;
 }
@@ -113,7 +121,7 @@ const de265_image* Run(de265_decoder_context* decoder) {
 uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const void* data, uint64_t size,
                     ZelHeifTakePicture take, void* context) {
   const Decoder decoder = MakeDecoder();
-  if (!decoder) return 0;
+  if (!decoder) throw std::bad_alloc();
   static de265_image_allocation planes{GetClearedPlanes, FreePlanes};
   de265_set_image_allocation_functions(decoder.get(), &planes, decoder.get());
   // Pictures with this filter would lie in other planes. GetClearedPlanes switches it on again.
@@ -122,8 +130,8 @@ uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const
   if (lengthBytes == 0 || !PushPicture(decoder.get(), {data, size, ByteOrder::Big}, lengthBytes)) return 0;
   const de265_image* image = Run(decoder.get());
   if (!image) return 0;
-  for (de265_error warning; (warning = de265_get_warning(decoder.get())) != DE265_OK;)
-    if (warning == DE265_WARNING_CANNOT_APPLY_SAO_OUT_OF_MEMORY) return 0;  // it would be another picture
+  while (!Good(de265_get_warning(decoder.get()))) {  // most of them tell nothing of the picture
+  }
 
   ZelHeifCodecPicture picture = {};
   picture.chroma = static_cast<uint32_t>(de265_get_chroma_format(image));
