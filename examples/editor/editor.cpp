@@ -2,6 +2,7 @@
 // editor would draw on the screen, this one writes a picture.
 #include <algorithm>
 #include <future>
+#include <vector>
 
 #include "../host.h"
 
@@ -15,7 +16,22 @@ constexpr char kUsage[] =
 
 void Show(ZelHandle picture, const std::string& name) { Write(picture, "editor-" + name + ".jpg"); }
 
-// The first level: made once and kept. A few settings need a new one; ZelCore.h names them at kZelProcessSequenceType.
+// What a window takes: three bytes for each pixel, row after row without gaps.
+std::vector<uint8_t> BytesOf(ZelHandle picture) {
+  Check("bytes", ZelConvertImageHDRProcessMode(picture, 0));
+  Check("bytes", ZelConvertImageColorSpace(picture, kZelColorSpace_sRGB));
+  ZelImageDetail detail = {};
+  Check("bytes", ZelGetImageDetailInformation(picture, &detail));
+  const uint32_t rowBytes = detail.validWidth * 3;
+  std::vector<uint8_t> bytes(size_t{rowBytes} * detail.validHeight);
+  Object stream;
+  Check("bytes", ZelCreateMemoryStreamFromPointer(bytes.data(), static_cast<uint32_t>(bytes.size()), stream.Out()));
+  Check("bytes", ZelOutputImageToStream(picture, kZelImageType_RGB8, rowBytes, stream));
+  return bytes;
+}
+
+// The first level: made once and kept. The sliders of some settings, such as noise reduction, need a new one for each
+// move: "Sliders" in ZelCore.h names them.
 Object StartPreview(ZelHandle photo) {
   Object start;
   Check("preview", ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_FastPreview,
@@ -84,20 +100,54 @@ Object SettingsOf(ZelHandle photo) {
   return recipe;
 }
 
-// All but what belongs to one shot: how it is turned, trimmed and retouched. Automatic brightness of JPEG and TIFF
+// All but what belongs to one shot: how it is turned, trimmed and retouched. Sharpness belongs to the look, which
+// brings its own: add kZelPropertyGroup_Sharpness where the user has changed it. Automatic brightness of JPEG and TIFF
 // files is then measured anew, as the example `develop` does.
-void CopySettings(ZelHandle from, ZelHandle to) {
+Object SettingsToCopy(ZelHandle from) {
   Object groups, recipe;
   Check("copy", ZelCreateNumberArray(groups.Out()));
   for (const uint32_t group :
        {kZelPropertyGroup_Exposure, kZelPropertyGroup_WhiteBalance, kZelPropertyGroup_Lookset,
-        kZelPropertyGroup_Sharpness, kZelPropertyGroup_AutoBrightness, kZelPropertyGroup_ToneCurve,
-        kZelPropertyGroup_NoiseReduction, kZelPropertyGroup_ColorSpace, kZelPropertyGroup_ColorAdjustment,
-        kZelPropertyGroup_LensCorrection, kZelPropertyGroup_DualPhotodiode, kZelPropertyGroup_ToneCurveRow})
+        kZelPropertyGroup_AutoBrightness, kZelPropertyGroup_ToneCurve, kZelPropertyGroup_NoiseReduction,
+        kZelPropertyGroup_ColorSpace, kZelPropertyGroup_ColorAdjustment, kZelPropertyGroup_LensCorrection,
+        kZelPropertyGroup_DualPhotodiode, kZelPropertyGroup_ToneCurveRow})
     Check("copy", ZelAddNumberArrayItem(groups, group));
   Check("copy", ZelCreateRecipe(recipe.Out()));
   Check("copy", ZelGetGroupRecipe(from, groups, recipe));
-  Check("copy", ZelPasteRecipe(recipe, to));
+  return recipe;
+}
+
+// Copied settings on the disk.
+void SavePreset(ZelHandle recipe, const char* path) {
+  Object file;
+  Check(path, ZelCreateFileStreamA(path, kZelFileCreation_CreateAlways, kZelFileAccess_Write, file.Out()));
+  Check(path, ZelOpen(file));
+  Check(path, ZelSerialize(recipe, file));
+  Check(path, ZelClose(file));
+}
+
+Object LoadPreset(const char* path) {
+  Object file, recipe;
+  Check(path, ZelCreateFileStreamA(path, kZelFileCreation_OpenExisting, kZelFileAccess_Read, file.Out()));
+  Check(path, ZelOpen(file));
+  Check(path, ZelCreateRecipe(recipe.Out()));
+  Check(path, ZelDeserialize(file, recipe));
+  return recipe;
+}
+
+// How the photo was shot, in the frame that it has now.
+Object AsShot(ZelHandle photo) {
+  Object copy, ids, frame;
+  Check("as shot", ZelCopyObject(photo, copy.Out()));
+  Check("as shot", ZelRevertRecipeToCaptured(copy));
+  Check("as shot", ZelCreateNumberArray(ids.Out()));
+  for (const uint32_t id : {kZelPropertyOrientation, kZelPropertyFineRotation, kZelPropertyDistortionCorrection,
+                            kZelPropertyTrimRect, kZelPropertyHDRMode})
+    Check("as shot", ZelAddNumberArrayItem(ids, id));
+  Check("as shot", ZelCreateRecipe(frame.Out()));
+  Check("as shot", ZelGetPartialRecipe(photo, ids, frame));
+  Check("as shot", ZelSetRecipe(frame, copy));
+  return copy;
 }
 
 // On a thread of its own, with a copy of the photo: the user goes on editing, or closes it.
@@ -114,6 +164,7 @@ void Edit(const char* path, tagZelPoint grey, const char* otherPath) {
   Show(Thumbnail(photo), "thumbnail");
   Object start = StartPreview(photo);
   Show(Preview(photo, start), "opened");
+  std::printf("a window would get %zu bytes of it\n", BytesOf(Preview(photo, start)).size());
 
   for (const double saturation : {110, 120, 130}) {  // the user drags a slider
     Set("saturation", photo, kZelPropertySaturation, saturation);
@@ -134,8 +185,12 @@ void Edit(const char* path, tagZelPoint grey, const char* otherPath) {
   Check("redo", ZelReplaceRecipe(after, photo));
   Show(Preview(photo, start), "redone");
 
+  const Object asShot = AsShot(photo);
+  Show(Develop(asShot, Get<tagZelRect>("as shot", asShot, kZelPropertyTrimRect)), "as-shot");
+
+  SavePreset(SettingsToCopy(photo), "editor.preset");
   const Object other = Open(otherPath);
-  CopySettings(photo, other);
+  Check(otherPath, ZelPasteRecipe(LoadPreset("editor.preset"), other));
   Check(otherPath, ZelCommitRecipe(other));
   Show(Thumbnail(other), "other");
 
