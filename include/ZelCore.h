@@ -10,25 +10,27 @@
  *   ZelProcessImageEx                                     develop a picture, an "image"
  *   ZelConvertImageHDRProcessMode, ZelConvertImageColorSpace    make it an ordinary one in sRGB
  *   ZelOutputImageToStream or ZelEncodeImage              show it or write it
- *   ZelCommitRecipe                                       keep the settings in the file, beside its pixels
+ *   ZelCommitRecipe                                       store the settings in the file, behind its pixels
  *   ZelRelease, ZelTerminateSDK
  *
- * How to do the usual things stands where their functions begin: sliders, tiles at 1:1, before and after, undo, copying
- * settings, two programs on one photo, a click on grey, automatic brightness, retouching, exports, brackets, focus
- * stacks. LIMITS.md tells what to know about the pictures: what one sees, when, and what helps.
+ * Sections of functions begin with how-tos: sliders, tiles at 1:1, undo, before and after, copying settings, two
+ * programs on one photo, a click on grey, automatic brightness, retouching, exports, brackets, focus stacks. LIMITS.md
+ * tells what to know about the pictures: what one sees, when, and what helps.
  *
  * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it with ZelRelease.
- * Functions that fill a recipe or an array add to what it holds: take a new one. Arguments called "reserved" are not
- * used.
+ * Functions that fill a recipe or an array do not empty it first: pass a new one each time. Arguments called "reserved"
+ * are not used.
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
- * - Start and end it while no other call is under way. Between the two, any thread may call. Each needs a reference of
- * its own for as long as its call runs. Wait for the calls before the process ends or forks.
- * - Threads may share a photo. A develop works on a copy of the photo as it is at the start, so settings can be changed
- * and saved meanwhile, which counts for the next picture, and several develops can run at once.
+ * - Start and end the library while no other call is under way. Between the two any thread may call. Each needs a
+ *   reference of its own (ZelRetain) to what others could release meanwhile. Wait for the calls before the process
+ *   ends.
+ * - Threads may share a photo. A develop works on a copy of the photo as it is at the start, so settings can be
+ *   changed and saved meanwhile, which counts for the next picture, and several develops can run at once.
  * - Pictures, recipes, arrays and the settings of a request may be read by several threads, but not while one changes
- * them. A stream, an HDR server, a ZelFSHandler and the retouching of a photo serve one thread at a time.
+ *   them. A stream, an HDR server, a ZelFSHandler and the retouching of a photo serve one thread at a time.
  * - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread.
+ * - A forked child may go on with the library when no call was under way at the fork; else it can hang.
  *
  * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment of the process, so that an optional module and
  * the host can each bring a threading runtime. ZELCORE_DEBUG in the environment makes it print diagnostics.
@@ -66,8 +68,7 @@ typedef uint_least16_t ZelWChar;
 
 /* ---- Result codes ------------------------------------------------------------------------------------------------ */
 
-/* Every function answers one of these. When a callback ends a call, that answers kZelError_Stopped, or the callback's
-   own answer when that is another than 0 or 1. */
+/* Every function answers one of these. A call that a callback has ended answers kZelError_Stopped. */
 ZEL_RESULT_ENUM(ZelError){
     kZelError_None = 0,                 /* success */
     kZelError_NotProvided = 1,          /* the operation is not provided */
@@ -91,7 +92,7 @@ ZEL_RESULT_ENUM(ZelError){
     kZelError_AlreadyExists = 43,       /* the file or folder already exists */
     kZelError_NotAnImage = 44,          /* the object cannot serve as an image source, or its image does not decode */
     kZelError_ShortRead = 45,           /* a read returned fewer bytes than asked */
-    kZelError_SharingViolation = 47,    /* the file is held by somebody else */
+    kZelError_SharingViolation = 47,    /* the file is open elsewhere, mostly in a stream of the program itself */
     kZelError_PathNotFound = 64,        /* path not found */
     kZelError_FileOperationFailed = 65, /* testing or creating a file or folder failed */
     kZelError_ParentMissing = 66,       /* the path in which a folder or file is to be created does not exist */
@@ -223,7 +224,7 @@ ZEL_ENUM(kZelProcessSequenceType){
     kZelProcessSequenceType_FastPreview = 3, /* for sliders; two levels */
     kZelProcessSequenceType_LensPreview = 4,
     kZelProcessSequenceType_CopyStamp = 5,    /* for retouching; two levels */
-    kZelProcessSequenceType_RGBHistogram = 6, /* none: count the pixels of a preview */
+    kZelProcessSequenceType_RGBHistogram = 6, /* not supported: count the pixels of a preview */
     kZelProcessSequenceType_RAWHistogram = 7,
     kZelProcessSequenceType_RGBClick = 8, /* without the host's curves and colours, for ZelGetClickRGBGammaRecipe */
     kZelProcessSequenceType_PrepareHilightShadowParameter = 9, /* no picture */
@@ -391,9 +392,8 @@ typedef struct ZelImageDetail {
   uint32_t reserved[28];
 } ZelImageDetail;
 
-/* A tone curve on a scale from 0 to 255. The first point is its lower end, the last its upper end; beyond them it is
-   level: move these two to stretch faded tones. The four limits belong to the sliders of the curve: leave them
-   alone. */
+/* A tone curve on a scale from 0 to 255. Left of its first point and right of its last one it is flat: to stretch
+   faded tones, move these two inwards. Leave the four limits alone: they belong to the sliders of the curve. */
 typedef struct ZelToneCurvePoint {
   uint32_t x, y;
 } ZelToneCurvePoint;
@@ -539,12 +539,12 @@ ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
 
 /* ---- Objects ----------------------------------------------------------------------------------------------------- */
 
-/* Adds a reference and answers the new count: 0 when this is no object, kZelError_NullPointer for null. */
+/* Adds a reference. Answers the new count, and not a code. */
 ZEL_API uint32_t ZelRetain(ZelHandle object);
-/* Gives a reference back and answers the new count; at 0 the object is gone. kZelError_NullPointer for null. */
+/* Gives a reference back. Answers the new count; at 0 the object is gone. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
-/* Sets the callback to which long operations of this object report. With a non-zero option a develop ends with a
-   report of 100. */
+/* Sets the callback to which long operations of this object report. Returning 1 from it ends the call, which answers
+   kZelError_Stopped. With a non-zero option a develop ends with a report of 100. */
 ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
 /* Copies an object, when its kind can be copied: a photo with its unsaved edits, but without an open mode of
    retouching. The copy of a request shares its photo settings until ZelReplaceRecipe gives one of the two its own. */
@@ -558,14 +558,15 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Adds the settings of the whole library to a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Makes a recipe the start of all photos that are read afterwards; saved edits count before it. What belongs to one
-   shot or one look stays out. The recipe of a photo counts for files of its kind only, RAW or others; one that the host
-   has filled itself counts for both. */
+/* Sets the settings with which photos start that are read from now on; settings that are saved in a photo go before
+   them. What belongs to one shot or one look stays out. The recipe of a photo counts for files of its kind only, RAW
+   or others; one that the host has filled itself counts for both. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
-/* Names the folder for commit mode 1. */
+/* Names the folder in which commit mode 1 keeps settings. The library deletes nothing there. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
-/* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the temporary folder, for files that
-   must stay as they are. Choose it before photos are opened. The folder knows a photo by its path. */
+/* Chooses where ZelCommitRecipe stores settings and where photos look for them: 0 in the file of the photo, 1 in the
+   folder of ZelSetSystemTemporaryPath, for files that must stay as they are. Choose it before photos are opened. The
+   folder knows a photo by its path: one that was moved or renamed has no settings there. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looks that a photo offers beyond the standard ones: their names, which are empty for those
    that ZelLookset names, and their ids. */
@@ -622,7 +623,7 @@ ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
 ZEL_API ZelError ZelGetPointer(ZelHandle stream, void** pointer);
 /* Not supported. */
 ZEL_API ZelError ZelCopyPropertyReference(ZelHandle object, ZelPropertyID id, uint32_t index, ZelHandle destination);
-/* Tells whether an object has a value for a property. */
+/* Tells whether an object holds a value for a property. To learn whether a photo offers a setting, read that. */
 ZEL_API ZelError ZelHasPropertyData(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 /* Answers the object that a property holds, with a reference for the host. */
 ZEL_API ZelError ZelGetRetainedPropertyObject(ZelHandle object, ZelPropertyID id, uint32_t index, ZelHandle* value);
@@ -651,8 +652,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
 
-/* Makes the settings of one request. It can have photo settings of its own, given by ZelReplaceRecipe: they then count
-   in the place of all unsaved edits, so begin with ZelGetFullRecipe and change that. */
+/* Makes the settings of one request. ZelReplaceRecipe can give it photo settings of its own: the request then passes
+   over the unsaved edits of the photo. To change one thing for one picture, begin with ZelGetFullRecipe. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. The process
    itself keeps up to 1 GB of free memory for the next develop, most of which the system can take back. */
@@ -675,9 +676,9 @@ ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
 ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
 /* Sets the way in which vector instructions are preferred. */
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
-/* Sets what becomes of an HDR picture: 0, as at first, leaves it to ZelConvertImageHDRProcessMode; 1 makes it an
-   ordinary one at once; 2 keeps it for HDR output for good, as light where no curves and colours were edited: 65535 is
-   then the peak of kZelPropertyRunHDRInformation. */
+/* Sets what becomes of an HDR picture (kZelPropertyHDRMode): 0, as at first, gives its PQ codes, which
+   ZelConvertImageHDRProcessMode makes ordinary; 1 makes it ordinary at once; 2 keeps it for HDR output, and it cannot
+   be made ordinary then. */
 ZEL_API ZelError ZelSetHDRQuality(ZelHandle info, uint32_t quality);
 /* Tells whether pictures can be developed on the GPU now: that needs a GPU module and kZelPropertyUseGPU. */
 ZEL_API ZelError ZelCanUseGPUAcceleration(uint32_t* flag);
@@ -695,22 +696,28 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
 /* Sliders. Make the first level once, for the whole photo, and the second for each move:
 
-     const tagZelRect all = {0}; const tagZelSize same = {0};
+     const tagZelRect all = {0};
+     const tagZelSize same = {0};
      ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st, all, same,
                        NULL, &start);
-     ZelProcessImageWithImageEx(photo, start, kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd, trimRect,
-                                windowSize, NULL, &picture);
+     ZelSetPropertyData(photo, kZelPropertySaturation, 0, sizeof saturation, &saturation);
+     ZelGetPropertyData(photo, kZelPropertyTrimRect, 0, sizeof crop, &crop);
+     ZelProcessImageWithImageEx(photo, start, kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd, crop, windowSize,
+                                NULL, &picture);
 
-   Make the first level anew after a change of noise reduction, lens corrections, automatic brightness, HDR mode, RAW
-   size, frame, kZelPropertyToneCurveRow or kZelPropertyDecodeOption. While automatic brightness or that row is on,
-   exposure, white balance and linear tone need it too, and with the two types for print white balance always does.
+   These settings need a new first level: noise reduction, the corrections of the lens, kZelPropertyAutoBrightness,
+   kZelPropertyHDRMode, kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyToneCurveRow and
+   kZelPropertyDecodeOption. So do exposure, white balance and linear tone while kZelPropertyAutoBrightness or
+   kZelPropertyToneCurveRow is on. In a preview for print white balance always does.
 
-   Tiles at 1:1. Develop each tile by itself (kZelProcessSequenceType_Normal). Of a sharpened photo ask for one pixel
-   more on each side, and cut it off with ZelPartialImage. With moire reduction set kZelPropertyDevelopWholeImage. */
+   Tiles at 1:1. Develop each tile by itself, by ZelProcessImageEx with kZelProcessSequenceType_Normal. Of a sharpened
+   photo ask for one pixel more on each side, but not beyond the photo, and cut it off with ZelPartialImage. For tiles
+   that are equal to the whole in every case set kZelPropertyDevelopWholeImage, which develops the whole photo for
+   each. */
 
-/* Opens the photo in a stream, and keeps a stream of its own: release this one. The file is read by the first call that
-   needs it, which fails when it is no photo, damaged or not yet complete. Open a photo anew when another program has
-   changed it. */
+/* Opens the photo in a stream, and keeps a stream of its own: release this one. The file is read by the first call
+   that needs it, which fails when it is no photo, damaged or not yet complete. When another program has changed the
+   picture, open the photo anew. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -722,8 +729,8 @@ ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input
                                           tagZelSize size, ZelHandle* image);
 /* Tells size, channels and bits of a picture. */
 ZEL_API ZelError ZelGetImageInfo(ZelHandle image, ZelImageInfo* info);
-/* Writes the pixels of a picture to the start of a stream in the given layout, each row filled up to rowBytes. Layouts
-   with one channel are for grey pictures. */
+/* Writes the pixels of a picture, its valid part, to the start of a stream in the given layout, each row filled up to
+   rowBytes. Pictures of 16 bits become 8 where the layout has that. Layouts with one channel are for grey pictures. */
 ZEL_API ZelError ZelOutputImageToStream(ZelHandle image, ZelImageType type, uint32_t rowBytes, ZelHandle stream);
 /* As ZelCreateImageServer. */
 ZEL_API ZelError ZelCreateImageServerEx(ZelHandle stream, uint32_t reserved, ZelHandle* imageServer);
@@ -732,8 +739,9 @@ ZEL_API ZelError ZelSetObjectEventHandler(ZelHandle imageServer, ZelFunction cal
 /* Answers what ZelSetObjectEventHandler kept; each output may be null. */
 ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* callback, void** context);
 /* Develops a rectangle of the photo to a picture of the given size, planar RGB of 16 bits by default.
-     rect  in pixels of the whole photo as it is shown (kZelPropertyTrimmedSize, or kZelPropertyThumbnailSize for the
-           thumbnail); zeros: all of it. The trimming does not count by itself: pass the value of kZelPropertyTrimRect.
+     rect  in pixels of the whole photo as it is shown (kZelPropertyTrimmedSize); four zeros: all of it. The crop does
+           not count by itself: pass the value of kZelPropertyTrimRect. For a thumbnail the rectangle counts in pixels
+           of kZelPropertyThumbnailSize: make it smaller as the photo is.
      size  zeros: that of the rectangle. Proportions are not kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
@@ -762,11 +770,13 @@ ZEL_API ZelError ZelSetProcessedProcType(ZelHandle image, uint32_t type);
    required. Behind the picture `images` can hold the record of HDR output, a mask of kZelPropertyTrimRect from a mask
    engine, and the picture without colour stripes, while group 6 of the local adjustments is on.
 
-     kZelProcessSequenceType_ColorMoire adds that last one to `inputs`, which holds one developed picture.
-     kZelProcessSequenceType_PartAdjustment takes the further pictures as masks, and answers them turned like the first.
-     kZelProcessSequenceType_Photodiodes goes by ZelImageDetail.kind: level 1 makes of the decoded picture (1) the two
-         halves of the light (2, 3), a map of their distance (6: signed, 127 are 6 pixels) and one of how sure that is
-   (5). Level 2 makes of 1, 5 and 6 the pictures 4, 5 and 6, which level 0 develops. */
+     kZelProcessSequenceType_ColorMoire      adds that last one to `inputs`, which holds one developed picture
+     kZelProcessSequenceType_PartAdjustment  takes the further pictures as masks, and answers them turned like the first
+     kZelProcessSequenceType_Photodiodes     goes by ZelImageDetail.kind:
+         level 1 takes the decoded picture (1), and gives the two halves of its light (2, 3), a map of how far they lie
+                 apart (6: signed, 127 are 6 pixels) and one of how sure that is (5)
+         level 2 takes 1, 5, 6 and the settings, and gives 4, 5, 6
+         level 0 develops these */
 ZEL_API ZelError ZelProcessImageArrayWithImageArrayEx(ZelHandle imageServer, ZelHandle inputs,
                                                       kZelProcessSequenceType sequence, kZelProcessLV level,
                                                       tagZelRect rect, tagZelSize size, ZelHandle info,
@@ -777,38 +787,43 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
 
 /* ---- Recipes ----------------------------------------------------------------------------------------------------- */
 
-/* Undo. Keep ZelGetFullRecipe in a new recipe before each change; ZelReplaceRecipe gives it back to the photo.
+/* Undo and redo. Keep the settings in a new recipe before each change (ZelGetFullRecipe), and give them back with
+   ZelReplaceRecipe, in either direction and also after a save. Strokes of an open retouching mode have an undo of
+   their own.
 
-   Before and after. Take a copy (ZelCopyObject) back to how the photo was shot (ZelRevertRecipeToCaptured). For the
-   same frame, merge kZelPropertyOrientation, kZelPropertyFineRotation, kZelPropertyDistortionCorrection and
-   kZelPropertyTrimRect of the photo into it (ZelGetPartialRecipe, ZelSetRecipe).
+   Before and after. Copy the photo (ZelCopyObject), and take the copy back to how it was shot
+   (ZelRevertRecipeToCaptured). For the same crop, merge these settings of the photo into it (ZelGetPartialRecipe,
+   ZelSetRecipe): kZelPropertyOrientation, FineRotation, DistortionCorrection, TrimRect and HDRMode.
 
-   Copying settings to other photos. ZelGetGroupRecipe with all groups but those of one shot (Orientation, Trimming,
-   Retouching, PartAdjustment, RawSize, EmbeddedRecipe, ShotSetting), then ZelPasteRecipe for each photo. Leave
-   Sharpness out unless the user has changed it. From a RAW file to its JPEG twin copy single values, of the settings
-   for "all" files.
+   Copying settings to other photos. ZelGetGroupRecipe takes groups of settings (ZelPropertyGroup); ZelPasteRecipe
+   gives them to each photo. Take all groups but those of one shot: Orientation, Trimming, Retouching, PartAdjustment,
+   RawSize, EmbeddedRecipe, ShotSetting. Take Sharpness only where the user has changed it: the look brings its own.
+   RAW files and others do not share recipes: copy the values of settings for "all" files one by one.
 
-   Two programs on one photo. The last save wins. To keep both, take ZelGetMemoryRecipe, read the file again by
-   ZelRevertRecipeToLastSaved, merge the recipe with ZelSetRecipe, and save. */
+   Two programs on one photo. The last save wins. To keep both, save like this:
+
+     ZelGetMemoryRecipe(photo, mine);
+     ZelRevertRecipeToLastSaved(photo);      reads what the file holds now
+     ZelSetRecipe(mine, photo);
+     ZelCommitRecipe(photo); */
 
 /* Makes an empty recipe. */
 ZEL_API ZelError ZelCreateRecipe(ZelHandle* recipe);
 /* Keeps a number with a recipe; it changes no paste. */
 ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute);
 /* Merges a recipe into a photo, another recipe or the settings of one request; null drops the unsaved edits of a
-   photo, and empties the others. kZelError_NotCompatible: one is of a RAW file and the other not, or there is only
-   retouching of a photo of another size. To give settings to another shot, take ZelPasteRecipe. */
+   photo, and empties the others. kZelError_NotCompatible: one is of a RAW file and the other not. To give settings to
+   another shot, take ZelPasteRecipe. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream: a recipe becomes a preset on the disk. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
-/* Reads it back into a new object of its kind. */
+/* Reads it back into a new object of its kind: for a preset, one from ZelCreateRecipe. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
-/* Gives a photo settings that were copied from another one, without those that it cannot have or that belong to the
-   other shot. kZelError_NotCompatible, and no change: one is a RAW file and the other not, or their HDR modes
-   differ. */
+/* Gives a photo settings that were copied from another one, and leaves out what it cannot have.
+   kZelError_NotCompatible, and no change: one is a RAW file and the other not, or their HDR modes differ. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
-/* Replaces the unsaved edits of a photo, or all settings of another recipe or of one request: what the recipe lacks is
-   then as it was saved. */
+/* Replaces the unsaved edits of a photo, or all settings of another recipe or of one request. What the recipe does not
+   hold goes back to its last saved value. */
 ZEL_API ZelError ZelReplaceRecipe(ZelHandle recipe, ZelHandle target);
 /* Tells whether the stamps of a recipe fit the size of a photo, which must have been read. `mode` is
    kZelPropertyCopyStampHistory. */
@@ -836,21 +851,21 @@ ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
 /* Takes one setting back to that of the camera. A setting of the look takes others of the look along, the tone curves
    take their two sliders. */
 ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id);
-/* Takes a photo back to the settings stored in its file. */
+/* Drops the unsaved edits of a photo, and reads the settings in its file again. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether the photo has edits that ZelCommitRecipe would store: 1 after any change since it was opened or saved,
    even one that was taken back by hand. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
-/* Stores the settings of a photo in its file, whose pixels stay as they are; without new edits it does nothing. The
-   last save wins: see "Two programs on one photo". kZelError_SharingViolation, for HEIF files kZelError_WriteFailed:
-   the file is open elsewhere, mostly in the program's own stream. */
+/* Stores the settings of a photo at the end of its file, whose pixels stay as they are; without new edits it does
+   nothing. The last save wins: see "Two programs on one photo". kZelError_SharingViolation, for HEIF files
+   kZelError_WriteFailed: the file is open elsewhere, mostly in the program's own stream. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another image server of the same, unchanged file. That is not
    checked. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
-/* Tells whether the JPEG inside the file looks as the photo would be developed. */
+/* Tells whether the JPEG in the file can be shown in the place of a develop: 1 while nothing was edited. */
 ZEL_API ZelError ZelCanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t* flag);
 /* Mode 1 is ZelIsRecipeModified; any other tells whether the settings, saved or not, differ from the camera's. */
 ZEL_API ZelError ZelIsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag);
@@ -882,7 +897,7 @@ ZEL_API ZelError ZelCreateImage(ZelImageType type, ZelHandle stream, tagZelSize 
 ZEL_API ZelError ZelCreateNullImage(ZelHandle* image);
 /* Cuts a rectangle out of a picture. It counts from the corner of the valid rectangle. */
 ZEL_API ZelError ZelPartialImage(ZelHandle image, tagZelRect rect, ZelHandle* partial);
-/* Makes a copy of another size. Method 0 enlarges by cubic interpolation, 2 by linear. */
+/* Makes a copy of another size. Method 0 enlarges by cubic interpolation, 2 by linear; both reduce in the same way. */
 ZEL_API ZelError ZelResizeImage(ZelHandle image, tagZelSize size, uint32_t method, ZelHandle* resized);
 /* Makes a copy of another size from a rectangle of a picture. */
 ZEL_API ZelError ZelPartialImageWithResize(ZelHandle image, tagZelRect rect, tagZelSize size, ZelHandle* resized);
@@ -933,18 +948,25 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 
 /* A click on grey. Where ZelCanClickWhiteBalance tells 1, ZelGetClickWhiteBalanceRecipe makes a white balance of the
    place. For other photos develop the clicked pixel by kZelProcessSequenceType_RGBClick, and give its colour to
-   ZelGetClickRGBGammaRecipe, which makes tone curves. Merge either with ZelSetRecipe.
+   ZelGetClickRGBGammaRecipe, which makes tone curves. Merge either recipe into the photo with ZelSetRecipe.
 
-   Automatic brightness. The engine measures `start`, the first level of a fast preview of the whole photo:
+   Automatic brightness. The engine measures a picture without settings, and keeps what it finds in the photo:
 
-     ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces);   from ZelCreateFaceInfoArray; it may be empty
-     RAW:         ZelSetupProcessParameter(photo, kZelPropertyRawAutoBrightness, NULL, start, NULL);
-     JPEG, TIFF:  switch kZelPropertyAutoBrightness on with the value 1, make `narrow` by ZelCopyImage(start, 8, ...),
-   and ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, NULL, narrow, NULL);
+     ZelCreateFaceInfoArray(&faces);                                   it may stay empty
+     ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces);
+     ZelProcessImageEx(...);                                           `start`, the first level as for sliders
+   RAW files:
+     ZelSetupProcessParameter(photo, kZelPropertyRawAutoBrightness, NULL, start, NULL);
+   JPEG and TIFF files:
+     ZelSetPropertyData(photo, kZelPropertyAutoBrightness, 0, sizeof normal, &normal);     a uint32_t of 1
+     ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 1);
+     ZelCopyImage(start, 8, &narrow);
+     ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, NULL, narrow, NULL);
 
-   Corners of faces are pixels of that picture, margins included. For RAW files this sets levels, shadow, highlight and
-   contrast of the look, and switches kZelPropertyAutoBrightness off: revert kZelPropertyShadow to take it back. For
-   others what was measured is saved; after a paste ZelIsSetupProcessParameterNeeded tells that it is due again. */
+   Corners of faces are pixels of that picture, its margins included. In a RAW file this sets the levels, shadow,
+   highlight and contrast of the look, and switches kZelPropertyAutoBrightness off, which is the simpler way: revert
+   kZelPropertyShadow to take it back. In other files it is due again after a paste
+   (ZelIsSetupProcessParameterNeeded). */
 
 /* Appends the rectangles of the recorded photo that must be developed to redraw a part of the display; none when the
    photo has neither stamps nor dust data. For a reduced picture ask with two of its pixels more on each side. */
@@ -954,7 +976,7 @@ ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
 /* Fills a recipe with the white balance that makes the clicked point grey, by 20 x 20 pixels of the RAW data around
    it. Where these are all black or filled the sensor, it becomes automatic.
      point      in pixels of the whole photo as it is shown (kZelPropertyTrimmedSize), whatever the size of `displayed`
-     trimIndex  0; a kZelImageSrc when the point counts in one of the smaller pictures
+     trimIndex  0. Where the point counts in pixels of the thumbnail or another smaller picture, its kZelImageSrc
      displayed  any picture of the photo that the engine made */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
@@ -976,9 +998,10 @@ ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t re
    or the first level of a fast preview. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
-/* Works out an automatic setting ahead of a request: one property id, or 0 for all that are due. See "Automatic
-   brightness". kZelPropertyRestorationAmount analyses the blur of the lens; kZelPropertyDustDeleteActive deletes the
-   dust of the camera's list, with the picture for ZelApplyDustDeleteData as `object`. */
+/* Works out an automatic setting ahead of a request: one property id, or 0 for all that are due. The picture to be
+   measured is `object`; `image` may be null. See "Automatic brightness". kZelPropertyRestorationAmount analyses the
+   blur of the lens; kZelPropertyDustDeleteActive deletes the dust of the camera's list, in the picture for
+   ZelApplyDustDeleteData. */
 ZEL_API ZelError ZelSetupProcessParameter(ZelHandle imageServer, ZelPropertyID item, ZelHandle image, ZelHandle object,
                                           ZelHandle info);
 /* As ZelSetupProcessParameter, for settings that need several pictures. */
@@ -994,17 +1017,17 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 
      ZelStartCopyStampProcess(photo);
      ZelSetCopyStampMask(photo, 0, 40);
-     ZelApplyCopyStamp(photo, picture, source, destination);         the button goes down
-     ZelApplyLineCopyStamp(photo, picture, source, destination);     it moves
-     ZelEndCopyStampProcess(photo);                                  the edits are settings now
+     ZelApplyCopyStamp(photo, picture, source, destination);           the button goes down
+     ZelApplyLineCopyStamp(photo, picture, source, destination);       it moves
+     ZelEndCopyStampProcess(photo);                                    the edits are settings now
 
    From then on every develop of the full view shows them; thumbnails do not. Outside a mode the functions answer
-   kZelError_PartMissing. End the mode before you revert or replace the photo's settings, or its edits come back, and
-   start it again with a new picture when the geometry has changed (but for kZelPropertyQuarterTurn, with which the
-   picture turns).
+   kZelError_PartMissing. End the mode before you revert or replace the settings of the photo, or its edits come back.
+   After a change of geometry start it again with a new picture; only kZelPropertyQuarterTurn is followed, with a
+   turned picture.
 
-   Undo gives the picture its earlier pixels where it was made in this mode. For edits of an earlier one start first,
-   and take the picture of kZelProcessSequenceType_CopyStamp, level 1 and then 2, whole and at full size. */
+   Undo gives the picture the pixels back that it had in this mode. For edits of an earlier one start first, and make
+   the picture by kZelProcessSequenceType_CopyStamp, in two levels, whole and at full size. */
 
 /* Starts the mode for stamps and dust. In an open mode it commits, and goes on in the geometry that the photo has
    now. */
@@ -1055,10 +1078,10 @@ ZEL_API ZelError ZelStartCopyStampProcessEx(ZelHandle imageServer, uint32_t mode
 ZEL_API ZelError ZelSetCopyStampMaskEx(ZelHandle imageServer, uint32_t shape, uint32_t size, uint32_t strength);
 /* Begins a stroke of the selected group of local adjustments, commits it, and renders all strokes of all groups onto
    *image.
-     images  item 0 is the developed photo without local adjustments. Once group 6 has strokes, item 1 is that with its
-   moire reduced (kZelProcessSequenceType_ColorMoire). image   null at first: it receives a copy of item 0 with the
-   adjustments. Else a fresh cut-out of item 0, whose corner lies at offset.x, offset.y; never the last result, which
-   would be adjusted twice. */
+     images  item 0 is the developed photo without local adjustments. Once group 6 has strokes, item 1 is the same with
+             its moire reduced (kZelProcessSequenceType_ColorMoire).
+     image   pass null the first time: it receives a copy of item 0 with the adjustments. Later pass a fresh cut-out of
+             item 0, whose corner lies at offset.x, offset.y, and never the last result. */
 ZEL_API ZelError ZelApplyPartStamp(ZelHandle imageServer, ZelHandle images, ZelHandle* image, tagZelRect offset,
                                    tagZelPoint point);
 /* The same for a line from the last point of the stroke. */
@@ -1099,8 +1122,8 @@ ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, 
 /* Shows a picture as a printer with this profile would print it. Here and below, intent 1 is perceptual and any other
    relative colorimetric. */
 ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
-/* Brings a picture into the colours of an output device. The picture goes on telling its old colour space: the profile
-   to embed in a file is the one that was applied. */
+/* Brings a picture into the colours of an output device. ZelGetImageColorSpace tells its old colour space afterwards:
+   in a file embed the profile that was applied. */
 ZEL_API ZelError ZelApplyDeviceProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Tells the colour space (ZelColorSpace) of a picture. */
 ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
@@ -1108,7 +1131,7 @@ ZEL_API ZelError ZelGetImageColorSpace(ZelHandle image, uint32_t* colorSpace);
    cut. */
 ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t length, ZelWChar* buffer);
 /* Brings a picture into another colour space. Make an HDR picture an ordinary one first. The two BT2020 codes are for
-   those with 16 bits: kZelColorSpace_BT2020 takes the pixels from those primaries to the ones of sRGB. */
+   HDR output of 16 bits; despite its name kZelColorSpace_BT2020 leads from those primaries to the ones of sRGB. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
 /* Brings a picture into the colours of a monitor. This and the device take RGB profiles only, and sRGB for a file that
    is missing or empty. HDR pictures stay as they are. */
@@ -1118,17 +1141,19 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
 
-/* An export that other programs show as it was meant:
+/* An export that other programs show as it was meant. A smaller develop would lack detail, so the full size is
+   reduced:
 
-     ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, trimRect, same,
+     ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, crop, same,
                        NULL, &picture);
-     ZelResizeImage(picture, size, 0, &smaller);                           reduce the full size, not the develop
-     ZelConvertImageHDRProcessMode(smaller, 0);                            HDR pictures become ordinary ones
+     ZelResizeImage(picture, size, 0, &smaller);
+     ZelConvertImageHDRProcessMode(smaller, 0);                        HDR pictures become ordinary ones
      ZelConvertImageColorSpace(smaller, kZelColorSpace_sRGB);
-     ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 9, path);        without Exif data and colour profile */
+     ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 9, path);    without Exif data and colour profile */
 
 /* Writes a picture as JPEG or TIFF, without a colour profile: other programs take it for sRGB. JPEG quality is 1 to
-   10; `thumbnail` may be null and is not written. Release a photo before its own file is written over. */
+   10; `thumbnail` may be null and is not written. Never write over the photo itself: that loses what the camera
+   took. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, for HDR pictures only. A HEIF file gets the rating and the model of the photo
@@ -1140,14 +1165,14 @@ ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle t
 
 /* ---- HDR, double exposures and merging --------------------------------------------------------------------------- */
 
-/* A bracket. Up to three shots become one picture that shows all of their light, as in examples/hdr:
+/* A bracket. Up to three shots become one ordinary picture that shows all of their light, as in examples/hdr:
 
      ZelCreateHDRServer(&series);
-     ZelSetHDRImageServer(series, photo, NULL);                            for each shot
+     ZelSetHDRImageServer(series, photo, NULL);                        for each shot
      ZelCreateHDRImage(series, 1, NULL, NULL, NULL);
+     ZelGetPropertyData(series, kZelPropertyTrimmedSize, 0, sizeof size, &size);
      ZelHDRInitializePresetParameter(1, &look);
-     ZelHDRApplyToneMapping(series, &look, 0, all, size, &picture);        its size: kZelPropertyTrimmedSize of the
-   series
+     ZelHDRApplyToneMapping(series, &look, 0, whole, size, &picture);  `whole` is the rectangle of that size
 
    A RAW double exposure. Where ZelCanRAWExpComposite tells 1, develop both photos by
    kZelProcessSequenceType_ExpComposite at the first level, lay one over the other with ZelExpComposite and flag 1, and
@@ -1160,9 +1185,10 @@ ZEL_API ZelError ZelMergeImage(ZelHandle source, tagZelRect rect, ZelHandle dest
 ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, uint32_t* flag);
 /* Lays `other` over a picture, with its top left corner at `offset`, and makes a picture of 16 bits of the rectangle,
    which must lie inside `image`. Codes are combined as they are: bring both pictures into one colour space first.
-     mode  0 the sum, 1 the mean, 2 `weight` (0 to 100) percent of `other` and the rest of `image`, 3 the brighter and 4
-   the darker of each channel flag  0; 1 for a RAW double exposure, in which light adds up as in a camera: see there The
-   callback (may be null) is called from any thread, one at a time. */
+     flag      0; 1 for a RAW double exposure, in which light adds up as in a camera
+     mode      0 the sum, 1 the mean, 2 `weight` (0 to 100) percent of `other` and the rest of `image`, 3 the brighter
+               and 4 the darker of each channel
+     callback  may be null; it is called from any thread, one at a time */
 ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
                                  uint32_t mode, double weight, ZelProgressCallback callback, void* context,
                                  ZelHandle* composite);
@@ -1348,20 +1374,26 @@ enum {
      it can. */
 
   /* -- Geometry -- */
-  /* uint32_t: 0, 90, 180 or 270 degrees clockwise; neutral 0; all. */
+  /* To turn, straighten and crop: write kZelPropertyQuarterTurn and kZelPropertyFineRotation, read
+     kZelPropertyTrimRect, which keeps out of the empty corners, and write a rectangle of the wanted shape inside that
+     one. */
+
+  /* uint32_t: 0, 90, 180 or 270 degrees clockwise from the picture as the sensor saw it, so a portrait shot starts
+     with 90 or 270; all. To turn the photo as it is shown, write the next one. */
   kZelPropertyOrientation = 0x10002,
   /* uint32_t, only written: 0 turns the photo a quarter further to the left, 1 to the right; all. */
   kZelPropertyQuarterTurn = 0x10015,
   /* double, -45 to 45 degrees clockwise, beside the orientation; neutral 0; all. The photo grows by empty corners, and
      the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
-  /* tagZelRect within kZelPropertyTrimmedSize; neutral all of it; all. A rectangle that does not fit is made to fit:
-     read it back. It follows later turns and angles, so write it once, not while the user drags the angle.
-     ZelRevertRecipeItemToCaptured takes it back. */
+  /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize; neutral all of it; all. A rectangle that does not fit
+     is made to fit: read it back. It follows later turns and angles, so write it once, not while the user drags the
+     angle. ZelRevertRecipeItemToCaptured takes it back. */
   kZelPropertyTrimRect = 0x30100,
-  /* uint32_t: the shape of the trimming that a straightened photo has by itself; a host keeps that of its crop frame
-     here. 0 free (neutral), 1 kZelPropertyAspectRatio, 2 to 16: 1:1, 3:2, 2:3, 4:3, 3:4, 5:4, 4:5, 16:9, 9:16, 5:6,
-     6:5, 6:7, 7:6, 5:7, 7:5; all. It turns with the photo. */
+  /* uint32_t: the shape that a host offers for its crop frame, kept with the photo; all. By itself it crops nothing
+     but the empty corners of a straightened photo without a crop, to that shape. 0 free (neutral), 1
+     kZelPropertyAspectRatio, 2 1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10 9:16, 11 5:6, 12 6:5, 13 6:7,
+     14 7:6, 15 5:7, 16 7:5. */
   kZelPropertyAspectSetting = 0x30101,
   /* Two doubles above 0: width and height of the shape of setting 1; all. In other settings a read tells their
      shape. */
@@ -1430,7 +1462,8 @@ enum {
   /* Colour tone: double, -4 to 4, each step turns red and orange 2 degrees towards yellow; neutral 0; RAW, not in
      black and white. */
   kZelPropertyLooksetColor1 = 0x20304,
-  /* Saturation: double, -4 to 4, 8 percent for each step; neutral 0; RAW, not in black and white. */
+  /* Saturation of the look, beside kZelPropertySaturation: double, -4 to 4, 8 percent for each step; neutral 0; RAW,
+     not in black and white. */
   kZelPropertyLooksetColor2 = 0x20305,
   /* uint32_t: 0 none (neutral), 1 yellow, 2 orange, 3 red, 4 green; RAW, in kZelLookset_Monochrome. */
   kZelPropertyMonochromeFilter = 0x20307,
@@ -1458,8 +1491,8 @@ enum {
   kZelPropertyColorAdjustMagenta = 0x20917, /* 300 to 345 */
 
   /* -- Detail -- */
-  /* uint32_t, switched, on at first: 0 sharpens the finished picture, by kZelPropertyOutputSharpness; 1 sharpens RAW
-     data, by strength, fineness and threshold, as RAW files do at first. Other files keep 0. Neutral off. All four
+  /* uint32_t, switched, on at first; neutral off. 0 sharpens the finished picture, by kZelPropertyOutputSharpness; 1
+     sharpens RAW data, by strength, fineness and threshold, as RAW files do at first. Other files keep 0. All four
      amounts can be read in both modes. */
   kZelPropertySharpnessMode = 0x20310,
   /* double, 0 to 10; neutral 0; all, in sharpness mode 0. */
@@ -1536,7 +1569,8 @@ enum {
   kZelPropertyPartAdjustmentMoireReduction = 0x20C30,
 
   /* -- Others -- */
-  /* int32_t, 0 to 5 stars; all, but only HEIF files have one at first and keep it. It is not pasted. */
+  /* int32_t, 0 to 5 stars. Only HEIF files keep it; others forget it, and ZelCommitRecipe does not tell. It is not
+     pasted. */
   kZelPropertyRating = 0x10100,
   /* A face array, for the automatic brightness; none at first, and never saved; all. */
   kZelPropertyFaceInfo = 0xF0530,
@@ -1568,9 +1602,9 @@ enum {
 
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
-  /* tagZelSize of the whole photo, not trimmed: index 0 after distortion correction, orientation and fine rotation;
-     as int32_t, index -1 after distortion correction only, -2 without fine rotation, -3 as recorded, -5 as recorded but
-     turned. */
+  /* tagZelSize of the whole photo as it is shown, without the crop. The index tells of which stage: 0 after distortion
+     correction, orientation and fine rotation; as int32_t, -1 after distortion correction only, -2 without fine
+     rotation, -3 as recorded, -5 as recorded but turned. */
   kZelPropertyTrimmedSize = 0x30002,
   /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. The last two are shown at index -5. */
   kZelPropertyThumbnailSize = 0x30001,
