@@ -28,7 +28,8 @@
  * - Threads may share a photo. A develop works on a copy of the photo as it is at the start, so settings can be
  *   changed and saved meanwhile, which counts for the next picture, and several develops can run at once.
  * - Pictures, recipes, arrays and the settings of a request may be read by several threads, but not while one changes
- *   them. A stream, an HDR server, a ZelFSHandler and the retouching of a photo serve one thread at a time.
+ *   them. Set the progress callback of a photo before threads share it. A stream, an HDR server, a ZelFSHandler and
+ *   the retouching of a photo serve one thread at a time.
  * - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread.
  * - A forked child may go on with the library when no call was under way at the fork; else it can hang.
  *
@@ -68,7 +69,8 @@ typedef uint_least16_t ZelWChar;
 
 /* ---- Result codes ------------------------------------------------------------------------------------------------ */
 
-/* Every function answers one of these. A call that a callback has ended answers kZelError_Stopped. */
+/* Every function answers one of these. A call that was stopped through `stop` of its progress callback answers
+   kZelError_Stopped. */
 ZEL_RESULT_ENUM(ZelError){
     kZelError_None = 0,                 /* success */
     kZelError_NotProvided = 1,          /* the operation is not provided */
@@ -77,7 +79,7 @@ ZEL_RESULT_ENUM(ZelError){
     kZelError_Stopped = 5,              /* stopped through the progress callback */
     kZelError_BadSignature = 6,         /* bad signature or version of serialised data */
     kZelError_NotSupported = 7,         /* wrong kind of object, property absent, or not supported */
-    kZelError_NoPackageServer = 8,      /* the file is no package */
+    kZelError_NoPackageServer = 8,      /* the file is no OR3 file, so no package can be made of it */
     kZelError_ModuleMissing = 10,       /* a module, entry or handle that the operation calls on is absent */
     kZelError_PartMissing = 12,         /* a part that the operation needs is absent */
     kZelError_DataMissing = 13,         /* required data are missing */
@@ -452,10 +454,10 @@ typedef struct ZelRawMovieFrame {
 } ZelRawMovieFrame;
 
 /* clang-format off */
-/* What a player needs to develop the frames of a RAW movie itself. Colours come as red, green, blue, and the four cells of
-   the filter as red, green, green, blue. A block belongs to the record; it is null when its size is 0. Left to the player:
-   the mode of the curves, shadow, highlight, automatic brightness, saturation, hue, sharpness, colour spaces above 2, and in
-   HDR mode the look. */
+/* What a player needs to develop the frames of a RAW movie itself. Colours come as red, green, blue, and the four cells
+   of the filter as red, green, green, blue. A block belongs to the record; it is null when its size is 0. Left to the
+   player: the mode of the curves, shadow, highlight, automatic brightness, saturation, hue, sharpness, colour spaces
+   above 2, and in HDR mode the look. */
 typedef struct ZelRawMovieParam {
   int32_t blackLevels[4];    /* of this frame, on 14 bits */
   int32_t gains[4];          /* of its white balance; 1024 is 1 */
@@ -474,7 +476,7 @@ typedef struct ZelRawMovieParam {
   float luminanceNoiseReduction, chrominanceNoiseReduction;
   uint8_t modelParameters[444]; /* bytes 72 to 515 of kZelPropertyModelMovieParameters */
 
-  /* The properties of these names; the Lookset as shot is resolved. */
+  /* The properties of these names; looksetID is the Lookset behind "as shot", or the one on which a preset builds. */
   uint32_t modelID, looksetID, hdrMode, highlightRangeMode, isoSpeed, colorSpace, linearTone;
   uint32_t gamutColorSpace, useGamutTable, gamutMatrixCode;
   uint32_t levels[3];            /* black, middle and white of the settings; 4095 is the white as shot */
@@ -499,10 +501,11 @@ typedef struct ZelRawMovieParam {
   uint16_t* saturation; /* 32768 gains by the size of a colour difference; 128 is 1 */
   uint16_t* cameraLimits[4];
   int32_t* firstTone;   /* 131072 entries from linear light (32767 is white) to 16 bits; it makes the luminance */
-  void* looksetGrid;    /* a colour grid for behind the tones, where the Lookset changes colours */
+  void* looksetGrid;    /* a colour grid for behind the tones, where the Lookset changes colours: 33 x 33 x 33 nodes of
+                           three uint16_t, red, green and blue; red varies fastest */
   int32_t* secondTone;  /* the same for the colour differences; in HDR mode from the first to 4/3 of a PQ code */
   int32_t* chroma;      /* 65536 entries for the differences from -32768 on */
-  void* presetGrid;     /* the same of a preset that is stored in the file or comes from the host */
+  void* presetGrid;     /* the same of a preset that is stored in the file or comes from the host; it comes second */
   uint16_t* highlightSuppression[2]; /* 256 entries for each difference; both or none */
   void* lensTables[3];  /* distortion, vignetting, chromatic aberration */
   void* userCurves[4];  /* master, red, green, blue */
@@ -515,10 +518,12 @@ typedef struct ZelFSHandler {
   uint64_t storage[78241];
 } ZelFSHandler;
 
-/* Reports progress; a non-zero answer, or 1 stored in stop, ends the running call. */
+/* Reports progress. Answer 0; to end the running call store 1 in `stop`, and it answers kZelError_Stopped. Another
+   answer than 0 ends most calls too, and they answer that number. */
 typedef uint32_t (*ZelProgressCallback)(uint32_t percent, void* context, uint32_t* stop);
 
-/* Reports the progress of ZelCreateHDRImage; 1 stored in cancel ends it. The answer is not used. */
+/* Reports the progress of ZelCreateHDRImage; 1 stored in `cancel` ends it. Stages: 0 the start, 1 to 3 the shots, 4
+   aligning, 5 merged. */
 typedef uint32_t (*ZelHDRProgressCallback)(ZelHandle hdrServer, uint32_t stage, uint32_t percent, void* context,
                                            uint32_t* cancel);
 
@@ -541,10 +546,10 @@ ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
 
 /* Adds a reference. Answers the new count, and not a code. */
 ZEL_API uint32_t ZelRetain(ZelHandle object);
-/* Gives a reference back. Answers the new count; at 0 the object is gone. */
+/* Gives a reference back; null is allowed. Answers the new count; at 0 the object is gone. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
-/* Sets the callback to which long operations of this object report. Returning 1 from it ends the call, which answers
-   kZelError_Stopped. With a non-zero option a develop ends with a report of 100. */
+/* Sets the callback to which long operations of this object report, and through which they can be stopped. With a
+   non-zero option a develop ends with a report of 100. */
 ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
 /* Copies an object, when its kind can be copied: a photo with its unsaved edits, but without an open mode of
    retouching. The copy of a request shares its photo settings until ZelReplaceRecipe gives one of the two its own. */
@@ -558,21 +563,23 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Adds the settings of the whole library to a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Sets the settings with which photos start that are read from now on; settings that are saved in a photo go before
-   them. What belongs to one shot or one look stays out. The recipe of a photo counts for files of its kind only, RAW
-   or others; one that the host has filled itself counts for both. */
+/* Sets the settings with which photos start from now on, and to which a revert takes them. What is saved in a photo
+   goes before them, and what belongs to one shot or look stays out. The recipe of a photo counts for its kind only, RAW
+   or others, and bars others (kZelError_NotCompatible). One that the host filled counts for both. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
-/* Names the folder in which commit mode 1 keeps settings. The library deletes nothing there. */
+/* Names the folder in which commit mode 1 keeps settings. While there is none, saving fails. The library deletes
+   nothing there. The folder knows a photo by its path: one that was moved or renamed has no settings there, and another
+   photo at the old path gets them. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
 /* Chooses where ZelCommitRecipe stores settings and where photos look for them: 0 in the file of the photo, 1 in the
-   folder of ZelSetSystemTemporaryPath, for files that must stay as they are. Choose it before photos are opened. The
-   folder knows a photo by its path: one that was moved or renamed has no settings there. */
+   folder of ZelSetSystemTemporaryPath, for files that must stay as they are. Choose it before photos are opened. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looks that a photo offers beyond the standard ones: their names, which are empty for those
    that ZelLookset names, and their ids. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
 /* Gives a RAW photo a look from a file named ".pf2" or ".pf3" (else kZelError_NullPointer); kZelLookset_Custom then
-   chooses it. The photo keeps what was in the file. */
+   chooses it. The photo keeps what was in the file. A develop answers kZelError_NotSupported in a colour space for
+   which the file has no colours. */
 ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 /* Keeps the settings of each look apart (1) or shares them (0, as at first). */
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
@@ -653,7 +660,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
 
 /* Makes the settings of one request. ZelReplaceRecipe can give it photo settings of its own: the request then passes
-   over the unsaved edits of the photo. To change one thing for one picture, begin with ZelGetFullRecipe. */
+   over the unsaved edits of the photo. To change one thing for one picture, begin with ZelGetFullRecipe. Settings are
+   switched on in the recipe: a request has no states. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. The process
    itself keeps up to 1 GB of free memory for the next develop, most of which the system can take back. */
@@ -667,18 +675,19 @@ ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
 /* Sets the number of threads; 0xFFFFFFFF lets the library choose. */
 ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
-/* Sets the depth of the picture: 0 gives 16 bits, as at first; 1 gives 8 bits, but not for RAW files. Keep 0 for HDR
-   pictures. */
+/* Sets the depth of the picture: 0 gives 16 bits, as at first; 1 gives 8 bits, but not for RAW files. The white of a
+   photo of 8 bits is 65280 in 16 bits. Keep 0 for HDR pictures and for retouching. */
 ZEL_API ZelError ZelSetImageMemoryMode(ZelHandle info, uint32_t mode);
-/* Sets how small previews are reduced; 0, as at first, is right for all. Everything else is the same in each mode. */
+/* Mode 1 changes the first level of small previews by up to 10 of 255; 0, as at first, is right for all. */
 ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
 /* Sets how much a photo keeps for later requests: 0 nothing, 1 some, 2 all. */
 ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
 /* Sets the way in which vector instructions are preferred. */
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
 /* Sets what becomes of an HDR picture (kZelPropertyHDRMode): 0, as at first, gives its PQ codes, which
-   ZelConvertImageHDRProcessMode makes ordinary; 1 makes it ordinary at once; 2 keeps it for HDR output, and it cannot
-   be made ordinary then. */
+   ZelConvertImageHDRProcessMode makes ordinary; 1 makes it ordinary at once; 2 keeps it for HDR output: it cannot be
+   made ordinary then, and RAW files without edits of curves and colours give light instead of codes, which no HEIF file
+   takes. */
 ZEL_API ZelError ZelSetHDRQuality(ZelHandle info, uint32_t quality);
 /* Tells whether pictures can be developed on the GPU now: that needs a GPU module and kZelPropertyUseGPU. */
 ZEL_API ZelError ZelCanUseGPUAcceleration(uint32_t* flag);
@@ -710,10 +719,14 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    kZelPropertyDecodeOption. So do exposure, white balance and linear tone while kZelPropertyAutoBrightness or
    kZelPropertyToneCurveRow is on. In a preview for print white balance always does.
 
-   Tiles at 1:1. Develop each tile by itself, by ZelProcessImageEx with kZelProcessSequenceType_Normal. Of a sharpened
-   photo ask for one pixel more on each side, but not beyond the photo, and cut it off with ZelPartialImage. For tiles
-   that are equal to the whole in every case set kZelPropertyDevelopWholeImage, which develops the whole photo for
-   each. */
+   For a part of a large photo, a first level of that part is enough. Its rectangle counts in the recorded photo: pass
+   what ZelConvertRecipeRectToAtCaptureRect answers for the part, rounded outwards and with 2 pixels more on each side.
+   kZelError_DataMissing at the second level: a stamp copies from outside the part, so take the whole photo.
+
+   Tiles at 1:1. Develop each tile by itself, by ZelProcessImageEx with kZelProcessSequenceType_Normal. Ask for one
+   pixel more on each side, but not beyond the photo, and cut it off with ZelPartialImage: else seams can show in JPEG
+   files and sharpened photos. While moire is reduced, tiles join only with kZelPropertyDevelopWholeImage, which
+   develops the whole photo for each. */
 
 /* Opens the photo in a stream, and keeps a stream of its own: release this one. The file is read by the first call
    that needs it, which fails when it is no photo, damaged or not yet complete. When another program has changed the
@@ -741,7 +754,7 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
 /* Develops a rectangle of the photo to a picture of the given size, planar RGB of 16 bits by default.
      rect  in pixels of the whole photo as it is shown (kZelPropertyTrimmedSize); four zeros: all of it. The crop does
            not count by itself: pass the value of kZelPropertyTrimRect. For a thumbnail the rectangle counts in pixels
-           of kZelPropertyThumbnailSize: make it smaller as the photo is.
+           of kZelPropertyThumbnailSize: scale the crop down to that.
      size  zeros: that of the rectangle. Proportions are not kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
@@ -767,8 +780,9 @@ ZEL_API ZelError ZelGetLockObjectFromImageServer(ZelHandle imageServer, ZelHandl
 /* Notes which processing step a picture has been through. */
 ZEL_API ZelError ZelSetProcessedProcType(ZelHandle image, uint32_t type);
 /* As ZelProcessImageWithImageEx with the first picture of `inputs`; without any, the full view is developed. `info` is
-   required. Behind the picture `images` can hold the record of HDR output, a mask of kZelPropertyTrimRect from a mask
-   engine, and the picture without colour stripes, while group 6 of the local adjustments is on.
+   required. In `images` other things can come before the picture: the record of HDR output
+   (kZelPropertyRunHDRInformation), and what a mask engine makes with kZelPropertyDevelopWholeImage. The picture without
+   colour stripes comes behind it, while group 6 of the local adjustments is on.
 
      kZelProcessSequenceType_ColorMoire      adds that last one to `inputs`, which holds one developed picture
      kZelProcessSequenceType_PartAdjustment  takes the further pictures as masks, and answers them turned like the first
@@ -788,19 +802,20 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
 /* ---- Recipes ----------------------------------------------------------------------------------------------------- */
 
 /* Undo and redo. Keep the settings in a new recipe before each change (ZelGetFullRecipe), and give them back with
-   ZelReplaceRecipe, in either direction and also after a save. Strokes of an open retouching mode have an undo of
-   their own.
+   ZelReplaceRecipe, in either direction and also after a save. Strokes of an open retouching mode have an undo of their
+   own.
 
    Before and after. Copy the photo (ZelCopyObject), and take the copy back to how it was shot
    (ZelRevertRecipeToCaptured). For the same crop, merge these settings of the photo into it (ZelGetPartialRecipe,
    ZelSetRecipe): kZelPropertyOrientation, FineRotation, DistortionCorrection, TrimRect and HDRMode.
 
-   Copying settings to other photos. ZelGetGroupRecipe takes groups of settings (ZelPropertyGroup); ZelPasteRecipe
-   gives them to each photo. Take all groups but those of one shot: Orientation, Trimming, Retouching, PartAdjustment,
-   RawSize, EmbeddedRecipe, ShotSetting. Take Sharpness only where the user has changed it: the look brings its own.
-   RAW files and others do not share recipes: copy the values of settings for "all" files one by one.
+   Copying settings to other photos. ZelGetGroupRecipe takes groups of settings (ZelPropertyGroup); ZelPasteRecipe gives
+   them to each photo. Take all groups but those of one shot: Orientation, Trimming, Retouching, PartAdjustment,
+   RawSize, EmbeddedRecipe, ShotSetting. Take Sharpness only where the user has changed it: the look brings its own. RAW
+   files and others do not share recipes: copy the values of settings for "all" files one by one.
 
-   Two programs on one photo. The last save wins. To keep both, save like this:
+   Two programs on one photo. The last save wins. To keep the changes of both, save as follows. After an undo by
+   ZelReplaceRecipe all settings count as yours, and the changes of the other program are lost.
 
      ZelGetMemoryRecipe(photo, mine);
      ZelRevertRecipeToLastSaved(photo);      reads what the file holds now
@@ -819,7 +834,8 @@ ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 /* Reads it back into a new object of its kind: for a preset, one from ZelCreateRecipe. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
-/* Gives a photo settings that were copied from another one, and leaves out what it cannot have.
+/* Gives a photo settings that were copied from another one, and leaves out what it cannot have. Retouching in the
+   recipe takes the place of the photo's own, also where it is none, so what was covered shows again.
    kZelError_NotCompatible, and no change: one is a RAW file and the other not, or their HDR modes differ. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces the unsaved edits of a photo, or all settings of another recipe or of one request. What the recipe does not
@@ -865,7 +881,8 @@ ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
 /* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
-/* Tells whether the JPEG in the file can be shown in the place of a develop: 1 while nothing was edited. */
+/* Tells whether the JPEG in the file can be shown in the place of a develop: 1 for files of newer cameras with a large
+   preview, while nothing was edited. */
 ZEL_API ZelError ZelCanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t* flag);
 /* Mode 1 is ZelIsRecipeModified; any other tells whether the settings, saved or not, differ from the camera's. */
 ZEL_API ZelError ZelIsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag);
@@ -960,13 +977,12 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
    JPEG and TIFF files:
      ZelSetPropertyData(photo, kZelPropertyAutoBrightness, 0, sizeof normal, &normal);     a uint32_t of 1
      ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 1);
-     ZelCopyImage(start, 8, &narrow);
-     ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, NULL, narrow, NULL);
+     ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, NULL, start, NULL);
 
    Corners of faces are pixels of that picture, its margins included. In a RAW file this sets the levels, shadow,
-   highlight and contrast of the look, and switches kZelPropertyAutoBrightness off, which is the simpler way: revert
-   kZelPropertyShadow to take it back. In other files it is due again after a paste
-   (ZelIsSetupProcessParameterNeeded). */
+   highlight and contrast of the look, and switches kZelPropertyAutoBrightness off, which is the simpler way: to take it
+   back revert kZelPropertyShadow, with which all of the look goes back, and switch kZelPropertyAutoBrightness on again
+   where it was on. In other files it is due again after a paste (ZelIsSetupProcessParameterNeeded). */
 
 /* Appends the rectangles of the recorded photo that must be developed to redraw a part of the display; none when the
    photo has neither stamps nor dust data. For a reduced picture ask with two of its pixels more on each side. */
@@ -989,13 +1005,15 @@ ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reser
 /* Fills a recipe with the settings whose ids are in a number array. For HEIF files and in HDR mode kZelPropertyHDRMode
    has to be among them, or the recipe cannot be pasted. */
 ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHandle recipe);
-/* Fills a recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe, and with the HDR mode. */
+/* Fills a recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe, and with the HDR mode. Take that
+   out (ZelRemoveProperty) before ZelSetRecipe gives the groups to a photo in another mode: a change of the mode resets
+   other settings. */
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
-/* Counts the histogram of the RAW data. The bins share 17 stops, and kZelPropertyExposureBase lies 11 stops above the
-   first. `image` is the decoded picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it,
-   or the first level of a fast preview. */
+/* Counts the histogram of the RAW data, each bin from 0 to 1. The bins share 17 stops, and kZelPropertyExposureBase
+   lies 11 stops above the first. `image` is the decoded picture (kZelProcessSequenceType_Decode), what
+   ZelCreateRawHistogramImage makes of it, or the first level of a fast preview. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
 /* Works out an automatic setting ahead of a request: one property id, or 0 for all that are due. The picture to be
@@ -1012,8 +1030,9 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 
 /* ---- Retouching and cropping ------------------------------------------------------------------------------------- */
 
-/* Retouching. Develop the whole photo at its full size, start the mode, and hand that picture to each edit, which
-   changes it:
+/* Retouching. Develop the whole photo at its full size with 16 bits, start the mode, and hand that picture to each
+   edit, which changes it. Nobody checks the size: in a smaller or cropped picture the edits land elsewhere in the
+   photo.
 
      ZelStartCopyStampProcess(photo);
      ZelSetCopyStampMask(photo, 0, 40);
@@ -1023,8 +1042,8 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 
    From then on every develop of the full view shows them; thumbnails do not. Outside a mode the functions answer
    kZelError_PartMissing. End the mode before you revert or replace the settings of the photo, or its edits come back.
-   After a change of geometry start it again with a new picture; only kZelPropertyQuarterTurn is followed, with a
-   turned picture.
+   After a change of geometry start it again with a new picture; only kZelPropertyQuarterTurn is followed, with a turned
+   picture.
 
    Undo gives the picture the pixels back that it had in this mode. For edits of an earlier one start first, and make
    the picture by kZelProcessSequenceType_CopyStamp, in two levels, whole and at full size. */
@@ -1119,8 +1138,8 @@ ZEL_API ZelError ZelCopyICCProfileDataFromImage(ZelHandle image, ZelHandle* stre
 ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, uint32_t bits1, uint32_t threshold1,
                                              const ZelWarningColor* color1, uint32_t enable2, uint32_t bits2,
                                              uint32_t threshold2, const ZelWarningColor* color2);
-/* Shows a picture as a printer with this profile would print it. Here and below, intent 1 is perceptual and any other
-   relative colorimetric. */
+/* Shows a picture as a printer with this profile, also one for CMYK or grey, would print it. Here and below, intent 1
+   is perceptual and any other relative colorimetric. */
 ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Brings a picture into the colours of an output device. ZelGetImageColorSpace tells its old colour space afterwards:
    in a file embed the profile that was applied. */
@@ -1134,7 +1153,7 @@ ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t
    HDR output of 16 bits; despite its name kZelColorSpace_BT2020 leads from those primaries to the ones of sRGB. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
 /* Brings a picture into the colours of a monitor. This and the device take RGB profiles only, and sRGB for a file that
-   is missing or empty. HDR pictures stay as they are. */
+   is empty or was never there. HDR pictures stay as they are. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
@@ -1151,14 +1170,14 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
      ZelConvertImageColorSpace(smaller, kZelColorSpace_sRGB);
      ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 9, path);    without Exif data and colour profile */
 
-/* Writes a picture as JPEG or TIFF, without a colour profile: other programs take it for sRGB. JPEG quality is 1 to
-   10; `thumbnail` may be null and is not written. Never write over the photo itself: that loses what the camera
-   took. */
+/* Writes a picture as JPEG or TIFF, without a colour profile: other programs take it for sRGB. JPEG quality is 1 to 10;
+   `thumbnail` may be null and is not written. kZelError_NotInitialized: the file cannot be written. Never write over
+   the photo itself: that loses what the camera took. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
-/* As ZelEncodeImage, and also as HEIF, for HDR pictures only. A HEIF file gets the rating and the model of the photo
-   `source`; without one the engine cannot open it. When exifFlag is 1 it gets `exif` too, a little-endian TIFF
-   structure. */
+/* As ZelEncodeImage, and also as HEIF, for HDR pictures only. A HEIF file has one quality. It gets the rating and the
+   camera of the photo `source`; without a camera the engine cannot open it. When exifFlag is 1 it gets `exif` too, a
+   little-endian TIFF structure. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
@@ -1176,7 +1195,7 @@ ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle t
 
    A RAW double exposure. Where ZelCanRAWExpComposite tells 1, develop both photos by
    kZelProcessSequenceType_ExpComposite at the first level, lay one over the other with ZelExpComposite and flag 1, and
-   finish the result at the second level of the first photo. */
+   finish the result at the second level of the first photo, which gives all of it at its full size. */
 
 /* Copies a rectangle of a picture into another one; 8 bits do not go into 16. Colours are not converted. */
 ZEL_API ZelError ZelMergeImage(ZelHandle source, tagZelRect rect, ZelHandle destination, tagZelPoint point);
@@ -1188,7 +1207,7 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
      flag      0; 1 for a RAW double exposure, in which light adds up as in a camera
      mode      0 the sum, 1 the mean, 2 `weight` (0 to 100) percent of `other` and the rest of `image`, 3 the brighter
                and 4 the darker of each channel
-     callback  may be null; it is called from any thread, one at a time */
+     callback  may be null; it is called from any thread, one at a time, and only `stop` ends the call */
 ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
                                  uint32_t mode, double weight, ZelProgressCallback callback, void* context,
                                  ZelHandle* composite);
@@ -1196,13 +1215,14 @@ ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect re
 ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
 /* Adds a photo, in any order. sameSize (may be null) becomes 1 when there are two or three, all trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
-/* Merges the photos, once, as they are developed and trimmed. With `align`, shots that have moved are brought onto the
-   darkest; aligned (may be null) becomes 1 when one was, and the picture is a little smaller then. Stages of the
-   callback (may be null): 0 the start, 1 to 3 the shots, 4 aligning, 5 merged. */
+/* Merges the photos, once, as they are developed and trimmed, and sets them all to the colour space of the first. With
+   `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and the
+   picture is a little smaller then.  The callback may be null. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
-/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size. `preview` 0 gives full
-   quality, 1 a fast picture for sliders, 2 the same after compression or detail has changed. */
+/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size. `preview` 0 gives full quality,
+   1 a fast picture for sliders, 2 the same after compression or detail has changed. It reports to the callback of the
+   server, and answers kZelError_NotInitialized when that has stopped it. */
 ZEL_API ZelError ZelHDRApplyToneMapping(ZelHandle hdrServer, const ZelHDRToneParameter* parameter, uint32_t preview,
                                         tagZelRect rect, tagZelSize size, ZelHandle* image);
 /* Fills the values of a preset: 0 only the global curve, 1 to 4 with detail and rising compression. */
@@ -1222,15 +1242,15 @@ ZEL_API ZelError ZelHDRInitializePresetParameter(uint32_t preset, ZelHDRTonePara
      ZelFSCropActiveArea(handler, stack, &picture);
      ZelFSterminateHandler(handler);
 
-   Develop the shots in one colour space, of one size and not straightened. Callbacks may be null. */
+   Develop the shots in one colour space, of one size and not straightened. There can be 999. Callbacks may be null. */
 
 /* Tells whether two photos were shot alike: kZelError_None yes, kZelError_NotCompatible no, kZelError_NotSupported for
    photos that it does not judge. The other functions do not ask this: they take any pictures. */
 ZEL_API ZelError ZelCanFocusStacking(ZelHandle imageServer, ZelHandle other, ZelProgressCallback callback,
                                      void* context);
-/* Brings the next shot onto the reference, which is the first shot or the stack so far. `adjusted` is the shot with
-   the reference's brightness, `aligned` is also shifted, turned and scaled. kZelError_NotSupported: it shows something
-   else. */
+/* Brings the next shot onto the reference, which is the first shot or the stack so far. `adjusted` is the shot with the
+   reference's brightness, `aligned` is also shifted, turned and scaled. kZelError_NotSupported: it shows something
+   else. Before ZelFSImageCombine has taken the first shot both are the reference. */
 ZEL_API ZelError ZelFSImageRegistration(ZelHandle reference, ZelHandle image, ZelFSHandler* handler,
                                         ZelHandle* adjusted, ZelHandle* aligned, ZelProgressCallback callback,
                                         void* context);
@@ -1252,8 +1272,9 @@ ZEL_API ZelError ZelFSSetCacheObjectParam(ZelHandle cache, const ZelFSHandler* h
 ZEL_API ZelError ZelFSSetHandlerParam(ZelFSHandler* handler, ZelHandle cache);
 /* Makes a cache object. */
 ZEL_API ZelError ZelFSAllocCacheObject(ZelHandle* cache);
-/* For retouching: gives a shot exactly as it was aligned and brightened, cut like the cropped stack. `index` counts
-   the shots that were combined, from 0. `adjusted` is the second picture for ZelApplyCopyStampWith2Image. */
+/* For retouching: gives a shot exactly as it was aligned and brightened, cut like `stack`, which is the cropped one.
+   `index` counts the shots that were combined, from 0. `adjusted` is the second picture for
+   ZelApplyCopyStampWith2Image. */
 ZEL_API ZelError ZelFSRetouchRegistration(ZelHandle stack, ZelHandle image, ZelFSHandler* handler, ZelHandle* adjusted,
                                           ZelHandle* aligned, uint32_t index, ZelProgressCallback callback,
                                           void* context);
@@ -1274,11 +1295,12 @@ ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame 
                                         void** record, uint32_t* size);
 /* Frees such a record. */
 ZEL_API ZelError ZelReleaseRawMovieParam(void* record, uint32_t size);
-/* Appends lens restoration data to a package file and stores its settings; kZelError_NoPackageServer for any other
-   file. */
+/* Appends lens restoration data to a package file, or to another OR3 file, and stores its settings.
+   kZelError_NoPackageServer: it is no OR3 file. */
 ZEL_API ZelError ZelOutputQIPFromCVXData(uint64_t reserved, ZelHandle restorationStream, ZelHandle packageStream);
-/* Makes an OR3 file a package: stores camera and lens data and its settings in it. kZelError_NoPackageServer for other
-   files. */
+/* Makes an OR3 file a package, whatever its name: stores camera and lens data and its settings in it, in both commit
+   modes. The photo goes to its full RAW size. Open it anew afterwards: one that was open before cannot be saved.
+   kZelError_NoPackageServer: it is no OR3 file. */
 ZEL_API ZelError ZelSetupQIPFile(const ZelWChar* path);
 /* Hands a block of lens data to the library, which then prefers it. It corrects RAW files without correction points of
    their own that are opened afterwards, and others after ZelRefreshEachResourceData. */
@@ -1293,9 +1315,9 @@ ZEL_API ZelError ZelSetQMLensData(const void* data, uint32_t size);
    micrometres, at equal steps from the optical centre to 21.635 mm. The line nearest to the shot counts. Saved
    settings keep it. */
 ZEL_API ZelError ZelSetCVXLensData(const void* data, uint32_t size);
-/* Mode 0x10001 develops RAW files for a service that goes on with them: with automatic white balance and the margins
-   of the sensor, neither corrected, turned nor retouched, so what was covered can be seen. At full size it is the
-   mosaic. */
+/* Mode 0x10001 develops RAW files for a service that goes on with them: with automatic white balance and the margins of
+   the sensor, neither corrected, turned nor retouched, so what was covered can be seen. At full size it is the mosaic
+   of the newest cameras, and kZelError_NoInputImage for others. */
 ZEL_API ZelError ZelSetCloudImageMode(ZelHandle info, uint32_t mode);
 
 /* ---- Arrays: they work without ZelInitializeSDK ------------------------------------------------------------------ */
@@ -1386,14 +1408,13 @@ enum {
   /* double, -45 to 45 degrees clockwise, beside the orientation; neutral 0; all. The photo grows by empty corners, and
      the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
-  /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize; neutral all of it; all. A rectangle that does not fit
-     is made to fit: read it back. It follows later turns and angles, so write it once, not while the user drags the
-     angle. ZelRevertRecipeItemToCaptured takes it back. */
+  /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize; neutral all of it; all. It is made to fit: read it back.
+     It follows later turns and angles: do not write it while the user drags the angle. ZelRevertRecipeItemToCaptured
+     takes it back. Recipes do not tell theirs: give them to a copy of the photo, and ask that. */
   kZelPropertyTrimRect = 0x30100,
-  /* uint32_t: the shape that a host offers for its crop frame, kept with the photo; all. By itself it crops nothing
-     but the empty corners of a straightened photo without a crop, to that shape. 0 free (neutral), 1
-     kZelPropertyAspectRatio, 2 1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10 9:16, 11 5:6, 12 6:5, 13 6:7,
-     14 7:6, 15 5:7, 16 7:5. */
+  /* uint32_t: the shape of the host's crop frame; all. By itself it crops only the empty corners of a straightened
+     photo. 0 free (neutral), 1 kZelPropertyAspectRatio, 2 1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10
+     9:16, 11 5:6, 12 6:5, 13 6:7, 14 7:6, 15 5:7, 16 7:5. */
   kZelPropertyAspectSetting = 0x30101,
   /* Two doubles above 0: width and height of the shape of setting 1; all. In other settings a read tells their
      shape. */
@@ -1560,7 +1581,8 @@ enum {
   /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. Read it,
      change the last six, write it back. */
   kZelPropertyPartAdjustmentState = 0x20802,
-  /* The selected group 1 to 5; they count only in the mode for local adjustments; double each; all. */
+  /* The selected group 1 to 5; they count only in the mode for local adjustments, and a change shows with the next
+     stroke or develop; double each; all. */
   kZelPropertyPartAdjustmentBrightness = 0x20C10,  /* -100 to 100; neutral 0; 50 in a new group */
   kZelPropertyPartAdjustmentContrast = 0x20C12,    /* -100 to 100; neutral 0 */
   kZelPropertyPartAdjustmentHueRotation = 0x20C20, /* -30 to 30 degrees; neutral 0 */
@@ -1586,10 +1608,10 @@ enum {
   kZelPropertyHostValue1 = 0x2F0090,
   kZelPropertyHostValue2 = 0x2F0091,
   /* uint32_t: 1 offers only a few settings and passes over those stored in files; for the whole library
-     (ZelSetSystemPropertyData), and for one photo. */
+     (ZelSetSystemPropertyData), and for one photo. A save in this mode loses what was stored. */
   kZelPropertySystemLimitedMode = 0x10FF2,
   kZelPropertyImageLimitedMode = 0x10FF3,
-  /* uint32_t: 1 develops the whole photo for each part, so that parts are equal to the whole; all. */
+  /* uint32_t: 1 develops the whole photo for each part, so that at 1:1 parts are equal to the whole; all. */
   kZelPropertyDevelopWholeImage = 0x10255,
   /* The `mode` of ZelCanPasteRecipe. */
   kZelPropertyCopyStampHistory = 0xF0510,
@@ -1637,8 +1659,10 @@ enum {
   kZelPropertyDistortionMinimum = 0x30302,
   kZelPropertyDistortionMaximum = 0x30301,
 
-  kZelPropertyExposureBase = 0x1E0050,      /* uint32_t: the middle of the RAW levels, for ZelCalculateRawHistogram */
-  kZelPropertyRunHDRInformation = 0x2E0FF0, /* of a picture?: codes and luminance of middle grey and peak */
+  kZelPropertyExposureBase = 0x1E0050, /* uint32_t: the middle of the RAW levels, for ZelCalculateRawHistogram */
+  kZelPropertyRunHDRInformation =
+      0x2E0FF0, /* 160 bytes, of a record in ZelProcessImageArrayWithImageArrayEx: at byte 16 the code (int32_t) and
+                   cd/m2 (float) of middle grey, then those of the peak, which is 65535 in a picture of light */
 
 /* ==== The engine's inner ids: a host seldom needs one =========================================================== */
 
