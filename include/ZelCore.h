@@ -564,8 +564,8 @@ ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 /* Adds the settings of the whole library to a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
 /* Sets the settings with which photos start from now on, and to which a revert takes them. What is saved in a photo
-   goes before them, and what belongs to one shot or look stays out. The recipe of a photo counts for its kind only, RAW
-   or others, and bars others (kZelError_NotCompatible). One that the host filled counts for both. */
+   goes before them; what belongs to one shot or look stays out. A photo's recipe counts for its kind only, RAW or
+   others, and bars the other kind (kZelError_NotCompatible); one that the host filled counts for both. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder in which commit mode 1 keeps settings. While there is none, saving fails. The library deletes
    nothing there. The folder knows a photo by its path: one that was moved or renamed has no settings there, and another
@@ -660,8 +660,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
 
 /* Makes the settings of one request. ZelReplaceRecipe can give it photo settings of its own: the request then passes
-   over the unsaved edits of the photo. To change one thing for one picture, begin with ZelGetFullRecipe. Settings are
-   switched on in the recipe: a request has no states. */
+   over the unsaved edits of the photo. To change one thing for one picture, begin with ZelGetFullRecipe.
+   ZelSetPropertyState works on that recipe, but not on the request. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. The process
    itself keeps up to 1 GB of free memory for the next develop, most of which the system can take back. */
@@ -764,7 +764,7 @@ ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, k
 ZEL_API ZelError ZelProcessImageWithImageEx(ZelHandle imageServer, ZelHandle input, kZelProcessSequenceType sequence,
                                             kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
                                             ZelHandle* image);
-/* The next six are not supported. */
+/* The next five are not supported. */
 ZEL_API ZelError ZelRegisterUserProc(ZelHandle imageServer, uint32_t id, ZelFunction callback, void* context);
 ZEL_API ZelError ZelUnRegisterUserProc(ZelHandle imageServer, uint32_t id);
 ZEL_API ZelError ZelSetFirstProc(ZelHandle imageServer, uint32_t id);
@@ -980,9 +980,9 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
      ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, NULL, start, NULL);
 
    Corners of faces are pixels of that picture, its margins included. In a RAW file this sets the levels, shadow,
-   highlight and contrast of the look, and switches kZelPropertyAutoBrightness off, which is the simpler way: to take it
-   back revert kZelPropertyShadow, with which all of the look goes back, and switch kZelPropertyAutoBrightness on again
-   where it was on. In other files it is due again after a paste (ZelIsSetupProcessParameterNeeded). */
+   highlight and contrast of the look, and switches the simpler kZelPropertyAutoBrightness off. To take it back, revert
+   kZelPropertyShadow, with which the whole look goes back, and switch kZelPropertyAutoBrightness on again where it was
+   on. In other files the brightness has to be measured again after a paste (ZelIsSetupProcessParameterNeeded). */
 
 /* Appends the rectangles of the recorded photo that must be developed to redraw a part of the display; none when the
    photo has neither stamps nor dust data. For a reduced picture ask with two of its pixels more on each side. */
@@ -1005,9 +1005,9 @@ ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reser
 /* Fills a recipe with the settings whose ids are in a number array. For HEIF files and in HDR mode kZelPropertyHDRMode
    has to be among them, or the recipe cannot be pasted. */
 ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHandle recipe);
-/* Fills a recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe, and with the HDR mode. Take that
-   out (ZelRemoveProperty) before ZelSetRecipe gives the groups to a photo in another mode: a change of the mode resets
-   other settings. */
+/* Fills a recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe, and with the HDR mode. Take
+   kZelPropertyHDRMode out (ZelRemoveProperty) before ZelSetRecipe gives the recipe to a photo in the other mode: a
+   change of the mode resets other settings. */
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Prepares white balance by click. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
@@ -1410,7 +1410,7 @@ enum {
   kZelPropertyFineRotation = 0x10003,
   /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize; neutral all of it; all. It is made to fit: read it back.
      It follows later turns and angles: do not write it while the user drags the angle. ZelRevertRecipeItemToCaptured
-     takes it back. Recipes do not tell theirs: give them to a copy of the photo, and ask that. */
+     takes it back. A recipe does not tell its crop: give it to a copy of the photo, and read it there. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the host's crop frame; all. By itself it crops only the empty corners of a straightened
      photo. 0 free (neutral), 1 kZelPropertyAspectRatio, 2 1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10
