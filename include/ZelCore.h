@@ -1392,7 +1392,8 @@ enum {
      only while ZelSetPropertyState has made its state 1; writing its value does not do that.
 
      Read a setting before you offer it: kZelError_NotSupported tells that this photo lacks it, now or always, and
-     writing it may change nothing then. Read it back after writing: a value that the photo cannot have is made one that
+     writing it may change nothing then. A few can be read where they do nothing, as automatic brightness in HDR mode:
+     each tells where it counts. Read a setting back after writing: a value that the photo cannot have is made one that
      it can. */
 
   /* -- Geometry -- */
@@ -1410,7 +1411,7 @@ enum {
   kZelPropertyFineRotation = 0x10003,
   /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize; neutral all of it; all. It is made to fit: read it back.
      It follows later turns and angles: do not write it while the user drags the angle. ZelRevertRecipeItemToCaptured
-     takes it back. A recipe does not tell its crop: give it to a copy of the photo, and read it there. */
+     takes it back; four zeros do not. To read that of a recipe, give it to a copy of the photo. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape of the host's crop frame; all. By itself it crops only the empty corners of a straightened
      photo. 0 free (neutral), 1 kZelPropertyAspectRatio, 2 1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10
@@ -1474,7 +1475,7 @@ enum {
   /* -- The look -- */
   /* Each look has its own values of this group, of shadow, highlight and linear tone, and of the amounts of sharpening:
      choose the look first. A change goes to all looks unless ZelSetSettingsPerLookset keeps them apart. Reverting one
-     of these values reverts the others too, but for the amounts of sharpening, which go by themselves. */
+     of these values reverts all of them. Reverting an amount of sharpening reverts only the four amounts. */
 
   /* uint32_t, a ZelLookset; neutral kZelLookset_Standard, at first kZelLookset_AsShot; RAW. */
   kZelPropertyLooksetID = 0x20301,
