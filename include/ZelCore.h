@@ -22,8 +22,8 @@
  * are not used.
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
- * - Start and end the library while no other call is under way. Between the two any thread may call. Each needs a
- *   reference of its own (ZelRetain) to what others could release meanwhile. Wait for the calls before the process
+ * - Start and end the library while no other call is under way. Between the two any thread may call. Retain
+ *   what another thread could release while you use it. Wait for the calls before the process
  *   ends.
  * - Threads may share a photo. A develop works on a copy of the photo as it is at the start, so settings can be
  *   changed and saved meanwhile, which counts for the next picture, and several develops can run at once.
@@ -563,9 +563,9 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Adds the settings of the whole library to a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Sets the settings with which photos start from now on, and to which a revert takes them. What is saved in a photo
-   goes before them; what belongs to one shot or look stays out. A photo's recipe counts for its kind only, RAW or
-   others, and bars the other kind (kZelError_NotCompatible); one that the host filled counts for both. */
+/* Sets the settings with which photos start from now on, and to which a revert takes them; what is saved in a photo
+   goes before them. What belongs to one shot or look stays out. A recipe from a RAW file counts for RAW files only,
+   one from another file for the others. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder in which commit mode 1 keeps settings. While there is none, saving fails. The library deletes
    nothing there. The folder knows a photo by its path: one that was moved or renamed has no settings there, and another
@@ -630,7 +630,8 @@ ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
 ZEL_API ZelError ZelGetPointer(ZelHandle stream, void** pointer);
 /* Not supported. */
 ZEL_API ZelError ZelCopyPropertyReference(ZelHandle object, ZelPropertyID id, uint32_t index, ZelHandle destination);
-/* Tells whether an object holds a value for a property. To learn whether a photo offers a setting, read that. */
+/* Tells whether an object holds a value for a property. It does not tell whether a photo offers a setting:
+   ZelGetPropertyData does. */
 ZEL_API ZelError ZelHasPropertyData(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 /* Answers the object that a property holds, with a reference for the host. */
 ZEL_API ZelError ZelGetRetainedPropertyObject(ZelHandle object, ZelPropertyID id, uint32_t index, ZelHandle* value);
@@ -653,15 +654,14 @@ ZEL_API ZelError ZelClose(ZelHandle stream);
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
 /* Switches a property on or off and keeps its value. Only settings that are called "switched" below heed it. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
-/* Tells whether a property has the value with which it started; for a correction of the lens, whether it is off. It
+/* Tells whether a property is as the photo started with it; for a correction of the lens, whether that is off. It
    always tells 1 for stamps, the subject distance, the distortion mode and the shifts of red and blue. */
 ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
 
-/* Makes the settings of one request. ZelReplaceRecipe can give it photo settings of its own: the request then passes
-   over the unsaved edits of the photo. To change one thing for one picture, begin with ZelGetFullRecipe.
-   ZelSetPropertyState works on that recipe, but not on the request. */
+/* Makes the settings of one request. To develop one picture with other photo settings, fill a recipe by
+   ZelGetFullRecipe, change it, and give it to the request by ZelReplaceRecipe: the photo keeps its own. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. The process
    itself keeps up to 1 GB of free memory for the next develop, most of which the system can take back. */
@@ -717,11 +717,12 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    These settings need a new first level: noise reduction, the corrections of the lens, kZelPropertyAutoBrightness,
    kZelPropertyHDRMode, kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyToneCurveRow and
    kZelPropertyDecodeOption. So do exposure, white balance and linear tone while kZelPropertyAutoBrightness or
-   kZelPropertyToneCurveRow is on. In a preview for print white balance always does.
+   kZelPropertyToneCurveRow is on. In a preview for print white balance always does. Use the new first level for all
+   sliders from then on.
 
-   For a part of a large photo, a first level of that part is enough. Its rectangle counts in the recorded photo: pass
-   what ZelConvertRecipeRectToAtCaptureRect answers for the part, rounded outwards and with 2 pixels more on each side.
-   kZelError_DataMissing at the second level: a stamp copies from outside the part, so take the whole photo.
+   Sliders while zoomed in: a first level of the visible part is enough. Its rectangle counts in the recorded photo:
+   pass what ZelConvertRecipeRectToAtCaptureRect answers for the part, rounded outwards and with 2 pixels more on each
+   side. kZelError_DataMissing at the second level: a stamp copies from outside the part, so take the whole photo.
 
    Tiles at 1:1. Develop each tile by itself, by ZelProcessImageEx with kZelProcessSequenceType_Normal. Ask for one
    pixel more on each side, but not beyond the photo, and cut it off with ZelPartialImage: else seams can show in JPEG
@@ -742,8 +743,9 @@ ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input
                                           tagZelSize size, ZelHandle* image);
 /* Tells size, channels and bits of a picture. */
 ZEL_API ZelError ZelGetImageInfo(ZelHandle image, ZelImageInfo* info);
-/* Writes the pixels of a picture, its valid part, to the start of a stream in the given layout, each row filled up to
-   rowBytes. Pictures of 16 bits become 8 where the layout has that. Layouts with one channel are for grey pictures. */
+/* Writes the valid part of a picture to the start of a stream, each row filled up to rowBytes; 16 bits become 8 where
+   the layout has that. For bytes without gaps in your own buffer take ZelCreateMemoryStreamFromPointer, and 3 *
+   validWidth (ZelImageDetail) as rowBytes for kZelImageType_RGB8. Layouts with one channel are for grey pictures. */
 ZEL_API ZelError ZelOutputImageToStream(ZelHandle image, ZelImageType type, uint32_t rowBytes, ZelHandle stream);
 /* As ZelCreateImageServer. */
 ZEL_API ZelError ZelCreateImageServerEx(ZelHandle stream, uint32_t reserved, ZelHandle* imageServer);
@@ -801,21 +803,25 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
 
 /* ---- Recipes ----------------------------------------------------------------------------------------------------- */
 
-/* Undo and redo. Keep the settings in a new recipe before each change (ZelGetFullRecipe), and give them back with
-   ZelReplaceRecipe, in either direction and also after a save. Strokes of an open retouching mode have an undo of their
-   own.
+/* Undo and redo. Keep the settings in a new recipe before each change, and once more before the first undo
+   (ZelGetFullRecipe); ZelReplaceRecipe gives any of them back to the photo, also after a save. Strokes of an open
+   retouching mode have an undo of their own.
 
    Before and after. Copy the photo (ZelCopyObject), and take the copy back to how it was shot
    (ZelRevertRecipeToCaptured). For the same crop, merge these settings of the photo into it (ZelGetPartialRecipe,
-   ZelSetRecipe): kZelPropertyOrientation, FineRotation, DistortionCorrection, TrimRect and HDRMode.
+   ZelSetRecipe): kZelPropertyOrientation, kZelPropertyFineRotation, kZelPropertyDistortionCorrection,
+   kZelPropertyRawSizeCode, kZelPropertyTrimRect and kZelPropertyHDRMode.
 
-   Copying settings to other photos. ZelGetGroupRecipe takes groups of settings (ZelPropertyGroup); ZelPasteRecipe gives
-   them to each photo. Take all groups but those of one shot: Orientation, Trimming, Retouching, PartAdjustment,
-   RawSize, EmbeddedRecipe, ShotSetting. Take Sharpness only where the user has changed it: the look brings its own. RAW
-   files and others do not share recipes: copy the values of settings for "all" files one by one.
+   Copying settings to other photos, or to a preset file. ZelGetGroupRecipe fills a recipe with groups of settings, and
+   ZelPasteRecipe gives it to each photo. Take these ZelPropertyGroup: Exposure, WhiteBalance, Lookset, AutoBrightness,
+   ToneCurve, NoiseReduction, ColorSpace, ColorAdjustment, LensCorrection, DualPhotodiode and ToneCurveRow; and
+   Sharpness where the user has changed it, as the look brings its own. The other groups belong to one shot, as its
+   crop. RAW files and others do not share recipes: copy the values of settings for "all" files one by one. For a
+   preset write the recipe to a file by ZelSerialize, and read it by ZelDeserialize.
 
-   Two programs on one photo. The last save wins. To keep the changes of both, save as follows. After an undo by
-   ZelReplaceRecipe all settings count as yours, and the changes of the other program are lost.
+   Two programs on one photo. A save replaces all settings in the file, also those that another program has stored
+   since this one read them. To keep the changes of both, save as follows; after an undo by ZelReplaceRecipe all
+   settings count as yours.
 
      ZelGetMemoryRecipe(photo, mine);
      ZelRevertRecipeToLastSaved(photo);      reads what the file holds now
@@ -872,9 +878,9 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether the photo has edits that ZelCommitRecipe would store: 1 after any change since it was opened or saved,
    even one that was taken back by hand. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
-/* Stores the settings of a photo at the end of its file, whose pixels stay as they are; without new edits it does
-   nothing. The last save wins: see "Two programs on one photo". kZelError_SharingViolation, for HEIF files
-   kZelError_WriteFailed: the file is open elsewhere, mostly in the program's own stream. */
+/* Stores all settings of a photo at the end of its file, whose pixels stay as they are; without new edits it does
+   nothing. For files that must not change see ZelSetSystemRecipeCommitMode. kZelError_SharingViolation, for HEIF files
+   kZelError_WriteFailed: the file is still open, mostly in a stream of your own: ZelClose that. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another image server of the same, unchanged file. That is not
    checked. */
@@ -965,7 +971,8 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 
 /* A click on grey. Where ZelCanClickWhiteBalance tells 1, ZelGetClickWhiteBalanceRecipe makes a white balance of the
    place. For other photos develop the clicked pixel by kZelProcessSequenceType_RGBClick, and give its colour to
-   ZelGetClickRGBGammaRecipe, which makes tone curves. Merge either recipe into the photo with ZelSetRecipe.
+   ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a few pixels is steadier than one. Merge either
+   recipe into the photo with ZelSetRecipe; the curves replace those of the user.
 
    Automatic brightness. The engine measures a picture without settings, and keeps what it finds in the photo:
 
@@ -1016,8 +1023,8 @@ ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t re
    ZelCreateRawHistogramImage makes of it, or the first level of a fast preview. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
-/* Works out an automatic setting ahead of a request: one property id, or 0 for all that are due. The picture to be
-   measured is `object`; `image` may be null. See "Automatic brightness". kZelPropertyRestorationAmount analyses the
+/* Works out an automatic setting ahead of a request: one property id, or 0 for all that are due. Pass the picture to
+   be measured as `object`, and null as `image`. See "Automatic brightness". kZelPropertyRestorationAmount analyses the
    blur of the lens; kZelPropertyDustDeleteActive deletes the dust of the camera's list, in the picture for
    ZelApplyDustDeleteData. */
 ZEL_API ZelError ZelSetupProcessParameter(ZelHandle imageServer, ZelPropertyID item, ZelHandle image, ZelHandle object,
@@ -1071,8 +1078,8 @@ ZEL_API ZelError ZelApplyDustDeleteData(ZelHandle imageServer, ZelHandle image);
 /* Tells what can be done next; each output may be null. */
 ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canDeleteDust, uint32_t* canUndo,
                                            uint32_t* canRevert, uint32_t* canRedo, uint32_t* canApplyAll);
-/* Takes all strokes back. With a null image, in the mode for stamps, it forgets them and the dust deletion, and
-   commits. */
+/* Takes all strokes back. With a null image, in the mode for stamps, it deletes all stamps and dust repairs of the
+   photo for good. */
 ZEL_API ZelError ZelRevertCopyStamp(ZelHandle imageServer, ZelHandle image);
 /* Takes the last stroke or repair back, and gives the picture its earlier pixels. */
 ZEL_API ZelError ZelUndoCopyStamp(ZelHandle imageServer, ZelHandle image);
@@ -1413,9 +1420,10 @@ enum {
      It follows later turns and angles: do not write it while the user drags the angle. ZelRevertRecipeItemToCaptured
      takes it back; four zeros do not. To read that of a recipe, give it to a copy of the photo. */
   kZelPropertyTrimRect = 0x30100,
-  /* uint32_t: the shape of the host's crop frame; all. By itself it crops only the empty corners of a straightened
-     photo. 0 free (neutral), 1 kZelPropertyAspectRatio, 2 1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10
-     9:16, 11 5:6, 12 6:5, 13 6:7, 14 7:6, 15 5:7, 16 7:5. */
+  /* uint32_t: a place for the shape of the host's crop frame; all. It does not crop to that shape: write
+     kZelPropertyTrimRect. Only a straightened photo without a crop is cut to it. 0 free (neutral), 1
+     kZelPropertyAspectRatio, 2 1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10 9:16, 11 5:6, 12 6:5, 13 6:7,
+     14 7:6, 15 5:7, 16 7:5. */
   kZelPropertyAspectSetting = 0x30101,
   /* Two doubles above 0: width and height of the shape of setting 1; all. In other settings a read tells their
      shape. */
@@ -1430,8 +1438,8 @@ enum {
   /* -- Light -- */
   /* double, -2 to 2 stops; neutral 0; RAW. */
   kZelPropertyExposureCompensation = 0x20001,
-  /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail,
-     below 0 deepens them. */
+  /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail, below
+     0 deepens them. In other files raise a dark point of the master curve. */
   kZelPropertyShadow = 0x2030B,
   /* double, -5 to 5; neutral 0; RAW. Below 0 holds the highlights back and leaves what filled the sensor white,
      above 0 raises them. */
@@ -1439,8 +1447,8 @@ enum {
   /* uint32_t, switched: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; neutral off; most RAW files, not with
      kZelPropertyLinearTone or in HDR mode; JPEG and TIFF files, where it counts only after ZelSetupProcessParameter. */
   kZelPropertyAutoBrightness = 0x20500,
-  /* No value: the item of ZelSetupProcessParameter that sets the levels of a photo from its light; RAW. In a choice of
-     settings (ZelGetPartialRecipe, ZelRemoveProperty) it stands for these levels. */
+  /* No setting: pass it to ZelSetupProcessParameter to brighten a RAW photo automatically. In a choice of settings
+     (ZelGetPartialRecipe, ZelRemoveProperty) it stands for the levels that this sets. */
   kZelPropertyRawAutoBrightness = 0x20350,
   /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; some RAW files, not in HDR mode. */
   kZelPropertyToneCurveRow = 0x20C41,
@@ -1513,9 +1521,9 @@ enum {
   kZelPropertyColorAdjustMagenta = 0x20917, /* 300 to 345 */
 
   /* -- Detail -- */
-  /* uint32_t, switched, on at first; neutral off. 0 sharpens the finished picture, by kZelPropertyOutputSharpness; 1
-     sharpens RAW data, by strength, fineness and threshold, as RAW files do at first. Other files keep 0. All four
-     amounts can be read in both modes. */
+  /* uint32_t, switched, on at first. State 0 switches all sharpening off. The value chooses its kind: 0 sharpens the
+     finished picture, by kZelPropertyOutputSharpness; 1 sharpens RAW data, by strength, fineness and threshold, as RAW
+     files do at first. Other files keep 0. All four amounts can be read in both. */
   kZelPropertySharpnessMode = 0x20310,
   /* double, 0 to 10; neutral 0; all, in sharpness mode 0. */
   kZelPropertyOutputSharpness = 0x20311,
@@ -1528,8 +1536,8 @@ enum {
   /* double, 0 to 10: weaker detail, such as noise, is not sharpened; neutral 0; RAW, in sharpness mode 1 above half
      size. */
   kZelPropertySharpnessThreshold = 0x2030A,
-  /* double, switched: either of them sharpens what the second photodiodes show to be in focus; neutral off; RAW files
-     with kZelPropertyHasDualPhotodiodeImage, above half size. */
+  /* double, switched: switch one of the two on to sharpen only what is in focus, as the second photodiodes show it;
+     neutral off; RAW files with kZelPropertyHasDualPhotodiodeImage, above half size. */
   kZelPropertyDualPhotodiodeSharpening = 0x20B10,      /* -6 to 6 pixels: moves that focus; 0 at first */
   kZelPropertyDualPhotodiodeSharpeningLevel = 0x20B12, /* 0 to 100: the strength; 5 at first */
   /* double, 0 to 20; neutral 0; all. One for grain, one for spots of colour. RAW data are filtered by the noise of
@@ -1549,7 +1557,7 @@ enum {
   /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines, switched; neutral off;
      lens. It can change the size of the photo. */
   kZelPropertyDistortionCorrection = 0x20705,
-  /* uint32_t, 0 to 4, 0 at first: which of the corrections counts that the lens data have for a very wide lens; lens,
+  /* uint32_t, 0 to 4, 0 at first: chooses one of the corrections that the lens data offer for a very wide lens; lens,
      with kZelPropertyHasDistortionModes. */
   kZelPropertyDistortionMode = 0x20709,
   /* double, 0 to 1: the focal length that the correction uses, up to 2 mm either side of that of the shot; at first
@@ -1625,11 +1633,12 @@ enum {
 
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
-  /* tagZelSize of the whole photo as it is shown, without the crop. The index tells of which stage: 0 after distortion
-     correction, orientation and fine rotation; as int32_t, -1 after distortion correction only, -2 without fine
+  /* tagZelSize of the photo before it is cropped; the user sees that of kZelPropertyTrimRect. Pass 0 as the index, or
+     another one for the size at an earlier stage: (uint32_t)-1 with distortion correction only, -2 without fine
      rotation, -3 as recorded, -5 as recorded but turned. */
   kZelPropertyTrimmedSize = 0x30002,
-  /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. The last two are shown at index -5. */
+  /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. The last two only turn with the photo:
+     take -5. */
   kZelPropertyThumbnailSize = 0x30001,
   kZelPropertyPreviewSize = 0x30003,
   kZelPropertyDCFThumbnailSize = 0x30004,

@@ -183,7 +183,7 @@ void SetUpAutoBrightness(ZelHandle photo, bool asked) {
   if (ZelGetPropertyData(photo, kZelPropertyHDRMode, 0, sizeof hdr, &hdr) == kZelError_None && hdr == 1)
     check(kZelError_NotSupported);
 
-  Object faces, picture, narrow;
+  Object faces, picture;
   check(ZelCreateFaceInfoArray(faces.Out()));  // a host that finds faces adds them here
   check(ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces));
   // The first level of a preview has the picture without any setting; that of a RAW file is linear light.
@@ -195,8 +195,7 @@ void SetUpAutoBrightness(ZelHandle photo, bool asked) {
     check(ZelSetPropertyData(photo, kZelPropertyAutoBrightness, 0, sizeof normal, &normal));
     check(ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 1));
   }
-  check(ZelCopyImage(picture, 8, narrow.Out()));
-  check(ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, nullptr, narrow, nullptr));
+  check(ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, nullptr, picture, nullptr));
 }
 
 // Whether the setting counts, and otherwise than the camera left it.

@@ -142,7 +142,7 @@ Object AsShot(ZelHandle photo) {
   Check("as shot", ZelRevertRecipeToCaptured(copy));
   Check("as shot", ZelCreateNumberArray(ids.Out()));
   for (const uint32_t id : {kZelPropertyOrientation, kZelPropertyFineRotation, kZelPropertyDistortionCorrection,
-                            kZelPropertyTrimRect, kZelPropertyHDRMode})
+                            kZelPropertyRawSizeCode, kZelPropertyTrimRect, kZelPropertyHDRMode})
     Check("as shot", ZelAddNumberArrayItem(ids, id));
   Check("as shot", ZelCreateRecipe(frame.Out()));
   Check("as shot", ZelGetPartialRecipe(photo, ids, frame));
@@ -171,6 +171,7 @@ void Edit(const char* path, tagZelPoint grey, const char* otherPath) {
     Show(Preview(photo, start), "slider");
   }
   ClickOnGrey(photo, start, grey);
+  start = StartPreview(photo);  // for the white balance, in case automatic brightness is on
   Show(Preview(photo, start), "grey");
 
   const Object before = SettingsOf(photo);
