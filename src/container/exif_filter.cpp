@@ -4,14 +4,13 @@
 
 #include "container/ifd.h"
 #include "container/ifd_entries.h"
+#include "container/tags.h"
 
 namespace zel {
 namespace {
 
-enum : uint16_t { kExifPointer = 34665, kGpsPointer = 34853 };
-
-// Make, Model, Software, DateTime, Artist, the rights notice and the two pointers.
-constexpr uint16_t kMainTags[] = {271, 272, 305, 306, 315, 33432, kExifPointer, kGpsPointer};
+constexpr uint16_t kMainTags[] = {tag::Make,   tag::Model,     tag::Software, tag::DateTime,
+                                  tag::Artist, tag::Copyright, tag::ExifIfd,  tag::GpsIfd};
 // Exposure, sensitivity, version and dates, flash, focal length, comment, sub-seconds, rendering, camera and lens.
 constexpr uint16_t kExifTags[] = {33434, 33437, 34850, 34855, 34864, 34866, 36864, 36867, 36868, 37121,
                                   37377, 37378, 37380, 37383, 37385, 37386, 37510, 37520, 37521, 37522,
@@ -35,9 +34,9 @@ Tables ZelReadIFDBlock(ByteView block) {
   if (!block.Holds(start, 2)) throw CZelException(kZelError_InvalidObject);
   Tables tables;
   ReadTable(tables.main, block, start, kMainTags, std::size(kMainTags));
-  if (const auto* exif = ZelFindIfdEntry(kExifPointer, tables.main))
+  if (const auto* exif = ZelFindIfdEntry(tag::ExifIfd, tables.main))
     ReadTable(tables.exif, block, exif->value, kExifTags, std::size(kExifTags));
-  if (const auto* gps = ZelFindIfdEntry(kGpsPointer, tables.main))
+  if (const auto* gps = ZelFindIfdEntry(tag::GpsIfd, tables.main))
     ReadTable(tables.gps, block, gps->value, {}, kMostGpsEntries);
   return tables;
 }
@@ -62,12 +61,12 @@ std::vector<uint8_t> ZelWriteIFDBlock(Tables tables) {
   out.Put(uint16_t{0x4949}).Put(uint16_t{42}).Put(kStart);
   // A pointer to nothing is left out, and the others are written once their place is known.
   std::erase_if(tables.main, [&](const ZelIfdEntry& entry) {
-    return (entry.tag == kExifPointer && tables.exif.empty()) || (entry.tag == kGpsPointer && tables.gps.empty());
+    return (entry.tag == tag::ExifIfd && tables.exif.empty()) || (entry.tag == tag::GpsIfd && tables.gps.empty());
   });
   ZelWriteIFD(out, tables.main);
-  for (const auto& [pointer, table] : {std::pair(kExifPointer, &tables.exif), std::pair(kGpsPointer, &tables.gps)}) {
+  for (const auto& [pointer, table] : {std::pair(tag::ExifIfd, &tables.exif), std::pair(tag::GpsIfd, &tables.gps)}) {
     if (table->empty()) continue;
-    const auto entry = std::ranges::find(tables.main, uint16_t{pointer}, &ZelIfdEntry::tag) - tables.main.begin();
+    const auto entry = std::ranges::find(tables.main, pointer, &ZelIfdEntry::tag) - tables.main.begin();
     out.Patch(kStart + 2 + 12 * entry + 8, static_cast<uint32_t>(out.size()));
     ZelWriteIFD(out, *table);
   }
@@ -85,7 +84,7 @@ std::vector<uint8_t> FilterExif(ByteView exif) {
 }
 
 std::vector<uint8_t> UprightExif(ByteView exif) {
-  constexpr uint16_t kOrientation = 274, kShort = 3, kUpright = 1;
+  constexpr uint16_t kShort = 3, kUpright = 1;
   std::vector<uint8_t> block(exif.data(), exif.data() + exif.size());
   const auto order = block.size() < 8 ? std::nullopt : ByteOrderMark(block.data());
   if (!order) return block;
@@ -93,7 +92,7 @@ std::vector<uint8_t> UprightExif(ByteView exif) {
   const uint64_t start = exif.Get<uint32_t>(4);
   const uint64_t end = start + 2 + 12 * uint64_t{exif.GetOr<uint16_t>(start, 0)};
   for (uint64_t at = start + 2; at < end && exif.Holds(at, 12); at += 12) {
-    if (exif.Get<uint16_t>(at) != kOrientation) continue;
+    if (exif.Get<uint16_t>(at) != tag::Orientation) continue;
     StoreAs(&block[at + 2], kShort, *order);
     StoreAs(&block[at + 4], uint32_t{1}, *order);
     StoreAs(&block[at + 8], kUpright, *order);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "container/tags.h"
+
 namespace zel {
 namespace {
 
@@ -130,7 +132,7 @@ std::vector<IfdEntry> FirstIfdOfTiff(ByteSource& source) {
 
 std::vector<FilePart> StripsOfTiff(ByteSource& source) {
   const auto ifd = FirstIfdOfTiff(source);
-  const auto starts = NumbersOf(source, ifd, 273), sizes = NumbersOf(source, ifd, 279);
+  const auto starts = NumbersOf(source, ifd, tag::StripOffsets), sizes = NumbersOf(source, ifd, tag::StripByteCounts);
   std::vector<FilePart> strips;
   for (size_t i = 0; i < std::min(starts.size(), sizes.size()); ++i) strips.push_back({starts[i], sizes[i]});
   return strips;

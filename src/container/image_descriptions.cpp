@@ -189,7 +189,7 @@ void CMetaDataSetter::FinishTiffRaw() {
   images[Thumbnail] = images[Preview];
   FillValidSize(images[Reduced]);
   ZelImageAreaRecord& main = images[Main];
-  main = {1, kZelImageDataFormat_RAW12, 0, makerNoteWord81, 0, 0, 0, 0, 0, pixelWidth, pixelHeight};
+  main = {1, kZelImageDataFormat_RAW12, 0, rawDataOffset, 0, 0, 0, 0, 0, pixelWidth, pixelHeight};
   if (const auto frame = MuchSmallerFrame(source(), main, 2)) {  // each of its rows holds two
     main.validWidth = frame->width;
     main.validHeight = 2 * frame->height;

@@ -77,7 +77,7 @@ class CMetaDataSetter {
   tagZelRect thumbnailArea = {};
   std::array<uint16_t, 17> sensor = {};  // sizes and borders of the sensor; word 0 is 0 when the file has none
   uint32_t makerNoteWord3F = 0;
-  uint32_t makerNoteWord81 = 0;
+  uint32_t rawDataOffset = 0;
 
  private:
   static size_t SlotOf(uint16_t makerNoteTag) {

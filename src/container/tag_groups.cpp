@@ -8,6 +8,7 @@
 
 #include "container/ifd.h"
 #include "container/store.h"
+#include "container/tags.h"
 #include "lens/debug_config.h"
 
 namespace zel {
@@ -15,29 +16,20 @@ namespace {
 
 using Setter = CMetaDataSetter;
 
-// Lists of one or more SHORT or LONG: the first element in its own size.
+uint32_t NumberAt(ByteView list, size_t at, uint32_t size) {
+  return size == 1 ? list.GetOr<uint8_t>(at, 0) : size == 2 ? list.GetOr<uint16_t>(at, 0) : list.GetOr<uint32_t>(at, 0);
+}
+
 uint32_t FirstOf(Setter& setter, const IfdEntry& entry) {
-  if (entry.count < 2) return entry.Value();
-  const std::vector<uint8_t> list = LoadTagValue(setter, entry);
-  const ByteView view(list);
-  switch (TiffElementSize(entry.type)) {
-    case 1:
-      return view.GetOr<uint8_t>(0, 0);
-    case 2:
-      return view.GetOr<uint16_t>(0, 0);
-    default:
-      return view.GetOr<uint32_t>(0, 0);
-  }
+  return entry.count < 2 ? entry.Value() : NumberAt(LoadTagValue(setter, entry), 0, TiffElementSize(entry.type));
 }
 
 uint64_t SumOf(Setter& setter, const IfdEntry& entry) {
   if (entry.count < 2) return entry.Value();
   const std::vector<uint8_t> list = LoadTagValue(setter, entry);
-  const ByteView view(list);
-  const uint32_t step = TiffElementSize(entry.type);
+  const uint32_t size = TiffElementSize(entry.type);
   uint64_t sum = 0;
-  for (size_t at = 0; step != 0 && at + step <= list.size(); at += step)
-    sum += step == 1 ? list[at] : step == 2 ? view.Get<uint16_t>(at) : view.Get<uint32_t>(at);
+  for (size_t at = 0; at < list.size(); at += size) sum += NumberAt(list, at, size);
   return sum;
 }
 
@@ -85,22 +77,22 @@ bool AreAdobeRgbPrimaries(Setter& setter, const IfdEntry& entry) {
 void SetImage(Setter& setter, const IfdEntry& entry, Setter::Image which) {
   ZelImageAreaRecord& image = setter.images[which];
   switch (entry.tag) {
-    case 256:
+    case tag::ImageWidth:
       image.width = entry.Value();
       image.present = 1;
       break;
-    case 257:
+    case tag::ImageLength:
       image.height = entry.Value();
       image.present = 1;
       break;
-    case 258:
+    case tag::BitsPerSample:
       image.format = static_cast<uint16_t>(FirstOf(setter, entry));
       break;
-    case 273:
+    case tag::StripOffsets:
       image.offset = setter.tiffBase + FirstOf(setter, entry);
       if (entry.count < 2) image.present = 1;
       break;
-    case 279:
+    case tag::StripByteCounts:
       image.size = SumOf(setter, entry);
       // Only the RAW image may be known by nothing but its place and size.
       if (which == Setter::Main || which == Setter::Second) image.present = 1;
@@ -111,85 +103,57 @@ void SetImage(Setter& setter, const IfdEntry& entry, Setter::Image which) {
 void SetIfd0(Setter& setter, const IfdEntry& entry) {
   CZelPropertyContainer& data = setter.data();
   switch (entry.tag) {
-    case 254:
+    case tag::NewSubfileType:
       setter.beginsWithSmallerForm = (entry.Value() & 1) != 0;
       break;
-    case 256:
-    case 257:
-    case 273:
-    case 279:
-      SetImage(setter, entry, Setter::Preview);
-      break;
-    case 258:
-      Store(data, prop::BitsPerSample, FirstOf(setter, entry));
-      break;
-    case 262:
-      Store(data, prop::PhotometricInterpretation, entry.Value());
-      break;
-    case 271:
-      StoreText(setter, kZelPropertyCameraMake, entry);
-      break;
-    case 272:
-      StoreText(setter, kZelPropertyCameraName, entry);
-      break;
-    case 274: {  // nothing is mirrored, but what should be (2, 4, 5, 7) stands upright all the same
+    case tag::BitsPerSample:
+      return Store(data, prop::BitsPerSample, FirstOf(setter, entry));
+    case tag::PhotometricInterpretation:
+      return Store(data, prop::PhotometricInterpretation, entry.Value());
+    case tag::Make:
+      return StoreText(setter, kZelPropertyCameraMake, entry);
+    case tag::Model:
+      return StoreText(setter, kZelPropertyCameraName, entry);
+    case tag::Orientation: {  // nothing is mirrored, but what should be (2, 4, 5, 7) stands upright all the same
       constexpr uint16_t kDegrees[] = {0, 0, 0, 180, 180, 90, 90, 270, 270};
       const uint32_t code = entry.Value();
-      Store(data, prop::Orientation, code < std::size(kDegrees) ? kDegrees[code] : 0);
-      break;
+      return Store(data, prop::Orientation, code < std::size(kDegrees) ? kDegrees[code] : 0);
     }
-    case 282:
-      SetResolution(setter, entry, setter.xResolution);
-      break;
-    case 283:
-      SetResolution(setter, entry, setter.yResolution);
-      break;
-    case 296:
+    case tag::XResolution:
+      return SetResolution(setter, entry, setter.xResolution);
+    case tag::YResolution:
+      return SetResolution(setter, entry, setter.yResolution);
+    case tag::ResolutionUnit:
       setter.resolutionUnit = entry.Value();
       break;
-    case 305:
-      StoreText(setter, kZelPropertySoftware, entry);
-      break;
-    case 319:
+    case tag::Software:
+      return StoreText(setter, kZelPropertySoftware, entry);
+    case tag::PrimaryChromaticities:
       if (setter.kind == kZelFileKind_TIFF) setter.tellsAdobeRgb = AreAdobeRgbPrimaries(setter, entry);
       break;
-    case 330:
+    case tag::SubIfds:
       setter.hasSubIfds = true;
       break;
-    case 339:
-      Store(data, prop::SampleFormat, FirstOf(setter, entry));
-      break;
-    case 34665:
+    case tag::SampleFormat:
+      return Store(data, prop::SampleFormat, FirstOf(setter, entry));
+    case tag::ExifIfd:
       setter.exifOffset = entry.Value();
       break;
-    case 34675: {
+    case tag::IccProfile: {
       if (setter.kind == kZelFileKind_JPEG) break;  // carried along from a TIFF file; their own stands in segments
       const std::vector<uint8_t> profile = LoadTagValue(setter, entry);
       if (profile.empty()) break;
       Store(data, prop::HasICCProfile, 1);
-      StoreBytes(data, kZelPropertyICCProfileData, profile);
-      break;
+      return StoreBytes(data, kZelPropertyICCProfileData, profile);
     }
+    default:
+      SetImage(setter, entry, Setter::Preview);
   }
 }
 
 // The second and third IFD both describe the reduced image; the second also the thumbnail.
-void SetIfd1(Setter& setter, const IfdEntry& entry) {
-  ZelImageAreaRecord& thumbnail = setter.images[Setter::Thumbnail];
-  switch (entry.tag) {
-    case 513:
-      thumbnail.offset = setter.tiffBase + entry.Value();
-      thumbnail.present = 1;
-      break;
-    case 514:
-      thumbnail.size = entry.Value();
-      thumbnail.present = 1;
-      break;
-  }
-}
-
 void SetReducedImage(Setter& setter, const IfdEntry& entry) {
-  if (entry.tag != 50908) return SetImage(setter, entry, Setter::Reduced);
+  if (entry.tag != tag::ReducedValidArea) return SetImage(setter, entry, Setter::Reduced);
   const std::vector<uint8_t> area = LoadTagValue(setter, entry);
   if (area.size() < 16) return;
   const ByteView view(area);
@@ -200,30 +164,43 @@ void SetReducedImage(Setter& setter, const IfdEntry& entry) {
   image.y = view.Get<int32_t>(12);
 }
 
+void SetIfd1(Setter& setter, const IfdEntry& entry) {
+  ZelImageAreaRecord& thumbnail = setter.images[Setter::Thumbnail];
+  switch (entry.tag) {
+    case tag::JpegOffset:
+      thumbnail.offset = setter.tiffBase + entry.Value();
+      thumbnail.present = 1;
+      break;
+    case tag::JpegSize:
+      thumbnail.size = entry.Value();
+      thumbnail.present = 1;
+      break;
+    default:
+      SetReducedImage(setter, entry);
+  }
+}
+
 void SetIfd3(Setter& setter, const IfdEntry& entry) {
   CZelPropertyContainer& data = setter.data();
   switch (entry.tag) {
-    case 50752: {
+    case tag::RawSlices: {
       std::vector<uint8_t> slices = LoadTagValue(setter, entry);
       if (slices.size() < 6) break;
       slices.resize(6);
       slices.resize(8);
-      StoreBytes(data, kZelPropertyRawSlices, slices);
-      break;
+      return StoreBytes(data, kZelPropertyRawSlices, slices);
     }
-    case 50656:
-      Store(data, prop::ColorFilterPattern, entry.Value());
-      break;
-    case 50885:
-      Store(data, prop::RawDecodeMode, entry.Value());
-      break;
+    case tag::FilterPattern:
+      return Store(data, prop::ColorFilterPattern, entry.Value());
+    case tag::RawDecodeMode:
+      return Store(data, prop::RawDecodeMode, entry.Value());
     default:
       SetImage(setter, entry, Setter::Main);
   }
 }
 
 void SetIfd4(Setter& setter, const IfdEntry& entry) {
-  if (entry.tag != 50909) return SetImage(setter, entry, Setter::Second);
+  if (entry.tag != tag::ColourTable403A) return SetImage(setter, entry, Setter::Second);
   if (setter.MakerNoteValue(0x403A).empty()) setter.KeepMakerNoteValue(0x403A, LoadTagValue(setter, entry, true));
 }
 
@@ -261,28 +238,26 @@ std::optional<int64_t> ParseExifDateTime(const char* text) {
 void SetExif(Setter& setter, const IfdEntry& entry) {
   CZelPropertyContainer& data = setter.data();
   switch (entry.tag) {
-    case 0x829A:
+    case tag::ExposureTime:
       if (const auto time = RationalOf(setter, entry)) {
         Store(data, prop::ExposureTime, *time);
         Store(data, prop::RecordedExposureTime, *time);
       }
       break;
-    case 0x829D:
+    case tag::FNumber:
       if (const auto number = RationalOf(setter, entry)) {
         Store(data, prop::FNumberTimesTen, Quotient(*number, 10));
         Store(data, prop::FNumber, *number);
         Store(data, prop::RecordedFNumber, *number);
       }
       break;
-    case 0x8827: {
+    case tag::IsoSpeedRatings: {
       const uint32_t speed = FirstOf(setter, entry);
-      SetISOSpeed(setter, speed == 65535 ? 102400 : speed);  // the tag has no room for more
-      break;
+      return SetISOSpeed(setter, speed == 65535 ? 102400 : speed);  // the tag has no room for more
     }
-    case 0x8832:
-      SetISOSpeed(setter, entry.Value());
-      break;
-    case 0x9003: {
+    case tag::RecommendedExposureIndex:
+      return SetISOSpeed(setter, entry.Value());
+    case tag::DateTimeOriginal: {
       std::vector<uint8_t> text = LoadTagValue(setter, entry);
       if (text.empty()) break;
       text.resize(20);
@@ -292,41 +267,38 @@ void SetExif(Setter& setter, const IfdEntry& entry) {
         Store(data, prop::CaptureTime, *time);
       break;
     }
-    case 0x920A:
+    case tag::FocalLength:
       if (const auto length = RationalOf(setter, entry)) {
         Store(data, prop::FocalLength, Quotient(*length));
         Store(data, prop::RecordedFocalLength, Quotient(*length));
       }
       break;
-    case 0x927C:
+    case tag::MakerNote:
       setter.makerNoteOffset = LoadAs<uint32_t>(entry.field, entry.order);
       setter.makerNoteSize = entry.count;
       break;
-    case 0x9291: {
+    case tag::SubSecond: {
       const std::vector<uint8_t> text = LoadTagValue(setter, entry);
       const auto* begin = reinterpret_cast<const char*>(text.data());
       uint32_t digits = 0;
       const char* end = begin + text.size();
       std::from_chars(std::find_if(begin, end, [](char c) { return c != ' '; }), end, digits);
-      Store(data, prop::CaptureSubSecond, digits);
-      break;
+      return Store(data, prop::CaptureSubSecond, digits);
     }
-    case 0xA001:
-      Store(data, prop::ColorSpace, entry.Value() == 65535 ? 2 : 1);
-      break;
-    case 0xA002:
+    case tag::ColorSpace:
+      return Store(data, prop::ColorSpace, entry.Value() == 65535 ? 2 : 1);
+    case tag::PixelWidth:
       setter.pixelWidth = entry.Value();
       break;
-    case 0xA003:
+    case tag::PixelHeight:
       setter.pixelHeight = entry.Value();
       break;
-    case 0xA005:
+    case tag::InteroperabilityIfd:
       setter.interoperabilityOffset = entry.Value();
       break;
-    case 0xA431:
-      StoreText(setter, kZelPropertyBodySerialNumber, entry);
-      break;
-    case 0xA434:
+    case tag::BodySerialNumber:
+      return StoreText(setter, kZelPropertyBodySerialNumber, entry);
+    case tag::LensModel:
       if (entry.count > 1) StoreText(setter, kZelPropertyLensName, entry);
       break;
   }
@@ -346,10 +318,14 @@ uint32_t RemapModelId(uint32_t id) {
   }
 }
 
+constexpr uint16_t kNoteModelID = 0x0010, kNoteThumbnailArea = 0x0013, kNoteWord3F = 0x003F;
+constexpr uint16_t kNoteRawDataOffset = 0x0081, kNoteLensName = 0x0095, kNoteSensor = 0x00E0;
+constexpr uint16_t kNoteUserLooksetName = 0x4010, kNoteDevelopForbidden = 0x4014, kNoteHDRPeak = 0x404B;
+
 void SetMakerNote(Setter& setter, const IfdEntry& entry) {
   CZelPropertyContainer& data = setter.data();
   switch (entry.tag) {
-    case 0x0010: {
+    case kNoteModelID: {
       const auto debug = ActiveLensDebugSettings();
       const uint32_t recorded = debug ? debug->ReplacedModelId(entry.Value()) : entry.Value();
       const uint32_t id = RemapModelId(recorded);
@@ -359,7 +335,7 @@ void SetMakerNote(Setter& setter, const IfdEntry& entry) {
       setter.modelID = static_cast<int32_t>(id);
       break;
     }
-    case 0x0013: {
+    case kNoteThumbnailArea: {
       const std::vector<uint8_t> borders = LoadTagValue(setter, entry, true);
       if (borders.size() < 8) break;
       const ByteView view(borders);
@@ -368,16 +344,15 @@ void SetMakerNote(Setter& setter, const IfdEntry& entry) {
       if (right != 0 && bottom != 0) setter.thumbnailArea = {left, top, right - left + 1, bottom - top + 1};
       break;
     }
-    case 0x003F:
+    case kNoteWord3F:
       setter.makerNoteWord3F = entry.Value() & 3;
       break;
-    case 0x0081:
-      setter.makerNoteWord81 = entry.Value();
+    case kNoteRawDataOffset:
+      setter.rawDataOffset = entry.Value();
       break;
-    case 0x0095:
-      StoreText(setter, kZelPropertyLensName, entry, true);
-      break;
-    case 0x00E0: {
+    case kNoteLensName:
+      return StoreText(setter, kZelPropertyLensName, entry, true);
+    case kNoteSensor: {
       const std::vector<uint8_t> words = LoadTagValue(setter, entry, true);
       if (words.size() < sizeof setter.sensor) break;
       std::memcpy(setter.sensor.data(), words.data(), sizeof setter.sensor);
@@ -387,13 +362,11 @@ void SetMakerNote(Setter& setter, const IfdEntry& entry) {
       }
       break;
     }
-    case 0x4010:
-      StoreText(setter, kZelPropertyUserLooksetName, entry, true);
-      break;
-    case 0x4014:
-      Store(data, prop::DevelopForbidden, entry.Value());
-      break;
-    case 0x404B:
+    case kNoteUserLooksetName:
+      return StoreText(setter, kZelPropertyUserLooksetName, entry, true);
+    case kNoteDevelopForbidden:
+      return Store(data, prop::DevelopForbidden, entry.Value());
+    case kNoteHDRPeak:
       if (entry.count == 1 || entry.count == 2) Store(data, prop::HDRPeakCode, FirstOf(setter, entry) * 64);
       break;
     default:
@@ -408,8 +381,7 @@ void SetMetadataByTagGroup(CMetaDataSetter& setter, IfdGroup group, const IfdEnt
     case IfdGroup::Ifd0:
       return SetIfd0(setter, entry);
     case IfdGroup::Ifd1:
-      SetIfd1(setter, entry);
-      return SetReducedImage(setter, entry);
+      return SetIfd1(setter, entry);
     case IfdGroup::Ifd2:
       return SetReducedImage(setter, entry);
     case IfdGroup::Ifd3:
