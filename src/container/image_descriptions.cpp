@@ -40,15 +40,9 @@ void FillValidSize(ZelImageAreaRecord& image) {
 // The largest size inside the thumbnail box that has the sides of the main image. Upright images keep the whole box.
 void FitThumbnail(ZelImageAreaRecord& thumbnail, const ZelImageAreaRecord& main) {
   const double width = main.validWidth, height = main.validHeight;
-  if (width == 0 || height == 0 || height > width) return;
-  double scale;
-  if (height < width) {
-    scale = kThumbnailWidth / width;
-    if (static_cast<uint32_t>(height * scale) > kThumbnailHeight) scale = kThumbnailHeight / height;
-  } else {
-    scale = kThumbnailHeight / height;
-    if (static_cast<uint32_t>(width * scale) > kThumbnailWidth) scale = kThumbnailWidth / width;
-  }
+  if (height == 0 || height > width) return;
+  double scale = kThumbnailWidth / width;
+  if (static_cast<uint32_t>(height * scale) > kThumbnailHeight) scale = kThumbnailHeight / height;
   thumbnail.width = static_cast<uint32_t>(width * scale);
   thumbnail.height = static_cast<uint32_t>(height * scale);
   ShowAll(thumbnail);
@@ -79,17 +73,6 @@ bool HasText(CZelPropertyContainer& data, ZelPropertyID id, std::string_view wan
 bool HasSidesOf(double width, double height, const ZelImageAreaRecord& main) {
   const double mainWidth = main.validWidth, mainHeight = main.validHeight;
   return std::abs(width * mainHeight - height * mainWidth) <= std::max(mainWidth, mainHeight);
-}
-
-// Files written by the host application have the thumbnail that belongs to them. Others keep one of the usual size,
-// which has black bars unless the camera tells its area or the main image has the same sides. Programs that turn or
-// crop a photo copy its thumbnail and the camera's note as they were: an area with other sides is of another picture.
-bool KeepsThumbnail(CMetaDataSetter& setter, bool usualSize, bool tellsArea) {
-  if (tellsArea || HasText(setter.data(), kZelPropertySoftware, "Zelstudio")) return true;
-  const ZelImageAreaRecord& main = setter.images[CMetaDataSetter::Main];
-  const uint64_t width = main.validWidth, height = main.validHeight;
-  const bool sameSides = (width == 0 && height == 0) || 3 * width == 4 * height;
-  return usualSize && sameSides && setter.thumbnailArea.width == 0;
 }
 
 // The second page of a TIFF file can be another picture.
@@ -205,24 +188,29 @@ void CMetaDataSetter::FinishPicture() {
   FillValidSize(images[Reduced]);
   if (!main.present && images[Preview].present) main = images[Preview];
 
-  if (!IsReducedForm(images[Reduced], main)) images[Reduced].present = 0;
-  bool replace = !images[Reduced].present;
+  bool replace = !IsReducedForm(images[Reduced], main);
   if (thumbnail.present) {
     SetEmbeddedJpeg(thumbnail, kThumbnailWidth, kThumbnailHeight);
     if (const auto frame = FindJpegFrame(source(), thumbnail.offset, thumbnail.offset + thumbnail.size))
       SetEmbeddedJpeg(thumbnail, frame->width, frame->height);
-    // A crop of the same shape shows by the size that the camera told.
-    const bool resized = kind == kZelFileKind_JPEG && pixelWidth != 0 && pixelHeight != 0 &&
-                         (pixelWidth != main.width || pixelHeight != main.height);
-    const bool usualSize = !resized && thumbnail.width == kThumbnailWidth && thumbnail.height == kThumbnailHeight;
-    const bool tellsArea =
-        usualSize && HasSidesOf(thumbnailArea.width, thumbnailArea.height, main) && TakeThumbnailArea();
-    replace = !KeepsThumbnail(*this, usualSize, tellsArea);
-    if (kind != kZelFileKind_Unknown) images[Reduced].present = 0;
+    // The host application always writes the thumbnail that belongs to the picture.
+    replace = !ThumbnailShowsMain() && !HasText(data(), kZelPropertySoftware, "Zelstudio");
   }
+  if (thumbnail.present || replace) images[Reduced].present = 0;
   if (replace) ReduceMainImage(*this);
   if (kind == kZelFileKind_TIFF && data().GetOr(prop::BitsPerSample, 0) == 16)
     Store(data(), prop::FileKind, kZelFileKind_TIFF16);
+}
+
+// Programs that turn, crop or shrink a photo copy its thumbnail, and with it the sizes that the camera told.
+bool CMetaDataSetter::ThumbnailShowsMain() {
+  const ZelImageAreaRecord &thumbnail = images[Thumbnail], &main = images[Main];
+  const bool resized = kind == kZelFileKind_JPEG && pixelWidth != 0 && pixelHeight != 0 &&
+                       (pixelWidth != main.width || pixelHeight != main.height);
+  if (resized || thumbnail.width != kThumbnailWidth || thumbnail.height != kThumbnailHeight) return false;
+  // Without an area that shows the picture, all but those of 4:3 have black bars.
+  if (thumbnailArea.width == 0) return 3.0 * main.validWidth == 4.0 * main.validHeight;
+  return HasSidesOf(thumbnailArea.width, thumbnailArea.height, main) && TakeThumbnailArea();
 }
 
 bool CMetaDataSetter::TakeThumbnailArea() {

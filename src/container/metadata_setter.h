@@ -86,6 +86,7 @@ class CMetaDataSetter {
   void FinishRaw();
   void FinishTiffRaw();
   void FinishPicture();
+  bool ThumbnailShowsMain();
   bool TakeThumbnailArea();  // false when the maker note tells none
 
   ByteSource* source_ = nullptr;
