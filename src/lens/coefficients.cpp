@@ -75,7 +75,7 @@ int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTab
                                                                         : offsets->distortion;
   if (moved.x == 0 && moved.y == 0) return -1;
   const double pitch = PixelPitchOf(source);
-  const double unit = kLensRadius / std::sqrt(13.0);  // half of 36 x 24 mm is 3 by 2 of them
+  const double unit = kLensRadius / std::sqrt(13.0);  // half of 36 x 24 mm is 3 x 2 units
   const double x = moved.x, y = moved.y;
   return ToInt(LensSteps(std::hypot(std::abs(x) * pitch + 3 * unit, std::abs(y) * pitch + 2 * unit)));
 }

@@ -47,7 +47,7 @@ HalfSides SearchQuarter(const Search& search, int32_t width, int32_t height) {
   return half;
 }
 
-// Every question for a size asks for the same search again, more than a dozen times in one develop.
+// A develop asks for the same search more than a dozen times.
 HalfSides SearchQuarterOrRecall(const Search& search, int32_t width, int32_t height) {
   static std::mutex mutex;
   static std::tuple<double, double, int32_t, int32_t, int32_t> lastKey;
@@ -75,8 +75,7 @@ HalfSides SearchAllSides(const Search& search, int32_t width, int32_t height, co
   return half;
 }
 
-// The middle of the picture, seen from the centre of the lens; with a shifted lens in a mirror from left to right,
-// which changes no more than roundings.
+// The middle of the picture, seen from the centre of the lens. Shifted lenses mirror x, which changes only roundings.
 tagZelFPoint MiddleFromCentre(const ZelLensMapping& lens, ICZelPropertyContainer& settings, bool told) {
   const tagZelFPoint centre = MapPointThroughDistortion(
       CentreWithoutDistortion(settings, &ZelLensCorrectionOffsets::distortion),
@@ -84,7 +83,7 @@ tagZelFPoint MiddleFromCentre(const ZelLensMapping& lens, ICZelPropertyContainer
   return {told ? -centre.x : centre.x, -centre.y};
 }
 
-// The camera told which size it gave its own corrected picture.
+// The size that the camera gave its own corrected picture.
 void TakeRecordedSize(ICZelPropertyContainer& settings, uint32_t* width, uint32_t* height) {
   const uint32_t model = settings.GetOr(prop::ModelID, 0);
   if (!ZelIsRecentCompactModel(model) && settings.GetOr(prop::HasBaseDistortion, 0) != 1) return;

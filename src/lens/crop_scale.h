@@ -13,11 +13,11 @@ struct ZelCropScale {
 
 namespace zel {
 
-// Cameras that record the size themselves: also notes in the settings by how much it exceeds the size found here.
+// For cameras that record the size: also notes in the settings by how much that exceeds the size found here.
 ZelCropScale ComputeDistortionCropScale(const ZelLensMapping& lens, const tagZelFPoint& captured,
                                         ICZelPropertyContainer& settings);
 
-// The first of three neighbouring radii in the inverse part that are no longer told apart; 0 when there are none.
+// The first of three neighbouring radii that the inverse part no longer tells apart; 0 when there are none.
 int32_t FindInverseTablePlateau(uint32_t width, uint32_t height, const int32_t* inverse);
 
 // The y coordinate of the undistorted point for a distorted one, both in pixels from the centre, negated; with a

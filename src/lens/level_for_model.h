@@ -8,7 +8,7 @@ namespace zel {
 // Percent in, percent out; other models keep the value.
 void RemapLevelForModel(uint32_t modelId, double value, uint32_t base, double* out, double focalLength);
 
-// Only for those models: the value (0 when the setting was off) is remapped and the setting is on.
+// Only for recent compact cameras: the value (0 when the setting was off) is remapped and the setting is on.
 void UpdateLevelForModel(uint32_t modelId, const uint32_t lensRecord[4], uint32_t* isSet, double* value,
                          double focalLength);
 

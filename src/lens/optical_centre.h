@@ -18,7 +18,7 @@ inline constexpr auto LensCorrectionOffsets =
 
 namespace zel {
 
-// Millimetres for one of those pixels; 0 when the file does not tell.
+// The size of a pixel in millimetres; 0 when the file does not tell.
 double PixelPitchOf(ICZelPropertyContainer& settings);
 
 // Nothing for files that do not tell them.
@@ -32,7 +32,7 @@ tagZelFPoint GetOpticalCenterOffset(ICZelPropertyContainer& settings, const int3
 // tells it, or as the lens was shifted.
 using ZelLensCentre = tagZelPoint ZelLensCorrectionOffsets::*;
 tagZelFPoint CentreOf(ICZelPropertyContainer& settings, ZelLensCentre correction);
-// The same for pictures without distortion: in their first mode what the camera tells does not count.
+// The same for pictures without distortion; always the middle where offsets are recorded and the first mode is on.
 tagZelFPoint CentreWithoutDistortion(ICZelPropertyContainer& settings, ZelLensCentre correction);
 
 }  // namespace zel

@@ -101,7 +101,7 @@ std::vector<double> BuildRadiusScaleTable(const ZelCompactLensEntry& entry,
 
   constexpr int32_t kRoundedCount = 17;
   const size_t length = Length(std::trunc(points.x.back()));
-  const bool bySpline = entry.modelId == 0x3540000 || entry.modelId == 0x3550000;  // these enlarge nothing either
+  const bool bySpline = entry.modelId == 0x3540000 || entry.modelId == 0x3550000;  // two cameras that enlarge nothing
   auto table = bySpline || curve.count != kRoundedCount
                    ? SplineTable(points, length, static_cast<double>(length), Trend::Rising)
                    : RoundedTable(points, length);

@@ -125,7 +125,7 @@ ZelError ZelGpuProcessImage(CZelPropertyServer& run, CZelImage& source, tagZelSi
   ZelHandle handle = nullptr;
   const auto error = static_cast<ZelError>(gpu->processImage(HandleOf(&run), HandleOf(&source), &whole, size, &handle));
   const auto made = ZelRef<CZelObject>::Adopt(ObjectOf(handle));
-  // With 44 the photo would count as damaged from now on, and lose its settings; 5 is for a host that stops.
+  // After 44 the photo would count as damaged and lose its settings; 5 is for a host that stops.
   if (error == kZelError_NotAnImage || error == kZelError_Stopped) return kZelError_NotProvided;
   if (error != kZelError_None) return error;
   auto* image = As<CZelImage>(made.get());

@@ -16,7 +16,7 @@ using namespace zel;
 
 namespace {
 
-constexpr uint32_t kDecoded = 4;  // as the step that made a picture
+constexpr uint32_t kDecoded = 4;  // the step kind of decoded pictures
 
 struct Entries {
   decltype(&Z3EInitialize) initialize;
@@ -136,8 +136,7 @@ ZelError CZel3EngineModel::SetupParseData(CZelObject& parseData) {
   return Call(&Entries::setupParseData, file_.get(), HandleOf(&parseData));
 }
 
-// The image says for which source and level it is. The engine can reach it as every host can, so it is looked at again
-// before a step reads it.
+// `image` tells its source and level. The engine can change all of it, so its layout is checked behind that.
 ZelError CZel3EngineModel::Fill(ZelRef<CZelImage> image, CZelObject& propertyServer, kZelProcessSequenceType sequence,
                                 tagZelRect rect, CZelImage* input, ZelRef<CZelImage>& output) const {
   const auto layout = LayoutOf(*image);

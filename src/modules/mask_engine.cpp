@@ -23,8 +23,8 @@ constexpr const char* kNames[] = {"RMX_GetEngineVersion", "RMX_CalculateRMXMask"
 std::mutex engineLock;  // for loading and for every calculation
 std::optional<Entries> engine;
 
-// Only who may put a module beside the library may say where this one lies: neither the environment nor the current
-// folder takes part. Empty when nobody says it.
+// The folder of the engine, told by a file beside the library: who may write that may replace any module. The
+// environment and the current folder have no say. Empty when it is not told.
 std::u16string GetMaskEngineFolder() {
   if (os::OwnFolder().empty()) return {};
   const std::u16string extensions = os::OwnFolder() + u"Extension/";

@@ -6,7 +6,7 @@
 
 namespace zel {
 
-// Loads it unless it is there already. Each call after a failure looks again.
+// Loads the engine unless it is there already. Each call after a failure looks again.
 bool EnsureMaskEngine();
 void ZelUnloadMaskEngine();
 

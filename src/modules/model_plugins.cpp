@@ -73,7 +73,7 @@ ZelRef<CZelModelObject> CreateModel(uint32_t kind, uint32_t model, CZelObject* c
   return object;
 }
 
-// As the model object will tell it: a plug-in goes before the legacy engine.
+// What CZelModelObject::engineKind will answer: a plug-in goes before the legacy engine.
 uint32_t EngineKindOf(uint32_t model) {
   const auto lists = [model](const auto& plugin) { return plugin->Supports(CZelModelObject::kRaw, model); };
   return LegacyEngineSupports(model) && std::ranges::none_of(plugins, lists) ? 2 : 1;

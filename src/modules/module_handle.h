@@ -10,14 +10,14 @@ namespace zel {
 
 class ModuleHandle;
 
-// Those of one module. It lives as long as the process.
+// The handles of one module. Lives as long as the process.
 class OpenHandles {
  public:
   using Release = uint32_t (*)(void* handle);
 
   // From now on handles go back through this function, which may be null.
   void Open(Release release);
-  // Gives all of them back; their owners are left with null.
+  // Gives all handles back; their owners are left with null.
   void Close();
 
  private:

@@ -39,7 +39,7 @@ void Load() {
   library = found;
 }
 
-// What could not be loaded at the start, as with too many open files, may be now.
+// Tries again what could not be loaded at the start, as with too many open files.
 OrxDecoder* Decoder() {
   const std::lock_guard lock(mutex);
   Load();

@@ -50,7 +50,7 @@ class CZelSpecialPluginObject final : public CZelObject {
 
   const std::u16string path_;
   ZelImageAreaRecord mainImage_{};
-  ZelSPImage description_{};  // of that, made once: it goes with every pixel
+  ZelSPImage description_{};  // of mainImage_, made once: each call for a pixel passes it
   zel::ModuleHandle handle_;
 };
 

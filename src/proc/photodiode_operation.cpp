@@ -20,7 +20,7 @@ CZelImage& Find(const CZelImageArray& images, uint32_t kind) {
   return *image;
 }
 
-// Pictures in arrays come from hosts.
+// Hosts fill the arrays, so their pictures are checked.
 Image Fitting(CZelImage& image, const CZelImage& main, uint32_t bits) {
   if (!image.planes[0] || image.channels != 1 || image.bitsPerSample != bits || image.width != main.width ||
       image.height != main.height)

@@ -20,7 +20,7 @@ inline CZelBaseProc* MainInput(const CZelBaseProc& step) {
   return nullptr;
 }
 
-// What Execute was given, else the picture of that input.
+// What Execute was given, else the picture of the main input.
 inline CZelImage* MainPicture(const CZelBaseProc& step, CZelImage* given) {
   const CZelBaseProc* main = MainInput(step);
   return given ? given : main ? main->outputImage() : nullptr;

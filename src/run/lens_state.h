@@ -13,8 +13,8 @@ bool ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& p
 ZelError ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* available);
 
 // No step corrects diffraction, nor the fringes of cameras that bring curves of their own, so a host cannot ask for an
-// amount of them other than as shot. Those of a shot, and what comes from another photo or program, may stand: the
-// photo develops without.
+// amount of them other than as shot. Amounts of the shot, and of another photo or program, may stand: the photo
+// develops without.
 bool IsMissingLensCorrection(ICZelPropertyContainer& settings, ICZelPropertyContainer* asShot, ZelPropertyID id,
                              double amount);
 

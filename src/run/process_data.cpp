@@ -136,7 +136,7 @@ ZelError CZelProcessData::GetPropertyData(ZelPropertyID id, uint32_t index, uint
 }
 
 bool CZelProcessData::HasValue(ZelPropertyID id) {
-  // Whoever looks for these in the layers must end here and not in another layer, even when the answer is "missing".
+  // A search through the layers must end here for these ids, even when the answer is "missing".
   constexpr ZelPropertyID kAlwaysHere[] = {
       kZelPropertyRunLooksetProfile,   kZelPropertyRunToneTable,         kZelPropertyRunToneTable12To14,
       kZelPropertyRunToneGainTable,    kZelPropertyRunHDRToneTable,      kZelPropertyRunVignettingTable,

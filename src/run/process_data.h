@@ -25,7 +25,7 @@ enum class ZelCacheSlot : uint8_t {
   ChromaTable = 15,
   SecondToneTable = 16,
   UserCurve = 17,             // 17 to 20: master, red, green, blue
-  InputAltProfile = 21,       // in the place of the next but one when the automatic tone is in the pixels already
+  InputAltProfile = 21,       // in the place of InputProfile when the automatic tone is in the pixels already
   InputEmbeddedProfile = 22,  // for pictures that lie ready in the file
   InputProfile = 23,
   LooksetProfile = 24,

@@ -39,7 +39,7 @@ bool RunProgress::off() const {
 ZelError RunProgress::Call(const ProgressTarget& target, int32_t percent) {
   lastReported_ = percent;
   uint32_t stop = 0;
-  // One that throws is not called again either.
+  // A function of the host that throws is not called again either.
   const ZelError answer = Guarded(
       [&] { return static_cast<ZelError>(target.function(static_cast<uint32_t>(percent), target.context, &stop)); });
   if (answer != kZelError_None)

@@ -19,7 +19,7 @@ ZelError CZelPropertyServerProgress::Update(zel::Band& band, double percent) {
   if (!server_) return kZelError_None;
   std::lock_guard guard(lock_);
   band.percent_ = percent;
-  if (zel::IsWorker()) return StopCode();  // the thread that made the call tells of it, with its own bands
+  if (zel::IsWorker()) return StopCode();  // the calling thread reports, with its own bands
   double sum = 0;
   for (const zel::Band* each : bands_) sum += each->percent_;
   const int32_t average = zel::ToInt(sum / static_cast<double>(bands_.empty() ? 1 : bands_.size()) + 0.5);

@@ -41,7 +41,7 @@ std::optional<Quad> ComputeFaceSampleQuad(const ZelFaceInfo& face) {
   return quad;
 }
 
-// Where an edge crosses a row; a level one at its end.
+// The x at which an edge crosses row y; a level edge counts with its end.
 int64_t Crossing(tagZelPoint from, tagZelPoint to, int64_t y) {
   return to.y == from.y ? to.x : from.x + (int64_t{to.x} - from.x) * (y - from.y) / (to.y - from.y);
 }
@@ -49,7 +49,7 @@ int64_t Crossing(tagZelPoint from, tagZelPoint to, int64_t y) {
 template <class Sample>
 void AccumulateFaceHistogram(const AnalysedPicture<Sample>& picture, const Quad& quad, Histogram& bins) {
   const auto& [top, right, bottom, left] = quad;
-  if (left.y == top.y) return;  // it runs the other way round
+  if (left.y == top.y) return;  // the corners run anticlockwise
   for (int64_t y = top.y; y <= bottom.y || y <= std::min(left.y, right.y); ++y) {
     const int64_t first = y <= left.y ? Crossing(top, left, y) : Crossing(left, bottom, y);
     const int64_t last = y <= right.y ? Crossing(top, right, y) : Crossing(right, bottom, y);

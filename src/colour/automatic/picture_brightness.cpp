@@ -20,7 +20,7 @@ struct Range {
   int32_t from, to;
 };
 
-// How far black and white may move; the camera tells how much of each of two sets counts.
+// How far black and white may move. Each strength has two sets, whose weights the camera tells.
 struct TargetSet {
   int32_t blackFloor, whiteCeiling, whiteCap;
 };
@@ -29,7 +29,7 @@ struct Strength {
   ZelPropertyID property;
   TargetSet sets[2];
   int32_t mostGain;  // in tenths, where white is lifted
-  Range light;       // of the scene, over which the next two go from their least to their most
+  Range light;       // of the scene, over which `lift` and the knee grow
   Range lift;
   int32_t leastKneePercent;
   std::array<int32_t, 8> kneeTargets;
@@ -66,7 +66,7 @@ struct Attributes {
   bool present() const { return setWeights[0] != 0 || setWeights[1] != 0; }
 };
 
-// The limits of a strength, the nearer to no change the more noise there is to lift.
+// The limits of a strength, which allow less where there is more noise to lift.
 std::array<ZelCurvePoint32, 4> LimitPoints(const Strength& strength, const Attributes& attributes) {
   constexpr uint16_t kNoise[] = {83, 88, 104, 112, 120}, kPercent[] = {100, 87, 50, 37, 25};
   const int32_t share = InterpolateTableByLevel(kNoise, kPercent, attributes.noise);
@@ -90,8 +90,8 @@ std::vector<ZelCurvePoint32> BuildFaceKnots(const Strength& strength, int32_t fa
   return knots;
 }
 
-// Without faces: black and white move apart, and a knee lifts the subject. Black and white of the picture, once put
-// right for one strength, stay so for the next.
+// The curves of pictures without faces: black and white move apart, and a knee lifts the subject. What one strength
+// corrects in the levels of the picture stays so for the next.
 class HistogramCurves {
  public:
   HistogramCurves(const BvxJpegStatistics& statistics, const Attributes& attributes)
@@ -117,11 +117,11 @@ class HistogramCurves {
   int32_t ByLight(const Strength& strength, Range values) const {
     return InterpolateByLevel(attributes_.light, strength.light.from, strength.light.to, values.from, values.to);
   }
-  // Coloured light is meant to look as it does.
+  // The more colour is in the light, which is meant to show, the less changes.
   int32_t SparingCast(int32_t changed, int32_t unchanged) const {
     return BlendByPercent(changed, unchanged, InterpolateByLevel(measured_.cast, 0, 100, 100, 0));
   }
-  // So is the night.
+  // Night shots are meant to be dark.
   int32_t SparingNight(int32_t changed, int32_t unchanged) const {
     return InterpolateByLevel(measured_.measuredWhite, 80, 120, unchanged, changed);
   }
@@ -164,7 +164,7 @@ class HistogramCurves {
     if (l_.black >= l_.white) TakeUsualLevels();
   }
 
-  // White follows a black that is lowered, a little.
+  // White follows black a little when that is lowered.
   void LimitWhiteLift() {
     const int32_t percent = InterpolateByLevel(l_.white, 220, kBvxUsualWhite, 10, 0);
     l_.whiteTarget = std::min(std::max(l_.whiteTarget, l_.white + (l_.black - l_.blackTarget) * percent / 100), 255);
@@ -214,7 +214,7 @@ class HistogramCurves {
     const int32_t percent = ByLight(strength, {strength.leastKneePercent, 100});
     int32_t output = input + (KneeTarget(strength, input) - input) * percent / 100;
     output = SparingNight(SparingCast(output, input), input);
-    // A picture without black is hazy, and would be more so.
+    // A picture without black is hazy; lifting would make it more so.
     if (!attributes_.present()) output = BlendByPercent(output, input, InterpolateByLevel(l_.black, 12, 30, 100, 30));
     return {input, output};
   }

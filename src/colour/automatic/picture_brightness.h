@@ -1,5 +1,5 @@
-// The automatic brightness (BVX) of JPEG and TIFF files: three curves, weak, normal and strong, from the picture's
-// histogram or, where it shows faces, from these.
+// The automatic brightness (BVX) of JPEG and TIFF files: three curves, weak, normal and strong, from the faces in the
+// picture or, without any, from its histogram.
 #pragma once
 
 #include <span>

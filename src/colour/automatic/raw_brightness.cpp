@@ -20,14 +20,14 @@ constexpr int32_t kEntriesPerBin = 4;  // of a tone table
 constexpr int32_t kWhite = 4095;
 constexpr int32_t kFull = 512;  // of strengths and weights
 
-// On 12 bits. Whatever the blocks say, they stay where their products fit.
+// On 12 bits, and limited so that their products fit.
 struct Levels {
   int64_t black, middle, white;
 
   static int64_t Limited(double level) { return std::clamp(ToInt(level), 0, 1 << 20); }
 };
 
-// Where the steps stand to which a level belongs, from 0 to 4.
+// Where a level lies among the thresholds, from 0 to 4.
 double PlaceAmong(const BvxRawThresholds::Step (&steps)[5], int64_t level) {
   for (int k = 0; k < 5; ++k) {
     if (level > steps[k].threshold) continue;
@@ -159,7 +159,7 @@ class RawAnalysis {
     const double reference = std::lerp(p_.whiteReference / double{kWhite}, 1.0, darkened);
     l_.white = std::max(l_.white, Levels::Limited(reference * middle / usual * kWhite));
 
-    // Where they are lifted, black and the highlights are touched less.
+    // Where faces are lifted, black and the highlights are touched less.
     const double lift = std::clamp(between / middle, 1.0, 1.75);
     const double strength = kFull - (lift - 1) * 384 / 0.75;
     l_.black = ToInt(strength * static_cast<double>(l_.black) / kFull);

@@ -255,7 +255,7 @@ void ZelWidenLimitsToPoints(ZelToneCurveSet& curves) {
   }
 }
 
-// Ends that only the sliders have moved are plain without them, as before a photo was saved.
+// Where the sliders alone explain the ends of the curve, as in a saved photo, it starts from plain ends.
 void ZelCurveOnSliders::Begin(ZelCurveSliders shown, const ZelToneCurve& curve) {
   wanted_ = shown;
   drawn_ = {curve, shown}, base_ = {curve, {}};

@@ -22,15 +22,14 @@ struct ZelCurveSliders {
   bool operator==(const ZelCurveSliders&) const = default;
 };
 
-// The curve that a host has drawn, while the sliders move it. Each move rounds its points, so all of them begin with
-// it: sliders that are back where they were leave the curve as it was.
+// A curve that sliders move. Each move rounds its points, so all start from the curve as the host drew it: sliders that
+// are back where they were leave it unchanged.
 class ZelCurveOnSliders {
  public:
-  // Moves the curve, whose sliders stand at `shown`, and answers where they then stand. Sliders that were set without
-  // the curve take it along.
+  // Moves a curve whose sliders stand at `shown`, and answers where they stand then. A curve that does not show that
+  // position yet is taken along.
   ZelCurveSliders Move(ZelCurveSliders shown, double ZelCurveSliders::*slider, double value, ZelToneCurve& curve);
-  // Where the sliders stand for a curve: still at `shown` when they can have moved its ends to where they are. The
-  // curve alone tells it only to a step or so.
+  // The sliders that a curve stands for: `shown` where that explains its ends, as these tell it only to a step or so.
   static ZelCurveSliders Of(ZelCurveSliders shown, const ZelToneCurve& curve);
 
  private:

@@ -198,7 +198,7 @@ bool zel::ZelBuildCurveTable(uint32_t modelId, uint32_t kind, const ZelCurveBloc
     const auto build = block->interpolation == 0 ? BuildPointTableSpline : BuildPointTableLinear;
     const int32_t low = word(points.outputLow), high = word(points.outputHigh);
     build(points, divisor, word(points.inputLow), word(points.inputHigh), low, high, table, row->entries);
-    // Who moves the end points alone leaves the range as it was: then the curve ends as high as they lie.
+    // Hosts may move the end points and leave the range as it was: the curve then ends at those points.
     const size_t last = points.count - 1u;
     const auto end = [&](size_t point) { return Between(points.y[point] / divisor, low, high); };
     if (last == 0 || points.x[0] >= points.x[last]) return true;

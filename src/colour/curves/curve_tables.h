@@ -34,9 +34,9 @@ bool BuildMonotoneSplineLut(const double* x, const double* y, int32_t pointCount
 
 }  // namespace zel
 
-// A table of `entries` values below `maximum` through (x, y) points, never falling. Rounds when asked, else truncates.
 struct ZelCurvePoint32 {
   int32_t x, y;
 };
+// A table of `entries` values below `maximum` through the points, never falling. Rounds when asked, else truncates.
 void ZelBuildSplineCurveTable(const ZelCurvePoint32* points, uint32_t pointCount, uint32_t* table, uint32_t entries,
                               uint32_t maximum, bool rounding);

@@ -25,8 +25,7 @@ constexpr Curve IdentityCurve() {
 // last point the last piece goes on.
 void SampleFixedSpline(std::span<const ZelCurvePoint32> points, int32_t scale, std::span<int32_t> curve);
 
-// Through 2 to 20 points on 8 bits, up to the first one behind the first whose x is 256 or more. The identity when they
-// do not rise.
+// Through 2 to 20 points on 8 bits, up to the first at 256 or more. The identity when they do not rise.
 HalfStepCurve BuildSplineCurve577(std::span<const ZelCurvePoint32> points);
 
 // Raises entries to the one before them; true when none had to be.

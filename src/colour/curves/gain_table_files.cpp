@@ -75,7 +75,7 @@ GainTableFiles::Table GainTableFiles::Get(Hdr kind, bool highlightRange, uint32_
   const auto place = static_cast<size_t>(kind);
   const std::u16string stem = folder_ + u"hdr_" + Variant(highlightRange) + kNames[place];
   const std::u16string basePath = stem + u".txt", halfPath = stem + u"_vortan_0.5.txt";
-  if (folder_.empty() || !Opens(basePath) || !Opens(halfPath)) return nullptr;  // also when a table is kept
+  if (folder_.empty() || !Opens(basePath) || !Opens(halfPath)) return nullptr;  // a kept table needs its files too
   Kept& kept = hdr_[place][highlightRange];
   if (Table table = Find(kept, level)) return table;
   const auto base = ReadIntegerTableFile(basePath), half = ReadIntegerTableFile(halfPath);

@@ -44,7 +44,7 @@ class GainTableFiles {
   std::array<std::array<Kept, 2>, 3> hdr_;
 };
 
-// Those of the library's folder.
+// The files in the library's folder.
 GainTableFiles& OwnGainTableFiles();
 
 // `base` up to a level of 4095, `half` half a stop above that, and onwards in the same direction. It never falls.

@@ -41,7 +41,7 @@ ZelError ZelResolveLooksetId(CZelObject* source, uint32_t* out) {
     if (result == kZelError_None) id = static_cast<uint32_t>(static_cast<int32_t>(override));
   }
 
-  // Each of these reads decides the result, also over that of the override.
+  // The last read decides the result, even where the override could not be read.
   const auto follow = [&](Property<uint32_t> property) {
     return (result = source->Get(property, &id)) == kZelError_None;
   };

@@ -10,8 +10,7 @@ namespace zel {
 
 // The Lookset that is chosen; for "as shot" the one that the camera recorded. kNoLookset where there is none.
 uint32_t LooksetInUse(CZelObject& source);
-// The built-in Lookset on which that one builds, or which counts in its place for a variant; kNoLookset where none is
-// told.
+// The built-in Lookset on which LooksetInUse builds, or the one that stands in for a variant; else kNoLookset.
 uint32_t BaseLooksetInUse(CZelObject& source);
 
 }  // namespace zel

@@ -52,7 +52,7 @@ ZelRef<CZelProfile> BuildModelBuiltinProfile(const ZelLooksetQuery& query) {
   return points == 0 || look.ChangesNothing() ? nullptr : BuildLookProfile(BuiltinTable(points, look));
 }
 
-// The style's file; where that is missing or damaged, what it was made from.
+// The style's file; our own look where that is missing or damaged.
 ZelRef<CZelProfile> StyleProfile(CZelColorProfileManager& manager, uint32_t style, uint32_t colourSpace) {
   CZelProfile* file = manager.GetPresetProfile(static_cast<int32_t>(style), PresetSpaceOf(colourSpace));
   if (file && !IccBytes(*file).empty()) return ZelRef<CZelProfile>::Retain(file);
@@ -85,7 +85,7 @@ ZelRef<CZelProfile> RawTableProfile(std::span<const int32_t> planes, CZelProfile
   return MakeZel<CZelProfile>(std::move(data), kind);
 }
 
-// On the way into the fixed space, which is Adobe RGB, such a profile is its table and nothing else.
+// As a profile in Adobe RGB, which is the fixed space: there it applies its table and nothing else.
 ZelRef<CZelProfile> NumberTableProfile(const std::optional<PresetTable10>& table) {
   return table ? MakeGridProfile(kAdobeRgbSpace, table->AsChange()) : nullptr;
 }

@@ -19,10 +19,10 @@ ZelRef<CZelProfile> BuildLooksetGridFromArchive(const ZelLooksetQuery& query);
 ZelRef<CZelProfile> BuildLookProfile(const ColourChange& look);
 ZelRef<CZelProfile> BuildLookGrid(uint32_t colourSpace, const ColourChange& look);
 
-// The automatic brightness of a RAW file. These change numbers, whatever their space.
+// The automatic brightness of a RAW file, which changes numbers whatever their space.
 ZelRef<CZelProfile> BuildLooksetProfileFromModelTables(const ModelTableRequest& request);
 ZelRef<CZelProfile> BuildLooksetGridFromModelTables(const ModelTableRequest& request);
-// That of a finished picture.
+// The automatic brightness of a finished picture.
 ZelRef<CZelProfile> WrapProfileData(const HalfStepCurve& curve);
 
 // What RAW movies take in the place of a look, for the colour spaces 1 and 2. Ours keep every colour.

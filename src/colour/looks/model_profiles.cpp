@@ -41,7 +41,7 @@ class Archive {
   const ByteView record_;
 };
 
-// Under our name for the record, never the one that stands in it. A cache that cannot be had only costs time.
+// Keeps profiles under our own names, as one from an archive could lead anywhere. It only saves time.
 class DiskCache {
  public:
   explicit DiskCache(const std::string& name) {
@@ -56,7 +56,7 @@ class DiskCache {
     return kept && IsIntactProfileData(kept->view()) ? MakeZel<CZelProfile>(std::move(kept)) : nullptr;
   }
 
-  // Other programs see the old file or the new one. Nothing is flushed: one that a crash tears is found out by its sum.
+  // Other programs see the old file or the new one. Nothing is flushed: a file that a crash tears fails its checksum.
   bool Keep(ByteView profile) const {
     using namespace os;
     if (path_.empty()) return false;
@@ -83,7 +83,7 @@ class DiskCache {
   std::u16string folder_, path_;
 };
 
-// These cameras carry their tables in the engine, not in an archive.
+// Cameras with their tables in the engine.
 bool HasNoArchive(const ZelLooksetQuery& query) {
   const uint32_t index = GetModelIndex(query.model);
   return index == 86 || ((index == 64 || index == 72) && query.style != kLooksetFine && query.variant != kLooksetFine);

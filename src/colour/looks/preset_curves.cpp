@@ -23,7 +23,7 @@ struct SeriesWords {
     uint16_t x, yByExposure[8];
   } knots[2];
   uint16_t brightnesses[5];
-  uint16_t limitPercents[kPresetCurveStrengths][5];  // at these
+  uint16_t limitPercents[kPresetCurveStrengths][5];  // at those brightnesses
   uint16_t rest[3];
 };
 static_assert(sizeof(SeriesWords) == sizeof(ZelPresetCurveBlock::tail));
@@ -114,7 +114,7 @@ const ZelPresetCurveBlock& DefaultPresetCurves() {
       std::ranges::fill(words.limitPercents[strength], 100);
     }
     std::ranges::copy(std::bit_cast<std::array<uint16_t, std::size(made.tail)>>(words), made.tail);
-    // Half as much colour again, for the cameras whose lifted places take theirs from the matrix.
+    // Half as much colour again, for cameras that colour lifted places by this matrix.
     constexpr int32_t kHalfLuma[] = {9798, 19235, 3735}, kOneAndAHalf = 98304;
     for (size_t r = 0; r < 3; ++r)
       for (size_t c = 0; c < 3; ++c)

@@ -13,7 +13,7 @@ namespace zel {
 
 inline constexpr uint32_t kPresetCurveStrengths = 3;
 
-// Ours, for files without curves: halfway to the limits that hold for the curves of cameras.
+// Our own curves, for files without any: halfway to the limits that hold for the curves of cameras.
 const ZelPresetCurveBlock& DefaultPresetCurves();
 
 using CurvePoints = std::vector<ZelCurvePoint32>;

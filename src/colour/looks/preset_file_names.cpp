@@ -27,7 +27,7 @@ constexpr uint16_t kFileCodes[] = {
 };
 // clang-format on
 
-// By what their archives hold.
+// Cameras by what their archives hold.
 enum class Group { Earliest, FineOnly, Index21, Index22, Complete, Without };
 
 Group GroupOf(uint32_t index) {

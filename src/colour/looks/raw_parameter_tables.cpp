@@ -48,7 +48,7 @@ constexpr ModelSet kEarlySystem{14, 15, 16, 17, 18, 19, 20, 21, 22};
 
 struct Case {
   uint32_t index;
-  uint32_t lookset;  // its place
+  uint32_t lookset;  // by ZelLooksetIdToIndex
   bool neutral;      // presets without a look of their own
   bool range;        // shot with extended highlight range
   int32_t iso;

@@ -45,7 +45,7 @@ struct ZelGridRecord33 {
 constexpr uint32_t kZelGrid33Bytes = 3 * ZelGridRecord33::kNodes * 2;
 // The bytes of such a profile, applied to whole planes on all workers.
 void ApplyGrid33ToPlanes(const ZelRgbPlanes& planes, const uint16_t* grid);
-// Null when the record is another one.
+// Null for a record of other sizes.
 ZelRef<CZelProfile> ZelConvertLutToGrid16(const ZelGridRecord33* record);
 
 // Seventeen knots of a curve with the slopes between them, as kZelPropertyRunCurveSegments1 holds them.

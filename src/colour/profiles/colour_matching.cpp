@@ -11,7 +11,7 @@
 namespace zel {
 namespace {
 
-// What the module gave, given back at the end of the block whatever happened.
+// A handle of the module, given back at the end of the block.
 template <class Handle, auto dispose>
 class Owned {
  public:
@@ -62,8 +62,7 @@ uint16_t RenderingCode(uint32_t request) {
   return request == kVcmRendering_Perceptual ? kVcmRendering_Perceptual : kVcmRendering_Relative;
 }
 
-// The last row ends with its last pixel: a picture may be a window into a larger one, and what lies behind it is not
-// ours. In front of that, what lies between the rows is converted along.
+// Gaps between rows are converted along, but nothing behind the last pixel, which may belong to a larger picture.
 bool MatchPixels(const CZelImage& image, VcmTransformHandle transform, uint32_t selector) {
   uint8_t* samples[3];
   if (!transform || image.width == 0 || image.height == 0 || !ZelSelectRgbSamples(image, samples)) return false;

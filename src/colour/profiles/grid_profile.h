@@ -6,7 +6,7 @@
 
 namespace zel {
 
-// The two working spaces for which Looksets are made, and the one of them that stands for any.
+// The two working spaces for which Looksets are made. All others take the looks of Adobe RGB.
 inline constexpr uint32_t kSrgbSpace = 1, kAdobeRgbSpace = 2;
 constexpr uint32_t PresetSpaceOf(uint32_t colourSpace) {
   return colourSpace == kSrgbSpace ? kSrgbSpace : kAdobeRgbSpace;

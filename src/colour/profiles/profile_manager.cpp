@@ -31,9 +31,9 @@ constexpr StyleFiles kStyles[] = {
     {kLooksetFine, {u"FDS.ICC", u"FDA.ICC"}},
 };
 
-// The whole path, as two monitors may have files of the same name, and what tells that a file was written anew: a
-// calibration of the screen often goes over the last one. Of a file that is gone only the path, with which the keys of
-// all its versions begin: hosts write the profile of the screen to a temporary file and remove that.
+// The whole path, as two monitors may have files of the same name, and a stamp, as a calibration of the screen often
+// overwrites the last one. A file that is gone has its path only, with which the keys of all its versions begin: hosts
+// delete temporary profiles.
 std::u16string KeyOfFile(std::u16string_view path) {
   std::u16string key(path);
   key += u'\0';
@@ -46,7 +46,7 @@ std::u16string KeyOfFile(std::u16string_view path) {
   return key;
 }
 
-// Every program writes a profile of its own for a common space. The pixels go by that; the space only tells the range.
+// Programs write profiles of their own for a common space. These convert the pixels; the space only tells their range.
 bool HaveSamePrimaries(ByteView profile, ByteView other) {
   constexpr int32_t kRounding = 131;  // 0.002
   const auto a = ReadPrimaries(IccBytes(profile)), b = ReadPrimaries(IccBytes(other));

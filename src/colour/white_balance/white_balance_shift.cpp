@@ -168,8 +168,7 @@ InnerGains ShiftByRecordTable(const ZelWbRecord& record, WbChroma chroma, const 
   return LevelsFromChroma(AffineMap(target, source)(ChromaFromGains(gains)));
 }
 
-// ---- The form for the oldest models: a built-in locus
-// ----------------------------------------------------------------
+// ---- The form for the oldest models: a built-in locus --------------------------------------------------------------
 
 constexpr std::array<WbChroma, 5> kLocus{{{-891, 240}, {-205, 99}, {459, 66}, {873, 168}, {1477, 495}}};
 constexpr double kTintStepsUp[5] = {-12, -12, 0, 12, 12}, kTintStepsDown[5] = {0, 0, 0, -10, -10};
@@ -247,7 +246,7 @@ uint32_t ZelShiftWbLevels(int32_t out[4], const int32_t in[4], const ZelWbRecord
   }
   gains[0] = Tinted(gains[0], red, tint);
   gains[3] = Tinted(gains[3], blue, tint);
-  constexpr int32_t kMost = 16383;  // as clicks give it: a lower one would take red away from who asks for more
+  constexpr int32_t kMost = 16383;  // as for clicks: with a lower limit, a shift towards red could take red away
   ZelGainsToLevelsBounded(gains, out, 1024, {kMost, 0, kMost, 0});
   return 1;
 }

@@ -72,7 +72,7 @@ Key StoredKey(ByteView record) {
   return key;
 }
 
-// Without the words that say nothing about which lens it is.
+// Without the words that do not identify the lens.
 Key Compared(Key key) {
   const uint16_t lens = key.words[Key::kLensId];
   key.words[Key::kUnused] = key.words[Key::kNearLimit] = 0;

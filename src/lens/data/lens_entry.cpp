@@ -26,7 +26,7 @@ ZelLensDataQuery PlainQuery(const ZelLensDescription& d) {
           .modelIndex = GetModelIndex(d.modelId)};
 }
 
-// Tables from files need a record to be built for, whichever lens took the picture.
+// Tables from files replace built ones. For something to be built, a known lens takes the place of the picture's.
 void ApplyLensDebugQueryOverride(ZelLensDataQuery& query) {
   const auto settings = ActiveLensDebugSettings();
   if (!settings || !settings->ReplacesTables()) return;

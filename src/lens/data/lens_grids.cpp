@@ -117,7 +117,7 @@ class Grid {
     return part_.Get<int16_t>(StartOf(focal) + ThresholdBytes() + 2 * (cell * layout_.values + index));
   }
 
-  // The next focal zone was measured at other apertures; this is what it has at the aperture of ours.
+  // What the next focal zone, which was measured at other apertures, has at the aperture of this one.
   int16_t CellOfNextFocal(size_t distance, size_t aperture, size_t index) const {
     const size_t next = focal_.zone + 1, other = aperture == kLastZone ? aperture - 1 : aperture + 1;
     const Thresholds measured = Apertures(next);

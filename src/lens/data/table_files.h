@@ -12,7 +12,7 @@ namespace zel {
 // One number in a line, 1 for a million; a line without one counts as 0. Entries beyond the last line stay.
 void ReadScaledTable(std::string_view text, std::span<int32_t> table);
 
-// First the one, then the other, so that the dump shows what is used. Nothing happens without lens diagnostics.
+// Reads before it writes, so that the dump shows what is used. Nothing happens without lens diagnostics.
 void OverrideAndDumpCoefficients(ZelLensTable kind, std::span<int32_t> table);
 
 }  // namespace zel

@@ -19,10 +19,10 @@ struct LensBlur {
   // Straight between the places, level beyond the last.
   double SigmaAt(double millimetres) const;
 
-  // Of the setting of the lens that is nearest to that of the shot. Nothing for other bytes than such a text.
+  // The blur at the measured setting that is nearest to the shot. Nothing for anything but restoration data.
   static std::optional<LensBlur> FromRestorationData(std::string_view text, double focalLength, double fNumber);
 
-  // They alone suffice to restore the photo, on a machine without the restoration data too.
+  // Filter data alone suffice to restore the photo, also on a machine without restoration data.
   ZelRef<CZelData> ToFilterData() const;
   static std::optional<LensBlur> FromFilterData(ByteView bytes);
 };

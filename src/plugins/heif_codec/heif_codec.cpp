@@ -102,10 +102,10 @@ bool CanStartThreads(uint32_t count) {
 
 uint32_t Encode(const ZelHeifCodecPicture* pictures, uint32_t pictureCount, const ZelHeifCodecItem* items,
                 uint32_t itemCount, ZelHeifTakeFile take, void* context) {
-  // The encoder waits forever for threads that could not start. It takes one for each processor and a few more. Others
-  // may take their places in the moment between.
+  // The encoder starts a thread for each processor and a few more, and waits forever for those that could not start.
+  // Another program may still take their places right after this test.
   if (!CanStartThreads(std::thread::hardware_concurrency() + 8)) return 0;
-  // Counted, and never given back: a host that uses libheif itself would else take the encoders away when it ends it.
+  // libheif counts its users. This one stays, or a host that ends libheif would take the encoders away.
   [[maybe_unused]] static const heif_error started = heif_init(nullptr);
   const Context file(heif_context_alloc());
   if (!file) return 0;

@@ -21,7 +21,7 @@ struct DecoderDeleter {
 };
 using Decoder = std::unique_ptr<de265_decoder_context, DecoderDeleter>;
 
-// It waits forever for workers when none could start. Without any it decodes all the same.
+// libde265 waits forever for workers when none could start, but decodes without any.
 Decoder MakeDecoder() {
   Decoder decoder(de265_new_decoder());
   const auto workers = static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u));
@@ -31,7 +31,7 @@ Decoder MakeDecoder() {
 }
 
 bool Good(de265_error error) {
-  // After the second it would show another picture.
+  // After the warning the decoder would show another picture.
   if (error == DE265_ERROR_OUT_OF_MEMORY || error == DE265_WARNING_CANNOT_APPLY_SAO_OUT_OF_MEMORY)
     throw std::bad_alloc();
   return error == DE265_OK;
@@ -42,7 +42,7 @@ bool Push(de265_decoder_context* decoder, ByteView unit) {
          Good(de265_push_NAL(decoder, unit.data(), static_cast<int>(unit.size()), 0, nullptr));
 }
 
-// What the decoder leaves out of a damaged picture would else show what lay in memory.
+// Where the decoder leaves out damaged parts, the picture would else show what lay in memory.
 int GetClearedPlanes(de265_decoder_context*, de265_image_spec* spec, de265_image* image, void* decoder) {
   de265_set_parameter_bool(decoder, DE265_DECODER_PARAM_DISABLE_SAO, 0);
   uint64_t starts[4] = {};
@@ -68,7 +68,7 @@ void FreePlanes(de265_decoder_context*, de265_image* image, void*) {
 uint32_t KindOf(ByteView unit) { return unit.GetOr<uint8_t>(0, 0) >> 1 & 63; }
 bool IsOfPicture(ByteView unit) { return KindOf(unit) < 32; }
 bool StandsAlone(ByteView unit) { return KindOf(unit) == 19 || KindOf(unit) == 20; }
-// Behind two zeros the bit that tells it is hidden.
+// After two zero bytes an escape byte hides the bit that tells it.
 bool BeginsPicture(ByteView unit) { return unit.GetOr<uint8_t>(1, 0) == 0 || unit.GetOr<uint8_t>(2, 0) >= 0x80; }
 
 // The parameter sets, which the file keeps apart from the picture. Answers how many bytes tell the length of a unit.
@@ -97,7 +97,7 @@ bool PushPicture(de265_decoder_context* decoder, ByteView data, uint32_t lengthB
     if (!data.Holds(at, size)) return false;
     const ByteView unit = data.Part(at, size);
     if (IsOfPicture(unit)) {
-      // Only the first picture lies in cleared planes. One that needs others would show memory in their place.
+      // Only the first picture lies in cleared planes. One that refers to others would show old memory in their place.
       if (BeginsPicture(unit) && std::exchange(begun, true)) break;
       if (!StandsAlone(unit)) de265_set_parameter_bool(decoder, DE265_DECODER_PARAM_SUPPRESS_FAULTY_PICTURES, 1);
     }
@@ -124,13 +124,13 @@ uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const
   if (!decoder) throw std::bad_alloc();
   static de265_image_allocation planes{GetClearedPlanes, FreePlanes};
   de265_set_image_allocation_functions(decoder.get(), &planes, decoder.get());
-  // Pictures with this filter would lie in other planes. GetClearedPlanes switches it on again.
+  // With this filter on, pictures would lie in planes of the decoder. GetClearedPlanes switches it on again.
   de265_set_parameter_bool(decoder.get(), DE265_DECODER_PARAM_DISABLE_SAO, 1);
   const uint32_t lengthBytes = PushParameterSets(decoder.get(), {configuration, configurationSize, ByteOrder::Big});
   if (lengthBytes == 0 || !PushPicture(decoder.get(), {data, size, ByteOrder::Big}, lengthBytes)) return 0;
   const de265_image* image = Run(decoder.get());
   if (!image) return 0;
-  while (!Good(de265_get_warning(decoder.get()))) {  // most of them tell nothing of the picture
+  while (!Good(de265_get_warning(decoder.get()))) {  // Good throws for those that matter
   }
 
   ZelHeifCodecPicture picture = {};

@@ -41,7 +41,7 @@ Out Convert(const CmsTransform& transform, const CmsChain::Colour& colour) {
 
 CmsChain::Curve SpreadGreys(const CmsTransform& toLab) {
   constexpr int32_t kStep = 15;
-  constexpr double kEven = 0.15;  // so much of it stays straight: where greys end, colours may go on
+  constexpr double kEven = 0.15;  // the straight part of the curve: where greys end, colours may go on
   const auto greyAt = [&](int32_t code) {
     const auto grey = static_cast<uint16_t>(code);
     return Convert<cmsCIELab>(toLab, {grey, grey, grey}).L;
@@ -82,9 +82,9 @@ CmsChain::CmsChain(std::span<const Link> chain) {
   toEnd_ = OpenChain(chain, opened, TYPE_RGB_16);
   if (!toEnd_) return;
   seen_ = ToLab(opened.back());
-  // Some only lead to their device, whose colours are then judged as if it were a usual screen.
+  // Some profiles only lead to their device; its colours are then judged as those of a usual screen.
   if (!seen_) seen_ = ToLab(CmsProfile(cmsCreate_sRGBProfileTHR(CmsContext())));
-  // Of the same version, on which the black point depends.
+  // A Lab profile of the same version, on which the black point depends.
   const bool isOld = cmsGetEncodedICCversion(opened.back().get()) < 0x4000000;
   opened.back().reset((isOld ? cmsCreateLab2ProfileTHR : cmsCreateLab4ProfileTHR)(CmsContext(), nullptr));
   toLab_ = OpenChain(chain, opened, TYPE_Lab_DBL);

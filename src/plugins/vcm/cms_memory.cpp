@@ -8,7 +8,7 @@
 namespace zel::vcm {
 namespace {
 
-// As Little CMS has it by itself: more than this is asked for by damaged profiles only.
+// The limit of Little CMS itself: only damaged profiles ask for more.
 constexpr cmsUInt32Number kLargestBlock = 512u << 20;
 
 void* Resize(cmsContext, void* block, cmsUInt32Number size) {
@@ -18,7 +18,7 @@ void* Resize(cmsContext, void* block, cmsUInt32Number size) {
   return resized;
 }
 
-// Its own locks are set up without a look at whether their memory was granted.
+// Little CMS does not check whether its own locks got their memory.
 void* CreateLock(cmsContext) {
   auto* lock = new (std::nothrow) std::mutex;
   if (!lock) cmsAllocationFailed = true;

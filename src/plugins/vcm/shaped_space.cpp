@@ -31,7 +31,7 @@ Light LightOf(const cmsToneCurve* curve) {
       const auto k = std::min(static_cast<uint32_t>(place), entries - 2);
       value = static_cast<float>((table[k] + (place - k) * (static_cast<double>(table[k + 1]) - table[k])) / 65535);
     }
-    if (!std::isfinite(value) || value < highest - 1e-4f) return {};  // Little CMS knows what to do with it
+    if (!std::isfinite(value) || value < highest - 1e-4f) return {};  // only Little CMS can follow it
     highest = std::clamp(value, highest, 1.0f);
     light[static_cast<size_t>(code)] = highest;
   }
@@ -57,7 +57,7 @@ std::vector<MatrixStep::Cell> InverseOf(const Light& light) {
   return cells;
 }
 
-// Little CMS keeps every curve as a table too, a formula with thousands of entries; that tells curves apart.
+// What tells curves apart is the table that Little CMS makes of each, also of a formula.
 struct KeptCurve {
   bool isFormula;
   std::vector<uint16_t> entries;

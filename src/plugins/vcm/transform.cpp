@@ -38,8 +38,7 @@ bool AreEqual(std::span<const Link> a, std::span<const Link> b) {
   });
 }
 
-// Lab colours as a cube holds them: X, Y and Z as the roots that make up L, a and b, so that what lies between two of
-// them is what lies between two nodes of a profile.
+// Lab colours as the roots of X, Y and Z that make up L, a and b, so that a cube mixes them as a profile does.
 constexpr double kHighestRoot = 1.3;
 
 ColourCube::Colour RootsOf(const cmsCIELab& lab) {

@@ -15,8 +15,8 @@ double HdrPeakOf(const CZelImage& picture);
 // One curve for all pixels, for pictures that are too small to tell bright regions from dark ones.
 void ApplyFixedCurve(CZelImage& differences);
 
-// The same curve for the surroundings of a pixel, so that texture keeps its contrast. In place; the second source is a
-// small copy, of which only the luma is read.
+// Compresses each pixel by its surroundings, so that texture keeps its contrast. In place; the second source is a small
+// copy, of which only the luma is read.
 ZelError HdrCompressionOperation(const OperationCall& call);
 
 }  // namespace zel

@@ -23,10 +23,10 @@ struct ZelHdrLevels {
   double midCode, maxCode;  // 16-bit PQ codes
   double midNits, maxNits;  // cd/m2
 };
-// Nothing for pictures that do not tell, and for RAW files while the tone tables of the run are missing.
+// Nothing for pictures without levels, and for RAW files while the run lacks its tone tables.
 std::optional<ZelHdrLevels> ZelCalcHdrPqLevels(CZelPropertyServer& run);
 
-// What goes with an HDR picture to those who show it.
+// What an HDR picture tells those who show it.
 struct ZelHdrImageRecord {
   uint32_t word0;
   uint32_t transfer;  // 2 for levels that follow the settings, 0 for fixed ones
@@ -39,6 +39,5 @@ struct ZelHdrImageRecord {
 };
 static_assert(sizeof(ZelHdrImageRecord) == 160 && offsetof(ZelHdrImageRecord, information) == 32);
 
-// False, with an empty record, unless the request asks for HDR output. Levels that are not known leave what the
-// settings say about them.
+// False, with an empty record, unless the request asks for HDR output. Unknown levels stay as the settings have them.
 bool ZelBuildHdrImageRecord(CZelPropertyServer& run, ZelHdrImageRecord& record);

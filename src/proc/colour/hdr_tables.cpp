@@ -155,7 +155,7 @@ const std::array<int32_t, 256>& zel::Hdr8BitLight() {
 
 const std::array<int32_t, 3 * 4913>& zel::HdrColourGrid() {
   static const auto grid = [] {
-    // Some corners are known; what they differ by is spread over the cube in tetrahedra, so that grey stays grey.
+    // What sets three known corners apart from the formula is spread over the cube in tetrahedra; grey stays grey.
     const auto difference = [](const Node& corner, const Node& known) {
       const Node computed = WideToDifferences(corner);
       return Node{known[0] - computed[0], known[1] - computed[1], known[2] - computed[2]};

@@ -123,7 +123,7 @@ ZelError ZelToneMapHdrImage(CZelImage& image, uint32_t mode) {
 
 uint32_t Scaled(uint32_t side, double factor) { return std::max(ToInt<uint32_t>(side * factor), 1u); }
 
-// The colours of a quarter-size picture, brought to the full size by what each of its pixels changed.
+// Changes every pixel as the pixel at its place in a quarter-size picture has changed.
 template <class T>
 void MultiplyByChange(CZelImage& image, const CZelImage& before, const CZelImage& after) {
   const auto target = ColourChannels<T>::Of(image), old = ColourChannels<T>::Of(before),

@@ -73,7 +73,7 @@ ZelError ConvertByFormula(CZelImage& image, uint32_t target) {
   });
 }
 
-// A profile that is there and cannot be read now does not stand for sRGB.
+// sRGB takes the place of a missing profile, but not of one that cannot be read now.
 bool IsMissingOrEmpty(std::u16string_view path) {
   os::File file;
   const auto error = path.empty() ? os::kSystemError_FileNotFound
@@ -116,7 +116,7 @@ ZelError ConvertColorSpace(CZelImage& image, uint32_t target) {
   if (!manager) return kZelError_ModuleMissing;
   CZelProfile *from = SpaceOf(*manager, image.colorSpace), *to = SpaceOf(*manager, target);
   if (!from || !to) return kZelError_DataMissing;
-  if (image.hdrMode == 1) return kZelError_NotSupported;  // its codes are none of the space that it names
+  if (image.hdrMode == 1) return kZelError_NotSupported;  // its PQ codes are not those of its space
   constexpr uint32_t kRelativeColours = 2;
   const ZelError failed = Outcome(MatchImageColours(&image, from, to, 0, kRelativeColours, 0));
   if (failed == kZelError_None) image.colorSpace = target;

@@ -181,7 +181,7 @@ void CZelProfileProc::PlanSourceColours() {
   if (!embedded) return Match(fromNamed, fromNamed ? Space(working) : nullptr);
   CZelProfile* const destination = Space(working);
   if (!destination || SameColours(*embedded, *destination)) return;
-  // Whether the tags of a profile can be used shows only now.
+  // Only the conversion shows whether the tags of the embedded profile can be used.
   Do([embedded, from = ZelRef<CZelProfile>::Retain(fromNamed), to = ZelRef<CZelProfile>::Retain(destination),
       format = Format(), module = selector](CZelImage& image) {
     if (!MatchImageColours(&image, embedded.get(), to.get(), format, 0, module) && from)
@@ -224,7 +224,7 @@ void CZelProfileProc::PlanPreset(uint32_t lookset) {
   else if (!HasLooksForEachSpace(id))
     throughSrgb = false;
   if (throughSrgb) meeting = Space(kSrgb);
-  // In any other space its numbers would stand for other colours.
+  // In any other space the numbers of `last` would stand for other colours.
   if (last && last->inputSpace != 0) meeting = Space(static_cast<int32_t>(last->inputSpace));
   MatchThrough(preset, meeting, last, destination);
 }

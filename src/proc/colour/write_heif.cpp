@@ -46,7 +46,7 @@ std::optional<HeifPicture> SmallVersion(const CZelImage& image, uint32_t limit) 
 ZelError WriteHeif(std::u16string_view path, CZelObject* photo, const CZelImage& image, const CZelImage* thumbnail,
                    ByteView exif) {
   constexpr uint32_t kThumbnailSide = 320, kPreviewSide = 1620, kPeakOfLight = 65535;
-  // Light on the scale of its peak, which the picture does not tell, where the file has PQ codes.
+  // With this code light counts from a peak that the picture does not tell, where the file has PQ codes.
   if (image.hdrSubMode == kHdrKept && image.hdrPeakCode == kPeakOfLight) return kZelError_NotSupported;
   HeifContent content;
   content.attributes = AttributeBlock(image, photo ? photo->GetOr(prop::ModelID, 0) : 0);

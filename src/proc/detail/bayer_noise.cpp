@@ -30,9 +30,9 @@ std::vector<int32_t> MakeTolerances(const BayerNoiseCall& call) {
   return tolerances;
 }
 
-// What becomes of a sample c with the local mean: the more neighbours agree with it, the less it moves. `rise`: by how
-// much the four samples of other colours beside it are brighter than those behind them, in sum. A star, which no
-// neighbour of its own colour may show, has that; a single bright sample does not.
+// Moves a sample c towards the local mean, the less the more neighbours agree with it. `rise`: by how much the four
+// samples of other colours beside it are brighter than those behind them, in sum, as in a star, which may show in no
+// neighbour of its colour.
 inline uint16_t Blend(int32_t c, int32_t mean, int32_t counted, int32_t above, int32_t below, int32_t rise = 0) {
   const int32_t close = counted - above - below;
   const auto share = static_cast<int32_t>(100.0f / static_cast<float>(close > 0 ? close : 1));

@@ -21,7 +21,7 @@ inline std::array<int8_t, kRandomSteps + 1> MakeRandomSteps(int32_t radius) {
   return steps;
 }
 
-// A pixel takes the colour of such a neighbour, less so from where their brightness differs by `beyond` too much.
+// The colour that a pixel takes from a neighbour: less of it where their brightness differs by `beyond` too much.
 constexpr int32_t TakeColour(int32_t own, int32_t other, int32_t beyond) {
   constexpr int32_t kRamp = 8;
   const int32_t kept = beyond < 0 ? 0 : beyond > kRamp ? kRamp : beyond;

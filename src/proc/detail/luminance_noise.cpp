@@ -83,8 +83,8 @@ std::vector<float> NoiseByBrightness(double strength) {
   return noise;
 }
 
-// What a size says about one pixel: how far its surroundings deviate, and two smoothed values. Entry i
-// belongs to column `start + i` of the block.
+// What one size tells about each pixel of a block: how far its surroundings deviate, and two smoothed values. Entry i
+// belongs to column `start + i`.
 constexpr int32_t kBlock = 256;
 struct Surroundings {
   float deviation[kBlock], near[kBlock], wide[kBlock];

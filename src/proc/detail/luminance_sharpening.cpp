@@ -154,7 +154,7 @@ ZelError Sharpen(const ColourPlanes<const T>& from, const ColourPlanes<T>& to, i
       for (int32_t y = 0; y < height; ++y) std::memmove(to[c][y], from[c][y], static_cast<size_t>(width) * sizeof(T));
     return kZelError_None;
   }
-  // All of it before any pixel changes: neighbours count as they were.
+  // All luma is worked out before any pixel changes: neighbours count as they were.
   const auto memory = MakePlaneBuffer<uint16_t>(static_cast<uint64_t>(width) * static_cast<uint64_t>(height));
   const Plane<uint16_t> luma(memory.get(), ptrdiff_t{width} * 2, width, height);
   ZelError error = ParallelRows(height, [&](int32_t begin, int32_t end) {

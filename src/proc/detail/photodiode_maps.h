@@ -1,4 +1,4 @@
-// Each place of such a sensor has two photodiodes, which look through the left and the right half of the lens. What is
+// Some sensors have two photodiodes at each place, which look through the left and the right half of the lens. What is
 // in focus lies at the same place in both pictures, everything else is shifted along the rows. These kernels find out
 // by how much.
 #pragma once

@@ -118,7 +118,7 @@ void WaveletShrinkAdaptive(Region region) {
       if (edge || IsFlat(region.plane, y, x - middle)) row[x] = ShrinkBelowThreshold(row[x]);
     }
   }
-  // In a band of fewer than four rows this comes upon rows that were shrunk above.
+  // A band of fewer than four rows has some of these shrunk twice.
   for (int32_t y = std::max(rows - 2, 0); y < rows; ++y) shrinkRow(y);
 }
 

@@ -64,7 +64,7 @@ PictureMapping MappingToSource(CZelPropertyServer& run, const LensMap& lens, con
           .seen = mayBeEmpty ? tagZelFRect{-1, -1, captured.x + 2, captured.y + 2} : kEverywhere};
 }
 
-// Makes it lead to the samples of a picture that shows `area` of the source in `size` pixels.
+// Makes `mapping` lead to the samples of a picture that shows `area` of the source in `size` pixels.
 void AimAtPicture(PictureMapping& mapping, const tagZelFRect& area, const tagZelFPoint& size) {
   const double x = size.x / area.width, y = size.y / area.height;
   const tagZelFRect seen = mapping.seen;
@@ -73,7 +73,7 @@ void AimAtPicture(PictureMapping& mapping, const tagZelFRect& area, const tagZel
   mapping.seen = {(seen.x - area.x) * x - 0.5, (seen.y - area.y) * y - 0.5, seen.width * x, seen.height * y};
 }
 
-// What is looked at closely gets six taps.
+// Six taps for pictures that are looked at closely.
 Interpolation InterpolationOf(CZelPropertyServer& run, const LensMap& lens) {
   const RunValues& values = run.values;
   if (run.GetOr(prop::IsLegacyEngineModel, 0) != 0 ||

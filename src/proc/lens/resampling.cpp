@@ -107,7 +107,7 @@ void SampleRun(const MappedPlanes<T>& planes, const Places& places, Interpolatio
   }
 }
 
-// What the same run of the next row needs beyond that of this one.
+// What the run in the next row reads beyond this one.
 template <class T>
 void PrefetchBelow(const MappedPlanes<T>& planes, const Places& places, int32_t left, int32_t y) {
   constexpr int32_t kReach = 4;

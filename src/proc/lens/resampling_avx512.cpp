@@ -23,7 +23,7 @@ constexpr int32_t kGroup = 16, kTaps = 6;
 constexpr int32_t kWindowWidth = 32;
 constexpr __mmask32 kLowHalves = 0x55555555;
 
-// It has one row more than a pixel has taps.
+// The window has one row more than a pixel has taps.
 template <int32_t kWindowTaps>
 struct Window {
   static constexpr int32_t kHeight = kWindowTaps + 1;

@@ -29,7 +29,7 @@ ZelRef<CZelData> ProfileOf(const Deconvolution& filter) {
   return CZelData::CreateFrom(&profile, sizeof profile);
 }
 
-// Other engines look at the photo once and keep what they found. Ours needs nothing of it, and notes only that.
+// Our restoration needs no analysis of the photo, and notes only that.
 void NoteAnalysis(CZelPropertyServer& run) {
   constexpr char kNothingFound[] = "ZELNONE";
   if (run.GetObject<CZelData>(kZelPropertyRestorationAnalysis)) return;

@@ -39,7 +39,7 @@ tagZelFPoint ReadVignettingCenterCoefficients() {
   return shift;
 }
 
-// Of this one lens, or as the people who measure it want it: in millimetres, to the right and upwards.
+// As this one lens was made, or as the people who measure it set it: in millimetres, to the right and upwards.
 tagZelFPoint LightCentreOfLens(CZelPropertyServer& run, const std::optional<ZelLensDebugSettings>& debug) {
   if (ZelGetSystemSettingF0522() != 0) {
     const tagZelFPoint listed = ReadVignettingCenterCoefficients();

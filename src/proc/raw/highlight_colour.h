@@ -16,7 +16,7 @@ class CZelRawCSupProc final : public CZelBaseProc {
 struct ZelRawPixel {
   int32_t red, green, blue;
 };
-// The later in ISO the camera's highlights begin, the earlier their colour goes. Values from 0 to 32767.
+// The higher `referenceIso`, the sooner highlights lose their colour. Values from 0 to 32767.
 ZelRawPixel ZelCSupPixel(int32_t referenceIso, ZelRawPixel pixel);
 
 namespace zel {

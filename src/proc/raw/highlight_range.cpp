@@ -260,8 +260,7 @@ HighlightRange::Pixel HighlightRange::RestoreSimply(Pixel p) const {
   Extend(p);
   if (green_.clip < white_) {
     const double share = GreenShare(p.green);
-    // The one below green holds the other back: no camera tells how far each counts here, and white clouds seen in a
-    // cooler light would turn green.
+    // Red or blue below green holds the other back, or white clouds in a cooler light would turn green.
     const double fromBlue = (p.blue - p.green) * share, fromRed = (p.red - p.green) * share;
     const int32_t sum = p.red + p.blue;
     const double added = sum > 0 ? std::max((fromRed * p.blue + fromBlue * p.red) / sum, 0.0) : 0;

@@ -104,7 +104,7 @@ ZelError ZelCalcLensCorrectionGeometry(CZelPropertyServer& run, tagZelFPoint til
         ZelRef<CZelData>::Retain(run.processData()->slot(ZelCacheSlot::VignettingTable).object<CZelData>());
   if (geometry->lensTable || (!system && !geometry->vignettingTable.empty())) return kZelError_None;
   if (!ZelIsRecentCompactModel(model)) return kZelError_NotInitialized;
-  geometry->amount = 0;  // these correct without being asked, but a file may lack what that takes
+  geometry->amount = 0;  // recent compact cameras correct unasked, but their files may lack a table
   return kZelError_None;
 }
 

@@ -67,7 +67,7 @@ LensMap MapOfLensTable(CZelPropertyServer& run, bool plain) {
   if (!lens.table) return {};
   const double pitch = PixelPitchOf(run);
   if (!(pitch > 0)) throw CZelException(kZelError_NotSupported);
-  const double zoom = ZoomOf(run);  // this also works out the enlargement
+  const double zoom = ZoomOf(run);  // stores the enlargement that AdjustedAmount reads
   const double amount = (plain ? lens.amount : AdjustedAmount(run, lens.amount)) / 100;
   return {.scales = {kForwardEntries, LensSteps(pitch), [&](size_t i) { return 1 + lens.entries()[i] / 1e6 * amount; }},
           .zoom = zoom,

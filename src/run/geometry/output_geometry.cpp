@@ -22,7 +22,7 @@ namespace {
 
 bool IsQuarterTurn(int32_t orientation) { return orientation == 90 || orientation == 270; }
 
-// 1 means that the size is 0 otherwise: no developed picture is empty.
+// At least 1, as no developed picture is empty.
 uint32_t RoundedSide(double side) { return std::max(ToInt<uint32_t>(side + 0.5), 1u); }
 
 ZelError ReadArea(ICZelPropertyContainer& settings, const ZelImageAreaRecord* instead, ZelImageAreaRecord* area) {
@@ -201,7 +201,7 @@ ZelError ZelMapPointThroughRotation(ICZelPropertyContainer* settings, CZelProces
     return error;
   if (const ZelError error = settings->Get(prop::FineRotation, &angle); error != kZelError_None) return error;
 
-  // Halves are whole numbers where a result starts from them, so that a point comes back to its pixel.
+  // Results count from whole halves, so that a point comes back to its pixel.
   auto turn = [](double x, double y, tagZelSize from, tagZelSize to, double degrees) {
     const double t = DegreesToRadians(degrees), c = std::cos(t), s = std::sin(t);
     const double dx = x - from.width * 0.5, dy = y - from.height * 0.5;

@@ -40,7 +40,7 @@ enum ZelSizeIndex : int32_t {
   kZelSizeIndex_StoredTurned = -5,
 };
 
-// The same for another area of the file (`base`, in the proportion in which it stands to the main area).
+// The size after the steps of `index`, also of another area of the file: `base`, in its proportion to the main area.
 ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize base, tagZelSize* size,
                             double* scale = nullptr, const ZelImageAreaRecord* area = nullptr);
 

@@ -10,7 +10,7 @@ namespace zel {
 // The size at which a run develops, against the full one.
 double WorkingScale(const RunValues& values);
 
-// Of the full view as it lies on the sensor, at its RAW size. Throws the code of a failure.
+// The full view as it lies on the sensor, at its RAW size. Throws the code of a failure.
 tagZelSize PhotoSize(CZelPropertyServer& run);
 
 struct PictureWindow {

@@ -63,9 +63,9 @@ class Straightened {
   Straightened(tagZelSize picture, tagZelSize frame, double angle)
       : half_{picture.width / 2.0 + kHair, picture.height / 2.0 + kHair}, frame_(frame), angle_(angle) {}
 
-  // Makes a rectangle that outgrows the frame on two opposite sides smaller about its centre, in its own shape. With a
-  // side of more than twice the size it asks for all there is; what a user pulls out of the frame on one side leaves
-  // the other sides alone.
+  // Shrinks a rectangle that outgrows the frame on two opposite sides about its centre, in its own shape. One with a
+  // side of more than twice the size asks for all there is, and one that leaves the frame on one side only keeps its
+  // other sides: both stay.
   tagZelRect KeepShape(const tagZelRect& rect) const {
     const double width = static_cast<uint32_t>(rect.width), height = static_cast<uint32_t>(rect.height);
     const double wide = rect.x < 0 && rect.x + width > frame_.width ? width / frame_.width : 0;
@@ -87,12 +87,12 @@ class Straightened {
   }
 
   // Shrinks a rectangle about its centre until no corner lies beside the picture, but no side below `least`, which are
-  // half sides. What this answers stays as it is another time.
+  // half sides. A second call changes nothing.
   tagZelRect Shrink(const tagZelRect& rect, const tagZelFPoint& least) const {
     tagZelFPoint half = HalfOf(rect);
     if (half.x >= least.x - 1 && half.y >= least.y - 1 && Share(CentreOf(rect), half) >= 1) return rect;
     const tagZelFPoint centre = Moved(CentreOf(rect), least);
-    for (int pass = 0; pass < 16; ++pass) {  // of a narrow one only the long side shrinks in the end
+    for (int pass = 0; pass < 16; ++pass) {  // of a narrow rectangle only the long side shrinks in the end
       half = {std::max(half.x, least.x), std::max(half.y, least.y)};
       const double share = std::min(Share(centre, half), 1.0);
       half = {half.x * share, half.y * share};

@@ -37,7 +37,7 @@ bool TakesGrids(ICZelPropertyContainer& source) {
   return source.GetOr(prop::CachedImageLimitedMode, 0) == 0 && RunValuesOf(source).libraryLimitedMode == 1;
 }
 
-// Empty without a value; good while nothing is written.
+// Empty without a value; valid until something is written.
 ByteView BytesOf(ICZelPropertyContainer& source, ZelPropertyID id) {
   uint32_t type = 0, size = 0;
   return source.GetPropertySize(id, 0, &type, &size) == kZelError_None ? ByteView(source.GetValuePointer(id), size)
@@ -54,7 +54,7 @@ uint32_t AutoBrightnessOf(ICZelPropertyContainer& source) {
   return source.IsOn(prop::AutoBrightness) ? source.GetOr(prop::AutoBrightness, kNoValue) : kNoValue;
 }
 
-// What the set-up of a finished picture left for the strength in use; empty before it.
+// The curve that the set-up of a finished picture stored for the strength in use; empty before it.
 ByteView BrightnessCurveOf(ICZelPropertyContainer& source) {
   const uint32_t strength = AutoBrightnessOf(source);
   if (strength == kNoValue) return {};
@@ -185,7 +185,7 @@ class ColourBuilder {
     return grids_ ? BuildLookGrid(space_, change) : BuildLookProfile(change);
   }
 
-  // No table knows the steps, nor black and white.
+  // Tables hold neither the steps of a look nor black and white.
   Profile ColoursOf(const Look& look) const {
     if (look.base == kLooksetMonochrome) return OfChange(MonochromeLook(look.filter, look.toning, look.steps.contrast));
     if (look.steps != LookSteps{}) return OfChange(OwnLook(look.base, look.steps));
@@ -206,7 +206,7 @@ class ColourBuilder {
     });
   }
 
-  // Which of them a picture gets is known only when it has passed the KTO step, or has not.
+  // Makes a profile for either case: only the run shows whether a picture passes the KTO step.
   void BuildCameraToneProfiles() {
     using Stage = ModelTableRequest::Stage;
     const bool fullView = RunValuesOf(source_).imageSource == kZelImageSrc_FullView;
@@ -224,7 +224,7 @@ class ColourBuilder {
     if (kto) StoreCurveSegments(process_, source_, request);
   }
 
-  // A picture comes without a stored preset that is damaged, as it would without the data.
+  // A damaged stored preset counts as none.
   Profile PresetOfShot() const {
     if (Look::HasStoredPreset(source_)) {
       const ByteView block =
@@ -235,7 +235,7 @@ class ColourBuilder {
     return SelectBuiltinProfileTable(space_, source_.GetOr(prop::AsShotLooksetVariant, 0));
   }
 
-  // The host asked for this one, so there is no picture without it.
+  // Without a preset that the host asked for there is no picture.
   Profile PresetOfHost() const {
     if (const Profile& hosts = RunValuesOf(source_).looksetProfile) return hosts;
     auto* preset = source_.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
@@ -258,7 +258,7 @@ ZelError Build(CZelProcessData& process, ICZelPropertyContainer& source, bool ra
   return kZelError_None;
 }
 
-// Every preset file has the same Lookset id.
+// All preset files share one Lookset id, so their bytes tell them apart.
 uint64_t HostsPresetFingerprint(ICZelPropertyContainer& source) {
   if (const Profile& hosts = RunValuesOf(source).looksetProfile) return reinterpret_cast<uintptr_t>(hosts.get());
   const auto* preset = source.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);

@@ -6,7 +6,7 @@
 
 namespace zel {
 
-// What each of them is made from; one whose settings changed is dropped.
+// What each profile or grid is made from; one whose settings changed is dropped.
 void SetColourCacheKeys(CZelProcessData& process, ICZelPropertyContainer& source, bool isRaw);
 
 ZelError BuildColourProfiles(CZelProcessData& process, ICZelPropertyContainer& source, uint32_t fileKind);

@@ -23,7 +23,7 @@ namespace {
 
 using Slot = ZelCacheSlot;
 
-// What every entry needs to know first.
+// What every function of the header needs to know first.
 struct Picture {
   bool embedded = false;  // nothing to prepare
   uint32_t fileKind = 0;
@@ -164,7 +164,7 @@ ZelError Fetch(CZelProcessData& process, ICZelPropertyContainer& source, CZelMod
   return error != kZelError_None ? error : process.SetPropertyData(block.id, 0, block.bytes, bytes.data());
 }
 
-// A camera may lack such a block; one that it has must not get lost.
+// A camera may lack the block, but one that it has must not get lost.
 void FetchOptional(CZelProcessData& process, ICZelPropertyContainer& source, CZelModelObject& model,
                    const ModelBlock& block) {
   if (Fetch(process, source, model, block) == kZelError_OutOfMemory) throw CZelException(kZelError_OutOfMemory);

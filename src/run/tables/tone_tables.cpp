@@ -94,7 +94,7 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
               (imageSource == kZelImageSrc_Thumbnail || imageSource == kZelImageSrc_DCFThumbnail);
 }
 
-// Builds the tables that are missing. A photo keeps them for later; only the main one of its thumbnail is another.
+// Builds the tables that are missing. A photo keeps them for later; only its thumbnail has another main table.
 class ToneTableBuilder {
  public:
   ToneTableBuilder(CZelProcessData& process, const Settings& settings) : process_(process), s(settings) {}

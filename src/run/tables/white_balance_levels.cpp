@@ -128,8 +128,8 @@ class WhiteBalance {
   // Two cameras need what the arithmetic itself gives, beside the levels.
   bool NeedsExtraLevels() const { return IsOldestModel(model_); }
 
-  // Light is a matter of red and blue: greys stay as bright as with the levels of the shot. Where green has less than
-  // its unit gain, what fills the sensor is not white.
+  // Keeps greys as bright as with the levels of the shot. With less than unit gain in green, what fills the sensor
+  // would not be white.
   void KeepGreen() {
     const auto green = [](const Levels& levels) { return (int64_t{levels[1]} + levels[2]) / 2; };
     const int64_t wanted = std::max<int64_t>(camera_ ? green(camera_->At(kAsShot)) : 0, 1024), own = green(levels_);
@@ -193,7 +193,7 @@ class WhiteBalance {
       Take(Compute(camera_, kZelWbMode_Temperature, ToInt<uint16_t>(kelvin)));
   }
 
-  // Another camera sees the same light with other eyes. How much, the tables of both tell for the light of the click.
+  // Another camera sees the light of the click differently; the tables of both tell by how much.
   void CarryOver(std::optional<ColourData> from, const Levels& clicked) {
     if (!from->KnowsTemperatures() || !camera_->KnowsTemperatures() ||
         std::memcmp(from->record.temperatures, camera_->record.temperatures, sizeof(ZelWbTempTable)) == 0)
@@ -251,7 +251,7 @@ class WhiteBalance {
     KeepGreen();
   }
 
-  // Such files hold levels that went through a first white balance in the camera.
+  // Small RAW files hold levels that went through a first white balance in the camera.
   void CorrectForSmallRaw() {
     const Levels correction = Compute(camera_, kZelWbMode_Correction).value_or(kNeutral);
     for (size_t i = 0; i < 4; ++i) {

@@ -24,7 +24,7 @@ constexpr float kFloor = 1.0f / (1 << (kLevels - 1));
 
 struct Strength {
   double share;        // of the stops by which the middle tones lie below middle grey
-  double shadowStops;  // beyond that, at the most
+  double shadowStops;  // the most by which shadows are lifted further
 };
 constexpr Strength kStrengths[] = {{0.3, 0.2}, {0.45, 0.35}, {0.6, 0.5}};
 
@@ -37,7 +37,7 @@ Strength StrengthOf(CZelPropertyServer& run) {
 }
 
 // One of the built-in rows of the newest cameras: what it adds to the gain falls from black to nothing at the top. A
-// row that is not there, as cameras record and recipes bring along, counts as none.
+// number without a row, as cameras record and recipes bring along, counts as none.
 class CurveRow {
  public:
   explicit CurveRow(CZelPropertyServer& run) {
@@ -62,8 +62,8 @@ class CurveRow {
   bool exists_;
 };
 
-// The level that stays as it is: white with the exposure of the run, or what fills the sensor where that is less.
-// The first level of a preview has levels of its own in the run, so they are taken as they were set.
+// The level that stays as it is: white with the exposure of the run, or what fills the sensor where that is less. Read
+// from RunLevelRecord, as the first level of a preview changes LevelRecord.
 double TopLevel(CZelPropertyServer& run) {
   ZelLevelRecord record{kZelDefaultPresetLevels, 0, {}};
   run.ReadRecord(prop::RunLevelRecord, &record);
@@ -125,7 +125,7 @@ class GainGrid {
     const double median = Gather(shrunk, unit);
     for (const auto& [step, count] : {std::pair{1, kLevels}, {kLevels, kColumns}, {kRowNodes, kRows}})
       Blur(step, count);
-    // A black picture tells nothing.
+    // A black picture does not tell what it lacks.
     const double missing = median < 0.1 ? 0 : std::clamp(std::log2(0.18) + (kLevels - 1) - median, 0.0, 2.5);
     const double overall = std::exp2(strength.share * missing);
     for (size_t i = 0; i < gains_.size(); ++i) {
@@ -253,7 +253,7 @@ ZelError Brighten(const OperationCall& call, const PictureWindow& window, double
 }
 
 ZelRef<CZelImage> ShrinkImageOf(CZelPropertyServer& run) {
-  // Only the newest cameras correct vignetting before this.
+  // Only the newest cameras correct vignetting before the lighting.
   return BalancedShrinkImage(run, ZelIsGen100GroupModel(run.GetOr(prop::ModelID, 0)));
 }
 

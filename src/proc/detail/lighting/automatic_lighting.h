@@ -13,11 +13,11 @@ namespace zel {
 // to the same with one gain for all channels of a pixel. Colours may be changed in place, a mosaic not.
 ZelError AutomaticLightingOperation(const OperationCall& call);
 
-// The settings ask for it, of a camera that has it done to its RAW data; for others it is a profile.
+// The settings ask for it, and the camera has it done to its RAW data; others get a profile.
 bool WantsAutomaticLighting(CZelPropertyServer& run);
 // The operation for the first source of `call`, with the shrink image of the run. Marks the output.
 ZelError ApplyAutomaticLighting(OperationCall call);
-// What that would make of a work plane of luminance, whose samples are `scale` times those of RAW data. In place.
+// Does the same to a work plane of luminance, whose samples are `scale` times those of RAW data. In place.
 void BrightenLuminance(CZelPropertyServer& run, CZelImage& luminance, const PictureWindow& window, double scale);
 
 }  // namespace zel

@@ -116,7 +116,7 @@ ZEL_VECTORISED_WIDEST void BlendRows(const float* const (&rows)[4], CubicTaps ta
   }
 }
 
-// Rows of a coarse plane at the width of the picture. The last four stay, which is all that a row of it needs.
+// Rows of a coarse plane at the width of the picture. The last four are kept, all that a row of the picture needs.
 class WidenedRows {
  public:
   WidenedRows(Plane<const uint16_t> coarse, std::span<const CubicTaps> columns)

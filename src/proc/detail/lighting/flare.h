@@ -10,7 +10,7 @@ namespace zel {
 // take off each of the three, doubled. The output has four planes; the last one becomes 0.
 ZelError FlareOperation(const OperationCall& call);
 
-// Some cameras remove it with their automatic brightness, and say so in a record.
+// Some cameras remove flare with their automatic brightness, and say so in a record.
 bool CameraRemovesFlare(CZelPropertyServer& run);
 
 }  // namespace zel

@@ -16,8 +16,7 @@ using namespace zel;
 
 namespace {
 
-// The gains apply behind the automatic brightness, so they are judged on what it leaves, wherever it stands in the
-// graph.
+// The gains apply to what the automatic brightness leaves, so its effect is worked out where it has not run yet.
 void AnticipateAutomaticLighting(CZelPropertyServer& run, CZelImage& luminance, const PictureWindow& window) {
   if (WantsAutomaticLighting(run) && !luminance.ktoDone)
     BrightenLuminance(run, luminance, window, 2.0 * std::max(ExposureFactor(run), 1) / 512);
@@ -43,7 +42,7 @@ ZelError CZelOhyearProc::Prepare(CZelImage* input) {
   constexpr uint32_t kSmallest = 8;
   CZelImage* source = sourceImage(input);
   if (!source) return kZelError_NoInputImage;
-  // A narrow part comes with its surroundings, and is lit like them.
+  // Margins count: a narrow part of a photo is lit like its surroundings.
   if (!AdjustsShadowsOrHighlights(run()) || source->width < kSmallest || source->height < kSmallest)
     return kZelError_None;
   source_ = ZelRef<CZelImage>::Retain(source);

@@ -70,7 +70,7 @@ struct Knee {
 
 struct LuminanceRules {
   int32_t limit, exposure;
-  std::array<size_t, 3> order;  // of the channels, the one with the highest gain, which clips last, first
+  std::array<size_t, 3> order;  // of the channels by falling gain; the first clips last
   std::array<int32_t, 3> weights;
   Knee middle, lowest;
 

@@ -39,8 +39,8 @@ struct Scales {
   float white, full;  // from samples to parts of white, and of what fills the sensor
 };
 
-// The coarse pictures give the base wherever the pixel differs from them as texture does. Near an edge they show its
-// other side too; there they differ from each other, and the pixel counts for itself. So no halo is drawn.
+// The coarse pictures give the base where the pixel differs from them by texture only. Near an edge they differ from
+// each other too, and the pixel counts for itself, so that no halo is drawn.
 inline float BaseOf(float own, float coarse, float coarsest) {
   constexpr float kTexture = 0.8f, kEdge = 0.25f;  // in stops
   const float first = coarse - own, second = coarsest - coarse;
@@ -64,7 +64,7 @@ ZEL_VECTORISED_WIDEST void GainRow(const uint16_t* fine, const uint16_t* coarse,
     LookUp(table, gains, count);
     for (int32_t i = 0; i < count; ++i) {
       // Where the sensor was full there is nothing to bring back: white would turn grey, and pink by its cut channels.
-      // On a shorter way there the glow around a low sun gets an edge, like a second sun.
+      // A shorter ramp would draw an edge into the glow around a low sun.
       const float gain = static_cast<float>(gains[i]), full = Ramp(fine[start + i] * scales.full, 0.6f, 0.99f);
       out[start + i] = static_cast<uint16_t>(static_cast<int32_t>(gain + full * (kNeutralGain - gain)));
     }

@@ -85,7 +85,7 @@ ZelError CZelOhyearShrinkProc::Prepare(CZelImage* input) {
   CZelImage* source = sourceImage(input);
   if (!source || !IsPlanar16(*source)) return kZelError_NoInputImage;
   const ZelShrinkRecord record = ZelShrinkRecord::Of(run());
-  // Of a mosaic of a few samples nothing is left, and black tells its readers so.
+  // Stays black for a mosaic of a few samples, which tells its readers that nothing is left.
   auto shrunk = CZelImage::Create(record.size, kZelColorModel_RGB, kZelPixelOrder_Planar, true, 16);
   if (source->ValidWidth() >= kSmallest && source->ValidHeight() >= kSmallest)
     ReducePlanes(*ColoursOf(run(), *source), *shrunk, record.smoothing == 1);

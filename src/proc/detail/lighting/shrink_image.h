@@ -17,7 +17,7 @@ struct ZelShrinkRecord {
 };
 static_assert(sizeof(ZelShrinkRecord) == 40);
 
-// Makes it, in red, green and blue, of a decoded mosaic or of RAW data of reduced size.
+// Makes the shrink image, in red, green and blue, of a decoded mosaic or of RAW data of reduced size.
 class CZelOhyearShrinkProc final : public CZelBaseProc {
  public:
   explicit CZelOhyearShrinkProc(zel::ZelRef<CZelPropertyServer> server);
@@ -35,10 +35,10 @@ bool CorrectsVignetting(CZelPropertyServer& run);
 // green, blue and luminance, in any size. Throws 12 when the run has none.
 ZelRef<CZelImage> BalancedShrinkImage(CZelPropertyServer& run, bool correctVignetting);
 
-// What the data of the run lack of that white balance, for red, green and blue. RAW data of reduced size get it in the
-// RAW stage, and previews for the screen have that of an earlier moment until then.
+// The white balance that the data of the run still lack, as gains for red, green and blue. RAW data of reduced size get
+// it in the RAW stage, and previews for the screen have that of an earlier moment until then.
 std::array<double, 3> MissingGains(CZelPropertyServer& run);
-// How much brighter grey gets by them.
+// How much brighter the missing gains make grey.
 double MissingBalance(CZelPropertyServer& run);
 
 }  // namespace zel

@@ -129,7 +129,7 @@ void LinearNoiseFilter::Filter(const LinearNoiseSettings& settings, Point place,
   const int32_t width = input_[0].width(), rounds = levels.colour > 0 ? std::min(mostRounds, kRounds) : 0;
   const float strictness = Strictness(kLuminanceLimit, levels.luminance);
   const SensorNoise luminanceLimit{noise.perValue * strictness, noise.floor * strictness};
-  // With this added, the variance of a value is in proportion to it; that of its root is then a constant.
+  // With the pedestal added, the variance of a value is in proportion to it, and that of its root a constant.
   const float pedestal = noise.floor / noise.perValue, rootVariance = noise.perValue / 4;
   const auto oddColumn = static_cast<int32_t>(place.x & 1);  // blocks start at even places of the whole picture
   const auto input = [this](int32_t y) { return RowOf<const uint16_t>(input_, y); };

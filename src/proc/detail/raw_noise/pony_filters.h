@@ -22,7 +22,7 @@ struct PonySettings {
   bool wideMedian = false;  // colours get the plain median of 5 x 5 samples
   int32_t radius = 11;      // in which neighbours are picked
   int32_t rim = 12;         // where none are
-  // The same place of a photo picks the same neighbour in every part of it.
+  // With these a place of the photo picks the same neighbour in every part of it.
   tagZelFPoint offset{};  // of the first pixel in the whole picture
   tagZelFPoint centre{};  // of the whole picture
 };

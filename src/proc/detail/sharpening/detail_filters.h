@@ -11,15 +11,15 @@
 namespace zel::sharpening {
 
 inline constexpr int32_t kTileWidth = 1024, kTileHeight = 64;
-// So far the filters reach together. Every plane of a tile has these columns and rows around it, at negative places and
-// beyond its size.
+// How far the filters reach together. Every plane of a tile has these columns and rows around it, at negative places
+// and beyond its size.
 inline constexpr int32_t kReachX = 8, kReachY = 4;
 // From one row of such a plane to the next, in samples.
 inline constexpr int32_t kTileStride = kTileWidth + 2 * kReachX;
 
 using TilePlane = Plane<uint16_t>;
 
-// Those that the block does not ask for are empty.
+// Planes that the block does not ask for are empty.
 struct Tile {
   int32_t x = 0, y = 0;  // in the picture
   TilePlane level;       // the luminance on the scale of the tone table

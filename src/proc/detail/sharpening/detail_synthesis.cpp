@@ -283,7 +283,7 @@ void DetailSynthesis::FindLevels(Row& row) const {
   }
 }
 
-// Busy places in the shadows hide their noise, so a quarter of the threshold does there.
+// Busy places in the shadows hide their noise: a quarter of the threshold is enough there.
 void DetailSynthesis::FindCurveThresholds(Row& row) const {
   constexpr int32_t kShadows = 256;
   const uint16_t* activity = row.tile.activity[row.y];

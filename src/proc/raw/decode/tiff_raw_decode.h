@@ -1,4 +1,4 @@
-// The first step for RAW data of the oldest cameras. Both give what CZelLosslessDecodeProc gives.
+// The first steps for RAW data of the oldest cameras. Both give what CZelLosslessDecodeProc gives.
 #pragma once
 
 #include "codec/jpeg_decoder/decoder.h"

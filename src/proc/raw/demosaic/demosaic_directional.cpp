@@ -57,8 +57,8 @@ struct Bends {
 struct DirectionalDemosaic::Rings {
   Ring<32, 2> root;                      // of the mosaic
   Ring<8, 2> across, down;               // green less the other colour of the row, and of the column
-  Ring<4, 2> changeAcross, changeDown;   // of those
-  Ring<16, 2> weightAcross, weightDown;  // large where they change little
+  Ring<4, 2> changeAcross, changeDown;   // of `across` and `down`
+  Ring<16, 2> weightAcross, weightDown;  // large where the change is small
   Ring<16, 1> firstGreen;
   Bends<16> bends;
   Bends<1> columnBends;  // summed over five rows of the same colour

@@ -50,7 +50,7 @@ ZelError CZelInterpolateFullHQProc::Process(Band& band) {
   if (SizeCode(run()) != 1) {
     result = RunOperation(Operation::DemosaicReduced, call);
   } else if (run().GetOr(prop::RunCloudImageMode, 0) == kZelCloudImage) {
-    SetOutputCopy(*source);  // who asked for this wants the mosaic
+    SetOutputCopy(*source);  // in this mode the mosaic itself is wanted
     done_ = true;
     return kZelError_None;
   } else if (run().IsOn(prop::PackagePlanes)) {

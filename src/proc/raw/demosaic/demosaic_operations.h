@@ -10,7 +10,7 @@ namespace zel {
 ZelError DemosaicFullOperation(const OperationCall& call);
 // The same for the source of a package file (package_mosaic.h). All colours come from its mosaic.
 ZelError DemosaicPackageOperation(const OperationCall& call);
-// The first, reduced to the size of the output.
+// DemosaicFullOperation, reduced to the size of the output.
 ZelError DemosaicReducedOperation(const OperationCall& call);
 
 }  // namespace zel

@@ -14,8 +14,8 @@ class NoiseBelowBlack {
   static constexpr int32_t kReach = 31;     // samples around a pixel that count; parts of a photo bring 48 along
   static constexpr int32_t kWidest = 1024;  // of a tile
 
-  // Takes from red and blue what they got more by that than green. `colours` were made from the mosaic at `corner`, and
-  // have a luminance too; corner.x is even. The mosaic starts with green and red in its first row.
+  // Takes off red and blue by how much the cut brightened them more than green. `colours` were made from the mosaic at
+  // `corner`, and have a luminance too; corner.x is even. The mosaic starts with green and red in its first row.
   void Balance(Plane<const int16_t> mosaic, Point corner, const Plane<uint16_t> (&colours)[4]);
 
   struct Sums;

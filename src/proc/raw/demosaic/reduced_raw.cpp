@@ -28,7 +28,7 @@ struct TiledSide {
   }
 };
 
-// Signed samples to unsigned ones in the same order, and back: the resampling knows only those.
+// Signed samples to unsigned ones in the same order, and back: the resampling knows only unsigned ones.
 void FlipSignBits(CZelImage& picture) {
   Check(ParallelRows(static_cast<int32_t>(picture.height), [&picture](int32_t begin, int32_t end) {
     for (uint32_t p = 0; p < picture.planeCount; ++p) {
@@ -67,7 +67,7 @@ ZelRef<CZelImage> CutWholeTiles(const CZelImage& mosaic, const tagZelRect& area,
 }
 
 ZelRef<CZelImage> CreateAtRawSize(const CZelImage& picture, uint32_t colorModel, uint32_t sizeCode) {
-  // What was a whole pixel before it was divided by the scale is one again.
+  // A whole pixel that was divided by the scale becomes whole again.
   const auto scaled = [scale = ZelGetRawSizeScale(sizeCode)](double value) { return std::floor(value * scale + 0.25); };
   const auto side = [&](uint32_t length) { return std::max(ToInt<uint32_t>(scaled(length)), 1u); };
   auto reduced = CZelImage::CreateUncleared({side(picture.width), side(picture.height)}, colorModel,
