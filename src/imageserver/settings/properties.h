@@ -14,8 +14,6 @@ ZelError ReadPropertyState(PhotoState& photo, ZelPropertyID id, uint32_t* state)
 // ---- property_writes.cpp ----
 ZelError WriteProperty(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 ZelError WritePropertyState(PhotoState& photo, ZelPropertyID id, uint32_t state);
-// The colour space that 0 stands for: that of the file.
-uint32_t DefaultColourSpace(const PhotoLayers& photo);
 
 // The same by the names in prop::, which know their types.
 template <class T>

@@ -284,7 +284,7 @@ ZelError PropertyWrite::Special() {
       const uint32_t space = Value<uint32_t>();
       if (space == kNoValue || (photo_.parse && (photo_.modes.hdr == 1 || photo_.facts.fileKind == kZelFileKind_HEIF)))
         return kIgnored;
-      if (space == 0) Replace(DefaultColourSpace(photo_));
+      if (space == 0 && photo_.parse) Replace(photo_.parse->GetOr(prop::ColorSpace, 1));  // that of the file
       return Write();
     }
     case kZelPropertySharpnessMode:  // the other mode needs RAW data, and would leave the picture unsharpened
@@ -365,8 +365,4 @@ ZelError zel::WritePropertyState(PhotoState& photo, ZelPropertyID id, uint32_t s
     missing = isMissing(prop::ChromaticAberrationCorrection) || isMissing(prop::ChromaticAberrationRed) ||
               isMissing(prop::ChromaticAberrationBlue);
   return missing ? kZelError_NotSupported : view.SetPropertyState(id, state);
-}
-
-uint32_t zel::DefaultColourSpace(const PhotoLayers& photo) {
-  return photo.parse ? photo.parse->GetOr(prop::ColorSpace, 1) : 0;
 }

@@ -54,17 +54,10 @@ class FrameSelections {
   std::vector<std::pair<ZelPropertyID, std::vector<uint8_t>>> kept_;
 };
 
-// The Lookset comes first: it brings values of its own for the others.
-constexpr ZelPropertyID kLooksetSettingsInOrder[] = {
-    kZelPropertyLooksetID,         kZelPropertyLevelRecord,
-    kZelPropertyLinearTone,        kZelPropertyCameraToneTables,
-    kZelPropertyLooksetContrast,   kZelPropertyLooksetColor1,
-    kZelPropertyLooksetColor2,     kZelPropertyMonochromeToning,
-    kZelPropertyMonochromeFilter,  kZelPropertyShadow,
-    kZelPropertyHighlight,         kZelPropertySharpnessMode,
-    kZelPropertyOutputSharpness,   kZelPropertySharpnessStrength,
-    kZelPropertySharpnessFineness, kZelPropertySharpnessThreshold,
-};
+// What a host chooses with a Lookset.
+constexpr auto& kLooksetSettings = kSettingsWhere<[](const SettingRule& rule) {
+  return rule.Is(OfLookset) || rule.id == kZelPropertyCameraToneTables;
+}>;
 
 constexpr Property<double> kCurveSliders[] = {prop::ToneCurveBrightness, prop::ToneCurveContrast};
 
@@ -91,21 +84,21 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
   const ZelPropertyID place = ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot));
   ZelPresetBlock block;
   if (given.HasValue(place) || !ReadPresetBlock(view, place, &block)) return;
-  for (const ZelPropertyID id : kLooksetSettingsInOrder)
+  for (const ZelPropertyID id : kLooksetSettings)
     if (Changes(block, given, id)) WriteIfGiven(photo, given, id);
 }
 
 // A change goes to all Looksets. What the chosen one has by itself is none, and would take the steps of the camera out
 // of the shot. Levels and sharpness that are merged stay with every Lookset.
 void WriteLooksetSettings(PhotoState& photo, CZelRecipe& given) {
-  for (const ZelPropertyID id : kLooksetSettingsInOrder) {
-    CZelCombinedRecipe view(photo.recipes());
-    ZelPresetBlock block;
+  CZelCombinedRecipe view(photo.recipes());
+  ZelPresetBlock block;
+  const bool hasBlock =
+      ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot)), &block);
+  for (const ZelPropertyID id : kLooksetSettings) {
     const bool isStep =
         ZelIsPresetParameterId(id) && id != kZelPropertyLevelRecord && RuleOf(id).group != kZelPropertyGroup_Sharpness;
-    if (!isStep || !ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot)), &block) ||
-        Changes(block, given, id))
-      WriteIfGiven(photo, given, id);
+    if (!isStep || !hasBlock || Changes(block, given, id)) WriteIfGiven(photo, given, id);
   }
 }
 
@@ -171,9 +164,26 @@ ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& 
   return rest;
 }
 
-// A photo that is not developed has no settings, but for its orientation where the host keeps that.
-bool HasSettings(const PhotoState& photo) {
-  return !photo.status.parsed || photo.status.developable || photo.status.keepOrientation;
+ZelError CheckKind(const PhotoState& photo, const CZelRecipe& given) {
+  if (RawClassesDiffer(photo.facts.fileKind, given.fileKind())) return kZelError_NotCompatible;
+  // A photo that is not developed has none, but for its orientation where the host keeps that.
+  const bool hasSettings = !photo.status.parsed || photo.status.developable || photo.status.keepOrientation;
+  return hasSettings ? kZelError_None : kZelError_NotSupported;
+}
+
+// Brings a recipe into that of the photo as this photo can have it, and answers it so. The settings of a Lookset still
+// have to reach its block.
+ZelRef<CZelRecipe> Merge(PhotoState& photo, CZelRecipe& given) {
+  auto fitted = WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, given));
+  const auto before = static_cast<uint32_t>(photo.modes.hdr);
+  if (const uint32_t mode = fitted->GetOr(prop::HDRMode, before); mode != before) ApplyHDRMode(photo, mode);
+  Check(photo.memory->MergeFrom(fitted.get()));
+  if (photo.modes.hdr == 1 && fitted->HasValue(prop::RawSizeCode))
+    photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
+  photo.pending.convertGeometry |= fitted->HasValue(prop::GeometryRecord);
+  KeepCurveAndSlidersTogether(photo, *fitted);
+  WriteShape(photo, *fitted);
+  return fitted;
 }
 
 // Empty histories cover the stored ones, which count again when the host drops its edits.
@@ -191,67 +201,36 @@ void ForgetRetouching(PhotoLayers& photo) {
 }  // namespace
 
 ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* given) {
+  if (!given) return ReplaceRecipe(photo, nullptr);
   const ChangeScope scope(photo);
-  if (!given) {
-    ResetMemoryRecipe(photo);
-    FollowStoredHDRMode(photo);
-  } else {
-    if (RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
-    if (!HasSettings(photo)) return kZelError_NotSupported;
-    auto fitted = ZelRef<CZelRecipe>::Retain(given);  // the host's own recipe stays as it is
-    if (IsLimitedModeSet(photo.modes)) fitted = WithoutHiddenEdits(*fitted, GetModelIndex(photo.facts.modelID));
-    if (photo.status.parsed) {
-      const auto all = std::exchange(fitted, WithoutRetouchingOfOthers(photo, *fitted));
-      if (fitted.get() != all.get() && ZelHoldsOnlyRetouching(*all)) return kZelError_NotCompatible;
-    }
-    fitted = OnlyWhatItNames(*WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, *fitted)));
-    given = fitted.get();
-    const auto mode = static_cast<int32_t>(given->GetOr(prop::HDRMode, static_cast<uint32_t>(photo.modes.hdr)));
-    if (mode != photo.modes.hdr) ApplyHDRMode(photo, static_cast<uint32_t>(mode));
-    if (const ZelError error = photo.memory->MergeFrom(given); error != kZelError_None) return error;
-    if (given->HasValue(prop::Orientation)) ResetPendingRotation(*photo.memory);
-    photo.pending.convertToneCurve |= given->HasValue(kZelPropertyChannelToneCurves);
-    photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord) || given->HasValue(prop::FineRotation);
-    WriteLooksetSettings(photo, *given);
-    KeepCurveAndSlidersTogether(photo, *given);
-    WriteShape(photo, *given);
-    CZelCombinedRecipe view(photo.recipes());
-    if (given->HasValue(prop::ShotSetting))
-      SetShotSetting(photo, static_cast<uint32_t>(view.GetOr(prop::ShotSetting, 0)));
-    if (given->HasValue(prop::RawSizeCode)) {
-      if (photo.modes.hdr == 1) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
-      TryRawSizeChange(photo, view.GetOr(prop::RawSizeCode, 1));
-    }
-    ZelClearEmptyPastedHistories(photo.parse.get(), *given, *photo.memory);
-    retouching.FollowSetRecipe(*given);
-    if (photo.memory->HasValue(prop::ColorSpace) && photo.memory->GetOr(prop::ColorSpace, 0) == 0)
-      photo.memory->SetIfHeld(prop::ColorSpace, DefaultColourSpace(photo));
-    photo.memory->SetModified(true);
+  if (const ZelError error = CheckKind(photo, *given); error != kZelError_None) return error;
+  auto fitted = ZelRef<CZelRecipe>::Retain(given);  // the host's own recipe stays as it is
+  if (IsLimitedModeSet(photo.modes)) fitted = WithoutHiddenEdits(*fitted, GetModelIndex(photo.facts.modelID));
+  if (photo.status.parsed) {
+    const auto all = std::exchange(fitted, WithoutRetouchingOfOthers(photo, *fitted));
+    if (fitted.get() != all.get() && ZelHoldsOnlyRetouching(*all)) return kZelError_NotCompatible;
   }
+  fitted = Merge(photo, *OnlyWhatItNames(*fitted));
+  WriteLooksetSettings(photo, *fitted);
+
+  // What else the photo has may have been made for other values of these.
+  if (fitted->HasValue(prop::Orientation)) ResetPendingRotation(*photo.memory);
+  photo.pending.convertToneCurve |= fitted->HasValue(kZelPropertyChannelToneCurves);
+  photo.pending.convertGeometry |= fitted->HasValue(prop::FineRotation);
+  if (fitted->HasValue(prop::RawSizeCode)) TryRawSizeChange(photo, photo.memory->GetOr(prop::RawSizeCode, 1));
+  ZelClearEmptyPastedHistories(photo.parse.get(), *fitted, *photo.memory);
+  retouching.FollowSetRecipe(*fitted);
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   return kZelError_None;
 }
 
 ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
   const ChangeScope scope(photo);
-  if (given && RawClassesDiffer(photo.facts.fileKind, given->fileKind())) return kZelError_NotCompatible;
-  if (given && !HasSettings(photo)) return kZelError_NotSupported;
-  auto fitted = given ? WithLooksetsOfThisPhoto(photo, *given) : nullptr;
+  if (given)
+    if (const ZelError error = CheckKind(photo, *given); error != kZelError_None) return error;
   ResetMemoryRecipe(photo);
   FollowStoredHDRMode(photo);  // going back to that mode is no change of mode: the stored edits count again
-  if (given) {
-    fitted = WithLevelsOfThisShot(photo, *fitted);
-    given = fitted.get();
-    const auto stored = static_cast<uint32_t>(photo.modes.hdr);
-    if (const uint32_t mode = given->GetOr(prop::HDRMode, stored); mode != stored) ApplyHDRMode(photo, mode);
-    Check(photo.memory->MergeFrom(given));
-    if (photo.modes.hdr == 1 && given->HasValue(prop::RawSizeCode))
-      photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
-    photo.pending.convertGeometry |= given->HasValue(prop::GeometryRecord);
-    CompleteLooksetBlock(photo, *given);
-    KeepCurveAndSlidersTogether(photo, *given);
-    WriteShape(photo, *given);
-  }
+  if (given) CompleteLooksetBlock(photo, *Merge(photo, *given));
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   return kZelError_None;
 }
