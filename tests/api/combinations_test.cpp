@@ -627,6 +627,15 @@ TEST_F(Combinations, ARawMovieDevelopsWithoutItsListOfTracks) {
   EXPECT_TRUE(AreSame(Host(unlisted).Develop(), expected));
 }
 
+TEST_F(Combinations, LimitedModeLeavesNoSettingInAMovieThatHadNone) {
+  Host host(StripedMovie());
+  int16_t row = 0;
+  ASSERT_EQ(ZelGetPropertyData(host.server(), kZelPropertyToneCurveRow, 0, sizeof row, &row), kZelError_NotSupported);
+  for (const uint32_t limited : {1u, 0u})
+    ASSERT_EQ(Set(host.server(), kZelPropertyImageLimitedMode, limited), kZelError_None);
+  EXPECT_EQ(ZelGetPropertyData(host.server(), kZelPropertyToneCurveRow, 0, sizeof row, &row), kZelError_NotSupported);
+}
+
 TEST_F(Combinations, WithoutAChosenFrameTheFramesOfAMovieReadAsZeros) {
   Host host(PhotoNamed("Or3"));
   std::array<uint8_t, 1024> frames;

@@ -101,7 +101,7 @@ void RawSettings::SetMovieSettings() {
   to_.SetDefaultIfHeld(prop::LimitedModeValue2, 0);
   to_.SetDefaultIfHeld(prop::VignettingLocked, 1);
   to_.SetDefaultIfHeld(prop::ChromaticAberrationLocked, 1);
-  ResetEditsForDevelopMode(to_, false, index_);
+  ResetHeldEdits(to_, false, index_);
 }
 
 void RawSettings::SetRecordedSettings() {
